@@ -1,0 +1,51 @@
+# Shared by ./run, ./test and ./measure: what must be there before anything can be built.
+# shellcheck shell=bash
+set -euo pipefail
+export LC_ALL=C.UTF-8
+: "${HOME:=$(getent passwd "$(id -u)" | cut -d: -f6)}"
+export HOME
+
+# A failing step says which one it was and how to repeat it.
+step() {
+  local name=$1 log
+  shift
+  log=$(mktemp)
+  if ! "$@" >"$log" 2>&1 </dev/null; then
+    grep -vE '^\[[0-9]+/[0-9]+\]' "$log" | tail -n 60 >&2
+    rm -f "$log"
+    printf '\n%s failed. To repeat it: %s\n' "$name" "$*" >&2
+    exit 1
+  fi
+  rm -f "$log"
+}
+
+# install_packages USE…: the Debian packages that packages.txt lists for these uses.
+install_packages() {
+  local wanted missing sudo=()
+  wanted=$(awk -v uses=" $* " '!/^#/ && NF && index(uses, " " $2 " ") { print $1 }' packages.txt | sort -u)
+  missing=$(comm -23 <(echo "$wanted") \
+    <(dpkg-query -W -f='${db:Status-Status} ${Package}\n' 2>/dev/null | awk '$1 == "installed" { print $2 }' | sort -u) |
+    tr '\n' ' ')
+  [ -n "${missing// /}" ] || return 0
+  [ "$(id -u)" = 0 ] || sudo=(sudo)
+  echo "Installing: $missing"
+  # shellcheck disable=SC2086
+  if ! { "${sudo[@]}" apt-get update -qq &&
+         "${sudo[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing; } \
+       </dev/null >/tmp/pelvantir-apt.$$ 2>&1; then
+    tail -n 5 /tmp/pelvantir-apt.$$ >&2
+    rm -f /tmp/pelvantir-apt.$$
+    printf '\nThese packages are missing: %s\nTo install them: apt-get install %s\n' "$missing" "$missing" >&2
+    exit 1
+  fi
+  rm -f /tmp/pelvantir-apt.$$
+}
+
+# build PRESET [TARGET…]: configures once and builds; ninja configures again when it has to.
+build() {
+  local preset=$1 targets=()
+  shift
+  [ -f "build/$preset/build.ninja" ] || step "Configuring" cmake --preset "$preset"
+  [ $# = 0 ] || targets=(--target "$@")
+  step "Building" cmake --build --preset "$preset" "${targets[@]}"
+}

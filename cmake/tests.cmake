@@ -1,0 +1,38 @@
+# add_test_program(folder library…): one program from tests/FOLDER, and one entry of ctest a file.
+# The tests in json_test.cpp belong to the suite "json"; the test "house" checks that.
+# A file that includes "gpu_support.h" draws: such files take turns.
+find_package(GTest REQUIRED)
+
+function(add_test_program folder)
+  file(GLOB sources CONFIGURE_DEPENDS tests/${folder}/*.cpp)
+  if(NOT sources)
+    return()
+  endif()
+  set(program ${folder}_tests)
+  add_executable(${program} ${sources} tests/support.cpp)
+  target_include_directories(${program} PRIVATE tests)
+  target_compile_definitions(${program} PRIVATE FIXTURES="${CMAKE_SOURCE_DIR}/tests/fixtures"
+                                                SOURCE_FOLDER="${CMAKE_SOURCE_DIR}"
+                                                BINARY_FOLDER="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}")
+  target_link_libraries(${program} PRIVATE ${ARGN} GTest::gtest_main)
+  foreach(source IN LISTS sources)
+    get_filename_component(suite ${source} NAME_WE)
+    if(NOT suite MATCHES "_test$")
+      continue()
+    endif()
+    string(REGEX REPLACE "_test$" "" suite ${suite})
+    add_test(NAME ${folder}/${suite} COMMAND ${program} --gtest_brief=1 "--gtest_filter=${suite}.*:*/${suite}.*")
+    set_tests_properties(${folder}/${suite} PROPERTIES TIMEOUT 300)
+    file(STRINGS ${source} draws REGEX "gpu_support\\.h")
+    if(draws)
+      set_tests_properties(${folder}/${suite} PROPERTIES RESOURCE_LOCK gpu)
+    endif()
+  endforeach()
+endfunction()
+
+add_test_program(core tools_shared)
+add_test_program(platform platform)
+if(NOT PELVANTIR_SANITIZED)
+  add_test_program(program pvw tools_shared)
+  add_dependencies(program_tests pelvantir pvtool)
+endif()

@@ -1,0 +1,28 @@
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace pv {
+
+// A decoded picture: rows from the top, four bytes a pixel (RGBA), colours premultiplied by alpha.
+struct RgbaImage {
+  std::int32_t width = 0;
+  std::int32_t height = 0;
+  std::vector<std::uint8_t> pixels;
+  bool translucent = false;  // at least one pixel's alpha is below 255
+};
+
+// WebP, PNG or JPEG. On failure the image is unspecified and error, when given, holds the reason.
+[[nodiscard]] bool decodeImage(const void* data, std::size_t size, RgbaImage& image,
+                               std::string* error = nullptr);
+[[nodiscard]] bool loadImageFile(const std::string& path, RgbaImage& image, std::string* error = nullptr);
+
+// rgba holds width * 4 bytes a row, rows from the top, and is written as it is.
+[[nodiscard]] bool writePng(const std::string& path, int width, int height, const std::uint8_t* rgba);
+// The same without alpha; quality from 1 to 100.
+[[nodiscard]] bool writeJpeg(const std::string& path, int width, int height, const std::uint8_t* rgba,
+                             int quality);
+
+}  // namespace pv

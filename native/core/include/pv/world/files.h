@@ -1,0 +1,32 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "pv/base/json.h"
+
+namespace pv {
+
+// Where files come from by their path on the content server: a download store, or a folder.
+class Files {
+ public:
+  virtual ~Files() = default;
+  // The local path of the file, fetched when needed; none when it cannot be had. refresh asks for a new
+  // download even when a copy is there.
+  virtual std::optional<std::string> fetch(const std::string& serverPath, bool refresh) = 0;
+};
+
+// A folder laid out as on the server.
+class FolderFiles : public Files {
+ public:
+  explicit FolderFiles(std::string root) : root_(std::move(root)) {}
+  std::optional<std::string> fetch(const std::string& serverPath, bool refresh) override;
+
+ private:
+  std::string root_;
+};
+
+// Null when the document cannot be had or read: callers treat both as a missing one.
+Json readJsonFile(Files& files, const std::string& serverPath, bool refresh);
+Json readJsonFile(const std::string& path);  // on disk
+
+}  // namespace pv

@@ -1,0 +1,24 @@
+#include "pv/world/files.h"
+
+#include "pv/base/file.h"
+
+namespace pv {
+
+std::optional<std::string> FolderFiles::fetch(const std::string& serverPath, bool) {
+  std::string path = joinPath(root_, serverPath);
+  if (!isFile(path)) return std::nullopt;
+  return path;
+}
+
+Json readJsonFile(Files& files, const std::string& serverPath, bool refresh) {
+  const auto path = files.fetch(serverPath, refresh);
+  return path ? readJsonFile(*path) : Json();
+}
+
+Json readJsonFile(const std::string& path) {
+  Bytes bytes;
+  if (!readFile(path, bytes)) return Json();
+  return Json::parse(bytes.data(), bytes.size());
+}
+
+}  // namespace pv

@@ -1,0 +1,18 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+// As UTF-8, without the program's own name.
+std::vector<std::string> arguments();
+std::string joinedArguments();  // with blanks between them
+
+std::optional<std::string> environment(const std::string& name);  // none when unset or empty
+int processId();
+
+// Flushes the standard streams and ends the process without destructors.
+[[noreturn]] void exitNow(int code);
+
+}  // namespace platform

@@ -1,0 +1,23 @@
+#include "support.h"
+
+#include <cstdlib>
+#include <filesystem>
+
+namespace support {
+
+std::string fixture(const std::string& name) { return std::string(FIXTURES) + "/" + name; }
+
+TemporaryHome::TemporaryHome() {
+  std::string pattern = (std::filesystem::temp_directory_path() / "pelvantir-test-XXXXXX").string();
+  if (!mkdtemp(pattern.data())) throw std::runtime_error("no temporary folder");
+  path_ = pattern;
+  setenv("PELVANTIR_HOME", path_.c_str(), 1);
+}
+
+TemporaryHome::~TemporaryHome() {
+  unsetenv("PELVANTIR_HOME");
+  std::error_code ignored;
+  std::filesystem::remove_all(path_, ignored);
+}
+
+}  // namespace support

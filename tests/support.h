@@ -1,0 +1,34 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <string>
+
+// What several test files need.
+namespace support {
+
+// A fixture by its name in tests/fixtures.
+std::string fixture(const std::string& name);
+
+// An empty folder of the test's own, removed at the end. While it lives PELVANTIR_HOME points to it.
+class TemporaryHome {
+ public:
+  TemporaryHome();
+  ~TemporaryHome();
+  TemporaryHome(const TemporaryHome&) = delete;
+  const std::string& path() const { return path_; }
+  std::string file(const std::string& name) const { return path_ + "/" + name; }
+
+ private:
+  std::string path_;
+};
+
+// Runs check for each row of a table; a failure names the row by its member "name".
+template <typename Rows, typename Check>
+void forEachRow(const Rows& rows, Check check) {
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    check(row);
+  }
+}
+
+}  // namespace support
