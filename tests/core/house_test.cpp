@@ -128,7 +128,8 @@ TEST(house, wrongIncludesAreSeen) {
     std::istringstream file(std::string("\n  #include ") + row.include + "  // why\n");
     const auto broken = brokenWalls(row.path, file);
     EXPECT_EQ(!broken.empty(), row.wrong) << row.path << " " << row.include;
-    if (row.wrong && !broken.empty()) EXPECT_TRUE(broken[0].starts_with(std::string(row.path) + ":2: "));
+    for (const std::string& text : broken)
+      EXPECT_TRUE(text.starts_with(std::string(row.path) + ":2: ")) << text;
   }
 }
 
