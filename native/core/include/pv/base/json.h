@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -21,8 +22,9 @@ class Json {
   Json(bool value) : type_(Bool) { value_.boolean = value; }
   Json(double value) : type_(Number) { value_.number = value; }
   Json(float value) : Json(static_cast<double>(value)) {}
-  Json(int value) : Json(static_cast<double>(value)) {}
-  Json(std::int64_t value) : Json(static_cast<double>(value)) {}
+  template <typename T>
+    requires std::is_integral_v<T>
+  Json(T value) : Json(static_cast<double>(value)) {}
   Json(std::string value);
   Json(std::string_view value) : Json(std::string(value)) {}
   Json(const char* value) : Json(std::string(value ? value : "")) {}
@@ -79,14 +81,24 @@ class Json {
   struct ArrayNode;
   struct ObjectNode;
   friend class JsonParser;
+  friend class JsonWriter;
   union Value {
     double number;
     bool boolean;
     Node* node;
   };
 
-  void retain() const;
-  void release();
+  bool hasNode() const { return type_ >= String; }
+  void retain() const {
+    if (hasNode()) retainNode();
+  }
+  void release() {
+    if (hasNode()) releaseNode();
+  }
+  void retainNode() const;
+  void releaseNode();
+
+  Json(Type type, Node* node) : type_(type) { value_.node = node; }
 
   Type type_ = Null;
   Value value_ = {0};

@@ -1,0 +1,84 @@
+#include "pv/base/file.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+
+namespace pv {
+
+namespace {
+
+bool closeAfterWriting(std::FILE* file, const void* bytes, std::size_t count, bool toDisk) {
+  bool written = count == 0 || std::fwrite(bytes, 1, count, file) == count;
+  if (toDisk) written = written && std::fflush(file) == 0 && fsync(fileno(file)) == 0;
+  return std::fclose(file) == 0 && written;
+}
+
+}  // namespace
+
+std::FILE* openFile(const std::string& path, const char* mode) {
+  std::FILE* file = std::fopen(path.c_str(), mode);
+  struct stat status;
+  if (file && fstat(fileno(file), &status) == 0 && !S_ISDIR(status.st_mode)) return file;
+  if (file) std::fclose(file);
+  return nullptr;
+}
+
+bool readFile(const std::string& path, Bytes& bytes) { return readFileLimited(path, SIZE_MAX, bytes); }
+
+bool readFileLimited(const std::string& path, std::size_t limit, Bytes& bytes) {
+  std::FILE* file = openFile(path, "rb");
+  if (!file) return false;
+  struct stat status;
+  if (fstat(fileno(file), &status) != 0 || static_cast<std::size_t>(status.st_size) > limit) {
+    std::fclose(file);
+    return false;
+  }
+  // The size is a first guess: files of the kernel and pipes say 0. One byte more meets the end at once.
+  std::size_t count = 0;
+  bytes.resize(static_cast<std::size_t>(status.st_size) + 1);
+  while (std::size_t piece = std::fread(bytes.data() + count, 1, bytes.size() - count, file)) {
+    count += piece;
+    if (count > limit) break;
+    if (count == bytes.size()) bytes.resize(2 * count + 4096);
+  }
+  const bool whole = !std::ferror(file) && count <= limit;
+  std::fclose(file);
+  bytes.resize(count);
+  return whole;
+}
+
+bool writeFile(const std::string& path, const void* bytes, std::size_t count) {
+  std::FILE* file = openFile(path, "wb");
+  return file && closeAfterWriting(file, bytes, count, false);
+}
+
+bool writeFile(const std::string& path, std::string_view text) { return writeFile(path, text.data(), text.size()); }
+
+bool writeFileAtomically(const std::string& path, const void* bytes, std::size_t count) {
+  static std::atomic<unsigned> number = 0;
+  makeParentDirs(path);
+  // A name of its own, since the target's may already be as long as a name can be.
+  const std::string temporary =
+      joinPath(parentFolder(path), ".unfinished-" + std::to_string(getpid()) + "-" + std::to_string(number++));
+  std::FILE* file = openFile(temporary, "wb");
+  if (!file) return false;
+  struct stat old;
+  if (stat(path.c_str(), &old) == 0) fchmod(fileno(file), old.st_mode & 0777);
+  if (closeAfterWriting(file, bytes, count, true) && renameFile(temporary, path)) return true;
+  unlink(temporary.c_str());
+  return false;
+}
+
+bool writeFileAtomically(const std::string& path, std::string_view text) {
+  return writeFileAtomically(path, text.data(), text.size());
+}
+
+std::string moveAside(const std::string& path) {
+  std::string aside = path + ".bad";
+  for (int i = 2; access(aside.c_str(), F_OK) == 0; ++i) aside = path + "." + std::to_string(i) + ".bad";
+  return renameFile(path, aside) ? aside : "";
+}
+
+}  // namespace pv
