@@ -4,7 +4,6 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "pv/base/file.h"
 #include "pv/base/image.h"
 
 namespace tools {
@@ -104,6 +103,11 @@ std::vector<std::uint8_t> Painter::pixels() const {
   out.reserve(pixels_.size() * 4);
   for (const pv::float4& p : pixels_) out.insert(out.end(), {toByte(p.x), toByte(p.y), toByte(p.z), toByte(p.w)});
   return out;
+}
+
+pv::Bytes Painter::pngBytes() const {
+  const std::string file = pv::encodePng(width_, height_, pixels().data());
+  return {file.begin(), file.end()};
 }
 
 void Painter::savePng(const std::string& path) const {

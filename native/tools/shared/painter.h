@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "pv/base/file.h"
 #include "pv/math/vector.h"
 
 namespace tools {
@@ -36,6 +37,7 @@ class Painter {
   void shadeAll(Shade shade);
 
   std::vector<std::uint8_t> pixels() const;  // four bytes a pixel, rows from the top
+  pv::Bytes pngBytes() const;                // the whole file, for models
   // Both make missing folders and throw when the file cannot be written: a tool has nobody to ask.
   void savePng(const std::string& path) const;
   void saveJpeg(const std::string& path, int quality = 90) const;
