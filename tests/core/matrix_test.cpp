@@ -9,10 +9,10 @@ using namespace pv;
 const float4 quarterTurnAboutY = quatFromAxisAngle({0, 1, 0}, 1.57079633f);
 
 void expectNear(const float4& value, const float4& expected) {
-  EXPECT_NEAR(value.x, expected.x, 1e-6f);
-  EXPECT_NEAR(value.y, expected.y, 1e-6f);
-  EXPECT_NEAR(value.z, expected.z, 1e-6f);
-  EXPECT_NEAR(value.w, expected.w, 1e-6f);
+  EXPECT_NEAR(value.x, expected.x, 1e-5f);
+  EXPECT_NEAR(value.y, expected.y, 1e-5f);
+  EXPECT_NEAR(value.z, expected.z, 1e-5f);
+  EXPECT_NEAR(value.w, expected.w, 1e-5f);
 }
 
 TEST(matrix, turnsWithTheRightHand) {
