@@ -1,0 +1,84 @@
+#include "platform/clock.h"
+
+#include <ctime>
+
+namespace platform {
+namespace {
+
+// Far outside of these years the C library still answers, with years that no file format can hold.
+constexpr int firstYear = 1, lastYear = 9999;
+
+std::time_t wholeSeconds(std::int64_t ms) {
+  return ms / 1000 - (ms % 1000 < 0 ? 1 : 0);
+}
+
+std::int64_t nanoseconds(clockid_t clock) {
+  timespec now{};
+  clock_gettime(clock, &now);
+  return std::int64_t{now.tv_sec} * 1'000'000'000 + now.tv_nsec;
+}
+
+std::optional<std::tm> brokenDown(std::int64_t ms) {
+  const std::time_t seconds = wholeSeconds(ms);
+  std::tm parts{};
+  if (!localtime_r(&seconds, &parts)) return std::nullopt;
+  if (parts.tm_year + 1900 < firstYear || parts.tm_year + 1900 > lastYear) return std::nullopt;
+  return parts;
+}
+
+}  // namespace
+
+std::int64_t nowNanoseconds() {
+  return nanoseconds(CLOCK_MONOTONIC);
+}
+
+double nowSeconds() {
+  return static_cast<double>(nowNanoseconds()) * 1e-9;
+}
+
+std::int64_t nowMs() {
+  return nanoseconds(CLOCK_REALTIME) / 1'000'000;
+}
+
+std::string utcNowText() {
+  const std::time_t seconds = std::time(nullptr);
+  std::tm parts{};
+  char text[32];
+  gmtime_r(&seconds, &parts);
+  return {text, std::strftime(text, sizeof text, "%Y-%m-%dT%H:%M:%SZ", &parts)};
+}
+
+std::optional<LocalTime> toLocalTime(std::int64_t ms) {
+  const auto parts = brokenDown(ms);
+  if (!parts) return std::nullopt;
+  return LocalTime{.year = parts->tm_year + 1900,
+                   .month = parts->tm_mon + 1,
+                   .day = parts->tm_mday,
+                   .hour = parts->tm_hour,
+                   .minute = parts->tm_min,
+                   .second = parts->tm_sec,
+                   .weekday = parts->tm_wday};
+}
+
+std::optional<std::int64_t> fromLocalTime(const LocalTime& time) {
+  if (time.year < firstYear || time.year > lastYear) return std::nullopt;
+  std::tm parts{};
+  parts.tm_year = time.year - 1900;
+  parts.tm_mon = time.month - 1;
+  parts.tm_mday = time.day;
+  parts.tm_hour = time.hour;
+  parts.tm_min = time.minute;
+  parts.tm_sec = time.second;
+  parts.tm_isdst = -1;
+  parts.tm_wday = -1;  // -1 seconds is also an instant, so only this tells a failure
+  const std::time_t seconds = std::mktime(&parts);
+  if (parts.tm_wday < 0) return std::nullopt;
+  return std::int64_t{seconds} * 1000;
+}
+
+int utcOffsetMinutes(std::int64_t ms) {
+  const auto parts = brokenDown(ms);
+  return parts ? static_cast<int>(parts->tm_gmtoff / 60) : 0;
+}
+
+}  // namespace platform
