@@ -79,7 +79,7 @@ std::vector<std::string> strangeSuites(const std::string& path, std::istream& fi
 
 template <typename Check>
 std::vector<std::string> inAllSources(const char* folder, Check check) {
-  const fs::path root = SOURCE_FOLDER;
+  const fs::path root = support::sourceFolder();
   std::vector<std::string> found;
   for (const auto& entry : fs::recursive_directory_iterator(root / folder)) {
     const std::string extension = entry.path().extension().string();
