@@ -1,7 +1,8 @@
 #include "platform/window.h"
 
-#include <cstdio>
+#include <cstdlib>
 
+#include "pv/base/file.h"
 #include "support.h"
 
 namespace {
@@ -20,14 +21,18 @@ xdotool mousemove --window $window 50 60 click 5; sleep 0.1
 xdotool key F11; sleep 0.7; xdotool key alt+Return; sleep 0.7
 xdotool windowminimize $window; sleep 0.4; xdotool windowactivate $window; sleep 0.4
 xdotool set_num_desktops 2 set_desktop 1; sleep 0.3; xdotool set_desktop 0; sleep 0.3
-kill -TERM $tool; wait $tool; kill $manager
+kill -TERM $tool; wait $tool; result=$?; kill $manager; exit $result
 )";
 
 TEST(window, tellsWhatTheRiderDoes) {
   support::TemporaryHome home;
-  ASSERT_TRUE(support::writeText(home.file("script"), script));
-  const std::string output = support::runShell("TOOL=" BINARY_FOLDER "/pvtool xvfb-run -a -s '-screen 0 1280x1024x24' bash " +
-                                               home.file("script"));
+  ASSERT_TRUE(pv::writeFile(home.file("script"), script));
+  const std::string command = "TOOL=" + support::programFolder() + "/pvtool xvfb-run -a -s '-screen 0 1280x1024x24' bash " +
+                              home.file("script") + " >" + home.file("output") + " 2>/dev/null";
+  EXPECT_EQ(std::system(command.c_str()), 0);
+  pv::Bytes bytes;
+  ASSERT_TRUE(pv::readFile(home.file("output"), bytes));
+  const std::string output(bytes.begin(), bytes.end());
   std::size_t from = 0;
   for (const char* line : {
            "size 800 x 600, ",
