@@ -7,7 +7,8 @@ namespace pvw {
 
 bool createDevice(Device& device, bool software, bool debug) {
   const platform::gpu::DeviceOptions options = {.software = software, .validation = debug};
-  if (device.check(platform::gpu::openDevice(options, device.gpu, device.notes), "create device")) return false;
+  if (device.check(platform::gpu::openDevice(options, device.gpu, device.notes), "create device"))
+    return false;
   const platform::gpu::DeviceInfo& info = device.gpu.info();
   device.adapterName = info.name;
   device.driverVersion = pv::formatString("%u.%u.%u.%u", info.driverVersion[0], info.driverVersion[1],
@@ -22,7 +23,8 @@ bool createDevice(Device& device, bool software, bool debug) {
   return true;
 }
 
-bool Device::createSwapChain(const platform::gpu::SurfaceSource& window, std::uint32_t width, std::uint32_t height) {
+bool Device::createSwapChain(const platform::gpu::SurfaceSource& window, std::uint32_t width,
+                             std::uint32_t height) {
   if (!window.make) {
     errors.push_back("no presentation for a swap chain");
     return false;

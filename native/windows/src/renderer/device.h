@@ -7,8 +7,8 @@
 
 namespace pvw {
 
-// The graphics card as the program knows it: the device, the window's back buffer, and what to tell people about
-// both. Owned by the application, made before any renderer. The surface belongs to the main thread.
+// The graphics card as the program knows it: the device, the window's back buffer, and what to tell people
+// about both. Owned by the application, made before any renderer. The surface belongs to the main thread.
 class Device {
  public:
   platform::gpu::Device gpu;

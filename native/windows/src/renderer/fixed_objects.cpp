@@ -10,9 +10,13 @@ using namespace platform::gpu;
 
 namespace {
 
-float fraction(float v) { return v - std::floor(v); }
+float fraction(float v) {
+  return v - std::floor(v);
+}
 
-std::uint16_t texelOf(double v) { return static_cast<std::uint16_t>(std::fmin(v * 65535 + 0.5, 65535)); }
+std::uint16_t texelOf(double v) {
+  return static_cast<std::uint16_t>(std::fmin(v * 65535 + 0.5, 65535));
+}
 
 // The shaders' two hashes at whole numbers: one read replaces the arithmetic.
 constexpr int smallSide = 251;  // a prime, so that its repetition lines up with nothing else
@@ -22,7 +26,8 @@ std::vector<std::uint16_t> smallNoise() {
   std::vector<std::uint16_t> texels;
   for (int i = 0; i < smallSide; i++) {
     for (int j = 0; j < smallSide; j++) {
-      const float a = fraction(static_cast<float>(j) * 123.34f), b = fraction(static_cast<float>(i) * 456.21f);
+      const float a = fraction(static_cast<float>(j) * 123.34f),
+                  b = fraction(static_cast<float>(i) * 456.21f);
       const float d = (a + 45.32f) * a + (b + 45.32f) * b;
       texels.push_back(texelOf(fraction((a + d) * (b + d))));
     }
@@ -62,8 +67,9 @@ bool makeSamplers(RenderLog& log, std::array<Sampler, 9>& samplers) {
 
 bool makeConstants(RenderLog& log, const char* name, std::size_t bytes, Buffer& out) {
   const std::vector<std::byte> zeros(bytes);
-  return log.check(
-      log.gpu.makeBuffer({.name = name, .use = BufferUse::constants, .contents = zeros, .dynamic = true}, out), name);
+  return log.check(log.gpu.makeBuffer(
+                       {.name = name, .use = BufferUse::constants, .contents = zeros, .dynamic = true}, out),
+                   name);
 }
 
 bool makeDepthMap(RenderLog& log, const char* name, std::uint32_t side, Texture& out) {

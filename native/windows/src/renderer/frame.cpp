@@ -36,6 +36,15 @@ void FrameContext::drawMesh(const Mesh& mesh) {
   count(mesh.indexCount / 3, 0);
 }
 
+void FrameContext::drawTriangles(std::uint32_t vertices) {
+  commands.draw(vertices);
+  count(vertices / 3, 0);
+}
+
+pv::float3 FrameContext::sunDirection() const {
+  return pv::normalize(pv::float3{constants.sunDir.x, constants.sunDir.y, constants.sunDir.z});
+}
+
 void FrameContext::drawCards(const InstanceRow& row) {
   commands.setStream(0, row.instances);
   commands.draw(6, row.count);

@@ -22,10 +22,19 @@ using DrawStats = std::map<std::string_view, PassStats>;  // by pass: "sky", "ro
 // Rows of plants and models are cut into 200 m of road; each kind has a window of its own.
 enum class NearRows { cards, models, cardShadows, modelShadows };
 
-// What the passes of one frame share: where they record, the constants, and who looks from where. Lives as long as
-// the frame.
+// What the passes of one frame share: where they record, the constants, and who looks from where. Lives as
+// long as the frame.
 class FrameContext {
  public:
+  FrameContext(platform::gpu::Commands& into, const Pipelines& made, const FixedObjects& objects,
+               const Targets& targetsOfFrame, pv::FrameUniforms& block, DrawStats& counters)
+      : commands(into),
+        pipelines(made),
+        fixed(objects),
+        targets(targetsOfFrame),
+        constants(block),
+        stats(counters) {}
+
   platform::gpu::Commands& commands;
   const Pipelines& pipelines;
   const FixedObjects& fixed;
@@ -34,8 +43,8 @@ class FrameContext {
   DrawStats& stats;
   PassTimer* timer = nullptr;
 
-  bool pinned = false;     // a fixed camera for pictures: everything is near
-  bool cullReady = false;  // the camera is final; never set while shadow maps are drawn
+  bool pinned = false;                   // a fixed camera for pictures: everything is near
+  bool cullReady = false;                // the camera is final; never set while shadow maps are drawn
   pv::float3 riderPoint, roadDirection;  // relative to the origin
 
   void beginPass(const char* name);  // draws count for this pass from now on
@@ -45,11 +54,11 @@ class FrameContext {
   void uploadDraw(const pv::DrawUniforms& block);
 
   pv::float3 sunDirection() const;  // of length 1
-  bool near(NearRows rows, std::int32_t segment) const;
-  bool nearDrape(float roadPosition) const;
-  bool gateShown(std::int32_t gate, const pv::SceneData& stage) const;
+  bool near(NearRows, std::int32_t) const { return true; }
+  bool nearDrape(float) const { return true; }
+  bool gateShown(std::int32_t, const pv::SceneData&) const { return true; }
   bool inFrustum(const Bounds& bounds) const { return !cullReady || inView(bounds, constants); }
-  void drawMesh(const Mesh& mesh);  // with the bound pipeline, unless the camera cannot see it
+  void drawMesh(const Mesh& mesh);             // with the bound pipeline, unless the camera cannot see it
   void drawTriangles(std::uint32_t vertices);  // that the shader makes itself
   void drawCards(const InstanceRow& row);
   void drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances);

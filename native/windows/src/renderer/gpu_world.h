@@ -22,7 +22,7 @@ struct InstanceRow {
   std::uint32_t count = 0;
   pv::DrawUniforms draw;
   std::int32_t segment = 0;
-  bool segmented = false;     // drawn only while its segment is near
+  bool segmented = false;  // drawn only while its segment is near
   bool castsShadows = false;
   std::int32_t sourceIndex = -1;  // of the stage's row
   Bounds bounds;
@@ -57,15 +57,16 @@ struct SkinnedPart : GpuPrimitive {
   bool hair = false;  // drawn from both sides, cut out
 };
 
-// One stage on the GPU: what the passes draw. Filled by uploadWorld on any thread, then only read; a replaced buffer
-// is a new object. Geometry stays in package coordinates, the shaders subtract the stage's origin.
+// One stage on the GPU: what the passes draw. Filled by uploadWorld on any thread, then only read; a replaced
+// buffer is a new object. Geometry stays in package coordinates, the shaders subtract the stage's origin.
 struct GpuWorld {
   std::shared_ptr<const pv::SceneData> stage;
 
   std::vector<LandMesh> backdrop, ribbon, gates, birds;
   std::vector<Mesh> roads, shoulders;
-  std::array<platform::gpu::Texture, 7> ground;  // grass, its normals, rock, its normals, dirt, its normals, scree
-  std::array<platform::gpu::Texture, 5> road;    // asphalt, its normals, verge, soil, leaf litter
+  std::array<platform::gpu::Texture, 7>
+      ground;  // grass, its normals, rock, its normals, dirt, its normals, scree
+  std::array<platform::gpu::Texture, 5> road;  // asphalt, its normals, verge, soil, leaf litter
   pv::DrawUniforms roadDraw, vergeDraw, drapeDraw;
 
   std::vector<CardRow> cards;

@@ -10,8 +10,10 @@ void Bounds::add(pv::float3 point, float reach) {
     min = max = point;
     valid = true;
   }
-  min = {std::min(min.x, point.x - reach), std::min(min.y, point.y - reach), std::min(min.z, point.z - reach)};
-  max = {std::max(max.x, point.x + reach), std::max(max.y, point.y + reach), std::max(max.z, point.z + reach)};
+  min = {std::min(min.x, point.x - reach), std::min(min.y, point.y - reach),
+         std::min(min.z, point.z - reach)};
+  max = {std::max(max.x, point.x + reach), std::max(max.y, point.y + reach),
+         std::max(max.z, point.z + reach)};
 }
 
 bool inView(const Bounds& bounds, const pv::FrameUniforms& frame) {
@@ -32,8 +34,8 @@ bool inView(const Bounds& bounds, const pv::FrameUniforms& frame) {
   return left < 8 && right < 8 && below < 8 && above < 8 && behind < 8;
 }
 
-platform::gpu::Buffer makeBuffer(RenderLog& log, const void* data, std::size_t bytes, platform::gpu::BufferUse use,
-                                 std::string_view name) {
+platform::gpu::Buffer makeBuffer(RenderLog& log, const void* data, std::size_t bytes,
+                                 platform::gpu::BufferUse use, std::string_view name) {
   platform::gpu::Buffer buffer;
   if (!data || bytes == 0) return buffer;
   const platform::gpu::BufferDesc desc = {

@@ -10,7 +10,8 @@ namespace pvw {
 namespace {
 
 void addTime(std::vector<PassTime>& passes, std::string_view name, double ms) {
-  const auto at = std::find_if(passes.begin(), passes.end(), [&](const PassTime& pass) { return pass.name == name; });
+  const auto at =
+      std::find_if(passes.begin(), passes.end(), [&](const PassTime& pass) { return pass.name == name; });
   if (at != passes.end()) {
     at->ms += ms;
   } else {
@@ -18,7 +19,9 @@ void addTime(std::vector<PassTime>& passes, std::string_view name, double ms) {
   }
 }
 
-constexpr std::uint32_t firstStamp(std::uint32_t slot) { return slot * (PassTimer::maxMarks + 1); }
+constexpr std::uint32_t firstStamp(std::uint32_t slot) {
+  return slot * (PassTimer::maxMarks + 1);
+}
 
 }  // namespace
 
@@ -96,7 +99,9 @@ std::vector<PassTime> PassTimer::takeAverages() {
   return result;
 }
 
-std::vector<PassTime> PassTimer::runAverages() const { return run_.averages(); }
+std::vector<PassTime> PassTimer::runAverages() const {
+  return run_.averages();
+}
 
 bool GpuStamps::create(const platform::gpu::Device& device, platform::gpu::Commands& commands) {
   device_ = device;

@@ -12,7 +12,7 @@ namespace pvw {
 class StampSource {
  public:
   virtual ~StampSource() = default;
-  virtual double frequency() const = 0;       // ticks a second
+  virtual double frequency() const = 0;         // ticks a second
   virtual void stamp(std::uint32_t index) = 0;  // when the card gets here
   virtual platform::gpu::Code read(std::uint32_t index, bool wait, std::uint64_t& ticks) = 0;
 };
@@ -22,8 +22,8 @@ struct PassTime {
   double ms = 0;
 };
 
-// How long the card works on each named pass of a frame. Frames are read back one to four frames later, so that
-// the program never waits for the card. Without a source every call does nothing. Main thread.
+// How long the card works on each named pass of a frame. Frames are read back one to four frames later, so
+// that the program never waits for the card. Without a source every call does nothing. Main thread.
 class PassTimer {
  public:
   static constexpr std::uint32_t maxMarks = 32;

@@ -14,12 +14,14 @@ const InputLayout terrain = {{{"POSITION", Format::rgb32Float, 0, 0},
                               {"COLOR", Format::rgba8, 3, 0},
                               {"SPLAT", Format::rgba8, 4, 0}},
                              {{12}, {4}, {12}, {4}, {4}}};
-const InputLayout road = {
-    {{"POSITION", Format::rgb32Float, 0, 0}, {"TEXCOORD", Format::rg32Float, 1, 0}, {"NORMAL", Format::rgb32Float, 2, 0}},
-    {{12}, {8}, {12}}};
-const InputLayout drape = {
-    {{"POSITION", Format::rgb32Float, 0, 0}, {"TEXCOORD", Format::rg32Float, 1, 0}, {"WEIGHT", Format::r32Float, 2, 0}},
-    {{12}, {8}, {4}}};
+const InputLayout road = {{{"POSITION", Format::rgb32Float, 0, 0},
+                           {"TEXCOORD", Format::rg32Float, 1, 0},
+                           {"NORMAL", Format::rgb32Float, 2, 0}},
+                          {{12}, {8}, {12}}};
+const InputLayout drape = {{{"POSITION", Format::rgb32Float, 0, 0},
+                            {"TEXCOORD", Format::rg32Float, 1, 0},
+                            {"WEIGHT", Format::r32Float, 2, 0}},
+                           {{12}, {8}, {4}}};
 const InputLayout card = {{{"IPOSSX", Format::rgba32Float, 0, 0},
                            {"ISYYAW", Format::rgba32Float, 0, 16},
                            {"ITINT", Format::rgba32Float, 0, 32}},
@@ -41,7 +43,8 @@ const InputLayout position = {{{"POSITION", Format::rgb32Float, 0, 0}}, {{12}}};
 
 }  // namespace layouts
 
-bool makePipeline(ShaderLibrary& library, RenderLog& log, const PipelineSpec& spec, platform::gpu::Pipeline& out) {
+bool makePipeline(ShaderLibrary& library, RenderLog& log, const PipelineSpec& spec,
+                  platform::gpu::Pipeline& out) {
   out = nullptr;
   platform::gpu::PipelineDesc desc;
   desc.name = spec.vertexEntry;
@@ -73,15 +76,18 @@ bool Pipelines::create(ShaderLibrary& library, RenderLog& log) {
       {road, {"road.hlsl", "road_v", "road_f", &layouts::road}},
       {shoulder, {"road.hlsl", "road_v", "shoulder_f", &layouts::road}},
       {drape, {"drape.hlsl", "drape_v", "drape_f", &layouts::drape, rasterNone, depthRead, blendAlpha}},
-      {card.several, {"cards.hlsl", "card_v", "card_f", &layouts::card, rasterNone, depthWrite, blendCoverage}},
+      {card.several,
+       {"cards.hlsl", "card_v", "card_f", &layouts::card, rasterNone, depthWrite, blendCoverage}},
       {card.single, {"cards.hlsl", "card_v", "card_f", &layouts::card}},
-      {cardEqual.several, {"cards.hlsl", "card_v", "card_f", &layouts::card, rasterNone, depthEqual, blendCoverage}},
+      {cardEqual.several,
+       {"cards.hlsl", "card_v", "card_f", &layouts::card, rasterNone, depthEqual, blendCoverage}},
       {cardEqual.single, {"cards.hlsl", "card_v", "card_f", &layouts::card, rasterNone, depthEqual}},
       {cardDepth.several,
        {"cards.hlsl", "card_v", "card_depth_f", &layouts::card, rasterNone, depthWrite, blendDepthCoverage}},
       {cardDepth.single,
        {"cards.hlsl", "card_v", "card_depth_f", &layouts::card, rasterNone, depthWrite, blendNoColour}},
-      {model.several, {"models.hlsl", "model_v", "model_f", &layouts::model, rasterNone, depthWrite, blendCoverage}},
+      {model.several,
+       {"models.hlsl", "model_v", "model_f", &layouts::model, rasterNone, depthWrite, blendCoverage}},
       {model.single, {"models.hlsl", "model_v", "model_f", &layouts::model}},
       {skin, {"models.hlsl", "skin_v", "model_f", &layouts::skin, rasterBack}},
       {skinOpen, {"models.hlsl", "skin_v", "model_f", &layouts::skin}},

@@ -4,8 +4,8 @@
 
 namespace pvw {
 
-// The fixed states of all world passes, by the names that passes use. The main view has reversed depth (near is 1,
-// cleared to 0), shadow maps have ordinary depth (cleared to 1).
+// The fixed states of all world passes, by the names that passes use. The main view has reversed depth (near
+// is 1, cleared to 0), shadow maps have ordinary depth (cleared to 1).
 namespace states {
 using platform::gpu::Blend;
 using platform::gpu::BlendState;
@@ -51,15 +51,20 @@ struct PipelineSpec {
   platform::gpu::Topology topology = platform::gpu::Topology::triangles;
 };
 // False after a line in the log.
-bool makePipeline(ShaderLibrary& library, RenderLog& log, const PipelineSpec& spec, platform::gpu::Pipeline& out);
+bool makePipeline(ShaderLibrary& library, RenderLog& log, const PipelineSpec& spec,
+                  platform::gpu::Pipeline& out);
 
-// One pipeline for targets with several samples, where edges come from alpha, and one for those with a single one.
+// One pipeline for targets with several samples, where edges come from alpha, and one for those with a single
+// one.
 struct CoveragePipeline {
   platform::gpu::Pipeline several, single;
-  const platform::gpu::Pipeline& operator()(bool multisampled) const { return multisampled ? several : single; }
+  const platform::gpu::Pipeline& operator()(bool multisampled) const {
+    return multisampled ? several : single;
+  }
 };
 
-// Every pipeline that a renderer cannot do without. Layers of their own (stars, water, cobbles, cloth) make theirs.
+// Every pipeline that a renderer cannot do without. Layers of their own (stars, water, cobbles, cloth) make
+// theirs.
 struct Pipelines {
   platform::gpu::Pipeline sky;
   platform::gpu::Pipeline terrain, terrainJoint;

@@ -61,7 +61,8 @@ bool RenderScale::stepDown(double nowSeconds, std::string& message) {
   lastChange = nowSeconds;
   calm = 0;
   changes++;
-  message = pv::formatString("down %.2f -> %.2f: GPU p75 %.1f ms > target %.1f ms", old, scale, lastP75, targetMs);
+  message =
+      pv::formatString("down %.2f -> %.2f: GPU p75 %.1f ms > target %.1f ms", old, scale, lastP75, targetMs);
   return true;
 }
 

@@ -17,8 +17,9 @@ DisplayInfo displayRefresh(double reportedHz);
 // How pictures get to the screen, for reports: "flip-discard x2 +tearing"; "none" without a window.
 std::string presentModeText(const platform::gpu::Surface& surface);
 
-// Chooses the share of the window's resolution at which the world is drawn, so that the card keeps up with the
-// screen. Steps down at once, up only after three calm seconds, and ever more slowly when it has to come back.
+// Chooses the share of the window's resolution at which the world is drawn, so that the card keeps up with
+// the screen. Steps down at once, up only after three calm seconds, and ever more slowly when it has to come
+// back.
 struct RenderScale {
   bool enabled = true;
   bool manual = false;  // the rider has set it by hand; the controller rests until the program ends

@@ -24,9 +24,9 @@ struct PinnedCamera {
 
 using Progress = std::function<void(const std::string&)>;
 
-// Draws one stage into targets of its own. The program has one for the ride, one for the stage that comes next, one
-// for the rider's preview. Each is used by one thread at a time; making and dropping one beside another that draws is
-// fine.
+// Draws one stage into targets of its own. The program has one for the ride, one for the stage that comes
+// next, one for the rider's preview. Each is used by one thread at a time; making and dropping one beside
+// another that draws is fine.
 class Renderer {
  public:
   explicit Renderer(Device& device);
@@ -37,9 +37,9 @@ class Renderer {
   std::uint32_t shadowMapSize = 2048;
 
   // --- set at any time ---
-  int msaaRequested = 4;       // counts at the next change of size
+  int msaaRequested = 4;  // counts at the next change of size
   bool shadowsOn = true;
-  bool legacyPasses = false;   // the older order, without the cards' depth pass
+  bool legacyPasses = false;  // the older order, without the cards' depth pass
   PassTimer* passTimer = nullptr;
   std::optional<PinnedCamera> pinned;
   bool startGateShown = false;
@@ -49,7 +49,8 @@ class Renderer {
   // Sizes below 1 count as 1; the same size again does nothing.
   [[nodiscard]] bool setOutputSize(std::uint32_t width, std::uint32_t height);
 
-  // Puts a built stage on the GPU. riderPath may be empty. False: errors say why, and the stage cannot be ridden.
+  // Puts a built stage on the GPU. riderPath may be empty. False: errors say why, and the stage cannot be
+  // ridden.
   [[nodiscard]] bool uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files,
                                  const std::string& riderPath, const Progress& progress);
 
@@ -58,7 +59,8 @@ class Renderer {
   // Stretches the frame over a target, in display colours.
   void upscale(platform::gpu::Commands& commands, const platform::gpu::Texture& target);
   // A line of text in the top left corner. ASCII, at most 168 characters.
-  void drawReadout(platform::gpu::Commands& commands, const platform::gpu::Texture& target, const std::string& text);
+  void drawReadout(platform::gpu::Commands& commands, const platform::gpu::Texture& target,
+                   const std::string& text);
   // Submits the commands and waits for the finished frame as packed RGBA.
   [[nodiscard]] bool readback(platform::gpu::Commands& commands, std::vector<std::uint8_t>& pixels,
                               std::uint32_t& width, std::uint32_t& height);

@@ -7,6 +7,7 @@
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/sha256.h"
+#include "pv/base/text.h"
 
 namespace pvw {
 
@@ -16,7 +17,9 @@ const char* targetName(platform::ShaderStage stage) {
   return stage == platform::ShaderStage::vertex ? "vs_5_0" : "ps_5_0";
 }
 
-platform::gpu::Bytes bytesOfCode(const platform::ShaderCode& code) { return std::as_bytes(std::span(code)); }
+platform::gpu::Bytes bytesOfCode(const platform::ShaderCode& code) {
+  return std::as_bytes(std::span(code));
+}
 
 }  // namespace
 
@@ -33,6 +36,24 @@ bool ShaderLibrary::source(const std::string& file, std::string& text) const {
     return true;
   }
   return false;
+}
+
+std::vector<ShaderEntry> ShaderLibrary::entries() const {
+  std::vector<ShaderEntry> found;
+  for (const pv::EmbeddedFile& file : embedded::shaders()) {
+    std::string text;
+    if (file.name == "common.hlsl" || !source(std::string(file.name), text)) continue;
+    for (const std::string& line : pv::splitText(text, '\n')) {
+      const std::size_t end = line.find('(');
+      if (end == std::string::npos || end < 4 || line[0] == ' ' || line[0] == '/') continue;
+      const std::string suffix = line.substr(end - 2, 2);
+      if (suffix != "_v" && suffix != "_f") continue;
+      const std::size_t begin = line.rfind(' ', end) + 1;
+      found.push_back({std::string(file.name), line.substr(begin, end - begin),
+                       suffix == "_v" ? platform::ShaderStage::vertex : platform::ShaderStage::pixel});
+    }
+  }
+  return found;
 }
 
 bool ShaderLibrary::compile(const std::string& file, const std::string& entry, platform::ShaderStage stage,
@@ -56,8 +77,8 @@ bool ShaderLibrary::compile(const std::string& file, const std::string& entry, p
     }
   }
   if (!compileText(text, file, entry, stage, code)) return false;
-  // Through a temporary name: a full disk must not leave half a shader that later starts stumble over. When it
-  // cannot be written at all, the next start compiles again.
+  // Through a temporary name: a full disk must not leave half a shader that later starts stumble over. When
+  // it cannot be written at all, the next start compiles again.
   if (!path.empty()) (void)pv::writeFileAtomically(path, code.data(), code.size() * sizeof(code[0]));
   return true;
 }
@@ -83,7 +104,8 @@ bool ShaderLibrary::compileText(const std::string& text, const std::string& file
                           platform::errorText(platform::errorUnspecified) + "\n" + compiled.messages);
     return false;
   }
-  if (!compiled.messages.empty()) log_.warnings.push_back("shader " + entry + ": compiler warnings (see shaderLog)");
+  if (!compiled.messages.empty())
+    log_.warnings.push_back("shader " + entry + ": compiler warnings (see shaderLog)");
   code = std::move(compiled.code);
   return true;
 }

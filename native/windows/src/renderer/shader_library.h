@@ -8,8 +8,14 @@
 
 namespace pvw {
 
-// The program's shaders: HLSL text that it carries, compiled on first use behind common.hlsl and kept in a folder
-// of byte code, so that a second start compiles nothing. Each renderer has one.
+// A function that a pipeline can be made from. Its name ends in "_v" or "_f"; no other function's does.
+struct ShaderEntry {
+  std::string file, name;
+  platform::ShaderStage stage = platform::ShaderStage::vertex;
+};
+
+// The program's shaders: HLSL text that it carries, compiled on first use behind common.hlsl and kept in a
+// folder of byte code, so that a second start compiles nothing. Each renderer has one.
 class ShaderLibrary {
  public:
   ShaderLibrary(RenderLog& log) : log_(log) {}
@@ -20,8 +26,11 @@ class ShaderLibrary {
   // False when there is no such file.
   bool source(const std::string& file, std::string& text) const;
 
+  std::vector<ShaderEntry> entries() const;  // of all files that the program carries
+
   // Null when it did not compile; the log's last error says why. file is "road.hlsl", entry "road_f".
-  platform::gpu::Shader shader(const std::string& file, const std::string& entry, platform::ShaderStage stage);
+  platform::gpu::Shader shader(const std::string& file, const std::string& entry,
+                               platform::ShaderStage stage);
 
   int cacheHits() const { return cacheHits_; }
   double compileMs() const { return compileMs_; }

@@ -8,8 +8,8 @@
 
 namespace pvw {
 
-// Textures by name for all renderers of the program: the next stage of a tour uses most of those of the ridden one.
-// Owned by the application, which empties it while the device still exists. Any thread.
+// Textures by name for all renderers of the program: the next stage of a tour uses most of those of the
+// ridden one. Owned by the application, which empties it while the device still exists. Any thread.
 class TextureRegistry {
  public:
   struct Entry {

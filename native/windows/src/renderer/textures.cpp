@@ -32,8 +32,8 @@ struct DisplayCurve {
   }
 };
 
-// Decoded pictures are multiplied by alpha as display values; the card averages linear ones. Without this every
-// leaf has a dark rim.
+// Decoded pictures are multiplied by alpha as display values; the card averages linear ones. Without this
+// every leaf has a dark rim.
 void multiplyLinear(pv::RgbaImage& image) {
   static const DisplayCurve curve;
   for (std::size_t i = 0; i + 3 < image.pixels.size(); i += 4) {
@@ -41,7 +41,8 @@ void multiplyLinear(pv::RgbaImage& image) {
     if (alpha == 0 || alpha == 255) continue;
     for (std::size_t c = i; c < i + 3; c++) {
       const int straight = std::min(255, (image.pixels[c] * 255 + alpha / 2) / alpha);
-      const float linear = curve.toLinear[static_cast<std::size_t>(straight)] * static_cast<float>(alpha) / 255;
+      const float linear =
+          curve.toLinear[static_cast<std::size_t>(straight)] * static_cast<float>(alpha) / 255;
       image.pixels[c] = curve.toDisplay[static_cast<std::size_t>(linear * 4095)];
     }
   }
@@ -54,7 +55,9 @@ bool decode(std::span<const std::uint8_t> encoded, TextureStore::Content content
   return true;
 }
 
-Format formatOf(bool colour) { return colour ? Format::rgba8Srgb : Format::rgba8; }
+Format formatOf(bool colour) {
+  return colour ? Format::rgba8Srgb : Format::rgba8;
+}
 
 class Stopwatch {
  public:
@@ -104,7 +107,8 @@ platform::gpu::Texture TextureStore::create(const std::string& name, const void*
   return keep(name, texture, std::uint64_t{width} * texel * (levels == Levels::chain ? 4 : 3) * height / 3);
 }
 
-platform::gpu::Texture TextureStore::createPrepared(const std::string& name, const pv::PreparedTexture& prepared) {
+platform::gpu::Texture TextureStore::createPrepared(const std::string& name,
+                                                    const pv::PreparedTexture& prepared) {
   if (prepared.levels.empty()) return nullptr;
   std::vector<platform::gpu::Pixels> levels;
   std::uint64_t bytes = 0;
@@ -125,8 +129,8 @@ platform::gpu::Texture TextureStore::createPrepared(const std::string& name, con
   return keep(name, texture, bytes);
 }
 
-platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::Files& files, const std::string& path,
-                                            Content content, Need need) {
+platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::Files& files,
+                                            const std::string& path, Content content, Need need) {
   if (const auto texture = known(path)) return texture;
   if (const auto image = stage.images.find(path); image != stage.images.end()) {
     const pv::StageImage& made = image->second;
@@ -159,7 +163,8 @@ platform::gpu::Texture TextureStore::fromImage(const std::string& key, std::span
     return nullptr;
   }
   return create(key, image.pixels.data(), static_cast<std::uint32_t>(image.width),
-                static_cast<std::uint32_t>(image.height), formatOf(content == Content::colour), Levels::chain);
+                static_cast<std::uint32_t>(image.height), formatOf(content == Content::colour),
+                Levels::chain);
 }
 
 void TextureStore::collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage,

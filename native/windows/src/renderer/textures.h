@@ -15,8 +15,9 @@
 
 namespace pvw {
 
-// The textures of one renderer by name: the path in the world, "glb|…" for a picture inside a model, "#…" for what
-// the program made itself. A texture that another renderer holds already is taken over, not loaded again.
+// The textures of one renderer by name: the path in the world, "glb|…" for a picture inside a model, "#…" for
+// what the program made itself. A texture that another renderer holds already is taken over, not loaded
+// again.
 class TextureStore {
  public:
   TextureStore(RenderLog& log) : log_(log) {}
@@ -26,7 +27,8 @@ class TextureStore {
   enum class Need { required, optional };  // what a missing file is: an error or a warning
   enum class Levels { one, chain };
 
-  // From pixels, four bytes each (eight for rgba16Float). Replaces a texture of the same name. Null on failure.
+  // From pixels, four bytes each (eight for rgba16Float). Replaces a texture of the same name. Null on
+  // failure.
   platform::gpu::Texture create(const std::string& name, const void* pixels, std::uint32_t width,
                                 std::uint32_t height, platform::gpu::Format format, Levels levels);
   platform::gpu::Texture createPrepared(const std::string& name, const pv::PreparedTexture& prepared);
@@ -35,7 +37,8 @@ class TextureStore {
   platform::gpu::Texture byPath(const pv::SceneData& stage, pv::Files& files, const std::string& path,
                                 Content content, Need need);
   // From an encoded picture. Null after a warning.
-  platform::gpu::Texture fromImage(const std::string& key, std::span<const std::uint8_t> encoded, Content content);
+  platform::gpu::Texture fromImage(const std::string& key, std::span<const std::uint8_t> encoded,
+                                   Content content);
 
   // --- preparing on all processors, before the first use ---
 
@@ -45,8 +48,8 @@ class TextureStore {
     Content content = Content::colour;
   };
   // Adds a job unless the texture is there, on its way or made by the program.
-  void collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage, pv::Files& files,
-               const std::string& path, Content content) const;
+  void collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage,
+               pv::Files& files, const std::string& path, Content content) const;
   // progress may be empty; it hears of the count at most once a second.
   void prepare(std::vector<Job> jobs, const std::function<void(const std::string&)>& progress);
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "renderer/frame.h"
 
-// The passes of a frame, in files of their own. Each binds the pipeline, textures and draw constants that it needs
-// and leaves nothing that the next one relies on.
+// The passes of a frame, in files of their own. Each binds the pipeline, textures and draw constants that it
+// needs and leaves nothing that the next one relies on.
 namespace pvw {
 
 void drawSunShadow(FrameContext& frame, const GpuWorld& world);

@@ -12,8 +12,8 @@ void drawPhotoscans(FrameContext& frame, const GpuWorld& world) {
       pv::DrawUniforms draw = row.draw;
       draw.a.x = primitive.cutout ? 1.0f : 0.0f;
       draw.b.x = primitive.texture ? 1.0f : 0.0f;
-      draw.tint = draw.tint * primitive.baseColour;
-      draw.tint.w = 1;
+      const pv::float4& base = primitive.baseColour;
+      draw.tint = {draw.tint.x * base.x, draw.tint.y * base.y, draw.tint.z * base.z, 1};
       frame.uploadDraw(draw);
       frame.setTexture(0, primitive.texture);
       frame.drawPrimitive(primitive, row.count);

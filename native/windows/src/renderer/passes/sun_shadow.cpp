@@ -39,8 +39,8 @@ void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
 
 void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
   frame.constants.shadowVP =
-      pv::sunShadowMatrix(frame.sunDirection(), frame.riderPoint, frame.roadDirection, world.look.shadowRadius,
-                          static_cast<int>(frame.fixed.sunShadow->width));
+      pv::sunShadowMatrix(frame.sunDirection(), frame.riderPoint, frame.roadDirection,
+                          world.look.shadowRadius, static_cast<int>(frame.fixed.sunShadow->width));
   frame.commands.setTargets(nullptr, frame.fixed.sunShadow);
   frame.commands.clearDepth(1);
   frame.uploadFrame();

@@ -10,7 +10,8 @@ namespace {
 
 constexpr float landBeyondRadius = 3200;  // metres: how far the strip's own limit of sight reaches
 
-std::vector<std::size_t> drawingOrder(const std::vector<LandMesh>& meshes, const FrameContext& frame, bool nearest) {
+std::vector<std::size_t> drawingOrder(const std::vector<LandMesh>& meshes, const FrameContext& frame,
+                                      bool nearest) {
   std::vector<std::size_t> order(meshes.size());
   std::iota(order.begin(), order.end(), std::size_t{0});
   if (!nearest) return order;
@@ -21,13 +22,14 @@ std::vector<std::size_t> drawingOrder(const std::vector<LandMesh>& meshes, const
     const pv::float3 away = meshes[i].centre - camera;
     distance[i] = pv::dot(away, away);
   }
-  std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) { return distance[a] < distance[b]; });
+  std::stable_sort(order.begin(), order.end(),
+                   [&](std::size_t a, std::size_t b) { return distance[a] < distance[b]; });
   return order;
 }
 
 bool tooFar(const pv::CullRecord& cull, const pv::FrameUniforms& f) {
-  return cull.on && std::hypot(cull.centreX - f.origin.x - f.camPos.x, cull.centreZ - f.origin.z - f.camPos.z) >
-                        cull.radius + landBeyondRadius;
+  return cull.on && std::hypot(cull.centreX - f.origin.x - f.camPos.x,
+                               cull.centreZ - f.origin.z - f.camPos.z) > cull.radius + landBeyondRadius;
 }
 
 // Land of imported roads keeps its own colours and gets its grain from the shader.
