@@ -3,6 +3,11 @@
 # A file that includes "gpu_support.h" draws: such files take turns.
 find_package(GTest REQUIRED)
 
+# Only this file knows where things lie: definitions with full paths keep a source from being found in the
+# compiler's cache by another checkout.
+set_source_files_properties(tests/support.cpp PROPERTIES COMPILE_DEFINITIONS
+  "SOURCE_FOLDER=\"${CMAKE_SOURCE_DIR}\";PROGRAM_FOLDER=\"${CMAKE_RUNTIME_OUTPUT_DIRECTORY}\"")
+
 function(add_test_program folder)
   file(GLOB sources CONFIGURE_DEPENDS tests/${folder}/*.cpp)
   if(NOT sources)
@@ -11,9 +16,6 @@ function(add_test_program folder)
   set(program ${folder}_tests)
   add_executable(${program} ${sources} tests/support.cpp)
   target_include_directories(${program} PRIVATE tests)
-  target_compile_definitions(${program} PRIVATE FIXTURES="${CMAKE_SOURCE_DIR}/tests/fixtures"
-                                                SOURCE_FOLDER="${CMAKE_SOURCE_DIR}"
-                                                BINARY_FOLDER="${CMAKE_RUNTIME_OUTPUT_DIRECTORY}")
   target_link_libraries(${program} PRIVATE ${ARGN} GTest::gtest_main)
   foreach(source IN LISTS sources)
     get_filename_component(suite ${source} NAME_WE)

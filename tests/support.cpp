@@ -5,7 +5,9 @@
 
 namespace support {
 
-std::string fixture(const std::string& name) { return std::string(FIXTURES) + "/" + name; }
+std::string fixture(const std::string& name) { return sourceFolder() + "/tests/fixtures/" + name; }
+std::string sourceFolder() { return SOURCE_FOLDER; }
+std::string programFolder() { return PROGRAM_FOLDER; }
 
 TemporaryHome::TemporaryHome() {
   std::string pattern = (std::filesystem::temp_directory_path() / "pelvantir-test-XXXXXX").string();

@@ -8,6 +8,8 @@ namespace support {
 
 // A fixture by its name in tests/fixtures.
 std::string fixture(const std::string& name);
+std::string sourceFolder();   // the checkout
+std::string programFolder();  // where pelvantir and pvtool lie
 
 // An empty folder of the test's own, removed at the end. While it lives PELVANTIR_HOME points to it.
 class TemporaryHome {

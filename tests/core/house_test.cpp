@@ -32,7 +32,7 @@ const Rule rules[] = {
     {"native/core/.*", "native/core/src/base/dates\\.cpp", "<(chrono|ctime|time\\.h)>",
      "core knows no clock: times are handed in"},
     {"native/core/.*", "", "<random>", "core knows no randomness: numbers grow from a seed"},
-    {"native/core/.*", "native/core/src/base/(file|dates)\\.cpp", systemHeader,
+    {"native/core/.*", "native/core/src/base/(file|folder|dates)\\.cpp", systemHeader,
      "core asks nothing of the system"},
     {"native/core/include/.*", "", foreignHeader, "headers of libraries belong into source files"},
     {"native/platform/include/.*", "", foreignHeader, "the layer speaks our words, not a library's"},
@@ -79,7 +79,7 @@ std::vector<std::string> strangeSuites(const std::string& path, std::istream& fi
 
 template <typename Check>
 std::vector<std::string> inAllSources(const char* folder, Check check) {
-  const fs::path root = SOURCE_FOLDER;
+  const fs::path root = support::sourceFolder();
   std::vector<std::string> found;
   for (const auto& entry : fs::recursive_directory_iterator(root / folder)) {
     const std::string extension = entry.path().extension().string();

@@ -12,7 +12,7 @@ struct Finished {
 
 Finished runProgram(const std::string& arguments) {
   Finished result;
-  std::FILE* pipe = popen((std::string(BINARY_FOLDER) + "/pelvantir " + arguments + " 2>&1").c_str(), "r");
+  std::FILE* pipe = popen((support::programFolder() + "/pelvantir " + arguments + " 2>&1").c_str(), "r");
   if (!pipe) return result;
   std::array<char, 4096> piece;
   while (std::size_t count = std::fread(piece.data(), 1, piece.size(), pipe)) result.output.append(piece.data(), count);

@@ -21,14 +21,13 @@ int hexValue(char c) {
 }  // namespace
 
 std::string formatString(const char* format, ...) {
-  std::array<char, 2048> buffer;
+  constexpr std::size_t longest = 2047;
+  std::array<char, longest + 2> buffer;  // one byte more shows whether the cut splits a character
   va_list arguments;
   va_start(arguments, format);
   const int length = std::vsnprintf(buffer.data(), buffer.size(), format, arguments);
   va_end(arguments);
-  if (length < 0) return {};
-  const std::string_view text(buffer.data());
-  return length < static_cast<int>(buffer.size()) ? std::string(text) : truncateBytes(text, text.size());
+  return length < 0 ? "" : truncateBytes(buffer.data(), longest);
 }
 
 std::string toLower(std::string_view text) {

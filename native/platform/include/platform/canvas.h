@@ -14,7 +14,9 @@ namespace platform {
 
 namespace gpu {
 class Device;
-class Texture;
+class Commands;
+struct TextureInfo;
+using Texture = std::shared_ptr<const TextureInfo>;
 }  // namespace gpu
 struct TextLayout;
 
@@ -88,10 +90,12 @@ class Canvas {
   // Each answers an error text, empty when all is well: "canvas device: …", "canvas target: …",
   // "canvas frame: …". After a failed frame the next one goes on.
   //
-  // start may be called again after the device was lost; pictures are then gone and their numbers free.
-  [[nodiscard]] virtual std::string start(const std::shared_ptr<gpu::Device>& device) = 0;
+  // Frames are recorded into these commands, behind what is there; submitting them stays with their owner, who
+  // keeps them as long as the canvas. start may be called again after the device was lost: pictures are then
+  // gone and their numbers free.
+  [[nodiscard]] virtual std::string start(const gpu::Device& device, gpu::Commands& commands) = 0;
   // Any BGRA8 UNORM texture; its alpha is ignored. Null lets go of the old one, before a window's resize.
-  [[nodiscard]] virtual std::string bind(const std::shared_ptr<gpu::Texture>& target, int width, int height) = 0;
+  [[nodiscard]] virtual std::string bind(const gpu::Texture& target, int width, int height) = 0;
   virtual void begin(std::optional<Colour> clear = std::nullopt) = 0;
   [[nodiscard]] virtual std::string end() = 0;
 
@@ -119,7 +123,7 @@ class Canvas {
   virtual bool replacePicture(int number, const std::uint8_t* rgba, int width, int height) = 0;
   // Shows whatever the texture holds when the frame is drawn; its alpha is ignored. The same texture has the
   // same number.
-  virtual int addPicture(const std::shared_ptr<gpu::Texture>& texture) = 0;
+  virtual int addPicture(const gpu::Texture& texture) = 0;
   virtual void dropPicture(int number) = 0;  // its number may be given again
 };
 

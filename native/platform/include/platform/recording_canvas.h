@@ -16,9 +16,9 @@ class RecordingCanvas final : public Canvas {
     Rect rect;         // what it covers on the screen, before the clip
     float radius = 0;  // of the corners
     float width = 0;   // of a stroke or line
-    Paint paint;
-    std::string text;
-    Rect clip;
+    Paint paint = {};
+    std::string text = {};
+    Rect clip = {};
   };
 
   // Since the last begin, in drawing order.
@@ -32,8 +32,8 @@ class RecordingCanvas final : public Canvas {
   // The blended colour at a place. Texts, paths and lines are left out; a picture counts as its mean colour.
   Colour colourAt(Point place) const;
 
-  std::string start(const std::shared_ptr<gpu::Device>& device) override;
-  std::string bind(const std::shared_ptr<gpu::Texture>& target, int width, int height) override;
+  std::string start(const gpu::Device& device, gpu::Commands& commands) override;
+  std::string bind(const gpu::Texture& target, int width, int height) override;
   void begin(std::optional<Colour> clear = std::nullopt) override;
   std::string end() override;
   void fill(const Rect& rect, float radius, const Paint& paint) override;
@@ -47,18 +47,16 @@ class RecordingCanvas final : public Canvas {
   void popClip() override;
   int addPicture(const std::uint8_t* rgba, int width, int height) override;
   bool replacePicture(int number, const std::uint8_t* rgba, int width, int height) override;
-  int addPicture(const std::shared_ptr<gpu::Texture>& texture) override;
+  int addPicture(const gpu::Texture& texture) override;
   void dropPicture(int number) override;
 
  private:
   struct Picture {
     Colour mean;
-    std::shared_ptr<gpu::Texture> texture;
-    bool used = false;
+    gpu::Texture texture;
   };
   void add(Call call);
 
-  int width_ = 0, height_ = 0;
   Colour background_;
   std::vector<Call> calls_;
   std::vector<Rect> clips_;

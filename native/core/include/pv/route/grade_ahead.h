@@ -1,0 +1,13 @@
+#pragma once
+#include "pv/route/route_line.h"
+
+namespace pv {
+
+// The slope in percent over 20 m around the point that the rider reaches in leadSeconds. A looped road goes
+// on at its start.
+float gradeAhead(const RouteLine& line, float distanceM, float speedMps, float leadSeconds, bool looped);
+
+// The slope in percent between two points of a road; 0 when they are a metre or less apart.
+float gradeBetween(float3 from, float3 to);
+
+}  // namespace pv

@@ -1,0 +1,5 @@
+find_package(SPIRV-Tools REQUIRED)
+find_package(SPIRV-Tools-opt REQUIRED)
+find_package(SPIRV-Tools-link REQUIRED)
+find_package(glslang REQUIRED)
+target_link_libraries(platform PRIVATE glslang::SPIRV glslang::glslang-default-resource-limits)
