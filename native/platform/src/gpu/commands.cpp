@@ -3,10 +3,10 @@
 namespace platform::gpu {
 namespace {
 
-std::uint32_t bindingOf(Stage stage, std::uint32_t slot) {
+std::uint32_t bindingOf(ShaderStage stage, std::uint32_t slot) {
   constexpr std::uint32_t slots = firstVertexTexture - firstTexture;
   if (slot >= slots) return bindingCount;
-  return (stage == Stage::vertex ? firstVertexTexture : firstTexture) + slot;
+  return (stage == ShaderStage::vertex ? firstVertexTexture : firstTexture) + slot;
 }
 
 }  // namespace
@@ -18,24 +18,38 @@ Commands::~Commands() = default;
 Commands::Commands(Commands&&) noexcept = default;
 Commands& Commands::operator=(Commands&&) noexcept = default;
 
-void Commands::setTargets(const Texture& colour, const Texture& depth) { recorder_->setTargets(colour, depth); }
-void Commands::clearColour(const std::array<float, 4>& colour) { recorder_->clearColour(colour); }
-void Commands::clearDepth(float depth) { recorder_->clearDepth(depth); }
+void Commands::setTargets(const Texture& colour, const Texture& depth) {
+  recorder_->setTargets(colour, depth);
+}
+void Commands::clearColour(const std::array<float, 4>& colour) {
+  recorder_->clearColour(colour);
+}
+void Commands::clearDepth(float depth) {
+  recorder_->clearDepth(depth);
+}
 void Commands::setViewport(float x, float y, float width, float height) {
   recorder_->setViewport({x, y, width, height, 0, 1});
 }
 
-void Commands::setPipeline(const Pipeline& pipeline) { recorder_->setPipeline(pipeline); }
+void Commands::setPipeline(const Pipeline& pipeline) {
+  recorder_->setPipeline(pipeline);
+}
 void Commands::setStream(std::uint32_t stream, const Buffer& buffer, std::size_t offset) {
   recorder_->setStream(stream, buffer, offset);
 }
-void Commands::setIndices(const Buffer& buffer) { recorder_->setIndices(buffer); }
-void Commands::setConstants(std::uint32_t slot, const Buffer& buffer) { recorder_->setConstants(slot, buffer); }
-void Commands::setSampler(std::uint32_t slot, const Sampler& sampler) { recorder_->setSampler(slot, sampler); }
-void Commands::setTexture(Stage stage, std::uint32_t slot, const Texture& texture) {
+void Commands::setIndices(const Buffer& buffer) {
+  recorder_->setIndices(buffer);
+}
+void Commands::setConstants(std::uint32_t slot, const Buffer& buffer) {
+  recorder_->setConstants(slot, buffer);
+}
+void Commands::setSampler(std::uint32_t slot, const Sampler& sampler) {
+  recorder_->setSampler(slot, sampler);
+}
+void Commands::setTexture(ShaderStage stage, std::uint32_t slot, const Texture& texture) {
   recorder_->setResource(bindingOf(stage, slot), texture, nullptr);
 }
-void Commands::setBuffer(Stage stage, std::uint32_t slot, const Buffer& buffer) {
+void Commands::setBuffer(ShaderStage stage, std::uint32_t slot, const Buffer& buffer) {
   recorder_->setResource(bindingOf(stage, slot), nullptr, buffer);
 }
 
@@ -75,9 +89,15 @@ void Commands::stamp(const Timestamps& stamps, std::uint32_t index) {
   if (stamps) recorder_->stamp(stamps, index);
 }
 
-Code Commands::submit() { return recorder_->submit(); }
-Code Commands::finish() { return recorder_->finish(); }
-void Commands::reset() { recorder_->reset(); }
+Code Commands::submit() {
+  return recorder_->submit();
+}
+Code Commands::finish() {
+  return recorder_->finish();
+}
+void Commands::reset() {
+  recorder_->reset();
+}
 
 // --- reading back ---
 
@@ -86,8 +106,12 @@ Readback::~Readback() = default;
 Readback::Readback(Readback&&) noexcept = default;
 Readback& Readback::operator=(Readback&&) noexcept = default;
 
-std::uint32_t Readback::width() const { return copy_ ? copy_->width : 0; }
-std::uint32_t Readback::height() const { return copy_ ? copy_->height : 0; }
+std::uint32_t Readback::width() const {
+  return copy_ ? copy_->width : 0;
+}
+std::uint32_t Readback::height() const {
+  return copy_ ? copy_->height : 0;
+}
 
 Code Readback::take(std::vector<std::uint8_t>& rgba, bool wait) {
   if (!copy_ || !copy_->recording) return errorInvalidArgument;

@@ -8,17 +8,39 @@ namespace platform::gpu {
 Code codeOf(VkResult result) {
   switch (result) {
     case VK_SUCCESS:
-    case VK_SUBOPTIMAL_KHR: return errorNone;
+    case VK_SUBOPTIMAL_KHR:
+      return errorNone;
     case VK_NOT_READY:
-    case VK_TIMEOUT: return errorStillDrawing;
+    case VK_TIMEOUT:
+      return errorStillDrawing;
     case VK_ERROR_OUT_OF_HOST_MEMORY:
     case VK_ERROR_OUT_OF_DEVICE_MEMORY:
     case VK_ERROR_OUT_OF_POOL_MEMORY:
-    case VK_ERROR_FRAGMENTATION: return errorOutOfMemory;
-    case VK_ERROR_DEVICE_LOST: return errorDeviceRemoved;
-    case VK_ERROR_SURFACE_LOST_KHR: return errorDeviceReset;
-    case VK_ERROR_FORMAT_NOT_SUPPORTED: return errorInvalidArgument;
-    default: return errorUnspecified;
+    case VK_ERROR_FRAGMENTATION:
+      return errorOutOfMemory;
+    case VK_ERROR_DEVICE_LOST:
+      return errorDeviceRemoved;
+    case VK_ERROR_SURFACE_LOST_KHR:
+      return errorDeviceReset;
+    case VK_ERROR_FORMAT_NOT_SUPPORTED:
+      return errorInvalidArgument;
+    default:
+      return errorUnspecified;
+  }
+}
+
+VkDescriptorType descriptorType(ShaderSlotKind kind) {
+  switch (kind) {
+    case ShaderSlotKind::constants:
+      return VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER;
+    case ShaderSlotKind::sampler:
+      return VK_DESCRIPTOR_TYPE_SAMPLER;
+    case ShaderSlotKind::texelBuffer:
+      return VK_DESCRIPTOR_TYPE_UNIFORM_TEXEL_BUFFER;
+    case ShaderSlotKind::structuredBuffer:
+      return VK_DESCRIPTOR_TYPE_STORAGE_BUFFER;
+    default:
+      return VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE;
   }
 }
 
@@ -27,7 +49,8 @@ Core::~Core() {
     submitUploads();  // so that no recording stays open
     vkDeviceWaitIdle(device);
     passage.close();
-    for (const UploadCommands& commands : uploadCommands_) vkDestroyCommandPool(device, commands.pool, nullptr);
+    for (const UploadCommands& commands : uploadCommands_)
+      vkDestroyCommandPool(device, commands.pool, nullptr);
     for (const auto& [key, layout] : layouts_) {
       vkDestroyPipelineLayout(device, layout->pipeline, nullptr);
       vkDestroyDescriptorSetLayout(device, layout->set, nullptr);
@@ -73,9 +96,12 @@ void Core::nameObject(VkObjectType type, std::uint64_t object, const std::string
   setName(device, &naming);
 }
 
-VkResult Core::bindingLayout(std::span<const BindingNeed> needs, const BindingLayout*& out) {
+VkResult Core::bindingLayout(std::span<const ShaderSlot> slots, const BindingLayout*& out) {
   std::vector<std::uint32_t> key;
-  for (const BindingNeed& need : needs) key.push_back(need.binding << 8 | static_cast<std::uint32_t>(need.need));
+  for (const ShaderSlot& slot : slots) {
+    key.push_back(static_cast<std::uint32_t>(slot.binding) << 8 | static_cast<std::uint32_t>(slot.kind) << 1 |
+                  slot.layers);
+  }
   std::sort(key.begin(), key.end());
   key.erase(std::unique(key.begin(), key.end()), key.end());
   std::lock_guard lock(layoutMutex_);
@@ -89,15 +115,13 @@ VkResult Core::bindingLayout(std::span<const BindingNeed> needs, const BindingLa
   std::vector<VkDescriptorSetLayoutBinding> bindings;
   for (const std::uint32_t entry : key) {
     const std::uint32_t binding = entry >> 8;
-    const Need need = static_cast<Need>(entry & 0xFF);
-    VkDescriptorType type = VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE;
-    if (need == Need::constants) type = VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER;
-    if (need == Need::sampler) type = VK_DESCRIPTOR_TYPE_SAMPLER;
-    if (need == Need::texelBuffer) type = VK_DESCRIPTOR_TYPE_UNIFORM_TEXEL_BUFFER;
-    if (need == Need::structuredBuffer) type = VK_DESCRIPTOR_TYPE_STORAGE_BUFFER;
-    bindings.push_back({binding, type, 1, VK_SHADER_STAGE_VERTEX_BIT | VK_SHADER_STAGE_FRAGMENT_BIT, nullptr});
-    fresh->needs[binding] = need;
-    fresh->named[binding / 64] |= std::uint64_t{1} << binding % 64;
+    const auto kind = static_cast<ShaderSlotKind>(entry >> 1 & 0x7F);
+    const std::uint64_t bit = std::uint64_t{1} << binding % 64;
+    bindings.push_back({binding, descriptorType(kind), 1,
+                        VK_SHADER_STAGE_VERTEX_BIT | VK_SHADER_STAGE_FRAGMENT_BIT, nullptr});
+    fresh->kinds[binding] = kind;
+    fresh->named[binding / 64] |= bit;
+    if (entry & 1) fresh->layered[binding / 64] |= bit;
   }
   VkDescriptorSetLayoutCreateInfo set = {VK_STRUCTURE_TYPE_DESCRIPTOR_SET_LAYOUT_CREATE_INFO};
   set.flags = VK_DESCRIPTOR_SET_LAYOUT_CREATE_PUSH_DESCRIPTOR_BIT_KHR;
@@ -136,8 +160,8 @@ VkResult beginCommands(VkCommandBuffer buffer) {
   return vkBeginCommandBuffer(buffer, &info);
 }
 
-// The first contents that wait, as commands. Called with the queue locked, so that they go in before whatever may
-// use them.
+// The first contents that wait, as commands. Called with the queue locked, so that they go in before whatever
+// may use them.
 VkCommandBuffer Core::recordUploads(std::uint64_t& recording) {
   Transfers waiting;
   {
@@ -156,13 +180,15 @@ VkCommandBuffer Core::recordUploads(std::uint64_t& recording) {
     return VK_NULL_HANDLE;
   }
   commands.recording = recording;
-  beginCommands(commands.buffer);
-  waiting.record(commands.buffer);
   uploadCommands_.push_back(commands);
+  if (beginCommands(commands.buffer) != VK_SUCCESS) return VK_NULL_HANDLE;
+  waiting.record(commands.buffer);
   return vkEndCommandBuffer(commands.buffer) == VK_SUCCESS ? commands.buffer : VK_NULL_HANDLE;
 }
 
-Code Core::submitUploads() { return submit({}); }
+Code Core::submitUploads() {
+  return submit({});
+}
 
 Code Core::submit(const Work& work, std::uint64_t* value) {
   Code code = lost;
@@ -186,14 +212,14 @@ Code Core::submit(const Work& work, std::uint64_t* value) {
     after[0].value = submittedValue_ + 1;
     after[0].stageMask = after[1].stageMask = VK_PIPELINE_STAGE_2_ALL_COMMANDS_BIT;
     after[1].semaphore = work.signal;
-    VkSubmitInfo2 info = {VK_STRUCTURE_TYPE_SUBMIT_INFO_2};
-    info.waitSemaphoreInfoCount = work.waitFor ? 1 : 0;
-    info.pWaitSemaphoreInfos = &before;
-    info.commandBufferInfoCount = count;
-    info.pCommandBufferInfos = buffers.data();
-    info.signalSemaphoreInfoCount = work.signal ? 2 : 1;
-    info.pSignalSemaphoreInfos = after.data();
-    if (!code) code = check(vkQueueSubmit2(queue, 1, &info, VK_NULL_HANDLE));
+    VkSubmitInfo2 batch = {VK_STRUCTURE_TYPE_SUBMIT_INFO_2};
+    batch.waitSemaphoreInfoCount = work.waitFor ? 1 : 0;
+    batch.pWaitSemaphoreInfos = &before;
+    batch.commandBufferInfoCount = count;
+    batch.pCommandBufferInfos = buffers.data();
+    batch.signalSemaphoreInfoCount = work.signal ? 2 : 1;
+    batch.pSignalSemaphoreInfos = after.data();
+    if (!code) code = check(vkQueueSubmit2(queue, 1, &batch, VK_NULL_HANDLE));
     if (!code) ++submittedValue_;
     for (const std::uint64_t recording : {uploadRecording, work.recording}) {
       if (!recording) continue;

@@ -13,7 +13,6 @@
 #include "gpu/formats.h"
 #include "gpu/memory.h"
 #include "gpu/passage.h"
-#include "gpu/spirv.h"
 #include "gpu/transfers.h"
 #include "platform/error.h"
 #include "platform/gpu.h"
@@ -21,14 +20,22 @@
 namespace platform::gpu {
 
 Code codeOf(VkResult result);
+VkDescriptorType descriptorType(ShaderSlotKind kind);
 
-// The bindings of a set of shaders. Pipelines with the same needs share one, so that what is bound stays bound
-// when the pipeline changes.
+// Where the compiler puts the registers of each kind; the vertex stage has textures of its own.
+inline constexpr std::uint32_t firstSampler = 32;
+inline constexpr std::uint32_t firstTexture = 64;
+inline constexpr std::uint32_t firstVertexTexture = 96;
+inline constexpr std::uint32_t bindingCount = 128;
+
+// The bindings of a set of shaders. Pipelines with the same needs share one, so that what is bound stays
+// bound when the pipeline changes.
 struct BindingLayout {
   VkDescriptorSetLayout set = VK_NULL_HANDLE;
   VkPipelineLayout pipeline = VK_NULL_HANDLE;
   std::array<std::uint64_t, 2> named = {};  // a bit for each binding
-  std::array<Need, bindingCount> needs = {};
+  std::array<ShaderSlotKind, bindingCount> kinds = {};
+  std::array<std::uint64_t, 2> layered = {};  // those that want a texture with layers
 };
 
 // What all objects of a device share. The last of them takes it down.
@@ -69,7 +76,7 @@ class Core {
     if (setName) nameObject(type, reinterpret_cast<std::uint64_t>(object), text);
   }
 
-  [[nodiscard]] VkResult bindingLayout(std::span<const BindingNeed> needs, const BindingLayout*& out);
+  [[nodiscard]] VkResult bindingLayout(std::span<const ShaderSlot> slots, const BindingLayout*& out);
 
   // --- work for the card ---
   struct Work {
@@ -120,7 +127,8 @@ class Core {
 };
 
 // A command buffer in a pool of its own, which is reset as a whole.
-[[nodiscard]] VkResult makeCommandPool(const Core& core, VkCommandPool& pool, std::span<VkCommandBuffer> buffers);
+[[nodiscard]] VkResult makeCommandPool(const Core& core, VkCommandPool& pool,
+                                       std::span<VkCommandBuffer> buffers);
 [[nodiscard]] VkResult beginCommands(VkCommandBuffer buffer);
 
 }  // namespace platform::gpu

@@ -14,8 +14,8 @@ VkBool32 VKAPI_PTR onMessage(VkDebugUtilsMessageSeverityFlagBitsEXT severity, Vk
   const char* level = severity >= VK_DEBUG_UTILS_MESSAGE_SEVERITY_ERROR_BIT_EXT     ? "ERROR"
                       : severity >= VK_DEBUG_UTILS_MESSAGE_SEVERITY_WARNING_BIT_EXT ? "WARNING"
                                                                                     : "INFO";
-  static_cast<Core*>(core)->addMessage(std::string(level) + " #" + std::to_string(data->messageIdNumber) + ": " +
-                                       data->pMessage);
+  static_cast<Core*>(core)->addMessage(std::string(level) + " #" + std::to_string(data->messageIdNumber) +
+                                       ": " + data->pMessage);
   return VK_FALSE;
 }
 
@@ -49,7 +49,8 @@ VkResult makeInstance(Core& core, bool validation) {
   const auto available = listOf<VkExtensionProperties>(
       [](auto* count, auto* items) { return vkEnumerateInstanceExtensionProperties(nullptr, count, items); });
   std::vector<const char*> extensions;
-  for (const char* name : {"VK_KHR_surface", "VK_KHR_xlib_surface", "VK_KHR_xcb_surface", "VK_KHR_wayland_surface"}) {
+  for (const char* name :
+       {"VK_KHR_surface", "VK_KHR_xlib_surface", "VK_KHR_xcb_surface", "VK_KHR_wayland_surface"}) {
     if (has(available, name)) extensions.push_back(name);
   }
   if (validation) extensions.push_back(VK_EXT_DEBUG_UTILS_EXTENSION_NAME);
@@ -79,17 +80,22 @@ struct Candidate {
   bool software() const { return properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU; }
   int rank() const {
     switch (properties.deviceType) {
-      case VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU: return 3;
-      case VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU: return 2;
-      case VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU: return 1;
-      default: return 0;
+      case VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU:
+        return 3;
+      case VK_PHYSICAL_DEVICE_TYPE_INTEGRATED_GPU:
+        return 2;
+      case VK_PHYSICAL_DEVICE_TYPE_VIRTUAL_GPU:
+        return 1;
+      default:
+        return 0;
     }
   }
 };
 
 // The features that the layer stands on, and those of this device.
 struct Features {
-  VkPhysicalDeviceRobustness2FeaturesEXT nulls = {VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_ROBUSTNESS_2_FEATURES_EXT};
+  VkPhysicalDeviceRobustness2FeaturesEXT nulls = {
+      VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_ROBUSTNESS_2_FEATURES_EXT};
   VkPhysicalDeviceVulkan13Features v13 = {VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_3_FEATURES, &nulls};
   VkPhysicalDeviceVulkan12Features v12 = {VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_VULKAN_1_2_FEATURES, &v13};
   VkPhysicalDeviceFeatures2 all = {VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_FEATURES_2, &v12};
@@ -117,7 +123,7 @@ bool usable(const Candidate& candidate) {
 std::vector<Candidate> findDevices(VkInstance instance) {
   std::vector<Candidate> found;
   for (VkPhysicalDevice device : listOf<VkPhysicalDevice>(
-           [&](auto* count, auto* items) { return vkEnumeratePhysicalDevices(instance, count, items); })) {
+           [&](auto*count, auto*items) { return vkEnumeratePhysicalDevices(instance, count, items); })) {
     Candidate candidate;
     candidate.device = device;
     vkGetPhysicalDeviceProperties(device, &candidate.properties);
@@ -125,7 +131,8 @@ std::vector<Candidate> findDevices(VkInstance instance) {
     vkGetPhysicalDeviceMemoryProperties(device, &memory);
     for (std::uint32_t i = 0; i < memory.memoryHeapCount; ++i) {
       const VkMemoryHeap& heap = memory.memoryHeaps[i];
-      (heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT ? candidate.localBytes : candidate.sharedBytes) += heap.size;
+      (heap.flags & VK_MEMORY_HEAP_DEVICE_LOCAL_BIT ? candidate.localBytes : candidate.sharedBytes) +=
+          heap.size;
     }
     if (usable(candidate)) found.push_back(candidate);
   }
@@ -159,7 +166,8 @@ VkResult makeDevice(Core& core, const Candidate& candidate) {
   const auto available = listOf<VkExtensionProperties>([&](auto* count, auto* items) {
     return vkEnumerateDeviceExtensionProperties(candidate.device, nullptr, count, items);
   });
-  std::vector<const char*> extensions = {VK_KHR_PUSH_DESCRIPTOR_EXTENSION_NAME, VK_EXT_ROBUSTNESS_2_EXTENSION_NAME};
+  std::vector<const char*> extensions = {VK_KHR_PUSH_DESCRIPTOR_EXTENSION_NAME,
+                                         VK_EXT_ROBUSTNESS_2_EXTENSION_NAME};
   if (has(available, VK_KHR_SWAPCHAIN_EXTENSION_NAME)) extensions.push_back(VK_KHR_SWAPCHAIN_EXTENSION_NAME);
   core.memoryBudget = has(available, VK_EXT_MEMORY_BUDGET_EXTENSION_NAME);
   if (core.memoryBudget) extensions.push_back(VK_EXT_MEMORY_BUDGET_EXTENSION_NAME);
@@ -177,8 +185,8 @@ VkResult makeDevice(Core& core, const Candidate& candidate) {
   return vkCreateDevice(candidate.device, &info, nullptr, &core.device);
 }
 
-// The first dotted number in the driver's own words, "Mesa 22.3.6 (…)": its number for programs is packed in a way
-// that differs by maker.
+// The first dotted number in the driver's own words, "Mesa 22.3.6 (…)": its number for programs is packed in
+// a way that differs by maker.
 std::array<std::uint32_t, 4> versionIn(std::string_view text, std::uint32_t packed) {
   std::array<std::uint32_t, 4> version = {};
   const std::size_t dot = text.find('.');
@@ -282,11 +290,14 @@ Code openDevice(const DeviceOptions& options, Device& out, std::vector<std::stri
 
 // --- questions ---
 
-const DeviceInfo& Device::info() const { return core_->info; }
+const DeviceInfo& Device::info() const {
+  return core_->info;
+}
 
 MemoryUse Device::memory() const {
   if (!core_->memoryBudget) return {core_->memory.heldBytes() >> 20, core_->info.dedicatedMB};
-  VkPhysicalDeviceMemoryBudgetPropertiesEXT budget = {VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_MEMORY_BUDGET_PROPERTIES_EXT};
+  VkPhysicalDeviceMemoryBudgetPropertiesEXT budget = {
+      VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_MEMORY_BUDGET_PROPERTIES_EXT};
   VkPhysicalDeviceMemoryProperties2 memory = {VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_MEMORY_PROPERTIES_2, &budget};
   vkGetPhysicalDeviceMemoryProperties2(core_->physical, &memory);
   MemoryUse use;
@@ -298,8 +309,12 @@ MemoryUse Device::memory() const {
   return use;
 }
 
-Code Device::lostReason() const { return core_->lost; }
-std::vector<std::string> Device::takeMessages() { return core_->takeMessages(); }
+Code Device::lostReason() const {
+  return core_->lost;
+}
+std::vector<std::string> Device::takeMessages() {
+  return core_->takeMessages();
+}
 
 bool Device::canSample(Format format) const {
   const VkFormat vulkan = formatInfo(format).vulkan;
@@ -314,8 +329,9 @@ bool Device::canDraw(Format format, std::uint32_t samples) const {
   const VkImageUsageFlags usage = format == Format::depth32 ? VK_IMAGE_USAGE_DEPTH_STENCIL_ATTACHMENT_BIT
                                                             : VK_IMAGE_USAGE_COLOR_ATTACHMENT_BIT;
   return formatInfo(format).vulkan != VK_FORMAT_UNDEFINED &&
-         vkGetPhysicalDeviceImageFormatProperties(core_->physical, formatInfo(format).vulkan, VK_IMAGE_TYPE_2D,
-                                                  VK_IMAGE_TILING_OPTIMAL, usage, 0, &properties) == VK_SUCCESS &&
+         vkGetPhysicalDeviceImageFormatProperties(core_->physical, formatInfo(format).vulkan,
+                                                  VK_IMAGE_TYPE_2D, VK_IMAGE_TILING_OPTIMAL, usage, 0,
+                                                  &properties) == VK_SUCCESS &&
          (properties.sampleCounts & samples);
 }
 

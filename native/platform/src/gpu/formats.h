@@ -9,7 +9,7 @@ namespace platform::gpu {
 struct FormatInfo {
   Format format = Format::none;
   VkFormat vulkan = VK_FORMAT_UNDEFINED;
-  std::uint32_t blockBytes = 0;  // of a texel, or of a block of 4 × 4
+  std::uint32_t blockBytes = 0;   // of a texel, or of a block of 4 × 4
   Format partner = Format::none;  // the other one of a plain and an sRGB form
   bool integer = false;
 };

@@ -9,11 +9,13 @@ constexpr std::uint64_t blockBytes = 16 << 20;
 constexpr std::uint64_t ownBlockFrom = 4 << 20;  // larger requests get a block that fits
 
 constexpr VkBufferUsageFlags allUses =
-    VK_BUFFER_USAGE_TRANSFER_SRC_BIT | VK_BUFFER_USAGE_TRANSFER_DST_BIT | VK_BUFFER_USAGE_UNIFORM_TEXEL_BUFFER_BIT |
-    VK_BUFFER_USAGE_UNIFORM_BUFFER_BIT | VK_BUFFER_USAGE_STORAGE_BUFFER_BIT | VK_BUFFER_USAGE_INDEX_BUFFER_BIT |
-    VK_BUFFER_USAGE_VERTEX_BUFFER_BIT;
+    VK_BUFFER_USAGE_TRANSFER_SRC_BIT | VK_BUFFER_USAGE_TRANSFER_DST_BIT |
+    VK_BUFFER_USAGE_UNIFORM_TEXEL_BUFFER_BIT | VK_BUFFER_USAGE_UNIFORM_BUFFER_BIT |
+    VK_BUFFER_USAGE_STORAGE_BUFFER_BIT | VK_BUFFER_USAGE_INDEX_BUFFER_BIT | VK_BUFFER_USAGE_VERTEX_BUFFER_BIT;
 
-std::uint64_t roundUp(std::uint64_t value, std::uint64_t step) { return (value + step - 1) / step * step; }
+std::uint64_t roundUp(std::uint64_t value, std::uint64_t step) {
+  return (value + step - 1) / step * step;
+}
 
 VkBufferCreateInfo bufferInfo(std::uint64_t bytes) {
   VkBufferCreateInfo info = {VK_STRUCTURE_TYPE_BUFFER_CREATE_INFO};
@@ -23,18 +25,6 @@ VkBufferCreateInfo bufferInfo(std::uint64_t bytes) {
 }
 
 }  // namespace
-
-struct Block {
-  VkDeviceMemory memory = VK_NULL_HANDLE;
-  VkBuffer buffer = VK_NULL_HANDLE;
-  std::byte* mapped = nullptr;
-  std::uint64_t bytes = 0;
-  std::uint32_t type = 0;
-  bool image = false;
-  std::map<std::uint64_t, std::uint64_t> free;  // offset → bytes; neighbours are joined
-
-  bool empty() const { return free.size() == 1 && free.begin()->second == bytes; }
-};
 
 void Memory::open(VkDevice device, VkPhysicalDevice physical) {
   device_ = device;
@@ -46,7 +36,8 @@ void Memory::open(VkDevice device, VkPhysicalDevice physical) {
   bufferAlignment_ = std::max({std::uint64_t{64}, limits.minUniformBufferOffsetAlignment,
                                limits.minStorageBufferOffsetAlignment, limits.minTexelBufferOffsetAlignment});
   const VkBufferCreateInfo info = bufferInfo(blockBytes);
-  VkDeviceBufferMemoryRequirements question = {VK_STRUCTURE_TYPE_DEVICE_BUFFER_MEMORY_REQUIREMENTS, nullptr, &info};
+  VkDeviceBufferMemoryRequirements question = {VK_STRUCTURE_TYPE_DEVICE_BUFFER_MEMORY_REQUIREMENTS, nullptr,
+                                               &info};
   VkMemoryRequirements2 answer = {VK_STRUCTURE_TYPE_MEMORY_REQUIREMENTS_2};
   vkGetDeviceBufferMemoryRequirements(device_, &question, &answer);
   bufferTypes_ = answer.memoryRequirements.memoryTypeBits;
@@ -88,7 +79,8 @@ VkResult Memory::takeImage(VkImage image, Range& out) {
   return take(typeFor(needs.memoryTypeBits, MemoryKind::device), true, needs.size, needs.alignment, out);
 }
 
-VkResult Memory::take(std::uint32_t type, bool image, std::uint64_t bytes, std::uint64_t alignment, Range& out) {
+VkResult Memory::take(std::uint32_t type, bool image, std::uint64_t bytes, std::uint64_t alignment,
+                      Range& out) {
   out = {};
   if (type >= VK_MAX_MEMORY_TYPES) return VK_ERROR_OUT_OF_DEVICE_MEMORY;
   bytes = roundUp(std::max<std::uint64_t>(bytes, 1), bufferAlignment_);
@@ -106,7 +98,8 @@ VkResult Memory::take(std::uint32_t type, bool image, std::uint64_t bytes, std::
         block.free.erase(it);
       }
       if (end < freeEnd) block.free.emplace(end, freeEnd - end);
-      out = {&block, block.memory, block.buffer, offset, bytes, block.mapped ? block.mapped + offset : nullptr};
+      out = {&block, block.memory, block.buffer,
+             offset, bytes,        block.mapped ? block.mapped + offset : nullptr};
       return true;
     }
     return false;
@@ -190,7 +183,8 @@ void Memory::give(const Range& range) {
   if (!block.empty()) return;
   // One empty block stays: a frame that makes and drops the same things every time would ask for it again.
   Pool& pool = pools_[block.image][block.type];
-  const auto spare = std::count_if(pool.begin(), pool.end(), [](const auto& other) { return other->empty(); });
+  const auto spare =
+      std::count_if(pool.begin(), pool.end(), [](const auto& other) { return other->empty(); });
   if (spare < 2 && block.bytes == blockBytes) return;
   destroy(block);
   std::erase_if(pool, [&](const auto& other) { return other.get() == &block; });

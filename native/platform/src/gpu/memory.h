@@ -18,7 +18,18 @@ enum class MemoryKind : std::uint8_t {
   readback,  // written by the card, read by the processor
 };
 
-struct Block;
+// One allocation.
+struct Block {
+  VkDeviceMemory memory = VK_NULL_HANDLE;
+  VkBuffer buffer = VK_NULL_HANDLE;
+  std::byte* mapped = nullptr;
+  std::uint64_t bytes = 0;
+  std::uint32_t type = 0;
+  bool image = false;
+  std::map<std::uint64_t, std::uint64_t> free;  // offset → bytes; neighbours are joined
+
+  bool empty() const { return free.size() == 1 && free.begin()->second == bytes; }
+};
 
 // A part of a block of the card's memory.
 struct Range {
@@ -30,8 +41,8 @@ struct Range {
   std::byte* mapped = nullptr;  // this range, when the processor can reach it
 };
 
-// Hands out parts of large blocks, because an allocation of its own for each small mesh is slow and their number
-// is limited. Any thread.
+// Hands out parts of large blocks, because an allocation of its own for each small mesh is slow and their
+// number is limited. Any thread.
 class Memory {
  public:
   void open(VkDevice device, VkPhysicalDevice physical);

@@ -46,8 +46,8 @@ VkResult makeImage(const Core& core, const TextureDesc& desc, Image& image) {
     info.usage |= depth ? VK_IMAGE_USAGE_DEPTH_STENCIL_ATTACHMENT_BIT : VK_IMAGE_USAGE_COLOR_ATTACHMENT_BIT;
   }
   VkImageFormatProperties limits;
-  VkResult result = vkGetPhysicalDeviceImageFormatProperties(core.physical, info.format, info.imageType, info.tiling,
-                                                             info.usage, info.flags, &limits);
+  VkResult result = vkGetPhysicalDeviceImageFormatProperties(core.physical, info.format, info.imageType,
+                                                             info.tiling, info.usage, info.flags, &limits);
   if (result != VK_SUCCESS) return result;
   if (desc.width > limits.maxExtent.width || desc.height > limits.maxExtent.height ||
       desc.layers > limits.maxArrayLayers || !(limits.sampleCounts & desc.samples)) {
@@ -75,7 +75,9 @@ void packRows(const Pixels& pixels, std::size_t row, std::uint32_t rows, std::by
 
 // --- textures ---
 
-Image::~Image() { core->passage.retire({flat, array, attachment, shown ? VK_NULL_HANDLE : parts.image}, memory); }
+Image::~Image() {
+  core->passage.retire({flat, array, attachment, shown ? VK_NULL_HANDLE : parts.image}, memory);
+}
 
 Code Device::makeTexture(const TextureDesc& desc, Texture& out) {
   out = nullptr;
@@ -106,7 +108,11 @@ Code Device::makeTexture(const TextureDesc& desc, Texture& out) {
   image->parts = {VK_NULL_HANDLE,
                   desc.format == Format::depth32 ? VkImageAspectFlags{VK_IMAGE_ASPECT_DEPTH_BIT}
                                                  : VkImageAspectFlags{VK_IMAGE_ASPECT_COLOR_BIT},
-                  desc.width, desc.height, levels, desc.layers, format.integer};
+                  desc.width,
+                  desc.height,
+                  levels,
+                  desc.layers,
+                  format.integer};
   VkResult result = makeImage(*core_, desc, *image);
   if (result == VK_SUCCESS) result = core_->memory.takeImage(image->parts.image, image->memory);
   if (result == VK_SUCCESS) {
@@ -128,7 +134,8 @@ Code Device::makeTexture(const TextureDesc& desc, Texture& out) {
   std::uint64_t total = 0;
   for (std::size_t i = 0; i < given; ++i) {
     const auto level = static_cast<std::uint32_t>(i % givenLevels);
-    const std::uint32_t width = std::max(desc.width >> level, 1u), height = std::max(desc.height >> level, 1u);
+    const std::uint32_t width = std::max(desc.width >> level, 1u),
+                        height = std::max(desc.height >> level, 1u);
     sizes.push_back({width, height, rowBytes(desc.format, width), rowCount(desc.format, height), total});
     total += (sizes.back().row * sizes.back().rows + 15) / 16 * 16;
   }
@@ -182,7 +189,9 @@ Code Device::makeView(const Texture& texture, Format format, Texture& out) {
 
 // --- buffers ---
 
-BufferObject::~BufferObject() { core->passage.retire({view}, memory); }
+BufferObject::~BufferObject() {
+  core->passage.retire({view}, memory);
+}
 
 VkBufferView BufferObject::texelView() const {
   std::lock_guard lock(viewMutex);
@@ -275,7 +284,9 @@ Code Device::makeTimestamps(std::uint32_t count, Timestamps& out) {
   return errorNone;
 }
 
-double Device::timestampFrequency() const { return 1e9 / core_->timestampPeriod; }
+double Device::timestampFrequency() const {
+  return 1e9 / core_->timestampPeriod;
+}
 
 Code Device::readTimestamp(const Timestamps& stamps, std::uint32_t index, bool wait, std::uint64_t& ticks) {
   if (!stamps || index >= stamps->writtenIn.size() || !stamps->writtenIn[index]) return errorInvalidArgument;

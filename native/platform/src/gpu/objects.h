@@ -14,15 +14,17 @@ struct Image final : TextureInfo {
   Texture shown;  // of a view: the texture whose texels it shows
   ImageParts parts;
   Range memory;
-  VkImageView flat = VK_NULL_HANDLE;        // "Texture2D"
-  VkImageView array = VK_NULL_HANDLE;       // "Texture2DArray"
-  VkImageView attachment = VK_NULL_HANDLE;  // drawn to; null when it can't be
+  VkImageView flat = VK_NULL_HANDLE;              // "Texture2D"
+  VkImageView array = VK_NULL_HANDLE;             // "Texture2DArray"
+  VkImageView attachment = VK_NULL_HANDLE;        // drawn to; null when it can't be
   mutable std::atomic<std::uint64_t> usedIn = 0;  // the last recording that used it
 
   ~Image();
   const Image& texels() const { return shown ? static_cast<const Image&>(*shown) : *this; }
 };
-inline const Image& imageOf(const Texture& texture) { return static_cast<const Image&>(*texture); }
+inline const Image& imageOf(const Texture& texture) {
+  return static_cast<const Image&>(*texture);
+}
 
 // Memory in which the contents of dynamic buffers follow each other.
 struct RingChunk {
@@ -52,17 +54,21 @@ struct BufferObject final : BufferInfo {
   ~BufferObject();
   VkBufferView texelView() const;
 };
-inline const BufferObject& bufferOf(const Buffer& buffer) { return static_cast<const BufferObject&>(*buffer); }
+inline const BufferObject& bufferOf(const Buffer& buffer) {
+  return static_cast<const BufferObject&>(*buffer);
+}
 
 struct ShaderObject final : ShaderInfo {
   std::shared_ptr<Core> core;
   VkShaderModule module = VK_NULL_HANDLE;
   std::string entry;
-  std::vector<BindingNeed> needs;
+  std::vector<ShaderSlot> slots;
 
   ~ShaderObject() { vkDestroyShaderModule(core->device, module, nullptr); }
 };
-inline const ShaderObject& shaderOf(const Shader& shader) { return static_cast<const ShaderObject&>(*shader); }
+inline const ShaderObject& shaderOf(const Shader& shader) {
+  return static_cast<const ShaderObject&>(*shader);
+}
 
 struct PipelineObject final : PipelineDesc {
   // One for each set of target formats; only ever added to, so that drawing reads the list without a lock.

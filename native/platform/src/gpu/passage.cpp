@@ -42,8 +42,9 @@ void Passage::abandon(std::uint64_t recording) {
 void Passage::update() {
   std::uint64_t reached = 0;
   if (!lost_ && vkGetSemaphoreCounterValue(device_, semaphore_, &reached) != VK_SUCCESS) lost_ = true;
-  std::erase_if(unfinished_,
-                [&](const Recording& entry) { return entry.value != 0 && (lost_ || entry.value <= reached); });
+  std::erase_if(unfinished_, [&](const Recording& entry) {
+    return entry.value != 0 && (lost_ || entry.value <= reached);
+  });
 }
 
 Passage::State Passage::state(std::uint64_t recording) {
@@ -104,18 +105,22 @@ void Passage::lose() {
 void Passage::destroy(const Retired& retired) const {
   const std::uint64_t value = retired.handle.value;
   switch (retired.handle.type) {
-    case VK_OBJECT_TYPE_IMAGE: return vkDestroyImage(device_, reinterpret_cast<VkImage>(value), nullptr);
+    case VK_OBJECT_TYPE_IMAGE:
+      return vkDestroyImage(device_, reinterpret_cast<VkImage>(value), nullptr);
     case VK_OBJECT_TYPE_IMAGE_VIEW:
       return vkDestroyImageView(device_, reinterpret_cast<VkImageView>(value), nullptr);
     case VK_OBJECT_TYPE_BUFFER_VIEW:
       return vkDestroyBufferView(device_, reinterpret_cast<VkBufferView>(value), nullptr);
-    case VK_OBJECT_TYPE_SAMPLER: return vkDestroySampler(device_, reinterpret_cast<VkSampler>(value), nullptr);
-    case VK_OBJECT_TYPE_PIPELINE: return vkDestroyPipeline(device_, reinterpret_cast<VkPipeline>(value), nullptr);
+    case VK_OBJECT_TYPE_SAMPLER:
+      return vkDestroySampler(device_, reinterpret_cast<VkSampler>(value), nullptr);
+    case VK_OBJECT_TYPE_PIPELINE:
+      return vkDestroyPipeline(device_, reinterpret_cast<VkPipeline>(value), nullptr);
     case VK_OBJECT_TYPE_QUERY_POOL:
       return vkDestroyQueryPool(device_, reinterpret_cast<VkQueryPool>(value), nullptr);
     case VK_OBJECT_TYPE_COMMAND_POOL:
       return vkDestroyCommandPool(device_, reinterpret_cast<VkCommandPool>(value), nullptr);
-    default: return memory_->give(retired.memory);
+    default:
+      return memory_->give(retired.memory);
   }
 }
 

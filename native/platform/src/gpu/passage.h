@@ -28,8 +28,8 @@ struct Handle {
 };
 
 // Knows which recordings the card has not finished yet, and frees what was dropped once it has passed them.
-// A recording may use whatever was alive while it was open, so what is dropped waits for every recording that had
-// begun by then; nothing has to be counted while drawing. Any thread.
+// A recording may use whatever was alive while it was open, so what is dropped waits for every recording that
+// had begun by then; nothing has to be counted while drawing. Any thread.
 class Passage {
  public:
   [[nodiscard]] VkResult open(VkDevice device, Memory& memory);

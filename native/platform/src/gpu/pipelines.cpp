@@ -16,7 +16,9 @@ constexpr std::uint32_t mostStreams = 8;
 
 // "TEXCOORD" and "TEXCOORD0" are the same input, in any case.
 bool sameInput(std::string_view a, std::string_view b) {
-  auto stem = [](std::string_view name) { return name.ends_with('0') ? name.substr(0, name.size() - 1) : name; };
+  auto stem = [](std::string_view name) {
+    return name.ends_with('0') ? name.substr(0, name.size() - 1) : name;
+  };
   return pv::equalsIgnoringCase(stem(a), stem(b));
 }
 
@@ -29,10 +31,14 @@ const InputElement* elementFor(const InputLayout& layout, const ShaderInput& inp
 
 VkCompareOp compareOp(Compare compare) {
   switch (compare) {
-    case Compare::lessEqual: return VK_COMPARE_OP_LESS_OR_EQUAL;
-    case Compare::greaterEqual: return VK_COMPARE_OP_GREATER_OR_EQUAL;
-    case Compare::equal: return VK_COMPARE_OP_EQUAL;
-    default: return VK_COMPARE_OP_ALWAYS;
+    case Compare::lessEqual:
+      return VK_COMPARE_OP_LESS_OR_EQUAL;
+    case Compare::greaterEqual:
+      return VK_COMPARE_OP_GREATER_OR_EQUAL;
+    case Compare::equal:
+      return VK_COMPARE_OP_EQUAL;
+    default:
+      return VK_COMPARE_OP_ALWAYS;
   }
 }
 
@@ -53,20 +59,24 @@ VkPipelineColorBlendAttachmentState blendState(const BlendState& state) {
 
 }  // namespace
 
-Code Device::makeShader(const std::string& name, Bytes code, Shader& out) {
+Code Device::makeShader(const std::string& name, std::span<const std::uint32_t> code, Shader& out) {
   out = nullptr;
-  SpirvContents contents;
-  if (!readSpirv(code, contents)) return errorInvalidArgument;
+  auto needs = shaderNeeds(code);
+  if (!needs) return errorInvalidArgument;
+  for (const ShaderSlot& slot : needs->slots) {
+    if (slot.binding < 0 || slot.binding >= static_cast<int>(bindingCount)) return errorInvalidArgument;
+  }
+  const ShaderCode plain = withoutInputNames(code);  // not every driver takes them
   VkShaderModuleCreateInfo info = {VK_STRUCTURE_TYPE_SHADER_MODULE_CREATE_INFO};
-  info.codeSize = contents.code.size() * 4;
-  info.pCode = contents.code.data();
+  info.codeSize = plain.size() * 4;
+  info.pCode = plain.data();
   auto shader = std::make_shared<ShaderObject>();
   shader->core = core_;
   shader->name = name;
-  shader->stage = contents.stage;
-  shader->inputs = std::move(contents.inputs);
-  shader->entry = std::move(contents.entry);
-  shader->needs = std::move(contents.needs);
+  shader->stage = needs->stage;
+  shader->inputs = std::move(needs->inputs);
+  shader->entry = std::move(needs->entry);
+  shader->slots = std::move(needs->slots);
   const VkResult result = vkCreateShaderModule(core_->device, &info, nullptr, &shader->module);
   if (result != VK_SUCCESS) return core_->check(result);
   core_->name(VK_OBJECT_TYPE_SHADER_MODULE, shader->module, name);
@@ -76,22 +86,22 @@ Code Device::makeShader(const std::string& name, Bytes code, Shader& out) {
 
 Code Device::makePipeline(const PipelineDesc& desc, Pipeline& out) {
   out = nullptr;
-  if (!desc.vertex || desc.vertex->stage != Stage::vertex || (desc.pixel && desc.pixel->stage != Stage::pixel) ||
-      desc.layout.streams.size() > mostStreams) {
+  if (!desc.vertex || desc.vertex->stage != ShaderStage::vertex ||
+      (desc.pixel && desc.pixel->stage != ShaderStage::pixel) || desc.layout.streams.size() > mostStreams) {
     return errorInvalidArgument;
   }
   for (const ShaderInput& input : desc.vertex->inputs) {
     const InputElement* element = elementFor(desc.layout, input);
     if (!element || element->stream >= desc.layout.streams.size()) return errorInvalidArgument;
   }
-  std::vector<BindingNeed> needs = shaderOf(desc.vertex).needs;
+  std::vector<ShaderSlot> slots = shaderOf(desc.vertex).slots;
   if (desc.pixel) {
-    const auto& more = shaderOf(desc.pixel).needs;
-    needs.insert(needs.end(), more.begin(), more.end());
+    const auto& more = shaderOf(desc.pixel).slots;
+    slots.insert(slots.end(), more.begin(), more.end());
   }
   auto pipeline = std::make_shared<PipelineObject>(desc);
   pipeline->core = core_;
-  const VkResult result = core_->bindingLayout(needs, pipeline->bindings);
+  const VkResult result = core_->bindingLayout(slots, pipeline->bindings);
   if (result != VK_SUCCESS) return core_->check(result);
   const auto& named = pipeline->bindings->named;
   if (std::popcount(named[0]) + std::popcount(named[1]) > static_cast<int>(mostBindings)) {
@@ -144,7 +154,8 @@ VkResult PipelineObject::make(const TargetFormats& targets, VkPipeline& out) con
     if (!shader) continue;
     VkPipelineShaderStageCreateInfo& stage = stages[stageCount++];
     stage.sType = VK_STRUCTURE_TYPE_PIPELINE_SHADER_STAGE_CREATE_INFO;
-    stage.stage = shader->stage == Stage::vertex ? VK_SHADER_STAGE_VERTEX_BIT : VK_SHADER_STAGE_FRAGMENT_BIT;
+    stage.stage =
+        shader->stage == ShaderStage::vertex ? VK_SHADER_STAGE_VERTEX_BIT : VK_SHADER_STAGE_FRAGMENT_BIT;
     stage.module = shaderOf(shader).module;
     stage.pName = shaderOf(shader).entry.c_str();
   }
@@ -154,7 +165,8 @@ VkResult PipelineObject::make(const TargetFormats& targets, VkPipeline& out) con
   std::uint32_t used = 0;
   for (const ShaderInput& input : vertex->inputs) {
     const InputElement& element = *elementFor(layout, input);
-    attributes.push_back({input.location, element.stream, formatInfo(element.format).vulkan, element.offset});
+    attributes.push_back({static_cast<std::uint32_t>(input.location), element.stream,
+                          formatInfo(element.format).vulkan, element.offset});
     used |= 1u << element.stream;
   }
   std::vector<VkVertexInputBindingDescription> streams;
@@ -171,13 +183,15 @@ VkResult PipelineObject::make(const TargetFormats& targets, VkPipeline& out) con
   inputs.vertexAttributeDescriptionCount = static_cast<std::uint32_t>(attributes.size());
   inputs.pVertexAttributeDescriptions = attributes.data();
 
-  VkPipelineInputAssemblyStateCreateInfo assembly = {VK_STRUCTURE_TYPE_PIPELINE_INPUT_ASSEMBLY_STATE_CREATE_INFO};
+  VkPipelineInputAssemblyStateCreateInfo assembly = {
+      VK_STRUCTURE_TYPE_PIPELINE_INPUT_ASSEMBLY_STATE_CREATE_INFO};
   assembly.topology = topology == Topology::triangles ? VK_PRIMITIVE_TOPOLOGY_TRIANGLE_LIST
                                                       : VK_PRIMITIVE_TOPOLOGY_TRIANGLE_STRIP;
   VkPipelineViewportStateCreateInfo viewport = {VK_STRUCTURE_TYPE_PIPELINE_VIEWPORT_STATE_CREATE_INFO};
   viewport.viewportCount = viewport.scissorCount = 1;
 
-  VkPipelineRasterizationStateCreateInfo rasterizer = {VK_STRUCTURE_TYPE_PIPELINE_RASTERIZATION_STATE_CREATE_INFO};
+  VkPipelineRasterizationStateCreateInfo rasterizer = {
+      VK_STRUCTURE_TYPE_PIPELINE_RASTERIZATION_STATE_CREATE_INFO};
   rasterizer.depthClampEnable = !raster.depthClip;
   rasterizer.cullMode = raster.cull == Cull::back ? VK_CULL_MODE_BACK_BIT : VK_CULL_MODE_NONE;
   rasterizer.frontFace = VK_FRONT_FACE_COUNTER_CLOCKWISE;
@@ -190,7 +204,8 @@ VkResult PipelineObject::make(const TargetFormats& targets, VkPipeline& out) con
   samples.rasterizationSamples = static_cast<VkSampleCountFlagBits>(targets.samples);
   samples.alphaToCoverageEnable = blend.alphaToCoverage && pixel;
 
-  VkPipelineDepthStencilStateCreateInfo depthTest = {VK_STRUCTURE_TYPE_PIPELINE_DEPTH_STENCIL_STATE_CREATE_INFO};
+  VkPipelineDepthStencilStateCreateInfo depthTest = {
+      VK_STRUCTURE_TYPE_PIPELINE_DEPTH_STENCIL_STATE_CREATE_INFO};
   depthTest.depthTestEnable = depth.write || depth.compare != Compare::always;
   depthTest.depthWriteEnable = depth.write;
   depthTest.depthCompareOp = compareOp(depth.compare);
@@ -224,7 +239,8 @@ VkResult PipelineObject::make(const TargetFormats& targets, VkPipeline& out) con
   info.pColorBlendState = &blending;
   info.pDynamicState = &changing;
   info.layout = bindings->pipeline;
-  const VkResult result = vkCreateGraphicsPipelines(core->device, core->pipelineCache, 1, &info, nullptr, &out);
+  const VkResult result =
+      vkCreateGraphicsPipelines(core->device, core->pipelineCache, 1, &info, nullptr, &out);
   if (result == VK_SUCCESS) core->name(VK_OBJECT_TYPE_PIPELINE, out, name);
   return result;
 }
@@ -251,7 +267,8 @@ bool Device::savePipelineCache(const std::string& path) const {
   std::size_t size = 0;
   if (vkGetPipelineCacheData(core_->device, core_->pipelineCache, &size, nullptr) != VK_SUCCESS) return false;
   std::string data(size, '\0');
-  if (vkGetPipelineCacheData(core_->device, core_->pipelineCache, &size, data.data()) != VK_SUCCESS) return false;
+  if (vkGetPipelineCacheData(core_->device, core_->pipelineCache, &size, data.data()) != VK_SUCCESS)
+    return false;
   data.resize(size);
   return pv::writeFileAtomically(path, pv::sha256Hex(data.data(), data.size()) + data);
 }

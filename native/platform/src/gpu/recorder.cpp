@@ -215,8 +215,8 @@ void Commands::Recorder::settleTextures(std::uint64_t bindings) {
     if (!texture) continue;
     const Image& image = imageOf(texture).texels();
     image.usedIn.store(now_.recording, std::memory_order_relaxed);
-    const bool drawnTo = (colour_ && &image == &imageOf(colour_).texels()) ||
-                         (depth_ && &image == &imageOf(depth_).texels());
+    const bool drawnTo =
+        (colour_ && &image == &imageOf(colour_).texels()) || (depth_ && &image == &imageOf(depth_).texels());
     if (!drawnTo && !away_.empty()) want(image, homeLayout);
   }
   if (barriers_.empty()) return;
@@ -236,32 +236,39 @@ void Commands::Recorder::push(const BindingLayout& layout, const std::array<std:
   auto add = [&](std::uint32_t binding) {
     VkWriteDescriptorSet& write = writes[count];
     Info& info = infos[count++];
-    write = {VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET, nullptr, VK_NULL_HANDLE, binding, 0, 1,
-             VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER, nullptr, nullptr, nullptr};
+    write = {VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
+             nullptr,
+             VK_NULL_HANDLE,
+             binding,
+             0,
+             1,
+             VK_DESCRIPTOR_TYPE_SAMPLER,
+             nullptr,
+             nullptr,
+             nullptr};
     const std::uint32_t slot = binding - firstTexture;
     auto range = [&](const Buffer& buffer) {
       const BufferObject* object = buffer ? &bufferOf(buffer) : nullptr;
-      info.buffer = object && object->buffer ? VkDescriptorBufferInfo{object->buffer, object->offset, object->size}
-                                             : VkDescriptorBufferInfo{VK_NULL_HANDLE, 0, VK_WHOLE_SIZE};
+      info.buffer = object && object->buffer
+                        ? VkDescriptorBufferInfo{object->buffer, object->offset, object->size}
+                        : VkDescriptorBufferInfo{VK_NULL_HANDLE, 0, VK_WHOLE_SIZE};
       write.pBufferInfo = &info.buffer;
     };
-    switch (const Need need = layout.needs[binding]) {
-      case Need::constants:
+    write.descriptorType = descriptorType(layout.kinds[binding]);
+    switch (layout.kinds[binding]) {
+      case ShaderSlotKind::constants:
         range(binding < constants_.size() ? constants_[binding] : nullptr);
         break;
-      case Need::structuredBuffer:
-        write.descriptorType = VK_DESCRIPTOR_TYPE_STORAGE_BUFFER;
+      case ShaderSlotKind::structuredBuffer:
         range(buffers_[slot]);
         break;
-      case Need::sampler: {
+      case ShaderSlotKind::sampler: {
         const Sampler& sampler = samplers_[(binding - firstSampler) % samplers_.size()];
-        write.descriptorType = VK_DESCRIPTOR_TYPE_SAMPLER;
         info.image = {sampler ? sampler->sampler : core_->plainSampler, VK_NULL_HANDLE, homeLayout};
         write.pImageInfo = &info.image;
         break;
       }
-      case Need::texelBuffer:
-        write.descriptorType = VK_DESCRIPTOR_TYPE_UNIFORM_TEXEL_BUFFER;
+      case ShaderSlotKind::texelBuffer:
         info.view = buffers_[slot] ? bufferOf(buffers_[slot]).texelView() : VK_NULL_HANDLE;
         write.pTexelBufferView = &info.view;
         break;
@@ -271,9 +278,9 @@ void Commands::Recorder::push(const BindingLayout& layout, const std::array<std:
                       (depth_ && &image->texels() == &imageOf(depth_).texels()))) {
           image = nullptr;
         }
-        write.descriptorType = VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE;
         info.image = {VK_NULL_HANDLE, VK_NULL_HANDLE, homeLayout};
-        if (image) info.image.imageView = need == Need::textureArray ? image->array : image->flat;
+        if (image)
+          info.image.imageView = layout.layered[1] >> (binding - 64) & 1 ? image->array : image->flat;
         write.pImageInfo = &info.image;
       }
     }
@@ -284,7 +291,8 @@ void Commands::Recorder::push(const BindingLayout& layout, const std::array<std:
     }
     changed_[half] &= ~bindings[half];
   }
-  core_->pushDescriptors(now_.main, VK_PIPELINE_BIND_POINT_GRAPHICS, layout.pipeline, 0, count, writes.data());
+  core_->pushDescriptors(now_.main, VK_PIPELINE_BIND_POINT_GRAPHICS, layout.pipeline, 0, count,
+                         writes.data());
 }
 
 void Commands::Recorder::bindStreams() {
@@ -313,8 +321,9 @@ Code Commands::Recorder::submit(VkSemaphore waitFor, VkSemaphore signal) {
       Core::Work work = {now_.recording, {VK_NULL_HANDLE, now_.main}, waitFor, signal};
       if (!before_.empty() || !resets_.empty()) {
         work.buffers[0] = now_.buffers[0];
-        beginCommands(work.buffers[0]);
-        for (const auto& [stamps, index] : resets_) vkCmdResetQueryPool(work.buffers[0], stamps->pool, index, 1);
+        fail(core_->check(beginCommands(work.buffers[0])));
+        for (const auto& [stamps, index] : resets_)
+          vkCmdResetQueryPool(work.buffers[0], stamps->pool, index, 1);
         resets_.clear();
         before_.record(work.buffers[0]);
         fail(core_->check(vkEndCommandBuffer(work.buffers[0])));

@@ -9,8 +9,9 @@
 
 namespace platform::gpu {
 
-// What stands behind Commands. Each submission has two command buffers: "before" holds texture updates and resets
-// of timestamps that nothing drawn so far depends on, so that they don't interrupt the drawing in "main".
+// What stands behind Commands. Each submission has two command buffers: "before" holds texture updates and
+// resets of timestamps that nothing drawn so far depends on, so that they don't interrupt the drawing in
+// "main".
 class Commands::Recorder {
  public:
   Recorder(std::shared_ptr<Core> core, std::string name);
@@ -63,7 +64,9 @@ class Commands::Recorder {
   };
 
   bool open();  // a recording, if none is
-  void fail(Code code) { if (!failure_) failure_ = code; }
+  void fail(Code code) {
+    if (!failure_) failure_ = code;
+  }
   Slice take(std::size_t bytes);
 
   void beginRendering();

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "gpu/native_surface.h"
 #include "gpu/recorder.h"
 
 namespace platform::gpu {
@@ -133,12 +134,13 @@ Surface::~Surface() = default;
 Surface::Surface(Surface&&) noexcept = default;
 Surface& Surface::operator=(Surface&&) noexcept = default;
 
-Code Surface::create(const Device& device, const SurfaceSource& source, std::uint32_t width, std::uint32_t height) {
+Code Surface::create(const Device& device, const NativeWindow& window, std::uint32_t width,
+                     std::uint32_t height) {
   chain_ = nullptr;
   auto chain = std::make_unique<Chain>();
   chain->device = device;
   chain->core = device.core();
-  if (source.make) chain->surface = reinterpret_cast<VkSurfaceKHR>(source.make(source.window, chain->core->instance));
+  chain->surface = makeNativeSurface(chain->core->instance, window);
   VkBool32 able = VK_FALSE;
   if (chain->surface) {
     vkGetPhysicalDeviceSurfaceSupportKHR(chain->core->physical, chain->core->family, chain->surface, &able);
@@ -189,7 +191,8 @@ Code Surface::present(Commands& commands, bool verticalSync) {
                                    VK_NULL_HANDLE, &index);
     chain.stale = result == VK_ERROR_OUT_OF_DATE_KHR || result == VK_SUBOPTIMAL_KHR;
   }
-  if (result == VK_ERROR_OUT_OF_DATE_KHR) return commands.submit();  // the window is changing; the next frame fits
+  if (result == VK_ERROR_OUT_OF_DATE_KHR)
+    return commands.submit();  // the window is changing; the next frame fits
   if (result != VK_SUCCESS && result != VK_SUBOPTIMAL_KHR) return core.check(result);
 
   const VkSemaphore arrived = chain.arrived[chain.next];
@@ -214,8 +217,14 @@ Code Surface::present(Commands& commands, bool verticalSync) {
   return core.check(result);
 }
 
-bool Surface::tearing() const { return chain_ && chain_->tearing; }
-bool Surface::secondChoice() const { return chain_ && chain_->secondChoice; }
-std::uint32_t Surface::bufferCount() const { return chain_ ? static_cast<std::uint32_t>(chain_->images.size()) : 0; }
+bool Surface::tearing() const {
+  return chain_ && chain_->tearing;
+}
+bool Surface::secondChoice() const {
+  return chain_ && chain_->secondChoice;
+}
+std::uint32_t Surface::bufferCount() const {
+  return chain_ ? static_cast<std::uint32_t>(chain_->images.size()) : 0;
+}
 
 }  // namespace platform::gpu

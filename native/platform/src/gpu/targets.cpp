@@ -29,9 +29,11 @@ void Commands::Recorder::setTargets(const Texture& colour, const Texture& depth)
     colour_ = colour;
     depth_ = depth;
     const Texture& any = colour ? colour : depth;
-    formats_ = {colour ? colour->format : Format::none, depth ? depth->format : Format::none, any ? any->samples : 1};
+    formats_ = {colour ? colour->format : Format::none, depth ? depth->format : Format::none,
+                any ? any->samples : 1};
     extent_ = {any ? any->width : 0, any ? any->height : 0};
-    if (colour && depth) extent_ = {std::min(colour->width, depth->width), std::min(colour->height, depth->height)};
+    if (colour && depth)
+      extent_ = {std::min(colour->width, depth->width), std::min(colour->height, depth->height)};
     pipelineChanged_ = true;
     changed_[1] = ~std::uint64_t{0};  // a texture that was drawn to may now be sampled, or the other way
   }
@@ -71,8 +73,8 @@ void Commands::Recorder::beginRendering() {
   auto attachment = [&](const Texture& texture, VkImageLayout layout, bool clear, const VkClearValue& value) {
     VkRenderingAttachmentInfo info = {VK_STRUCTURE_TYPE_RENDERING_ATTACHMENT_INFO};
     const Image& image = imageOf(texture);
-    const bool whole = extent_.width == image.width && extent_.height == image.height &&
-                       image.levels == 1 && image.layers == 1;
+    const bool whole = extent_.width == image.width && extent_.height == image.height && image.levels == 1 &&
+                       image.layers == 1;
     want(image.texels(), layout, !clear || !whole);
     info.imageView = image.attachment;
     info.imageLayout = layout;
@@ -113,7 +115,8 @@ void Commands::Recorder::endRendering() {
 // Waits for what was done to the texture before, and gives it the layout for what comes.
 void Commands::Recorder::want(const Image& image, VkImageLayout layout, bool contents) {
   image.usedIn.store(now_.recording, std::memory_order_relaxed);
-  const auto entry = std::find_if(away_.begin(), away_.end(), [&](const Away& away) { return away.parts.image == image.parts.image; });
+  const auto entry = std::find_if(away_.begin(), away_.end(),
+                                  [&](const Away& away) { return away.parts.image == image.parts.image; });
   const VkImageLayout from = entry == away_.end() ? homeLayout : entry->layout;
   const bool readOnly = layout == homeLayout || layout == VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL;
   if (from == layout && readOnly) return;
@@ -150,7 +153,10 @@ void Commands::Recorder::resolve(const Image& from, const Image& to) {
   want(from.texels(), VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL);
   want(to.texels(), VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL);
   flushBarriers();
-  const VkImageResolve region = {firstLevel(from), {}, firstLevel(to), {},
+  const VkImageResolve region = {firstLevel(from),
+                                 {},
+                                 firstLevel(to),
+                                 {},
                                  {std::min(from.width, to.width), std::min(from.height, to.height), 1}};
   vkCmdResolveImage(now_.main, from.parts.image, VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL, to.parts.image,
                     VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1, &region);
@@ -158,14 +164,18 @@ void Commands::Recorder::resolve(const Image& from, const Image& to) {
 
 void Commands::Recorder::copy(const Image& from, const Image& to) {
   const bool sameKind = from.format == to.format || formatInfo(from.format).partner == to.format;
-  if (!sameKind || from.samples != to.samples || &from.texels() == &to.texels()) return fail(errorInvalidArgument);
+  if (!sameKind || from.samples != to.samples || &from.texels() == &to.texels())
+    return fail(errorInvalidArgument);
   if (!open()) return;
   endRendering();
   want(from.texels(), VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL);
   want(to.texels(), VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL);
   flushBarriers();
   const std::uint32_t layers = std::min(from.layers, to.layers);
-  const VkImageCopy region = {firstLevel(from, layers), {}, firstLevel(to, layers), {},
+  const VkImageCopy region = {firstLevel(from, layers),
+                              {},
+                              firstLevel(to, layers),
+                              {},
                               {std::min(from.width, to.width), std::min(from.height, to.height), 1}};
   vkCmdCopyImage(now_.main, from.parts.image, VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL, to.parts.image,
                  VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1, &region);
@@ -179,12 +189,14 @@ void Commands::Recorder::copyOut(const Image& from, VkImage to, VkExtent2D size)
   barriers_.push_back(imageBarrier(screen, VK_IMAGE_LAYOUT_UNDEFINED, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL));
   flushBarriers();
   const VkImageSubresourceLayers target = {VK_IMAGE_ASPECT_COLOR_BIT, 0, 0, 1};
-  const VkImageBlit region = {firstLevel(from), {{}, corner(from.width, from.height)}, target,
-                              {{}, corner(size.width, size.height)}};
+  const VkImageBlit region = {
+      firstLevel(from), {{}, corner(from.width, from.height)}, target, {{}, corner(size.width, size.height)}};
   const bool same = from.width == size.width && from.height == size.height;
   vkCmdBlitImage(now_.main, from.parts.image, VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL, to,
-                 VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1, &region, same ? VK_FILTER_NEAREST : VK_FILTER_LINEAR);
-  barriers_.push_back(imageBarrier(screen, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, VK_IMAGE_LAYOUT_PRESENT_SRC_KHR));
+                 VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1, &region,
+                 same ? VK_FILTER_NEAREST : VK_FILTER_LINEAR);
+  barriers_.push_back(
+      imageBarrier(screen, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, VK_IMAGE_LAYOUT_PRESENT_SRC_KHR));
   flushBarriers();
 }
 
@@ -216,7 +228,8 @@ void Commands::Recorder::update(const Image& image, const Region& region, const 
   endRendering();
   want(texels, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL);
   flushBarriers();
-  vkCmdCopyBufferToImage(now_.main, slice.buffer, texels.parts.image, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1, &copy);
+  vkCmdCopyBufferToImage(now_.main, slice.buffer, texels.parts.image, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1,
+                         &copy);
 }
 
 void Commands::Recorder::generateLevels(const Image& image) {
@@ -257,8 +270,8 @@ void Commands::Recorder::read(const Image& image, Readback::Copy& out) {
   region.bufferOffset = out.memory.offset;
   region.imageSubresource = firstLevel(image);
   region.imageExtent = {image.width, image.height, 1};
-  vkCmdCopyImageToBuffer(now_.main, image.parts.image, VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL, out.memory.buffer, 1,
-                         &region);
+  vkCmdCopyImageToBuffer(now_.main, image.parts.image, VK_IMAGE_LAYOUT_TRANSFER_SRC_OPTIMAL,
+                         out.memory.buffer, 1, &region);
   VkMemoryBarrier2 toProcessor = {VK_STRUCTURE_TYPE_MEMORY_BARRIER_2};
   toProcessor.srcStageMask = VK_PIPELINE_STAGE_2_ALL_TRANSFER_BIT;
   toProcessor.srcAccessMask = VK_ACCESS_2_TRANSFER_WRITE_BIT;

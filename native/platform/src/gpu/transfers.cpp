@@ -78,7 +78,9 @@ void Transfers::copy(VkBuffer from, const VkBufferImageCopy& region, std::uint64
   bytes_ += bytes;
 }
 
-void Transfers::generateLevels() { images_[current_].generate = true; }
+void Transfers::generateLevels() {
+  images_[current_].generate = true;
+}
 
 void Transfers::buffer(VkBuffer from, VkBuffer to, const VkBufferCopy& region) {
   buffers_.push_back({from, to, region});
@@ -113,7 +115,8 @@ void Transfers::record(VkCommandBuffer buffer) {
     }
     for (const Copy& copy : image.copies) {
       if (copy.overlaps) recordMemoryBarrier(buffer);
-      vkCmdCopyBufferToImage(buffer, copy.from, target, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1, &copy.region);
+      vkCmdCopyBufferToImage(buffer, copy.from, target, VK_IMAGE_LAYOUT_TRANSFER_DST_OPTIMAL, 1,
+                             &copy.region);
     }
   }
   for (const BufferCopy& copy : buffers_) vkCmdCopyBuffer(buffer, copy.from, copy.to, 1, &copy.region);

@@ -18,7 +18,8 @@ struct ImageParts {
 };
 
 VkImageMemoryBarrier2 imageBarrier(const ImageParts& parts, VkImageLayout from, VkImageLayout to,
-                                   std::uint32_t firstLevel = 0, std::uint32_t levels = VK_REMAINING_MIP_LEVELS);
+                                   std::uint32_t firstLevel = 0,
+                                   std::uint32_t levels = VK_REMAINING_MIP_LEVELS);
 void recordBarriers(VkCommandBuffer buffer, const std::vector<VkImageMemoryBarrier2>& barriers);
 
 // Copies into textures and buffers, gathered so that one barrier before and one after serves them all: on the
