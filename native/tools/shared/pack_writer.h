@@ -11,9 +11,9 @@ namespace tools {
 
 // What a section's entry says beside type and length.
 struct SectionOptions {
-  bool normalized = false;        // u8 and u16 stand for 0 to 1
-  std::vector<std::string> dict;  // the texts that u16 codes stand for
-  int width = 0;                  // of a raster's rows
+  bool normalized = false;             // u8 and u16 stand for 0 to 1
+  std::vector<std::string> dict = {};  // the texts that u16 codes stand for
+  int width = 0;                       // of a raster's rows
 };
 
 // Makes a world package: the writing side of pv::Pack. The same calls give the same bytes.

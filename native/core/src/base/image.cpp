@@ -89,10 +89,14 @@ bool loadImageFile(const std::string& path, RgbaImage& image, std::string* error
   return false;
 }
 
-bool writePng(const std::string& path, int width, int height, const std::uint8_t* rgba) {
+std::string encodePng(int width, int height, const std::uint8_t* rgba) {
   std::string file;
-  return stbi_write_png_to_func(appendPiece, &file, width, height, 4, rgba, width * 4) && !file.empty() &&
-         writeFile(path, file);
+  return stbi_write_png_to_func(appendPiece, &file, width, height, 4, rgba, width * 4) ? file : std::string();
+}
+
+bool writePng(const std::string& path, int width, int height, const std::uint8_t* rgba) {
+  const std::string file = encodePng(width, height, rgba);
+  return !file.empty() && writeFile(path, file);
 }
 
 bool writeJpeg(const std::string& path, int width, int height, const std::uint8_t* rgba, int quality) {

@@ -21,7 +21,9 @@ struct RgbaImage {
 
 // rgba holds width * 4 bytes a row, rows from the top, and is written as it is.
 [[nodiscard]] bool writePng(const std::string& path, int width, int height, const std::uint8_t* rgba);
-// The same without alpha; quality from 1 to 100.
+// The file in memory, for what embeds pictures; empty on failure.
+std::string encodePng(int width, int height, const std::uint8_t* rgba);
+// Without alpha; quality from 1 to 100.
 [[nodiscard]] bool writeJpeg(const std::string& path, int width, int height, const std::uint8_t* rgba,
                              int quality);
 

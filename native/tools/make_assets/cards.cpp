@@ -1,0 +1,180 @@
+// The cut-out pictures that plants and far woods are drawn with, and the list that each of their folders needs.
+#include <cmath>
+#include <functional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "make_assets/herbs.h"
+#include "make_assets/trees.h"
+#include "pv/base/file.h"
+#include "pv/base/json.h"
+#include "pv/base/parallel.h"
+
+namespace {
+using pv::float2;
+using tools::Painter;
+using tools::Random;
+
+struct Card {
+  std::string folder;  // below /textures
+  std::string id;
+  float width = 1, height = 1;  // metres at scale 1
+  std::string kind;
+  std::function<void(Painter&, Random&)> paint;
+};
+
+constexpr int pictureHeight = 512;
+
+float2 footOf(const Painter& picture) {
+  return {static_cast<float>(picture.width()) * 0.5f, static_cast<float>(picture.height()) - 4.0f};
+}
+
+std::function<void(Painter&, Random&)> broadleaf(trees::Broadleaf tree) {
+  return [tree](Painter& picture, Random& random) {
+    trees::Broadleaf sized = tree;
+    sized.height = static_cast<float>(picture.height()) - 14;
+    sized.crownWidth = static_cast<float>(picture.width()) * tree.crownWidth;
+    trees::paintBroadleaf(picture, footOf(picture), sized, random);
+  };
+}
+
+std::function<void(Painter&, Random&)> conifer(trees::Conifer tree) {
+  return [tree](Painter& picture, Random& random) {
+    trees::Conifer sized = tree;
+    sized.height = static_cast<float>(picture.height()) - 12;
+    sized.width = static_cast<float>(picture.width()) * tree.width;
+    trees::paintConifer(picture, footOf(picture), sized, random);
+  };
+}
+
+void paintPine(Painter& picture, Random& random) {
+  trees::paintPine(picture, footOf(picture), static_cast<float>(picture.height()) - 14,
+                   static_cast<float>(picture.width()) * 0.94f, random);
+}
+
+// Several low crowns that reach the ground: the edge of a wood.
+void paintThicket(Painter& picture, Random& random) {
+  const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
+  const float places[] = {0.30f, 0.71f, 0.49f, 0.17f, 0.84f, 0.36f, 0.64f};
+  const float sizes[] = {0.90f, 0.84f, 0.96f, 0.50f, 0.46f, 0.42f, 0.38f};
+  for (int i = 0; i < 7; ++i) {
+    trees::Broadleaf tree;
+    tree.height = height * sizes[i];
+    tree.crownWidth = width * (i < 3 ? 0.40f : 0.30f);
+    tree.crownFrom = 0.02f;
+    tree.lobes = 34;
+    if (i % 3 == 1) tree.light = {0.385f, 0.495f, 0.235f};
+    trees::paintBroadleaf(picture, {width * places[i], height - 4}, tree, random);
+  }
+}
+
+void paintStand(Painter& picture, Random& random, bool conifers) {
+  const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
+  const int count = conifers ? 40 : 26;
+  for (int i = 0; i < count; ++i) {
+    const bool front = i * 2 >= count;
+    // The ends are low: neighbours overlap there, and no card shows a wall.
+    const float place = (static_cast<float>(i * 11 % count) + random.unit()) / static_cast<float>(count);
+    const float edge = std::min(1.0f, 0.42f + 2.6f * std::min(place, 1 - place));
+    const float size = height * edge * random.between(front ? 0.60f : 0.78f, front ? 0.82f : 0.96f);
+    const float2 foot = {width * (0.07f + 0.86f * place), height - 3};
+    const float shade = front ? 1.0f : 0.78f;
+    if (conifers && random.chance(0.86f)) {
+      trees::Conifer tree;
+      tree.height = size, tree.width = size * random.between(0.34f, 0.44f);
+      tree.dark = tree.dark * shade, tree.light = tree.light * shade;
+      trees::paintConifer(picture, foot, tree, random);
+    } else {
+      trees::Broadleaf tree;
+      tree.height = size, tree.crownWidth = size * random.between(0.66f, 0.85f);
+      tree.crownFrom = 0.06f, tree.lobes = 30;
+      tree.dark = tree.dark * shade;
+      tree.light = pv::mix(tree.light, pv::float3{0.47f, 0.49f, 0.19f}, random.unit()) * shade;
+      trees::paintBroadleaf(picture, foot, tree, random);
+    }
+  }
+}
+
+std::vector<Card> forestCards() {
+  trees::Broadleaf oak, beech, birch, golden;
+  oak.crownWidth = 0.93f, oak.crownFrom = 0.15f;
+  beech.crownWidth = 0.90f, beech.crownFrom = 0.20f, beech.lobes = 56;
+  beech.dark = {0.070f, 0.115f, 0.050f}, beech.light = {0.350f, 0.475f, 0.205f};
+  birch.crownWidth = 0.80f, birch.crownFrom = 0.24f, birch.airy = 0.62f, birch.leaf = 2.5f, birch.trunkWidth = 0.016f;
+  birch.bark = {0.78f, 0.76f, 0.71f}, birch.whiteBark = true;
+  birch.dark = {0.130f, 0.175f, 0.070f}, birch.light = {0.500f, 0.565f, 0.260f};
+  golden.crownWidth = 0.84f, golden.crownFrom = 0.18f, golden.airy = 0.25f, golden.trunkWidth = 0.020f;
+  golden.dark = {0.235f, 0.165f, 0.050f}, golden.light = {0.725f, 0.560f, 0.190f};
+  trees::Conifer spruce, fir;
+  spruce.width = 0.60f;
+  fir.width = 0.50f, fir.droop = 0.16f, fir.narrow = 0.95f;
+  fir.dark = {0.045f, 0.075f, 0.060f}, fir.light = {0.225f, 0.335f, 0.240f};
+  std::vector<Card> cards = {
+      {"forest", "scan-broadleaf-02", 9.6f, 12, "", broadleaf(oak)},
+      {"forest", "scan-broadleaf-03", 10.4f, 13, "", broadleaf(beech)},
+      {"forest", "clump-broadleaf-a", 16, 12, "clump", paintThicket},
+      {"forest", "birch-01", 8.8f, 11, "", broadleaf(birch)},
+      {"forest", "golden", 8.8f, 11, "", broadleaf(golden)},
+  };
+  for (const char* folder : {"forest", "rocky"}) {
+    cards.push_back({folder, "spruce-01", 12, 15, "", conifer(spruce)});
+    cards.push_back({folder, "fir-02", 13.6f, 17, "", conifer(fir)});
+    cards.push_back({folder, "pine-01", 10, 14, "", paintPine});
+  }
+  return cards;
+}
+
+std::vector<Card> meadowCards() {
+  herbs::Tuft grass, dry, daisy;
+  dry.dry = 0.55f, dry.height = 0.80f, dry.spread = 0.30f;
+  daisy.blades = 80, daisy.height = 0.62f, daisy.flowers = 13;
+  const auto tuft = [](herbs::Tuft kind) {
+    return [kind](Painter& picture, Random& random) { herbs::paintTuft(picture, kind, random); };
+  };
+  return {
+      {"alpine", "grass-a", 1, 0.8f, "", tuft(grass)},
+      {"alpine", "grass-b", 1, 0.8f, "", tuft(dry)},
+      {"alpine", "daisy-a", 1, 0.8f, "", tuft(daisy)},
+      {"alpine", "fern-a", 1, 0.8f, "", herbs::paintFern},
+      {"alpine", "rock-a", 1, 0.8f, "rock", herbs::paintRock},
+  };
+}
+
+std::vector<Card> sceneryCards() {
+  return {
+      {"scenery", "stand-broadleaf-a", 50, 16, "stand", [](Painter& p, Random& r) { paintStand(p, r, false); }},
+      {"scenery", "stand-conifer-a", 50, 16, "stand", [](Painter& p, Random& r) { paintStand(p, r, true); }},
+      {"scenery", "shrub-a", 4, 3, "shrub", paintThicket},
+  };
+}
+}  // namespace
+
+void makeCards(const std::string& folder) {
+  std::vector<Card> cards = forestCards();
+  for (const auto& more : {meadowCards(), sceneryCards()}) cards.insert(cards.end(), more.begin(), more.end());
+  const auto folderOf = [&](const Card& card) { return pv::joinPath(folder, "textures", card.folder, "cards"); };
+  pv::parallelFor(static_cast<int>(cards.size()), [&](int i) {
+    const Card& card = cards[static_cast<std::size_t>(i)];
+    Painter picture(static_cast<int>(std::lround(pictureHeight * card.width / card.height)), pictureHeight);
+    Random random(static_cast<std::uint64_t>(card.id.size()) * 131 + static_cast<unsigned char>(card.id[0]) * 7 +
+                  static_cast<unsigned char>(card.id.back()));
+    card.paint(picture, random);
+    picture.savePng(pv::joinPath(folderOf(card), card.id + ".png"));
+  });
+  for (const char* set : {"forest", "rocky", "alpine", "scenery"}) {
+    pv::Json list = pv::Json::array();
+    std::string path;
+    for (const Card& card : cards) {
+      if (card.folder != set) continue;
+      pv::Json entry = pv::Json::object();
+      entry.set("id", card.id).set("file", card.id + ".png").set("frameW", card.width).set("frameH", card.height);
+      if (!card.kind.empty()) entry.set("kind", card.kind);
+      list.push(entry);
+      path = pv::joinPath(folderOf(card), "cards.json");
+    }
+    if (!pv::writeFile(path, pv::Json::object().set("cards", list).dump(1))) {
+      throw std::runtime_error("cannot write " + path);
+    }
+  }
+}
