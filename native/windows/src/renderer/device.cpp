@@ -23,9 +23,9 @@ bool createDevice(Device& device, bool software, bool debug) {
   return true;
 }
 
-bool Device::createSwapChain(const platform::gpu::SurfaceSource& window, std::uint32_t width,
+bool Device::createSwapChain(const platform::NativeWindow& window, std::uint32_t width,
                              std::uint32_t height) {
-  if (!window.make) {
+  if (window.system == platform::NativeWindow::System::Unknown) {
     errors.push_back("no presentation for a swap chain");
     return false;
   }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/gpu.h"
+#include "platform/window.h"
 
 namespace pvw {
 
@@ -26,7 +27,7 @@ class Device {
   std::vector<std::string> errors;  // a line for each failed call
   std::vector<std::string> notes;   // a line for each thing that the start had to give up
 
-  [[nodiscard]] bool createSwapChain(const platform::gpu::SurfaceSource& window, std::uint32_t width,
+  [[nodiscard]] bool createSwapChain(const platform::NativeWindow& window, std::uint32_t width,
                                      std::uint32_t height);
   // Drop every reference to the old back buffer first.
   [[nodiscard]] bool resizeBuffers(std::uint32_t width, std::uint32_t height);

@@ -2,7 +2,7 @@
 
 namespace pvw {
 
-using platform::gpu::Stage;
+using Stage = platform::ShaderStage;
 
 void FrameContext::beginPass(const char* name) {
   pass_ = &stats[name];

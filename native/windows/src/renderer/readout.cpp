@@ -69,7 +69,7 @@ void Renderer::drawReadout(platform::gpu::Commands& commands, const platform::gp
       .e = {}};
   commands.write(fixed.drawConstants, platform::gpu::bytesOf(draw));
   commands.setPipeline(pipelines.hud);
-  commands.setTexture(platform::gpu::Stage::pixel, 0, fixed.readout);
+  commands.setTexture(platform::ShaderStage::pixel, 0, fixed.readout);
   commands.draw(6);
 }
 

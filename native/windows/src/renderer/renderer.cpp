@@ -8,7 +8,7 @@
 
 namespace pvw {
 
-using platform::gpu::Stage;
+using Stage = platform::ShaderStage;
 
 namespace {
 

@@ -17,10 +17,6 @@ const char* targetName(platform::ShaderStage stage) {
   return stage == platform::ShaderStage::vertex ? "vs_5_0" : "ps_5_0";
 }
 
-platform::gpu::Bytes bytesOfCode(const platform::ShaderCode& code) {
-  return std::as_bytes(std::span(code));
-}
-
 }  // namespace
 
 bool ShaderLibrary::source(const std::string& file, std::string& text) const {
@@ -117,7 +113,7 @@ platform::gpu::Shader ShaderLibrary::shader(const std::string& file, const std::
   platform::ShaderCode code;
   if (!compile(file, entry, stage, code)) return nullptr;
   platform::gpu::Shader shader;
-  if (!log_.check(log_.gpu.makeShader(entry, bytesOfCode(code), shader), entry)) return nullptr;
+  if (!log_.check(log_.gpu.makeShader(entry, code, shader), entry)) return nullptr;
   shaders_[key] = shader;
   return shader;
 }

@@ -4,7 +4,7 @@ namespace pvw {
 
 void drawRider(FrameContext& frame, const GpuWorld& world) {
   frame.beginPass("rider");
-  frame.commands.setBuffer(platform::gpu::Stage::vertex, 11, world.riderJoints);
+  frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.riderJoints);
   for (const SkinnedPart& part : world.rider) {
     if (part.hidden) continue;
     frame.commands.setPipeline(part.hair ? frame.pipelines.skinOpen : frame.pipelines.skin);

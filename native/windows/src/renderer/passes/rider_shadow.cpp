@@ -17,7 +17,7 @@ void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider) 
   constexpr float side = FixedObjects::riderShadowSize / 2;
   frame.commands.setViewport(0, 0, side, side);
   frame.commands.setPipeline(frame.pipelines.shadowSkin);
-  frame.commands.setBuffer(platform::gpu::Stage::vertex, 11, world.riderJoints);
+  frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.riderJoints);
   for (const SkinnedPart& part : world.rider) {
     if (part.hidden) continue;
     pv::DrawUniforms draw;
