@@ -27,7 +27,8 @@ TEST(lettering, a_word_has_the_height_and_width_that_it_reports) {
   EXPECT_GT(right, left + lettering->width("H", 0) * 3 / 4);
   EXPECT_EQ(lettering->width("HH", 5), 2 * (lettering->width("H", 0) + 5));
 
-  lettering->draw("H", 0, width - 20, height + 40, mask, width);  // cut at the edges: nothing beyond is written
+  lettering->draw("H", 0, width - 20, height + 40, mask,
+                  width);  // cut at the edges: nothing beyond is written
   lettering->draw("H", 0, -30, 20, mask, width);
 }
 
@@ -41,7 +42,8 @@ TEST(lettering, other_scripts_come_from_the_other_files_of_the_face) {
 }
 
 TEST(lettering, a_missing_face_has_a_stand_in_of_its_kind) {
-  const auto narrow = Lettering::pick("Bahnschrift Condensed", 700, 100), plain = Lettering::pick("Arial", 700, 100);
+  const auto narrow = Lettering::pick("Bahnschrift Condensed", 700, 100),
+             plain = Lettering::pick("Arial", 700, 100);
   ASSERT_TRUE(narrow && plain);
   EXPECT_LT(narrow->width("COACH", 0), plain->width("COACH", 0));
 }

@@ -29,12 +29,27 @@ TEST(text, lines_and_widths) {
   } rows[] = {
       {"digits are equally wide", "1180", {.size = 20}, 1, false, 4 * 20 * digit},
       {"bold digits too", "11:11", {.size = 10.5f, .weight = 700}, 1, false, -1},
-      {"spacing after the last character too", "118", {.size = 20, .spacing = 3}, 1, false, 3 * (20 * digit + 3)},
+      {"spacing after the last character too",
+       "118",
+       {.size = 20, .spacing = 3},
+       1,
+       false,
+       3 * (20 * digit + 3)},
       {"trailing blanks count", "11  ", {.size = 20}, 1, false, 20 * (2 * digit + 2 * 532.0f / 2048 * 0.95f)},
       {"one line is cut", "11111111", {.size = 20, .maxWidth = 60}, 1, true, -1},
-      {"one line that just fits", "1111", {.size = 20, .maxWidth = 4 * 20 * digit + 0.1f}, 1, false, 4 * 20 * digit},
+      {"one line that just fits",
+       "1111",
+       {.size = 20, .maxWidth = 4 * 20 * digit + 0.1f},
+       1,
+       false,
+       4 * 20 * digit},
       {"wrapped between words", "11 11 11", {.size = 20, .maxWidth = 45, .wrap = true}, 3, false, -1},
-      {"a word longer than a line", "11111111", {.size = 20, .maxWidth = 50, .wrap = true}, 2, false, 40 * digit * 2},
+      {"a word longer than a line",
+       "11111111",
+       {.size = 20, .maxWidth = 50, .wrap = true},
+       2,
+       false,
+       40 * digit * 2},
       {"a line break counts", "1\n2", {.size = 20}, 2, false, 20 * digit},
       {"damaged UTF-8", "1\xff", {.size = 20}, 1, false, -1},
       {"a size that is no number", "1", {.size = std::numeric_limits<float>::quiet_NaN()}, 0, false, 0},
@@ -74,7 +89,8 @@ TEST(text, hit_test_there_and_back) {
     ASSERT_EQ(static_cast<int>(layout.units.size()), row.units);
     int characters = 0;
     for (int unit = 0; unit < row.units; ++characters) {
-      const float leading = layout.edge(unit, TextEdge::leading), trailing = layout.edge(unit, TextEdge::trailing);
+      const float leading = layout.edge(unit, TextEdge::leading),
+                  trailing = layout.edge(unit, TextEdge::trailing);
       const platform::TextHit first = layout.hit(leading * 0.75f + trailing * 0.25f, layout.height / 2);
       EXPECT_EQ(first.unit, unit);
       EXPECT_FALSE(first.trailing);
@@ -91,8 +107,7 @@ TEST(text, hit_test_there_and_back) {
 
 TEST(text, shipped_fonts_hold_every_sign_of_the_screens) {
   ASSERT_EQ(platform::fontNote(), "");
-  const TextLayout layout = layoutText(
-      "°±²·½×é–—’“”•…‰‹›−←↑→↓↗↶↷↺○●▢▴▾▶✓✕⚠", {.size = 20});
+  const TextLayout layout = layoutText("°±²·½×é–—’“”•…‰‹›−←↑→↓↗↶↷↺○●▢▴▾▶✓✕⚠", {.size = 20});
   EXPECT_EQ(layout.glyphs.size(), layout.units.size());
   for (const TextLayout::Glyph& glyph : layout.glyphs) EXPECT_NE(glyph.index, 0u) << "at x " << glyph.x;
 }

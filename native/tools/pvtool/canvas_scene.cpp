@@ -43,25 +43,31 @@ struct Scene {
     const Gradient sheen{{{0, {1, 1, 1, 0.55f}}, {1, {1, 1, 1, 0}}}};
     for (int n = 3; n > 0; --n) {
       const float grow = 11.0f * static_cast<float>(n) / 3;
-      canvas.fill(rect(16 - grow / 2, 32 + 6 - 0.3f * grow, 150 + grow, 48 + 0.6f * grow), (24 + grow / 2) * s,
-                  faded(accent, 0.11f / static_cast<float>(n)));
+      canvas.fill(rect(16 - grow / 2, 32 + 6 - 0.3f * grow, 150 + grow, 48 + 0.6f * grow),
+                  (24 + grow / 2) * s, faded(accent, 0.11f / static_cast<float>(n)));
     }
     canvas.fill(rect(16, 32, 150, 48), 24 * s, {button, at(0, 32), at(0, 80)});
     canvas.stroke(rect(16.5f, 32.5f, 149, 47), 23.5f * s, s, {sheen, at(0, 32), at(0, 56)});
-    text("Ride now", 56, 42, {.size = 21, .weight = 600}, panel);
+    text("Ride now", 48, 42, {.size = 21, .weight = 600}, panel);
     canvas.fill(rect(182, 32, 110, 48), 12 * s, panel);
     canvas.stroke(rect(182.5f, 32.5f, 109, 47), 11.5f * s, s, faded(ink, 0.3f));
-    canvas.stroke(rect(308, 32, 60, 48), 0, 1, ink);
+    const Rect square = rect(308, 32, 60, 48);
+    canvas.stroke({std::floor(square.x) + 0.5f, std::floor(square.y) + 0.5f, std::floor(square.w),
+                   std::floor(square.h)},
+                  0, 1, ink);
     canvas.stroke(rect(382, 34, 60, 44), 500, 2.5f * s, accent);
     for (int i = 0; i < 8; ++i) {  // carets and hairlines at fractions of a pixel
       const Point place = at(460 + 7 * static_cast<float>(i), 32);
-      canvas.fill({std::floor(place.x) + 0.125f * static_cast<float>(i), place.y, 0.5f + 0.25f * static_cast<float>(i), 48 * s},
+      canvas.fill({std::floor(place.x) + 0.125f * static_cast<float>(i), place.y,
+                   0.5f + 0.25f * static_cast<float>(i), 48 * s},
                   0, ink);
     }
     Gradient hues;
     for (int i = 0; i < 127; ++i) {
       const float turn = static_cast<float>(i) / 126 * 6;
-      const auto part = [&](float shift) { return pv::clamp01(std::abs(std::fmod(turn + shift, 6.0f) - 3) - 1); };
+      const auto part = [&](float shift) {
+        return pv::clamp01(std::abs(std::fmod(turn + shift, 6.0f) - 3) - 1);
+      };
       hues.stops.push_back({static_cast<float>(i) / 126, {part(0), part(4), part(2), 1}});
     }
     canvas.fill(rect(530, 32, 214, 20), 10 * s, {hues, at(530, 0), at(744, 0)});
@@ -114,10 +120,11 @@ struct Scene {
     text("Semibold 600", 400, 214, {.size = 19, .weight = 600});
     text("Bold 700", 400, 240, {.size = 19, .weight = 700});
     text("ÆØÅ ñ ß Жуков Ελένη", 400, 266, {.size = 19});
-    text("° ± ² · ½ × é – — ’ “ ” • … ‰ ‹ › − ← ↑ → ↓ ↗ ↶ ↷ ↺ ○ ● ▢ ▴ ▾ ▶ ✓ ✕ ⚠", 400, 292, {.size = 13});
-    text("One line that is too long for its place", 400, 314, {.size = 17, .maxWidth = 180}, accent);
-    text("A paragraph wraps between words and keeps its line height, whatever font stands behind it: Ω ✓ ж.", 400,
-         342, {.size = 15, .maxWidth = 200, .wrap = true});
+    text("° ± ² · ½ × é – — ’ “ ” • … ‰ ‹ › − ← ↑ → ↓ ↗ ↶ ↷ ↺ ○ ● ▢ ▴ ▾ ▶ ✓ ✕ ⚠", 400, 292,
+         {.size = 12, .maxWidth = 340, .wrap = true});
+    text("One line that is too long for its place", 400, 328, {.size = 17, .maxWidth = 180}, accent);
+    text("A paragraph wraps between words and keeps its line height, whatever font stands behind it: Ω ✓ ж.",
+         400, 354, {.size = 14, .maxWidth = 345, .wrap = true});
     text("1 111 111", 640, 214, {.size = 19});
     text("8 888 888", 640, 238, {.size = 19});
   }
@@ -125,7 +132,8 @@ struct Scene {
   void map() const {
     caption("PICTURES, CLIPS, MAP", 16, 404);
     canvas.fill(rect(16, 424, 120, 120), 16 * s, Paint::picture(pictures.checks, 120 * s / 256, at(16, 424)));
-    canvas.fill(rect(150, 424, 50, 50), 25 * s, Paint::picture(pictures.checks, 50 * s / 256, at(150, 424), 0.6f));
+    canvas.fill(rect(150, 424, 50, 50), 25 * s,
+                Paint::picture(pictures.checks, 50 * s / 256, at(150, 424), 0.6f));
     canvas.fill(rect(150, 494, 50, 50), 0, Paint::picture(pictures.checks, s, at(120, 464)));
 
     canvas.pushClip(rect(220, 424, 150, 60));  // a list: the last row is cut
@@ -141,7 +149,7 @@ struct Scene {
     std::vector<Point> road;
     for (int i = 0; i <= 600; ++i) {
       const float t = static_cast<float>(i) / 600 * 6.2831853f;
-      road.push_back({455 + 78 * std::sin(t) * std::cos(t * 0.5f), 479 + 76 * std::sin(2 * t + 0.4f)});
+      road.push_back({455 + 78 * std::sin(t) * std::cos(t * 0.3f), 479 + 76 * std::sin(2 * t + 0.4f)});
     }
     const Path whole = makePath(road, PathEnd::open);
     const Transform place = Transform::scaled(s, corner);

@@ -12,8 +12,8 @@ bool meet(const Rect& a, const Rect& b) {
 }
 
 bool covers(const Batch& batch, const Rect& place) {
-  return meet(batch.bounds, place) &&
-         std::any_of(batch.places.begin(), batch.places.end(), [&](const Rect& other) { return meet(other, place); });
+  return meet(batch.bounds, place) && std::any_of(batch.places.begin(), batch.places.end(),
+                                                  [&](const Rect& other) { return meet(other, place); });
 }
 
 Rect around(const Rect& a, const Rect& b) {

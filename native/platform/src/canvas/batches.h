@@ -31,8 +31,9 @@ struct Batch {
   Rect bounds;
 };
 
-// A frame's instances, sorted into few draws. A screen draws a panel, its text, the next panel, its text: a shape
-// joins an earlier batch of its kind when nothing drawn since lies under it, so that the picture stays the same.
+// A frame's instances, sorted into few draws. A screen draws a panel, its text, the next panel, its text: a
+// shape joins an earlier batch of its kind when nothing drawn since lies under it, so that the picture stays
+// the same.
 class Batches {
  public:
   // The batch for a call that covers this place.

@@ -99,7 +99,8 @@ std::string makeCanvasPipelines(gpu::Device device, CanvasPipelines& out) {
   out.shapes = make.buffer("canvas shapes", gpu::BufferUse::vertices);
   out.marks = make.buffer("canvas marks", gpu::BufferUse::vertices);
   out.glyphs = make.texture("canvas glyphs", gpu::Format::r8, GlyphAtlas::size, GlyphAtlas::size);
-  out.gradients = make.texture("canvas gradients", gpu::Format::rgba8, GradientRows::width, GradientRows::count);
+  out.gradients =
+      make.texture("canvas gradients", gpu::Format::rgba8, GradientRows::width, GradientRows::count);
   make.check(device.makeSampler({.name = "canvas", .filter = gpu::Filter::linearLevels}, out.sampler));
   return make.error;
 }

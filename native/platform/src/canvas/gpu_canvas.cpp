@@ -34,7 +34,8 @@ struct Area {
   int left = 0, top = 0, right = 0, bottom = 0;
   bool empty() const { return left >= right || top >= bottom; }
   float4 quad() const {
-    return {static_cast<float>(left), static_cast<float>(top), static_cast<float>(right), static_cast<float>(bottom)};
+    return {static_cast<float>(left), static_cast<float>(top), static_cast<float>(right),
+            static_cast<float>(bottom)};
   }
   Rect rect() const {
     return {static_cast<float>(left), static_cast<float>(top), static_cast<float>(right - left),
@@ -43,15 +44,18 @@ struct Area {
 };
 
 Area common(const Area& a, const Area& b) {
-  return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
+  return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+          std::min(a.bottom, b.bottom)};
 }
 
-int wholePixel(float value) { return static_cast<int>(std::clamp(value, -far, far)); }
+int wholePixel(float value) {
+  return static_cast<int>(std::clamp(value, -far, far));
+}
 
 // Every pixel that the rectangle touches.
 Area touched(const Rect& rect) {
-  return {wholePixel(std::floor(rect.x)), wholePixel(std::floor(rect.y)), wholePixel(std::ceil(rect.x + rect.w)),
-          wholePixel(std::ceil(rect.y + rect.h))};
+  return {wholePixel(std::floor(rect.x)), wholePixel(std::floor(rect.y)),
+          wholePixel(std::ceil(rect.x + rect.w)), wholePixel(std::ceil(rect.y + rect.h))};
 }
 
 // The pixels whose centre lies inside.
@@ -146,8 +150,8 @@ class GpuCanvas final : public Canvas {
     const Point middle = from + way * 0.5f;
     const Rect box = grown({middle.x - length / 2, middle.y, length, 0}, width / 2);
     const Rect bounds{std::min(from.x, to.x), std::min(from.y, to.y), std::abs(way.x), std::abs(way.y)};
-    shape(box, length > 0 ? way * (1 / length) : Point{1, 0}, width / 2, 0, touched(grown(bounds, width / 2 + 1)),
-          colour);
+    shape(box, length > 0 ? way * (1 / length) : Point{1, 0}, width / 2, 0,
+          touched(grown(bounds, width / 2 + 1)), colour);
   }
 
   void fill(const Path& path, const Transform& transform, const Paint& paint) override {
@@ -184,7 +188,8 @@ class GpuCanvas final : public Canvas {
   }
   bool replacePicture(int number, const std::uint8_t* rgba, int width, int height) override;
   void dropPicture(int number) override {
-    if (number >= 0 && number < static_cast<int>(pictures_.size())) pictures_[static_cast<std::size_t>(number)] = {};
+    if (number >= 0 && number < static_cast<int>(pictures_.size()))
+      pictures_[static_cast<std::size_t>(number)] = {};
   }
 
  private:
@@ -194,7 +199,8 @@ class GpuCanvas final : public Canvas {
   };
 
   int keep(Picture picture) {
-    const auto free = std::find_if(pictures_.begin(), pictures_.end(), [](const Picture& p) { return !p.texture; });
+    const auto free =
+        std::find_if(pictures_.begin(), pictures_.end(), [](const Picture& p) { return !p.texture; });
     const int number = static_cast<int>(free - pictures_.begin());
     if (free == pictures_.end()) pictures_.emplace_back();
     pictures_[static_cast<std::size_t>(number)] = std::move(picture);
@@ -202,7 +208,8 @@ class GpuCanvas final : public Canvas {
   }
   gpu::Texture makePicture(const std::uint8_t* rgba, int width, int height);
 
-  void shape(const Rect& box, Point direction, float radius, float rim, const Area& drawn, const Paint& paint);
+  void shape(const Rect& box, Point direction, float radius, float rim, const Area& drawn,
+             const Paint& paint);
   // Completes a record for the general shader; false when its gradient or picture is missing.
   bool paintRecord(const Paint& paint, ShapeRecord& record, gpu::Texture& picture);
   void drawPath(const Path& path, const Transform& transform, float width, const Paint& paint);
@@ -281,14 +288,15 @@ void GpuCanvas::shape(const Rect& box, Point direction, float radius, float rim,
   batches_.add(ink, picture, nullptr, area.rect()).shapes.push_back(record);
 }
 
-void GpuCanvas::drawMask(const gpu::Texture& mask, Point shift, const Area& drawn, const Paint& paint, bool rounded) {
+void GpuCanvas::drawMask(const gpu::Texture& mask, Point shift, const Area& drawn, const Paint& paint,
+                         bool rounded) {
   const Clip& clip = clips_.back();
   const Area area = common(drawn, clip.area);
   if (area.empty()) return;
   rounded = rounded && clip.touchesCorner(area);
   if (!paint.gradient && paint.pictureNumber < 0 && !rounded) {
-    batches_.add(Ink::mark, nullptr, mask, area.rect()).marks.push_back(
-        {area.quad(), shift, premultiplied(paint.colour)});
+    batches_.add(Ink::mark, nullptr, mask, area.rect())
+        .marks.push_back({area.quad(), shift, premultiplied(paint.colour)});
     return;
   }
   ShapeRecord record;
@@ -309,11 +317,16 @@ void GpuCanvas::drawMask(const gpu::Texture& mask, Point shift, const Area& draw
 void GpuCanvas::drawPath(const Path& path, const Transform& transform, float width, const Paint& paint) {
   const Clip& clip = clips_.back();
   if (!path || clip.area.empty()) return;
-  if (!allFinite({transform.xx, transform.xy, transform.yx, transform.yy, transform.shift.x, transform.shift.y})) return;
-  const MaskArea area{clip.area.left, clip.area.top, clip.area.right, clip.area.bottom, clip.round, clip.radius};
-  const MaskStore::Entry& entry =
-      masks_.find({path->number, transform, width, area.left, area.top, area.right, area.bottom, area.round, area.radius},
-                  [&] { return width > 0 ? strokeMask(*path, transform, width, area) : fillMask(*path, transform, area); });
+  if (!allFinite(
+          {transform.xx, transform.xy, transform.yx, transform.yy, transform.shift.x, transform.shift.y}))
+    return;
+  const MaskArea area{clip.area.left,   clip.area.top, clip.area.right,
+                      clip.area.bottom, clip.round,    clip.radius};
+  const MaskStore::Entry& entry = masks_.find(
+      {path->number, transform, width, area.left, area.top, area.right, area.bottom, area.round, area.radius},
+      [&] {
+        return width > 0 ? strokeMask(*path, transform, width, area) : fillMask(*path, transform, area);
+      });
   if (!entry.texture) return;
   // The rounded clip is part of the mask already.
   drawMask(entry.texture, {static_cast<float>(-entry.left), static_cast<float>(-entry.top)},
@@ -325,9 +338,10 @@ void GpuCanvas::text(const TextLayout& layout, float x, float y, Colour colour) 
   const int left = wholePixel(std::floor(x + 0.5f)), top = wholePixel(std::floor(y + 0.5f));
   const Clip& clip = clips_.back();
   // Accents and slanted ends may reach out of the text's own box.
-  const Area around = common(touched(grown({static_cast<float>(left), static_cast<float>(top), layout.width,
-                                            layout.height}, layout.size * 0.4f)),
-                             clip.area);
+  const Area around =
+      common(touched(grown({static_cast<float>(left), static_cast<float>(top), layout.width, layout.height},
+                           layout.size * 0.4f)),
+             clip.area);
   if (around.empty()) return;
   const bool rounded = clip.touchesCorner(around);
   Batch* batch = nullptr;
@@ -384,7 +398,8 @@ gpu::Texture GpuCanvas::makePicture(const std::uint8_t* rgba, int width, int hei
 }
 
 bool GpuCanvas::replacePicture(int number, const std::uint8_t* rgba, int width, int height) {
-  if (!ready_ || number < 0 || number >= static_cast<int>(pictures_.size()) || !rgba || width <= 0 || height <= 0) {
+  if (!ready_ || number < 0 || number >= static_cast<int>(pictures_.size()) || !rgba || width <= 0 ||
+      height <= 0) {
     return false;
   }
   Picture& picture = pictures_[static_cast<std::size_t>(number)];
@@ -405,7 +420,8 @@ std::string GpuCanvas::end() {
   gpu::Commands& commands = *commands_;
   if (const GlyphAtlas::Rows rows = glyphs_.takeChanged(); rows.end > rows.first) {
     const auto first = static_cast<std::uint32_t>(rows.first);
-    commands.update(pipelines_.glyphs, {0, first, GlyphAtlas::size, static_cast<std::uint32_t>(rows.end) - first, 0},
+    commands.update(pipelines_.glyphs,
+                    {0, first, GlyphAtlas::size, static_cast<std::uint32_t>(rows.end) - first, 0},
                     {glyphs_.pixels() + std::size_t{GlyphAtlas::size} * first, 0});
   }
   if (gradients_.takeChanged()) {
@@ -447,6 +463,8 @@ std::string GpuCanvas::end() {
 
 }  // namespace
 
-std::unique_ptr<Canvas> createGpuCanvas() { return std::make_unique<GpuCanvas>(); }
+std::unique_ptr<Canvas> createGpuCanvas() {
+  return std::make_unique<GpuCanvas>();
+}
 
 }  // namespace platform

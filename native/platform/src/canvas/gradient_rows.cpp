@@ -56,8 +56,12 @@ std::optional<int> GradientRows::find(const Gradient& gradient) {
   return row;
 }
 
-bool GradientRows::takeChanged() { return std::exchange(changed_, false); }
+bool GradientRows::takeChanged() {
+  return std::exchange(changed_, false);
+}
 
-void GradientRows::clear() { rows_.clear(); }
+void GradientRows::clear() {
+  rows_.clear();
+}
 
 }  // namespace platform

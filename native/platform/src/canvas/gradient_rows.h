@@ -14,8 +14,8 @@ class GradientRows {
   static constexpr int width = 512;  // texels: enough to tell 127 stops apart
   static constexpr int count = 256;
 
-  std::optional<int> find(const Gradient& gradient);  // none when the picture is full
-  bool takeChanged();                                 // since the last call
+  std::optional<int> find(const Gradient& gradient);             // none when the picture is full
+  bool takeChanged();                                            // since the last call
   const std::uint8_t* pixels() const { return pixels_.data(); }  // RGBA, premultiplied
 
   bool full() const { return rows_.size() >= count; }

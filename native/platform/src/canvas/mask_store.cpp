@@ -6,13 +6,16 @@
 namespace platform {
 
 static_assert(std::has_unique_object_representations_v<std::uint64_t>);
-static_assert(sizeof(MaskStore::Key) == 8 + 6 * 4 + 4 + 4 * 4 + 4 * 4 + 4, "compared byte by byte: no padding");
+static_assert(sizeof(MaskStore::Key) == 8 + 6 * 4 + 4 + 4 * 4 + 4 * 4 + 4,
+              "compared byte by byte: no padding");
 
 std::size_t MaskStore::Hash::operator()(const Key& key) const {
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(&key), sizeof key});
 }
 
-bool MaskStore::Same::operator()(const Key& a, const Key& b) const { return std::memcmp(&a, &b, sizeof a) == 0; }
+bool MaskStore::Same::operator()(const Key& a, const Key& b) const {
+  return std::memcmp(&a, &b, sizeof a) == 0;
+}
 
 void MaskStore::fill(Entry& entry, const Mask& mask) {
   if (mask.coverage.empty()) return;

@@ -35,7 +35,9 @@ struct Outline {
   Outline(const Outline&) = delete;
 };
 
-FT_Vector toUnits(Point p) { return {std::lround(p.x * 64), std::lround(p.y * 64)}; }
+FT_Vector toUnits(Point p) {
+  return {std::lround(p.x * 64), std::lround(p.y * 64)};
+}
 
 // The part of the area that the path can touch, as an empty mask.
 Mask emptyMask(const Rect& bounds, const MaskArea& area) {
@@ -215,7 +217,8 @@ Mask strokeMask(const PathPoints& path, const Transform& transform, float width,
     }
     from = to;
   }
-  stroker.finish(path.end == PathEnd::closed && whole && count < longestPiece ? PathEnd::closed : PathEnd::open);
+  stroker.finish(path.end == PathEnd::closed && whole && count < longestPiece ? PathEnd::closed
+                                                                              : PathEnd::open);
   roundCorners(mask, area);
   return mask;
 }

@@ -46,7 +46,9 @@ const GlyphAtlas::Place& GlyphAtlas::find(std::uint32_t font, std::uint32_t inde
   return place;
 }
 
-GlyphAtlas::Rows GlyphAtlas::takeChanged() { return std::exchange(changed_, {}); }
+GlyphAtlas::Rows GlyphAtlas::takeChanged() {
+  return std::exchange(changed_, {});
+}
 
 void GlyphAtlas::clear() {
   places_.clear();

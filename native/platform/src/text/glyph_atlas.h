@@ -7,8 +7,8 @@
 
 namespace platform {
 
-// One large picture of the glyphs that were drawn lately. Knows no GPU: before drawing, its owner copies what has
-// changed.
+// One large picture of the glyphs that were drawn lately. Knows no GPU: before drawing, its owner copies what
+// has changed.
 class GlyphAtlas {
  public:
   static constexpr int size = 2048;  // pixels each way
@@ -16,8 +16,8 @@ class GlyphAtlas {
 
   struct Place {
     std::int16_t x = 0, y = 0, width = 0, height = 0;  // in the atlas; no width: nothing to draw
-    std::int16_t left = 0, top = 0;  // from the whole pixel of the glyph's origin
-    bool fits = true;                // false: too large for the atlas, or no room is left in this frame
+    std::int16_t left = 0, top = 0;                    // from the whole pixel of the glyph's origin
+    bool fits = true;  // false: too large for the atlas, or no room is left in this frame
   };
   // The place stays the same until clear.
   const Place& find(std::uint32_t font, std::uint32_t index, int quarter);
