@@ -47,7 +47,7 @@ struct Maker {
     const std::string_view text(reinterpret_cast<const char*>(source.bytes.data()), source.bytes.size());
     const CompiledShader compiled = compileShader(text, std::string(source.name), entry, stage);
     if (compiled.ok) {
-      check(device.makeShader(std::string("canvas ") + entry, gpu::bytesOf(compiled.code), made));
+      check(device.makeShader(std::string("canvas ") + entry, compiled.code, made));
     } else if (error.empty()) {
       error = compiled.messages;
     }

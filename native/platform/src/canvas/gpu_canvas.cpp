@@ -452,8 +452,8 @@ std::string GpuCanvas::end() {
     std::uint32_t& first = marks ? mark : shape;
     commands.setPipeline(pipelines_.of(batch.ink));
     commands.setStream(0, marks ? pipelines_.marks : pipelines_.shapes);
-    commands.setTexture(gpu::Stage::pixel, 0, batch.picture);
-    commands.setTexture(gpu::Stage::pixel, 1, batch.mask);
+    commands.setTexture(ShaderStage::pixel, 0, batch.picture);
+    commands.setTexture(ShaderStage::pixel, 1, batch.mask);
     if (count > 0) commands.draw(6, count, 0, first);
     first += count;
   }
