@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 
 namespace platform::gpu {
 
@@ -66,6 +67,8 @@ Core::~Core() {
     destroy(instance, messenger, nullptr);
   }
   if (instance) vkDestroyInstance(instance, nullptr);
+  // Of objects that were never destroyed, for instance: too late for anybody to ask.
+  for (const std::string& message : messages_) std::fprintf(stderr, "%s\n", message.c_str());
 }
 
 void Core::addMessage(std::string line) {
