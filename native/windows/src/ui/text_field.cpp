@@ -39,8 +39,10 @@ bool typesCharacter(int key) {
 void Ui::Impl::textField(std::string_view caption, std::string* value, const UiRect& box, const TextFieldOptions& options) {
   const float s = scale;
   const std::int32_t id = interactive ? nextId++ : -1;
-  const bool hovered = hovers(box);
-  if (hovered && pointerPressed) {
+  // By the place of the press: in a slow frame the pointer is somewhere else already.
+  const bool pressedHere = interactive && pointerPressed && contains(box, pressX, pressY) &&
+                           (!hitArea || contains(*hitArea, pressX, pressY));
+  if (pressedHere) {
     focusId = id;
     focusVisible = true;
   }
@@ -70,15 +72,12 @@ void Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
       editScrollOwner = value;
       editScroll = 0;
     }
-    const float pointed = pointerX - left + editScroll;
-    if (hovered && pointerPressed) {
-      caret = anchor = caretFromPoint(*value, shown, pointed, options.masked);
+    if (pressedHere) {
+      anchor = caretFromPoint(*value, shown, pressX - left + editScroll, options.masked);
       selecting = true;
-    } else if (selecting && pointerDown) {
-      caret = caretFromPoint(*value, shown, pointed, options.masked);
-    } else {
-      selecting = false;
     }
+    if (selecting) caret = caretFromPoint(*value, shown, pointerX - left + editScroll, options.masked);
+    selecting = selecting && pointerDown;
     caretAt = caretX(*value, shown, caret, options.masked);
     if (shown.width <= room) {
       editScroll = 0;
