@@ -32,7 +32,7 @@ const Rule rules[] = {
     {"native/core/.*", "native/core/src/base/dates\\.cpp", "<(chrono|ctime|time\\.h)>",
      "core knows no clock: times are handed in"},
     {"native/core/.*", "", "<random>", "core knows no randomness: numbers grow from a seed"},
-    {"native/core/.*", "native/core/src/base/(file|dates)\\.cpp", systemHeader,
+    {"native/core/.*", "native/core/src/base/(file|folder|dates)\\.cpp", systemHeader,
      "core asks nothing of the system"},
     {"native/core/include/.*", "", foreignHeader, "headers of libraries belong into source files"},
     {"native/platform/include/.*", "", foreignHeader, "the layer speaks our words, not a library's"},

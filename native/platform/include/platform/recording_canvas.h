@@ -16,9 +16,9 @@ class RecordingCanvas final : public Canvas {
     Rect rect;         // what it covers on the screen, before the clip
     float radius = 0;  // of the corners
     float width = 0;   // of a stroke or line
-    Paint paint;
-    std::string text;
-    Rect clip;
+    Paint paint = {};
+    std::string text = {};
+    Rect clip = {};
   };
 
   // Since the last begin, in drawing order.
@@ -54,11 +54,9 @@ class RecordingCanvas final : public Canvas {
   struct Picture {
     Colour mean;
     gpu::Texture texture;
-    bool used = false;
   };
   void add(Call call);
 
-  int width_ = 0, height_ = 0;
   Colour background_;
   std::vector<Call> calls_;
   std::vector<Rect> clips_;

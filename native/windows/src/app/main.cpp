@@ -1,3 +1,5 @@
 #include "app/program.h"
 
-int main() { return pvw::runProgram(); }
+int main() {
+  return pvw::runProgram();
+}

@@ -7,4 +7,7 @@ namespace pv {
 // on at its start.
 float gradeAhead(const RouteLine& line, float distanceM, float speedMps, float leadSeconds, bool looped);
 
+// The slope in percent between two points of a road; 0 when they are a metre or less apart.
+float gradeBetween(float3 from, float3 to);
+
 }  // namespace pv

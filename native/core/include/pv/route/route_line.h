@@ -38,6 +38,7 @@ struct RouteLine {
   // The widest part of distance ± radius that crosses no break; it may reach beyond the line's ends.
   std::pair<float, float> breakWindow(float distance, float radius) const;
   double sourceDistance(float distance) const;
+  double lineDistance(double source) const;
   std::vector<float> elevationProfile(int count) const;
 
   RouteLine reversed() const;  // the same road ridden the other way; it speaks line distances only

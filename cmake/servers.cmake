@@ -1,0 +1,9 @@
+# The addresses that a build is made for. Names ending in ".invalid" never resolve.
+set(PELVANTIR_API_SERVER "https://api.invalid" CACHE STRING "Accounts, rides, worlds, diagnostics")
+set(PELVANTIR_SOCIAL_SERVER "https://social.invalid" CACHE STRING "Communities")
+set(PELVANTIR_STUDIO_SERVER "https://studio.invalid" CACHE STRING "Asset library and the Studio on the web")
+set(PELVANTIR_MULTIPLAYER_SERVER "https://rooms.invalid" CACHE STRING "Rooms of riders")
+foreach(server API SOCIAL STUDIO MULTIPLAYER)
+  set_property(SOURCE native/windows/src/app/servers.cpp APPEND PROPERTY
+               COMPILE_DEFINITIONS PELVANTIR_${server}_SERVER="${PELVANTIR_${server}_SERVER}")
+endforeach()

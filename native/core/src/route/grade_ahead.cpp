@@ -1,0 +1,38 @@
+#include "pv/route/grade_ahead.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace pv {
+
+float gradeAhead(const RouteLine& line, float distanceM, float speedMps, float leadSeconds, bool looped) {
+  constexpr float radius = 10;
+  const float total = line.length();
+  if (!(total > 0)) return 0;
+  float centre = std::max(speedMps, 0.0f) * std::max(leadSeconds, 0.0f) + distanceM;
+  float low;
+  float high;
+  if (looped) {
+    centre = std::fmod(centre, total);
+    if (centre < 0) centre += total;
+    low = centre - radius < 0 ? centre - radius + total : centre - radius;
+    high = centre + radius > total ? centre + radius - total : centre + radius;
+  } else {
+    centre = std::clamp(centre, 0.0f, total);
+    low = std::max(centre - radius, 0.0f);
+    high = std::min(centre + radius, total);
+  }
+  if (!line.breaks.empty()) {
+    const auto window = line.breakWindow(centre, radius);
+    low = std::max(window.first, 0.0f);
+    high = std::min(window.second, total);
+  }
+  return gradeBetween(line.pointAt(low), line.pointAt(high));
+}
+
+float gradeBetween(float3 from, float3 to) {
+  const float run = std::hypot(to.x - from.x, to.z - from.z);
+  return run > 1 ? (to.y - from.y) / run * 100 : 0;
+}
+
+}  // namespace pv

@@ -1,0 +1,10 @@
+#include "app/servers.h"
+
+namespace pvw::servers {
+
+const char* const api = PELVANTIR_API_SERVER;
+const char* const social = PELVANTIR_SOCIAL_SERVER;
+const char* const studio = PELVANTIR_STUDIO_SERVER;
+const char* const multiplayer = PELVANTIR_MULTIPLAYER_SERVER;
+
+}  // namespace pvw::servers

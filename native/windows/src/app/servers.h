@@ -1,0 +1,12 @@
+#pragma once
+
+// The addresses of the program's own servers, settings of the build. Without them they lead nowhere, so that
+// nothing is ever called by accident.
+namespace pvw::servers {
+
+extern const char* const api;          // accounts, rides, worlds, diagnostics
+extern const char* const social;       // communities
+extern const char* const studio;       // asset library and the Studio on the web
+extern const char* const multiplayer;  // rooms
+
+}  // namespace pvw::servers

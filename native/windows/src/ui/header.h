@@ -1,0 +1,11 @@
+#pragma once
+#include "ui/ui_impl.h"
+
+// What stands at the top of every full page.
+namespace pvw {
+
+enum class Brand { Shown, Hidden };  // hidden: the tabs stay where they are
+void topBar(Ui& ui, Ui::Impl& impl, const UiFrame& frame, Brand brand = Brand::Shown);
+void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame);
+
+}  // namespace pvw

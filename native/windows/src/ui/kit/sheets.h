@@ -1,0 +1,51 @@
+#pragma once
+#include <initializer_list>
+#include <string_view>
+
+#include "ui/ui_impl.h"
+
+// The frame of a sheet: title, buttons at its foot. Lengths are units of scale.
+namespace pvw {
+
+struct DialogLook {
+  float inset = 36;
+  float titleSize = 28;
+};
+struct Dialog {
+  UiRect panel;
+  UiRect content;  // below the title, inside the inset; pixels
+};
+// Scrim, panel and title.
+Dialog dialogFrame(Ui::Impl& impl, std::string_view title, float width, float height, const DialogLook& look = {});
+
+struct FooterButton {
+  std::string_view label;
+  ButtonStyle style = ButtonStyle::Secondary;
+  bool enabled = true;
+};
+struct FooterLook {
+  float fromBottom = 80;  // of the panel, to the buttons' top
+  float height = 52;
+  float inset = 36;
+  int firstFocus = 0;  // which button has the focus when the sheet opens; give it only to a sheet of buttons alone
+};
+// One to three equal buttons side by side. Answers the clicked one, -1 for none.
+int footer(Ui::Impl& impl, const UiRect& panel, std::initializer_list<FooterButton> buttons,
+           const FooterLook& look = {});
+
+// At the panel's lower right; takes the sheet's way out itself. True: return at once.
+bool closeButton(Ui::Impl& impl, const UiRect& panel, std::string_view label = "Done", float width = 180,
+                 float height = 52, float fromBottom = 80);
+
+enum class Answer { None, Yes, No };
+struct Question {
+  std::string_view title, body, action;
+  std::string_view cancel = "Cancel";
+  Answer focused = Answer::No;     // which button has the focus at first
+  bool cancelLeft = true;          // the side of "Cancel"
+  float width = 560;
+};
+// A whole sheet that asks one thing. The caller acts on the answer and closes the sheet.
+Answer confirm(Ui::Impl& impl, const Question& question);
+
+}  // namespace pvw

@@ -1,0 +1,15 @@
+#pragma once
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+// Small texts that many screens write.
+namespace pvw {
+
+std::string plural(std::int64_t count, std::string_view one, std::string_view many = {});  // "1 ride", "1,200 rides"
+// The parts that are not empty, with a dot between them: " · " or "  ·  ".
+std::string joinDots(std::initializer_list<std::string_view> parts, std::string_view separator = " · ");
+std::int32_t controlId(std::string_view text);  // a slider's id, never negative
+
+}  // namespace pvw

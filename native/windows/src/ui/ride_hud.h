@@ -1,0 +1,137 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "pv/math/vector.h"
+
+// What the ride screen and the sheets around a ride show: numbers and ready-made texts, written anew every
+// frame. Empty texts hide what they stand for.
+namespace pvw {
+
+struct DeviceView;  // sensors/sensors.h
+
+// One rider in the race block.
+struct RaceRow {
+  std::string name;
+  std::string detail;                     // a gap or a points total
+  std::vector<std::string> jerseys;       // words after the name
+  std::vector<std::string> yourJerseys;   // words after the YOU tag, on the rider's own row
+  bool you = false;
+};
+
+// One of the nearest riders of a shared ride.
+struct RoomRider {
+  std::string name;
+  bool simulated = false;  // on simulated power
+  double gap = 0;          // metres, positive ahead
+};
+
+struct RideHud {
+  std::string title;      // the road, or the stage of a tour
+  std::string climbName;  // while the rider is on one
+
+  double power = 0;  // watts as shown, which may be refreshed once a second only
+  double speedKmh = 0;
+  double distance = 0;     // metres along the route
+  double routeLength = 0;  // metres
+  double grade = 0;        // a fraction: 0.05 is 5 %
+  double toGo = 0;         // metres to the end of the climb, else of the route
+  double toClimb = 0;      // metres of ascent up to there
+  double climbTime = -1;   // seconds on this climb; -1 when on none
+  bool climbFull = false;  // joined below its start: a full, timed attempt
+
+  // Of the whole ride, over all stages.
+  double rideDistance = 0;  // metres
+  double climbed = 0;       // metres
+  double rideTime = 0;      // seconds
+  double energy = 0;        // kilojoules
+
+  bool hasCadence = false, hasHeartRate = false;
+  double cadence = 0;    // rpm
+  double heartRate = 0;  // bpm
+
+  std::string trainerNote;          // a warning about the trainer
+  std::string powerSource = "SIM";  // "TRAINER", "POWER METER", "SIM" or "LOST"
+  bool simulated = true;
+  bool powerLost = false;
+  double rawPower = 0;  // watts of the source, or the simulated ones
+
+  std::string cameraLabel = "3rd";  // "3rd", "Far" or "1st"
+  std::string headlightLabel;
+
+  const std::vector<float>* profile = nullptr;         // metres of elevation, evenly spaced over the route
+  const std::vector<pv::float2>* mapPoints = nullptr;  // metres seen from above; at least two when there
+  double progress = 0;                                 // share of the route ridden
+  std::string readout;                                 // frame rate, GPU and sensors
+
+  std::string summitTitle, summitDetail, summitNote;  // for a while after a climb's end
+  float draft = 0;                                    // share of the air's drag that is saved
+  std::int32_t place = 0, fieldSize = 0;              // 0 without a race
+
+  double startIn = -1;    // seconds to the rider's start; 0 is "GO", -1 no start pen
+  std::string startNote;  // the line under the countdown
+
+  bool raceShown = false;
+  std::string raceTitle;         // the distance to go
+  std::string raceSubtitle;      // the next mark
+  std::string raceFooter;        // the virtual classification
+  std::string raceCompactTitle;  // the rider's place
+  std::vector<std::string> raceLines;
+  std::vector<RaceRow> raceRows;
+
+  std::string commentaryKind, commentary;
+  bool commentaryPlay = false;  // told as it happens
+  float commentaryAlpha = 0;
+
+  std::string noticeTitle, noticeText, noticeHint;  // of a race's checkpoint
+  bool noticeGood = false;
+
+  std::string lapTitle, lapDetail;
+  bool lapFinal = false;
+
+  std::string nextStage;          // while the rider may choose
+  float stageEndProgress = 0;     // of the time to choose, from 1 down to 0
+  std::int32_t stageEndChoice = 0;  // 1 next stage, 2 loop
+
+  std::string roomStatus = "off";
+  std::uint32_t roomRiders = 0;
+  std::vector<RoomRider> roomNearby;  // at most four
+};
+
+// The ride so far, for the pause menu and the end of the ride.
+struct RideSummary {
+  std::string title;
+  double distance = 0;      // metres
+  double movingTime = 0;    // seconds
+  double averagePower = 0;  // watts
+  double climbing = 0;      // metres
+  bool completed = false;      // the rider is at the end of the road
+  bool canSave = false;        // this ride may be saved
+  bool savingEnabled = false;  // this session saves rides at all
+  std::string footerNote;      // what saving does
+  std::string notLoggedReason;
+};
+
+// The page that stands while a world loads.
+struct LoadingView {
+  std::string name, subtitle;
+  std::string status;   // what is being done
+  std::string message;  // why it failed; empty while all is well
+  double progress = 0;  // 0 to 1
+  double length = 0;    // metres
+  double ascent = 0;    // metres
+  const std::vector<pv::float2>* outline = nullptr;  // as RideHud::mapPoints
+  std::int32_t picture = -1;                         // -1: none
+};
+
+struct SensorsView {
+  bool available = false;    // there is a sensor service
+  bool scanning = false;     // the rider's search is running
+  bool averagePower = true;  // power is shown and recorded as an average of three seconds
+  std::string status;        // radio switched off, and the like
+  std::string trainerText;   // the trainer in a few words; "None connected"
+  const std::vector<DeviceView>* devices = nullptr;  // in the services' order; actions name a row's index
+};
+
+}  // namespace pvw

@@ -1,0 +1,145 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ui/ui_numbers.h"
+
+namespace platform {
+class Canvas;
+namespace gpu {
+class Device;
+class Texture;
+}  // namespace gpu
+}  // namespace platform
+
+namespace pvw {
+
+struct UiFrame;
+struct Registry;
+const Registry& allScreens();
+
+// What a screen asks the application to do. May hold a password: never print or log one whole.
+struct UiAction {
+  Action kind = Action::None;
+  std::string text;  // for many kinds a command word: "open", "save"
+  std::string text2;
+  std::string text3;
+  std::int32_t index = -1;
+  double value = 0;
+};
+void wipe(std::vector<UiAction>& actions);  // overwrites the texts, then empties the list
+
+// The kit studio's wish for a picture of the rider.
+struct KitPreviewRequest {
+  bool shown = false;
+  std::int32_t width = 0, height = 0;  // at least 64 each when shown
+  float turn = 2.25f, tilt = 0.1f, distance = 5.2f, lookHeight = 0.92f;
+};
+
+// What waits for the rider to sign in.
+enum class AfterSignIn { Nothing, NewGroup, JoinByInvitation, JoinGroup };  // the last posts its action with the text
+
+// The interface: pages and the sheets above them, drawn anew every frame. It never changes the application's
+// state, but queues actions. Main thread only.
+//
+// A frame of the application: input calls, then frame(), then takeActions(). Screens get this object, its Impl
+// (ui_impl.h: widgets and drawing) and the UiFrame, and are listed in the registry (registry.h).
+class Ui {
+ public:
+  struct Impl;
+
+  // Without a canvas it makes the one on the GPU. Tests hand in a recording one, and screens of their own.
+  explicit Ui(std::unique_ptr<platform::Canvas> canvas = nullptr, const Registry& screens = allScreens());
+  ~Ui();
+  Ui(const Ui&) = delete;
+  Ui& operator=(const Ui&) = delete;
+
+  // --- for the application ---
+
+  // False on failure; error then says why, and the program goes on without the interface.
+  [[nodiscard]] bool createDevice(const std::shared_ptr<platform::gpu::Device>& device);
+  [[nodiscard]] bool bindTarget(const std::shared_ptr<platform::gpu::Texture>& target, int width, int height);
+  void releaseTarget();
+
+  enum class Background { Keep, Clear };  // Keep: the world was drawn underneath
+  void frame(UiFrame& frame, double dt, Background background);
+  std::vector<UiAction> takeActions();
+
+  void pointerMove(float x, float y);
+  void pointerButton(bool down, float x, float y);  // the left one
+  void pointerLeave();
+  void wheel(float notches);          // positive away from the rider
+  void character(char16_t codeUnit);  // after its key
+  // False: not for the interface, the application may use it. Keys are those of platform/keys.h.
+  bool key(int key, bool repeat, bool shift, bool control);
+
+  // Whether the 3D view behind the page gets the pointer there.
+  bool editorOwnsPoint(float x, float y) const;
+  bool landOwnsPoint(float x, float y) const;
+  bool cursorHidden() const;
+
+  // RGBA, premultiplied. The number goes into view records; -1 when the picture cannot be made.
+  std::int32_t addBitmap(const std::uint8_t* rgba, int width, int height);
+  std::int32_t replaceBitmap(std::int32_t index, const std::uint8_t* rgba, int width, int height);
+
+  std::size_t textCacheSize() const;
+  std::string* editTarget(bool* masked = nullptr) const;  // what the rider types into, null when nothing
+  std::int32_t roadIndex() const;                         // of the road page
+  KitPreviewRequest kitPreviewRequest() const;
+  void setStartPoint(std::int32_t world, double distance);  // of the route page, metres; -1 none
+
+  // --- navigation, for screens too. A screen returns at once after a call of these ---
+
+  bool hasPage(Page number) const;    // somebody has registered it; else leave out what leads there
+  bool hasSheet(Sheet number) const;
+  Sheet topSheet() const { return sheets.empty() ? Sheet::None : sheets.back(); }
+
+  void showPage(Page number);
+  void goHome(Page number = Page::Home);     // the same, and the training lists start at their top
+  void openRoad(std::int32_t index);         // one of the rider's own
+  void openJourney(std::int32_t index);
+  void openSocialAt(std::string_view item);  // a group by its id
+  void openLand();
+  void openEditor();
+  void returnFromRoute();  // to the journey or the home page, wherever the route page was opened
+
+  // On the ride page the first sheet pauses the ride and lies over the pause menu.
+  void openSheet(Sheet number);
+  void closeSheets();             // all of them; on the ride page the ride goes on
+  void popSheet();                // the top one
+  void stackSheet(Sheet number);  // on top, whatever the page
+  void leaveSheet();              // by the way out that belongs to the top sheet: Esc and "Cancel" call it
+
+  // True when the rider is signed in. Otherwise opens the sign-in sheet and goes on with this afterwards.
+  [[nodiscard]] bool requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text = {});
+
+  // --- actions ---
+
+  // post(Action::Pause), post(Action::Camera, 2), post({.kind = Action::Pace, .text = "open", .index = 4})
+  void post(UiAction action);
+  void post(Action kind, std::int32_t index = -1, double value = 0);
+
+  // --- state that the application reads and sets ---
+
+  bool hudHidden = false;
+  bool showReadout = true;
+  bool mapWhole = false;     // the mini-map shows the whole road
+  bool raceCompact = false;  // the race block is one line
+  std::string error;         // the first failure of the canvas; empty while all is well
+  std::string fontName;
+  double drawMs = 0;  // of the last frame
+
+  Page page = Page::Home;
+  std::vector<Sheet> sheets;  // the last one is on top
+  std::vector<UiAction> actions;
+  std::int32_t selectedWorld = 0;
+  std::int32_t journeyIndex = 0;    // on the journey page
+  std::int32_t returnJourney = -1;  // the journey to go back to from the route page
+
+  const std::unique_ptr<Impl> impl;
+};
+
+}  // namespace pvw

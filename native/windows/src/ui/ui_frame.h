@@ -1,0 +1,63 @@
+#pragma once
+
+// Everything that screens may read, as the application sees it in this frame. Each record lives in a header of
+// its owner; a null pointer hides what needs it. Keep none of them beyond the frame.
+namespace pvw {
+
+struct CatalogView;
+struct RouteView;
+struct LoadingView;      // ride_hud.h, with the next three
+struct RideHud;
+struct RideSummary;
+struct SensorsView;
+struct AccountView;      // account_view.h
+class AccountClient;
+struct RoadsView;
+class TrainingHub;
+struct SocialState;
+struct TileStudioView;
+class PacePlanState;
+struct CollectionsView;
+struct CreationsView;
+struct HomeView;
+struct DeveloperView;
+struct EditorView;
+struct EditorState;      // editor_ui.h
+struct LinkView;
+struct StorageView;
+struct LiveView;
+struct SkyView;
+struct RoomView;
+struct CaptureView;
+
+struct UiFrame {
+  const CatalogView* catalog = nullptr;  // the worlds, and what the front page says about them
+  const RouteView* route = nullptr;      // the world whose page is open
+  const LoadingView* climb = nullptr;    // the loading page of every world
+  const RideHud* ride = nullptr;
+  const RideSummary* rideSummary = nullptr;
+  const SensorsView* sensors = nullptr;
+  const AccountView* account = nullptr;
+  const AccountClient* accountClient = nullptr;
+  const RoadsView* roads = nullptr;
+  TrainingHub* hub = nullptr;  // there once it is loaded
+  SocialState* community = nullptr;
+  const TileStudioView* tiles = nullptr;
+  PacePlanState* pace = nullptr;
+  const CollectionsView* collections = nullptr;
+  const CreationsView* worldEditing = nullptr;
+  const HomeView* home = nullptr;
+  const DeveloperView* developer = nullptr;
+  const EditorView* editor = nullptr;
+  const EditorState* editorState = nullptr;
+  const LinkView* link = nullptr;
+  const StorageView* storage = nullptr;
+  const LiveView* live = nullptr;
+  const SkyView* sky = nullptr;
+  const RoomView* room = nullptr;
+  const CaptureView* capture = nullptr;
+  bool imperial = false;
+  bool fullscreen = false;
+};
+
+}  // namespace pvw
