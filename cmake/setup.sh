@@ -11,7 +11,9 @@ step() {
   shift
   log=$(mktemp)
   if ! "$@" >"$log" 2>&1 </dev/null; then
-    grep -vE '^\[[0-9]+/[0-9]+\]' "$log" | tail -n 60 >&2
+    # Errors first: a build's last lines may be warnings of other files.
+    grep -E -m 15 -A 3 '(error|Error)( [A-Z0-9]+)?:|CMake Error' "$log" >&2 ||
+      grep -vE '^\[[0-9]+/[0-9]+\]' "$log" | tail -n 60 >&2
     rm -f "$log"
     printf '\n%s failed. To repeat it: %s\n' "$name" "$*" >&2
     exit 1
@@ -41,11 +43,11 @@ install_packages() {
   rm -f /tmp/pelvantir-apt.$$
 }
 
-# build PRESET [TARGET…]: configures once and builds; ninja configures again when it has to.
+# build PRESET [TARGET…]: configures and builds. Ninja configures again when it has to, but knows no presets.
 build() {
   local preset=$1 targets=()
   shift
-  [ -f "build/$preset/build.ninja" ] || step "Configuring" cmake --preset "$preset"
+  [ "build/$preset/build.ninja" -nt CMakePresets.json ] || step "Configuring" cmake --preset "$preset"
   [ $# = 0 ] || targets=(--target "$@")
   step "Building" cmake --build --preset "$preset" "${targets[@]}"
 }

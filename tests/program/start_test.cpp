@@ -15,7 +15,8 @@ Finished runProgram(const std::string& arguments) {
   std::FILE* pipe = popen((support::programFolder() + "/pelvantir " + arguments + " 2>&1").c_str(), "r");
   if (!pipe) return result;
   std::array<char, 4096> piece;
-  while (std::size_t count = std::fread(piece.data(), 1, piece.size(), pipe)) result.output.append(piece.data(), count);
+  while (std::size_t count = std::fread(piece.data(), 1, piece.size(), pipe))
+    result.output.append(piece.data(), count);
   const int status = pclose(pipe);
   result.code = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   return result;

@@ -14,18 +14,19 @@ Json::ObjectNode::Member* Json::ObjectNode::find(std::string_view key) {
     }
     return nullptr;
   }
-  const auto found = index_.find(key);
-  return found == index_.end() ? nullptr : &members[found->second];
+  const auto found = index_->find(key);
+  return found == index_->end() ? nullptr : &members[found->second];
 }
 
-void Json::ObjectNode::set(std::string_view key, Json value) {
+void Json::ObjectNode::set(std::string key, Json value) {
   if (Member* member = find(key)) {
     member->second = std::move(value);
     return;
   }
-  members.emplace_back(key, std::move(value));
+  members.emplace_back(std::move(key), std::move(value));
   if (members.size() < indexedFrom) return;
-  for (std::size_t i = index_.size(); i < members.size(); ++i) index_.emplace(members[i].first, i);
+  if (!index_) index_ = std::make_unique<Index>();
+  for (std::size_t i = index_->size(); i < members.size(); ++i) index_->emplace(members[i].first, i);
 }
 
 void Json::retainNode() const { value_.node->handles.fetch_add(1, std::memory_order_relaxed); }
@@ -106,7 +107,7 @@ Json& Json::push(Json value) {
 
 Json& Json::set(std::string_view key, Json value) {
   if (type_ != Object) *this = object();
-  static_cast<ObjectNode*>(value_.node)->set(key, std::move(value));
+  static_cast<ObjectNode*>(value_.node)->set(std::string(key), std::move(value));
   return *this;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <map>
+#include <memory>
 
 #include "pv/base/json.h"
 
@@ -24,14 +25,15 @@ struct Json::ObjectNode : Node {
   using Member = std::pair<std::string, Json>;
 
   Member* find(std::string_view key);
-  void set(std::string_view key, Json value);
+  void set(std::string key, Json value);
 
   std::vector<Member> members;
 
  private:
   // Most objects are small: looking at each key is quicker there than any index.
   static constexpr std::size_t indexedFrom = 24;
-  std::map<std::string, std::size_t, std::less<>> index_;  // position in members; empty for a small object
+  using Index = std::map<std::string, std::size_t, std::less<>>;  // to the position in members
+  std::unique_ptr<Index> index_;
 };
 
 }  // namespace pv

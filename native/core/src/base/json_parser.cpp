@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 
 #include "json_node.h"
@@ -109,6 +110,7 @@ class JsonParser {
     out = Json::object();
     if (take('}')) return true;
     auto& node = *static_cast<Json::ObjectNode*>(out.value_.node);
+    node.members.reserve(expectedMembers_);
     do {
       skipBlanks();
       std::string key;
@@ -116,8 +118,9 @@ class JsonParser {
       if (!take(':')) return fail("expected ':'");
       Json item;
       if (!value(item)) return false;
-      node.set(key, std::move(item));
+      node.set(std::move(key), std::move(item));
     } while (take(','));
+    expectedMembers_ = std::min<std::size_t>(node.members.size(), 16);
     return take('}') || fail("expected ',' or '}'");
   }
 
@@ -175,6 +178,7 @@ class JsonParser {
   }
 
   bool number(Json& out) {
+    if (plainNumber(out)) return true;
     const char* const begin = at_;
     while (at_ != end_ && static_cast<std::size_t>(at_ - begin) < longestNumber && belongsToNumber(*at_)) ++at_;
     if (at_ == begin) return fail("unexpected character");
@@ -184,11 +188,43 @@ class JsonParser {
     return true;
   }
 
+  // Nearly every number: at most 15 digits and no exponent. Digits and power of ten are exact doubles then, so
+  // one division rounds correctly. Takes nothing when the number is of another kind.
+  bool plainNumber(Json& out) {
+    static constexpr double powers[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                        1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+    const char* at = at_;
+    const bool negative = at != end_ && *at == '-';
+    if (negative) ++at;
+    const char* const first = at;
+    std::uint64_t digits = 0;
+    const auto readDigits = [&] {
+      // More than fit are refused below; until then they may wrap around.
+      const char* const limit = end_ - at > 16 ? at + 16 : end_;
+      while (at != limit && isDigit(*at)) digits = digits * 10 + static_cast<std::uint64_t>(*at++ - '0');
+    };
+    readDigits();
+    std::ptrdiff_t count = at - first, decimals = 0;
+    if (count > 15) return false;
+    if (at != end_ && *at == '.') {
+      const char* const point = at++;
+      readDigits();
+      decimals = at - point - 1;
+      count += decimals;
+    }
+    if (count == 0 || count > 15 || (at != end_ && belongsToNumber(*at))) return false;
+    const double value = static_cast<double>(static_cast<std::int64_t>(digits)) / powers[decimals];
+    out = Json(negative ? -value : value);
+    at_ = at;
+    return true;
+  }
+
   const char* at_;
   const char* end_;
   int depth_ = 0;
   const char* error_ = nullptr;
   std::vector<Json> waiting_;
+  std::size_t expectedMembers_ = 0;  // as many as the object before had: lists hold objects of one kind
 };
 
 Json Json::parse(const void* data, std::size_t size, std::string* error) {

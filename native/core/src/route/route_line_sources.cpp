@@ -2,6 +2,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "pv/route/route_document.h"
 #include "pv/route/route_line.h"
 
 // The ways in which a road becomes a RouteLine.
@@ -11,11 +12,6 @@ namespace {
 
 constexpr double longestRoadM = 2'000'000;  // what is longer is damage, and would take memory without end
 constexpr float shortestStep = 0.0001f;
-
-float finiteOrZero(const Json& value) {
-  const float number = value.numberOr(0);
-  return std::isfinite(number) ? number : 0;
-}
 
 float pathLength(const std::vector<float3>& points) {
   double total = 0;
@@ -126,7 +122,7 @@ RouteLine roadCentreLine(const std::vector<double3>& points, double sourceSpacin
 
 RouteLine routeLineFromDocument(std::vector<float3> candidates, const Json& document, float3 origin) {
   constexpr float tolerance = 0.05f;
-  const float stated = finiteOrZero(document.get("totalDistance"));
+  const auto stated = static_cast<float>(finiteNumberOr0(document.get("totalDistance")));
   const float measured = pathLength(candidates);
   RouteLine line;
   line.positions = std::move(candidates);

@@ -8,13 +8,20 @@
 #include <type_traits>
 #include <vector>
 
+#include "platform/shader_compiler.h"
+
 // Drawing with the graphics card, or with the software device where there is none.
 //
-// A Device makes everything. Buffers, textures, shaders, samplers and pipelines are shared pointers: drop them on
-// any thread at any moment, the memory is freed once the card has passed it. Commands record what is drawn; each
-// belongs to one thread at a time. What one draw has drawn, the next may sample, copy or read back.
+// A Device makes everything. Buffers, textures, shaders, samplers and pipelines are shared pointers: drop
+// them on any thread at any moment, the memory is freed once the card has passed it. Commands record what is
+// drawn; each belongs to one thread at a time. What one draw has drawn, the next may sample, copy or read
+// back.
 //
 // Functions that can fail answer a code of platform/error.h, 0 when fine, and leave a null object.
+namespace platform {
+struct NativeWindow;  // of platform/window.h
+}
+
 namespace platform::gpu {
 
 using Code = std::uint32_t;
@@ -65,8 +72,6 @@ bool isBlockCompressed(Format format);
 std::size_t rowBytes(Format format, std::uint32_t width);     // of one row of texels, or of blocks
 std::uint32_t rowCount(Format format, std::uint32_t height);  // rows of texels, or of blocks
 
-enum class Stage : std::uint8_t { vertex, pixel };
-
 // --- objects ---
 
 struct TextureInfo {
@@ -83,14 +88,9 @@ struct BufferInfo {
 };
 using Buffer = std::shared_ptr<const BufferInfo>;
 
-// An input of a vertex shader by the name it has in the source: "POSITION", "TEXCOORD".
-struct ShaderInput {
-  std::string name;
-  std::uint32_t location = 0;
-};
 struct ShaderInfo {
   std::string name;
-  Stage stage = Stage::vertex;
+  ShaderStage stage = ShaderStage::vertex;
   std::vector<ShaderInput> inputs;
 };
 using Shader = std::shared_ptr<const ShaderInfo>;
@@ -118,7 +118,7 @@ struct TextureDesc {
   Format format = Format::rgba8;
   Levels levels = Levels::one;
   std::uint32_t samples = 1;
-  bool target = false;           // can be drawn to
+  bool target = false;                  // can be drawn to
   std::span<const Pixels> pixels = {};  // all levels of layer 0, then of layer 1 …; none: cleared
   std::array<float, 4> clear = {};      // every texel without pixels; a depth texture takes the first
 };
@@ -196,8 +196,8 @@ struct BlendState {
 };
 enum class Topology : std::uint8_t { triangles, triangleStrip };
 
-// Everything a draw needs but its data and its targets. The card's own pipeline is made at the first draw with a
-// set of target formats, or ahead by Device::prepare.
+// Everything a draw needs but its data and its targets. The card's own pipeline is made at the first draw
+// with a set of target formats, or ahead by Device::prepare.
 struct PipelineDesc {
   std::string name;
   Shader vertex;
@@ -248,7 +248,7 @@ class Device {
 
   const DeviceInfo& info() const;
   MemoryUse memory() const;
-  Code lostReason() const;                 // 0 while the device works
+  Code lostReason() const;                  // 0 while the device works
   std::vector<std::string> takeMessages();  // of the validation layer, at most 512: "ERROR #17: …"
 
   bool canSample(Format format) const;  // as a texture with several levels
@@ -258,8 +258,8 @@ class Device {
   [[nodiscard]] Code makeTexture(const TextureDesc& desc, Texture& out);
   [[nodiscard]] Code makeBuffer(const BufferDesc& desc, Buffer& out);
   [[nodiscard]] Code makeSampler(const SamplerDesc& desc, Sampler& out);
-  // From SPIR-V. Which slots the code reads, and the names of its inputs, come from the code itself.
-  [[nodiscard]] Code makeShader(const std::string& name, Bytes code, Shader& out);
+  // errorInvalidArgument when the code is damaged.
+  [[nodiscard]] Code makeShader(const std::string& name, std::span<const std::uint32_t> code, Shader& out);
   // errorInvalidArgument when the layout lacks an input of the vertex shader.
   [[nodiscard]] Code makePipeline(const PipelineDesc& desc, Pipeline& out);
   [[nodiscard]] Code prepare(const Pipeline& pipeline, const TargetFormats& targets);
@@ -269,7 +269,8 @@ class Device {
 
   double timestampFrequency() const;  // ticks a second
   // errorStillDrawing until the card has written it. Waiting helps only after the commands were submitted.
-  [[nodiscard]] Code readTimestamp(const Timestamps& stamps, std::uint32_t index, bool wait, std::uint64_t& ticks);
+  [[nodiscard]] Code readTimestamp(const Timestamps& stamps, std::uint32_t index, bool wait,
+                                   std::uint64_t& ticks);
 
   void waitIdle();  // until the card has done all that was submitted
 
@@ -283,8 +284,8 @@ class Device {
   std::shared_ptr<Core> core_;
 };
 
-// The most powerful card; the software device when asked for or when there is no card. Each thing that had to be
-// given up leaves a line in notes.
+// The most powerful card; the software device when asked for or when there is no card. Each thing that had to
+// be given up leaves a line in notes.
 [[nodiscard]] Code openDevice(const DeviceOptions& options, Device& out, std::vector<std::string>& notes);
 
 // --- reading back ---
@@ -311,8 +312,8 @@ class Readback {
 
 // --- drawing ---
 
-// Records and submits. What is bound stays bound, also after submit(), until changed or until reset(). A slot that
-// a shader reads and nobody filled reads as zero; so does a texture while it is drawn to.
+// Records and submits. What is bound stays bound, also after submit(), until changed or until reset(). A slot
+// that a shader reads and nobody filled reads as zero; so does a texture while it is drawn to.
 class Commands {
  public:
   Commands();  // empty; assign one made from a device before use
@@ -331,10 +332,10 @@ class Commands {
   void setPipeline(const Pipeline& pipeline);
   void setStream(std::uint32_t stream, const Buffer& buffer, std::size_t offset = 0);
   void setIndices(const Buffer& buffer);
-  void setConstants(std::uint32_t slot, const Buffer& buffer);           // b0 to b3, both stages
-  void setSampler(std::uint32_t slot, const Sampler& sampler);           // s0 to s15, both stages
-  void setTexture(Stage stage, std::uint32_t slot, const Texture& texture);  // t0 to t31 of each stage
-  void setBuffer(Stage stage, std::uint32_t slot, const Buffer& buffer);     // the same slots
+  void setConstants(std::uint32_t slot, const Buffer& buffer);                     // b0 to b3, both stages
+  void setSampler(std::uint32_t slot, const Sampler& sampler);                     // s0 to s15, both stages
+  void setTexture(ShaderStage stage, std::uint32_t slot, const Texture& texture);  // t0 to t31 of each stage
+  void setBuffer(ShaderStage stage, std::uint32_t slot, const Buffer& buffer);     // the same slots
 
   // Replaces the contents of a dynamic buffer: draws after it see the new bytes, draws before it keep theirs.
   void write(const Buffer& buffer, Bytes contents);
@@ -369,13 +370,6 @@ class Commands {
 
 // --- the window ---
 
-// What a window hands in so that pictures can be shown in it.
-struct SurfaceSource {
-  void* window = nullptr;
-  // Answers a surface (VkSurfaceKHR) made with this instance (VkInstance), 0 on failure.
-  std::uint64_t (*make)(void* window, void* instance) = nullptr;
-};
-
 // The window's back buffer and how it gets to the screen. Main thread only.
 class Surface {
  public:
@@ -386,7 +380,7 @@ class Surface {
   explicit operator bool() const { return chain_ != nullptr; }
 
   // Sizes below 1 count as 1.
-  [[nodiscard]] Code create(const Device& device, const SurfaceSource& source, std::uint32_t width,
+  [[nodiscard]] Code create(const Device& device, const NativeWindow& window, std::uint32_t width,
                             std::uint32_t height);
   [[nodiscard]] Code resize(std::uint32_t width, std::uint32_t height);  // makes a new back buffer
 

@@ -12,6 +12,9 @@ std::string joinedArguments();  // with blanks between them
 std::optional<std::string> environment(const std::string& name);  // none when unset or empty
 int processId();
 
+// Every line of the standard output appears at once, also in a pipe. Call it before anything is written.
+void flushOutputByLine();
+
 // Flushes the standard streams and ends the process without destructors.
 [[noreturn]] void exitNow(int code);
 

@@ -12,8 +12,8 @@ namespace platform {
 
 // What the GPU layer makes its surface from. Valid as long as the window.
 struct NativeWindow {
-  enum class System { None, X11, Wayland };
-  System system = System::None;
+  enum class System { Unknown, X11, Wayland };
+  System system = System::Unknown;
   void* display = nullptr;   // Display* or wl_display*
   std::uint64_t window = 0;  // the X window's id, or the wl_surface* as a number
 };
@@ -42,9 +42,9 @@ struct WindowEvent {
   float x = 0, y = 0;  // pixels of the client area
   int button = 0;      // 0 left, 1 right, 2 middle
   float notches = 0;   // positive away from the rider
-  std::vector<std::string> files;  // paths, at most 20
+  std::vector<std::string> files = {};  // paths, at most 20
   int code = 0;
-  std::string text;
+  std::string text = {};
 };
 
 struct WindowOptions {

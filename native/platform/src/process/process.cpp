@@ -35,6 +35,8 @@ std::optional<std::string> environment(const std::string& name) {
 
 int processId() { return getpid(); }
 
+void flushOutputByLine() { std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ); }
+
 void exitNow(int code) {
   std::cout.flush();
   std::fflush(nullptr);

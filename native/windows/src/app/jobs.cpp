@@ -4,10 +4,8 @@
 #include <deque>
 #include <exception>
 #include <mutex>
-#include <system_error>
-#include <thread>
 
-#include "platform/clock.h"
+#include "app/thread.h"
 
 namespace pvw {
 
@@ -21,15 +19,15 @@ struct JobQueue::State {
   std::condition_variable changed;
   std::deque<std::unique_ptr<Job>> waiting;
   bool held = false, busy = false, stopping = false;
-  bool running = false;  // the thread has not left its loop
-  std::thread thread;
+  bool open = false;  // the thread takes jobs
+  Thread thread;
 };
 
 JobQueue::JobQueue(AtStop atStop) : state_(std::make_unique<State>(atStop)) {}
 
 JobQueue::~JobQueue() {
   askToStop();
-  if (state_->thread.joinable()) state_->thread.join();
+  state_->thread.join();
 }
 
 void JobQueue::setReport(std::unique_ptr<Report> report) {
@@ -37,23 +35,17 @@ void JobQueue::setReport(std::unique_ptr<Report> report) {
 }
 
 void JobQueue::add(std::unique_ptr<Job> job, bool first) {
-  std::string failure;
   {
     const std::lock_guard lock(state_->lock);
-    if (state_->stopping && !state_->running) return;
-    auto& waiting = state_->waiting;
-    waiting.insert(first ? waiting.begin() : waiting.end(), std::move(job));
-    if (!state_->held && !state_->thread.joinable()) {
-      try {
-        state_->thread = std::thread([this] { run(); });
-        state_->running = true;
-      } catch (const std::system_error& error) {
-        failure = error.what();  // the next job tries again
-      }
+    if (state_->stopping && !state_->open) return;
+    state_->waiting.insert(first ? state_->waiting.begin() : state_->waiting.end(), std::move(job));
+    if (!state_->held && !state_->open) state_->open = state_->thread.start([this] { run(); });
+    if (state_->held || state_->open) {
+      state_->changed.notify_all();
+      return;
     }
   }
-  state_->changed.notify_all();
-  if (!failure.empty() && state_->report) state_->report->tell(failure);
+  if (state_->report) state_->report->tell("no thread for background work");  // the next job tries again
 }
 
 void JobQueue::run() {
@@ -71,8 +63,7 @@ void JobQueue::run() {
     lock.lock();
     state.busy = false;
   }
-  state.running = false;
-  state.changed.notify_all();
+  state.open = false;
 }
 
 // The job is also destroyed here, since what it holds may throw then.
@@ -113,24 +104,13 @@ bool JobQueue::busy() const {
 }
 
 void JobQueue::askToStop() {
-  {
-    const std::lock_guard lock(state_->lock);
-    state_->stopping = true;
-  }
+  const std::lock_guard lock(state_->lock);
+  state_->stopping = true;
   state_->changed.notify_all();
 }
 
 bool JobQueue::joinUntil(double nowSeconds) {
-  State& state = *state_;
-  std::unique_lock lock(state.lock);
-  while (state.running) {
-    const double left = nowSeconds - platform::nowSeconds();
-    if (left <= 0) return false;
-    state.changed.wait_for(lock, std::chrono::duration<double>(left));
-  }
-  lock.unlock();
-  if (state.thread.joinable()) state.thread.join();
-  return true;
+  return state_->thread.joinUntil(nowSeconds);
 }
 
 }  // namespace pvw

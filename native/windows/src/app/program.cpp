@@ -1,20 +1,88 @@
 #include "app/program.h"
 
-#include <cstdio>
+#include <algorithm>
+#include <memory>
 
+#include "app/app.h"
+#include "app/frame_loop.h"
+#include "app/leave.h"
+#include "app/start_up.h"
 #include "platform/process.h"
+#include "platform/system.h"
 #include "pv/base/version.h"
 
 namespace pvw {
+namespace {
+
+constexpr const char* instanceName = "pelvantir";
+constexpr int wrongUsage = 64, noWindow = 2;
+
+// An updater calls the program with one of these after it changed its files.
+bool isUpdaterHook(const std::string& argument) {
+  return argument == "--duduzod-install" || argument == "--duduzod-updated" ||
+         argument == "--duduzod-uninstall";
+}
+
+std::string updateFeed(const Options& options) {
+  return options.updateUrl.empty() ? pv::defaultUpdateFeed : options.updateUrl;
+}
+
+// One line for scripts.
+int reportUpdate(const std::string& feed) {
+  pv::Json status = pv::Json::object();
+  status.set("current", pv::appVersion)
+      .set("available", "")
+      .set("state", feed.empty() ? "disabled" : "failed");
+  status.set("installed", false).set("applied", false).set("feed", feed);
+  status.set("error", feed.empty() ? "no update feed" : "this build cannot update itself");
+  say(status.dump() + "\n");
+  return feed.empty() ? 0 : 1;
+}
+
+bool usesImperial(const std::string& units) {
+  if (units == "metric" || units == "imperial") return units == "imperial";
+  return platform::usesUsMeasures();
+}
+
+// Whether a running program takes over what this start was asked to do.
+bool handedOver(App& app) {
+  if (app.options.benchSeconds > 0 || app.options.multiInstance) return false;
+  return !app.instance.acquire(instanceName) && platform::handOver(instanceName, app.options.link, 3000);
+}
+
+int runWindow(App& app) {
+  if (!startUp(app)) return noWindow;
+  runFrames(app);
+  return leave(app);
+}
+
+}  // namespace
 
 int runProgram() {
-  for (const std::string& argument : platform::arguments()) {
-    if (argument != "--version") continue;
-    std::printf("%s\n\n", pv::appVersion);
+  platform::flushOutputByLine();
+  const std::vector<std::string> arguments = platform::arguments();
+  if (std::any_of(arguments.begin(), arguments.end(), isUpdaterHook)) return 0;
+
+  const auto app = std::make_unique<App>();
+  std::string error;
+  if (!parseOptions(arguments, app->options, error)) {
+    printErrorLine("error: " + error + "\n\n" + usageText());
+    return wrongUsage;
+  }
+  const Options& options = app->options;
+  if (options.help) {
+    say(usageText());
     return 0;
   }
-  std::fprintf(stderr, "usage: pelvantir --version\n");
-  return 64;
+  if (options.printVersion) {
+    say(std::string(pv::appVersion) + "\n");
+    return 0;
+  }
+  if (options.updateCheck || options.updateNow) return reportUpdate(updateFeed(options));
+
+  app->run.imperial = usesImperial(options.units);
+  if (handedOver(*app)) return 0;
+  return runWindow(*app);
 }
 
 }  // namespace pvw

@@ -56,9 +56,9 @@ struct SheetRecord {
 bool hubLoaded(const UiFrame& frame);  // the condition of most training and account screens
 
 struct ScreenFamily {
-  std::vector<PageRecord> pages;
-  std::vector<SheetRecord> sheets;
-  std::vector<DrawScreen> steps;  // called every frame before anything is drawn; they draw nothing
+  std::vector<PageRecord> pages = {};
+  std::vector<SheetRecord> sheets = {};
+  std::vector<DrawScreen> steps = {};  // called every frame before anything is drawn; they draw nothing
 };
 
 // All screens of a program. allScreens() joins the families.

@@ -24,9 +24,9 @@ const Registry& allScreens();
 // What a screen asks the application to do. May hold a password: never print or log one whole.
 struct UiAction {
   Action kind = Action::None;
-  std::string text;  // for many kinds a command word: "open", "save"
-  std::string text2;
-  std::string text3;
+  std::string text = {};  // for many kinds a command word: "open", "save"
+  std::string text2 = {};
+  std::string text3 = {};
   std::int32_t index = -1;
   double value = 0;
 };

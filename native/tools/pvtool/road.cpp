@@ -1,0 +1,50 @@
+#include "road.h"
+
+#include <stdexcept>
+
+#include "pv/base/file.h"
+#include "pv/world/files.h"
+#include "pv/world/pack.h"
+#include "pv/world/package_tiers.h"
+#include "pv/world/world_documents.h"
+
+namespace {
+
+// A world's folder may stand anywhere, so the part of the URL behind the world's own folder counts.
+std::string packageInFolder(const std::string& folder) {
+  const auto manifest = pv::readManifest(pv::readJsonFile(pv::joinPath(folder, "manifest.json")));
+  const std::string prefix = pv::worldPath(manifest.id, "");
+  for (const pv::PackageEntry& entry : manifest.packages) {
+    if (pv::packageTier(entry, pv::DetailTier::high) != 0) continue;
+    return pv::joinPath(folder, entry.url.starts_with(prefix) ? entry.url.substr(prefix.size()) : entry.name);
+  }
+  throw std::runtime_error(folder + ": no manifest.json that names a package");
+}
+
+Road roadOfPackage(const std::string& path) {
+  Road road;
+  road.pack = pv::Pack::open(path);
+  road.document = road.pack->json("route");
+  road.road =
+      pv::buildPackageRoad(*road.pack, road.document, pv::PhysicalRoads::use, pv::roadMeshCentre(*road.pack));
+  return road;
+}
+
+}  // namespace
+
+Road openRoad(const std::string& path) {
+  if (pv::isFolder(path)) {
+    Road road = roadOfPackage(packageInFolder(path));
+    const pv::Json look = pv::readJsonFile(pv::joinPath(path, "look.json"));
+    road.road.line.surfaces = pv::roadSurfaces(look.get("experience").get("road").get("surfaces"));
+    return road;
+  }
+  if (pv::fileExtension(path) != ".json") return roadOfPackage(path);
+
+  Road road;
+  road.document = pv::readJsonFile(path);
+  if (!road.document) throw std::runtime_error("cannot read " + path);
+  road.road.origin = pv::originForRoute({}, road.document);
+  road.road.line = pv::routeLineFromDocument({}, road.document, road.road.origin);
+  return road;
+}

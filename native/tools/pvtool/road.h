@@ -1,0 +1,20 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "pv/base/json.h"
+#include "pv/route/package_road.h"
+
+namespace pv {
+struct Pack;
+}
+
+// What a command means by ROAD: a package, a world's folder or a route document.
+struct Road {
+  pv::Json document;               // the route document; null when a package has none
+  std::shared_ptr<pv::Pack> pack;  // null for a document alone
+  pv::PackageRoad road;
+};
+
+// Throws std::runtime_error with the reason.
+Road openRoad(const std::string& path);

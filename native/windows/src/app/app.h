@@ -1,0 +1,36 @@
+#pragma once
+#include "app/developer_settings.h"
+#include "app/errors.h"
+#include "app/jobs.h"
+#include "app/main_window.h"
+#include "app/options.h"
+#include "app/run_state.h"
+#include "app/world_load.h"
+#include "diagnostics/client_log.h"
+#include "platform/instance.h"
+#include "platform/keep_awake.h"
+#include "pv/ride/ride.h"
+
+namespace pvw {
+
+// The running program: its modules, in the order in which they are made; destroyed in the reverse one. It
+// holds no logic. A module is one member here, of a type in a header of its own, and takes what it needs as
+// arguments: only files in app/ and those that connect a module's callbacks include this header.
+//
+// Constructors touch no file, device, network or thread. A module with a thread has a line in leave.cpp.
+struct App {
+  Options options;
+  ClientLog log;
+  Errors errors;
+  DeveloperSettings developer;
+  RunState run;
+  platform::Instance instance;  // a later start finds this one by it
+  platform::KeepAwake awake;
+  MainWindow window;
+  pv::Ride rideState;
+  WorldLoad worldLoad;
+  JobQueue worker{JobQueue::AtStop::finish};  // account work
+  JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
+};
+
+}  // namespace pvw

@@ -1,0 +1,86 @@
+#include "app/developer_settings.h"
+
+#include "platform/folders.h"
+#include "pv/base/file.h"
+#include "pv/base/json.h"
+#include "pv/base/number.h"
+#include "pv/base/version.h"
+#include "pv/world/files.h"
+
+namespace pvw {
+namespace {
+
+// Only a real true or false: a number is no switch.
+bool switchOf(const pv::Json& value) {
+  return value.type() == pv::Json::Bool && *value.asBool();
+}
+
+int countOf(const pv::Json& value) {
+  if (value.type() == pv::Json::Bool) return switchOf(value);
+  return pv::toInt32(value.asNumber().value_or(0));
+}
+
+}  // namespace
+
+bool isDeveloperBuild(bool publicBuild, std::string_view updateFeed, std::string_view version) {
+  if (publicBuild) return false;
+  return updateFeed.empty() || updateFeed.find("/internal") != std::string_view::npos ||
+         version.find("dev") != std::string_view::npos;
+}
+
+std::string developerSettingsPath() {
+  return pv::joinPath(platform::dataFolder(), "developer.json");
+}
+
+void loadDeveloperSettings(DeveloperSettings& settings, const Options& options,
+                           const std::string& installId) {
+  if (settings.loaded) return;
+  settings = {};
+  settings.loaded = true;
+  settings.active = isDeveloperBuild(options.publicBuild, pv::defaultUpdateFeed, pv::appVersion);
+  settings.versionLabel = std::string("v") + pv::appVersion;
+  settings.channelLabel = *pv::defaultUpdateFeed ? "internal channel" : "developer build";
+  settings.installId = installId;
+  if (!settings.active) return;
+
+  const pv::Json file = pv::readJsonFile(developerSettingsPath());
+  if (file.type() != pv::Json::Object) return;
+  settings.simRiders = countOf(file["simRiders"]);
+  settings.perfLine = switchOf(file["perfLine"]);
+  settings.sensorLines = switchOf(file["sensorLines"]);
+  settings.noShadows = switchOf(file["noShadows"]);
+  settings.noModels = switchOf(file["noModels"]);
+  settings.noBc = switchOf(file["noBc"]);
+  settings.riderAnim = pv::jsonStringOr(file["riderAnim"], "v2");
+  settings.tier = pv::jsonStringOr(file["tier"], "");
+}
+
+void applyDeveloperSettings(const DeveloperSettings& settings, const std::string& commandLine,
+                            Options& options) {
+  if (!settings.active) return;
+  const auto given = [&](const char* option) { return commandLine.find(option) != std::string::npos; };
+  if (!given("--sim-riders")) options.simRiders = settings.simRiders;
+  if (!given("--tier") && !settings.tier.empty()) options.tier = settings.tier;
+  if (!given("--no-shadows")) options.noShadows = settings.noShadows;
+  if (!given("--no-models")) options.noModels = settings.noModels;
+  if (!given("--no-bc")) options.noBc = settings.noBc;
+  if (!given("--rider-anim")) options.riderAnim = settings.riderAnim;
+}
+
+void saveDeveloperSettings(const DeveloperSettings& settings) {
+  const std::string path = developerSettingsPath();
+  if (pv::isFile(path) && pv::readJsonFile(path).type() != pv::Json::Object) pv::moveAside(path);
+
+  pv::Json file = pv::Json::object();
+  file.set("simRiders", settings.simRiders);
+  file.set("perfLine", settings.perfLine);
+  file.set("sensorLines", settings.sensorLines);
+  file.set("noShadows", settings.noShadows);
+  file.set("noModels", settings.noModels);
+  file.set("noBc", settings.noBc);
+  file.set("riderAnim", settings.riderAnim);
+  file.set("tier", settings.tier);
+  [[maybe_unused]] const bool written = pv::writeFileAtomically(path, file.dump(2));
+}
+
+}  // namespace pvw

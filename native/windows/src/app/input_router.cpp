@@ -1,0 +1,70 @@
+#include "app/input_router.h"
+
+#include "app/app.h"
+#include "app/leave.h"
+
+namespace pvw {
+namespace {
+
+using platform::WindowEvent;
+using Kind = WindowEvent::Kind;
+
+// What cannot wait for the end of long work. False when the event is none of these.
+bool takeUrgent(App& app, const WindowEvent& event) {
+  switch (event.kind) {
+    case Kind::CloseRequest:
+      requestQuit(app);
+      return true;
+    case Kind::Terminate:
+      app.run.quitRequested = true;
+      return true;
+    case Kind::AltEnter:
+      app.window.toggleFullscreen();
+      return true;
+    default:
+      return false;
+  }
+}
+
+void takePosted(App& app, const WindowEvent& event) {
+  if (event.code != linkReceived) return;
+  app.window->restoreAndRaise();
+  if (!event.text.empty()) say("link: " + event.text);
+}
+
+void take(App& app, const WindowEvent& event) {
+  if (takeUrgent(app, event)) return;
+  switch (event.kind) {
+    case Kind::Posted:
+      return takePosted(app, event);
+    default:
+      return;
+  }
+}
+
+void pump(App& app) {
+  app.window->pump();
+  app.run.minimized = app.window->minimised();
+  if (app.window->takeSizeChanged()) app.run.resizePending = true;
+}
+
+}  // namespace
+
+void takeInput(App& app) {
+  pump(app);
+  WindowEvent event;
+  while (!app.window.waitingInput.empty()) {
+    event = std::move(app.window.waitingInput.front());
+    app.window.waitingInput.pop_front();
+    take(app, event);
+  }
+  while (app.window->next(event)) take(app, event);
+}
+
+void takeUrgentInput(App& app) {
+  pump(app);
+  for (WindowEvent event; app.window->next(event);)
+    if (!takeUrgent(app, event)) app.window.waitingInput.push_back(std::move(event));
+}
+
+}  // namespace pvw

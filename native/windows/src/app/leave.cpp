@@ -1,0 +1,61 @@
+#include "app/leave.h"
+
+#include <cmath>
+
+#include "app/app.h"
+#include "platform/clock.h"
+#include "platform/process.h"
+
+namespace pvw {
+namespace {
+
+constexpr double uploadSeconds = 10;  // what waits in the account's queue may take so long
+constexpr double cancelSeconds = 2;   // and a cancelled request so long to notice
+
+// Quick and on this machine: nothing here waits for anybody.
+void saveEverything(App& app) {
+  if (app.run.phase == Phase::riding) {
+    app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
+  }
+}
+
+// Returns at once. Account work goes on to its end.
+void askAllToStop(App& app) {
+  app.worldLoad.askToStop();
+  app.loader.askToStop();
+  app.worker.askToStop();
+}
+
+bool joinAll(App& app) {
+  bool ended = app.worker.joinUntil(platform::nowSeconds() + uploadSeconds);
+  const double deadline = platform::nowSeconds() + cancelSeconds;
+  ended &= app.worldLoad.joinUntil(deadline);
+  ended &= app.loader.joinUntil(deadline);
+  return ended;
+}
+
+int exitCode(const App& app) {
+  if (app.run.result != 0) return app.run.result;
+  return app.errors.empty() ? 0 : 1;
+}
+
+}  // namespace
+
+void requestQuit(App& app) {
+  app.run.quitRequested = true;
+}
+
+int leave(App& app) {
+  app.instance.release();  // a start from now on is a first one
+  saveEverything(app);
+  app.awake.set(false);
+  app.window->hide();
+  app.window->pump();  // or the desktop shows the window until the process ends
+  askAllToStop(app);
+  const bool ended = joinAll(app);
+  const int result = exitCode(app);
+  if (!ended) platform::exitNow(result);  // a thread still uses what would be destroyed
+  return result;
+}
+
+}  // namespace pvw

@@ -1,0 +1,43 @@
+#include "app/main_window.h"
+
+#include "embedded/icon.h"
+#include "pv/base/image.h"
+
+namespace pvw {
+namespace {
+constexpr const char* programTitle = "Pelvantir";
+}
+
+bool MainWindow::create(const Options& options, Errors& errors) {
+  std::string error;
+  window_ = platform::Window::create(
+      {.title = programTitle, .width = options.width, .height = options.height}, error);
+  if (!window_) return errors.fail(error);
+  pv::RgbaImage icon;
+  const auto bytes = embedded::icon()[0].bytes;
+  if (pv::decodeImage(bytes.data(), bytes.size(), icon)) window_->setIcon(icon);
+  return true;
+}
+
+double MainWindow::monitorRefreshHz() const {
+  const int rate = window_->refreshRate();
+  return rate > 1 ? rate : 60;  // some systems answer 1 for "as it comes"
+}
+
+void MainWindow::toggleFullscreen() {
+  window_->setFullScreen(!window_->fullScreen());
+}
+
+void MainWindow::showTitle() {
+  window_->setTitle(programTitle);
+}
+
+void MainWindow::showLoading(const std::string& world) {
+  window_->setTitle(std::string(programTitle) + " — loading " + world + "…");
+}
+
+void MainWindow::showEditing(const std::string& world) {
+  window_->setTitle(std::string(programTitle) + " — editing " + world);
+}
+
+}  // namespace pvw

@@ -1,0 +1,37 @@
+#pragma once
+#include <deque>
+#include <memory>
+#include <string>
+
+#include "app/errors.h"
+#include "app/options.h"
+#include "platform/window.h"
+
+namespace pvw {
+
+// The program's one window and the input that waits for it.
+class MainWindow {
+ public:
+  // Made hidden, with a client area of exactly the size in the options.
+  [[nodiscard]] bool create(const Options& options, Errors& errors);
+  void destroy() { window_.reset(); }
+
+  explicit operator bool() const { return window_ != nullptr; }
+  platform::Window* operator->() const { return window_.get(); }
+
+  double monitorRefreshHz() const;  // 60 when unknown
+  void toggleFullscreen();
+
+  // "Pelvantir", or "Pelvantir — loading Old Hill…" with what is done to which world.
+  void showTitle();
+  void showLoading(const std::string& world);
+  void showEditing(const std::string& world);
+
+  // What the rider did during long work, for the next turn of the loop.
+  std::deque<platform::WindowEvent> waitingInput;
+
+ private:
+  std::unique_ptr<platform::Window> window_;
+};
+
+}  // namespace pvw

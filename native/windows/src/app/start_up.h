@@ -1,0 +1,11 @@
+#pragma once
+
+namespace pvw {
+
+struct App;
+
+// Opens the window and everything in it, and chooses between the start page and a world. False when there is
+// no window or no device: the errors say why.
+[[nodiscard]] bool startUp(App& app);
+
+}  // namespace pvw

@@ -1,0 +1,62 @@
+#include "app/thread.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <system_error>
+#include <thread>
+
+#include "platform/clock.h"
+
+namespace pvw {
+
+struct Thread::State {
+  std::thread thread;
+  std::mutex lock;
+  std::condition_variable changed;
+  bool ended = false;
+};
+
+Thread::Thread() : state_(std::make_unique<State>()) {}
+Thread::~Thread() {
+  join();
+}
+
+bool Thread::run(std::unique_ptr<Body> body) {
+  state_->ended = false;
+  try {
+    state_->thread = std::thread([state = state_.get(), body = std::move(body)]() mutable {
+      body->run();
+      body.reset();
+      const std::lock_guard lock(state->lock);
+      state->ended = true;
+      state->changed.notify_all();
+    });
+  } catch (const std::system_error&) {
+    return false;
+  }
+  return true;
+}
+
+bool Thread::started() const {
+  return state_->thread.joinable();
+}
+
+bool Thread::joinUntil(double nowSeconds) {
+  if (!started()) return true;
+  {
+    std::unique_lock lock(state_->lock);
+    while (!state_->ended) {
+      const double left = nowSeconds - platform::nowSeconds();
+      if (left <= 0) return false;
+      state_->changed.wait_for(lock, std::chrono::duration<double>(left));
+    }
+  }
+  join();
+  return true;
+}
+
+void Thread::join() {
+  if (started()) state_->thread.join();
+}
+
+}  // namespace pvw

@@ -1,0 +1,46 @@
+#include "pv/base/file_kind.h"
+
+#include "pv/base/file.h"
+#include "support.h"
+
+namespace {
+
+TEST(file_kind, isToldByContent) {
+  const std::string filler(3990, ' ');
+  const struct {
+    const char* name;
+    std::string content;
+    const char* kind;
+  } rows[] = {
+      {"b.gpx", "<Workout_File><author>", "workout"},
+      {"c.zwo", "\n[COURSE HEADER]\nMINUTES WATTS", "workout"},
+      {"a.txt", "<?xml version=\"1.0\"?><GPX>", "gpx"},
+      {"no root", "<?xml?><trk><trkpt lat=\"1\">", "gpx"},
+      {"points alone", "<trkpt lat=\"1\">", ""},
+      {"both", "<gpx><workout_file>", "workout"},
+      {"last bytes that count", filler + "      <gpx", "gpx"},
+      {"one byte later", filler + "       <gpx", ""},
+      {"d.erg", "hello", ""},
+      {"empty", "", ""},
+  };
+  const support::TemporaryHome home;
+  support::forEachRow(rows, [&](const auto& row) {
+    ASSERT_TRUE(pv::writeFile(home.file(row.name), row.content));
+    EXPECT_EQ(pv::sniffFileKind(home.file(row.name)), row.kind);
+  });
+  EXPECT_EQ(pv::sniffFileKind(home.file("missing")), "");
+  EXPECT_EQ(pv::sniffFileKind(home.path()), "");
+}
+
+TEST(file_kind, argumentsThatAreLinksOrFiles) {
+  const support::TemporaryHome home;
+  ASSERT_TRUE(pv::writeFile(home.file("ride"), "x"));
+  EXPECT_TRUE(pv::isFileArgument(home.file("ride")));  // also with its whole path
+  EXPECT_FALSE(pv::isFileArgument(home.path()));
+  EXPECT_FALSE(pv::isFileArgument(home.file("missing")));
+  EXPECT_TRUE(pv::isLinkArgument("PELVANTIR:x"));
+  EXPECT_FALSE(pv::isLinkArgument("pelvantir:"));
+  EXPECT_FALSE(pv::isLinkArgument("pelvantirs:x"));
+}
+
+}  // namespace

@@ -1,0 +1,60 @@
+#include "platform/window.h"
+
+#include <cstdlib>
+
+#include "pv/base/file.h"
+#include "support.h"
+
+namespace {
+
+// What a rider does to the window, on a display of the test's own: other tests would take the focus.
+const char* const script = R"(
+openbox 2>/dev/null & manager=$!
+sleep 0.5
+$TOOL window --seconds 20 & tool=$!
+window=$(xdotool search --sync --name 'window test' | tail -1)
+xdotool windowactivate --sync $window
+xdotool key --delay 40 shift+b ctrl+c; sleep 0.3
+xdotool key ctrl+v; sleep 0.3
+xdotool mousemove --window $window 100 100 mousedown 1; sleep 0.1; xdotool mousemove 3 3; sleep 0.1; xdotool mouseup 1
+xdotool mousemove --window $window 50 60 click 5; sleep 0.1
+xdotool key F11; sleep 0.7; xdotool key alt+Return; sleep 0.7
+xdotool windowminimize $window; sleep 0.4; xdotool windowactivate $window; sleep 0.4
+xdotool set_num_desktops 2 set_desktop 1; sleep 0.3; xdotool set_desktop 0; sleep 0.3
+kill -TERM $tool; wait $tool; result=$?; kill $manager; exit $result
+)";
+
+TEST(window, tellsWhatTheRiderDoes) {
+  support::TemporaryHome home;
+  ASSERT_TRUE(pv::writeFile(home.file("script"), script));
+  const std::string command = "TOOL=" + support::programFolder() + "/pvtool xvfb-run -a -s '-screen 0 1280x1024x24' bash " +
+                              home.file("script") + " >" + home.file("output") + " 2>/dev/null";
+  EXPECT_EQ(std::system(command.c_str()), 0);
+  pv::Bytes bytes;
+  ASSERT_TRUE(pv::readFile(home.file("output"), bytes));
+  const std::string output(bytes.begin(), bytes.end());
+  std::size_t from = 0;
+  for (const char* line : {
+           "size 800 x 600, ",
+           "key 66 scan 5 shift\ncharacter U+0042\n",  // the character beside its key
+           "key 67 scan 6 ctrl\n",                     // and none for Ctrl+C
+           "clipboard: Côte d’Azur 🚲\n",
+           "button 0 down 100 100\n",
+           "button 0 up -",  // outside the window, to the left of it
+           "wheel -1 at 50 60\n",
+           "size 1280 x 1024, ",
+           "alt+enter\n",
+           "size 800 x 600, ",
+           "minimised\n",
+           "restored\n",
+           "termination signal\n",
+       }) {
+    const std::size_t found = output.find(line, from);
+    ASSERT_NE(found, std::string::npos) << line << " is missing or too early in:\n" << output;
+    from = found + 1;
+  }
+  EXPECT_EQ(output.find("minimised", output.find("restored")), std::string::npos) << "another workspace is no minimise";
+  EXPECT_EQ(output.find("U+0003"), std::string::npos);
+}
+
+}  // namespace
