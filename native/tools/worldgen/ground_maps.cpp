@@ -36,7 +36,7 @@ float toSrgb(float v) { return v < 0.0031308f ? 12.92f * v : 1.055f * std::pow(v
 }  // namespace
 
 void addForestField(const Preset& preset, const std::vector<PlanRow>& trees, tools::PackWriter& pack) {
-  const Raster raster(preset.road, 400, 4);
+  const Raster raster(preset.road, 240, 4);
   std::vector<float> open(static_cast<std::size_t>(raster.width * raster.height), 1), tall(open.size());
   for (const PlanRow& tree : trees) {
     // A crown of some 5 m hides the sky around it, most of all under it.

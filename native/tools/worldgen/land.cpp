@@ -39,9 +39,11 @@ Ground Land::at(double x, double z) const {
 }
 
 pv::float3 Land::normal(double x, double z, double reach) const {
-  const float width = static_cast<float>(2 * reach);
-  return pv::normalize({(height(x - reach, z) - height(x + reach, z)) / width, 1,
-                        (height(x, z - reach) - height(x, z + reach)) / width});
+  // Three places around the point: one fewer than in a cross.
+  const auto r = static_cast<float>(reach);
+  const float a = height(x, z - reach), b = height(x - 0.8660254 * reach, z + 0.5 * reach);
+  const float c = height(x + 0.8660254 * reach, z + 0.5 * reach);
+  return pv::normalize({(b - c) / (1.7320508f * r), 1, (a - (b + c) * 0.5f) / (1.5f * r)});
 }
 
 float Land::wood(double x, double z) const {

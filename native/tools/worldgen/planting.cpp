@@ -14,7 +14,7 @@ using pv::smoothstep01;
 using tools::Random;
 
 constexpr int cell = 7;           // metres between trees
-constexpr float treeReach = 400;  // from the road
+constexpr float treeReach = 340;  // from the road
 constexpr float clearOfRoad = 11, clearOfWater = 4, steepest = 0.75f;
 
 enum Tree : std::uint16_t { oak, beech, birch, golden, clump, spruce, fir, pine };
@@ -86,7 +86,7 @@ TreesOfCell plantCell(const Land& land, int cx, int cz) {
   const float d = ground.road.distance;
   if (d < clearOfRoad || ground.shore > -clearOfWater) return out;
   const float wood = land.wood(x, z);
-  float share = wood * (d > 120 ? 0.5f : 1.0f);
+  float share = wood * (d > 120 ? 0.45f : 1.0f);
   const bool beforeWater = ground.shore > -30 && d < 40;
   if (beforeWater) share *= 0.06f;  // or nobody sees the lake
   const bool alone = !random.chance(share);
@@ -123,7 +123,7 @@ void plantVerge(const Preset& preset, const Land& land, Planting& out) {
   const Road& road = preset.road;
   Random random(preset.seed + 50);
   const double length = static_cast<double>(road.points.size() - 1);
-  const int tries = static_cast<int>(length * 16);
+  const int tries = static_cast<int>(length * 9);
   for (int i = 0; i < tries; ++i) {
     const auto at = static_cast<std::size_t>(random.unit() * static_cast<float>(length));
     const float out2 = random.unit();
@@ -135,7 +135,6 @@ void plantVerge(const Preset& preset, const Land& land, Planting& out) {
     const Ground ground = land.at(x, z);
     if (ground.road.distance < roadHalfWidth + 1.4f || ground.shore > -0.8f) continue;
     PlanRow row = rowAt(x, z, ground, random.between(0.55f, 1.15f) * (0.75f + 0.5f * patch), random);
-    row.y -= 0.03f;
     const float flowers = tools::valueNoise(x / 21, z / 21, preset.seed + 52);
     const float wood = land.wood(x, z);
     row.kind = static_cast<std::uint16_t>(flowers > 0.72f && random.chance(0.45f) ? 2 : flowers < 0.4f ? 1 : 0);
@@ -155,17 +154,19 @@ void plantVerge(const Preset& preset, const Land& land, Planting& out) {
   }
 }
 
-void setAlong(const RoadField& road, std::vector<PlanRow>& rows) {
+// The land tells where a thing grows; its foot stands on what is drawn.
+void settle(const RoadField& road, const GroundMesh& surface, std::vector<PlanRow>& rows) {
   pv::parallelFor(static_cast<int>(rows.size() / 1024) + 1, [&](int part) {
     const std::size_t from = static_cast<std::size_t>(part) * 1024;
     for (std::size_t i = from; i < std::min(from + 1024, rows.size()); ++i) {
       rows[i].along = road.at(rows[i].x, rows[i].z).along;
+      rows[i].y = surface.height(rows[i].x, rows[i].z) - 0.04f;
     }
   });
 }
 }  // namespace
 
-Planting plantLand(const Preset& preset, const Land& land) {
+Planting plantLand(const Preset& preset, const Land& land, const GroundMesh& surface) {
   Planting out;
   out.trees = {"forest/plan/cards", Plan::Columns::ForestCards, treeNames, {}};
   out.undergrowth = {"forest/plan/under", Plan::Columns::Models, {"shrub", "thicket", "fern"}, {}};
@@ -192,7 +193,7 @@ Planting plantLand(const Preset& preset, const Land& land) {
   plantVerge(preset, land, out);
 
   const RoadField road({preset.road});
-  for (Plan* plan : {&out.trees, &out.undergrowth, &out.grass, &out.herbs, &out.rocks}) setAlong(road, plan->rows);
+  for (Plan* plan : {&out.trees, &out.undergrowth, &out.grass, &out.herbs, &out.rocks}) settle(road, surface, plan->rows);
   return out;
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "worldgen/land.h"
+#include "worldgen/ground_mesh.h"
 #include "worldgen/plan.h"
 
 namespace worldgen {
@@ -11,6 +11,6 @@ struct Planting {
   Plan trees, undergrowth, grass, herbs, rocks;
   std::vector<const Plan*> plans() const { return {&trees, &undergrowth, &grass, &herbs, &rocks}; }
 };
-Planting plantLand(const Preset& preset, const Land& land);
+Planting plantLand(const Preset& preset, const Land& land, const GroundMesh& surface);
 
 }  // namespace worldgen

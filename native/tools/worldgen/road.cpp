@@ -79,7 +79,8 @@ Road roadThrough(const std::vector<double3>& controls, bool closed, int first, i
     if (i < 0 || i >= count) {
       const double3 end = controls[i < 0 ? 0 : static_cast<std::size_t>(count) - 1];
       const double3 inner = controls[i < 0 ? 1 : static_cast<std::size_t>(count) - 2];
-      return double3{2 * end.x - inner.x, 2 * end.y - inner.y, 2 * end.z - inner.z};
+      const double beyond = i < 0 ? -i : i - count + 1;
+      return double3{end.x + (end.x - inner.x) * beyond, end.y, end.z + (end.z - inner.z) * beyond};
     }
     return controls[static_cast<std::size_t>(i)];
   };

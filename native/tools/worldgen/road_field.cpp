@@ -2,58 +2,91 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 namespace worldgen {
 namespace {
-constexpr std::uint32_t pointsInPiece = 32;  // 64 m
-constexpr std::uint32_t pointsInSample = 4;  // heights are weighted every 8 m
-constexpr float spacing = 2;
+constexpr std::size_t lanes = 8;
+constexpr std::size_t pieceSteps = 32, spacing = 2;  // a piece is 64 m long
+constexpr std::size_t pointRow = 40;                 // its 33 points, filled up with the last one
+constexpr std::size_t mostPieces = 1024;
+constexpr float nobody = 1e8f;  // a place so far away that it has no weight
+
+struct Weighted {
+  float near[lanes] = {}, nearWeight[lanes] = {}, wide[lanes] = {}, wideWeight[lanes] = {};
+
+  // One road point a lane, each standing for count samples.
+  void add(const float* px, const float* pz, const float* height, const float* count, float x, float z) {
+    for (std::size_t l = 0; l < lanes; ++l) {
+      const float dx = px[l] - x, dz = pz[l] - z, square = dx * dx + dz * dz;
+      const float n = 1 / (square + 25), w = 1 / (square + 90000);
+      const float nn = n * n * count[l], ww = w * w * count[l];
+      near[l] += nn * height[l], nearWeight[l] += nn;
+      wide[l] += ww * height[l], wideWeight[l] += ww;
+    }
+  }
+};
+
+float sumOf(const float (&values)[lanes]) {
+  float sum = 0;
+  for (const float v : values) sum += v;
+  return sum;
+}
 }  // namespace
 
 RoadField::RoadField(const std::vector<Road>& roads) {
-  for (std::size_t r = 0; r < roads.size(); ++r) {
-    const auto& line = roads[r].points;
-    for (std::size_t from = 0; from + 2 < line.size(); from += pointsInPiece * 2) {
-      Piece piece = {};
-      piece.first = static_cast<std::uint32_t>(points_.size());
-      piece.road = static_cast<std::int32_t>(r);
-      piece.along = static_cast<float>(from);
-      for (std::size_t i = from; i <= from + pointsInPiece * 2; i += 2) {
-        const pv::double3 p = line[std::min(i, line.size() - 1)];
-        points_.push_back({static_cast<float>(p.x), static_cast<float>(p.z), static_cast<float>(p.y)});
-        ++piece.count;
-        if (i >= line.size() - 1) break;
-      }
-      const Point* points = &points_[piece.first];
-      for (std::uint32_t i = 0; i < piece.count; ++i) {
-        piece.x += points[i].x / static_cast<float>(piece.count);
-        piece.z += points[i].z / static_cast<float>(piece.count);
-        piece.height += points[i].height / static_cast<float>(piece.count);
-      }
-      for (std::uint32_t i = 0; i < piece.count; ++i) {
-        piece.radius = std::max(piece.radius, std::hypot(points[i].x - piece.x, points[i].z - piece.z));
-      }
-      pieces_.push_back(piece);
+  for (const Road& road : roads) {
+    const auto& line = road.points;
+    for (std::size_t from = 0; from + 2 < line.size(); from += pieceSteps * spacing) {
+      const std::size_t last = std::min(from + pieceSteps * spacing, line.size() - 1);
+      const auto put = [&](Column& column, std::size_t i) {
+        const pv::double3 p = line[std::min(i, last)];
+        column.add(static_cast<float>(p.x), static_cast<float>(p.z), static_cast<float>(p.y));
+      };
+      pieces_.push_back({static_cast<float>(from), static_cast<std::uint32_t>((last - from + spacing - 1) / spacing + 1)});
+      for (std::size_t i = 0; i < pointRow; ++i) put(points_, from + i * spacing);
+      for (std::size_t i = 0; i < lanes; ++i) put(samples_, from + i * pieceSteps * spacing / lanes);
+      put(middles_, (from + last) / 2);
     }
   }
+  while (middles_.x.size() % lanes != 0) middles_.add(nobody, nobody, 0);
+  if (middles_.x.size() > mostPieces) throw std::runtime_error("the roads are longer than 60 km");
 }
 
-RoadField::Nearest RoadField::nearest(float x, float z) const {
-  float bound = 1e30f;
-  for (const Piece& piece : pieces_) {
-    const float dx = piece.x - x, dz = piece.z - z;
-    bound = std::min(bound, std::sqrt(dx * dx + dz * dz) + piece.radius);
+RoadField::Nearest RoadField::nearest(float x, float z, float* squares) const {
+  const std::size_t count = middles_.x.size();
+  float least[lanes];
+  std::fill(least, least + lanes, nobody * nobody);
+  for (std::size_t i = 0; i < count; i += lanes) {
+    for (std::size_t l = 0; l < lanes; ++l) {
+      const float dx = middles_.x[i + l] - x, dz = middles_.z[i + l] - z, square = dx * dx + dz * dz;
+      squares[i + l] = square;
+      least[l] = square < least[l] ? square : least[l];
+    }
   }
-  Nearest best = {1e30f, 0, 0, 0};
+  // A middle is a point of the road itself, and no other point of its piece is further than half a length from it.
+  const float reach = std::sqrt(*std::min_element(least, least + lanes)) + pieceSteps * spacing / 2 + 0.5f;
+  Nearest best = {nobody * nobody, 0, 0, 0};
   for (std::size_t p = 0; p < pieces_.size(); ++p) {
-    const Piece& piece = pieces_[p];
-    const float dx = piece.x - x, dz = piece.z - z, reach = bound + piece.radius;
-    if (dx * dx + dz * dz > reach * reach) continue;
-    for (std::size_t i = piece.first; i + 1 < piece.first + piece.count; ++i) {
-      const Point a = points_[i], b = points_[i + 1];
-      const float wx = b.x - a.x, wz = b.z - a.z, px = x - a.x, pz = z - a.z;
-      const float t = std::clamp((px * wx + pz * wz) / std::max(wx * wx + wz * wz, 1e-9f), 0.0f, 1.0f);
-      const float ox = px - wx * t, oz = pz - wz * t, square = ox * ox + oz * oz;
+    if (squares[p] > reach * reach) continue;
+    const float* px = &points_.x[p * pointRow];
+    const float* pz = &points_.z[p * pointRow];
+    float row[pointRow];
+    std::fill(least, least + lanes, nobody * nobody);
+    for (std::size_t i = 0; i < pointRow; i += lanes) {
+      for (std::size_t l = 0; l < lanes; ++l) {
+        const float dx = px[i + l] - x, dz = pz[i + l] - z, square = dx * dx + dz * dz;
+        row[i + l] = square;
+        least[l] = square < least[l] ? square : least[l];
+      }
+    }
+    const float smallest = *std::min_element(least, least + lanes);
+    std::size_t closest = 0;
+    while (row[closest] != smallest) ++closest;
+    for (std::size_t i = closest > 0 ? closest - 1 : 0; i <= closest && i + 1 < pieces_[p].points; ++i) {
+      const float wx = px[i + 1] - px[i], wz = pz[i + 1] - pz[i], ox = x - px[i], oz = z - pz[i];
+      const float t = std::clamp((ox * wx + oz * wz) / std::max(wx * wx + wz * wz, 1e-9f), 0.0f, 1.0f);
+      const float rx = ox - wx * t, rz = oz - wz * t, square = rx * rx + rz * rz;
       if (square < best.square) best = {square, p, i, t};
     }
   }
@@ -61,41 +94,38 @@ RoadField::Nearest RoadField::nearest(float x, float z) const {
 }
 
 float RoadField::distance(double x, double z) const {
-  return std::sqrt(nearest(static_cast<float>(x), static_cast<float>(z)).square);
+  float squares[mostPieces];
+  return std::sqrt(nearest(static_cast<float>(x), static_cast<float>(z), squares).square);
 }
 
 RoadView RoadField::at(double worldX, double worldZ) const {
   const auto x = static_cast<float>(worldX), z = static_cast<float>(worldZ);
-  const Nearest nearby = nearest(x, z);
-  const Piece& home = pieces_[nearby.piece];
-  const Point a = points_[nearby.point], b = points_[nearby.point + 1];
+  float squares[mostPieces], counts[mostPieces];
+  const Nearest nearby = nearest(x, z, squares);
+  const std::size_t a = nearby.piece * pointRow + nearby.point, b = a + 1;
   RoadView view;
   view.distance = std::sqrt(nearby.square);
-  view.along = home.along + (static_cast<float>(nearby.point - home.first) + nearby.share) * spacing;
+  view.along = pieces_[nearby.piece].along + (static_cast<float>(nearby.point) + nearby.share) * spacing;
   // Left of travel (tx, tz) is (tz, −tx).
-  view.side = (b.z - a.z) * (x - a.x) - (b.x - a.x) * (z - a.z) >= 0 ? 1.0f : -1.0f;
-  view.road = home.road;
+  const float tx = points_.x[b] - points_.x[a], tz = points_.z[b] - points_.z[a];
+  view.side = tz * (x - points_.x[a]) - tx * (z - points_.z[a]) >= 0 ? 1.0f : -1.0f;
 
-  float near = 0, wide = 0, nearWeight = 0, wideWeight = 0;
-  const auto add = [&](float px, float pz, float height, float count) {
-    const float dx = px - x, dz = pz - z, square = dx * dx + dz * dz;
-    const float n = 1 / (square + 25), w = 1 / (square + 90000);
-    near += n * n * height * count, nearWeight += n * n * count;
-    wide += w * w * height * count, wideWeight += w * w * count;
-  };
-  for (const Piece& piece : pieces_) {
-    const float dx = piece.x - x, dz = piece.z - z;
-    if (dx * dx + dz * dz > 300 * 300) {
-      add(piece.x, piece.z, piece.height, static_cast<float>(piece.count) / pointsInSample);
-      continue;
-    }
-    for (std::uint32_t i = 0; i + 1 < piece.count; i += pointsInSample) {
-      const Point& p = points_[piece.first + i];
-      add(p.x, p.z, p.height, 1);
-    }
+  // Pieces nearby count by their samples, those far away as one point.
+  constexpr float close = 300 * 300;
+  constexpr float one[lanes] = {1, 1, 1, 1, 1, 1, 1, 1};
+  Weighted sums;
+  const std::size_t count = middles_.x.size();
+  for (std::size_t i = 0; i < count; ++i) counts[i] = squares[i] < close || squares[i] > nobody ? 0.0f : float{lanes};
+  for (std::size_t i = 0; i < count; i += lanes) {
+    sums.add(&middles_.x[i], &middles_.z[i], &middles_.height[i], &counts[i], x, z);
   }
-  view.near = near / nearWeight;
-  view.wide = wide / wideWeight;
+  for (std::size_t p = 0; p < pieces_.size(); ++p) {
+    if (squares[p] >= close) continue;
+    const std::size_t i = p * lanes;
+    sums.add(&samples_.x[i], &samples_.z[i], &samples_.height[i], one, x, z);
+  }
+  view.near = sumOf(sums.near) / sumOf(sums.nearWeight);
+  view.wide = sumOf(sums.wide) / sumOf(sums.wideWeight);
   return view;
 }
 
