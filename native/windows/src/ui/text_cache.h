@@ -22,12 +22,15 @@ class TextCache {
   std::size_t size() const { return entries_.size(); }
 
  private:
-  struct Key;
   struct Entry;
+  struct Slot {
+    std::uint64_t hash = 0;
+    Entry* entry = nullptr;
+  };
   void rehash(std::size_t slots);
 
   std::vector<std::unique_ptr<Entry>> entries_;
-  std::vector<Entry*> slots_;  // open addressing, a power of two
+  std::vector<Slot> slots_;  // open addressing; their number is a power of two
   TextEntry empty_;
 };
 

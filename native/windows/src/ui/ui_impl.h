@@ -70,7 +70,7 @@ struct ScrollState {
   float position = 0;  // as drawn
   float target = 0;    // where it goes
   bool jump = false;   // go there at once
-  int lastFocus = -1;
+  int lastFocus = -1;  // the list follows the focus only when that moves
 };
 
 struct Ui::Impl {
@@ -171,7 +171,8 @@ struct Ui::Impl {
   bool activate = false;     // Enter or Space: the focused widget acts
   bool focusVisible = true;  // the ring is shown
   bool keyboardNav = false;  // the focus was last moved by keys
-  std::optional<UiRect> hitArea;  // inside a list's clip: hits count only there
+  std::optional<UiRect> hitArea;      // inside a list's clip: hits count only there
+  std::optional<UiRect> focusedArea;  // where the focused widget was drawn in this frame
   void moveFocus(int delta);
   void resetFocus();  // to the first widget
 
@@ -187,7 +188,9 @@ struct Ui::Impl {
   double startDistance = -1;  // on the route page, metres: -1 none, 0 the beginning
   std::int32_t startWorld = -2;
   std::int32_t homeSelection = -1;
+  bool trainTabShown = false;  // the training hub is loaded
   float journeyScroll = 0;  // where the journey page was left
+  ScrollState trainScroll;  // of the training pages' lists
   std::int32_t roadIndex = 0;
   Page roadReturnPage = Page::Home;
   std::string roadName;  // typed into "Rename this road"

@@ -1,0 +1,41 @@
+#include "canvas/mask_store.h"
+
+#include <cstring>
+#include <string_view>
+
+namespace platform {
+
+static_assert(std::has_unique_object_representations_v<std::uint64_t>);
+static_assert(sizeof(MaskStore::Key) == 8 + 6 * 4 + 4 + 4 * 4 + 4 * 4 + 4,
+              "compared byte by byte: no padding");
+
+std::size_t MaskStore::Hash::operator()(const Key& key) const {
+  return std::hash<std::string_view>()({reinterpret_cast<const char*>(&key), sizeof key});
+}
+
+bool MaskStore::Same::operator()(const Key& a, const Key& b) const {
+  return std::memcmp(&a, &b, sizeof a) == 0;
+}
+
+void MaskStore::fill(Entry& entry, const Mask& mask) {
+  if (mask.coverage.empty()) return;
+  const gpu::Pixels pixels{mask.coverage.data(), 0};
+  gpu::TextureDesc desc;
+  desc.name = "canvas mask";
+  desc.format = gpu::Format::r8;
+  desc.width = static_cast<std::uint32_t>(mask.width);
+  desc.height = static_cast<std::uint32_t>(mask.height);
+  desc.pixels = {&pixels, 1};
+  if (device_.makeTexture(desc, entry.texture) != 0) return;
+  entry.left = mask.left;
+  entry.top = mask.top;
+  entry.width = mask.width;
+  entry.height = mask.height;
+}
+
+void MaskStore::nextFrame() {
+  std::erase_if(entries_, [&](const auto& item) { return item.second.lastFrame != frame_; });
+  ++frame_;
+}
+
+}  // namespace platform
