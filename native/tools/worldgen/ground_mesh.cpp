@@ -14,7 +14,6 @@ namespace {
 constexpr int tileSize = 1024, ribbonSize = 256, smallest = 2;
 constexpr int ribbonsAcross = tileSize / ribbonSize;
 constexpr float ribbonReach = 300;
-constexpr int macroSize = 64;
 
 // How large a square of the ground may be at a distance from the road.
 int largestSquare(float distance) {
@@ -45,6 +44,7 @@ struct GroundMesh::Mesh {
   std::vector<float> positions, normals;
   std::vector<std::uint16_t> uvs;
   std::vector<std::uint8_t> colours, splat, macro;
+  int macroSize = 0;  // pixels a side
   std::vector<std::uint32_t> indices;
   std::unordered_map<std::uint64_t, std::uint32_t> vertexAt;
 
@@ -222,16 +222,18 @@ void GroundMesh::addSquare(Mesh& mesh, const Square& s) const {
 
 // The land's normals in world axes, finer than a far square's vertices.
 void GroundMesh::addMacro(Mesh& mesh) const {
-  constexpr int side = macroSize + 2;
-  const double cell = static_cast<double>(mesh.size) / macroSize;
+  const bool far = land_.roadDistance(mesh.x + tileSize / 2, mesh.z + tileSize / 2) > 3000;
+  const int size = far ? 32 : 64, side = size + 2;
+  const double cell = static_cast<double>(mesh.size) / size;
   const auto width = static_cast<float>(2 * cell);
   std::vector<float> heights;
   for (int j = 0; j < side; ++j) {
     for (int i = 0; i < side; ++i) heights.push_back(land_.height(mesh.x + (i - 0.5) * cell, mesh.z + (j - 0.5) * cell));
   }
   const auto at = [&](int i, int j) { return heights[static_cast<std::size_t>(j * side + i)]; };
-  for (int j = 1; j <= macroSize; ++j) {
-    for (int i = 1; i <= macroSize; ++i) {
+  mesh.macroSize = size;
+  for (int j = 1; j <= size; ++j) {
+    for (int i = 1; i <= size; ++i) {
       const pv::float3 n = pv::normalize({(at(i - 1, j) - at(i + 1, j)) / width, 1, (at(i, j - 1) - at(i, j + 1)) / width});
       addColour(mesh.macro, {n.x * 0.5f + 0.5f, n.y * 0.5f + 0.5f, n.z * 0.5f + 0.5f, 1});
     }
