@@ -193,6 +193,18 @@ Code Core::submitUploads() {
   return submit({});
 }
 
+// Whoever loads a whole world waits for the card now and then: what is on its way takes memory twice.
+void Core::flushUploads() {
+  constexpr std::size_t mostWaiting = 2;
+  submitUploads();
+  std::uint64_t recording = 0;
+  {
+    std::lock_guard lock(queueMutex);
+    if (uploadCommands_.size() > mostWaiting) recording = uploadCommands_.end()[-3].recording;
+  }
+  if (recording && passage.state(recording) == Passage::State::running) check(passage.wait(recording));
+}
+
 Code Core::submit(const Work& work, std::uint64_t* value) {
   Code code = lost;
   {
