@@ -114,6 +114,8 @@ struct Ui::Impl {
   // Laid out once and kept; valid until the frame's end.
   const TextEntry& text(std::string_view text, const TextStyle& style);
   void drawText(const TextEntry& entry, float x, float y, Colour colour, Align align = Align::Left);
+  // One line whose capitals stand in the middle between above and below: for buttons, rows and pills.
+  void drawMiddle(const TextEntry& entry, float x, float middleY, Colour colour, Align align = Align::Left);
   // One line with its top at y, or with its baseline there. Both answer the text's width.
   float label(std::string_view text, float x, float y, const TextStyle& style, Colour colour,
               Align align = Align::Left);

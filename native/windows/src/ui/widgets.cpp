@@ -66,8 +66,7 @@ void drawPlate(Ui::Impl& impl, const UiRect& rect, ButtonStyle style, const Inte
 }
 
 void centred(Ui::Impl& impl, std::string_view label, const UiRect& rect, const TextStyle& style, Colour colour) {
-  const TextEntry& entry = impl.text(label, style);
-  impl.drawText(entry, rect.x + rect.w / 2, rect.y + (rect.h - entry.height) / 2, colour, Align::Centre);
+  impl.drawMiddle(impl.text(label, style), rect.x + rect.w / 2, rect.y + rect.h / 2, colour, Align::Centre);
 }
 
 }  // namespace
@@ -132,10 +131,9 @@ bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle st
   // A long label gives way to its detail.
   const float room = std::min(0.6f * rect.w, rect.w - 3 * inset - (detail ? detail->width : 0));
   const TextEntry& left = text(label, {.size = 19 * s, .maxWidth = detail ? room : rect.w - 2 * inset});
-  drawText(left, rect.x + inset, rect.y + (rect.h - left.height) / 2, faded(ink, faint));
+  drawMiddle(left, rect.x + inset, rect.y + rect.h / 2, faded(ink, faint));
   if (detail)
-    drawText(*detail, rect.x + rect.w - inset, rect.y + (rect.h - detail->height) / 2, faded(secondaryText, 0.95f * faint),
-             Align::Right);
+    drawMiddle(*detail, rect.x + rect.w - inset, rect.y + rect.h / 2, faded(secondaryText, 0.95f * faint), Align::Right);
   return state.clicked;
 }
 
