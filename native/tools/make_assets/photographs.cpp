@@ -191,11 +191,27 @@ void makeVerge(const std::string& folder) {
 // Ripples and foam for the surface of water.
 void makeWater(const std::string& folder) {
   constexpr int side = 512;
-  tools::saveNormals(folder + "water_nor.png", side, 9, [](int x, int y) {
-    const double u = static_cast<double>(x) / side, v = static_cast<double>(y) / side;
-    return 0.6f * tools::fbm(u * 7, v * 7, 4, 102, 7) +
-           0.4f * tools::ridges(u * 5, v * 5, 3, 103, 5);
-  });
+  // Waves of whole numbers repeat with the tile.
+  struct Wave {
+    float x, y, height, phase;
+  };
+  std::vector<Wave> waves;
+  Random random(102);
+  while (waves.size() < 48) {
+    const float x = std::round(random.between(-26, 26)), y = std::round(random.between(-26, 26)), fine = std::hypot(x, y);
+    if (fine > 3 && fine < 27) waves.push_back({x, y, std::pow(fine, -1.35f), random.unit()});
+  }
+  std::vector<float> height(side * side);
+  for (int i = 0; i < side * side; ++i) {
+    const float u = static_cast<float>(i % side) / side, v = static_cast<float>(i / side) / side;
+    for (const Wave& w : waves) {
+      // Crests are sharper than troughs.
+      const float s = 0.5f + 0.5f * std::sin(6.2831853f * (w.x * u + w.y * v + w.phase));
+      height[static_cast<std::size_t>(i)] += w.height * s * s;
+    }
+  }
+  tools::saveNormals(folder + "water_nor.png", side, 8,
+                     [&](int x, int y) { return height[static_cast<std::size_t>(y * side + x)]; });
   Painter foam(side, side, Painter::Edges::Wrap);
   for (int y = 0; y < side; ++y) {
     for (int x = 0; x < side; ++x) {
