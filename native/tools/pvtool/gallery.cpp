@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "gallery_pages.h"
+#include "offscreen.h"
 #include "platform/clock.h"
 #include "platform/error.h"
 #include "platform/gpu.h"
@@ -32,18 +33,10 @@ int failed(const std::string& text) {
 // The sections below each other in one picture.
 int drawPicture(gpu::Device& device, const std::string& out, int width, int height, bool routes) {
   platform::useShippedFontsOnly();
-  gpu::TextureDesc desc;
-  desc.name = "gallery";
-  desc.format = gpu::Format::bgra8;
-  desc.width = static_cast<std::uint32_t>(width);
-  desc.height = static_cast<std::uint32_t>(height);
-  desc.target = true;
-  gpu::Texture target;
-  if (const gpu::Code code = device.makeTexture(desc, target)) return failed(platform::errorText(code));
-
-  gpu::Commands commands(device, "gallery");
+  Offscreen picture;
+  if (const std::string error = picture.make(device, width, height); !error.empty()) return failed(error);
   Ui ui(nullptr, galleryScreens());
-  if (!ui.createDevice(device, commands) || !ui.bindTarget(target, width, height)) return failed(ui.error);
+  if (!ui.createDevice(device, picture.commands) || !ui.bindTarget(picture.target, width, height)) return failed(ui.error);
   ui.impl->state<Gallery>().still = true;
 
   std::vector<std::uint8_t> all;
@@ -56,12 +49,8 @@ int drawPicture(gpu::Device& device, const std::string& out, int width, int heig
       ui.impl->time = 0.2;  // the caret is seen
       ui.frame(frame, 0.1, Ui::Background::Clear);
     }
-    gpu::Readback picture;
-    commands.read(target, picture);
     std::vector<std::uint8_t> rgba;
-    gpu::Code code = commands.finish();
-    if (code == 0) code = picture.take(rgba, true);
-    if (code != 0) return failed(platform::errorText(code));
+    if (const std::string error = picture.take(rgba); !error.empty()) return failed(error);
     all.insert(all.end(), rgba.begin(), rgba.end());
   }
   for (const std::string& message : device.takeMessages()) std::fprintf(stderr, "%s\n", message.c_str());
@@ -145,10 +134,7 @@ int galleryCommand(tools::Arguments& arguments) {
   if (width < 1 || height < 1 || width > 8192 || height > 8192) return failed("--size wants WxH");
 
   gpu::Device device;
-  std::vector<std::string> notes;
-  const gpu::DeviceOptions options{.software = arguments.flag("--warp"), .validation = arguments.flag("--validate")};
-  if (const gpu::Code code = gpu::openDevice(options, device, notes)) return failed(platform::errorText(code));
-  for (const std::string& note : notes) std::fprintf(stderr, "%s\n", note.c_str());
+  if (const std::string error = openDevice(arguments, device); !error.empty()) return failed(error);
   if (arguments.flag("--window")) return showWindow(device, width, height, arguments.number("--seconds", 1e9));
   const bool routes = arguments.flag("--route");
   return drawPicture(device, arguments.option("--out").value_or(routes ? "out/routes.png" : "out/kit.png"), width, height, routes);

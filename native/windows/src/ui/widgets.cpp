@@ -160,14 +160,14 @@ UiRect Ui::Impl::sheet(float wantedWidth, float wantedHeight) {
 SliderResult Ui::Impl::slider(int id, double* value, double min, double max, const UiRect& track) {
   const float s = scale;
   const UiRect reach{track.x - 10 * s, track.y - 14 * s, track.w + 20 * s, track.h + 28 * s};
-  if (interactive && pointerPressed && sliderHeld < 0 && contains(reach, pressX, pressY) &&
-      (!hitArea || contains(*hitArea, pressX, pressY)))
-    sliderHeld = id;
+  const bool taken = interactive && pointerPressed && sliderHeld < 0 && contains(reach, pressX, pressY) &&
+                     (!hitArea || contains(*hitArea, pressX, pressY));
+  if (taken) sliderHeld = id;
 
   SliderResult result = SliderResult::None;
   if (sliderHeld == id) {
     sliderHeldDrawn = true;
-    if (pointerDown) {
+    if (pointerDown || taken) {  // a short click may be over already
       const double along = std::clamp((pointerX - track.x) / std::max(track.w, 1.0f), 0.0f, 1.0f);
       const double wanted = min + along * (max - min);
       if (wanted != *value) result = SliderResult::Changed;
