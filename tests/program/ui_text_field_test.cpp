@@ -73,6 +73,11 @@ TEST(ui_text_field, edits) {
          d.type("éé");
        }, "éééé|"},
       {"a click into an accent", "ééé", [](FormDriver& d) { d.click(117, 125); }, "|ééé"},
+      {"a drag within one slow frame", "añb", [](FormDriver& d) {
+         d.ui.pointerButton(true, 390, 125);
+         d.ui.pointerButton(false, 60, 125);
+         d.draw();
+       }, "|añb["},
       {"a click behind the end", "🚲🚲", [](FormDriver& d) { d.click(390, 125); }, "🚲🚲|"},
   };
   support::forEachRow(rows, [](const Row& row) {

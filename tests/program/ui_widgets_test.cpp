@@ -138,4 +138,15 @@ TEST(ui_widgets, sliderThatVanishedWhileDraggedLeavesTheOthersAlive) {
   EXPECT_DOUBLE_EQ(seen.other, 2.5);
 }
 
+TEST(ui_widgets, sliderFollowsAClickWithinOneFrame) {
+  support::UiDriver driver(screens());
+  driver.draw();
+  driver.ui.pointerButton(true, 550, 104);
+  driver.ui.pointerButton(false, 550, 104);
+  driver.draw();
+  driver.draw();
+  EXPECT_DOUBLE_EQ(driver.ui.impl->state<Seen>().other, 2.5);
+  EXPECT_LT(driver.ui.impl->sliderHeld, 0);
+}
+
 }  // namespace

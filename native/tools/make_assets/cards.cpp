@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "make_assets/herbs.h"
-#include "make_assets/trees.h"
+#include "shared/trees.h"
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/base/parallel.h"

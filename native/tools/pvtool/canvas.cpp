@@ -4,8 +4,7 @@
 #include <vector>
 
 #include "canvas_scene.h"
-#include "platform/error.h"
-#include "platform/gpu.h"
+#include "offscreen.h"
 #include "platform/lettering.h"
 #include "platform/text.h"
 #include "pv/base/image.h"
@@ -21,34 +20,20 @@ int failed(const std::string& text) {
 }  // namespace
 
 int canvasCommand(tools::Arguments& arguments) {
-  namespace gpu = platform::gpu;
   const std::string out = arguments.option("--out").value_or("out/canvas.png");
-  gpu::DeviceOptions options;
-  options.software = arguments.flag("--warp");
-  options.validation = arguments.flag("--validate");
-  gpu::Device device;
-  std::vector<std::string> notes;
-  if (const gpu::Code code = gpu::openDevice(options, device, notes))
-    return failed(platform::errorText(code));
-  for (const std::string& note : notes) std::fprintf(stderr, "%s\n", note.c_str());
+  platform::gpu::Device device;
+  if (const std::string error = openDevice(arguments, device); !error.empty()) return failed(error);
 
   // The same scene at the smallest, the usual and a large scale, one below the other.
   constexpr float scales[] = {0.45f, 1, 2};
   const int width = static_cast<int>(canvasSceneWidth * 2),
             height = static_cast<int>(canvasSceneHeight * 3.45f);
-  gpu::TextureDesc desc;
-  desc.name = "canvas target";
-  desc.format = gpu::Format::bgra8;
-  desc.width = static_cast<std::uint32_t>(width);
-  desc.height = static_cast<std::uint32_t>(height);
-  desc.target = true;
-  gpu::Texture target;
-  if (const gpu::Code code = device.makeTexture(desc, target)) return failed(platform::errorText(code));
+  Offscreen picture;
+  if (const std::string error = picture.make(device, width, height); !error.empty()) return failed(error);
 
-  gpu::Commands commands(device, "canvas");
   const auto canvas = platform::createGpuCanvas();
-  if (const std::string error = canvas->start(device, commands); !error.empty()) return failed(error);
-  if (const std::string error = canvas->bind(target, width, height); !error.empty()) return failed(error);
+  if (const std::string error = canvas->start(device, picture.commands); !error.empty()) return failed(error);
+  if (const std::string error = canvas->bind(picture.target, width, height); !error.empty()) return failed(error);
   const CanvasScenePictures pictures = makeCanvasScenePictures(*canvas);
   canvas->begin(platform::frameColour);
   platform::Point corner;
@@ -58,12 +43,8 @@ int canvasCommand(tools::Arguments& arguments) {
   }
   if (const std::string error = canvas->end(); !error.empty()) return failed(error);
 
-  gpu::Readback picture;
-  commands.read(target, picture);
   std::vector<std::uint8_t> rgba;
-  gpu::Code code = commands.finish();
-  if (code == 0) code = picture.take(rgba, true);
-  if (code != 0) return failed(platform::errorText(code));
+  if (const std::string error = picture.take(rgba); !error.empty()) return failed(error);
   for (const std::string& message : device.takeMessages()) std::fprintf(stderr, "%s\n", message.c_str());
   return pv::writePng(out, width, height, rgba.data()) ? 0 : failed("cannot write " + out);
 }

@@ -19,7 +19,7 @@ void drawHudHint(Ui::Impl& impl) {
   const TextEntry& entry = impl.text("H shows the HUD", {.size = 17 * s});
   const UiRect pill{impl.width / 2 - entry.width / 2 - 16 * s, impl.height - 80 * s, entry.width + 32 * s, 38 * s};
   impl.fillRoundRect(pill, 19 * s, faded(panelColour, 0.6f * fade));
-  impl.drawText(entry, impl.width / 2, pill.y + (pill.h - entry.height) / 2, faded(ink, 0.85f * fade), Align::Centre);
+  impl.drawMiddle(entry, impl.width / 2, pill.y + pill.h / 2, faded(ink, 0.85f * fade), Align::Centre);
 }
 
 void drawPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

@@ -58,8 +58,7 @@ void drawAvatar(Ui::Impl& impl, const AccountView& account, const std::string& n
   impl.circle(x, y, 17 * s, account.signedIn ? accent : faded(ink, 0.25f));
   if (account.signedIn) {
     const std::string first = pv::toUpper(std::string_view(name).substr(0, pv::nextCharEnd(name, 0)));
-    const TextEntry& entry = impl.text(first, {.size = 16 * s, .weight = 600});
-    impl.drawText(entry, x, y - entry.height / 2, inkOnAccent, Align::Centre);
+    impl.drawMiddle(impl.text(first, {.size = 16 * s, .weight = 600}), x, y, inkOnAccent, Align::Centre);
     return;
   }
   impl.circle(x, y - 4 * s, 5 * s, ink);

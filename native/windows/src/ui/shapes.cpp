@@ -47,7 +47,7 @@ void Ui::Impl::sampleBanner() {
   const TextEntry& entry = text("SAMPLE DATA · capture only, no account", {.size = 14 * s, .weight = 700});
   const UiRect pill{width / 2 - entry.width / 2 - 14 * s, height - 40 * s, entry.width + 28 * s, 28 * s};
   fillRoundRect(pill, 14 * s, faded(accent, 0.85f));
-  drawText(entry, width / 2, pill.y + (pill.h - entry.height) / 2, panelColour, Align::Centre);
+  drawMiddle(entry, width / 2, pill.y + pill.h / 2, panelColour, Align::Centre);
 }
 
 }  // namespace pvw

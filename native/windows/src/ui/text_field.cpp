@@ -39,8 +39,10 @@ bool typesCharacter(int key) {
 void Ui::Impl::textField(std::string_view caption, std::string* value, const UiRect& box, const TextFieldOptions& options) {
   const float s = scale;
   const std::int32_t id = interactive ? nextId++ : -1;
-  const bool hovered = hovers(box);
-  if (hovered && pointerPressed) {
+  // By the place of the press: in a slow frame the pointer is somewhere else already.
+  const bool pressedHere = interactive && pointerPressed && contains(box, pressX, pressY) &&
+                           (!hitArea || contains(*hitArea, pressX, pressY));
+  if (pressedHere) {
     focusId = id;
     focusVisible = true;
   }
@@ -54,7 +56,6 @@ void Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
   strokeInside(box, 10 * s, focused ? accent : faded(ink, 0.18f), focused ? 2 * s : std::max(s, 1.0f));
 
   const TextEntry& shown = text(options.masked ? dots(*value) : *value, {.size = 20 * s});
-  const float textHeight = shown.height > 0 ? shown.height : 26 * s;
   const float left = box.x + 16 * s, room = std::max(box.w - 32 * s, 8 * s);
   float scrolled = 0, caretAt = 0;
 
@@ -71,15 +72,12 @@ void Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
       editScrollOwner = value;
       editScroll = 0;
     }
-    const float pointed = pointerX - left + editScroll;
-    if (hovered && pointerPressed) {
-      caret = anchor = caretFromPoint(*value, shown, pointed, options.masked);
+    if (pressedHere) {
+      anchor = caretFromPoint(*value, shown, pressX - left + editScroll, options.masked);
       selecting = true;
-    } else if (selecting && pointerDown) {
-      caret = caretFromPoint(*value, shown, pointed, options.masked);
-    } else {
-      selecting = false;
     }
+    if (selecting) caret = caretFromPoint(*value, shown, pointerX - left + editScroll, options.masked);
+    selecting = selecting && pointerDown;
     caretAt = caretX(*value, shown, caret, options.masked);
     if (shown.width <= room) {
       editScroll = 0;
@@ -96,7 +94,7 @@ void Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
                            0.6f * box.h};
     fillRoundRect(selection, 0, faded(secondaryText, 0.38f));
   }
-  drawText(shown, left - scrolled, box.y + (box.h - textHeight) / 2, ink);
+  drawMiddle(shown, left - scrolled, box.y + box.h / 2, ink);
   if (focused && std::fmod(time, 1.0) < 0.55)
     fillRoundRect({left - scrolled + caretAt, box.y + 0.24f * box.h, std::max(2 * s, 1.0f), 0.52f * box.h}, 0, accent);
   canvas->popClip();

@@ -25,6 +25,11 @@ void Ui::Impl::drawText(const TextEntry& entry, float x, float y, Colour colour,
   canvas->text(entry, x, y, colour);
 }
 
+void Ui::Impl::drawMiddle(const TextEntry& entry, float x, float middleY, Colour colour, Align align) {
+  constexpr float capitals = 0.714f;  // their height in ems
+  drawText(entry, x, middleY - entry.baseline + capitals / 2 * entry.size, colour, align);
+}
+
 float Ui::Impl::label(std::string_view text, float x, float y, const TextStyle& style, Colour colour, Align align) {
   const TextEntry& entry = oneLine(*this, text, style);
   drawText(entry, x, y, colour, align);
@@ -54,7 +59,7 @@ float Ui::Impl::badge(std::string_view text, float x, float y, Colour colour) {
   const TextEntry& entry = oneLine(*this, text, {.size = 12.5f * s, .weight = 600, .spacing = 0.8f * s});
   const UiRect pill{x, y, entry.width + 18 * s, 24 * s};
   fillRoundRect(pill, 12 * s, faded(colour, 0.16f));
-  drawText(entry, x + 9 * s, y + (pill.h - entry.height) / 2, colour);
+  drawMiddle(entry, x + 9 * s, y + pill.h / 2, colour);
   return pill.w;
 }
 

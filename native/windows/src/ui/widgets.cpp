@@ -66,8 +66,7 @@ void drawPlate(Ui::Impl& impl, const UiRect& rect, ButtonStyle style, const Inte
 }
 
 void centred(Ui::Impl& impl, std::string_view label, const UiRect& rect, const TextStyle& style, Colour colour) {
-  const TextEntry& entry = impl.text(label, style);
-  impl.drawText(entry, rect.x + rect.w / 2, rect.y + (rect.h - entry.height) / 2, colour, Align::Centre);
+  impl.drawMiddle(impl.text(label, style), rect.x + rect.w / 2, rect.y + rect.h / 2, colour, Align::Centre);
 }
 
 }  // namespace
@@ -132,10 +131,9 @@ bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle st
   // A long label gives way to its detail.
   const float room = std::min(0.6f * rect.w, rect.w - 3 * inset - (detail ? detail->width : 0));
   const TextEntry& left = text(label, {.size = 19 * s, .maxWidth = detail ? room : rect.w - 2 * inset});
-  drawText(left, rect.x + inset, rect.y + (rect.h - left.height) / 2, faded(ink, faint));
+  drawMiddle(left, rect.x + inset, rect.y + rect.h / 2, faded(ink, faint));
   if (detail)
-    drawText(*detail, rect.x + rect.w - inset, rect.y + (rect.h - detail->height) / 2, faded(secondaryText, 0.95f * faint),
-             Align::Right);
+    drawMiddle(*detail, rect.x + rect.w - inset, rect.y + rect.h / 2, faded(secondaryText, 0.95f * faint), Align::Right);
   return state.clicked;
 }
 
@@ -162,14 +160,14 @@ UiRect Ui::Impl::sheet(float wantedWidth, float wantedHeight) {
 SliderResult Ui::Impl::slider(int id, double* value, double min, double max, const UiRect& track) {
   const float s = scale;
   const UiRect reach{track.x - 10 * s, track.y - 14 * s, track.w + 20 * s, track.h + 28 * s};
-  if (interactive && pointerPressed && sliderHeld < 0 && contains(reach, pressX, pressY) &&
-      (!hitArea || contains(*hitArea, pressX, pressY)))
-    sliderHeld = id;
+  const bool taken = interactive && pointerPressed && sliderHeld < 0 && contains(reach, pressX, pressY) &&
+                     (!hitArea || contains(*hitArea, pressX, pressY));
+  if (taken) sliderHeld = id;
 
   SliderResult result = SliderResult::None;
   if (sliderHeld == id) {
     sliderHeldDrawn = true;
-    if (pointerDown) {
+    if (pointerDown || taken) {  // a short click may be over already
       const double along = std::clamp((pointerX - track.x) / std::max(track.w, 1.0f), 0.0f, 1.0f);
       const double wanted = min + along * (max - min);
       if (wanted != *value) result = SliderResult::Changed;

@@ -27,7 +27,7 @@
 // is relative to the stage's origin (the road frame).
 namespace pv {
 
-class Pack;
+struct Pack;
 struct ModelVariant;
 
 // A picture that lies in the package as RGBA8 texels.

@@ -7,7 +7,7 @@ namespace {
 
 void centred(Ui::Impl& impl, std::string_view label, const UiRect& rect, float size, Colour colour) {
   const TextEntry& entry = impl.text(label, {.size = size, .weight = 600, .maxWidth = rect.w - 12 * impl.scale});
-  impl.drawText(entry, rect.x + rect.w / 2, rect.y + (rect.h - entry.height) / 2, colour, Align::Centre);
+  impl.drawMiddle(entry, rect.x + rect.w / 2, rect.y + rect.h / 2, colour, Align::Centre);
 }
 
 // One choice; the look tells the chosen one.
@@ -69,9 +69,9 @@ int stepper(Ui::Impl& impl, const UiRect& rect, std::string_view label, std::str
   const UiRect minus{plus.x - valueWidth - knob, plus.y, knob, knob};
   const float room = minus.x - rect.x - 12 * s;
   const TextEntry& name = impl.text(label, {.size = 18 * s, .maxWidth = room});
-  impl.drawText(name, rect.x, middle - name.height / 2, ink);
-  impl.label(note, rect.x + name.width + 12 * s, middle - 10 * s, {.size = 14.5f * s, .maxWidth = std::max(room - name.width - 12 * s, 1.0f)},
-             faded(ink, 0.55f));
+  impl.drawMiddle(name, rect.x, middle, ink);
+  const TextEntry& aside = impl.text(note, {.size = 14.5f * s, .maxWidth = std::max(room - name.width - 12 * s, 1.0f)});
+  impl.drawMiddle(aside, rect.x + name.width + 12 * s, middle, faded(ink, 0.55f));
   int step = 0;
   if (impl.button("−", minus, ButtonStyle::Quiet)) step = -1;
   centred(impl, value, {minus.x + knob, minus.y, valueWidth, knob}, 19 * s, ink);

@@ -10,8 +10,8 @@ float pill(Ui::Impl& impl, std::string_view text, float x, float y, const PillLo
       impl.text(text, {.size = look.size * s, .weight = look.weight, .spacing = look.spacing * s});
   const UiRect rect{x, y, entry.width + 2 * look.padding * s, look.height * s};
   impl.fillRoundRect(rect, look.radius < 0 ? rect.h / 2 : look.radius * s, faded(look.colour, look.fillAlpha));
-  impl.drawText(entry, x + look.padding * s, y + (rect.h - entry.height) / 2,
-                look.textColour.a > 0 ? look.textColour : look.colour);
+  impl.drawMiddle(entry, x + look.padding * s, y + rect.h / 2,
+                  look.textColour.a > 0 ? look.textColour : look.colour);
   return rect.x + rect.w;
 }
 

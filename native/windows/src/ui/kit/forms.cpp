@@ -36,7 +36,7 @@ void busyLine(Ui::Impl& impl, std::string_view text, float x, float y, float siz
   const float s = impl.scale;
   const TextEntry& entry = impl.text(text, {.size = size * s});
   impl.spinner(x + 9 * s, y + entry.height / 2, 7 * s, secondaryText);
-  impl.drawText(entry, x + 26 * s, y, faded(ink, 0.7f));
+  impl.drawMiddle(entry, x + 26 * s, y + entry.height / 2, faded(ink, 0.7f));
 }
 
 }  // namespace pvw

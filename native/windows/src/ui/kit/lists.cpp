@@ -34,8 +34,7 @@ bool twoLineRow(Ui::Impl& impl, const UiRect& rect, std::string_view title, std:
   const float top = rect.y + (rect.h - height) / 2;
   impl.label(title, rect.x + inset, top, large, ink);
   impl.label(secondLine, rect.x + inset, top + titleHeight, small, faded(ink, 0.6f));
-  impl.drawText(side, rect.x + rect.w - inset, rect.y + (rect.h - side.height) / 2, faded(secondaryText, 0.95f),
-                Align::Right);
+  impl.drawMiddle(side, rect.x + rect.w - inset, rect.y + rect.h / 2, faded(secondaryText, 0.95f), Align::Right);
   return clicked;
 }
 

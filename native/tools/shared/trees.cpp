@@ -1,4 +1,4 @@
-#include "make_assets/trees.h"
+#include "shared/trees.h"
 
 #include <algorithm>
 #include <cmath>
