@@ -116,7 +116,7 @@ Preset marlPreset(bool second) {
   p.seed = 37;
   p.lift = second ? 0.5 : 0;
   p.latitude = 46.71, p.longitude = 11.42;
-  p.viewAt = second ? 4700 : 900, p.viewUp = second ? 22 : 30, p.viewPitch = -0.07;
+  p.viewAt = second ? 4700 : 4200, p.viewUp = 22, p.viewPitch = -0.07;
   p.collection = "marl-valley";
   p.stage = second ? "2" : "1";
   return p;
@@ -146,8 +146,14 @@ std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed) {
   return preset;
 }
 
-void makeShort(Preset& preset) {
-  preset.road = firstMetres(preset.road, 1200);
+void makeShort(Preset& preset, bool loop) {
+  const double height = preset.road.points[0].y;
+  std::vector<double3> ring;
+  for (int i = 0; i < 10; ++i) {
+    const double a = 2 * pi * i / 10, radius = 190 + 18 * std::sin(2 * a);
+    ring.push_back({radius * std::cos(a), height + 4 * std::sin(a), radius * std::sin(a)});
+  }
+  preset.road = loop ? roadThrough(ring, true, 0, 10) : firstMetres(preset.road, 1200);
   preset.farLand = 1000;
 }
 
