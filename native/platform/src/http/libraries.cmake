@@ -1,1 +1,2 @@
-find_package(CURL REQUIRED) target_link_libraries(platform PRIVATE CURL::libcurl)
+find_package(CURL REQUIRED)
+target_link_libraries(platform PRIVATE CURL::libcurl)
