@@ -25,7 +25,6 @@ class Messages : public testing::EmptyTestEventListener {
   void OnTestEnd(const testing::TestInfo&) override {
     for (const std::string& message : gpuDevice().takeMessages()) ADD_FAILURE() << message;
   }
-  void OnTestProgramEnd(const testing::UnitTest&) override { gpuDevice() = {}; }
 };
 
 Device makeDevice() {
@@ -40,8 +39,10 @@ Device makeDevice() {
 }  // namespace
 
 Device& gpuDevice() {
-  static Device device = makeDevice();
-  return device;
+  // Never taken down: the driver would leave the process and some memory of its own behind, which the leak checker
+  // could then no longer tell from ours.
+  static Device* const device = new Device(makeDevice());
+  return *device;
 }
 
 platform::gpu::Shader gpuShader(const std::string& source, const std::string& entry,

@@ -87,6 +87,8 @@ Json routeDocument(const Preset& preset) {
   Json route = Json::object();
   route.set("format", "pelvantir-route/1").set("name", preset.title).set("totalDistance", rounded(length, 100));
   route.set("elevationGain", rounded(up, 10)).set("elevationLoss", rounded(down, 10));
+  const auto [lowest, highest] = std::minmax_element(profile.height.begin(), profile.height.end());
+  route.set("minElevation", rounded(*lowest + preset.lift, 10)).set("maxElevation", rounded(*highest + preset.lift, 10));
   route.set("maxGrade", rounded(steepest, 10));
   route.set("refLat", preset.latitude + preset.shift / metresPerLatitude);
   route.set("refLon", preset.longitude - preset.shift / perLongitude);

@@ -90,7 +90,8 @@ struct Ui::Impl {
   bool button(std::string_view label, const UiRect& rect, ButtonStyle style, const ButtonOptions& options = {});
   // A focusable card for lists; the caller draws its content on top.
   bool listRow(const UiRect& rect, float radius, bool* focused = nullptr);
-  // Edits the text in place. The caption stands above the box.
+  // Edits the text in place: it must stay where it is for as long as the field is shown. The caption stands above
+  // the box.
   void textField(std::string_view caption, std::string* value, const UiRect& box,
                  const TextFieldOptions& options = {});
   // The id is the screen's own, one for each slider; controlId in ui/kit/texts.h makes one from a text.
