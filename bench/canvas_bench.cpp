@@ -25,7 +25,7 @@ Rect card(int i) {
   return {10 + 77.0f * static_cast<float>(i % 20), 10 + 53.0f * static_cast<float>(i / 20), 70, 46};
 }
 std::string words(int i) {
-  return "Lap " + std::to_string(i) + " 12:34";
+  return "Lap " + std::to_string(i);
 }
 
 std::vector<Point> road(float phase) {
