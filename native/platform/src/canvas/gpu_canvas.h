@@ -44,8 +44,8 @@ class GpuCanvas final : public Canvas {
   int keep(Picture picture);
   gpu::Texture makePicture(const std::uint8_t* rgba, int width, int height);
 
-  void shape(const Rect& box, Point direction, float radius, float rim, const Area& drawn,
-             const Paint& paint);
+  void shape(const Rect& box, Point direction, float radius, float rim, const Area& drawn, const Paint& paint,
+             Ink simplest = Ink::fill);
   // Completes a record for the general shader; false when its gradient or picture is missing.
   bool paintRecord(const Paint& paint, ShapeRecord& record, gpu::Texture& picture);
   void drawPath(const Path& path, const Transform& transform, float width, const Paint& paint);

@@ -1,3 +1,4 @@
+#include <array>
 #include <initializer_list>
 
 #include "canvas/gpu_canvas.h"
@@ -16,6 +17,18 @@ pv::float4 premultiplied(const Colour& colour) {
   return {colour.r * colour.a, colour.g * colour.a, colour.b * colour.a, colour.a};
 }
 
+// Whether the inside of a shape is so large that drawing it apart from its edges pays.
+bool worthParting(const Area& inside) {
+  return inside.right - inside.left >= 64 && inside.bottom - inside.top >= 64;
+}
+
+std::array<Area, 4> sidesAround(const Area& inside, const Area& whole) {
+  return {{{whole.left, whole.top, whole.right, inside.top},
+           {whole.left, inside.bottom, whole.right, whole.bottom},
+           {whole.left, inside.top, inside.left, inside.bottom},
+           {inside.right, inside.top, whole.right, inside.bottom}}};
+}
+
 void clipRecord(const Clip& clip, ShapeRecord& record) {
   if (clip.radius <= 0) return;
   const Rect& round = clip.round;
@@ -26,24 +39,28 @@ void clipRecord(const Clip& clip, ShapeRecord& record) {
 }  // namespace
 
 void GpuCanvas::fill(const Rect& rect, float radius, const Paint& paint) {
-  if (rect.w > 0 && rect.h > 0) shape(rect, {1, 0}, radius, 0, touched(rect), paint);
+  if (!(rect.w > 0) || !(rect.h > 0)) return;
+  const float corner = std::clamp(radius, 0.0f, std::min(rect.w, rect.h) / 2);
+  const Area whole = touched(rect), inside = centresInside(grown(rect, -(corner * 0.3f + 1)));
+  if (paint.gradient || paint.pictureNumber >= 0 || !worthParting(inside)) {
+    shape(rect, {1, 0}, corner, 0, whole, paint);
+    return;
+  }
+  // A large panel has edges around a plain inside, and a software device feels the difference.
+  for (const Area& side : sidesAround(inside, whole)) shape(rect, {1, 0}, corner, 0, side, paint);
+  shape({inside.rect()}, {1, 0}, 0, 0, inside, paint, Ink::plain);
 }
 
 void GpuCanvas::stroke(const Rect& rect, float radius, float width, const Paint& paint) {
   if (!(width > 0) || !(rect.w >= 0) || !(rect.h >= 0)) return;
   const Rect outer = grown(rect, width / 2);
   const float corner = radius > 0 ? std::min({radius, rect.w / 2, rect.h / 2}) + width / 2 : 0;
-  const Area whole = touched(outer);
-  // The hollow inside of a large frame is not drawn at all.
-  const Area hollow = centresInside(grown(outer, -(width + corner * 0.3f + 1)));
-  if (hollow.right - hollow.left < 32 || hollow.bottom - hollow.top < 32) {
+  const Area whole = touched(outer), hollow = centresInside(grown(outer, -(width + corner * 0.3f + 1)));
+  if (!worthParting(hollow)) {
     shape(outer, {1, 0}, corner, width, whole, paint);
     return;
   }
-  shape(outer, {1, 0}, corner, width, {whole.left, whole.top, whole.right, hollow.top}, paint);
-  shape(outer, {1, 0}, corner, width, {whole.left, hollow.bottom, whole.right, whole.bottom}, paint);
-  shape(outer, {1, 0}, corner, width, {whole.left, hollow.top, hollow.left, hollow.bottom}, paint);
-  shape(outer, {1, 0}, corner, width, {hollow.right, hollow.top, whole.right, hollow.bottom}, paint);
+  for (const Area& side : sidesAround(hollow, whole)) shape(outer, {1, 0}, corner, width, side, paint);
 }
 
 void GpuCanvas::circle(Point centre, float radius, const Paint& paint) {
@@ -100,7 +117,7 @@ bool GpuCanvas::paintRecord(const Paint& paint, ShapeRecord& record, gpu::Textur
 }
 
 void GpuCanvas::shape(const Rect& box, Point direction, float radius, float rim, const Area& drawn,
-                      const Paint& paint) {
+                      const Paint& paint, Ink simplest) {
   const Clip& clip = clips_.back();
   const Area area = common(drawn, clip.area);
   if (area.empty() || !allFinite({box.x, box.y, box.w, box.h, radius, rim})) return;
@@ -113,7 +130,7 @@ void GpuCanvas::shape(const Rect& box, Point direction, float radius, float rim,
   if (!paintRecord(paint, record, picture)) return;
   record.clip = {0, 0, farthest, farthest};
   if (rounded) clipRecord(clip, record);
-  const Ink ink = picture || rounded ? Ink::painted : rim > 0 ? Ink::rim : Ink::fill;
+  const Ink ink = picture || rounded ? Ink::painted : rim > 0 ? Ink::rim : simplest;
   batches_.add(ink, picture, nullptr, area.rect()).shapes.push_back(record);
 }
 
