@@ -104,7 +104,8 @@ TEST(made_world, listsTheFilesThatAllWorldsShare) {
   ASSERT_EQ(std::system((support::programFolder() + "/make_assets content " + content).c_str()), 0);
   makeWorld(home.file("lake"), "--world td-banff-water-start");
   std::set<std::string> listed;
-  for (const pv::Json& path : pv::readJsonFile(home.file("lake/manifest.json"))["shared"].items()) {
+  const pv::Json shared = pv::readJsonFile(home.file("lake/manifest.json"))["shared"];
+  for (const pv::Json& path : shared.items()) {
     listed.insert(*path.asString());
     EXPECT_TRUE(pv::isFile(content + *path.asString())) << *path.asString();
   }
