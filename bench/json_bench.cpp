@@ -17,8 +17,8 @@ const std::string& routeDocument() {
     std::string out = R"({"name":"Lake road","totalDistance":98234.5,"points":[)";
     for (int i = 0; out.size() < 8'000'000; ++i) {
       const double angle = i * 1e-4;
-      out += pv::formatString(R"(%s{"x":%.3f,"y":%.3f,"z":%.2f})", i ? "," : "", 5000 * std::cos(angle), 7000 * std::sin(3 * angle),
-                              300 + 80 * std::sin(17 * angle));
+      out += pv::formatString(R"(%s{"x":%.3f,"y":%.3f,"z":%.2f})", i ? "," : "", 5000 * std::cos(angle),
+                              7000 * std::sin(3 * angle), 300 + 80 * std::sin(17 * angle));
     }
     out += R"(],"track":[)";
     for (int i = 0; out.size() < 9'900'000; ++i) {
@@ -26,8 +26,8 @@ const std::string& routeDocument() {
     }
     out += R"(],"climbs":[)";
     for (int i = 0; out.size() < 10'000'000; ++i) {
-      out += pv::formatString(R"(%s{"name":"Climb %d","category":%d,"startDistance":%d.5,"steep":%s})", i ? "," : "", i,
-                              i % 5, i * 730, i % 3 ? "true" : "false");
+      out += pv::formatString(R"(%s{"name":"Climb %d","category":%d,"startDistance":%d.5,"steep":%s})",
+                              i ? "," : "", i, i % 5, i * 730, i % 3 ? "true" : "false");
     }
     return out + "]}";
   }();

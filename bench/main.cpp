@@ -7,7 +7,8 @@
 #include <vector>
 
 // Runs the benchmarks whose names hold one of the words given, and prints each beside its baselines. They are
-// paired by name: "json_parse/ours" stands beside "json_parse/rapidjson". One without a baseline is printed alone.
+// paired by name: "json_parse/ours" stands beside "json_parse/rapidjson". One without a baseline is printed
+// alone.
 namespace {
 
 class Pairs : public benchmark::BenchmarkReporter {

@@ -78,7 +78,9 @@ TEST(file, aFolderIsNoFile) {
   EXPECT_FALSE(pv::writeFile(home.file("missing/file"), "x"));
 }
 
-TEST(file, aFullDiskIsAFailure) { EXPECT_FALSE(pv::writeFile("/dev/full", "x")); }
+TEST(file, aFullDiskIsAFailure) {
+  EXPECT_FALSE(pv::writeFile("/dev/full", "x"));
+}
 
 TEST(file, isReplacedWholeOrNotAtAll) {
   const support::TemporaryHome home;

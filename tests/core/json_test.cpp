@@ -10,7 +10,7 @@ namespace {
 using pv::Json;
 
 struct Row {
-  std::string name;  // the text
+  std::string name;     // the text
   std::string outcome;  // written again without blanks, or the parser's message
 };
 
@@ -168,7 +168,8 @@ TEST(json, largeObjectsKeepOrderAndUniqueKeys) {
   std::vector<std::string> keys;
   for (int i = 0; i < 100; ++i) keys.push_back("k" + std::to_string(i * 37 % 100));
   for (int round = 0; round < 2; ++round) {
-    for (std::size_t i = 0; i < keys.size(); ++i) document.set(keys[i], i + 1000 * static_cast<std::size_t>(round));
+    for (std::size_t i = 0; i < keys.size(); ++i)
+      document.set(keys[i], i + 1000 * static_cast<std::size_t>(round));
   }
   EXPECT_EQ(document.keys(), keys);
   EXPECT_EQ(document["k37"].asInt(), 1001);

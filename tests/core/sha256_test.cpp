@@ -33,7 +33,8 @@ TEST(sha256, takesTheTextInAnyPieces) {
   const std::string text = mixedText();
   for (const std::size_t piece : {1, 63, 64, 65, 130, 999}) {
     pv::Sha256 digest;
-    for (std::size_t at = 0; at < text.size(); at += piece) digest.add(text.data() + at, std::min(piece, text.size() - at));
+    for (std::size_t at = 0; at < text.size(); at += piece)
+      digest.add(text.data() + at, std::min(piece, text.size() - at));
     EXPECT_EQ(digest.hexDigest(), pv::sha256Hex(text.data(), text.size())) << piece;
   }
 }

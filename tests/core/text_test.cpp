@@ -26,10 +26,10 @@ TEST(text, replacesInvalidBytes) {
     std::string name, valid;
   } rows[] = {
       {"é😀", "é😀"},
-      {"a\xC3", "a\uFFFD"},                       // ends inside a character
-      {"\x80z", "\uFFFDz"},                       // begins inside one
-      {"\xC0\xAF", "\uFFFD\uFFFD"},               // "/" in two bytes
-      {"\xED\xA0\xBD", "\uFFFD\uFFFD\uFFFD"},     // half of a pair
+      {"a\xC3", "a\uFFFD"},                              // ends inside a character
+      {"\x80z", "\uFFFDz"},                              // begins inside one
+      {"\xC0\xAF", "\uFFFD\uFFFD"},                      // "/" in two bytes
+      {"\xED\xA0\xBD", "\uFFFD\uFFFD\uFFFD"},            // half of a pair
       {"\xF4\x90\x80\x80", "\uFFFD\uFFFD\uFFFD\uFFFD"},  // above the last character
       {"\xE2\x82é", "\uFFFD\uFFFDé"},
   };

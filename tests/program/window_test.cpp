@@ -57,4 +57,10 @@ TEST(window, tellsWhatTheRiderDoes) {
   EXPECT_EQ(output.find("U+0003"), std::string::npos);
 }
 
+TEST(window, isRefusedWhereThereIsNoDisplay) {
+  const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY " + support::programFolder() +
+                              "/pvtool window --seconds 0 2>&1 | grep -q '^window: '";
+  EXPECT_EQ(std::system(command.c_str()), 0);
+}
+
 }  // namespace

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "make_assets/trees.h"
+#include "shared/trees.h"
 #include "pv/base/file.h"
 #include "shared/tiling.h"
 

@@ -33,6 +33,7 @@ void PackWriter::addRaw(std::string_view name, std::string_view type, const void
   entry.set("length", static_cast<std::int64_t>(count));
   if (options.normalized) entry.set("normalized", true);
   if (options.width > 0) entry.set("width", options.width);
+  for (const auto& [key, value] : options.entry.members()) entry.set(key, value);
   if (!options.dict.empty()) {
     pv::Json dict = pv::Json::array();
     for (const std::string& text : options.dict) dict.push(text);

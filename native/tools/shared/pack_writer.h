@@ -14,6 +14,7 @@ struct SectionOptions {
   bool normalized = false;             // u8 and u16 stand for 0 to 1
   std::vector<std::string> dict = {};  // the texts that u16 codes stand for
   int width = 0;                       // of a raster's rows
+  pv::Json entry = {};                 // further members, such as a map's cell size
 };
 
 // Makes a world package: the writing side of pv::Pack. The same calls give the same bytes.

@@ -29,7 +29,11 @@ void saveNormals(const std::string& path, int size, float slope, Height height) 
       picture.blend(x, y, n * 0.5f + pv::float3{0.5f, 0.5f, 0.5f}, 1);
     }
   }
-  picture.saveJpeg(path, 92);
+  if (path.ends_with(".png")) {
+    picture.savePng(path);
+  } else {
+    picture.saveJpeg(path, 92);
+  }
 }
 
 }  // namespace tools

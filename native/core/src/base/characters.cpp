@@ -6,7 +6,9 @@ namespace {
 
 constexpr std::uint32_t replacement = 0xFFFD;
 
-bool continues(char c) { return (static_cast<unsigned char>(c) & 0xC0) == 0x80; }
+bool continues(char c) {
+  return (static_cast<unsigned char>(c) & 0xC0) == 0x80;
+}
 
 struct Character {
   std::uint32_t codePoint = replacement;

@@ -28,7 +28,9 @@ std::FILE* openFile(const std::string& path, const char* mode) {
   return nullptr;
 }
 
-bool readFile(const std::string& path, Bytes& bytes) { return readFileLimited(path, SIZE_MAX, bytes); }
+bool readFile(const std::string& path, Bytes& bytes) {
+  return readFileLimited(path, SIZE_MAX, bytes);
+}
 
 bool readFileLimited(const std::string& path, std::size_t limit, Bytes& bytes) {
   std::FILE* file = openFile(path, "rb");
@@ -57,14 +59,16 @@ bool writeFile(const std::string& path, const void* bytes, std::size_t count) {
   return file && closeAfterWriting(file, bytes, count, false);
 }
 
-bool writeFile(const std::string& path, std::string_view text) { return writeFile(path, text.data(), text.size()); }
+bool writeFile(const std::string& path, std::string_view text) {
+  return writeFile(path, text.data(), text.size());
+}
 
 bool writeFileAtomically(const std::string& path, const void* bytes, std::size_t count) {
   static std::atomic<unsigned> number = 0;
   makeParentDirs(path);
   // A name of its own, since the target's may already be as long as a name can be.
-  const std::string temporary =
-      joinPath(parentFolder(path), ".unfinished-" + std::to_string(getpid()) + "-" + std::to_string(number++));
+  const std::string temporary = joinPath(
+      parentFolder(path), ".unfinished-" + std::to_string(getpid()) + "-" + std::to_string(number++));
   std::FILE* file = openFile(temporary, "wb");
   if (!file) return false;
   struct stat old;
@@ -84,7 +88,9 @@ std::string moveAside(const std::string& path) {
   return renameFile(path, aside) ? aside : "";
 }
 
-bool isFile(const std::string& path) { return fileSize(path) >= 0; }
+bool isFile(const std::string& path) {
+  return fileSize(path) >= 0;
+}
 
 bool isFolder(const std::string& path) {
   struct stat status;
@@ -119,8 +125,14 @@ void makeParentDirs(const std::string& path) {
   }
 }
 
-bool renameFile(const std::string& from, const std::string& to) { return std::rename(from.c_str(), to.c_str()) == 0; }
-bool removeFile(const std::string& path) { return unlink(path.c_str()) == 0; }
-bool removeEmptyFolder(const std::string& path) { return rmdir(path.c_str()) == 0; }
+bool renameFile(const std::string& from, const std::string& to) {
+  return std::rename(from.c_str(), to.c_str()) == 0;
+}
+bool removeFile(const std::string& path) {
+  return unlink(path.c_str()) == 0;
+}
+bool removeEmptyFolder(const std::string& path) {
+  return rmdir(path.c_str()) == 0;
+}
 
 }  // namespace pv

@@ -44,7 +44,8 @@ const char* decodePngOrJpeg(const std::uint8_t* data, std::size_t size, RgbaImag
   if (size > INT_MAX || !(png || jpeg)) return failure;
   const int length = static_cast<int>(size);
   int width = 0, height = 0, channels = 0;
-  if (!stbi_info_from_memory(data, length, &width, &height, &channels) || !saneSize(width, height)) return failure;
+  if (!stbi_info_from_memory(data, length, &width, &height, &channels) || !saneSize(width, height))
+    return failure;
   const std::unique_ptr<stbi_uc, decltype(&stbi_image_free)> pixels(
       stbi_load_from_memory(data, length, &width, &height, &channels, 4), stbi_image_free);
   if (!pixels) return failure;

@@ -29,20 +29,27 @@ void Json::ObjectNode::set(std::string key, Json value) {
   for (std::size_t i = index_->size(); i < members.size(); ++i) index_->emplace(members[i].first, i);
 }
 
-void Json::retainNode() const { value_.node->handles.fetch_add(1, std::memory_order_relaxed); }
+void Json::retainNode() const {
+  value_.node->handles.fetch_add(1, std::memory_order_relaxed);
+}
 
 void Json::releaseNode() {
   // The only handle needs no locked instruction.
   auto& handles = value_.node->handles;
-  if (handles.load(std::memory_order_acquire) != 1 && handles.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
+  if (handles.load(std::memory_order_acquire) != 1 && handles.fetch_sub(1, std::memory_order_acq_rel) != 1)
+    return;
   if (type_ == String) delete static_cast<StringNode*>(value_.node);
   if (type_ == Array) delete static_cast<ArrayNode*>(value_.node);
   if (type_ == Object) delete static_cast<ObjectNode*>(value_.node);
 }
 
 Json::Json(std::string value) : Json(String, new StringNode(std::move(value))) {}
-Json Json::array() { return Json(Array, new ArrayNode); }
-Json Json::object() { return Json(Object, new ObjectNode); }
+Json Json::array() {
+  return Json(Array, new ArrayNode);
+}
+Json Json::object() {
+  return Json(Object, new ObjectNode);
+}
 
 Json Json::get(std::string_view key) const {
   if (type_ != Object) return {};
@@ -50,9 +57,13 @@ Json Json::get(std::string_view key) const {
   return member ? member->second : Json();
 }
 
-Json Json::at(std::size_t index) const { return index < size() ? items()[index] : Json(); }
+Json Json::at(std::size_t index) const {
+  return index < size() ? items()[index] : Json();
+}
 
-std::size_t Json::size() const { return items().size(); }
+std::size_t Json::size() const {
+  return items().size();
+}
 
 std::vector<std::string> Json::keys() const {
   std::vector<std::string> names;

@@ -12,8 +12,12 @@ namespace {
 constexpr int deepest = 200;
 constexpr std::size_t longestNumber = 63;
 
-bool isDigit(char c) { return c >= '0' && c <= '9'; }
-bool belongsToNumber(char c) { return isDigit(c) || c == '.' || c == '-' || c == '+' || c == 'e' || c == 'E'; }
+bool isDigit(char c) {
+  return c >= '0' && c <= '9';
+}
+bool belongsToNumber(char c) {
+  return isDigit(c) || c == '.' || c == '-' || c == '+' || c == 'e' || c == 'E';
+}
 
 }  // namespace
 
@@ -52,7 +56,8 @@ class JsonParser {
   }
 
   bool takeWord(std::string_view word) {
-    if (static_cast<std::size_t>(end_ - at_) < word.size() || std::memcmp(at_, word.data(), word.size()) != 0) {
+    if (static_cast<std::size_t>(end_ - at_) < word.size() ||
+        std::memcmp(at_, word.data(), word.size()) != 0) {
       return false;
     }
     at_ += word.size();
@@ -141,13 +146,26 @@ class JsonParser {
   bool escape(std::string& out) {
     const char c = *at_++;
     switch (c) {
-      case 'b': out += '\b'; return true;
-      case 'f': out += '\f'; return true;
-      case 'n': out += '\n'; return true;
-      case 'r': out += '\r'; return true;
-      case 't': out += '\t'; return true;
-      case 'u': break;
-      default: out += c; return true;
+      case 'b':
+        out += '\b';
+        return true;
+      case 'f':
+        out += '\f';
+        return true;
+      case 'n':
+        out += '\n';
+        return true;
+      case 'r':
+        out += '\r';
+        return true;
+      case 't':
+        out += '\t';
+        return true;
+      case 'u':
+        break;
+      default:
+        out += c;
+        return true;
     }
     std::uint32_t codePoint = 0;
     if (!fourDigits(codePoint)) return false;
@@ -180,7 +198,8 @@ class JsonParser {
   bool number(Json& out) {
     if (plainNumber(out)) return true;
     const char* const begin = at_;
-    while (at_ != end_ && static_cast<std::size_t>(at_ - begin) < longestNumber && belongsToNumber(*at_)) ++at_;
+    while (at_ != end_ && static_cast<std::size_t>(at_ - begin) < longestNumber && belongsToNumber(*at_))
+      ++at_;
     if (at_ == begin) return fail("unexpected character");
     const auto parsed = parseNumber({begin, static_cast<std::size_t>(at_ - begin)});
     if (!parsed) return fail("bad number");
@@ -188,8 +207,8 @@ class JsonParser {
     return true;
   }
 
-  // Nearly every number: at most 15 digits and no exponent. Digits and power of ten are exact doubles then, so
-  // one division rounds correctly. Takes nothing when the number is of another kind.
+  // Nearly every number: at most 15 digits and no exponent. Digits and power of ten are exact doubles then,
+  // so one division rounds correctly. Takes nothing when the number is of another kind.
   bool plainNumber(Json& out) {
     static constexpr double powers[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
                                         1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};

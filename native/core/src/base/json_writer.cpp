@@ -11,12 +11,24 @@ class JsonWriter {
 
   void write(const Json& value, int depth) {
     switch (value.type_) {
-      case Json::Null: out_ += "null"; break;
-      case Json::Bool: out_ += value.value_.boolean ? "true" : "false"; break;
-      case Json::Number: number(value.value_.number); break;
-      case Json::String: appendJsonString(out_, static_cast<Json::StringNode*>(value.value_.node)->text); break;
-      case Json::Array: array(value.items(), depth); break;
-      case Json::Object: object(value.members(), depth); break;
+      case Json::Null:
+        out_ += "null";
+        break;
+      case Json::Bool:
+        out_ += value.value_.boolean ? "true" : "false";
+        break;
+      case Json::Number:
+        number(value.value_.number);
+        break;
+      case Json::String:
+        appendJsonString(out_, static_cast<Json::StringNode*>(value.value_.node)->text);
+        break;
+      case Json::Array:
+        array(value.items(), depth);
+        break;
+      case Json::Object:
+        object(value.members(), depth);
+        break;
     }
   }
 
@@ -86,12 +98,23 @@ void appendJsonString(std::string& out, std::string_view text) {
     out.append(text, written, i - written);
     written = i + 1;
     switch (c) {
-      case '\t': out += "\\t"; break;
-      case '\n': out += "\\n"; break;
-      case '\r': out += "\\r"; break;
-      case '"': out += "\\\""; break;
-      case '\\': out += "\\\\"; break;
-      default: out += {'\\', 'u', '0', '0', digits[byte >> 4], digits[byte & 15]};
+      case '\t':
+        out += "\\t";
+        break;
+      case '\n':
+        out += "\\n";
+        break;
+      case '\r':
+        out += "\\r";
+        break;
+      case '"':
+        out += "\\\"";
+        break;
+      case '\\':
+        out += "\\\\";
+        break;
+      default:
+        out += {'\\', 'u', '0', '0', digits[byte >> 4], digits[byte & 15]};
     }
   }
   out.append(text, written);

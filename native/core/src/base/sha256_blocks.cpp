@@ -24,7 +24,8 @@ alignas(16) constexpr std::uint32_t roundConstants[64] = {
 #if defined(__x86_64__)
 
 // The instructions keep the state as (a b e f) and (c d g h), highest word first, and do two rounds each.
-[[gnu::target("sha,sse4.1")]] void addBlocksSha(std::uint32_t* state, const std::uint8_t* data, std::size_t blocks) {
+[[gnu::target("sha,sse4.1")]] void addBlocksSha(std::uint32_t* state, const std::uint8_t* data,
+                                                std::size_t blocks) {
   const __m128i bigEndian = _mm_set_epi64x(0x0c0d0e0f08090a0b, 0x0405060700010203);
   auto* const words = reinterpret_cast<__m128i*>(state);
   const __m128i badc = _mm_shuffle_epi32(_mm_loadu_si128(words), 0xB1);
@@ -75,7 +76,8 @@ void addSha256BlocksPlain(std::uint32_t* state, const std::uint8_t* data, std::s
     std::uint32_t w[64];
     for (int i = 0; i < 16; ++i) {
       const std::uint8_t* word = data + 4 * i;
-      w[i] = std::uint32_t{word[0]} << 24 | std::uint32_t{word[1]} << 16 | std::uint32_t{word[2]} << 8 | word[3];
+      w[i] =
+          std::uint32_t{word[0]} << 24 | std::uint32_t{word[1]} << 16 | std::uint32_t{word[2]} << 8 | word[3];
     }
     for (int i = 16; i < 64; ++i) {
       const std::uint32_t s0 = std::rotr(w[i - 15], 7) ^ std::rotr(w[i - 15], 18) ^ w[i - 15] >> 3;

@@ -9,8 +9,12 @@ namespace pv {
 
 namespace {
 
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-char upper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c; }
+char lower(char c) {
+  return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
+char upper(char c) {
+  return c >= 'a' && c <= 'z' ? static_cast<char>(c - 32) : c;
+}
 
 int hexValue(char c) {
   if (c >= '0' && c <= '9') return c - '0';
@@ -43,7 +47,8 @@ std::string toUpper(std::string_view text) {
 }
 
 bool equalsIgnoringCase(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](char x, char y) { return lower(x) == lower(y); });
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return lower(x) == lower(y); });
 }
 
 std::string trimText(std::string_view text) {
@@ -66,7 +71,8 @@ std::vector<std::string> splitText(std::string_view text, char separator) {
 std::string replaceAll(std::string text, std::string_view from, std::string_view to) {
   std::string out;
   std::size_t position = 0;
-  for (std::size_t match; (match = text.find(from, position)) != std::string::npos; position = match + from.size()) {
+  for (std::size_t match; (match = text.find(from, position)) != std::string::npos;
+       position = match + from.size()) {
     out.append(text, position, match - position).append(to);
   }
   if (position == 0) return text;

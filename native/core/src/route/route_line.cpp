@@ -17,6 +17,12 @@ float3 onward(float3 from, float3 through, float distance) {
 
 }  // namespace
 
+float3 levelDirection(float3 from, float3 to) {
+  const float3 step = {to.x - from.x, 0, to.z - from.z};
+  const float size = pv::length(step);
+  return size > 0.001f ? step * (1 / size) : float3{1, 0, 0};
+}
+
 void RouteLine::measure() {
   distances.resize(positions.size());
   double total = 0;  // a float that grows by a metre at a time loses a part of each

@@ -1,15 +1,12 @@
 #include "pv/stage/lighting.h"
 
+#include "look_values.h"
 #include "pv/stage/scene.h"
 
 namespace pv {
 namespace {
 
 constexpr float pi = 3.1415927f;
-
-float4 with(float3 colour, float w) { return {colour.x, colour.y, colour.z, w}; }
-
-bool isOn(const Json& value) { return value.asBool().value_or(false); }
 
 void takeGroundArt(FrameUniforms& f, const GroundArt& art, float3 origin) {
   f.art = {art.art.x - origin.x, art.art.y - origin.z, art.art.z, art.art.w};
@@ -53,7 +50,8 @@ SceneLighting buildSceneLighting(const SceneData& stage, int shadowMapSize) {
 
   f.sunDir = {0, 1, 0, 0};
   if (const Json direction = stage.look["sunDir"]; direction.type() == Json::Object) {
-    f.sunDir = with(normalize({direction["x"].numberOr(0), direction["y"].numberOr(1), direction["z"].numberOr(0)}), 0);
+    f.sunDir = with(
+        normalize({direction["x"].numberOr(0), direction["y"].numberOr(1), direction["z"].numberOr(0)}), 0);
   }
   const Json sun = either("sun"), hemi = either("hemi"), fog = either("fog"), grade = either("grade");
   const float sunLight = sun["intensity"].numberOr(2.5f) / pi, skyLight = hemi["intensity"].numberOr(1) / pi;

@@ -90,9 +90,9 @@ class Canvas {
   // Each answers an error text, empty when all is well: "canvas device: …", "canvas target: …",
   // "canvas frame: …". After a failed frame the next one goes on.
   //
-  // Frames are recorded into these commands, behind what is there; submitting them stays with their owner, who
-  // keeps them as long as the canvas. start may be called again after the device was lost: pictures are then
-  // gone and their numbers free.
+  // Frames are recorded into these commands, behind what is there; submitting them stays with their owner,
+  // who keeps them as long as the canvas. start may be called again after the device was lost: pictures are
+  // then gone and their numbers free.
   [[nodiscard]] virtual std::string start(const gpu::Device& device, gpu::Commands& commands) = 0;
   // Any BGRA8 UNORM texture; its alpha is ignored. Null lets go of the old one, before a window's resize.
   [[nodiscard]] virtual std::string bind(const gpu::Texture& target, int width, int height) = 0;

@@ -113,7 +113,7 @@ struct Pixels {
   std::size_t rowPitch = 0;  // 0: packed
 };
 struct TextureDesc {
-  std::string name;  // for the validation layer and reports
+  std::string name = {};  // for the validation layer and reports
   std::uint32_t width = 1, height = 1, layers = 1;
   Format format = Format::rgba8;
   Levels levels = Levels::one;
@@ -131,7 +131,7 @@ enum class BufferUse : std::uint8_t {
   shader,  // "Buffer<float4>", "Buffer<float>" (by the format) or "StructuredBuffer"
 };
 struct BufferDesc {
-  std::string name;
+  std::string name = {};
   BufferUse use = BufferUse::vertices;
   Bytes contents = {};
   // Rewritten through Commands::write, with any number of bytes. Without this the contents never change.
@@ -147,7 +147,7 @@ enum class Filter : std::uint8_t {
 };
 enum class Address : std::uint8_t { clamp, wrap };
 struct SamplerDesc {
-  std::string name;
+  std::string name = {};
   Filter filter = Filter::linear;
   Address u = Address::clamp, v = Address::clamp;
   float maxAnisotropy = 1;
@@ -167,8 +167,8 @@ struct InputStream {
   bool perInstance = false;
 };
 struct InputLayout {
-  std::vector<InputElement> elements;
-  std::vector<InputStream> streams;  // by number; at most 8
+  std::vector<InputElement> elements = {};
+  std::vector<InputStream> streams = {};  // by number; at most 8
 };
 
 enum class Cull : std::uint8_t { none, back };  // front faces are counter-clockwise
@@ -199,13 +199,13 @@ enum class Topology : std::uint8_t { triangles, triangleStrip };
 // Everything a draw needs but its data and its targets. The card's own pipeline is made at the first draw
 // with a set of target formats, or ahead by Device::prepare.
 struct PipelineDesc {
-  std::string name;
-  Shader vertex;
-  Shader pixel;  // null: depth only
-  InputLayout layout;
-  RasterState raster;
-  DepthState depth;
-  BlendState blend;
+  std::string name = {};
+  Shader vertex = {};
+  Shader pixel = {};  // null: depth only
+  InputLayout layout = {};
+  RasterState raster = {};
+  DepthState depth = {};
+  BlendState blend = {};
   Topology topology = Topology::triangles;
 };
 using Pipeline = std::shared_ptr<const PipelineDesc>;

@@ -11,8 +11,9 @@ namespace platform {
 // one object belongs to one thread at a time.
 class Lettering {
  public:
-  // The face that is really there for this name and weight. For the name of a condensed face that is missing any
-  // condensed bold one stands in, for other names any upright one of that weight. Null when there is none.
+  // The face that is really there for this name and weight. For the name of a condensed face that is missing
+  // any condensed bold one stands in, for other names any upright one of that weight. Null when there is
+  // none.
   static std::unique_ptr<Lettering> pick(std::string_view face, int weight, int emPixels);
   virtual ~Lettering() = default;
 

@@ -30,8 +30,8 @@ enum class TextEdge { leading, trailing };
 struct TextLayout {
   std::string text;  // as it was given
   float size = 0;
-  float width = 0;   // with trailing blanks; at most the limit for a single line
-  float height = 0;  // of all lines
+  float width = 0;     // with trailing blanks; at most the limit for a single line
+  float height = 0;    // of all lines
   float baseline = 0;  // of the first line, from the top
   int lines = 0;
   bool cut = false;  // ends in "…"
@@ -46,7 +46,7 @@ struct TextLayout {
   };
   std::vector<Glyph> glyphs;
 
-  struct Unit {  // of each UTF-16 unit of the text
+  struct Unit {               // of each UTF-16 unit of the text
     std::uint32_t first = 0;  // of the character that it belongs to
     std::int32_t line = 0;
     float leading = 0, trailing = 0;  // trailing < leading in text that runs to the left

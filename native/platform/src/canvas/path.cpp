@@ -39,7 +39,8 @@ Rect boundsOf(const PathPoints& path, const Transform& transform) {
 
 Rect overlap(const Rect& a, const Rect& b) {
   const float x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-  return {x, y, std::max(0.0f, std::min(a.x + a.w, b.x + b.w) - x), std::max(0.0f, std::min(a.y + a.h, b.y + b.h) - y)};
+  return {x, y, std::max(0.0f, std::min(a.x + a.w, b.x + b.w) - x),
+          std::max(0.0f, std::min(a.y + a.h, b.y + b.h) - y)};
 }
 
 }  // namespace platform

@@ -33,7 +33,8 @@ bool covers(const Rect& rect, float radius, Point place) {
 Colour colourOf(const Gradient& row, float at) {
   const auto& stops = row.stops;
   if (stops.empty()) return {0, 0, 0, 0};
-  const auto next = std::find_if(stops.begin(), stops.end(), [&](const Gradient::Stop& stop) { return stop.at > at; });
+  const auto next =
+      std::find_if(stops.begin(), stops.end(), [&](const Gradient::Stop& stop) { return stop.at > at; });
   if (next == stops.begin()) return next->colour;
   const Gradient::Stop& before = *(next - 1);
   if (next == stops.end()) return before.colour;
@@ -44,7 +45,8 @@ Colour colourOf(const Gradient& row, float at) {
 
 Colour meanOf(const std::uint8_t* rgba, int width, int height) {
   double sum[4] = {};
-  const std::size_t bytes = std::size_t{4} * static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
+  const std::size_t bytes =
+      std::size_t{4} * static_cast<std::size_t>(width) * static_cast<std::size_t>(height);
   for (std::size_t i = 0; i < bytes; ++i) sum[i % 4] += rgba[i];
   if (sum[3] == 0) return {0, 0, 0, 0};
   const auto part = [&](int i) { return static_cast<float>(sum[i] / sum[3]); };  // no longer premultiplied
@@ -83,7 +85,8 @@ Colour RecordingCanvas::colourAt(Point place) const {
       if (!covers(grown(call.rect, half), call.radius + half, place)) continue;
       const Rect inside = grown(call.rect, -half);
       if (inside.w > 0 && inside.h > 0 && covers(inside, call.radius - half, place)) continue;
-    } else if ((call.kind != Kind::fill && call.kind != Kind::circle) || !covers(call.rect, call.radius, place)) {
+    } else if ((call.kind != Kind::fill && call.kind != Kind::circle) ||
+               !covers(call.rect, call.radius, place)) {
       continue;
     }
     const Paint& paint = call.paint;
@@ -101,9 +104,13 @@ Colour RecordingCanvas::colourAt(Point place) const {
   return colour;
 }
 
-std::string RecordingCanvas::start(const gpu::Device&, gpu::Commands&) { return {}; }
+std::string RecordingCanvas::start(const gpu::Device&, gpu::Commands&) {
+  return {};
+}
 
-std::string RecordingCanvas::bind(const gpu::Texture&, int, int) { return {}; }
+std::string RecordingCanvas::bind(const gpu::Texture&, int, int) {
+  return {};
+}
 
 void RecordingCanvas::begin(std::optional<Colour> clear) {
   calls_.clear();
@@ -112,7 +119,9 @@ void RecordingCanvas::begin(std::optional<Colour> clear) {
   background_ = clear.value_or(Colour{});
 }
 
-std::string RecordingCanvas::end() { return {}; }
+std::string RecordingCanvas::end() {
+  return {};
+}
 
 void RecordingCanvas::fill(const Rect& rect, float radius, const Paint& paint) {
   add({.kind = Kind::fill, .rect = rect, .radius = radius, .paint = paint});
@@ -123,11 +132,15 @@ void RecordingCanvas::stroke(const Rect& rect, float radius, float width, const 
 }
 
 void RecordingCanvas::circle(Point centre, float radius, const Paint& paint) {
-  add({.kind = Kind::circle, .rect = grown({centre.x, centre.y, 0, 0}, radius), .radius = radius, .paint = paint});
+  add({.kind = Kind::circle,
+       .rect = grown({centre.x, centre.y, 0, 0}, radius),
+       .radius = radius,
+       .paint = paint});
 }
 
 void RecordingCanvas::line(Point from, Point to, float width, Colour colour) {
-  const Rect between{std::min(from.x, to.x), std::min(from.y, to.y), std::abs(to.x - from.x), std::abs(to.y - from.y)};
+  const Rect between{std::min(from.x, to.x), std::min(from.y, to.y), std::abs(to.x - from.x),
+                     std::abs(to.y - from.y)};
   add({.kind = Kind::line, .rect = grown(between, width / 2), .width = width, .paint = colour});
 }
 
@@ -137,7 +150,10 @@ void RecordingCanvas::fill(const Path& path, const Transform& transform, const P
 
 void RecordingCanvas::stroke(const Path& path, const Transform& transform, float width, Colour colour) {
   if (!path) return;
-  add({.kind = Kind::pathStroke, .rect = grown(boundsOf(*path, transform), width / 2), .width = width, .paint = colour});
+  add({.kind = Kind::pathStroke,
+       .rect = grown(boundsOf(*path, transform), width / 2),
+       .width = width,
+       .paint = colour});
 }
 
 void RecordingCanvas::text(const TextLayout& layout, float x, float y, Colour colour) {
@@ -162,7 +178,8 @@ int RecordingCanvas::addPicture(const std::uint8_t* rgba, int width, int height)
 }
 
 bool RecordingCanvas::replacePicture(int number, const std::uint8_t* rgba, int width, int height) {
-  if (number < 0 || number >= static_cast<int>(pictures_.size()) || !rgba || width <= 0 || height <= 0) return false;
+  if (number < 0 || number >= static_cast<int>(pictures_.size()) || !rgba || width <= 0 || height <= 0)
+    return false;
   pictures_[static_cast<std::size_t>(number)].mean = meanOf(rgba, width, height);
   return true;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdio>
 
 namespace platform::gpu {
 
@@ -66,6 +67,8 @@ Core::~Core() {
     destroy(instance, messenger, nullptr);
   }
   if (instance) vkDestroyInstance(instance, nullptr);
+  // Of objects that were never destroyed, for instance: too late for anybody to ask.
+  for (const std::string& message : messages_) std::fprintf(stderr, "%s\n", message.c_str());
 }
 
 void Core::addMessage(std::string line) {
@@ -188,6 +191,18 @@ VkCommandBuffer Core::recordUploads(std::uint64_t& recording) {
 
 Code Core::submitUploads() {
   return submit({});
+}
+
+// Whoever loads a whole world waits for the card now and then: what is on its way takes memory twice.
+void Core::flushUploads() {
+  constexpr std::size_t mostWaiting = 2;
+  submitUploads();
+  std::uint64_t recording = 0;
+  {
+    std::lock_guard lock(queueMutex);
+    if (uploadCommands_.size() > mostWaiting) recording = uploadCommands_.end()[-3].recording;
+  }
+  if (recording && passage.state(recording) == Passage::State::running) check(passage.wait(recording));
 }
 
 Code Core::submit(const Work& work, std::uint64_t* value) {

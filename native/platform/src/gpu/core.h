@@ -99,7 +99,7 @@ class Core {
       fill(uploads_);
       full = uploads_.large();
     }
-    if (full) submitUploads();
+    if (full) flushUploads();
   }
 
   std::mutex queueMutex;  // around the queue: submitting and presenting
@@ -112,6 +112,7 @@ class Core {
     std::uint64_t recording = 0;
   };
   VkCommandBuffer recordUploads(std::uint64_t& recording);
+  void flushUploads();
 
   std::mutex messageMutex_;
   std::vector<std::string> messages_;

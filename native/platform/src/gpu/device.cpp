@@ -1,7 +1,9 @@
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 #include "gpu/core.h"
+#include "platform/process.h"
 #include "pv/base/text.h"
 
 namespace platform::gpu {
@@ -259,6 +261,8 @@ VkResult open(Core& core, bool softwareOnly, bool hardwareOnly, bool validation)
 
 Code openDevice(const DeviceOptions& options, Device& out, std::vector<std::string>& notes) {
   out = {};
+  // A layer of Mesa asks the desktop which card it likes, and complains aloud where there is no desktop.
+  if (!environment("XDG_RUNTIME_DIR")) setenv("NODEVICE_SELECT", "1", 0);
   VkResult result = VK_ERROR_INITIALIZATION_FAILED;
   auto attempt = [&](bool software, bool validation) {
     auto core = std::make_shared<Core>();

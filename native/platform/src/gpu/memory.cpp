@@ -6,6 +6,7 @@ namespace platform::gpu {
 namespace {
 
 constexpr std::uint64_t blockBytes = 16 << 20;
+constexpr std::ptrdiff_t mostSpare = 3;
 constexpr std::uint64_t ownBlockFrom = 4 << 20;  // larger requests get a block that fits
 
 constexpr VkBufferUsageFlags allUses =
@@ -181,11 +182,12 @@ void Memory::give(const Range& range) {
   }
   block.free.emplace(start, end - start);
   if (!block.empty()) return;
-  // One empty block stays: a frame that makes and drops the same things every time would ask for it again.
+  // Some empty blocks stay: who makes and drops the same things all the time would ask for them again, and
+  // fresh memory is slow.
   Pool& pool = pools_[block.image][block.type];
   const auto spare =
       std::count_if(pool.begin(), pool.end(), [](const auto& other) { return other->empty(); });
-  if (spare < 2 && block.bytes == blockBytes) return;
+  if (spare <= mostSpare && block.bytes == blockBytes) return;
   destroy(block);
   std::erase_if(pool, [&](const auto& other) { return other.get() == &block; });
 }

@@ -219,9 +219,7 @@ void Commands::Recorder::settleTextures(std::uint64_t bindings) {
         (colour_ && &image == &imageOf(colour_).texels()) || (depth_ && &image == &imageOf(depth_).texels());
     if (!drawnTo && !away_.empty()) want(image, homeLayout);
   }
-  if (barriers_.empty()) return;
-  endRendering();
-  flushBarriers();
+  if (!barriers_.empty()) pauseRendering();  // they are recorded when it begins again
 }
 
 void Commands::Recorder::push(const BindingLayout& layout, const std::array<std::uint64_t, 2>& bindings) {

@@ -70,6 +70,7 @@ class Commands::Recorder {
   Slice take(std::size_t bytes);
 
   void beginRendering();
+  void pauseRendering();
   void endRendering();  // and applies clears that no draw followed
   void want(const Image& image, VkImageLayout layout, bool contents = true);
   void flushBarriers();

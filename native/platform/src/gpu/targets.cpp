@@ -105,6 +105,10 @@ void Commands::Recorder::beginRendering() {
 void Commands::Recorder::endRendering() {
   if (!rendering_ && (clearColour_ || clearDepth_) && open()) beginRendering();
   clearColour_ = clearDepth_ = false;
+  pauseRendering();
+}
+
+void Commands::Recorder::pauseRendering() {
   if (!rendering_) return;
   vkCmdEndRendering(now_.main);
   rendering_ = false;

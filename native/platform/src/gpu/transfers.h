@@ -27,7 +27,7 @@ void recordBarriers(VkCommandBuffer buffer, const std::vector<VkImageMemoryBarri
 class Transfers {
  public:
   bool empty() const { return images_.empty() && buffers_.empty(); }
-  bool large() const { return images_.size() >= 256 || bytes_ >= (32 << 20); }
+  bool large() const { return images_.size() >= 256 || bytes_ >= (8 << 20); }
 
   enum class Was : std::uint8_t { fresh, home };
   // What follows belongs to this texture. fresh: whatever it held is lost.

@@ -17,9 +17,13 @@ std::string element(const char* name, const std::string& text) {
   return std::string("<") + name + ">" + safe + "</" + name + ">";
 }
 
-bool fontsShipped(const std::string& folder) { return pv::isFile(pv::joinPath(folder, "OpenSans-Regular.ttf")); }
+bool fontsShipped(const std::string& folder) {
+  return pv::isFile(pv::joinPath(folder, "OpenSans-Regular.ttf"));
+}
 
-std::string shippedFolder() { return pv::joinPath(exeDir(), "assets/fonts"); }
+std::string shippedFolder() {
+  return pv::joinPath(exeDir(), "assets/fonts");
+}
 
 FcConfig* makeConfig() {
   const std::string shipped = shippedFolder();
@@ -49,7 +53,8 @@ FcConfig* fontConfig() {
 
 std::string patternText(const FcPattern* pattern, const char* property) {
   FcChar8* text = nullptr;
-  return FcPatternGetString(pattern, property, 0, &text) == FcResultMatch ? reinterpret_cast<char*>(text) : "";
+  return FcPatternGetString(pattern, property, 0, &text) == FcResultMatch ? reinterpret_cast<char*>(text)
+                                                                          : "";
 }
 
 std::string fontNote() {
@@ -57,6 +62,8 @@ std::string fontNote() {
   return fontsShipped(folder) ? "" : "no fonts in " + folder + ": using the system's";
 }
 
-void useShippedFontsOnly() { shippedOnly = true; }
+void useShippedFontsOnly() {
+  shippedOnly = true;
+}
 
 }  // namespace platform

@@ -55,7 +55,9 @@ Fonts& fonts() {
 
 }  // namespace
 
-PangoContext* textContext() { return fonts().context; }
+PangoContext* textContext() {
+  return fonts().context;
+}
 
 std::uint32_t fontNumber(PangoFont* font, float size) {
   static const GQuark mark = g_quark_from_static_string("pelvantir-font");
@@ -67,7 +69,8 @@ std::uint32_t fontNumber(PangoFont* font, float size) {
   Fonts& all = fonts();
   const FT_Face face = all.face(patternText(pattern, FC_FILE), index);
   const int units = static_cast<int>(std::lround(size * 64));
-  const auto [at, isNew] = all.numbers.try_emplace({face, units}, static_cast<std::uint32_t>(all.fonts.size()));
+  const auto [at, isNew] =
+      all.numbers.try_emplace({face, units}, static_cast<std::uint32_t>(all.fonts.size()));
   if (isNew) all.fonts.push_back({face, units, patternText(pattern, FC_FULLNAME)});
   g_object_set_qdata(G_OBJECT(font), mark, GUINT_TO_POINTER(at->second + 1));
   return at->second;

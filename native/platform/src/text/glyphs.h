@@ -6,12 +6,12 @@
 
 namespace platform {
 
-// The shipped text face runs wider than the one that texts were laid out for: all text is measured and drawn at
-// this part of its width.
+// The shipped text face runs wider than the one that texts were laid out for: all text is measured and drawn
+// at this part of its width.
 inline constexpr float textWidthFactor = 0.95f;
 
-// For layouts: the program's fonts at one unit a pixel, glyph places with their fraction. Main thread only, like
-// everything here.
+// For layouts: the program's fonts at one unit a pixel, glyph places with their fraction. Main thread only,
+// like everything here.
 PangoContext* textContext();
 
 // A font file at one size, as TextLayout::Glyph names it.

@@ -20,12 +20,16 @@ struct Unref {
 };
 using PangoLayoutOwner = std::unique_ptr<PangoLayout, Unref>;
 
-float toPixels(double pangoUnits) { return static_cast<float>(pangoUnits / PANGO_SCALE * textWidthFactor); }
+float toPixels(double pangoUnits) {
+  return static_cast<float>(pangoUnits / PANGO_SCALE * textWidthFactor);
+}
 int toPango(float pixels) {
   return static_cast<int>(std::min(pixels / textWidthFactor, 1.0e6f) * PANGO_SCALE);
 }
 
-int drawnWeight(int weight) { return weight < 600 ? 400 : weight < 700 ? 600 : 700; }
+int drawnWeight(int weight) {
+  return weight < 600 ? 400 : weight < 700 ? 600 : 700;
+}
 
 PangoLayoutOwner prepare(const std::string& text, const TextStyle& style) {
   PangoLayoutOwner layout(pango_layout_new(textContext()));
@@ -164,7 +168,8 @@ TextLayout layoutText(std::string_view text, const TextStyle& style) {
 }
 
 TextHit TextLayout::hit(float x, float y) const {
-  const int line = std::clamp(static_cast<int>(y / (lineHeight * std::max(size, 1.0f))), 0, std::max(lines - 1, 0));
+  const int line =
+      std::clamp(static_cast<int>(y / (lineHeight * std::max(size, 1.0f))), 0, std::max(lines - 1, 0));
   const Unit* nearest = nullptr;
   float distance = 0;
   for (const Unit& unit : units) {
@@ -179,7 +184,8 @@ TextHit TextLayout::hit(float x, float y) const {
   if (!nearest) return {};
   const auto end = std::find_if(units.begin() + nearest->first, units.end(),
                                 [&](const Unit& unit) { return unit.first != nearest->first; });
-  return {static_cast<int>(nearest->first), static_cast<int>(end - units.begin()) - static_cast<int>(nearest->first),
+  return {static_cast<int>(nearest->first),
+          static_cast<int>(end - units.begin()) - static_cast<int>(nearest->first),
           std::abs(x - nearest->trailing) < std::abs(x - nearest->leading)};
 }
 

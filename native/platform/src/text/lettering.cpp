@@ -59,7 +59,8 @@ Pattern anyCondensed() {
 // A face may be spread over several files, one for each group of scripts.
 std::vector<std::string> filesOf(const FcPattern* face) {
   Pattern same(FcPatternCreate(), FcPatternDestroy);
-  FcPatternAddString(same.get(), FC_FAMILY, reinterpret_cast<const FcChar8*>(patternText(face, FC_FAMILY).c_str()));
+  FcPatternAddString(same.get(), FC_FAMILY,
+                     reinterpret_cast<const FcChar8*>(patternText(face, FC_FAMILY).c_str()));
   FcPatternAddInteger(same.get(), FC_WEIGHT, number(face, FC_WEIGHT, FC_WEIGHT_REGULAR));
   FcPatternAddInteger(same.get(), FC_WIDTH, number(face, FC_WIDTH, FC_WIDTH_NORMAL));
   FcPatternAddInteger(same.get(), FC_SLANT, number(face, FC_SLANT, FC_SLANT_ROMAN));
@@ -103,7 +104,8 @@ class FreeTypeLettering final : public Lettering {
   float capHeight() const override {
     const auto* table = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(faces_[0], FT_SFNT_OS2));
     const float size = static_cast<float>(em_);
-    if (!table || table->version < 2 || table->sCapHeight <= 0 || faces_[0]->units_per_EM == 0) return 0.7f * size;
+    if (!table || table->version < 2 || table->sCapHeight <= 0 || faces_[0]->units_per_EM == 0)
+      return 0.7f * size;
     return size * static_cast<float>(table->sCapHeight) / static_cast<float>(faces_[0]->units_per_EM);
   }
 
@@ -123,7 +125,8 @@ class FreeTypeLettering final : public Lettering {
       for (int row = std::max(0, -top); row < std::min<int>(picture.rows, maskHeight - top); ++row) {
         const std::uint8_t* from = picture.buffer + row * picture.pitch;
         std::uint8_t* to = mask.data() + static_cast<std::ptrdiff_t>(top + row) * maskWidth;
-        for (int column = std::max(0, -left); column < std::min<int>(picture.width, maskWidth - left); ++column) {
+        for (int column = std::max(0, -left); column < std::min<int>(picture.width, maskWidth - left);
+             ++column) {
           to[left + column] = std::max(to[left + column], from[column]);
         }
       }
@@ -143,7 +146,8 @@ class FreeTypeLettering final : public Lettering {
         }
       }
       if (FT_Load_Char(face, character, flags | FT_LOAD_NO_HINTING) != 0) continue;
-      use(face->glyph, static_cast<int>(std::lround(static_cast<double>(face->glyph->linearHoriAdvance) / 65536)));
+      use(face->glyph,
+          static_cast<int>(std::lround(static_cast<double>(face->glyph->linearHoriAdvance) / 65536)));
     }
   }
 
@@ -161,8 +165,8 @@ std::unique_ptr<Lettering> Lettering::pick(std::string_view face, int weight, in
   Pattern found = nearestFace(wanted, weight, condensed);
   if (condensed && (!found || patternText(found.get(), FC_FAMILY) != wanted)) found = anyCondensed();
   if (!found) return nullptr;
-  auto lettering = std::make_unique<FreeTypeLettering>(patternText(found.get(), FC_FAMILY), filesOf(found.get()),
-                                                       std::clamp(emPixels, 1, 4096));
+  auto lettering = std::make_unique<FreeTypeLettering>(patternText(found.get(), FC_FAMILY),
+                                                       filesOf(found.get()), std::clamp(emPixels, 1, 4096));
   if (lettering->empty()) return nullptr;
   return lettering;
 }

@@ -288,6 +288,7 @@ class SdlWindow final : public Window {
 
 std::unique_ptr<Window> Window::create(const WindowOptions& options, std::string& error) {
   SDL_SetMainReady();
+  SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");  // or it makes windows that nobody sees
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
   SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
   SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");

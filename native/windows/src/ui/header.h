@@ -1,4 +1,5 @@
 #pragma once
+#include "ui/social_ui.h"
 #include "ui/ui_impl.h"
 
 // What stands at the top of every full page.
@@ -7,5 +8,8 @@ namespace pvw {
 enum class Brand { Shown, Hidden };  // hidden: the tabs stay where they are
 void topBar(Ui& ui, Ui::Impl& impl, const UiFrame& frame, Brand brand = Brand::Shown);
 void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame);
+
+bool hasTab(const Ui& ui, SocialUi::Tab tab);  // its page is there
+void switchTab(Ui& ui, SocialUi::Tab tab);
 
 }  // namespace pvw

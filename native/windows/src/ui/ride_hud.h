@@ -13,16 +13,16 @@ struct DeviceView;  // sensors/sensors.h
 
 // One rider in the race block.
 struct RaceRow {
-  std::string name;
-  std::string detail;                     // a gap or a points total
-  std::vector<std::string> jerseys;       // words after the name
-  std::vector<std::string> yourJerseys;   // words after the YOU tag, on the rider's own row
+  std::string name = {};
+  std::string detail = {};                     // a gap or a points total
+  std::vector<std::string> jerseys = {};       // words after the name
+  std::vector<std::string> yourJerseys = {};   // words after the YOU tag, on the rider's own row
   bool you = false;
 };
 
 // One of the nearest riders of a shared ride.
 struct RoomRider {
-  std::string name;
+  std::string name = {};
   bool simulated = false;  // on simulated power
   double gap = 0;          // metres, positive ahead
 };

@@ -21,9 +21,9 @@ struct ProfileCache {
 struct RouteShapeCache {
   std::uint64_t key = 0;
   platform::Point low, high;     // bounds
-  std::vector<float> distances;  // from the start, for each point
-  platform::Path whole;
-  platform::Path part;
+  std::vector<float> distances = {};  // from the start, for each point
+  platform::Path whole = {};
+  platform::Path part = {};
   double partFrom = -1, partTo = -1;
 };
 

@@ -1,6 +1,6 @@
 #pragma once
 #include <cstdint>
-#include <memory>
+#include <deque>
 #include <string_view>
 #include <vector>
 
@@ -16,18 +16,27 @@ using TextEntry = platform::TextLayout;
 class TextCache {
  public:
   TextCache();
-  ~TextCache();
   const TextEntry& find(std::string_view text, const platform::TextStyle& style, std::uint32_t frame);
   void trim(std::uint32_t frame);  // between frames
-  std::size_t size() const { return entries_.size(); }
+  std::size_t size() const { return entries_.size() - free_.size(); }
 
  private:
-  struct Key;
-  struct Entry;
+  // All that a look-up reads lies in one cache line: the layout begins with its text and sizes.
+  struct alignas(64) Entry {
+    std::uint64_t style = 0;  // 0: free
+    std::uint32_t lastUsed = 0;
+    TextEntry layout;
+  };
+  struct Slot {
+    std::uint64_t hash = 0;
+    Entry* entry = nullptr;
+  };
+  const TextEntry& add(std::string_view text, const platform::TextStyle& style, std::uint64_t look, std::uint32_t frame);
   void rehash(std::size_t slots);
 
-  std::vector<std::unique_ptr<Entry>> entries_;
-  std::vector<Entry*> slots_;  // open addressing, a power of two
+  std::deque<Entry> entries_;
+  std::vector<Entry*> free_;
+  std::vector<Slot> slots_;  // open addressing; their number is a power of two
   TextEntry empty_;
 };
 

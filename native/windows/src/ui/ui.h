@@ -5,15 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/canvas.h"
 #include "ui/ui_numbers.h"
-
-namespace platform {
-class Canvas;
-namespace gpu {
-class Device;
-class Texture;
-}  // namespace gpu
-}  // namespace platform
 
 namespace pvw {
 
@@ -59,9 +52,10 @@ class Ui {
 
   // --- for the application ---
 
-  // False on failure; error then says why, and the program goes on without the interface.
-  [[nodiscard]] bool createDevice(const std::shared_ptr<platform::gpu::Device>& device);
-  [[nodiscard]] bool bindTarget(const std::shared_ptr<platform::gpu::Texture>& target, int width, int height);
+  // False on failure; error then says why, and the program goes on without the interface. Frames are recorded into
+  // the commands, behind what is there.
+  [[nodiscard]] bool createDevice(const platform::gpu::Device& device, platform::gpu::Commands& commands);
+  [[nodiscard]] bool bindTarget(const platform::gpu::Texture& target, int width, int height);
   void releaseTarget();
 
   enum class Background { Keep, Clear };  // Keep: the world was drawn underneath
@@ -104,7 +98,6 @@ class Ui {
   void openSocialAt(std::string_view item);  // a group by its id
   void openLand();
   void openEditor();
-  void returnFromRoute();  // to the journey or the home page, wherever the route page was opened
 
   // On the ride page the first sheet pauses the ride and lies over the pause menu.
   void openSheet(Sheet number);
@@ -112,6 +105,7 @@ class Ui {
   void popSheet();                // the top one
   void stackSheet(Sheet number);  // on top, whatever the page
   void leaveSheet();              // by the way out that belongs to the top sheet: Esc and "Cancel" call it
+  void leavePage();               // to where the page belongs: Esc and "Back" call it
 
   // True when the rider is signed in. Otherwise opens the sign-in sheet and goes on with this afterwards.
   [[nodiscard]] bool requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text = {});

@@ -70,7 +70,7 @@ struct ScrollState {
   float position = 0;  // as drawn
   float target = 0;    // where it goes
   bool jump = false;   // go there at once
-  int lastFocus = -1;
+  int lastFocus = -1;  // the list follows the focus only when that moves
 };
 
 struct Ui::Impl {
@@ -90,7 +90,8 @@ struct Ui::Impl {
   bool button(std::string_view label, const UiRect& rect, ButtonStyle style, const ButtonOptions& options = {});
   // A focusable card for lists; the caller draws its content on top.
   bool listRow(const UiRect& rect, float radius, bool* focused = nullptr);
-  // Edits the text in place. The caption stands above the box.
+  // Edits the text in place: it must stay where it is for as long as the field is shown. The caption stands above
+  // the box.
   void textField(std::string_view caption, std::string* value, const UiRect& box,
                  const TextFieldOptions& options = {});
   // The id is the screen's own, one for each slider; controlId in ui/kit/texts.h makes one from a text.
@@ -114,6 +115,8 @@ struct Ui::Impl {
   // Laid out once and kept; valid until the frame's end.
   const TextEntry& text(std::string_view text, const TextStyle& style);
   void drawText(const TextEntry& entry, float x, float y, Colour colour, Align align = Align::Left);
+  // One line whose capitals stand in the middle between above and below: for buttons, rows and pills.
+  void drawMiddle(const TextEntry& entry, float x, float middleY, Colour colour, Align align = Align::Left);
   // One line with its top at y, or with its baseline there. Both answer the text's width.
   float label(std::string_view text, float x, float y, const TextStyle& style, Colour colour,
               Align align = Align::Left);
@@ -171,7 +174,8 @@ struct Ui::Impl {
   bool activate = false;     // Enter or Space: the focused widget acts
   bool focusVisible = true;  // the ring is shown
   bool keyboardNav = false;  // the focus was last moved by keys
-  std::optional<UiRect> hitArea;  // inside a list's clip: hits count only there
+  std::optional<UiRect> hitArea;      // inside a list's clip: hits count only there
+  std::optional<UiRect> focusedArea;  // where the focused widget was drawn in this frame
   void moveFocus(int delta);
   void resetFocus();  // to the first widget
 
@@ -187,7 +191,9 @@ struct Ui::Impl {
   double startDistance = -1;  // on the route page, metres: -1 none, 0 the beginning
   std::int32_t startWorld = -2;
   std::int32_t homeSelection = -1;
+  bool trainTabShown = false;  // the training hub is loaded
   float journeyScroll = 0;  // where the journey page was left
+  ScrollState trainScroll;  // of the training pages' lists
   std::int32_t roadIndex = 0;
   Page roadReturnPage = Page::Home;
   std::string roadName;  // typed into "Rename this road"

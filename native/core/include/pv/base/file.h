@@ -21,7 +21,7 @@ std::string joinPath(std::string_view folder, std::string_view part);
 
 // These take either separator, since paths in stored documents may hold both.
 std::string fileName(std::string_view path);
-std::string parentFolder(std::string_view path);  // without the separator; "" when there is none
+std::string parentFolder(std::string_view path);   // without the separator, but "/" of "/name"; "" when none
 std::string fileExtension(std::string_view path);  // lower case with its dot: ".gpx"; "" when there is none
 
 std::string withTrailingSlash(std::string_view folder);

@@ -1,9 +1,9 @@
 #pragma once
+#include <concepts>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -22,9 +22,7 @@ class Json {
   Json(bool value) : type_(Bool) { value_.boolean = value; }
   Json(double value) : type_(Number) { value_.number = value; }
   Json(float value) : Json(static_cast<double>(value)) {}
-  template <typename T>
-    requires std::is_integral_v<T>
-  Json(T value) : Json(static_cast<double>(value)) {}
+  Json(std::integral auto value) : Json(static_cast<double>(value)) {}
   Json(std::string value);
   Json(std::string_view value) : Json(std::string(value)) {}
   Json(const char* value) : Json(std::string(value ? value : "")) {}
@@ -49,8 +47,8 @@ class Json {
   // The member's value, or null when this is no object or has no such member.
   Json get(std::string_view key) const;
   Json operator[](const char* key) const { return get(key); }
-  Json at(std::size_t index) const;  // an array's item, or null
-  std::size_t size() const;          // items of an array; 0 for all else, objects included
+  Json at(std::size_t index) const;       // an array's item, or null
+  std::size_t size() const;               // items of an array; 0 for all else, objects included
   std::vector<std::string> keys() const;  // of an object, in the order of insertion
 
   // The content without copies, empty for other types. Valid until the document changes.

@@ -56,6 +56,9 @@ struct RouteLine {
   std::size_t segmentAt(float distance) const;
 };
 
+// The level direction from one point of a road to another; along x when they are in one place.
+float3 levelDirection(float3 from, float3 to);
+
 // Far from (0, 0) single precision is too coarse, so a stage counts from a point near its road.
 float3 snapOrigin(double x, double z);
 float3 originForRoute(const std::vector<float3>& roadCentre, const Json& document);

@@ -27,8 +27,7 @@
 // is relative to the stage's origin (the road frame).
 namespace pv {
 
-class Pack;
-struct ModelVariant;
+struct Pack;
 
 // A picture that lies in the package as RGBA8 texels.
 struct RawPicture {
@@ -114,6 +113,14 @@ struct CardBatch {
   DrawUniforms draw;
   std::optional<std::int32_t> bucket;  // floor(distance / 200); none: seen from everywhere
   bool forest = false;                 // casts shadows
+};
+
+// One model of a kind of plant or rock, shared by all batches that draw it.
+struct ModelVariant {
+  std::string id;
+  std::shared_ptr<const GLB> glb;
+  std::vector<GLB::Mesh> meshes;
+  std::int32_t triangleCount = 0;
 };
 
 struct ModelBatch {

@@ -11,7 +11,7 @@
 // What was built beside or under the road: bridges and finish venues, made of boxes, walls and panels.
 namespace pv {
 
-class Pack;
+struct Pack;
 
 // All boxes of one group and material. Positions are relative to origin.
 struct StructureMesh {

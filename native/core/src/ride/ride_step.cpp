@@ -1,0 +1,145 @@
+#include "pv/ride/ride_step.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pv/ride/start_ramp.h"
+#include "pv/route/grade_ahead.h"
+#include "pv/route/route_line.h"
+#include "pv/route/trainer_grade.h"
+
+namespace pv {
+
+namespace {
+
+constexpr double gravity = 9.81;
+constexpr double fastest = 25;       // m/s
+constexpr double moving = 0.3;       // m/s: slower counts as standing
+constexpr float usualCadence = 70;   // when no sensor tells
+constexpr float metresATurn = 5.5f;  // of the crank, in the preview
+
+float smoothingFactor(double dt, double seconds) {
+  return static_cast<float>(1 - std::exp(-dt / seconds));
+}
+
+double orStart(double value, double start) {
+  return std::isfinite(value) ? value : start;
+}
+
+void measureSlope(Ride& ride, const RouteLine& route, double dt) {
+  const auto at = static_cast<float>(ride.distanceM);
+  ride.elevationM = placeOnRide(ride, route, at).y;
+  const auto [low, high] = route.breakWindow(at, 10);
+  const float slope = gradeBetween(placeOnRide(ride, route, low), placeOnRide(ride, route, high));
+  ride.gradient += (slope - ride.gradient) * smoothingFactor(dt, 0.4);
+
+  float rampSlope = 0;
+  if (ride.startRamp) {
+    constexpr float forgotten = 30;  // metres behind the ramp
+    const float past = at - ride.rampStartM;
+    ride.startRamp = past >= -1 && past <= startRampEnd + forgotten;
+    if (ride.startRamp) rampSlope = startRampGrade(past);
+  }
+  ride.rampGradient += (rampSlope - ride.rampGradient) * smoothingFactor(dt, 0.12);
+}
+
+// The speed after dt seconds of power against gravity, rolling resistance and air.
+double speedFromPower(const Ride& ride, const RouteLine& route, double dt) {
+  const Ride start;
+  double mass = orStart(ride.totalMassKg, start.totalMassKg);
+  if (mass < 1) mass = start.totalMassKg;
+  const double power = orStart(ride.powerW, 0);
+  const double speed = std::max(0.1, ride.speedMs);
+  const double slope = std::atan((ride.gradient + ride.rampGradient) / 100.0);
+  const double air = std::exp(-ride.elevationM / 8500.0) * orStart(ride.airDensity, start.airDensity);
+  const double drag = air * 0.5 * orStart(ride.cdA, start.cdA) * (1 - ride.draftShare) * speed * speed;
+  const double rough = surfaceFactor(route, static_cast<float>(ride.distanceM));
+  const double rolling = mass * rough * orStart(ride.crr, start.crr) * gravity * std::cos(slope);
+  const double climb = mass * gravity * std::sin(slope);
+  const double push = power / std::max(0.5, speed);
+  const double next = std::clamp(speed + (push - climb - rolling - drag) / mass * dt, 0.0, fastest);
+  return power <= 0 && next < moving ? 0 : next;
+}
+
+void turnCrank(Ride& ride, float cadence, double dt) {
+  ride.cadenceRpm = cadence;
+  ride.crankTurns += dt * cadence / 60;
+}
+
+void roll(Ride& ride, const RouteLine& route, double dt) {
+  ride.speedMs = ride.speedPinned ? orStart(ride.pinnedSpeedKmh, 0) / 3.6 : speedFromPower(ride, route, dt);
+  ride.speedKmh = static_cast<float>(ride.speedMs * 3.6);
+  ride.stepM = ride.speedMs * dt;
+  const double before = ride.distanceM;
+  ride.distanceM += ride.stepM;
+  if (ride.speedMs > moving) ride.movingS += dt;
+  const auto turn = std::upper_bound(route.breaks.begin(), route.breaks.end(), before);
+  if (turn != route.breaks.end() && *turn <= ride.distanceM) holdHeadingAt(ride, route, *turn);
+
+  const bool pedalling = (ride.powerW > 0 || ride.speedPinned) && ride.speedMs > 0.5;
+  const float measured = ride.hasSensorCadence ? ride.sensorCadenceRpm : 0;
+  turnCrank(ride, measured > 0 ? measured : pedalling ? usualCadence : 0, dt);
+}
+
+void endOfRoad(Ride& ride, const RouteLine& route) {
+  constexpr float closedRoad = 80;  // metres between end and start
+  const float end = route.length();
+  if (ride.distanceM < end || ride.nextRoute || ride.nextStageComing) return;
+  if (ride.noFinish && end > 0) {
+    const bool closes = length(route.pointAt(end) - route.pointAt(0)) < closedRoad;
+    if (route.sourceSpacing > 0 && closes) holdHeadingAt(ride, route, end);
+    ride.distanceM = 0;
+    ride.laps += 1;
+    ride.startRamp = false;
+    return;
+  }
+  ride.distanceM = end;
+  ride.speedMs = 0;
+  ride.speedKmh = 0;
+}
+
+}  // namespace
+
+float3 placeOnRide(const Ride& ride, const RouteLine& route, float distance) {
+  const float end = route.length();
+  if (distance > end && ride.nextRoute) return ride.nextRoute->pointAt(distance - end);
+  if (distance < 0 && ride.previousRoute)
+    return ride.previousRoute->pointAt(ride.previousRoute->length() + distance);
+  return route.pointAt(distance);
+}
+
+void holdHeadingAt(Ride& ride, const RouteLine& route, float distance) {
+  const float3 before = route.pointAt(distance - 1.5f);
+  const float3 at = route.pointAt(distance);
+  if (!(ride.turnSeconds > 0) || std::hypot(at.x - before.x, at.z - before.z) <= 0.001f) return;
+  ride.headingHold = {true, std::atan2(before.z - at.z, at.x - before.x), 0};
+}
+
+void advanceRide(Ride& ride, const RouteLine& route, double dt) {
+  measureSlope(ride, route, dt);
+  ride.stepM = 0;
+  if (ride.holdRider) {
+    ride.speedMs = 0;
+    ride.speedKmh = 0;
+    ride.stepM = ride.heldCadenceRpm / 60 * metresATurn * dt;
+    turnCrank(ride, ride.heldCadenceRpm, dt);
+  } else if (ride.paused) {
+    ride.speedKmh = 0;
+  } else if (ride.hold) {
+    ride.speedMs = 0;
+    ride.speedKmh = 0;
+    ride.cadenceRpm = ride.hasSensorCadence ? ride.sensorCadenceRpm : 0;
+  } else {
+    roll(ride, route, dt);
+  }
+  endOfRoad(ride, route);
+}
+
+void stepRide(Ride& ride, RideCamera& camera, const RouteLine& route, double dt, Viewport viewport,
+              float time, FrameUniforms& uniforms) {
+  advanceRide(ride, route, dt);
+  camera = placeCamera(ride, route, dt, viewport);
+  setView(uniforms, camera.view, viewport, time);
+}
+
+}  // namespace pv

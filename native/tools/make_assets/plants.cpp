@@ -1,0 +1,228 @@
+// Models of what stands under the trees and in the meadow: bushes and ferns from leaf cards, rocks from spheres.
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "pv/base/json.h"
+#include "pv/base/parallel.h"
+#include "shared/glb_writer.h"
+#include "shared/noise.h"
+#include "shared/painter.h"
+
+namespace {
+using pv::float2;
+using pv::float3;
+using tools::Painter;
+using tools::Random;
+
+constexpr float pi = 3.14159265f;
+
+struct Model {
+  std::string folder, id, kind;
+  float size = 1;        // metres high
+  std::uint64_t seed = 1;
+};
+
+// A spray of leaves on twigs that reaches all sides of the picture.
+pv::Bytes leafPicture(float3 dark, float3 light, std::uint64_t seed) {
+  constexpr float size = 256;
+  Painter picture(256, 256);
+  Random random(seed);
+  for (int twig = 0; twig < 26; ++twig) {
+    const float angle = random.between(-2.6f, -0.5f), reach = size * random.between(0.45f, 0.82f);
+    const float2 root = {size * random.between(0.36f, 0.64f), size * 0.93f};
+    const float2 way = {std::cos(angle), std::sin(angle)};
+    const float shade = 0.55f + 0.45f * static_cast<float>(twig) / 26;
+    picture.stroke(root, root + way * reach, 1.6f, 0.6f, float3{0.20f, 0.16f, 0.10f}, float3{0.22f, 0.22f, 0.11f});
+    for (int leaf = 0; leaf < 26; ++leaf) {
+      const float t = random.between(0.22f, 1.04f), turn = angle + (random.chance(0.5f) ? 0.9f : -0.9f);
+      const float2 at = root + way * (reach * t) + float2{std::cos(turn), std::sin(turn)} * random.between(2, 11);
+      if (at.x < 9 || at.x > size - 9 || at.y < 9 || at.y > size - 9) continue;
+      const float3 colour = pv::mix(dark, light, pv::clamp01(shade * (0.45f + 0.55f * t) + random.between(-0.14f, 0.14f)));
+      picture.leaf(at, random.between(5, 8.5f), random.between(2.6f, 4.2f), turn + random.between(-0.4f, 0.4f), colour);
+    }
+  }
+  return picture.pngBytes();
+}
+
+pv::Bytes frondPicture() {
+  constexpr int width = 128, height = 256;
+  Painter picture(width, height);
+  Random random(3);
+  for (int i = 0; i < 58; ++i) {
+    const float t = static_cast<float>(i) / 58;
+    const float2 at = {width * 0.5f, height * (0.985f - 0.95f * t)};
+    const float reach = width * 0.46f * std::sin(pi * std::min(1.0f, 0.20f + 0.82f * t));
+    const float3 colour = pv::mix(float3{0.10f, 0.15f, 0.055f}, float3{0.36f, 0.47f, 0.18f}, 0.25f + 0.7f * t);
+    for (const float side : {-1.0f, 1.0f}) {
+      const float angle = side > 0 ? -0.42f : pi + 0.42f;
+      picture.leaf(at + float2{std::cos(angle), std::sin(angle)} * reach * 0.5f, reach * 0.5f, 2.3f, angle,
+                   colour * random.between(0.85f, 1.1f));
+    }
+  }
+  picture.stroke({width * 0.5f, height - 2}, {width * 0.5f, height * 0.05f}, 1.8f, 0.7f, {0.24f, 0.25f, 0.10f},
+                 {0.34f, 0.42f, 0.17f});
+  return picture.pngBytes();
+}
+
+pv::Bytes stonePicture() {
+  constexpr int size = 256;
+  Painter picture(size, size, Painter::Edges::Wrap);
+  for (int y = 0; y < size; ++y) {
+    for (int x = 0; x < size; ++x) {
+      const double u = x / 32.0, v = y / 32.0;
+      const float grain = tools::fbm(u, v, 5, 12, 8), crack = std::pow(tools::ridges(u, v, 3, 19, 8), 5.0f);
+      const float lichen = pv::smoothstep01((tools::fbm(u, v, 4, 27, 8) - 0.60f) * 9);
+      const float3 stone = pv::mix(float3{0.34f, 0.33f, 0.31f}, float3{0.72f, 0.70f, 0.66f}, pv::clamp01(0.5f + 1.5f * (grain - 0.5f)));
+      picture.blend(x, y, pv::mix(stone * (1 - 0.5f * crack), float3{0.47f, 0.49f, 0.33f}, 0.55f * lichen), 1);
+    }
+  }
+  return picture.pngBytes();
+}
+
+// A leaf card: its foot's middle, the way it grows and the way that it spans.
+void addCard(tools::GlbPrimitive& part, float3 foot, float3 up, float3 across, float3 normalFoot, float3 normalTop) {
+  const auto first = static_cast<std::uint32_t>(part.positions.size());
+  for (const float v : {1.0f, 0.0f}) {
+    for (const float u : {0.0f, 1.0f}) {
+      part.positions.push_back(foot + up * (1 - v) + across * (u - 0.5f));
+      part.normals.push_back(v > 0.5f ? normalFoot : normalTop);
+      part.uvs.push_back({u, v});
+    }
+  }
+  for (const std::uint32_t corner : {0u, 1u, 2u, 2u, 1u, 3u}) part.indices.push_back(first + corner);
+}
+
+tools::GlbPrimitive bush(const Model& model) {
+  tools::GlbPrimitive part;
+  Random random(model.seed);
+  const float wide = model.size * (model.kind == "thicket" ? 1.25f : 0.85f);
+  constexpr int cards = 24;
+  for (int i = 0; i < cards; ++i) {
+    // Low cards lean out, high ones stand: together they close a dome.
+    const float turn = static_cast<float>(i) * 2.39996f, rise = static_cast<float>(i) / cards;
+    const float lean = 0.95f * (1 - rise) + random.between(-0.12f, 0.12f);
+    const float3 out = {std::cos(turn), 0, std::sin(turn)};
+    const float3 up = pv::normalize(out * std::sin(lean) + float3{0, std::cos(lean), 0});
+    const float3 foot = out * (wide * 0.22f * random.unit()) + float3{0, model.size * 0.16f * rise, 0};
+    const float high = model.size * random.between(0.72f, 0.92f) * (0.74f + 0.26f * rise);
+    const float3 across = float3{-out.z, 0, out.x} * (-wide * random.between(0.75f, 1.05f));
+    addCard(part, foot, up * high, across, pv::normalize(out + float3{0, 0.25f, 0}),
+            pv::normalize(out * 0.5f + float3{0, 1, 0}));
+  }
+  return part;
+}
+
+tools::GlbPrimitive fern(const Model& model) {
+  tools::GlbPrimitive part;
+  Random random(model.seed);
+  constexpr int fronds = 11;
+  for (int i = 0; i < fronds; ++i) {
+    const float turn = (static_cast<float>(i) + random.unit() * 0.6f) / fronds * 2 * pi;
+    const float3 out = {std::cos(turn), 0, std::sin(turn)}, across = float3{-out.z, 0, out.x} * -0.30f * model.size;
+    const float reach = model.size * random.between(0.85f, 1.15f);
+    const auto first = static_cast<std::uint32_t>(part.positions.size());
+    constexpr int steps = 4;
+    for (int s = 0; s <= steps; ++s) {
+      const float t = static_cast<float>(s) / steps;
+      const float3 at = out * (reach * (0.05f + 0.95f * t * (0.55f + 0.45f * t))) +
+                        float3{0, model.size * (1.35f * t - 0.95f * t * t), 0};
+      for (const float u : {0.0f, 1.0f}) {
+        part.positions.push_back(at + across * (u - 0.5f));
+        part.normals.push_back(pv::normalize(out * (t - 0.3f) + float3{0, 1, 0}));
+        part.uvs.push_back({u, 1 - t});
+      }
+      if (s == steps) break;
+      const std::uint32_t a = first + 2 * static_cast<std::uint32_t>(s);
+      for (const std::uint32_t corner : {0u, 1u, 2u, 2u, 1u, 3u}) part.indices.push_back(a + corner);
+    }
+  }
+  return part;
+}
+
+// A ball of 320 triangles, dented by noise and flattened; its foot lies under the ground.
+tools::GlbPrimitive rock(const Model& model) {
+  const float g = (1 + std::sqrt(5.0f)) / 2;
+  std::vector<float3> points = {{-1, g, 0}, {1, g, 0}, {-1, -g, 0}, {1, -g, 0}, {0, -1, g}, {0, 1, g},
+                                {0, -1, -g}, {0, 1, -g}, {g, 0, -1}, {g, 0, 1}, {-g, 0, -1}, {-g, 0, 1}};
+  std::vector<std::uint32_t> faces = {0, 11, 5, 0, 5, 1, 0, 1, 7, 0, 7, 10, 0, 10, 11, 1, 5, 9, 5, 11, 4, 11, 10, 2, 10, 7, 6,
+                                      7, 1, 8, 3, 9, 4, 3, 4, 2, 3, 2, 6, 3, 6, 8, 3, 8, 9, 4, 9, 5, 2, 4, 11, 6, 2, 10,
+                                      8, 6, 7, 9, 8, 1};
+  for (float3& p : points) p = pv::normalize(p);
+  for (int round = 0; round < 2; ++round) {
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> middles;
+    std::vector<std::uint32_t> finer;
+    const auto middle = [&](std::uint32_t a, std::uint32_t b) {
+      const auto [at, added] = middles.try_emplace(std::minmax(a, b), static_cast<std::uint32_t>(points.size()));
+      if (added) points.push_back(pv::normalize(points[a] + points[b]));
+      return at->second;
+    };
+    for (std::size_t i = 0; i < faces.size(); i += 3) {
+      const std::uint32_t a = faces[i], b = faces[i + 1], c = faces[i + 2];
+      const std::uint32_t ab = middle(a, b), bc = middle(b, c), ca = middle(c, a);
+      finer.insert(finer.end(), {a, ab, ca, b, bc, ab, c, ca, bc, ab, bc, ca});
+    }
+    faces = finer;
+  }
+  Random random(model.seed);
+  const float3 shape = {random.between(0.85f, 1.25f), random.between(0.62f, 0.85f), random.between(0.8f, 1.1f)};
+  const double away = random.between(0, 50);
+  tools::GlbPrimitive part;
+  for (const float3& p : points) {
+    const float dent = 0.72f + 0.55f * tools::fbm(p.x * 1.3 + p.y * 0.9 + away, p.z * 1.3 - p.y * 0.7 + away, 3,
+                                                  static_cast<std::uint32_t>(model.seed));
+    part.positions.push_back(p * shape * (dent * model.size * 0.62f) + float3{0, model.size * 0.26f, 0});
+    part.uvs.push_back({p.x * 0.6f + p.z * 0.35f, p.y * 0.6f + p.z * 0.45f});
+  }
+  part.normals.resize(points.size());
+  for (std::size_t i = 0; i < faces.size(); i += 3) {
+    const float3 a = part.positions[faces[i]];
+    const float3 n = pv::cross(part.positions[faces[i + 1]] - a, part.positions[faces[i + 2]] - a);
+    for (std::size_t k = 0; k < 3; ++k) part.normals[faces[i + k]] += n;
+  }
+  for (float3& n : part.normals) n = pv::normalize(n);
+  part.indices = faces;
+  return part;
+}
+
+pv::Json makeModel(const Model& model, const std::string& folder) {
+  tools::GlbModel glb;
+  const bool stone = model.kind == "rock" || model.kind == "boulder";
+  tools::GlbPrimitive part = stone ? rock(model) : model.kind == "fern" ? fern(model) : bush(model);
+  part.material = 0;
+  const auto triangles = static_cast<std::int64_t>(part.indices.size() / 3);
+  const float3 light = model.seed % 2 == 0 ? float3{0.335f, 0.420f, 0.165f} : float3{0.400f, 0.440f, 0.200f};
+  glb.images = {stone ? stonePicture() : model.kind == "fern" ? frondPicture()
+                                                              : leafPicture({0.085f, 0.115f, 0.045f}, light, model.seed)};
+  glb.materials = {{model.kind, {1, 1, 1, 1}, 0, !stone, !stone}};
+  glb.meshes = {{model.id, {std::move(part)}}};
+  glb.nodes = {{model.id, -1, {}, 0, -1}};
+  tools::writeGlb(pv::joinPath(folder, "assets", model.folder, model.id + ".glb"), glb);
+  return pv::Json::object().set("id", model.id).set("kind", model.kind).set("tris", triangles);
+}
+}  // namespace
+
+void makePlants(const std::string& folder) {
+  const std::vector<Model> models = {
+      {"forest", "shrub-a", "shrub", 1.5f, 4},  {"forest", "shrub-b", "shrub", 1.1f, 5},
+      {"forest", "shrub-c", "shrub", 1.9f, 6},  {"forest", "thicket-a", "thicket", 2.2f, 7},
+      {"forest", "fern-a", "fern", 0.7f, 8},    {"alpine", "fern-a", "fern", 0.6f, 9},
+      {"alpine", "rock-a", "rock", 0.6f, 10},   {"alpine", "rock-b", "rock", 0.8f, 11},
+      {"alpine", "rock-c", "rock", 0.45f, 12},  {"alpine", "boulder-a", "boulder", 1.7f, 13},
+  };
+  std::vector<pv::Json> entries(models.size());
+  pv::parallelFor(static_cast<int>(models.size()), [&](int i) {
+    entries[static_cast<std::size_t>(i)] = makeModel(models[static_cast<std::size_t>(i)], folder);
+  });
+  for (const char* set : {"forest", "alpine"}) {
+    pv::Json list = pv::Json::array();
+    for (std::size_t i = 0; i < models.size(); ++i) {
+      if (models[i].folder == set) list.push(entries[i]);
+    }
+    const std::string path = pv::joinPath(folder, "assets", set, "manifest.json");
+    if (!pv::writeFile(path, list.dump(1))) throw std::runtime_error("cannot write " + path);
+  }
+}

@@ -1,0 +1,57 @@
+#include "worldgen/cover.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "shared/noise.h"
+
+namespace worldgen {
+namespace {
+using pv::float3;
+using pv::mix;
+using pv::smoothstep01;
+
+// The ground's far colours in the shader, one a share.
+constexpr float3 farColours[4] = {
+    {0.30f, 0.37f, 0.20f}, {0.49f, 0.46f, 0.42f}, {0.55f, 0.45f, 0.32f}, {0.56f, 0.54f, 0.50f}};
+}  // namespace
+
+Cover coverAt(const Land& land, double x, double z, const Ground& ground, float steepness, float wood) {
+  const std::uint32_t seed = land.seed();
+  const float patch = tools::fbm(x / 190, z / 190, 3, seed + 7);
+  const float above = ground.height - ground.road.wide;  // metres over the valley's road
+  const float ragged = 90 * (patch - 0.5f);
+
+  const float rock = smoothstep01((steepness - 0.62f + 0.25f * (patch - 0.5f)) / 0.25f);
+  const float scree = smoothstep01((above + ragged - 620) / 260) * (1 - 0.7f * rock);
+  const float beach = ground.shore > -5 ? smoothstep01((ground.shore + 5) / 4) : 0;
+  float dirt = smoothstep01((tools::fbm(x / 31, z / 31, 4, seed + 8) - 0.66f) / 0.12f) * 0.35f;
+  dirt = std::max(dirt, beach);
+  Cover cover;
+  cover.shares[1] = rock;
+  cover.shares[3] = (1 - rock) * scree;
+  cover.shares[2] = (1 - rock) * (1 - scree) * dirt;
+  cover.shares[0] = 1 - cover.shares[1] - cover.shares[2] - cover.shares[3];
+
+  const float3 fresh = {0.105f, 0.150f, 0.035f}, dry = {0.235f, 0.215f, 0.075f}, verge = {0.130f, 0.160f, 0.070f};
+  float3 grass = mix(fresh, dry, smoothstep01((patch - 0.34f) / 0.34f));
+  grass = mix(verge, grass, smoothstep01((ground.road.distance - 7) / 26));
+  // No trees stand high up, nor on the strip beside the road.
+  const float trees = wood * smoothstep01((ground.road.distance - 9) / 8) * smoothstep01((600 - above - ragged) / 140) *
+                      (1 - rock) * (ground.shore > -4 ? 0.0f : 1.0f);
+  grass = mix(grass, float3{0.045f, 0.070f, 0.025f}, trees);
+  const float pale = smoothstep01((above + ragged - 850) / 300);  // bare tops catch the light
+  const float3 stone = mix(float3{0.255f, 0.240f, 0.215f}, float3{0.42f, 0.42f, 0.43f}, pale);
+  cover.colour = grass * cover.shares[0] + stone * cover.shares[1] + float3{0.27f, 0.22f, 0.14f} * cover.shares[2] +
+                 mix(float3{0.30f, 0.29f, 0.25f}, float3{0.50f, 0.50f, 0.51f}, pale) * cover.shares[3];
+  cover.colour = cover.colour * (0.86f + 0.28f * tools::valueNoise(x / 28, z / 28, seed + 9));
+  return cover;
+}
+
+float3 vertexColour(const Cover& cover) {
+  float3 base;
+  for (std::size_t i = 0; i < 4; ++i) base += farColours[i] * cover.shares[i];
+  return {cover.colour.x / base.x, cover.colour.y / base.y, cover.colour.z / base.z};
+}
+
+}  // namespace worldgen

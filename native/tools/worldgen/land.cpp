@@ -1,0 +1,75 @@
+#include "worldgen/land.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "pv/base/text.h"
+#include "shared/noise.h"
+#include "worldgen/features/lake.h"
+
+namespace worldgen {
+namespace {
+std::vector<Road> allRoads(const Preset& preset) {
+  std::vector<Road> roads = {preset.road};
+  roads.insert(roads.end(), preset.roadsNearby.begin(), preset.roadsNearby.end());
+  return roads;
+}
+}  // namespace
+
+Land::Land(const Preset& preset) : roads_(allRoads(preset)), ownRoad_({preset.road}), seed_(preset.seed) {
+  if (preset.lake) features_.push_back(makeLake(preset.road, preset.seed));
+}
+
+Ground Land::at(double x, double z) const {
+  using pv::smoothstep01;
+  Ground ground;
+  ground.road = roads_.at(x, z);
+  const float d = ground.road.distance;
+  // Level beside the road, then banks, then hills, then mountains: each begins further away from it.
+  float y = pv::mix(ground.road.near, ground.road.wide, smoothstep01((d - 150) / 700));
+  y -= 0.4f * (1 - smoothstep01((d - 9) / 14));
+  if (d > 10) y += 1.6f * (tools::valueNoise(x / 17, z / 17, seed_) - 0.5f) * smoothstep01((d - 10) / 30);
+  if (d > 9) y += 44 * (tools::fbm(x / 170, z / 170, 4, seed_ + 1) - 0.46f) * smoothstep01((d - 9) / 150);
+  if (d > 40) y += 210 * (tools::fbm(x / 560, z / 560, 4, seed_ + 2) - 0.42f) * smoothstep01((d - 40) / 560);
+  if (d > 450) y += 1150 * tools::ridges(x / 2700, z / 2700, 5, seed_ + 3) * smoothstep01((d - 450) / 3600);
+  ground.height = y;
+  for (const auto& feature : features_) feature->shape(x, z, ground);
+  return ground;
+}
+
+pv::float3 Land::normal(double x, double z, double reach) const {
+  // Three places around the point: one fewer than in a cross.
+  const auto r = static_cast<float>(reach);
+  const float a = height(x, z - reach), b = height(x - 0.8660254 * reach, z + 0.5 * reach);
+  const float c = height(x + 0.8660254 * reach, z + 0.5 * reach);
+  return pv::normalize({(b - c) / (1.7320508f * r), 1, (a - (b + c) * 0.5f) / (1.5f * r)});
+}
+
+float Land::wood(double x, double z) const {
+  const float n = 0.75f * tools::fbm(x / 260, z / 260, 3, seed_ + 4) + 0.25f * tools::fbm(x / 70, z / 70, 3, seed_ + 5);
+  return pv::smoothstep01((n - 0.40f) / 0.10f);
+}
+
+void checkRoad(const Preset& preset, const Land& land) {
+  const auto& points = preset.road.points;
+  const auto refuse = [&](std::size_t i, const char* what) {
+    throw std::runtime_error(pv::formatString("%s: at %d m (x %.0f, z %.0f) %s", preset.id.c_str(), static_cast<int>(i),
+                                              points[i].x, points[i].z, what));
+  };
+  const std::size_t count = points.size();
+  for (std::size_t i = 0; i < count; i += 4) {
+    const pv::double2 t = preset.road.direction(i);
+    for (const double side : {-3.2, 0.0, 3.2}) {
+      if (land.height(points[i].x + t.y * side, points[i].z - t.x * side) > points[i].y - 0.1) {
+        refuse(i, "the ground rises above the road");
+      }
+    }
+    for (std::size_t j = i + 160; j < count; j += 4) {
+      if (preset.road.closed && i + count - j < 160) continue;
+      if (std::hypot(points[i].x - points[j].x, points[i].z - points[j].z) < 40) refuse(i, "the road comes too close to itself");
+    }
+  }
+}
+
+}  // namespace worldgen

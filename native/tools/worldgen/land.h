@@ -1,0 +1,51 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "worldgen/preset.h"
+#include "worldgen/road_field.h"
+
+namespace worldgen {
+
+// One place of the land.
+struct Ground {
+  float height = 0;
+  float shore = -1e6f;      // metres into the nearest water; negative on land
+  float waterLevel = -1e6f;  // of that water
+  RoadView road;
+};
+
+// Something that changes the land around the road: a lake, later a stream or a bridge. One file each in features/.
+class LandFeature {
+ public:
+  virtual ~LandFeature() = default;
+  virtual void shape(double x, double z, Ground& ground) const = 0;
+};
+
+// The height of every place, from the roads and a seed. Asked from several threads.
+class Land {
+ public:
+  explicit Land(const Preset& preset);
+
+  Ground at(double x, double z) const;
+  float height(double x, double z) const { return at(x, z).height; }
+  pv::float3 normal(double x, double z, double reach) const;
+  // 0 in a meadow, 1 in a wood.
+  float wood(double x, double z) const;
+  float roadDistance(double x, double z) const { return ownRoad_.distance(x, z); }  // the ridden road only
+  const std::vector<std::unique_ptr<LandFeature>>& features() const { return features_; }
+  std::uint32_t seed() const { return seed_; }
+
+ private:
+  RoadField roads_, ownRoad_;
+  std::uint32_t seed_;
+  std::vector<std::unique_ptr<LandFeature>> features_;
+};
+
+// Refuses a road whose ground would rise above it, or whose legs come closer than 40 m: throws a text that names
+// the place.
+void checkRoad(const Preset& preset, const Land& land);
+
+}  // namespace worldgen

@@ -1,0 +1,86 @@
+#include "worldgen/pictures.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pv/base/file.h"
+#include "pv/base/parallel.h"
+#include "worldgen/cover.h"
+#include "worldgen/view.h"
+
+namespace worldgen {
+namespace {
+using pv::float3;
+
+float toSrgb(float v) { return std::pow(pv::clamp01(v), 1 / 2.2f); }
+
+// The mean of the pixels that each smaller one covers.
+tools::Painter smaller(const tools::Painter& picture, int width, int height) {
+  tools::Painter out(width, height);
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width; ++x) {
+      const int x0 = x * picture.width() / width, x1 = (x + 1) * picture.width() / width;
+      const int y0 = y * picture.height() / height, y1 = (y + 1) * picture.height() / height;
+      float3 sum;
+      for (int j = y0; j < y1; ++j) {
+        for (int i = x0; i < x1; ++i) {
+          const pv::float4 p = picture.at(i, j);
+          sum += {p.x, p.y, p.z};
+        }
+      }
+      out.blend(x, y, sum * (1.0f / static_cast<float>((x1 - x0) * (y1 - y0))), 1);
+    }
+  }
+  return out;
+}
+
+tools::Painter landFromAbove(const Preset& preset, const Land& land) {
+  double x0 = 1e9, x1 = -1e9, z0 = 1e9, z1 = -1e9;
+  for (const pv::double3& p : preset.road.points) {
+    x0 = std::min(x0, p.x), x1 = std::max(x1, p.x);
+    z0 = std::min(z0, p.z), z1 = std::max(z1, p.z);
+  }
+  constexpr int width = 900;
+  const double margin = 450, cell = (x1 - x0 + 2 * margin) / width;
+  const int height = std::max(200, static_cast<int>((z1 - z0 + 2 * margin) / cell));
+  const double top = (z0 + z1) / 2 - height * cell / 2;
+  std::vector<float3> colours(static_cast<std::size_t>(width * height));
+  pv::parallelFor(height, [&](int j) {
+    for (int i = 0; i < width; ++i) {
+      const double x = x0 - margin + (i + 0.5) * cell, z = top + (j + 0.5) * cell;
+      const Ground ground = land.at(x, z);
+      const float3 n = land.normal(x, z, cell);
+      // Maps are lit from the upper left.
+      const float light = 0.35f + 0.9f * std::max(0.0f, pv::dot(n, pv::normalize({-0.55f, 0.65f, -0.52f})));
+      float3 colour = coverAt(land, x, z, ground, std::hypot(n.x, n.z) / n.y, land.wood(x, z)).colour * (1.9f * light);
+      if (ground.shore > 0) colour = pv::mix(float3{0.16f, 0.33f, 0.38f}, float3{0.05f, 0.16f, 0.24f}, pv::clamp01(ground.shore / 90));
+      colours[static_cast<std::size_t>(j * width + i)] = {toSrgb(colour.x), toSrgb(colour.y), toSrgb(colour.z)};
+    }
+  });
+  tools::Painter picture(width, height);
+  for (int j = 0; j < height; ++j) {
+    for (int i = 0; i < width; ++i) picture.blend(i, j, colours[static_cast<std::size_t>(j * width + i)], 1);
+  }
+  const auto place = [&](std::size_t i) {
+    const pv::double3 p = preset.road.points[i];
+    return pv::float2{static_cast<float>((p.x - x0 + margin) / cell), static_cast<float>((p.z - top) / cell)};
+  };
+  for (const bool inner : {false, true}) {
+    const float3 colour = inner ? float3{0.98f, 0.97f, 0.93f} : float3{0.16f, 0.15f, 0.14f};
+    const float radius = inner ? 1.5f : 2.8f;
+    for (std::size_t i = 0; i + 8 < preset.road.points.size(); i += 8) {
+      picture.stroke(place(i), place(i + 8), radius, radius, colour, colour);
+    }
+  }
+  return picture;
+}
+}  // namespace
+
+void makePictures(const Preset& preset, const Land& land, const Plan& trees, const std::string& folder) {
+  const tools::Painter card = paintView(land, trees.rows, trees.names, viewFromRoad(preset, land), 1600, 900);
+  card.saveJpeg(pv::joinPath(folder, "card.jpg"), 88);
+  smaller(card, 480, 270).saveJpeg(pv::joinPath(folder, "card-small.jpg"), 88);
+  landFromAbove(preset, land).saveJpeg(pv::joinPath(folder, "heightfield.jpg"), 88);
+}
+
+}  // namespace worldgen

@@ -1,0 +1,201 @@
+#include "worldgen/planting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_set>
+
+#include "pv/base/parallel.h"
+#include "shared/noise.h"
+#include "worldgen/road_mesh.h"
+
+namespace worldgen {
+namespace {
+using pv::smoothstep01;
+using tools::Random;
+
+constexpr int cell = 7;           // metres between trees
+constexpr float treeReach = 340;  // from the road
+constexpr float clearOfRoad = 11, clearOfWater = 4, steepest = 0.75f;
+
+enum Tree : std::uint16_t { oak, beech, birch, golden, clump, spruce, fir, pine };
+const std::vector<std::string> treeNames = {"scan-broadleaf-02", "scan-broadleaf-03", "birch-01", "golden",
+                                            "clump-broadleaf-a", "spruce-01",         "fir-02",   "pine-01"};
+
+float steepnessAt(const Land& land, double x, double z) {
+  const pv::float3 n = land.normal(x, z, 2);
+  return std::hypot(n.x, n.z) / n.y;
+}
+
+// What grows in a place changes slowly over the land, so that a wood has a face of its own.
+Tree chooseTree(const Land& land, double x, double z, const Ground& ground, Random& random) {
+  const float above = ground.height - ground.road.wide;
+  const float cold = smoothstep01((above + 60 * (tools::fbm(x / 150, z / 150, 2, land.seed() + 20) - 0.5f) + 25) / 130);
+  const float conifers = std::max(cold, smoothstep01((tools::fbm(x / 330, z / 330, 2, land.seed() + 21) - 0.56f) / 0.06f));
+  if (random.chance(0.08f + 0.88f * conifers)) {
+    const float mix = tools::valueNoise(x / 120, z / 120, land.seed() + 22) + random.between(-0.25f, 0.25f);
+    return mix < 0.46f ? spruce : mix < 0.78f ? fir : pine;
+  }
+  const float mix = tools::valueNoise(x / 95, z / 95, land.seed() + 23) + random.between(-0.30f, 0.30f);
+  if (random.chance(0.035f)) return golden;
+  return mix < 0.44f ? oak : mix < 0.80f ? beech : birch;
+}
+
+PlanRow rowAt(double x, double z, const Ground& ground, float scale, Random& random) {
+  PlanRow row;
+  row.x = static_cast<float>(x), row.y = ground.height, row.z = static_cast<float>(z);
+  row.scale = scale;
+  row.tint = random.between(0.78f, 1.12f);
+  row.flip = random.chance(0.5f);
+  row.yaw = random.unit() * 6.2831853f;
+  row.pick = random.unit();
+  return row;
+}
+
+// The cells within reach of the road, each once, in a fixed order.
+std::vector<std::pair<int, int>> cellsAlong(const Road& road, int size, float reach) {
+  std::unordered_set<std::uint64_t> seen;
+  std::vector<std::pair<int, int>> cells;
+  const int span = static_cast<int>(reach) / size + 1;
+  const auto stride = static_cast<std::size_t>(std::max(8, span * size / 8));
+  for (std::size_t i = 0; i < road.points.size(); i += stride) {
+    const int cx = static_cast<int>(std::floor(road.points[i].x / size));
+    const int cz = static_cast<int>(std::floor(road.points[i].z / size));
+    for (int z = cz - span; z <= cz + span; ++z) {
+      for (int x = cx - span; x <= cx + span; ++x) {
+        const std::uint64_t key = static_cast<std::uint64_t>(static_cast<std::uint32_t>(x)) << 32 |
+                                  static_cast<std::uint32_t>(z);
+        if (seen.insert(key).second) cells.emplace_back(x, z);
+      }
+    }
+  }
+  std::sort(cells.begin(), cells.end());
+  return cells;
+}
+
+struct TreesOfCell {
+  std::vector<PlanRow> trees, undergrowth;
+};
+
+TreesOfCell plantCell(const Land& land, float farthest, int cx, int cz) {
+  TreesOfCell out;
+  Random random(tools::hashCell(cx, cz, land.seed() + 30));
+  const double x = (cx + 0.12 + 0.76 * random.unit()) * cell, z = (cz + 0.12 + 0.76 * random.unit()) * cell;
+  const float reach = land.roadDistance(x, z);
+  if (reach > farthest || reach < clearOfRoad) return out;
+  const Ground ground = land.at(x, z);
+  const float d = ground.road.distance;
+  if (d < clearOfRoad || ground.shore > -clearOfWater) return out;
+  const float wood = land.wood(x, z);
+  float share = wood * (d > 120 ? 0.45f : 1.0f);
+  const bool beforeWater = ground.shore > -30 && d < 40;
+  if (beforeWater) share *= 0.06f;  // or nobody sees the lake
+  const bool alone = !random.chance(share);
+  if (alone && !random.chance(beforeWater ? 0.004f : 0.012f)) {
+    // The edge of a wood is closed by bushes.
+    const bool edge = wood > 0.15f && wood < 0.97f && !beforeWater;
+    if (random.chance(edge ? 0.30f : wood * 0.06f) && steepnessAt(land, x, z) < steepest) {
+      PlanRow row = rowAt(x, z, ground, random.between(0.24f, 0.42f), random);
+      row.kind = clump;
+      out.trees.push_back(row);
+    }
+    return out;
+  }
+  if (steepnessAt(land, x, z) > steepest) return out;
+  // Trees at the border of a wood stay lower than those inside.
+  const float inner = alone ? 0.8f : 0.35f + 0.65f * wood;
+  PlanRow row = rowAt(x, z, ground, random.between(0.62f, 0.62f + 0.56f * inner), random);
+  row.kind = chooseTree(land, x, z, ground, random);
+  out.trees.push_back(row);
+  if (d < 60 && random.chance(0.5f)) {
+    const double bx = x + random.between(-3, 3), bz = z + random.between(-3, 3);
+    const Ground below = land.at(bx, bz);
+    if (below.road.distance > 8 && below.shore < -2) {
+      PlanRow bush = rowAt(bx, bz, below, random.between(0.6f, 1.3f), random);
+      bush.kind = static_cast<std::uint16_t>(random.chance(0.4f) ? 0 : random.chance(0.4f) ? 1 : 2);
+      out.undergrowth.push_back(bush);
+    }
+  }
+  return out;
+}
+
+// Grass and what hides in it: most of it close to the road, in patches.
+void plantVerge(const Preset& preset, const Land& land, Planting& out) {
+  const Road& road = preset.road;
+  Random random(preset.seed + 50);
+  const double length = static_cast<double>(road.points.size() - 1);
+  const int tries = static_cast<int>(length * 9);
+  for (int i = 0; i < tries; ++i) {
+    const auto at = static_cast<std::size_t>(random.unit() * static_cast<float>(length));
+    const float out2 = random.unit();
+    const float beside = (roadHalfWidth + 1.7f + 13.5f * out2 * out2) * (random.chance(0.5f) ? 1.0f : -1.0f);
+    const pv::double2 t = road.direction(at);
+    const double x = road.points[at].x - t.y * beside, z = road.points[at].z + t.x * beside;
+    const float patch = tools::fbm(x / 9, z / 9, 2, preset.seed + 51) + 0.25f * (1 - out2);
+    if (patch < random.between(0.34f, 0.66f)) continue;
+    const Ground ground = land.at(x, z);
+    if (ground.road.distance < roadHalfWidth + 1.4f || ground.shore > -0.8f) continue;
+    PlanRow row = rowAt(x, z, ground, random.between(0.55f, 1.15f) * (0.75f + 0.5f * patch), random);
+    const float flowers = tools::valueNoise(x / 21, z / 21, preset.seed + 52);
+    const float wood = land.wood(x, z);
+    row.kind = static_cast<std::uint16_t>(flowers > 0.72f && random.chance(0.45f) ? 2 : flowers < 0.4f ? 1 : 0);
+    if (wood > 0.6f && std::abs(beside) > 8 && random.chance(0.45f)) row.kind = 3;
+    // The verge's own grass is short.
+    if (std::abs(beside) < 7) row.scale *= 0.62f;
+    out.grass.rows.push_back(row);
+    if (i % 70 == 0) {
+      PlanRow rock = rowAt(x, z, ground, random.between(0.25f, 0.85f), random);
+      rock.kind = static_cast<std::uint16_t>(random.chance(0.8f) ? 0 : 1);
+      if (ground.road.distance > 7.5f) out.rocks.rows.push_back(rock);
+    }
+    if (i % 90 == 0 && wood > 0.3f && ground.road.distance > 8) {
+      PlanRow fern = rowAt(x, z, ground, random.between(0.7f, 1.2f), random);
+      out.herbs.rows.push_back(fern);
+    }
+  }
+}
+
+// The land tells where a thing grows; its foot stands on what is drawn.
+void settle(const RoadField& road, const GroundMesh& surface, std::vector<PlanRow>& rows) {
+  pv::parallelFor(static_cast<int>(rows.size() / 1024) + 1, [&](int part) {
+    const std::size_t from = static_cast<std::size_t>(part) * 1024;
+    for (std::size_t i = from; i < std::min(from + 1024, rows.size()); ++i) {
+      rows[i].along = road.at(rows[i].x, rows[i].z).along;
+      rows[i].y = surface.height(rows[i].x, rows[i].z) - 0.04f;
+    }
+  });
+}
+}  // namespace
+
+Planting plantLand(const Preset& preset, const Land& land, const GroundMesh& surface) {
+  Planting out;
+  out.trees = {"forest/plan/cards", Plan::Columns::ForestCards, treeNames, {}};
+  out.undergrowth = {"forest/plan/under", Plan::Columns::Models, {"shrub", "thicket", "fern"}, {}};
+  out.grass = {"meadow/plan/cards", Plan::Columns::MeadowCards, {"grass-a", "grass-b", "daisy-a", "fern-a"}, {}};
+  out.herbs = {"meadow/plan/near", Plan::Columns::Models, {"fern"}, {}};
+  out.rocks = {"meadow/plan/rocks", Plan::Columns::Models, {"rock", "boulder"}, {}};
+
+  const float farthest = std::min(treeReach, static_cast<float>(preset.farLand) * 0.2f);
+  const auto cells = cellsAlong(preset.road, cell, farthest);
+  constexpr std::size_t batch = 2048;
+  std::vector<TreesOfCell> parts(cells.size() / batch + 1);
+  pv::parallelFor(static_cast<int>(parts.size()), [&](int p) {
+    TreesOfCell& part = parts[static_cast<std::size_t>(p)];
+    const std::size_t from = static_cast<std::size_t>(p) * batch;
+    for (std::size_t i = from; i < std::min(from + batch, cells.size()); ++i) {
+      const TreesOfCell more = plantCell(land, farthest, cells[i].first, cells[i].second);
+      part.trees.insert(part.trees.end(), more.trees.begin(), more.trees.end());
+      part.undergrowth.insert(part.undergrowth.end(), more.undergrowth.begin(), more.undergrowth.end());
+    }
+  });
+  for (const TreesOfCell& part : parts) {
+    out.trees.rows.insert(out.trees.rows.end(), part.trees.begin(), part.trees.end());
+    out.undergrowth.rows.insert(out.undergrowth.rows.end(), part.undergrowth.begin(), part.undergrowth.end());
+  }
+  plantVerge(preset, land, out);
+
+  const RoadField road({preset.road});
+  for (Plan* plan : {&out.trees, &out.undergrowth, &out.grass, &out.herbs, &out.rocks}) settle(road, surface, plan->rows);
+  return out;
+}
+
+}  // namespace worldgen

@@ -1,0 +1,40 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "worldgen/road.h"
+
+namespace worldgen {
+
+// What a world is before any land is made: its road, its texts and what is special about it.
+struct Preset {
+  std::string id;
+  std::string title, location, blurb;
+  std::vector<std::string> climbs;  // their names, along the road
+
+  Road road;
+  std::vector<Road> roadsNearby;  // of neighbours that share the land
+  std::uint32_t seed = 1;
+  bool lake = false;
+  double lift = 0;    // raises the finished world
+  double shift = 0;   // moves the finished world along x and z
+  double latitude = 47, longitude = 12;
+  double farLand = 6000;  // metres of land around the road
+
+  // Where its picture is taken: a point of the road, metres beside and above it, turned from the way of travel.
+  std::size_t viewAt = 60;
+  double viewRight = 0, viewUp = 5, viewTurn = 0, viewPitch = 0;
+
+  std::string collection, stage;  // the journey that it belongs to
+};
+
+std::vector<std::string> shippedWorlds();  // in the order of the catalogue
+// None for a name that is no preset. Another seed than 0 gives the world another road by the same rules.
+std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed = 0);
+// A world for tests, with 1 km of land: the first 1.2 km of the road, or a loop as long in its place.
+void makeShort(Preset& preset, bool loop);
+
+}  // namespace worldgen

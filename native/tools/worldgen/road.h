@@ -1,0 +1,28 @@
+#pragma once
+#include <vector>
+
+#include "pv/math/vector.h"
+
+namespace worldgen {
+
+// A road's middle line: points at even steps of about a metre, in package axes (x east, y up, z south). The last
+// point of a closed road is its first one again.
+struct Road {
+  std::vector<pv::double3> points;
+  bool closed = false;
+
+  double step() const;    // between two points, on the map
+  double length() const;  // along the slope, as it is ridden
+  // Distance along the slope at every point.
+  std::vector<double> distances() const;
+  pv::double2 direction(std::size_t index) const;  // of travel, length 1
+};
+
+// A smooth line through control points: centripetal Catmull-Rom on the map, heights without a wave between two
+// points. Only the stretch between the controls first and last is kept, so that two worlds can share one line.
+Road roadThrough(const std::vector<pv::double3>& controls, bool closed, int first, int last);
+
+// The beginning of a road, open.
+Road firstMetres(const Road& road, double length);
+
+}  // namespace worldgen

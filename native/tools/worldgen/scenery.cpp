@@ -1,0 +1,120 @@
+#include "worldgen/scenery.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pv/base/parallel.h"
+#include "shared/noise.h"
+
+namespace worldgen {
+namespace {
+constexpr int cell = 58;
+constexpr float nearest = 130, farthest = 1800;
+constexpr std::size_t wanted = 1300;
+
+struct Spot {
+  double x, z;
+  float roadDistance;
+};
+}  // namespace
+
+Plan plantStands(const Preset& preset, const Land& land) {
+  double x0 = 1e9, x1 = -1e9, z0 = 1e9, z1 = -1e9;
+  for (const pv::double3& p : preset.road.points) {
+    x0 = std::min(x0, p.x), x1 = std::max(x1, p.x);
+    z0 = std::min(z0, p.z), z1 = std::max(z1, p.z);
+  }
+  const double reach = std::min<double>(farthest, preset.farLand * 0.8);
+  std::vector<PlanRow> rows;
+  tools::Random random(preset.seed + 60);
+  for (double z = z0 - reach; z < z1 + reach; z += cell) {
+    for (double x = x0 - reach; x < x1 + reach; x += cell) {
+      const double px = x + random.between(-20, 20), pz = z + random.between(-20, 20);
+      const float chance = random.unit(), size = random.between(0.75f, 1.15f), turn = random.unit();
+      const float tint = random.between(0.8f, 1.05f), mix = random.between(-0.2f, 0.2f);
+      const float d = land.roadDistance(px, pz);
+      if (d < nearest || d > reach || land.wood(px, pz) < 0.55f) continue;
+      const Ground ground = land.at(px, pz);
+      if (ground.road.distance < nearest || ground.shore > -30) continue;
+      const float above = ground.height - ground.road.wide;
+      if (above > 560) continue;
+      // Near the road single trees stand too: a stand there only fills what lies behind them.
+      if (chance > (d < 400 ? 0.5f : 0.9f)) continue;
+      const pv::float3 n = land.normal(px, pz, 12);
+      if (std::hypot(n.x, n.z) / n.y > 0.7f) continue;
+      PlanRow row;
+      row.x = static_cast<float>(px), row.z = static_cast<float>(pz);
+      // Along the slope, so that the card's foot does not hang in the air; it sinks where it still would.
+      const float contour = std::atan2(n.x, n.z);
+      const float steep = std::hypot(n.x, n.z);
+      row.yaw = steep > 0.06f ? contour : turn * 6.2831853f;
+      const double ax = std::cos(row.yaw) * 22 * size, az = -std::sin(row.yaw) * 22 * size;
+      row.y = std::min({ground.height, land.height(px + ax, pz + az), land.height(px - ax, pz - az)}) - 0.4f;
+      if (ground.height - row.y > 6) continue;
+      row.scale = size, row.tint = tint;
+      row.kind = above + 90 * mix > 45 ? 1 : 0;
+      rows.push_back(row);
+    }
+  }
+  Plan plan = {"scenery/plan/stands", Plan::Columns::Stands, {"stand-broadleaf-a", "stand-conifer-a"}, {}};
+  const float keep = static_cast<float>(wanted) / static_cast<float>(std::max(rows.size(), wanted));
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    if (tools::hashUnit(static_cast<std::int32_t>(i), 1, preset.seed) < keep) plan.rows.push_back(rows[i]);
+  }
+  return plan;
+}
+
+void addTreelines(const Preset& preset, const Land& land, tools::PackWriter& pack) {
+  constexpr int columns = 60;
+  constexpr double step = 10;  // 600 m
+  pv::Json drapes = pv::Json::array();
+  for (int number = 0; number < 3; ++number) {
+    // The highest wooded place of a ring around a point of the road, followed along its contour.
+    const std::size_t at = preset.road.points.size() * static_cast<std::size_t>(2 * number + 1) / 6;
+    const pv::double3 from = preset.road.points[at];
+    const double ring = std::min(2100.0, preset.farLand * 0.7);
+    double best = -1e9, x = 0, z = 0;
+    for (int i = 0; i < 72; ++i) {
+      const double a = i * 0.0872664626, px = from.x + ring * std::cos(a), pz = from.z + ring * std::sin(a);
+      const Ground ground = land.at(px, pz);
+      if (ground.road.distance < ring * 0.5 || ground.height - ground.road.wide > 420) continue;
+      if (ground.height > best) best = ground.height, x = px, z = pz;
+    }
+    if (best < -1e8) continue;
+    std::vector<float> positions, uvs, weights;
+    std::vector<std::uint16_t> indices;
+    const auto walk = [&](double& px, double& pz, double way) {
+      const pv::float3 n = land.normal(px, pz, 30);
+      const double size = std::max(1e-6, static_cast<double>(std::hypot(n.x, n.z)));
+      px += n.z / size * way, pz -= n.x / size * way;
+    };
+    for (int i = 0; i < columns / 2; ++i) walk(x, z, -step);
+    for (int i = 0; i <= columns; ++i) {
+      const float share = static_cast<float>(i) / columns;
+      const float foot = land.height(x, z) - 1.5f + static_cast<float>(preset.lift);
+      const float weight = pv::smoothstep01(std::min(share, 1 - share) * 5);
+      for (const float up : {0.0f, 1.0f}) {
+        positions.insert(positions.end(), {static_cast<float>(x + preset.shift), foot + 24 * up,
+                                           static_cast<float>(z + preset.shift)});
+        uvs.insert(uvs.end(), {share * 3, up});
+        weights.push_back(weight);
+      }
+      if (i < columns) {
+        const auto a = static_cast<std::uint16_t>(2 * i);
+        for (const int corner : {0, 2, 1, 1, 2, 3}) indices.push_back(static_cast<std::uint16_t>(a + corner));
+      }
+      walk(x, z, step);
+    }
+    const std::string name = "scenery/drape/" + std::to_string(number) + "/ridge-a";
+    pack.add(name + "/positions", positions);
+    pack.add(name + "/uvs", uvs);
+    pack.add(name + "/weights", weights);
+    pack.add(name + "/indices", indices);
+    pv::Json bands = pv::Json::array().push(pv::Json::object().set("bandId", "ridge-a"));
+    drapes.push(pv::Json::object().set("wi", number).set("bands", bands).set(
+        "window", pv::Json::object().set("anchorD", static_cast<double>(at))));
+  }
+  pack.meta().set("sceneryDrapes", drapes);
+}
+
+}  // namespace worldgen

@@ -1,0 +1,13 @@
+#pragma once
+#include "worldgen/land.h"
+#include "worldgen/plan.h"
+
+namespace worldgen {
+
+// Woods further off, as wide cards that are seen from any place of the road.
+Plan plantStands(const Preset& preset, const Land& land);
+
+// Treelines on the crests of hills ("scenery/drape").
+void addTreelines(const Preset& preset, const Land& land, tools::PackWriter& pack);
+
+}  // namespace worldgen

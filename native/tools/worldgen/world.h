@@ -1,0 +1,22 @@
+#pragma once
+#include <cstdint>
+#include <string>
+
+namespace worldgen {
+
+struct Options {
+  std::uint32_t seed = 0;  // 0: the preset's own road
+  bool shortRoad = false;
+  bool low = false;
+  bool outAndBack = false;
+  int laps = 0;
+  bool art = false;
+};
+
+// Writes one world folder; its name becomes the world's id. Failures are thrown with a text that says where.
+void makeWorld(const std::string& preset, const std::string& folder, const Options& options);
+
+// The four worlds that come with the program, their journey, and the catalogue for both places that look for it.
+void makeShippedWorlds(const std::string& content, const std::string& looks);
+
+}  // namespace worldgen

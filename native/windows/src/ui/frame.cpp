@@ -1,0 +1,127 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "platform/clock.h"
+#include "ui/navigation.h"
+#include "ui/ride_hud.h"
+#include "ui/studio_ui.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+// What stands in place of the ride's figures for a moment after they were hidden.
+void drawHudHint(Ui::Impl& impl) {
+  if (impl.hintTime >= 3) return;
+  const float s = impl.scale;
+  const float fade = std::min(static_cast<float>(3 - impl.hintTime) * 2, 1.0f);
+  const TextEntry& entry = impl.text("H shows the HUD", {.size = 17 * s});
+  const UiRect pill{impl.width / 2 - entry.width / 2 - 16 * s, impl.height - 80 * s, entry.width + 32 * s, 38 * s};
+  impl.fillRoundRect(pill, 19 * s, faded(panelColour, 0.6f * fade));
+  impl.drawMiddle(entry, impl.width / 2, pill.y + pill.h / 2, faded(ink, 0.85f * fade), Align::Centre);
+}
+
+void drawPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const PageRecord* record = impl.registry.find(ui.page);
+  if (!record) return;
+  if (record->shownWhen && !record->shownWhen(frame)) {
+    if (record->otherwise == Otherwise::Leave) ui.goHome();
+    return;
+  }
+  if (ui.page == Page::Ride && ui.hudHidden && ui.sheets.empty()) {
+    if (frame.ride) impl.simPowerMode = frame.ride->simulated && frame.ride->powerSource == "SIM";
+    return drawHudHint(impl);
+  }
+  record->draw(ui, impl, frame);
+}
+
+void drawSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const SheetRecord* record = impl.registry.find(ui.topSheet());
+  if (!record) return ui.popSheet();
+  if (!record->shownWhen || record->shownWhen(frame)) return record->draw(ui, impl, frame);
+  if (record->otherwise == Otherwise::Leave) ui.closeSheets();
+}
+
+// The kit studio's picture is asked for anew in every frame; what was half done ends with its sheet.
+void stepRiderPreview(Ui& ui, RiderPreview& preview) {
+  preview.request.shown = false;
+  if (ui.topSheet() == Sheet::KitStudio || !preview.resetWanted) return;
+  preview.dragging = false;
+  preview.selection = -1;
+  preview.pendingName.clear();
+  if (std::exchange(preview.photoWanted, false)) ui.post(Action::RiderLook, -2);
+  if (std::exchange(preview.nameChanged, false)) {
+    const bool fresh = preview.name.starts_with("new:");
+    ui.post({.kind = Action::Kit, .text = preview.name.substr(fresh ? 4 : 0), .text2 = preview.name, .index = 1});
+  }
+  ui.post(Action::Kit, 0);
+  preview.resetWanted = false;
+}
+
+void stepEditor(Ui& ui, const UiFrame& frame) {
+  if (ui.page != Page::Editor || !frame.editorState || !frame.editorState->closeRequested) return;
+  if (std::find(ui.sheets.begin(), ui.sheets.end(), Sheet::SaveChanges) == ui.sheets.end())
+    ui.stackSheet(Sheet::SaveChanges);
+}
+
+void beginFrame(Ui::Impl& impl, double dt) {
+  ++impl.frameNumber;
+  impl.time += dt;
+  impl.idleTime += dt;
+  impl.hintTime += dt;
+  impl.scroll += (impl.scrollTarget - impl.scroll) * std::min(static_cast<float>(14 * dt), 1.0f);
+  impl.nextId = 0;
+  impl.editDrawn = nullptr;
+  impl.fieldIdsDrawn.clear();
+  // A slider that is gone cannot let go of the pointer itself.
+  if (!std::exchange(impl.sliderHeldDrawn, false)) impl.sliderHeld = -1;
+}
+
+void endInput(Ui::Impl& impl) {
+  impl.pointerPressed = impl.pointerReleased = impl.pointerMoved = impl.activate = false;
+  impl.wheelNotches = 0;
+}
+
+}  // namespace
+
+void Ui::frame(UiFrame& frame, double dt, Background background) {
+  if (impl->width <= 0) return;
+  const double start = platform::nowSeconds();
+  beginFrame(*impl, dt);
+  impl->trainTabShown = hubLoaded(frame);
+  for (const DrawScreen step : impl->registry.steps) step(*this, *impl, frame);
+  stepRiderPreview(*this, impl->state<RiderPreview>());
+  stepEditor(*this, frame);
+
+  const Sheet top = topSheet();
+  const Page shown = page;
+  impl->canvas->begin(background == Background::Clear ? std::optional(platform::frameColour) : std::nullopt);
+  impl->interactive = sheets.empty();
+  drawPage(*this, *impl, frame);
+  // A sheet that the page has just opened waits: the same click would press what lies under the pointer there.
+  if (top != Sheet::None && topSheet() == top) {
+    impl->interactive = true;
+    impl->nextId = 0;
+    drawSheet(*this, *impl, frame);
+  }
+  impl->interactive = false;
+  const std::string failure = impl->canvas->end();
+  if (error.empty()) error = failure;
+
+  // What a widget opened while drawing shows in the next frame and starts there with a focus of its own.
+  const bool sameScreen = topSheet() == top && page == shown;
+  if (sameScreen) {
+    impl->lastIdCount = impl->nextId;
+    if (impl->lastIdCount > 0) impl->focusId = std::min(impl->focusId, impl->lastIdCount - 1);
+    std::swap(impl->fieldIds, impl->fieldIdsDrawn);
+  } else {
+    impl->fieldIds.clear();
+  }
+  impl->editTarget = sameScreen ? impl->editDrawn : nullptr;
+  endInput(*impl);
+  impl->texts.trim(impl->frameNumber);
+  drawMs = (platform::nowSeconds() - start) * 1000;
+}
+
+}  // namespace pvw

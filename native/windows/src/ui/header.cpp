@@ -1,0 +1,118 @@
+#include "ui/header.h"
+
+#include <algorithm>
+
+#include "pv/base/text.h"
+#include "pv/base/version.h"
+#include "ui/account_view.h"
+#include "ui/navigation.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+using Tab = SocialUi::Tab;
+
+struct TabRow {
+  Tab tab;
+  const char* label;
+  Page page;
+};
+constexpr TabRow tabs[] = {{Tab::Ride, "Ride", Page::Home},
+                           {Tab::Train, "Train", Page::TrainingLog},
+                           {Tab::Studio, "Studio", Page::Studio},
+                           {Tab::Groups, "Groups", Page::Groups}};
+
+Tab tabOf(Page page, Tab before) {
+  switch (page) {
+    case Page::Home:
+    case Page::HomeAgain:
+    case Page::Route:
+    case Page::Road:
+    case Page::YourRoads:
+    case Page::Journey: return Tab::Ride;
+    case Page::TrainingLog:
+    case Page::Train:
+    case Page::Account: return Tab::Train;
+    case Page::Studio:
+    case Page::Land: return Tab::Studio;
+    case Page::Groups:
+    case Page::Group:
+    case Page::Events: return Tab::Groups;
+    case Page::Loading:
+    case Page::Ride:
+    case Page::Editor: return before;
+  }
+  return before;
+}
+
+std::string chipName(const AccountView& account) {
+  if (!account.available) return "You";
+  if (!account.signedIn) return "Sign in";
+  const std::string& name = account.name.empty() ? account.login : account.name;
+  return name.size() >= 29 ? pv::truncateBytes(name, 26) + "…" : name;
+}
+
+void drawAvatar(Ui::Impl& impl, const AccountView& account, const std::string& name, float x, float y) {
+  const float s = impl.scale;
+  impl.circle(x, y, 17 * s, account.signedIn ? accent : faded(ink, 0.25f));
+  if (account.signedIn) {
+    const std::string first = pv::toUpper(std::string_view(name).substr(0, pv::nextCharEnd(name, 0)));
+    impl.drawMiddle(impl.text(first, {.size = 16 * s, .weight = 600}), x, y, inkOnAccent, Align::Centre);
+    return;
+  }
+  impl.circle(x, y - 4 * s, 5 * s, ink);
+  impl.fillRoundRect({x - 9 * s, y + 3 * s, 18 * s, 8 * s}, 4 * s, ink);
+}
+
+}  // namespace
+
+bool hasTab(const Ui& ui, Tab tab) {
+  return ui.hasPage(tabs[static_cast<int>(tab)].page) && (tab != Tab::Train || ui.impl->trainTabShown);
+}
+
+void switchTab(Ui& ui, Tab tab) {
+  ui.impl->state<SocialUi>().tab = tab;
+  go(ui, tabs[static_cast<int>(tab)].page, tab == Tab::Ride ? Way::HomeTop : Way::Tab);
+  if (tab == Tab::Train) ui.post(Action::RefreshAccount);
+  ui.post(Action::TabShown, static_cast<std::int32_t>(tab));
+}
+
+void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
+  const float s = impl.scale;
+  SocialUi& social = impl.state<SocialUi>();
+  social.tab = tabOf(ui.page, social.tab);
+
+  const TextEntry& name = impl.text("Pelvantir", {.size = 26 * s, .weight = 600});
+  const TextEntry& version = impl.text(pv::appVersion, {.size = 13 * s});
+  if (brand == Brand::Shown) {
+    impl.drawText(name, 64 * s, 34 * s, ink);
+    impl.drawText(version, 64 * s + name.width + 14 * s, 45 * s, faded(ink, 0.35f));
+  }
+
+  float x = 64 * s + name.width + 14 * s + version.width + 36 * s;
+  for (const TabRow& row : tabs) {
+    if (!hasTab(ui, row.tab)) continue;
+    const float labelWidth = impl.text(row.label, {.size = 17 * s, .weight = 600}).width;
+    const UiRect rect{x, 29 * s, labelWidth + 36 * s, 42 * s};
+    if (impl.button(row.label, rect, ButtonStyle::Quiet)) return switchTab(ui, row.tab);
+    if (row.tab == social.tab) impl.fillRoundRect({x + 18 * s, 76 * s, labelWidth, 3 * s}, 1.5f * s, accent);
+    x += rect.w + 8 * s;
+  }
+}
+
+void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
+  const float s = impl.scale;
+  const AccountView none;
+  const AccountView& account = frame.account ? *frame.account : none;
+  const std::string name = chipName(account);
+  const float nameWidth = impl.text(name, {.size = 17 * s, .weight = 600}).width;
+  const float w = std::max((40 + 38 + 6) * s + nameWidth, 120 * s);
+  const UiRect rect{impl.width - 64 * s - w, 30 * s, w, 44 * s};
+  // Blanks before the name leave room for the picture.
+  const bool clicked = impl.button("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0" + name, rect, ButtonStyle::Quiet);
+  drawAvatar(impl, account, name, rect.x + 29 * s, rect.y + 22 * s);
+  if (clicked) ui.openSheet(Sheet::SettingsHub);
+}
+
+}  // namespace pvw

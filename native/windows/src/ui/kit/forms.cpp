@@ -1,0 +1,42 @@
+#include "ui/kit/forms.h"
+
+namespace pvw {
+
+FieldColumn::FieldColumn(Ui::Impl& impl, float x, float y, float width, float pitch)
+    : impl_(impl), x_(x), y_(y), width_(width), pitch_(pitch) {}
+
+void FieldColumn::field(std::string_view caption, std::string& value, const TextFieldOptions& options) {
+  const float s = impl_.scale;
+  impl_.textField(caption, &value, {x_, y_ + 26 * s, width_, 52 * s}, options);
+  y_ += pitch_ * s;
+}
+
+float messageLine(Ui::Impl& impl, std::string_view text, MessageKind kind, float x, float y, float maxWidth, float size) {
+  return impl.paragraph(text, x, y, maxWidth, size * impl.scale, kind == MessageKind::Error ? accent : secondaryText);
+}
+
+const std::string& MessageWatch::follow(std::string_view now) {
+  if (now != seen_) {
+    seen_ = now;
+    shown_ = now;
+  }
+  return shown_;
+}
+
+bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy, const UiRect& rect,
+                ButtonStyle style) {
+  if (busy == Busy::No) return impl.button(label, rect, style);
+  const float s = impl.scale;
+  impl.button(busyLabel, rect, style, {.enabled = false});
+  impl.spinner(rect.x + 28 * s, rect.y + rect.h / 2, 9 * s, accent);
+  return false;
+}
+
+void busyLine(Ui::Impl& impl, std::string_view text, float x, float y, float size) {
+  const float s = impl.scale;
+  const TextEntry& entry = impl.text(text, {.size = size * s});
+  impl.spinner(x + 9 * s, y + entry.height / 2, 7 * s, secondaryText);
+  impl.drawMiddle(entry, x + 26 * s, y + entry.height / 2, faded(ink, 0.7f));
+}
+
+}  // namespace pvw

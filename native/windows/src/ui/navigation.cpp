@@ -1,0 +1,249 @@
+#include "ui/navigation.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+#include "ui/account_view.h"
+#include "ui/social_ui.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+enum class Set { Keep, Off, On };
+enum class Card { Keep, None, Selected };  // the selected card of the home page
+enum class Scroll { Keep, Jump, EaseToTop, JumpToTop, JumpToSaved };
+
+struct Start {
+  Card card;
+  Set keyboardNav;
+  Set focusVisible;
+  Scroll scroll;
+};
+
+constexpr Start startOf(Way way) {
+  switch (way) {
+    case Way::Open: return {Card::Selected, Set::On, Set::On, Scroll::Jump};
+    case Way::Journey: return {Card::None, Set::On, Set::On, Scroll::JumpToTop};
+    case Way::Tab: return {Card::Keep, Set::Off, Set::On, Scroll::Keep};
+    case Way::Road: return {Card::Keep, Set::Keep, Set::On, Scroll::Keep};
+    case Way::View: return {Card::Keep, Set::Keep, Set::Keep, Scroll::Keep};
+    case Way::HomeTop: return {Card::None, Set::On, Set::On, Scroll::EaseToTop};
+    case Way::HomeCard: return {Card::Selected, Set::Off, Set::On, Scroll::Keep};
+    case Way::JourneyBack: return {Card::Keep, Set::Keep, Set::On, Scroll::JumpToSaved};
+  }
+  return {};
+}
+
+void apply(bool& value, Set set) {
+  if (set != Set::Keep) value = set == Set::On;
+}
+
+// The first sheet over a ride stops it and lies over the pause menu.
+void pauseFor(Ui& ui, Sheet number) {
+  if (ui.page != Page::Ride || !ui.sheets.empty() || number == Sheet::PowerLost) return;
+  ui.post(Action::Pause);
+  const bool alone = number == Sheet::Pause || number == Sheet::RideComplete || number == Sheet::EndRide;
+  if (!alone && ui.hasSheet(Sheet::Pause)) ui.sheets.push_back(Sheet::Pause);
+}
+
+}  // namespace
+
+void go(Ui& ui, Page page, Way way) {
+  Ui::Impl& impl = *ui.impl;
+  if (page == Page::HomeAgain) page = Page::Home;
+  ui.page = page;
+  ui.sheets.clear();
+  if (page != Page::Ride) ui.hudHidden = false;
+  impl.resetFocus();
+  impl.sliderDrag = false;
+
+  const Start start = startOf(way);
+  apply(impl.keyboardNav, start.keyboardNav);
+  apply(impl.focusVisible, start.focusVisible);
+  if (start.card != Card::Keep)
+    impl.homeSelection = start.card == Card::Selected && page == Page::Home ? ui.selectedWorld : -1;
+  if (start.scroll == Scroll::Jump || start.scroll == Scroll::JumpToTop || start.scroll == Scroll::JumpToSaved)
+    impl.scrollJump = true;
+  if (start.scroll == Scroll::JumpToTop) impl.scroll = 0;
+  if (start.scroll == Scroll::JumpToTop || start.scroll == Scroll::EaseToTop) impl.scrollTarget = 0;
+  if (start.scroll == Scroll::JumpToSaved) impl.scroll = impl.scrollTarget = impl.journeyScroll;
+}
+
+bool Ui::hasPage(Page number) const { return impl->registry.find(number) != nullptr; }
+bool Ui::hasSheet(Sheet number) const { return impl->registry.find(number) != nullptr; }
+
+void Ui::showPage(Page number) { go(*this, number, Way::Open); }
+void Ui::goHome(Page number) {
+  go(*this, number, Way::Open);
+  impl->trainScroll = {.jump = true};
+}
+void Ui::openRoad(std::int32_t index) {
+  impl->roadReturnPage = page == Page::YourRoads ? Page::YourRoads : Page::Home;
+  impl->roadIndex = index;
+  go(*this, Page::Road, Way::Road);
+  post(Action::RoadOpened, index);
+}
+void Ui::openJourney(std::int32_t index) {
+  journeyIndex = index;
+  go(*this, Page::Journey, Way::Journey);
+}
+void Ui::openSocialAt(std::string_view item) {
+  SocialUi& social = impl->state<SocialUi>();
+  social.openItem = item;
+  social.mode = 3;
+  go(*this, Page::Group, Way::Tab);
+}
+void Ui::openLand() { go(*this, Page::Land, Way::View); }
+void Ui::openEditor() { go(*this, Page::Editor, Way::View); }
+
+void Ui::leavePage() {
+  switch (page) {
+    case Page::Home:
+    case Page::HomeAgain:
+    case Page::Ride: return;
+    case Page::Route:
+      if (returnJourney >= 0) {
+        journeyIndex = std::exchange(returnJourney, -1);
+        go(*this, Page::Journey, Way::JourneyBack);
+      } else {
+        go(*this, Page::Home, selectedWorld < 0 ? Way::HomeTop : Way::HomeCard);
+      }
+      return;
+    case Page::Loading: return post(Action::Back);
+    case Page::Road:
+      if (impl->roadReturnPage == Page::YourRoads) {
+        go(*this, Page::YourRoads, Way::Road);
+        impl->focusId = 3 * std::max(impl->roadIndex, 0);  // a row there has three widgets
+        return;
+      }
+      return go(*this, Page::Home, Way::HomeTop);
+    case Page::Group:
+    case Page::Events:
+      go(*this, Page::Groups, Way::Tab);
+      return post(Action::SocialBack);
+    case Page::Groups:
+    case Page::Studio:
+      impl->state<SocialUi>().mode = 0;
+      go(*this, Page::Home, Way::HomeTop);
+      return post(Action::TabShown, 0);
+    case Page::TrainingLog:
+    case Page::Train:
+    case Page::Account: return goHome();
+    case Page::Land: return post({.kind = Action::Studio, .text = "close"});
+    case Page::Editor: return post({.kind = Action::Editor, .text = "close"});
+    case Page::YourRoads:
+    case Page::Journey: return go(*this, Page::Home, Way::HomeTop);
+  }
+}
+
+void Ui::openSheet(Sheet number) {
+  if (number == Sheet::None || topSheet() == number) return;
+  if (!hasSheet(number)) {
+    std::fprintf(stderr, "sheet %d is not there\n", static_cast<int>(number));
+    return;
+  }
+  pauseFor(*this, number);
+  stackSheet(number);
+  hudHidden = false;
+}
+
+void Ui::stackSheet(Sheet number) {
+  sheets.push_back(number);
+  impl->resetFocus();
+  impl->focusVisible = true;
+}
+
+void Ui::popSheet() {
+  if (!sheets.empty()) sheets.pop_back();
+  impl->resetFocus();
+}
+
+void Ui::closeSheets() {
+  const bool resumes = !sheets.empty() && page == Page::Ride;
+  sheets.clear();
+  impl->resetFocus();
+  if (resumes) post(Action::Resume);
+}
+
+void Ui::leaveSheet() {
+  const Sheet top = topSheet();
+  const SheetRecord* record = impl->registry.find(top);
+  if (record && record->leave) return record->leave(*this, *impl);
+  switch (top) {
+    case Sheet::Pause:
+    case Sheet::NewLand:
+    case Sheet::WorldEditor:
+    case Sheet::DeleteLand: return closeSheets();
+    case Sheet::RideComplete:
+      closeSheets();
+      return post(Action::KeepRiding);
+    case Sheet::EndRide: return sheets.size() == 1 ? closeSheets() : popSheet();
+    case Sheet::GroupTools:
+      popSocialSheet(*this);
+      return post(Action::OpenGroup);
+    case Sheet::AddObject:
+      popSheet();
+      return post({.kind = Action::Editor, .text = "browser"});
+    case Sheet::SaveChanges:
+      popSheet();
+      return post({.kind = Action::Editor, .text = "close-cancel"});
+    default: return isSocialSheet(top) ? popSocialSheet(*this) : popSheet();
+  }
+}
+
+bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text) {
+  if (frame.account && frame.account->signedIn) return true;
+  if (!frame.accountClient) return false;
+  SocialUi& social = impl->state<SocialUi>();
+  social.pending = then;
+  social.pendingText = text;
+  social.waitedForSignIn = false;
+  post(Action::SignInWanted);
+  openSheet(Sheet::SignIn);
+  return false;
+}
+
+// --- social sheets ---
+
+bool isSocialSheet(Sheet number) {
+  return (number >= Sheet::NewGroup && number <= Sheet::ScheduleRide) ||
+         (number >= Sheet::RaceDetail && number <= Sheet::ScheduleRace) ||
+         (number >= Sheet::Report && number <= Sheet::AddTourStage);
+}
+
+void popSocialSheet(Ui& ui) {
+  ui.popSheet();
+  ui.impl->state<SocialUi>().textTarget = nullptr;
+}
+
+void stackSocialSheet(Ui& ui, Sheet number) {
+  ui.stackSheet(number);
+  SocialUi& social = ui.impl->state<SocialUi>();
+  social.sheetScroll[0] = social.sheetScroll[1] = 0;
+}
+
+void SocialUi::afterSignIn(Ui& ui, Ui::Impl&, Community community) {
+  if (pending == AfterSignIn::Nothing) return;
+  if (ui.topSheet() == Sheet::SignIn) {
+    waitedForSignIn = true;
+  } else if (community == Community::SignedIn) {
+    const AfterSignIn then = std::exchange(pending, AfterSignIn::Nothing);
+    if (then == AfterSignIn::JoinGroup) return ui.post({.kind = Action::JoinGroup, .text = pendingText});
+    stackSocialSheet(ui, then == AfterSignIn::NewGroup ? Sheet::NewGroup : Sheet::JoinByInvitation);
+  } else if (waitedForSignIn || ui.sheets.empty()) {
+    pending = AfterSignIn::Nothing;  // the rider thought better of it
+  }
+}
+
+void SocialUi::scrollIntoView(const Ui::Impl& impl, const UiRect& rect) {
+  const float lowest = impl.height - 16 * impl.scale;
+  if (rect.y < listTop) {
+    listScroll -= listTop - rect.y + 12 * impl.scale;
+  } else if (rect.y + rect.h > lowest) {
+    listScroll += rect.y + rect.h - lowest;
+  }
+}
+
+}  // namespace pvw

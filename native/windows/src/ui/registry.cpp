@@ -1,0 +1,46 @@
+#include "ui/registry.h"
+
+#include "ui/ui_frame.h"
+
+namespace pvw {
+
+#define FAMILY(name) ScreenFamily name();
+#include "ui/screens/families.inc"
+#undef FAMILY
+
+const Registry& allScreens() {
+  static const Registry all({
+#define FAMILY(name) name(),
+#include "ui/screens/families.inc"
+#undef FAMILY
+  });
+  return all;
+}
+
+namespace {
+template <typename Record>
+void join(std::vector<Record>& all, const std::vector<Record>& more) {
+  all.insert(all.end(), more.begin(), more.end());
+}
+template <typename Record, typename Number>
+const Record* findIn(const std::vector<Record>& all, Number number) {
+  for (const Record& record : all) {
+    if (record.number == number) return &record;
+  }
+  return nullptr;
+}
+}  // namespace
+
+Registry::Registry(const std::vector<ScreenFamily>& families) {
+  for (const ScreenFamily& family : families) {
+    join(pages, family.pages);
+    join(sheets, family.sheets);
+    join(steps, family.steps);
+  }
+}
+const PageRecord* Registry::find(Page number) const { return findIn(pages, number); }
+const SheetRecord* Registry::find(Sheet number) const { return findIn(sheets, number); }
+
+bool hubLoaded(const UiFrame& frame) { return frame.hub != nullptr; }
+
+}  // namespace pvw

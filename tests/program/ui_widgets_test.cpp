@@ -1,0 +1,152 @@
+#include "ui/kit/lists.h"
+#include "ui/kit/sheets.h"
+#include "ui_driver.h"
+
+namespace {
+
+using namespace pvw;
+using platform::keyEnter, platform::keyTab;
+
+// What the test's page has seen.
+struct Seen {
+  int clicks[3] = {};
+  int sliderChanges = 0, otherChanges = 0;
+  double value = 0, other = 0;
+  ScrollState scroll;
+};
+
+void drawPage(Ui&, Ui::Impl& impl, UiFrame&) {
+  Seen& seen = impl.state<Seen>();
+  seen.clicks[0] += impl.button("First", {100, 100, 200, 50}, ButtonStyle::Primary);
+  seen.clicks[1] += impl.button("Second", {100, 200, 200, 50}, ButtonStyle::Quiet);
+  seen.clicks[2] += impl.button("Off", {100, 300, 200, 50}, ButtonStyle::Card, {.enabled = false});
+  seen.otherChanges += impl.slider(2, &seen.other, 0, 10, {500, 100, 200, 8}) == SliderResult::Changed;
+  const ScrollView list(impl, seen.scroll, 1000, {800, 100, 300, 200});
+  for (int i = 0; i < 20; ++i)
+    if (impl.listRow({800, list.top() + 50 * static_cast<float>(i), 300, 48}, 8)) seen.clicks[0] += 100;
+}
+
+void drawSheet(Ui&, Ui::Impl& impl, UiFrame&) {
+  Seen& seen = impl.state<Seen>();
+  const Dialog dialog = dialogFrame(impl, "A sheet", 900, 700);
+  seen.sliderChanges += impl.slider(1, &seen.value, 0, 10, {500, 500, 200, 8}) == SliderResult::Changed;
+  closeButton(impl, dialog.panel);
+}
+
+const Registry& screens() {
+  static const Registry all({{.pages = {{.number = Page::Home, .draw = drawPage}},
+                              .sheets = {{.number = Sheet::Settings, .draw = drawSheet}}}});
+  return all;
+}
+
+TEST(ui_widgets, buttonIsClickedFocusedAndRinged) {
+  struct Row {
+    const char* name;
+    void (*act)(support::UiDriver&);
+    int clicks;  // of the first button
+    int focus;
+    bool ring;
+  };
+  const Row rows[] = {
+      {"press and release inside", [](auto& d) { d.click(110, 110); }, 1, 0, false},
+      {"both between two frames", [](auto& d) {
+         d.ui.pointerButton(true, 110, 110);
+         d.ui.pointerButton(false, 110, 110);
+         d.draw();
+       }, 1, 0, false},
+      {"released outside", [](auto& d) {
+         d.ui.pointerButton(true, 110, 110);
+         d.draw();
+         d.ui.pointerButton(false, 110, 160);
+         d.draw();
+       }, 0, 0, false},
+      {"pressed outside", [](auto& d) {
+         d.ui.pointerButton(true, 110, 160);
+         d.draw();
+         d.ui.pointerButton(false, 110, 110);
+         d.draw();
+       }, 0, 0, false},
+      {"a pointer that rests takes nothing from the keys", [](auto& d) {
+         d.pointAt(110, 110);
+         d.key(keyTab);
+       }, 0, 1, true},
+      {"a pointer that moves does", [](auto& d) {
+         d.key(keyTab);
+         d.pointAt(110, 110);
+       }, 0, 0, false},
+      {"Enter clicks once, wherever the pointer is", [](auto& d) {
+         d.pointAt(900, 900);
+         d.key(keyEnter);
+         d.draw();
+       }, 1, 0, true},
+      {"under a sheet", [](auto& d) {
+         d.ui.stackSheet(Sheet::Settings);
+         d.click(110, 110);
+       }, 0, 0, true},
+  };
+  support::forEachRow(rows, [](const Row& row) {
+    support::UiDriver driver(screens());
+    driver.draw();
+    row.act(driver);
+    EXPECT_EQ(driver.ui.impl->state<Seen>().clicks[0], row.clicks);
+    EXPECT_EQ(driver.ui.impl->focusId, row.focus);
+    EXPECT_EQ(driver.ui.impl->focusVisible, row.ring);
+  });
+}
+
+TEST(ui_widgets, disabledButtonKeepsItsPlaceAndDoesNothing) {
+  support::UiDriver driver(screens());
+  driver.draw();
+  driver.click("Off");
+  driver.ui.impl->focusId = 2;
+  driver.key(keyEnter);
+  EXPECT_EQ(driver.ui.impl->state<Seen>().clicks[2], 0);
+  EXPECT_FALSE(driver.ui.impl->activate);
+}
+
+TEST(ui_widgets, listTakesNoClicksOutsideItsViewAndFollowsTheKeys) {
+  support::UiDriver driver(screens());
+  driver.draw();
+  Seen& seen = driver.ui.impl->state<Seen>();
+  driver.click(850, 320);  // a row lies there, but below the view
+  EXPECT_EQ(seen.clicks[0], 0);
+  driver.click(850, 280);
+  EXPECT_EQ(seen.clicks[0], 100);
+  for (int i = 0; i < 8; ++i) driver.key(keyTab);
+  EXPECT_GT(seen.scroll.target, 150);
+  driver.pointAt(850, 150);
+  driver.ui.wheel(100);
+  driver.draw();
+  EXPECT_EQ(seen.scroll.target, 0) << "the wheel wins over a focus that does not move";
+}
+
+TEST(ui_widgets, sliderThatVanishedWhileDraggedLeavesTheOthersAlive) {
+  support::UiDriver driver(screens());
+  driver.ui.openSheet(Sheet::Settings);
+  driver.draw();
+  driver.ui.pointerButton(true, 600, 504);
+  driver.draw();
+  Seen& seen = driver.ui.impl->state<Seen>();
+  EXPECT_EQ(seen.sliderChanges, 1);
+  EXPECT_DOUBLE_EQ(seen.value, 5);
+  driver.key(platform::keyEscape);
+  driver.ui.pointerButton(false, 600, 504);
+  driver.draw();
+  driver.ui.pointerButton(true, 550, 104);
+  driver.draw();
+  EXPECT_EQ(seen.otherChanges, 1);
+  EXPECT_DOUBLE_EQ(seen.other, 2.5);
+}
+
+TEST(ui_widgets, sliderFollowsAClickWithinOneFrame) {
+  support::UiDriver driver(screens());
+  driver.draw();
+  driver.ui.pointerButton(true, 550, 104);
+  driver.ui.pointerButton(false, 550, 104);
+  driver.draw();
+  driver.draw();
+  EXPECT_DOUBLE_EQ(driver.ui.impl->state<Seen>().other, 2.5);
+  EXPECT_LT(driver.ui.impl->sliderHeld, 0);
+}
+
+}  // namespace
