@@ -41,6 +41,14 @@ void FrameContext::drawTriangles(std::uint32_t vertices) {
   count(vertices / 3, 0);
 }
 
+bool FrameContext::showsCards(const CardRow& row) const {
+  return (!row.segmented || pinned || lookAhead->showsCards(row.segment)) && inFrustum(row.bounds);
+}
+
+bool FrameContext::showsModels(const ModelRow& row) const {
+  return (pinned || lookAhead->showsModels(row.segment)) && inFrustum(row.bounds);
+}
+
 pv::float3 FrameContext::sunDirection() const {
   return pv::normalize(pv::float3{constants.sunDir.x, constants.sunDir.y, constants.sunDir.z});
 }

@@ -3,6 +3,7 @@
 #include <map>
 #include <string_view>
 
+#include "pv/ride/look_ahead.h"
 #include "pv/stage/uniforms.h"
 #include "renderer/fixed_objects.h"
 #include "renderer/gpu_world.h"
@@ -18,9 +19,6 @@ struct PassStats {
   std::int64_t instances = 0;
 };
 using DrawStats = std::map<std::string_view, PassStats>;  // by pass: "sky", "road"
-
-// Rows of plants and models are cut into 200 m of road; each kind has a window of its own.
-enum class NearRows { cards, models, cardShadows, modelShadows };
 
 // What the passes of one frame share: where they record, the constants, and who looks from where. Lives as
 // long as the frame.
@@ -46,6 +44,9 @@ class FrameContext {
   bool pinned = false;                   // a fixed camera for pictures: everything is near
   bool cullReady = false;                // the camera is final; never set while shadow maps are drawn
   pv::float3 riderPoint, roadDirection;  // relative to the origin
+  const pv::LookAhead* lookAhead = nullptr;
+  bool startGateShown = false;
+  float roadPosition = 0;  // of the rider, in metres
 
   void beginPass(const char* name);  // draws count for this pass from now on
 
@@ -54,9 +55,9 @@ class FrameContext {
   void uploadDraw(const pv::DrawUniforms& block);
 
   pv::float3 sunDirection() const;  // of length 1
-  bool near(NearRows, std::int32_t) const { return true; }
-  bool nearDrape(float) const { return true; }
-  bool gateShown(std::int32_t, const pv::SceneData&) const { return true; }
+  // A fixed camera looks at places where no rider is: everything is near then.
+  bool showsCards(const CardRow& row) const;
+  bool showsModels(const ModelRow& row) const;
   bool inFrustum(const Bounds& bounds) const { return !cullReady || inView(bounds, constants); }
   void drawMesh(const Mesh& mesh);             // with the bound pipeline, unless the camera cannot see it
   void drawTriangles(std::uint32_t vertices);  // that the shader makes itself

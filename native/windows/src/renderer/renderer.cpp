@@ -1,8 +1,9 @@
 #include "renderer/renderer.h"
 
 #include <algorithm>
-#include <cmath>
 
+#include "pv/ride/ride_step.h"
+#include "pv/stage/birds.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_upload.h"
 
@@ -11,46 +12,8 @@ namespace pvw {
 using Stage = platform::ShaderStage;
 
 namespace {
-
-// Looks along forward; near is 0.3 m, there is no far limit to speak of. Depth is 1 near and 0 far away.
-void placeCamera(pv::FrameUniforms& f, const PinnedCamera& camera, pv::float3 fallbackForward, float width,
-                 float height, float time) {
-  pv::float3 forward = camera.target - camera.eye;
-  if (pv::length(forward) < 0.5f) forward = fallbackForward;
-  forward = pv::normalize(forward);
-  const pv::float3 right = pv::normalize(pv::cross(forward, {0, 1, 0}));
-  const pv::float3 up = pv::cross(right, forward);
-  const pv::float3 eye = camera.eye;
-  const float aspect = width / std::max(1.0f, height);
-  const float t = std::tan(camera.fovDeg * 3.14159265f / 180 * 0.5f);
-  pv::float4x4 view, projection;
-  view.m = {right.x,
-            up.x,
-            -forward.x,
-            0,
-            right.y,
-            up.y,
-            -forward.y,
-            0,
-            right.z,
-            up.z,
-            -forward.z,
-            0,
-            -pv::dot(eye, right),
-            -pv::dot(eye, up),
-            pv::dot(eye, forward),
-            1};
-  projection.m = {1 / t / aspect, 0, 0, 0, 0, 1 / t, 0, 0, 0, 0, 5.0000253e-6f, -1, 0, 0, 0.30000150f, 0};
-  f.viewProj = pv::multiply(projection, view);
-  f.camPos = {eye.x, eye.y, eye.z, time};
-  f.camRight = {right.x, right.y, right.z, t};
-  f.camUp = {up.x, up.y, up.z, aspect};
-  f.camFwd = {forward.x, forward.y, forward.z, 0};
-  f.misc.z = width;
-  f.misc.w = height;
+constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
 }
-
-}  // namespace
 
 Renderer::Renderer(Device& device) : device_(device) {
   log.gpu = device.gpu;
@@ -82,37 +45,59 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
 }
 
 void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time) {
-  (void)ride;
-  (void)dt;
   if (!world.stage || !targets.resolve) return;
+  ride.riderShown = !world.rider.empty();
   drawStats.clear();
   frameCounter++;
   FrameContext frame(commands, pipelines, fixed, targets, frameConstants, drawStats);
   frame.timer = passTimer;
   frame.pinned = pinned.has_value();
-  const pv::FrameUniforms before = frameConstants;
-  if (pinned) {
-    placeCamera(frameConstants, *pinned, {1, 0, 0}, static_cast<float>(targets.width),
-                static_cast<float>(targets.height), time);
-    frameConstants.fog.w *= pinned->fogScale;
-    frameConstants.atmColor.w *= pinned->fogScale;
-    frame.riderPoint = pinned->target;
-  }
-  frameConstants.shadow.z = shadowsOn && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
+  frame.startGateShown = startGateShown;
+  frame.lookAhead = &lookAhead_;
+  const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
-  commands.setConstants(1, fixed.frameConstants);
-  commands.setConstants(2, fixed.drawConstants);
-  for (std::uint32_t i = 0; i < fixed.samplers.size(); i++) commands.setSampler(i, fixed.samplers[i]);
-  drawShadows(frame);
-  drawWorld(frame);
+  step(frame, ride, dt, time);
+  frameConstants.shadow.z = shadowsOn && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
+  bindFixed(commands);
+  drawShadows(frame, !frame.pinned && ride.riderShown && ride.cameraMode != firstPerson);
+  drawWorld(frame, !frame.pinned && ride.riderShown && ride.cameraMode != firstPerson);
   if (frame.pinned) {
-    frameConstants.fog = before.fog;
-    frameConstants.atmColor = before.atmColor;
+    frameConstants.fog = fog;
+    frameConstants.atmColor = air;
     sunMapDrawn_ = false;  // the next ordinary frame needs its own
   }
 }
 
-void Renderer::drawShadows(FrameContext& frame) {
+// Everything that has moved since the last frame: rider, camera, birds, and what is near.
+void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) {
+  const pv::SceneData& stage = *world.stage;
+  const pv::Viewport viewport = {static_cast<float>(targets.width), static_cast<float>(targets.height)};
+  pv::stepRide(ride, camera, stage.roadLine, dt, viewport, time, frameConstants);
+  const auto ridden = static_cast<float>(ride.distanceM);
+  frame.roadPosition = ridden;
+  frame.riderPoint = camera.riderPosition;
+  frame.roadDirection = camera.direction;
+  lookAhead_.reversed = stage.reversed;
+  lookAhead_.update(stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr,
+                    stage.reversed ? stage.roadLine.length() - ridden : ridden, ride.speedKmh);
+  frameConstants.camFwd.w = lookAhead_.farEdge();
+  if (pinned) {
+    camera.view = pv::viewAlong(pinned->eye, pinned->target - pinned->eye, pinned->fovDeg, viewport);
+    camera.target = pinned->target;
+    pv::setView(frameConstants, camera.view, viewport, time);
+    frameConstants.camFwd.w = 0;
+    frameConstants.fog.w *= pinned->fogScale;
+    frameConstants.atmColor.w *= pinned->fogScale;
+    frame.riderPoint = pinned->target;
+    frame.roadDirection = {};
+  }
+  if (!world.birds.empty()) {
+    pv::birdPositions(stage, time, birdPositions_);
+    frame.commands.write(world.birds[0].streams[0], platform::gpu::bytesOf(birdPositions_));
+  }
+}
+
+void Renderer::drawShadows(FrameContext& frame, bool ownRider) {
   for (const std::uint32_t slot : {8u, 9u, 10u}) frame.setTexture(slot, nullptr);
   frame.setTexture(15, fixed.noise[0]);
   frame.setTexture(16, fixed.noise[1]);
@@ -121,10 +106,10 @@ void Renderer::drawShadows(FrameContext& frame) {
     drawSunShadow(frame, world);
     sunMapDrawn_ = true;
   }
-  drawRiderShadow(frame, world, !world.rider.empty() && !frame.pinned);
+  drawRiderShadow(frame, world, ownRider && frameConstants.shadow.z > 0);
 }
 
-void Renderer::drawWorld(FrameContext& frame) {
+void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
   platform::gpu::Commands& commands = frame.commands;
   commands.setTargets(targets.colour(), targets.depth);
   commands.clearColour({0.06f, 0.08f, 0.11f, 1});
@@ -144,10 +129,10 @@ void Renderer::drawWorld(FrameContext& frame) {
     drawRoad(frame, world);
     drawCards(frame, world, CardPass::whole);
     drawPhotoscans(frame, world);
-    drawRider(frame, world);
+    if (ownRider) drawRider(frame, world);
   } else {
     drawSky(frame, world);
-    drawRider(frame, world);
+    if (ownRider) drawRider(frame, world);
     drawRoad(frame, world);
     drawTerrain(frame, world, true);
     drawPhotoscans(frame, world);
@@ -162,6 +147,10 @@ void Renderer::drawWorld(FrameContext& frame) {
 // Everything that is drawn over a finished picture: the target alone, no depth.
 void Renderer::beginScreen(platform::gpu::Commands& commands, const platform::gpu::Texture& target) {
   commands.setTargets(target, nullptr);
+  bindFixed(commands);
+}
+
+void Renderer::bindFixed(platform::gpu::Commands& commands) {
   commands.setConstants(1, fixed.frameConstants);
   commands.setConstants(2, fixed.drawConstants);
   for (std::uint32_t i = 0; i < fixed.samplers.size(); i++) commands.setSampler(i, fixed.samplers[i]);

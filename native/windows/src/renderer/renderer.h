@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "pv/ride/ride.h"
+#include "pv/ride/ride_camera.h"
 #include "pv/world/files.h"
 #include "renderer/device.h"
 #include "renderer/frame.h"
@@ -42,7 +42,7 @@ class Renderer {
   bool legacyPasses = false;  // the older order, without the cards' depth pass
   PassTimer* passTimer = nullptr;
   std::optional<PinnedCamera> pinned;
-  bool startGateShown = false;
+  bool startGateShown = true;
 
   // Everything that the program needs to draw at all. False: errors say why.
   [[nodiscard]] bool createPipelines();
@@ -74,15 +74,20 @@ class Renderer {
   TextureStore textures{log};
   GpuWorld world;
   pv::FrameUniforms frameConstants;
-  DrawStats drawStats;  // of the last frame
+  pv::RideCamera camera;  // of the last frame
+  DrawStats drawStats;    // of the last frame
   std::uint32_t frameCounter = 0;
 
  private:
   void beginScreen(platform::gpu::Commands& commands, const platform::gpu::Texture& target);
-  void drawShadows(FrameContext& frame);
-  void drawWorld(FrameContext& frame);
+  void bindFixed(platform::gpu::Commands& commands);
+  void step(FrameContext& frame, pv::Ride& ride, double dt, float time);
+  void drawShadows(FrameContext& frame, bool ownRider);
+  void drawWorld(FrameContext& frame, bool ownRider);
 
   Device& device_;
+  pv::LookAhead lookAhead_;
+  std::vector<float> birdPositions_;  // kept between frames
   bool sunMapDrawn_ = false;
 };
 

@@ -10,8 +10,7 @@ void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass) {
                                                                     : pipelines.card;
   frame.commands.setPipeline(pipeline(frame.targets.multisampled()));
   for (const CardRow& row : world.cards) {
-    if (row.segmented && !frame.near(NearRows::cards, row.segment)) continue;
-    if (!frame.inFrustum(row.bounds)) continue;
+    if (!frame.showsCards(row)) continue;
     frame.uploadDraw(row.draw);
     frame.setTexture(0, row.texture);
     frame.drawCards(row);

@@ -7,7 +7,7 @@ void drawDrapes(FrameContext& frame, const GpuWorld& world) {
   frame.commands.setPipeline(frame.pipelines.drape);
   frame.uploadDraw(world.drapeDraw);
   for (const DrapeMesh& drape : world.drapes) {
-    if (!frame.nearDrape(drape.roadPosition)) continue;
+    if (!frame.pinned && !frame.lookAhead->nearDrape(drape.roadPosition)) continue;
     frame.setTexture(0, drape.texture);
     frame.drawMesh(drape);
   }

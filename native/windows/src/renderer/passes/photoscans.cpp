@@ -6,7 +6,7 @@ void drawPhotoscans(FrameContext& frame, const GpuWorld& world) {
   frame.beginPass("photoscans");
   frame.commands.setPipeline(frame.pipelines.model(frame.targets.multisampled()));
   for (const ModelRow& row : world.models) {
-    if (!frame.near(NearRows::models, row.segment) || !frame.inFrustum(row.bounds)) continue;
+    if (!frame.showsModels(row)) continue;
     frame.commands.setStream(1, row.instances);
     for (const GpuPrimitive& primitive : *row.primitives) {
       pv::DrawUniforms draw = row.draw;

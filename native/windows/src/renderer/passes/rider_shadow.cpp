@@ -1,4 +1,4 @@
-#include "pv/ride/light_matrices.h"
+#include "pv/ride/ride_camera.h"
 #include "renderer/passes/passes.h"
 
 namespace pvw {

@@ -1,4 +1,4 @@
-#include "pv/ride/light_matrices.h"
+#include "pv/ride/ride_camera.h"
 #include "renderer/passes/passes.h"
 
 namespace pvw {
@@ -10,7 +10,7 @@ void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
   if (!look.cardShadows || frame.sunDirection().y < look.cardShadowMinY) return;
   frame.commands.setPipeline(frame.pipelines.shadowCard);
   for (const CardRow& row : world.cards) {
-    if (!row.castsShadows || !frame.near(NearRows::cardShadows, row.segment)) continue;
+    if (!row.castsShadows || (!frame.pinned && !frame.lookAhead->castsCards(row.segment))) continue;
     pv::DrawUniforms draw = row.draw;
     draw.b.z = 1;
     draw.b.w = look.cardShadowGaps;
@@ -23,7 +23,7 @@ void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
 void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
   frame.commands.setPipeline(frame.pipelines.shadowModel);
   for (const ModelRow& row : world.models) {
-    if (!row.castsShadows || !frame.near(NearRows::modelShadows, row.segment)) continue;
+    if (!row.castsShadows || (!frame.pinned && !frame.lookAhead->castsModels(row.segment))) continue;
     frame.commands.setStream(1, row.instances);
     for (const GpuPrimitive& primitive : *row.primitives) {
       pv::DrawUniforms draw = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
@@ -40,7 +40,7 @@ void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
 void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
   frame.constants.shadowVP =
       pv::sunShadowMatrix(frame.sunDirection(), frame.riderPoint, frame.roadDirection,
-                          world.look.shadowRadius, static_cast<int>(frame.fixed.sunShadow->width));
+                          world.look.shadowRadius, static_cast<float>(frame.fixed.sunShadow->width));
   frame.commands.setTargets(nullptr, frame.fixed.sunShadow);
   frame.commands.clearDepth(1);
   frame.uploadFrame();

@@ -38,6 +38,12 @@ pv::DrawUniforms landDraw(const GpuWorld& world) {
   return {.a = {0, own, 0, own}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
 }
 
+// The start house stands only while it is used; the finish gate appears when the rider comes near.
+bool gateShown(const FrameContext& frame, const pv::SceneData& stage, std::int32_t gate) {
+  if (gate == stage.startGateIndex) return frame.startGateShown;
+  return gate != stage.finishGateIndex || frame.roadPosition >= stage.finishRevealDistance;
+}
+
 void drawBackdrop(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   pv::DrawUniforms draw = landDraw(world);
   for (const std::size_t i : drawingOrder(world.backdrop, frame, nearestFirst)) {
@@ -78,7 +84,7 @@ void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) 
   frame.uploadDraw({.a = {0, 1, 0, 0}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}});
   frame.setTexture(7, nullptr);
   for (std::size_t i = 0; gates && i < world.gates.size(); i++) {
-    if (frame.gateShown(static_cast<std::int32_t>(i), *world.stage)) frame.drawMesh(world.gates[i]);
+    if (gateShown(frame, *world.stage, static_cast<std::int32_t>(i))) frame.drawMesh(world.gates[i]);
   }
   for (const LandMesh& bird : world.birds) frame.drawMesh(bird);
 }
