@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "http/http_code.h"
 #include "pv/base/text.h"
 
 namespace platform {
@@ -31,6 +32,7 @@ constexpr std::uint32_t systemRange = 0x80070000;
 std::string_view wording(std::uint32_t code) {
   for (const Row& row : fixedCodes)
     if (row.code == code) return row.text;
+  if ((code & 0xFFFF0000) == httpErrors) return httpErrorWording(code);
   if ((code & 0xFFFF0000) != systemRange) return "";
   const char* text = strerrordesc_np(static_cast<int>(code & 0xFFFF));
   return text ? text : "";
