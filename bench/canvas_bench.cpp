@@ -25,7 +25,7 @@ Rect card(int i) {
   return {10 + 77.0f * static_cast<float>(i % 20), 10 + 53.0f * static_cast<float>(i / 20), 70, 46};
 }
 std::string words(int i) {
-  return "Lap " + std::to_string(i) + " 12:34";
+  return "Lap " + std::to_string(i);
 }
 
 std::vector<Point> road(float phase) {
@@ -54,7 +54,8 @@ struct Screen {
       throw std::runtime_error("no device");
     }
     commands = gpu::Commands(device, "bench");
-    const std::string error = canvas->start(device, commands) + canvas->bind(target, width, height);
+    std::string error = canvas->start(device, commands);
+    if (error.empty()) error = canvas->bind(target, width, height);
     if (!error.empty()) throw std::runtime_error(error);
   }
 };
@@ -94,9 +95,10 @@ void drawPage(Canvas& canvas, const std::vector<TextLayout>& texts, const std::v
   if (!canvas.end().empty()) throw std::runtime_error("canvas");
 }
 
-// Manual time: what the main thread spends until the frame is recorded (whole = 0), or all until it is there.
-void canvas_page(benchmark::State& state) {
-  const bool whole = state.range(0) != 0;
+// What the main thread spends on a frame, or the whole time until the picture is there.
+enum class Until { submitted, drawn };
+
+void page(benchmark::State& state, Until until) {
   std::vector<TextLayout> texts;
   for (int i = 0; i < 300; ++i) texts.push_back(layoutText(words(i), {.size = 13}));
   std::vector<Path> roads;
@@ -106,7 +108,7 @@ void canvas_page(benchmark::State& state) {
   (void)on.commands.finish();
   for (auto _ : state) {
     drawPage(*on.canvas, texts, roads);
-    if (whole) {
+    if (until == Until::drawn) {
       (void)on.commands.finish();
     } else {
       (void)on.commands.submit();
@@ -116,9 +118,10 @@ void canvas_page(benchmark::State& state) {
     }
   }
 }
-BENCHMARK(canvas_page)->ArgName("whole")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(page, ours, Until::submitted)->Name("canvas_page/ours")->UseRealTime();
+BENCHMARK_CAPTURE(page, drawn, Until::drawn)->Name("canvas_page_drawn/ours")->UseRealTime();
 
-void canvas_page_cairo(benchmark::State& state) {
+void pageCairo(benchmark::State& state) {
   Cairo cairo;
   std::vector<PangoLayout*> texts;
   for (int i = 0; i < 300; ++i) {
@@ -159,7 +162,8 @@ void canvas_page_cairo(benchmark::State& state) {
   }
   for (PangoLayout* layout : texts) g_object_unref(layout);
 }
-BENCHMARK(canvas_page_cairo)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(pageCairo)->Name("canvas_page/cairo")->UseRealTime();
+BENCHMARK(pageCairo)->Name("canvas_page_drawn/cairo")->UseRealTime();
 
 // A road of 3,000 points, of which the map shows 1,800 m around the rider.
 std::vector<Point> longRoad() {
@@ -176,7 +180,7 @@ Point mapShift(int frame) {
   return {map.x + 165 - mapScale * (9000 + 0.15f * static_cast<float>(frame % 1000)), map.y + 165};
 }
 
-void canvas_moving_map(benchmark::State& state) {
+void movingMap(benchmark::State& state) {
   const Path whole = makePath(longRoad(), PathEnd::open);
   Screen& on = screen();
   int frame = 0;
@@ -195,9 +199,9 @@ void canvas_moving_map(benchmark::State& state) {
     state.ResumeTiming();
   }
 }
-BENCHMARK(canvas_moving_map)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(movingMap)->Name("canvas_moving_map/ours")->UseRealTime();
 
-void canvas_moving_map_cairo(benchmark::State& state) {
+void movingMapCairo(benchmark::State& state) {
   const std::vector<Point> whole = longRoad();
   Cairo cairo;
   int frame = 0;
@@ -216,6 +220,6 @@ void canvas_moving_map_cairo(benchmark::State& state) {
     cairo_restore(cairo.context);
   }
 }
-BENCHMARK(canvas_moving_map_cairo)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(movingMapCairo)->Name("canvas_moving_map/cairo")->UseRealTime();
 
 }  // namespace

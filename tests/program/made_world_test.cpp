@@ -2,6 +2,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <set>
 
 #include "pv/base/file.h"
 #include "pv/route/route_line.h"
@@ -93,6 +94,26 @@ TEST(made_world, hasItsRoadOnTopOfTheLand) {
       for (const float3& p : road.positions) nearest = std::min(nearest, std::hypot(p.x - x[i], p.z - z[i]));
     }
     EXPECT_GT(nearest, 9) << "a tree stands on the road";
+  }
+}
+
+// What a kept world does not list is deleted with the next one, and a file that nobody makes is asked for in vain.
+TEST(made_world, listsTheFilesThatAllWorldsShare) {
+  const support::TemporaryHome home;
+  const std::string content = home.file("content");
+  ASSERT_EQ(std::system((support::programFolder() + "/make_assets content " + content).c_str()), 0);
+  makeWorld(home.file("lake"), "--world td-banff-water-start");
+  std::set<std::string> listed;
+  const pv::Json shared = pv::readJsonFile(home.file("lake/manifest.json"))["shared"];
+  for (const pv::Json& path : shared.items()) {
+    listed.insert(*path.asString());
+    EXPECT_TRUE(pv::isFile(content + *path.asString())) << *path.asString();
+  }
+  for (const std::string folder : {"/textures/forest/cards", "/textures/alpine/cards", "/textures/scenery/cards",
+                                   "/textures/terrain", "/assets/forest", "/assets/alpine"}) {
+    for (const pv::FolderEntry& entry : pv::listFolder(content + folder)) {
+      EXPECT_TRUE(listed.contains(folder + "/" + entry.name)) << folder + "/" + entry.name;
+    }
   }
 }
 

@@ -107,9 +107,9 @@ std::vector<Card> forestCards() {
   golden.crownWidth = 0.84f, golden.crownFrom = 0.18f, golden.airy = 0.25f, golden.trunkWidth = 0.020f;
   golden.dark = {0.235f, 0.165f, 0.050f}, golden.light = {0.725f, 0.560f, 0.190f};
   trees::Conifer spruce, fir;
-  spruce.width = 0.60f;
+  spruce.width = 0.64f;
   fir.width = 0.50f, fir.droop = 0.16f, fir.narrow = 0.95f;
-  fir.dark = {0.045f, 0.075f, 0.060f}, fir.light = {0.225f, 0.335f, 0.240f};
+  fir.dark = {0.045f, 0.072f, 0.052f}, fir.light = {0.240f, 0.330f, 0.205f};
   std::vector<Card> cards = {
       {"forest", "scan-broadleaf-02", 9.6f, 12, "", broadleaf(oak)},
       {"forest", "scan-broadleaf-03", 10.4f, 13, "", broadleaf(beech)},

@@ -25,23 +25,27 @@ float jitter(Random& random, float size) { return random.between(-size, size); }
 
 void paintStem(Painter& picture, float2 foot, float height, float width, float3 bark, bool white, Random& random) {
   const float lean = jitter(random, height * 0.03f);
-  float2 from = foot;
-  constexpr int parts = 14;
-  for (int i = 1; i <= parts; ++i) {
-    const float t = static_cast<float>(i) / parts;
-    const float2 to = {foot.x + lean * std::sin(t * 2.4f), foot.y - height * t};
-    const float thick = width * (1 - 0.82f * t) * (i == 1 ? 1.25f : 1.0f);
-    const float3 shade = bark * random.between(0.86f, 1.08f);
-    picture.stroke(from, to, thick, thick * 0.95f, shade * 0.62f, shade * 0.62f);
-    picture.stroke(from + float2{-thick * 0.35f, 0}, to + float2{-thick * 0.35f, 0}, thick * 0.55f, thick * 0.5f, shade,
-                   shade);
-    if (white) {
-      for (int mark = 0; mark < 3; ++mark) {
-        const float2 at = {from.x + jitter(random, thick * 0.7f), from.y - random.unit() * height / parts};
-        picture.leaf(at, thick * random.between(0.25f, 0.6f), 1.1f, jitter(random, 0.2f), bark * 0.25f, 0.85f);
-      }
-    }
-    from = to;
+  const auto middle = [&](float t) { return float2{foot.x + lean * std::sin(t * 2.4f), foot.y - height * t}; };
+  // Roots widen the foot.
+  const auto thickness = [&](float t) { return width * ((1 - 0.82f * t) + 0.55f * std::exp(-t * 42)); };
+  constexpr int parts = 40;
+  for (int i = 0; i < parts; ++i) {
+    const float t = static_cast<float>(i) / parts, next = t + 1.0f / parts;
+    picture.stroke(middle(t), middle(next), thickness(t), thickness(next), bark * 0.66f, bark * 0.66f);
+  }
+  // Bark: long streaks, lighter towards the sun.
+  const int streaks = static_cast<int>(width * 16);
+  for (int i = 0; i < streaks; ++i) {
+    const float t = random.unit() * 0.93f, side = random.between(-0.86f, 0.86f), size = random.between(0.015f, 0.05f);
+    const float3 shade = bark * (0.78f - 0.38f * side + jitter(random, 0.16f));
+    picture.stroke(middle(t) + float2{side * thickness(t), 0}, middle(t + size) + float2{side * thickness(t + size), 0},
+                   std::max(0.6f, thickness(t) * 0.13f), 0.5f, shade, shade, 0.75f);
+  }
+  if (!white) return;
+  for (int i = 0; i < 54; ++i) {
+    const float t = random.unit() * 0.8f;
+    const float2 at = middle(t) + float2{jitter(random, thickness(t) * 0.7f), 0};
+    picture.leaf(at, thickness(t) * random.between(0.2f, 0.55f), 1.2f, jitter(random, 0.2f), bark * 0.25f, 0.85f);
   }
 }
 
@@ -70,7 +74,7 @@ void paintLobe(Painter& picture, const Lobe& lobe, const Broadleaf& tree, Random
     const float3 normal = {ring * std::cos(angle), ring * std::sin(angle), front};
     const float2 at = lobe.centre + float2{normal.x, normal.y * 0.86f} * lobe.radius;
     const float lit = std::max(0.0f, pv::dot(normal, lightFrom)) * 0.55f + 0.45f * (front * 0.5f + 0.5f);
-    float t = 0.50f * lit + 0.50f * lobe.crownLight + jitter(random, 0.13f);
+    float t = 0.50f * lit + 0.58f * lobe.crownLight + jitter(random, 0.13f);
     t = pv::clamp01(t * (0.80f + 0.20f * lobe.depth));
     float3 colour = pv::mix(tree.dark, tree.light, t);
     colour.x *= 1 + hue * 2.2f, colour.z *= 1 - hue;
@@ -126,15 +130,16 @@ void paintBroadleaf(Painter& picture, float2 foot, const Broadleaf& tree, Random
 }
 
 void paintConifer(Painter& picture, float2 foot, const Conifer& tree, Random& random) {
-  paintStem(picture, foot, tree.height * 0.97f, tree.height * 0.017f, tree.bark, false, random);
+  paintStem(picture, foot, tree.height * 0.93f, tree.height * 0.015f, tree.bark, false, random);
   const float crown = tree.height * (1 - tree.crownFrom);
-  const int rows = std::clamp(static_cast<int>(crown / 11), 8, 44);
-  // Like shingles: each row of branches hides the roots of the row below it.
+  const int rows = std::clamp(static_cast<int>(crown / 9), 8, 54);
+  // Like shingles: each row of branches hides the roots of the row below it. Towards the top they stand closer.
   for (int row = 0; row < rows; ++row) {
-    const float up = (static_cast<float>(row) + random.unit() * 0.6f) / static_cast<float>(rows);
-    const float y = foot.y - tree.height * tree.crownFrom - crown * up * 0.985f;
-    const float reach = tree.width * 0.5f * std::pow(1 - up * 0.985f, tree.narrow) * random.between(0.84f, 1.0f);
-    const int branches = 9 + static_cast<int>(8 * (1 - up));
+    const float share = (static_cast<float>(row) + random.unit() * 0.7f) / static_cast<float>(rows);
+    const float up = share * (1.25f - 0.25f * share), left = std::max(0.0f, 1 - up);
+    const float y = foot.y - tree.height * tree.crownFrom - crown * up * 0.975f;
+    const float reach = tree.width * 0.5f * (0.035f + 0.965f * std::pow(left, tree.narrow)) * random.between(0.80f, 1.0f);
+    const int branches = 7 + static_cast<int>(11 * left);
     std::vector<float> turns;
     for (int i = 0; i < branches; ++i) {
       turns.push_back((static_cast<float>(i) + random.unit()) / static_cast<float>(branches) * 2 * pi);
@@ -142,35 +147,37 @@ void paintConifer(Painter& picture, float2 foot, const Conifer& tree, Random& ra
     std::sort(turns.begin(), turns.end(), [](float a, float b) { return std::sin(a) < std::sin(b); });
     for (const float turn : turns) {
       const float across = std::cos(turn), near = std::sin(turn);
-      const float size = reach * random.between(0.78f, 1.0f);
-      const float2 root = {foot.x, y - size * 0.12f};
-      const float sink = size * tree.droop * random.between(0.7f, 1.25f) + std::max(0.0f, near) * size * 0.16f;
-      const float2 knee = root + float2{across * size * 0.55f, sink * 0.75f};
+      const float size = reach * random.between(0.72f, 1.0f);
+      const float2 root = {foot.x, y - size * 0.14f};
+      // Young branches at the top still point upwards.
+      const float sink = size * (tree.droop * random.between(0.6f, 1.3f) - 0.75f * std::max(0.0f, 0.16f - left) * 6) +
+                         std::max(0.0f, near) * size * 0.18f;
+      const float2 knee = root + float2{across * size * 0.55f, sink * 0.8f};
       const float2 end = root + float2{across * size, sink};
-      const float shade = 0.60f + 0.26f * near - 0.16f * across;
-      const float3 inner = pv::mix(tree.dark, tree.light, 0.06f + 0.12f * std::max(0.0f, near));
-      const float3 tip = pv::mix(tree.dark, tree.light, pv::clamp01(shade + jitter(random, 0.12f)));
-      const float needle = std::min(std::max(size * 0.17f, 3.5f), std::max(tree.height * 0.030f, 2.0f));
-      paintTwig(picture, root, knee, needle, inner, pv::mix(inner, tip, 0.55f), random);
-      paintTwig(picture, knee, end, needle, pv::mix(inner, tip, 0.45f), tip, random);
+      const float lit = 0.56f + 0.24f * near - 0.20f * across + 0.12f * up;
+      const float3 inner = pv::mix(tree.dark, tree.light, 0.05f + 0.14f * std::max(0.0f, near));
+      const float3 tip = pv::mix(tree.dark, tree.light, pv::clamp01(lit + jitter(random, 0.14f)));
+      const float needle = std::min(std::max(size * 0.19f, tree.height * 0.011f), tree.height * 0.030f);
+      paintTwig(picture, root, knee, needle, inner, pv::mix(inner, tip, 0.5f), random);
+      paintTwig(picture, knee, end, needle, pv::mix(inner, tip, 0.4f), tip, random);
     }
   }
   const float2 top = {foot.x, foot.y - tree.height};
-  paintTwig(picture, top + float2{0, tree.height * 0.05f}, top, 4, tree.dark, tree.light, random);
+  paintTwig(picture, top + float2{0, tree.height * 0.06f}, top, tree.height * 0.009f, tree.dark, tree.light, random);
 }
 
 void paintPine(Painter& picture, float2 foot, float height, float width, Random& random) {
   const float3 bark = {0.36f, 0.235f, 0.16f};
   const float3 dark = {0.055f, 0.085f, 0.055f}, light = {0.300f, 0.385f, 0.230f};
   paintStem(picture, foot, height * 0.93f, height * 0.021f, bark, false, random);
-  constexpr int clouds = 17;
+  constexpr int clouds = 24;
   for (int i = 0; i < clouds; ++i) {
-    const float up = (static_cast<float>(i) + random.unit() * 0.7f) / clouds;
-    const float side = i % 2 == 0 ? 1.0f : -1.0f;
-    const float reach = width * 0.5f * std::sin(pi * (0.18f + 0.74f * up)) * random.between(0.25f, 0.72f);
-    const float2 root = {foot.x, foot.y - height * (0.36f + 0.52f * up)};
-    const float2 centre = root + float2{side * reach, -height * random.between(0.02f, 0.06f)};
-    const float wide = width * random.between(0.15f, 0.24f) * (1.15f - 0.45f * up), high = wide * 0.42f;
+    const float up = (static_cast<float>(i) + random.unit() * 2.2f) / (clouds + 1);
+    const float side = i % 2 == 0 ? 1.0f : -1.0f, room = width * 0.5f * std::sin(pi * (0.24f + 0.70f * up));
+    const float wide = room * random.between(0.28f, 0.52f), high = wide * random.between(0.36f, 0.60f);
+    const float2 root = {foot.x, foot.y - height * (0.42f + 0.46f * up)};
+    const float2 centre = root + float2{side * (room - wide) * random.between(0.1f, 0.98f),
+                                        -height * random.between(0.01f, 0.06f)};
     picture.stroke(root, centre + float2{0, high * 0.5f}, height * 0.006f, height * 0.003f, bark * 0.75f, bark * 0.6f);
     const int needles = static_cast<int>(wide * high * 0.62f);
     for (int n = 0; n < needles; ++n) {

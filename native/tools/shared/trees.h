@@ -12,7 +12,7 @@ struct Broadleaf {
   float height = 500;
   float crownWidth = 400;
   float crownFrom = 0.2f;    // where leaves begin, as a share of the height
-  float trunkWidth = 0.028f;  // share of the height
+  float trunkWidth = 0.021f;  // share of the height
   float leaf = 3.2f;          // half length of a leaf
   float airy = 0;             // 0 dense, 1 thin: sky shows through
   int lobes = 46;
@@ -29,8 +29,8 @@ struct Conifer {
   float crownFrom = 0.06f;
   float droop = 0.30f;  // how far a branch sinks, as a share of its length
   float narrow = 0.85f;  // exponent of the outline: below 1 fuller, above 1 slimmer at the top
-  pv::float3 dark = {0.050f, 0.080f, 0.050f};
-  pv::float3 light = {0.270f, 0.360f, 0.205f};
+  pv::float3 dark = {0.055f, 0.080f, 0.045f};
+  pv::float3 light = {0.300f, 0.365f, 0.180f};
   pv::float3 bark = {0.200f, 0.155f, 0.120f};
 };
 void paintConifer(tools::Painter& picture, pv::float2 foot, const Conifer& tree, tools::Random& random);

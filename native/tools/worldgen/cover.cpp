@@ -25,7 +25,7 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   const float rock = smoothstep01((steepness - 0.62f + 0.25f * (patch - 0.5f)) / 0.25f);
   const float scree = smoothstep01((above + ragged - 620) / 260) * (1 - 0.7f * rock);
   const float beach = ground.shore > -5 ? smoothstep01((ground.shore + 5) / 4) : 0;
-  float dirt = smoothstep01((tools::valueNoise(x / 23, z / 23, seed + 8) - 0.80f) / 0.12f) * 0.35f;
+  float dirt = smoothstep01((tools::fbm(x / 31, z / 31, 4, seed + 8) - 0.66f) / 0.12f) * 0.35f;
   dirt = std::max(dirt, beach);
   Cover cover;
   cover.shares[1] = rock;

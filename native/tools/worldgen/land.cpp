@@ -47,7 +47,7 @@ pv::float3 Land::normal(double x, double z, double reach) const {
 }
 
 float Land::wood(double x, double z) const {
-  const float n = 0.75f * tools::fbm(x / 260, z / 260, 3, seed_ + 4) + 0.25f * tools::valueNoise(x / 70, z / 70, seed_ + 5);
+  const float n = 0.75f * tools::fbm(x / 260, z / 260, 3, seed_ + 4) + 0.25f * tools::fbm(x / 70, z / 70, 3, seed_ + 5);
   return pv::smoothstep01((n - 0.40f) / 0.10f);
 }
 

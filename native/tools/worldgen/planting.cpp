@@ -76,12 +76,12 @@ struct TreesOfCell {
   std::vector<PlanRow> trees, undergrowth;
 };
 
-TreesOfCell plantCell(const Land& land, int cx, int cz) {
+TreesOfCell plantCell(const Land& land, float farthest, int cx, int cz) {
   TreesOfCell out;
   Random random(tools::hashCell(cx, cz, land.seed() + 30));
   const double x = (cx + 0.12 + 0.76 * random.unit()) * cell, z = (cz + 0.12 + 0.76 * random.unit()) * cell;
   const float reach = land.roadDistance(x, z);
-  if (reach > treeReach || reach < clearOfRoad) return out;
+  if (reach > farthest || reach < clearOfRoad) return out;
   const Ground ground = land.at(x, z);
   const float d = ground.road.distance;
   if (d < clearOfRoad || ground.shore > -clearOfWater) return out;
@@ -174,14 +174,15 @@ Planting plantLand(const Preset& preset, const Land& land, const GroundMesh& sur
   out.herbs = {"meadow/plan/near", Plan::Columns::Models, {"fern"}, {}};
   out.rocks = {"meadow/plan/rocks", Plan::Columns::Models, {"rock", "boulder"}, {}};
 
-  const auto cells = cellsAlong(preset.road, cell, treeReach);
+  const float farthest = std::min(treeReach, static_cast<float>(preset.farLand) * 0.2f);
+  const auto cells = cellsAlong(preset.road, cell, farthest);
   constexpr std::size_t batch = 2048;
   std::vector<TreesOfCell> parts(cells.size() / batch + 1);
   pv::parallelFor(static_cast<int>(parts.size()), [&](int p) {
     TreesOfCell& part = parts[static_cast<std::size_t>(p)];
     const std::size_t from = static_cast<std::size_t>(p) * batch;
     for (std::size_t i = from; i < std::min(from + batch, cells.size()); ++i) {
-      const TreesOfCell more = plantCell(land, cells[i].first, cells[i].second);
+      const TreesOfCell more = plantCell(land, farthest, cells[i].first, cells[i].second);
       part.trees.insert(part.trees.end(), more.trees.begin(), more.trees.end());
       part.undergrowth.insert(part.undergrowth.end(), more.undergrowth.begin(), more.undergrowth.end());
     }

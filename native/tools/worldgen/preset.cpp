@@ -81,6 +81,7 @@ Preset sixGapPreset() {
   p.road = roadThrough(toPoints(sixGap), true, 0, 25);
   p.seed = 11;
   p.latitude = 34.79, p.longitude = -83.92;
+  p.viewAt = 3560, p.viewUp = 34, p.viewPitch = -0.10;
   return p;
 }
 
@@ -96,6 +97,7 @@ Preset lakePreset() {
   p.lake = true;
   p.shift = 20480;
   p.latitude = 51.18, p.longitude = -115.57;
+  p.viewAt = 1500, p.viewUp = 17, p.viewPitch = -0.05;
   return p;
 }
 
@@ -114,6 +116,7 @@ Preset marlPreset(bool second) {
   p.seed = 37;
   p.lift = second ? 0.5 : 0;
   p.latitude = 46.71, p.longitude = 11.42;
+  p.viewAt = second ? 4700 : 4200, p.viewUp = 22, p.viewPitch = -0.07;
   p.collection = "marl-valley";
   p.stage = second ? "2" : "1";
   return p;
@@ -143,8 +146,14 @@ std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed) {
   return preset;
 }
 
-void makeShort(Preset& preset) {
-  preset.road = firstMetres(preset.road, 1200);
+void makeShort(Preset& preset, bool loop) {
+  const double height = preset.road.points[0].y;
+  std::vector<double3> ring;
+  for (int i = 0; i < 10; ++i) {
+    const double a = 2 * pi * i / 10, radius = 190 + 18 * std::sin(2 * a);
+    ring.push_back({radius * std::cos(a), height + 4 * std::sin(a), radius * std::sin(a)});
+  }
+  preset.road = loop ? roadThrough(ring, true, 0, 10) : firstMetres(preset.road, 1200);
   preset.farLand = 1000;
 }
 

@@ -34,7 +34,7 @@ struct Preset {
 std::vector<std::string> shippedWorlds();  // in the order of the catalogue
 // None for a name that is no preset. Another seed than 0 gives the world another road by the same rules.
 std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed = 0);
-// The first 1.2 km with 1 km of land around them: a world for tests.
-void makeShort(Preset& preset);
+// A world for tests, with 1 km of land: the first 1.2 km of the road, or a loop as long in its place.
+void makeShort(Preset& preset, bool loop);
 
 }  // namespace worldgen

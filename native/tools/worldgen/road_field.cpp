@@ -115,7 +115,7 @@ RoadView RoadField::at(double worldX, double worldZ) const {
   constexpr float one[lanes] = {1, 1, 1, 1, 1, 1, 1, 1};
   Weighted sums;
   const std::size_t count = middles_.x.size();
-  for (std::size_t i = 0; i < count; ++i) counts[i] = squares[i] < close || squares[i] > nobody ? 0.0f : float{lanes};
+  for (std::size_t i = 0; i < count; ++i) counts[i] = squares[i] < close || squares[i] > nobody * 1e4f ? 0.0f : float{lanes};
   for (std::size_t i = 0; i < count; i += lanes) {
     sums.add(&middles_.x[i], &middles_.z[i], &middles_.height[i], &counts[i], x, z);
   }

@@ -11,7 +11,7 @@ float toLinear(float v) { return v <= 0.04045f ? v / 12.92f : std::pow((v + 0.05
 }  // namespace
 
 Sprite::Sprite(const std::string& species) {
-  constexpr int size = 256;
+  constexpr int size = 512;
   tools::Random random(species.size() * 17 + static_cast<unsigned char>(species[0]));
   const bool conifer = species.starts_with("spruce") || species.starts_with("fir");
   wide_ = conifer ? 8.0f : 10.5f, high_ = conifer ? 16.0f : 12.5f;
@@ -27,7 +27,7 @@ Sprite::Sprite(const std::string& species) {
     trees::paintPine(picture, foot, size - 6, width * 0.9f, random);
   } else {
     trees::Broadleaf tree;
-    tree.height = size - 6, tree.crownWidth = width * 0.94f, tree.leaf = 1.8f;
+    tree.height = size - 6, tree.crownWidth = width * 0.94f, tree.leaf = 3.2f;
     if (species == "golden") tree.dark = {0.235f, 0.165f, 0.050f}, tree.light = {0.725f, 0.560f, 0.190f};
     if (species.starts_with("birch")) tree.light = {0.500f, 0.565f, 0.260f}, tree.airy = 0.4f;
     if (species.starts_with("clump")) tree.crownFrom = 0;

@@ -157,7 +157,8 @@ void paintTrees(const Land& land, const std::vector<PlanRow>& rows, const std::v
     const double reach = 1200 * (ring + 1), cell = 13 + 9 * ring;
     for (double z = -reach; z < reach; z += cell) {
       for (double x = -reach; x < reach; x += cell) {
-        const double px = camera.from.x + x, pz = camera.from.z + z;
+        const int i = static_cast<int>(x), j = static_cast<int>(z);
+        const double px = camera.from.x + x + cell * tools::hashUnit(i, j, 14), pz = camera.from.z + z + cell * tools::hashUnit(i, j, 15);
         const double ahead = x * camera.sinTurn - z * camera.cosTurn;
         if (ahead < 40 || std::hypot(x, z) < reach - 1200 || std::hypot(x, z) > reach) continue;
         if (std::abs(x * camera.cosTurn + z * camera.sinTurn) > ahead * 0.62) continue;

@@ -1,6 +1,7 @@
 #include "worldgen/world.h"
 
 #include <cstdio>
+#include <optional>
 #include <stdexcept>
 #include <vector>
 
@@ -10,6 +11,7 @@
 #include "worldgen/documents.h"
 #include "worldgen/features/lake.h"
 #include "worldgen/ground_maps.h"
+#include "worldgen/physical_road.h"
 #include "worldgen/pictures.h"
 #include "worldgen/planting.h"
 #include "worldgen/road_mesh.h"
@@ -53,9 +55,21 @@ void removeOtherVersions(const std::string& folder, const std::string& version) 
 pv::Json build(const Preset& preset, const std::string& folder, const Options& options) {
   const Land land(preset);
   checkRoad(preset, land);
-  const pv::Json route = routeDocument(preset);
 
   tools::PackWriter pack;
+  Preset ridden = preset;
+  std::vector<std::string> needs;
+  std::optional<Passes> passes;
+  if (options.outAndBack) passes = outAndBack(preset.road);
+  if (options.laps > 0) passes = inLaps(preset.road, options.laps);
+  if (passes) {
+    ridden.road = passes->ridden;
+    needs.push_back("physical-roads");
+    if (passes->laps > 0) needs.push_back("venue");
+    addPasses(preset, *passes, pack);
+  }
+  pv::Json route = routeDocument(ridden);
+  if (passes) route.set("physical", passes->traversals);
   pack.addJson("route", route);
   const GroundMesh surface(preset, land);
   std::size_t triangles = surface.write(pack);
@@ -82,7 +96,7 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   for (std::size_t i = 0; i < files.size(); ++i) {
     write(pv::joinPath(folder, version, files[i].name), contents[i].data(), contents[i].size());
   }
-  writeDocument(pv::joinPath(folder, "manifest.json"), manifestDocument(preset, files, {}));
+  writeDocument(pv::joinPath(folder, "manifest.json"), manifestDocument(preset, files, needs));
   writeDocument(pv::joinPath(folder, "route.json"), route);
   writeDocument(pv::joinPath(folder, "look.json"), lookDocument(preset, options.art));
   if (!options.shortRoad) makePictures(preset, land, planting.trees, folder);
@@ -101,7 +115,8 @@ void makeWorld(const std::string& presetName, const std::string& folder, const O
   auto preset = findPreset(presetName, options.seed);
   if (!preset) throw std::runtime_error("no preset " + presetName);
   preset->id = pv::fileName(folder.ends_with('/') ? folder.substr(0, folder.size() - 1) : folder);
-  if (options.shortRoad) makeShort(*preset);
+  if (options.laps > 0 && !preset->road.closed) throw std::runtime_error(presetName + " is no loop");
+  if (options.shortRoad) makeShort(*preset, options.laps > 0);
   build(*preset, folder, options);
 }
 

@@ -19,7 +19,7 @@ struct MarkRecord {
 };
 
 // What draws a batch: each is a pipeline of its own.
-enum class Ink { fill, rim, painted, mark };
+enum class Ink { plain, fill, rim, painted, mark };
 
 // Instances that one draw takes.
 struct Batch {

@@ -1,5 +1,5 @@
 // Flat shapes and coverage masks. One instance is one shape; its quad holds whole pixels and is already clipped.
-// Four short pixel shaders instead of one with branches: a software device runs both sides of every branch.
+// Short pixel shaders instead of one with branches: a software device runs both sides of every branch.
 
 cbuffer Screen : register(b0) {
   float4 toClip;  // 2 / width, -2 / height
@@ -68,6 +68,8 @@ float rimCovered(Shape input) {
   return covered(input.place, input.box.xy, input.box.z) -
          covered(input.place, input.box.xy - rim, max(input.box.z - rim, 0));
 }
+
+float4 plainPixel(Shape input) : SV_Target { return input.colour; }
 
 float4 fillPixel(Shape input) : SV_Target {
   return input.colour * covered(input.place, input.box.xy, input.box.z);

@@ -91,10 +91,11 @@ std::string makeCanvasPipelines(gpu::Device device, CanvasPipelines& out) {
   const gpu::Shader shape = make.shader("shapeVertex", ShaderStage::vertex);
   const gpu::Shader mark = make.shader("markVertex", ShaderStage::vertex);
   const auto pixel = [&](const char* entry) { return make.shader(entry, ShaderStage::pixel); };
-  out.fill = make.pipeline("canvas fill", shape, pixel("fillPixel"), shapeLayout());
-  out.rim = make.pipeline("canvas rim", shape, pixel("rimPixel"), shapeLayout());
-  out.painted = make.pipeline("canvas painted", shape, pixel("paintedPixel"), shapeLayout());
-  out.mark = make.pipeline("canvas mark", mark, pixel("markPixel"), markLayout());
+  out.inks = {make.pipeline("canvas plain", shape, pixel("plainPixel"), shapeLayout()),
+              make.pipeline("canvas fill", shape, pixel("fillPixel"), shapeLayout()),
+              make.pipeline("canvas rim", shape, pixel("rimPixel"), shapeLayout()),
+              make.pipeline("canvas painted", shape, pixel("paintedPixel"), shapeLayout()),
+              make.pipeline("canvas mark", mark, pixel("markPixel"), markLayout())};
   out.screen = make.buffer("canvas screen", gpu::BufferUse::constants);
   out.shapes = make.buffer("canvas shapes", gpu::BufferUse::vertices);
   out.marks = make.buffer("canvas marks", gpu::BufferUse::vertices);

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <string>
 
 #include "canvas/batches.h"
@@ -7,14 +8,12 @@ namespace platform {
 
 // What the canvas needs on the card, made once with its device.
 struct CanvasPipelines {
-  gpu::Pipeline fill, rim, painted, mark;
+  std::array<gpu::Pipeline, 5> inks;  // by Ink
   gpu::Sampler sampler;
   gpu::Buffer screen, shapes, marks;
   gpu::Texture glyphs, gradients;
 
-  const gpu::Pipeline& of(Ink ink) const {
-    return ink == Ink::fill ? fill : ink == Ink::rim ? rim : ink == Ink::painted ? painted : mark;
-  }
+  const gpu::Pipeline& of(Ink ink) const { return inks[static_cast<std::size_t>(ink)]; }
 };
 
 [[nodiscard]] std::string makeCanvasPipelines(gpu::Device device, CanvasPipelines& out);  // error text

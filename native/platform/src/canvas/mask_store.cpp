@@ -1,5 +1,6 @@
 #include "canvas/mask_store.h"
 
+#include <algorithm>
 #include <cstring>
 #include <string_view>
 
@@ -8,6 +9,32 @@ namespace platform {
 static_assert(std::has_unique_object_representations_v<std::uint64_t>);
 static_assert(sizeof(MaskStore::Key) == 8 + 6 * 4 + 4 + 4 * 4 + 4 * 4 + 4,
               "compared byte by byte: no padding");
+
+namespace {
+
+// Blocks that hold anything, joined along each band.
+std::vector<Area> filledParts(const Mask& mask) {
+  constexpr int block = 16;
+  std::vector<Area> parts;
+  for (int top = 0; top < mask.height; top += block) {
+    const int bottom = std::min(top + block, mask.height);
+    for (int left = 0; left < mask.width; left += block) {
+      const int right = std::min(left + block, mask.width);
+      bool filled = false;
+      for (int y = top; y < bottom && !filled; ++y) {
+        const std::uint8_t* row = mask.coverage.data() + static_cast<std::ptrdiff_t>(y) * mask.width;
+        filled = std::any_of(row + left, row + right, [](std::uint8_t value) { return value != 0; });
+      }
+      if (!filled) continue;
+      const bool goesOn = !parts.empty() && parts.back().top == top && parts.back().right == left;
+      if (goesOn) parts.back().right = right;
+      if (!goesOn) parts.push_back({left, top, right, bottom});
+    }
+  }
+  return parts;
+}
+
+}  // namespace
 
 std::size_t MaskStore::Hash::operator()(const Key& key) const {
   return std::hash<std::string_view>()({reinterpret_cast<const char*>(&key), sizeof key});
@@ -29,8 +56,7 @@ void MaskStore::fill(Entry& entry, const Mask& mask) {
   if (device_.makeTexture(desc, entry.texture) != 0) return;
   entry.left = mask.left;
   entry.top = mask.top;
-  entry.width = mask.width;
-  entry.height = mask.height;
+  entry.parts = filledParts(mask);
 }
 
 void MaskStore::nextFrame() {

@@ -1,7 +1,9 @@
 #pragma once
 #include <cstdint>
 #include <unordered_map>
+#include <vector>
 
+#include "canvas/area.h"
 #include "canvas/masks.h"
 #include "platform/gpu.h"
 
@@ -20,7 +22,8 @@ class MaskStore {
   };
   struct Entry {
     gpu::Texture texture;  // null: nothing to draw
-    int left = 0, top = 0, width = 0, height = 0;
+    int left = 0, top = 0;
+    std::vector<Area> parts;  // of the texture that hold anything: most of a road's mask is empty
     std::uint32_t lastFrame = 0;
   };
 
