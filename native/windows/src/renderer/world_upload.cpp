@@ -161,6 +161,36 @@ void uploadCards(const UploadTarget& target, pv::Files& files) {
   }
 }
 
+// Rows of one model share its geometry, also when none of it could be uploaded.
+void uploadModels(const UploadTarget& target) {
+  const pv::SceneData& stage = *target.world.stage;
+  target.world.models.clear();
+  std::map<const pv::GLB*, std::pair<PrimitiveList, float>> known;  // with the model's radius
+  for (std::size_t i = 0; i < stage.modelBatches.size(); i++) {
+    const pv::ModelBatch& batch = stage.modelBatches[i];
+    if (!batch.variant || !batch.variant->glb) continue;
+    const pv::ModelVariant& variant = *batch.variant;
+    auto model = known.find(variant.glb.get());
+    if (model == known.end()) {
+      const PrimitiveList list = uploadModel(target.log, target.textures, *variant.glb, variant.meshes);
+      model = known.emplace(variant.glb.get(), std::pair(list, modelRadius(variant.meshes))).first;
+    }
+    const auto& [primitives, radius] = model->second;
+    ModelRow row;
+    const auto reach = [size = radius](const pv::CardInstance& instance) {
+      return std::abs(instance.position.w) * size;
+    };
+    if (primitives->empty() || !fillRow(target, row, batch.instances, "model instances", reach)) continue;
+    row.primitives = primitives;
+    row.draw = batch.draw;
+    row.segment = batch.bucket;
+    row.segmented = true;
+    row.castsShadows = true;
+    row.sourceIndex = static_cast<std::int32_t>(i);
+    target.world.models.push_back(std::move(row));
+  }
+}
+
 void uploadDrapes(const UploadTarget& target, pv::Files& files) {
   const pv::SceneData& stage = *target.world.stage;
   target.world.drapes.clear();
@@ -226,6 +256,10 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   uploadCards(target, files);
   uploadDrapes(target, files);
   uploadLandPictures(target, files);
+  if (!stage.modelBatches.empty()) {
+    target.report("Scattering the undergrowth…");
+    uploadModels(target);
+  }
   return target.log.errors.size() == errorsBefore;
 }
 
