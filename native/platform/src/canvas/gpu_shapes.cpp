@@ -17,9 +17,9 @@ pv::float4 premultiplied(const Colour& colour) {
   return {colour.r * colour.a, colour.g * colour.a, colour.b * colour.a, colour.a};
 }
 
-// Whether the inside of a shape is so large that drawing it apart from its edges pays.
+// Whether the inside of a shape is large enough that drawing it apart from its edges pays.
 bool worthParting(const Area& inside) {
-  return inside.right - inside.left >= 64 && inside.bottom - inside.top >= 64;
+  return inside.right - inside.left >= 24 && inside.bottom - inside.top >= 24;
 }
 
 std::array<Area, 4> sidesAround(const Area& inside, const Area& whole) {
@@ -46,7 +46,7 @@ void GpuCanvas::fill(const Rect& rect, float radius, const Paint& paint) {
     shape(rect, {1, 0}, corner, 0, whole, paint);
     return;
   }
-  // A large panel has edges around a plain inside, and a software device feels the difference.
+  // A panel has edges around a plain inside, and a software device feels the difference.
   for (const Area& side : sidesAround(inside, whole)) shape(rect, {1, 0}, corner, 0, side, paint);
   shape({inside.rect()}, {1, 0}, 0, 0, inside, paint, Ink::plain);
 }
