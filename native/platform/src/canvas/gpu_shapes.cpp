@@ -13,8 +13,12 @@ bool allFinite(std::initializer_list<float> values) {
   return std::all_of(values.begin(), values.end(), [](float value) { return std::abs(value) < farthest; });
 }
 
+// On the steps of the target, and a little above them: some of a software device's shortcuts round down,
+// others to the nearest, and a panel's inside must match its edges.
 pv::float4 premultiplied(const Colour& colour) {
-  return {colour.r * colour.a, colour.g * colour.a, colour.b * colour.a, colour.a};
+  const auto step = [](float value) { return (std::floor(pv::clamp01(value) * 255 + 0.5f) + 0.2f) / 255; };
+  return {step(colour.r * colour.a), step(colour.g * colour.a), step(colour.b * colour.a),
+          std::min(step(colour.a), 1.0f)};
 }
 
 // Whether the inside of a shape is large enough that drawing it apart from its edges pays.
