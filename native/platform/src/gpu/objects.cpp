@@ -256,7 +256,9 @@ Code Device::makeSampler(const SamplerDesc& desc, Sampler& out) {
   info.addressModeU = address(desc.u);
   info.addressModeV = address(desc.v);
   info.addressModeW = VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_EDGE;
-  info.anisotropyEnable = desc.filter == Filter::anisotropic && desc.maxAnisotropy > 1;
+  const bool anisotropic = desc.filter == Filter::anisotropic && desc.maxAnisotropy > 1;
+  info.anisotropyEnable = anisotropic && !core_->info.software;
+  if (anisotropic && core_->info.software) info.mipLodBias = -0.5f;  // keeps most of the road's detail
   info.maxAnisotropy = std::clamp(desc.maxAnisotropy, 1.0f, 16.0f);
   info.compareEnable = desc.compare;
   info.compareOp = desc.compare ? VK_COMPARE_OP_LESS_OR_EQUAL : VK_COMPARE_OP_NEVER;
