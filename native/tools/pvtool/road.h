@@ -16,5 +16,7 @@ struct Road {
   pv::PackageRoad road;
 };
 
-// Throws std::runtime_error with the reason.
+// The path of a package in a world's folder: of the pass in which packages of its kind are opened
+// (packageTier). Both throw std::runtime_error with the reason.
+std::string packageInFolder(const std::string& folder, int pass = 0);
 Road openRoad(const std::string& path);

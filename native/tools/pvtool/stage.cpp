@@ -10,14 +10,14 @@
 #include "pv/stage/gates.h"
 #include "pv/stage/scene.h"
 #include "pv/world/files.h"
+#include "pv/world/pack.h"
 #include "road.h"
 #include "shared/command.h"
 #include "shared/obj_writer.h"
 
 namespace {
 
-// A world lies in CONTENT/worlds/ID; the rest of the content is found from there.
-std::unique_ptr<pv::SceneData> buildWorld(const std::string& folder, const Road& road,
+std::unique_ptr<pv::SceneData> buildWorld(const std::string& folder, const Road& road, pv::Files& files,
                                           pv::StageBuildOptions options) {
   const double start = platform::nowSeconds();
   double last = start;
@@ -28,7 +28,6 @@ std::unique_ptr<pv::SceneData> buildWorld(const std::string& folder, const Road&
     step = text;
     last = now;
   };
-  pv::FolderFiles files(pv::parentFolder(pv::parentFolder(folder)));
   auto stage = pv::buildStage(pv::fileName(folder), road.pack,
                               pv::readJsonFile(pv::joinPath(folder, "look.json")), files, options);
   options.progress("");
@@ -78,15 +77,19 @@ int stageCommand(tools::Arguments& arguments) {
   options.models = !arguments.flag("--no-models");
   options.art = !arguments.flag("--no-art");
   options.physicalRoads = !arguments.flag("--no-physical-roads");
+  const bool low = arguments.flag("--low");
   std::string path = arguments.next().value_or("");
   if (path.ends_with('/')) path.pop_back();
   try {
     const Road road = openRoad(path);
-    std::unique_ptr<pv::SceneData> scene;
+    // A world lies in CONTENT/worlds/ID; the rest of the content is found from there.
+    pv::FolderFiles files(pv::parentFolder(pv::parentFolder(path)));
+    std::shared_ptr<pv::SceneData> scene;
     if (road.pack && pv::isFolder(path)) {
-      scene = buildWorld(path, road, options);
+      if (low) road.pack->mergeLow(*pv::Pack::open(packageInFolder(path, 1)));
+      scene = buildWorld(path, road, files, options);
     } else {
-      scene = std::make_unique<pv::SceneData>();
+      scene = std::make_shared<pv::SceneData>();
       scene->roadLine = road.road.line;
       scene->origin = road.road.origin;
       scene->physicalRoad = road.road.traversals;
