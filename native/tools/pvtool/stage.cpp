@@ -1,13 +1,15 @@
 #include "pv/stage/stage_build.h"
 
 #include <cstdio>
-#include <exception>
+#include <stdexcept>
 
 #include "platform/clock.h"
+#include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/route/route_document.h"
 #include "pv/stage/birds.h"
 #include "pv/stage/gates.h"
+#include "pv/stage/road_stage.h"
 #include "pv/stage/scene.h"
 #include "pv/world/files.h"
 #include "pv/world/pack.h"
@@ -17,7 +19,8 @@
 
 namespace {
 
-std::unique_ptr<pv::SceneData> buildWorld(const std::string& folder, const Road& road, pv::Files& files,
+// A world lies in CONTENT/worlds/ID; the rest of the content is found from there.
+std::unique_ptr<pv::SceneData> buildWorld(const std::string& folder, const Road& road,
                                           pv::StageBuildOptions options) {
   const double start = platform::nowSeconds();
   double last = start;
@@ -28,11 +31,18 @@ std::unique_ptr<pv::SceneData> buildWorld(const std::string& folder, const Road&
     step = text;
     last = now;
   };
+  pv::FolderFiles files(pv::parentFolder(pv::parentFolder(folder)));
   auto stage = pv::buildStage(pv::fileName(folder), road.pack,
                               pv::readJsonFile(pv::joinPath(folder, "look.json")), files, options);
   options.progress("");
   std::printf("%6.0f ms  in all\n", (last - start) * 1000);
   return stage;
+}
+
+std::unique_ptr<pv::SceneData> buildImported(const pv::ImportedRoute& route, const std::string& lookFile) {
+  const pv::Json look = pv::readJsonFile(lookFile);
+  if (!look) throw std::runtime_error("cannot read " + lookFile);
+  return pv::buildRouteStage(route, look, {.progress = {}, .seconds = platform::nowSeconds});
 }
 
 // What a ride puts up: the climbs of the document, on the road as it was built.
@@ -73,6 +83,8 @@ bool writeModel(const pv::SceneData& scene, const std::string& path) {
 int stageCommand(tools::Arguments& arguments) {
   const auto obj = arguments.option("--obj");
   const bool gates = arguments.flag("--gates");
+  const std::string look =
+      arguments.option("--look").value_or(pv::joinPath(platform::exeDir(), "looks/gpx-ribbon.json"));
   pv::StageBuildOptions options;
   options.models = !arguments.flag("--no-models");
   options.art = !arguments.flag("--no-art");
@@ -82,14 +94,14 @@ int stageCommand(tools::Arguments& arguments) {
   if (path.ends_with('/')) path.pop_back();
   try {
     const Road road = openRoad(path);
-    // A world lies in CONTENT/worlds/ID; the rest of the content is found from there.
-    pv::FolderFiles files(pv::parentFolder(pv::parentFolder(path)));
-    std::shared_ptr<pv::SceneData> scene;
+    std::unique_ptr<pv::SceneData> scene;
     if (road.pack && pv::isFolder(path)) {
       if (low) road.pack->mergeLow(*pv::Pack::open(packageInFolder(path, 1)));
-      scene = buildWorld(path, road, files, options);
+      scene = buildWorld(path, road, options);
+    } else if (road.imported) {
+      scene = buildImported(*road.imported, look);
     } else {
-      scene = std::make_shared<pv::SceneData>();
+      scene = std::make_unique<pv::SceneData>();
       scene->roadLine = road.road.line;
       scene->origin = road.road.origin;
       scene->physicalRoad = road.road.traversals;
