@@ -9,18 +9,18 @@
 #include "pv/world/package_tiers.h"
 #include "pv/world/world_documents.h"
 
-namespace {
-
 // A world's folder may stand anywhere, so the part of the URL behind the world's own folder counts.
-std::string packageInFolder(const std::string& folder) {
+std::string packageInFolder(const std::string& folder, int pass) {
   const auto manifest = pv::readManifest(pv::readJsonFile(pv::joinPath(folder, "manifest.json")));
   const std::string prefix = pv::worldPath(manifest.id, "");
   for (const pv::PackageEntry& entry : manifest.packages) {
-    if (pv::packageTier(entry, pv::DetailTier::high) != 0) continue;
+    if (pv::packageTier(entry, pass == 1 ? pv::DetailTier::low : pv::DetailTier::high) != pass) continue;
     return pv::joinPath(folder, entry.url.starts_with(prefix) ? entry.url.substr(prefix.size()) : entry.name);
   }
   throw std::runtime_error(folder + ": no manifest.json that names a package");
 }
+
+namespace {
 
 Road roadOfPackage(const std::string& path) {
   Road road;

@@ -19,6 +19,8 @@ struct Road {
   std::optional<pv::ImportedRoute> imported;  // of a GPX file
 };
 
-// Throws std::runtime_error with the reason.
+// The path of a package in a world's folder: of the pass in which packages of its kind are opened
+// (packageTier). Both throw std::runtime_error with the reason.
+std::string packageInFolder(const std::string& folder, int pass = 0);
 Road openRoad(const std::string& path);
 pv::ImportedRoute importGpxFile(const std::string& path);

@@ -12,6 +12,7 @@
 #include "pv/stage/road_stage.h"
 #include "pv/stage/scene.h"
 #include "pv/world/files.h"
+#include "pv/world/pack.h"
 #include "road.h"
 #include "shared/command.h"
 #include "shared/obj_writer.h"
@@ -88,12 +89,14 @@ int stageCommand(tools::Arguments& arguments) {
   options.models = !arguments.flag("--no-models");
   options.art = !arguments.flag("--no-art");
   options.physicalRoads = !arguments.flag("--no-physical-roads");
+  const bool low = arguments.flag("--low");
   std::string path = arguments.next().value_or("");
   if (path.ends_with('/')) path.pop_back();
   try {
     const Road road = openRoad(path);
     std::unique_ptr<pv::SceneData> scene;
     if (road.pack && pv::isFolder(path)) {
+      if (low) road.pack->mergeLow(*pv::Pack::open(packageInFolder(path, 1)));
       scene = buildWorld(path, road, options);
     } else if (road.imported) {
       scene = buildImported(*road.imported, look);
