@@ -176,12 +176,15 @@ double2 ImportedRoute::toLatLon(double x, double z) const {
   return {originLat - z / metresPerDegree, originLon + x / (std::cos(originLat * degrees) * metresPerDegree)};
 }
 
+std::string gpxSizeRefusal(std::uint64_t bytes) {
+  constexpr int megabyte = 20;  // as a power of 2
+  return "This file is " + std::to_string(bytes >> megabyte) + " MB. The limit for a GPX is " +
+         std::to_string(largestGpxBytes >> megabyte) + " MB.";
+}
+
 ImportedRoute importGpxRoute(std::string_view bytes, const std::string& fallbackName,
                              const std::vector<double>& terrainHeights) {
-  if (bytes.size() > largestGpxBytes) {
-    throw GpxError(formatString("This file is %zu MB. The limit for a GPX is %zu MB.", bytes.size() >> 20,
-                                largestGpxBytes >> 20));
-  }
+  if (bytes.size() > largestGpxBytes) throw GpxError(gpxSizeRefusal(bytes.size()));
   GpxParse file = parseGpx(bytes);
   const bool useful =
       file.complete || file.limitHit || !file.trackPoints.empty() || !file.routePoints.empty();

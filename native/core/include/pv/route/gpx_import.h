@@ -56,6 +56,9 @@ struct ImportedRoute {
 // "gpx-" and 16 lower-case hexadecimal digits. Ids come from outside: ask before one becomes part of a path.
 bool isGpxWorldId(std::string_view id);
 
+// Why a file above largestGpxBytes is refused.
+std::string gpxSizeRefusal(std::uint64_t bytes);
+
 // Throws GpxError. The fallback names a road whose file has no name. Terrain heights serve a file that lacks
 // its own; there must be one for each of its points, as readGpxPoints counts them.
 ImportedRoute importGpxRoute(std::string_view bytes, const std::string& fallbackName,
