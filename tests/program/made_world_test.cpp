@@ -26,7 +26,8 @@ pv::RouteLine roadOf(const pv::Pack& pack, float3 origin) {
   std::vector<float3> centre;
   for (const pv::Json& chunk : pack.meta["roadChunks"].items()) {
     const std::string name = "rd/" + std::to_string(chunk["i"].asInt().value_or(0)) + "/road";
-    pv::appendRibbonCentre(pack.find(name + "/position")->toFloats(), pack.find(name + "/uv")->toFloats(), centre);
+    pv::appendRibbonCentre(pack.find(name + "/position")->toFloats(), pack.find(name + "/uv")->toFloats(),
+                           centre);
   }
   for (float3& p : centre) p = p - origin;
   return pv::routeLineFromDocument(centre, pack.json("route"), origin);
@@ -74,20 +75,24 @@ TEST(made_world, hasItsRoadOnTopOfTheLand) {
     Ground ground;
     for (float d = 5; d < road.length() - 5; d += 25) {
       const float3 ahead = pv::levelDirection(road.pointAt(d - 1), road.pointAt(d + 1)), p = road.pointAt(d);
-      for (const float side : {-3.0f, 0.0f, 3.0f}) ground.points.push_back(p + float3{ahead.z, 0, -ahead.x} * side);
+      for (const float side : {-3.0f, 0.0f, 3.0f})
+        ground.points.push_back(p + float3{ahead.z, 0, -ahead.x} * side);
     }
     ground.highest.resize(ground.points.size());
-    for (const pv::Json& tile : pack->meta["backdropTiles"].items()) ground.add(*pack, "bt/" + *tile["key"].asString());
+    for (const pv::Json& tile : pack->meta["backdropTiles"].items())
+      ground.add(*pack, "bt/" + *tile["key"].asString());
     for (const pv::Json& chunk : pack->meta["ribbonChunks"].items()) {
       ground.add(*pack, "rb/" + std::to_string(*chunk["i"].asInt()));
     }
     for (std::size_t i = 0; i < ground.points.size(); ++i) {
       ASSERT_TRUE(ground.highest[i]) << "a hole under the road at point " << i;
-      EXPECT_LT(*ground.highest[i], ground.points[i].y - 0.05f) << "the ground covers the road at point " << i;
+      EXPECT_LT(*ground.highest[i], ground.points[i].y - 0.05f)
+          << "the ground covers the road at point " << i;
       EXPECT_GT(*ground.highest[i], ground.points[i].y - 1.5f) << "the road hangs in the air at point " << i;
     }
 
-    const auto x = *pack->floatsColumn("forest/plan/cards", "x"), z = *pack->floatsColumn("forest/plan/cards", "z");
+    const auto x = *pack->floatsColumn("forest/plan/cards", "x"),
+               z = *pack->floatsColumn("forest/plan/cards", "z");
     ASSERT_GT(x.size(), 100u);
     float nearest = 1e9f;
     for (std::size_t i = 0; i < x.size(); ++i) {
@@ -97,7 +102,8 @@ TEST(made_world, hasItsRoadOnTopOfTheLand) {
   }
 }
 
-// What a kept world does not list is deleted with the next one, and a file that nobody makes is asked for in vain.
+// What a kept world does not list is deleted with the next one, and a file that nobody makes is asked for in
+// vain.
 TEST(made_world, listsTheFilesThatAllWorldsShare) {
   const support::TemporaryHome home;
   const std::string content = home.file("content");
@@ -109,8 +115,9 @@ TEST(made_world, listsTheFilesThatAllWorldsShare) {
     listed.insert(*path.asString());
     EXPECT_TRUE(pv::isFile(content + *path.asString())) << *path.asString();
   }
-  for (const std::string folder : {"/textures/forest/cards", "/textures/alpine/cards", "/textures/scenery/cards",
-                                   "/textures/terrain", "/assets/forest", "/assets/alpine"}) {
+  for (const std::string folder :
+       {"/textures/forest/cards", "/textures/alpine/cards", "/textures/scenery/cards", "/textures/terrain",
+        "/assets/forest", "/assets/alpine"}) {
     for (const pv::FolderEntry& entry : pv::listFolder(content + folder)) {
       EXPECT_TRUE(listed.contains(folder + "/" + entry.name)) << folder + "/" + entry.name;
     }
