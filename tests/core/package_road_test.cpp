@@ -1,7 +1,5 @@
 #include "pv/route/package_road.h"
 
-#include <cstring>
-
 #include "pv/world/pack.h"
 #include "shared/pack_writer.h"
 #include "support.h"
@@ -33,15 +31,8 @@ void addRoadMeshes(tools::PackWriter& writer, bool flipped) {
   writer.meta().set("roadChunks", chunks);
 }
 
-std::shared_ptr<pv::Pack> packOf(const tools::PackWriter& writer) {
-  const pv::Bytes bytes = writer.bytes();
-  std::shared_ptr<unsigned char[]> copy(new unsigned char[bytes.size()]);
-  std::memcpy(copy.get(), bytes.data(), bytes.size());
-  return pv::Pack::parse(std::move(copy), bytes.size());
-}
-
 pv::PackageRoad roadOf(const tools::PackWriter& writer, const pv::Json& document) {
-  const auto pack = packOf(writer);
+  const auto pack = writer.open();
   return pv::buildPackageRoad(*pack, document, pv::PhysicalRoads::use, pv::roadMeshCentre(*pack));
 }
 

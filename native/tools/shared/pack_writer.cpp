@@ -4,6 +4,8 @@
 #include <cstring>
 #include <stdexcept>
 
+#include "pv/world/pack.h"
+
 static_assert(std::endian::native == std::endian::little, "packages are little-endian");
 
 namespace tools {
@@ -97,6 +99,13 @@ pv::Bytes PackWriter::bytes() const {
   out.resize(roundUp8(out.size()));
   append(out, data_.data(), data_.size());
   return out;
+}
+
+std::shared_ptr<pv::Pack> PackWriter::open() const {
+  const pv::Bytes content = bytes();
+  std::shared_ptr<unsigned char[]> copy(new unsigned char[content.size()]);
+  std::memcpy(copy.get(), content.data(), content.size());
+  return pv::Pack::parse(std::move(copy), content.size());
 }
 
 bool PackWriter::write(const std::string& path) const {

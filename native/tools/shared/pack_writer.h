@@ -1,11 +1,16 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "pv/base/file.h"
 #include "pv/base/json.h"
+
+namespace pv {
+struct Pack;
+}
 
 namespace tools {
 
@@ -44,6 +49,7 @@ class PackWriter {
   void addRowCount(std::string_view prefix, std::size_t rows);
 
   pv::Bytes bytes() const;
+  std::shared_ptr<pv::Pack> open() const;  // as if it had been written first
   [[nodiscard]] bool write(const std::string& path) const;  // makes missing folders
 
  private:

@@ -14,13 +14,8 @@ void readBackdrop(SceneData& stage) {
     const std::string prefix = "bt/" + *key;
     auto tile = loadTileMesh(pack, prefix, stage.notes);
     if (!tile) continue;
-    if (const PackSection* macro = pack.find(prefix + "/macro")) {
-      const auto picture = pictureView(*macro, macro->entry["width"], macro->entry["height"]);
-      if (picture)
-        tile->macro = *picture;
-      else
-        stage.notes.push_back(prefix + " has no macro picture: it is smaller than it says");
-    }
+    const auto macro = pictureView(pack, prefix + "/macro", "width", "height", stage.notes);
+    if (macro) tile->macro = *macro;
     stage.backdropTiles.push_back(std::move(*tile));
     stage.backdropKeys.push_back(*key);
   }

@@ -36,13 +36,13 @@ void takeColours(GroundArt& art, const Json& look) {
 
 }  // namespace
 
-GroundArt readGroundArt(const Pack& pack, const Json& look, const StageBuildOptions& options) {
+GroundArt readGroundArt(const Pack& pack, const Json& look, const StageBuildOptions& options,
+                        std::vector<std::string>& notes) {
   GroundArt art;
-  const PackSection* section = pack.find("art/ground");
-  if (options.art && look["art"] && section) {
-    const Json& entry = section->entry;
-    const auto map = pictureView(*section, entry["W"], entry["H"]);
+  if (options.art && look["art"]) {
+    const auto map = pictureView(pack, "art/ground", "W", "H", notes);
     if (map && map->width >= smallestMap && map->height >= smallestMap) {
+      const Json& entry = pack.find("art/ground")->entry;
       const float cell = positiveOr(entry["cell"], 16);
       art.mode = 1;
       art.groundMap = *map;

@@ -37,11 +37,19 @@ ByteView sectionView(const PackSection& section) {
   return {reinterpret_cast<const std::byte*>(section.data), section.byteCount(), section.owner};
 }
 
-std::optional<RawPicture> pictureView(const PackSection& section, const Json& width, const Json& height) {
-  const std::int64_t w = width.asInt().value_or(0), h = height.asInt().value_or(0);
-  if (w < 1 || h < 1 || w > largestSide || h > largestSide) return std::nullopt;
-  if (section.byteCount() < static_cast<std::uint64_t>(w * h * 4)) return std::nullopt;
-  return RawPicture{sectionView(section), static_cast<std::int32_t>(w), static_cast<std::int32_t>(h)};
+std::optional<RawPicture> pictureView(const Pack& pack, const std::string& name, const char* width,
+                                      const char* height, Notes& notes) {
+  const PackSection* section = pack.find(name);
+  if (!section) return std::nullopt;
+  const std::int64_t w = section->entry[width].asInt().value_or(0);
+  const std::int64_t h = section->entry[height].asInt().value_or(0);
+  const bool sane = w >= 1 && h >= 1 && w <= largestSide && h <= largestSide;
+  if (!sane || section->byteCount() < static_cast<std::uint64_t>(w * h * 4)) {
+    notes.push_back(name + " was left out: it holds no picture of " + std::to_string(w) + " x " +
+                    std::to_string(h));
+    return std::nullopt;
+  }
+  return RawPicture{sectionView(*section), static_cast<std::int32_t>(w), static_cast<std::int32_t>(h)};
 }
 
 // --- the sections of one mesh ---

@@ -15,8 +15,10 @@ struct PackSection;
 using Notes = std::vector<std::string>;
 
 ByteView sectionView(const PackSection& section);
-// RGBA8 texels of the whole section; none when it is too short for these sides or they make no sense.
-std::optional<RawPicture> pictureView(const PackSection& section, const Json& width, const Json& height);
+// RGBA8 texels of the whole section, whose entry says width and height under these keys. None, with a note,
+// when it is too short for them or they make no sense.
+std::optional<RawPicture> pictureView(const Pack& pack, const std::string& name, const char* width,
+                                      const char* height, Notes& notes);
 
 // Takes the sections "PREFIX/NAME" of one mesh. What is missing, too short or of another type makes the mesh
 // incomplete; the members still ask for the rest.

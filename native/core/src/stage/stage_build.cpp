@@ -62,7 +62,7 @@ std::unique_ptr<SceneData> buildStage(std::string worldId, std::shared_ptr<const
   report(options, "Building terrain…");
   readChunks(stage);
   layRoad(stage, options);
-  if (!environment.present) stage.groundArt = readGroundArt(*stage.pack, stage.look, options);
+  if (!environment.present) stage.groundArt = readGroundArt(*stage.pack, stage.look, options, stage.notes);
 
   report(options, "Loading ground textures…");
   stage.materials = readMaterials(stage.look, stage.cobbleMeshes.empty() ? Cobbles::none : Cobbles::present);
@@ -79,7 +79,7 @@ std::unique_ptr<SceneData> buildStage(std::string worldId, std::shared_ptr<const
 
   readWater(stage);
   if (options.animals) readWildlife(stage, files);
-  stage.forestField = readForestField(*stage.pack);
+  stage.forestField = readForestField(*stage.pack, stage.notes);
   countTriangles(stage);
 
   if (options.models) {

@@ -69,13 +69,13 @@ void readWildlife(SceneData& stage, Files& files) {
   }
 }
 
-ForestField readForestField(const Pack& pack) {
+ForestField readForestField(const Pack& pack, std::vector<std::string>& notes) {
   ForestField field;
   const PackSection* section = pack.find("forest/field");
   if (!section) return field;
   const Json& entry = section->entry;
   const bool paged = isOn(entry["paged"]);
-  const auto texture = pictureView(*section, entry[paged ? "aW" : "W"], entry[paged ? "aH" : "H"]);
+  const auto texture = pictureView(pack, "forest/field", paged ? "aW" : "W", paged ? "aH" : "H", notes);
   if (!texture) return field;
   const float width = static_cast<float>(texture->width), height = static_cast<float>(texture->height);
   const float pageSize = entry["T"].numberOr(64);

@@ -10,6 +10,7 @@
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
+#include "worlds/ride_store.h"
 
 namespace pvw {
 
@@ -28,6 +29,7 @@ struct App {
   platform::KeepAwake awake;
   MainWindow window;
   pv::Ride rideState;
+  Stores stores;  // outlives the threads that use it
   WorldLoad worldLoad;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages

@@ -21,6 +21,7 @@ void saveEverything(App& app) {
 
 // Returns at once. Account work goes on to its end.
 void askAllToStop(App& app) {
+  app.stores.stop.request_stop();
   app.worldLoad.askToStop();
   app.loader.askToStop();
   app.worker.askToStop();

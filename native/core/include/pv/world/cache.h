@@ -1,0 +1,56 @@
+#pragma once
+#include <cstdint>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Where downloads are kept, and what may be thrown away. The cache's root mirrors the content server:
+// "/worlds/a/world.bin" lies at ROOT/worlds/a/world.bin, its unfinished download at ROOT/partial/KEY.
+namespace pv {
+
+// "" for a server path that climbs out of its folder.
+std::string cachePath(std::string_view cacheRoot, std::string_view serverPath);
+bool climbsOut(std::string_view serverPath);  // has a ".." between its separators
+
+std::string urlKey(std::string_view serverPath);
+std::string partialPath(std::string_view cacheRoot, std::string_view serverPath);
+
+// Ids come from outside and become folders: only one that passes may be put into a path.
+bool isWorldId(std::string_view id);
+// A file that several worlds may use.
+bool isSharedPath(std::string_view serverPath);
+
+struct CachedWorld {
+  std::string id, name;
+  std::int64_t ownBytes = 0;
+  std::int64_t exclusiveSharedBytes = 0;  // shared files that no other cached world uses
+  std::int64_t packageBytes = 0;          // above 0: it is downloaded, not only begun
+};
+
+struct SweepResult {
+  std::int64_t bytesFreed = 0;
+  std::int32_t filesRemoved = 0;
+  std::vector<std::string> removedWorlds;
+};
+
+struct SweepRequest {
+  std::vector<std::string> worlds;          // to be removed
+  bool prune = false;                       // and all that no remaining world needs
+  std::set<std::string> partialKeysToKeep;  // downloads under way
+};
+
+std::int64_t folderBytes(const std::string& path);  // of all files below it; links are not followed
+
+// The worlds in one cache folder. Reads the disk with every call and keeps nothing.
+struct WorldCache {
+  std::string root;
+  std::string textureCacheDir;  // textures made from pictures, named by their digests; may be empty
+
+  std::vector<std::string> cachedWorlds() const;
+  std::vector<CachedWorld> inventory() const;
+  std::int64_t packageBytes(const std::string& id) const;
+  SweepResult sweep(const SweepRequest& request) const;
+};
+
+}  // namespace pv

@@ -1,0 +1,18 @@
+#include "app/world_folders.h"
+
+#include "app/options.h"
+#include "platform/folders.h"
+#include "pv/base/file.h"
+
+namespace pvw {
+
+std::string cacheRoot(const Options& options) {
+  return options.cacheDir.empty() ? pv::joinPath(platform::dataRoot(), "PelvantirData/cache")
+                                  : options.cacheDir;
+}
+
+std::string looksFolder(const Options& options) {
+  return options.looksDir.empty() ? pv::joinPath(platform::exeDir(), "looks") : options.looksDir;
+}
+
+}  // namespace pvw

@@ -1,0 +1,104 @@
+#pragma once
+#include <cstdint>
+#include <cstdio>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <stop_token>
+#include <string>
+
+#include "platform/http.h"
+#include "pv/base/json.h"
+#include "pv/world/files.h"
+
+namespace pvw {
+
+// For a minute after a request that nobody answered the network counts as gone, for all stores and hosts.
+bool networkBackoffActive();
+
+// What one GET brought.
+struct RangeResult {
+  int status = 0;           // 0: no answer
+  std::int64_t total = -1;  // full size of the file, where the answer tells it
+  bool complete = false;    // all of the answer is in the file
+  bool changed = false;     // nothing was written: the file on the server has another size than before
+};
+
+// The program's files from the content server, by their server paths: fetched once, kept under the cache's
+// root, ridden without a network from then on. Used by one thread at a time but for postJson; several stores
+// may share a cache. A stop ends requests and pauses at once.
+class Store : public pv::Files {
+ public:
+  using Progress = std::function<void(std::int64_t done, std::int64_t total)>;
+
+  Store(const std::string& baseUrl, std::string cacheRoot, std::stop_token stop = {});
+
+  // Worlds that riders generate come from the communities' server, with the session of who is signed in.
+  void setSocial(const std::string& socialUrl, std::function<std::string()> sessionToken);
+
+  // --- set by the owner after construction ---
+  bool offline = false;
+  std::map<std::string, std::string> mounts;  // server path's beginning → folder whose files win
+  std::string contentFolder;                  // what came with the program, laid out as on the server
+  std::function<void(const std::string& name, const pv::Json& fields)> onEvent;
+  std::function<void(double seconds)> pause;  // between two tries; empty: waits, and a stop ends it
+
+  // --- files ---
+  struct Fetch {
+    bool refresh = false;  // ask for a new copy even when there is one
+    bool quiet = false;    // a refusal is nothing to report
+    std::string sha256;    // what the file must have; empty: anything
+    Progress progress;
+  };
+  std::optional<std::string> fetchPackage(const std::string& serverPath, const Fetch& how);
+  std::optional<std::string> fetch(const std::string& serverPath, bool refresh) override;
+
+  std::string cachePath(const std::string& serverPath) const;
+  // The file on this machine without any request: from the cache, else from what came with the program.
+  std::optional<std::string> localCopy(const std::string& serverPath) const;
+  bool isCached(const std::string& serverPath) const { return localCopy(serverPath).has_value(); }
+  const std::string& cacheRoot() const { return cacheRoot_; }
+
+  // The HTTP status, 0 without an answer. May run beside a fetch.
+  int postJson(const std::string& serverPath, const std::string& text);
+
+  std::string lastError;  // of the last failure; a success leaves it
+  std::int32_t fetchedCount = 0;
+  std::int64_t fetchedBytes = 0;
+  double fetchedSeconds = 0;  // tells download time from build time
+
+  // --- the steps below a fetch ---
+  struct DownloadOptions {
+    bool quiet = false;
+    bool retry = true;
+    Progress progress;
+  };
+  // Fills the partial file with the whole resource, from where it ended.
+  [[nodiscard]] bool download(const std::string& serverPath, const std::string& partialPath,
+                              const DownloadOptions& options);
+
+  struct Range {
+    std::int64_t first = -1, last = -1;  // inclusive; -1: the whole file
+    std::int64_t knownTotal = -1;
+  };
+  // Appends to the open file of that name; an answer with the whole resource replaces what it holds.
+  RangeResult getRange(const std::string& serverPath, const Range& range, const std::string& fileName,
+                       std::FILE*& file, std::string& error);
+
+ private:
+  friend class Download;
+  bool isSocial(const std::string& serverPath) const;
+  bool reachable(const std::string& serverPath) const;
+  void report(const char* name, const pv::Json& fields) const;
+  std::optional<std::string> takeIntoCache(const std::string& serverPath, const std::string& partial,
+                                           double startedSeconds);
+
+  pv::BaseUrl server_, socialServer_;
+  std::string cacheRoot_;
+  std::stop_token stop_;
+  std::unique_ptr<platform::HttpClient> content_, social_;
+  std::function<std::string()> sessionToken_;
+};
+
+}  // namespace pvw

@@ -1,0 +1,173 @@
+#include "worlds/prepare_world.h"
+
+#include <algorithm>
+#include <exception>
+
+#include "platform/clock.h"
+#include "pv/base/file.h"
+#include "pv/base/text.h"
+#include "pv/stage/scene.h"
+#include "pv/world/pack.h"
+#include "pv/world/world_documents.h"
+#include "store/store.h"
+
+namespace pvw {
+namespace {
+
+constexpr int mainPackage = 0, lowPlans = 1, layers = 2;
+
+// Worlds without a published look are common: nothing to report.
+class QuietFiles : public pv::Files {
+ public:
+  explicit QuietFiles(Store& store) : store_(store) {}
+  std::optional<std::string> fetch(const std::string& serverPath, bool refresh) override {
+    Store::Fetch how;
+    how.refresh = refresh;
+    how.quiet = true;
+    return store_.fetchPackage(serverPath, how);
+  }
+
+ private:
+  Store& store_;
+};
+
+// The loading page follows every piece, the console every tenth of the way.
+Store::Progress downloadProgress(PrepareSink& sink) {
+  return [&sink, last = -1](std::int64_t done, std::int64_t total) mutable {
+    int percent = 0;
+    if (total > 0) {
+      sink.status(pv::formatString("Downloading… %lld of %lld MB", static_cast<long long>(done >> 20),
+                                   static_cast<long long>((total + 0xFFFFF) >> 20)),
+                  static_cast<double>(done) / static_cast<double>(total));
+      percent = static_cast<int>(done * 100 / total);
+    }
+    if (percent / 10 == last / 10) return;
+    last = percent;
+    sink.say(pv::formatString("  %d %%  (%lld MB)", percent, static_cast<long long>(done >> 20)));
+  };
+}
+
+// One preparation from the manifest to the stage.
+class Preparation {
+ public:
+  Preparation(Store& store, const PrepareInput& input, PrepareSink& sink)
+      : store_(store), input_(input), sink_(sink), id_(input.worldId) {}
+
+  PreparedWorld run() {
+    const double started = platform::nowSeconds();
+    if (!readWorldManifest() || !openPackages() || !readLook()) return std::move(world_);
+    world_.downloadMs = (platform::nowSeconds() - started) * 1000;
+    build();
+    if (world_.stage && input_.keepRoute) QuietFiles(store_).fetch(pv::worldPath(id_, "route.json"), true);
+    return std::move(world_);
+  }
+
+ private:
+  bool fail(const std::string& text) {
+    sink_.fail(text);
+    return false;
+  }
+
+  bool readWorldManifest() {
+    sink_.say("Checking " + id_ + "…");
+    world_.manifest = pv::readJsonFile(store_, pv::worldPath(id_, "manifest.json"), true);
+    if (!world_.manifest) return fail("no manifest for world '" + id_ + "' (" + store_.lastError + ")");
+    manifest_ = pv::readManifest(world_.manifest);
+    const auto missing = pv::unmetRequirements(manifest_.required, pv::supportedFeatures());
+    if (missing.empty()) return true;
+    return fail("world '" + id_ + "' needs a newer Pelvantir for Windows (it uses " + missing.front() + ")");
+  }
+
+  // Overlays need the world below them, in whatever order the manifest lists them.
+  bool openPackages() {
+    for (const int round : {mainPackage, lowPlans, layers})
+      for (const pv::PackageEntry& package : manifest_.packages)
+        if (!package.url.empty() && pv::packageTier(package, input_.tier) == round && !take(package, round))
+          return false;
+    return pack_ || fail("the manifest of '" + id_ + "' lists no world.bin");
+  }
+
+  bool take(const pv::PackageEntry& package, int round) {
+    sink_.say("Fetching " + package.url + " …");
+    Store::Fetch how;
+    how.sha256 = package.sha256;
+    how.progress = downloadProgress(sink_);
+    const auto path = store_.fetchPackage(package.url, how);
+    if (!path && round == layers) {
+      sink_.say("  not here: the world is ridden without it");
+      return true;
+    }
+    if (!path) return fail("package " + package.url + ": " + store_.lastError);
+    try {
+      merge(pv::Pack::open(*path), round);
+      return true;
+    } catch (const std::exception& error) {
+      return refuse(package.url, *path, error.what());
+    }
+  }
+
+  void merge(std::shared_ptr<pv::Pack> opened, int round) {
+    if (round == mainPackage)
+      pack_ = std::move(opened);
+    else if (pack_ && round == lowPlans)
+      pack_->mergeLow(*opened);
+    else if (pack_)
+      pack_->mergeLayer(*opened);
+  }
+
+  // A file outside of the cache is the developer's own, or came with the program.
+  bool refuse(const std::string& url, const std::string& path, const std::string& reason) {
+    std::string text = "package " + url + " is not readable (" + reason + ")";
+    if (input_.removeDamaged && path == store_.cachePath(url) && pv::removeFile(path))
+      text += "; it was removed from the cache";
+    return fail(text);
+  }
+
+  bool readLook() {
+    QuietFiles files(store_);
+    look_ = pv::findLook(files, input_.looksFolder, id_, input_.fetchedLookSource);
+    if (look_.document) return true;
+    return fail("no look for '" + id_ + "': neither " + pv::worldPath(id_, "look.json") + " nor " +
+                pv::joinPath(input_.looksFolder, id_ + ".json"));
+  }
+
+  void build() {
+    const double started = platform::nowSeconds();
+    const double fetchedBefore = store_.fetchedSeconds;
+    pv::StageBuildOptions options = input_.build;
+    options.progress = [&](const std::string& text) {
+      sink_.say(text);
+      sink_.status(text);
+    };
+    sink_.status("Preparing the world…");
+    try {
+      world_.stage = pv::buildStage(id_, pack_, look_.document, store_, options);
+    } catch (const std::exception& error) {
+      fail(std::string("building the scene: ") + error.what());
+      return;
+    }
+    world_.stage->worldVersion = manifest_.version;
+    world_.stage->tier = input_.tier == pv::DetailTier::low ? "low" : "high";
+    world_.stage->lookSource = look_.source;
+    const double fetchMs = (store_.fetchedSeconds - fetchedBefore) * 1000;  // textures, on the way
+    world_.downloadMs += fetchMs;
+    world_.buildMs = std::max(0.0, (platform::nowSeconds() - started) * 1000 - fetchMs);
+  }
+
+  Store& store_;
+  const PrepareInput& input_;
+  PrepareSink& sink_;
+  const std::string& id_;
+  PreparedWorld world_;
+  pv::WorldManifest manifest_;
+  std::shared_ptr<pv::Pack> pack_;
+  pv::WorldLook look_;
+};
+
+}  // namespace
+
+PreparedWorld prepareWorld(Store& store, const PrepareInput& input, PrepareSink& sink) {
+  return Preparation(store, input, sink).run();
+}
+
+}  // namespace pvw

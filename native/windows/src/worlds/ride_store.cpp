@@ -1,0 +1,48 @@
+#include "worlds/ride_store.h"
+
+#include "app/app.h"
+#include "app/world_folders.h"
+#include "platform/folders.h"
+#include "pv/base/file.h"
+#include "pv/world/world_documents.h"
+
+namespace pvw {
+namespace {
+
+std::unique_ptr<Store> makeStore(App& app) {
+  const Options& options = app.options;
+  auto store = std::make_unique<Store>(options.apiBase, cacheRoot(options), app.stores.stop.get_token());
+  store->offline = options.offline;
+  store->contentFolder = pv::joinPath(platform::exeDir(), "content");
+  // Nobody can be signed in yet: worlds of riders are asked for without a session.
+  if (!options.socialBase.empty()) store->setSocial(options.socialBase, nullptr);
+  return store;
+}
+
+// A world's folder laid out as on the server has the common textures two folders up.
+void mountWorldFolder(Store& store, const Options& options) {
+  if (options.worldDir.empty()) return;
+  store.mounts[pv::worldPath(options.worldId, "")] = options.worldDir;
+  const std::string textures = pv::joinPath(options.worldDir, "../../textures/env");
+  if (pv::isFile(pv::joinPath(textures, "grass.png"))) store.mounts["/textures/env/"] = textures;
+}
+
+}  // namespace
+
+Store& ensureRideStore(App& app) {
+  if (!app.stores.ride) {
+    app.stores.ride = makeStore(app);
+    mountWorldFolder(*app.stores.ride, app.options);
+    app.stores.ride->onEvent = [&log = app.log](const std::string& name, const pv::Json& fields) {
+      log.event(name, fields);
+    };
+  }
+  return *app.stores.ride;
+}
+
+Store& ensureLoaderStore(App& app) {
+  if (!app.stores.loader) app.stores.loader = makeStore(app);
+  return *app.stores.loader;
+}
+
+}  // namespace pvw

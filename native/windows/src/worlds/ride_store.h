@@ -1,0 +1,23 @@
+#pragma once
+#include <memory>
+#include <stop_token>
+
+#include "store/store.h"
+
+namespace pvw {
+
+struct App;
+
+// The program's two ways to the content server: one for the world that is loaded, one for the pages' jobs.
+// Each is made when it is first needed and lives as long as the program.
+struct Stores {
+  std::unique_ptr<Store> ride, loader;
+  std::stop_source stop;  // ends every request of both
+};
+
+// With the developer's own world folder, and a line in the session's log for each event of the network.
+Store& ensureRideStore(App& app);
+// For jobs of App::loader, which run one at a time. Make it on the main thread.
+Store& ensureLoaderStore(App& app);
+
+}  // namespace pvw

@@ -1,0 +1,101 @@
+#pragma once
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "platform/http.h"
+#include "pv/base/json.h"
+#include "support.h"
+
+namespace support {
+
+// The stand-in server, for as long as this object lives. It also ends when the test does.
+class StandIn {
+ public:
+  // more: further options, such as {"--tls", FILE}
+  explicit StandIn(const std::string& root, const std::vector<std::string>& more = {}) {
+    int input[2], output[2];
+    if (pipe2(input, O_CLOEXEC) != 0 || pipe2(output, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
+    std::vector<std::string> words = {"python3", sourceFolder() + "/tests/standin/server.py", "--watch-stdin",
+                                      "--root", root};
+    words.insert(words.end(), more.begin(), more.end());
+    std::vector<char*> arguments;
+    for (std::string& word : words) arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    process_ = fork();
+    if (process_ == 0) {
+      dup2(input[0], 0);
+      dup2(output[1], 1);
+      execvp("python3", arguments.data());
+      _exit(127);
+    }
+    close(input[0]);
+    close(output[1]);
+    input_ = input[1];
+    std::FILE* lines = fdopen(output[0], "r");
+    if (std::fscanf(lines, "%d", &port_) != 1) throw std::runtime_error("the stand-in server did not start");
+    std::fclose(lines);
+    secure_ = !more.empty() && more.front() == "--tls";
+  }
+  ~StandIn() {
+    close(input_);
+    waitpid(process_, nullptr, 0);
+  }
+  StandIn(const StandIn&) = delete;
+
+  int port() const { return port_; }
+  std::string url() const {
+    return (secure_ ? "https://127.0.0.1:" : "http://127.0.0.1:") + std::to_string(port_);
+  }
+
+  // answers: a list as the server's own description has it
+  void queue(const std::string& answers) { ask("POST", "/_next", answers); }
+
+  // The requests since the last call.
+  std::vector<pv::Json> takeLog() { return ask("DELETE", "/_log", "").items(); }
+
+  // "GET /a", with "bytes=0-99" behind it when there was a range.
+  std::vector<std::string> takeRequests() {
+    std::vector<std::string> lines;
+    for (const pv::Json& request : takeLog()) {
+      std::string line =
+          pv::jsonStringOr(request["method"], "") + " " + pv::jsonStringOr(request["target"], "");
+      if (const std::string range = header(request, "Range"); !range.empty()) line += " " + range;
+      lines.push_back(std::move(line));
+    }
+    return lines;
+  }
+  static std::string header(const pv::Json& request, const std::string& name) {
+    for (const pv::Json& pair : request["headers"].items())
+      if (pv::jsonStringOr(pair.at(0), "") == name) return pv::jsonStringOr(pair.at(1), "");
+    return "";
+  }
+
+ private:
+  pv::Json ask(const std::string& method, const std::string& target, const std::string& body) {
+    platform::HttpClient client(pv::parseBaseUrl(url()), "test", {});
+    std::string answer;
+    platform::HttpRequest request;
+    request.method = method;
+    request.target = target;
+    request.body = body;
+    request.onBody = [&](std::string_view piece) {
+      answer += piece;
+      return true;
+    };
+    client.send(request);
+    return pv::Json::parse(answer);
+  }
+
+  pid_t process_ = 0;
+  int input_ = -1, port_ = 0;
+  bool secure_ = false;
+};
+
+}  // namespace support
