@@ -201,6 +201,43 @@ void makeVerge(const std::string& folder) {
   paintBlades(picture, 24000, 14, 42, {0.47f, 0.51f, 0.33f}, {0.62f, 0.56f, 0.40f}, 0.20f, nullptr);
   save(picture, {116, 121, 93}, folder + "verge_diff.jpg");
 }
+// What lies between asphalt and grass: trodden earth with small stones.
+void makeSoil(const std::string& folder) {
+  Painter picture(size, size, Painter::Edges::Wrap);
+  for (int y = 0; y < size; ++y) {
+    for (int x = 0; x < size; ++x) {
+      const double u = static_cast<double>(x) / size, v = static_cast<double>(y) / size;
+      const Cell stone = cellAt(u, v, 70, 120), grit = cellAt(u, v, 190, 121);
+      float light = 0.36f + 0.26f * tools::fbm(u * 20, v * 20, 6, 122, 20);
+      if (grit.number % 3 == 0) light += 0.07f * pv::smoothstep01(grit.edge * 2);
+      if (stone.number % 4 == 0) light += 0.16f * pv::smoothstep01(stone.edge * 2.4f);
+      picture.blend(x, y, float3{light, light * 0.88f, light * 0.74f}, 1);
+    }
+  }
+  paintBlades(picture, 1500, 12, 30, {0.42f, 0.45f, 0.28f}, {0.60f, 0.53f, 0.37f}, 0.5f, nullptr);
+  save(picture, {140, 122, 101}, folder + "soil_diff.jpg");
+}
+
+// The ground under trees: last year's leaves and needles.
+void makeLitter(const std::string& folder) {
+  Painter picture(size, size, Painter::Edges::Wrap);
+  picture.fill({0.24f, 0.19f, 0.13f});
+  Random random(130);
+  for (int i = 0; i < 9000; ++i) {
+    const float2 place = {random.unit() * size, random.unit() * size};
+    const float light = 0.62f + 0.42f * static_cast<float>(i) / 9000 + random.between(-0.14f, 0.14f);
+    const float3 kind = random.chance(0.5f)   ? float3{0.52f, 0.39f, 0.24f}
+                        : random.chance(0.3f) ? float3{0.42f, 0.42f, 0.23f}
+                                              : float3{0.43f, 0.31f, 0.20f};
+    const float turn = random.unit() * 6.2831853f, reach = random.between(9, 19);
+    picture.leaf(place, reach, reach * random.between(0.34f, 0.58f), turn, kind * light);
+    const float2 rib = {std::cos(turn) * reach * 0.9f, std::sin(turn) * reach * 0.9f};
+    picture.stroke(place - rib, place + rib, 0.7f, 0.5f, kind * (light * 0.72f), kind * (light * 0.72f));
+  }
+  paintBlades(picture, 5200, 8, 26, {0.40f, 0.29f, 0.18f}, {0.56f, 0.44f, 0.29f}, 0.4f, nullptr);
+  save(picture, {104, 85, 60}, folder + "litter_diff.jpg");
+}
+
 // Ripples and foam for the surface of water.
 void makeWater(const std::string& folder) {
   constexpr int side = 512;
@@ -248,10 +285,10 @@ void makePhotographs(const std::string& folder) {
     void (*make)(const std::string&);
     const char* folder;
   };
-  constexpr Tile tiles[] = {{makeGrass, "textures/terrain/"}, {makeRock, "textures/terrain/"},
-                            {makeScree, "textures/terrain/"}, {makeDirt, "textures/terrain/"},
-                            {makeAsphalt, "textures/road/"},  {makeVerge, "textures/meadow/"},
-                            {makeWater, "textures/water/"}};
+  constexpr Tile tiles[] = {
+      {makeGrass, "textures/terrain/"}, {makeRock, "textures/terrain/"},  {makeScree, "textures/terrain/"},
+      {makeDirt, "textures/terrain/"},  {makeAsphalt, "textures/road/"},  {makeVerge, "textures/meadow/"},
+      {makeSoil, "textures/meadow/"},   {makeLitter, "textures/meadow/"}, {makeWater, "textures/water/"}};
   pv::parallelFor(static_cast<int>(std::size(tiles)),
                   [&](int i) { tiles[i].make(pv::joinPath(folder, tiles[i].folder)); });
 }

@@ -19,9 +19,9 @@ struct View {
   std::vector<double> places;  // metres along the road
   std::string out;
   int width = 1280, height = 720;
-  float up = 2.2f;    // eye over the road
-  float right = 0;    // of the road's middle
-  float turn = 0;     // from the way of travel, degrees
+  float up = 2.2f;     // eye over the road
+  float right = 0;     // of the road's middle
+  float turn = 0;      // from the way of travel, degrees
   float down = 0.06f;  // of the line of sight, a metre ahead
   int frames = 2;
 };
@@ -45,7 +45,8 @@ bool draw(const std::string& folder, const View& view) {
   }
   pvw::Renderer renderer(device);
   const bool ready = renderer.createPipelines() &&
-                     renderer.setOutputSize(static_cast<std::uint32_t>(view.width), static_cast<std::uint32_t>(view.height)) &&
+                     renderer.setOutputSize(static_cast<std::uint32_t>(view.width),
+                                            static_cast<std::uint32_t>(view.height)) &&
                      renderer.uploadWorld(stage, files, "", [](const std::string&) {});
   printProblems(device, renderer);
   if (!ready) return false;
@@ -54,7 +55,8 @@ bool draw(const std::string& folder, const View& view) {
   for (const double place : view.places) {
     const auto d = static_cast<float>(place);
     const pv::float3 at = stage->roadLine.pointAt(d);
-    const pv::float3 ahead = pv::levelDirection(stage->roadLine.pointAt(d - 2), stage->roadLine.pointAt(d + 2));
+    const pv::float3 ahead =
+        pv::levelDirection(stage->roadLine.pointAt(d - 2), stage->roadLine.pointAt(d + 2));
     const float turn = view.turn * 0.0174532925f;
     const pv::float3 way = {ahead.x * std::cos(turn) - ahead.z * std::sin(turn), 0,
                             ahead.x * std::sin(turn) + ahead.z * std::cos(turn)};
@@ -69,9 +71,9 @@ bool draw(const std::string& folder, const View& view) {
     std::vector<std::uint8_t> pixels;
     std::uint32_t width = 0, height = 0;
     if (!renderer.readback(commands, pixels, width, height)) return false;
-    const std::string file = view.places.size() == 1
-                                 ? view.out
-                                 : view.out.substr(0, view.out.size() - 4) + pv::formatString("-%.0f.png", place);
+    const std::string file = view.places.size() == 1 ? view.out
+                                                     : view.out.substr(0, view.out.size() - 4) +
+                                                           pv::formatString("-%.0f.png", place);
     pv::makeParentDirs(file);
     if (!pv::writePng(file, static_cast<int>(width), static_cast<int>(height), pixels.data())) return false;
     std::printf("%s\n", file.c_str());
@@ -98,8 +100,9 @@ int viewCommand(tools::Arguments& arguments) {
   view.down = static_cast<float>(arguments.number("--down", view.down));
   const auto folder = arguments.next();
   if (!folder || !arguments.rest().empty() || !view.out.ends_with(".png")) {
-    std::fprintf(stderr, "usage: pvtool view WORLDFOLDER [--at M,M…] [--out FILE.png] [--size WxH] [--up M] "
-                         "[--right M] [--turn DEGREES] [--down SLOPE]\n");
+    std::fprintf(stderr,
+                 "usage: pvtool view WORLDFOLDER [--at M,M…] [--out FILE.png] [--size WxH] [--up M] "
+                 "[--right M] [--turn DEGREES] [--down SLOPE]\n");
     return 64;
   }
   try {

@@ -116,9 +116,9 @@ Json lookDocument(const Preset& preset, bool art) {
                        .set("color", colour(1.0, 0.95, 0.86))
                        .set("shadowIntensity", 0.75));
   solar.set("hemi", Json::object()
-                        .set("intensity", 2.3)
-                        .set("sky", colour(0.29, 0.47, 0.84))
-                        .set("ground", colour(0.32, 0.29, 0.22)));
+                        .set("intensity", 3.1)
+                        .set("sky", colour(0.35, 0.50, 0.80))
+                        .set("ground", colour(0.36, 0.33, 0.24)));
   solar.set("fog", Json::object().set("density", 0.00006).set("color", haze));
   solar.set("atmosphere", Json::object()
                               .set("density", 0.00007)
@@ -126,17 +126,21 @@ Json lookDocument(const Preset& preset, bool art) {
                               .set("sunColor", colour(1.0, 0.80, 0.55))
                               .set("glow", 0.45));
   solar.set("cards", Json::object().set("ambient", 0.5).set("trans", 0.5));
-  solar.set("grade", Json::object().set("contrast", 1.05).set("saturation", 1.05));
+  solar.set("grade", Json::object().set("contrast", 1.0).set("saturation", 0.95).set("exposure", 1.1));
 
   Json experience = Json::object();
   experience.set("perceptual", Json::object().set("enabled", true));
-  experience.set("canopyLight", Json::object().set("gap", 0.35));
+  experience.set("canopyLight",
+                 Json::object().set("gap", 0.35).set("sky", 0.42).set("glow", 0.035).set("skyFill", 0.05));
   experience.set(
       "forest",
       Json::object().set("cardShadows", true).set("cardShadowMinY", 0.15).set("cardShadowGaps", 0.35));
+  Json shoulder = Json::object();
+  shoulder.set("bands", true).set("bandsDirt", "/textures/meadow/soil_diff.jpg");
+  shoulder.set("litter", "/textures/meadow/litter_diff.jpg");
   experience.set("road", Json::object()
                              .set("asphalt", Json::object().set("stochastic", 1).set("detailFade", true))
-                             .set("shoulder", Json::object().set("bands", true)));
+                             .set("shoulder", shoulder));
 
   Json look = Json::object();
   look.set("format", "pelvantir-look/1");

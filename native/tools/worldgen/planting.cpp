@@ -125,7 +125,7 @@ void plantVerge(const Preset& preset, const Land& land, Planting& out) {
   const Road& road = preset.road;
   Random random(preset.seed + 50);
   const double length = static_cast<double>(road.points.size() - 1);
-  const int tries = static_cast<int>(length * 9);
+  const int tries = static_cast<int>(length * 17);
   for (int i = 0; i < tries; ++i) {
     const auto at = static_cast<std::size_t>(random.unit() * static_cast<float>(length));
     const float out2 = random.unit();
@@ -146,12 +146,12 @@ void plantVerge(const Preset& preset, const Land& land, Planting& out) {
     // The verge's own grass is short.
     if (std::abs(beside) < 7) row.scale *= 0.62f;
     out.grass.rows.push_back(row);
-    if (i % 70 == 0) {
+    if (i % 130 == 0) {
       PlanRow rock = rowAt(x, z, ground, random.between(0.25f, 0.85f), random);
       rock.kind = static_cast<std::uint16_t>(random.chance(0.8f) ? 0 : 1);
       if (ground.road.distance > 7.5f) out.rocks.rows.push_back(rock);
     }
-    if (i % 90 == 0 && wood > 0.3f && ground.road.distance > 8) {
+    if (i % 170 == 0 && wood > 0.3f && ground.road.distance > 8) {
       PlanRow fern = rowAt(x, z, ground, random.between(0.7f, 1.2f), random);
       out.herbs.rows.push_back(fern);
     }

@@ -10,7 +10,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   add("/textures/terrain/", {"grass_diff.jpg", "grass_nor.jpg", "rock_diff.jpg", "rock_nor.jpg",
                              "dirt_diff.jpg", "dirt_nor.jpg", "scree_diff.jpg"});
   add("/textures/road/", {"asphalt_diff.jpg", "asphalt_nor.jpg"});
-  add("/textures/meadow/", {"verge_diff.jpg"});
+  add("/textures/meadow/", {"verge_diff.jpg", "soil_diff.jpg", "litter_diff.jpg"});
   add("/textures/forest/cards/",
       {"cards.json", "scan-broadleaf-02.png", "scan-broadleaf-03.png", "birch-01.png", "golden.png",
        "clump-broadleaf-a.png", "spruce-01.png", "fir-02.png", "pine-01.png"});

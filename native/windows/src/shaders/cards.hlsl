@@ -68,8 +68,9 @@ float4 card_f(CardOut i) : SV_Target {
   }
   // Looked up in front of the card towards the sun, or it would shade itself.
   float3 shadowPos = i.world + f.sunDir.xyz * i.halfWidth;
+  // Crowns shade what stands under them: a card's foot, not its top.
   float3 c = shade(albedo * i.tint, normalize(i.normal), i.world, shadowPos, f.grassTint.w, 1 + f.terrain.w,
-                   saturate(1.2 * i.uv.y - 0.1));
+                   saturate(1.1 - 1.2 * i.uv.y));
   return float4(finish(c, i.world, i.pos.xy), a);
 }
 
