@@ -143,7 +143,7 @@ enum class Filter : std::uint8_t {
   nearest,
   linear,        // between texels, not between levels
   linearLevels,  // between levels too
-  anisotropic,
+  anisotropic,   // the software device takes linearLevels, or would spend half of each frame on it
 };
 enum class Address : std::uint8_t { clamp, wrap };
 struct SamplerDesc {

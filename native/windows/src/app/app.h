@@ -1,6 +1,8 @@
 #pragma once
 #include "app/developer_settings.h"
 #include "app/errors.h"
+#include "app/frame_view.h"
+#include "app/graphics.h"
 #include "app/jobs.h"
 #include "app/main_window.h"
 #include "app/options.h"
@@ -10,6 +12,9 @@
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
+#include "pv/stage/scene.h"
+#include "renderer/renderer.h"
+#include "ui/ui.h"
 #include "worlds/ride_store.h"
 
 namespace pvw {
@@ -28,7 +33,12 @@ struct App {
   platform::Instance instance;  // a later start finds this one by it
   platform::KeepAwake awake;
   MainWindow window;
+  Graphics graphics;
+  std::unique_ptr<Renderer> renderer;
+  std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
+  Ui ui;
+  FrameViews views;
   Stores stores;  // outlives the threads that use it
   WorldLoad worldLoad;
   JobQueue worker{JobQueue::AtStop::finish};  // account work

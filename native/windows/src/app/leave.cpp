@@ -22,7 +22,6 @@ void saveEverything(App& app) {
 // Returns at once. Account work goes on to its end.
 void askAllToStop(App& app) {
   app.stores.stop.request_stop();
-  app.worldLoad.askToStop();
   app.loader.askToStop();
   app.worker.askToStop();
 }
@@ -43,6 +42,11 @@ int exitCode(const App& app) {
 }  // namespace
 
 void requestQuit(App& app) {
+  app.run.quitRequested = true;
+}
+
+void quitUnasked(App& app) {
+  app.run.saveRideAtQuit = true;
   app.run.quitRequested = true;
 }
 

@@ -1,0 +1,29 @@
+#include "app/frame_view.h"
+
+#include <algorithm>
+
+#include "app/app.h"
+
+namespace pvw {
+namespace {
+
+void fillLoadingView(const App& app, LoadingView& view) {
+  const WorldLoad::Status status = app.worldLoad.status();
+  view.name = app.options.worldId;
+  view.status = status.text;
+  view.message = status.error;
+  view.progress = std::max(0.0, status.fraction);
+}
+
+}  // namespace
+
+UiFrame fillFrameView(App& app) {
+  UiFrame frame;
+  fillLoadingView(app, app.views.loading);
+  frame.climb = &app.views.loading;
+  frame.imperial = app.run.imperial;
+  frame.fullscreen = app.window->fullScreen();
+  return frame;
+}
+
+}  // namespace pvw
