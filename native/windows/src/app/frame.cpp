@@ -51,6 +51,7 @@ void rideFrame(App& app, double seconds) {
 
 void pumpWhileBusy(App& app) {
   constexpr double interval = 0.03;
+  if (!app.window) return;  // a capture
   const double now = platform::nowSeconds();
   const double seconds = now - app.run.lastPump;
   if (seconds < interval) return;

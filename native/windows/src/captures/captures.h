@@ -1,0 +1,13 @@
+#pragma once
+
+namespace pvw {
+
+struct App;
+
+// The run that --capture asks for: the ride, or one screen of the program. Answers the exit code.
+int runCapture(App& app);
+
+// The world at one place of its road, without the interface.
+int runFrameCapture(App& app);
+
+}  // namespace pvw
