@@ -1,5 +1,7 @@
 // Flat shapes and coverage masks. One instance is one shape; its quad holds whole pixels and is already clipped.
-// Short pixel shaders instead of one with branches: a software device runs both sides of every branch.
+// Short pixel shaders instead of one with branches: a software device runs both sides of every branch. And nothing
+// is "nointerpolation", though most values are the same at all corners: only then does it fill a quad as one
+// rectangle, which halves the time of a frame.
 
 cbuffer Screen : register(b0) {
   float4 toClip;  // 2 / width, -2 / height
@@ -30,11 +32,11 @@ struct ShapeIn {
 struct Shape {
   float4 position : SV_Position;
   float2 place : PLACE;  // from the centre, along the shape's own axes
-  nointerpolation float4 box : BOX;  // half size, corner radius, width of the rim
-  nointerpolation float4 colour : COLOUR;
+  float4 box : BOX;  // half size, corner radius, width of the rim
+  float4 colour : COLOUR;
   float4 texel : TEXEL;  // uv; textured; alpha is ignored
-  nointerpolation float4 clip : CLIP;
-  nointerpolation float4 mask : MASK;
+  float4 clip : CLIP;
+  float4 mask : MASK;
 };
 
 Shape shapeVertex(ShapeIn input) {
@@ -84,7 +86,7 @@ SamplerState smoothly : register(s0);
 float4 paintedPixel(Shape input) : SV_Target {
   float amount = input.box.w > 0 ? rimCovered(input) : covered(input.place, input.box.xy, input.box.z);
   amount *= covered(input.position.xy - input.clip.xy, input.clip.zw, input.mask.w);
-  float masked = coverage.Load(int3(int2(input.position.xy) + int2(input.mask.xy), 0));
+  float masked = coverage.Load(int3(int2(input.position.xy) + int2(round(input.mask.xy)), 0));
   amount *= lerp(1, masked, input.mask.z);
   float4 texel = picture.Sample(smoothly, input.texel.xy);
   texel.a = max(texel.a, input.texel.w);
@@ -102,8 +104,8 @@ struct MarkIn {
 
 struct Mark {
   float4 position : SV_Position;
-  nointerpolation float2 shift : SHIFT;
-  nointerpolation float4 colour : COLOUR;
+  float2 shift : SHIFT;
+  float4 colour : COLOUR;
 };
 
 Mark markVertex(MarkIn input) {
@@ -115,5 +117,5 @@ Mark markVertex(MarkIn input) {
 }
 
 float4 markPixel(Mark input) : SV_Target {
-  return input.colour * coverage.Load(int3(int2(input.position.xy) + int2(input.shift), 0));
+  return input.colour * coverage.Load(int3(int2(input.position.xy) + int2(round(input.shift)), 0));
 }

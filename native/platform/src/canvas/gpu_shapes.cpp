@@ -13,13 +13,17 @@ bool allFinite(std::initializer_list<float> values) {
   return std::all_of(values.begin(), values.end(), [](float value) { return std::abs(value) < farthest; });
 }
 
+// On the steps of the target, and a little above them: some of a software device's shortcuts round down,
+// others to the nearest, and a panel's inside must match its edges.
 pv::float4 premultiplied(const Colour& colour) {
-  return {colour.r * colour.a, colour.g * colour.a, colour.b * colour.a, colour.a};
+  const auto step = [](float value) { return (std::floor(pv::clamp01(value) * 255 + 0.5f) + 0.2f) / 255; };
+  return {step(colour.r * colour.a), step(colour.g * colour.a), step(colour.b * colour.a),
+          std::min(step(colour.a), 1.0f)};
 }
 
-// Whether the inside of a shape is so large that drawing it apart from its edges pays.
+// Whether the inside of a shape is large enough that drawing it apart from its edges pays.
 bool worthParting(const Area& inside) {
-  return inside.right - inside.left >= 64 && inside.bottom - inside.top >= 64;
+  return inside.right - inside.left >= 24 && inside.bottom - inside.top >= 24;
 }
 
 std::array<Area, 4> sidesAround(const Area& inside, const Area& whole) {
@@ -46,7 +50,7 @@ void GpuCanvas::fill(const Rect& rect, float radius, const Paint& paint) {
     shape(rect, {1, 0}, corner, 0, whole, paint);
     return;
   }
-  // A large panel has edges around a plain inside, and a software device feels the difference.
+  // A panel has edges around a plain inside, and a software device feels the difference.
   for (const Area& side : sidesAround(inside, whole)) shape(rect, {1, 0}, corner, 0, side, paint);
   shape({inside.rect()}, {1, 0}, 0, 0, inside, paint, Ink::plain);
 }

@@ -5,6 +5,24 @@
 #include <cstdio>
 
 namespace platform::gpu {
+namespace {
+
+VkDescriptorType descriptorType(ShaderSlotKind kind) {
+  switch (kind) {
+    case ShaderSlotKind::constants:
+      return VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER;
+    case ShaderSlotKind::sampler:
+      return VK_DESCRIPTOR_TYPE_SAMPLER;
+    case ShaderSlotKind::texelBuffer:
+      return VK_DESCRIPTOR_TYPE_UNIFORM_TEXEL_BUFFER;
+    case ShaderSlotKind::structuredBuffer:
+      return VK_DESCRIPTOR_TYPE_STORAGE_BUFFER;
+    default:
+      return VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE;
+  }
+}
+
+}  // namespace
 
 Code codeOf(VkResult result) {
   switch (result) {
@@ -27,21 +45,6 @@ Code codeOf(VkResult result) {
       return errorInvalidArgument;
     default:
       return errorUnspecified;
-  }
-}
-
-VkDescriptorType descriptorType(ShaderSlotKind kind) {
-  switch (kind) {
-    case ShaderSlotKind::constants:
-      return VK_DESCRIPTOR_TYPE_UNIFORM_BUFFER;
-    case ShaderSlotKind::sampler:
-      return VK_DESCRIPTOR_TYPE_SAMPLER;
-    case ShaderSlotKind::texelBuffer:
-      return VK_DESCRIPTOR_TYPE_UNIFORM_TEXEL_BUFFER;
-    case ShaderSlotKind::structuredBuffer:
-      return VK_DESCRIPTOR_TYPE_STORAGE_BUFFER;
-    default:
-      return VK_DESCRIPTOR_TYPE_SAMPLED_IMAGE;
   }
 }
 
@@ -123,6 +126,7 @@ VkResult Core::bindingLayout(std::span<const ShaderSlot> slots, const BindingLay
     bindings.push_back({binding, descriptorType(kind), 1,
                         VK_SHADER_STAGE_VERTEX_BIT | VK_SHADER_STAGE_FRAGMENT_BIT, nullptr});
     fresh->kinds[binding] = kind;
+    fresh->types[binding] = descriptorType(kind);
     fresh->named[binding / 64] |= bit;
     if (entry & 1) fresh->layered[binding / 64] |= bit;
   }

@@ -20,7 +20,6 @@
 namespace platform::gpu {
 
 Code codeOf(VkResult result);
-VkDescriptorType descriptorType(ShaderSlotKind kind);
 
 // Where the compiler puts the registers of each kind; the vertex stage has textures of its own.
 inline constexpr std::uint32_t firstSampler = 32;
@@ -35,6 +34,7 @@ struct BindingLayout {
   VkPipelineLayout pipeline = VK_NULL_HANDLE;
   std::array<std::uint64_t, 2> named = {};  // a bit for each binding
   std::array<ShaderSlotKind, bindingCount> kinds = {};
+  std::array<VkDescriptorType, bindingCount> types = {};
   std::array<std::uint64_t, 2> layered = {};  // those that want a texture with layers
 };
 

@@ -256,7 +256,11 @@ Code Device::makeSampler(const SamplerDesc& desc, Sampler& out) {
   info.addressModeU = address(desc.u);
   info.addressModeV = address(desc.v);
   info.addressModeW = VK_SAMPLER_ADDRESS_MODE_CLAMP_TO_EDGE;
-  info.anisotropyEnable = desc.filter == Filter::anisotropic && desc.maxAnisotropy > 1;
+  // The software device takes up to a thousand times as long for an anisotropic read. A sharper level instead
+  // keeps roads from blurring.
+  const bool anisotropic = desc.filter == Filter::anisotropic && desc.maxAnisotropy > 1;
+  info.anisotropyEnable = anisotropic && !core_->info.software;
+  info.mipLodBias = anisotropic && core_->info.software ? -0.75f : 0;
   info.maxAnisotropy = std::clamp(desc.maxAnisotropy, 1.0f, 16.0f);
   info.compareEnable = desc.compare;
   info.compareOp = desc.compare ? VK_COMPARE_OP_LESS_OR_EQUAL : VK_COMPARE_OP_NEVER;

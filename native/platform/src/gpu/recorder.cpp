@@ -98,7 +98,7 @@ void Commands::Recorder::write(const Buffer& buffer, Bytes contents) {
   const Slice slice = take(contents.size());
   if (!slice.memory) return;
   std::memcpy(slice.memory, contents.data(), contents.size());
-  object.buffer = slice.buffer;
+  object.buffer = contents.empty() ? VK_NULL_HANDLE : slice.buffer;
   object.offset = slice.offset;
   object.size = contents.size();
   if (object.chunk != chunk_) object.chunk = chunk_;
@@ -234,28 +234,25 @@ void Commands::Recorder::push(const BindingLayout& layout, const std::array<std:
   auto add = [&](std::uint32_t binding) {
     VkWriteDescriptorSet& write = writes[count];
     Info& info = infos[count++];
-    write = {VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET,
-             nullptr,
-             VK_NULL_HANDLE,
-             binding,
-             0,
-             1,
-             VK_DESCRIPTOR_TYPE_SAMPLER,
-             nullptr,
-             nullptr,
-             nullptr};
+    write.sType = VK_STRUCTURE_TYPE_WRITE_DESCRIPTOR_SET;
+    write.pNext = nullptr;
+    write.dstSet = VK_NULL_HANDLE;
+    write.dstBinding = binding;
+    write.dstArrayElement = 0;
+    write.descriptorCount = 1;
+    write.descriptorType = layout.types[binding];
     const std::uint32_t slot = binding - firstTexture;
     auto range = [&](const Buffer& buffer) {
       const BufferObject* object = buffer ? &bufferOf(buffer) : nullptr;
-      info.buffer = object && object->buffer
-                        ? VkDescriptorBufferInfo{object->buffer, object->offset, object->size}
-                        : VkDescriptorBufferInfo{VK_NULL_HANDLE, 0, VK_WHOLE_SIZE};
+      const bool filled = object && object->buffer;
+      info.buffer.buffer = filled ? object->buffer : VK_NULL_HANDLE;
+      info.buffer.offset = filled ? object->offset : 0;
+      info.buffer.range = filled ? object->size : VK_WHOLE_SIZE;
       write.pBufferInfo = &info.buffer;
     };
-    write.descriptorType = descriptorType(layout.kinds[binding]);
     switch (layout.kinds[binding]) {
       case ShaderSlotKind::constants:
-        range(binding < constants_.size() ? constants_[binding] : nullptr);
+        range(constants_[binding % constants_.size()]);
         break;
       case ShaderSlotKind::structuredBuffer:
         range(buffers_[slot]);

@@ -1,0 +1,69 @@
+#include "renderer/frame.h"
+
+namespace pvw {
+
+using Stage = platform::ShaderStage;
+
+void FrameContext::beginPass(const char* name) {
+  pass_ = &stats[name];
+  if (timer) timer->mark(name);
+}
+
+void FrameContext::uploadFrame(const pv::FrameUniforms& block) {
+  commands.write(fixed.frameConstants, platform::gpu::bytesOf(block));
+}
+
+void FrameContext::uploadDraw(const pv::DrawUniforms& block) {
+  commands.write(fixed.drawConstants, platform::gpu::bytesOf(block));
+}
+
+void FrameContext::count(std::int64_t triangles, std::int64_t instances) {
+  if (!pass_) return;
+  pass_->draws++;
+  pass_->triangles += triangles;
+  pass_->instances += instances;
+}
+
+void FrameContext::setTexture(std::uint32_t slot, const platform::gpu::Texture& texture) {
+  commands.setTexture(Stage::pixel, slot, texture ? texture : fixed.blank);
+}
+
+void FrameContext::drawMesh(const Mesh& mesh) {
+  if (!inFrustum(mesh.bounds)) return;
+  for (std::uint32_t i = 0; i < mesh.streamCount; i++) commands.setStream(i, mesh.streams[i]);
+  commands.setIndices(mesh.indices);
+  commands.drawIndexed(mesh.indexCount);
+  count(mesh.indexCount / 3, 0);
+}
+
+void FrameContext::drawTriangles(std::uint32_t vertices) {
+  commands.draw(vertices);
+  count(vertices / 3, 0);
+}
+
+bool FrameContext::showsCards(const CardRow& row) const {
+  return (!row.segmented || pinned || lookAhead->showsCards(row.segment)) && inFrustum(row.bounds);
+}
+
+bool FrameContext::showsModels(const ModelRow& row) const {
+  return (pinned || lookAhead->showsModels(row.segment)) && inFrustum(row.bounds);
+}
+
+pv::float3 FrameContext::sunDirection() const {
+  return pv::normalize(pv::float3{constants.sunDir.x, constants.sunDir.y, constants.sunDir.z});
+}
+
+void FrameContext::drawCards(const InstanceRow& row) {
+  commands.setStream(0, row.instances);
+  commands.draw(6, row.count);
+  count(2 * std::int64_t{row.count}, row.count);
+}
+
+void FrameContext::drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances) {
+  commands.setStream(0, primitive.vertices);
+  commands.setIndices(primitive.indices);
+  commands.drawIndexed(primitive.indexCount, instances);
+  count(std::int64_t{primitive.indexCount / 3} * instances, instances);
+}
+
+}  // namespace pvw

@@ -1,0 +1,74 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <string_view>
+
+#include "pv/ride/look_ahead.h"
+#include "pv/stage/uniforms.h"
+#include "renderer/fixed_objects.h"
+#include "renderer/gpu_world.h"
+#include "renderer/pass_timer.h"
+#include "renderer/pipelines.h"
+#include "renderer/targets.h"
+
+namespace pvw {
+
+struct PassStats {
+  int draws = 0;
+  std::int64_t triangles = 0;
+  std::int64_t instances = 0;
+};
+using DrawStats = std::map<std::string_view, PassStats>;  // by pass: "sky", "road"
+
+// What the passes of one frame share: where they record, the constants, and who looks from where. Lives as
+// long as the frame.
+class FrameContext {
+ public:
+  FrameContext(platform::gpu::Commands& into, const Pipelines& made, const FixedObjects& objects,
+               const Targets& targetsOfFrame, pv::FrameUniforms& block, DrawStats& counters)
+      : commands(into),
+        pipelines(made),
+        fixed(objects),
+        targets(targetsOfFrame),
+        constants(block),
+        stats(counters) {}
+
+  platform::gpu::Commands& commands;
+  const Pipelines& pipelines;
+  const FixedObjects& fixed;
+  const Targets& targets;
+  pv::FrameUniforms& constants;
+  DrawStats& stats;
+  PassTimer* timer = nullptr;
+
+  bool pinned = false;                   // a fixed camera for pictures: everything is near
+  bool cullReady = false;                // the camera is final; never set while shadow maps are drawn
+  pv::float3 riderPoint, roadDirection;  // relative to the origin
+  const pv::LookAhead* lookAhead = nullptr;
+  bool startGateShown = false;
+  float roadPosition = 0;  // of the rider, in metres
+
+  void beginPass(const char* name);  // draws count for this pass from now on
+
+  void uploadFrame() { uploadFrame(constants); }
+  void uploadFrame(const pv::FrameUniforms& block);
+  void uploadDraw(const pv::DrawUniforms& block);
+
+  pv::float3 sunDirection() const;  // of length 1
+  // A fixed camera looks at places where no rider is: everything is near then.
+  bool showsCards(const CardRow& row) const;
+  bool showsModels(const ModelRow& row) const;
+  bool inFrustum(const Bounds& bounds) const { return !cullReady || inView(bounds, constants); }
+  void drawMesh(const Mesh& mesh);             // with the bound pipeline, unless the camera cannot see it
+  void drawTriangles(std::uint32_t vertices);  // that the shader makes itself
+  void drawCards(const InstanceRow& row);
+  void drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances);
+  // The texture of an item, or the blank one, for the pixel stage.
+  void setTexture(std::uint32_t slot, const platform::gpu::Texture& texture);
+
+ private:
+  void count(std::int64_t triangles, std::int64_t instances);
+  PassStats* pass_ = nullptr;
+};
+
+}  // namespace pvw

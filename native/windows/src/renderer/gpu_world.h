@@ -1,0 +1,83 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "pv/stage/lighting.h"
+#include "pv/stage/scene.h"
+#include "renderer/mesh.h"
+
+namespace pvw {
+
+// A piece of land with its own limit of sight.
+struct LandMesh : Mesh {
+  pv::CullRecord cull;
+};
+
+// All instances of one card or model in 200 m of road.
+struct InstanceRow {
+  platform::gpu::Buffer instances;
+  std::uint32_t count = 0;
+  pv::DrawUniforms draw;
+  std::int32_t segment = 0;
+  bool segmented = false;  // drawn only while its segment is near
+  bool castsShadows = false;
+  std::int32_t sourceIndex = -1;  // of the stage's row
+  Bounds bounds;
+};
+
+struct CardRow : InstanceRow {
+  platform::gpu::Texture texture;
+};
+
+// One primitive of a glTF model.
+struct GpuPrimitive {
+  platform::gpu::Buffer vertices, indices;
+  std::uint32_t indexCount = 0;
+  platform::gpu::Texture texture;  // none: plain colour
+  pv::float4 baseColour = {1, 1, 1, 1};
+  bool cutout = false;
+};
+using PrimitiveList = std::shared_ptr<const std::vector<GpuPrimitive>>;
+
+struct ModelRow : InstanceRow {
+  PrimitiveList primitives;
+};
+
+struct DrapeMesh : Mesh {
+  float roadPosition = 0;  // metres along the road
+};
+
+// A part of a rider: 64-byte vertices that follow joints of the palette.
+struct SkinnedPart : GpuPrimitive {
+  std::uint32_t firstJoint = 0;  // of its skin within the palette
+  bool hidden = false;
+  bool hair = false;  // drawn from both sides, cut out
+};
+
+// One stage on the GPU: what the passes draw. Filled by uploadWorld on any thread, then only read; a replaced
+// buffer is a new object. Geometry stays in package coordinates, the shaders subtract the stage's origin.
+struct GpuWorld {
+  std::shared_ptr<const pv::SceneData> stage;
+
+  std::vector<LandMesh> backdrop, ribbon, gates, birds;
+  std::vector<Mesh> roads, shoulders;
+  std::array<platform::gpu::Texture, 7>
+      ground;  // grass, its normals, rock, its normals, dirt, its normals, scree
+  std::array<platform::gpu::Texture, 5> road;  // asphalt, its normals, verge, soil, leaf litter
+  pv::DrawUniforms roadDraw, vergeDraw, drapeDraw;
+
+  std::vector<CardRow> cards;
+  std::vector<ModelRow> models;
+  std::vector<DrapeMesh> drapes;
+
+  platform::gpu::Texture sky, canopy, groundMap, canopyPhoto;
+  pv::SceneLighting look;  // what the stage says; frames begin from it
+
+  std::vector<SkinnedPart> rider;
+  platform::gpu::Buffer riderJoints;  // four columns a joint, rewritten each frame
+};
+
+}  // namespace pvw

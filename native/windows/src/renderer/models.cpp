@@ -1,0 +1,52 @@
+#include "renderer/models.h"
+
+#include <algorithm>
+
+#include "pv/base/sha256.h"
+
+namespace pvw {
+
+std::string glbTextureKey(std::size_t byteCount, const std::string& digest) {
+  return "glb|" + std::to_string(byteCount) + "|" + digest.substr(0, 20);
+}
+
+GpuPrimitive uploadPrimitive(RenderLog& log, TextureStore& textures, const pv::GLB& model,
+                             const pv::GLB::Mesh& mesh) {
+  using platform::gpu::BufferUse;
+  GpuPrimitive primitive;
+  primitive.vertices = makeBuffer(log, mesh.vertices.data(), mesh.vertices.size() * sizeof(pv::GLB::Vertex),
+                                  BufferUse::vertices, "model vertices");
+  primitive.indices = makeBuffer(log, mesh.indices.data(), mesh.indices.size() * sizeof(std::uint32_t),
+                                 BufferUse::indices32, "model indices");
+  if (!primitive.vertices || !primitive.indices) return {};
+  primitive.indexCount = static_cast<std::uint32_t>(mesh.indices.size());
+  primitive.baseColour = mesh.material.baseColor;
+  primitive.cutout = mesh.material.blend;
+  const std::span<const std::uint8_t> image = model.imageBytes(mesh.material.image);
+  if (!image.empty()) {
+    const std::string key = glbTextureKey(image.size(), pv::sha256Hex(image.data(), image.size()));
+    primitive.texture = textures.fromImage(key, image, TextureStore::Content::colour);
+  }
+  return primitive;
+}
+
+PrimitiveList uploadModel(RenderLog& log, TextureStore& textures, const pv::GLB& model,
+                          std::span<const pv::GLB::Mesh> meshes) {
+  auto list = std::make_shared<std::vector<GpuPrimitive>>();
+  for (const pv::GLB::Mesh& mesh : meshes) {
+    GpuPrimitive primitive = uploadPrimitive(log, textures, model, mesh);
+    if (primitive.vertices) list->push_back(std::move(primitive));
+  }
+  return list;
+}
+
+float modelRadius(std::span<const pv::GLB::Mesh> meshes) {
+  float radius = 0;
+  for (const pv::GLB::Mesh& mesh : meshes) {
+    for (const pv::GLB::Vertex& vertex : mesh.vertices)
+      radius = std::max(radius, pv::length(vertex.position));
+  }
+  return radius;
+}
+
+}  // namespace pvw

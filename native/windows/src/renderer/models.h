@@ -1,0 +1,23 @@
+#pragma once
+#include "pv/base/glb.h"
+#include "renderer/gpu_world.h"
+#include "renderer/textures.h"
+
+namespace pvw {
+
+// Names a picture by its bytes, so that models which carry the same one share a texture. digest is the whole
+// SHA-256.
+std::string glbTextureKey(std::size_t byteCount, const std::string& digest);
+
+// A primitive of a model with its picture. Null buffers when the GPU refused one; the log names it.
+GpuPrimitive uploadPrimitive(RenderLog& log, TextureStore& textures, const pv::GLB& model,
+                             const pv::GLB::Mesh& mesh);
+
+// All that could be uploaded; may be empty.
+PrimitiveList uploadModel(RenderLog& log, TextureStore& textures, const pv::GLB& model,
+                          std::span<const pv::GLB::Mesh> meshes);
+
+// The farthest vertex from the model's foot, at scale 1.
+float modelRadius(std::span<const pv::GLB::Mesh> meshes);
+
+}  // namespace pvw

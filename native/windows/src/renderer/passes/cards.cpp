@@ -1,0 +1,20 @@
+#include "renderer/passes/passes.h"
+
+namespace pvw {
+
+void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass) {
+  frame.beginPass(pass == CardPass::depth ? "cardsDepth" : "cards");
+  const Pipelines& pipelines = frame.pipelines;
+  const CoveragePipeline& pipeline = pass == CardPass::depth        ? pipelines.cardDepth
+                                     : pass == CardPass::afterDepth ? pipelines.cardEqual
+                                                                    : pipelines.card;
+  frame.commands.setPipeline(pipeline(frame.targets.multisampled()));
+  for (const CardRow& row : world.cards) {
+    if (!frame.showsCards(row)) continue;
+    frame.uploadDraw(row.draw);
+    frame.setTexture(0, row.texture);
+    frame.drawCards(row);
+  }
+}
+
+}  // namespace pvw

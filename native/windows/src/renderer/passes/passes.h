@@ -1,0 +1,25 @@
+#pragma once
+#include "renderer/frame.h"
+
+// The passes of a frame, in files of their own. Each binds the pipeline, textures and draw constants that it
+// needs and leaves nothing that the next one relies on.
+namespace pvw {
+
+void drawSunShadow(FrameContext& frame, const GpuWorld& world);
+void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider);
+
+void drawSky(FrameContext& frame, const GpuWorld& world);
+void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst);
+void drawRoad(FrameContext& frame, const GpuWorld& world);
+
+enum class CardPass {
+  whole,       // depth and colour at once
+  depth,       // only which samples the cards cover
+  afterDepth,  // colour where the depth is that of the card: each sample is lit once
+};
+void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass);
+void drawPhotoscans(FrameContext& frame, const GpuWorld& world);
+void drawRider(FrameContext& frame, const GpuWorld& world);
+void drawDrapes(FrameContext& frame, const GpuWorld& world);
+
+}  // namespace pvw

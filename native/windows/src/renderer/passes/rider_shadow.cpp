@@ -1,0 +1,30 @@
+#include "pv/ride/ride_camera.h"
+#include "renderer/passes/passes.h"
+
+namespace pvw {
+
+void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider) {
+  frame.beginPass("riderShadow");
+  for (pv::float4x4& tile : frame.constants.riderVP) tile.m = {};
+  frame.commands.setTargets(nullptr, frame.fixed.riderShadow);
+  frame.commands.clearDepth(1);
+  if (!ownRider) return;
+
+  frame.constants.riderVP[0] = pv::riderShadowMatrix(frame.sunDirection(), frame.riderPoint);
+  pv::FrameUniforms tile = frame.constants;
+  tile.shadowVP = tile.riderVP[0];
+  frame.uploadFrame(tile);
+  constexpr float side = FixedObjects::riderShadowSize / 2;
+  frame.commands.setViewport(0, 0, side, side);
+  frame.commands.setPipeline(frame.pipelines.shadowSkin);
+  frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.riderJoints);
+  for (const SkinnedPart& part : world.rider) {
+    if (part.hidden) continue;
+    pv::DrawUniforms draw;
+    draw.c.w = static_cast<float>(part.firstJoint);
+    frame.uploadDraw(draw);
+    frame.drawPrimitive(part, 1);
+  }
+}
+
+}  // namespace pvw

@@ -1,0 +1,51 @@
+#include "pv/ride/ride_camera.h"
+#include "renderer/passes/passes.h"
+
+namespace pvw {
+
+namespace {
+
+void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
+  const pv::SceneLighting& look = world.look;
+  if (!look.cardShadows || frame.sunDirection().y < look.cardShadowMinY) return;
+  frame.commands.setPipeline(frame.pipelines.shadowCard);
+  for (const CardRow& row : world.cards) {
+    if (!row.castsShadows || (!frame.pinned && !frame.lookAhead->castsCards(row.segment))) continue;
+    pv::DrawUniforms draw = row.draw;
+    draw.b.z = 1;
+    draw.b.w = look.cardShadowGaps;
+    frame.uploadDraw(draw);
+    frame.setTexture(0, row.texture);
+    frame.drawCards(row);
+  }
+}
+
+void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
+  frame.commands.setPipeline(frame.pipelines.shadowModel);
+  for (const ModelRow& row : world.models) {
+    if (!row.castsShadows || (!frame.pinned && !frame.lookAhead->castsModels(row.segment))) continue;
+    frame.commands.setStream(1, row.instances);
+    for (const GpuPrimitive& primitive : *row.primitives) {
+      pv::DrawUniforms draw = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
+      draw.b.z = primitive.cutout && primitive.texture ? 1.0f : 0.0f;
+      frame.uploadDraw(draw);
+      frame.setTexture(0, primitive.texture);
+      frame.drawPrimitive(primitive, row.count);
+    }
+  }
+}
+
+}  // namespace
+
+void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
+  frame.constants.shadowVP =
+      pv::sunShadowMatrix(frame.sunDirection(), frame.riderPoint, frame.roadDirection,
+                          world.look.shadowRadius, static_cast<float>(frame.fixed.sunShadow->width));
+  frame.commands.setTargets(nullptr, frame.fixed.sunShadow);
+  frame.commands.clearDepth(1);
+  frame.uploadFrame();
+  drawCardShadows(frame, world);
+  drawModelShadows(frame, world);
+}
+
+}  // namespace pvw

@@ -1,0 +1,92 @@
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "renderer/passes/passes.h"
+
+namespace pvw {
+
+namespace {
+
+constexpr float landBeyondRadius = 3200;  // metres: how far the strip's own limit of sight reaches
+
+std::vector<std::size_t> drawingOrder(const std::vector<LandMesh>& meshes, const FrameContext& frame,
+                                      bool nearest) {
+  std::vector<std::size_t> order(meshes.size());
+  std::iota(order.begin(), order.end(), std::size_t{0});
+  if (!nearest) return order;
+  const pv::FrameUniforms& f = frame.constants;
+  const pv::float3 camera = {f.camPos.x + f.origin.x, f.camPos.y + f.origin.y, f.camPos.z + f.origin.z};
+  std::vector<float> distance(meshes.size());
+  for (std::size_t i = 0; i < meshes.size(); i++) {
+    const pv::float3 away = meshes[i].centre - camera;
+    distance[i] = pv::dot(away, away);
+  }
+  std::stable_sort(order.begin(), order.end(),
+                   [&](std::size_t a, std::size_t b) { return distance[a] < distance[b]; });
+  return order;
+}
+
+bool tooFar(const pv::CullRecord& cull, const pv::FrameUniforms& f) {
+  return cull.on && std::hypot(cull.centreX - f.origin.x - f.camPos.x,
+                               cull.centreZ - f.origin.z - f.camPos.z) > cull.radius + landBeyondRadius;
+}
+
+// Land of imported roads keeps its own colours and gets its grain from the shader.
+pv::DrawUniforms landDraw(const GpuWorld& world) {
+  const float own = world.stage->importedRoute ? 1.0f : 0.0f;
+  return {.a = {0, own, 0, own}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
+}
+
+// The start house stands only while it is used; the finish gate appears when the rider comes near.
+bool gateShown(const FrameContext& frame, const pv::SceneData& stage, std::int32_t gate) {
+  if (gate == stage.startGateIndex) return frame.startGateShown;
+  return gate != stage.finishGateIndex || frame.roadPosition >= stage.finishRevealDistance;
+}
+
+void drawBackdrop(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
+  pv::DrawUniforms draw = landDraw(world);
+  for (const std::size_t i : drawingOrder(world.backdrop, frame, nearestFirst)) {
+    const LandMesh& tile = world.backdrop[i];
+    if (!frame.inFrustum(tile.bounds)) continue;
+    draw.a.x = tile.texture ? 1.0f : 0.0f;
+    frame.uploadDraw(draw);
+    frame.setTexture(7, tile.texture);
+    frame.drawMesh(tile);
+  }
+}
+
+void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
+  frame.uploadDraw(landDraw(world));
+  frame.setTexture(7, nullptr);
+  for (const std::size_t i : drawingOrder(world.ribbon, frame, nearestFirst)) {
+    if (!tooFar(world.ribbon[i].cull, frame.constants)) frame.drawMesh(world.ribbon[i]);
+  }
+}
+
+}  // namespace
+
+void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
+  frame.beginPass("terrain");
+  frame.commands.setPipeline(frame.pipelines.terrain);
+  for (std::uint32_t i = 0; i < world.ground.size(); i++) frame.setTexture(i, world.ground[i]);
+  if (nearestFirst) {
+    drawRibbon(frame, world, true);
+    drawBackdrop(frame, world, true);
+  } else {
+    drawBackdrop(frame, world, false);
+    drawRibbon(frame, world, false);
+  }
+
+  const bool gates = !world.gates.empty() && world.gates.size() == world.stage->gateMeshes.size();
+  if (!gates && world.birds.empty()) return;
+  frame.commands.setPipeline(frame.pipelines.terrainOpen);
+  frame.uploadDraw({.a = {0, 1, 0, 0}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}});
+  frame.setTexture(7, nullptr);
+  for (std::size_t i = 0; gates && i < world.gates.size(); i++) {
+    if (gateShown(frame, *world.stage, static_cast<std::int32_t>(i))) frame.drawMesh(world.gates[i]);
+  }
+  for (const LandMesh& bird : world.birds) frame.drawMesh(bird);
+}
+
+}  // namespace pvw

@@ -1,0 +1,107 @@
+#include "renderer/pipelines.h"
+
+namespace pvw {
+
+using platform::gpu::Format;
+using platform::gpu::InputLayout;
+
+namespace layouts {
+
+const InputLayout none = {};
+const InputLayout terrain = {{{"POSITION", Format::rgb32Float, 0, 0},
+                              {"TEXCOORD", Format::rg16, 1, 0},
+                              {"NORMAL", Format::rgb32Float, 2, 0},
+                              {"COLOR", Format::rgba8, 3, 0},
+                              {"SPLAT", Format::rgba8, 4, 0}},
+                             {{12}, {4}, {12}, {4}, {4}}};
+const InputLayout road = {{{"POSITION", Format::rgb32Float, 0, 0},
+                           {"TEXCOORD", Format::rg32Float, 1, 0},
+                           {"NORMAL", Format::rgb32Float, 2, 0}},
+                          {{12}, {8}, {12}}};
+const InputLayout drape = {{{"POSITION", Format::rgb32Float, 0, 0},
+                            {"TEXCOORD", Format::rg32Float, 1, 0},
+                            {"WEIGHT", Format::r32Float, 2, 0}},
+                           {{12}, {8}, {4}}};
+const InputLayout card = {{{"IPOSSX", Format::rgba32Float, 0, 0},
+                           {"ISYYAW", Format::rgba32Float, 0, 16},
+                           {"ITINT", Format::rgba32Float, 0, 32}},
+                          {{48, true}}};
+const InputLayout model = {{{"POSITION", Format::rgb32Float, 0, 0},
+                            {"NORMAL", Format::rgb32Float, 0, 16},
+                            {"TEXCOORD", Format::rg32Float, 0, 32},
+                            {"IPOSSX", Format::rgba32Float, 1, 0},
+                            {"ISYYAW", Format::rgba32Float, 1, 16},
+                            {"ITINT", Format::rgba32Float, 1, 32}},
+                           {{48}, {48, true}}};
+const InputLayout skin = {{{"POSITION", Format::rgb32Float, 0, 0},
+                           {"NORMAL", Format::rgb32Float, 0, 16},
+                           {"TEXCOORD", Format::rg32Float, 0, 32},
+                           {"JOINTS", Format::rgba16Uint, 0, 40},
+                           {"WEIGHTS", Format::rgba32Float, 0, 48}},
+                          {{64}}};
+const InputLayout position = {{{"POSITION", Format::rgb32Float, 0, 0}}, {{12}}};
+
+}  // namespace layouts
+
+bool makePipeline(ShaderLibrary& library, RenderLog& log, const PipelineSpec& spec,
+                  platform::gpu::Pipeline& out) {
+  out = nullptr;
+  platform::gpu::PipelineDesc desc;
+  desc.name = spec.vertexEntry;
+  desc.vertex = library.shader(spec.file, spec.vertexEntry, platform::ShaderStage::vertex);
+  if (!desc.vertex) return false;
+  if (spec.pixelEntry) {
+    desc.name = spec.pixelEntry;
+    desc.pixel = library.shader(spec.file, spec.pixelEntry, platform::ShaderStage::pixel);
+    if (!desc.pixel) return false;
+  }
+  desc.layout = *spec.layout;
+  desc.raster = spec.raster;
+  desc.depth = spec.depth;
+  desc.blend = spec.blend;
+  desc.topology = spec.topology;
+  return log.check(log.gpu.makePipeline(desc, out), std::string("input layout of ") + spec.vertexEntry);
+}
+
+bool Pipelines::create(ShaderLibrary& library, RenderLog& log) {
+  using namespace states;
+  const struct {
+    platform::gpu::Pipeline& out;
+    PipelineSpec spec;
+  } rows[] = {
+      {sky, {"sky.hlsl", "sky_v", "sky_f", &layouts::none, rasterNone, depthNone}},
+      {terrain, {"terrain.hlsl", "terrain_v", "terrain_f", &layouts::terrain, rasterTerrain}},
+      {terrainJoint, {"terrain.hlsl", "terrain_v", "terrain_joint_f", &layouts::terrain, rasterTerrain}},
+      {terrainOpen, {"terrain.hlsl", "terrain_v", "terrain_f", &layouts::terrain}},
+      {road, {"road.hlsl", "road_v", "road_f", &layouts::road}},
+      {shoulder, {"road.hlsl", "road_v", "shoulder_f", &layouts::road}},
+      {drape, {"drape.hlsl", "drape_v", "drape_f", &layouts::drape, rasterNone, depthRead, blendAlpha}},
+      {card.several,
+       {"cards.hlsl", "card_v", "card_f", &layouts::card, rasterNone, depthWrite, blendCoverage}},
+      {card.single, {"cards.hlsl", "card_v", "card_f", &layouts::card}},
+      {cardEqual.several,
+       {"cards.hlsl", "card_v", "card_f", &layouts::card, rasterNone, depthEqual, blendCoverage}},
+      {cardEqual.single, {"cards.hlsl", "card_v", "card_f", &layouts::card, rasterNone, depthEqual}},
+      {cardDepth.several,
+       {"cards.hlsl", "card_v", "card_depth_f", &layouts::card, rasterNone, depthWrite, blendDepthCoverage}},
+      {cardDepth.single,
+       {"cards.hlsl", "card_v", "card_depth_f", &layouts::card, rasterNone, depthWrite, blendNoColour}},
+      {model.several,
+       {"models.hlsl", "model_v", "model_f", &layouts::model, rasterNone, depthWrite, blendCoverage}},
+      {model.single, {"models.hlsl", "model_v", "model_f", &layouts::model}},
+      {skin, {"models.hlsl", "skin_v", "model_f", &layouts::skin, rasterBack}},
+      {skinOpen, {"models.hlsl", "skin_v", "model_f", &layouts::skin}},
+      {shadowPosition, {"shadow.hlsl", "sh_pos_v", nullptr, &layouts::position, rasterShadow, depthShadow}},
+      {shadowCard, {"shadow.hlsl", "sh_card_v", "sh_alpha_f", &layouts::card, rasterShadow, depthShadow}},
+      {shadowModel, {"shadow.hlsl", "sh_model_v", "sh_alpha_f", &layouts::model, rasterShadow, depthShadow}},
+      {shadowSkin, {"shadow.hlsl", "sh_skin_v", nullptr, &layouts::skin, rasterRiderShadow, depthShadow}},
+      {hud, {"hud.hlsl", "hud_v", "hud_f", &layouts::none, rasterNone, depthNone, blendAlpha}},
+      {blit, {"hud.hlsl", "blit_v", "blit_f", &layouts::none, rasterNone, depthNone}},
+  };
+  // All of them, also after a failure: the log then names every faulty shader at once.
+  bool all = true;
+  for (const auto& row : rows) all = makePipeline(library, log, row.spec, row.out) && all;
+  return all;
+}
+
+}  // namespace pvw

@@ -1,0 +1,182 @@
+#include "renderer/renderer.h"
+
+#include <algorithm>
+
+#include "pv/ride/ride_step.h"
+#include "pv/stage/birds.h"
+#include "renderer/passes/passes.h"
+#include "renderer/world_upload.h"
+
+namespace pvw {
+
+using Stage = platform::ShaderStage;
+
+namespace {
+constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
+}
+
+Renderer::Renderer(Device& device) : device_(device) {
+  log.gpu = device.gpu;
+}
+
+bool Renderer::createPipelines() {
+  library.folder = shaderDir;
+  library.cacheFolder = shaderCacheDir;
+  const bool shaders = pipelines.create(library, log);
+  const bool objects = fixed.create(log, shadowMapSize);
+  return shaders && objects && log.errors.empty();
+}
+
+bool Renderer::setOutputSize(std::uint32_t width, std::uint32_t height) {
+  width = std::max(width, 1u);
+  height = std::max(height, 1u);
+  if (targets.resolve && width == targets.width && height == targets.height) return true;
+  targets.msaaRequested = msaaRequested;
+  return targets.create(log, width, height);
+}
+
+bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files, const std::string&,
+                           const Progress& progress) {
+  const UploadTarget target = {log, textures, world, static_cast<int>(shadowMapSize), progress};
+  sunMapDrawn_ = false;
+  const bool uploaded = uploadStage(target, std::move(stage), files);
+  frameConstants = world.look.frame;
+  return uploaded;
+}
+
+void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time) {
+  if (!world.stage || !targets.resolve) return;
+  ride.riderShown = !world.rider.empty();
+  drawStats.clear();
+  frameCounter++;
+  FrameContext frame(commands, pipelines, fixed, targets, frameConstants, drawStats);
+  frame.timer = passTimer;
+  frame.pinned = pinned.has_value();
+  frame.startGateShown = startGateShown;
+  frame.lookAhead = &lookAhead_;
+  const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
+
+  step(frame, ride, dt, time);
+  frameConstants.shadow.z = shadowsOn && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
+  bindFixed(commands);
+  drawShadows(frame, !frame.pinned && ride.riderShown && ride.cameraMode != firstPerson);
+  drawWorld(frame, !frame.pinned && ride.riderShown && ride.cameraMode != firstPerson);
+  if (frame.pinned) {
+    frameConstants.fog = fog;
+    frameConstants.atmColor = air;
+    sunMapDrawn_ = false;  // the next ordinary frame needs its own
+  }
+}
+
+// Everything that has moved since the last frame: rider, camera, birds, and what is near.
+void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) {
+  const pv::SceneData& stage = *world.stage;
+  const pv::Viewport viewport = {static_cast<float>(targets.width), static_cast<float>(targets.height)};
+  pv::stepRide(ride, camera, stage.roadLine, dt, viewport, time, frameConstants);
+  const auto ridden = static_cast<float>(ride.distanceM);
+  frame.roadPosition = ridden;
+  frame.riderPoint = camera.riderPosition;
+  frame.roadDirection = camera.direction;
+  lookAhead_.reversed = stage.reversed;
+  lookAhead_.update(stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr,
+                    stage.reversed ? stage.roadLine.length() - ridden : ridden, ride.speedKmh);
+  frameConstants.camFwd.w = lookAhead_.farEdge();
+  if (pinned) {
+    camera.view = pv::viewAlong(pinned->eye, pinned->target - pinned->eye, pinned->fovDeg, viewport);
+    camera.target = pinned->target;
+    pv::setView(frameConstants, camera.view, viewport, time);
+    frameConstants.camFwd.w = 0;
+    frameConstants.fog.w *= pinned->fogScale;
+    frameConstants.atmColor.w *= pinned->fogScale;
+    frame.riderPoint = pinned->target;
+    frame.roadDirection = {};
+  }
+  if (!world.birds.empty()) {
+    pv::birdPositions(stage, time, birdPositions_);
+    frame.commands.write(world.birds[0].streams[0], platform::gpu::bytesOf(birdPositions_));
+  }
+}
+
+void Renderer::drawShadows(FrameContext& frame, bool ownRider) {
+  for (const std::uint32_t slot : {8u, 9u, 10u}) frame.setTexture(slot, nullptr);
+  frame.setTexture(15, fixed.noise[0]);
+  frame.setTexture(16, fixed.noise[1]);
+  frame.beginPass("shadow");
+  if (frameConstants.shadow.z > 0 && (frameCounter % 2 == 1 || !sunMapDrawn_ || frame.pinned)) {
+    drawSunShadow(frame, world);
+    sunMapDrawn_ = true;
+  }
+  drawRiderShadow(frame, world, ownRider && frameConstants.shadow.z > 0);
+}
+
+void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
+  platform::gpu::Commands& commands = frame.commands;
+  commands.setTargets(targets.colour(), targets.depth);
+  commands.clearColour({0.06f, 0.08f, 0.11f, 1});
+  commands.clearDepth(0);
+  frame.uploadFrame();
+  commands.setTexture(Stage::pixel, 8, fixed.sunShadow);
+  commands.setTexture(Stage::pixel, 10, fixed.riderShadow);
+  frame.setTexture(9, world.canopy);
+  for (const Stage stage : {Stage::vertex, Stage::pixel}) commands.setTexture(stage, 12, fixed.noJoint);
+  frame.setTexture(13, world.groundMap);
+  frame.setTexture(14, world.canopyPhoto);
+  frame.cullReady = true;
+
+  if (legacyPasses) {
+    drawSky(frame, world);
+    drawTerrain(frame, world, false);
+    drawRoad(frame, world);
+    drawCards(frame, world, CardPass::whole);
+    drawPhotoscans(frame, world);
+    if (ownRider) drawRider(frame, world);
+  } else {
+    drawSky(frame, world);
+    if (ownRider) drawRider(frame, world);
+    drawRoad(frame, world);
+    drawTerrain(frame, world, true);
+    drawPhotoscans(frame, world);
+    drawCards(frame, world, CardPass::depth);
+    drawCards(frame, world, CardPass::afterDepth);
+  }
+  drawDrapes(frame, world);
+  frame.beginPass("resolve");
+  if (targets.several) commands.resolve(targets.several, targets.resolve);
+}
+
+// Everything that is drawn over a finished picture: the target alone, no depth.
+void Renderer::beginScreen(platform::gpu::Commands& commands, const platform::gpu::Texture& target) {
+  commands.setTargets(target, nullptr);
+  bindFixed(commands);
+}
+
+void Renderer::bindFixed(platform::gpu::Commands& commands) {
+  commands.setConstants(1, fixed.frameConstants);
+  commands.setConstants(2, fixed.drawConstants);
+  for (std::uint32_t i = 0; i < fixed.samplers.size(); i++) commands.setSampler(i, fixed.samplers[i]);
+}
+
+void Renderer::upscale(platform::gpu::Commands& commands, const platform::gpu::Texture& target) {
+  if (!targets.resolve || !target) return;
+  beginScreen(commands, target);
+  commands.setPipeline(pipelines.blit);
+  commands.setTexture(Stage::pixel, 1, targets.resolve);
+  commands.draw(6);
+  commands.setTexture(Stage::pixel, 1, nullptr);
+}
+
+bool Renderer::readback(platform::gpu::Commands& commands, std::vector<std::uint8_t>& pixels,
+                        std::uint32_t& width, std::uint32_t& height) {
+  if (!targets.resolve) return false;
+  platform::gpu::Readback copy;
+  commands.read(targets.resolve, copy);
+  if (!log.check(commands.submit(), "readback texture") ||
+      !log.check(copy.take(pixels, true), "readback map")) {
+    return false;
+  }
+  width = copy.width();
+  height = copy.height();
+  return true;
+}
+
+}  // namespace pvw

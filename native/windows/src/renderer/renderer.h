@@ -1,0 +1,94 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pv/ride/ride_camera.h"
+#include "pv/world/files.h"
+#include "renderer/device.h"
+#include "renderer/frame.h"
+#include "renderer/gpu_world.h"
+#include "renderer/shader_library.h"
+#include "renderer/textures.h"
+
+namespace pvw {
+
+// Looks from a fixed point instead of following the rider; for pictures.
+struct PinnedCamera {
+  pv::float3 eye, target;  // relative to the stage's origin
+  float fovDeg = 58;
+  float fogScale = 1;  // on the densities of fog and air
+};
+
+using Progress = std::function<void(const std::string&)>;
+
+// Draws one stage into targets of its own. The program has one for the ride, one for the stage that comes
+// next, one for the rider's preview. Each is used by one thread at a time; making and dropping one beside
+// another that draws is fine.
+class Renderer {
+ public:
+  explicit Renderer(Device& device);
+
+  // --- set before createPipelines ---
+  std::string shaderDir;       // texts from a folder instead of the built-in ones
+  std::string shaderCacheDir;  // "": no cache
+  std::uint32_t shadowMapSize = 2048;
+
+  // --- set at any time ---
+  int msaaRequested = 4;  // counts at the next change of size
+  bool shadowsOn = true;
+  bool legacyPasses = false;  // the older order, without the cards' depth pass
+  PassTimer* passTimer = nullptr;
+  std::optional<PinnedCamera> pinned;
+  bool startGateShown = true;
+
+  // Everything that the program needs to draw at all. False: errors say why.
+  [[nodiscard]] bool createPipelines();
+  // Sizes below 1 count as 1; the same size again does nothing.
+  [[nodiscard]] bool setOutputSize(std::uint32_t width, std::uint32_t height);
+
+  // Puts a built stage on the GPU. riderPath may be empty. False: errors say why, and the stage cannot be
+  // ridden.
+  [[nodiscard]] bool uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files,
+                                 const std::string& riderPath, const Progress& progress);
+
+  // One frame into the renderer's own target. dt and time in seconds. Nothing without a stage or a size.
+  void renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time);
+  // Stretches the frame over a target, in display colours.
+  void upscale(platform::gpu::Commands& commands, const platform::gpu::Texture& target);
+  // A line of text in the top left corner. ASCII, at most 168 characters.
+  void drawReadout(platform::gpu::Commands& commands, const platform::gpu::Texture& target,
+                   const std::string& text);
+  // Submits the commands and waits for the finished frame as packed RGBA.
+  [[nodiscard]] bool readback(platform::gpu::Commands& commands, std::vector<std::uint8_t>& pixels,
+                              std::uint32_t& width, std::uint32_t& height);
+
+  // --- for layers and reports ---
+  RenderLog log;
+  ShaderLibrary library{log};
+  Pipelines pipelines;
+  FixedObjects fixed;
+  Targets targets;
+  TextureStore textures{log};
+  GpuWorld world;
+  pv::FrameUniforms frameConstants;
+  pv::RideCamera camera;  // of the last frame
+  DrawStats drawStats;    // of the last frame
+  std::uint32_t frameCounter = 0;
+
+ private:
+  void beginScreen(platform::gpu::Commands& commands, const platform::gpu::Texture& target);
+  void bindFixed(platform::gpu::Commands& commands);
+  void step(FrameContext& frame, pv::Ride& ride, double dt, float time);
+  void drawShadows(FrameContext& frame, bool ownRider);
+  void drawWorld(FrameContext& frame, bool ownRider);
+
+  Device& device_;
+  pv::LookAhead lookAhead_;
+  std::vector<float> birdPositions_;  // kept between frames
+  bool sunMapDrawn_ = false;
+};
+
+}  // namespace pvw

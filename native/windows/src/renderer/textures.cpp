@@ -1,0 +1,205 @@
+#include "renderer/textures.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "platform/clock.h"
+#include "pv/base/file.h"
+#include "pv/base/parallel.h"
+
+namespace pvw {
+
+using platform::gpu::Format;
+
+namespace {
+
+constexpr const char* registryFamily = "rgba|";  // never meets the same name in block-compressed form
+
+struct DisplayCurve {
+  std::array<float, 256> toLinear;
+  std::array<std::uint8_t, 4096> toDisplay;
+  DisplayCurve() {
+    for (std::size_t i = 0; i < toLinear.size(); i++) {
+      const float v = static_cast<float>(i) / 255;
+      toLinear[i] = v <= 0.04045f ? v / 12.92f : std::pow((v + 0.055f) / 1.055f, 2.4f);
+    }
+    for (std::size_t i = 0; i < toDisplay.size(); i++) {
+      const float v = (static_cast<float>(i) + 0.5f) / static_cast<float>(toDisplay.size());
+      const float shown = v <= 0.0031308f ? 12.92f * v : 1.055f * std::pow(v, 1 / 2.4f) - 0.055f;
+      toDisplay[i] = static_cast<std::uint8_t>(shown * 255 + 0.5f);
+    }
+  }
+};
+
+// Decoded pictures are multiplied by alpha as display values; the card averages linear ones. Without this
+// every leaf has a dark rim.
+void multiplyLinear(pv::RgbaImage& image) {
+  static const DisplayCurve curve;
+  for (std::size_t i = 0; i + 3 < image.pixels.size(); i += 4) {
+    const std::uint8_t alpha = image.pixels[i + 3];
+    if (alpha == 0 || alpha == 255) continue;
+    for (std::size_t c = i; c < i + 3; c++) {
+      const int straight = std::min(255, (image.pixels[c] * 255 + alpha / 2) / alpha);
+      const float linear =
+          curve.toLinear[static_cast<std::size_t>(straight)] * static_cast<float>(alpha) / 255;
+      image.pixels[c] = curve.toDisplay[static_cast<std::size_t>(linear * 4095)];
+    }
+  }
+}
+
+bool decode(std::span<const std::uint8_t> encoded, TextureStore::Content content, pv::RgbaImage& image,
+            std::string* error) {
+  if (!pv::decodeImage(encoded.data(), encoded.size(), image, error)) return false;
+  if (image.translucent && content == TextureStore::Content::colour) multiplyLinear(image);
+  return true;
+}
+
+Format formatOf(bool colour) {
+  return colour ? Format::rgba8Srgb : Format::rgba8;
+}
+
+class Stopwatch {
+ public:
+  explicit Stopwatch(double& sumMs) : sumMs_(sumMs), begin_(platform::nowSeconds()) {}
+  ~Stopwatch() { sumMs_ += (platform::nowSeconds() - begin_) * 1000; }
+
+ private:
+  double& sumMs_;
+  double begin_;
+};
+
+}  // namespace
+
+platform::gpu::Texture TextureStore::keep(const std::string& name, platform::gpu::Texture texture,
+                                          std::uint64_t bytes) {
+  bytes_ += bytes;
+  count_++;
+  textures_[name] = texture;
+  sharedTextures().publish(registryFamily + name, name, log_.gpu, texture, bytes);
+  return texture;
+}
+
+platform::gpu::Texture TextureStore::known(const std::string& name) {
+  if (const auto at = textures_.find(name); at != textures_.end()) return at->second;
+  if (name.empty() || name[0] == '#') return nullptr;
+  const TextureRegistry::Entry entry = sharedTextures().find(registryFamily + name, log_.gpu);
+  if (!entry.texture) return nullptr;
+  textures_[name] = entry.texture;
+  sharedCount_++;
+  sharedBytes_ += entry.bytes;
+  return entry.texture;
+}
+
+platform::gpu::Texture TextureStore::create(const std::string& name, const void* pixels, std::uint32_t width,
+                                            std::uint32_t height, Format format, Levels levels) {
+  const platform::gpu::Pixels level[] = {{pixels}};
+  platform::gpu::TextureDesc desc;
+  desc.name = name;
+  desc.width = width;
+  desc.height = height;
+  desc.format = format;
+  desc.levels = levels == Levels::chain ? platform::gpu::Levels::generated : platform::gpu::Levels::one;
+  desc.pixels = level;
+  platform::gpu::Texture texture;
+  if (!log_.check(log_.gpu.makeTexture(desc, texture), "texture " + name)) return nullptr;
+  const std::uint64_t texel = format == Format::rgba16Float ? 8 : 4;
+  return keep(name, texture, std::uint64_t{width} * texel * (levels == Levels::chain ? 4 : 3) * height / 3);
+}
+
+platform::gpu::Texture TextureStore::createPrepared(const std::string& name,
+                                                    const pv::PreparedTexture& prepared) {
+  if (prepared.levels.empty()) return nullptr;
+  std::vector<platform::gpu::Pixels> levels;
+  std::uint64_t bytes = 0;
+  for (const pv::MipLevel& level : prepared.levels) {
+    levels.push_back({prepared.data.data() + level.offset, level.rowPitch});
+    bytes += level.size;
+  }
+  platform::gpu::TextureDesc desc;
+  desc.name = name;
+  desc.width = prepared.width;
+  desc.height = prepared.height;
+  desc.format = static_cast<Format>(prepared.format);
+  desc.levels = platform::gpu::Levels::given;
+  desc.pixels = levels;
+  platform::gpu::Texture texture;
+  if (!log_.check(log_.gpu.makeTexture(desc, texture), "texture " + name)) return nullptr;
+  if (platform::gpu::isBlockCompressed(desc.format)) blockCompressedCount_++;
+  return keep(name, texture, bytes);
+}
+
+platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::Files& files,
+                                            const std::string& path, Content content, Need need) {
+  if (const auto texture = known(path)) return texture;
+  if (const auto image = stage.images.find(path); image != stage.images.end()) {
+    const pv::StageImage& made = image->second;
+    return create(path, made.picture.pixels.data(), static_cast<std::uint32_t>(made.picture.width),
+                  static_cast<std::uint32_t>(made.picture.height), formatOf(made.srgb),
+                  made.makeMips ? Levels::chain : Levels::one);
+  }
+  if (prepared_.contains(path)) {
+    if (const auto texture = fromImage(path, {}, content)) return texture;
+  }
+  const std::optional<std::string> file = path.empty() ? std::nullopt : files.fetch(path, false);
+  pv::Bytes bytes;
+  if (file && pv::readFile(*file, bytes)) {
+    if (const auto texture = fromImage(path, bytes, content)) return texture;
+  }
+  (need == Need::required ? log_.errors : log_.warnings).push_back("texture not loaded: " + path);
+  return nullptr;
+}
+
+platform::gpu::Texture TextureStore::fromImage(const std::string& key, std::span<const std::uint8_t> encoded,
+                                               Content content) {
+  if (const auto texture = known(key)) return texture;
+  const Stopwatch watch(wallMs_);
+  pv::RgbaImage image;
+  if (const auto ready = prepared_.find(key); ready != prepared_.end()) {
+    image = std::move(ready->second);
+    prepared_.erase(ready);
+  } else if (std::string error; !decode(encoded, content, image, &error)) {
+    log_.warnings.push_back("image " + key + ": " + error);
+    return nullptr;
+  }
+  return create(key, image.pixels.data(), static_cast<std::uint32_t>(image.width),
+                static_cast<std::uint32_t>(image.height), formatOf(content == Content::colour),
+                Levels::chain);
+}
+
+void TextureStore::collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage,
+                           pv::Files& files, const std::string& path, Content content) const {
+  if (path.empty() || path[0] == '#' || seen.contains(path) || textures_.contains(path)) return;
+  if (stage.images.contains(path) || sharedTextures().find(registryFamily + path, log_.gpu).texture) return;
+  seen.insert(path);
+  // A file that cannot be had is reported when the texture is asked for.
+  const std::optional<std::string> file = files.fetch(path, false);
+  Job job = {path, {}, content};
+  if (file && pv::readFile(*file, job.encoded)) jobs.push_back(std::move(job));
+}
+
+void TextureStore::prepare(std::vector<Job> jobs, const std::function<void(const std::string&)>& progress) {
+  const Stopwatch watch(wallMs_);
+  std::sort(jobs.begin(), jobs.end(),
+            [](const Job& a, const Job& b) { return a.encoded.size() > b.encoded.size(); });
+  std::vector<pv::RgbaImage> images(jobs.size());
+  std::vector<char> done(jobs.size());
+  double lastReport = -1e9;
+  constexpr std::size_t batch = 16;
+  for (std::size_t begin = 0; begin < jobs.size(); begin += batch) {
+    if (progress && platform::nowSeconds() - lastReport > 1) {
+      lastReport = platform::nowSeconds();
+      progress("Preparing textures… " + std::to_string(begin) + " / " + std::to_string(jobs.size()));
+    }
+    const std::size_t end = std::min(begin + batch, jobs.size());
+    pv::parallelFor(static_cast<int>(end - begin), [&](int i) {
+      const std::size_t at = begin + static_cast<std::size_t>(i);
+      done[at] = decode(jobs[at].encoded, jobs[at].content, images[at], nullptr);
+    });
+  }
+  for (std::size_t i = 0; i < jobs.size(); i++) {
+    if (done[i]) prepared_[jobs[i].key] = std::move(images[i]);
+  }
+}
+
+}  // namespace pvw

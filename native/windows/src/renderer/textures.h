@@ -1,0 +1,76 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "pv/base/image.h"
+#include "pv/stage/scene.h"
+#include "pv/texture/prepared_texture.h"
+#include "pv/world/files.h"
+#include "renderer/render_log.h"
+#include "renderer/texture_registry.h"
+
+namespace pvw {
+
+// The textures of one renderer by name: the path in the world, "glb|…" for a picture inside a model, "#…" for
+// what the program made itself. A texture that another renderer holds already is taken over, not loaded
+// again.
+class TextureStore {
+ public:
+  TextureStore(RenderLog& log) : log_(log) {}
+
+  // Colours are stored as the display shows them; everything else (normals, masks) as plain numbers.
+  enum class Content { colour, numbers };
+  enum class Need { required, optional };  // what a missing file is: an error or a warning
+  enum class Levels { one, chain };
+
+  // From pixels, four bytes each (eight for rgba16Float). Replaces a texture of the same name. Null on
+  // failure.
+  platform::gpu::Texture create(const std::string& name, const void* pixels, std::uint32_t width,
+                                std::uint32_t height, platform::gpu::Format format, Levels levels);
+  platform::gpu::Texture createPrepared(const std::string& name, const pv::PreparedTexture& prepared);
+
+  // From a file of the world, or from the pictures that the stage brings decoded.
+  platform::gpu::Texture byPath(const pv::SceneData& stage, pv::Files& files, const std::string& path,
+                                Content content, Need need);
+  // From an encoded picture. Null after a warning.
+  platform::gpu::Texture fromImage(const std::string& key, std::span<const std::uint8_t> encoded,
+                                   Content content);
+
+  // --- preparing on all processors, before the first use ---
+
+  struct Job {
+    std::string key;
+    std::vector<std::uint8_t> encoded;
+    Content content = Content::colour;
+  };
+  // Adds a job unless the texture is there, on its way or made by the program.
+  void collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage,
+               pv::Files& files, const std::string& path, Content content) const;
+  // progress may be empty; it hears of the count at most once a second.
+  void prepare(std::vector<Job> jobs, const std::function<void(const std::string&)>& progress);
+
+  const std::map<std::string, platform::gpu::Texture>& all() const { return textures_; }
+  std::uint64_t bytes() const { return bytes_; }
+  int count() const { return count_; }
+  int sharedCount() const { return sharedCount_; }
+  std::uint64_t sharedBytes() const { return sharedBytes_; }
+  int blockCompressedCount() const { return blockCompressedCount_; }
+  double wallMs() const { return wallMs_; }
+
+ private:
+  platform::gpu::Texture known(const std::string& name);
+  platform::gpu::Texture keep(const std::string& name, platform::gpu::Texture texture, std::uint64_t bytes);
+
+  RenderLog& log_;
+  std::map<std::string, platform::gpu::Texture> textures_;
+  std::map<std::string, pv::RgbaImage> prepared_;
+  std::uint64_t bytes_ = 0, sharedBytes_ = 0;
+  int count_ = 0, sharedCount_ = 0, blockCompressedCount_ = 0;
+  double wallMs_ = 0;
+};
+
+}  // namespace pvw

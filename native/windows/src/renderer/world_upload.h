@@ -1,0 +1,28 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "pv/world/files.h"
+#include "renderer/gpu_world.h"
+#include "renderer/textures.h"
+
+namespace pvw {
+
+// What the upload writes into and reports to.
+struct UploadTarget {
+  RenderLog& log;
+  TextureStore& textures;
+  GpuWorld& world;
+  int shadowMapSize = 2048;
+  const std::function<void(const std::string&)>& progress;
+
+  void report(const std::string& text) const {
+    if (progress) progress(text);
+  }
+};
+
+// Puts a stage on the GPU, in the order in which a world becomes visible. False when something is missing
+// without which nobody can ride there; optional things leave a warning.
+bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData> stage, pv::Files& files);
+
+}  // namespace pvw

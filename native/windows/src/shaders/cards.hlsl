@@ -1,0 +1,76 @@
+// Trees, bushes and grass as upright pictures. Six corners an instance, no vertices.
+// d.a: frame width, height, foot u, wind amplitude. d.b: fixed yaw, base brightness, wind strength, cut into
+// segments (the far edge dissolves). d.tint: rgb. d.c: x a tree whose tint the art direction mixes, yzw its tint.
+
+Texture2D<float4> tCard : register(t0);
+
+struct CardOut {
+  precise float4 pos : SV_Position;  // equal to the bit in both passes: the second tests for equal depth
+  float3 world : WORLD;
+  float3 normal : NORMAL;
+  float3 tint : COLOR;
+  float2 uv : TEXCOORD;  // v 0 at the foot
+  float fade : FADE;
+  float halfWidth : WIDTH;
+};
+
+CardOut card_v(CardInstance i, uint id : SV_VertexID) {
+  CardOut o;
+  float2 uv = corner[id % 6];
+  float3 foot = i.posSx.xyz - f.origin.xyz;
+  float3 towards = f.camPos.xyz - foot;
+  towards = normalize(float3(towards.x, 0, towards.z) + float3(1e-5, 0, 0));
+  float3 right = normalize(float3(f.camRight.x, 0, f.camRight.z));
+  float3 facing = towards;
+  if (d.b.x > 0.5) {
+    float yaw = i.syYaw.y;
+    right = float3(cos(yaw), 0, -sin(yaw));
+    facing = float3(sin(yaw), 0, cos(yaw));
+    if (dot(facing, towards) < 0) facing = -facing;
+  }
+  float x = (uv.x - d.a.z) * d.a.x * i.posSx.w;
+  float y = uv.y * d.a.y * i.syYaw.x;
+  precise float3 world = foot + right * x + float3(0, y, 0) + windOffset(foot, uv.y * d.a.y, d.a.w * d.b.z, f.camPos.w);
+  o.world = world;
+  o.pos = toClip(world);
+  o.normal = normalize(0.8 * facing + 0.5 * (uv.x * 2 - 1) * sign(i.posSx.w) * right +
+                       float3(0, 0.9 * uv.y - 0.25, 0));
+  o.tint = i.tint.rgb * d.tint.rgb * d.b.y;
+  if (d.c.x > 0.5 && artOn()) o.tint *= d.c.yzw * lerp(f.artCool.rgb, f.artWarm.rgb, eH(floor(i.posSx.xz)));
+  o.uv = uv;
+  o.fade = 1;
+  if (d.b.w > 0.5 && f.camFwd.w > 0) {
+    o.fade = saturate((f.camFwd.w - distance(foot.xz, f.camPos.xz)) / 150);
+  }
+  o.halfWidth = 0.5 * abs(i.posSx.w) * d.a.x;
+  if (jointHides(foot.xz)) o.pos = nowhere;
+  return o;
+}
+
+// How much of the pixel the picture covers: its edge is as wide as a pixel at any distance.
+float coverage(float alpha, float fade) {
+  if (alpha < 0.08) discard;
+  float a = saturate((alpha - 0.5) / max(fwidth(alpha), 0.001) + 0.5) * fade;
+  if (a < 0.02) discard;
+  return a;
+}
+
+float4 cardPicture(CardOut i) { return tCard.Sample(sClamp, float2(i.uv.x, 1 - i.uv.y)); }
+
+float4 card_f(CardOut i) : SV_Target {
+  float4 photo = cardPicture(i);
+  float a = coverage(photo.a, i.fade);
+  float3 albedo = unpremultiply(photo);
+  if (d.c.x > 0.5 && artOn()) {
+    // The darkest pictures are lifted off black, all lose some colour, and crowns darken towards their foot.
+    albedo = max(albedo, 0.02 + 0.25 * luminance(albedo));
+    albedo = lerp(albedo, luminance(albedo).xxx, f.artCool.w) * lerp(f.artWarm.w, 1, smoothstep(0, 0.7, i.uv.y));
+  }
+  // Looked up in front of the card towards the sun, or it would shade itself.
+  float3 shadowPos = i.world + f.sunDir.xyz * i.halfWidth;
+  float3 c = shade(albedo * i.tint, normalize(i.normal), i.world, shadowPos, f.grassTint.w, 1 + f.terrain.w,
+                   saturate(1.2 * i.uv.y - 0.1));
+  return float4(finish(c, i.world, i.pos.xy), a);
+}
+
+float4 card_depth_f(CardOut i) : SV_Target { return float4(0, 0, 0, coverage(cardPicture(i).a, i.fade)); }

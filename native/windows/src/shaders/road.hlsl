@@ -1,0 +1,208 @@
+// The road and the verge beside it.
+// Road: d.a texel scale, contrast, its middle, normal scale; d.b bleach; d.tint; d.c hex scale (0: plain tiles), hex
+// sharpness, mottle, wheel paths; d.e cracks, their scale, detail fades with distance, painted lines.
+// Verge: d.a 1 / tile in metres, share kept, patchy, bands; d.b leaf litter; d.tint.
+
+Texture2D<float4> tPhoto : register(t0);
+Texture2D<float4> tSecond : register(t1);  // the road's normal map; the verge's soil
+Texture2D<float4> tLitter : register(t2);
+
+static const float roadWidthM = 6.4;  // what u 0 to 1 stands for where only metres look right
+
+struct RoadIn {
+  float3 pos : POSITION;
+  float2 uv : TEXCOORD;
+  float3 normal : NORMAL;
+};
+
+struct RoadOut {
+  float4 pos : SV_Position;
+  float3 world : WORLD;
+  float2 uv : TEXCOORD;
+  float3 normal : NORMAL;
+};
+
+RoadOut road_v(RoadIn i) {
+  RoadOut o;
+  o.world = i.pos - f.origin.xyz;
+  o.pos = toClip(o.world);
+  o.uv = i.uv;
+  o.normal = i.normal;
+  return o;
+}
+
+float3 upward(float3 n) {
+  n = normalize(n);
+  return n.y < 0 ? -n : n;
+}
+
+// --- asphalt ---
+
+struct Surface {
+  float3 colour;
+  float2 tilt;  // of the normal, in directions of the uv
+};
+
+Surface plainTiles(float2 uv, float2 dx, float2 dy) {
+  Surface s;
+  s.colour = tPhoto.SampleGrad(sRepeat, uv, dx, dy).rgb;
+  s.tilt = normalMap(tSecond.SampleGrad(sRepeat, uv, dx, dy)).xy;
+  return s;
+}
+
+// One corner of the triangle grid owns a copy of the photograph, turned and moved by chance.
+Surface hexCopy(float2 vertex, float2 uv, float2 dx, float2 dy) {
+  float2 chance = float2(cnH(vertex), cnH(vertex + 91));
+  float s, c;
+  sincos(chance.x * 2 * M_PI_F, s, c);
+  float2x2 turn = float2x2(c, -s, s, c);
+  Surface copy = plainTiles(mul(turn, uv) + 7 * chance, mul(turn, dx), mul(turn, dy));
+  copy.tilt = mul(copy.tilt, turn);
+  return copy;
+}
+
+// Three copies blended so that no tile repeats.
+Surface hexTiles(float2 uv, float2 dx, float2 dy) {
+  float2 p = uv * d.c.x;
+  float2 skewed = float2(p.x - 0.57735027 * p.y, 1.15470054 * p.y);
+  float2 base = floor(skewed);
+  float3 t = float3(skewed - base, 0);
+  t.z = 1 - t.x - t.y;
+  float upper = step(t.z, 0);
+  float flip = 2 * upper - 1;
+  float3 w = float3(-t.z * flip, upper - t.y * flip, upper - t.x * flip);
+  w = pow(saturate(w), max(d.c.y, 1));
+  w /= max(w.x + w.y + w.z, 1e-4);
+  Surface a = hexCopy(base + upper, uv, dx, dy);
+  Surface b = hexCopy(base + float2(upper, 1 - upper), uv, dx, dy);
+  Surface c = hexCopy(base + float2(1 - upper, upper), uv, dx, dy);
+  Surface s;
+  s.colour = a.colour * w.x + b.colour * w.y + c.colour * w.z;
+  s.tilt = a.tilt * w.x + b.tilt * w.y + c.tilt * w.z;
+  // A mean of three pictures has less contrast than each of them.
+  s.colour = max(d.a.z + (s.colour - d.a.z) / max(sqrt(dot(w, w)), 0.5), 0);
+  return s;
+}
+
+float3 cracked(float3 c, float2 xz, float nearK) {
+  if (d.e.x <= 0 || nearK <= 0) return c;
+  float2 p = xz * d.e.y;
+  float2 bent = p + 0.9 * float2(cnN(p * 0.7), cnN(p * 0.7 + 31));
+  float vein = abs(cnN(bent * 0.55) - 0.5);
+  float worn = smoothstep(0.55, 0.75, cnN(0.06 * xz + 11));
+  return c * (1 - d.e.x * nearK * worn * (1 - smoothstep(0.004, 0.018, vein)));
+}
+
+// Lines of old paint: 12 cm wide at both sides, dashes of 3 m in 9 m in the middle. Their edges are as soft as a
+// pixel, so that they thin out far away and never sparkle.
+float3 painted(float3 c, RoadOut i, float2 widths, float2 xz) {
+  float across = (i.uv.x - 0.5) * roadWidthM, along = i.uv.y * 8;
+  float soft = max(widths.x * roadWidthM, 0.008), softAlong = max(widths.y * 8, 0.02);
+  float edge = saturate((0.06 - abs(abs(across) - 2.92)) / soft + 0.5) * min(1, 0.12 / soft);
+  float place = abs(frac(along / 9) - 0.5) * 9;
+  float dash = saturate((1.5 - place) / softAlong + 0.5);
+  dash = lerp(dash, 1.0 / 3, saturate(softAlong / 9));
+  float centre = saturate((0.06 - abs(across)) / soft + 0.5) * min(1, 0.12 / soft) * dash;
+  float worn = 0.66 + 0.3 * smoothstep(0.25, 0.6, 0.6 * cnN(3.1 * xz) + 0.4 * cnN(11 * xz));
+  return lerp(c, float3(0.62, 0.61, 0.57), max(edge, centre) * worn);
+}
+
+float3 weathered(float3 c, RoadOut i) {
+  float2 xz = i.world.xz;
+  c = lerp(c, d.b.rgb, d.b.w) * d.tint.rgb;
+  float mottle = 0.6 * cnN(0.13 * xz) + 0.4 * cnN(0.026 * xz);
+  c *= 1 + (mottle - 0.5) * 2 * d.c.z;
+  float2 wheel = (abs(i.uv.x - 0.5) - float2(0.20, 0.34)) / 0.055;
+  return c * (1 - d.c.w * (exp(-wheel.x * wheel.x) + exp(-wheel.y * wheel.y)));
+}
+
+// The last half metre crumbles into the soil beside it.
+float3 crumbled(float3 c, RoadOut i) {
+  float edge = min(i.uv.x, 1 - i.uv.x) * roadWidthM;
+  if (!artOn() || edge > 0.5) return c;
+  float ragged = 0.6 * cnN(1.9 * i.world.xz) + 0.4 * cnN(7.3 * i.world.xz);
+  return lerp(c, f.artSoil.rgb * (0.8 + 0.4 * ragged), smoothstep(0.10, 0.02, edge - 0.16 * ragged));
+}
+
+float4 road_f(RoadOut i) : SV_Target {
+  float dist = distance(i.world, f.camPos.xyz);
+  float2 uv = i.uv * d.a.x;
+  float2 dx = ddx(uv), dy = ddy(uv);
+  float2 widths = fwidth(i.uv);
+  float3 px = ddx(i.world), py = ddy(i.world);
+  if (d.e.z > 0.5) {
+    float blur = exp2(2.5 * smoothstep(10, 70, dist));
+    dx *= blur;
+    dy *= blur;
+  }
+  Surface s;
+  if (d.c.x > 0) {
+    s = hexTiles(uv, dx, dy);
+  } else {
+    s = plainTiles(uv, dx, dy);
+  }
+  float3 c = max(d.a.z + (s.colour - d.a.z) * (1 + d.a.y), 0);
+  c = cracked(weathered(c, i), i.world.xz, 1 - smoothstep(25, 80, dist));
+  if (d.e.w > 0.5) c = painted(c, i, widths, i.world.xz);
+  c = crumbled(c, i);
+
+  float3 n = upward(i.normal);
+  float bump = d.a.w * (d.e.z > 0.5 ? 1 - smoothstep(6, 40, dist) : 1);
+  if (bump > 0) {
+    // The directions of u and v on the road, from how both change over the screen.
+    float2 du = float2(ddx(i.uv.x), ddy(i.uv.x)), dv = float2(ddx(i.uv.y), ddy(i.uv.y));
+    float3 t = cross(py, n) * du.x + cross(n, px) * du.y;
+    float3 b = cross(py, n) * dv.x + cross(n, px) * dv.y;
+    float size = rsqrt(max(max(dot(t, t), dot(b, b)), 1e-20));
+    n = normalize(n + (t * s.tilt.x + b * s.tilt.y) * size * bump);
+  }
+  float3 lit = shadeW(c, n, i.world, i.world, 0, 1, 1, 0, riderShadow(i.world));
+  return float4(finish(lit, i.world, i.pos.xy), 1);
+}
+
+// --- verge ---
+
+// Gravel beside the asphalt, then soil, then grass; the borders wander along the road.
+float3 banded(float3 grass, float3 soil, float outward, float2 xz, bool patchy) {
+  float wander = 0.55 * cnN(0.23 * xz) + 0.45 * cnN(1.1 * xz);
+  float2 border = patchy ? float2(0.05, 0.22) : float2(0.09, 0.30);
+  border += (wander - 0.5) * (patchy ? 0.34 : 0.20);
+  float3 gravel = lerp(soil, luminance(soil).xxx * float3(1.05, 1.0, 0.93), 0.6) * 1.12;
+  float3 c = lerp(gravel, soil, smoothstep(border.x - 0.05, border.x + 0.05, outward));
+  return lerp(c, grass, smoothstep(border.y - 0.08, border.y + 0.10, outward));
+}
+
+float4 shoulder_f(RoadOut i) : SV_Target {
+  float2 xz = i.world.xz;
+  float2 uv = xz * d.a.x;
+  float2 dx = ddx(uv), dy = ddy(uv);
+  bool patchy = d.a.z > 0.5;
+  float outward = 1 - i.uv.x;
+  float ragged = 0.5 * cnN(0.6 * xz) + 0.5 * cnN(2.3 * xz + 5);
+  if (outward > d.a.y + (ragged - 0.5) * (patchy ? 1.1 : 0.7)) discard;
+
+  float3 grass = tPhoto.SampleGrad(sRepeat, uv, dx, dy).rgb;
+  if (artOn()) {
+    // The land's own colour beside the road, with the photograph as its grain.
+    float3 land = lerp(f.artVerge.rgb, artAt(xz).rgb, smoothstep(0.25, 0.8, outward));
+    grass = land * artDetail(grass, f.artMean[5].rgb);
+  } else {
+    grass *= d.tint.rgb;
+  }
+  float3 c = grass;
+  if (d.a.w > 0.5) {
+    float3 soil = tSecond.SampleGrad(sRepeat, uv * 0.6, dx * 0.6, dy * 0.6).rgb;
+    soil = artOn() ? f.artSoil.rgb * artDetail(soil, f.artMean[6].rgb) : soil * d.tint.rgb;
+    c = banded(grass, soil, outward, xz, patchy);
+  }
+  if (d.b.x > 0.5 && f.canopyP.w > 0.5) {
+    float crowns = canopyAt(xz).r;
+    float3 litter = tLitter.SampleGrad(sRepeat, uv * 0.8, dx * 0.8, dy * 0.8).rgb;
+    c = lerp(c, litter, smoothstep(0.25, 0.7, crowns) * smoothstep(0.35, 0.6, ragged) * smoothstep(0.1, 0.35, outward));
+  } else if (d.a.w > 0.5) {
+    c *= lerp(1, float3(1.06, 1.0, 0.9), smoothstep(0.5, 0.9, outward));
+  }
+  c *= 0.86 + 0.28 * (0.6 * cnN(0.17 * xz) + 0.4 * cnN(0.9 * xz));
+  float3 lit = shadeW(c, upward(i.normal), i.world, i.world, 0, 1, 1, 0, riderShadow(i.world));
+  return float4(finish(lit, i.world, i.pos.xy), 1);
+}

@@ -1,0 +1,42 @@
+// The sky behind everything.
+
+Texture2D<float4> tSky : register(t0);       // a photographed sky, the whole sphere
+Texture2D<float4> tMilkyWay : register(t1);
+
+struct SkyOut {
+  float4 pos : SV_Position;
+  float2 screen : TEXCOORD;  // -1 to 1, up
+};
+
+// One triangle that covers the picture, at the far end of the reversed depth.
+SkyOut sky_v(uint id : SV_VertexID) {
+  SkyOut o;
+  o.screen = float2(id == 1 ? 3 : -1, id == 2 ? 3 : -1);
+  o.pos = float4(o.screen, 0, 1);
+  return o;
+}
+
+float3 skyDirection(float2 screen) {
+  return normalize(f.camFwd.xyz + f.camRight.xyz * screen.x * f.camRight.w * f.camUp.w +
+                   f.camUp.xyz * screen.y * f.camRight.w);
+}
+
+float3 gradientSky(float3 dir) {
+  float s = max(dot(dir, f.sunDir.xyz), 0);
+  float up = pow(saturate(dir.y), 0.45);
+  float3 c = lerp(f.fog.rgb * 1.25, f.skyZenith.rgb, up);
+  c = lerp(c, f.fog.rgb, smoothstep(0.02, -0.02, dir.y));
+  return (c + f.atmSun.rgb * f.atmSun.w * (0.35 * pow(s, 8) + 6 * pow(s, 400))) * f.skyZenith.w;
+}
+
+float3 photographedSky(float3 dir) {
+  float azimuth = atan2(dir.x, dir.z) + f.sky.x;
+  float2 uv = float2(azimuth / (2 * M_PI_F) + 0.5, acos(clamp(dir.y, -1, 1)) / M_PI_F);
+  return min(tSky.SampleLevel(sSky, uv, 0).rgb, 24) * f.sky.y;
+}
+
+float4 sky_f(SkyOut i) : SV_Target {
+  float3 dir = skyDirection(i.screen);
+  float3 c = f.sky.z > 0.5 ? photographedSky(dir) : gradientSky(dir);
+  return float4(gradeOnly(c, i.pos.xy), 1);
+}
