@@ -6,6 +6,8 @@
 
 #include "pv/base/file.h"
 #include "pv/route/route_line.h"
+#include "pv/stage/scene.h"
+#include "pv/stage/stage_build.h"
 #include "pv/world/files.h"
 #include "pv/world/pack.h"
 #include "support.h"
@@ -26,7 +28,8 @@ pv::RouteLine roadOf(const pv::Pack& pack, float3 origin) {
   std::vector<float3> centre;
   for (const pv::Json& chunk : pack.meta["roadChunks"].items()) {
     const std::string name = "rd/" + std::to_string(chunk["i"].asInt().value_or(0)) + "/road";
-    pv::appendRibbonCentre(pack.find(name + "/position")->toFloats(), pack.find(name + "/uv")->toFloats(), centre);
+    pv::appendRibbonCentre(pack.find(name + "/position")->toFloats(), pack.find(name + "/uv")->toFloats(),
+                           centre);
   }
   for (float3& p : centre) p = p - origin;
   return pv::routeLineFromDocument(centre, pack.json("route"), origin);
@@ -74,20 +77,24 @@ TEST(made_world, hasItsRoadOnTopOfTheLand) {
     Ground ground;
     for (float d = 5; d < road.length() - 5; d += 25) {
       const float3 ahead = pv::levelDirection(road.pointAt(d - 1), road.pointAt(d + 1)), p = road.pointAt(d);
-      for (const float side : {-3.0f, 0.0f, 3.0f}) ground.points.push_back(p + float3{ahead.z, 0, -ahead.x} * side);
+      for (const float side : {-3.0f, 0.0f, 3.0f})
+        ground.points.push_back(p + float3{ahead.z, 0, -ahead.x} * side);
     }
     ground.highest.resize(ground.points.size());
-    for (const pv::Json& tile : pack->meta["backdropTiles"].items()) ground.add(*pack, "bt/" + *tile["key"].asString());
+    for (const pv::Json& tile : pack->meta["backdropTiles"].items())
+      ground.add(*pack, "bt/" + *tile["key"].asString());
     for (const pv::Json& chunk : pack->meta["ribbonChunks"].items()) {
       ground.add(*pack, "rb/" + std::to_string(*chunk["i"].asInt()));
     }
     for (std::size_t i = 0; i < ground.points.size(); ++i) {
       ASSERT_TRUE(ground.highest[i]) << "a hole under the road at point " << i;
-      EXPECT_LT(*ground.highest[i], ground.points[i].y - 0.05f) << "the ground covers the road at point " << i;
+      EXPECT_LT(*ground.highest[i], ground.points[i].y - 0.05f)
+          << "the ground covers the road at point " << i;
       EXPECT_GT(*ground.highest[i], ground.points[i].y - 1.5f) << "the road hangs in the air at point " << i;
     }
 
-    const auto x = *pack->floatsColumn("forest/plan/cards", "x"), z = *pack->floatsColumn("forest/plan/cards", "z");
+    const auto x = *pack->floatsColumn("forest/plan/cards", "x"),
+               z = *pack->floatsColumn("forest/plan/cards", "z");
     ASSERT_GT(x.size(), 100u);
     float nearest = 1e9f;
     for (std::size_t i = 0; i < x.size(); ++i) {
@@ -97,24 +104,61 @@ TEST(made_world, hasItsRoadOnTopOfTheLand) {
   }
 }
 
-// What a kept world does not list is deleted with the next one, and a file that nobody makes is asked for in vain.
-TEST(made_world, listsTheFilesThatAllWorldsShare) {
-  const support::TemporaryHome home;
-  const std::string content = home.file("content");
-  ASSERT_EQ(std::system((support::programFolder() + "/make_assets content " + content).c_str()), 0);
-  makeWorld(home.file("lake"), "--world td-banff-water-start");
+// What a kept world does not list is deleted with the next one, and a file that nobody makes is asked for in
+// vain.
+void expectSharedFiles(const std::string& content, const std::string& world) {
   std::set<std::string> listed;
-  const pv::Json shared = pv::readJsonFile(home.file("lake/manifest.json"))["shared"];
+  const pv::Json shared = pv::readJsonFile(pv::joinPath(world, "manifest.json"))["shared"];
   for (const pv::Json& path : shared.items()) {
     listed.insert(*path.asString());
     EXPECT_TRUE(pv::isFile(content + *path.asString())) << *path.asString();
   }
-  for (const std::string folder : {"/textures/forest/cards", "/textures/alpine/cards", "/textures/scenery/cards",
-                                   "/textures/terrain", "/assets/forest", "/assets/alpine"}) {
+  for (const std::string folder :
+       {"/textures/forest/cards", "/textures/alpine/cards", "/textures/scenery/cards", "/textures/terrain",
+        "/assets/forest", "/assets/alpine"}) {
     for (const pv::FolderEntry& entry : pv::listFolder(content + folder)) {
       EXPECT_TRUE(listed.contains(folder + "/" + entry.name)) << folder + "/" + entry.name;
     }
   }
+}
+
+// Nothing is left out, and what grows along the road stands on the ground.
+void expectWholeStage(const std::string& content, const std::string& world,
+                      const std::shared_ptr<pv::Pack>& pack) {
+  pv::FolderFiles files(content);
+  const auto stage =
+      pv::buildStage("lake", pack, pv::readJsonFile(pv::joinPath(world, "look.json")), files, {});
+  EXPECT_EQ(stage->notes, std::vector<std::string>());
+  EXPECT_EQ(stage->missingCards, std::vector<std::string>());
+  EXPECT_FALSE(stage->waterMeshes.empty());
+  EXPECT_FALSE(stage->drapes.empty());
+  EXPECT_GT(stage->forestField.texture.width, 0);
+
+  Ground ground;
+  const auto take = [&](const auto& batch) {
+    const pv::float4 foot = batch.instances.at(batch.instances.size() / 2).position;
+    ground.points.push_back({foot.x, foot.y, foot.z});
+  };
+  for (const pv::CardBatch& batch : stage->cardBatches) {
+    if (batch.bucket) take(batch);
+  }
+  for (const pv::ModelBatch& batch : stage->modelBatches) take(batch);
+  ground.highest.resize(ground.points.size());
+  for (const pv::TileMesh& mesh : stage->backdropTiles) ground.add(*pack, mesh.name);
+  for (const pv::TileMesh& mesh : stage->ribbonTiles) ground.add(*pack, mesh.name);
+  for (std::size_t i = 0; i < ground.points.size(); ++i) {
+    ASSERT_TRUE(ground.highest[i]) << "a plant stands beside the land";
+    EXPECT_NEAR(ground.points[i].y, *ground.highest[i], 0.25) << "a plant floats or sinks";
+  }
+}
+
+TEST(made_world, fitsItsContentAndTheStage) {
+  const support::TemporaryHome home;
+  const std::string content = home.file("content"), world = home.file("content/worlds/lake");
+  ASSERT_EQ(std::system((support::programFolder() + "/make_assets content " + content).c_str()), 0);
+  const auto pack = makeWorld(world, "--world td-banff-water-start");
+  expectSharedFiles(content, world);
+  expectWholeStage(content, world, pack);
 }
 
 }  // namespace

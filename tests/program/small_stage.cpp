@@ -48,7 +48,8 @@ constexpr std::uint32_t colourOf(int r, int g, int b) {
 // 0 beside the road, waves farther away.
 float heightAt(float x, float z, float hills) {
   const float away = pv::smoothstep01((std::abs(z) - 10) / 120);
-  return hills * away * (std::sin(x * 0.011f + 1) * std::cos(z * 0.014f) + 0.3f * std::sin(x * 0.031f + z * 0.027f));
+  return hills * away *
+         (std::sin(x * 0.011f + 1) * std::cos(z * 0.014f) + 0.3f * std::sin(x * 0.031f + z * 0.027f));
 }
 
 pv::TileMesh land(const SmallStageOptions& options) {
@@ -57,7 +58,8 @@ pv::TileMesh land(const SmallStageOptions& options) {
   const float step = 2 * options.halfSize / cells;
   for (int i = 0; i <= cells; i++) {
     for (int j = 0; j <= cells; j++) {
-      const float x = static_cast<float>(j) * step - options.halfSize, z = static_cast<float>(i) * step - options.halfSize;
+      const float x = static_cast<float>(j) * step - options.halfSize,
+                  z = static_cast<float>(i) * step - options.halfSize;
       const auto h = [&](float dx, float dz) { return heightAt(x + dx, z + dz, options.hills); };
       const pv::float3 normal = pv::normalize(pv::float3{h(-1, 0) - h(1, 0), 2, h(0, -1) - h(0, 1)});
       builder.vertex(options.origin + pv::float3{x, h(0, 0) - 0.3f, z}, normal,
@@ -76,15 +78,19 @@ pv::TileMesh land(const SmallStageOptions& options) {
 // A red box of 4 m.
 pv::TileMesh box(pv::float3 foot) {
   TileBuilder builder;
-  const pv::float3 sides[][2] = {{{1, 0, 0}, {0, 0, -1}}, {{-1, 0, 0}, {0, 0, 1}}, {{0, 0, 1}, {1, 0, 0}},
-                                 {{0, 0, -1}, {-1, 0, 0}}, {{0, 1, 0}, {1, 0, 0}}};
+  const pv::float3 sides[][2] = {{{1, 0, 0}, {0, 0, -1}},
+                                 {{-1, 0, 0}, {0, 0, 1}},
+                                 {{0, 0, 1}, {1, 0, 0}},
+                                 {{0, 0, -1}, {-1, 0, 0}},
+                                 {{0, 1, 0}, {1, 0, 0}}};
   for (const auto& [normal, right] : sides) {
     const pv::float3 up = pv::cross(normal, right);
     const pv::float3 middle = foot + pv::float3{0, 2, 0} + normal * 2;
     std::uint32_t at[4];
     const float corners[][2] = {{-2, -2}, {2, -2}, {2, 2}, {-2, 2}};
     for (int i = 0; i < 4; i++) {
-      at[i] = builder.vertex(middle + right * corners[i][0] + up * corners[i][1], normal, colourOf(140, 40, 30));
+      at[i] =
+          builder.vertex(middle + right * corners[i][0] + up * corners[i][1], normal, colourOf(140, 40, 30));
     }
     builder.quad(at[0], at[1], at[2], at[3]);
   }
@@ -92,7 +98,8 @@ pv::TileMesh box(pv::float3 foot) {
 }
 
 // Two vertices every 2 m, from the left edge to the right one as ridden towards +x.
-pv::RoadMesh strip(const SmallStageOptions& options, float leftZ, float rightZ, float leftY, float rightY, float leftU) {
+pv::RoadMesh strip(const SmallStageOptions& options, float leftZ, float rightZ, float leftY, float rightY,
+                   float leftU) {
   std::vector<float> positions, uvs, normals;
   std::vector<std::uint16_t> indices;
   for (int i = 0; i <= 200; i++) {
@@ -120,7 +127,8 @@ pv::RoadMesh strip(const SmallStageOptions& options, float leftZ, float rightZ, 
 pv::StageImage flatImage(int r, int g, int b, bool srgb) {
   pv::StageImage image;
   image.picture.width = image.picture.height = 1;
-  image.picture.pixels = {static_cast<std::uint8_t>(r), static_cast<std::uint8_t>(g), static_cast<std::uint8_t>(b), 255};
+  image.picture.pixels = {static_cast<std::uint8_t>(r), static_cast<std::uint8_t>(g),
+                          static_cast<std::uint8_t>(b), 255};
   image.srgb = srgb;
   image.makeMips = false;
   return image;

@@ -1,6 +1,8 @@
 #include <array>
 #include <cstdio>
 
+#include "app/options.h"
+#include "gpu_support.h"
 #include "support.h"
 
 namespace {
@@ -10,9 +12,9 @@ struct Finished {
   int code = -1;
 };
 
-Finished runProgram(const std::string& arguments) {
+Finished run(const std::string& command) {
   Finished result;
-  std::FILE* pipe = popen((support::programFolder() + "/pelvantir " + arguments + " 2>&1").c_str(), "r");
+  std::FILE* pipe = popen((command + " 2>&1").c_str(), "r");
   if (!pipe) return result;
   std::array<char, 4096> piece;
   while (std::size_t count = std::fread(piece.data(), 1, piece.size(), pipe))
@@ -22,10 +24,51 @@ Finished runProgram(const std::string& arguments) {
   return result;
 }
 
-TEST(start, saysItsVersion) {
-  const Finished result = runProgram("--version");
-  EXPECT_EQ(result.output, "0.1.127\n\n");
-  EXPECT_EQ(result.code, 0);
+TEST(start, whatNeedsNoWindow) {
+  const support::TemporaryHome home;
+  const struct {
+    const char* name;
+    std::string output;
+    int code;
+  } rows[] = {
+      {"--version", "0.1.127\n\n", 0},
+      {"--help", pvw::usageText() + "\n", 0},
+      {"--size 800", "error: --size wants WxH\n\n" + pvw::usageText() + "\n", 64},
+      {"--duduzod-updated 1.2.3", "", 0},
+      {"--update-check",
+       "{\"current\":\"0.1.127\",\"available\":\"\",\"state\":\"disabled\",\"installed\":false,"
+       "\"applied\":false,\"feed\":\"\",\"error\":\"no update feed\"}\n\n",
+       0},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    const Finished result = run(support::programFolder() + "/pelvantir " + row.name);
+    EXPECT_EQ(result.output, row.output);
+    EXPECT_EQ(result.code, row.code);
+  });
+}
+
+TEST(start, secondOneHandsItsLinkOver) {
+  const support::TemporaryHome home;
+  const Finished result = run(R"(xvfb-run -a sh -c '
+      program=)" + support::programFolder() +
+                              R"(/pelvantir
+      $program >"$PELVANTIR_HOME/first" 2>&1 & first=$!
+      while [ ! -e "$PELVANTIR_HOME/run/pelvantir.socket" ]; do sleep 0.05; done
+      $program pelvantir://ride/x; echo "second: $?"
+      timeout 20 sh -c "until grep ^link: $PELVANTIR_HOME/first; do sleep 0.05; done"
+      kill -TERM $first; wait $first; echo "first: $?"')");
+  EXPECT_NE(result.output.find("link: pelvantir://ride/x\n"), std::string::npos) << result.output;
+  EXPECT_NE(result.output.find("second: 0\n"), std::string::npos) << result.output;
+  EXPECT_NE(result.output.find("first: 0\n"), std::string::npos) << result.output;
+}
+
+TEST(start, worldThatCannotBeLoadedEndsARunWithoutInterface) {
+  const support::TemporaryHome home;
+  const Finished result =
+      run("xvfb-run -a " + support::programFolder() + "/pelvantir --no-ui --offline --world no-such-world");
+  EXPECT_NE(result.output.find("error: no manifest for world 'no-such-world'"), std::string::npos)
+      << result.output;
+  EXPECT_EQ(result.code, 3);
 }
 
 }  // namespace

@@ -1,15 +1,21 @@
 #include "app/world_load.h"
 
+#include <future>
 #include <stdexcept>
-#include <thread>
 
 #include "platform/clock.h"
+#include "pv/stage/scene.h"
 #include "support.h"
 
 namespace {
 
 using pvw::WorldLoad;
 using pvw::WorldLoadState;
+using Stage = std::shared_ptr<pv::SceneData>;
+
+Stage built() {
+  return std::make_shared<pv::SceneData>();
+}
 
 TEST(world_load, endsInAStateWithItsReason) {
   const struct {
@@ -18,37 +24,38 @@ TEST(world_load, endsInAStateWithItsReason) {
     WorldLoadState state;
     const char* error;
   } rows[] = {
-      {"loaded", [](const auto&) { return true; }, WorldLoadState::loaded, ""},
-      {"failed", [](const auto&) { return false; }, WorldLoadState::failed, ""},
-      {"thrown", [](const auto&) -> bool { throw std::runtime_error("no road"); }, WorldLoadState::failed,
+      {"loaded", built, WorldLoadState::loaded, ""},
+      {"failed", []() { return Stage(); }, WorldLoadState::failed, ""},
+      {"thrown", []() -> Stage { throw std::runtime_error("no road"); }, WorldLoadState::failed,
        "loading the world: no road"},
-      {"something else thrown", [](const auto&) -> bool { throw 1; }, WorldLoadState::failed,
+      {"something else thrown", []() -> Stage { throw 1; }, WorldLoadState::failed,
        "loading the world failed"},
   };
   support::forEachRow(rows, [](const auto& row) {
     pvw::Errors errors;
     WorldLoad load;
     ASSERT_TRUE(load.start(errors, row.prepare));
-    load.join();
+    EXPECT_EQ(load.join() != nullptr, row.state == WorldLoadState::loaded);
     EXPECT_EQ(load.state(), row.state);
     EXPECT_EQ(errors.last(), row.error);
   });
 }
 
-TEST(world_load, secondStartChangesNothingAndAStopEndsIt) {
+TEST(world_load, secondStartChangesNothing) {
   pvw::Errors errors;
   WorldLoad load;
-  ASSERT_TRUE(load.start(errors, [](const std::stop_token& stop) {
-    while (!stop.stop_requested()) std::this_thread::yield();
-    return false;
+  std::promise<void> goOn;
+  ASSERT_TRUE(load.start(errors, [wait = goOn.get_future().share()] {
+    wait.wait();
+    return Stage();
   }));
-  EXPECT_FALSE(load.start(errors, [](const auto&) { return true; }));
+  EXPECT_FALSE(load.start(errors, built));
   EXPECT_EQ(load.state(), WorldLoadState::loading);
   EXPECT_FALSE(load.joinUntil(platform::nowSeconds() + 0.01));
-  load.askToStop();
+  goOn.set_value();
   EXPECT_TRUE(load.joinUntil(platform::nowSeconds() + 10));
   EXPECT_EQ(load.state(), WorldLoadState::failed);
-  EXPECT_TRUE(load.start(errors, [](const auto&) { return true; }));  // the next world
+  EXPECT_TRUE(load.start(errors, built));  // the next world
 }
 
 }  // namespace

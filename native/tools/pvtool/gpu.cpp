@@ -113,7 +113,10 @@ bool showWindow(Device& device, double seconds) {
     if (wanted != step) {
       step = wanted;
       if (step == 1) window->setClientSize(641, 777);
-      if (step == 2) window->hide();
+      if (step == 2) {
+        window->hide();
+        code = surface.resize(0, 0);  // as some systems say of a minimised window
+      }
       if (step == 3) window->show();
       if (step == 4) window->setClientSize(1200, 500);
     }
@@ -121,7 +124,7 @@ bool showWindow(Device& device, double seconds) {
     for (platform::WindowEvent event; window->next(event);) {
       if (event.kind == platform::WindowEvent::Kind::CloseRequest) return true;
     }
-    if (window->takeSizeChanged()) {
+    if (window->takeSizeChanged() || (step == 3 && surface.backBuffer()->width == 1)) {
       code = surface.resize(static_cast<std::uint32_t>(window->clientWidth()),
                             static_cast<std::uint32_t>(window->clientHeight()));
       if (code) break;

@@ -1,15 +1,18 @@
 #include "pv/stage/stage_build.h"
 
 #include <cstdio>
-#include <exception>
+#include <stdexcept>
 
 #include "platform/clock.h"
+#include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/route/route_document.h"
 #include "pv/stage/birds.h"
 #include "pv/stage/gates.h"
+#include "pv/stage/road_stage.h"
 #include "pv/stage/scene.h"
 #include "pv/world/files.h"
+#include "pv/world/pack.h"
 #include "road.h"
 #include "shared/command.h"
 #include "shared/obj_writer.h"
@@ -34,6 +37,12 @@ std::unique_ptr<pv::SceneData> buildWorld(const std::string& folder, const Road&
   options.progress("");
   std::printf("%6.0f ms  in all\n", (last - start) * 1000);
   return stage;
+}
+
+std::unique_ptr<pv::SceneData> buildImported(const pv::ImportedRoute& route, const std::string& lookFile) {
+  const pv::Json look = pv::readJsonFile(lookFile);
+  if (!look) throw std::runtime_error("cannot read " + lookFile);
+  return pv::buildRouteStage(route, look, {.progress = {}, .seconds = platform::nowSeconds});
 }
 
 // What a ride puts up: the climbs of the document, on the road as it was built.
@@ -74,17 +83,23 @@ bool writeModel(const pv::SceneData& scene, const std::string& path) {
 int stageCommand(tools::Arguments& arguments) {
   const auto obj = arguments.option("--obj");
   const bool gates = arguments.flag("--gates");
+  const std::string look =
+      arguments.option("--look").value_or(pv::joinPath(platform::exeDir(), "looks/gpx-ribbon.json"));
   pv::StageBuildOptions options;
   options.models = !arguments.flag("--no-models");
   options.art = !arguments.flag("--no-art");
   options.physicalRoads = !arguments.flag("--no-physical-roads");
+  const bool low = arguments.flag("--low");
   std::string path = arguments.next().value_or("");
   if (path.ends_with('/')) path.pop_back();
   try {
     const Road road = openRoad(path);
     std::unique_ptr<pv::SceneData> scene;
     if (road.pack && pv::isFolder(path)) {
+      if (low) road.pack->mergeLow(*pv::Pack::open(packageInFolder(path, 1)));
       scene = buildWorld(path, road, options);
+    } else if (road.imported) {
+      scene = buildImported(*road.imported, look);
     } else {
       scene = std::make_unique<pv::SceneData>();
       scene->roadLine = road.road.line;

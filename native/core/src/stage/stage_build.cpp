@@ -46,6 +46,14 @@ void countTriangles(SceneData& stage) {
   add(stage.waterMeshes);
 }
 
+// Bridges, venues and environments have no readers yet.
+void noteUnread(SceneData& stage) {
+  for (const char* section : {"bridges/boxes", "venue/boxes", "env/meta"}) {
+    if (stage.pack->find(section))
+      stage.notes.push_back(std::string(section) + " was left out: it cannot be read yet");
+  }
+}
+
 }  // namespace
 
 // The order of the steps is what progress texts, counters and the order of batches follow.
@@ -81,6 +89,7 @@ std::unique_ptr<SceneData> buildStage(std::string worldId, std::shared_ptr<const
   if (options.animals) readWildlife(stage, files);
   stage.forestField = readForestField(*stage.pack, stage.notes);
   countTriangles(stage);
+  noteUnread(stage);
 
   if (options.models) {
     report(options, "Scattering the undergrowth…");

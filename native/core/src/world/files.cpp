@@ -21,4 +21,8 @@ Json readJsonFile(const std::string& path) {
   return Json::parse(bytes.data(), bytes.size());
 }
 
+bool writeJsonAtomically(const std::string& path, const Json& document) {
+  return writeFileAtomically(path, document.dump());
+}
+
 }  // namespace pv

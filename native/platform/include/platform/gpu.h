@@ -143,7 +143,7 @@ enum class Filter : std::uint8_t {
   nearest,
   linear,        // between texels, not between levels
   linearLevels,  // between levels too
-  anisotropic,
+  anisotropic,   // the software device takes linearLevels, or would spend half of each frame on it
 };
 enum class Address : std::uint8_t { clamp, wrap };
 struct SamplerDesc {
@@ -290,7 +290,8 @@ class Device {
 
 // --- reading back ---
 
-// A copy of a texture that the processor can read: filled by Commands::read, taken now or frames later.
+// A copy of an rgba8 or bgra8 texture that the processor can read: filled by Commands::read, taken now or
+// frames later.
 class Readback {
  public:
   Readback();
@@ -314,6 +315,8 @@ class Readback {
 
 // Records and submits. What is bound stays bound, also after submit(), until changed or until reset(). A slot
 // that a shader reads and nobody filled reads as zero; so does a texture while it is drawn to.
+// Don't leave a recording open for long: until it is handed in, nothing that was dropped meanwhile can be
+// freed.
 class Commands {
  public:
   Commands();  // empty; assign one made from a device before use

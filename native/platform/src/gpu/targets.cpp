@@ -254,7 +254,9 @@ void Commands::Recorder::generateLevels(const Image& image) {
 }
 
 void Commands::Recorder::read(const Image& image, Readback::Copy& out) {
-  if (image.samples > 1 || formatInfo(image.format).blockBytes != 4) return fail(errorInvalidArgument);
+  const bool colours = image.format == Format::rgba8 || formatInfo(image.format).partner == Format::rgba8 ||
+                       image.format == Format::bgra8 || formatInfo(image.format).partner == Format::bgra8;
+  if (image.samples > 1 || !colours) return fail(errorInvalidArgument);
   if (!open()) return;
   const std::uint64_t bytes = std::uint64_t{image.width} * image.height * 4;
   if (out.core != core_ || out.memory.bytes < bytes) {

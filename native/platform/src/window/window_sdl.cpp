@@ -9,6 +9,7 @@
 #include <csignal>
 #include <deque>
 #include <mutex>
+#include <string_view>
 #include <utility>
 
 #include "platform/keys.h"
@@ -73,7 +74,17 @@ class SdlWindow final : public Window {
     if (minimised()) SDL_RestoreWindow(window_);
     SDL_RaiseWindow(window_);
   }
-  void setTitle(const std::string& title) override { SDL_SetWindowTitle(window_, title.c_str()); }
+  void setTitle(const std::string& title) override {
+    SDL_SetWindowTitle(window_, title.c_str());
+    // In the C locale SDL gives up at the first character that is not ASCII and leaves the old title.
+    const NativeWindow system = native();
+    if (system.system != NativeWindow::System::X11) return;
+    Display* display = static_cast<Display*>(system.display);
+    XChangeProperty(display, system.window, XInternAtom(display, "_NET_WM_NAME", False),
+                    XInternAtom(display, "UTF8_STRING", False), 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(title.data()), static_cast<int>(title.size()));
+    XFlush(display);
+  }
 
   void setIcon(const pv::RgbaImage& icon) override {
     std::vector<std::uint8_t> straight = icon.pixels;  // the desktop wants colours that alpha has not touched
@@ -297,6 +308,13 @@ std::unique_ptr<Window> Window::create(const WindowOptions& options, std::string
   SDL_SetHint(SDL_HINT_APP_NAME, "Pelvantir");
   if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) {
     error = std::string("window: ") + SDL_GetError();
+    return nullptr;
+  }
+  // Without a display SDL goes on with a driver that nobody sees.
+  const std::string_view driver = SDL_GetCurrentVideoDriver();
+  if (driver != "x11" && driver != "wayland") {
+    error = "window: there is no display";
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
     return nullptr;
   }
   SDL_Window* window =

@@ -1,16 +1,23 @@
 #pragma once
 #include "app/developer_settings.h"
 #include "app/errors.h"
+#include "app/frame_view.h"
+#include "app/graphics.h"
 #include "app/jobs.h"
 #include "app/main_window.h"
 #include "app/options.h"
 #include "app/run_state.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
+#include "home/front_page.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
+#include "pv/stage/scene.h"
+#include "renderer/renderer.h"
+#include "ui/ui.h"
 #include "worlds/ride_store.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 
@@ -28,8 +35,15 @@ struct App {
   platform::Instance instance;  // a later start finds this one by it
   platform::KeepAwake awake;
   MainWindow window;
+  Graphics graphics;
+  std::unique_ptr<Renderer> renderer;
+  std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
+  Ui ui;
+  FrameViews views;
   Stores stores;  // outlives the threads that use it
+  Worlds worlds;
+  FrontPage front;
   WorldLoad worldLoad;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages

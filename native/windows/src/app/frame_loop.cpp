@@ -6,14 +6,15 @@
 #include <thread>
 
 #include "app/app.h"
+#include "app/frame.h"
 #include "app/input_router.h"
+#include "app/leave.h"
 #include "app/world_change.h"
 #include "platform/clock.h"
+#include "ride/actions.h"
 
 namespace pvw {
 namespace {
-
-constexpr double longestStep = 0.1;
 
 void rest(int ms) {
   std::this_thread::sleep_for(std::chrono::milliseconds(ms));
@@ -25,17 +26,31 @@ void keepMachineAwake(App& app) {
   app.window->setKeepScreenOn(riding);
 }
 
-void homeTurn(App& app, double) {
+void showPointer(App& app) {
+  const bool hidden = app.run.uiOn && app.ui.cursorHidden();
+  if (hidden != std::exchange(app.run.pointerHidden, hidden)) app.window->setPointerVisible(!hidden);
+}
+
+// False when the picture can no longer be fitted to the window.
+bool followWindow(App& app) {
+  if (!std::exchange(app.run.resizePending, false) || resizeTargets(app)) return true;
+  quitUnasked(app);
+  return app.errors.fail("resizing the swap chain failed");
+}
+
+void homeTurn(App& app, double seconds) {
   if (!app.run.uiOn) return startWorldLoad(app, app.options.worldId);
+  frameWithoutStage(app, seconds);
 }
 
-void loadingTurn(App& app, double) {
-  if (app.worldLoad.state() == WorldLoadState::loaded) takeLoadedWorld(app);
+void loadingTurn(App& app, double seconds) {
+  if (app.worldLoad.state() == WorldLoadState::loaded) return takeLoadedWorld(app);
   if (app.worldLoad.state() == WorldLoadState::failed) showLoadFailure(app);
-  if (!app.run.uiOn) rest(30);
+  if (app.run.uiOn)
+    frameWithoutStage(app, seconds);
+  else
+    rest(30);
 }
-
-void rideTurn(App&, double) {}
 
 }  // namespace
 
@@ -46,7 +61,7 @@ double frameStep(double seconds, double refreshHz, bool vsync) {
 
 void runFrames(App& app) {
   double previous = platform::nowSeconds();
-  for (;;) {
+  while (!app.run.quitRequested) {
     takeInput(app);
     if (app.run.quitRequested) return;
     if (app.run.minimized) {
@@ -54,9 +69,14 @@ void runFrames(App& app) {
       previous = platform::nowSeconds();
       continue;
     }
+    if (!followWindow(app)) return;
+
     const double now = platform::nowSeconds();
     const double seconds = now - previous;
+    showPointer(app);
+    handleInterfaceActions(app);
     keepMachineAwake(app);
+    if (app.run.quitRequested) return;
     switch (app.run.phase) {
       case Phase::home:
         homeTurn(app, std::min(longestStep, seconds));
@@ -65,7 +85,7 @@ void runFrames(App& app) {
         loadingTurn(app, std::min(longestStep, seconds));
         break;
       case Phase::riding:
-        rideTurn(app, seconds);
+        rideFrame(app, seconds);
         break;
     }
     previous = now;

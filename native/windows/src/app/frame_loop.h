@@ -4,6 +4,8 @@ namespace pvw {
 
 struct App;
 
+inline constexpr double longestStep = 0.1;  // seconds, however long the program stood still
+
 // Turns until the rider leaves.
 void runFrames(App& app);
 

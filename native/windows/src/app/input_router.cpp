@@ -16,7 +16,7 @@ bool takeUrgent(App& app, const WindowEvent& event) {
       requestQuit(app);
       return true;
     case Kind::Terminate:
-      app.run.quitRequested = true;
+      quitUnasked(app);
       return true;
     case Kind::AltEnter:
       app.window.toggleFullscreen();
@@ -32,11 +32,28 @@ void takePosted(App& app, const WindowEvent& event) {
   if (!event.text.empty()) say("link: " + event.text);
 }
 
+// Whoever is asked first may use the event up.
 void take(App& app, const WindowEvent& event) {
   if (takeUrgent(app, event)) return;
+  if (event.kind == Kind::Posted) return takePosted(app, event);
+  if (!app.run.uiOn) return;
+  Ui& ui = app.ui;
   switch (event.kind) {
-    case Kind::Posted:
-      return takePosted(app, event);
+    case Kind::KeyDown:
+      ui.key(event.key, event.repeat, event.shift, event.control);
+      return;
+    case Kind::Character:
+      return ui.character(event.unit);
+    case Kind::PointerMove:
+      return ui.pointerMove(event.x, event.y);
+    case Kind::PointerLeave:
+      return ui.pointerLeave();
+    case Kind::ButtonDown:
+    case Kind::ButtonUp:
+      if (event.button == 0) ui.pointerButton(event.kind == Kind::ButtonDown, event.x, event.y);
+      return;
+    case Kind::Wheel:
+      return ui.wheel(event.notches);
     default:
       return;
   }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "home/home.h"
 #include "platform/clock.h"
 #include "platform/process.h"
 
@@ -15,6 +16,7 @@ constexpr double cancelSeconds = 2;   // and a cancelled request so long to noti
 // Quick and on this machine: nothing here waits for anybody.
 void saveEverything(App& app) {
   if (app.run.phase == Phase::riding) {
+    keepRidePlace(app);
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
   }
 }
@@ -22,7 +24,6 @@ void saveEverything(App& app) {
 // Returns at once. Account work goes on to its end.
 void askAllToStop(App& app) {
   app.stores.stop.request_stop();
-  app.worldLoad.askToStop();
   app.loader.askToStop();
   app.worker.askToStop();
 }
@@ -43,6 +44,11 @@ int exitCode(const App& app) {
 }  // namespace
 
 void requestQuit(App& app) {
+  app.run.quitRequested = true;
+}
+
+void quitUnasked(App& app) {
+  app.run.saveRideAtQuit = true;
   app.run.quitRequested = true;
 }
 

@@ -13,12 +13,16 @@ struct RunState {
   bool startedDirectly = false;  // into a world, without the start page
 
   bool minimized = false;
+  bool pointerHidden = false;
   bool resizePending = false;  // the picture no longer fits the window
   bool vsync = true;
+  double sceneClock = 0;  // seconds; wind and water follow it
+  double lastPump = 0;    // when long work last served the window
 
   bool quitRequested = false;
-  bool quitAfterRide = false;  // the window was closed during a ride that can be saved
-  int result = 0;              // exit code, when the loop has one to give
+  bool saveRideAtQuit = false;  // the rider was not asked
+  bool quitAfterRide = false;   // the window was closed during a ride that can be saved
+  int result = 0;               // exit code, when the loop has one to give
 };
 
 }  // namespace pvw

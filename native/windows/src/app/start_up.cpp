@@ -2,23 +2,53 @@
 
 #include "app/app.h"
 #include "app/input_router.h"
+#include "app/renderer_setup.h"
 #include "app/world_change.h"
+#include "home/home.h"
 
 namespace pvw {
+namespace {
 
-bool startUp(App& app) {
+// What the command line leaves open: a measured run shows what the card can do, a ride what the eye likes.
+void resolvePicture(App& app) {
   const Options& options = app.options;
   const bool bench = options.benchSeconds > 0;
   app.run.vsync = options.vsync >= 0 ? options.vsync != 0 : !bench;
+  app.graphics.scale.enabled =
+      options.autoScale >= 0 ? options.autoScale != 0 : !bench && options.renderScale <= 0;
+  app.run.sceneClock = options.captureTimeS;
+}
 
+void startInterface(App& app) {
+  if (app.options.noUi) return;
+  app.run.uiOn = app.ui.createDevice(app.graphics.device.gpu, app.graphics.commands);
+  if (!app.run.uiOn)
+    say("note: the interface could not start (" + app.ui.error + "): the readout line is used instead");
+}
+
+}  // namespace
+
+bool startUp(App& app) {
+  const Options& options = app.options;
+  resolvePicture(app);
   if (!app.window.create(options, app.errors)) return false;
+  if (!app.graphics.createDevice(options, app.errors) || !createRenderer(app)) return false;
+  startInterface(app);
+  if (!resizeTargets(app)) {
+    for (const std::string& text : app.graphics.device.errors) app.errors.fail(text);
+    return false;
+  }
   app.instance.listen([&app](const std::string& link) { app.window->post(linkReceived, link); });
   app.window->show();
   if (options.fullscreen) app.window.toggleFullscreen();
   takeUrgentInput(app);
 
-  app.run.startedDirectly = bench || options.worldGiven || !app.run.uiOn;
-  if (app.run.startedDirectly) startWorldLoad(app, options.worldId);
+  if (app.run.uiOn) prepareFrontPage(app);
+  app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
+  if (app.run.startedDirectly)
+    startWorldLoad(app, options.worldId);
+  else
+    goToFrontPage(app);
   return true;
 }
 

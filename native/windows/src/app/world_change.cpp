@@ -3,14 +3,22 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "app/renderer_setup.h"
+#include "app/stage_upload.h"
+#include "home/home.h"
 #include "platform/process.h"
+#include "ride/ride_state.h"
+#include "worlds/world_loader.h"
 
 namespace pvw {
 namespace {
 
-// Runs on the loading thread, which owns its copies.
-bool prepareWorld(Errors& errors, const std::string& worldId) {
-  return errors.fail("no manifest for world '" + worldId + "' (worlds cannot be loaded yet)");
+void beginRide(App& app) {
+  prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
+  app.run.phase = Phase::riding;
+  if (app.run.uiOn) app.ui.showPage(Page::Ride);
+  app.window.showTitle();
+  app.log.event("scene-ready");
 }
 
 }  // namespace
@@ -26,18 +34,27 @@ void startWorldLoad(App& app, const std::string& worldId) {
   app.worldLoad.setError("");
   app.worldLoad.setStatus("Checking " + worldId + "…");
   app.run.phase = Phase::loading;
+  if (app.run.uiOn) app.ui.showPage(Page::Loading);
   app.window.showLoading(worldId);
   app.log.setRide(worldId, app.options.tier);
   app.log.event("ride-start", pv::Json::object().set("world", worldId).set("tier", app.options.tier));
-  app.worldLoad.start(app.errors, [&errors = app.errors, worldId](const std::stop_token&) {
-    return prepareWorld(errors, worldId);
-  });
+  app.worldLoad.start(app.errors,
+                      [&app, &store = ensureRideStore(app), input = prepareInput(app.options, worldId)] {
+                        return loadWorld(store, input, app.worldLoad, app.errors).stage;
+                      });
 }
 
 void takeLoadedWorld(App& app) {
-  app.worldLoad.join();
+  app.stage = app.worldLoad.join();
   app.worldLoad.setState(WorldLoadState::idle);
   app.worldLoad.setStatus("Preparing the graphics…");
+  if (!loadStageIntoRenderer(app)) {
+    for (const std::string& text : app.renderer->log.errors) app.errors.fail(text);
+    app.worldLoad.setState(WorldLoadState::failed);
+    return;
+  }
+  if (app.options.benchSeconds <= 0) warmUpGpu(app);
+  beginRide(app);
 }
 
 void showLoadFailure(App& app) {
@@ -46,20 +63,22 @@ void showLoadFailure(App& app) {
   const std::string last = app.errors.last();
   app.worldLoad.setError(last.empty() ? "The world could not be loaded." : last);
   for (const std::string& text : app.errors.all()) app.log.error(text);
-  if (app.run.startedDirectly && (app.options.benchSeconds > 0 || !app.run.uiOn)) {
-    app.run.result = 3;
-    app.run.quitRequested = true;
-  }
+  if (!app.run.startedDirectly || (app.run.uiOn && app.options.benchSeconds <= 0)) return;
+  app.run.result = 3;  // nobody is there to read the page
+  app.run.quitRequested = true;
 }
 
 void endRide(App& app, RideCounts counts) {
   if (counts == RideCounts::yes)
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
+  keepRidePlace(app);
   app.log.clearRide();
   app.run.phase = Phase::home;
   app.worldLoad.setState(WorldLoadState::idle);
   app.worldLoad.setError("");
+  if (!createRendererAgain(app)) return;
   app.rideState = {};
+  if (app.run.uiOn) goToFrontPage(app);
   app.window.showTitle();
 }
 

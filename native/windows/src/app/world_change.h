@@ -5,14 +5,17 @@ namespace pvw {
 
 struct App;
 
-// Between the start page and a ride. Main thread; nothing happens while a world is already being loaded.
+// Between the start page and a ride. Main thread.
+
+// Nothing happens while a world is already being loaded.
 void startWorldLoad(App& app, const std::string& worldId);
 
-// The loading thread has ended, in one way or the other.
+// The loading thread has ended: its stage goes to the graphics card and the ride begins.
 void takeLoadedWorld(App& app);
+// It has ended without one: the loading page says why.
 void showLoadFailure(App& app);
 
-// Back to the start page from the loading page or a ride. save: the ride counts.
+// Back to the start page, from a ride or from the loading page. A ride that counts is recorded.
 enum class RideCounts { no, yes };
 void endRide(App& app, RideCounts counts);
 

@@ -1,33 +1,40 @@
 #include "app/world_load.h"
 
 #include <exception>
+#include <utility>
 
 namespace pvw {
 namespace {
 
-bool prepared(Errors& errors, const WorldLoad::Prepare& prepare, const std::stop_token& stop) {
+std::shared_ptr<pv::SceneData> prepared(Errors& errors, const WorldLoad::Prepare& prepare) {
   try {
-    return prepare(stop);
+    return prepare();
   } catch (const std::exception& error) {
-    return errors.fail(std::string("loading the world: ") + error.what());
+    errors.fail(std::string("loading the world: ") + error.what());
   } catch (...) {
-    return errors.fail("loading the world failed");
+    errors.fail("loading the world failed");
   }
+  return nullptr;
 }
 
 }  // namespace
 
 bool WorldLoad::start(Errors& errors, Prepare prepare) {
   if (started()) return false;
-  stop_ = std::stop_source();
   state_ = WorldLoadState::loading;
-  const bool running = thread_.start([this, &errors, prepare = std::move(prepare), stop = stop_.get_token()] {
-    state_ = prepared(errors, prepare, stop) ? WorldLoadState::loaded : WorldLoadState::failed;
+  const bool running = thread_.start([this, &errors, prepare = std::move(prepare)] {
+    stage_ = prepared(errors, prepare);
+    state_ = stage_ ? WorldLoadState::loaded : WorldLoadState::failed;
   });
   if (running) return true;
   errors.fail("loading the world: the system gives no thread");
   state_ = WorldLoadState::failed;
   return true;
+}
+
+std::shared_ptr<pv::SceneData> WorldLoad::join() {
+  thread_.join();
+  return std::exchange(stage_, nullptr);
 }
 
 WorldLoad::Status WorldLoad::status() const {

@@ -1,12 +1,16 @@
 #pragma once
 #include <atomic>
 #include <functional>
+#include <memory>
 #include <mutex>
-#include <stop_token>
 #include <string>
 
 #include "app/errors.h"
 #include "app/thread.h"
+
+namespace pv {
+struct SceneData;
+}
 
 namespace pvw {
 
@@ -22,19 +26,18 @@ enum class WorldLoadState {
 // through the state alone; everything else of the program stays the main thread's.
 class WorldLoad {
  public:
-  // Answers whether the world is ready; leaves the reason in the errors when it is not. A stop ends its
-  // downloads.
-  using Prepare = std::function<bool(const std::stop_token& stop)>;
+  // Answers the built stage, or null after leaving the reason in the errors.
+  using Prepare = std::function<std::shared_ptr<pv::SceneData>()>;
 
   // False, and nothing happens, while a world is being loaded.
   bool start(Errors& errors, Prepare prepare);
   bool started() const { return thread_.started(); }  // and not joined
-  void join() { thread_.join(); }
+  // Waits for the thread; the stage that it has built, once.
+  std::shared_ptr<pv::SceneData> join();
 
   WorldLoadState state() const { return state_; }
   void setState(WorldLoadState state) { state_ = state; }
 
-  void askToStop() { stop_.request_stop(); }
   bool joinUntil(double nowSeconds) { return thread_.joinUntil(nowSeconds); }
 
   // What the loading page shows. From any thread.
@@ -49,10 +52,10 @@ class WorldLoad {
 
  private:
   std::atomic<WorldLoadState> state_ = WorldLoadState::idle;
-  std::stop_source stop_;
   mutable std::mutex lock_;
   Status status_;
-  Thread thread_;  // the last member: it ends before what it uses
+  std::shared_ptr<pv::SceneData> stage_;  // the thread's until it has ended
+  Thread thread_;                         // the last member: it ends before what it uses
 };
 
 }  // namespace pvw

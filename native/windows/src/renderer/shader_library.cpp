@@ -110,11 +110,10 @@ platform::gpu::Shader ShaderLibrary::shader(const std::string& file, const std::
                                             platform::ShaderStage stage) {
   const std::string key = entry + "-" + targetName(stage);
   if (const auto known = shaders_.find(key); known != shaders_.end()) return known->second;
+  // Also a failure is kept: several pipelines use one shader, and each fault is told once.
+  platform::gpu::Shader& shader = shaders_[key];
   platform::ShaderCode code;
-  if (!compile(file, entry, stage, code)) return nullptr;
-  platform::gpu::Shader shader;
-  if (!log_.check(log_.gpu.makeShader(entry, code, shader), entry)) return nullptr;
-  shaders_[key] = shader;
+  if (compile(file, entry, stage, code)) log_.check(log_.gpu.makeShader(entry, code, shader), entry);
   return shader;
 }
 

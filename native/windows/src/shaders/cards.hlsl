@@ -4,6 +4,8 @@
 
 Texture2D<float4> tCard : register(t0);
 
+static const float lowPlant = 2.5;  // frames lower than this hold herbs and grass, not trees
+
 struct CardOut {
   precise float4 pos : SV_Position;  // equal to the bit in both passes: the second tests for equal depth
   float3 world : WORLD;
@@ -35,6 +37,8 @@ CardOut card_v(CardInstance i, uint id : SV_VertexID) {
   o.pos = toClip(world);
   o.normal = normalize(0.8 * facing + 0.5 * (uv.x * 2 - 1) * sign(i.posSx.w) * right +
                        float3(0, 0.9 * uv.y - 0.25, 0));
+  // What grows out of the meadow is lit like the meadow.
+  if (d.a.y < lowPlant) o.normal = normalize(o.normal + float3(0, 1.6, 0));
   o.tint = i.tint.rgb * d.tint.rgb * d.b.y;
   if (d.c.x > 0.5 && artOn()) o.tint *= d.c.yzw * lerp(f.artCool.rgb, f.artWarm.rgb, eH(floor(i.posSx.xz)));
   o.uv = uv;
@@ -55,7 +59,15 @@ float coverage(float alpha, float fade) {
   return a;
 }
 
-float4 cardPicture(CardOut i) { return tCard.Sample(sClamp, float2(i.uv.x, 1 - i.uv.y)); }
+// Herbs and grass end raggedly in the ground instead of in a straight line.
+float4 cardPicture(CardOut i) {
+  float4 photo = tCard.Sample(sClamp, float2(i.uv.x, 1 - i.uv.y));
+  if (d.a.y < lowPlant) {
+    float ragged = cnN(float2(i.uv.x * 17 + 31 * i.tint.g, 3 * i.uv.y));
+    photo.a *= smoothstep(0.02, 0.09, i.uv.y - 0.16 * ragged + 0.05);
+  }
+  return photo;
+}
 
 float4 card_f(CardOut i) : SV_Target {
   float4 photo = cardPicture(i);
@@ -68,8 +80,9 @@ float4 card_f(CardOut i) : SV_Target {
   }
   // Looked up in front of the card towards the sun, or it would shade itself.
   float3 shadowPos = i.world + f.sunDir.xyz * i.halfWidth;
+  // Crowns shade what stands under them: a card's foot, not its top.
   float3 c = shade(albedo * i.tint, normalize(i.normal), i.world, shadowPos, f.grassTint.w, 1 + f.terrain.w,
-                   saturate(1.2 * i.uv.y - 0.1));
+                   saturate(1.1 - 1.2 * i.uv.y));
   return float4(finish(c, i.world, i.pos.xy), a);
 }
 

@@ -102,6 +102,26 @@ float eFbm(float2 p) {
   return sum;
 }
 
+// Noise of some cells a metre, gone (0.5) where a pixel is wider than a cell, or it would sparkle.
+float grainAt(float2 xz, float cells, float pixel) {
+  float seen = saturate(1.6 - 2.2 * pixel * cells);
+  return seen > 0 ? lerp(0.5, eN(xz * cells + 17 * cells), seen) : 0.5;
+}
+
+// Metres of ground in one pixel, along its longer side. Before any branch.
+float pixelOf(float2 xz) { return max(length(ddx(xz)), length(ddy(xz))); }
+
+// What keeps a meadow from looking like felt: lusher and drier patches, tufts, and blades close by.
+float3 meadowTone(float2 xz, float pixel, float blades) {
+  float wide = 0.6 * eN(0.017 * xz) + 0.4 * eN(0.071 * xz + 40);
+  float dry = smoothstep(0.45, 0.85, 0.65 * grainAt(xz, 0.13, pixel) + 0.35 * grainAt(xz, 0.7, pixel));
+  float tufts = 0.5 * grainAt(xz, 0.45, pixel) + 0.5 * grainAt(xz, 1.9, pixel);
+  float3 tone = (0.80 + 0.40 * wide) * lerp(1, float3(1.30, 1.08, 0.74), 0.6 * dry);
+  tone *= 0.60 + 0.80 * tufts;
+  float fine = 0.5 * grainAt(xz * float2(1, 0.6), 9, pixel) + 0.5 * grainAt(xz * float2(0.7, 1), 23, pixel);
+  return tone * lerp(1, 0.4 + 1.2 * fine, blades);
+}
+
 // --- the joint of two stages ---
 
 static const uint jointInside = 128;

@@ -7,6 +7,7 @@ Texture2D<float4> tPhoto : register(t0);
 Texture2D<float4> tSecond : register(t1);  // the road's normal map; the verge's soil
 Texture2D<float4> tLitter : register(t2);
 
+static const float paleness = 0.42;   // ground photographs are pale; elsewhere vertex colours darken them
 static const float roadWidthM = 6.4;  // what u 0 to 1 stands for where only metres look right
 
 struct RoadIn {
@@ -84,13 +85,18 @@ Surface hexTiles(float2 uv, float2 dx, float2 dy) {
   return s;
 }
 
-float3 cracked(float3 c, float2 xz, float nearK) {
+// Frost splits a road across every few metres, and along the seam where two lanes were laid.
+float3 cracked(float3 c, RoadOut i, float nearK) {
   if (d.e.x <= 0 || nearK <= 0) return c;
-  float2 p = xz * d.e.y;
-  float2 bent = p + 0.9 * float2(cnN(p * 0.7), cnN(p * 0.7 + 31));
-  float vein = abs(cnN(bent * 0.55) - 0.5);
-  float worn = smoothstep(0.55, 0.75, cnN(0.06 * xz + 11));
-  return c * (1 - d.e.x * nearK * worn * (1 - smoothstep(0.004, 0.018, vein)));
+  float across = (i.uv.x - 0.5) * roadWidthM, along = i.uv.y * 8;
+  float2 at = float2(across, along);
+  float wander = 0.6 * cnN(0.45 * d.e.y * at) + 0.3 * cnN(3 * at) + 0.1 * cnN(11 * at) - 0.5;
+  float cell = floor(along / 7);
+  float present = step(0.55, cnH(float2(cell, 7))) * step(abs(across - 4 * (cnH(float2(cell, 3)) - 0.5)), 2.1);
+  float split = abs(frac(along / 7) * 7 - 3.5 - 0.9 * wander) + 10 * (1 - present);
+  float seam = abs(across + 0.35 + 0.35 * wander) + 10 * step(cnN(float2(0.05 * along, 9)), 0.55);
+  float gap = 1 - smoothstep(0.003, 0.016, min(split, seam));
+  return c * (1 - d.e.x * 1.3 * nearK * gap);
 }
 
 // Lines of old paint: 12 cm wide at both sides, dashes of 3 m in 9 m in the middle. Their edges are as soft as a
@@ -142,7 +148,7 @@ float4 road_f(RoadOut i) : SV_Target {
     s = plainTiles(uv, dx, dy);
   }
   float3 c = max(d.a.z + (s.colour - d.a.z) * (1 + d.a.y), 0);
-  c = cracked(weathered(c, i), i.world.xz, 1 - smoothstep(25, 80, dist));
+  c = cracked(weathered(c, i), i, 1 - smoothstep(8, 26, dist));
   if (d.e.w > 0.5) c = painted(c, i, widths, i.world.xz);
   c = crumbled(c, i);
 
@@ -175,6 +181,7 @@ float3 banded(float3 grass, float3 soil, float outward, float2 xz, bool patchy) 
 float4 shoulder_f(RoadOut i) : SV_Target {
   float2 xz = i.world.xz;
   float2 uv = xz * d.a.x;
+  float pixel = pixelOf(xz);
   float2 dx = ddx(uv), dy = ddy(uv);
   bool patchy = d.a.z > 0.5;
   float outward = 1 - i.uv.x;
@@ -189,10 +196,11 @@ float4 shoulder_f(RoadOut i) : SV_Target {
   } else {
     grass *= d.tint.rgb;
   }
+  grass *= meadowTone(xz, pixel, 0.6);
   float3 c = grass;
   if (d.a.w > 0.5) {
     float3 soil = tSecond.SampleGrad(sRepeat, uv * 0.6, dx * 0.6, dy * 0.6).rgb;
-    soil = artOn() ? f.artSoil.rgb * artDetail(soil, f.artMean[6].rgb) : soil * d.tint.rgb;
+    soil = artOn() ? f.artSoil.rgb * artDetail(soil, f.artMean[6].rgb) : soil * d.tint.rgb * paleness;
     c = banded(grass, soil, outward, xz, patchy);
   }
   if (d.b.x > 0.5 && f.canopyP.w > 0.5) {
@@ -202,7 +210,6 @@ float4 shoulder_f(RoadOut i) : SV_Target {
   } else if (d.a.w > 0.5) {
     c *= lerp(1, float3(1.06, 1.0, 0.9), smoothstep(0.5, 0.9, outward));
   }
-  c *= 0.86 + 0.28 * (0.6 * cnN(0.17 * xz) + 0.4 * cnN(0.9 * xz));
   float3 lit = shadeW(c, upward(i.normal), i.world, i.world, 0, 1, 1, 0, riderShadow(i.world));
   return float4(finish(lit, i.world, i.pos.xy), 1);
 }

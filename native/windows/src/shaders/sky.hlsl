@@ -29,6 +29,20 @@ float3 gradientSky(float3 dir) {
   return (c + f.atmSun.rgb * f.atmSun.w * (0.35 * pow(s, 8) + 6 * pow(s, 400))) * f.skyZenith.w;
 }
 
+// Fair-weather clouds on a plane overhead, thinner towards the horizon, drifting slowly. Lit from the sun's side.
+float3 clouded(float3 c, float3 dir) {
+  if (dir.y < 0.02) return c;
+  float2 at = dir.xz / (dir.y + 0.12) * 1.15 + 0.0016 * f.camPos.w;
+  float2 bend = 0.35 * float2(eN(at * 1.7 + 3), eN(at * 1.7 + 51));
+  float body = eFbm(at * 1.35 + bend);
+  float cover = smoothstep(0.46, 0.63, body) * smoothstep(0.03, 0.28, dir.y);
+  float2 sunward = f.sunDir.xz * 0.16;
+  float thick = saturate((eFbm(at * 1.35 + bend + sunward) - 0.42) * 2.4);
+  float3 bright = f.sunColor.rgb * 0.52 + f.hemiSky.rgb * 0.55;
+  float3 shaded = f.hemiSky.rgb * 0.95 + f.fog.rgb * 0.28;
+  return lerp(c, lerp(bright, shaded, thick) * f.skyZenith.w, 0.9 * cover);
+}
+
 float3 photographedSky(float3 dir) {
   float azimuth = atan2(dir.x, dir.z) + f.sky.x;
   float2 uv = float2(azimuth / (2 * M_PI_F) + 0.5, acos(clamp(dir.y, -1, 1)) / M_PI_F);
@@ -37,6 +51,6 @@ float3 photographedSky(float3 dir) {
 
 float4 sky_f(SkyOut i) : SV_Target {
   float3 dir = skyDirection(i.screen);
-  float3 c = f.sky.z > 0.5 ? photographedSky(dir) : gradientSky(dir);
+  float3 c = f.sky.z > 0.5 ? photographedSky(dir) : clouded(gradientSky(dir), dir);
   return float4(gradeOnly(c, i.pos.xy), 1);
 }

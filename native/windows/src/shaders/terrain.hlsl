@@ -66,6 +66,7 @@ float3 photoAt(Texture2D<float4> photo, Plane top, Plane side, float steep, floa
 
 struct Ground {
   float dist, steep, detail;
+  float pixel;  // metres of ground in one pixel, along its longer side
   float4 splat;
   float3 grass, rock, dirt, scree;
 };
@@ -75,6 +76,7 @@ Ground groundAt(TerrainOut i, float3 n, Plane top) {
   g.dist = distance(i.world, f.camPos.xyz);
   g.steep = 1 - smoothstep(0.35, 0.62, n.y);
   g.detail = 1 - smoothstep(f.terrain.y, f.terrain.z, g.dist);
+  g.pixel = pixelOf(i.world.xz);
   g.splat = i.splat / max(dot(i.splat, 1), 0.004);
   Plane zy = planeOf(i.world.zy * f.terrain.x), xy = planeOf(i.world.xy * f.terrain.x);
   Plane side = xy;
@@ -101,7 +103,8 @@ float3 plainGround(TerrainOut i, Ground g) {
     grassMacro = lerp(grassMacro, f.artRock.rgb, forest);
   }
   float3 macro = grassMacro * g.splat.x + macroRock * g.splat.y + macroDirt * g.splat.z + macroScree * g.splat.w;
-  return lerp(macro, detail, g.detail) * i.colour;
+  float3 meadow = lerp(1, meadowTone(i.world.xz, g.pixel, 0.45), g.splat.x * (1 - g.steep));
+  return lerp(macro, detail, g.detail) * i.colour * meadow;
 }
 
 // The ground map gives the colour, the photographs only their grain.
@@ -124,25 +127,6 @@ float3 mappedGround(TerrainOut i, Ground g) {
   return base * lerp(1, crowns, farK * f.artP.w);
 }
 
-// Own colours carry no picture of the ground: blades, tufts and worn patches keep it from looking like felt.
-float3 ownGround(TerrainOut i, float dist) {
-  float2 xz = i.world.xz;
-  float wide = eN(0.021 * xz) * 0.6 + eN(0.09 * xz + 40) * 0.4;
-  float3 c = i.colour * (0.84 + 0.32 * wide);
-  float nearK = 1 - smoothstep(20, 110, dist);
-  float midK = 1 - smoothstep(90, 420, dist);
-  if (midK > 0) {
-    float tufts = eN(0.55 * xz + 9) * 0.55 + eN(1.7 * xz) * 0.45;
-    c *= lerp(1, 0.72 + 0.56 * tufts, midK);
-    c = lerp(c, c * float3(1.16, 1.02, 0.72), midK * smoothstep(0.52, 0.8, eN(0.31 * xz + 70)) * 0.55);
-  }
-  if (nearK > 0) {
-    float blades = eN(float2(9.1 * xz.x + 2 * eN(3 * xz), 5.3 * xz.y)) * 0.5 + eN(float2(23 * xz.x, 15 * xz.y)) * 0.5;
-    c *= lerp(1, 0.5 + blades, nearK);
-  }
-  return c;
-}
-
 // Tilts a normal that points up by the photographs' own.
 float3 groundNormal(TerrainOut i, Ground g, float3 n, Plane top) {
   float fade = 1 - smoothstep(140, 300, g.dist);
@@ -163,7 +147,8 @@ float4 terrainColour(TerrainOut i) {
   if (d.a.x > 0.5) n = normalize(macro.xyz * 2 - 1);
   float3 albedo;
   if (d.a.y > 0.5) {
-    albedo = d.a.w > 0.5 ? ownGround(i, distance(i.world, f.camPos.xyz)) : i.colour;
+    albedo = i.colour;
+    if (d.a.w > 0.5) albedo *= meadowTone(i.world.xz, pixelOf(i.world.xz), 1);
   } else {
     Ground g = groundAt(i, n, top);
     albedo = artOn() ? mappedGround(i, g) : plainGround(i, g);

@@ -28,5 +28,7 @@ class FolderFiles : public Files {
 // Null when the document cannot be had or read: callers treat both as a missing one.
 Json readJsonFile(Files& files, const std::string& serverPath, bool refresh);
 Json readJsonFile(const std::string& path);  // on disk
+// Without white space; by writeFileAtomically.
+[[nodiscard]] bool writeJsonAtomically(const std::string& path, const Json& document);
 
 }  // namespace pv

@@ -1,0 +1,117 @@
+#include "road_profile.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pv/route/gpx_import.h"
+
+namespace pv {
+
+namespace {
+
+constexpr std::size_t planHalfWidth = 2;        // samples
+constexpr std::size_t elevationHalfWidth = 12;  // samples
+constexpr double steepestSlope = 0.45;
+constexpr int mostExtraPasses = 4;
+constexpr double shortestM = 0.5;  // a slope over less says nothing
+
+// Each value becomes the mean of its neighbours; windowAt answers how many there are before and after it.
+template <typename WindowAt>
+void average(std::vector<double>& values, WindowAt windowAt) {
+  std::vector<double> sums(values.size() + 1);
+  for (std::size_t i = 0; i < values.size(); ++i) sums[i + 1] = sums[i] + values[i];
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    const auto [before, after] = windowAt(i);
+    values[i] = (sums[i + after + 1] - sums[i - before]) / static_cast<double>(before + after + 1);
+  }
+}
+
+// Narrower toward both ends, so that these stay in place.
+void centeredAverage(std::vector<double>& values, std::size_t halfWidth) {
+  average(values, [&, last = values.size() - 1](std::size_t i) {
+    const std::size_t half = std::min({halfWidth, i, last - i});
+    return std::pair(half, half);
+  });
+}
+
+void windowAverage(std::vector<double>& values, std::size_t halfWidth) {
+  average(values, [&, last = values.size() - 1](std::size_t i) {
+    return std::pair(std::min(halfWidth, i), std::min(halfWidth, last - i));
+  });
+}
+
+// The slope at a sample as a fraction, from its neighbours.
+double slopeAt(const RoadProfile& road, std::size_t i) {
+  const std::size_t from = i > 0 ? i - 1 : 0, to = std::min(i + 1, road.distances.size() - 1);
+  const double run = road.distances[to] - road.distances[from];
+  return run > shortestM ? (road.elevations[to] - road.elevations[from]) / run : 0;
+}
+
+bool tooSteep(const RoadProfile& road) {
+  for (std::size_t i = 1; i + 1 < road.distances.size(); ++i) {
+    if (std::abs(slopeAt(road, i)) > steepestSlope) return true;
+  }
+  return false;
+}
+
+// Heights waver by a metre or two while standing still: only what rises or falls farther counts.
+void sumClimbing(const std::vector<double>& elevations, ImportedRoute& route) {
+  constexpr double deadBandM = 2;
+  double reference = elevations.front();
+  for (const double elevation : elevations) {
+    const double change = elevation - reference;
+    if (std::abs(change) <= deadBandM) continue;
+    (change > 0 ? route.elevationGain : route.elevationLoss) += std::abs(change);
+    reference = elevation;
+  }
+}
+
+}  // namespace
+
+void RoadProfile::smoothPlan() {
+  centeredAverage(east, planHalfWidth);
+  centeredAverage(north, planHalfWidth);
+  for (std::size_t i = 1; i < distances.size(); ++i) {
+    distances[i] = distances[i - 1] + std::hypot(east[i] - east[i - 1], north[i] - north[i - 1]);
+  }
+}
+
+int RoadProfile::smoothElevations() {
+  windowAverage(elevations, elevationHalfWidth);
+  int passes = 0;
+  while (passes < mostExtraPasses && tooSteep(*this)) {
+    windowAverage(elevations, elevationHalfWidth);
+    ++passes;
+  }
+  if (!tooSteep(*this)) return passes;
+  for (std::size_t i = 1; i < elevations.size(); ++i) {
+    const double most = steepestSlope * (distances[i] - distances[i - 1]);
+    elevations[i] = std::clamp(elevations[i], elevations[i - 1] - most, elevations[i - 1] + most);
+  }
+  return passes + 1;
+}
+
+void RoadProfile::describe(ImportedRoute& route) const {
+  constexpr std::size_t steepSamples = 20;  // 100 m
+  const std::size_t count = distances.size();
+  std::vector<double> grades(count);
+  for (std::size_t i = 0; i < count; ++i) {
+    grades[i] = slopeAt(*this, i) * 100;
+    route.samples.push_back(
+        {static_cast<float>(east[i]), static_cast<float>(elevations[i]), static_cast<float>(-north[i])});
+    route.grades.push_back(static_cast<float>(grades[i]));
+  }
+  for (std::size_t i = 0; i + steepSamples < count; ++i) {
+    const double rise = elevations[i + steepSamples] - elevations[i];
+    const double run = std::max(distances[i + steepSamples] - distances[i], 1.0);
+    route.maxGrade = std::max(route.maxGrade, rise / run * 100);
+  }
+  route.totalDistance = distances.back();
+  sumClimbing(elevations, route);
+  const auto [low, high] = std::minmax_element(elevations.begin(), elevations.end());
+  route.minElevation = *low;
+  route.maxElevation = *high;
+  route.climbs = detectClimbs(distances, elevations, grades);
+}
+
+}  // namespace pv

@@ -1,0 +1,165 @@
+#include "road_horizon.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "pv/base/parallel.h"
+#include "pv/route/route_line.h"
+#include "pv/stage/mesh_builder.h"
+#include "pv/stage/scene.h"
+#include "ribbon_look.h"
+#include "value_noise.h"
+
+namespace pv {
+
+namespace {
+
+constexpr float sampleEveryM = 250;
+constexpr float mostCells = 160'000;
+constexpr int bandRows = 120;
+
+// The road's heights around one place, and how far the road is. Four sums side by side, in an order that is
+// the same on every machine.
+struct Surroundings {
+  float height = 0, distance = 0;
+};
+
+struct RoadSamples {
+  std::vector<float> x, y, z;
+
+  explicit RoadSamples(const RouteLine& line) {
+    for (float distance = 0; distance <= line.length(); distance += sampleEveryM) add(line.pointAt(distance));
+    while (x.size() % lanes != 0) add({x.back(), y.back(), z.back()});
+  }
+
+  Surroundings around(float atX, float atZ) const {
+    constexpr float softness = 160'000;  // square metres
+    float weights[lanes] = {}, heights[lanes] = {}, nearest[lanes];
+    std::fill_n(nearest, lanes, std::numeric_limits<float>::max());
+    for (std::size_t i = 0; i < x.size(); i += lanes) {
+      for (std::size_t k = 0; k < lanes; ++k) {
+        const float dx = atX - x[i + k], dz = atZ - z[i + k];
+        const float squared = dx * dx + dz * dz;
+        const float weight = 1 / ((squared + softness) * (squared + softness));
+        weights[k] += weight;
+        heights[k] += weight * y[i + k];
+        nearest[k] = squared < nearest[k] ? squared : nearest[k];
+      }
+    }
+    float weight = 0, height = 0;
+    for (std::size_t k = 0; k < lanes; ++k) weight += weights[k], height += heights[k];
+    return {height / weight, std::sqrt(*std::min_element(nearest, nearest + lanes))};
+  }
+
+ private:
+  static constexpr std::size_t lanes = 4;
+
+  void add(float3 point) {
+    x.push_back(point.x);
+    y.push_back(point.y);
+    z.push_back(point.z);
+  }
+};
+
+}  // namespace
+
+RoadHorizon::RoadHorizon(const RouteLine& line, const RibbonLook& look, const ValueNoise& noise) {
+  const RoadSamples road(line);
+  const auto [lowX, highX] = std::minmax_element(road.x.begin(), road.x.end());
+  const auto [lowZ, highZ] = std::minmax_element(road.z.begin(), road.z.end());
+  minX_ = *lowX - look.farMargin;
+  minZ_ = *lowZ - look.farMargin;
+  const float width = *highX + look.farMargin - minX_, depth = *highZ + look.farMargin - minZ_;
+  cell_ = look.farCell;
+  while (depth / cell_ * (width / cell_) > mostCells) cell_ *= 1.25f;
+  columns_ = static_cast<int>(width / cell_) + 1;
+  rows_ = static_cast<int>(depth / cell_) + 1;
+  corners_.resize(static_cast<std::size_t>(columns_) * static_cast<std::size_t>(rows_));
+
+  parallelFor(rows_, [&](int row) {
+    for (int column = 0; column < columns_; ++column) {
+      const float x = minX_ + static_cast<float>(column) * cell_, z = minZ_ + static_cast<float>(row) * cell_;
+      const Surroundings near = road.around(x, z);
+      const float ridge = 1 - std::abs(2 * noise.layered(x / 5200 + 11, z / 5200 + 5) - 1);
+      const float swell = noise.layered(x / 1300, z / 1300);
+      const float height =
+          near.height - (1 - smoothstep01((near.distance - 200) / 700)) * 45 +
+          smoothstep01((near.distance - 500) / 4700) * (ridge * ridge * look.ridgeHeight + 60) +
+          smoothstep01((near.distance - 300) / 1200) * (swell - 0.5f) * 70;
+      corners_[static_cast<std::size_t>(row * columns_ + column)] = {height,
+                                                                     look.far * (ridge * 0.3f + 0.82f)};
+    }
+  });
+}
+
+const RoadHorizon::Corner& RoadHorizon::corner(int row, int column) const {
+  row = std::clamp(row, 0, rows_ - 1);
+  column = std::clamp(column, 0, columns_ - 1);
+  return corners_[static_cast<std::size_t>(row * columns_ + column)];
+}
+
+RoadHorizon::Cell RoadHorizon::cellAt(float x, float z) const {
+  const float across = (x - minX_) / cell_, down = (z - minZ_) / cell_;
+  const int column = std::clamp(static_cast<int>(across), 0, std::max(columns_ - 2, 0));
+  const int row = std::clamp(static_cast<int>(down), 0, std::max(rows_ - 2, 0));
+  return {row, column, across - static_cast<float>(column), down - static_cast<float>(row)};
+}
+
+void RoadHorizon::keepBelow(float3 ground) {
+  constexpr float clearance = 3;
+  const Cell cell = cellAt(ground.x, ground.z);
+  for (const int row : {cell.row, cell.row + 1}) {
+    for (const int column : {cell.column, cell.column + 1}) {
+      if (row >= rows_ || column >= columns_) continue;
+      float& height = corners_[static_cast<std::size_t>(row * columns_ + column)].height;
+      height = std::min(height, ground.y - clearance);
+    }
+  }
+}
+
+float3 RoadHorizon::normalAt(int row, int column) const {
+  return normalize({corner(row, column - 1).height - corner(row, column + 1).height, 2 * cell_,
+                    corner(row - 1, column).height - corner(row + 1, column).height});
+}
+
+RoadHorizon::Place RoadHorizon::at(float x, float z) const {
+  const Cell cell = cellAt(x, z);
+  const int row = cell.row, column = cell.column;
+  // Each cell is two triangles; they meet between the upper right and the lower left corner.
+  const bool first = cell.across + cell.down <= 1;
+  const float right = first ? cell.across : 1 - cell.down, left = first ? cell.down : 1 - cell.across;
+  const int third = first ? 0 : 1;
+  const auto blend = [&](auto valueAt) {
+    return valueAt(row + third, column + third) * (1 - right - left) + valueAt(row, column + 1) * right +
+           valueAt(row + 1, column) * left;
+  };
+  return {blend([&](int r, int c) { return corner(r, c).height; }),
+          normalize(blend([&](int r, int c) { return normalAt(r, c); })),
+          blend([&](int r, int c) { return corner(r, c).colour; })};
+}
+
+void RoadHorizon::addMeshes(SceneData& scene) const {
+  for (int first = 0; first + 1 < rows_; first += bandRows) {
+    const int last = std::min(first + bandRows, rows_ - 1);
+    MeshBuilder band;
+    for (int row = first; row <= last; ++row) {
+      for (int column = 0; column < columns_; ++column) {
+        const Corner& here = corner(row, column);
+        const std::uint32_t index = band.add({minX_ + static_cast<float>(column) * cell_, here.height,
+                                              minZ_ + static_cast<float>(row) * cell_},
+                                             normalAt(row, column), vertexColour(here.colour));
+        if (row == first || column == 0) continue;
+        const std::uint32_t above = index - static_cast<std::uint32_t>(columns_);
+        band.triangle(above - 1, index - 1, above);
+        band.triangle(above, index - 1, index);
+      }
+    }
+    auto mesh = band.finish("far");
+    if (!mesh) continue;
+    scene.backdropTiles.push_back(std::move(*mesh));
+    scene.backdropKeys.push_back("far/" + std::to_string(first));
+  }
+}
+
+}  // namespace pv

@@ -1,0 +1,222 @@
+#include "pv/stage/road_stage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
+#include "pv/base/number.h"
+#include "pv/route/gpx_import.h"
+#include "pv/stage/mesh_builder.h"
+#include "pv/stage/scene.h"
+#include "ribbon_look.h"
+#include "road_ground.h"
+#include "road_horizon.h"
+#include "road_markers.h"
+#include "value_noise.h"
+
+namespace pv {
+
+namespace {
+
+constexpr float stepM = 2;
+constexpr int pieceSteps = 500;  // 1 km
+constexpr const char* white = "#gpx/white";
+constexpr const char* flatNormal = "#gpx/flat-normal";
+constexpr const char* asphalt = "#gpx/road";
+
+std::uint32_t seedOf(std::string_view id) {
+  std::uint32_t hash = 0x811C9DC5;
+  for (const char c : id) hash = (hash ^ static_cast<unsigned char>(c)) * 16'777'619;
+  return hash;
+}
+
+// Calls add with the triangle in the order that faces up. Where a road turns back on the spot, its sides swap
+// places and the next triangles would face down.
+template <typename Add>
+void addFacingUp(const std::vector<float3>& positions, std::uint32_t a, std::uint32_t b, std::uint32_t c,
+                 Add add) {
+  const float up = cross(positions[b] - positions[a], positions[c] - positions[a]).y;
+  if (up > 0) add(a, b, c);
+  if (up < 0) add(a, c, b);
+}
+
+struct RoadPiece {
+  std::vector<float3> positions, normals;
+  std::vector<float2> uvs;
+  std::vector<std::uint16_t> indices;
+
+  void add(const RoadPlace& place, float halfWidth, float distance) {
+    constexpr float textureM = 8;
+    for (const float side : {1.0f, -1.0f}) {
+      positions.push_back(place.point + place.side * (side * halfWidth));
+      normals.push_back({0, 1, 0});
+      uvs.push_back({side > 0 ? 0.0f : 1.0f, distance / textureM});
+    }
+    const auto next = static_cast<std::uint32_t>(positions.size() - 2);
+    if (next == 0) return;
+    const auto triangle = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
+      for (const std::uint32_t index : {a, b, c}) indices.push_back(static_cast<std::uint16_t>(index));
+    };
+    addFacingUp(positions, next - 2, next - 1, next, triangle);
+    addFacingUp(positions, next - 1, next + 1, next, triangle);
+  }
+
+  RoadMesh finish() {
+    RoadMesh mesh;
+    mesh.vertexCount = positions.size();
+    mesh.indices.count = static_cast<std::int64_t>(indices.size());
+    mesh.positions = ownBytes(std::move(positions));
+    mesh.normals = ownBytes(std::move(normals));
+    mesh.uvs = ownBytes(std::move(uvs));
+    mesh.indices.bytes = ownBytes(std::move(indices));
+    return mesh;
+  }
+};
+
+// A strip on each side that leads from the asphalt down into the ground.
+void addVerge(MeshBuilder& mesh, const RoadPlace& place, float halfWidth, VertexColour colour) {
+  constexpr float width = 4.2f, depth = 0.75f;
+  const float3 edge = place.side * halfWidth, outer = place.side * (halfWidth + width) - float3{0, depth, 0};
+  const float3 otherOuter = place.side * -(halfWidth + width) - float3{0, depth, 0};
+  const std::uint32_t next = mesh.vertexCount();
+  for (const float3& offset : {outer, edge, -edge, otherOuter}) {
+    mesh.add(place.point + offset, {0, 1, 0}, colour);
+  }
+  if (next == 0) return;
+  const auto triangle = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) { mesh.triangle(a, b, c); };
+  for (const std::uint32_t left : {next, next + 2}) {
+    addFacingUp(mesh.positions, left - 4, left - 3, left, triangle);
+    addFacingUp(mesh.positions, left - 3, left + 1, left, triangle);
+  }
+}
+
+// Neighbouring pieces share a row, so the road has no gap.
+void addRoad(SceneData& scene, const RibbonLook& look) {
+  const RouteLine& line = scene.roadLine;
+  const int steps = static_cast<int>(std::ceil(line.length() / stepM));
+  const VertexColour vergeColour = vertexColour(look.verge);
+  for (int first = 0; first < steps; first += pieceSteps) {
+    const int last = std::min(first + pieceSteps, steps);
+    RoadPiece road;
+    MeshBuilder verge;
+    for (int step = first; step <= last; ++step) {
+      const float distance = std::min(stepM * static_cast<float>(step), line.length());
+      const RoadPlace place = roadPlaceAt(line, distance);
+      road.add(place, look.roadHalfWidth, distance);
+      addVerge(verge, place, look.roadHalfWidth, vergeColour);
+    }
+    scene.roadMeshes.push_back(road.finish());
+    const float3 middle = line.pointAt(stepM / 2 * static_cast<float>(first + last));
+    if (auto mesh = verge.finish("verge", {}, {true, middle.x, middle.z, 1000})) {
+      scene.ribbonTiles.push_back(std::move(*mesh));
+    }
+  }
+}
+
+RgbaImage onePixel(std::array<std::uint8_t, 4> pixel) {
+  RgbaImage image;
+  image.width = image.height = 1;
+  image.pixels.assign(pixel.begin(), pixel.end());
+  return image;
+}
+
+// 8 m of asphalt with a line along each edge and a dash in the middle.
+RgbaImage paintAsphalt(const RibbonLook& look) {
+  constexpr int width = 256, height = 512;
+  constexpr float edgeAt = 0.455f, lineWidth = 0.012f, dash = 0.375f;
+  RgbaImage image;
+  image.width = width;
+  image.height = height;
+  image.pixels.reserve(std::size_t{4} * width * height);
+  std::uint32_t random = 12'345;
+  for (int row = 0; row < height; ++row) {
+    const bool dashed = (static_cast<float>(row) + 0.5f) / height < dash;
+    for (int column = 0; column < width; ++column) {
+      random = random * 1'664'525 + 1'013'904'223;
+      const float grain = (static_cast<float>((random >> 16) & 255) / 255 - 0.5f) * 0.07f;
+      const float fromMiddle = std::abs((static_cast<float>(column) + 0.5f) / width - 0.5f);
+      const float edge = 1 - std::abs(fromMiddle - edgeAt) / lineWidth;
+      const float centre = dashed ? 1 - fromMiddle / lineWidth : 0;
+      const float paint = std::min(std::max({edge, centre, 0.0f}) * 1.5f, 1.0f) * 0.9f;
+      const VertexColour pixel =
+          vertexColour(mix(look.asphalt + float3{grain, grain, grain}, look.line, paint));
+      image.pixels.insert(image.pixels.end(), {pixel.red, pixel.green, pixel.blue, pixel.alpha});
+    }
+  }
+  return image;
+}
+
+void addMaterials(SceneData& scene, const RibbonLook& look) {
+  scene.images[white] = {onePixel({255, 255, 255, 255}), true, false};
+  scene.images[flatNormal] = {onePixel({128, 128, 255, 255}), false, false};
+  scene.images[asphalt] = {paintAsphalt(look), true, true};
+
+  const TextureSlot plain = {white, true}, flat = {flatNormal, false};
+  SurfaceMaterials& materials = scene.materials;
+  materials.ground = {plain, flat, plain, flat, plain, flat, plain};
+  materials.asphaltColour = {asphalt, true};
+  materials.asphaltNormal = flat;
+  materials.vergeColour = plain;
+  materials.shoulderBandsDirt = plain;
+  materials.asphaltTexelScale = 1;
+  materials.asphaltContrastMid = 0.22f;
+  materials.asphaltTint = {look.roadTint.x, look.roadTint.y, look.roadTint.z, 1};
+  materials.asphaltDetail = {0, 3, look.roadMottle, 0};
+  materials.asphaltCrack = {0, 1.9f, 1, 0};
+}
+
+template <typename Mesh>
+std::int64_t trianglesOf(const std::vector<Mesh>& meshes) {
+  std::int64_t indices = 0;
+  for (const Mesh& mesh : meshes) indices += mesh.indices.count;
+  return indices / 3;
+}
+
+}  // namespace
+
+std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Json& look,
+                                           const RouteStageOptions& options) {
+  const auto seconds = [&] { return options.seconds ? options.seconds() : 0; };
+  const auto report = [&](const char* text) {
+    if (options.progress) options.progress(text);
+  };
+  const double start = seconds();
+  auto scene = std::make_unique<SceneData>();
+  scene->worldId = route.id;
+  scene->worldVersion = route.version;
+  scene->tier = "ribbon";
+  scene->look = look;
+  scene->importedRoute = true;
+  scene->refLat = route.originLat;
+  scene->refLon = route.originLon;
+  // Without a stated length: steep roads are longer in space than on the map.
+  scene->roadLine = routeLineFromDocument(route.samples, Json::object(), scene->origin);
+
+  const RibbonLook ribbon = readRibbonLook(look["ribbon"]);
+  const ValueNoise noise(seedOf(route.id));
+  report("Laying the road…");
+  addRoad(*scene, ribbon);
+  report("Shaping the ground…");
+  RoadGround ground(scene->roadLine, ribbon, noise);
+  report("Raising the horizon…");
+  RoadHorizon horizon(scene->roadLine, ribbon, noise);
+  ground.join(horizon);
+  ground.addMeshes(*scene, horizon);
+  horizon.addMeshes(*scene);
+  const int posts = addRoadMarkers(*scene, ribbon);
+  addMaterials(*scene, ribbon);
+
+  const std::int64_t land = trianglesOf(scene->ribbonTiles) + trianglesOf(scene->backdropTiles);
+  scene->triangleCount += static_cast<std::uint64_t>(land);
+  scene->statistics = {{"tris", static_cast<std::int32_t>(land + trianglesOf(scene->roadMeshes))},
+                       {"blocks", ground.blockCount()},
+                       {"farX", horizon.columns()},
+                       {"farZ", horizon.rows()},
+                       {"posts", posts},
+                       {"roadChunks", static_cast<std::int32_t>(scene->roadMeshes.size())},
+                       {"lengthM", toInt32(scene->roadLine.length())},
+                       {"buildMs", toInt32((seconds() - start) * 1000)}};
+  return scene;
+}
+
+}  // namespace pv

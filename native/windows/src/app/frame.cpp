@@ -1,0 +1,67 @@
+#include "app/frame.h"
+
+#include <algorithm>
+
+#include "app/app.h"
+#include "app/frame_loop.h"
+#include "app/input_router.h"
+#include "app/leave.h"
+#include "platform/clock.h"
+
+namespace pvw {
+namespace {
+
+// The world's picture into the window's back buffer.
+void copyFrameTo(App& app, const platform::gpu::Texture& target) {
+  const Targets& targets = app.renderer->targets;
+  if (targets.width == target->width && targets.height == target->height)
+    app.graphics.commands.copy(targets.resolve, target);
+  else
+    app.renderer->upscale(app.graphics.commands, target);
+}
+
+void drawInterface(App& app, double seconds, Ui::Background background) {
+  UiFrame view = fillFrameView(app);
+  app.ui.frame(view, seconds, background);
+}
+
+}  // namespace
+
+void frameWithoutStage(App& app, double seconds) {
+  if (app.run.uiOn) drawInterface(app, seconds, Ui::Background::Clear);
+  present(app, true);
+}
+
+void rideFrame(App& app, double seconds) {
+  Graphics& graphics = app.graphics;
+  const platform::gpu::Texture& picture = graphics.device.surface.backBuffer();
+  const double step = frameStep(seconds, graphics.display.refreshHz, app.run.vsync);
+  if (!app.rideState.paused) app.run.sceneClock += step;
+
+  graphics.passes.beginFrame();
+  app.renderer->renderFrame(graphics.commands, app.rideState, step, static_cast<float>(app.run.sceneClock));
+  graphics.passes.mark("upscale");
+  copyFrameTo(app, picture);
+  graphics.passes.mark("ui");
+  if (app.run.uiOn) drawInterface(app, std::min(longestStep, seconds), Ui::Background::Keep);
+  graphics.passes.endFrame();
+  stepRenderScale(app, platform::nowSeconds());
+  present(app, app.run.vsync);
+}
+
+void pumpWhileBusy(App& app) {
+  constexpr double interval = 0.03;
+  const double now = platform::nowSeconds();
+  const double seconds = now - app.run.lastPump;
+  if (seconds < interval) return;
+  app.run.lastPump = now;
+  takeUrgentInput(app);
+  if (app.run.minimized) return;
+  if (app.run.resizePending) {
+    app.run.resizePending = false;
+    if (!resizeTargets(app)) return quitUnasked(app);
+  }
+  frameWithoutStage(app, std::min(longestStep, seconds));
+}
+
+}  // namespace pvw

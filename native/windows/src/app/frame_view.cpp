@@ -1,0 +1,34 @@
+#include "app/frame_view.h"
+
+#include <algorithm>
+
+#include "app/app.h"
+#include "platform/clock.h"
+
+namespace pvw {
+namespace {
+
+void fillLoadingView(const App& app, LoadingView& view) {
+  const WorldLoad::Status status = app.worldLoad.status();
+  const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
+  view.name = index < 0 ? app.options.worldId : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
+  view.status = status.text;
+  view.message = status.error;
+  view.progress = std::max(0.0, status.fraction);
+}
+
+}  // namespace
+
+UiFrame fillFrameView(App& app) {
+  UiFrame frame;
+  refreshFrontPage(app.front, app.worlds, app.ui,
+                   {platform::nowSeconds(), app.options.offline, app.run.imperial});
+  showFrontPage(app.front, frame);
+  fillLoadingView(app, app.views.loading);
+  frame.climb = &app.views.loading;
+  frame.imperial = app.run.imperial;
+  frame.fullscreen = app.window->fullScreen();
+  return frame;
+}
+
+}  // namespace pvw

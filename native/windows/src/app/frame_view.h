@@ -1,0 +1,17 @@
+#pragma once
+#include "ui/ride_hud.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+
+struct App;
+
+// Records for the screens that no module keeps itself.
+struct FrameViews {
+  LoadingView loading;
+};
+
+// What the screens may read in this frame. Each block is filled by its owner: a line here.
+UiFrame fillFrameView(App& app);
+
+}  // namespace pvw

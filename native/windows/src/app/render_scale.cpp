@@ -1,0 +1,62 @@
+#include "app/render_scale.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/app.h"
+#include "app/leave.h"
+#include "pv/base/text.h"
+
+namespace pvw {
+namespace {
+
+std::string sizeText(PixelSize size) {
+  return pv::formatString("%ux%u", size.width, size.height);
+}
+
+double oneDecimal(double value) {
+  return std::round(value * 10) / 10;
+}
+
+}  // namespace
+
+PixelSize renderSize(const Options& options, const RenderScale& scale, double manualScale, PixelSize window) {
+  double side = options.renderScale;
+  if (side <= 0) {
+    const double pixels = std::max(1.0, static_cast<double>(window.width) * window.height);
+    side = std::min(1.0, std::sqrt(options.maxPixels / pixels));
+    if (scale.enabled && !scale.manual)
+      side = std::min(scale.maxScale, std::max(scale.scale, scale.minScale));
+  }
+  side = std::min(1.0, std::max(0.3, side * manualScale));
+  const auto scaled = [&](std::uint32_t pixels) {
+    return static_cast<std::uint32_t>(std::max(16.0, std::round(pixels * side)));
+  };
+  return {scaled(window.width), scaled(window.height)};
+}
+
+void stepRenderScale(App& app, double nowSeconds) {
+  Graphics& graphics = app.graphics;
+  RenderScale& scale = graphics.scale;
+  scale.setTarget(graphics.display.refreshHz, app.run.vsync);
+  if (graphics.passes.frame() == graphics.scaledFrame || !app.renderer)
+    return;  // each measurement counts once
+  graphics.scaledFrame = graphics.passes.frame();
+  std::string why;
+  if (!scale.update(nowSeconds, graphics.passes.sumBefore("upscale"), why)) return;
+
+  const PixelSize from{app.renderer->targets.width, app.renderer->targets.height};
+  const PixelSize to = renderSize(app.options, scale, graphics.manualScale, graphics.window);
+  if (to != from && !app.renderer->setOutputSize(to.width, to.height)) {
+    app.errors.fail("resizing the render targets failed");
+    return quitUnasked(app);
+  }
+  pv::Json event = pv::Json::object();
+  event.set("mode", "auto").set("why", why).set("from", sizeText(from)).set("to", sizeText(to));
+  event.set("window", sizeText(graphics.window)).set("targetMs", oneDecimal(scale.targetMs));
+  event.set("refreshHz", graphics.display.refreshHz).set("vsync", app.run.vsync);
+  app.log.event("render-scale", event);
+  say("render scale " + why + " (" + sizeText(to) + ")");
+}
+
+}  // namespace pvw

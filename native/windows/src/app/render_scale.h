@@ -1,0 +1,22 @@
+#pragma once
+#include <cstdint>
+
+#include "app/options.h"
+#include "renderer/render_scale.h"
+
+namespace pvw {
+
+struct App;
+
+struct PixelSize {
+  std::uint32_t width = 0, height = 0;
+  bool operator==(const PixelSize&) const = default;
+};
+
+// How large the world is drawn for a window of this size. manualScale: the rider's keys, 0.3 to 1.
+PixelSize renderSize(const Options& options, const RenderScale& scale, double manualScale, PixelSize window);
+
+// Once a frame: lets the scale follow what the card needed, and draws in the new size from then on.
+void stepRenderScale(App& app, double nowSeconds);
+
+}  // namespace pvw

@@ -1,0 +1,58 @@
+#include "app/renderer_setup.h"
+
+#include "app/app.h"
+#include "app/leave.h"
+#include "app/world_folders.h"
+#include "pv/base/file.h"
+
+namespace pvw {
+
+RendererSetup rendererSetup(const Options& options, PassTimer* passTimer) {
+  return {.msaa = options.msaa,
+          .shaderDir = options.shaderDir,
+          .shaderCacheDir = options.shaderDir.empty() ? pv::joinPath(cacheRoot(options), "shaders") : "",
+          .shadows = !options.noShadows,
+          .legacyPasses = options.legacyPasses,
+          .passTimer = passTimer};
+}
+
+std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setup) {
+  auto renderer = std::make_unique<Renderer>(device);
+  renderer->msaaRequested = setup.msaa;
+  renderer->shaderDir = setup.shaderDir;
+  renderer->shaderCacheDir = setup.shaderCacheDir;
+  renderer->shadowsOn = setup.shadows;
+  renderer->legacyPasses = setup.legacyPasses;
+  renderer->passTimer = setup.passTimer;
+  if (renderer->createPipelines()) return renderer;
+  for (const std::string& text : renderer->log.errors) printErrorLine("error: " + text);
+  for (const std::string& text : device.errors) printErrorLine("error: " + text);
+  return nullptr;
+}
+
+bool createRenderer(App& app) {
+  app.renderer.reset();
+  PassTimer* timer = app.graphics.passes.created() ? &app.graphics.passes : nullptr;
+  app.renderer = makeRenderer(app.graphics.device, rendererSetup(app.options, timer));
+  return app.renderer != nullptr;
+}
+
+bool createRendererAgain(App& app) {
+  app.graphics.commands.reset();
+  app.renderer.reset();
+  app.stage.reset();
+  const char* failure = nullptr;
+  if (!createRenderer(app)) {
+    failure = "the renderer could not be created again";
+  } else {
+    const PixelSize size =
+        renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
+    if (!app.renderer->setOutputSize(size.width, size.height))
+      failure = "the render targets could not be created again";
+  }
+  if (!failure) return true;
+  quitUnasked(app);
+  return app.errors.fail(failure);
+}
+
+}  // namespace pvw

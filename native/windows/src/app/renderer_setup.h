@@ -1,0 +1,31 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "app/options.h"
+#include "renderer/renderer.h"
+
+namespace pvw {
+
+struct App;
+
+// What every new renderer is given: the ride's, the next stage's and the rider preview's.
+struct RendererSetup {
+  int msaa = 4;
+  std::string shaderDir;  // empty: the built-in texts, whose byte code is kept in the cache
+  std::string shaderCacheDir;
+  bool shadows = true;
+  bool legacyPasses = false;
+  PassTimer* passTimer = nullptr;
+};
+RendererSetup rendererSetup(const Options& options, PassTimer* passTimer);
+
+// Null after an "error: " line for each reason.
+std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setup);
+
+// The renderer of the ride. False when the program cannot go on.
+[[nodiscard]] bool createRenderer(App& app);
+// The same once more, after a ride: nothing of the old one is left on the card.
+[[nodiscard]] bool createRendererAgain(App& app);
+
+}  // namespace pvw

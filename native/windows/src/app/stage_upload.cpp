@@ -1,0 +1,58 @@
+#include "app/stage_upload.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/app.h"
+#include "app/frame.h"
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "pv/base/file.h"
+
+namespace pvw {
+namespace {
+
+std::string riderModel(const Options& options) {
+  if (options.noRider) return "";
+  return options.riderModelPath.empty() ? pv::joinPath(platform::exeDir(), "assets/cyclist.glb")
+                                        : options.riderModelPath;
+}
+
+}  // namespace
+
+bool loadStageIntoRenderer(App& app) {
+  return app.renderer->uploadWorld(app.stage, ensureRideStore(app), riderModel(app.options),
+                                   [&app](const std::string& line) {
+                                     say(line);
+                                     app.worldLoad.setStatus(line);
+                                     pumpWhileBusy(app);
+                                   });
+}
+
+void warmUpGpu(App& app) {
+  constexpr double quickMs = 20, patienceSeconds = 20;
+  constexpr int quickFrames = 5;
+  if (app.graphics.device.software) return;  // it is never quick, and has nothing to warm
+  app.worldLoad.setStatus("Preparing the graphics…");
+  const double begun = platform::nowSeconds();
+  int frames = 0, quick = 0;
+  double firstMs = 0, slowestMs = 0, lastMs = 0;
+  while (!app.run.quitRequested && quick < quickFrames && platform::nowSeconds() - begun < patienceSeconds) {
+    const double frameBegun = platform::nowSeconds();
+    app.renderer->renderFrame(app.graphics.commands, app.rideState, 0,
+                              static_cast<float>(app.options.captureTimeS));
+    if (app.graphics.commands.finish() != 0) return;  // the next present says that the card is lost
+    lastMs = (platform::nowSeconds() - frameBegun) * 1000;
+    quick = lastMs < quickMs ? quick + 1 : 0;
+    slowestMs = std::max(slowestMs, lastMs);
+    if (frames++ == 0) firstMs = lastMs;
+    pumpWhileBusy(app);
+  }
+  pv::Json event = pv::Json::object();
+  event.set("frames", frames).set("ms", std::round((platform::nowSeconds() - begun) * 1000));
+  event.set("firstMs", std::round(firstMs)).set("slowestMs", std::round(slowestMs));
+  event.set("lastMs", std::round(lastMs * 10) / 10).set("settled", quick >= quickFrames);
+  app.log.event("gpu-warm", event);
+}
+
+}  // namespace pvw

@@ -1,0 +1,22 @@
+#include "ride/ride_state.h"
+
+#include <algorithm>
+
+namespace pvw {
+namespace {
+constexpr double bicycleKg = 9;
+}
+
+void prepareRideState(const Options& options, double roadLengthM, pv::Ride& ride) {
+  ride.totalMassKg = options.massKg + bicycleKg;
+  ride.powerW = static_cast<float>(options.powerW);
+  ride.distanceM = std::clamp(options.startAtM, 0.0, std::max(0.0, roadLengthM - 1));
+  ride.cameraMode = options.camera == "far" ? 1 : options.camera == "first" ? 2 : 0;
+  ride.speedPinned = options.speedKmh >= 0;  // 0 is a speed too
+  ride.pinnedSpeedKmh = static_cast<float>(std::max(0.0, options.speedKmh));
+  ride.turnSeconds = options.turnSeconds;
+  // With the interface the finish sheet ends a ride, not the road.
+  ride.noFinish = options.loop || options.benchSeconds > 0 || !options.noUi;
+}
+
+}  // namespace pvw

@@ -1,0 +1,139 @@
+#include "pv/route/gpx_import.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "made_roads.h"
+#include "pv/base/text.h"
+#include "pv/route/gpx_document.h"
+#include "pv/route/gpx_reader.h"
+#include "pv/route/route_document.h"
+#include "support.h"
+
+namespace {
+
+// A level road to the east with a point every stepM.
+std::vector<pv::float3> straight(int count, float stepM, float height = 100) {
+  std::vector<pv::float3> points;
+  for (int i = 0; i < count; ++i) points.push_back({static_cast<float>(i) * stepM, height, 0});
+  return points;
+}
+
+std::string withoutHeights(std::string file, int count) {
+  for (; count > 0; --count) {
+    const std::size_t from = file.find("<ele>");
+    file.erase(from, file.find("</ele>") + 6 - from);
+  }
+  return file;
+}
+
+std::string refusal(const std::string& file) {
+  try {
+    pv::importGpxRoute(file, "");
+  } catch (const pv::GpxError& error) {
+    return error.what();
+  }
+  return "";
+}
+
+TEST(gpx_import, refusesWithAReason) {
+  const struct {
+    const char* name;
+    std::string file;
+    const char* reason;
+  } rows[] = {
+      {"too large", std::string(pv::largestGpxBytes + 1, ' '),
+       "This file is 25 MB. The limit for a GPX is 25 MB."},
+      {"not a GPX", "<html></html>", "This file could not be read as a GPX."},
+      {"one point", support::gpxOf(straight(1, 1)),
+       "This GPX has no track or route points with valid coordinates."},
+      {"standstill", support::gpxOf(straight(200, 0.01f)),
+       "This route is 0 m long. A route needs at least 300 m."},
+      {"short", support::gpxOf(straight(30, 10)), "This route is 290 m long. A route needs at least 300 m."},
+      {"long", support::gpxOf(straight(452, 1000)),
+       "This route is 451 km long. The limit is 400 km; split it into stages."},
+      {"long enough", support::gpxOf(straight(8, 43)), ""},
+  };
+  support::forEachRow(rows, [](const auto& row) { EXPECT_EQ(refusal(row.file), row.reason); });
+}
+
+TEST(gpx_import, saysWhereTheHeightsComeFrom) {
+  const std::string file = support::gpxOf(straight(100, 20));
+  const std::vector<double> terrain(100, 250);
+  const struct {
+    const char* name;
+    int missing;
+    std::vector<double> terrain;
+    const char* source;
+    const char* version;
+    double height;
+  } rows[] = {
+      {"all there", 0, terrain, "full", "r1", 100},
+      {"a few gaps", 9, terrain, "partial", "r1", 100},
+      {"too many", 10, {}, "none", "r1", 0},
+      {"with a terrain model", 10, terrain, "terrain", "r1t", 250},
+      {"a model of another road", 10, {1, 2}, "none", "r1", 0},
+  };
+  support::forEachRow(rows, [&](const auto& row) {
+    const auto route = pv::importGpxRoute(withoutHeights(file, row.missing), "", row.terrain);
+    EXPECT_STREQ(pv::elevationSourceName(route.elevation), row.source);
+    EXPECT_EQ(route.version, row.version);
+    EXPECT_NEAR(route.minElevation, row.height, 0.01);
+    EXPECT_NEAR(route.maxElevation, row.height, 0.01);
+    EXPECT_EQ(route.missingElevation, row.missing);
+  });
+}
+
+TEST(gpx_import, aRecordingBecomesARoad) {
+  const std::string file = support::gpxOf(support::hillyLoop(), "");
+  const pv::ImportedRoute route = pv::importGpxRoute(file, "My route");
+  EXPECT_EQ(route.name, "My route");
+  EXPECT_TRUE(pv::isGpxWorldId(route.id));
+  EXPECT_EQ(route.id, pv::importGpxRoute(file, "other").id);
+  EXPECT_NEAR(route.totalDistance, 5.0 * static_cast<double>(route.samples.size() - 1), 20);
+  EXPECT_NEAR(route.elevationGain, 130, 10);
+  EXPECT_NEAR(route.elevationLoss, 130, 10);
+  EXPECT_EQ(route.smoothingPasses, 0);
+  const pv::double2 last = route.toLatLon(route.samples.back().x, route.samples.back().z);
+  EXPECT_NEAR(last.x, route.originLat, 5e-5);
+  EXPECT_NEAR(last.y, route.originLon, 5e-5);
+
+  const pv::RouteDocument document = pv::readRouteDocument(pv::routeDocument(route));
+  EXPECT_EQ(document.totalDistance, route.totalDistance);
+  EXPECT_EQ(document.elevations.size(), 240u);
+  EXPECT_EQ(document.climbs.size(), route.climbs.size());
+  EXPECT_EQ(document.track.size(), route.samples.size() + 1);
+}
+
+TEST(gpx_import, roughRecordingsAreTamedAndExplained) {
+  auto points = straight(100, 10);
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    if (i >= 50) points[i].x += 1234;  // the device slept
+    if (i >= 70) points[i].y += 300;   // and found itself on another mountain
+  }
+  std::string file = support::gpxOf(points);
+  file.insert(file.find("<trkpt"), "<trkpt lat='0' lon='0'/>");
+  const pv::ImportedRoute route = pv::importGpxRoute(file, "");
+  EXPECT_EQ(route.smoothingPasses, 5);
+  for (std::size_t i = 1; i < route.samples.size(); ++i) {
+    const pv::float3 step = route.samples[i] - route.samples[i - 1];
+    EXPECT_LE(std::abs(step.y), 0.4501f * std::hypot(step.x, step.z) + 0.001f);
+  }
+  EXPECT_EQ(
+      pv::routeFindings(route),
+      (std::vector<std::string>{"1 gap in the recording (the longest 1.2 km) is joined by a straight line.",
+                                "The elevation in this file is very rough (steps steeper than 45 %); it was "
+                                "smoothed more than usual "
+                                "and limited to 45 %.",
+                                "1 points with invalid coordinates were left out."}));
+}
+
+TEST(gpx_import, idsAreCheckedWhole) {
+  EXPECT_TRUE(pv::isGpxWorldId("gpx-0123456789abcdef"));
+  for (const char* id : {"gpx-0123456789abcdeF", "gpx-0123456789abcde", "gpx-0123456789abcdef0",
+                         "gpx-../../../../..x", "gpy-0123456789abcdef", "", "gpx-"}) {
+    EXPECT_FALSE(pv::isGpxWorldId(id)) << id;
+  }
+}
+
+}  // namespace

@@ -1,0 +1,46 @@
+#include "app/frame_loop.h"
+
+#include "app/render_scale.h"
+#include "support.h"
+
+namespace {
+
+TEST(frame_loop, stepFollowsTheDisplay) {
+  const struct {
+    double seconds, refreshHz;
+    bool vsync;
+    double step;
+  } rows[] = {
+      {0.025, 60, true, 2.0 / 60}, {0.005, 60, true, 1.0 / 60}, {0.5, 60, true, 0.1},
+      {0.025, 60, false, 0.025},   {0.5, 60, false, 0.1},
+  };
+  for (const auto& row : rows)
+    EXPECT_DOUBLE_EQ(pvw::frameStep(row.seconds, row.refreshHz, row.vsync), row.step);
+}
+
+TEST(frame_loop, worldIsDrawnInASizeThatTheCardCanDo) {
+  const struct {
+    const char* name;
+    double given, scale, manual;
+    pvw::PixelSize window, size;
+  } rows[] = {
+      {"most pixels", 0, 0, 1, {3840, 2160}, {2560, 1440}},
+      {"a small window stays", 0, 0, 1, {800, 600}, {800, 600}},
+      {"given too small", 0.1, 0, 1, {1000, 1000}, {300, 300}},
+      {"given too large", 2, 0, 1, {1000, 500}, {1000, 500}},
+      {"follows the card", 0, 0.5, 1, {1000, 500}, {500, 250}},
+      {"the rider's keys", 0, 0, 0.5, {1000, 500}, {500, 250}},
+      {"no side below 16", 0.3, 0, 1, {40, 1}, {16, 16}},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    pvw::Options options;
+    options.renderScale = row.given;
+    pvw::RenderScale scale;
+    scale.enabled = row.scale > 0;
+    scale.scale = row.scale;
+    scale.minScale = 0.3;
+    EXPECT_EQ(pvw::renderSize(options, scale, row.manual, row.window), row.size);
+  });
+}
+
+}  // namespace

@@ -1,0 +1,71 @@
+#include "renderer/pass_timer.h"
+
+#include <map>
+
+#include "platform/error.h"
+#include "support.h"
+
+namespace {
+
+// A card whose clock ticks a thousand times a second and which is done when the test says so.
+class FakeCard : public pvw::StampSource {
+ public:
+  double frequency() const override { return 1000; }
+  void stamp(std::uint32_t index) override { stamps[index] = now; }
+  platform::gpu::Code read(std::uint32_t index, bool, std::uint64_t& ticks) override {
+    if (!done) return platform::errorStillDrawing;
+    ticks = stamps.at(index);
+    return platform::errorNone;
+  }
+  std::map<std::uint32_t, std::uint64_t> stamps;
+  std::uint64_t now = 0;
+  bool done = true;
+};
+
+struct PassTimerTest : testing::Test {
+  FakeCard card;
+  pvw::PassTimer timer;
+  PassTimerTest() { timer.setSource(&card); }
+
+  void frame(const std::vector<std::pair<const char*, int>>& passes) {
+    timer.beginFrame();
+    for (const auto& [name, ms] : passes) {
+      timer.mark(name);
+      card.now += static_cast<std::uint64_t>(ms);
+    }
+    timer.endFrame();
+  }
+};
+using pass_timer = PassTimerTest;
+
+TEST_F(pass_timer, passesOfOneNameAreSummed) {
+  frame({{"sky", 3}, {"road", 5}, {"sky", 2}, {"upscale", 7}});
+  timer.collectAll();
+  ASSERT_EQ(timer.lastFrame().size(), 3u);
+  EXPECT_EQ(timer.lastFrame()[0].name, "sky");
+  EXPECT_EQ(timer.lastFrame()[0].ms, 5);
+  EXPECT_EQ(timer.sumBefore("upscale"), 10);
+}
+
+TEST_F(pass_timer, aFrameThatIsNotDoneIsReadLater) {
+  card.done = false;
+  frame({{"sky", 4}});
+  frame({{"sky", 6}});
+  EXPECT_TRUE(timer.lastFrame().empty());
+  card.done = true;
+  frame({{"sky", 8}});
+  const auto averages = timer.takeAverages();
+  ASSERT_EQ(averages.size(), 1u);
+  EXPECT_EQ(averages[0].ms, 5);
+  timer.collectAll();
+  EXPECT_EQ(timer.takeAverages()[0].ms, 8);
+  EXPECT_EQ(timer.runAverages()[0].ms, 6);
+}
+
+TEST_F(pass_timer, whatFollowsTheLastMarkBelongsToIt) {
+  frame(std::vector<std::pair<const char*, int>>(40, {"many", 1}));
+  timer.collectAll();
+  EXPECT_EQ(timer.lastFrame()[0].ms, 40);
+}
+
+}  // namespace

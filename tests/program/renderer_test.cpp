@@ -1,0 +1,156 @@
+#include "renderer/renderer.h"
+
+#include "gpu_support.h"
+#include "small_stage.h"
+#include "support.h"
+
+namespace {
+
+// Small pictures: the software device draws them in milliseconds.
+constexpr std::uint32_t width = 320, height = 180;
+
+struct Drawing {
+  pvw::Device device;
+  std::unique_ptr<pvw::Renderer> renderer;
+  platform::gpu::Commands commands;
+  pv::FolderFiles files{"/nowhere"};
+
+  explicit Drawing(std::shared_ptr<const pv::SceneData> stage, int samples = 4) {
+    device.gpu = support::gpuDevice();
+    renderer = std::make_unique<pvw::Renderer>(device);
+    renderer->msaaRequested = samples;
+    commands = platform::gpu::Commands(device.gpu, "test frame");
+    EXPECT_TRUE(renderer->createPipelines()) << renderer->log.errors.back();
+    EXPECT_TRUE(renderer->setOutputSize(width, height));
+    EXPECT_TRUE(renderer->uploadWorld(std::move(stage), files, "", nullptr)) << renderer->log.errors.back();
+  }
+
+  support::Picture take(pv::float3 eye, pv::float3 target) {
+    renderer->pinned = pvw::PinnedCamera{eye, target};
+    pv::Ride ride;
+    renderer->renderFrame(commands, ride, 0, 0);
+    support::Picture picture;
+    EXPECT_TRUE(renderer->readback(commands, picture.rgba, picture.width, picture.height));
+    return picture;
+  }
+};
+
+struct Colour {
+  double r = 0, g = 0, b = 0;
+  double brightness() const { return r + g + b; }
+};
+
+Colour meanOf(const support::Picture& picture, std::uint32_t x, std::uint32_t y, std::uint32_t size = 8) {
+  Colour mean;
+  for (std::uint32_t i = 0; i < size * size; i++) {
+    const std::uint8_t* pixel = picture.at(x + i % size, y + i / size);
+    mean.r += pixel[0];
+    mean.g += pixel[1];
+    mean.b += pixel[2];
+  }
+  const double count = size * size;
+  return {mean.r / count, mean.g / count, mean.b / count};
+}
+
+struct renderer : testing::TestWithParam<int> {};
+
+// The sun stands in the south-east, so shadows fall to the north-west.
+TEST_P(renderer, drawsLightShadowAndSkyWhereTheyBelong) {
+  Drawing drawing(support::smallStage(), GetParam());
+  const support::Picture ahead = drawing.take({-30, 2.2f, 0.5f}, {0, 1.6f, 0.5f});
+  const Colour sky = meanOf(ahead, 160, 20), road = meanOf(ahead, 156, 160),
+               meadow = meanOf(ahead, 270, 130, 16);
+  EXPECT_GT(sky.b, sky.r);
+  EXPECT_GT(sky.brightness(), 450);
+  EXPECT_NEAR(road.r, road.g, 12);  // grey
+  EXPECT_GT(meadow.g, meadow.b * 1.3);
+  EXPECT_LT(meadow.brightness(), sky.brightness());
+
+  // The box from both sides: one is lit, the other dim but not black.
+  const Colour lit = meanOf(drawing.take({30, 2, 25}, {30, 1.7f, 8}), 156, 86);
+  const Colour dim = meanOf(drawing.take({30, 2, -9}, {30, 1.7f, 8}), 156, 86);
+  EXPECT_GT(lit.r, 1.4 * dim.r);
+  EXPECT_GT(dim.r, 20);
+  EXPECT_GT(lit.r, 1.5 * lit.g);
+
+  // From above: the crowns' shadows lie beside their row, on the side away from the sun.
+  const support::Picture above = drawing.take({10, 60, -18}, {10, 0, -18.5f});
+  double darkest = 1e9, brightest = 0;
+  for (std::uint32_t x = 60; x < 260; x += 8) {
+    const double brightness = meanOf(above, x, 94).brightness();
+    darkest = std::min(darkest, brightness);
+    brightest = std::max(brightest, brightness);
+  }
+  EXPECT_LT(darkest, 0.75 * brightest);
+  drawing.renderer->shadowsOn = false;
+  const support::Picture without = drawing.take({10, 60, -18}, {10, 0, -18.5f});
+  for (std::uint32_t x = 60; x < 260; x += 8) EXPECT_GT(meanOf(without, x, 94).brightness(), 1.1 * darkest);
+}
+INSTANTIATE_TEST_SUITE_P(samples, renderer, testing::Values(1, 4));
+
+TEST(renderer, groundHasNoHolesAlsoFarFromZero) {
+  for (const pv::float3 origin : {pv::float3{}, pv::float3{20480, 400, 20480}}) {
+    for (const bool imported : {true, false}) {
+      Drawing drawing(support::smallStage({.importedRoad = imported, .origin = origin, .hills = 12}));
+      for (const float x : {-250.0f, 0.0f, 250.0f}) {
+        const support::Picture picture = drawing.take({x, 90, 0}, {x + 1, 0, 0});
+        for (std::uint32_t i = 0; i < width * height; i++) {
+          const std::uint8_t* pixel = &picture.rgba[std::size_t{i} * 4];
+          ASSERT_LE(pixel[2], std::max(pixel[0], pixel[1]) + 12)
+              << "sky at " << i % width << ", " << i / width;
+        }
+      }
+    }
+  }
+}
+
+TEST(renderer, missingThingsCostWhatTheyMust) {
+  const struct {
+    const char* name;
+    void (*damage)(pv::SceneData&);
+    bool opens;
+    std::size_t errors, warnings, cards;
+  } rows[] = {
+      {"nothing", [](pv::SceneData&) {}, true, 0, 0, 1},
+      {"a ground photograph", [](pv::SceneData& s) { s.materials.ground[2].path = "/no/rock.jpg"; }, false, 1,
+       0, 0},
+      {"a card's picture", [](pv::SceneData& s) { s.cardBatches[0].texture = "/no/tree.png"; }, true, 0, 1,
+       0},
+      {"a row without plants", [](pv::SceneData& s) { s.cardBatches[0].instances.clear(); }, true, 0, 0, 0},
+      {"leaf litter",
+       [](pv::SceneData& s) {
+         s.materials.shoulderLitter = {"/no/litter.jpg", true};
+       },
+       true, 0, 1, 1},
+  };
+  pvw::Device device;
+  device.gpu = support::gpuDevice();
+  support::forEachRow(rows, [&](const auto& row) {
+    pvw::Renderer renderer(device);
+    const auto stage = support::smallStage();
+    row.damage(*stage);
+    pv::FolderFiles files("/nowhere");
+    EXPECT_EQ(renderer.uploadWorld(stage, files, "", nullptr), row.opens);
+    EXPECT_EQ(renderer.log.errors.size(), row.errors);
+    EXPECT_EQ(renderer.log.warnings.size(), row.warnings);
+    EXPECT_EQ(renderer.world.cards.size(), row.cards);
+  });
+}
+
+TEST(renderer, readsItsOutputBackAndNeverHasNoSize) {
+  pvw::Device device;
+  device.gpu = support::gpuDevice();
+  pvw::Renderer renderer(device);
+  std::vector<std::uint8_t> pixels;
+  std::uint32_t w = 0, h = 0;
+  platform::gpu::Commands commands(device.gpu, "test");
+  EXPECT_FALSE(renderer.readback(commands, pixels, w, h));
+  ASSERT_TRUE(renderer.setOutputSize(0, 0));
+  const auto before = renderer.targets.resolve;
+  ASSERT_TRUE(renderer.setOutputSize(1, 1));
+  EXPECT_EQ(before, renderer.targets.resolve);
+  EXPECT_TRUE(renderer.readback(commands, pixels, w, h));
+  EXPECT_EQ(pixels.size(), 4u);
+}
+
+}  // namespace
