@@ -16,15 +16,6 @@ bool remembers(const App& app) {
   return app.run.uiOn && app.options.benchSeconds <= 0;
 }
 
-void ride(App& app, const std::string& worldId, double startM) {
-  app.options.startAtM = std::max(startM, 0.0);
-  if (remembers(app)) {
-    app.front.state.lastRoad = worldId;
-    saveHomeState(app.front.state);
-  }
-  startWorldLoad(app, worldId);
-}
-
 }  // namespace
 
 void prepareFrontPage(App& app) {
@@ -35,6 +26,7 @@ void prepareFrontPage(App& app) {
   worlds.lowTier = app.options.tier == "low";
   worlds.featuring =
       app.options.capturePath.empty() && app.options.captureScreen.empty() && app.options.shotPath.empty();
+  app.ui.selectedWorld = -1;  // none was opened yet: the page begins with its large card
   app.front.state = loadHomeState();
   loadRideProgress(worlds);
   loadLocalCatalogues(worlds, looksFolder(app.options));
@@ -59,7 +51,10 @@ void rideWorld(App& app, const UiAction& action) {
   if (app.run.phase != Phase::home || index >= app.worlds.list.worlds.size()) return;
   const std::string id = app.worlds.list.worlds[index].id;
   if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
-  ride(app, id, action.value);
+  app.front.state.lastRoad = id;
+  saveHomeState(app.front.state);
+  app.options.startAtM = std::max(action.value, 0.0);
+  startWorldLoad(app, id);
 }
 
 void takeChoice(App& app, const UiAction& action) {
