@@ -196,6 +196,10 @@ TEST(gpu, whatCannotBeMadeIsNullAndHarmsNothingElse) {
   Texture texture = makeTarget(1, 1);
   EXPECT_EQ(gpuDevice().makeTexture(huge, texture), platform::errorInvalidArgument);
   EXPECT_EQ(texture, nullptr);
+  huge.width = huge.height = gpuDevice().info().maxTextureSize;
+  huge.layers = 64;
+  huge.format = Format::rgba16Float;
+  EXPECT_EQ(gpuDevice().makeTexture(huge, texture), platform::errorOutOfMemory);
 
   std::vector<std::uint32_t> code =
       platform::compileShader(shaders, "test.hlsl", "photo_f", ShaderStage::pixel).code;

@@ -3,6 +3,8 @@
 
 #include "app/options.h"
 #include "gpu_support.h"
+#include "platform/clock.h"
+#include "standin/standin.h"
 #include "support.h"
 
 namespace {
@@ -60,6 +62,21 @@ TEST(start, secondOneHandsItsLinkOver) {
   EXPECT_NE(result.output.find("link: pelvantir://ride/x\n"), std::string::npos) << result.output;
   EXPECT_NE(result.output.find("second: 0\n"), std::string::npos) << result.output;
   EXPECT_NE(result.output.find("first: 0\n"), std::string::npos) << result.output;
+}
+
+TEST(start, leavesWhileAServerHangs) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  server.queue(R"([{"for": "GET /worlds", "delay": 60000, "times": 9}])");
+  const double begun = platform::nowSeconds();
+  const Finished result =
+      run(R"(xvfb-run -a sh -c '
+      )" + support::programFolder() +
+          "/pelvantir --world x --base " + server.url() + R"( >"$PELVANTIR_HOME/log" 2>&1 & program=$!
+      timeout 20 sh -c "until grep ^Checking $PELVANTIR_HOME/log; do sleep 0.05; done"
+      kill -TERM $program; wait $program; echo "left: $?"')");
+  EXPECT_NE(result.output.find("Checking x…\nleft: 0\n"), std::string::npos) << result.output;
+  EXPECT_LT(platform::nowSeconds() - begun, 40);
 }
 
 TEST(start, worldThatCannotBeLoadedEndsARunWithoutInterface) {

@@ -1,4 +1,5 @@
-// The cut-out pictures that plants and far woods are drawn with, and the list that each of their folders needs.
+// The cut-out pictures that plants and far woods are drawn with, and the list that each of their folders
+// needs.
 #include <cmath>
 #include <functional>
 #include <stdexcept>
@@ -6,10 +7,10 @@
 #include <vector>
 
 #include "make_assets/herbs.h"
-#include "shared/trees.h"
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/base/parallel.h"
+#include "shared/trees.h"
 
 namespace {
 using pv::float2;
@@ -101,7 +102,8 @@ std::vector<Card> forestCards() {
   oak.crownWidth = 0.93f, oak.crownFrom = 0.15f;
   beech.crownWidth = 0.90f, beech.crownFrom = 0.20f, beech.lobes = 56;
   beech.dark = {0.070f, 0.115f, 0.050f}, beech.light = {0.350f, 0.475f, 0.205f};
-  birch.crownWidth = 0.80f, birch.crownFrom = 0.24f, birch.airy = 0.62f, birch.leaf = 2.5f, birch.trunkWidth = 0.016f;
+  birch.crownWidth = 0.80f, birch.crownFrom = 0.24f, birch.airy = 0.62f, birch.leaf = 2.5f,
+  birch.trunkWidth = 0.016f;
   birch.bark = {0.78f, 0.76f, 0.71f}, birch.whiteBark = true;
   birch.dark = {0.130f, 0.175f, 0.070f}, birch.light = {0.500f, 0.565f, 0.260f};
   golden.crownWidth = 0.84f, golden.crownFrom = 0.18f, golden.airy = 0.25f, golden.trunkWidth = 0.020f;
@@ -143,7 +145,8 @@ std::vector<Card> meadowCards() {
 
 std::vector<Card> sceneryCards() {
   return {
-      {"scenery", "stand-broadleaf-a", 50, 16, "stand", [](Painter& p, Random& r) { paintStand(p, r, false); }},
+      {"scenery", "stand-broadleaf-a", 50, 16, "stand",
+       [](Painter& p, Random& r) { paintStand(p, r, false); }},
       {"scenery", "stand-conifer-a", 50, 16, "stand", [](Painter& p, Random& r) { paintStand(p, r, true); }},
       {"scenery", "shrub-a", 4, 3, "shrub", paintThicket},
   };
@@ -152,13 +155,16 @@ std::vector<Card> sceneryCards() {
 
 void makeCards(const std::string& folder) {
   std::vector<Card> cards = forestCards();
-  for (const auto& more : {meadowCards(), sceneryCards()}) cards.insert(cards.end(), more.begin(), more.end());
-  const auto folderOf = [&](const Card& card) { return pv::joinPath(folder, "textures", card.folder, "cards"); };
+  for (const auto& more : {meadowCards(), sceneryCards()})
+    cards.insert(cards.end(), more.begin(), more.end());
+  const auto folderOf = [&](const Card& card) {
+    return pv::joinPath(folder, "textures", card.folder, "cards");
+  };
   pv::parallelFor(static_cast<int>(cards.size()), [&](int i) {
     const Card& card = cards[static_cast<std::size_t>(i)];
     Painter picture(static_cast<int>(std::lround(pictureHeight * card.width / card.height)), pictureHeight);
-    Random random(static_cast<std::uint64_t>(card.id.size()) * 131 + static_cast<unsigned char>(card.id[0]) * 7 +
-                  static_cast<unsigned char>(card.id.back()));
+    Random random(static_cast<std::uint64_t>(card.id.size()) * 131 +
+                  static_cast<unsigned char>(card.id[0]) * 7 + static_cast<unsigned char>(card.id.back()));
     card.paint(picture, random);
     picture.savePng(pv::joinPath(folderOf(card), card.id + ".png"));
   });
@@ -168,7 +174,10 @@ void makeCards(const std::string& folder) {
     for (const Card& card : cards) {
       if (card.folder != set) continue;
       pv::Json entry = pv::Json::object();
-      entry.set("id", card.id).set("file", card.id + ".png").set("frameW", card.width).set("frameH", card.height);
+      entry.set("id", card.id)
+          .set("file", card.id + ".png")
+          .set("frameW", card.width)
+          .set("frameH", card.height);
       if (!card.kind.empty()) entry.set("kind", card.kind);
       list.push(entry);
       path = pv::joinPath(folderOf(card), "cards.json");

@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "shared/trees.h"
 #include "pv/base/file.h"
 #include "shared/tiling.h"
+#include "shared/trees.h"
 
 namespace {
 using pv::float2;
@@ -25,11 +25,13 @@ void makeTreeline(const std::string& file) {
     const float2 foot = {std::clamp(x, size * 0.34f, 1024 - size * 0.34f), 127};
     if (random.chance(0.62f)) {
       trees::Conifer tree;
-      tree.height = size, tree.width = size * 0.36f, tree.dark = tree.dark * shade, tree.light = tree.light * shade;
+      tree.height = size, tree.width = size * 0.36f, tree.dark = tree.dark * shade,
+      tree.light = tree.light * shade;
       trees::paintConifer(picture, foot, tree, random);
     } else {
       trees::Broadleaf tree;
-      tree.height = size * 0.82f, tree.crownWidth = size * 0.62f, tree.crownFrom = 0, tree.leaf = 1.5f, tree.lobes = 14;
+      tree.height = size * 0.82f, tree.crownWidth = size * 0.62f, tree.crownFrom = 0, tree.leaf = 1.5f,
+      tree.lobes = 14;
       tree.dark = tree.dark * shade, tree.light = tree.light * shade;
       trees::paintBroadleaf(picture, foot, tree, random);
     }
@@ -50,7 +52,8 @@ void makeCanopy(const std::string& file) {
       const float rise = static_cast<float>(leaf) / 130, turn = random.unit() * 6.2831853f;
       const float2 way = {std::cos(turn), std::sin(turn)};
       const float2 at = centre + way * radius * std::sqrt(1 - rise * rise) * random.between(0.55f, 1.0f);
-      const float lit = 0.22f + 0.62f * rise - 0.22f * (way.x + way.y) * (1 - rise) + random.between(-0.1f, 0.1f);
+      const float lit =
+          0.22f + 0.62f * rise - 0.22f * (way.x + way.y) * (1 - rise) + random.between(-0.1f, 0.1f);
       picture.leaf(at, random.between(2.5f, 4.5f), random.between(1.5f, 2.5f), turn,
                    pv::mix(float3{0.07f, 0.10f, 0.05f}, light, pv::clamp01(lit)));
     }

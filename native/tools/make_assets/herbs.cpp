@@ -14,12 +14,14 @@ using tools::Random;
 constexpr float pi = 3.14159265f;
 
 // A blade bends more towards its tip. Answers the tip.
-float2 paintBlade(Painter& picture, float2 foot, float height, float lean, float width, float3 dark, float3 light) {
+float2 paintBlade(Painter& picture, float2 foot, float height, float lean, float width, float3 dark,
+                  float3 light) {
   constexpr int parts = 9;
   float2 from = foot;
   for (int i = 1; i <= parts; ++i) {
     const float t = static_cast<float>(i) / parts, before = t - 1.0f / parts;
-    const float2 to = {foot.x + lean * t * t, foot.y - height * (t - 0.22f * t * t * std::abs(lean) / height)};
+    const float2 to = {foot.x + lean * t * t,
+                       foot.y - height * (t - 0.22f * t * t * std::abs(lean) / height)};
     const float thick = width * (1.02f - 0.9f * t * t);
     picture.stroke(from, to, thick, thick * 0.92f, pv::mix(dark, light, std::pow(before, 0.75f)),
                    pv::mix(dark, light, std::pow(t, 0.75f)));
@@ -32,12 +34,13 @@ float2 paintBlade(Painter& picture, float2 foot, float height, float lean, float
 void paintTuft(Painter& picture, const Tuft& tuft, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
   for (int i = 0; i < tuft.blades; ++i) {
-    // Blades in the back first: they are longer and darker. The rim of a tuft is low, so that it reads as a mound.
+    // Blades in the back first: they are longer and darker. The rim of a tuft is low, so that it reads as a
+    // mound.
     const float front = static_cast<float>(i) / static_cast<float>(tuft.blades);
     const float side = random.between(-1, 1) * std::sqrt(random.unit());
     const float2 foot = {width * (0.5f + side * tuft.spread), height * (0.985f - 0.025f * (1 - front))};
-    const float size = height * tuft.height * (1 - 0.52f * side * side) * random.between(0.45f, 1.0f) *
-                       (1 - 0.30f * front);
+    const float size =
+        height * tuft.height * (1 - 0.52f * side * side) * random.between(0.45f, 1.0f) * (1 - 0.30f * front);
     const float room = std::max(0.0f, std::min(foot.x, width - foot.x) - width * 0.02f);
     const float lean = std::clamp(width * (side * 0.16f + random.between(-0.13f, 0.13f)), -room, room);
     const float shade = 0.70f + 0.30f * front + random.between(-0.10f, 0.10f);
@@ -48,8 +51,9 @@ void paintTuft(Painter& picture, const Tuft& tuft, Random& random) {
   for (int i = 0; i < tuft.flowers; ++i) {
     const float side = random.between(-0.8f, 0.8f);
     const float2 foot = {width * (0.5f + side * tuft.spread), height * 0.98f};
-    const float2 head = paintBlade(picture, foot, height * random.between(0.52f, 0.88f) * (1 - 0.25f * side * side),
-                                   width * random.between(-0.08f, 0.08f), width * 0.0028f, tuft.dark, tuft.light * 0.9f);
+    const float2 head =
+        paintBlade(picture, foot, height * random.between(0.52f, 0.88f) * (1 - 0.25f * side * side),
+                   width * random.between(-0.08f, 0.08f), width * 0.0028f, tuft.dark, tuft.light * 0.9f);
     const float size = width * random.between(0.014f, 0.021f), turn = random.unit() * pi;
     for (int petal = 0; petal < 9; ++petal) {
       const float angle = turn + static_cast<float>(petal) * 2 * pi / 9;
@@ -66,11 +70,14 @@ void paintFern(Painter& picture, Random& random) {
   constexpr int fronds = 9;
   for (int i = 0; i < fronds; ++i) {
     const float front = static_cast<float>(i) / (fronds - 1);
-    const float side = (static_cast<float>((i * 4) % fronds) / (fronds - 1) * 2 - 1) + random.between(-0.06f, 0.06f);
+    const float side =
+        (static_cast<float>((i * 4) % fronds) / (fronds - 1) * 2 - 1) + random.between(-0.06f, 0.06f);
     const float2 foot = {width * (0.5f + side * 0.04f), height * 0.985f};
-    const float lean = side * width * 0.42f, size = height * (0.88f - 0.36f * std::abs(side)) * (1 - 0.15f * front);
+    const float lean = side * width * 0.42f,
+                size = height * (0.88f - 0.36f * std::abs(side)) * (1 - 0.15f * front);
     const float3 dark = {0.075f, 0.115f, 0.045f};
-    const float3 light = float3{0.335f, 0.455f, 0.175f} * (0.66f + 0.34f * front + random.between(-0.06f, 0.06f));
+    const float3 light =
+        float3{0.335f, 0.455f, 0.175f} * (0.66f + 0.34f * front + random.between(-0.06f, 0.06f));
     constexpr int steps = 34;
     float2 before = foot;
     for (int s = 1; s <= steps; ++s) {
@@ -85,7 +92,8 @@ void paintFern(Painter& picture, Random& random) {
       for (const float turn : {1.15f, -1.15f}) {
         const float angle = along + turn;
         const float2 middle = at + float2{std::cos(angle), std::sin(angle)} * leaf * 0.5f;
-        picture.leaf(middle, leaf * 0.5f, std::max(1.0f, leaf * 0.085f), angle, colour * random.between(0.86f, 1.08f));
+        picture.leaf(middle, leaf * 0.5f, std::max(1.0f, leaf * 0.085f), angle,
+                     colour * random.between(0.86f, 1.08f));
       }
       before = at;
     }
@@ -97,14 +105,18 @@ void paintRock(Painter& picture, Random& random) {
   const auto seed = random.next();
   for (int y = 0; y < picture.height(); ++y) {
     for (int x = 0; x < picture.width(); ++x) {
-      const float u = (static_cast<float>(x) / width - 0.5f) / 0.44f, v = (1 - static_cast<float>(y) / height) / 0.80f;
+      const float u = (static_cast<float>(x) / width - 0.5f) / 0.44f,
+                  v = (1 - static_cast<float>(y) / height) / 0.80f;
       const float edge = 1.0f - 0.28f * tools::fbm(std::atan2(v, u) * 2.2, 3.1, 3, seed);
       const float r = std::sqrt(u * u + v * v) / edge;
       if (r > 1) continue;
-      const float grain = tools::fbm(u * 4.0, v * 4.0, 5, seed + 9), crack = tools::ridges(u * 2.3, v * 2.3, 3, seed + 5);
+      const float grain = tools::fbm(u * 4.0, v * 4.0, 5, seed + 9),
+                  crack = tools::ridges(u * 2.3, v * 2.3, 3, seed + 5);
       const float lit = 0.42f - 0.22f * u + 0.26f * v + 0.5f * (grain - 0.5f) - 0.28f * std::pow(crack, 4.0f);
-      const float3 stone = pv::mix(float3{0.20f, 0.19f, 0.17f}, float3{0.66f, 0.64f, 0.60f}, pv::clamp01(lit));
-      const float moss = pv::smoothstep01((tools::fbm(u * 3.0, v * 3.0, 3, seed + 31) - 0.52f) * 7) * (1 - v) * 0.7f;
+      const float3 stone =
+          pv::mix(float3{0.20f, 0.19f, 0.17f}, float3{0.66f, 0.64f, 0.60f}, pv::clamp01(lit));
+      const float moss =
+          pv::smoothstep01((tools::fbm(u * 3.0, v * 3.0, 3, seed + 31) - 0.52f) * 7) * (1 - v) * 0.7f;
       picture.blend(x, y, pv::mix(stone, float3{0.24f, 0.28f, 0.12f}, pv::clamp01(moss)),
                     pv::clamp01((1 - r) * width * 0.2f));
     }

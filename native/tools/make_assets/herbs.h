@@ -11,7 +11,7 @@ struct Tuft {
   float spread = 0.34f;  // half width of the feet, share of the picture's width
   pv::float3 dark = {0.085f, 0.115f, 0.040f};
   pv::float3 light = {0.440f, 0.490f, 0.215f};
-  float dry = 0.12f;     // share of straw-coloured blades
+  float dry = 0.12f;  // share of straw-coloured blades
   int flowers = 0;
   pv::float3 petal = {0.93f, 0.92f, 0.87f};
 };

@@ -33,8 +33,7 @@ const std::vector<Make> program = {
 };
 
 void makeAll(const std::vector<Make>& parts, const std::string& folder) {
-  pv::parallelFor(static_cast<int>(parts.size()),
-                  [&](int i) { parts[static_cast<std::size_t>(i)](folder); });
+  pv::parallelFor(static_cast<int>(parts.size()), [&](int i) { parts[static_cast<std::size_t>(i)](folder); });
 }
 }  // namespace
 

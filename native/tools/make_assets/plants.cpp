@@ -1,4 +1,5 @@
-// Models of what stands under the trees and in the meadow: bushes and ferns from leaf cards, rocks from spheres.
+// Models of what stands under the trees and in the meadow: bushes and ferns from leaf cards, rocks from
+// spheres.
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -22,7 +23,7 @@ constexpr float pi = 3.14159265f;
 
 struct Model {
   std::string folder, id, kind;
-  float size = 1;        // metres high
+  float size = 1;  // metres high
   std::uint64_t seed = 1;
 };
 
@@ -36,13 +37,17 @@ pv::Bytes leafPicture(float3 dark, float3 light, std::uint64_t seed) {
     const float2 root = {size * random.between(0.36f, 0.64f), size * 0.93f};
     const float2 way = {std::cos(angle), std::sin(angle)};
     const float shade = 0.55f + 0.45f * static_cast<float>(twig) / 26;
-    picture.stroke(root, root + way * reach, 1.6f, 0.6f, float3{0.20f, 0.16f, 0.10f}, float3{0.22f, 0.22f, 0.11f});
+    picture.stroke(root, root + way * reach, 1.6f, 0.6f, float3{0.20f, 0.16f, 0.10f},
+                   float3{0.22f, 0.22f, 0.11f});
     for (int leaf = 0; leaf < 26; ++leaf) {
       const float t = random.between(0.22f, 1.04f), turn = angle + (random.chance(0.5f) ? 0.9f : -0.9f);
-      const float2 at = root + way * (reach * t) + float2{std::cos(turn), std::sin(turn)} * random.between(2, 11);
+      const float2 at =
+          root + way * (reach * t) + float2{std::cos(turn), std::sin(turn)} * random.between(2, 11);
       if (at.x < 9 || at.x > size - 9 || at.y < 9 || at.y > size - 9) continue;
-      const float3 colour = pv::mix(dark, light, pv::clamp01(shade * (0.45f + 0.55f * t) + random.between(-0.14f, 0.14f)));
-      picture.leaf(at, random.between(5, 8.5f), random.between(2.6f, 4.2f), turn + random.between(-0.4f, 0.4f), colour);
+      const float3 colour =
+          pv::mix(dark, light, pv::clamp01(shade * (0.45f + 0.55f * t) + random.between(-0.14f, 0.14f)));
+      picture.leaf(at, random.between(5, 8.5f), random.between(2.6f, 4.2f),
+                   turn + random.between(-0.4f, 0.4f), colour);
     }
   }
   return picture.pngBytes();
@@ -56,15 +61,16 @@ pv::Bytes frondPicture() {
     const float t = static_cast<float>(i) / 58;
     const float2 at = {width * 0.5f, height * (0.985f - 0.95f * t)};
     const float reach = width * 0.46f * std::sin(pi * std::min(1.0f, 0.20f + 0.82f * t));
-    const float3 colour = pv::mix(float3{0.10f, 0.15f, 0.055f}, float3{0.36f, 0.47f, 0.18f}, 0.25f + 0.7f * t);
+    const float3 colour =
+        pv::mix(float3{0.10f, 0.15f, 0.055f}, float3{0.36f, 0.47f, 0.18f}, 0.25f + 0.7f * t);
     for (const float side : {-1.0f, 1.0f}) {
       const float angle = side > 0 ? -0.42f : pi + 0.42f;
       picture.leaf(at + float2{std::cos(angle), std::sin(angle)} * reach * 0.5f, reach * 0.5f, 2.3f, angle,
                    colour * random.between(0.85f, 1.1f));
     }
   }
-  picture.stroke({width * 0.5f, height - 2}, {width * 0.5f, height * 0.05f}, 1.8f, 0.7f, {0.24f, 0.25f, 0.10f},
-                 {0.34f, 0.42f, 0.17f});
+  picture.stroke({width * 0.5f, height - 2}, {width * 0.5f, height * 0.05f}, 1.8f, 0.7f,
+                 {0.24f, 0.25f, 0.10f}, {0.34f, 0.42f, 0.17f});
   return picture.pngBytes();
 }
 
@@ -76,15 +82,18 @@ pv::Bytes stonePicture() {
       const double u = x / 32.0, v = y / 32.0;
       const float grain = tools::fbm(u, v, 5, 12, 8), crack = std::pow(tools::ridges(u, v, 3, 19, 8), 5.0f);
       const float lichen = pv::smoothstep01((tools::fbm(u, v, 4, 27, 8) - 0.60f) * 9);
-      const float3 stone = pv::mix(float3{0.34f, 0.33f, 0.31f}, float3{0.72f, 0.70f, 0.66f}, pv::clamp01(0.5f + 1.5f * (grain - 0.5f)));
-      picture.blend(x, y, pv::mix(stone * (1 - 0.5f * crack), float3{0.47f, 0.49f, 0.33f}, 0.55f * lichen), 1);
+      const float3 stone = pv::mix(float3{0.34f, 0.33f, 0.31f}, float3{0.72f, 0.70f, 0.66f},
+                                   pv::clamp01(0.5f + 1.5f * (grain - 0.5f)));
+      picture.blend(x, y, pv::mix(stone * (1 - 0.5f * crack), float3{0.47f, 0.49f, 0.33f}, 0.55f * lichen),
+                    1);
     }
   }
   return picture.pngBytes();
 }
 
 // A leaf card: its foot's middle, the way it grows and the way that it spans.
-void addCard(tools::GlbPrimitive& part, float3 foot, float3 up, float3 across, float3 normalFoot, float3 normalTop) {
+void addCard(tools::GlbPrimitive& part, float3 foot, float3 up, float3 across, float3 normalFoot,
+             float3 normalTop) {
   const auto first = static_cast<std::uint32_t>(part.positions.size());
   for (const float v : {1.0f, 0.0f}) {
     for (const float u : {0.0f, 1.0f}) {
@@ -122,7 +131,8 @@ tools::GlbPrimitive fern(const Model& model) {
   constexpr int fronds = 11;
   for (int i = 0; i < fronds; ++i) {
     const float turn = (static_cast<float>(i) + random.unit() * 0.6f) / fronds * 2 * pi;
-    const float3 out = {std::cos(turn), 0, std::sin(turn)}, across = float3{-out.z, 0, out.x} * -0.30f * model.size;
+    const float3 out = {std::cos(turn), 0, std::sin(turn)},
+                 across = float3{-out.z, 0, out.x} * -0.30f * model.size;
     const float reach = model.size * random.between(0.85f, 1.15f);
     const auto first = static_cast<std::uint32_t>(part.positions.size());
     constexpr int steps = 4;
@@ -146,17 +156,18 @@ tools::GlbPrimitive fern(const Model& model) {
 // A ball of 320 triangles, dented by noise and flattened; its foot lies under the ground.
 tools::GlbPrimitive rock(const Model& model) {
   const float g = (1 + std::sqrt(5.0f)) / 2;
-  std::vector<float3> points = {{-1, g, 0}, {1, g, 0}, {-1, -g, 0}, {1, -g, 0}, {0, -1, g}, {0, 1, g},
-                                {0, -1, -g}, {0, 1, -g}, {g, 0, -1}, {g, 0, 1}, {-g, 0, -1}, {-g, 0, 1}};
-  std::vector<std::uint32_t> faces = {0, 11, 5, 0, 5, 1, 0, 1, 7, 0, 7, 10, 0, 10, 11, 1, 5, 9, 5, 11, 4, 11, 10, 2, 10, 7, 6,
-                                      7, 1, 8, 3, 9, 4, 3, 4, 2, 3, 2, 6, 3, 6, 8, 3, 8, 9, 4, 9, 5, 2, 4, 11, 6, 2, 10,
-                                      8, 6, 7, 9, 8, 1};
+  std::vector<float3> points = {{-1, g, 0},  {1, g, 0},  {-1, -g, 0}, {1, -g, 0}, {0, -1, g},  {0, 1, g},
+                                {0, -1, -g}, {0, 1, -g}, {g, 0, -1},  {g, 0, 1},  {-g, 0, -1}, {-g, 0, 1}};
+  std::vector<std::uint32_t> faces = {0, 11, 5,  0, 5,  1, 0, 1, 7, 0, 7,  10, 0, 10, 11, 1, 5, 9, 5, 11,
+                                      4, 11, 10, 2, 10, 7, 6, 7, 1, 8, 3,  9,  4, 3,  4,  2, 3, 2, 6, 3,
+                                      6, 8,  3,  8, 9,  4, 9, 5, 2, 4, 11, 6,  2, 10, 8,  6, 7, 9, 8, 1};
   for (float3& p : points) p = pv::normalize(p);
   for (int round = 0; round < 2; ++round) {
     std::map<std::pair<std::uint32_t, std::uint32_t>, std::uint32_t> middles;
     std::vector<std::uint32_t> finer;
     const auto middle = [&](std::uint32_t a, std::uint32_t b) {
-      const auto [at, added] = middles.try_emplace(std::minmax(a, b), static_cast<std::uint32_t>(points.size()));
+      const auto [at, added] =
+          middles.try_emplace(std::minmax(a, b), static_cast<std::uint32_t>(points.size()));
       if (added) points.push_back(pv::normalize(points[a] + points[b]));
       return at->second;
     };
@@ -168,12 +179,13 @@ tools::GlbPrimitive rock(const Model& model) {
     faces = finer;
   }
   Random random(model.seed);
-  const float3 shape = {random.between(0.85f, 1.25f), random.between(0.62f, 0.85f), random.between(0.8f, 1.1f)};
+  const float3 shape = {random.between(0.85f, 1.25f), random.between(0.62f, 0.85f),
+                        random.between(0.8f, 1.1f)};
   const double away = random.between(0, 50);
   tools::GlbPrimitive part;
   for (const float3& p : points) {
-    const float dent = 0.72f + 0.55f * tools::fbm(p.x * 1.3 + p.y * 0.9 + away, p.z * 1.3 - p.y * 0.7 + away, 3,
-                                                  static_cast<std::uint32_t>(model.seed));
+    const float dent = 0.72f + 0.55f * tools::fbm(p.x * 1.3 + p.y * 0.9 + away, p.z * 1.3 - p.y * 0.7 + away,
+                                                  3, static_cast<std::uint32_t>(model.seed));
     part.positions.push_back(p * shape * (dent * model.size * 0.62f) + float3{0, model.size * 0.26f, 0});
     part.uvs.push_back({p.x * 0.6f + p.z * 0.35f, p.y * 0.6f + p.z * 0.45f});
   }
@@ -195,8 +207,9 @@ pv::Json makeModel(const Model& model, const std::string& folder) {
   part.material = 0;
   const auto triangles = static_cast<std::int64_t>(part.indices.size() / 3);
   const float3 light = model.seed % 2 == 0 ? float3{0.335f, 0.420f, 0.165f} : float3{0.400f, 0.440f, 0.200f};
-  glb.images = {stone ? stonePicture() : model.kind == "fern" ? frondPicture()
-                                                              : leafPicture({0.085f, 0.115f, 0.045f}, light, model.seed)};
+  glb.images = {stone                  ? stonePicture()
+                : model.kind == "fern" ? frondPicture()
+                                       : leafPicture({0.085f, 0.115f, 0.045f}, light, model.seed)};
   glb.materials = {{model.kind, {1, 1, 1, 1}, 0, !stone, !stone}};
   glb.meshes = {{model.id, {std::move(part)}}};
   glb.nodes = {{model.id, -1, {}, 0, -1}};
@@ -207,11 +220,11 @@ pv::Json makeModel(const Model& model, const std::string& folder) {
 
 void makePlants(const std::string& folder) {
   const std::vector<Model> models = {
-      {"forest", "shrub-a", "shrub", 1.5f, 4},  {"forest", "shrub-b", "shrub", 1.1f, 5},
-      {"forest", "shrub-c", "shrub", 1.9f, 6},  {"forest", "thicket-a", "thicket", 2.2f, 7},
-      {"forest", "fern-a", "fern", 0.7f, 8},    {"alpine", "fern-a", "fern", 0.6f, 9},
-      {"alpine", "rock-a", "rock", 0.6f, 10},   {"alpine", "rock-b", "rock", 0.8f, 11},
-      {"alpine", "rock-c", "rock", 0.45f, 12},  {"alpine", "boulder-a", "boulder", 1.7f, 13},
+      {"forest", "shrub-a", "shrub", 1.5f, 4}, {"forest", "shrub-b", "shrub", 1.1f, 5},
+      {"forest", "shrub-c", "shrub", 1.9f, 6}, {"forest", "thicket-a", "thicket", 2.2f, 7},
+      {"forest", "fern-a", "fern", 0.7f, 8},   {"alpine", "fern-a", "fern", 0.6f, 9},
+      {"alpine", "rock-a", "rock", 0.6f, 10},  {"alpine", "rock-b", "rock", 0.8f, 11},
+      {"alpine", "rock-c", "rock", 0.45f, 12}, {"alpine", "boulder-a", "boulder", 1.7f, 13},
   };
   std::vector<pv::Json> entries(models.size());
   pv::parallelFor(static_cast<int>(models.size()), [&](int i) {

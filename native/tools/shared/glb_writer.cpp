@@ -54,7 +54,8 @@ struct Buffer {
   }
 
   int addIndices(const std::vector<std::uint32_t>& indices, std::size_t vertexCount) {
-    if (vertexCount > 65535) return addAccessor(indices.data(), indices.size() * 4, wordType, "SCALAR", indices.size());
+    if (vertexCount > 65535)
+      return addAccessor(indices.data(), indices.size() * 4, wordType, "SCALAR", indices.size());
     const std::vector<std::uint16_t> narrow(indices.begin(), indices.end());
     return addAccessor(narrow.data(), narrow.size() * 2, shortType, "SCALAR", narrow.size());
   }
@@ -97,12 +98,13 @@ pv::Json meshList(const GlbModel& model, Buffer& buffer) {
       if (!part.normals.empty()) attributes.set("NORMAL", buffer.add(part.normals, "VEC3"));
       if (!part.uvs.empty()) attributes.set("TEXCOORD_0", buffer.add(part.uvs, "VEC2"));
       if (!part.joints.empty()) {
-        attributes.set("JOINTS_0", buffer.addAccessor(part.joints.data(), part.joints.size(), byteType, "VEC4",
-                                                      part.joints.size() / 4));
+        attributes.set("JOINTS_0", buffer.addAccessor(part.joints.data(), part.joints.size(), byteType,
+                                                      "VEC4", part.joints.size() / 4));
         attributes.set("WEIGHTS_0", buffer.add(part.weights, "VEC4"));
       }
       pv::Json out = pv::Json::object();
-      out.set("attributes", attributes).set("indices", buffer.addIndices(part.indices, part.positions.size()));
+      out.set("attributes", attributes)
+          .set("indices", buffer.addIndices(part.indices, part.positions.size()));
       if (part.material >= 0) out.set("material", part.material);
       primitives.push(out);
     }
@@ -198,14 +200,15 @@ pv::Bytes glbBytes(const GlbModel& model) {
   for (const pv::Bytes& image : model.images) {
     const bool png = image.size() > 1 && image[1] == 'P';
     textures.push(pv::Json::object().set("source", static_cast<std::int64_t>(images.size())));
-    images.push(pv::Json::object().set("bufferView", buffer.addView(image.data(), image.size()))
+    images.push(pv::Json::object()
+                    .set("bufferView", buffer.addView(image.data(), image.size()))
                     .set("mimeType", png ? "image/png" : "image/jpeg"));
   }
   setIfFilled(document, "images", images);
   setIfFilled(document, "textures", textures);
   document.set("accessors", buffer.accessors).set("bufferViews", buffer.views);
-  document.set("buffers", pv::Json::array().push(
-                              pv::Json::object().set("byteLength", static_cast<std::int64_t>(buffer.bytes.size()))));
+  document.set("buffers", pv::Json::array().push(pv::Json::object().set(
+                              "byteLength", static_cast<std::int64_t>(buffer.bytes.size()))));
 
   const std::string text = document.dump();
   pv::Bytes out;

@@ -30,9 +30,9 @@ struct GlbMaterial {
 struct GlbPrimitive {
   std::vector<pv::float3> positions;
   std::vector<pv::float3> normals;
-  std::vector<pv::float2> uvs;               // empty: left out
-  std::vector<std::uint8_t> joints;          // four a vertex, or empty
-  std::vector<pv::float4> weights;           // with joints
+  std::vector<pv::float2> uvs;       // empty: left out
+  std::vector<std::uint8_t> joints;  // four a vertex, or empty
+  std::vector<pv::float4> weights;   // with joints
   std::vector<std::uint32_t> indices;
   int material = -1;
 };
@@ -68,6 +68,7 @@ struct GlbModel {
 };
 
 pv::Bytes glbBytes(const GlbModel& model);
-void writeGlb(const std::string& path, const GlbModel& model);  // makes missing folders; throws when it cannot
+void writeGlb(const std::string& path,
+              const GlbModel& model);  // makes missing folders; throws when it cannot
 
 }  // namespace tools

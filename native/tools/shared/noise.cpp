@@ -32,11 +32,13 @@ std::uint32_t Random::next() {
   return (mixed >> turn) | (mixed << ((32 - turn) & 31));
 }
 
-float Random::unit() { return static_cast<float>(next() >> 8) * (1.0f / 16777216.0f); }
+float Random::unit() {
+  return static_cast<float>(next() >> 8) * (1.0f / 16777216.0f);
+}
 
 std::uint32_t hashCell(std::int32_t x, std::int32_t z, std::uint32_t seed) {
-  std::uint32_t h = static_cast<std::uint32_t>(x) * 0x85ebca6bu ^ static_cast<std::uint32_t>(z) * 0xc2b2ae35u ^
-                    (seed + 0x9e3779b9u) * 0x27d4eb2fu;
+  std::uint32_t h = static_cast<std::uint32_t>(x) * 0x85ebca6bu ^
+                    static_cast<std::uint32_t>(z) * 0xc2b2ae35u ^ (seed + 0x9e3779b9u) * 0x27d4eb2fu;
   h = (h ^ (h >> 15)) * 0x2c1b3c6du;
   h = (h ^ (h >> 12)) * 0x297a2d39u;
   return h ^ (h >> 15);
@@ -55,7 +57,8 @@ float valueNoise(double x, double z, std::uint32_t seed, int period) {
     z0 = wrap(z0, period), z1 = wrap(z1, period);
   }
   const auto fx = static_cast<float>(x - floorX), fz = static_cast<float>(z - floorZ);
-  const float u = fx * fx * fx * (fx * (fx * 6 - 15) + 10);  // its slope has no steps, so shading shows no cells
+  const float u =
+      fx * fx * fx * (fx * (fx * 6 - 15) + 10);  // its slope has no steps, so shading shows no cells
   const float v = fz * fz * fz * (fz * (fz * 6 - 15) + 10);
   const float a = hashUnit(x0, z0, seed), b = hashUnit(x1, z0, seed);
   const float c = hashUnit(x0, z1, seed), d = hashUnit(x1, z1, seed);

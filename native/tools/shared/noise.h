@@ -23,7 +23,8 @@ class Random {
 std::uint32_t hashCell(std::int32_t x, std::int32_t z, std::uint32_t seed);
 float hashUnit(std::int32_t x, std::int32_t z, std::uint32_t seed);  // the same as a number from 0 to 1
 
-// Smooth noise from 0 to 1 with one value a whole number. With a period above 0 it repeats after so many cells.
+// Smooth noise from 0 to 1 with one value a whole number. With a period above 0 it repeats after so many
+// cells.
 float valueNoise(double x, double z, std::uint32_t seed, int period = 0);
 
 // Octaves of valueNoise, each half as high; from 0 to 1. With a period each is exactly twice as fine, so that

@@ -8,7 +8,9 @@
 
 namespace tools {
 namespace {
-std::uint8_t toByte(float v) { return static_cast<std::uint8_t>(pv::clamp01(v) * 255 + 0.5f); }
+std::uint8_t toByte(float v) {
+  return static_cast<std::uint8_t>(pv::clamp01(v) * 255 + 0.5f);
+}
 
 int wrap(int value, int size) {
   const int rest = value % size;
@@ -17,7 +19,9 @@ int wrap(int value, int size) {
 }  // namespace
 
 Painter::Painter(int width, int height, Edges edges)
-    : width_(width), height_(height), edges_(edges),
+    : width_(width),
+      height_(height),
+      edges_(edges),
       pixels_(static_cast<std::size_t>(width) * static_cast<std::size_t>(height)) {}
 
 void Painter::fill(pv::float3 colour) {
@@ -30,8 +34,8 @@ void Painter::blend(int x, int y, pv::float3 colour, float cover) {
   } else if (x < 0 || y < 0 || x >= width_ || y >= height_) {
     return;
   }
-  pv::float4& below = pixels_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
-                              static_cast<std::size_t>(x)];
+  pv::float4& below =
+      pixels_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) + static_cast<std::size_t>(x)];
   const float alpha = cover + below.w * (1 - cover);
   if (alpha <= 0) return;
   const float share = cover / alpha;
@@ -44,7 +48,8 @@ void Painter::blend(int x, int y, pv::float3 colour, float cover) {
 pv::float4 Painter::at(int x, int y) const {
   x = edges_ == Edges::Wrap ? wrap(x, width_) : std::clamp(x, 0, width_ - 1);
   y = edges_ == Edges::Wrap ? wrap(y, height_) : std::clamp(y, 0, height_ - 1);
-  return pixels_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) + static_cast<std::size_t>(x)];
+  return pixels_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
+                 static_cast<std::size_t>(x)];
 }
 
 // cover(x, y, colour) answers how much of a pixel's middle lies inside the shape, and its colour there.
@@ -69,7 +74,8 @@ void Painter::disc(pv::float2 centre, float radius, pv::float3 colour, float cov
   leaf(centre, radius, radius, 0, colour, cover);
 }
 
-void Painter::leaf(pv::float2 centre, float length, float width, float angle, pv::float3 colour, float cover) {
+void Painter::leaf(pv::float2 centre, float length, float width, float angle, pv::float3 colour,
+                   float cover) {
   const float c = std::cos(angle), s = std::sin(angle), reach = std::max(length, width);
   paint(centre.x - reach, centre.y - reach, centre.x + reach, centre.y + reach,
         [&](float x, float y, pv::float3& out) {
@@ -81,8 +87,8 @@ void Painter::leaf(pv::float2 centre, float length, float width, float angle, pv
         });
 }
 
-void Painter::stroke(pv::float2 from, pv::float2 to, float startRadius, float endRadius, pv::float3 startColour,
-                     pv::float3 endColour, float cover) {
+void Painter::stroke(pv::float2 from, pv::float2 to, float startRadius, float endRadius,
+                     pv::float3 startColour, pv::float3 endColour, float cover) {
   const float reach = std::max(startRadius, endRadius);
   const pv::float2 way = to - from;
   const float square = std::max(pv::dot(way, way), 1e-6f);
@@ -101,7 +107,8 @@ void Painter::stroke(pv::float2 from, pv::float2 to, float startRadius, float en
 std::vector<std::uint8_t> Painter::pixels() const {
   std::vector<std::uint8_t> out;
   out.reserve(pixels_.size() * 4);
-  for (const pv::float4& p : pixels_) out.insert(out.end(), {toByte(p.x), toByte(p.y), toByte(p.z), toByte(p.w)});
+  for (const pv::float4& p : pixels_)
+    out.insert(out.end(), {toByte(p.x), toByte(p.y), toByte(p.z), toByte(p.w)});
   return out;
 }
 

@@ -9,9 +9,9 @@
 
 namespace tools {
 
-// A picture in the making: discs, leaves and strokes laid over one another with soft edges. Colours are as they
-// are stored (sRGB, 0 to 1); y grows downward. Covered pixels keep their straight colour, so that no dark rim
-// appears where a picture is cut out.
+// A picture in the making: discs, leaves and strokes laid over one another with soft edges. Colours are as
+// they are stored (sRGB, 0 to 1); y grows downward. Covered pixels keep their straight colour, so that no
+// dark rim appears where a picture is cut out.
 class Painter {
  public:
   enum class Edges : std::uint8_t { Cut, Wrap };  // Wrap: what leaves on one side comes in on the other

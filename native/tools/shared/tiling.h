@@ -11,8 +11,8 @@ namespace tools {
 template <typename Height>
 void saveNormals(const std::string& path, int size, float slope, Height height);
 
-// Moves the picture's mean colour (sRGB bytes) to the given one and keeps its detail. Blots wider than a quarter
-// of the tile would show as a grid: evens them out first.
+// Moves the picture's mean colour (sRGB bytes) to the given one and keeps its detail. Blots wider than a
+// quarter of the tile would show as a grid: evens them out first.
 void evenOut(Painter& picture);
 void setMean(Painter& picture, pv::float3 bytes);
 

@@ -21,11 +21,16 @@ struct Lobe {
   float crownLight = 0;  // how the whole crown is lit there
 };
 
-float jitter(Random& random, float size) { return random.between(-size, size); }
+float jitter(Random& random, float size) {
+  return random.between(-size, size);
+}
 
-void paintStem(Painter& picture, float2 foot, float height, float width, float3 bark, bool white, Random& random) {
+void paintStem(Painter& picture, float2 foot, float height, float width, float3 bark, bool white,
+               Random& random) {
   const float lean = jitter(random, height * 0.03f);
-  const auto middle = [&](float t) { return float2{foot.x + lean * std::sin(t * 2.4f), foot.y - height * t}; };
+  const auto middle = [&](float t) {
+    return float2{foot.x + lean * std::sin(t * 2.4f), foot.y - height * t};
+  };
   // Roots widen the foot.
   const auto thickness = [&](float t) { return width * ((1 - 0.82f * t) + 0.55f * std::exp(-t * 42)); };
   constexpr int parts = 40;
@@ -36,16 +41,19 @@ void paintStem(Painter& picture, float2 foot, float height, float width, float3 
   // Bark: long streaks, lighter towards the sun.
   const int streaks = static_cast<int>(width * 16);
   for (int i = 0; i < streaks; ++i) {
-    const float t = random.unit() * 0.93f, side = random.between(-0.86f, 0.86f), size = random.between(0.015f, 0.05f);
+    const float t = random.unit() * 0.93f, side = random.between(-0.86f, 0.86f),
+                size = random.between(0.015f, 0.05f);
     const float3 shade = bark * (0.78f - 0.38f * side + jitter(random, 0.16f));
-    picture.stroke(middle(t) + float2{side * thickness(t), 0}, middle(t + size) + float2{side * thickness(t + size), 0},
+    picture.stroke(middle(t) + float2{side * thickness(t), 0},
+                   middle(t + size) + float2{side * thickness(t + size), 0},
                    std::max(0.6f, thickness(t) * 0.13f), 0.5f, shade, shade, 0.75f);
   }
   if (!white) return;
   for (int i = 0; i < 54; ++i) {
     const float t = random.unit() * 0.8f;
     const float2 at = middle(t) + float2{jitter(random, thickness(t) * 0.7f), 0};
-    picture.leaf(at, thickness(t) * random.between(0.2f, 0.55f), 1.2f, jitter(random, 0.2f), bark * 0.25f, 0.85f);
+    picture.leaf(at, thickness(t) * random.between(0.2f, 0.55f), 1.2f, jitter(random, 0.2f), bark * 0.25f,
+                 0.85f);
   }
 }
 
@@ -53,7 +61,8 @@ void paintBranches(Painter& picture, float2 foot, const Broadleaf& tree, const s
                    Random& random) {
   for (const Lobe& lobe : lobes) {
     if (random.chance(0.45f)) continue;
-    const float rise = std::clamp((foot.y - lobe.centre.y) / tree.height * 0.72f, tree.crownFrom * 0.8f, 0.8f);
+    const float rise =
+        std::clamp((foot.y - lobe.centre.y) / tree.height * 0.72f, tree.crownFrom * 0.8f, 0.8f);
     const float2 root = {foot.x, foot.y - tree.height * rise};
     const float2 bend = pv::mix(root, lobe.centre, 0.55f) + float2{0, tree.height * 0.02f};
     const float thick = tree.trunkWidth * tree.height * 0.26f;
@@ -84,7 +93,8 @@ void paintLobe(Painter& picture, const Lobe& lobe, const Broadleaf& tree, Random
 }
 
 // A twig of needles: strokes that leave it on both sides and hang a little.
-void paintTwig(Painter& picture, float2 from, float2 to, float needle, float3 inner, float3 tip, Random& random) {
+void paintTwig(Painter& picture, float2 from, float2 to, float needle, float3 inner, float3 tip,
+               Random& random) {
   const float2 way = to - from;
   const float size = pv::length(way);
   const int count = std::max(3, static_cast<int>(size / 1.5f));
@@ -93,9 +103,11 @@ void paintTwig(Painter& picture, float2 from, float2 to, float needle, float3 in
     const float2 at = from + way * t;
     const float spread = needle * (1.05f - 0.55f * t) * random.between(0.6f, 1.15f);
     const float side = random.chance(0.5f) ? 1.0f : -1.0f;
-    const float2 end = at + float2{way.x / std::max(size, 1.0f) * spread * 0.65f,
-                                   spread * (side > 0 ? random.between(0.35f, 0.95f) : random.between(-0.45f, 0.1f))};
-    const float3 colour = pv::mix(inner, tip, pv::clamp01(t * 0.8f + jitter(random, 0.16f) + (side < 0 ? 0.14f : 0)));
+    const float2 end =
+        at + float2{way.x / std::max(size, 1.0f) * spread * 0.65f,
+                    spread * (side > 0 ? random.between(0.35f, 0.95f) : random.between(-0.45f, 0.1f))};
+    const float3 colour =
+        pv::mix(inner, tip, pv::clamp01(t * 0.8f + jitter(random, 0.16f) + (side < 0 ? 0.14f : 0)));
     picture.stroke(at, end, 1.05f, 0.6f, colour * 0.86f, colour);
   }
 }
@@ -116,15 +128,19 @@ void paintBroadleaf(Painter& picture, float2 foot, const Broadleaf& tree, Random
     const float belly = 1.0f - 0.26f * std::max(0.0f, -up) - 0.10f * std::max(0.0f, up);
     const float x = std::cos(angle) * out * belly;
     lobe.centre = middle + float2{x * (halfWidth - lobe.radius), up * (halfHeight - lobe.radius * 0.86f)};
-    lobe.depth = std::sqrt(std::max(0.0f, 1 - out * out)) * (i % 3 == 0 ? -1.0f : 1.0f) + jitter(random, 0.2f);
+    lobe.depth =
+        std::sqrt(std::max(0.0f, 1 - out * out)) * (i % 3 == 0 ? -1.0f : 1.0f) + jitter(random, 0.2f);
     const float3 normal = {x, up, std::max(0.0f, lobe.depth) * 0.8f + 0.2f};
     lobe.crownLight = pv::clamp01(0.38f + 0.62f * pv::dot(normal, lightFrom) + 0.12f * lobe.depth);
     lobes.push_back(lobe);
   }
-  std::stable_sort(lobes.begin(), lobes.end(), [](const Lobe& a, const Lobe& b) { return a.depth < b.depth; });
-  const auto front = std::find_if(lobes.begin(), lobes.end(), [](const Lobe& lobe) { return lobe.depth > 0; });
+  std::stable_sort(lobes.begin(), lobes.end(),
+                   [](const Lobe& a, const Lobe& b) { return a.depth < b.depth; });
+  const auto front =
+      std::find_if(lobes.begin(), lobes.end(), [](const Lobe& lobe) { return lobe.depth > 0; });
   for (auto lobe = lobes.begin(); lobe != front; ++lobe) paintLobe(picture, *lobe, tree, random);
-  paintStem(picture, foot, tree.height * 0.82f, tree.height * tree.trunkWidth, tree.bark, tree.whiteBark, random);
+  paintStem(picture, foot, tree.height * 0.82f, tree.height * tree.trunkWidth, tree.bark, tree.whiteBark,
+            random);
   paintBranches(picture, foot, tree, lobes, random);
   for (auto lobe = front; lobe != lobes.end(); ++lobe) paintLobe(picture, *lobe, tree, random);
 }
@@ -133,12 +149,14 @@ void paintConifer(Painter& picture, float2 foot, const Conifer& tree, Random& ra
   paintStem(picture, foot, tree.height * 0.93f, tree.height * 0.015f, tree.bark, false, random);
   const float crown = tree.height * (1 - tree.crownFrom);
   const int rows = std::clamp(static_cast<int>(crown / 9), 8, 54);
-  // Like shingles: each row of branches hides the roots of the row below it. Towards the top they stand closer.
+  // Like shingles: each row of branches hides the roots of the row below it. Towards the top they stand
+  // closer.
   for (int row = 0; row < rows; ++row) {
     const float share = (static_cast<float>(row) + random.unit() * 0.7f) / static_cast<float>(rows);
     const float up = share * (1.25f - 0.25f * share), left = std::max(0.0f, 1 - up);
     const float y = foot.y - tree.height * tree.crownFrom - crown * up * 0.975f;
-    const float reach = tree.width * 0.5f * (0.035f + 0.965f * std::pow(left, tree.narrow)) * random.between(0.80f, 1.0f);
+    const float reach =
+        tree.width * 0.5f * (0.035f + 0.965f * std::pow(left, tree.narrow)) * random.between(0.80f, 1.0f);
     const int branches = 7 + static_cast<int>(11 * left);
     std::vector<float> turns;
     for (int i = 0; i < branches; ++i) {
@@ -150,8 +168,9 @@ void paintConifer(Painter& picture, float2 foot, const Conifer& tree, Random& ra
       const float size = reach * random.between(0.72f, 1.0f);
       const float2 root = {foot.x, y - size * 0.14f};
       // Young branches at the top still point upwards.
-      const float sink = size * (tree.droop * random.between(0.6f, 1.3f) - 0.75f * std::max(0.0f, 0.16f - left) * 6) +
-                         std::max(0.0f, near) * size * 0.18f;
+      const float sink =
+          size * (tree.droop * random.between(0.6f, 1.3f) - 0.75f * std::max(0.0f, 0.16f - left) * 6) +
+          std::max(0.0f, near) * size * 0.18f;
       const float2 knee = root + float2{across * size * 0.55f, sink * 0.8f};
       const float2 end = root + float2{across * size, sink};
       const float lit = 0.56f + 0.24f * near - 0.20f * across + 0.12f * up;
@@ -163,7 +182,8 @@ void paintConifer(Painter& picture, float2 foot, const Conifer& tree, Random& ra
     }
   }
   const float2 top = {foot.x, foot.y - tree.height};
-  paintTwig(picture, top + float2{0, tree.height * 0.06f}, top, tree.height * 0.009f, tree.dark, tree.light, random);
+  paintTwig(picture, top + float2{0, tree.height * 0.06f}, top, tree.height * 0.009f, tree.dark, tree.light,
+            random);
 }
 
 void paintPine(Painter& picture, float2 foot, float height, float width, Random& random) {
@@ -178,19 +198,23 @@ void paintPine(Painter& picture, float2 foot, float height, float width, Random&
     const float2 root = {foot.x, foot.y - height * (0.42f + 0.46f * up)};
     const float2 centre = root + float2{side * (room - wide) * random.between(0.1f, 0.98f),
                                         -height * random.between(0.01f, 0.06f)};
-    picture.stroke(root, centre + float2{0, high * 0.5f}, height * 0.006f, height * 0.003f, bark * 0.75f, bark * 0.6f);
+    picture.stroke(root, centre + float2{0, high * 0.5f}, height * 0.006f, height * 0.003f, bark * 0.75f,
+                   bark * 0.6f);
     const int needles = static_cast<int>(wide * high * 0.62f);
     for (int n = 0; n < needles; ++n) {
       const float order = static_cast<float>(n) / static_cast<float>(needles);
       const float turn = random.unit() * 2 * pi, out = std::sqrt(random.unit());
       // Lower needles first: the sunlit top of a cloud lies over its dark belly.
-      const float2 at = centre + float2{std::cos(turn) * out * wide,
-                                        (0.9f - 1.8f * order + jitter(random, 0.28f)) * high *
-                                            std::sqrt(std::max(0.05f, 1 - std::pow(std::cos(turn) * out, 2.0f)))};
-      const float lit = pv::clamp01(0.16f + 0.72f * order - 0.14f * std::cos(turn) * out + jitter(random, 0.14f));
+      const float2 at =
+          centre + float2{std::cos(turn) * out * wide,
+                          (0.9f - 1.8f * order + jitter(random, 0.28f)) * high *
+                              std::sqrt(std::max(0.05f, 1 - std::pow(std::cos(turn) * out, 2.0f)))};
+      const float lit =
+          pv::clamp01(0.16f + 0.72f * order - 0.14f * std::cos(turn) * out + jitter(random, 0.14f));
       const float3 colour = pv::mix(dark, light, lit);
       const float tilt = jitter(random, 1.15f), size = height * random.between(0.011f, 0.019f);
-      picture.stroke(at, at + float2{std::sin(tilt) * size, -std::cos(tilt) * size}, 1.0f, 0.55f, colour * 0.9f, colour);
+      picture.stroke(at, at + float2{std::sin(tilt) * size, -std::cos(tilt) * size}, 1.0f, 0.55f,
+                     colour * 0.9f, colour);
     }
   }
 }

@@ -33,16 +33,19 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   cover.shares[2] = (1 - rock) * (1 - scree) * dirt;
   cover.shares[0] = 1 - cover.shares[1] - cover.shares[2] - cover.shares[3];
 
-  const float3 fresh = {0.105f, 0.150f, 0.035f}, dry = {0.235f, 0.215f, 0.075f}, verge = {0.130f, 0.160f, 0.070f};
+  const float3 fresh = {0.105f, 0.150f, 0.035f}, dry = {0.235f, 0.215f, 0.075f},
+               verge = {0.130f, 0.160f, 0.070f};
   float3 grass = mix(fresh, dry, smoothstep01((patch - 0.34f) / 0.34f));
   grass = mix(verge, grass, smoothstep01((ground.road.distance - 7) / 26));
   // No trees stand high up, nor on the strip beside the road.
-  const float trees = wood * smoothstep01((ground.road.distance - 9) / 8) * smoothstep01((600 - above - ragged) / 140) *
-                      (1 - rock) * (ground.shore > -4 ? 0.0f : 1.0f);
+  const float trees = wood * smoothstep01((ground.road.distance - 9) / 8) *
+                      smoothstep01((600 - above - ragged) / 140) * (1 - rock) *
+                      (ground.shore > -4 ? 0.0f : 1.0f);
   grass = mix(grass, float3{0.045f, 0.070f, 0.025f}, trees);
   const float pale = smoothstep01((above + ragged - 850) / 300);  // bare tops catch the light
   const float3 stone = mix(float3{0.255f, 0.240f, 0.215f}, float3{0.42f, 0.42f, 0.43f}, pale);
-  cover.colour = grass * cover.shares[0] + stone * cover.shares[1] + float3{0.27f, 0.22f, 0.14f} * cover.shares[2] +
+  cover.colour = grass * cover.shares[0] + stone * cover.shares[1] +
+                 float3{0.27f, 0.22f, 0.14f} * cover.shares[2] +
                  mix(float3{0.30f, 0.29f, 0.25f}, float3{0.50f, 0.50f, 0.51f}, pale) * cover.shares[3];
   cover.colour = cover.colour * (0.86f + 0.28f * tools::valueNoise(x / 28, z / 28, seed + 9));
   return cover;

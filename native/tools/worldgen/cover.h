@@ -5,8 +5,8 @@
 
 namespace worldgen {
 
-// What grows or lies on the ground: the shares of grass, rock, dirt and scree, and the colour (linear) that the
-// place should have when it is seen from far away.
+// What grows or lies on the ground: the shares of grass, rock, dirt and scree, and the colour (linear) that
+// the place should have when it is seen from far away.
 struct Cover {
   std::array<float, 4> shares = {};
   pv::float3 colour;

@@ -14,7 +14,9 @@ using pv::Json;
 constexpr double metresPerLatitude = 110540, metresPerLongitude = 111320;
 constexpr double pi = 3.14159265358979;
 
-double rounded(double value, double steps) { return std::round(value * steps) / steps; }
+double rounded(double value, double steps) {
+  return std::round(value * steps) / steps;
+}
 
 // The road's height and slope at even distances along it.
 struct Samples {
@@ -53,11 +55,17 @@ Json climbList(const Preset& preset) {
   return list;
 }
 
-Json colour(double r, double g, double b) { return Json::array().push(r).push(g).push(b); }
+Json colour(double r, double g, double b) {
+  return Json::array().push(r).push(g).push(b);
+}
 
-std::string worldPath(const Preset& preset, const std::string& file) { return "/worlds/" + preset.id + "/" + file; }
+std::string worldPath(const Preset& preset, const std::string& file) {
+  return "/worlds/" + preset.id + "/" + file;
+}
 
-double numberOf(const Json& document, const char* key) { return document[key].asNumber().value_or(0); }
+double numberOf(const Json& document, const char* key) {
+  return document[key].asNumber().value_or(0);
+}
 }  // namespace
 
 Json routeDocument(const Preset& preset) {
@@ -71,7 +79,8 @@ Json routeDocument(const Preset& preset) {
     place.set("x", rounded(p.x + preset.shift, 100)).set("y", rounded(-p.z - preset.shift, 100));
     places.push(place.set("z", rounded(p.y + preset.lift, 100)));
     // The reference below lies at the package's origin, so that a moved world keeps its place on the map.
-    track.push(Json::array().push(rounded(preset.latitude - p.z / metresPerLatitude, 1e7))
+    track.push(Json::array()
+                   .push(rounded(preset.latitude - p.z / metresPerLatitude, 1e7))
                    .push(rounded(preset.longitude + p.x / perLongitude, 1e7)));
     if (i > 0) {
       const double rise = p.y - points.point[i - 1].y;
@@ -85,10 +94,13 @@ Json routeDocument(const Preset& preset) {
   for (const double y : profile.height) heights.push(rounded(y + preset.lift, 10));
 
   Json route = Json::object();
-  route.set("format", "pelvantir-route/1").set("name", preset.title).set("totalDistance", rounded(length, 100));
+  route.set("format", "pelvantir-route/1")
+      .set("name", preset.title)
+      .set("totalDistance", rounded(length, 100));
   route.set("elevationGain", rounded(up, 10)).set("elevationLoss", rounded(down, 10));
   const auto [lowest, highest] = std::minmax_element(profile.height.begin(), profile.height.end());
-  route.set("minElevation", rounded(*lowest + preset.lift, 10)).set("maxElevation", rounded(*highest + preset.lift, 10));
+  route.set("minElevation", rounded(*lowest + preset.lift, 10))
+      .set("maxElevation", rounded(*highest + preset.lift, 10));
   route.set("maxGrade", rounded(steepest, 10));
   route.set("refLat", preset.latitude + preset.shift / metresPerLatitude);
   route.set("refLon", preset.longitude - preset.shift / perLongitude);
@@ -99,21 +111,36 @@ Json routeDocument(const Preset& preset) {
 Json lookDocument(const Preset& preset, bool art) {
   Json solar = Json::object();
   const Json haze = colour(0.60, 0.70, 0.84);
-  solar.set("sun", Json::object().set("intensity", 4.6).set("color", colour(1.0, 0.95, 0.86)).set("shadowIntensity", 0.75));
-  solar.set("hemi", Json::object().set("intensity", 2.3).set("sky", colour(0.29, 0.47, 0.84))
-                        .set("ground", colour(0.32, 0.29, 0.22)));
+  solar.set("sun", Json::object()
+                       .set("intensity", 4.6)
+                       .set("color", colour(1.0, 0.95, 0.86))
+                       .set("shadowIntensity", 0.75));
+  solar.set("hemi", Json::object()
+                        .set("intensity", 3.1)
+                        .set("sky", colour(0.35, 0.50, 0.80))
+                        .set("ground", colour(0.36, 0.33, 0.24)));
   solar.set("fog", Json::object().set("density", 0.00006).set("color", haze));
-  solar.set("atmosphere", Json::object().set("density", 0.00007).set("color", colour(0.60, 0.69, 0.84))
-                              .set("sunColor", colour(1.0, 0.80, 0.55)).set("glow", 0.45));
+  solar.set("atmosphere", Json::object()
+                              .set("density", 0.00007)
+                              .set("color", colour(0.60, 0.69, 0.84))
+                              .set("sunColor", colour(1.0, 0.80, 0.55))
+                              .set("glow", 0.45));
   solar.set("cards", Json::object().set("ambient", 0.5).set("trans", 0.5));
-  solar.set("grade", Json::object().set("contrast", 1.05).set("saturation", 1.05));
+  solar.set("grade", Json::object().set("contrast", 1.0).set("saturation", 0.95).set("exposure", 1.1));
 
   Json experience = Json::object();
   experience.set("perceptual", Json::object().set("enabled", true));
-  experience.set("canopyLight", Json::object().set("gap", 0.35));
-  experience.set("forest", Json::object().set("cardShadows", true).set("cardShadowMinY", 0.15).set("cardShadowGaps", 0.35));
-  experience.set("road", Json::object().set("asphalt", Json::object().set("stochastic", 1).set("detailFade", true))
-                             .set("shoulder", Json::object().set("bands", true)));
+  experience.set("canopyLight",
+                 Json::object().set("gap", 0.35).set("sky", 0.42).set("glow", 0.035).set("skyFill", 0.05));
+  experience.set(
+      "forest",
+      Json::object().set("cardShadows", true).set("cardShadowMinY", 0.15).set("cardShadowGaps", 0.35));
+  Json shoulder = Json::object();
+  shoulder.set("bands", true).set("bandsDirt", "/textures/meadow/soil_diff.jpg");
+  shoulder.set("litter", "/textures/meadow/litter_diff.jpg");
+  experience.set("road", Json::object()
+                             .set("asphalt", Json::object().set("stochastic", 1).set("detailFade", true))
+                             .set("shoulder", shoulder));
 
   Json look = Json::object();
   look.set("format", "pelvantir-look/1");
@@ -154,8 +181,13 @@ Json catalogueEntry(const Preset& preset, const Json& route) {
   double summit = 0;
   for (const pv::double3& p : preset.road.points) summit = std::max(summit, p.y);
   Json entry = Json::object();
-  entry.set("id", preset.id).set("title", preset.title).set("location", preset.location).set("blurb", preset.blurb);
-  const std::string count = climbs == 0 ? "" : climbs == 1 ? "1 climb · " : pv::formatString("%zu climbs · ", climbs);
+  entry.set("id", preset.id)
+      .set("title", preset.title)
+      .set("location", preset.location)
+      .set("blurb", preset.blurb);
+  const std::string count = climbs == 0   ? ""
+                            : climbs == 1 ? "1 climb · "
+                                          : pv::formatString("%zu climbs · ", climbs);
   entry.set("climb", count + pv::formatString("%d m", ascent));
   entry.set("distanceM", std::round(numberOf(route, "totalDistance"))).set("ascentM", ascent);
   entry.set("summitM", std::round(summit));
@@ -173,12 +205,14 @@ Json catalogueDocument(const std::vector<Json>& worlds) {
 Json collectionDocument(const std::vector<Preset>& stages, const std::vector<Json>& routes) {
   double distance = 0, ascent = 0;
   Json list = Json::array();
-  const auto idOf = [&](std::size_t i) { return i < stages.size() ? Json("stage-" + stages[i].stage) : Json(""); };
+  const auto idOf = [&](std::size_t i) {
+    return i < stages.size() ? Json("stage-" + stages[i].stage) : Json("");
+  };
   for (std::size_t i = 0; i < stages.size(); ++i) {
     const Json& route = routes[i];
     const Json& track = route["track"];
-    const std::vector<std::string> names = pv::splitText(pv::replaceAll(
-        stages[i].title.substr(stages[i].title.find(": ") + 2), " to ", "\n"), '\n');
+    const std::vector<std::string> names = pv::splitText(
+        pv::replaceAll(stages[i].title.substr(stages[i].title.find(": ") + 2), " to ", "\n"), '\n');
     const auto point = [&](std::size_t end) {
       const Json place = track.at(end == 0 ? 0 : track.size() - 1);
       const pv::double3 p = end == 0 ? stages[i].road.points.front() : stages[i].road.points.back();
@@ -187,30 +221,42 @@ Json collectionDocument(const std::vector<Preset>& stages, const std::vector<Jso
       return out.set("eleM", std::round(p.y)).set("gapM", 0);
     };
     Json stage = Json::object();
-    stage.set("id", idOf(i)).set("world", stages[i].id).set("title", stages[i].title).set("state", "published");
-    stage.set("surface", "asphalt").set("distanceM", route["totalDistance"]).set("ascentM", route["elevationGain"]);
+    stage.set("id", idOf(i))
+        .set("world", stages[i].id)
+        .set("title", stages[i].title)
+        .set("state", "published");
+    stage.set("surface", "asphalt")
+        .set("distanceM", route["totalDistance"])
+        .set("ascentM", route["elevationGain"]);
     stage.set("descentM", route["elevationLoss"]).set("start", point(0)).set("end", point(1));
     stage.set("prev", i > 0 ? idOf(i - 1) : Json("")).set("next", idOf(i + 1));
     list.push(stage);
     distance += numberOf(route, "totalDistance"), ascent += numberOf(route, "elevationGain");
   }
   Json out = Json::object();
-  out.set("format", "pelvantir-collection/1").set("id", stages[0].collection).set("title", stages[0].location);
-  out.set("location", stages[0].location).set("blurb", "From the old mill to the pass, in two stages that join.");
+  out.set("format", "pelvantir-collection/1")
+      .set("id", stages[0].collection)
+      .set("title", stages[0].location);
+  out.set("location", stages[0].location)
+      .set("blurb", "From the old mill to the pass, in two stages that join.");
   out.set("kind", "stages").set("surface", "asphalt").set("revision", 1);
-  out.set("card", worldPath(stages.back(), "card.jpg")).set("cardSmall", worldPath(stages.back(), "card-small.jpg"));
+  out.set("card", worldPath(stages.back(), "card.jpg"))
+      .set("cardSmall", worldPath(stages.back(), "card-small.jpg"));
   return out.set("distanceM", distance).set("ascentM", ascent).set("stages", list);
 }
 
 Json collectionsIndex(const Json& collection) {
   Json entry = Json::object();
-  for (const char* key : {"id", "title", "location", "kind", "surface", "card", "revision", "distanceM", "ascentM"}) {
+  for (const char* key :
+       {"id", "title", "location", "kind", "surface", "card", "revision", "distanceM", "ascentM"}) {
     entry.set(key, collection[key]);
   }
   const auto count = static_cast<std::int64_t>(collection["stages"].size());
   entry.set("url", "/worlds/collections/" + *collection["id"].asString() + ".json");
   entry.set("stages", count).set("published", count).set("publishedDistanceM", collection["distanceM"]);
-  return Json::object().set("format", "pelvantir-collections/1").set("collections", Json::array().push(entry));
+  return Json::object()
+      .set("format", "pelvantir-collections/1")
+      .set("collections", Json::array().push(entry));
 }
 
 }  // namespace worldgen

@@ -14,14 +14,11 @@ struct Raster {
   int width, height;
 
   Raster(const Road& road, double margin, double size) : cell(size) {
-    double left = 1e9, right = -1e9, top = 1e9, bottom = -1e9;
-    for (const pv::double3& p : road.points) {
-      left = std::min(left, p.x), right = std::max(right, p.x);
-      top = std::min(top, p.z), bottom = std::max(bottom, p.z);
-    }
-    x0 = std::floor((left - margin) / cell) * cell, z0 = std::floor((top - margin) / cell) * cell;
-    width = static_cast<int>((right + margin - x0) / cell) + 1;
-    height = static_cast<int>((bottom + margin - z0) / cell) + 1;
+    const Extent extent = extentOf(road);
+    x0 = std::floor((extent.left - margin) / cell) * cell,
+    z0 = std::floor((extent.top - margin) / cell) * cell;
+    width = static_cast<int>((extent.right + margin - x0) / cell) + 1;
+    height = static_cast<int>((extent.bottom + margin - z0) / cell) + 1;
   }
   tools::SectionOptions entry(double shift) const {
     tools::SectionOptions options;
@@ -31,8 +28,12 @@ struct Raster {
   }
 };
 
-std::uint8_t toByte(float v) { return static_cast<std::uint8_t>(pv::clamp01(v) * 255 + 0.5f); }
-float toSrgb(float v) { return v < 0.0031308f ? 12.92f * v : 1.055f * std::pow(v, 1 / 2.4f) - 0.055f; }
+std::uint8_t toByte(float v) {
+  return static_cast<std::uint8_t>(pv::clamp01(v) * 255 + 0.5f);
+}
+float toSrgb(float v) {
+  return v < 0.0031308f ? 12.92f * v : 1.055f * std::pow(v, 1 / 2.4f) - 0.055f;
+}
 }  // namespace
 
 void addForestField(const Preset& preset, const std::vector<PlanRow>& trees, tools::PackWriter& pack) {

@@ -67,20 +67,17 @@ struct GroundMesh::Mesh {
 };
 
 GroundMesh::GroundMesh(const Preset& preset, const Land& land) : preset_(preset), land_(land) {
-  double left = 1e9, right = -1e9, top = 1e9, bottom = -1e9;
-  for (const pv::double3& p : preset.road.points) {
-    left = std::min(left, p.x), right = std::max(right, p.x);
-    top = std::min(top, p.z), bottom = std::max(bottom, p.z);
-  }
+  const Extent extent = extentOf(preset.road);
   const auto tile = [](double v) { return static_cast<int>(std::floor(v / tileSize)); };
-  x0_ = tile(left - preset.farLand) * tileSize, z0_ = tile(top - preset.farLand) * tileSize;
-  tilesAcross_ = tile(right + preset.farLand) - x0_ / tileSize + 1;
-  tilesDown_ = tile(bottom + preset.farLand) - z0_ / tileSize + 1;
+  x0_ = tile(extent.left - preset.farLand) * tileSize, z0_ = tile(extent.top - preset.farLand) * tileSize;
+  tilesAcross_ = tile(extent.right + preset.farLand) - x0_ / tileSize + 1;
+  tilesDown_ = tile(extent.bottom + preset.farLand) - z0_ / tileSize + 1;
   for (int j = 0; j < tilesDown_; ++j) {
     for (int i = 0; i < tilesAcross_; ++i) {
       const Square s = {x0_ + i * tileSize, z0_ + j * tileSize, tileSize};
       // Without the corners of the rectangle, which nobody sees.
-      const bool kept = land.roadDistance(s.x + tileSize / 2, s.z + tileSize / 2) < preset.farLand + tileSize / 2;
+      const bool kept =
+          land.roadDistance(s.x + tileSize / 2, s.z + tileSize / 2) < preset.farLand + tileSize / 2;
       tileAt_.push_back(kept ? static_cast<int>(tiles_.size()) : -1);
       if (kept) tiles_.push_back(s);
     }
@@ -111,7 +108,8 @@ void GroundMesh::markCorners() {
     for (const Square& s : list) {
       for (const int x : {s.x, s.x + s.size}) {
         for (const int z : {s.z, s.z + s.size}) {
-          corners_[static_cast<std::size_t>((z - z0_) / 2) * across + static_cast<std::size_t>((x - x0_) / 2)] = true;
+          corners_[static_cast<std::size_t>((z - z0_) / 2) * across +
+                   static_cast<std::size_t>((x - x0_) / 2)] = true;
         }
       }
     }
@@ -146,16 +144,17 @@ std::vector<GroundMesh::Corner> GroundMesh::ringOf(const Square& s) const {
 }
 
 const GroundMesh::Square* GroundMesh::squareAt(double x, double z) const {
-  const int i = static_cast<int>(std::floor((x - x0_) / tileSize)), j = static_cast<int>(std::floor((z - z0_) / tileSize));
+  const int i = static_cast<int>(std::floor((x - x0_) / tileSize)),
+            j = static_cast<int>(std::floor((z - z0_) / tileSize));
   if (i < 0 || j < 0 || i >= tilesAcross_ || j >= tilesDown_) return nullptr;
   const int tile = tileAt_[static_cast<std::size_t>(j * tilesAcross_ + i)];
   if (tile < 0) return nullptr;
   const Square& home = tiles_[static_cast<std::size_t>(tile)];
   const auto& list = squares_[static_cast<std::size_t>(tile)];
   const std::uint32_t wanted = orderOf(static_cast<int>(x - home.x), static_cast<int>(z - home.z));
-  const auto after = std::upper_bound(list.begin(), list.end(), wanted, [&](std::uint32_t order, const Square& s) {
-    return order < orderOf(s.x - home.x, s.z - home.z);
-  });
+  const auto after = std::upper_bound(
+      list.begin(), list.end(), wanted,
+      [&](std::uint32_t order, const Square& s) { return order < orderOf(s.x - home.x, s.z - home.z); });
   return &*std::prev(after);
 }
 
@@ -173,7 +172,8 @@ float GroundMesh::height(double x, double z) const {
   for (std::size_t i = 0; i < (fan ? ring.size() : 2); ++i) {
     const std::size_t b = fan ? i : (first + 1 + i) % 4, c = (b + 1) % ring.size();
     const double ax = fan ? middleX : ring[first].first, az = fan ? middleZ : ring[first].second;
-    const double bx = ring[b].first - ax, bz = ring[b].second - az, cx = ring[c].first - ax, cz = ring[c].second - az;
+    const double bx = ring[b].first - ax, bz = ring[b].second - az, cx = ring[c].first - ax,
+                 cz = ring[c].second - az;
     const double area = bx * cz - cx * bz, px = x - ax, pz = z - az;
     const double u = (px * cz - cx * pz) / area, v = (bx * pz - px * bz) / area;
     if (u < -1e-6 || v < -1e-6 || u + v > 1 + 1e-6) continue;
@@ -184,13 +184,15 @@ float GroundMesh::height(double x, double z) const {
 }
 
 std::uint32_t GroundMesh::addVertex(Mesh& mesh, int x, int z, int size) const {
-  const std::uint64_t key = static_cast<std::uint64_t>(static_cast<std::uint32_t>(x)) << 32 |
-                            static_cast<std::uint32_t>(z);
-  const auto [place, added] = mesh.vertexAt.try_emplace(key, static_cast<std::uint32_t>(mesh.vertexAt.size()));
+  const std::uint64_t key =
+      static_cast<std::uint64_t>(static_cast<std::uint32_t>(x)) << 32 | static_cast<std::uint32_t>(z);
+  const auto [place, added] =
+      mesh.vertexAt.try_emplace(key, static_cast<std::uint32_t>(mesh.vertexAt.size()));
   if (!added) return place->second;
   const Ground ground = land_.at(x, z);
   const pv::float3 normal = land_.normal(x, z, std::max(1.0, size * 0.5));
-  const Cover cover = coverAt(land_, x, z, ground, std::hypot(normal.x, normal.z) / normal.y, land_.wood(x, z));
+  const Cover cover =
+      coverAt(land_, x, z, ground, std::hypot(normal.x, normal.z) / normal.y, land_.wood(x, z));
   const pv::float3 colour = vertexColour(cover);
   mesh.positions.insert(mesh.positions.end(), {static_cast<float>(x + preset_.shift),
                                                ground.height + static_cast<float>(preset_.lift),
@@ -228,13 +230,15 @@ void GroundMesh::addMacro(Mesh& mesh) const {
   const auto width = static_cast<float>(2 * cell);
   std::vector<float> heights;
   for (int j = 0; j < side; ++j) {
-    for (int i = 0; i < side; ++i) heights.push_back(land_.height(mesh.x + (i - 0.5) * cell, mesh.z + (j - 0.5) * cell));
+    for (int i = 0; i < side; ++i)
+      heights.push_back(land_.height(mesh.x + (i - 0.5) * cell, mesh.z + (j - 0.5) * cell));
   }
   const auto at = [&](int i, int j) { return heights[static_cast<std::size_t>(j * side + i)]; };
   mesh.macroSize = size;
   for (int j = 1; j <= size; ++j) {
     for (int i = 1; i <= size; ++i) {
-      const pv::float3 n = pv::normalize({(at(i - 1, j) - at(i + 1, j)) / width, 1, (at(i, j - 1) - at(i, j + 1)) / width});
+      const pv::float3 n =
+          pv::normalize({(at(i - 1, j) - at(i + 1, j)) / width, 1, (at(i, j - 1) - at(i, j + 1)) / width});
       addColour(mesh.macro, {n.x * 0.5f + 0.5f, n.y * 0.5f + 0.5f, n.z * 0.5f + 0.5f, 1});
     }
   }

@@ -8,16 +8,19 @@
 
 namespace worldgen {
 
-// The ground as the program draws it: squares of 1024 m out to the preset's far land, divided finely beside the
-// road and coarsely far away. Squares of different size share every vertex of their border, so there are no cracks.
+// The ground as the program draws it: squares of 1024 m out to the preset's far land, divided finely beside
+// the road and coarsely far away. Squares of different size share every vertex of their border, so there are
+// no cracks.
 class GroundMesh {
  public:
   GroundMesh(const Preset& preset, const Land& land);
 
-  // The height of the drawn surface, which is what plants must stand on. The land's own height outside the mesh.
+  // The height of the drawn surface, which is what plants must stand on. The land's own height outside the
+  // mesh.
   float height(double x, double z) const;
 
-  // "bt/IX_IZ" is such a square, without the smaller ones along the road, "rb/N". Answers the number of triangles.
+  // "bt/IX_IZ" is such a square, without the smaller ones along the road, "rb/N". Answers the number of
+  // triangles.
   std::size_t write(tools::PackWriter& pack) const;
 
  private:
@@ -44,7 +47,7 @@ class GroundMesh {
   std::vector<Square> tiles_;
   std::vector<std::vector<Square>> squares_;  // of each tile, in the order in which it was divided
   int x0_ = 0, z0_ = 0, tilesAcross_ = 0, tilesDown_ = 0;
-  std::vector<int> tileAt_;     // index in tiles_, −1 for none
+  std::vector<int> tileAt_;    // index in tiles_, −1 for none
   std::vector<bool> corners_;  // one for every even metre
 };
 

@@ -47,15 +47,16 @@ pv::float3 Land::normal(double x, double z, double reach) const {
 }
 
 float Land::wood(double x, double z) const {
-  const float n = 0.75f * tools::fbm(x / 260, z / 260, 3, seed_ + 4) + 0.25f * tools::fbm(x / 70, z / 70, 3, seed_ + 5);
+  const float n =
+      0.75f * tools::fbm(x / 260, z / 260, 3, seed_ + 4) + 0.25f * tools::fbm(x / 70, z / 70, 3, seed_ + 5);
   return pv::smoothstep01((n - 0.40f) / 0.10f);
 }
 
 void checkRoad(const Preset& preset, const Land& land) {
   const auto& points = preset.road.points;
   const auto refuse = [&](std::size_t i, const char* what) {
-    throw std::runtime_error(pv::formatString("%s: at %d m (x %.0f, z %.0f) %s", preset.id.c_str(), static_cast<int>(i),
-                                              points[i].x, points[i].z, what));
+    throw std::runtime_error(pv::formatString("%s: at %d m (x %.0f, z %.0f) %s", preset.id.c_str(),
+                                              static_cast<int>(i), points[i].x, points[i].z, what));
   };
   const std::size_t count = points.size();
   for (std::size_t i = 0; i < count; i += 4) {
@@ -67,7 +68,8 @@ void checkRoad(const Preset& preset, const Land& land) {
     }
     for (std::size_t j = i + 160; j < count; j += 4) {
       if (preset.road.closed && i + count - j < 160) continue;
-      if (std::hypot(points[i].x - points[j].x, points[i].z - points[j].z) < 40) refuse(i, "the road comes too close to itself");
+      if (std::hypot(points[i].x - points[j].x, points[i].z - points[j].z) < 40)
+        refuse(i, "the road comes too close to itself");
     }
   }
 }

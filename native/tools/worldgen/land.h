@@ -12,12 +12,13 @@ namespace worldgen {
 // One place of the land.
 struct Ground {
   float height = 0;
-  float shore = -1e6f;      // metres into the nearest water; negative on land
+  float shore = -1e6f;       // metres into the nearest water; negative on land
   float waterLevel = -1e6f;  // of that water
   RoadView road;
 };
 
-// Something that changes the land around the road: a lake, later a stream or a bridge. One file each in features/.
+// Something that changes the land around the road: a lake, later a stream or a bridge. One file each in
+// features/.
 class LandFeature {
  public:
   virtual ~LandFeature() = default;
@@ -44,8 +45,8 @@ class Land {
   std::vector<std::unique_ptr<LandFeature>> features_;
 };
 
-// Refuses a road whose ground would rise above it, or whose legs come closer than 40 m: throws a text that names
-// the place.
+// Refuses a road whose ground would rise above it, or whose legs come closer than 40 m: throws a text that
+// names the place.
 void checkRoad(const Preset& preset, const Land& land);
 
 }  // namespace worldgen

@@ -7,8 +7,8 @@ namespace worldgen {
 
 // A road that is ridden more than once: there and back, or in laps.
 struct Passes {
-  Road ridden;           // the whole way, one pass after the other
-  pv::Json traversals;   // the route document's "physical": which part of the road each pass rides
+  Road ridden;          // the whole way, one pass after the other
+  pv::Json traversals;  // the route document's "physical": which part of the road each pass rides
   int laps = 0;
 };
 Passes outAndBack(const Road& road);

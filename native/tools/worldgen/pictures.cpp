@@ -12,7 +12,9 @@ namespace worldgen {
 namespace {
 using pv::float3;
 
-float toSrgb(float v) { return std::pow(pv::clamp01(v), 1 / 2.2f); }
+float toSrgb(float v) {
+  return std::pow(pv::clamp01(v), 1 / 2.2f);
+}
 
 // The mean of the pixels that each smaller one covers.
 tools::Painter smaller(const tools::Painter& picture, int width, int height) {
@@ -35,26 +37,26 @@ tools::Painter smaller(const tools::Painter& picture, int width, int height) {
 }
 
 tools::Painter landFromAbove(const Preset& preset, const Land& land) {
-  double x0 = 1e9, x1 = -1e9, z0 = 1e9, z1 = -1e9;
-  for (const pv::double3& p : preset.road.points) {
-    x0 = std::min(x0, p.x), x1 = std::max(x1, p.x);
-    z0 = std::min(z0, p.z), z1 = std::max(z1, p.z);
-  }
+  const Extent extent = extentOf(preset.road);
   constexpr int width = 900;
-  const double margin = 450, cell = (x1 - x0 + 2 * margin) / width;
-  const int height = std::max(200, static_cast<int>((z1 - z0 + 2 * margin) / cell));
-  const double top = (z0 + z1) / 2 - height * cell / 2;
+  const double margin = 450, cell = (extent.right - extent.left + 2 * margin) / width;
+  const int height = std::max(200, static_cast<int>((extent.bottom - extent.top + 2 * margin) / cell));
+  const double top = (extent.top + extent.bottom) / 2 - height * cell / 2;
   std::vector<float3> colours(static_cast<std::size_t>(width * height));
   pv::parallelFor(height, [&](int j) {
     for (int i = 0; i < width; ++i) {
-      const double x = x0 - margin + (i + 0.5) * cell, z = top + (j + 0.5) * cell;
+      const double x = extent.left - margin + (i + 0.5) * cell, z = top + (j + 0.5) * cell;
       const Ground ground = land.at(x, z);
       const float3 n = land.normal(x, z, cell);
       // Maps are lit from the upper left.
       const float light = 0.35f + 0.9f * std::max(0.0f, pv::dot(n, pv::normalize({-0.55f, 0.65f, -0.52f})));
-      float3 colour = coverAt(land, x, z, ground, std::hypot(n.x, n.z) / n.y, land.wood(x, z)).colour * (1.9f * light);
-      if (ground.shore > 0) colour = pv::mix(float3{0.16f, 0.33f, 0.38f}, float3{0.05f, 0.16f, 0.24f}, pv::clamp01(ground.shore / 90));
-      colours[static_cast<std::size_t>(j * width + i)] = {toSrgb(colour.x), toSrgb(colour.y), toSrgb(colour.z)};
+      float3 colour =
+          coverAt(land, x, z, ground, std::hypot(n.x, n.z) / n.y, land.wood(x, z)).colour * (1.9f * light);
+      if (ground.shore > 0)
+        colour =
+            pv::mix(float3{0.16f, 0.33f, 0.38f}, float3{0.05f, 0.16f, 0.24f}, pv::clamp01(ground.shore / 90));
+      colours[static_cast<std::size_t>(j * width + i)] = {toSrgb(colour.x), toSrgb(colour.y),
+                                                          toSrgb(colour.z)};
     }
   });
   tools::Painter picture(width, height);
@@ -63,7 +65,8 @@ tools::Painter landFromAbove(const Preset& preset, const Land& land) {
   }
   const auto place = [&](std::size_t i) {
     const pv::double3 p = preset.road.points[i];
-    return pv::float2{static_cast<float>((p.x - x0 + margin) / cell), static_cast<float>((p.z - top) / cell)};
+    return pv::float2{static_cast<float>((p.x - extent.left + margin) / cell),
+                      static_cast<float>((p.z - top) / cell)};
   };
   for (const bool inner : {false, true}) {
     const float3 colour = inner ? float3{0.98f, 0.97f, 0.93f} : float3{0.16f, 0.15f, 0.14f};

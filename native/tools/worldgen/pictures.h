@@ -6,7 +6,8 @@
 
 namespace worldgen {
 
-// "card.jpg" and "card-small.jpg", the view that invites to the road, and "heightfield.jpg", the land from above.
+// "card.jpg" and "card-small.jpg", the view that invites to the road, and "heightfield.jpg", the land from
+// above.
 void makePictures(const Preset& preset, const Land& land, const Plan& trees, const std::string& folder);
 
 }  // namespace worldgen

@@ -24,7 +24,8 @@ void Plan::write(const Preset& preset, float share, tools::PackWriter& pack) con
     flip.push_back(row.flip ? 1 : 0);
   }
   pack.addRowCount(prefix, x.size());
-  const auto add = [&](std::string_view column, const auto& values, const tools::SectionOptions& options = {}) {
+  const auto add = [&](std::string_view column, const auto& values,
+                       const tools::SectionOptions& options = {}) {
     pack.add(prefix + "/" + std::string(column), values, options);
   };
   add("x", x), add("y", y), add("z", z), add("scale", scale);

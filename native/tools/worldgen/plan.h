@@ -13,7 +13,7 @@ namespace worldgen {
 struct PlanRow {
   float x = 0, y = 0, z = 0;
   float scale = 1;
-  float along = 0;  // metres along the road, of the road's nearest point
+  float along = 0;         // metres along the road, of the road's nearest point
   std::uint16_t kind = 0;  // index in the plan's names
   float tint = 1;
   float yaw = 0, pick = 0;

@@ -29,8 +29,10 @@ float steepnessAt(const Land& land, double x, double z) {
 // What grows in a place changes slowly over the land, so that a wood has a face of its own.
 Tree chooseTree(const Land& land, double x, double z, const Ground& ground, Random& random) {
   const float above = ground.height - ground.road.wide;
-  const float cold = smoothstep01((above + 60 * (tools::fbm(x / 150, z / 150, 2, land.seed() + 20) - 0.5f) + 25) / 130);
-  const float conifers = std::max(cold, smoothstep01((tools::fbm(x / 330, z / 330, 2, land.seed() + 21) - 0.56f) / 0.06f));
+  const float cold =
+      smoothstep01((above + 60 * (tools::fbm(x / 150, z / 150, 2, land.seed() + 20) - 0.5f) + 25) / 130);
+  const float conifers =
+      std::max(cold, smoothstep01((tools::fbm(x / 330, z / 330, 2, land.seed() + 21) - 0.56f) / 0.06f));
   if (random.chance(0.08f + 0.88f * conifers)) {
     const float mix = tools::valueNoise(x / 120, z / 120, land.seed() + 22) + random.between(-0.25f, 0.25f);
     return mix < 0.46f ? spruce : mix < 0.78f ? fir : pine;
@@ -62,8 +64,8 @@ std::vector<std::pair<int, int>> cellsAlong(const Road& road, int size, float re
     const int cz = static_cast<int>(std::floor(road.points[i].z / size));
     for (int z = cz - span; z <= cz + span; ++z) {
       for (int x = cx - span; x <= cx + span; ++x) {
-        const std::uint64_t key = static_cast<std::uint64_t>(static_cast<std::uint32_t>(x)) << 32 |
-                                  static_cast<std::uint32_t>(z);
+        const std::uint64_t key =
+            static_cast<std::uint64_t>(static_cast<std::uint32_t>(x)) << 32 | static_cast<std::uint32_t>(z);
         if (seen.insert(key).second) cells.emplace_back(x, z);
       }
     }
@@ -123,7 +125,7 @@ void plantVerge(const Preset& preset, const Land& land, Planting& out) {
   const Road& road = preset.road;
   Random random(preset.seed + 50);
   const double length = static_cast<double>(road.points.size() - 1);
-  const int tries = static_cast<int>(length * 9);
+  const int tries = static_cast<int>(length * 17);
   for (int i = 0; i < tries; ++i) {
     const auto at = static_cast<std::size_t>(random.unit() * static_cast<float>(length));
     const float out2 = random.unit();
@@ -137,17 +139,19 @@ void plantVerge(const Preset& preset, const Land& land, Planting& out) {
     PlanRow row = rowAt(x, z, ground, random.between(0.55f, 1.15f) * (0.75f + 0.5f * patch), random);
     const float flowers = tools::valueNoise(x / 21, z / 21, preset.seed + 52);
     const float wood = land.wood(x, z);
-    row.kind = static_cast<std::uint16_t>(flowers > 0.72f && random.chance(0.45f) ? 2 : flowers < 0.4f ? 1 : 0);
+    row.kind = static_cast<std::uint16_t>(flowers > 0.72f && random.chance(0.45f) ? 2
+                                          : flowers < 0.4f                        ? 1
+                                                                                  : 0);
     if (wood > 0.6f && std::abs(beside) > 8 && random.chance(0.45f)) row.kind = 3;
     // The verge's own grass is short.
     if (std::abs(beside) < 7) row.scale *= 0.62f;
     out.grass.rows.push_back(row);
-    if (i % 70 == 0) {
+    if (i % 130 == 0) {
       PlanRow rock = rowAt(x, z, ground, random.between(0.25f, 0.85f), random);
       rock.kind = static_cast<std::uint16_t>(random.chance(0.8f) ? 0 : 1);
       if (ground.road.distance > 7.5f) out.rocks.rows.push_back(rock);
     }
-    if (i % 90 == 0 && wood > 0.3f && ground.road.distance > 8) {
+    if (i % 170 == 0 && wood > 0.3f && ground.road.distance > 8) {
       PlanRow fern = rowAt(x, z, ground, random.between(0.7f, 1.2f), random);
       out.herbs.rows.push_back(fern);
     }
@@ -170,7 +174,8 @@ Planting plantLand(const Preset& preset, const Land& land, const GroundMesh& sur
   Planting out;
   out.trees = {"forest/plan/cards", Plan::Columns::ForestCards, treeNames, {}};
   out.undergrowth = {"forest/plan/under", Plan::Columns::Models, {"shrub", "thicket", "fern"}, {}};
-  out.grass = {"meadow/plan/cards", Plan::Columns::MeadowCards, {"grass-a", "grass-b", "daisy-a", "fern-a"}, {}};
+  out.grass = {
+      "meadow/plan/cards", Plan::Columns::MeadowCards, {"grass-a", "grass-b", "daisy-a", "fern-a"}, {}};
   out.herbs = {"meadow/plan/near", Plan::Columns::Models, {"fern"}, {}};
   out.rocks = {"meadow/plan/rocks", Plan::Columns::Models, {"rock", "boulder"}, {}};
 
@@ -194,7 +199,8 @@ Planting plantLand(const Preset& preset, const Land& land, const GroundMesh& sur
   plantVerge(preset, land, out);
 
   const RoadField road({preset.road});
-  for (Plan* plan : {&out.trees, &out.undergrowth, &out.grass, &out.herbs, &out.rocks}) settle(road, surface, plan->rows);
+  for (Plan* plan : {&out.trees, &out.undergrowth, &out.grass, &out.herbs, &out.rocks})
+    settle(road, surface, plan->rows);
   return out;
 }
 

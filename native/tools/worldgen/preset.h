@@ -19,12 +19,13 @@ struct Preset {
   std::vector<Road> roadsNearby;  // of neighbours that share the land
   std::uint32_t seed = 1;
   bool lake = false;
-  double lift = 0;    // raises the finished world
-  double shift = 0;   // moves the finished world along x and z
+  double lift = 0;   // raises the finished world
+  double shift = 0;  // moves the finished world along x and z
   double latitude = 47, longitude = 12;
   double farLand = 6000;  // metres of land around the road
 
-  // Where its picture is taken: a point of the road, metres beside and above it, turned from the way of travel.
+  // Where its picture is taken: a point of the road, metres beside and above it, turned from the way of
+  // travel.
   std::size_t viewAt = 60;
   double viewRight = 0, viewUp = 5, viewTurn = 0, viewPitch = 0;
 

@@ -9,7 +9,9 @@ namespace {
 using pv::double2;
 using pv::double3;
 
-double flatDistance(double3 a, double3 b) { return std::hypot(b.x - a.x, b.z - a.z); }
+double flatDistance(double3 a, double3 b) {
+  return std::hypot(b.x - a.x, b.z - a.z);
+}
 
 // The curve between b and c; a and d lie before and after them.
 double2 catmullRom(double3 a, double3 b, double3 c, double3 d, double share) {
@@ -25,7 +27,8 @@ double2 catmullRom(double3 a, double3 b, double3 c, double3 d, double share) {
 }
 
 // Slopes at the knots that keep a cubic between two knots inside their heights.
-std::vector<double> monotoneSlopes(const std::vector<double>& at, const std::vector<double>& height, bool closed) {
+std::vector<double> monotoneSlopes(const std::vector<double>& at, const std::vector<double>& height,
+                                   bool closed) {
   const std::size_t last = at.size() - 1;
   std::vector<double> slopes(at.size());
   const auto rise = [&](std::size_t i) { return (height[i + 1] - height[i]) / (at[i + 1] - at[i]); };
@@ -48,18 +51,23 @@ double cubic(double a, double b, double slopeA, double slopeB, double width, dou
 }
 }  // namespace
 
-double Road::step() const { return flatDistance(points[0], points[1]); }
+double Road::step() const {
+  return flatDistance(points[0], points[1]);
+}
 
 std::vector<double> Road::distances() const {
   std::vector<double> out = {0};
   out.reserve(points.size());
   for (std::size_t i = 1; i < points.size(); ++i) {
-    out.push_back(out.back() + std::hypot(flatDistance(points[i - 1], points[i]), points[i].y - points[i - 1].y));
+    out.push_back(out.back() +
+                  std::hypot(flatDistance(points[i - 1], points[i]), points[i].y - points[i - 1].y));
   }
   return out;
 }
 
-double Road::length() const { return distances().back(); }
+double Road::length() const {
+  return distances().back();
+}
 
 double2 Road::direction(std::size_t index) const {
   const std::size_t last = points.size() - 1;
@@ -117,6 +125,16 @@ Road roadThrough(const std::vector<double3>& controls, bool closed, int first, i
     road.points.push_back({a.x + (b.x - a.x) * t, y, a.y + (b.y - a.y) * t});
   }
   return road;
+}
+
+Extent extentOf(const Road& road) {
+  const double3 first = road.points.at(0);
+  Extent extent = {first.x, first.x, first.z, first.z};
+  for (const double3& p : road.points) {
+    extent.left = std::min(extent.left, p.x), extent.right = std::max(extent.right, p.x);
+    extent.top = std::min(extent.top, p.z), extent.bottom = std::max(extent.bottom, p.z);
+  }
+  return extent;
 }
 
 Road firstMetres(const Road& road, double length) {

@@ -5,8 +5,8 @@
 
 namespace worldgen {
 
-// A road's middle line: points at even steps of about a metre, in package axes (x east, y up, z south). The last
-// point of a closed road is its first one again.
+// A road's middle line: points at even steps of about a metre, in package axes (x east, y up, z south). The
+// last point of a closed road is its first one again.
 struct Road {
   std::vector<pv::double3> points;
   bool closed = false;
@@ -18,9 +18,16 @@ struct Road {
   pv::double2 direction(std::size_t index) const;  // of travel, length 1
 };
 
-// A smooth line through control points: centripetal Catmull-Rom on the map, heights without a wave between two
-// points. Only the stretch between the controls first and last is kept, so that two worlds can share one line.
+// A smooth line through control points: centripetal Catmull-Rom on the map, heights without a wave between
+// two points. Only the stretch between the controls first and last is kept, so that two worlds can share one
+// line.
 Road roadThrough(const std::vector<pv::double3>& controls, bool closed, int first, int last);
+
+// The rectangle that a road lies in.
+struct Extent {
+  double left = 0, right = 0, top = 0, bottom = 0;  // x from left to right, z from top to bottom
+};
+Extent extentOf(const Road& road);
 
 // The beginning of a road, open.
 Road firstMetres(const Road& road, double length);

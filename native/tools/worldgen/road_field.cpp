@@ -43,7 +43,8 @@ RoadField::RoadField(const std::vector<Road>& roads) {
         const pv::double3 p = line[std::min(i, last)];
         column.add(static_cast<float>(p.x), static_cast<float>(p.z), static_cast<float>(p.y));
       };
-      pieces_.push_back({static_cast<float>(from), static_cast<std::uint32_t>((last - from + spacing - 1) / spacing + 1)});
+      pieces_.push_back(
+          {static_cast<float>(from), static_cast<std::uint32_t>((last - from + spacing - 1) / spacing + 1)});
       for (std::size_t i = 0; i < pointRow; ++i) put(points_, from + i * spacing);
       for (std::size_t i = 0; i < lanes; ++i) put(samples_, from + i * pieceSteps * spacing / lanes);
       put(middles_, (from + last) / 2);
@@ -64,7 +65,8 @@ RoadField::Nearest RoadField::nearest(float x, float z, float* squares) const {
       least[l] = square < least[l] ? square : least[l];
     }
   }
-  // A middle is a point of the road itself, and no other point of its piece is further than half a length from it.
+  // A middle is a point of the road itself, and no other point of its piece is further than half a length
+  // from it.
   const float reach = std::sqrt(*std::min_element(least, least + lanes)) + pieceSteps * spacing / 2 + 0.5f;
   Nearest best = {nobody * nobody, 0, 0, 0};
   for (std::size_t p = 0; p < pieces_.size(); ++p) {
@@ -115,7 +117,8 @@ RoadView RoadField::at(double worldX, double worldZ) const {
   constexpr float one[lanes] = {1, 1, 1, 1, 1, 1, 1, 1};
   Weighted sums;
   const std::size_t count = middles_.x.size();
-  for (std::size_t i = 0; i < count; ++i) counts[i] = squares[i] < close || squares[i] > nobody * 1e4f ? 0.0f : float{lanes};
+  for (std::size_t i = 0; i < count; ++i)
+    counts[i] = squares[i] < close || squares[i] > nobody * 1e4f ? 0.0f : float{lanes};
   for (std::size_t i = 0; i < count; i += lanes) {
     sums.add(&middles_.x[i], &middles_.z[i], &middles_.height[i], &counts[i], x, z);
   }

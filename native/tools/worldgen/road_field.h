@@ -16,9 +16,9 @@ struct RoadView {
   float wide = 0;      // the same over some 300 m
 };
 
-// Answers such questions quickly for places anywhere, millions of times for a world: roads are cut into pieces,
-// and what is far away counts as one point. Numbers lie in columns whose length is a multiple of eight, so that the
-// compiler takes several at once.
+// Answers such questions quickly for places anywhere, millions of times for a world: roads are cut into
+// pieces, and what is far away counts as one point. Numbers lie in columns whose length is a multiple of
+// eight, so that the compiler takes several at once.
 class RoadField {
  public:
   explicit RoadField(const std::vector<Road>& roads);

@@ -14,15 +14,17 @@ struct Strip {
   std::vector<std::uint16_t> indices;
 
   void add(pv::double3 p, pv::double3 normal, float u, float v) {
-    positions.insert(positions.end(), {static_cast<float>(p.x), static_cast<float>(p.y), static_cast<float>(p.z)});
-    normals.insert(normals.end(),
-                   {static_cast<float>(normal.x), static_cast<float>(normal.y), static_cast<float>(normal.z)});
+    positions.insert(positions.end(),
+                     {static_cast<float>(p.x), static_cast<float>(p.y), static_cast<float>(p.z)});
+    normals.insert(normals.end(), {static_cast<float>(normal.x), static_cast<float>(normal.y),
+                                   static_cast<float>(normal.z)});
     uvs.insert(uvs.end(), {u, v});
   }
   // Two vertices of one row and two of the next, left and right of travel.
   void quad(std::size_t left, std::size_t perRow) {
     const auto a = static_cast<std::uint16_t>(left), b = static_cast<std::uint16_t>(left + 1);
-    const auto c = static_cast<std::uint16_t>(left + perRow), d = static_cast<std::uint16_t>(left + perRow + 1);
+    const auto c = static_cast<std::uint16_t>(left + perRow),
+               d = static_cast<std::uint16_t>(left + perRow + 1);
     indices.insert(indices.end(), {a, b, c, c, b, d});
   }
   void write(const std::string& name, tools::PackWriter& pack) const {
@@ -50,7 +52,8 @@ std::size_t addRoad(const Preset& preset, tools::PackWriter& pack) {
       const std::size_t before = i > 0 ? i - 1 : 0, after = std::min(i + 1, last);
       const double slope = (road.points[after].y - road.points[before].y) /
                            (static_cast<double>(after - before) * road.step());
-      const pv::float3 up = pv::normalize({static_cast<float>(-slope * t.x), 1, static_cast<float>(-slope * t.y)});
+      const pv::float3 up =
+          pv::normalize({static_cast<float>(-slope * t.x), 1, static_cast<float>(-slope * t.y)});
       const pv::double3 normal = {up.x, up.y, up.z};
       const float v = static_cast<float>(i) / metresPerV;
       // Metres to the right of the middle line.

@@ -19,16 +19,12 @@ struct Spot {
 }  // namespace
 
 Plan plantStands(const Preset& preset, const Land& land) {
-  double x0 = 1e9, x1 = -1e9, z0 = 1e9, z1 = -1e9;
-  for (const pv::double3& p : preset.road.points) {
-    x0 = std::min(x0, p.x), x1 = std::max(x1, p.x);
-    z0 = std::min(z0, p.z), z1 = std::max(z1, p.z);
-  }
+  const Extent extent = extentOf(preset.road);
   const double reach = std::min<double>(farthest, preset.farLand * 0.8);
   std::vector<PlanRow> rows;
   tools::Random random(preset.seed + 60);
-  for (double z = z0 - reach; z < z1 + reach; z += cell) {
-    for (double x = x0 - reach; x < x1 + reach; x += cell) {
+  for (double z = extent.top - reach; z < extent.bottom + reach; z += cell) {
+    for (double x = extent.left - reach; x < extent.right + reach; x += cell) {
       const double px = x + random.between(-20, 20), pz = z + random.between(-20, 20);
       const float chance = random.unit(), size = random.between(0.75f, 1.15f), turn = random.unit();
       const float tint = random.between(0.8f, 1.05f), mix = random.between(-0.2f, 0.2f);
@@ -111,8 +107,10 @@ void addTreelines(const Preset& preset, const Land& land, tools::PackWriter& pac
     pack.add(name + "/weights", weights);
     pack.add(name + "/indices", indices);
     pv::Json bands = pv::Json::array().push(pv::Json::object().set("bandId", "ridge-a"));
-    drapes.push(pv::Json::object().set("wi", number).set("bands", bands).set(
-        "window", pv::Json::object().set("anchorD", static_cast<double>(at))));
+    drapes.push(pv::Json::object()
+                    .set("wi", number)
+                    .set("bands", bands)
+                    .set("window", pv::Json::object().set("anchorD", static_cast<double>(at))));
   }
   pack.meta().set("sceneryDrapes", drapes);
 }

@@ -7,18 +7,23 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   const auto add = [&](const std::string& folder, const std::vector<std::string>& names) {
     for (const std::string& name : names) files.push_back(folder + name);
   };
-  add("/textures/terrain/", {"grass_diff.jpg", "grass_nor.jpg", "rock_diff.jpg", "rock_nor.jpg", "dirt_diff.jpg",
-                             "dirt_nor.jpg", "scree_diff.jpg"});
+  add("/textures/terrain/", {"grass_diff.jpg", "grass_nor.jpg", "rock_diff.jpg", "rock_nor.jpg",
+                             "dirt_diff.jpg", "dirt_nor.jpg", "scree_diff.jpg"});
   add("/textures/road/", {"asphalt_diff.jpg", "asphalt_nor.jpg"});
-  add("/textures/meadow/", {"verge_diff.jpg"});
-  add("/textures/forest/cards/", {"cards.json", "scan-broadleaf-02.png", "scan-broadleaf-03.png", "birch-01.png",
-                                  "golden.png", "clump-broadleaf-a.png", "spruce-01.png", "fir-02.png", "pine-01.png"});
-  add("/textures/alpine/cards/", {"cards.json", "grass-a.png", "grass-b.png", "daisy-a.png", "fern-a.png", "rock-a.png"});
-  add("/textures/scenery/cards/", {"cards.json", "stand-broadleaf-a.png", "stand-conifer-a.png", "shrub-a.png"});
+  add("/textures/meadow/", {"verge_diff.jpg", "soil_diff.jpg", "litter_diff.jpg"});
+  add("/textures/forest/cards/",
+      {"cards.json", "scan-broadleaf-02.png", "scan-broadleaf-03.png", "birch-01.png", "golden.png",
+       "clump-broadleaf-a.png", "spruce-01.png", "fir-02.png", "pine-01.png"});
+  add("/textures/alpine/cards/",
+      {"cards.json", "grass-a.png", "grass-b.png", "daisy-a.png", "fern-a.png", "rock-a.png"});
+  add("/textures/scenery/cards/",
+      {"cards.json", "stand-broadleaf-a.png", "stand-conifer-a.png", "shrub-a.png"});
   add("/textures/midground/", {"ridge-a.png"});
   add("/textures/scenic/", {"canopy_tile_1k.jpg"});
-  add("/assets/forest/", {"manifest.json", "shrub-a.glb", "shrub-b.glb", "shrub-c.glb", "thicket-a.glb", "fern-a.glb"});
-  add("/assets/alpine/", {"manifest.json", "fern-a.glb", "rock-a.glb", "rock-b.glb", "rock-c.glb", "boulder-a.glb"});
+  add("/assets/forest/",
+      {"manifest.json", "shrub-a.glb", "shrub-b.glb", "shrub-c.glb", "thicket-a.glb", "fern-a.glb"});
+  add("/assets/alpine/",
+      {"manifest.json", "fern-a.glb", "rock-a.glb", "rock-b.glb", "rock-c.glb", "boulder-a.glb"});
   if (preset.lake) add("/textures/water/", {"water_nor.png", "water_foam.png"});
   return files;
 }

@@ -7,7 +7,9 @@
 
 namespace worldgen {
 namespace {
-float toLinear(float v) { return v <= 0.04045f ? v / 12.92f : std::pow((v + 0.055f) / 1.055f, 2.4f); }
+float toLinear(float v) {
+  return v <= 0.04045f ? v / 12.92f : std::pow((v + 0.055f) / 1.055f, 2.4f);
+}
 }  // namespace
 
 Sprite::Sprite(const std::string& species) {

@@ -17,8 +17,8 @@ using pv::mix;
 using pv::smoothstep01;
 
 const float3 sunDirection = pv::normalize({0.45f, 0.62f, 0.55f});
-constexpr float3 haze = {0.60f, 0.70f, 0.84f}, zenith = {0.16f, 0.33f, 0.66f}, sunlight = {1.55f, 1.45f, 1.25f},
-                 skylight = {0.42f, 0.55f, 0.78f};
+constexpr float3 haze = {0.60f, 0.70f, 0.84f}, zenith = {0.16f, 0.33f, 0.66f},
+                 sunlight = {1.55f, 1.45f, 1.25f}, skylight = {0.42f, 0.55f, 0.78f};
 constexpr double farthest = 9500;
 
 float3 sky(double dx, double up, double dz) {
@@ -26,7 +26,9 @@ float3 sky(double dx, double up, double dz) {
   float3 colour = mix(haze * 1.12f, zenith, std::pow(height, 0.6f));
   const float cloud = tools::fbm(dx / (up + 0.12) * 1.3 + 4, dz / (up + 0.12) * 1.3, 5, 77);
   const float cover = smoothstep01((cloud - 0.50f) / 0.22f) * smoothstep01(static_cast<float>(up) * 9);
-  return mix(colour, float3{1.05f, 1.05f, 1.06f} - float3{0.25f, 0.22f, 0.16f} * smoothstep01((cloud - 0.62f) * 5), cover * 0.8f);
+  return mix(colour,
+             float3{1.05f, 1.05f, 1.06f} - float3{0.25f, 0.22f, 0.16f} * smoothstep01((cloud - 0.62f) * 5),
+             cover * 0.8f);
 }
 
 float3 throughAir(float3 colour, float distance) {
@@ -41,7 +43,8 @@ float3 groundColour(const Land& land, double x, double z, const Ground& ground, 
   const float d = ground.road.distance;
   if (distance < 260) colour = colour * (0.72f + 0.56f * tools::valueNoise(x * 2.3, z * 2.3, 91));
   // Far woods are lumpy.
-  if (distance > 500 && d > 15) colour = colour * (1 + 0.5f * wood * (tools::valueNoise(x / 11, z / 11, 90) - 0.5f));
+  if (distance > 500 && d > 15)
+    colour = colour * (1 + 0.5f * wood * (tools::valueNoise(x / 11, z / 11, 90) - 0.5f));
   const float3 asphalt = float3{0.155f, 0.155f, 0.160f} * (0.9f + 0.2f * tools::valueNoise(x * 3, z * 3, 92));
   colour = mix(float3{0.235f, 0.205f, 0.145f}, colour, smoothstep01((d - roadHalfWidth) / 1.6f));
   colour = mix(asphalt, colour, smoothstep01((d - roadHalfWidth) * 4 + 0.5f));
@@ -58,8 +61,12 @@ struct Canvas {
   std::vector<float> depth;
   std::vector<std::uint8_t> water;
 
-  Canvas(int w, int h) : width(w), height(h), colour(static_cast<std::size_t>(w * h)), depth(colour.size(), 1e9f),
-                         water(colour.size()) {}
+  Canvas(int w, int h)
+      : width(w),
+        height(h),
+        colour(static_cast<std::size_t>(w * h)),
+        depth(colour.size(), 1e9f),
+        water(colour.size()) {}
   std::size_t at(int x, int y) const { return static_cast<std::size_t>(y * width + x); }
 };
 
@@ -69,8 +76,12 @@ struct Camera {
   double sinTurn, cosTurn;
 
   Camera(const ViewPoint& view, int width, int height)
-      : from(view), focal(width * 0.86), middleX(width * 0.5), horizon(height * 0.5 + std::tan(view.pitch) * focal),
-        sinTurn(std::sin(view.turn)), cosTurn(std::cos(view.turn)) {}
+      : from(view),
+        focal(width * 0.86),
+        middleX(width * 0.5),
+        horizon(height * 0.5 + std::tan(view.pitch) * focal),
+        sinTurn(std::sin(view.turn)),
+        cosTurn(std::cos(view.turn)) {}
   // Along the ray of a column, a metre ahead.
   pv::double2 ray(double column) const {
     const double side = (column - middleX) / focal;
@@ -88,7 +99,8 @@ void paintColumn(const Land& land, const Camera& camera, Canvas& canvas, int col
     const Ground ground = land.at(x, z);
     const bool wet = ground.shore > 0;
     const double high = wet ? ground.waterLevel : ground.height + (ground.road.distance < 4 ? 0.35 : 0);
-    const int row = std::max(0, static_cast<int>(std::ceil(camera.horizon - (high - camera.from.y) / ahead * camera.focal)));
+    const int row = std::max(
+        0, static_cast<int>(std::ceil(camera.horizon - (high - camera.from.y) / ahead * camera.focal)));
     if (row < top) {
       const auto distance = static_cast<float>(ahead * stretch);
       const float3 colour = wet ? float3{} : throughAir(groundColour(land, x, z, ground, distance), distance);
@@ -127,7 +139,8 @@ void paintTree(Canvas& canvas, const Standing& tree) {
       const auto v = static_cast<float>((tree.foot - y) / tree.pixels);
       const pv::float4 p = tree.sprite->at(tree.flip ? 1 - u : u, v, static_cast<float>(tree.pixels));
       if (p.w < 0.02f) continue;
-      const float3 lit = float3{p.x, p.y, p.z} * ((sunlight * 0.62f + skylight * 0.6f) * tree.tint * (0.72f + 0.42f * v));
+      const float3 lit =
+          float3{p.x, p.y, p.z} * ((sunlight * 0.62f + skylight * 0.6f) * tree.tint * (0.72f + 0.42f * v));
       const float3 seen = throughAir(lit * (1 / p.w), static_cast<float>(tree.ahead));
       canvas.colour[at] = mix(canvas.colour[at], seen, p.w);
       if (p.w > 0.5f) canvas.water[at] = 0;
@@ -148,8 +161,8 @@ void paintTrees(const Land& land, const std::vector<PlanRow>& rows, const std::v
     const double column = camera.middleX + side / ahead * camera.focal;
     const double pixels = sprites[kind].metresHigh() * scale / ahead * camera.focal;
     if (column < -pixels || column > canvas.width + pixels) return;
-    trees.push_back({ahead, column, camera.horizon - (y - camera.from.y) / ahead * camera.focal, pixels, &sprites[kind],
-                     tint, flip});
+    trees.push_back({ahead, column, camera.horizon - (y - camera.from.y) / ahead * camera.focal, pixels,
+                     &sprites[kind], tint, flip});
   };
   for (const PlanRow& row : rows) add(row.x, row.y, row.z, row.scale, row.kind, row.tint, row.flip);
   // Further woods, thinner the further they are.
@@ -158,7 +171,8 @@ void paintTrees(const Land& land, const std::vector<PlanRow>& rows, const std::v
     for (double z = -reach; z < reach; z += cell) {
       for (double x = -reach; x < reach; x += cell) {
         const int i = static_cast<int>(x), j = static_cast<int>(z);
-        const double px = camera.from.x + x + cell * tools::hashUnit(i, j, 14), pz = camera.from.z + z + cell * tools::hashUnit(i, j, 15);
+        const double px = camera.from.x + x + cell * tools::hashUnit(i, j, 14),
+                     pz = camera.from.z + z + cell * tools::hashUnit(i, j, 15);
         const double ahead = x * camera.sinTurn - z * camera.cosTurn;
         if (ahead < 40 || std::hypot(x, z) < reach - 1200 || std::hypot(x, z) > reach) continue;
         if (std::abs(x * camera.cosTurn + z * camera.sinTurn) > ahead * 0.62) continue;
@@ -167,13 +181,15 @@ void paintTrees(const Land& land, const std::vector<PlanRow>& rows, const std::v
         const float above = ground.height - ground.road.wide;
         if (ground.shore > -4 || above > 560) continue;
         const float chance = tools::hashUnit(static_cast<int>(px), static_cast<int>(pz), 3);
-        const std::size_t kind = above + 120 * (chance - 0.5f) > 40 ? 5 + static_cast<std::size_t>(chance * 1.99f)
-                                                                    : static_cast<std::size_t>(chance * 2.99f);
+        const std::size_t kind = above + 120 * (chance - 0.5f) > 40
+                                     ? 5 + static_cast<std::size_t>(chance * 1.99f)
+                                     : static_cast<std::size_t>(chance * 2.99f);
         add(px, ground.height, pz, 0.8f + 0.35f * chance, kind, 0.8f + 0.3f * chance, chance > 0.5f);
       }
     }
   }
-  std::stable_sort(trees.begin(), trees.end(), [](const Standing& a, const Standing& b) { return a.ahead > b.ahead; });
+  std::stable_sort(trees.begin(), trees.end(),
+                   [](const Standing& a, const Standing& b) { return a.ahead > b.ahead; });
   for (const Standing& tree : trees) paintTree(canvas, tree);
 }
 
@@ -187,10 +203,12 @@ void paintWater(const Camera& camera, Canvas& canvas) {
       if (shore < 0) shore = y;
       const float distance = canvas.depth[at];
       const double wave = tools::fbm(x * 0.012 + distance * 0.02, 900.0 / (1 + distance * 0.05), 3, 8) - 0.5;
-      const int row = std::clamp(static_cast<int>(2 * shore - y + wave * (y - shore) * 0.5), 0, canvas.height - 1);
+      const int row =
+          std::clamp(static_cast<int>(2 * shore - y + wave * (y - shore) * 0.5), 0, canvas.height - 1);
       const double down = (y - camera.horizon) / camera.focal;
       const float mirror = 0.30f + 0.58f * static_cast<float>(std::exp(-6 * down));
-      const float3 deep = mix(float3{0.035f, 0.120f, 0.140f}, float3{0.10f, 0.24f, 0.23f}, pv::clamp01(1.4f - distance / 40));
+      const float3 deep =
+          mix(float3{0.035f, 0.120f, 0.140f}, float3{0.10f, 0.24f, 0.23f}, pv::clamp01(1.4f - distance / 40));
       const std::size_t from = canvas.at(x, row);
       const float3 seen = canvas.water[from] ? haze : canvas.colour[from];
       canvas.colour[at] = throughAir(mix(deep, seen, mirror), distance * 0.4f);
@@ -217,8 +235,9 @@ ViewPoint viewFromRoad(const Preset& preset, const Land& land) {
   return view;
 }
 
-tools::Painter paintView(const Land& land, const std::vector<PlanRow>& trees, const std::vector<std::string>& names,
-                         const ViewPoint& from, int width, int height) {
+tools::Painter paintView(const Land& land, const std::vector<PlanRow>& trees,
+                         const std::vector<std::string>& names, const ViewPoint& from, int width,
+                         int height) {
   const Camera camera(from, width, height);
   Canvas canvas(width, height);
   pv::parallelFor(width, [&](int column) { paintColumn(land, camera, canvas, column); });

@@ -16,7 +16,7 @@ struct ViewPoint {
 ViewPoint viewFromRoad(const Preset& preset, const Land& land);
 
 // The land as somebody would paint it who stands there: hills, woods, water, road and sky.
-tools::Painter paintView(const Land& land, const std::vector<PlanRow>& trees, const std::vector<std::string>& names,
-                         const ViewPoint& from, int width, int height);
+tools::Painter paintView(const Land& land, const std::vector<PlanRow>& trees,
+                         const std::vector<std::string>& names, const ViewPoint& from, int width, int height);
 
 }  // namespace worldgen

@@ -31,7 +31,8 @@ void writeDocument(const std::string& path, const pv::Json& document) {
   write(path, text.data(), text.size());
 }
 
-void addPlans(const Preset& preset, const Planting& planting, const Plan& stands, float share, tools::PackWriter& pack) {
+void addPlans(const Preset& preset, const Planting& planting, const Plan& stands, float share,
+              tools::PackWriter& pack) {
   // A plan is only read beside a section of this name.
   for (const char* part : {"forest", "meadow", "scenery"}) {
     pack.addJson(std::string(part) + "/plan/meta", pv::Json::object().set("version", 1));
@@ -102,11 +103,13 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   if (!options.shortRoad) makePictures(preset, land, planting.trees, folder);
   removeOtherVersions(folder, version);
 
-  std::printf("%s: %.1f km, %.0f m up, %zu triangles, %zu trees, %zu tufts, %zu plants and rocks, %zu stands, %.1f MB\n",
-              preset.id.c_str(), preset.road.length() / 1000, route["elevationGain"].asNumber().value_or(0), triangles,
-              planting.trees.rows.size(), planting.grass.rows.size(),
-              planting.undergrowth.rows.size() + planting.herbs.rows.size() + planting.rocks.rows.size(),
-              stands.rows.size(), static_cast<double>(files[0].bytes) / 1e6);
+  std::printf(
+      "%s: %.1f km, %.0f m up, %zu triangles, %zu trees, %zu tufts, %zu plants and rocks, %zu stands, %.1f "
+      "MB\n",
+      preset.id.c_str(), preset.road.length() / 1000, route["elevationGain"].asNumber().value_or(0),
+      triangles, planting.trees.rows.size(), planting.grass.rows.size(),
+      planting.undergrowth.rows.size() + planting.herbs.rows.size() + planting.rocks.rows.size(),
+      stands.rows.size(), static_cast<double>(files[0].bytes) / 1e6);
   return route;
 }
 }  // namespace

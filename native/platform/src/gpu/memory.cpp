@@ -138,6 +138,10 @@ VkResult Memory::makeBlock(std::uint32_t type, bool image, std::uint64_t bytes, 
     vkGetBufferMemoryRequirements(device_, block->buffer, &needs);
     allocation = needs.size;
   }
+  if (allocation > types_.memoryHeaps[types_.memoryTypes[type].heapIndex].size) {
+    destroy(*block);
+    return VK_ERROR_OUT_OF_DEVICE_MEMORY;
+  }
   VkMemoryAllocateInfo info = {VK_STRUCTURE_TYPE_MEMORY_ALLOCATE_INFO};
   info.allocationSize = allocation;
   info.memoryTypeIndex = type;

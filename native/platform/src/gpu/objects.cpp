@@ -53,8 +53,11 @@ VkResult makeImage(const Core& core, const TextureDesc& desc, Image& image) {
       desc.layers > limits.maxArrayLayers || !(limits.sampleCounts & desc.samples)) {
     return VK_ERROR_FORMAT_NOT_SUPPORTED;
   }
-  result = vkCreateImage(core.device, &info, nullptr, &image.parts.image);
-  return result;
+  const std::uint64_t texels = std::uint64_t{desc.width} * desc.height * desc.layers * desc.samples;
+  if (!isBlockCompressed(desc.format) && texels > limits.maxResourceSize / format.blockBytes) {
+    return VK_ERROR_OUT_OF_DEVICE_MEMORY;
+  }
+  return vkCreateImage(core.device, &info, nullptr, &image.parts.image);
 }
 
 std::uint32_t wholeChain(std::uint32_t width, std::uint32_t height) {

@@ -89,7 +89,7 @@ class Commands::Recorder {
   Submission now_;
   std::deque<Submission> running_;
   Transfers before_;
-  std::vector<std::pair<Timestamps, std::uint32_t>> resets_;
+  std::vector<std::pair<Timestamps, std::uint32_t>> resets_, lateStamps_;
   std::shared_ptr<RingChunk> chunk_;
   std::uint64_t chunkUsed_ = 0;
 

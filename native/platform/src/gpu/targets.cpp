@@ -112,6 +112,10 @@ void Commands::Recorder::pauseRendering() {
   if (!rendering_) return;
   vkCmdEndRendering(now_.main);
   rendering_ = false;
+  for (const auto& [stamps, index] : lateStamps_) {
+    vkCmdWriteTimestamp2(now_.main, VK_PIPELINE_STAGE_2_ALL_COMMANDS_BIT, stamps->pool, index);
+  }
+  lateStamps_.clear();
 }
 
 // --- barriers ---
@@ -299,7 +303,14 @@ void Commands::Recorder::stamp(const Timestamps& stamps, std::uint32_t index) {
     resets_.emplace_back(stamps, index);
   }
   stamps->writtenIn[index] = now_.recording;
-  vkCmdWriteTimestamp2(now_.main, VK_PIPELINE_STAGE_2_ALL_COMMANDS_BIT, stamps->pool, index);
+  // In the middle of its drawing the software device would stop and store the whole target for each stamp,
+  // which costs more than the drawing. There all that is drawn to one target counts for the first pass that
+  // does.
+  if (core_->info.software && rendering_) {
+    lateStamps_.emplace_back(stamps, index);
+  } else {
+    vkCmdWriteTimestamp2(now_.main, VK_PIPELINE_STAGE_2_ALL_COMMANDS_BIT, stamps->pool, index);
+  }
 }
 
 }  // namespace platform::gpu

@@ -20,7 +20,8 @@ class Lake : public LandFeature {
     const RoadView& road = ground.road;
     const float within = road.side == inside_ ? road.distance : -road.distance;
     // Where the road climbs, the shore keeps away from it.
-    const float offset = 11 + 2 * std::max(0.0f, road.near - 408.5f) + 9 * tools::valueNoise(x / 60, z / 60, seed_ + 6);
+    const float offset =
+        11 + 2 * std::max(0.0f, road.near - 408.5f) + 9 * tools::valueNoise(x / 60, z / 60, seed_ + 6);
     const float shore = within - offset;
     if (shore < -60) return;
     ground.shore = shore, ground.waterLevel = level;
@@ -54,13 +55,11 @@ std::unique_ptr<LandFeature> makeLake(const Road& road, std::uint32_t seed) {
 }
 
 void addLake(const Land& land, const Road& road, double shift, tools::PackWriter& pack) {
-  double x0 = 1e9, x1 = -1e9, z0 = 1e9, z1 = -1e9;
-  for (const pv::double3& p : road.points) {
-    x0 = std::min(x0, p.x), x1 = std::max(x1, p.x);
-    z0 = std::min(z0, p.z), z1 = std::max(z1, p.z);
-  }
-  const int left = static_cast<int>(std::floor(x0 / quad)) - 1, right = static_cast<int>(std::ceil(x1 / quad)) + 1;
-  const int top = static_cast<int>(std::floor(z0 / quad)) - 1, bottom = static_cast<int>(std::ceil(z1 / quad)) + 1;
+  const Extent extent = extentOf(road);
+  const int left = static_cast<int>(std::floor(extent.left / quad)) - 1;
+  const int right = static_cast<int>(std::ceil(extent.right / quad)) + 1;
+  const int top = static_cast<int>(std::floor(extent.top / quad)) - 1;
+  const int bottom = static_cast<int>(std::ceil(extent.bottom / quad)) + 1;
   const int across = right - left + 1;
   std::vector<Ground> grounds;
   for (int j = top; j <= bottom; ++j) {
@@ -69,10 +68,12 @@ void addLake(const Land& land, const Road& road, double shift, tools::PackWriter
   Surface surface;
   std::unordered_map<int, std::uint32_t> vertexAt;
   const auto vertex = [&](int i, int j) {
-    const auto [place, added] = vertexAt.try_emplace(j * across + i, static_cast<std::uint32_t>(vertexAt.size()));
+    const auto [place, added] =
+        vertexAt.try_emplace(j * across + i, static_cast<std::uint32_t>(vertexAt.size()));
     if (!added) return place->second;
     const Ground& ground = grounds[static_cast<std::size_t>(j * across + i)];
-    const auto x = static_cast<float>((i + left) * quad + shift), z = static_cast<float>((j + top) * quad + shift);
+    const auto x = static_cast<float>((i + left) * quad + shift),
+               z = static_cast<float>((j + top) * quad + shift);
     surface.positions.insert(surface.positions.end(), {x, level, z});
     surface.normals.insert(surface.normals.end(), {0, 1, 0});
     surface.uvs.insert(surface.uvs.end(), {x, z});
@@ -83,18 +84,24 @@ void addLake(const Land& land, const Road& road, double shift, tools::PackWriter
   const float reach = quad * 1.5f;  // a little under the bank, so that the shoreline is the land's
   for (int j = 0; j < bottom - top; ++j) {
     for (int i = 0; i < right - left; ++i) {
-      const std::size_t at = static_cast<std::size_t>(j * across + i), below = at + static_cast<std::size_t>(across);
-      const float wettest = std::max({grounds[at].shore, grounds[at + 1].shore, grounds[below].shore,
-                                      grounds[below + 1].shore});
+      const std::size_t at = static_cast<std::size_t>(j * across + i),
+                        below = at + static_cast<std::size_t>(across);
+      const float wettest = std::max(
+          {grounds[at].shore, grounds[at + 1].shore, grounds[below].shore, grounds[below + 1].shore});
       if (wettest < -reach) continue;
-      const std::uint32_t a = vertex(i, j), b = vertex(i + 1, j), c = vertex(i, j + 1), d = vertex(i + 1, j + 1);
+      const std::uint32_t a = vertex(i, j), b = vertex(i + 1, j), c = vertex(i, j + 1),
+                          d = vertex(i + 1, j + 1);
       surface.indices.insert(surface.indices.end(), {a, c, b, b, c, d});
     }
   }
   if (surface.indices.empty()) return;
-  pack.addJson("water/meta", pv::Json::object().set("version", 1).set("style", "clear").set(
-                                 "meshes", pv::Json::array().push(
-                                               pv::Json::object().set("i", 0).set("kind", "lake").set("body", "lake"))));
+  pack.addJson(
+      "water/meta",
+      pv::Json::object()
+          .set("version", 1)
+          .set("style", "clear")
+          .set("meshes", pv::Json::array().push(
+                             pv::Json::object().set("i", 0).set("kind", "lake").set("body", "lake"))));
   pack.add("water/0/position", surface.positions);
   pack.add("water/0/normal", surface.normals);
   pack.add("water/0/uv", surface.uvs);
@@ -105,7 +112,8 @@ void addLake(const Land& land, const Road& road, double shift, tools::PackWriter
   for (std::size_t i = 0; i < road.points.size(); i += 10) {
     const pv::double2 t = road.direction(i);
     const pv::double3 p = road.points[i];
-    if (land.at(p.x + t.y * 40, p.z - t.x * 40).shore > 0 || land.at(p.x - t.y * 40, p.z + t.x * 40).shore > 0) {
+    if (land.at(p.x + t.y * 40, p.z - t.x * 40).shore > 0 ||
+        land.at(p.x - t.y * 40, p.z + t.x * 40).shore > 0) {
       std::printf("  lake beside the road from %d m\n", static_cast<int>(i));
       break;
     }

@@ -9,9 +9,7 @@
 #include "platform/clock.h"
 
 namespace pvw {
-namespace {
 
-// The world's picture into the window's back buffer.
 void copyFrameTo(App& app, const platform::gpu::Texture& target) {
   const Targets& targets = app.renderer->targets;
   if (targets.width == target->width && targets.height == target->height)
@@ -24,8 +22,6 @@ void drawInterface(App& app, double seconds, Ui::Background background) {
   UiFrame view = fillFrameView(app);
   app.ui.frame(view, seconds, background);
 }
-
-}  // namespace
 
 void frameWithoutStage(App& app, double seconds) {
   if (app.run.uiOn) drawInterface(app, seconds, Ui::Background::Clear);
@@ -51,6 +47,7 @@ void rideFrame(App& app, double seconds) {
 
 void pumpWhileBusy(App& app) {
   constexpr double interval = 0.03;
+  if (!app.window) return;  // a capture
   const double now = platform::nowSeconds();
   const double seconds = now - app.run.lastPump;
   if (seconds < interval) return;

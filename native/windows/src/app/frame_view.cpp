@@ -27,7 +27,7 @@ UiFrame fillFrameView(App& app) {
   fillLoadingView(app, app.views.loading);
   frame.climb = &app.views.loading;
   frame.imperial = app.run.imperial;
-  frame.fullscreen = app.window->fullScreen();
+  frame.fullscreen = app.window && app.window->fullScreen();
   return frame;
 }
 

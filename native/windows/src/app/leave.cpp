@@ -53,14 +53,14 @@ void quitUnasked(App& app) {
 }
 
 int leave(App& app) {
-  app.instance.release();  // a start from now on is a first one
+  const int result = exitCode(app);  // what a stop makes fail from here on is no failure of this run
+  app.instance.release();            // a start from now on is a first one
   saveEverything(app);
   app.awake.set(false);
   app.window->hide();
   app.window->pump();  // or the desktop shows the window until the process ends
   askAllToStop(app);
   const bool ended = joinAll(app);
-  const int result = exitCode(app);
   if (!ended) platform::exitNow(result);  // a thread still uses what would be destroyed
   return result;
 }

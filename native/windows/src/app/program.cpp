@@ -7,6 +7,7 @@
 #include "app/frame_loop.h"
 #include "app/leave.h"
 #include "app/start_up.h"
+#include "captures/captures.h"
 #include "platform/process.h"
 #include "platform/system.h"
 #include "pv/base/version.h"
@@ -81,6 +82,7 @@ int runProgram() {
   if (options.updateCheck || options.updateNow) return reportUpdate(updateFeed(options));
 
   app->run.imperial = usesImperial(options.units);
+  if (!options.capturePath.empty()) return runCapture(*app);
   if (handedOver(*app)) return 0;
   return runWindow(*app);
 }

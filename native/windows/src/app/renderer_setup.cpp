@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/leave.h"
 #include "app/world_folders.h"
+#include "platform/clock.h"
 #include "pv/base/file.h"
 
 namespace pvw {
@@ -33,7 +34,9 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
 bool createRenderer(App& app) {
   app.renderer.reset();
   PassTimer* timer = app.graphics.passes.created() ? &app.graphics.passes : nullptr;
+  const double begun = platform::nowSeconds();
   app.renderer = makeRenderer(app.graphics.device, rendererSetup(app.options, timer));
+  app.graphics.pipelinesMs = (platform::nowSeconds() - begun) * 1000;
   return app.renderer != nullptr;
 }
 

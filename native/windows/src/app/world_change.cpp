@@ -44,6 +44,14 @@ void startWorldLoad(App& app, const std::string& worldId) {
                       });
 }
 
+bool loadWorldNow(App& app) {
+  const PrepareInput input = prepareInput(app.options, app.options.worldId);
+  app.stage = loadWorld(ensureRideStore(app), input, app.worldLoad, app.errors).stage;
+  if (!app.stage || !loadStageIntoRenderer(app)) return false;
+  prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
+  return true;
+}
+
 void takeLoadedWorld(App& app) {
   app.stage = app.worldLoad.join();
   app.worldLoad.setState(WorldLoadState::idle);

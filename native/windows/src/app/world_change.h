@@ -10,6 +10,10 @@ struct App;
 // Nothing happens while a world is already being loaded.
 void startWorldLoad(App& app, const std::string& worldId);
 
+// For runs without a window, in one call: the world of the options is prepared, lies on the graphics card and
+// the rider stands on its road. False: the errors say why.
+[[nodiscard]] bool loadWorldNow(App& app);
+
 // The loading thread has ended: its stage goes to the graphics card and the ride begins.
 void takeLoadedWorld(App& app);
 // It has ended without one: the loading page says why.

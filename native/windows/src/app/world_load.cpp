@@ -48,6 +48,16 @@ void WorldLoad::setStatus(const std::string& text, double fraction) {
   status_.fraction = fraction;
 }
 
+WorldLoad::Times WorldLoad::times() const {
+  const std::lock_guard lock(lock_);
+  return times_;
+}
+
+void WorldLoad::setTimes(const Times& times) {
+  const std::lock_guard lock(lock_);
+  times_ = times;
+}
+
 void WorldLoad::setError(const std::string& text) {
   const std::lock_guard lock(lock_);
   status_.error = text;

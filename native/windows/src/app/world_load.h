@@ -50,10 +50,18 @@ class WorldLoad {
   void setStatus(const std::string& text, double fraction = -1);
   void setError(const std::string& text);
 
+  // How long the last world took, for reports.
+  struct Times {
+    double downloadMs = 0, buildMs = 0;
+  };
+  Times times() const;
+  void setTimes(const Times& times);
+
  private:
   std::atomic<WorldLoadState> state_ = WorldLoadState::idle;
   mutable std::mutex lock_;
   Status status_;
+  Times times_;
   std::shared_ptr<pv::SceneData> stage_;  // the thread's until it has ended
   Thread thread_;                         // the last member: it ends before what it uses
 };

@@ -5,7 +5,7 @@ namespace pvw {
 using Stage = platform::ShaderStage;
 
 void FrameContext::beginPass(const char* name) {
-  pass_ = &stats[name];
+  countFor(name);
   if (timer) timer->mark(name);
 }
 

@@ -49,6 +49,7 @@ class FrameContext {
   float roadPosition = 0;  // of the rider, in metres
 
   void beginPass(const char* name);  // draws count for this pass from now on
+  void countFor(const char* name) { pass_ = &stats[name]; }  // the same within a pass that is timed as one
 
   void uploadFrame() { uploadFrame(constants); }
   void uploadFrame(const pv::FrameUniforms& block);

@@ -41,7 +41,9 @@ PrepareInput prepareInput(const Options& options, const std::string& worldId) {
 
 PreparedWorld loadWorld(Store& store, const PrepareInput& input, WorldLoad& page, Errors& errors) {
   LoadingPage sink(page, errors);
-  return prepareWorld(store, input, sink);
+  PreparedWorld world = prepareWorld(store, input, sink);
+  page.setTimes({.downloadMs = world.downloadMs, .buildMs = world.buildMs});
+  return world;
 }
 
 }  // namespace pvw

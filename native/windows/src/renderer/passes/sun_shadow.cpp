@@ -6,6 +6,7 @@ namespace pvw {
 namespace {
 
 void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
+  frame.countFor("shadowCards");
   const pv::SceneLighting& look = world.look;
   if (!look.cardShadows || frame.sunDirection().y < look.cardShadowMinY) return;
   frame.commands.setPipeline(frame.pipelines.shadowCard);
@@ -21,6 +22,7 @@ void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
 }
 
 void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
+  frame.countFor("shadowModels");
   frame.commands.setPipeline(frame.pipelines.shadowModel);
   for (const ModelRow& row : world.models) {
     if (!row.castsShadows || (!frame.pinned && !frame.lookAhead->castsModels(row.segment))) continue;

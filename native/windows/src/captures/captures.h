@@ -1,0 +1,16 @@
+#pragma once
+
+namespace pvw {
+
+struct App;
+
+// The run that --capture asks for: the ride, or one screen of the program. Answers the exit code.
+int runCapture(App& app);
+
+// The world at one place of its road, without the interface.
+int runFrameCapture(App& app);
+
+// One screen of the table in screens.h.
+int runScreenCapture(App& app);
+
+}  // namespace pvw

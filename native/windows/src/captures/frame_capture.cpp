@@ -1,0 +1,74 @@
+#include "app/app.h"
+#include "app/performance.h"
+#include "captures/capture_run.h"
+#include "captures/captures.h"
+#include "diagnostics/frame_statistics.h"
+#include "diagnostics/report.h"
+
+namespace pvw {
+namespace {
+
+constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
+
+// The passes that must have drawn something, in the order of the report.
+std::vector<std::string> missingPasses(const App& app) {
+  const bool rider = !app.renderer->world.rider.empty() && app.rideState.cameraMode != firstPerson;
+  const struct {
+    const char* name;
+    bool expected;
+  } rows[] = {
+      {"sky", true},    {"terrain", true},      {"road", true}, {"cards", !app.stage->cardBatches.empty()},
+      {"rider", rider}, {"riderShadow", rider},
+  };
+  std::vector<std::string> missing;
+  for (const auto& row : rows)
+    if (row.expected && drawsOf(app.renderer->drawStats, row.name) == 0) missing.emplace_back(row.name);
+  return missing;
+}
+
+pv::Json captureSection(const App& app, bool written) {
+  const Options& options = app.options;
+  const pv::Ride& ride = app.rideState;
+  pv::Json json = pv::Json::object();
+  json.set("file", options.capturePath).set("written", written);
+  json.set("at", options.startAtM).set("camera", options.camera);
+  json.set("time", options.captureTimeS).set("frames", options.captureFrames);
+  json.set("distance", ride.distanceM).set("grade", ride.gradient).set("elevation", ride.elevationM);
+  json.set("routeDistance", app.stage ? app.stage->roadLine.sourceDistance(static_cast<float>(ride.distanceM))
+                                      : ride.distanceM);
+  json.set("physicalCardChunks", app.renderer ? app.renderer->world.cards.size() : 0);
+  return json;
+}
+
+// How long the card took for each pass, on average and without the first frame.
+pv::Json perfSection(App& app) {
+  PassTimer& timer = app.graphics.passes;
+  pv::Json perf = renderStatsJson(app, timer.takeAverages());
+  return perf.set("frames", timer.created() ? std::max(1, app.options.captureFrames) - 1 : 0);
+}
+
+}  // namespace
+
+int runFrameCapture(App& app) {
+  CaptureRun run(app, {});
+  pv::Json frame, perf, missing = pv::Json::array();
+  if (run.startRenderer() &&
+      app.renderer->setOutputSize(app.graphics.window.width, app.graphics.window.height) && run.loadWorld()) {
+    run.drawRide();
+    perf = perfSection(app);
+    run.takeFrame();
+    frame = frameStatistics(app.renderer->drawStats);
+    for (const std::string& name : missingPasses(app)) {
+      missing.push(name);
+      app.errors.fail("pass did not run: " + name);
+    }
+  }
+  pv::Json report = diagnosticsReport(app, "capture");
+  report.set("capture", captureSection(app, run.written()));
+  if (frame) report.set("frame", frame);
+  report.set("passesMissing", missing);
+  if (perf) report.set("perf", perf);
+  return run.finish(report);
+}
+
+}  // namespace pvw
