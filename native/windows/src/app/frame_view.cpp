@@ -26,6 +26,7 @@ UiFrame fillFrameView(App& app) {
   showFrontPage(app.front, frame);
   fillLoadingView(app, app.views.loading);
   frame.climb = &app.views.loading;
+  frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();
   return frame;

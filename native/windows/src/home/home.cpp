@@ -24,11 +24,14 @@ void prepareFrontPage(App& app) {
   worlds.loader = &app.loader;
   worlds.log = &app.log;
   worlds.lowTier = app.options.tier == "low";
-  worlds.featuring =
-      app.options.capturePath.empty() && app.options.captureScreen.empty() && app.options.shotPath.empty();
+  // A picture of the page shows the catalogue's order, and nothing of the rider's.
+  const bool forPicture = !app.options.capturePath.empty() || !app.options.shotPath.empty();
+  worlds.featuring = !forPicture;
   app.ui.selectedWorld = -1;  // none was opened yet: the page begins with its large card
-  app.front.state = loadHomeState();
-  loadRideProgress(worlds);
+  if (!forPicture) {
+    app.front.state = loadHomeState();
+    loadRideProgress(worlds);
+  }
   loadLocalCatalogues(worlds, looksFolder(app.options));
 }
 
