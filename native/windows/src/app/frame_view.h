@@ -1,4 +1,5 @@
 #pragma once
+#include "gpx/roads_view.h"
 #include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 
@@ -9,6 +10,7 @@ struct App;
 // Records for the screens that no module keeps itself.
 struct FrameViews {
   LoadingView loading;
+  RoadsView roads;
 };
 
 // What the screens may read in this frame. Each block is filled by its owner: a line here.

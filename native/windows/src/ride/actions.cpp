@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/leave.h"
 #include "app/world_change.h"
+#include "gpx/road_actions.h"
 
 namespace pvw {
 namespace {
@@ -35,6 +36,9 @@ constexpr Row rows[] = {
     {Action::Back, back},           {Action::DiscardRide, endThisRide},
     {Action::EndRide, endThisRide}, {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},   {Action::Quit, quit},
+    {Action::OpenGpx, handleRoadAction},    {Action::RoadOpened, handleRoadAction},
+    {Action::RideRoad, handleRoadAction},   {Action::RenameRoad, handleRoadAction},
+    {Action::DeleteRoad, handleRoadAction}, {Action::YourRoads, handleRoadAction},
 };
 
 }  // namespace

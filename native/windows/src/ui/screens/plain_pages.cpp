@@ -6,9 +6,14 @@
 namespace pvw {
 namespace {
 
-void drawHome(Ui&, Ui::Impl& impl, UiFrame&) {
-  const float s = impl.scale;
-  impl.label("Pelvantir", impl.width / 2, impl.height * 0.4f, {.size = 64 * s}, ink, Align::Centre);
+void drawHome(Ui& ui, Ui::Impl& impl, UiFrame&) {
+  const float s = impl.scale, middle = impl.width / 2, y = impl.height * 0.4f + 130 * s;
+  impl.label("Pelvantir", middle, impl.height * 0.4f, {.size = 64 * s}, ink, Align::Centre);
+  if (impl.button("Ride your GPX", {middle - 270 * s, y, 260 * s, 60 * s}, ButtonStyle::Primary)) ui.post(Action::OpenGpx);
+  if (impl.button("Your roads", {middle + 10 * s, y, 260 * s, 60 * s}, ButtonStyle::Secondary)) {
+    ui.post(Action::YourRoads);
+    ui.showPage(Page::YourRoads);
+  }
 }
 
 void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
