@@ -18,9 +18,9 @@ struct Roads {
       RouteEntry road;
       road.id = std::string("gpx-000000000000000") + static_cast<char>('0' + i);
       road.name = names[i];
-      road.totalDistance = 10'000;
-      road.profile = {100, 200, 150};
-      road.track = {{0, 0}, {50, 20}, {90, 90}};
+      road.profile.totalDistance = 10'000;
+      road.profile.ele = {100, 200, 150};
+      road.profile.track = {{0, 0}, {50, 20}, {90, 90}};
       all.push_back(road);
     }
     view = {&all, "Not added", "This file could not be read as a GPX."};

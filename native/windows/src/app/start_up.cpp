@@ -6,6 +6,7 @@
 #include "app/world_change.h"
 #include "gpx/open_file.h"
 #include "gpx/road_world.h"
+#include "home/home.h"
 
 namespace pvw {
 namespace {
@@ -50,15 +51,16 @@ bool startUp(App& app) {
   if (options.fullscreen) app.window.toggleFullscreen();
   takeUrgentInput(app);
 
+  if (app.run.uiOn) prepareFrontPage(app);
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
-  if (!app.run.startedDirectly) {
-    app.ui.showPage(Page::Home);
-    app.roads.reload();
-    openGivenFiles(app);
+  if (app.run.startedDirectly) {
+    if (!options.worldGiven && !loadGpxDirect(app)) return false;
+    startWorldLoad(app, options.worldId);
     return true;
   }
-  if (!options.worldGiven && !loadGpxDirect(app)) return false;
-  startWorldLoad(app, options.worldId);
+  goToFrontPage(app);
+  app.roads.reload();
+  openGivenFiles(app);
   return true;
 }
 

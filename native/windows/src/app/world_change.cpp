@@ -6,6 +6,7 @@
 #include "app/renderer_setup.h"
 #include "app/stage_upload.h"
 #include "gpx/road_world.h"
+#include "home/home.h"
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
 #include "ride/ride_state.h"
@@ -87,13 +88,14 @@ void showLoadFailure(App& app) {
 void endRide(App& app, RideCounts counts) {
   if (counts == RideCounts::yes)
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
+  keepRidePlace(app);
   app.log.clearRide();
   app.run.phase = Phase::home;
   app.worldLoad.setState(WorldLoadState::idle);
   app.worldLoad.setError("");
   if (!createRendererAgain(app)) return;
   app.rideState = {};
-  if (app.run.uiOn) app.ui.goHome();
+  if (app.run.uiOn) goToFrontPage(app);
   app.window.showTitle();
 }
 

@@ -16,6 +16,12 @@ void showRoadNotice(App& app, const std::string& title, const std::string& text)
   if (app.run.uiOn) app.ui.openSheet(Sheet::RoadMessage);
 }
 
+void tellRider(App& app, const std::string& title, const std::string& text, double seconds) {
+  if (app.ui.page != Page::Home) return showRoadNotice(app, title, text);
+  app.front.notice = text;
+  app.front.noticeUntil = platform::nowSeconds() + seconds;
+}
+
 void importGpx(App& app, const std::string& path) {
   if (app.roads.nothingKept) return;
   const double start = platform::nowSeconds();
@@ -43,9 +49,10 @@ void openFile(App& app, const std::string& path) {
   app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
   if (kind == "gpx") return importGpx(app, path);
   if (kind == "workout") return;  // the training hub's, once it is loaded
-  showRoadNotice(app, "This file was not opened",
-                 "Pelvantir cannot open " + pv::fileName(path) +
-                     ": it is not a GPX route or a workout (ZWO, ERG, MRC).");
+  tellRider(
+      app, "This file was not opened",
+      "Pelvantir cannot open " + pv::fileName(path) + ": it is not a GPX route or a workout (ZWO, ERG, MRC).",
+      15);
 }
 
 }  // namespace pvw

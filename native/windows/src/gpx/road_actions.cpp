@@ -47,8 +47,8 @@ void deleteRoad(App& app, const std::string& id) {
   app.log.event("gpx-deleted", pv::Json::object().set("route", id).set("ok", gone));
   app.roads.reload();
   if (!gone)
-    showRoadNotice(app, "This road is still here",
-                   "The route could not be removed from " + routesFolder() + ".");
+    tellRider(app, "This road is still here",
+              "The route could not be removed from " + routesFolder() + ".", 12);
 }
 
 }  // namespace

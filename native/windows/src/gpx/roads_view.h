@@ -2,24 +2,17 @@
 #include <string>
 #include <vector>
 
-#include "platform/canvas.h"
-#include "pv/route/climbs.h"
+#include "worlds/route_profile.h"
 
 namespace pvw {
 
-// One of the rider's own roads, as lists and pages show it. Metres and percent.
+// One of the rider's own roads, as lists and pages show it. Metres.
 struct RouteEntry {
   std::string id;
   std::string name;
   std::string elevation = "full";  // or "partial", "none", "terrain": where its heights come from
-  double totalDistance = 0;
-  double elevationGain = 0, elevationLoss = 0;
+  RouteProfile profile;
   double minElevation = 0, maxElevation = 0;
-  double maxGrade = 0;
-  double importedAt = 0;               // seconds since 1970
-  std::vector<float> profile;          // heights, evenly spaced
-  std::vector<platform::Point> track;  // seen from above, y downwards
-  std::vector<pv::Climb> climbs;
   std::vector<std::string> findings;  // what the rider should know about the file
 };
 

@@ -6,28 +6,19 @@
 #include "pv/base/file.h"
 #include "pv/route/gpx_import.h"
 #include "pv/route/road_library.h"
-#include "pv/route/route_map.h"
+#include "pv/route/route_document.h"
 
 namespace pvw {
 namespace {
 
 RouteEntry entryOf(const pv::Json& summary) {
-  pv::RouteDocument route = pv::readRouteDocument(summary);
   RouteEntry entry;
   entry.id = pv::jsonStringOr(summary["id"], "");
   entry.name = pv::jsonStringOr(summary["name"], "My route");
   entry.elevation = pv::jsonStringOr(summary["elevation"], "full");
-  entry.totalDistance = route.totalDistance;
-  entry.elevationGain = route.elevationGain;
-  entry.elevationLoss = route.elevationLoss;
-  entry.minElevation = route.minElevation;
-  entry.maxElevation = route.maxElevation;
-  entry.maxGrade = route.maxGrade;
-  entry.importedAt = pv::finiteNumberOr0(summary["importedAt"]);
-  entry.profile.assign(route.elevations.begin(), route.elevations.end());
-  entry.climbs = std::move(route.climbs);
-  for (const pv::double2& point : pv::readRouteMap(summary).points)
-    entry.track.push_back({static_cast<float>(point.x), static_cast<float>(point.y)});
+  entry.profile = buildRouteProfile(summary);
+  entry.minElevation = pv::finiteNumberOr0(summary["minElevation"]);
+  entry.maxElevation = pv::finiteNumberOr0(summary["maxElevation"]);
   for (const pv::Json& finding : summary["findings"].items())
     entry.findings.push_back(pv::jsonStringOr(finding, ""));
   return entry;

@@ -4,6 +4,7 @@
 #include "app/leave.h"
 #include "app/world_change.h"
 #include "gpx/road_actions.h"
+#include "home/home.h"
 
 namespace pvw {
 namespace {
@@ -18,6 +19,12 @@ void endThisRide(App& app, const UiAction&) {
   app.run.quitRequested |= app.run.quitAfterRide;
 }
 
+void toggleHudItem(App& app, const UiAction& action) {
+  app.views.rideScreen.hud ^= static_cast<std::uint32_t>(action.index);
+}
+void toggleCommentary(App& app, const UiAction&) {
+  app.views.rideScreen.commentary = !app.views.rideScreen.commentary;
+}
 void toggleFullscreen(App& app, const UiAction&) {
   app.window.toggleFullscreen();
 }
@@ -33,12 +40,23 @@ struct Row {
   void (*handle)(App& app, const UiAction& action);
 };
 constexpr Row rows[] = {
-    {Action::Back, back},           {Action::DiscardRide, endThisRide},
-    {Action::EndRide, endThisRide}, {Action::FullScreen, toggleFullscreen},
-    {Action::Units, switchUnits},   {Action::Quit, quit},
-    {Action::OpenGpx, handleRoadAction},    {Action::RoadOpened, handleRoadAction},
-    {Action::RideRoad, handleRoadAction},   {Action::RenameRoad, handleRoadAction},
-    {Action::DeleteRoad, handleRoadAction}, {Action::YourRoads, handleRoadAction},
+    {Action::HudItem, toggleHudItem},
+    {Action::Commentary, toggleCommentary},
+    {Action::OpenWorld, openWorld},
+    {Action::Ride, rideWorld},
+    {Action::Choice, takeChoice},
+    {Action::Back, back},
+    {Action::DiscardRide, endThisRide},
+    {Action::EndRide, endThisRide},
+    {Action::FullScreen, toggleFullscreen},
+    {Action::Units, switchUnits},
+    {Action::Quit, quit},
+    {Action::OpenGpx, handleRoadAction},
+    {Action::RoadOpened, handleRoadAction},
+    {Action::RideRoad, handleRoadAction},
+    {Action::RenameRoad, handleRoadAction},
+    {Action::DeleteRoad, handleRoadAction},
+    {Action::YourRoads, handleRoadAction},
 };
 
 }  // namespace

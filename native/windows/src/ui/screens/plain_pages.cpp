@@ -2,19 +2,9 @@
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
 
-// The least that the program needs to be used: where it starts, and what is said while a world loads.
+// What is said while a world loads.
 namespace pvw {
 namespace {
-
-void drawHome(Ui& ui, Ui::Impl& impl, UiFrame&) {
-  const float s = impl.scale, middle = impl.width / 2, y = impl.height * 0.4f + 130 * s;
-  impl.label("Pelvantir", middle, impl.height * 0.4f, {.size = 64 * s}, ink, Align::Centre);
-  if (impl.button("Ride your GPX", {middle - 270 * s, y, 260 * s, 60 * s}, ButtonStyle::Primary)) ui.post(Action::OpenGpx);
-  if (impl.button("Your roads", {middle + 10 * s, y, 260 * s, 60 * s}, ButtonStyle::Secondary)) {
-    ui.post(Action::YourRoads);
-    ui.showPage(Page::YourRoads);
-  }
-}
 
 void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
@@ -38,8 +28,7 @@ bool hasLoadingView(const UiFrame& frame) {
 }  // namespace
 
 ScreenFamily plainPages() {
-  return {.pages = {{.number = Page::Home, .draw = drawHome},
-                    {.number = Page::Loading, .draw = drawLoading, .shownWhen = hasLoadingView}},
+  return {.pages = {{.number = Page::Loading, .draw = drawLoading, .shownWhen = hasLoadingView}},
           .sheets = {},
           .steps = {}};
 }

@@ -3,10 +3,10 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "ui/kit/start_picker.h"
 #include "ui/kit/texts.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/road_screens.h"
+#include "ui/screens/route_panel.h"
 
 // The page of one of the rider's own roads: what it is like, where to start, and the button to ride it.
 namespace pvw {
@@ -67,8 +67,8 @@ float drawTitle(Ui::Impl& impl, RouteShapeCache& outline, const RouteEntry& road
   const float s = impl.scale, height = std::min(width * 9 / 16, 330 * s), room = 0.4f * width - 40 * s;
   const float bottom = top * s + height;
   darkCard(impl, {x, top * s, width, height});
-  impl.routeOutline(outline, &road.track, {x + 0.4f * width, 110 * s, 0.6f * width - 6 * s, height - 12 * s},
-                    -1);
+  impl.routeOutline(outline, &road.profile.track,
+                    {x + 0.4f * width, 110 * s, 0.6f * width - 6 * s, height - 12 * s}, -1);
   impl.sectionLabel("YOUR ROAD", x + 28 * s, 140 * s, faded(secondaryText, 0.9f));
   const TextEntry& name =
       impl.text(road.name, {.size = 38 * s, .weight = 600, .maxWidth = room, .wrap = true});
@@ -84,10 +84,10 @@ float drawTitle(Ui::Impl& impl, RouteShapeCache& outline, const RouteEntry& road
 float drawFigures(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x, float y, float width) {
   const float s = impl.scale;
   const std::pair<std::string, const char*> figures[] = {
-      {pv::distanceText(road.totalDistance, imperial, 1), "DISTANCE"},
-      {pv::heightText(road.elevationGain, imperial), "CLIMBING"},
+      {pv::distanceText(road.profile.totalDistance, imperial, 1), "DISTANCE"},
+      {pv::heightText(road.profile.elevationGain, imperial), "CLIMBING"},
       {pv::heightText(road.maxElevation, imperial), "HIGHEST"},
-      {pv::formatNumber("%.1f %%", road.maxGrade), "STEEPEST"},
+      {pv::formatNumber("%.1f %%", road.profile.maxGrade), "STEEPEST"},
   };
   for (const auto& [value, caption] : figures) {
     const TextStyle style = {.size = 32 * s, .weight = 600, .maxWidth = width / 4 - 12 * s};
@@ -102,15 +102,15 @@ void drawClimbs(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x, 
   const float s = impl.scale, lowest = impl.height - 90 * s;
   impl.sectionLabel("CLIMBS", x, y + 14 * s, faded(ink, 0.62f));
   y += 30 * s;
-  if (road.climbs.empty()) {
+  if (road.profile.climbs.empty()) {
     impl.paragraph(
         road.elevation == "none" ? "None: the file has no elevation." : "No categorised climb on this road.",
         x, y, width, 17 * s, faded(ink, 0.6f));
     return;
   }
-  for (const pv::Climb& climb : road.climbs) {
+  for (const pv::Climb& climb : road.profile.climbs) {
     if (y >= lowest) {
-      const std::string all = pv::formatString("… %zu climbs in all", road.climbs.size());
+      const std::string all = pv::formatString("… %zu climbs in all", road.profile.climbs.size());
       impl.label(all, x, y, {.size = 16 * s, .maxWidth = width}, faded(ink, 0.5f));
       return;
     }
@@ -143,11 +143,12 @@ void drawRoad(Ui::Impl& impl, RoadPageState& state, const RouteEntry& road, bool
   const float s = impl.scale;
   float y = drawTitle(impl, state.outline, road, x, width);
   y = drawFigures(impl, road, imperial, x, y, width);
-  if (road.profile.size() > 1) {
+  if (road.profile.ele.size() > 1) {
     const UiRect chart = {x, y, width, 104 * s};
-    const double start = state.startM >= 0 && road.totalDistance > 0 ? state.startM / road.totalDistance : -1;
-    profileChart(impl, state.profile, road.profile, road.totalDistance, chart, start);
-    state.startM = startPicker(impl, chart, road.totalDistance, state.startM, imperial);
+    const double start =
+        state.startM >= 0 && road.profile.totalDistance > 0 ? state.startM / road.profile.totalDistance : -1;
+    profileChart(impl, state.profile, road.profile.ele, road.profile.totalDistance, chart, start);
+    state.startM = startPicker(impl, chart, road.profile.totalDistance, state.startM, imperial);
   }
   y += 152 * s;
   const float column = (width - 32 * s) / 2;

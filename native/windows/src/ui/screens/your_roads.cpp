@@ -17,9 +17,9 @@ struct YourRoadsState {
 };
 
 std::string detailsOf(const RouteEntry& road, bool imperial) {
-  return joinDots({pv::distanceText(road.totalDistance, imperial, 1) + "   ↑ " +
-                       pv::heightText(road.elevationGain, imperial),
-                   plural(static_cast<std::int64_t>(road.climbs.size()), "climb"),
+  return joinDots({pv::distanceText(road.profile.totalDistance, imperial, 1) + "   ↑ " +
+                       pv::heightText(road.profile.elevationGain, imperial),
+                   plural(static_cast<std::int64_t>(road.profile.climbs.size()), "climb"),
                    road.elevation == "none" ? "flat (no elevation)" : ""},
                   "   ·   ");
 }
@@ -36,7 +36,7 @@ RowClick drawRow(Ui::Impl& impl, const RouteEntry& road, RouteShapeCache& outlin
 
   const UiRect box = {row.x + 14 * s, row.y + 12 * s, 80 * s, 80 * s};
   impl.fillRoundRect(box, 12 * s, faded(panelColour, 0.7f));
-  impl.routeOutline(outline, &road.track, box, -1);
+  impl.routeOutline(outline, &road.profile.track, box, -1);
 
   const float x = box.x + box.w + 20 * s, room = texts.x + texts.w - x - 20 * s;
   impl.label(road.name, x, row.y + 20 * s, {.size = 22 * s, .weight = 600, .maxWidth = room}, ink);
