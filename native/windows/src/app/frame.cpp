@@ -9,9 +9,7 @@
 #include "platform/clock.h"
 
 namespace pvw {
-namespace {
 
-// The world's picture into the window's back buffer.
 void copyFrameTo(App& app, const platform::gpu::Texture& target) {
   const Targets& targets = app.renderer->targets;
   if (targets.width == target->width && targets.height == target->height)
@@ -24,8 +22,6 @@ void drawInterface(App& app, double seconds, Ui::Background background) {
   UiFrame view = fillFrameView(app);
   app.ui.frame(view, seconds, background);
 }
-
-}  // namespace
 
 void frameWithoutStage(App& app, double seconds) {
   if (app.run.uiOn) drawInterface(app, seconds, Ui::Background::Clear);

@@ -1,4 +1,6 @@
 #pragma once
+#include "platform/gpu.h"
+#include "ui/ui.h"
 
 namespace pvw {
 
@@ -8,6 +10,10 @@ struct App;
 
 void frameWithoutStage(App& app, double seconds);  // home and loading pages
 void rideFrame(App& app, double seconds);
+
+// The two layers of such a picture.
+void copyFrameTo(App& app, const platform::gpu::Texture& target);  // the world
+void drawInterface(App& app, double seconds, Ui::Background background);
 
 // From inside long work on the main thread: keeps the window answering and the loading page alive. Cheap: it
 // does something at most every 30 ms.

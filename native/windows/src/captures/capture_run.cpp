@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "app/frame.h"
 #include "app/renderer_setup.h"
 #include "app/world_change.h"
 #include "platform/error.h"
@@ -10,6 +11,9 @@
 #include "pv/base/image.h"
 
 namespace pvw {
+namespace {
+constexpr double frameSeconds = 1.0 / 60;
+}
 
 std::string reportPath(const std::string& picturePath) {
   const std::size_t dot = picturePath.rfind('.'), slash = picturePath.find_last_of("/\\");
@@ -25,10 +29,31 @@ bool isFlatColour(std::span<const std::uint8_t> rgba) {
   return true;
 }
 
-bool CaptureRun::startRenderer(std::uint32_t width, std::uint32_t height) {
-  app_.run.sceneClock = app_.options.captureTimeS;
-  return app_.graphics.createDevice(app_.options, app_.errors) && createRenderer(app_) &&
-         app_.renderer->setOutputSize(width, height);
+CaptureRun::~CaptureRun() {
+  if (target_) app_.ui.releaseTarget();
+}
+
+bool CaptureRun::startRenderer() {
+  const Options& options = app_.options;
+  app_.graphics.window = {static_cast<std::uint32_t>(options.width),
+                          static_cast<std::uint32_t>(options.height)};
+  return app_.graphics.createDevice(options, app_.errors) && createRenderer(app_);
+}
+
+bool CaptureRun::startInterface() {
+  Device& device = app_.graphics.device;
+  platform::gpu::TextureDesc desc;
+  desc.name = "capture target";
+  desc.width = app_.graphics.window.width;
+  desc.height = app_.graphics.window.height;
+  desc.format = platform::gpu::Format::bgra8;
+  desc.target = true;
+  if (device.check(device.gpu.makeTexture(desc, target_), "capture target")) return false;
+  app_.run.uiOn = app_.ui.createDevice(device.gpu, app_.graphics.commands) &&
+                  app_.ui.bindTarget(target_, app_.options.width, app_.options.height);
+  if (!app_.run.uiOn) return app_.errors.fail("the interface could not start: " + app_.ui.error);
+  app_.loader.holdJobs();
+  return true;
 }
 
 bool CaptureRun::loadWorld() {
@@ -37,21 +62,55 @@ bool CaptureRun::loadWorld() {
   return true;
 }
 
-int CaptureRun::frameCount() const {
-  return std::max(1, app_.options.captureFrames);
+void CaptureRun::drawRide() {
+  PassTimer& passes = app_.graphics.passes;
+  drawRideFrame();
+  passes.collectAll();
+  passes.takeAverages();  // the first frame makes what the others find ready
+  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame();
+  passes.collectAll();
 }
 
-void CaptureRun::drawRideFrame(int number) {
-  constexpr double step = 1.0 / 60;
+void CaptureRun::drawRideFrame() {
   Graphics& graphics = app_.graphics;
   graphics.passes.beginFrame();
-  app_.renderer->renderFrame(graphics.commands, app_.rideState, step,
+  app_.renderer->renderFrame(graphics.commands, app_.rideState, frameSeconds,
                              static_cast<float>(app_.options.captureTimeS));
   graphics.passes.endFrame();
   graphics.commands.submit();
-  if (number > 0) return;
-  graphics.passes.collectAll();
-  graphics.passes.takeAverages();  // the first frame makes what the others find ready
+}
+
+bool CaptureRun::overRide() {
+  const PixelSize size =
+      renderSize(app_.options, app_.graphics.scale, app_.graphics.manualScale, app_.graphics.window);
+  if (!app_.renderer->setOutputSize(size.width, size.height) || !loadWorld()) return false;
+  drawRide();
+  app_.run.phase = Phase::riding;
+  app_.ui.showPage(Page::Ride);
+  overRide_ = true;
+  return true;
+}
+
+void CaptureRun::settle(int frames) {
+  for (int i = 0; i < frames; i++) {
+    app_.loader.runWaiting();
+    if (overRide_) copyFrameTo(app_, target_);
+    drawInterface(app_, frameSeconds, overRide_ ? Ui::Background::Keep : Ui::Background::Clear);
+  }
+}
+
+void CaptureRun::takeFrame() {
+  Picture picture;
+  const bool read =
+      app_.renderer->readback(app_.graphics.commands, picture.rgba, picture.width, picture.height);
+  take(read, picture);
+}
+
+void CaptureRun::takeInterface() {
+  Picture picture{.width = target_->width, .height = target_->height, .rgba = {}};
+  const bool read = app_.graphics.readBack(target_, picture.rgba);
+  take(read, picture);
+  if (!app_.ui.error.empty()) app_.errors.fail("interface: " + app_.ui.error);
 }
 
 void CaptureRun::take(bool read, const Picture& picture) {

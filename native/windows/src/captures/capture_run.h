@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/gpu.h"
 #include "pv/base/json.h"
 
 namespace pvw {
@@ -23,45 +24,45 @@ struct Picture {
 };
 
 // The program draws one picture without a window, leaves it as a PNG file with a report beside it, and ends:
-// the steps that all captures share. Lives on the main thread in place of the frame loop.
+// the steps that all captures share. Takes the place of the frame loop on the main thread.
 class CaptureRun {
  public:
   CaptureRun(App& app, CaptureChecks checks) : app_(app), checks_(checks) {}
+  ~CaptureRun();
 
   // --- before the picture. False: the errors say why ---
 
-  [[nodiscard]] bool startRenderer(std::uint32_t width, std::uint32_t height);
-  [[nodiscard]] bool loadWorld();  // and puts the rider on its road, at the speed that was asked for
+  [[nodiscard]] bool startRenderer();
+  [[nodiscard]] bool startInterface();  // on a target of the picture's size; all fetches run on this thread
+  [[nodiscard]] bool loadWorld();       // and puts the rider on its road, at the speed that was asked for
 
   // --- drawing ---
 
-  // The ride, as many frames as the options say, one sixtieth of a second each. after is called behind each.
-  template <typename After>
-  void drawRide(After after) {
-    for (int i = 0; i < frameCount(); i++) {
-      drawRideFrame(i);
-      after();
-    }
-  }
-  void drawRide() {
-    drawRide([] {});
-  }
+  void drawRide();  // as many frames as the options say, a sixtieth of a second each
+
+  // The world of the options, ridden for these frames. The interface lies over it from now on, on its ride
+  // page.
+  [[nodiscard]] bool overRide();
+  // Interface frames, until what moves on a page has come to rest and what it asked for is there.
+  void settle(int frames = 3);
 
   // --- the picture and the end ---
 
-  // Writes the file and looks at the picture.
-  void take(bool read, const Picture& picture);
+  void takeFrame();      // the world alone
+  void takeInterface();  // what settle has drawn
   bool written() const { return written_; }
 
   // Writes the report beside the picture, says how it went and answers the exit code.
   int finish(pv::Json report);
 
  private:
-  int frameCount() const;
-  void drawRideFrame(int number);
+  void drawRideFrame();
+  void take(bool read, const Picture& picture);
 
   App& app_;
   CaptureChecks checks_;
+  platform::gpu::Texture target_;  // of the interface
+  bool overRide_ = false;
   bool written_ = false;
 };
 

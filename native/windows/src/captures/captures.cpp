@@ -5,7 +5,7 @@
 namespace pvw {
 
 int runCapture(App& app) {
-  return runFrameCapture(app);
+  return app.options.captureScreen.empty() ? runFrameCapture(app) : runScreenCapture(app);
 }
 
 }  // namespace pvw

@@ -10,4 +10,7 @@ int runCapture(App& app);
 // The world at one place of its road, without the interface.
 int runFrameCapture(App& app);
 
+// One screen of the table in screens.h.
+int runScreenCapture(App& app);
+
 }  // namespace pvw

@@ -43,7 +43,6 @@ pv::Json captureSection(const App& app, bool written) {
 // How long the card took for each pass, on average and without the first frame.
 pv::Json perfSection(App& app) {
   PassTimer& timer = app.graphics.passes;
-  timer.collectAll();
   pv::Json perf = renderStatsJson(app, timer.takeAverages());
   return perf.set("frames", timer.created() ? std::max(1, app.options.captureFrames) - 1 : 0);
 }
@@ -53,15 +52,11 @@ pv::Json perfSection(App& app) {
 int runFrameCapture(App& app) {
   CaptureRun run(app, {});
   pv::Json frame, perf, missing = pv::Json::array();
-  if (run.startRenderer(static_cast<std::uint32_t>(app.options.width),
-                        static_cast<std::uint32_t>(app.options.height)) &&
-      run.loadWorld()) {
+  if (run.startRenderer() &&
+      app.renderer->setOutputSize(app.graphics.window.width, app.graphics.window.height) && run.loadWorld()) {
     run.drawRide();
     perf = perfSection(app);
-    Picture picture;
-    const bool read =
-        app.renderer->readback(app.graphics.commands, picture.rgba, picture.width, picture.height);
-    run.take(read, picture);
+    run.takeFrame();
     frame = frameStatistics(app.renderer->drawStats);
     for (const std::string& name : missingPasses(app)) {
       missing.push(name);

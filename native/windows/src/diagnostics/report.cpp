@@ -134,6 +134,14 @@ pv::Json sceneStatistics(const App& app) {
   return json;
 }
 
+pv::Json uiReport(const App& app) {
+  const Ui& ui = app.ui;
+  pv::Json json = pv::Json::object();
+  json.set("ok", app.run.uiOn && ui.error.empty()).set("drawn", app.run.uiOn).set("error", ui.error);
+  json.set("font", ui.fontName).set("layouts", ui.textCacheSize());
+  return json.set("lastMs", std::round(ui.drawMs * 1000) / 1000);
+}
+
 pv::Json diagnosticsReport(App& app, const std::string& mode) {
   Device& device = app.graphics.device;
   const Renderer* renderer = app.renderer.get();

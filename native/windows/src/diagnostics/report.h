@@ -15,4 +15,7 @@ pv::Json diagnosticsReport(App& app, const std::string& mode);  // "capture", "c
 // What the stage that is loaded holds.
 pv::Json sceneStatistics(const App& app);
 
+// How the interface is doing.
+pv::Json uiReport(const App& app);
+
 }  // namespace pvw
