@@ -38,6 +38,7 @@ void startWorldLoad(App& app, const std::string& worldId) {
   if (app.worldLoad.started()) return;
   loadDeveloperSettings(app.developer, app.options, "");
   applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
+  if (app.developer.active && app.developer.perfLine) app.ui.showReadout = true;
 
   app.options.worldId = worldId;
   app.rideState = {};
