@@ -80,8 +80,13 @@ void Sensors::Impl::prepareRadio() {
       [weak](int error) {
         if (const auto self = weak.lock()) self->onWatcherStopped(error);
       });
+  {
+    const Lock guard(lock);
+    radio = std::move(opened);
+  }
+  checkRadio();  // before the first scan is tried
+  lastRadioCheck_ = now();
   const Lock guard(lock);
-  radio = std::move(opened);
   for (auto& [address, device] : devices)
     if (device.wanted) startConnect(device);
 }
