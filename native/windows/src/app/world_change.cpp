@@ -25,9 +25,7 @@ void beginRide(App& app) {
 
 WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
   if (pv::isGpxWorldId(worldId)) {
-    return [&app, input = roadWorldInput(app, worldId)] {
-      return buildRoadWorld(input, app.worldLoad, app.errors);
-    };
+    return [&app, input = roadWorldInput(app, worldId)] { return buildRoadWorld(input, app.worldLoad, app.errors); };
   }
   return [&app, &store = ensureRideStore(app), input = prepareInput(app.options, worldId)] {
     return loadWorld(store, input, app.worldLoad, app.errors).stage;
@@ -57,8 +55,8 @@ void startWorldLoad(App& app, const std::string& worldId) {
 }
 
 bool loadWorldNow(App& app) {
-  if (!app.options.worldGiven && !loadGpxDirect(app)) return false;
-  app.stage = preparationOf(app, app.options.worldId)();
+  const PrepareInput input = prepareInput(app.options, app.options.worldId);
+  app.stage = loadWorld(ensureRideStore(app), input, app.worldLoad, app.errors).stage;
   if (!app.stage || !loadStageIntoRenderer(app)) return false;
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   return true;
