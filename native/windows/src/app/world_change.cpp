@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "app/renderer_setup.h"
 #include "app/stage_upload.h"
+#include "platform/clock.h"
 #include "platform/process.h"
 #include "ride/ride_state.h"
 #include "worlds/world_loader.h"
@@ -15,6 +16,7 @@ namespace {
 void beginRide(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   app.run.phase = Phase::riding;
+  resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
   app.log.event("scene-ready");

@@ -1,8 +1,11 @@
 #include "ride/actions.h"
 
+#include <algorithm>
+
 #include "app/app.h"
 #include "app/leave.h"
 #include "app/world_change.h"
+#include "ride/ride_state.h"
 
 namespace pvw {
 namespace {
@@ -17,6 +20,18 @@ void endThisRide(App& app, const UiAction&) {
   app.run.quitRequested |= app.run.quitAfterRide;
 }
 
+void setCamera(App& app, const UiAction& action) {
+  chooseCamera(app.rideState, std::clamp(action.index, 0, 2));
+}
+void nextCamera(App& app, const UiAction&) {
+  chooseCamera(app.rideState, (app.rideState.cameraMode + 1) % 3);
+}
+void powerUp(App& app, const UiAction&) {
+  changeSimulatedPower(app.options, app.rideState, 10);
+}
+void powerDown(App& app, const UiAction&) {
+  changeSimulatedPower(app.options, app.rideState, -10);
+}
 void toggleFullscreen(App& app, const UiAction&) {
   app.window.toggleFullscreen();
 }
@@ -35,6 +50,8 @@ constexpr Row rows[] = {
     {Action::Back, back},           {Action::DiscardRide, endThisRide},
     {Action::EndRide, endThisRide}, {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},   {Action::Quit, quit},
+    {Action::Camera, setCamera},    {Action::NextCamera, nextCamera},
+    {Action::PowerUp, powerUp},     {Action::PowerDown, powerDown},
 };
 
 }  // namespace
