@@ -10,6 +10,8 @@
 #include "app/run_state.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
+#include "gpx/your_roads.h"
+#include "home/front_page.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
@@ -17,6 +19,7 @@
 #include "renderer/renderer.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 
@@ -38,10 +41,13 @@ struct App {
   std::unique_ptr<Renderer> renderer;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
+  YourRoads roads;
   Ui ui;
   FrameViews views;
   Readout readout;
   Stores stores;  // outlives the threads that use it
+  Worlds worlds;
+  FrontPage front;
   WorldLoad worldLoad;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages

@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "app/leave.h"
+#include "gpx/open_file.h"
 #include "input/ride_keys.h"
 
 namespace pvw {
@@ -37,6 +38,10 @@ void takePosted(App& app, const WindowEvent& event) {
 void take(App& app, const WindowEvent& event) {
   if (takeUrgent(app, event)) return;
   if (event.kind == Kind::Posted) return takePosted(app, event);
+  if (event.kind == Kind::FilesDropped) {
+    for (const std::string& file : event.files) openFile(app, file);
+    return;
+  }
   Ui& ui = app.ui;
   if (event.kind == Kind::KeyDown) {
     const bool taken = app.run.uiOn && ui.key(event.key, event.repeat, event.shift, event.control);

@@ -5,6 +5,8 @@
 #include "app/app.h"
 #include "app/leave.h"
 #include "app/world_change.h"
+#include "gpx/road_actions.h"
+#include "home/home.h"
 #include "ride/ride_state.h"
 
 namespace pvw {
@@ -32,6 +34,12 @@ void powerUp(App& app, const UiAction&) {
 void powerDown(App& app, const UiAction&) {
   changeSimulatedPower(app.options, app.rideState, -10);
 }
+void toggleHudItem(App& app, const UiAction& action) {
+  app.views.rideScreen.hud ^= static_cast<std::uint32_t>(action.index);
+}
+void toggleCommentary(App& app, const UiAction&) {
+  app.views.rideScreen.commentary = !app.views.rideScreen.commentary;
+}
 void toggleFullscreen(App& app, const UiAction&) {
   app.window.toggleFullscreen();
 }
@@ -47,11 +55,27 @@ struct Row {
   void (*handle)(App& app, const UiAction& action);
 };
 constexpr Row rows[] = {
-    {Action::Back, back},           {Action::DiscardRide, endThisRide},
-    {Action::EndRide, endThisRide}, {Action::FullScreen, toggleFullscreen},
-    {Action::Units, switchUnits},   {Action::Quit, quit},
-    {Action::Camera, setCamera},    {Action::NextCamera, nextCamera},
-    {Action::PowerUp, powerUp},     {Action::PowerDown, powerDown},
+    {Action::HudItem, toggleHudItem},
+    {Action::Commentary, toggleCommentary},
+    {Action::OpenWorld, openWorld},
+    {Action::Ride, rideWorld},
+    {Action::Choice, takeChoice},
+    {Action::Back, back},
+    {Action::DiscardRide, endThisRide},
+    {Action::EndRide, endThisRide},
+    {Action::FullScreen, toggleFullscreen},
+    {Action::Units, switchUnits},
+    {Action::Quit, quit},
+    {Action::OpenGpx, handleRoadAction},
+    {Action::RoadOpened, handleRoadAction},
+    {Action::RideRoad, handleRoadAction},
+    {Action::RenameRoad, handleRoadAction},
+    {Action::DeleteRoad, handleRoadAction},
+    {Action::YourRoads, handleRoadAction},
+    {Action::Camera, setCamera},
+    {Action::NextCamera, nextCamera},
+    {Action::PowerUp, powerUp},
+    {Action::PowerDown, powerDown},
 };
 
 }  // namespace
