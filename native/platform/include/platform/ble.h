@@ -59,7 +59,7 @@ struct WriteResult {
 };
 
 struct Error : std::runtime_error {
-  Error(std::uint32_t code, const std::string& text) : std::runtime_error(text), code(code) {}
+  Error(std::uint32_t number, const std::string& text) : std::runtime_error(text), code(number) {}
   std::uint32_t code;
 };
 

@@ -7,6 +7,7 @@
 #include "app/stage_upload.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
+#include "platform/clock.h"
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
 #include "ride/ride_state.h"
@@ -18,6 +19,7 @@ namespace {
 void beginRide(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   app.run.phase = Phase::riding;
+  resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
   app.log.event("scene-ready");
@@ -57,7 +59,6 @@ void startWorldLoad(App& app, const std::string& worldId) {
 }
 
 bool loadWorldNow(App& app) {
-  if (!app.options.worldGiven && !loadGpxDirect(app)) return false;
   app.stage = preparationOf(app, app.options.worldId)();
   if (!app.stage || !loadStageIntoRenderer(app)) return false;
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
