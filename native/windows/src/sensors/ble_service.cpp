@@ -35,23 +35,28 @@ void Sensors::Impl::start(const std::string& path) {
   if (byHand)
     prepareRadio();
   else
-    worker_ = std::thread([this] { run(); });
+    running_ = worker_.start([this] { run(); });
 }
 
-void Sensors::Impl::stop() {
-  if (!std::exchange(running_, false)) return;
+void Sensors::Impl::askToStop() {
   {
     const std::lock_guard guard(tasksLock_);
     finish_ = true;
   }
   wake_.notify_all();
-  if (worker_.joinable()) {
-    worker_.join();
-  } else {
+}
+
+bool Sensors::Impl::joinUntil(double seconds) {
+  if (!running_) return true;
+  if (byHand) {
     while (runTask()) {
     }
     shutDown();
+  } else if (!worker_.joinUntil(seconds)) {
+    return false;
   }
+  running_ = false;
+  return true;
 }
 
 void Sensors::Impl::run() {
