@@ -198,6 +198,17 @@ Sensors::~Sensors() {
   stop();
 }
 
+void Sensors::stop() {
+  askToStop();
+  joinUntil(platform::nowSeconds() + 1e6);
+}
+void Sensors::askToStop() {
+  impl_->askToStop();
+}
+bool Sensors::joinUntil(double nowSeconds) {
+  return impl_->joinUntil(nowSeconds);
+}
+
 void Sensors::step() {
   while (impl_->runTask()) {
   }
@@ -210,7 +221,8 @@ void Sensors::start(const std::string& rememberedFile) {
   impl_->start(rememberedFile);
 }
 void Sensors::stop() {
-  impl_->stop();
+  askToStop();
+  joinUntil(platform::nowSeconds() + 1e6);
 }
 void Sensors::scan(bool open) {
   impl_->scan(open);
