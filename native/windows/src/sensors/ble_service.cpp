@@ -220,10 +220,6 @@ void Sensors::step() {
 void Sensors::start(const std::string& rememberedFile) {
   impl_->start(rememberedFile);
 }
-void Sensors::stop() {
-  askToStop();
-  joinUntil(platform::nowSeconds() + 1e6);
-}
 void Sensors::scan(bool open) {
   impl_->scan(open);
 }
