@@ -29,6 +29,7 @@ class Stick {
   Stick(const support::TemporaryHome& home, const std::string& devices) : told_(home.file("told.txt")) {
     const std::string link = home.file("stick");
     setenv("PELVANTIR_ANT_PORT", link.c_str(), 1);
+    EXPECT_TRUE(pv::writeFile(told_, ""));  // without the words of the stick before
     const std::string script = support::sourceFolder() + "/tests/standin/ant_stick.py";
     input_ =
         popen(("python3 '" + script + "' --devices " + devices + " --link '" + link + "' > '" + told_ + "'")
