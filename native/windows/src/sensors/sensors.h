@@ -12,8 +12,6 @@ class Radio;
 
 namespace pvw {
 
-class SensorService;
-
 // The rider's Bluetooth trainer, power meter, heart-rate strap and cadence sensor. App owns one. Every
 // operation answers at once: whatever waits for a device runs on threads of the service, and files are
 // written there.
@@ -55,7 +53,8 @@ class Sensors {
   std::vector<std::string> takeEvents();  // "NAME {…}", oldest first; at most 500 wait
 
  private:
-  std::shared_ptr<SensorService> service_;
+  struct Impl;
+  std::shared_ptr<Impl> impl_;
 };
 
 }  // namespace pvw
