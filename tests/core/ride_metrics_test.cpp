@@ -14,7 +14,7 @@ std::vector<pv::RideSample> steady(int seconds, double power, double heartRate) 
   return samples;
 }
 
-TEST(rideMetrics, threeSeconds) {
+TEST(ride_metrics, threeSeconds) {
   const std::vector<pv::RideSample> samples = {{.t = 0, .power = 100}, {.t = 1, .power = 200}, {.t = 2, .power = 300}};
   const pv::RideMetrics m = pv::computeRideMetrics(samples, 200, 185, 60);
   EXPECT_TRUE(m.valid);
@@ -29,7 +29,7 @@ TEST(rideMetrics, threeSeconds) {
   EXPECT_EQ(m.bestPower(5), -1);
 }
 
-TEST(rideMetrics, pausesAndClimbing) {
+TEST(ride_metrics, pausesAndClimbing) {
   std::vector<pv::RideSample> samples = {{.t = 0, .altitude = 100},
                                          {.t = 2.6, .altitude = 100.8},
                                          {.t = 3.6, .altitude = 101.5},
@@ -41,12 +41,12 @@ TEST(rideMetrics, pausesAndClimbing) {
   EXPECT_NEAR(m.ascentM, 4.3, 1e-9);
 }
 
-TEST(rideMetrics, twentyMinutesSpeakForTheFtp) {
+TEST(ride_metrics, twentyMinutesSpeakForTheFtp) {
   EXPECT_EQ(pv::computeRideMetrics(steady(1199, 250, 0), 200, 185, 60).eftpW, 0);
   EXPECT_DOUBLE_EQ(pv::computeRideMetrics(steady(1200, 250, 0), 200, 185, 60).eftpW, 237.5);
 }
 
-TEST(rideMetrics, heartRateAlone) {
+TEST(ride_metrics, heartRateAlone) {
   const pv::RideMetrics m = pv::computeRideMetrics(steady(600, -1, 150), 200, 185, 60);
   EXPECT_FALSE(m.hasPower);
   EXPECT_GT(m.load, 0);
@@ -55,7 +55,7 @@ TEST(rideMetrics, heartRateAlone) {
   EXPECT_FALSE(m.toJson()["np"]);
 }
 
-TEST(rideMetrics, decouplingNeedsTenMinutes) {
+TEST(ride_metrics, decouplingNeedsTenMinutes) {
   auto samples = steady(600, 200, 140);
   for (std::size_t i = 300; i < 600; ++i) samples[i].heartRate = 160;
   const pv::RideMetrics m = pv::computeRideMetrics(samples, 200, 185, 60);
@@ -64,7 +64,7 @@ TEST(rideMetrics, decouplingNeedsTenMinutes) {
   EXPECT_FALSE(pv::computeRideMetrics(samples, 200, 185, 60).hasDecoupling);
 }
 
-TEST(rideMetrics, theStoredFormKeepsThem) {
+TEST(ride_metrics, theStoredFormKeepsThem) {
   const pv::RideMetrics m = pv::computeRideMetrics(steady(1300, 231, 151), 240, 188, 52);
   const auto again = pv::RideMetrics::fromJson(pv::Json::parse(m.toJson().dump()));
   ASSERT_TRUE(again);
@@ -81,7 +81,7 @@ TEST(rideMetrics, theStoredFormKeepsThem) {
 }
 
 // A last record without a distance made a ride 0 m long.
-TEST(rideMetrics, aMissingDistanceKeepsTheOneBefore) {
+TEST(ride_metrics, aMissingDistanceKeepsTheOneBefore) {
   const pv::Bytes file = {12, 0, 0, 0, 0xFF, 0xFF, 0, 0, '.', 'F', 'I', 'T',
                           0x40, 0, 0, 20, 0, 1, 5, 4, 0x86,  // a record's distance
                           0x00, 0x10, 0x27, 0, 0,            // 100 m
@@ -93,7 +93,7 @@ TEST(rideMetrics, aMissingDistanceKeepsTheOneBefore) {
   EXPECT_EQ(samples->back().distance, 100);
 }
 
-TEST(trainingLoad, aWeekOfHardDays) {
+TEST(ride_metrics, aWeekOfHardDays) {
   const pv::TrainingLoadSeries series = pv::trainingLoadSeries({100, 100, 100, 100, 100, 100, 100}, 0, 0);
   EXPECT_NEAR(series.fitness.back(), 15.352, 0.001);
   EXPECT_NEAR(series.fatigue.back(), 63.212, 0.001);
@@ -101,7 +101,7 @@ TEST(trainingLoad, aWeekOfHardDays) {
   EXPECT_EQ(pv::formZone(series.fitness[3], series.fatigue[3]), "High risk");
 }
 
-TEST(trainingLoad, howIntensityIsSpread) {
+TEST(ride_metrics, howIntensityIsSpread) {
   const struct {
     const char* name;
     double low, middle, high;

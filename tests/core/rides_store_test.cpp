@@ -19,7 +19,7 @@ void save(pv::RideStore& store, const pv::Json& ride, const pv::Bytes& fit = {})
   EXPECT_TRUE(store.save(ride, fit, error)) << error;
 }
 
-TEST(ridesStore, order) {
+TEST(rides_store, order) {
   support::TemporaryHome home;
   pv::RideStore store(home.file("rides//"));
   EXPECT_TRUE(store.list().empty());
@@ -34,7 +34,7 @@ TEST(ridesStore, order) {
   EXPECT_EQ(ids(store.listUnsynced()), "none ab a ");
 }
 
-TEST(ridesStore, whatIsNoRideStaysOnDisk) {
+TEST(rides_store, whatIsNoRideStaysOnDisk) {
   support::TemporaryHome home;
   pv::RideStore store(home.path());
   save(store, record("a", 1));
@@ -45,7 +45,7 @@ TEST(ridesStore, whatIsNoRideStaysOnDisk) {
   for (const auto& [name, text] : others) EXPECT_TRUE(pv::isFile(home.file(name))) << text;
 }
 
-TEST(ridesStore, anIdNamesNoOtherFile) {
+TEST(rides_store, anIdNamesNoOtherFile) {
   support::TemporaryHome home;
   ASSERT_TRUE(pv::writeFile(home.file("settings.json"), std::string_view("{}")));
   pv::RideStore store(home.file("rides"));
@@ -60,7 +60,7 @@ TEST(ridesStore, anIdNamesNoOtherFile) {
   EXPECT_TRUE(pv::isFile(home.file("settings.json")));
 }
 
-TEST(ridesStore, withoutItsFileNoRecord) {
+TEST(rides_store, withoutItsFileNoRecord) {
   support::TemporaryHome home;
   pv::RideStore store(home.path());
   pv::makeParentDirs(store.fitPath("a") + "/");  // a folder in the file's place
@@ -71,7 +71,7 @@ TEST(ridesStore, withoutItsFileNoRecord) {
 }
 
 // An upload saved the record back that it had read minutes earlier.
-TEST(ridesStore, aDeletedRideDoesNotReturn) {
+TEST(rides_store, aDeletedRideDoesNotReturn) {
   support::TemporaryHome home;
   pv::RideStore store(home.path());
   save(store, record("a", 1), {1});

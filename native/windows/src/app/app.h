@@ -7,6 +7,7 @@
 #include "app/main_window.h"
 #include "app/options.h"
 #include "app/run_state.h"
+#include "app/services.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
 #include "gpx/your_roads.h"
@@ -16,6 +17,7 @@
 #include "pv/ride/ride.h"
 #include "pv/stage/scene.h"
 #include "renderer/renderer.h"
+#include "ride/ride_session.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -40,6 +42,7 @@ struct App {
   std::unique_ptr<Renderer> renderer;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
+  RideSession rideSession;
   YourRoads roads;
   Ui ui;
   FrameViews views;
@@ -47,6 +50,7 @@ struct App {
   Worlds worlds;
   FrontPage front;
   WorldLoad worldLoad;
+  Services services;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
 };

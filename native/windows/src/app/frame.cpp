@@ -7,6 +7,7 @@
 #include "app/input_router.h"
 #include "app/leave.h"
 #include "platform/clock.h"
+#include "ride/ride_frame.h"
 
 namespace pvw {
 
@@ -34,8 +35,10 @@ void rideFrame(App& app, double seconds) {
   const double step = frameStep(seconds, graphics.display.refreshHz, app.run.vsync);
   if (!app.rideState.paused) app.run.sceneClock += step;
 
+  readRideSensors(app);
   graphics.passes.beginFrame();
   app.renderer->renderFrame(graphics.commands, app.rideState, step, static_cast<float>(app.run.sceneClock));
+  recordRide(app, step);
   graphics.passes.mark("upscale");
   copyFrameTo(app, picture);
   graphics.passes.mark("ui");

@@ -75,6 +75,16 @@ void syncAccount(App& app, Session session) {
   app.worker.post([&services = app.services, session] { runAccountSync(services, session); });
 }
 
+void signOutAccount(App& app) {
+  app.worker.post([&services = app.services] {
+    services.account->signOut();
+    const std::lock_guard lock(services.accountState.mutex);
+    services.accountState.signedIn = false;
+    services.accountState.name.clear();
+    services.accountState.email.clear();
+  });
+}
+
 double systemMassKg(App& app) {
   constexpr double usualBicycleKg = 9;
   double accountKg = 0;

@@ -14,6 +14,7 @@
 namespace pvw {
 
 struct App;
+struct UiFrame;
 
 // What the account's jobs leave for the main thread.
 struct AccountState {
@@ -45,10 +46,12 @@ struct Services {
 void startServices(App& app);
 // Once a frame: what the jobs and the sensors left.
 void pumpServices(App& app, double now);
+void showServices(App& app, UiFrame& frame);
 
 // Sends waiting rides and reads the profile, on the worker.
 enum class Session { asItIs, renewed };
 void syncAccount(App& app, Session session);
+void signOutAccount(App& app);
 
 // What the physics move: rider and bicycle, by the best source there is.
 double systemMassKg(App& app);

@@ -50,6 +50,16 @@ void listSensors(Services& services, double now) {
 
 }  // namespace
 
+void showServices(App& app, UiFrame& frame) {
+  Services& services = app.services;
+  frame.sensors = &services.sensorsView;
+  frame.account = &services.accountView;
+  frame.accountClient = services.account.get();
+  const HubSettings& settings = services.hub.settings;
+  app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
+  if (services.hub.ready) frame.hub = &services.hub;
+}
+
 void pumpServices(App& app, double now) {
   constexpr double listInterval = 0.25;
   if (!app.run.servicesStarted) return;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/performance.h"
 #include "platform/clock.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"
@@ -86,7 +87,7 @@ void showRide(App& app, UiFrame& frame) {
   input.now = platform::nowSeconds();
   input.signedIn = app.services.accountView.signedIn;
   input.averagePower = app.services.hub.settings.powerAverage3s;
-  input.readout = app.views.readout;
+  if (app.ui.showReadout) input.readout = performanceLine(app);
   model.fill(app.rideSession, app.rideState, input);
   frame.ride = &model.hud;
   frame.rideSummary = &model.summary;
