@@ -9,11 +9,10 @@
 #include "home/home.h"
 #include "platform/clock.h"
 #include "ride/ride_frame.h"
+#include "ride/ride_state.h"
 
 namespace pvw {
 namespace {
-
-constexpr float mostWatts = 1250;
 
 bool riding(const App& app) {
   return app.run.phase == Phase::riding;
@@ -43,34 +42,24 @@ void saveRide(App& app, const UiAction& action) {
 
 // --- power and camera ---
 
-void setPower(App& app, double watts) {
-  app.rideState.powerW = static_cast<float>(std::clamp<double>(watts > 0 ? watts : 0, 0, mostWatts));
-}
 void powerUp(App& app, const UiAction&) {
-  setPower(app, app.rideState.powerW + 10);
+  changeSimulatedPower(app.options, app.rideState, 10);
 }
 void powerDown(App& app, const UiAction&) {
-  setPower(app, app.rideState.powerW - 10);
+  changeSimulatedPower(app.options, app.rideState, -10);
 }
-void choosePower(App& app, const UiAction& action) {
-  setPower(app, action.value);
+void setPower(App& app, const UiAction& action) {
+  changeSimulatedPower(app.options, app.rideState, (action.value > 0 ? action.value : 0) - app.options.powerW);
 }
 void useSimulatedPower(App& app, const UiAction&) {
   if (app.run.servicesStarted) app.services.sensors.useSimulated();
   app.rideSession.input().useSimulated();
 }
-
-void setCamera(App& app, int mode) {
-  if (mode == app.rideState.cameraMode) return;
-  app.rideState.cameraMode = mode;
-  app.rideState.smoothEye.reset();  // or it would fly there through the hill
-  app.rideState.smoothTarget.reset();
+void setCamera(App& app, const UiAction& action) {
+  chooseCamera(app.rideState, std::clamp(action.index, 0, 2));
 }
 void nextCamera(App& app, const UiAction&) {
-  setCamera(app, (app.rideState.cameraMode + 1) % 3);
-}
-void chooseCamera(App& app, const UiAction& action) {
-  setCamera(app, action.index == 1 || action.index == 2 ? action.index : 0);
+  chooseCamera(app.rideState, (app.rideState.cameraMode + 1) % 3);
 }
 
 // --- sensors: a row's index means the list that was drawn ---
@@ -128,10 +117,10 @@ constexpr Row rows[] = {
     {Action::KeepRiding, resume, "Keep riding"},
     {Action::PowerUp, powerUp},
     {Action::PowerDown, powerDown},
-    {Action::SetPower, choosePower},
+    {Action::SetPower, setPower},
     {Action::SimulatedPower, useSimulatedPower},
     {Action::NextCamera, nextCamera},
-    {Action::Camera, chooseCamera},
+    {Action::Camera, setCamera},
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},

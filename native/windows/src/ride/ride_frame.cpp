@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "app/app.h"
-#include "app/performance.h"
 #include "platform/clock.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"
@@ -87,7 +86,7 @@ void showRide(App& app, UiFrame& frame) {
   input.now = platform::nowSeconds();
   input.signedIn = app.services.accountView.signedIn;
   input.averagePower = app.services.hub.settings.powerAverage3s;
-  if (app.ui.showReadout) input.readout = performanceLine(app);
+  input.readout = app.readout.text;
   model.fill(app.rideSession, app.rideState, input);
   frame.ride = &model.hud;
   frame.rideSummary = &model.summary;
