@@ -9,6 +9,7 @@
 #include "app/run_state.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
+#include "gpx/your_roads.h"
 #include "home/front_page.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
@@ -39,6 +40,7 @@ struct App {
   std::unique_ptr<Renderer> renderer;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
+  YourRoads roads;
   Ui ui;
   FrameViews views;
   Stores stores;  // outlives the threads that use it

@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "app/leave.h"
+#include "gpx/open_file.h"
 
 namespace pvw {
 namespace {
@@ -36,6 +37,10 @@ void takePosted(App& app, const WindowEvent& event) {
 void take(App& app, const WindowEvent& event) {
   if (takeUrgent(app, event)) return;
   if (event.kind == Kind::Posted) return takePosted(app, event);
+  if (event.kind == Kind::FilesDropped) {
+    for (const std::string& file : event.files) openFile(app, file);
+    return;
+  }
   if (!app.run.uiOn) return;
   Ui& ui = app.ui;
   switch (event.kind) {

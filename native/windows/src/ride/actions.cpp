@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/leave.h"
 #include "app/world_change.h"
+#include "gpx/road_actions.h"
 #include "home/home.h"
 
 namespace pvw {
@@ -50,6 +51,12 @@ constexpr Row rows[] = {
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},
+    {Action::OpenGpx, handleRoadAction},
+    {Action::RoadOpened, handleRoadAction},
+    {Action::RideRoad, handleRoadAction},
+    {Action::RenameRoad, handleRoadAction},
+    {Action::DeleteRoad, handleRoadAction},
+    {Action::YourRoads, handleRoadAction},
 };
 
 }  // namespace
