@@ -6,6 +6,7 @@
 #include "app/jobs.h"
 #include "app/main_window.h"
 #include "app/options.h"
+#include "app/readout.h"
 #include "app/run_state.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
@@ -43,6 +44,7 @@ struct App {
   YourRoads roads;
   Ui ui;
   FrameViews views;
+  Readout readout;
   Stores stores;  // outlives the threads that use it
   Worlds worlds;
   FrontPage front;

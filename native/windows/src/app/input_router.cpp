@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/leave.h"
 #include "gpx/open_file.h"
+#include "input/ride_keys.h"
 
 namespace pvw {
 namespace {
@@ -41,12 +42,14 @@ void take(App& app, const WindowEvent& event) {
     for (const std::string& file : event.files) openFile(app, file);
     return;
   }
-  if (!app.run.uiOn) return;
   Ui& ui = app.ui;
+  if (event.kind == Kind::KeyDown) {
+    const bool taken = app.run.uiOn && ui.key(event.key, event.repeat, event.shift, event.control);
+    if (!taken) onRideKey(app, event.key, event.repeat);
+    return;
+  }
+  if (!app.run.uiOn) return;
   switch (event.kind) {
-    case Kind::KeyDown:
-      ui.key(event.key, event.repeat, event.shift, event.control);
-      return;
     case Kind::Character:
       return ui.character(event.unit);
     case Kind::PointerMove:

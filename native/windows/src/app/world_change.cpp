@@ -7,6 +7,7 @@
 #include "app/stage_upload.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
+#include "platform/clock.h"
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
 #include "ride/ride_state.h"
@@ -18,6 +19,7 @@ namespace {
 void beginRide(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   app.run.phase = Phase::riding;
+  resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
   app.log.event("scene-ready");
@@ -25,7 +27,9 @@ void beginRide(App& app) {
 
 WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
   if (pv::isGpxWorldId(worldId)) {
-    return [&app, input = roadWorldInput(app, worldId)] { return buildRoadWorld(input, app.worldLoad, app.errors); };
+    return [&app, input = roadWorldInput(app, worldId)] {
+      return buildRoadWorld(input, app.worldLoad, app.errors);
+    };
   }
   return [&app, &store = ensureRideStore(app), input = prepareInput(app.options, worldId)] {
     return loadWorld(store, input, app.worldLoad, app.errors).stage;
@@ -55,8 +59,7 @@ void startWorldLoad(App& app, const std::string& worldId) {
 }
 
 bool loadWorldNow(App& app) {
-  const PrepareInput input = prepareInput(app.options, app.options.worldId);
-  app.stage = loadWorld(ensureRideStore(app), input, app.worldLoad, app.errors).stage;
+  app.stage = preparationOf(app, app.options.worldId)();
   if (!app.stage || !loadStageIntoRenderer(app)) return false;
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   return true;

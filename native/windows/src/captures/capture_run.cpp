@@ -6,6 +6,7 @@
 #include "app/frame.h"
 #include "app/renderer_setup.h"
 #include "app/world_change.h"
+#include "home/home.h"
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
@@ -53,6 +54,7 @@ bool CaptureRun::startInterface() {
                   app_.ui.bindTarget(target_, app_.options.width, app_.options.height);
   if (!app_.run.uiOn) return app_.errors.fail("the interface could not start: " + app_.ui.error);
   app_.loader.holdJobs();
+  prepareFrontPage(app_);
   return true;
 }
 

@@ -55,6 +55,7 @@ std::shared_ptr<pv::SceneData> buildRoadWorld(const RoadWorldInput& input, World
     std::shared_ptr<pv::SceneData> stage =
         pv::buildRouteStage(*route, look, {.progress = progress, .seconds = platform::nowSeconds});
     say(reportOf(*route, *stage));
+    page.setTimes({.buildMs = static_cast<double>(stage->statistics.at("buildMs"))});
     return stage;
   } catch (const std::exception& error) {
     errors.fail(std::string("building the ribbon world: ") + error.what());
