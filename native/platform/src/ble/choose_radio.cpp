@@ -1,5 +1,6 @@
 #include <cstdio>
 
+#include "ble/radio_bluez.h"
 #include "platform/process.h"
 #include "platform/scripted_radio.h"
 
@@ -7,7 +8,7 @@ namespace platform::ble {
 
 std::shared_ptr<Radio> openRadio() {
   const auto wanted = environment("PELVANTIR_RADIO");
-  if (!wanted) return std::make_shared<ScriptedRadio>(pv::Json::object().set("radio", "unsupported"));
+  if (!wanted) return openBluezRadio();
   std::string error;
   pv::Json script = radioScript(*wanted, error);
   if (script)

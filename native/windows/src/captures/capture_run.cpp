@@ -6,6 +6,7 @@
 #include "app/frame.h"
 #include "app/renderer_setup.h"
 #include "app/world_change.h"
+#include "gpx/road_world.h"
 #include "home/home.h"
 #include "platform/error.h"
 #include "pv/base/file.h"
@@ -83,6 +84,7 @@ void CaptureRun::drawRideFrame() {
 }
 
 bool CaptureRun::overRide() {
+  if (!loadGpxDirect(app_)) return false;
   const PixelSize size =
       renderSize(app_.options, app_.graphics.scale, app_.graphics.manualScale, app_.graphics.window);
   if (!app_.renderer->setOutputSize(size.width, size.height) || !loadWorld()) return false;

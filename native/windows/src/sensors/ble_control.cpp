@@ -55,7 +55,7 @@ void Sensors::Impl::selectControl(std::uint64_t address, int generation) {
       protocol = ControlProtocol::fec;
     if (protocol == ControlProtocol::none || protocol == session.protocol) return;
     session.protocol = protocol;
-    session.simModeSent = false;
+    session.started = session.simModeSent = false;
     device->kinds |= kind::trainer;
     if (device->id == choice.trainerId) grade.restart();
     choosePrimary();
@@ -66,6 +66,13 @@ void Sensors::Impl::selectControl(std::uint64_t address, int generation) {
   }
   for (const ble::Bytes& command : startCommands(protocol))
     writeCharacteristic(address, generation, *link, characteristic, command, true);
+  {
+    const Lock guard(lock);
+    BleDevice* device = current(address, generation);
+    if (!device) return;
+    device->session.started = true;
+  }
+  pumpGrade();
 }
 
 bool Sensors::Impl::onControlAnswer(BleDevice& device, bool ftms, const ble::Bytes& bytes) {
@@ -91,7 +98,7 @@ void Sensors::Impl::pumpGrade() {
   {
     const Lock guard(lock);
     BleDevice* device = find(choice.trainerId);
-    if (!device || !device->isSteerable()) return;
+    if (!device || !device->isSteerable() || !device->session.started) return;
     // With two trainers, the one that nobody rides keeps its peace, unless the rider chose it.
     const auto steerable = std::count_if(devices.begin(), devices.end(),
                                          [](const auto& one) { return one.second.isSteerable(); });

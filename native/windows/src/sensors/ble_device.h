@@ -62,6 +62,7 @@ struct BleDevice {
     std::shared_ptr<BleLink> link;
     ControlProtocol protocol = ControlProtocol::none;
     bool hasFtms = false, hasWahoo = false, hasFec = false;
+    bool started = false;  // the protocol's first commands are out: before them no slope counts
     bool simModeSent = false;
     double lastPowerTime = never, lastPower = 0;
     std::map<std::string, pv::ble::RevState> decoderStates;  // by characteristic

@@ -35,23 +35,28 @@ void Sensors::Impl::start(const std::string& path) {
   if (byHand)
     prepareRadio();
   else
-    worker_ = std::thread([this] { run(); });
+    running_ = worker_.start([this] { run(); });
 }
 
-void Sensors::Impl::stop() {
-  if (!std::exchange(running_, false)) return;
+void Sensors::Impl::askToStop() {
   {
     const std::lock_guard guard(tasksLock_);
     finish_ = true;
   }
   wake_.notify_all();
-  if (worker_.joinable()) {
-    worker_.join();
-  } else {
+}
+
+bool Sensors::Impl::joinUntil(double seconds) {
+  if (!running_) return true;
+  if (byHand) {
     while (runTask()) {
     }
     shutDown();
+  } else if (!worker_.joinUntil(seconds)) {
+    return false;
   }
+  running_ = false;
+  return true;
 }
 
 void Sensors::Impl::run() {
@@ -193,6 +198,17 @@ Sensors::~Sensors() {
   stop();
 }
 
+void Sensors::stop() {
+  askToStop();
+  joinUntil(platform::nowSeconds() + 1e6);
+}
+void Sensors::askToStop() {
+  impl_->askToStop();
+}
+bool Sensors::joinUntil(double nowSeconds) {
+  return impl_->joinUntil(nowSeconds);
+}
+
 void Sensors::step() {
   while (impl_->runTask()) {
   }
@@ -203,9 +219,6 @@ void Sensors::step() {
 
 void Sensors::start(const std::string& rememberedFile) {
   impl_->start(rememberedFile);
-}
-void Sensors::stop() {
-  impl_->stop();
 }
 void Sensors::scan(bool open) {
   impl_->scan(open);

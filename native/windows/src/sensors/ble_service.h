@@ -8,10 +8,11 @@
 #include <string>
 #include <vector>
 
+#include "app/thread.h"
+#include "pv/sensors/event_queue.h"
 #include "pv/sensors/grade_control.h"
 #include "pv/sensors/power_window.h"
 #include "sensors/ble_device.h"
-#include "sensors/event_queue.h"
 #include "sensors/sensors.h"
 
 namespace pvw {
@@ -75,11 +76,12 @@ struct Sensors::Impl : std::enable_shared_from_this<Sensors::Impl> {
   pv::GradeControl grade;
   double lastDataReport = never;
 
-  EventQueue events;
+  pv::EventQueue events{500};
 
   // --- ble_service.cpp: the life of the service ---
   void start(const std::string& path);
-  void stop();
+  void askToStop();
+  bool joinUntil(double seconds);
   void run();
   void prepareRadio();
   bool runTask();  // false when none waits
@@ -143,7 +145,7 @@ struct Sensors::Impl : std::enable_shared_from_this<Sensors::Impl> {
   std::condition_variable wake_;
   std::deque<Task> tasks_;
   bool finish_ = false;  // the worker ends when no task is left
-  std::thread worker_;
+  Thread worker_;
   bool running_ = false;  // touched by the owner of Sensors alone
 
   // The worker's own.

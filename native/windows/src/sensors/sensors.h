@@ -32,7 +32,10 @@ class Sensors {
   Sensors(const Sensors&) = delete;
 
   void start(const std::string& rememberedFile);  // with an empty name nothing is remembered
-  void stop();                                    // sends what waits (a flat road), closes every link
+  // What waits is sent first (a flat road), then every link is closed.
+  void stop();
+  void askToStop();                   // returns at once
+  bool joinUntil(double nowSeconds);  // whether all had ended by then, on the clock of platform/clock.h
 
   // --- the rider's choices; ids are those of devices ---
   void scan(bool open);  // 20 s from the last call
