@@ -57,7 +57,9 @@ void rideWorld(App& app, const UiAction& action) {
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
   app.options.startAtM = std::max(action.value, 0.0);
-  startWorldLoad(app, id);
+  // A road of several stages begins with the first; it has no package of its own.
+  const auto stages = app.worlds.list.stages.find(id);
+  startWorldLoad(app, stages == app.worlds.list.stages.end() ? id : stages->second.front());
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {
