@@ -21,7 +21,7 @@ struct HubHost {
   bool offline = false;          // no request is ever posted
 
   std::function<void(std::function<void()> job)> post;  // runs it on the worker thread, in order
-  std::function<void()> onAccountChanged;  // from any thread: asks for a new look at the account
+  std::function<void()> onAccountChanged;               // from any thread: asks for a new look at the account
   std::function<void(bool imperial)> onUnits;
   std::function<void(const std::string& camera)> onCamera;
   std::function<void(bool on)> onDiagnostics;

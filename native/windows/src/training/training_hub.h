@@ -37,8 +37,8 @@ struct HubAccount {
   bool accountMessageIsError = false;
   std::uint32_t createdSerial = 0, messageSerial = 0;  // forms compare them with those they opened with
 
-  double ftpUsed = 200;   // watts, for workouts and metrics
-  bool ftpKnown = false;  // from the account or the rider; else ftpUsed is a guess
+  double ftpUsed = 200;                             // watts, for workouts and metrics
+  bool ftpKnown = false;                            // from the account or the rider; else ftpUsed is a guess
   double accountWeightKg = 0, accountHeightCm = 0;  // 0: unknown
 
   bool pendingFtp = false, pendingWeight = false, pendingHeight = false;  // to be sent
@@ -146,11 +146,11 @@ class TrainingHub {
   void refreshWorkoutRows();
   void workoutCommand(const UiAction& action);
   void planCommand(const UiAction& action);
-  void importWorkout();                            // asks for the file
-  bool openWorkoutFile(const std::string& path);   // one that the program was opened with
+  void importWorkout();                           // asks for the file
+  bool openWorkoutFile(const std::string& path);  // one that the program was opened with
   void exportWorkout(const std::string& id, std::int32_t fileType);
   void deleteWorkout(const std::string& id);
-  void selectWorkout(const std::string& id);       // "": none
+  void selectWorkout(const std::string& id);         // "": none
   pv::Json documentOf(const std::string& id) const;  // of the rider's own workout or plan, else null
   bool hasWorkoutHash(const std::string& hash) const;
   bool hasPlan(const pv::Program& plan) const;
