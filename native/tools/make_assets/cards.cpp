@@ -101,7 +101,7 @@ std::vector<Card> forestCards() {
   trees::Broadleaf oak, beech, birch, golden;
   oak.crownWidth = 0.93f, oak.crownFrom = 0.15f;
   beech.crownWidth = 0.90f, beech.crownFrom = 0.20f, beech.lobes = 56;
-  beech.dark = {0.070f, 0.115f, 0.050f}, beech.light = {0.350f, 0.475f, 0.205f};
+  beech.dark = {0.105f, 0.150f, 0.070f}, beech.light = {0.395f, 0.510f, 0.240f};
   birch.crownWidth = 0.80f, birch.crownFrom = 0.24f, birch.airy = 0.62f, birch.leaf = 2.5f,
   birch.trunkWidth = 0.016f;
   birch.bark = {0.78f, 0.76f, 0.71f}, birch.whiteBark = true;
@@ -111,7 +111,7 @@ std::vector<Card> forestCards() {
   trees::Conifer spruce, fir;
   spruce.width = 0.64f;
   fir.width = 0.50f, fir.droop = 0.16f, fir.narrow = 0.95f;
-  fir.dark = {0.045f, 0.072f, 0.052f}, fir.light = {0.240f, 0.330f, 0.205f};
+  fir.dark = {0.075f, 0.108f, 0.075f}, fir.light = {0.310f, 0.405f, 0.265f};
   std::vector<Card> cards = {
       {"forest", "scan-broadleaf-02", 9.6f, 12, "", broadleaf(oak)},
       {"forest", "scan-broadleaf-03", 10.4f, 13, "", broadleaf(beech)},

@@ -73,6 +73,9 @@ void makeGrass(const std::string& folder) {
   picture.fill({0.47f, 0.44f, 0.33f});
   Relief relief(size * size);
   paintBlades(picture, 62000, 7, 17, {0.66f, 0.70f, 0.54f}, {0.80f, 0.74f, 0.58f}, 0.16f, &relief);
+  picture.shadeAll([](int x, int y) {  // tufts and hollows
+    return 0.80f + 0.40f * tools::fbm(x / 64.0, y / 64.0, 4, 31, 16);
+  });
   save(picture, {165, 172, 146}, folder + "grass_diff.jpg");
   saveRelief(relief, 0.55f, folder + "grass_nor.jpg");
 }
@@ -215,7 +218,7 @@ void makeSoil(const std::string& folder) {
     }
   }
   paintBlades(picture, 1500, 12, 30, {0.42f, 0.45f, 0.28f}, {0.60f, 0.53f, 0.37f}, 0.5f, nullptr);
-  save(picture, {140, 122, 101}, folder + "soil_diff.jpg");
+  save(picture, {154, 139, 117}, folder + "soil_diff.jpg");
 }
 
 // The ground under trees: last year's leaves and needles.

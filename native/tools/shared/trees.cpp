@@ -188,7 +188,7 @@ void paintConifer(Painter& picture, float2 foot, const Conifer& tree, Random& ra
 
 void paintPine(Painter& picture, float2 foot, float height, float width, Random& random) {
   const float3 bark = {0.36f, 0.235f, 0.16f};
-  const float3 dark = {0.055f, 0.085f, 0.055f}, light = {0.300f, 0.385f, 0.230f};
+  const float3 dark = {0.085f, 0.115f, 0.072f}, light = {0.365f, 0.440f, 0.270f};
   paintStem(picture, foot, height * 0.93f, height * 0.021f, bark, false, random);
   constexpr int clouds = 24;
   for (int i = 0; i < clouds; ++i) {

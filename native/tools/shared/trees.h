@@ -16,9 +16,9 @@ struct Broadleaf {
   float leaf = 3.2f;          // half length of a leaf
   float airy = 0;             // 0 dense, 1 thin: sky shows through
   int lobes = 46;
-  pv::float3 dark = {0.085f, 0.120f, 0.050f};
-  pv::float3 light = {0.430f, 0.500f, 0.205f};
-  pv::float3 bark = {0.230f, 0.190f, 0.150f};
+  pv::float3 dark = {0.120f, 0.155f, 0.070f};
+  pv::float3 light = {0.470f, 0.530f, 0.245f};
+  pv::float3 bark = {0.370f, 0.320f, 0.260f};
   bool whiteBark = false;
 };
 void paintBroadleaf(tools::Painter& picture, pv::float2 foot, const Broadleaf& tree, tools::Random& random);
@@ -29,9 +29,9 @@ struct Conifer {
   float crownFrom = 0.06f;
   float droop = 0.30f;   // how far a branch sinks, as a share of its length
   float narrow = 0.85f;  // exponent of the outline: below 1 fuller, above 1 slimmer at the top
-  pv::float3 dark = {0.055f, 0.080f, 0.045f};
-  pv::float3 light = {0.300f, 0.365f, 0.180f};
-  pv::float3 bark = {0.200f, 0.155f, 0.120f};
+  pv::float3 dark = {0.090f, 0.120f, 0.070f};
+  pv::float3 light = {0.375f, 0.440f, 0.240f};
+  pv::float3 bark = {0.330f, 0.260f, 0.205f};
 };
 void paintConifer(tools::Painter& picture, pv::float2 foot, const Conifer& tree, tools::Random& random);
 

@@ -36,7 +36,7 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   const float3 fresh = {0.105f, 0.150f, 0.035f}, dry = {0.235f, 0.215f, 0.075f},
                verge = {0.130f, 0.160f, 0.070f};
   float3 grass = mix(fresh, dry, smoothstep01((patch - 0.34f) / 0.34f));
-  grass = mix(verge, grass, smoothstep01((ground.road.distance - 7) / 26));
+  grass = mix(verge, grass, smoothstep01((ground.road.distance - 5) / 20));
   // No trees stand high up, nor on the strip beside the road.
   const float trees = wood * smoothstep01((ground.road.distance - 9) / 8) *
                       smoothstep01((600 - above - ragged) / 140) * (1 - rock) *

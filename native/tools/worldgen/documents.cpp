@@ -110,22 +110,23 @@ Json routeDocument(const Preset& preset) {
 
 Json lookDocument(const Preset& preset, bool art) {
   Json solar = Json::object();
-  const Json haze = colour(0.60, 0.70, 0.84);
+  const Json haze = colour(0.50, 0.62, 0.82);
   solar.set("sun", Json::object()
                        .set("intensity", 4.6)
                        .set("color", colour(1.0, 0.95, 0.86))
                        .set("shadowIntensity", 0.75));
   solar.set("hemi", Json::object()
                         .set("intensity", 3.1)
-                        .set("sky", colour(0.35, 0.50, 0.80))
-                        .set("ground", colour(0.36, 0.33, 0.24)));
-  solar.set("fog", Json::object().set("density", 0.00006).set("color", haze));
+                        .set("sky", colour(0.30, 0.47, 0.82))
+                        .set("ground", colour(0.38, 0.34, 0.24)));
+  solar.set("sky", Json::object().set("exposure", 0.86));
+  solar.set("fog", Json::object().set("density", 0.00005).set("color", haze));
   solar.set("atmosphere", Json::object()
-                              .set("density", 0.00007)
-                              .set("color", colour(0.60, 0.69, 0.84))
+                              .set("density", 0.00005)
+                              .set("color", haze)
                               .set("sunColor", colour(1.0, 0.80, 0.55))
                               .set("glow", 0.45));
-  solar.set("cards", Json::object().set("ambient", 0.5).set("trans", 0.5));
+  solar.set("cards", Json::object().set("ambient", 0.75).set("trans", 0.5));
   solar.set("grade", Json::object().set("contrast", 1.0).set("saturation", 0.95).set("exposure", 1.1));
 
   Json experience = Json::object();
@@ -135,12 +136,11 @@ Json lookDocument(const Preset& preset, bool art) {
   experience.set(
       "forest",
       Json::object().set("cardShadows", true).set("cardShadowMinY", 0.15).set("cardShadowGaps", 0.35));
-  Json shoulder = Json::object();
+  Json asphalt = Json::object(), shoulder = Json::object();
+  asphalt.set("stochastic", 1).set("detailFade", true).set("tint", colour(0.74, 0.725, 0.70));
   shoulder.set("bands", true).set("bandsDirt", "/textures/meadow/soil_diff.jpg");
   shoulder.set("litter", "/textures/meadow/litter_diff.jpg");
-  experience.set("road", Json::object()
-                             .set("asphalt", Json::object().set("stochastic", 1).set("detailFade", true))
-                             .set("shoulder", shoulder));
+  experience.set("road", Json::object().set("asphalt", asphalt).set("shoulder", shoulder));
 
   Json look = Json::object();
   look.set("format", "pelvantir-look/1");

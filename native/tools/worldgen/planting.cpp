@@ -136,7 +136,8 @@ void plantVerge(const Preset& preset, const Land& land, Planting& out) {
     if (patch < random.between(0.34f, 0.66f)) continue;
     const Ground ground = land.at(x, z);
     if (ground.road.distance < roadHalfWidth + 1.4f || ground.shore > -0.8f) continue;
-    PlanRow row = rowAt(x, z, ground, random.between(0.55f, 1.15f) * (0.75f + 0.5f * patch), random);
+    PlanRow row =
+        rowAt(x, z, ground, (0.38f + 0.75f * random.unit() * random.unit()) * (0.75f + 0.5f * patch), random);
     const float flowers = tools::valueNoise(x / 21, z / 21, preset.seed + 52);
     const float wood = land.wood(x, z);
     row.kind = static_cast<std::uint16_t>(flowers > 0.72f && random.chance(0.45f) ? 2

@@ -120,28 +120,19 @@ RgbaImage onePixel(std::array<std::uint8_t, 4> pixel) {
   return image;
 }
 
-// 8 m of asphalt with a line along each edge and a dash in the middle.
+// 8 m of asphalt. The lines are painted by the shader: in a picture they would blur within a few metres.
 RgbaImage paintAsphalt(const RibbonLook& look) {
   constexpr int width = 256, height = 512;
-  constexpr float edgeAt = 0.455f, lineWidth = 0.012f, dash = 0.375f;
   RgbaImage image;
   image.width = width;
   image.height = height;
   image.pixels.reserve(std::size_t{4} * width * height);
   std::uint32_t random = 12'345;
-  for (int row = 0; row < height; ++row) {
-    const bool dashed = (static_cast<float>(row) + 0.5f) / height < dash;
-    for (int column = 0; column < width; ++column) {
-      random = random * 1'664'525 + 1'013'904'223;
-      const float grain = (static_cast<float>((random >> 16) & 255) / 255 - 0.5f) * 0.07f;
-      const float fromMiddle = std::abs((static_cast<float>(column) + 0.5f) / width - 0.5f);
-      const float edge = 1 - std::abs(fromMiddle - edgeAt) / lineWidth;
-      const float centre = dashed ? 1 - fromMiddle / lineWidth : 0;
-      const float paint = std::min(std::max({edge, centre, 0.0f}) * 1.5f, 1.0f) * 0.9f;
-      const VertexColour pixel =
-          vertexColour(mix(look.asphalt + float3{grain, grain, grain}, look.line, paint));
-      image.pixels.insert(image.pixels.end(), {pixel.red, pixel.green, pixel.blue, pixel.alpha});
-    }
+  for (int i = 0; i < width * height; ++i) {
+    random = random * 1'664'525 + 1'013'904'223;
+    const float grain = (static_cast<float>((random >> 16) & 255) / 255 - 0.5f) * 0.07f;
+    const VertexColour pixel = vertexColour(look.asphalt + float3{grain, grain, grain});
+    image.pixels.insert(image.pixels.end(), {pixel.red, pixel.green, pixel.blue, pixel.alpha});
   }
   return image;
 }
@@ -162,6 +153,7 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   materials.asphaltContrastMid = 0.22f;
   materials.asphaltTint = {look.roadTint.x, look.roadTint.y, look.roadTint.z, 1};
   materials.asphaltDetail = {0, 3, look.roadMottle, 0};
+  materials.asphaltBleach = {look.line.x, look.line.y, look.line.z, 0};  // unused otherwise: the lines' colour
   materials.asphaltCrack = {0, 1.9f, 1, 0};
 }
 

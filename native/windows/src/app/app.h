@@ -9,6 +9,7 @@
 #include "app/run_state.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
+#include "home/front_page.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
@@ -16,6 +17,7 @@
 #include "renderer/renderer.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 
@@ -40,6 +42,8 @@ struct App {
   Ui ui;
   FrameViews views;
   Stores stores;  // outlives the threads that use it
+  Worlds worlds;
+  FrontPage front;
   WorldLoad worldLoad;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages

@@ -3,13 +3,15 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "platform/clock.h"
 
 namespace pvw {
 namespace {
 
 void fillLoadingView(const App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
-  view.name = app.options.worldId;
+  const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
+  view.name = index < 0 ? app.options.worldId : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
   view.status = status.text;
   view.message = status.error;
   view.progress = std::max(0.0, status.fraction);
@@ -19,8 +21,12 @@ void fillLoadingView(const App& app, LoadingView& view) {
 
 UiFrame fillFrameView(App& app) {
   UiFrame frame;
+  refreshFrontPage(app.front, app.worlds, app.ui,
+                   {platform::nowSeconds(), app.options.offline, app.run.imperial});
+  showFrontPage(app.front, frame);
   fillLoadingView(app, app.views.loading);
   frame.climb = &app.views.loading;
+  frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();
   return frame;

@@ -1,5 +1,6 @@
 #pragma once
 #include "ui/ride_hud.h"
+#include "ui/screens/ride_screen_settings.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -9,6 +10,7 @@ struct App;
 // Records for the screens that no module keeps itself.
 struct FrameViews {
   LoadingView loading;
+  RideScreenView rideScreen;  // for this run: the rider's settings keep it
 };
 
 // What the screens may read in this frame. Each block is filled by its owner: a line here.

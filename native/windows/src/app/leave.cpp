@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "home/home.h"
 #include "platform/clock.h"
 #include "platform/process.h"
 
@@ -15,6 +16,7 @@ constexpr double cancelSeconds = 2;   // and a cancelled request so long to noti
 // Quick and on this machine: nothing here waits for anybody.
 void saveEverything(App& app) {
   if (app.run.phase == Phase::riding) {
+    keepRidePlace(app);
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
   }
 }

@@ -4,6 +4,7 @@
 #include "app/input_router.h"
 #include "app/renderer_setup.h"
 #include "app/world_change.h"
+#include "home/home.h"
 
 namespace pvw {
 namespace {
@@ -42,11 +43,12 @@ bool startUp(App& app) {
   if (options.fullscreen) app.window.toggleFullscreen();
   takeUrgentInput(app);
 
+  if (app.run.uiOn) prepareFrontPage(app);
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
   if (app.run.startedDirectly)
     startWorldLoad(app, options.worldId);
   else
-    app.ui.showPage(Page::Home);
+    goToFrontPage(app);
   return true;
 }
 

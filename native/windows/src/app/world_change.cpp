@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "app/renderer_setup.h"
 #include "app/stage_upload.h"
+#include "home/home.h"
 #include "platform/process.h"
 #include "ride/ride_state.h"
 #include "worlds/world_loader.h"
@@ -78,13 +79,14 @@ void showLoadFailure(App& app) {
 void endRide(App& app, RideCounts counts) {
   if (counts == RideCounts::yes)
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
+  keepRidePlace(app);
   app.log.clearRide();
   app.run.phase = Phase::home;
   app.worldLoad.setState(WorldLoadState::idle);
   app.worldLoad.setError("");
   if (!createRendererAgain(app)) return;
   app.rideState = {};
-  if (app.run.uiOn) app.ui.goHome();
+  if (app.run.uiOn) goToFrontPage(app);
   app.window.showTitle();
 }
 

@@ -1,12 +1,28 @@
 #include "app/app.h"
 #include "captures/screens.h"
+#include "home/home.h"
 
 namespace pvw {
 namespace {
 
 bool showHome(CaptureRun&, App& app) {
-  app.ui.showPage(Page::Home);
+  prepareFrontPage(app);
+  goToFrontPage(app);
   return true;
+}
+
+bool showRoad(CaptureRun& run, App& app) {
+  const bool shown = showHome(run, app);
+  const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
+  if (index < 0) return app.errors.fail("no world '" + app.options.worldId + "' in the catalogue");
+  openWorldPage(app.worlds, app.ui, index);
+  return shown;
+}
+
+bool showRideScreenSettings(CaptureRun& run, App& app) {
+  const bool shown = showHome(run, app);
+  app.ui.openSheet(Sheet::RideScreenSettings);
+  return shown;
 }
 
 bool showLoading(CaptureRun&, App& app) {
@@ -18,7 +34,10 @@ bool showLoading(CaptureRun&, App& app) {
 }  // namespace
 
 std::vector<ScreenCapture> startCaptures() {
-  return {{.name = "home", .setUp = showHome}, {.name = "loading", .setUp = showLoading}};
+  return {{.name = "home", .setUp = showHome},
+          {.name = "road", .setUp = showRoad},
+          {.name = "ride-screen", .setUp = showRideScreenSettings},
+          {.name = "loading", .setUp = showLoading}};
 }
 
 }  // namespace pvw

@@ -114,8 +114,7 @@ void uploadSurfaces(const UploadTarget& target, pv::Files& files) {
                     .tint = m.asphaltTint,
                     .c = m.asphaltDetail,
                     .e = m.asphaltCrack};
-  // The picture of an imported road has its lines in it; photographed asphalt gets them from the shader.
-  world.roadDraw.e.w = stage.importedRoute ? 0.0f : 1.0f;
+  world.roadDraw.e.w = stage.importedRoute ? 2.0f : 1.0f;  // painted lines; 2: in a colour of their own
   world.vergeDraw = {.a = m.shoulderParams,
                      .b = {world.road[4] ? 1.0f : 0.0f, 0, 0, 0},
                      .tint = m.shoulderTint,

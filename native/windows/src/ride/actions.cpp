@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/leave.h"
 #include "app/world_change.h"
+#include "home/home.h"
 
 namespace pvw {
 namespace {
@@ -17,6 +18,12 @@ void endThisRide(App& app, const UiAction&) {
   app.run.quitRequested |= app.run.quitAfterRide;
 }
 
+void toggleHudItem(App& app, const UiAction& action) {
+  app.views.rideScreen.hud ^= static_cast<std::uint32_t>(action.index);
+}
+void toggleCommentary(App& app, const UiAction&) {
+  app.views.rideScreen.commentary = !app.views.rideScreen.commentary;
+}
 void toggleFullscreen(App& app, const UiAction&) {
   app.window.toggleFullscreen();
 }
@@ -32,9 +39,17 @@ struct Row {
   void (*handle)(App& app, const UiAction& action);
 };
 constexpr Row rows[] = {
-    {Action::Back, back},           {Action::DiscardRide, endThisRide},
-    {Action::EndRide, endThisRide}, {Action::FullScreen, toggleFullscreen},
-    {Action::Units, switchUnits},   {Action::Quit, quit},
+    {Action::HudItem, toggleHudItem},
+    {Action::Commentary, toggleCommentary},
+    {Action::OpenWorld, openWorld},
+    {Action::Ride, rideWorld},
+    {Action::Choice, takeChoice},
+    {Action::Back, back},
+    {Action::DiscardRide, endThisRide},
+    {Action::EndRide, endThisRide},
+    {Action::FullScreen, toggleFullscreen},
+    {Action::Units, switchUnits},
+    {Action::Quit, quit},
 };
 
 }  // namespace

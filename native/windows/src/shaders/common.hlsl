@@ -108,18 +108,28 @@ float grainAt(float2 xz, float cells, float pixel) {
   return seen > 0 ? lerp(0.5, eN(xz * cells + 17 * cells), seen) : 0.5;
 }
 
-// Metres of ground in one pixel, along its longer side. Before any branch.
-float pixelOf(float2 xz) { return max(length(ddx(xz)), length(ddy(xz))); }
+// Metres of ground in one pixel: a mean of its long and its short side, or nothing would be seen along the ground.
+// Before any branch.
+float pixelOf(float2 xz) {
+  float a = length(ddx(xz)), b = length(ddy(xz));
+  return pow(max(a, b), 0.6) * pow(min(a, b) + 1e-4, 0.4);
+}
 
 // What keeps a meadow from looking like felt: lusher and drier patches, tufts, and blades close by.
 float3 meadowTone(float2 xz, float pixel, float blades) {
-  float wide = 0.6 * eN(0.017 * xz) + 0.4 * eN(0.071 * xz + 40);
-  float dry = smoothstep(0.45, 0.85, 0.65 * grainAt(xz, 0.13, pixel) + 0.35 * grainAt(xz, 0.7, pixel));
-  float tufts = 0.5 * grainAt(xz, 0.45, pixel) + 0.5 * grainAt(xz, 1.9, pixel);
+  // Every second layer is turned, or the noise would show its squares.
+  float2 turned = float2(0.8 * xz.x - 0.6 * xz.y, 0.6 * xz.x + 0.8 * xz.y);
+  float wide = 0.6 * eN(0.017 * turned) + 0.4 * eN(0.071 * xz + 40);
+  float dry = smoothstep(0.42, 0.82, 0.45 * grainAt(turned, 0.11, pixel) + 0.30 * grainAt(xz, 0.29, pixel) +
+                                         0.25 * grainAt(turned, 0.9, pixel));
+  float tufts = 0.5 * grainAt(turned, 0.45, pixel) + 0.5 * grainAt(xz, 1.9, pixel);
   float3 tone = (0.80 + 0.40 * wide) * lerp(1, float3(1.30, 1.08, 0.74), 0.6 * dry);
   tone *= 0.60 + 0.80 * tufts;
-  float fine = 0.5 * grainAt(xz * float2(1, 0.6), 9, pixel) + 0.5 * grainAt(xz * float2(0.7, 1), 23, pixel);
-  return tone * lerp(1, 0.4 + 1.2 * fine, blades);
+  // Blades lean: each layer of noise is stretched along another direction.
+  float fine = 0.40 * grainAt(float2(xz.x + 0.5 * xz.y, 0.45 * xz.y), 6, pixel) +
+               0.35 * grainAt(float2(0.4 * xz.x, xz.y - 0.6 * xz.x), 15, pixel) +
+               0.25 * grainAt(xz, 31, pixel);
+  return tone * lerp(1, 0.1 + 1.8 * fine, blades);
 }
 
 // --- the joint of two stages ---

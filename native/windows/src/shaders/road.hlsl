@@ -1,6 +1,7 @@
 // The road and the verge beside it.
 // Road: d.a texel scale, contrast, its middle, normal scale; d.b bleach; d.tint; d.c hex scale (0: plain tiles), hex
-// sharpness, mottle, wheel paths; d.e cracks, their scale, detail fades with distance, painted lines.
+// sharpness, mottle, wheel paths; d.e cracks, their scale, detail fades with distance, painted lines
+// (2: in the colour d.b).
 // Verge: d.a 1 / tile in metres, share kept, patchy, bands; d.b leaf litter; d.tint.
 
 Texture2D<float4> tPhoto : register(t0);
@@ -99,18 +100,19 @@ float3 cracked(float3 c, RoadOut i, float nearK) {
   return c * (1 - d.e.x * 1.3 * nearK * gap);
 }
 
-// Lines of old paint: 12 cm wide at both sides, dashes of 3 m in 9 m in the middle. Their edges are as soft as a
-// pixel, so that they thin out far away and never sparkle.
-float3 painted(float3 c, RoadOut i, float2 widths, float2 xz) {
-  float across = (i.uv.x - 0.5) * roadWidthM, along = i.uv.y * 8;
-  float soft = max(widths.x * roadWidthM, 0.008), softAlong = max(widths.y * 8, 0.02);
-  float edge = saturate((0.06 - abs(abs(across) - 2.92)) / soft + 0.5) * min(1, 0.12 / soft);
-  float place = abs(frac(along / 9) - 0.5) * 9;
-  float dash = saturate((1.5 - place) / softAlong + 0.5);
-  dash = lerp(dash, 1.0 / 3, saturate(softAlong / 9));
-  float centre = saturate((0.06 - abs(across)) / soft + 0.5) * min(1, 0.12 / soft) * dash;
-  float worn = 0.66 + 0.3 * smoothstep(0.25, 0.6, 0.6 * cnN(3.1 * xz) + 0.4 * cnN(11 * xz));
-  return lerp(c, float3(0.62, 0.61, 0.57), max(edge, centre) * worn);
+// Lines of old paint along both edges, 3 m dashes in every 8 m of the middle. Their borders are as soft as a pixel, so that they thin out far away and never sparkle.
+float3 painted(float3 c, RoadOut i, float2 pixel) {
+  const float halfWidth = 0.0098, edgeAt = 0.455;  // shares of the road's width
+  float2 soft = max(pixel, float2(0.0012, 0.0025));
+  float fromMiddle = abs(i.uv.x - 0.5);
+  float thin = min(1, 2 * halfWidth / soft.x);
+  float edge = saturate((halfWidth - abs(fromMiddle - edgeAt)) / soft.x + 0.5) * thin;
+  float place = abs(frac(i.uv.y - 0.1875 + 0.5) - 0.5);
+  float dash = lerp(saturate((0.1875 - place) / soft.y + 0.5), 0.375, saturate(soft.y));
+  float centre = saturate((halfWidth - fromMiddle) / soft.x + 0.5) * thin * dash;
+  float worn = 0.66 + 0.3 * smoothstep(0.25, 0.6, 0.6 * cnN(3.1 * i.world.xz) + 0.4 * cnN(11 * i.world.xz));
+  float3 paint = d.e.w > 1.5 ? d.b.rgb * d.b.rgb : float3(0.62, 0.61, 0.57);
+  return lerp(c, paint, max(edge, centre) * worn);
 }
 
 float3 weathered(float3 c, RoadOut i) {
@@ -149,7 +151,7 @@ float4 road_f(RoadOut i) : SV_Target {
   }
   float3 c = max(d.a.z + (s.colour - d.a.z) * (1 + d.a.y), 0);
   c = cracked(weathered(c, i), i, 1 - smoothstep(8, 26, dist));
-  if (d.e.w > 0.5) c = painted(c, i, widths, i.world.xz);
+  if (d.e.w > 0.5) c = painted(c, i, widths);
   c = crumbled(c, i);
 
   float3 n = upward(i.normal);

@@ -34,12 +34,13 @@ float3 clouded(float3 c, float3 dir) {
   if (dir.y < 0.02) return c;
   float2 at = dir.xz / (dir.y + 0.12) * 1.15 + 0.0016 * f.camPos.w;
   float2 bend = 0.35 * float2(eN(at * 1.7 + 3), eN(at * 1.7 + 51));
-  float body = eFbm(at * 1.35 + bend);
-  float cover = smoothstep(0.46, 0.63, body) * smoothstep(0.03, 0.28, dir.y);
+  float body = eFbm(at * 1.7 + bend);
+  float cover = smoothstep(0.49, 0.66, body) * smoothstep(0.03, 0.28, dir.y);
   float2 sunward = f.sunDir.xz * 0.16;
-  float thick = saturate((eFbm(at * 1.35 + bend + sunward) - 0.42) * 2.4);
-  float3 bright = f.sunColor.rgb * 0.52 + f.hemiSky.rgb * 0.55;
-  float3 shaded = f.hemiSky.rgb * 0.95 + f.fog.rgb * 0.28;
+  float thick = saturate((eFbm(at * 1.7 + bend + sunward) - 0.42) * 2.4);
+  // Measured against the air, which every look and every hour sets.
+  float air = luminance(f.fog.rgb);
+  float3 bright = lerp(f.fog.rgb, air.xxx, 0.75) * 1.75, shaded = lerp(f.fog.rgb, air.xxx, 0.5) * 1.12;
   return lerp(c, lerp(bright, shaded, thick) * f.skyZenith.w, 0.9 * cover);
 }
 

@@ -127,6 +127,15 @@ float3 mappedGround(TerrainOut i, Ground g) {
   return base * lerp(1, crowns, farK * f.artP.w);
 }
 
+// Hills of imported roads have no trees of their own. Far off their woods are dark patches.
+float3 distantWoods(float3 c, float3 world) {
+  float far = smoothstep(250, 900, distance(world, f.camPos.xyz));
+  if (far <= 0) return c;
+  float wood = smoothstep(0.40, 0.54, eFbm(0.0042 * world.xz + 0.3 * eN(0.02 * world.xz)));
+  float crowns = 0.8 + 0.4 * eN(0.06 * world.xz);
+  return lerp(c, float3(0.050, 0.078, 0.036) * crowns, 0.75 * far * wood);
+}
+
 // Tilts a normal that points up by the photographs' own.
 float3 groundNormal(TerrainOut i, Ground g, float3 n, Plane top) {
   float fade = 1 - smoothstep(140, 300, g.dist);
@@ -148,7 +157,10 @@ float4 terrainColour(TerrainOut i) {
   float3 albedo;
   if (d.a.y > 0.5) {
     albedo = i.colour;
-    if (d.a.w > 0.5) albedo *= meadowTone(i.world.xz, pixelOf(i.world.xz), 1);
+    if (d.a.w > 0.5) {
+      albedo *= meadowTone(i.world.xz, pixelOf(i.world.xz), 1);
+      albedo = distantWoods(albedo, i.world);
+    }
   } else {
     Ground g = groundAt(i, n, top);
     albedo = artOn() ? mappedGround(i, g) : plainGround(i, g);

@@ -59,6 +59,7 @@ class Store : public pv::Files {
   std::optional<std::string> localCopy(const std::string& serverPath) const;
   bool isCached(const std::string& serverPath) const { return localCopy(serverPath).has_value(); }
   const std::string& cacheRoot() const { return cacheRoot_; }
+  bool hasServer() const { return !server_.none(); }
 
   // The HTTP status, 0 without an answer. May run beside a fetch.
   int postJson(const std::string& serverPath, const std::string& text);

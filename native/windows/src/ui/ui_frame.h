@@ -1,16 +1,17 @@
 #pragma once
 
-// Everything that screens may read, as the application sees it in this frame. Each record lives in a header of
-// its owner; a null pointer hides what needs it. Keep none of them beyond the frame.
+// Everything that screens may read, as the application sees it in this frame. Each record lives in a header
+// of its owner; a null pointer hides what needs it. Keep none of them beyond the frame.
 namespace pvw {
 
-struct CatalogView;
+struct CatalogView;  // home/home_view.h, with RouteView and HomeView
 struct RouteView;
-struct LoadingView;      // ride_hud.h, with the next three
+struct RideScreenView;  // screens/ride_screen_settings.h
+struct LoadingView;     // ride_hud.h, with the next three
 struct RideHud;
 struct RideSummary;
 struct SensorsView;
-struct AccountView;      // account_view.h
+struct AccountView;  // account_view.h
 class AccountClient;
 struct RoadsView;
 class TrainingHub;
@@ -22,7 +23,7 @@ struct CreationsView;
 struct HomeView;
 struct DeveloperView;
 struct EditorView;
-struct EditorState;      // editor_ui.h
+struct EditorState;  // editor_ui.h
 struct LinkView;
 struct StorageView;
 struct LiveView;
@@ -36,6 +37,7 @@ struct UiFrame {
   const LoadingView* climb = nullptr;    // the loading page of every world
   const RideHud* ride = nullptr;
   const RideSummary* rideSummary = nullptr;
+  const RideScreenView* rideScreen = nullptr;  // which of the ride's figures are shown
   const SensorsView* sensors = nullptr;
   const AccountView* account = nullptr;
   const AccountClient* accountClient = nullptr;

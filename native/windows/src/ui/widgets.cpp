@@ -129,7 +129,7 @@ bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle st
   const float inset = 20 * s;
   const TextEntry* detail = options.detail.empty() ? nullptr : &text(options.detail, {.size = 19 * s, .maxWidth = 0.5f * rect.w});
   // A long label gives way to its detail.
-  const float room = std::min(0.6f * rect.w, rect.w - 3 * inset - (detail ? detail->width : 0));
+  const float room = rect.w - 3 * inset - (detail ? detail->width : 0);
   const TextEntry& left = text(label, {.size = 19 * s, .maxWidth = detail ? room : rect.w - 2 * inset});
   drawMiddle(left, rect.x + inset, rect.y + rect.h / 2, faded(ink, faint));
   if (detail)

@@ -2,14 +2,9 @@
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
 
-// The least that the program needs to be used: where it starts, and what is said while a world loads.
+// What is said while a world loads.
 namespace pvw {
 namespace {
-
-void drawHome(Ui&, Ui::Impl& impl, UiFrame&) {
-  const float s = impl.scale;
-  impl.label("Pelvantir", impl.width / 2, impl.height * 0.4f, {.size = 64 * s}, ink, Align::Centre);
-}
 
 void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
@@ -33,8 +28,7 @@ bool hasLoadingView(const UiFrame& frame) {
 }  // namespace
 
 ScreenFamily plainPages() {
-  return {.pages = {{.number = Page::Home, .draw = drawHome},
-                    {.number = Page::Loading, .draw = drawLoading, .shownWhen = hasLoadingView}},
+  return {.pages = {{.number = Page::Loading, .draw = drawLoading, .shownWhen = hasLoadingView}},
           .sheets = {},
           .steps = {}};
 }

@@ -1,0 +1,28 @@
+#include <cmath>
+
+#include "pv/route/route_document.h"
+#include "pv/world/world_list.h"
+
+namespace pv {
+
+double savedRideDistance(const Json& rideProgress, std::string_view id) {
+  return finiteNumberOr0(rideProgress.get(id)["distanceM"]);
+}
+
+Json withRideProgress(const Json& rideProgress, const std::string& id, double distanceM, double totalM,
+                      std::int64_t nowMs) {
+  constexpr double endsM = 200;
+  if (id.empty()) return {};
+  Json changed = Json::object();
+  for (const auto& [key, place] : rideProgress.members())
+    if (key != id) changed.set(key, place);
+  const bool worthIt = totalM > 0 && distanceM >= endsM && distanceM <= totalM - endsM;
+  if (worthIt)
+    changed.set(id, Json::object()
+                        .set("distanceM", std::round(distanceM))
+                        .set("totalDistance", std::round(totalM))
+                        .set("updatedAt", nowMs));
+  return worthIt || rideProgress.get(id) ? changed : Json();
+}
+
+}  // namespace pv

@@ -1,0 +1,87 @@
+#include "home/front_page.h"
+
+#include "pv/base/version.h"
+#include "store/store.h"
+#include "ui/ui_frame.h"
+#include "ui/ui_impl.h"
+#include "worlds/world_pictures.h"
+#include "worlds/worlds.h"
+
+namespace pvw {
+namespace {
+
+// The list may have changed under an open page: its world has another index now, or none.
+void followSelection(const Worlds& worlds, Ui& ui) {
+  const std::vector<pv::WorldEntry>& list = worlds.list.worlds;
+  const auto selected = static_cast<std::size_t>(ui.selectedWorld);
+  if (worlds.selectedId.empty() || (selected < list.size() && list[selected].id == worlds.selectedId)) return;
+  const std::int32_t index = worlds.list.indexOf(worlds.selectedId);
+  const bool startChosen = ui.impl->startWorld == ui.selectedWorld;
+  ui.selectedWorld = index;
+  if (startChosen) ui.setStartPoint(index, ui.impl->startDistance);
+  if (index < 0 && ui.page == Page::Route) ui.goHome();
+}
+
+std::string statusLine(const FrontPage& front, const Worlds& worlds, const FrontPageInput& input) {
+  if (input.offline) return "Offline: only what is on this PC can be ridden";
+  if (input.now < front.noticeUntil) return front.notice;
+  const bool noServer = worlds.store && !worlds.store->hasServer() && !worlds.notHere.empty();
+  return noServer || networkBackoffActive() ? "No connection: only what is on this PC can be ridden" : "";
+}
+
+void refreshHome(FrontPage& front, Worlds& worlds, const FrontPageInput& input) {
+  HomeView& home = front.home;
+  if (home.sample) return;
+  const pv::HomeCardInput card{
+      worlds.list.worlds, worlds.rideProgress, worlds.featured.id, front.state.lastRoad, {}, {},
+      input.imperial};
+  static_cast<pv::HomeCard&>(home) = pv::chooseHomeCard(card);
+  home.present = true;
+  home.offline = input.offline || networkBackoffActive();
+  home.picture = cardPicture(worlds, home.worldIndex);
+  home.profile = nullptr;
+  if (home.worldIndex >= 0) {
+    const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(home.worldIndex)];
+    requestWorldRoute(worlds, world);
+    home.profile = worlds.profile(world.id);
+  }
+  home.trainerLine = "No trainer · simulated power, rides are not saved";
+}
+
+void refreshRoute(FrontPage& front, const Worlds& worlds, const Ui& ui) {
+  front.route = {};
+  const auto selected = static_cast<std::size_t>(ui.selectedWorld);
+  if (worlds.selectedId.empty() || selected >= worlds.list.worlds.size()) return;
+  front.route = {&worlds.list.worlds[selected], worlds.profile(worlds.selectedId)};
+}
+
+}  // namespace
+
+void refreshFrontPage(FrontPage& front, Worlds& worlds, Ui& ui, const FrontPageInput& input) {
+  if (drainWorldEvents(worlds, &ui)) requestHomeData(worlds);
+  if (ui.page == Page::Home) refreshOwnWorlds(worlds, front.ownWorlds);
+  followSelection(worlds, ui);
+  front.catalog.worlds = &worlds.list.worlds;
+  front.catalog.versionText = pv::appVersion;
+  front.catalog.statusLine = statusLine(front, worlds, input);
+  refreshHome(front, worlds, input);
+  refreshRoute(front, worlds, ui);
+}
+
+void showFrontPage(const FrontPage& front, UiFrame& frame) {
+  frame.catalog = &front.catalog;
+  frame.home = &front.home;
+  frame.route = front.route.world ? &front.route : nullptr;
+}
+
+void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index) {
+  if (index < 0 || static_cast<std::size_t>(index) >= worlds.list.worlds.size()) return;
+  const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];
+  worlds.selectedId = world.id;
+  ui.selectedWorld = index;
+  requestWorldPicture(worlds, world, PictureSize::large, Urgency::next);
+  requestWorldRoute(worlds, world, Urgency::next);
+  if (ui.page != Page::Route) ui.showPage(Page::Route);
+}
+
+}  // namespace pvw

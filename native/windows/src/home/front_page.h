@@ -1,0 +1,39 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "home/home_state.h"
+#include "home/home_view.h"
+#include "worlds/own_worlds.h"
+
+namespace pvw {
+
+class Ui;
+struct UiFrame;
+struct Worlds;
+
+// The pages that a rider sees before a ride: what they show, and what they remember.
+struct FrontPage {
+  CatalogView catalog;
+  HomeView home;
+  RouteView route;
+  HomeState state;
+  std::vector<OwnWorldSource> ownWorlds;  // who knows worlds that riders made adds a function
+  std::string notice;                     // shown until noticeUntil, in seconds of platform::nowSeconds
+  double noticeUntil = 0;
+};
+
+struct FrontPageInput {
+  double now = 0;        // seconds
+  bool offline = false;  // asked for on the command line
+  bool imperial = false;
+};
+
+// Once a frame before the pages are drawn. Cheap while nothing changes.
+void refreshFrontPage(FrontPage& front, Worlds& worlds, Ui& ui, const FrontPageInput& input);
+void showFrontPage(const FrontPage& front, UiFrame& frame);
+
+// Opens a world's page. The index is the one that the rider saw: call it before the list changes.
+void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index);
+
+}  // namespace pvw

@@ -1,0 +1,76 @@
+#include "home/home.h"
+
+#include <algorithm>
+
+#include "app/app.h"
+#include "app/world_change.h"
+#include "app/world_folders.h"
+#include "worlds/world_files.h"
+#include "worlds/world_pictures.h"
+
+namespace pvw {
+namespace {
+
+// Of a run that measures or draws pictures nothing is remembered.
+bool remembers(const App& app) {
+  return app.run.uiOn && app.options.benchSeconds <= 0;
+}
+
+}  // namespace
+
+void prepareFrontPage(App& app) {
+  Worlds& worlds = app.worlds;
+  worlds.store = &ensureLoaderStore(app);
+  worlds.loader = &app.loader;
+  worlds.log = &app.log;
+  worlds.lowTier = app.options.tier == "low";
+  // A picture of the page shows the catalogue's order, and nothing of the rider's.
+  const bool forPicture = !app.options.capturePath.empty() || !app.options.shotPath.empty();
+  worlds.featuring = !forPicture;
+  app.ui.selectedWorld = -1;  // none was opened yet: the page begins with its large card
+  if (!forPicture) {
+    app.front.state = loadHomeState();
+    loadRideProgress(worlds);
+  }
+  loadLocalCatalogues(worlds, looksFolder(app.options));
+}
+
+void goToFrontPage(App& app) {
+  app.ui.goHome();
+  requestHomeData(app.worlds);
+}
+
+void keepRidePlace(App& app) {
+  if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return;
+  saveRideProgress(app.worlds, app.options.worldId, app.rideState.distanceM, app.stage->roadLine.length());
+}
+
+void openWorld(App& app, const UiAction& action) {
+  if (app.run.phase == Phase::home) openWorldPage(app.worlds, app.ui, action.index);
+}
+
+void rideWorld(App& app, const UiAction& action) {
+  const auto index = static_cast<std::size_t>(action.index);
+  if (app.run.phase != Phase::home || index >= app.worlds.list.worlds.size()) return;
+  const std::string id = app.worlds.list.worlds[index].id;
+  if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
+  app.front.state.lastRoad = id;
+  saveHomeState(app.front.state);
+  app.options.startAtM = std::max(action.value, 0.0);
+  startWorldLoad(app, id);
+}
+
+void takeChoice(App& app, const UiAction& action) {
+  const bool button = action.text == "hero";
+  if (!button && action.text != "hero-open") return;
+  const HomeView& home = app.front.home;
+  app.log.event(
+      "tap", pv::Json::object().set("label", (button ? "Continue: " : "Continue picture: ") + home.action));
+  if (app.run.phase != Phase::home) return;
+  if (home.kind == pv::HomeCardKind::resume && home.seriesIndex >= 0)
+    app.ui.openJourney(home.seriesIndex);
+  else
+    openWorldPage(app.worlds, app.ui, home.worldIndex);
+}
+
+}  // namespace pvw

@@ -1,0 +1,21 @@
+#pragma once
+
+namespace pvw {
+
+struct App;
+struct UiAction;
+
+// Connects the front page with the program. Main thread.
+
+void prepareFrontPage(App& app);  // once: reads what lies beside the program and in the rider's folder
+void goToFrontPage(App& app);     // and asks for what is new
+
+// The ride that runs can be gone on with from where the rider is.
+void keepRidePlace(App& app);
+
+// What the pages ask for. An action's index is the place in the list that was drawn.
+void openWorld(App& app, const UiAction& action);
+void rideWorld(App& app, const UiAction& action);
+void takeChoice(App& app, const UiAction& action);
+
+}  // namespace pvw

@@ -1,0 +1,61 @@
+#include "ui/screens/home_pieces.h"
+
+#include "home/home_view.h"
+#include "ui/navigation.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+
+void PageColumn::header(std::string_view title, std::string_view subtitle) {
+  const float titleWidth = impl.label(title, x, y, {.size = units(26), .weight = 600}, ink);
+  impl.label(subtitle, x + titleWidth + units(16), y + units(9),
+             {.size = units(15.5f), .maxWidth = width - titleWidth - units(200)}, faded(ink, 0.6f));
+  y += units(50);
+}
+
+void PageColumn::smallCapitals(std::string_view text) {
+  impl.sectionLabel(text, x, y + units(4), faded(ink, 0.62f));
+  y += units(20);
+}
+
+// Filled by the areas that these belong to.
+Piece drawEvents(PageColumn&) {
+  return Piece::drawn;
+}
+Piece drawSeries(PageColumn&) {
+  return Piece::drawn;
+}
+Piece drawTours(PageColumn&) {
+  return Piece::drawn;
+}
+float riderCardWidth(const PageColumn&) {
+  return 0;
+}
+void drawUpdateNotice(PageColumn&) {}
+
+Piece drawYourRoads(PageColumn& column) {
+  Ui::Impl& impl = column.impl;
+  if (!column.frame.roads) return Piece::drawn;
+  column.header("Your roads", "GPX roads and roads shared with you.");
+  const std::int32_t saved = column.frame.home ? column.frame.home->savedRoads : 0;
+  const std::string detail = saved >= 1 ? std::to_string(saved) + " saved  ·  See all" : "None yet";
+  const float half = (column.width - column.units(12)) / 2, height = column.units(58);
+  if (impl.button("Your roads", {column.x, column.y, half, height}, ButtonStyle::Row, {.detail = detail})) {
+    column.ui.post(Action::YourRoads);
+    go(column.ui, Page::YourRoads, Way::Road);
+    return Piece::leftPage;
+  }
+  if (impl.button("+  Ride a GPX", {column.x + half + column.units(12), column.y, half, height},
+                  ButtonStyle::Primary))
+    column.ui.post(Action::OpenGpx);
+  column.y += height + column.units(12);
+  impl.label(
+      "A GPX opens as a road page: the pace plan, the coach and where to start. Ctrl + O, or drop the file "
+      "on this "
+      "window.",
+      column.x, column.y, {.size = column.units(14.5f), .maxWidth = column.width}, faded(ink, 0.5f));
+  column.y += column.units(34);
+  return Piece::drawn;
+}
+
+}  // namespace pvw

@@ -1,0 +1,155 @@
+// The page of one world: what the road is like, and how to ride it.
+#include <algorithm>
+
+#include "home/home_view.h"
+#include "pv/base/format.h"
+#include "ui/kit/texts.h"
+#include "ui/navigation.h"
+#include "ui/screens/route_panel.h"
+#include "ui/ui_frame.h"
+#include "worlds/route_profile.h"
+
+namespace pvw {
+namespace {
+
+struct RouteCaches {
+  ProfileCache profile;
+  RouteShapeCache outline;
+};
+
+// The left column of the page, drawn from the top down. Pixels.
+class RouteColumn {
+ public:
+  RouteColumn(Ui::Impl& impl, const UiFrame& frame, float x, float width)
+      : impl_(impl),
+        frame_(frame),
+        world_(*frame.route->world),
+        profile_(frame.route->profile ? *frame.route->profile : notAsked()),
+        s_(impl.scale),
+        x_(x),
+        width_(width) {}
+
+  void draw(float top) {
+    const float height = std::min(width_ * 9 / 16, 350 * s_);
+    drawPicture({x_, top, width_, height});
+    drawFigures(top + height + 22 * s_);
+    const float chart = top + height + 106 * s_;
+    drawProfile({x_, chart, width_, 104 * s_});
+    drawMapAndClimbs(chart + 150 * s_);
+  }
+
+ private:
+  static const RouteProfile& notAsked() {
+    static const RouteProfile none;
+    return none;
+  }
+  float units(float count) const { return count * s_; }
+
+  void drawPicture(const UiRect& rect) {
+    const float radius = units(18);
+    if (!impl_.image(world_.largePicture, rect, radius) && !impl_.image(world_.smallPicture, rect, radius))
+      impl_.fillRoundRect(rect, radius, listRowColour);
+    const float bottom = rect.y + rect.h, room = rect.w - units(52);
+    // Darkens towards the lower edge, for the texts.
+    impl_.canvas->fill(rect, radius, {impl_.shadeGradient, {0, bottom}, {0, rect.y + 0.45f * rect.h}, 0.86f});
+    impl_.label(world_.title, rect.x + units(26), bottom - units(96),
+                {.size = units(40), .weight = 600, .maxWidth = room}, ink);
+    impl_.label(world_.location, rect.x + units(28), bottom - units(42),
+                {.size = units(19), .maxWidth = room}, secondaryText);
+  }
+
+  void drawFigures(float top) {
+    const struct {
+      std::string value;
+      const char* caption;
+    } figures[] = {{pv::distanceText(world_.distanceM, frame_.imperial, 1), "DISTANCE"},
+                   {pv::heightText(world_.ascentM, frame_.imperial), "CLIMBING"},
+                   {pv::heightText(world_.summitM, frame_.imperial), "SUMMIT"},
+                   {profile_.maxGrade > 0 ? pv::formatNumber("%.1f %%", profile_.maxGrade) : "", "STEEPEST"}};
+    float x = x_;
+    for (const auto& figure : figures) {
+      if (figure.value.empty()) continue;
+      impl_.baselineLabel(figure.value, x, top + units(30), {.size = units(32), .weight = 600}, ink);
+      impl_.sectionLabel(figure.caption, x, top + units(56), faded(ink, 0.62f));
+      x += width_ / 4;
+    }
+  }
+
+  void drawProfile(const UiRect& chart) {
+    if (profile_.ele.size() < 2) {
+      impl_.fillRoundRect(chart, units(12), faded(listRowColour, 0.7f));
+      const char* text = profile_.loaded ? "No profile for this road" : "Loading the profile…";
+      impl_.drawMiddle(impl_.text(text, {.size = units(16)}), chart.x + chart.w / 2, chart.y + chart.h / 2,
+                       faded(ink, 0.4f), Align::Centre);
+      return;
+    }
+    const double start = impl_.startDistance;
+    const double share = start >= 0 && world_.distanceM > 0 ? start / world_.distanceM : -1;
+    profileChart(impl_, impl_.state<RouteCaches>().profile, profile_.ele, world_.distanceM, chart, share);
+    impl_.startDistance = startPicker(impl_, chart, world_.distanceM, start, frame_.imperial);
+  }
+
+  void drawMapAndClimbs(float top) {
+    const float side = std::min(units(300), impl_.height - top - units(36));
+    if (side <= units(90)) return;
+    const UiRect map{x_, top, side, side};
+    impl_.fillRoundRect(map, units(16), listRowColour);
+    impl_.routeOutline(impl_.state<RouteCaches>().outline, &profile_.track, map, -1);
+    const float x = x_ + side + units(32), width = width_ - side - units(32);
+    const float below = drawClimbs(x, top, width, top + side);
+    if (world_.blurb.empty() || below >= top + side - units(50)) return;
+    impl_.sectionLabel("ABOUT", x, below + units(14), faded(ink, 0.62f));
+    impl_.paragraph(world_.blurb, x, below + units(28), width, units(18), faded(ink, 0.85f));
+  }
+
+  float drawClimbs(float x, float top, float width, float bottom) {
+    if (profile_.climbs.empty()) return top + units(4);
+    impl_.sectionLabel("CLIMBS", x, top + units(18), faded(ink, 0.62f));
+    float y = top + units(30);
+    for (std::size_t i = 0; i < std::min<std::size_t>(profile_.climbs.size(), 3) && y < bottom - units(60);
+         ++i) {
+      const pv::Climb& climb = profile_.climbs[i];
+      impl_.label(joinDots({climb.category, climb.name}, "  ·  "), x, y,
+                  {.size = units(19), .weight = 600, .maxWidth = width}, ink);
+      const std::string figures = joinDots(
+          {pv::distanceText(climb.summitDistance - climb.startDistance, frame_.imperial, 1),
+           pv::heightText(climb.elevationGain, frame_.imperial),
+           pv::formatNumber("avg %.0f %%", climb.avgGrade), pv::formatNumber("max %.1f %%", climb.maxGrade)},
+          "  ·  ");
+      impl_.label(figures, x, y + units(28), {.size = units(16), .maxWidth = width}, faded(ink, 0.65f));
+      y += units(62);
+    }
+    return y + units(6);
+  }
+
+  Ui::Impl& impl_;
+  const UiFrame& frame_;
+  const pv::WorldEntry& world_;
+  const RouteProfile& profile_;
+  const float s_, x_, width_;
+};
+
+void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const float s = impl.scale, top = 104 * s;
+  if (ui.selectedWorld != impl.startWorld) ui.setStartPoint(ui.selectedWorld, -1);
+  const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - 64 * s - panelWidth;
+  // First, so that Enter rides.
+  drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
+  const char* back = ui.returnJourney >= 0 ? "‹  Series" : "‹  Ride";
+  if (impl.button(back, {64 * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
+  RouteColumn(impl, frame, 64 * s, panelX - 104 * s).draw(top);
+}
+
+bool hasRoute(const UiFrame& frame) {
+  return frame.route && frame.route->world;
+}
+
+}  // namespace
+
+ScreenFamily routeScreens() {
+  return {
+      .pages = {
+          {.number = Page::Route, .draw = drawRoute, .shownWhen = hasRoute}}};
+}
+
+}  // namespace pvw

@@ -1,0 +1,116 @@
+#include "ui/screens/route_panel.h"
+
+#include <algorithm>
+
+#include "home/home_view.h"
+#include "pv/base/format.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+constexpr double fromSavedStart = 0, fromBeginning = -1;  // what Action::Ride makes of its value
+
+struct StartButton {
+  std::string label;
+  enum { ride, clear } does = ride;
+  double value = fromSavedStart;
+  const char* text = "";
+};
+
+std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
+  if (start >= 0) {
+    const std::string place = pv::distanceText(start, frame.imperial, 1);
+    return {{start > 0 ? "Start at " + place : "Start from the beginning", StartButton::ride,
+             start > 0 ? start : fromBeginning},
+            {"Clear the start point", StartButton::clear}};
+  }
+  std::vector<StartButton> buttons;
+  if (world.resumeM > 0) {
+    buttons.push_back({"Resume at " + pv::distanceText(world.resumeM, frame.imperial, 1), StartButton::ride,
+                       world.resumeM});
+    buttons.push_back({"Start over", StartButton::ride, fromBeginning});
+  } else {
+    buttons.push_back({"Ride"});
+  }
+  if (frame.room) buttons.push_back({"Group ride", StartButton::ride, fromBeginning, "group"});
+  return buttons;
+}
+
+float heightOf(const std::vector<StartButton>& buttons) {
+  return 80 + 66 * static_cast<float>(buttons.size() - 1);
+}
+
+std::string_view availability(const pv::WorldEntry& world) {
+  if (world.cached) return "On this PC";
+  return world.sizeLine.empty() ? std::string_view("Downloads when you press Ride") : world.sizeLine;
+}
+
+struct StartDrag {
+  bool active = false;
+};
+
+}  // namespace
+
+float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::WorldEntry& world, float x,
+                    float y, float width) {
+  const float s = impl.scale, left = x + 24 * s, room = width - 48 * s;
+  const std::vector<StartButton> buttons = startButtons(frame, world, impl.startDistance);
+  const bool sensors = frame.sensors && ui.hasSheet(Sheet::Sensors);
+  const TextEntry& here = impl.text(availability(world), {.size = 19 * s, .maxWidth = room, .wrap = true});
+  const TextEntry& power = impl.text("No trainer needed: ride with simulated power (Up / Down)",
+                                     {.size = 16 * s, .maxWidth = room, .wrap = true});
+  const float startsAt = 86 * s + here.height + power.height;
+  const float height = startsAt + (heightOf(buttons) + (sensors ? 66 : 0) + 44) * s;
+  impl.fillRoundRect({x, y, width, height}, 18 * s, listRowColour);
+  impl.strokeInside({x, y, width, height}, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
+
+  impl.sectionLabel("THIS RIDE", left, y + 40 * s, faded(ink, 0.62f));
+  impl.drawText(here, left, y + 56 * s, ink);
+  impl.drawText(power, left, y + 64 * s + here.height, faded(ink, 0.6f));
+
+  float top = y + startsAt;
+  for (const StartButton& button : buttons) {
+    const bool first = &button == &buttons.front();
+    const UiRect rect{left, top, room, (first ? 66 : 52) * s};
+    top += (first ? 80 : 66) * s;
+    if (!impl.button(button.label, rect, first ? ButtonStyle::Primary : ButtonStyle::Secondary)) continue;
+    if (button.does == StartButton::clear)
+      impl.startDistance = -1;
+    else
+      ui.post({.kind = Action::Ride, .text = button.text, .index = ui.selectedWorld, .value = button.value});
+  }
+  if (sensors) {
+    if (impl.button("Trainer and sensors", {left, top, room, 52 * s}, ButtonStyle::Secondary)) {
+      ui.post(Action::FindSensors);
+      ui.openSheet(Sheet::Sensors);
+    }
+    top += 66 * s;
+  }
+  impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + 4 * s, {.size = 15 * s}, faded(ink, 0.5f),
+             Align::Centre);
+  return y + height;
+}
+
+double startPicker(Ui::Impl& impl, const UiRect& chart, double routeLength, double start, bool imperial) {
+  constexpr double beginningM = 150, endM = 300;
+  bool& dragging = impl.state<StartDrag>().active;
+  if (impl.interactive && impl.pointerPressed && impl.hovers(chart)) dragging = true;
+  if (!impl.interactive || !(impl.pointerDown || impl.pointerPressed)) dragging = false;
+  if (dragging && routeLength > 0) {
+    const double share = std::clamp((impl.pointerX - chart.x) / chart.w, 0.0f, 1.0f);
+    const double along = share * routeLength;
+    start = along < beginningM ? 0 : std::min(std::max(routeLength - endM, 0.0), along);
+  }
+  const float s = impl.scale, y = chart.y + chart.h + 3 * s;
+  if (start < 0) {
+    impl.label("Drag on the profile to start anywhere", chart.x, y, {.size = 14 * s}, faded(ink, 0.5f));
+    return start;
+  }
+  const std::string place =
+      start > 0 ? "Start at " + pv::distanceText(start, imperial, 1) : "Start from the beginning";
+  impl.label(place, chart.x, y, {.size = 14 * s, .weight = 600}, accent);
+  return start;
+}
+
+}  // namespace pvw

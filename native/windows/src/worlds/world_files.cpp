@@ -1,0 +1,65 @@
+#include "worlds/world_files.h"
+
+#include <cstring>
+
+#include "app/rider_file.h"
+#include "diagnostics/client_log.h"
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "platform/system.h"
+#include "pv/base/file.h"
+#include "pv/world/files.h"
+#include "worlds/worlds.h"
+
+namespace pvw {
+namespace {
+
+constexpr const char* progressFile = "ride-progress.json";
+constexpr const char* featuredFile = "featured.txt";
+
+std::string lastFeatured() {
+  pv::Bytes bytes;
+  if (!pv::readFileLimited(pv::joinPath(platform::dataFolder(), featuredFile), 4096, bytes)) return {};
+  return {bytes.begin(), bytes.end()};
+}
+
+void feature(Worlds& worlds) {
+  if (!worlds.featuring) return;
+  const std::string before = worlds.featured.id.empty() ? lastFeatured() : worlds.featured.id;
+  std::uint32_t random = 0;
+  platform::randomBytes(&random, sizeof random);
+  pv::featureWorld(worlds.list, worlds.featured, before, random);
+  if (!worlds.featured.chosen) return;
+  writeRiderFile(featuredFile, worlds.featured.id);  // else the next run may lead with the same world
+  if (worlds.log)
+    worlds.log->event("featured", pv::Json::object().set("world", worlds.featured.id).set("before", before));
+}
+
+}  // namespace
+
+void loadLocalCatalogues(Worlds& worlds, const std::string& looksFolder) {
+  pv::readNativeCatalogue(worlds.list, pv::readJsonFile(pv::joinPath(looksFolder, "catalog-native.json")));
+  applyCatalogue(worlds, pv::readJsonFile(pv::joinPath(looksFolder, "catalog.json")));
+}
+
+bool applyCatalogue(Worlds& worlds, const pv::Json& document) {
+  if (!pv::mergeCatalogue(worlds.list, document, worlds.rideProgress)) return false;
+  feature(worlds);
+  return true;
+}
+
+void loadRideProgress(Worlds& worlds) {
+  worlds.rideProgress = readRiderFile(progressFile);
+}
+
+void saveRideProgress(Worlds& worlds, const std::string& worldId, double distanceM, double totalM) {
+  const pv::Json changed =
+      pv::withRideProgress(worlds.rideProgress, worldId, distanceM, totalM, platform::nowMs());
+  if (!changed) return;
+  worlds.rideProgress = changed;
+  writeRiderFile(progressFile, changed.dump());
+  for (pv::WorldEntry& entry : worlds.list.worlds)
+    if (entry.id == worldId) entry.resumeM = pv::savedRideDistance(changed, worldId);
+}
+
+}  // namespace pvw

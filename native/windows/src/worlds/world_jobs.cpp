@@ -1,0 +1,102 @@
+#include "worlds/world_jobs.h"
+
+#include "pv/base/file.h"
+#include "pv/world/files.h"
+#include "pv/world/world_documents.h"
+#include "store/partial_files.h"
+#include "store/store.h"
+
+namespace pvw {
+namespace {
+
+std::optional<std::string> fetchNewest(Store& store, const std::string& serverPath) {
+  Store::Fetch how;
+  how.refresh = how.quiet = true;
+  return store.fetchPackage(serverPath, how);
+}
+
+pv::Json fetchDocument(Store& store, const std::string& serverPath) {
+  const auto path = fetchNewest(store, serverPath);
+  return path ? pv::readJsonFile(*path) : pv::Json();
+}
+
+// The manifest and the package that it names last.
+bool isHere(const Store& store, const std::string& worldId) {
+  const auto path = store.localCopy(pv::worldPath(worldId, "manifest.json"));
+  if (!path) return false;
+  bool here = false;
+  for (const pv::PackageEntry& package : pv::readManifest(pv::readJsonFile(*path)).packages)
+    if (package.name == "world.bin") here = !package.url.empty() && store.isCached(package.url);
+  return here;
+}
+
+}  // namespace
+
+std::optional<WorldEvent> localPictureJob(const std::string& worldId, const std::string& path,
+                                          PictureSize size) {
+  WorldEvent event;
+  event.kind = size == PictureSize::small ? WorldEvent::Kind::smallPicture : WorldEvent::Kind::largePicture;
+  event.worldId = worldId;
+  if (!pv::loadImageFile(path, event.picture) || event.picture.width <= 0) return std::nullopt;
+  return event;
+}
+
+std::optional<WorldEvent> pictureJob(Store& store, const std::string& worldId, const std::string& serverPath,
+                                     PictureSize size) {
+  const auto path = store.fetch(serverPath, false);
+  return path ? localPictureJob(worldId, *path, size) : std::nullopt;
+}
+
+WorldEvent cachedJob(const Store& store, const std::string& worldId, const std::vector<std::string>* stages) {
+  WorldEvent event;
+  event.kind = WorldEvent::Kind::cached;
+  event.worldId = worldId;
+  event.cached = stages ? !stages->empty() : isHere(store, worldId);
+  if (stages)
+    for (const std::string& stage : *stages) event.cached = event.cached && isHere(store, stage);
+  return event;
+}
+
+WorldEvent routeJob(Store& store, const std::string& worldId) {
+  WorldEvent event;
+  event.kind = WorldEvent::Kind::route;
+  event.worldId = worldId;
+  event.document = fetchDocument(store, pv::worldPath(worldId, "route.json"));
+  return event;
+}
+
+WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::vector<std::string>& stages,
+                          pv::DetailTier tier) {
+  WorldEvent event;
+  event.kind = WorldEvent::Kind::route;
+  event.worldId = worldId;
+  for (const std::string& stage : stages) {
+    event.stageDocuments.push_back(fetchDocument(store, pv::worldPath(stage, "route.json")));
+    const pv::Json manifest = fetchDocument(store, pv::worldPath(stage, "manifest.json"));
+    for (const pv::PackageEntry& package : pv::readManifest(manifest).packages)
+      if (pv::packageTier(package, tier) >= 0) event.downloadBytes += static_cast<double>(package.bytes);
+  }
+  return event;
+}
+
+std::optional<WorldEvent> catalogueJob(Store& store) {
+  const auto path = fetchNewest(store, "/worlds/catalog.json");
+  if (!path) return std::nullopt;
+  WorldEvent event;
+  event.kind = WorldEvent::Kind::catalogue;
+  event.document = pv::readJsonFile(*path);
+  return event;
+}
+
+StorageReport storageJob(const std::string& cacheRoot, pv::SweepRequest request) {
+  const pv::WorldCache cache{cacheRoot, pv::joinPath(cacheRoot, "bc")};
+  StorageReport report;
+  report.swept = request.prune || !request.worlds.empty();
+  request.partialKeysToKeep = partialKeysInUse();
+  if (report.swept) report.sweep = cache.sweep(request);
+  report.worlds = cache.inventory();
+  report.totalBytes = pv::folderBytes(cacheRoot);
+  return report;
+}
+
+}  // namespace pvw

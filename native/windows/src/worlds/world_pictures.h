@@ -1,0 +1,30 @@
+#pragma once
+#include <string>
+
+#include "pv/world/world_list.h"
+#include "worlds/world_jobs.h"
+
+// Requests of the pages, cheap enough for every frame: each picture, route and catalogue is fetched at most
+// once in a run, whatever came of it. The answers arrive as world events.
+namespace pvw {
+
+struct Worlds;
+
+enum class Urgency { whenIdle, next };  // next: before all that waits
+
+void requestWorldPicture(Worlds& worlds, const pv::WorldEntry& world, PictureSize size,
+                         Urgency urgency = Urgency::whenIdle);
+void requestWorldRoute(Worlds& worlds, const pv::WorldEntry& world, Urgency urgency = Urgency::whenIdle);
+// Whether it rides without the network; asked anew with each call, since that changes.
+void requestWorldManifest(Worlds& worlds, const std::string& worldId);
+
+// All that the home page shows: the newest catalogue, and picture and state of every world.
+void requestHomeData(Worlds& worlds);
+
+// The picture for a large card, or the small one until that has come. -1 for none.
+std::int32_t cardPicture(Worlds& worlds, std::int32_t index);
+
+// Worlds of riders have no picture on the server; one is taken when they are ridden.
+std::string madeCardPath(const Worlds& worlds, const std::string& worldId);
+
+}  // namespace pvw

@@ -1,0 +1,165 @@
+#include "home/front_page.h"
+
+#include "platform/folders.h"
+#include "pv/base/file.h"
+#include "store/store.h"
+#include "ui_driver.h"
+#include "worlds/route_profile.h"
+#include "worlds/world_files.h"
+#include "worlds/world_jobs.h"
+#include "worlds/worlds.h"
+
+namespace {
+
+pv::Json catalogue(std::initializer_list<const char*> ids) {
+  pv::Json worlds = pv::Json::array();
+  for (const char* id : ids)
+    worlds.push(
+        pv::Json::object().set("id", id).set("title", std::string("Road ") + id).set("distanceM", 10000));
+  return pv::Json::object().set("format", "pelvantir-catalog/1").set("worlds", worlds);
+}
+
+// The front page with three worlds, and a rider before it.
+struct Scene {
+  Scene() {
+    worlds.featuring = false;
+    applyCatalogue(worlds, catalogue({"a", "b", "c"}));
+    refresh();
+  }
+  void refresh() {
+    refreshFrontPage(front, worlds, rider.ui, {});
+    showFrontPage(front, rider.frame);
+    rider.draw();
+  }
+  std::string page() { return rider.canvas.texts(); }
+
+  support::TemporaryHome home;
+  support::UiDriver rider;
+  pvw::Worlds worlds;
+  pvw::FrontPage front;
+};
+
+// The page went on with the same place in the list and showed, and started, another world.
+TEST(home, anOpenPageKeepsItsWorldWhenTheListChanges) {
+  Scene scene;
+  openWorldPage(scene.worlds, scene.rider.ui, 1);
+  scene.refresh();
+  scene.rider.ui.setStartPoint(1, 3200);
+  scene.worlds.events.post({.document = catalogue({"c", "d", "a", "b"})});
+  scene.refresh();
+  EXPECT_NE(scene.page().find("Road b"), std::string::npos);
+  scene.rider.click("Start at 3.2 km");
+  const std::vector<pvw::UiAction> actions = scene.rider.ui.takeActions();
+  ASSERT_EQ(actions.size(), 1u);
+  EXPECT_EQ(actions[0].index, 3);
+  EXPECT_EQ(actions[0].value, 3200);
+
+  scene.worlds.events.post({.document = catalogue({"c"})});
+  scene.refresh();
+  EXPECT_EQ(scene.rider.ui.page, pvw::Page::Home);
+}
+
+TEST(home, aCardOpensItsPage) {
+  Scene scene;
+  scene.rider.click("Road c");
+  const std::vector<pvw::UiAction> actions = scene.rider.ui.takeActions();
+  ASSERT_EQ(actions.size(), 1u);
+  EXPECT_EQ(actions[0].kind, pvw::Action::OpenWorld);
+  EXPECT_EQ(actions[0].index, 2);
+  EXPECT_EQ(scene.rider.ui.page, pvw::Page::Route);
+}
+
+TEST(home, waysToStart) {
+  const struct {
+    const char* name;
+    double start, resumeM;
+    const char* button;
+    double value;
+  } rows[] = {
+      {"anew", -1, 0, "Ride", 0},
+      {"left on the way", -1, 4000, "Resume at 4.0 km", 4000},
+      {"not from there", -1, 4000, "Start over", -1},
+      {"from a point", 1500, 4000, "Start at 1.5 km", 1500},
+      {"from the beginning", 0, 4000, "Start from the beginning", -1},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    Scene scene;
+    scene.worlds.list.worlds[0].resumeM = row.resumeM;
+    openWorldPage(scene.worlds, scene.rider.ui, 0);
+    scene.refresh();
+    scene.rider.ui.setStartPoint(0, row.start);
+    scene.refresh();
+    scene.rider.click(row.button);
+    const std::vector<pvw::UiAction> actions = scene.rider.ui.takeActions();
+    ASSERT_EQ(actions.size(), 1u);
+    EXPECT_EQ(actions[0].kind, pvw::Action::Ride);
+    EXPECT_EQ(actions[0].value, row.value);
+  });
+}
+
+TEST(home, aDragOnTheProfileChoosesTheStart) {
+  Scene scene;
+  pvw::RouteProfile& profile = scene.worlds.profiles["a"];
+  profile.loaded = true;
+  profile.ele = {0, 100, 50};
+  openWorldPage(scene.worlds, scene.rider.ui, 0);
+  scene.refresh();
+  const auto caption = scene.rider.canvas.placeOf("Drag on the profile to start anywhere");
+  ASSERT_TRUE(caption);
+  const float y = caption->y - 40;
+  const auto dragTo = [&](float x) {
+    scene.rider.ui.pointerMove(caption->x + 100, y);
+    scene.rider.ui.pointerButton(true, caption->x + 100, y);
+    scene.rider.draw();
+    scene.rider.pointAt(x, y);
+    scene.rider.ui.pointerButton(false, x, y);
+    scene.rider.draw();
+    return scene.rider.ui.impl->startDistance;
+  };
+  EXPECT_EQ(dragTo(0), 0);
+  EXPECT_EQ(dragTo(1500), 9700);  // not within the last 300 m
+  scene.rider.ui.setStartPoint(0, -1);
+  scene.rider.ui.stackSheet(pvw::Sheet::RideScreenSettings);
+  EXPECT_EQ(dragTo(1500), -1) << "a sheet lies over the chart";
+}
+
+// What stands in the cache: a manifest, and whether its package is there too.
+TEST(home, aWorldIsHereWithItsManifestAndItsLastPackage) {
+  support::TemporaryHome home;
+  pvw::Store store("", home.file("cache"));
+  const auto write = [&](const std::string& path, const std::string& text) {
+    pv::makeParentDirs(store.cachePath(path));
+    ASSERT_TRUE(pv::writeFile(store.cachePath(path), text));
+  };
+  write("/worlds/whole/1.bin", "x");
+  write("/worlds/whole/manifest.json",
+        R"({"packages": [{"name": "world.bin", "url": "/worlds/whole/1.bin"}]})");
+  write("/worlds/half/manifest.json",
+        R"({"packages": [{"name": "world.bin", "url": "/worlds/half/1.bin"}]})");
+  write("/worlds/twice/manifest.json", R"({"packages": [{"name": "world.bin", "url": "/worlds/whole/1.bin"},
+                                                        {"name": "world.bin", "url": "/worlds/half/1.bin"}]})");
+  const std::vector<std::string> both = {"whole", "half"}, none;
+  EXPECT_TRUE(cachedJob(store, "whole", nullptr).cached);
+  EXPECT_FALSE(cachedJob(store, "half", nullptr).cached);
+  EXPECT_FALSE(cachedJob(store, "twice", nullptr).cached);
+  EXPECT_FALSE(cachedJob(store, "missing", nullptr).cached);
+  EXPECT_FALSE(cachedJob(store, "course", &both).cached);
+  EXPECT_FALSE(cachedJob(store, "course", &none).cached);
+}
+
+TEST(home, whereARideStoppedOutlivesTheProgramAndDamage) {
+  Scene scene;
+  saveRideProgress(scene.worlds, "b", 3000, 10000);
+  pvw::Worlds next;
+  loadRideProgress(next);
+  applyCatalogue(next, catalogue({"a", "b"}));
+  EXPECT_EQ(next.list.worlds[static_cast<std::size_t>(next.list.indexOf("b"))].resumeM, 3000);
+
+  const std::string path = pv::joinPath(platform::dataFolder(), "ride-progress.json");
+  ASSERT_TRUE(pv::writeFile(path, std::string_view("{ broken")));
+  loadRideProgress(next);
+  EXPECT_EQ(next.rideProgress.dump(), "{}");
+  EXPECT_TRUE(pv::isFile(path + ".bad"));
+}
+
+}  // namespace
