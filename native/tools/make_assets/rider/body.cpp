@@ -41,7 +41,7 @@ const std::vector<Ring> shoeRings = {
 struct LimbRing {
   float share, wide, deep, ahead;
 };
-constexpr LimbRing thighRings[] = {{-.10f, .085f, .095f, 0},   {0, .098f, .108f, 0},       {.22f, .094f, .104f, .006f},
+constexpr LimbRing thighRings[] = {{-.19f, .030f, .035f, 0},   {-.12f, .072f, .082f, 0},   {0, .098f, .108f, 0},       {.22f, .094f, .104f, .006f},
                                    {.50f, .082f, .090f, .01f}, {.75f, .067f, .072f, .006f}, {.93f, .060f, .062f, 0},
                                    {1, .058f, .060f, 0}};
 constexpr LimbRing shinRings[] = {{.12f, .055f, .058f, 0},      {.30f, .058f, .064f, -.01f}, {.50f, .051f, .055f, -.01f},
@@ -85,29 +85,33 @@ std::vector<Ring> cut(const std::vector<Ring>& rings, float from, float to, floa
 
 // The edge of a garment stands out a little.
 void addHem(std::vector<Ring>& rings) {
-  Ring& last = rings.back();
-  const float3 way = pv::normalize(last.centre - rings[rings.size() - 2].centre);
-  const Ring before = {last.centre - way * .012f, last.wide, last.deep};
-  last.wide += .0018f;
-  last.deep += .0018f;
-  rings.insert(rings.end() - 1, before);
+  constexpr float width = .012f, thickness = .0018f;
+  const Ring last = rings.back();
+  while (rings.size() > 2 && pv::length(rings.back().centre - last.centre) < 1.5f * width) rings.pop_back();
+  const float3 way = pv::normalize(last.centre - rings.back().centre);
+  rings.push_back({last.centre - way * width, last.wide, last.deep});
+  rings.push_back({last.centre - way * (width * .9f), last.wide + thickness, last.deep + thickness});
+  rings.push_back({last.centre, last.wide + thickness, last.deep + thickness});
 }
 
 class Builder {
  public:
   Builder(Pieces& pieces, const Detail& detail) : pieces_(pieces), detail_(detail) {}
 
-  Surface loft(std::vector<Ring> rings, float3 across = {0, 0, 1}, float exponent = 2, float3 normal = {},
-               std::size_t start = 0) const {
+  Loft shape(std::vector<Ring> rings, float3 across = {0, 0, 1}, float exponent = 2,
+             float3 normal = {}) const {
     Loft loft;
     loft.rings = std::move(rings);
     loft.across = across;
     loft.exponent = exponent;
     loft.normal = normal;
-    loft.start = start;
     loft.round = detail_.body;
     loft.spacing = detail_.spacing;
-    return makeLoft(loft);
+    return loft;
+  }
+  Surface loft(std::vector<Ring> rings, float3 across = {0, 0, 1}, float exponent = 2,
+               float3 normal = {}) const {
+    return makeLoft(shape(std::move(rings), across, exponent, normal));
   }
   Surface smallLoft(std::vector<Ring> rings, float3 across, float exponent = 2, float3 normal = {}) const {
     Loft loft;
@@ -144,16 +148,44 @@ class Builder {
 };
 
 constexpr float whole = 10;  // to the end of a body, however long
+constexpr float3 rightward = {0, 0, 1}, upward = {0, 1, 0};
+constexpr float soft = 2.1f;  // the exponent of limbs
+
+// What a garment leaves bare of a limb, from a length along it. It reaches a little under the garment.
+Surface bare(const Surface& limb, const std::vector<Ring>& rings, float from) {
+  float length = 0;
+  for (std::size_t i = 1; i < rings.size(); ++i) length += pv::length(rings[i].centre - rings[i - 1].centre);
+  std::size_t row = 0;
+  while (row + 4 < limb.rows.size() && limb.rows[row + 1].along < (from - .02f) / length) ++row;
+  return fromRow(limb, row);
+}
+
+// Swells a surface towards a limb of the right side, and its mirror image.
+Surface blendBoth(Surface surface, const Loft& limb, float reach) {
+  blendInto(surface, limb, reach);
+  surface = mirrored(std::move(surface));
+  blendInto(surface, limb, reach);
+  return mirrored(std::move(surface));
+}
+
+constexpr float shoulderReach = .055f, hipReach = .06f;
 
 void addTorso(Builder& b) {
   const std::vector<int> joints = {pelvis, spine0, spine1, spine2};
   const std::vector<Ring> rings = b.smooth(torsoRings);
   constexpr float waist = .190f;
-  b.addAlong(Material::cloth, b.loft(cut(rings, 0, waist + .05f, 0), {0, 0, 1}, 2.2f), joints, charts::hips,
-             paints::shorts);
+  Surface hips = b.loft(cut(rings, 0, waist + .05f, 0), rightward, 2.2f);
+  for (const bool left : {true, false}) {
+    hips = mirrored(std::move(hips));
+    blendInto(hips, b.shape(left ? legRings(thighL, calfL, footL) : legRings(thighR, calfR, footR), rightward, soft),
+              hipReach);
+  }
+  b.addAlong(Material::cloth, hips, joints, charts::hips, paints::shorts);
   std::vector<Ring> jersey = cut(rings, waist, whole, .003f);
   jersey.back().wide -= .003f;
-  b.addAlong(Material::cloth, b.loft(jersey, {0, 0, 1}, 2.2f), joints, charts::jersey, paints::jersey);
+  b.addAlong(Material::cloth,
+             blendBoth(b.loft(jersey, rightward, 2.2f), b.shape(armRings, upward, soft), shoulderReach), joints,
+             charts::jersey, paints::jersey);
 }
 
 void addArm(Builder& b, bool left) {
@@ -162,12 +194,12 @@ void addArm(Builder& b, bool left) {
   const auto side = [&](Surface surface) { return left ? mirrored(std::move(surface)) : surface; };
   const std::vector<Ring> rings = b.smooth(armRings);
   constexpr float sleeve = .300f;
-  constexpr float3 up = {0, 1, 0};
   std::vector<Ring> cloth = cut(rings, 0, sleeve, .004f);
   addHem(cloth);
-  b.addAlong(Material::cloth, side(b.loft(cloth, up, 2.1f)), joints, charts::sleeve, paints::sleeve);
-  b.addAlong(Material::arm, side(b.loft(cut(rings, sleeve - .03f, whole, 0), {0, 0, 1}, 2.1f)), joints, {},
-             paints::skin);
+  Surface worn = b.loft(cloth, upward, soft);
+  blendInto(worn, b.shape(torsoRings, rightward, 2.2f), shoulderReach);
+  b.addAlong(Material::cloth, side(worn), joints, charts::sleeve, paints::sleeve);
+  b.addAlong(Material::arm, side(bare(b.loft(rings, upward, soft), rings, sleeve)), joints, {}, paints::skin);
 
   const int hand = left ? handL : handR;
   const auto addHand = [&](Material material, Surface surface, Chart chart, Paint paint) {
@@ -206,9 +238,10 @@ void addLeg(Builder& b, bool left) {
   constexpr float shortsEnd = .400f, sockStart = .860f;
   std::vector<Ring> shorts = cut(rings, 0, shortsEnd, .003f);
   addHem(shorts);
-  b.addAlong(Material::cloth, side(b.loft(shorts, {0, 0, 1}, 2.1f)), joints, charts::thigh, paints::shortsLeg);
-  b.addAlong(Material::leg, side(b.loft(cut(rings, shortsEnd - .03f, whole, 0), {0, 0, 1}, 2.1f)), joints, {},
-             paints::skin);
+  Surface worn = b.loft(shorts, rightward, soft);
+  blendInto(worn, b.shape(torsoRings, rightward, 2.2f), hipReach);
+  b.addAlong(Material::cloth, side(worn), joints, charts::thigh, paints::shortsLeg);
+  b.addAlong(Material::leg, side(bare(b.loft(rings, rightward, soft), rings, shortsEnd)), joints, {}, paints::skin);
 
   std::vector<Ring> sock = cut(rings, sockStart, whole, .0028f);
   const float3 ankle = sock.back().centre, down = pv::normalize(ankle - sock[0].centre);
@@ -278,15 +311,20 @@ void addHelmet(Builder& b) {
   addFixed(mirrored(strap), dark);
 }
 
+// Two lenses in one shield with a notch for the nose, and thin arms to the ears.
 void addLenses(Builder& b) {
   constexpr float reach = 1.62f;  // radians from the middle to the ear
+  constexpr int steps = 14;
   std::vector<Ring> rings;
-  for (int i = -8; i <= 8; ++i) {
-    const float t = static_cast<float>(i) / 8, angle = t * reach;
-    const float high = .0245f - .015f * std::pow(std::fabs(t), 3.0f) - .004f * std::exp(-t * t * 200);
-    rings.push_back({{.236f + .116f * std::cos(angle), 1.771f - .003f * t * t, .090f * std::sin(angle)}, high, .0016f});
+  for (int i = -steps; i <= steps; ++i) {
+    const float t = static_cast<float>(i) / steps, aside = std::fabs(t), angle = t * reach;
+    const float lens = 1 - pv::smoothstep01((aside - .42f) / .22f), notch = std::exp(-t * t * 130);
+    const float top = 1.786f - .006f * (1 - lens), bottom = top - .007f - .034f * lens + .020f * notch;
+    rings.push_back({{.236f + .113f * std::cos(angle), (top + bottom) / 2, .090f * std::sin(angle)},
+                     (top - bottom) / 2,
+                     .0016f});
   }
-  const Surface surface = b.smallLoft(rings, {0, 1, 0}, 3);
+  const Surface surface = b.smallLoft(rings, upward, 3);
   b.add(Material::glass, surface, holdAll(surface, head), {}, nullptr);
 }
 

@@ -36,30 +36,40 @@ float3 across(float3 direction, float3 axis) {
   return pv::normalize(direction - axis * pv::dot(direction, axis));
 }
 
+// A point of the ring of half sizes 1.
+pv::float2 onRing(int column, int round, float exponent) {
+  const float angle =
+      2 * std::numbers::pi_v<float> * static_cast<float>(column % round) / static_cast<float>(round);
+  return {signedPower(std::cos(angle), 2 / exponent), signedPower(std::sin(angle), 2 / exponent)};
+}
+
 void addRow(Surface& out, const Section& s, float exponent, float along) {
   out.rows.push_back({s.ring.centre, along, true});
   for (int k = 0; k <= out.round; ++k) {
-    const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(k % out.round) /
-                        static_cast<float>(out.round);
-    out.positions.push_back(s.ring.centre +
-                            s.across * (s.ring.wide * signedPower(std::cos(angle), 2 / exponent)) +
-                            s.depth * (s.ring.deep * signedPower(std::sin(angle), 2 / exponent)));
+    const pv::float2 p = onRing(k, out.round, exponent);
+    out.positions.push_back(s.ring.centre + s.across * (s.ring.wide * p.x) + s.depth * (s.ring.deep * p.y));
   }
 }
 
-// From the neighbours on the grid; closed: the last row is the first.
-void smoothNormals(Surface& out, bool closed) {
-  const std::size_t rows = out.rows.size(), columns = out.columns(), round = columns - 1;
-  out.normals.resize(out.positions.size());
-  for (std::size_t r = 0; r < rows; ++r) {
-    const std::size_t up = r + 1 < rows ? r + 1 : closed ? 1 : r;
-    const std::size_t down = r > 0 ? r - 1 : closed ? rows - 2 : 0;
-    for (std::size_t k = 0; k < columns; ++k) {
-      const auto at = [&](std::size_t row, std::size_t column) {
-        return out.positions[row * columns + column % round];
-      };
-      const float3 turn = at(r, k + 1) - at(r, k + round - 1), way = at(up, k) - at(down, k);
-      out.normals[r * columns + k] = pv::normalize(pv::cross(turn, way));
+// Of a point of a ring from which the surface goes on along way.
+float3 normalAt(const Section& s, int column, int round, float exponent, float3 way) {
+  const pv::float2 before = onRing(column + round - 1, round, exponent), after = onRing(column + 1, round, exponent);
+  const float3 turn = s.across * (s.ring.wide * (after.x - before.x)) + s.depth * (s.ring.deep * (after.y - before.y));
+  return pv::normalize(pv::cross(turn, way));
+}
+
+// As if the rings stood side by side: in a tight bend they cross, and their own neighbours would turn the
+// surface inside out.
+void addNormals(Surface& out, const std::vector<Section>& sections, float exponent) {
+  for (std::size_t i = 0; i < sections.size(); ++i) {
+    const Section& s = sections[i];
+    const Ring& before = sections[i == 0 ? 0 : i - 1].ring;
+    const Ring& after = sections[std::min(i + 1, sections.size() - 1)].ring;
+    for (int k = 0; k <= out.round; ++k) {
+      const pv::float2 p = onRing(k, out.round, exponent);
+      const float3 way = after.centre - before.centre + s.across * ((after.wide - before.wide) * p.x) +
+                         s.depth * ((after.deep - before.deep) * p.y);
+      out.normals.push_back(normalAt(s, k, out.round, exponent, way));
     }
   }
 }
@@ -102,7 +112,9 @@ std::vector<Ring> smoothRings(const std::vector<Ring>& rings, float spacing) {
   return out;
 }
 
-Surface makeLoft(const Loft& loft) {
+namespace {
+
+std::vector<Section> sectionsOf(const Loft& loft) {
   const std::vector<Ring> rings = smoothRings(loft.rings, loft.spacing);
   std::vector<Section> sections;
   const bool fixedNormal = pv::length(loft.normal) > 0;
@@ -111,31 +123,66 @@ Surface makeLoft(const Loft& loft) {
     sections.push_back({rings[i], {}, {}, tangent});
   }
 
-  // From its start the direction of "wide" is carried along without a twist.
-  std::size_t start = 0;
-  for (std::size_t i = 0; i < rings.size(); ++i) {
-    const float3 wanted = loft.rings[loft.start].centre;
-    if (pv::length(rings[i].centre - wanted) < pv::length(rings[start].centre - wanted)) start = i;
-  }
-  sections[start].across = across(loft.across, sections[start].tangent);
-  for (std::size_t i = start + 1; i < sections.size(); ++i)
-    sections[i].across = across(sections[i - 1].across, sections[i].tangent);
-  for (std::size_t i = start; i-- > 0;)
-    sections[i].across = across(sections[i + 1].across, sections[i].tangent);
+  // The direction of "wide" is carried along without a twist.
+  float3 wide = loft.across;
+  for (Section& section : sections) section.across = wide = across(wide, section.tangent);
+  for (Section& section : sections) section.depth = pv::cross(section.tangent, section.across);
+  return sections;
+}
 
+}  // namespace
+
+Surface makeLoft(const Loft& loft) {
+  const std::vector<Section> sections = sectionsOf(loft);
   Surface out;
   out.round = loft.round;
   float length = 0, gone = 0;
-  for (std::size_t i = 1; i < rings.size(); ++i) length += gap(rings[i - 1], rings[i]);
+  for (std::size_t i = 1; i < sections.size(); ++i) length += gap(sections[i - 1].ring, sections[i].ring);
   for (std::size_t i = 0; i < sections.size(); ++i) {
-    if (i > 0) gone += gap(rings[i - 1], rings[i]);
-    sections[i].depth = pv::cross(sections[i].tangent, sections[i].across);
+    if (i > 0) gone += gap(sections[i - 1].ring, sections[i].ring);
     addRow(out, sections[i], loft.exponent, gone / length);
   }
-  smoothNormals(out, false);
+  addNormals(out, sections, loft.exponent);
   addCap(out, sections.back(), false, loft.exponent);
   addCap(out, sections.front(), true, loft.exponent);
   return out;
+}
+
+Surface fromRow(const Surface& surface, std::size_t row) {
+  Surface out = surface;
+  const auto first = static_cast<std::ptrdiff_t>(row), point = first * static_cast<std::ptrdiff_t>(surface.columns());
+  out.rows.erase(out.rows.begin(), out.rows.begin() + first);
+  out.positions.erase(out.positions.begin(), out.positions.begin() + point);
+  out.normals.erase(out.normals.begin(), out.normals.begin() + point);
+  return out;
+}
+
+void blendInto(Surface& surface, const Loft& other, float reach) {
+  const std::vector<Section> sections = sectionsOf(other);
+  for (std::size_t i = 0; i < surface.positions.size(); ++i) {
+    const float3 p = surface.positions[i];
+    const Section* nearest = &sections[0];
+    float least = 1e9f;
+    for (const Section& s : sections) {
+      const float beside = std::fabs(pv::dot(p - s.ring.centre, s.tangent)) +
+                           .2f * pv::length(p - s.ring.centre);
+      if (beside < least) least = beside, nearest = &s;
+    }
+    const Section& s = *nearest;
+    const float3 from = p - s.ring.centre;
+    const float x = pv::dot(from, s.across) / s.ring.wide, y = pv::dot(from, s.depth) / s.ring.deep;
+    const float beyond = std::fabs(pv::dot(from, s.tangent));  // past an end
+    const float size = std::pow(std::pow(std::fabs(x), other.exponent) + std::pow(std::fabs(y), other.exponent),
+                                1 / other.exponent);
+    const float distance = std::fabs(size - 1) * (s.ring.wide + s.ring.deep) / 2 + beyond;
+    if (distance >= reach) continue;
+    const float3 outward =
+        pv::normalize(s.across * (signedPower(x, other.exponent - 1) / s.ring.wide) +
+                      s.depth * (signedPower(y, other.exponent - 1) / s.ring.deep));
+    const float share = 1 - distance / reach;
+    surface.positions[i] = p + pv::normalize(surface.normals[i] + outward) * (reach / 5 * share * share);
+    surface.normals[i] = pv::normalize(pv::mix(surface.normals[i], outward, .5f * share));
+  }
 }
 
 Surface makeHoop(float3 centre, float radius, float wide, float deep, float exponent, int segments,
@@ -150,8 +197,8 @@ Surface makeHoop(float3 centre, float radius, float wide, float deep, float expo
     const Section section = {
         {centre + outward * radius, wide, deep}, outward, pv::cross(tangent, outward), tangent};
     addRow(out, section, exponent, static_cast<float>(i) / static_cast<float>(segments));
+    for (int k = 0; k <= round; ++k) out.normals.push_back(normalAt(section, k, round, exponent, tangent));
   }
-  smoothNormals(out, true);
   return out;
 }
 

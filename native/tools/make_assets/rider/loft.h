@@ -15,8 +15,7 @@ struct Ring {
 // A body drawn through rings with a smooth skin.
 struct Loft {
   std::vector<Ring> rings;
-  pv::float3 across = {0, 0, 1};  // where wide points at the ring number start, as far as the path lets it
-  std::size_t start = 0;
+  pv::float3 across = {0, 0, 1};  // where wide points at the first ring, as far as the path lets it
   pv::float3 normal;     // of all rings; none: each stands across the path
   float exponent = 2;    // 2 an ellipse, more a rounded box
   int round = 32;        // points a ring
@@ -42,6 +41,11 @@ struct Surface {
 };
 
 Surface makeLoft(const Loft& loft);
+// From a row on; what lies before it is hidden under something else.
+Surface fromRow(const Surface& surface, std::size_t row);
+// Where two bodies grow out of each other, as an arm from a shoulder: within reach of the other one the surface
+// swells and turns towards it, so that no crease shows.
+void blendInto(Surface& surface, const Loft& other, float reach);
 // A closed hoop round the z axis: a tyre, a rim. wide is radial, deep along z.
 Surface makeHoop(pv::float3 centre, float radius, float wide, float deep, float exponent, int segments,
                  int round);
