@@ -5,9 +5,15 @@
 
 namespace support {
 
-std::string fixture(const std::string& name) { return sourceFolder() + "/tests/fixtures/" + name; }
-std::string sourceFolder() { return SOURCE_FOLDER; }
-std::string programFolder() { return PROGRAM_FOLDER; }
+std::string fixture(const std::string& name) {
+  return sourceFolder() + "/tests/fixtures/" + name;
+}
+std::string sourceFolder() {
+  return SOURCE_FOLDER;
+}
+std::string programFolder() {
+  return PROGRAM_FOLDER;
+}
 
 TemporaryHome::TemporaryHome() {
   std::string pattern = (std::filesystem::temp_directory_path() / "pelvantir-test-XXXXXX").string();

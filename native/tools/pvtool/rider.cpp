@@ -45,10 +45,11 @@ pv::RenderLook readLook(const std::string& text) {
     const char* name;
     std::int32_t& value;
     bool colour;
-  } fields[] = {{"jersey", look.jersey, true},        {"bibs", look.bibs, true},  {"helmet", look.helmet, true},
-                {"bike", look.bike, true},            {"shoes", look.shoes, true}, {"hair", look.hair, true},
-                {"hairStyle", look.hairStyle, false}, {"skin", look.skin, true},  {"face", look.face, false},
-                {"glasses", look.glasses, false}};
+  } fields[] = {{"jersey", look.jersey, true},        {"bibs", look.bibs, true},
+                {"helmet", look.helmet, true},        {"bike", look.bike, true},
+                {"shoes", look.shoes, true},          {"hair", look.hair, true},
+                {"hairStyle", look.hairStyle, false}, {"skin", look.skin, true},
+                {"face", look.face, false},           {"glasses", look.glasses, false}};
   for (const std::string& part : pv::splitText(text, ',')) {
     const std::vector<std::string> pair = pv::splitText(part, '=');
     for (const auto& field : fields) {
@@ -77,16 +78,18 @@ int riderCommand(tools::Arguments& arguments) {
   const int size = static_cast<int>(arguments.number("--size", 900));
   const auto folder = arguments.next();
   if (!folder || !arguments.rest().empty()) {
-    std::fprintf(stderr,
-                 "usage: pvtool rider ASSETS [--world FOLDER --from DEGREES,… --pitch DEGREES --dist M --height M "
-                 "--crank DEGREES --look NAME=VALUE,… --size PIXELS --out FILE.png]\n");
+    std::fprintf(
+        stderr,
+        "usage: pvtool rider ASSETS [--world FOLDER --from DEGREES,… --pitch DEGREES --dist M --height M "
+        "--crank DEGREES --look NAME=VALUE,… --size PIXELS --out FILE.png]\n");
     return 64;
   }
   if (!printFiles(*folder)) return 1;
   if (!world) return 0;
   try {
     WorldView view;
-    if (!view.open(*world, size, size, pv::joinPath(*folder, "cyclist.glb"), WorldView::Scenery::none)) return 1;
+    if (!view.open(*world, size, size, pv::joinPath(*folder, "cyclist.glb"), WorldView::Scenery::none))
+      return 1;
     view.renderer().setRiderLook(readLook(look));
     view.draw(ride, 0, 1);
     // One second more than a turn brings the crank up to its speed and round to the angle.

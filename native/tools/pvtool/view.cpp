@@ -29,8 +29,7 @@ bool draw(const std::string& folder, const View& view) {
   for (const double place : view.places) {
     const auto d = static_cast<float>(place);
     const pv::float3 at = road.pointAt(d);
-    const pv::float3 ahead =
-        pv::levelDirection(road.pointAt(d - 2), road.pointAt(d + 2));
+    const pv::float3 ahead = pv::levelDirection(road.pointAt(d - 2), road.pointAt(d + 2));
     const float turn = view.turn * 0.0174532925f;
     const pv::float3 way = {ahead.x * std::cos(turn) - ahead.z * std::sin(turn), 0,
                             ahead.x * std::sin(turn) + ahead.z * std::cos(turn)};

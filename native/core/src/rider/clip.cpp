@@ -20,7 +20,8 @@ float4 sampleChannel(const RiderModel::Channel& channel, float time) {
   const std::vector<float>& times = channel.times;
   if (times.size() < 2 || time <= times.front()) return key(0);
   if (time >= times.back()) return key(times.size() - 1);
-  const auto later = static_cast<std::size_t>(std::upper_bound(times.begin(), times.end(), time) - times.begin());
+  const auto later =
+      static_cast<std::size_t>(std::upper_bound(times.begin(), times.end(), time) - times.begin());
   const float u = (time - times[later - 1]) / std::max(1e-6f, times[later] - times[later - 1]);
   return turns ? slerp(key(later - 1), key(later), u) : mix(key(later - 1), key(later), u);
 }

@@ -11,8 +11,9 @@ namespace {
 
 constexpr struct {
   const char *label, *asset;
-} hairStyles[] = {{"Short", ""}, {"Ponytail", "ponytail"}, {"None", ""},           {"Long", "long"},
-                  {"Bob", "bob"}, {"Braid", "braid"},       {"Short, full", "cropped"}};
+} hairStyles[] = {
+    {"Short", ""},      {"Ponytail", "ponytail"},  {"None", ""}, {"Long", "long"}, {"Bob", "bob"},
+    {"Braid", "braid"}, {"Short, full", "cropped"}};
 constexpr const char* faces[] = {"Clean", "Stubble", "Moustache", "Goatee", "Beard"};
 
 constexpr std::int32_t skinTones[] = {0xEFCDB6, 0xE3B594, 0xD19F7C, 0xBD8763, 0xA3704C,
@@ -23,17 +24,22 @@ constexpr float3 photographedHair = {0.075f, 0.062f, 0.055f};
 
 template <typename List>
 std::size_t rowOf(const List& list, std::int32_t value) {
-  return value >= 0 && static_cast<std::size_t>(value) < std::size(list) ? static_cast<std::size_t>(value) : 0;
+  return value >= 0 && static_cast<std::size_t>(value) < std::size(list) ? static_cast<std::size_t>(value)
+                                                                         : 0;
 }
 
-std::int32_t checkedColour(std::int32_t value) { return value >= 0 && value <= 0xFFFFFF ? value : -1; }
+std::int32_t checkedColour(std::int32_t value) {
+  return value >= 0 && value <= 0xFFFFFF ? value : -1;
+}
 
 std::int32_t colourOf(float3 channels) {
   const auto byte = [](float v) { return static_cast<std::int32_t>(std::lround(clamp01(v) * 255)); };
   return byte(channels.x) << 16 | byte(channels.y) << 8 | byte(channels.z);
 }
 
-float luminance(std::int32_t colour) { return dot(channelsOf(colour), {0.299f, 0.587f, 0.114f}); }
+float luminance(std::int32_t colour) {
+  return dot(channelsOf(colour), {0.299f, 0.587f, 0.114f});
+}
 
 }  // namespace
 
@@ -57,9 +63,15 @@ RenderLook toRenderLook(const RiderLook& saved) {
           .darkLenses = saved.glasses != 1};
 }
 
-std::string_view hairStyleLabel(std::int32_t style) { return hairStyles[rowOf(hairStyles, style)].label; }
-std::string_view hairStyleAsset(std::int32_t style) { return hairStyles[rowOf(hairStyles, style)].asset; }
-std::string_view faceFeatureName(std::int32_t face) { return faces[rowOf(faces, face)]; }
+std::string_view hairStyleLabel(std::int32_t style) {
+  return hairStyles[rowOf(hairStyles, style)].label;
+}
+std::string_view hairStyleAsset(std::int32_t style) {
+  return hairStyles[rowOf(hairStyles, style)].asset;
+}
+std::string_view faceFeatureName(std::int32_t face) {
+  return faces[rowOf(faces, face)];
+}
 
 std::string formatHexColour(std::int32_t colour) {
   return formatString("#%06X", static_cast<unsigned>(colour) & 0xFFFFFFu);

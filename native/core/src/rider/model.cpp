@@ -22,7 +22,9 @@ std::optional<std::size_t> indexBelow(const Json& value, std::size_t count) {
   return static_cast<std::size_t>(i);
 }
 
-std::int32_t accessorOf(const Json& value) { return toInt32(value.asNumber().value_or(-1)); }
+std::int32_t accessorOf(const Json& value) {
+  return toInt32(value.asNumber().value_or(-1));
+}
 
 // The array's numbers, or the fallback when it has another length.
 template <std::size_t count>
@@ -111,8 +113,7 @@ void readChannels(RiderModel& model) {
 
     const std::string name = toLower(jsonStringOr(json["nodes"].at(*node)["name"], ""));
     const auto named = [&](const char* word) { return name.find(word) != std::string::npos; };
-    channel.held =
-        !(named("thigh") || named("calf") || named("foot") || named("toe") || named("bicycle"));
+    channel.held = !(named("thigh") || named("calf") || named("foot") || named("toe") || named("bicycle"));
     if (channel.path == RiderModel::rotation && named("bicycle") &&
         largestTurn(channel, 2, 3) < std::numbers::pi_v<float> / 2) {
       channel.held = true;

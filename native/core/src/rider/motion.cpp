@@ -22,7 +22,9 @@ constexpr double headCounterLean = 0.65, headMax = 25 * degree;
 constexpr double swayGain = 0.7, swayMax = 22 * degree, swaySpeedMin = 8, swaySpeedGain = 1.2;
 constexpr double ankleBase = 1.5 * degree, ankleGain = 3.5 * degree, anklePhase = 20 * degree;
 
-double clampTo(double v, double limit) { return std::clamp(v, -limit, limit); }
+double clampTo(double v, double limit) {
+  return std::clamp(v, -limit, limit);
+}
 
 double approach(double from, double to, double t, double tau) {
   return from + (to - from) * (1 - std::exp(-t / tau));
@@ -38,8 +40,7 @@ const MotionState& RiderMotion::step(const MotionStep& in) {
   turnCrank(in.cadence, t);
   lean(clampTo(std::atan(in.speed * in.speed * in.curvatureAhead / gravity), maxLean), t);
 
-  const double bar =
-      std::atan(std::tan(steering) * std::cos(state.lean) / std::cos(bike.steerTilt));
+  const double bar = std::atan(std::tan(steering) * std::cos(state.lean) / std::cos(bike.steerTilt));
   state.bar = approach(state.bar, clampTo(bar, maxBar), t, barTau);
   state.pitch = std::asin(clampTo((in.frontHeight - in.rearHeight) / bike.wheelbase, 0.7));
   state.rideHeight = (1 - std::cos(state.lean)) * bike.tyreHalfWidth + in.rearHeight;
@@ -49,9 +50,9 @@ const MotionState& RiderMotion::step(const MotionStep& in) {
   state.effort = std::min(std::pow(refCadence / std::max(cadence, 50.0), effortExponent) *
                               state.intensityLevel * (std::max(in.grade, 0.0) * gradeGain + 1),
                           effortCap);
-  const double sway = in.speed <= 0.5 ? 0
-                                      : swayGain * in.curvatureAhead *
-                                            std::max(in.speed * swaySpeedGain, swaySpeedMin) * 0.5;
+  const double sway =
+      in.speed <= 0.5 ? 0
+                      : swayGain * in.curvatureAhead * std::max(in.speed * swaySpeedGain, swaySpeedMin) * 0.5;
   state.sway = approach(state.sway, clampTo(sway, swayMax), t, swayTau);
   return state;
 }

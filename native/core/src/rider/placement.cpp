@@ -62,7 +62,9 @@ double roadCurvature(const RouteLine& route, const MotionInput& input, float at,
   return curvatureThrough(a.x, a.z, b.x, b.z, c.x, c.z);
 }
 
-float wrapped(double angle) { return static_cast<float>(std::fmod(angle, 2 * std::numbers::pi)); }
+float wrapped(double angle) {
+  return static_cast<float>(std::fmod(angle, 2 * std::numbers::pi));
+}
 
 float4x4 moved(float3 by) {
   float4x4 m;
@@ -85,8 +87,7 @@ RiderFrame placeRider(RiderMotion& motion, const RigMap& rig, const RouteLine& r
   const auto speed = static_cast<float>(input.speed);
   if (input.lateralSpeed != 0) {  // a bicycle that changes its lane points there
     const float drift = std::clamp(input.lateralSpeed / std::max(1.0f, speed), -0.25f, 0.25f);
-    heading = normalize(
-        float3{heading.x - drift * heading.z, heading.y, heading.z + drift * heading.x});
+    heading = normalize(float3{heading.x - drift * heading.z, heading.y, heading.z + drift * heading.x});
   }
 
   float3 anchor = rearPoint;
@@ -104,9 +105,8 @@ RiderFrame placeRider(RiderMotion& motion, const RigMap& rig, const RouteLine& r
                      .cadence = input.cadence,
                      .intensity = input.intensity,
                      .grade = input.grade};
-  step.curvatureAhead =
-      roadCurvature(route, input, at + static_cast<float>(RiderMotion::lookAheadS) * speed,
-                    std::max(0.25f * speed, 3.0f));
+  step.curvatureAhead = roadCurvature(route, input, at + static_cast<float>(RiderMotion::lookAheadS) * speed,
+                                      std::max(0.25f * speed, 3.0f));
   step.curvatureHere = roadCurvature(route, input, at, 2.5f);
   step.rearHeight = tyreHeight(route, input, rear.x * along + at);
   step.frontHeight = tyreHeight(route, input, front.x * along + at);
@@ -131,8 +131,8 @@ RiderFrame placeRider(RiderMotion& motion, const RigMap& rig, const RouteLine& r
   const float3 place = {anchor.x - rear.z * heading.z, static_cast<float>(frame.motion.rideHeight),
                         anchor.z + rear.z * heading.x};
   const float4x4 upright = multiply(composeTRS({}, identityQuat, input.scale), rotationFromQuaternion(level));
-  frame.world = multiply(moved(place),
-                         multiply(rotationFromQuaternion(attitude), multiply(upright, moved(-rear))));
+  frame.world =
+      multiply(moved(place), multiply(rotationFromQuaternion(attitude), multiply(upright, moved(-rear))));
   return frame;
 }
 

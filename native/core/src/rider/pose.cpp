@@ -23,7 +23,9 @@ float3 solveTwoBone(float3 root, float3 target, float l1, float l2, float3 pole)
 
 namespace {
 
-std::size_t at(std::int32_t node) { return static_cast<std::size_t>(node); }
+std::size_t at(std::int32_t node) {
+  return static_cast<std::size_t>(node);
+}
 
 // The matrix turned by q and put at a place.
 float4x4 turnedAt(const float4x4& m, const float4& q, float3 place) {
@@ -37,7 +39,9 @@ float4x4 turnedAbout(const float4x4& m, const float4& q, float3 point) {
 }
 
 // The turn that swings one bone into another.
-float4 swing(float3 from, float3 to) { return quatFromTo(normalize(from), normalize(to)); }
+float4 swing(float3 from, float3 to) {
+  return quatFromTo(normalize(from), normalize(to));
+}
 
 // From the line between a limb's ends to its joint: the side to which it bends.
 float3 bendOf(float3 root, float3 joint, float3 end) {
@@ -45,7 +49,9 @@ float3 bendOf(float3 root, float3 joint, float3 end) {
   return k - d * dot(k, d);
 }
 
-float4 axisTurn(float3 axis, float angle) { return quatFromAxisAngle(normalize(axis), angle); }
+float4 axisTurn(float3 axis, float angle) {
+  return quatFromAxisAngle(normalize(axis), angle);
+}
 
 float clipTimeAt(const std::vector<CrankKey>& table, float angle) {
   const auto later = std::upper_bound(table.begin() + 1, table.end() - 1, angle,
@@ -130,9 +136,8 @@ void RiderModel::poseLeg(int side, const RiderFrame& frame, float strokeTime, fl
   float4x4 foot = turnedAt(clip.foot, closed, {});
   const float3 ankle = pedal - transformDirection(foot, leg.cleatLocal);
   foot = turnedAt(clip.foot, closed, ankle);
-  float4x4 toe =
-      turnedAt(clip.toe, closed,
-               ankle + rotateByQuat(closed, translationOf(clip.toe) - translationOf(clip.foot)));
+  float4x4 toe = turnedAt(clip.toe, closed,
+                          ankle + rotateByQuat(closed, translationOf(clip.toe) - translationOf(clip.foot)));
   if (frame.bodyMotion) {
     const float3 axle = transformDirection(rig.globals[at(rigMap.crank)], rigMap.crankAxis);
     const auto angle = static_cast<float>(side == 0 ? frame.sway.ankleL : frame.sway.ankleR);
@@ -145,8 +150,8 @@ void RiderModel::poseLeg(int side, const RiderFrame& frame, float strokeTime, fl
   const float3 clipHip = translationOf(clip.thigh), clipKnee = translationOf(clip.calf),
                clipAnkle = translationOf(clip.foot);
   const float3 pole = bendOf(clipHip, clipKnee, clipAnkle) + rig.kneePoleDrift[at(side)] * closing;
-  const float3 knee = solveTwoBone(hip, translationOf(foot), length(clipKnee - clipHip),
-                                   length(clipAnkle - clipKnee), pole);
+  const float3 knee =
+      solveTwoBone(hip, translationOf(foot), length(clipKnee - clipHip), length(clipAnkle - clipKnee), pole);
   rig.globals[at(leg.thigh)] = turnedAt(clip.thigh, swing(clipKnee - clipHip, knee - hip), hip);
   rig.globals[at(leg.calf)] =
       turnedAt(clip.calf, swing(clipAnkle - clipKnee, translationOf(foot) - knee), knee);

@@ -11,10 +11,18 @@ namespace {
 
 constexpr float3 defaultHair = {0.075f, 0.062f, 0.055f};
 
-float ramp(float a, float b, float x) { return smoothstep01((x - a) / (b - a)); }
-float brightness(float3 c) { return 0.299f * c.x + 0.587f * c.y + 0.114f * c.z; }
-float3 atMostOne(float3 c) { return {std::min(c.x, 1.0f), std::min(c.y, 1.0f), std::min(c.z, 1.0f)}; }
-float3 atLeast(float3 c, float low) { return {std::max(c.x, low), std::max(c.y, low), std::max(c.z, low)}; }
+float ramp(float a, float b, float x) {
+  return smoothstep01((x - a) / (b - a));
+}
+float brightness(float3 c) {
+  return 0.299f * c.x + 0.587f * c.y + 0.114f * c.z;
+}
+float3 atMostOne(float3 c) {
+  return {std::min(c.x, 1.0f), std::min(c.y, 1.0f), std::min(c.z, 1.0f)};
+}
+float3 atLeast(float3 c, float low) {
+  return {std::max(c.x, low), std::max(c.y, low), std::max(c.z, low)};
+}
 
 // The picture that is coloured; pixels as channels from 0 to 1.
 struct Picture {
@@ -114,9 +122,8 @@ void recolourHead(const Picture& picture, const RenderLook& look) {
     }
     if (!skinOnly) {
       const float strand = std::min(light / 0.1f, 2.6f);
-      const float3 target = look.hairStyle == bareHead
-                                ? scalp * (std::min(strand, 2.0f) * 0.04f + 0.9f)
-                                : atMostOne(hair * (strand * 0.55f + 0.45f));
+      const float3 target = look.hairStyle == bareHead ? scalp * (std::min(strand, 2.0f) * 0.04f + 0.9f)
+                                                       : atMostOne(hair * (strand * 0.55f + 0.45f));
       c = mix(c, target, (1 - ramp(0.54f, 0.62f, v)) * dark);
     }
     if (look.face == 0) return c;
@@ -131,9 +138,9 @@ MaterialKind materialKind(std::string_view name) {
   constexpr struct {
     std::string_view name;
     MaterialKind kind;
-  } rows[] = {{"cloth", MaterialKind::cloth},          {"hat", MaterialKind::helmet},
-              {"bicycle", MaterialKind::bicycle},      {"shoes", MaterialKind::shoes},
-              {"Std_Skin_Head", MaterialKind::head},   {"Std_Skin_Arm", MaterialKind::limbs},
+  } rows[] = {{"cloth", MaterialKind::cloth},        {"hat", MaterialKind::helmet},
+              {"bicycle", MaterialKind::bicycle},    {"shoes", MaterialKind::shoes},
+              {"Std_Skin_Head", MaterialKind::head}, {"Std_Skin_Arm", MaterialKind::limbs},
               {"Std_Skin_Leg", MaterialKind::limbs}};
   for (const auto& row : rows) {
     if (row.name == name) return row.kind;
@@ -143,14 +150,20 @@ MaterialKind materialKind(std::string_view name) {
 
 bool lookNeedsTexture(MaterialKind kind, const RenderLook& look) {
   switch (kind) {
-    case MaterialKind::cloth: return look.jersey >= 0 || look.bibs >= 0;
-    case MaterialKind::helmet: return look.helmet >= 0;
-    case MaterialKind::bicycle: return look.bike >= 0;
-    case MaterialKind::shoes: return look.shoes >= 0;
+    case MaterialKind::cloth:
+      return look.jersey >= 0 || look.bibs >= 0;
+    case MaterialKind::helmet:
+      return look.helmet >= 0;
+    case MaterialKind::bicycle:
+      return look.bike >= 0;
+    case MaterialKind::shoes:
+      return look.shoes >= 0;
     case MaterialKind::head:
       return look.hair >= 0 || look.hairStyle == bareHead || look.skin >= 0 || look.face != 0;
-    case MaterialKind::limbs: return look.skin >= 0;
-    case MaterialKind::none: break;
+    case MaterialKind::limbs:
+      return look.skin >= 0;
+    case MaterialKind::none:
+      break;
   }
   return false;
 }
@@ -158,15 +171,26 @@ bool lookNeedsTexture(MaterialKind kind, const RenderLook& look) {
 std::string lookTextureKey(MaterialKind kind, const RenderLook& look) {
   std::array<std::int32_t, 4> parts = {};
   switch (kind) {
-    case MaterialKind::cloth: parts = {look.jersey + 1, look.bibs + 1}; break;
-    case MaterialKind::helmet: parts = {look.helmet + 1}; break;
-    case MaterialKind::bicycle: parts = {look.bike + 1}; break;
-    case MaterialKind::shoes: parts = {look.shoes + 1}; break;
+    case MaterialKind::cloth:
+      parts = {look.jersey + 1, look.bibs + 1};
+      break;
+    case MaterialKind::helmet:
+      parts = {look.helmet + 1};
+      break;
+    case MaterialKind::bicycle:
+      parts = {look.bike + 1};
+      break;
+    case MaterialKind::shoes:
+      parts = {look.shoes + 1};
+      break;
     case MaterialKind::head:
       parts = {look.hair + 1, look.hairStyle == bareHead ? 1 : 0, look.skin + 1, look.face};
       break;
-    case MaterialKind::limbs: parts = {look.skin + 1}; break;
-    case MaterialKind::none: break;
+    case MaterialKind::limbs:
+      parts = {look.skin + 1};
+      break;
+    case MaterialKind::none:
+      break;
   }
   const auto hex = [&](std::size_t i) { return static_cast<unsigned>(parts[i]); };
   return formatString("kit%d|%06x|%06x|%06x|%d", static_cast<int>(kind), hex(0), hex(1), hex(2), parts[3]);
@@ -183,13 +207,20 @@ void recolourTexture(std::vector<std::uint8_t>& pixels, int width, int height, M
     picture.each([&](float3 old, float, float, int, int) { return recolourPixel(old, target, usual, pale); });
   };
   switch (kind) {
-    case MaterialKind::cloth: return recolourCloth(picture, look);
-    case MaterialKind::helmet: return paint(look.helmet, 0.3f, Pale::stays);
-    case MaterialKind::bicycle: return paint(look.bike, 0.8f, Pale::follows);
-    case MaterialKind::shoes: return paint(look.shoes, 0.36f, Pale::stays);
-    case MaterialKind::head: return recolourHead(picture, look);
-    case MaterialKind::limbs: return recolourLimbs(picture, look);
-    case MaterialKind::none: return;
+    case MaterialKind::cloth:
+      return recolourCloth(picture, look);
+    case MaterialKind::helmet:
+      return paint(look.helmet, 0.3f, Pale::stays);
+    case MaterialKind::bicycle:
+      return paint(look.bike, 0.8f, Pale::follows);
+    case MaterialKind::shoes:
+      return paint(look.shoes, 0.36f, Pale::stays);
+    case MaterialKind::head:
+      return recolourHead(picture, look);
+    case MaterialKind::limbs:
+      return recolourLimbs(picture, look);
+    case MaterialKind::none:
+      return;
   }
 }
 

@@ -17,7 +17,9 @@ namespace {
 constexpr float clipStart = 2;  // of the pedalling clip, seconds
 constexpr float allowedMm = 2;
 
-std::size_t at(std::int32_t node) { return static_cast<std::size_t>(node); }
+std::size_t at(std::int32_t node) {
+  return static_cast<std::size_t>(node);
+}
 
 std::string checkJoints(const RiderModel& model, const RigMap& map) {
   const auto under = [&](std::int32_t node, std::int32_t above) { return model.parent[at(node)] == above; };
@@ -124,8 +126,8 @@ bool axesAgree(const RiderModel& model, const RigMap& map, const RigState& rig, 
               {map.crank, map.crankAxis, "crank"},
               {map.fork, map.steeringAxis, "steering"}};
   for (const auto& row : rows) {
-    const float3 axis = transformDirection(model.normalise,
-                                           transformDirection(rig.restGlobals[at(row.node)], row.axis));
+    const float3 axis =
+        transformDirection(model.normalise, transformDirection(rig.restGlobals[at(row.node)], row.axis));
     const float3 said = rigVector(mechanics[row.part]["axisWorld"]).value_or(float3{});
     if (!(dot(normalize(axis), normalize(said)) > 0.9999f)) return false;
   }
@@ -134,9 +136,8 @@ bool axesAgree(const RiderModel& model, const RigMap& map, const RigState& rig, 
 
 std::string checkTracks(const RigMap& map, const RigState& rig) {
   const auto& [left, right] = map.legs;
-  for (const std::int32_t node :
-       {map.rearWheel, map.frontWheel, map.crank, map.fork, left.pedal, right.pedal, left.thigh, left.calf,
-        left.foot, right.thigh, right.calf, right.foot}) {
+  for (const std::int32_t node : {map.rearWheel, map.frontWheel, map.crank, map.fork, left.pedal, right.pedal,
+                                  left.thigh, left.calf, left.foot, right.thigh, right.calf, right.foot}) {
     if (rig.channelOf[at(node)][1] < 0) return "joint " + std::to_string(node) + " has no rotation track";
   }
   return "";
@@ -196,8 +197,8 @@ void closeLoop(const RiderModel& model, const RigMap& map, RigState& rig) {
     rig.kneePoleDrift[side] = pole(a) - pole(b);
     const std::int32_t moves = rig.channelOf[at(leg.thigh)][0];
     if (moves < 0) continue;
-    const float4 drift = sampleChannel(model.channels[at(moves)], start) -
-                         sampleChannel(model.channels[at(moves)], end);
+    const float4 drift =
+        sampleChannel(model.channels[at(moves)], start) - sampleChannel(model.channels[at(moves)], end);
     rig.thighDrift[side] = {drift.x, drift.y, drift.z};
   }
 }
@@ -214,8 +215,9 @@ std::string testTurn(RiderModel& model) {
     if (!(std::fabs(a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w) > 0.99999f))
       return "a pedal does not stay level when the crank turns";
     const auto angle = [&](const std::vector<float4x4>& nodes) {
-      const float3 arm = transformDirection(
-          model.normalise, translationOf(nodes[at(leg.pedal)]) - translationOf(nodes[at(model.rigMap.crank)]));
+      const float3 arm =
+          transformDirection(model.normalise, translationOf(nodes[at(leg.pedal)]) -
+                                                  translationOf(nodes[at(model.rigMap.crank)]));
       return std::atan2(-arm.y, arm.x);
     };
     const float off = std::fabs(std::remainder(angle(posed) - angle(rest) - turn, 6.2831855f));

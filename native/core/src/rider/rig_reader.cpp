@@ -10,12 +10,16 @@ namespace pv {
 namespace {
 
 constexpr const char* requiredRoles[] = {
-    "frame", "rearWheel", "frontWheel", "crank",  "pedalL",    "pedalR",   "fork",
-    "thighL", "calfL",    "footL",      "toeL",   "thighR",    "calfR",    "footR",
-    "toeR",   "upperArmL", "forearmL",  "handL",  "upperArmR", "forearmR", "handR"};
+    "frame",  "rearWheel", "frontWheel", "crank", "pedalL",    "pedalR",   "fork",
+    "thighL", "calfL",     "footL",      "toeL",  "thighR",    "calfR",    "footR",
+    "toeR",   "upperArmL", "forearmL",   "handL", "upperArmR", "forearmR", "handR"};
 
-std::int64_t integerOr(const Json& value, std::int64_t fallback) { return value.asInt().value_or(fallback); }
-std::string numberText(std::int64_t number) { return std::to_string(number); }
+std::int64_t integerOr(const Json& value, std::int64_t fallback) {
+  return value.asInt().value_or(fallback);
+}
+std::string numberText(std::int64_t number) {
+  return std::to_string(number);
+}
 
 // A map fits the very file that it was made for, not one that merely looks like it.
 std::string checkRoles(const RiderModel& model, const Json& document) {

@@ -153,7 +153,8 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   materials.asphaltContrastMid = 0.22f;
   materials.asphaltTint = {look.roadTint.x, look.roadTint.y, look.roadTint.z, 1};
   materials.asphaltDetail = {0, 3, look.roadMottle, 0};
-  materials.asphaltBleach = {look.line.x, look.line.y, look.line.z, 0};  // unused otherwise: the lines' colour
+  materials.asphaltBleach = {look.line.x, look.line.y, look.line.z,
+                             0};  // unused otherwise: the lines' colour
   materials.asphaltCrack = {0, 1.9f, 1, 0};
 }
 

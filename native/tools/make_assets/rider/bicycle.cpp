@@ -76,9 +76,10 @@ void addFrame(Builder& b) {
   // A bottle on the down tube, with its lid.
   const float3 up = pv::normalize(float3{.360f, .790f, 0} - crankPlace), away = {-up.y, up.x, 0};
   const float3 foot = crankPlace + up * .150f + away * .068f;
-  b.add<bottle>(b.tube({{foot, .034f}, {foot + up * .01f, .037f}, {foot + up * .125f, .037f},
-                        {foot + up * .15f, .026f}}),
-                frame);
+  b.add<bottle>(
+      b.tube(
+          {{foot, .034f}, {foot + up * .01f, .037f}, {foot + up * .125f, .037f}, {foot + up * .15f, .026f}}),
+      frame);
   b.add<black>(b.tube({{foot + up * .15f, .020f}, {foot + up * .175f, .012f}}), frame);
   b.add<black>(b.tube({{foot + up * .03f - away * .042f, .007f}, {foot + up * .12f - away * .042f, .007f}}),
                frame);
@@ -166,7 +167,8 @@ void addDrive(Builder& b) {
   constexpr float chainZ = .052f, ringRadius = .112f, cogRadius = .036f;
   const Detail& detail = b.detail();
   const auto beside = [](float3 p, float z) { return float3{p.x, p.y, z}; };
-  b.add<black>(makeHoop(beside(axle, chainZ), ringRadius - .010f, .010f, .0025f, 4, detail.hoop / 2, 4), crank);
+  b.add<black>(makeHoop(beside(axle, chainZ), ringRadius - .010f, .010f, .0025f, 4, detail.hoop / 2, 4),
+               crank);
   for (int i = 0; i < 5; ++i) {
     const float angle = 2 * std::numbers::pi_v<float> * (static_cast<float>(i) + .5f) / 5;
     const float3 out = {std::cos(angle), std::sin(angle), 0};
@@ -178,33 +180,36 @@ void addDrive(Builder& b) {
   for (const int pedal : {pedalL, pedalR}) {
     const float3 end = placeOf(pedal);
     const float side = end.z < 0 ? -1.0f : 1.0f;
-    b.add<black>(b.tube({{beside(axle, .064f * side), .017f}, {beside(end, .072f * side), .013f}}, .5f, 3,
-                        {0, 1, 0}),
-                 crank);
-    b.add<metal>(b.tube({{beside(end, .066f * side), .008f}, {beside(end, .165f * side), .008f}}, 1, 2, {1, 0, 0}),
-                 pedal);
-    b.add<black>(b.tube({{beside(end, .085f * side), .040f}, {beside(end, .165f * side), .034f}}, .2f, 5,
-                        {1, 0, 0}),
-                 pedal);
+    b.add<black>(
+        b.tube({{beside(axle, .064f * side), .017f}, {beside(end, .072f * side), .013f}}, .5f, 3, {0, 1, 0}),
+        crank);
+    b.add<metal>(
+        b.tube({{beside(end, .066f * side), .008f}, {beside(end, .165f * side), .008f}}, 1, 2, {1, 0, 0}),
+        pedal);
+    b.add<black>(
+        b.tube({{beside(end, .085f * side), .040f}, {beside(end, .165f * side), .034f}}, .2f, 5, {1, 0, 0}),
+        pedal);
   }
   b.add<metal>(b.tube({{beside(axle, -.070f), .012f}, {beside(axle, .070f), .012f}}, 1, 2, {1, 0, 0}), crank);
 
   for (int i = 0; i < 6; ++i) {
     const float radius = .050f - .005f * static_cast<float>(i);
     const float z = .030f + .005f * static_cast<float>(i);
-    b.add<metal>(b.tube({{beside(hub, z - .0012f), radius}, {beside(hub, z + .0012f), radius}}, 1, 2, {1, 0, 0}),
-                 rearWheel);
+    b.add<metal>(
+        b.tube({{beside(hub, z - .0012f), radius}, {beside(hub, z + .0012f), radius}}, 1, 2, {1, 0, 0}),
+        rearWheel);
   }
   // The chain: straight above and, through the changer's two wheels, below.
   const float3 changer = hub + float3{.012f, -.085f, 0}, guide = changer + float3{.030f, -.055f, 0};
   const auto link = [&](float3 from, float3 to) {
-    b.add<black>(b.tube({{beside(from, chainZ), .0045f}, {beside(to, chainZ), .0045f}}, .7f, 4, {0, 1, 0}), frame);
+    b.add<black>(b.tube({{beside(from, chainZ), .0045f}, {beside(to, chainZ), .0045f}}, .7f, 4, {0, 1, 0}),
+                 frame);
   };
   link(hub + float3{0, cogRadius, 0}, axle + float3{0, ringRadius, 0});
   link(guide + float3{0, -.016f, 0}, axle + float3{0, -ringRadius, 0});
   link(hub + float3{-cogRadius * .6f, -cogRadius * .8f, 0}, changer + float3{-.014f, 0, 0});
-  b.add<black>(b.tube({{beside(changer, chainZ + .004f), .016f}, {beside(guide, chainZ + .004f), .016f}}, .35f, 3,
-                      {1, 0, 0}),
+  b.add<black>(b.tube({{beside(changer, chainZ + .004f), .016f}, {beside(guide, chainZ + .004f), .016f}},
+                      .35f, 3, {1, 0, 0}),
                frame);
   b.add<black>(b.tube({{beside(hub, .070f), .010f}, {beside(changer, .066f), .012f}}), frame);
 }

@@ -12,16 +12,20 @@ using pv::float3;
 // --- the rings, in metres, drawn for the right side ---
 
 const std::vector<Ring> torsoRings = {
-    {{-.405f, 1.075f, 0}, .055f, .035f}, {{-.385f, 1.100f, 0}, .135f, .095f}, {{-.345f, 1.150f, 0}, .178f, .128f},
-    {{-.285f, 1.222f, 0}, .168f, .122f}, {{-.195f, 1.312f, 0}, .148f, .110f}, {{-.095f, 1.402f, 0}, .160f, .120f},
-    {{.005f, 1.482f, 0}, .180f, .126f},  {{.066f, 1.534f, 0}, .196f, .108f},  {{.104f, 1.568f, 0}, .172f, .084f},
-    {{.128f, 1.594f, 0}, .112f, .070f},  {{.146f, 1.616f, 0}, .070f, .062f}};
-const std::vector<Ring> neckRings = {
-    {{.095f, 1.575f, 0}, .070f, .068f}, {{.155f, 1.636f, 0}, .062f, .064f}, {{.205f, 1.705f, 0}, .062f, .068f}};
-const std::vector<Ring> headRings = {
-    {{.276f, 1.628f, 0}, .018f, .014f}, {{.266f, 1.640f, 0}, .042f, .044f}, {{.250f, 1.666f, 0}, .058f, .076f},
-    {{.242f, 1.706f, 0}, .070f, .096f}, {{.236f, 1.751f, 0}, .078f, .105f}, {{.230f, 1.796f, 0}, .081f, .107f},
-    {{.222f, 1.838f, 0}, .074f, .098f}, {{.214f, 1.868f, 0}, .052f, .070f}, {{.210f, 1.882f, 0}, .015f, .020f}};
+    {{-.405f, 1.075f, 0}, .055f, .035f}, {{-.385f, 1.100f, 0}, .135f, .095f},
+    {{-.345f, 1.150f, 0}, .178f, .128f}, {{-.285f, 1.222f, 0}, .168f, .122f},
+    {{-.195f, 1.312f, 0}, .148f, .110f}, {{-.095f, 1.402f, 0}, .160f, .120f},
+    {{.005f, 1.482f, 0}, .180f, .126f},  {{.066f, 1.534f, 0}, .196f, .108f},
+    {{.104f, 1.568f, 0}, .172f, .084f},  {{.128f, 1.594f, 0}, .112f, .070f},
+    {{.146f, 1.616f, 0}, .070f, .062f}};
+const std::vector<Ring> neckRings = {{{.095f, 1.575f, 0}, .070f, .068f},
+                                     {{.155f, 1.636f, 0}, .062f, .064f},
+                                     {{.205f, 1.705f, 0}, .062f, .068f}};
+const std::vector<Ring> headRings = {{{.276f, 1.628f, 0}, .018f, .014f}, {{.266f, 1.640f, 0}, .042f, .044f},
+                                     {{.250f, 1.666f, 0}, .058f, .076f}, {{.242f, 1.706f, 0}, .070f, .096f},
+                                     {{.236f, 1.751f, 0}, .078f, .105f}, {{.230f, 1.796f, 0}, .081f, .107f},
+                                     {{.222f, 1.838f, 0}, .074f, .098f}, {{.214f, 1.868f, 0}, .052f, .070f},
+                                     {{.210f, 1.882f, 0}, .015f, .020f}};
 const std::vector<Ring> armRings = {
     {{.082f, 1.528f, .110f}, .045f, .060f}, {{.098f, 1.534f, .160f}, .056f, .066f},
     {{.112f, 1.508f, .204f}, .057f, .064f}, {{.142f, 1.440f, .230f}, .051f, .057f},
@@ -33,19 +37,22 @@ const std::vector<Ring> handRings = {
     {{.545f, 1.043f, .228f}, .042f, .026f}, {{.580f, 1.032f, .226f}, .038f, .028f},
     {{.602f, 1.008f, .226f}, .030f, .024f}, {{.600f, .985f, .228f}, .018f, .014f}};
 // The foot from its ankle: ahead, and height over the pedal.
-const std::vector<Ring> shoeRings = {
-    {{-.078f, .050f, 0}, .020f, .020f}, {{-.070f, .052f, 0}, .036f, .042f}, {{-.035f, .062f, 0}, .039f, .054f},
-    {{.010f, .066f, 0}, .038f, .058f},  {{.055f, .053f, 0}, .041f, .044f},  {{.110f, .042f, 0}, .048f, .033f},
-    {{.160f, .037f, 0}, .049f, .027f},  {{.205f, .034f, 0}, .040f, .022f},  {{.232f, .032f, 0}, .016f, .012f}};
+const std::vector<Ring> shoeRings = {{{-.078f, .050f, 0}, .020f, .020f}, {{-.070f, .052f, 0}, .036f, .042f},
+                                     {{-.035f, .062f, 0}, .039f, .054f}, {{.010f, .066f, 0}, .038f, .058f},
+                                     {{.055f, .053f, 0}, .041f, .044f},  {{.110f, .042f, 0}, .048f, .033f},
+                                     {{.160f, .037f, 0}, .049f, .027f},  {{.205f, .034f, 0}, .040f, .022f},
+                                     {{.232f, .032f, 0}, .016f, .012f}};
 
 struct LimbRing {
   float share, wide, deep, ahead;
 };
-constexpr LimbRing thighRings[] = {{-.19f, .030f, .035f, 0},   {-.12f, .072f, .082f, 0},   {0, .098f, .108f, 0},       {.22f, .094f, .104f, .006f},
-                                   {.50f, .082f, .090f, .01f}, {.75f, .067f, .072f, .006f}, {.93f, .060f, .062f, 0},
-                                   {1, .058f, .060f, 0}};
-constexpr LimbRing shinRings[] = {{.12f, .055f, .058f, 0},      {.30f, .058f, .064f, -.01f}, {.50f, .051f, .055f, -.01f},
-                                  {.75f, .038f, .040f, -.003f}, {.93f, .033f, .037f, 0},     {1, .035f, .042f, 0}};
+constexpr LimbRing thighRings[] = {{-.19f, .030f, .035f, 0},   {-.12f, .072f, .082f, 0},
+                                   {0, .098f, .108f, 0},       {.22f, .094f, .104f, .006f},
+                                   {.50f, .082f, .090f, .01f}, {.75f, .067f, .072f, .006f},
+                                   {.93f, .060f, .062f, 0},    {1, .058f, .060f, 0}};
+constexpr LimbRing shinRings[] = {{.12f, .055f, .058f, 0},     {.30f, .058f, .064f, -.01f},
+                                  {.50f, .051f, .055f, -.01f}, {.75f, .038f, .040f, -.003f},
+                                  {.93f, .033f, .037f, 0},     {1, .035f, .042f, 0}};
 
 // A leg on the right side, whichever it is: the left one is mirrored when it is done.
 std::vector<Ring> legRings(int thigh, int calf, int foot) {
@@ -138,7 +145,9 @@ class Builder {
     add(material, surface, holdsAlong(surface, joints), chart, paint);
   }
 
-  std::vector<Ring> smooth(const std::vector<Ring>& rings) const { return smoothRings(rings, detail_.spacing); }
+  std::vector<Ring> smooth(const std::vector<Ring>& rings) const {
+    return smoothRings(rings, detail_.spacing);
+  }
   const Detail& detail() const { return detail_; }
   Piece& last() { return pieces_.back(); }
 
@@ -177,15 +186,17 @@ void addTorso(Builder& b) {
   Surface hips = b.loft(cut(rings, 0, waist + .05f, 0), rightward, 2.2f);
   for (const bool left : {true, false}) {
     hips = mirrored(std::move(hips));
-    blendInto(hips, b.shape(left ? legRings(thighL, calfL, footL) : legRings(thighR, calfR, footR), rightward, soft),
-              hipReach);
+    blendInto(
+        hips,
+        b.shape(left ? legRings(thighL, calfL, footL) : legRings(thighR, calfR, footR), rightward, soft),
+        hipReach);
   }
   b.addAlong(Material::cloth, hips, joints, charts::hips, paints::shorts);
   std::vector<Ring> jersey = cut(rings, waist, whole, .003f);
   jersey.back().wide -= .003f;
   b.addAlong(Material::cloth,
-             blendBoth(b.loft(jersey, rightward, 2.2f), b.shape(armRings, upward, soft), shoulderReach), joints,
-             charts::jersey, paints::jersey);
+             blendBoth(b.loft(jersey, rightward, 2.2f), b.shape(armRings, upward, soft), shoulderReach),
+             joints, charts::jersey, paints::jersey);
 }
 
 void addArm(Builder& b, bool left) {
@@ -241,7 +252,8 @@ void addLeg(Builder& b, bool left) {
   Surface worn = b.loft(shorts, rightward, soft);
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), hipReach);
   b.addAlong(Material::cloth, side(worn), joints, charts::thigh, paints::shortsLeg);
-  b.addAlong(Material::leg, side(bare(b.loft(rings, rightward, soft), rings, shortsEnd)), joints, {}, paints::skin);
+  b.addAlong(Material::leg, side(bare(b.loft(rings, rightward, soft), rings, shortsEnd)), joints, {},
+             paints::skin);
 
   std::vector<Ring> sock = cut(rings, sockStart, whole, .0028f);
   const float3 ankle = sock.back().centre, down = pv::normalize(ankle - sock[0].centre);
@@ -265,7 +277,8 @@ void addHead(Builder& b) {
     return rings;
   };
   constexpr float3 back = {-1, 0, 0}, up = {0, 1, 0};
-  b.addAlong(Material::head, b.loft(turned(neckRings), back), {spine2, neck, head}, charts::neck, paints::neck);
+  b.addAlong(Material::head, b.loft(turned(neckRings), back), {spine2, neck, head}, charts::neck,
+             paints::neck);
   addFixed(Material::head, b.loft(turned(headRings), back, 2.15f, up), charts::face, paints::face);
   addFixed(Material::head,
            b.smallLoft({{{.330f, 1.756f, 0}, .006f, .007f},
@@ -287,7 +300,7 @@ void addHead(Builder& b) {
 void addHelmet(Builder& b) {
   constexpr struct {
     float up, wide, deep;
-  } rows[] = {{-.022f, .100f, .138f}, {0, .106f, .146f},      {.028f, .106f, .147f}, {.058f, .099f, .138f},
+  } rows[] = {{-.022f, .100f, .138f}, {0, .106f, .146f},     {.028f, .106f, .147f}, {.058f, .099f, .138f},
               {.085f, .083f, .115f},  {.104f, .055f, .075f}, {.113f, .012f, .016f}};
   const float3 axis = pv::normalize(float3{-.16f, 1, 0});
   std::vector<Ring> rings;

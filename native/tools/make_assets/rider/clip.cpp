@@ -21,11 +21,14 @@ Leg legAt(bool left, float angle) {
   const int thigh = left ? thighL : thighR, calf = left ? calfL : calfR, foot = left ? footL : footR;
   const float arm = pv::length(placeOf(pedalR) - placeOf(crank) - pv::float3{0, 0, placeOf(pedalR).z});
   const float way = left ? -arm : arm;
-  pv::float3 ankle = placeOf(crank) + pv::float3{way * std::cos(angle), -way * std::sin(angle), 0} + ankleFromPedal;
+  pv::float3 ankle =
+      placeOf(crank) + pv::float3{way * std::cos(angle), -way * std::sin(angle), 0} + ankleFromPedal;
   ankle.z = left ? -footZ : footZ;
 
-  const pv::float3 hip = placeOf(thigh), restThigh = placeOf(calf) - hip, restShin = placeOf(foot) - placeOf(calf);
-  const pv::float3 knee = pv::solveTwoBone(hip, ankle, pv::length(restThigh), pv::length(restShin), {1, 0.6f, 0});
+  const pv::float3 hip = placeOf(thigh), restThigh = placeOf(calf) - hip,
+                   restShin = placeOf(foot) - placeOf(calf);
+  const pv::float3 knee =
+      pv::solveTwoBone(hip, ankle, pv::length(restThigh), pv::length(restShin), {1, 0.6f, 0});
   const auto turn = [](pv::float3 from, pv::float3 to) {
     return pv::quatFromTo(pv::normalize(toFile(from)), pv::normalize(toFile(to)));
   };

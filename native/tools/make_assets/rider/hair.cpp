@@ -26,15 +26,14 @@ class Wig {
     const auto first = static_cast<std::uint32_t>(mesh_.positions.size());
     const float u = .25f * static_cast<float>(locks_++ % 4);
     for (std::size_t i = 0; i < points.size(); ++i) {
-      const float3 way =
-          points[std::min(i + 1, points.size() - 1)].place - points[i == 0 ? 0 : i - 1].place;
+      const float3 way = points[std::min(i + 1, points.size() - 1)].place - points[i == 0 ? 0 : i - 1].place;
       const float3 aside = pv::normalize(pv::cross(outward, way));
       const float3 normal = pv::normalize(pv::cross(way, aside));
       for (const float side : {-1.0f, 1.0f}) {
         mesh_.positions.push_back(toFile(points[i].place + aside * (side * points[i].width)));
         mesh_.normals.push_back(toFile(pv::normalize(normal + aside * (side * .5f))));
-        mesh_.uvs.push_back({u + (side < 0 ? .01f : .24f),
-                             static_cast<float>(i) / static_cast<float>(points.size() - 1)});
+        mesh_.uvs.push_back(
+            {u + (side < 0 ? .01f : .24f), static_cast<float>(i) / static_cast<float>(points.size() - 1)});
       }
       if (i == 0) continue;
       const std::uint32_t a = first + 2 * static_cast<std::uint32_t>(i) - 2;
@@ -48,17 +47,20 @@ class Wig {
     tools::Random random(7);
     for (int layer = 0; layer < 2; ++layer) {
       for (int i = 0; i < count; ++i) {
-        const float t = (static_cast<float>(i) + .5f * static_cast<float>(layer)) / static_cast<float>(count - 1);
+        const float t =
+            (static_cast<float>(i) + .5f * static_cast<float>(layer)) / static_cast<float>(count - 1);
         const float angle = (2 * t - 1) * reach;
         const float3 out = {-std::cos(angle), 0, std::sin(angle)};
         const float size = length * random.between(.85f, 1.05f), deep = .012f * static_cast<float>(layer);
-        const float3 top = float3{.222f, 1.79f, 0} + float3{out.x * (.100f - deep), 0, out.z * (.080f - deep)};
+        const float3 top =
+            float3{.222f, 1.79f, 0} + float3{out.x * (.100f - deep), 0, out.z * (.080f - deep)};
         const float width = .017f + .006f * random.unit();
         std::vector<LockPoint> points;
         for (int k = 0; k <= 5; ++k) {
           const float s = static_cast<float>(k) / 5;
           const float3 fall = {-.25f * size * s * s, -size * s, 0};
-          points.push_back({top + fall + out * (.016f * std::sin(3 * s) - inward * s * s), width * (1 - .35f * s)});
+          points.push_back(
+              {top + fall + out * (.016f * std::sin(3 * s) - inward * s * s), width * (1 - .35f * s)});
         }
         addLock(points, out);
       }

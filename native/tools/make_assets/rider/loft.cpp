@@ -14,10 +14,16 @@ struct Section {
   float3 across, depth, tangent;
 };
 
-Ring operator+(const Ring& a, const Ring& b) { return {a.centre + b.centre, a.wide + b.wide, a.deep + b.deep}; }
-Ring operator*(const Ring& a, float s) { return {a.centre * s, a.wide * s, a.deep * s}; }
+Ring operator+(const Ring& a, const Ring& b) {
+  return {a.centre + b.centre, a.wide + b.wide, a.deep + b.deep};
+}
+Ring operator*(const Ring& a, float s) {
+  return {a.centre * s, a.wide * s, a.deep * s};
+}
 
-float gap(const Ring& a, const Ring& b) { return std::max(pv::length(b.centre - a.centre), 1e-4f); }
+float gap(const Ring& a, const Ring& b) {
+  return std::max(pv::length(b.centre - a.centre), 1e-4f);
+}
 
 // The way through a ring, weighted so that close neighbours don't make it overshoot.
 Ring slopeAt(const std::vector<Ring>& rings, std::size_t i) {
@@ -30,7 +36,9 @@ Ring slopeAt(const std::vector<Ring>& rings, std::size_t i) {
   return (toNext(i - 1) * after + toNext(i) * before) * (1 / (before + after));
 }
 
-float signedPower(float v, float power) { return std::copysign(std::pow(std::fabs(v), power), v); }
+float signedPower(float v, float power) {
+  return std::copysign(std::pow(std::fabs(v), power), v);
+}
 
 float3 across(float3 direction, float3 axis) {
   return pv::normalize(direction - axis * pv::dot(direction, axis));
@@ -53,8 +61,10 @@ void addRow(Surface& out, const Section& s, float exponent, float along) {
 
 // Of a point of a ring from which the surface goes on along way.
 float3 normalAt(const Section& s, int column, int round, float exponent, float3 way) {
-  const pv::float2 before = onRing(column + round - 1, round, exponent), after = onRing(column + 1, round, exponent);
-  const float3 turn = s.across * (s.ring.wide * (after.x - before.x)) + s.depth * (s.ring.deep * (after.y - before.y));
+  const pv::float2 before = onRing(column + round - 1, round, exponent),
+                   after = onRing(column + 1, round, exponent);
+  const float3 turn =
+      s.across * (s.ring.wide * (after.x - before.x)) + s.depth * (s.ring.deep * (after.y - before.y));
   return pv::normalize(pv::cross(turn, way));
 }
 
@@ -150,7 +160,8 @@ Surface makeLoft(const Loft& loft) {
 
 Surface fromRow(const Surface& surface, std::size_t row) {
   Surface out = surface;
-  const auto first = static_cast<std::ptrdiff_t>(row), point = first * static_cast<std::ptrdiff_t>(surface.columns());
+  const auto first = static_cast<std::ptrdiff_t>(row),
+             point = first * static_cast<std::ptrdiff_t>(surface.columns());
   out.rows.erase(out.rows.begin(), out.rows.begin() + first);
   out.positions.erase(out.positions.begin(), out.positions.begin() + point);
   out.normals.erase(out.normals.begin(), out.normals.begin() + point);
@@ -164,21 +175,20 @@ void blendInto(Surface& surface, const Loft& other, float reach) {
     const Section* nearest = &sections[0];
     float least = 1e9f;
     for (const Section& s : sections) {
-      const float beside = std::fabs(pv::dot(p - s.ring.centre, s.tangent)) +
-                           .2f * pv::length(p - s.ring.centre);
+      const float beside =
+          std::fabs(pv::dot(p - s.ring.centre, s.tangent)) + .2f * pv::length(p - s.ring.centre);
       if (beside < least) least = beside, nearest = &s;
     }
     const Section& s = *nearest;
     const float3 from = p - s.ring.centre;
     const float x = pv::dot(from, s.across) / s.ring.wide, y = pv::dot(from, s.depth) / s.ring.deep;
     const float beyond = std::fabs(pv::dot(from, s.tangent));  // past an end
-    const float size = std::pow(std::pow(std::fabs(x), other.exponent) + std::pow(std::fabs(y), other.exponent),
-                                1 / other.exponent);
+    const float size = std::pow(
+        std::pow(std::fabs(x), other.exponent) + std::pow(std::fabs(y), other.exponent), 1 / other.exponent);
     const float distance = std::fabs(size - 1) * (s.ring.wide + s.ring.deep) / 2 + beyond;
     if (distance >= reach) continue;
-    const float3 outward =
-        pv::normalize(s.across * (signedPower(x, other.exponent - 1) / s.ring.wide) +
-                      s.depth * (signedPower(y, other.exponent - 1) / s.ring.deep));
+    const float3 outward = pv::normalize(s.across * (signedPower(x, other.exponent - 1) / s.ring.wide) +
+                                         s.depth * (signedPower(y, other.exponent - 1) / s.ring.deep));
     const float share = 1 - distance / reach;
     surface.positions[i] = p + pv::normalize(surface.normals[i] + outward) * (reach / 5 * share * share);
     surface.normals[i] = pv::normalize(pv::mix(surface.normals[i], outward, .5f * share));

@@ -38,8 +38,9 @@ float3 jersey(float around, float along) {
   const float back = fromMiddle(around, .75f);
   c = pv::mix(c, white, band(.555f, .635f, .004f, along));
   c = pv::mix(c, blue, band(.655f, .675f, .004f, along));
-  const float pocket = band(.0f, .17f, .01f, back) * (band(.195f, .200f, .003f, along) +
-                       band(.0f, .20f, .01f, along) * band(.055f, .058f, .002f, back));
+  const float pocket =
+      band(.0f, .17f, .01f, back) *
+      (band(.195f, .200f, .003f, along) + band(.0f, .20f, .01f, along) * band(.055f, .058f, .002f, back));
   c = c * (1 - .45f * std::min(pocket, 1.0f));
   const float zip = band(-1, .0025f, .002f, fromMiddle(around, .25f));
   return pv::mix(c, ink, zip) * (along < .035f ? .82f : 1.0f);
@@ -51,10 +52,13 @@ float3 sleeve(float, float along) {
 }
 
 float3 glove(float around, float along) {
-  return pv::mix(blue * .9f, ink, band(-1, .12f, .01f, along)) * (fromMiddle(around, .25f) < .12f ? .8f : 1.0f);
+  return pv::mix(blue * .9f, ink, band(-1, .12f, .01f, along)) *
+         (fromMiddle(around, .25f) < .12f ? .8f : 1.0f);
 }
 
-float3 shorts(float, float) { return blue; }
+float3 shorts(float, float) {
+  return blue;
+}
 
 float3 shortsLeg(float around, float along) {
   const float seam = band(-1, .004f, .003f, fromMiddle(around, 0));
@@ -70,10 +74,16 @@ float3 shoe(float around, float along) {
   return pv::mix(c, ink, band(-1, .165f, .006f, below));
 }
 
-float3 sock(float, float along) { return pv::mix(white, ink, band(.10f, .17f, .01f, along)); }
+float3 sock(float, float along) {
+  return pv::mix(white, ink, band(.10f, .17f, .01f, along));
+}
 
-float3 skin(float, float) { return skinColour; }
-float3 neck(float, float) { return skinColour * .96f; }
+float3 skin(float, float) {
+  return skinColour;
+}
+float3 neck(float, float) {
+  return skinColour * .96f;
+}
 
 // Measured on the whole picture: the hair begins at 0.21 from the top, the mouth lies at 0.517.
 float3 face(float around, float along) {
@@ -109,8 +119,8 @@ void paintHelmet(tools::Painter& out) {
   const auto w = static_cast<float>(out.width()), h = static_cast<float>(out.height());
   out.fill(helmetBlue);
   const auto vent = [&](float u, float from, float to, float half) {
-    out.stroke({(u + .006f) * w, from * h}, {(u + .006f) * w, to * h}, half * w * .75f, half * w, white * .35f,
-               white * .35f, .6f);
+    out.stroke({(u + .006f) * w, from * h}, {(u + .006f) * w, to * h}, half * w * .75f, half * w,
+               white * .35f, white * .35f, .6f);
     out.stroke({u * w, from * h}, {u * w, to * h}, half * w * .6f, half * w * .85f, ink * .6f, ink * .6f);
   };
   vent(.5f, .17f, .37f, .034f);
@@ -163,8 +173,8 @@ void paintPiece(tools::Painter& out, const Piece& piece, const Shade& shade) {
     const float along = pv::clamp01(((static_cast<float>(y) + .5f) / h - c.v0) / (c.v1 - c.v0));
     std::size_t row = first;
     while (row + 1 < last && s.rows[row + 1].along < along) ++row;
-    const float between = pv::clamp01((along - s.rows[row].along) /
-                                      std::max(s.rows[row + 1].along - s.rows[row].along, 1e-6f));
+    const float between =
+        pv::clamp01((along - s.rows[row].along) / std::max(s.rows[row + 1].along - s.rows[row].along, 1e-6f));
     for (int x = std::max(left, 0); x < std::min(right, out.width()); ++x) {
       const float around = pv::clamp01(((static_cast<float>(x) + .5f) / w - c.u0) / (c.u1 - c.u0));
       const float at = around * static_cast<float>(s.round);
@@ -185,8 +195,9 @@ std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest) {
   constexpr struct {
     int width, height;
     float3 ground;
-  } pictures[] = {{1024, 1024, orange}, {512, 512, helmetBlue}, {64, 16 * swatchCount, white}, {512, 256, shoeRed},
-                  {512, 512, skinColour}, {128, 128, skinColour}, {128, 256, skinColour}};
+  } pictures[] = {{1024, 1024, orange},  {512, 512, helmetBlue}, {64, 16 * swatchCount, white},
+                  {512, 256, shoeRed},   {512, 512, skinColour}, {128, 128, skinColour},
+                  {128, 256, skinColour}};
   const Shade shade;
   std::vector<std::vector<unsigned char>> files(std::size(pictures));
   pv::parallelFor(static_cast<int>(files.size()), [&](int number) {
@@ -199,7 +210,9 @@ std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest) {
     std::vector<Chart> painted;  // left and right share theirs, fingers that of the arm
     for (const Piece& piece : finest) {
       if (piece.material != material || !piece.paint) continue;
-      const auto same = [&](const Chart& chart) { return chart.u0 == piece.chart.u0 && chart.v0 == piece.chart.v0; };
+      const auto same = [&](const Chart& chart) {
+        return chart.u0 == piece.chart.u0 && chart.v0 == piece.chart.v0;
+      };
       if (std::any_of(painted.begin(), painted.end(), same)) continue;
       painted.push_back(piece.chart);
       paintPiece(out, piece, shade);

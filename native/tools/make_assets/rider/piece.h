@@ -9,12 +9,12 @@ namespace rider {
 
 // In the order of the file, which all levels of detail share. The program knows them by their names.
 enum class Material { cloth, hat, bicycle, shoes, head, arm, leg, glass };
-constexpr std::array<const char*, 8> materialNames = {"cloth",         "hat",          "bicycle",      "shoes",
-                                                      "Std_Skin_Head", "Std_Skin_Arm", "Std_Skin_Leg", "glass"};
+constexpr std::array<const char*, 8> materialNames = {
+    "cloth", "hat", "bicycle", "shoes", "Std_Skin_Head", "Std_Skin_Arm", "Std_Skin_Leg", "glass"};
 
 // How finely a level is made.
 struct Detail {
-  float spacing;  // between rings of the body, metres
+  float spacing;                // between rings of the body, metres
   int body, small, tube, hoop;  // points round a body, a small part, a tube; parts of a wheel's ring
   int spokes;
 };
@@ -38,7 +38,7 @@ struct Piece {
   Surface surface;
   std::vector<Hold> holds;  // one a row
   Chart chart;
-  Paint paint = nullptr;                         // none: its part of the picture is painted elsewhere
+  Paint paint = nullptr;  // none: its part of the picture is painted elsewhere
   pv::float2 (*unwrap)(pv::float3, pv::float3) = nullptr;  // from place and normal, instead of the chart
 };
 

@@ -11,9 +11,10 @@
 namespace rider {
 namespace {
 
-constexpr Detail levels[] = {{.spacing = .013f, .body = 40, .small = 16, .tube = 12, .hoop = 96, .spokes = 20},
-                             {.spacing = .045f, .body = 16, .small = 8, .tube = 6, .hoop = 40, .spokes = 20},
-                             {.spacing = .3f, .body = 8, .small = 4, .tube = 4, .hoop = 20, .spokes = 8}};
+constexpr Detail levels[] = {
+    {.spacing = .013f, .body = 40, .small = 16, .tube = 12, .hoop = 96, .spokes = 20},
+    {.spacing = .045f, .body = 16, .small = 8, .tube = 6, .hoop = 40, .spokes = 20},
+    {.spacing = .3f, .body = 8, .small = 4, .tube = 4, .hoop = 20, .spokes = 8}};
 
 void append(tools::GlbPrimitive& to, const Piece& piece) {
   const Surface& s = piece.surface;
@@ -25,8 +26,10 @@ void append(tools::GlbPrimitive& to, const Piece& piece) {
       const std::size_t i = row * columns + column;
       to.positions.push_back(toFile(s.positions[i]));
       to.normals.push_back(toFile(s.normals[i]));
-      to.uvs.push_back(piece.unwrap ? piece.unwrap(s.positions[i], s.normals[i]) : piece.chart.at(s.uv(row, column)));
-      for (const int joint : {hold.first, hold.second, 0, 0}) to.joints.push_back(static_cast<std::uint8_t>(joint));
+      to.uvs.push_back(piece.unwrap ? piece.unwrap(s.positions[i], s.normals[i])
+                                    : piece.chart.at(s.uv(row, column)));
+      for (const int joint : {hold.first, hold.second, 0, 0})
+        to.joints.push_back(static_cast<std::uint8_t>(joint));
       to.weights.push_back({1 - hold.share, hold.share, 0, 0});
     }
   }
@@ -61,7 +64,8 @@ tools::GlbModel assemble(const Pieces& pieces, const std::vector<pv::Bytes>& pic
     model.materials.push_back(material);
     model.meshes[0].primitives[i].material = static_cast<int>(i);
   }
-  for (const Piece& piece : pieces) append(model.meshes[0].primitives[static_cast<std::size_t>(piece.material)], piece);
+  for (const Piece& piece : pieces)
+    append(model.meshes[0].primitives[static_cast<std::size_t>(piece.material)], piece);
   return model;
 }
 

@@ -7,7 +7,9 @@
 namespace rider {
 namespace {
 
-pv::Json vectorJson(pv::float3 v) { return pv::Json::array().push(v.x).push(v.y).push(v.z); }
+pv::Json vectorJson(pv::float3 v) {
+  return pv::Json::array().push(v.x).push(v.y).push(v.z);
+}
 
 pv::Json object(std::initializer_list<std::pair<const char*, pv::Json>> members) {
   pv::Json out = pv::Json::object();
@@ -51,13 +53,12 @@ pv::Json rigMap(const pv::RiderModel& model) {
   for (const std::int32_t node : model.order) {
     const auto n = static_cast<std::size_t>(node);
     const pv::float4x4 local = model.localOf(node);
-    globals[n] = model.parent[n] < 0
-                     ? local
-                     : pv::multiply(globals[static_cast<std::size_t>(model.parent[n])], local);
+    globals[n] =
+        model.parent[n] < 0 ? local : pv::multiply(globals[static_cast<std::size_t>(model.parent[n])], local);
   }
   const auto place = [&](int joint) {
-    return vectorJson(pv::transformPoint(model.normalise,
-                                         pv::translationOf(globals[static_cast<std::size_t>(joint)])));
+    return vectorJson(
+        pv::transformPoint(model.normalise, pv::translationOf(globals[static_cast<std::size_t>(joint)])));
   };
   const pv::Json along = vectorJson({1, 0, 0}), toTheLeft = vectorJson({0, 0, -1});
   const auto wheel = [&](int joint) {
@@ -71,25 +72,29 @@ pv::Json rigMap(const pv::RiderModel& model) {
     return object({{"cleatLocal", vectorJson(toFile(placeOf(pedal) - placeOf(foot)))}});
   };
   const auto hand = [&](int joint) {
-    return object({{"anchorInFork", vectorJson(toFile(placeOf(joint) - placeOf(fork)))}, {"joint", place(joint)}});
+    return object(
+        {{"anchorInFork", vectorJson(toFile(placeOf(joint) - placeOf(fork)))}, {"joint", place(joint)}});
   };
   const auto pedal = [&](int joint) { return object({{"axisLocal", along}, {"spindle", place(joint)}}); };
 
-  const pv::Json mechanics = object(
-      {{"rearWheel", wheel(rearWheel)},
-       {"frontWheel", wheel(frontWheel)},
-       {"crank", object({{"axisLocal", along}, {"axisWorld", toTheLeft}, {"bottomBracket", place(crank)}, {"phase0", 0}})},
-       {"steering", object({{"axisLocal", vectorJson(toFile(steeringAxis))},
-                            {"axisWorld", vectorJson(steeringAxis)},
-                            {"origin", place(fork)},
-                            {"headAngleDeg", 71.5},
-                            {"steerSign", 1}})},
-       {"pedalL", pedal(pedalL)},
-       {"pedalR", pedal(pedalR)},
-       {"feet", object({{"L", cleat(footL, pedalL)}, {"R", cleat(footR, pedalR)}})},
-       {"hands", object({{"L", hand(handL)}, {"R", hand(handR)}})},
-       {"wheelbase", wheelbase},
-       {"saddle", object({{"top", vectorJson(saddleTop)}})}});
+  const pv::Json mechanics =
+      object({{"rearWheel", wheel(rearWheel)},
+              {"frontWheel", wheel(frontWheel)},
+              {"crank", object({{"axisLocal", along},
+                                {"axisWorld", toTheLeft},
+                                {"bottomBracket", place(crank)},
+                                {"phase0", 0}})},
+              {"steering", object({{"axisLocal", vectorJson(toFile(steeringAxis))},
+                                   {"axisWorld", vectorJson(steeringAxis)},
+                                   {"origin", place(fork)},
+                                   {"headAngleDeg", 71.5},
+                                   {"steerSign", 1}})},
+              {"pedalL", pedal(pedalL)},
+              {"pedalR", pedal(pedalR)},
+              {"feet", object({{"L", cleat(footL, pedalL)}, {"R", cleat(footR, pedalR)}})},
+              {"hands", object({{"L", hand(handL)}, {"R", hand(handR)}})},
+              {"wheelbase", wheelbase},
+              {"saddle", object({{"top", vectorJson(saddleTop)}})}});
   return object({{"format", "pelvantir-rider-rig/1"},
                  {"model", object({{"nodes", static_cast<int>(jointCount)}})},
                  {"roles", roles()},

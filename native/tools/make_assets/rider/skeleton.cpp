@@ -39,6 +39,8 @@ constexpr JointPlace joints[jointCount] = {
 
 }  // namespace
 
-std::span<const JointPlace> skeleton() { return joints; }
+std::span<const JointPlace> skeleton() {
+  return joints;
+}
 
 }  // namespace rider

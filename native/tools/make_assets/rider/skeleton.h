@@ -7,10 +7,36 @@ namespace rider {
 
 // The joints of rider and bicycle, in the order of the file; parents first.
 enum Joint {
-  root, bicycleRoot, body, frame, rearWheel, fork, frontWheel, crank, pedalL, pedalR,
-  pelvis, spine0, spine1, spine2, neck, head,
-  thighL, thighR, calfL, calfR, footL, footR, toeL, toeR,
-  upperarmL, upperarmR, forearmL, forearmR, handL, handR,
+  root,
+  bicycleRoot,
+  body,
+  frame,
+  rearWheel,
+  fork,
+  frontWheel,
+  crank,
+  pedalL,
+  pedalR,
+  pelvis,
+  spine0,
+  spine1,
+  spine2,
+  neck,
+  head,
+  thighL,
+  thighR,
+  calfL,
+  calfR,
+  footL,
+  footR,
+  toeL,
+  toeR,
+  upperarmL,
+  upperarmR,
+  forearmL,
+  forearmR,
+  handL,
+  handR,
   jointCount
 };
 
@@ -20,10 +46,14 @@ struct JointPlace {
   pv::float3 place;  // at rest, in model space
 };
 std::span<const JointPlace> skeleton();
-inline pv::float3 placeOf(int joint) { return skeleton()[static_cast<std::size_t>(joint)].place; }
+inline pv::float3 placeOf(int joint) {
+  return skeleton()[static_cast<std::size_t>(joint)].place;
+}
 
 // Model space has x ahead, y up and z to the rider's right; the file has z ahead.
-constexpr pv::float3 toFile(pv::float3 p) { return {-p.z, p.y, p.x}; }
+constexpr pv::float3 toFile(pv::float3 p) {
+  return {-p.z, p.y, p.x};
+}
 
 // --- the bicycle's measures, in metres ---
 constexpr float wheelRadius = 0.372f, tyreHalfWidth = 0.0135f;

@@ -34,8 +34,9 @@ PrimitiveList uploadModel(RenderLog& log, TextureStore& textures, const pv::GLB&
                           std::span<const pv::GLB::Mesh> meshes) {
   auto list = std::make_shared<std::vector<GpuPrimitive>>();
   for (const pv::GLB::Mesh& mesh : meshes) {
-    GpuPrimitive primitive = uploadPrimitive(
-        log, textures, model, {std::as_bytes(std::span(mesh.vertices)), mesh.indices, mesh.material, "model"});
+    GpuPrimitive primitive =
+        uploadPrimitive(log, textures, model,
+                        {std::as_bytes(std::span(mesh.vertices)), mesh.indices, mesh.material, "model"});
     if (primitive.vertices) list->push_back(std::move(primitive));
   }
   return list;

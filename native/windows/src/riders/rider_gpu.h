@@ -11,8 +11,8 @@ namespace pvw {
 
 enum class RiderAnimation { clip, rig, wholeBody };  // "baseline", "v1", "v2"
 
-// The rider's model beside its parts on the GPU, which are GpuWorld::rider in the order of the model's meshes,
-// with the hair after them. A part that could not be uploaded keeps its place.
+// The rider's model beside its parts on the GPU, which are GpuWorld::rider in the order of the model's
+// meshes, with the hair after them. A part that could not be uploaded keeps its place.
 struct RiderGpu {
   std::unique_ptr<pv::RiderModel> model;
   std::vector<platform::gpu::Texture> ownTextures;  // before a look changed them
@@ -29,9 +29,9 @@ struct RiderGpu {
 void uploadRider(const UploadTarget& target, const std::string& path, RiderAnimation animation,
                  RiderGpu& rider);
 
-// Colours the parts and sets the hair as the look says. A picture is only coloured again when its colours have
-// changed.
-void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rider, const pv::RenderLook& look,
-                           GpuWorld& world);
+// Colours the parts and sets the hair as the look says. A picture is only coloured again when its colours
+// have changed.
+void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rider,
+                           const pv::RenderLook& look, GpuWorld& world);
 
 }  // namespace pvw

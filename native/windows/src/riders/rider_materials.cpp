@@ -60,8 +60,8 @@ void addHair(RenderLog& log, TextureStore& textures, const RiderGpu& rider, cons
 
 }  // namespace
 
-void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rider, const pv::RenderLook& look,
-                           GpuWorld& world) {
+void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rider,
+                           const pv::RenderLook& look, GpuWorld& world) {
   if (!rider.model) return;
   world.rider.resize(rider.model->meshes.size());  // the hair goes
   for (std::size_t i = 0; i < world.rider.size(); ++i) {

@@ -43,8 +43,8 @@ std::string_view hairStyleLabel(std::int32_t style);
 std::string_view hairStyleAsset(std::int32_t style);  // the file's name; "": none of its own
 std::string_view faceFeatureName(std::int32_t face);
 
-std::string formatHexColour(std::int32_t colour);       // "#1A2B3C"
-std::int32_t parseHexColour(std::string_view text);     // three or six digits; −1: no colour
+std::string formatHexColour(std::int32_t colour);    // "#1A2B3C"
+std::int32_t parseHexColour(std::string_view text);  // three or six digits; −1: no colour
 
 struct Hsv {
   float hue = 0;  // turns
@@ -58,7 +58,7 @@ std::int32_t sliderToSkinTone(float position);
 
 // --- for the renderer ---
 
-float3 channelsOf(std::int32_t colour);            // 0 to 1, as stored
+float3 channelsOf(std::int32_t colour);           // 0 to 1, as stored
 float3 hairShaderColour(const RenderLook& look);  // linear
 float3 skinTint(const RenderLook& look);
 

@@ -16,8 +16,8 @@ struct MotionStep {
   double grade = 0;      // rise over run
 };
 
-// Small turns of the body, in radians: hips and back keep still. Roll is about the bicycle's length, yaw about
-// the vertical.
+// Small turns of the body, in radians: hips and back keep still. Roll is about the bicycle's length, yaw
+// about the vertical.
 struct BodySway {
   double neckRoll = 0, neckYaw = 0;
   double headRoll = 0, headYaw = 0;

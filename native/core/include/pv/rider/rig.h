@@ -50,9 +50,9 @@ struct RigState {
   std::vector<float3> restTranslations, restScales;
   std::vector<float4> restRotations;
   std::vector<float4x4> restGlobals;
-  std::vector<float4x4> globals;              // of the last pose
-  std::vector<std::array<std::int32_t, 2>> channelOf;  // moves and turns each node; -1: none
-  std::vector<std::int32_t> bodyChain;        // from the root to the thighs' parent
+  std::vector<float4x4> globals;                         // of the last pose
+  std::vector<std::array<std::int32_t, 2>> channelOf;    // moves and turns each node; -1: none
+  std::vector<std::int32_t> bodyChain;                   // from the root to the thighs' parent
   std::array<std::vector<std::int32_t>, 2> handCarried;  // each hand with all below it
 
   // The clip's last picture is not quite its first. These take the difference out over a revolution.
