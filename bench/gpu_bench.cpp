@@ -67,7 +67,8 @@ void ours(benchmark::State& state) {
       commands.draw(3);
     }
     state.SetIterationTime(secondsSince(start));
-    if (commands.finish()) state.SkipWithError("drawing failed");
+    if (commands.submit()) state.SkipWithError("drawing failed");
+    setup.device.waitIdle();
   }
 }
 BENCHMARK(ours)->Name("gpu_10000_draws/ours")->UseManualTime()->Unit(benchmark::kMillisecond);

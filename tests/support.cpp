@@ -1,5 +1,7 @@
 #include "support.h"
 
+#include <array>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 
@@ -26,6 +28,18 @@ TemporaryHome::~TemporaryHome() {
   unsetenv("PELVANTIR_HOME");
   std::error_code ignored;
   std::filesystem::remove_all(path_, ignored);
+}
+
+Finished run(const std::string& command) {
+  Finished result;
+  std::FILE* pipe = popen((command + " 2>&1").c_str(), "r");
+  if (!pipe) return result;
+  std::array<char, 4096> piece;
+  while (std::size_t count = std::fread(piece.data(), 1, piece.size(), pipe))
+    result.output.append(piece.data(), count);
+  const int status = pclose(pipe);
+  result.code = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  return result;
 }
 
 }  // namespace support

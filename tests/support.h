@@ -24,6 +24,13 @@ class TemporaryHome {
   std::string path_;
 };
 
+// A command of the shell that has run: what it printed, and its exit code.
+struct Finished {
+  std::string output;
+  int code = -1;
+};
+Finished run(const std::string& command);
+
 // Runs check for each row of a table; a failure names the row by its member "name".
 template <typename Rows, typename Check>
 void forEachRow(const Rows& rows, Check check) {

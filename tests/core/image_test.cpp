@@ -119,4 +119,22 @@ TEST(image, brokenOnesSayWhy) {
   EXPECT_FALSE(pv::writePng("/missing/x.png", 2, 1, opaque.data()));
 }
 
+// Wide and single pixels take different ways.
+TEST(image, cardPixelsArePacked) {
+  constexpr std::uint32_t width = 11, height = 2;
+  constexpr std::size_t rowPitch = 64;
+  Pixels rows(rowPitch * height);
+  for (std::size_t i = 0; i < rows.size(); i++) rows[i] = static_cast<std::uint8_t>(i * 3);
+  for (const bool blueFirst : {false, true}) {
+    Pixels packed(width * height * 4);
+    pv::packPixels({.bytes = rows.data(), .rowPitch = rowPitch, .blueFirst = blueFirst}, width, height,
+                   packed.data());
+    for (std::size_t i = 0; i < width * height; i++) {
+      const std::uint8_t* from = &rows[i / width * rowPitch + i % width * 4];
+      const Pixels expected = {from[blueFirst ? 2 : 0], from[1], from[blueFirst ? 0 : 2], 255};
+      EXPECT_EQ(Pixels(&packed[i * 4], &packed[i * 4] + 4), expected) << "pixel " << i;
+    }
+  }
+}
+
 }  // namespace

@@ -1,5 +1,7 @@
 #include "renderer/renderer.h"
 
+#include <cmath>
+
 #include "gpu_support.h"
 #include "small_stage.h"
 #include "support.h"
@@ -102,6 +104,86 @@ TEST(renderer, groundHasNoHolesAlsoFarFromZero) {
       }
     }
   }
+}
+
+// A white pillar of two joints: its foot stands still, its top is bent aside.
+pvw::SkinnedPart pillar(pvw::RenderLog& log) {
+  struct Vertex {
+    pv::float3 position;
+    float gap = 0;
+    pv::float3 normal;
+    float gap2 = 0;
+    float uv[2] = {};
+    std::uint16_t joints[4] = {};
+    float weights[4] = {1, 0, 0, 0};
+  };
+  static_assert(sizeof(Vertex) == 64);
+  std::vector<Vertex> vertices;
+  std::vector<std::uint32_t> indices;
+  for (int side = 0; side < 4; side++) {
+    const float a = static_cast<float>(side) * 1.5707963f;
+    const pv::float3 normal = {std::cos(a), 0, std::sin(a)}, along = {-normal.z, 0, normal.x};
+    const auto first = static_cast<std::uint32_t>(vertices.size());
+    for (int i = 0; i < 4; i++) {
+      Vertex vertex;
+      const bool top = i > 1;
+      vertex.position =
+          normal * 0.3f + along * (i == 0 || i == 3 ? -0.3f : 0.3f) + pv::float3{0, top ? 1.5f : 0, 0};
+      vertex.normal = normal;
+      vertex.joints[0] = top ? 1 : 0;
+      vertices.push_back(vertex);
+    }
+    for (const std::uint32_t k : {0, 2, 1, 0, 3, 2}) indices.push_back(first + k);
+  }
+  using platform::gpu::BufferUse;
+  pvw::SkinnedPart part;
+  part.vertices =
+      pvw::makeBuffer(log, vertices.data(), vertices.size() * sizeof(Vertex), BufferUse::vertices, "pillar");
+  part.indices = pvw::makeBuffer(log, indices.data(), indices.size() * 4, BufferUse::indices32, "pillar");
+  part.indexCount = static_cast<std::uint32_t>(indices.size());
+  return part;
+}
+
+TEST(renderer, aRiderFollowsItsJointsAndThrowsAShadow) {
+  const auto stage = support::smallStage();
+  stage->cardBatches.clear();
+  stage->roadLine.positions = {{-100, 0, 0}, {100, 0, 0}};
+  stage->roadLine.measure();
+  Drawing drawing(stage);
+  pvw::Renderer& renderer = *drawing.renderer;
+  pv::Ride ride;
+  ride.distanceM = 100;
+  ride.paused = true;
+  ride.fixedCamera = true;
+  ride.fixedEye = {-6, 5, 0};
+  const auto frame = [&] {
+    renderer.renderFrame(drawing.commands, ride, 0, 0);
+    support::Picture picture;
+    EXPECT_TRUE(renderer.readback(drawing.commands, picture.rgba, picture.width, picture.height));
+    return picture;
+  };
+  const support::Picture empty = frame();
+
+  std::vector<pv::float4x4> joints(2);
+  joints[1].m[14] = 1.2f;  // the top moves to the right
+  const platform::gpu::BufferDesc desc = {.name = "joint palette",
+                                          .use = platform::gpu::BufferUse::shader,
+                                          .contents = platform::gpu::bytesOf(joints),
+                                          .dynamic = true};
+  ASSERT_EQ(renderer.log.gpu.makeBuffer(desc, renderer.world.riderJoints), 0u);
+  renderer.world.rider.push_back(pillar(renderer.log));
+  const support::Picture ridden = frame();
+
+  // The camera looks at the foot; up and to the right the pillar is brighter than the road, and to the left
+  // of the foot, away from the sun, its shadow is darker.
+  int brighter = 0, darker = 0;
+  for (std::uint32_t i = 0; i < width * height; i++) {
+    const int change = ridden.rgba[std::size_t{i} * 4 + 1] - empty.rgba[std::size_t{i} * 4 + 1];
+    brighter += change > 20 && i % width > width / 2;
+    darker += change < -20 && i % width < width / 2;
+  }
+  EXPECT_GT(brighter, 100);
+  EXPECT_GT(darker, 100);
 }
 
 TEST(renderer, missingThingsCostWhatTheyMust) {

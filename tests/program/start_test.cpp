@@ -1,6 +1,3 @@
-#include <array>
-#include <cstdio>
-
 #include "app/options.h"
 #include "gpu_support.h"
 #include "platform/clock.h"
@@ -9,22 +6,8 @@
 
 namespace {
 
-struct Finished {
-  std::string output;
-  int code = -1;
-};
-
-Finished run(const std::string& command) {
-  Finished result;
-  std::FILE* pipe = popen((command + " 2>&1").c_str(), "r");
-  if (!pipe) return result;
-  std::array<char, 4096> piece;
-  while (std::size_t count = std::fread(piece.data(), 1, piece.size(), pipe))
-    result.output.append(piece.data(), count);
-  const int status = pclose(pipe);
-  result.code = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-  return result;
-}
+using support::Finished;
+using support::run;
 
 TEST(start, whatNeedsNoWindow) {
   const support::TemporaryHome home;

@@ -63,7 +63,8 @@ void paintThicket(Painter& picture, Random& random) {
     trees::Broadleaf tree;
     tree.height = height * sizes[i];
     tree.crownWidth = width * (i < 3 ? 0.40f : 0.30f);
-    tree.crownFrom = 0.02f;
+    tree.crownFrom = -0.05f;  // down to the ground
+    tree.trunkWidth = 0.012f;
     tree.lobes = 34;
     if (i % 3 == 1) tree.light = {0.385f, 0.495f, 0.235f};
     trees::paintBroadleaf(picture, {width * places[i], height - 4}, tree, random);

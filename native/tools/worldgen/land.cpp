@@ -15,9 +15,17 @@ std::vector<Road> allRoads(const Preset& preset) {
   roads.insert(roads.end(), preset.roadsNearby.begin(), preset.roadsNearby.end());
   return roads;
 }
+float lowestPoint(const Preset& preset) {
+  double lowest = 1e9;
+  for (const Road& road : allRoads(preset)) {
+    for (const pv::double3& p : road.points) lowest = std::min(lowest, p.y);
+  }
+  return static_cast<float>(lowest);
+}
 }  // namespace
 
-Land::Land(const Preset& preset) : roads_(allRoads(preset)), ownRoad_({preset.road}), seed_(preset.seed) {
+Land::Land(const Preset& preset)
+    : roads_(allRoads(preset)), ownRoad_({preset.road}), seed_(preset.seed), valley_(lowestPoint(preset)) {
   if (preset.lake) features_.push_back(makeLake(preset.road, preset.seed));
 }
 

@@ -36,12 +36,14 @@ class Land {
   // 0 in a meadow, 1 in a wood.
   float wood(double x, double z) const;
   float roadDistance(double x, double z) const { return ownRoad_.distance(x, z); }  // the ridden road only
-  const std::vector<std::unique_ptr<LandFeature>>& features() const { return features_; }
+  // Metres over the lowest point of all roads: what grows changes with it.
+  float aboveValley(float height) const { return height - valley_; }
   std::uint32_t seed() const { return seed_; }
 
  private:
   RoadField roads_, ownRoad_;
   std::uint32_t seed_;
+  float valley_;
   std::vector<std::unique_ptr<LandFeature>> features_;
 };
 

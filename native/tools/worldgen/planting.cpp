@@ -28,9 +28,9 @@ float steepnessAt(const Land& land, double x, double z) {
 
 // What grows in a place changes slowly over the land, so that a wood has a face of its own.
 Tree chooseTree(const Land& land, double x, double z, const Ground& ground, Random& random) {
-  const float above = ground.height - ground.road.wide;
-  const float cold =
-      smoothstep01((above + 60 * (tools::fbm(x / 150, z / 150, 2, land.seed() + 20) - 0.5f) + 25) / 130);
+  const float above = land.aboveValley(ground.height);
+  const float ragged = 130 * (tools::fbm(x / 150, z / 150, 2, land.seed() + 20) - 0.5f);
+  const float cold = smoothstep01((above + ragged - 90) / 170);
   const float conifers =
       std::max(cold, smoothstep01((tools::fbm(x / 330, z / 330, 2, land.seed() + 21) - 0.56f) / 0.06f));
   if (random.chance(0.08f + 0.88f * conifers)) {

@@ -48,7 +48,7 @@ Plan plantStands(const Preset& preset, const Land& land) {
       row.y = std::min({ground.height, land.height(px + ax, pz + az), land.height(px - ax, pz - az)}) - 0.4f;
       if (ground.height - row.y > 6) continue;
       row.scale = size, row.tint = tint;
-      row.kind = above + 90 * mix > 45 ? 1 : 0;
+      row.kind = land.aboveValley(ground.height) + 200 * mix > 170 ? 1 : 0;
       rows.push_back(row);
     }
   }

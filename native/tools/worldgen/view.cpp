@@ -181,7 +181,7 @@ void paintTrees(const Land& land, const std::vector<PlanRow>& rows, const std::v
         const float above = ground.height - ground.road.wide;
         if (ground.shore > -4 || above > 560) continue;
         const float chance = tools::hashUnit(static_cast<int>(px), static_cast<int>(pz), 3);
-        const std::size_t kind = above + 120 * (chance - 0.5f) > 40
+        const std::size_t kind = land.aboveValley(ground.height) + 160 * (chance - 0.5f) > 170
                                      ? 5 + static_cast<std::size_t>(chance * 1.99f)
                                      : static_cast<std::size_t>(chance * 2.99f);
         add(px, ground.height, pz, 0.8f + 0.35f * chance, kind, 0.8f + 0.3f * chance, chance > 0.5f);

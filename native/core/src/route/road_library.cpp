@@ -41,15 +41,6 @@ void keepSummaryKeys(const Json& older, Json& summary) {
   }
 }
 
-// For a file that does not name its road.
-std::string nameOfFile(const std::string& path) {
-  constexpr std::size_t extension = 4;
-  std::string name = fileName(path);
-  if (name.size() > extension) name.resize(name.size() - extension);
-  std::replace(name.begin(), name.end(), '_', ' ');
-  return name.empty() ? fallbackName : validUtf8(name);
-}
-
 RouteImportResult keepRoute(const std::string& routes, const Bytes& gpx, const std::string& name,
                             double now) {
   ImportedRoute route = importGpxRoute(textOf(gpx), name);
@@ -139,6 +130,14 @@ std::optional<ImportedRoute> loadRouteForRide(const std::string& routes, std::st
   return importGpxRoute(textOf(gpx), name, terrainHeights(roadFolder(routes, id)));
 }
 
+std::string roadNameOfFile(const std::string& path) {
+  constexpr std::size_t extension = 4;
+  std::string name = fileName(path);
+  if (name.size() > extension) name.resize(name.size() - extension);
+  std::replace(name.begin(), name.end(), '_', ' ');
+  return name.empty() ? fallbackName : validUtf8(name);
+}
+
 RouteImportResult importRouteFile(const std::string& routes, const std::string& path, double now) {
   const std::int64_t size = fileSize(path);
   if (size > static_cast<std::int64_t>(largestGpxBytes)) {
@@ -147,7 +146,7 @@ RouteImportResult importRouteFile(const std::string& routes, const std::string& 
   Bytes gpx;
   if (!readFileLimited(path, largestGpxBytes, gpx)) return {false, "", "This file could not be opened.", {}};
   try {
-    return keepRoute(routes, gpx, nameOfFile(path), now);
+    return keepRoute(routes, gpx, roadNameOfFile(path), now);
   } catch (const GpxError& error) {
     return {false, "", error.what(), {}};
   } catch (const std::exception& error) {

@@ -139,26 +139,33 @@ RoadHorizon::Place RoadHorizon::at(float x, float z) const {
           blend([&](int r, int c) { return corner(r, c).colour; })};
 }
 
-void RoadHorizon::addMeshes(SceneData& scene) const {
-  for (int first = 0; first + 1 < rows_; first += bandRows) {
-    const int last = std::min(first + bandRows, rows_ - 1);
-    MeshBuilder band;
-    for (int row = first; row <= last; ++row) {
-      for (int column = 0; column < columns_; ++column) {
-        const Corner& here = corner(row, column);
-        const std::uint32_t index = band.add({minX_ + static_cast<float>(column) * cell_, here.height,
-                                              minZ_ + static_cast<float>(row) * cell_},
-                                             normalAt(row, column), vertexColour(here.colour));
-        if (row == first || column == 0) continue;
-        const std::uint32_t above = index - static_cast<std::uint32_t>(columns_);
-        band.triangle(above - 1, index - 1, above);
-        band.triangle(above, index - 1, index);
-      }
+// Neighbouring bands share a row.
+TileMesh RoadHorizon::bandFrom(int first) const {
+  const int last = std::min(first + bandRows, rows_ - 1);
+  MeshBuilder band;
+  for (int row = first; row <= last; ++row) {
+    for (int column = 0; column < columns_; ++column) {
+      const Corner& here = corner(row, column);
+      const std::uint32_t index = band.add(
+          {minX_ + static_cast<float>(column) * cell_, here.height, minZ_ + static_cast<float>(row) * cell_},
+          normalAt(row, column), vertexColour(here.colour));
+      if (row == first || column == 0) continue;
+      const std::uint32_t above = index - static_cast<std::uint32_t>(columns_);
+      band.triangle(above - 1, index - 1, above);
+      band.triangle(above, index - 1, index);
     }
-    auto mesh = band.finish("far");
-    if (!mesh) continue;
-    scene.backdropTiles.push_back(std::move(*mesh));
-    scene.backdropKeys.push_back("far/" + std::to_string(first));
+  }
+  return band.finish("far").value_or(TileMesh());
+}
+
+void RoadHorizon::addMeshes(SceneData& scene) const {
+  const int bands = (rows_ - 1 + bandRows - 1) / bandRows;
+  std::vector<TileMesh> meshes(static_cast<std::size_t>(bands));
+  parallelFor(bands, [&](int band) { meshes[static_cast<std::size_t>(band)] = bandFrom(band * bandRows); });
+  for (TileMesh& mesh : meshes) {
+    if (mesh.vertexCount == 0) continue;
+    scene.backdropKeys.push_back("far/" + std::to_string(scene.backdropKeys.size()));
+    scene.backdropTiles.push_back(std::move(mesh));
   }
 }
 

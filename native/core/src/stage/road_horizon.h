@@ -8,6 +8,7 @@ namespace pv {
 struct RibbonLook;
 struct RouteLine;
 struct SceneData;
+struct TileMesh;
 class ValueNoise;
 
 // The land beyond the ground of an imported road: a coarse grid that follows the road's heights nearby and
@@ -42,6 +43,7 @@ class RoadHorizon {
   Cell cellAt(float x, float z) const;
   const Corner& corner(int row, int column) const;  // the nearest one beyond the edges
   float3 normalAt(int row, int column) const;
+  TileMesh bandFrom(int first) const;
 
   float minX_ = 0, minZ_ = 0, cell_ = 0;
   int columns_ = 0, rows_ = 0;

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cmath>
+#include <optional>
 
+#include "pv/base/parallel.h"
 #include "pv/stage/mesh_builder.h"
 #include "pv/stage/scene.h"
 #include "ribbon_look.h"
@@ -70,30 +73,27 @@ void addPost(MeshBuilder& mesh, RoadPlace place, float distance, float3 colour) 
 int addRoadMarkers(SceneData& scene, const RibbonLook& look) {
   const RouteLine& line = scene.roadLine;
   const float end = line.length() - 1;
-  int posts = 0;
-  MeshBuilder mesh;
-  const auto finishBand = [&](float middle) {
-    const float3 centre = line.pointAt(std::max(middle, 0.0f));
-    if (auto made = mesh.finish("markers", {}, {true, centre.x, centre.z, 1100})) {
-      scene.ribbonTiles.push_back(std::move(*made));
+  const int bands = static_cast<int>(std::ceil(std::max(end, 0.0f) / bandM));
+  std::vector<std::optional<TileMesh>> meshes(static_cast<std::size_t>(bands));
+  std::atomic<int> posts = 0;
+  parallelFor(bands, [&](int band) {
+    const float from = bandM * static_cast<float>(band), to = std::min(from + bandM, end);
+    MeshBuilder mesh;
+    int number = std::max(static_cast<int>(std::ceil(from / look.markerEvery)), 1);
+    for (float distance; (distance = look.markerEvery * static_cast<float>(number)) < to; ++number) {
+      const RoadPlace road = roadPlaceAt(line, distance);
+      const float3 colour = slopeColour(line, distance, look);
+      const float3 offset = road.side * (look.roadHalfWidth + look.markerOffset);
+      addPost(mesh, {road.point + offset, road.forward, road.side}, distance, colour);
+      addPost(mesh, {road.point - offset, road.forward, road.side}, distance, colour);
+      posts += 2;
     }
-  };
-
-  float band = 0, distance = look.markerEvery;
-  for (int i = 1; distance < end; distance = look.markerEvery * static_cast<float>(++i)) {
-    if (const float own = std::floor(distance / bandM); own != band) {
-      finishBand(distance - bandM / 2);
-      band = own;
-    }
-    const RoadPlace road = roadPlaceAt(line, distance);
-    const float3 colour = slopeColour(line, distance, look);
-    for (const float offset :
-         {look.roadHalfWidth + look.markerOffset, -look.roadHalfWidth - look.markerOffset}) {
-      addPost(mesh, {road.point + road.side * offset, road.forward, road.side}, distance, colour);
-      ++posts;
-    }
+    const float3 middle = line.pointAt(std::min(from + bandM / 2, end));
+    meshes[static_cast<std::size_t>(band)] = mesh.finish("markers", {}, {true, middle.x, middle.z, 1100});
+  });
+  for (auto& mesh : meshes) {
+    if (mesh) scene.ribbonTiles.push_back(std::move(*mesh));
   }
-  finishBand(distance - bandM / 2);
   return posts;
 }
 

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <string_view>
 
 #include "pv/base/number.h"
+#include "pv/base/parallel.h"
 #include "pv/route/gpx_import.h"
 #include "pv/stage/mesh_builder.h"
 #include "pv/stage/scene.h"
@@ -94,22 +96,26 @@ void addVerge(MeshBuilder& mesh, const RoadPlace& place, float halfWidth, Vertex
 void addRoad(SceneData& scene, const RibbonLook& look) {
   const RouteLine& line = scene.roadLine;
   const int steps = static_cast<int>(std::ceil(line.length() / stepM));
-  const VertexColour vergeColour = vertexColour(look.verge);
-  for (int first = 0; first < steps; first += pieceSteps) {
-    const int last = std::min(first + pieceSteps, steps);
+  const int pieces = (steps + pieceSteps - 1) / pieceSteps;
+  scene.roadMeshes.resize(static_cast<std::size_t>(pieces));
+  std::vector<std::optional<TileMesh>> verges(static_cast<std::size_t>(pieces));
+  parallelFor(pieces, [&](int piece) {
+    const int first = piece * pieceSteps, last = std::min(first + pieceSteps, steps);
     RoadPiece road;
     MeshBuilder verge;
     for (int step = first; step <= last; ++step) {
       const float distance = std::min(stepM * static_cast<float>(step), line.length());
       const RoadPlace place = roadPlaceAt(line, distance);
       road.add(place, look.roadHalfWidth, distance);
-      addVerge(verge, place, look.roadHalfWidth, vergeColour);
+      addVerge(verge, place, look.roadHalfWidth, vertexColour(look.verge));
     }
-    scene.roadMeshes.push_back(road.finish());
     const float3 middle = line.pointAt(stepM / 2 * static_cast<float>(first + last));
-    if (auto mesh = verge.finish("verge", {}, {true, middle.x, middle.z, 1000})) {
-      scene.ribbonTiles.push_back(std::move(*mesh));
-    }
+    const auto at = static_cast<std::size_t>(piece);
+    scene.roadMeshes[at] = road.finish();
+    verges[at] = verge.finish("verge", {}, {true, middle.x, middle.z, 1000});
+  });
+  for (auto& verge : verges) {
+    if (verge) scene.ribbonTiles.push_back(std::move(*verge));
   }
 }
 

@@ -1,4 +1,5 @@
 #include "gpu/recorder.h"
+#include "pv/base/image.h"
 
 namespace platform::gpu {
 namespace {
@@ -124,17 +125,12 @@ Code Readback::take(std::vector<std::uint8_t>& rgba, bool wait) {
   if (core.lost) return core.lost;
   if (state != Passage::State::done) return errorStillDrawing;
 
-  const std::size_t count = std::size_t{copy_->width} * copy_->height;
-  const bool swapped = copy_->format == Format::bgra8 || copy_->format == Format::bgra8Srgb;
-  rgba.resize(count * 4);
-  const auto* from = reinterpret_cast<const std::uint8_t*>(copy_->memory.mapped);
-  std::uint8_t* to = rgba.data();
-  for (std::size_t i = 0; i < count; ++i, from += 4, to += 4) {
-    to[0] = from[swapped ? 2 : 0];
-    to[1] = from[1];
-    to[2] = from[swapped ? 0 : 2];
-    to[3] = 255;
-  }
+  const std::size_t rowPitch = std::size_t{copy_->width} * 4;
+  rgba.resize(rowPitch * copy_->height);
+  pv::packPixels({.bytes = reinterpret_cast<const std::uint8_t*>(copy_->memory.mapped),
+                  .rowPitch = rowPitch,
+                  .blueFirst = copy_->format == Format::bgra8 || copy_->format == Format::bgra8Srgb},
+                 copy_->width, copy_->height, rgba.data());
   return errorNone;
 }
 

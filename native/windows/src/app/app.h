@@ -6,9 +6,11 @@
 #include "app/jobs.h"
 #include "app/main_window.h"
 #include "app/options.h"
+#include "app/readout.h"
 #include "app/run_state.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
+#include "gpx/your_roads.h"
 #include "home/front_page.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
@@ -39,8 +41,10 @@ struct App {
   std::unique_ptr<Renderer> renderer;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
+  YourRoads roads;
   Ui ui;
   FrameViews views;
+  Readout readout;
   Stores stores;  // outlives the threads that use it
   Worlds worlds;
   FrontPage front;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "app/bench.h"
 #include "app/frame_loop.h"
 #include "app/input_router.h"
 #include "app/leave.h"
@@ -34,15 +35,25 @@ void rideFrame(App& app, double seconds) {
   const double step = frameStep(seconds, graphics.display.refreshHz, app.run.vsync);
   if (!app.rideState.paused) app.run.sceneClock += step;
 
+  const double begun = platform::nowSeconds();
+  beginMeasuredFrame(app, seconds);
   graphics.passes.beginFrame();
   app.renderer->renderFrame(graphics.commands, app.rideState, step, static_cast<float>(app.run.sceneClock));
   graphics.passes.mark("upscale");
   copyFrameTo(app, picture);
   graphics.passes.mark("ui");
-  if (app.run.uiOn) drawInterface(app, std::min(longestStep, seconds), Ui::Background::Keep);
+  refreshReadout(app, seconds, begun);
+  if (app.run.uiOn)
+    drawInterface(app, std::min(longestStep, seconds), Ui::Background::Keep);
+  else
+    app.renderer->drawReadout(graphics.commands, picture, app.readout.text);
+  const double now = platform::nowSeconds();
+  endMeasuredFrame(app, now - begun);
   graphics.passes.endFrame();
-  stepRenderScale(app, platform::nowSeconds());
+  stepRenderScale(app, now);
+  if (benchIsOver(app, now)) app.run.quitRequested = true;
   present(app, app.run.vsync);
+  recordFigures(app, platform::nowSeconds());
 }
 
 void pumpWhileBusy(App& app) {

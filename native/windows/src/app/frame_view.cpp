@@ -11,7 +11,7 @@ namespace {
 void fillLoadingView(const App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
   const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
-  view.name = index < 0 ? app.options.worldId : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
+  view.name = index < 0 ? app.roads.titleOf(app.options.worldId) : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
   view.status = status.text;
   view.message = status.error;
   view.progress = std::max(0.0, status.fraction);
@@ -23,9 +23,12 @@ UiFrame fillFrameView(App& app) {
   UiFrame frame;
   refreshFrontPage(app.front, app.worlds, app.ui,
                    {platform::nowSeconds(), app.options.offline, app.run.imperial});
+  app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
   showFrontPage(app.front, frame);
   fillLoadingView(app, app.views.loading);
   frame.climb = &app.views.loading;
+  app.views.roads = app.roads.view();
+  frame.roads = &app.views.roads;
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();

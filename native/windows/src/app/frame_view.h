@@ -1,4 +1,5 @@
 #pragma once
+#include "gpx/roads_view.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/ride_screen_settings.h"
 #include "ui/ui_frame.h"
@@ -10,6 +11,7 @@ struct App;
 // Records for the screens that no module keeps itself.
 struct FrameViews {
   LoadingView loading;
+  RoadsView roads;
   RideScreenView rideScreen;  // for this run: the rider's settings keep it
 };
 

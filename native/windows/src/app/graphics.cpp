@@ -20,7 +20,8 @@ bool Graphics::createDevice(const Options& options, Errors& errors) {
   say("Vulkan 1.3 on " + device.adapterName + " (feature level " + device.featureLevelName +
       (device.software ? ", SOFTWARE rasteriser)" : ")"));
   commands = platform::gpu::Commands(device.gpu, "frame");
-  if (stamps.create(device.gpu, commands)) passes.setSource(&stamps);
+  if (stamps.create(device.gpu, commands, PassTimer::stampCount)) passes.setSource(&stamps);
+  if (frameStamps.create(device.gpu, commands, GpuFrameTimer::stampCount)) frameTimer.setSource(&frameStamps);
   return true;
 }
 

@@ -4,6 +4,7 @@
 
 #include "app/errors.h"
 #include "app/render_scale.h"
+#include "diagnostics/gpu_frame_timer.h"
 #include "renderer/device.h"
 #include "renderer/pass_timer.h"
 
@@ -20,6 +21,8 @@ struct Graphics {
 
   GpuStamps stamps;
   PassTimer passes;
+  GpuStamps frameStamps;
+  GpuFrameTimer frameTimer;
   RenderScale scale;
   std::uint32_t scaledFrame = 0;  // the last measured frame that the scale has seen
   double manualScale = 1;         // the rider's keys, 0.3 to 1

@@ -2,6 +2,8 @@
 
 #include "app/app.h"
 #include "app/leave.h"
+#include "gpx/open_file.h"
+#include "input/ride_keys.h"
 
 namespace pvw {
 namespace {
@@ -36,12 +38,18 @@ void takePosted(App& app, const WindowEvent& event) {
 void take(App& app, const WindowEvent& event) {
   if (takeUrgent(app, event)) return;
   if (event.kind == Kind::Posted) return takePosted(app, event);
-  if (!app.run.uiOn) return;
+  if (event.kind == Kind::FilesDropped) {
+    for (const std::string& file : event.files) openFile(app, file);
+    return;
+  }
   Ui& ui = app.ui;
+  if (event.kind == Kind::KeyDown) {
+    const bool taken = app.run.uiOn && ui.key(event.key, event.repeat, event.shift, event.control);
+    if (!taken) onRideKey(app, event.key, event.repeat);
+    return;
+  }
+  if (!app.run.uiOn) return;
   switch (event.kind) {
-    case Kind::KeyDown:
-      ui.key(event.key, event.repeat, event.shift, event.control);
-      return;
     case Kind::Character:
       return ui.character(event.unit);
     case Kind::PointerMove:

@@ -6,6 +6,7 @@
 #include "home/home.h"
 #include "platform/clock.h"
 #include "platform/process.h"
+#include "renderer/texture_registry.h"
 
 namespace pvw {
 namespace {
@@ -62,6 +63,7 @@ int leave(App& app) {
   askAllToStop(app);
   const bool ended = joinAll(app);
   if (!ended) platform::exitNow(result);  // a thread still uses what would be destroyed
+  sharedTextures().clear();  // while the device exists: nothing static may outlive the driver
   return result;
 }
 

@@ -2,6 +2,7 @@
 
 #include "embedded/icon.h"
 #include "pv/base/image.h"
+#include "pv/base/text.h"
 
 namespace pvw {
 namespace {
@@ -34,6 +35,10 @@ void MainWindow::showTitle() {
 
 void MainWindow::showLoading(const std::string& world) {
   window_->setTitle(std::string(programTitle) + " — loading " + world + "…");
+}
+
+void MainWindow::showRide(const std::string& world, double fps) {
+  window_->setTitle(std::string(programTitle) + " — " + world + pv::formatString(" — %.0f fps", fps));
 }
 
 void MainWindow::showEditing(const std::string& world) {

@@ -25,6 +25,7 @@ class MainWindow {
   // "Pelvantir", or "Pelvantir — loading Old Hill…" with what is done to which world.
   void showTitle();
   void showLoading(const std::string& world);
+  void showRide(const std::string& world, double fps);
   void showEditing(const std::string& world);
 
   // What the rider did during long work, for the next turn of the loop.

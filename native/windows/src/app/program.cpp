@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "app/app.h"
+#include "app/bench.h"
 #include "app/frame_loop.h"
 #include "app/leave.h"
 #include "app/start_up.h"
@@ -52,8 +53,9 @@ bool handedOver(App& app) {
 }
 
 int runWindow(App& app) {
-  if (!startUp(app)) return noWindow;
+  if (!startUp(app)) return finishBench(app, noWindow);
   runFrames(app);
+  app.run.result = finishBench(app, app.run.result);
   return leave(app);
 }
 

@@ -35,6 +35,14 @@ PixelSize renderSize(const Options& options, const RenderScale& scale, double ma
   return {scaled(window.width), scaled(window.height)};
 }
 
+void fitRenderer(App& app) {
+  const Graphics& graphics = app.graphics;
+  const PixelSize size = renderSize(app.options, graphics.scale, graphics.manualScale, graphics.window);
+  if (app.renderer->setOutputSize(size.width, size.height)) return;
+  app.errors.fail("resizing the render targets failed");
+  quitUnasked(app);
+}
+
 void stepRenderScale(App& app, double nowSeconds) {
   Graphics& graphics = app.graphics;
   RenderScale& scale = graphics.scale;
@@ -46,11 +54,8 @@ void stepRenderScale(App& app, double nowSeconds) {
   if (!scale.update(nowSeconds, graphics.passes.sumBefore("upscale"), why)) return;
 
   const PixelSize from{app.renderer->targets.width, app.renderer->targets.height};
-  const PixelSize to = renderSize(app.options, scale, graphics.manualScale, graphics.window);
-  if (to != from && !app.renderer->setOutputSize(to.width, to.height)) {
-    app.errors.fail("resizing the render targets failed");
-    return quitUnasked(app);
-  }
+  fitRenderer(app);
+  const PixelSize to{app.renderer->targets.width, app.renderer->targets.height};
   pv::Json event = pv::Json::object();
   event.set("mode", "auto").set("why", why).set("from", sizeText(from)).set("to", sizeText(to));
   event.set("window", sizeText(graphics.window)).set("targetMs", oneDecimal(scale.targetMs));

@@ -7,7 +7,10 @@
 namespace pvw {
 
 pv::Json readRiderFile(const std::string& name) {
-  const std::string path = pv::joinPath(platform::dataFolder(), name);
+  return readRiderFileAt(pv::joinPath(platform::dataFolder(), name));
+}
+
+pv::Json readRiderFileAt(const std::string& path) {
   const pv::Json document = pv::readJsonFile(path);
   if (document.type() == pv::Json::Object) return document;
   if (pv::isFile(path)) pv::moveAside(path);

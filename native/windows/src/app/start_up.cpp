@@ -4,6 +4,8 @@
 #include "app/input_router.h"
 #include "app/renderer_setup.h"
 #include "app/world_change.h"
+#include "gpx/open_file.h"
+#include "gpx/road_world.h"
 #include "home/home.h"
 
 namespace pvw {
@@ -26,6 +28,11 @@ void startInterface(App& app) {
     say("note: the interface could not start (" + app.ui.error + "): the readout line is used instead");
 }
 
+void openGivenFiles(App& app) {
+  for (const auto* files : {&app.options.openFiles, &app.options.gpxFiles})
+    for (const std::string& file : *files) openFile(app, file);
+}
+
 }  // namespace
 
 bool startUp(App& app) {
@@ -39,16 +46,21 @@ bool startUp(App& app) {
     return false;
   }
   app.instance.listen([&app](const std::string& link) { app.window->post(linkReceived, link); });
+  app.window->setAcceptFiles(true);
   app.window->show();
   if (options.fullscreen) app.window.toggleFullscreen();
   takeUrgentInput(app);
 
   if (app.run.uiOn) prepareFrontPage(app);
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
-  if (app.run.startedDirectly)
+  if (app.run.startedDirectly) {
+    if (!options.worldGiven && !loadGpxDirect(app)) return false;
     startWorldLoad(app, options.worldId);
-  else
-    goToFrontPage(app);
+    return true;
+  }
+  goToFrontPage(app);
+  app.roads.reload();
+  openGivenFiles(app);
   return true;
 }
 

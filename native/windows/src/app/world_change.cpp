@@ -5,8 +5,11 @@
 #include "app/app.h"
 #include "app/renderer_setup.h"
 #include "app/stage_upload.h"
+#include "gpx/road_world.h"
 #include "home/home.h"
+#include "platform/clock.h"
 #include "platform/process.h"
+#include "pv/route/gpx_import.h"
 #include "ride/ride_state.h"
 #include "worlds/world_loader.h"
 
@@ -16,9 +19,21 @@ namespace {
 void beginRide(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   app.run.phase = Phase::riding;
+  resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
   app.log.event("scene-ready");
+}
+
+WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
+  if (pv::isGpxWorldId(worldId)) {
+    return [&app, input = roadWorldInput(app, worldId)] {
+      return buildRoadWorld(input, app.worldLoad, app.errors);
+    };
+  }
+  return [&app, &store = ensureRideStore(app), input = prepareInput(app.options, worldId)] {
+    return loadWorld(store, input, app.worldLoad, app.errors).stage;
+  };
 }
 
 }  // namespace
@@ -27,26 +42,24 @@ void startWorldLoad(App& app, const std::string& worldId) {
   if (app.worldLoad.started()) return;
   loadDeveloperSettings(app.developer, app.options, "");
   applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
+  if (app.developer.active && app.developer.perfLine) app.ui.showReadout = true;
 
   app.options.worldId = worldId;
   app.rideState = {};
   app.errors.clear();
   app.worldLoad.setError("");
-  app.worldLoad.setStatus("Checking " + worldId + "…");
+  const std::string title = app.roads.titleOf(worldId);
+  app.worldLoad.setStatus("Checking " + title + "…");
   app.run.phase = Phase::loading;
   if (app.run.uiOn) app.ui.showPage(Page::Loading);
-  app.window.showLoading(worldId);
+  app.window.showLoading(title);
   app.log.setRide(worldId, app.options.tier);
   app.log.event("ride-start", pv::Json::object().set("world", worldId).set("tier", app.options.tier));
-  app.worldLoad.start(app.errors,
-                      [&app, &store = ensureRideStore(app), input = prepareInput(app.options, worldId)] {
-                        return loadWorld(store, input, app.worldLoad, app.errors).stage;
-                      });
+  app.worldLoad.start(app.errors, preparationOf(app, worldId));
 }
 
 bool loadWorldNow(App& app) {
-  const PrepareInput input = prepareInput(app.options, app.options.worldId);
-  app.stage = loadWorld(ensureRideStore(app), input, app.worldLoad, app.errors).stage;
+  app.stage = preparationOf(app, app.options.worldId)();
   if (!app.stage || !loadStageIntoRenderer(app)) return false;
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   return true;

@@ -6,6 +6,8 @@
 #include "app/frame.h"
 #include "app/renderer_setup.h"
 #include "app/world_change.h"
+#include "gpx/road_world.h"
+#include "home/home.h"
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
@@ -53,6 +55,7 @@ bool CaptureRun::startInterface() {
                   app_.ui.bindTarget(target_, app_.options.width, app_.options.height);
   if (!app_.run.uiOn) return app_.errors.fail("the interface could not start: " + app_.ui.error);
   app_.loader.holdJobs();
+  prepareFrontPage(app_);
   return true;
 }
 
@@ -81,6 +84,7 @@ void CaptureRun::drawRideFrame() {
 }
 
 bool CaptureRun::overRide() {
+  if (!loadGpxDirect(app_)) return false;
   const PixelSize size =
       renderSize(app_.options, app_.graphics.scale, app_.graphics.manualScale, app_.graphics.window);
   if (!app_.renderer->setOutputSize(size.width, size.height) || !loadWorld()) return false;

@@ -6,6 +6,8 @@
 #include "captures/captures.h"
 #include "diagnostics/frame_statistics.h"
 #include "diagnostics/report.h"
+#include "gpx/road_world.h"
+#include "pv/base/file.h"
 
 namespace pvw {
 namespace {
@@ -64,6 +66,13 @@ pv::Json perfSection(App& app) {
 }  // namespace
 
 int runFrameCapture(App& app) {
+  if (!loadGpxDirect(app)) {
+    const std::string path = app.options.capturePath + ".json";
+    pv::makeParentDirs(path);
+    if (!pv::writeFile(path, diagnosticsReport(app, "capture").dump(2)))
+      printErrorLine("error: cannot write " + path);
+    return 1;
+  }
   CaptureRun run(app, {});
   pv::Json frame, perf, missing = pv::Json::array();
   if (run.startRenderer() &&

@@ -36,7 +36,13 @@ int runScreenCapture(App& app) {
   const std::string_view reported = known && !screen->reportedAs.empty() ? screen->reportedAs : name;
   pv::Json section = pv::Json::object();
   section.set("file", app.options.capturePath).set("screen", reported).set("written", run.written());
-  section.set("sampleData", known && screen->sampleData).set("imperial", app.run.imperial);
+  section.set("sampleData", known && screen->sampleData);
+  const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
+  section.set("worlds", worlds.size());
+  section.set("cardPictures",
+              std::ranges::count_if(worlds, [](const auto& world) { return world.smallPicture >= 0; }));
+  section.set("summary", app.worlds.profile(app.options.worldId) != nullptr);
+  section.set("imperial", app.run.imperial);
   pv::Json report = diagnosticsReport(app, "capture-ui");
   report.set("capture", section).set("ui", uiReport(app));
   return run.finish(report);

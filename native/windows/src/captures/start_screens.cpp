@@ -6,7 +6,6 @@ namespace pvw {
 namespace {
 
 bool showHome(CaptureRun&, App& app) {
-  prepareFrontPage(app);
   goToFrontPage(app);
   return true;
 }

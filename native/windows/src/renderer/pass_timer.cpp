@@ -103,10 +103,11 @@ std::vector<PassTime> PassTimer::runAverages() const {
   return run_.averages();
 }
 
-bool GpuStamps::create(const platform::gpu::Device& device, platform::gpu::Commands& commands) {
+bool GpuStamps::create(const platform::gpu::Device& device, platform::gpu::Commands& commands,
+                       std::uint32_t count) {
   device_ = device;
   commands_ = &commands;
-  return device_.makeTimestamps(PassTimer::stampCount, stamps_) == platform::errorNone;
+  return device_.makeTimestamps(count, stamps_) == platform::errorNone;
 }
 
 }  // namespace pvw

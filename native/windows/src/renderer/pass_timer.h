@@ -70,7 +70,8 @@ class PassTimer {
 class GpuStamps : public StampSource {
  public:
   // False when the card has no time stamps.
-  [[nodiscard]] bool create(const platform::gpu::Device& device, platform::gpu::Commands& commands);
+  [[nodiscard]] bool create(const platform::gpu::Device& device, platform::gpu::Commands& commands,
+                            std::uint32_t count);
 
   double frequency() const override { return device_.timestampFrequency(); }
   void stamp(std::uint32_t index) override { commands_->stamp(stamps_, index); }

@@ -57,9 +57,10 @@ void Renderer::drawReadout(platform::gpu::Commands& commands, const platform::gp
   }
   commands.update(fixed.readout, {.width = width, .height = height}, {picture.data(), width});
 
-  const float scale = target->height < 1301 ? 2 : 3;
   const float used = static_cast<float>(6 * length + 4);
   const float w = static_cast<float>(target->width), h = static_cast<float>(target->height);
+  float scale = target->height < 1301 ? 2 : 3;
+  while (scale > 1 && scale * used + 12 > w) scale--;  // or the end of the line is not seen
   beginScreen(commands, target);
   const pv::DrawUniforms draw = {
       .a = {12 / w * 2 - 1, 1 - 10 / h * 2, (scale * used + 12) / w * 2 - 1, 1 - (scale * 8 + 10) / h * 2},

@@ -1,6 +1,7 @@
 #include "renderer/renderer.h"
 
 #include <algorithm>
+#include <set>
 
 #include "pv/ride/ride_step.h"
 #include "pv/stage/birds.h"
@@ -157,6 +158,12 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
   drawDrapes(frame, world);
   frame.beginPass("resolve");
   if (targets.several) commands.resolve(targets.several, targets.resolve);
+}
+
+std::int64_t Renderer::cardKindCount() const {
+  std::set<const void*> pictures;
+  for (const CardRow& row : world.cards) pictures.insert(row.texture.get());
+  return static_cast<std::int64_t>(pictures.size());
 }
 
 // Everything that is drawn over a finished picture: the target alone, no depth.

@@ -1,9 +1,13 @@
 #include "ride/actions.h"
 
+#include <algorithm>
+
 #include "app/app.h"
 #include "app/leave.h"
 #include "app/world_change.h"
+#include "gpx/road_actions.h"
 #include "home/home.h"
+#include "ride/ride_state.h"
 
 namespace pvw {
 namespace {
@@ -18,6 +22,18 @@ void endThisRide(App& app, const UiAction&) {
   app.run.quitRequested |= app.run.quitAfterRide;
 }
 
+void setCamera(App& app, const UiAction& action) {
+  chooseCamera(app.rideState, std::clamp(action.index, 0, 2));
+}
+void nextCamera(App& app, const UiAction&) {
+  chooseCamera(app.rideState, (app.rideState.cameraMode + 1) % 3);
+}
+void powerUp(App& app, const UiAction&) {
+  changeSimulatedPower(app.options, app.rideState, 10);
+}
+void powerDown(App& app, const UiAction&) {
+  changeSimulatedPower(app.options, app.rideState, -10);
+}
 void toggleHudItem(App& app, const UiAction& action) {
   app.views.rideScreen.hud ^= static_cast<std::uint32_t>(action.index);
 }
@@ -50,6 +66,16 @@ constexpr Row rows[] = {
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},
+    {Action::OpenGpx, handleRoadAction},
+    {Action::RoadOpened, handleRoadAction},
+    {Action::RideRoad, handleRoadAction},
+    {Action::RenameRoad, handleRoadAction},
+    {Action::DeleteRoad, handleRoadAction},
+    {Action::YourRoads, handleRoadAction},
+    {Action::Camera, setCamera},
+    {Action::NextCamera, nextCamera},
+    {Action::PowerUp, powerUp},
+    {Action::PowerDown, powerDown},
 };
 
 }  // namespace

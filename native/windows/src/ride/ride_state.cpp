@@ -19,4 +19,17 @@ void prepareRideState(const Options& options, double roadLengthM, pv::Ride& ride
   ride.noFinish = options.loop || options.benchSeconds > 0 || !options.noUi;
 }
 
+void chooseCamera(pv::Ride& ride, int mode) {
+  if (mode == ride.cameraMode) return;
+  ride.cameraMode = mode;
+  ride.smoothEye.reset();
+  ride.smoothTarget.reset();
+}
+
+void changeSimulatedPower(Options& options, pv::Ride& ride, double byW) {
+  constexpr double mostW = 1250;
+  options.powerW = std::clamp(options.powerW + byW, 0.0, mostW);
+  ride.powerW = static_cast<float>(options.powerW);
+}
+
 }  // namespace pvw

@@ -97,6 +97,7 @@ void Ui::goHome(Page number) {
 void Ui::openRoad(std::int32_t index) {
   impl->roadReturnPage = page == Page::YourRoads ? Page::YourRoads : Page::Home;
   impl->roadIndex = index;
+  impl->roadId.clear();
   go(*this, Page::Road, Way::Road);
   post(Action::RoadOpened, index);
 }

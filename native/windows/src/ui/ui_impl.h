@@ -197,6 +197,7 @@ struct Ui::Impl {
   float journeyScroll = 0;     // where the journey page was left
   ScrollState trainScroll;     // of the training pages' lists
   std::int32_t roadIndex = 0;
+  std::string roadId;  // of the road at roadIndex, once its page has seen it: the list may change under it
   Page roadReturnPage = Page::Home;
   std::string roadName;  // typed into "Rename this road"
   ProfileCache profileCache;

@@ -19,6 +19,14 @@ struct RgbaImage {
                                std::string* error = nullptr);
 [[nodiscard]] bool loadImageFile(const std::string& path, RgbaImage& image, std::string* error = nullptr);
 
+// What a graphics card wrote, as packed rows of red, green, blue and 255.
+struct CardPixels {
+  const std::uint8_t* bytes = nullptr;
+  std::size_t rowPitch = 0;  // from one row to the next
+  bool blueFirst = false;
+};
+void packPixels(const CardPixels& from, std::uint32_t width, std::uint32_t height, std::uint8_t* rgba);
+
 // rgba holds width * 4 bytes a row, rows from the top, and is written as it is.
 [[nodiscard]] bool writePng(const std::string& path, int width, int height, const std::uint8_t* rgba);
 // The file in memory, for what embeds pictures; empty on failure.

@@ -29,6 +29,9 @@ Json loadRouteSummary(const std::string& routes, std::string_view id);  // null 
 // None when the GPX file cannot be read. Throws GpxError when it is no road any more.
 std::optional<ImportedRoute> loadRouteForRide(const std::string& routes, std::string_view id);
 
+// What a road is called whose file has no name for it: "Old_road.gpx" is "Old road".
+std::string roadNameOfFile(const std::string& path);
+
 struct RouteImportResult {
   bool ok = false;
   std::string id;

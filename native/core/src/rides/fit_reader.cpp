@@ -1,0 +1,180 @@
+#include <algorithm>
+#include <array>
+
+#include "pv/rides/fit.h"
+
+namespace pv {
+namespace {
+
+constexpr std::uint8_t timestampField = 253;
+constexpr std::uint16_t recordMessage = 20;
+constexpr std::size_t mostSamples = 2000000;
+
+std::uint32_t readNumber(const unsigned char* data, std::size_t size, bool bigEndian) {
+  std::uint32_t value = 0;
+  for (std::size_t i = 0; i < size; ++i) value = value << 8 | data[bigEndian ? i : size - 1 - i];
+  return value;
+}
+
+// What a definition message says about the data messages of its local type.
+struct Definition {
+  bool defined = false;
+  bool bigEndian = false;
+  std::uint16_t global = 0;
+  std::vector<FitField> fields;
+  std::size_t size = 0;           // of all fields
+  std::size_t developerSize = 0;  // of fields that only another program could explain
+};
+
+class Walk {
+ public:
+  Walk(std::span<const unsigned char> messages, FitVisitor& visitor) : bytes_(messages), visitor_(visitor) {}
+
+  // False when a message has no definition.
+  bool run() {
+    while (position_ < bytes_.size()) {
+      const unsigned char header = bytes_[position_];
+      const bool compressed = header & 0x80;
+      if (!compressed && header & 0x40) {
+        if (!readDefinition(header)) return true;
+        continue;
+      }
+      const Definition& definition = definitions_[compressed ? header >> 5 & 3 : header & 0x0F];
+      if (!definition.defined) return false;
+      const std::size_t size = 1 + definition.size + definition.developerSize;
+      if (size > bytes_.size() - position_) return true;  // cut off
+      if (!visit(definition, compressed ? std::optional<std::uint32_t>(header & 0x1F) : std::nullopt))
+        return true;
+      position_ += size;
+    }
+    return true;
+  }
+
+ private:
+  std::size_t left() const { return bytes_.size() - position_; }
+
+  // False when the definition is cut off.
+  bool readDefinition(unsigned char header) {
+    if (left() < 6) return false;
+    const unsigned char* at = &bytes_[position_];
+    Definition& definition = definitions_[header & 0x0F];
+    definition = {};
+    definition.defined = true;
+    definition.bigEndian = at[2] == 1;
+    definition.global = static_cast<std::uint16_t>(readNumber(at + 3, 2, definition.bigEndian));
+    const std::size_t count = at[5];
+    if (left() < 6 + 3 * count) return false;
+    for (std::size_t i = 0; i < count; ++i) {
+      definition.fields.push_back({at[6 + 3 * i], at[7 + 3 * i]});
+      definition.size += at[7 + 3 * i];
+    }
+    position_ += 6 + 3 * count;
+    const bool developerFields = header & 0x20;
+    return !developerFields || skipDeveloperFields(definition);
+  }
+
+  bool skipDeveloperFields(Definition& definition) {
+    if (left() < 1) return false;
+    const std::size_t count = bytes_[position_];
+    if (left() < 1 + 3 * count) return false;
+    for (std::size_t i = 0; i < count; ++i) definition.developerSize += bytes_[position_ + 2 + 3 * i];
+    position_ += 1 + 3 * count;
+    return true;
+  }
+
+  bool visit(const Definition& definition, std::optional<std::uint32_t> offset) {
+    FitMessage message;
+    message.global = definition.global;
+    message.bigEndian = definition.bigEndian;
+    message.fields = definition.fields;
+    message.data = bytes_.data() + position_ + 1;
+    if (definition.global == recordMessage && offset) {
+      // Five bits of a clock that runs on: a smaller offset means that they went round.
+      const std::uint32_t round = *offset < (lastTime_ & 0x1F) ? 32 : 0;
+      message.time = (lastTime_ & ~0x1Fu) + *offset + round;
+    } else {
+      message.time = message.value(timestampField, 4);
+    }
+    if (message.time) lastTime_ = *message.time;
+    return visitor_.visit(message);
+  }
+
+  std::span<const unsigned char> bytes_;
+  FitVisitor& visitor_;
+  std::size_t position_ = 0;
+  std::array<Definition, 16> definitions_;
+  std::uint32_t lastTime_ = 0;
+};
+
+class Samples : public FitVisitor {
+ public:
+  FitActivity samples;
+
+  bool visit(const FitMessage& message) override {
+    if (message.global != recordMessage || message.fields.empty()) return true;
+    if (samples.size() >= mostSamples) return false;
+    FitSample s;
+    if (!samples.empty()) s.t = samples.back().t;
+    if (message.time) {
+      if (!start_) start_ = message.time;
+      s.t = static_cast<double>(*message.time) - static_cast<double>(*start_);
+    }
+    if (const auto power = message.value(7, 2)) s.power = *power;
+    if (const auto cadence = message.value(4, 1)) s.cadence = *cadence;
+    if (const auto rate = message.value(3, 1)) s.heartRate = *rate;
+    // The enhanced fields hold the same with a wider range.
+    auto altitude = message.value(78, 4);
+    if (!altitude) altitude = message.value(2, 2);
+    if (altitude) s.altitude = *altitude / 5.0 - 500;
+    auto speed = message.value(73, 4);
+    if (!speed) speed = message.value(6, 2);
+    if (speed) s.speed = *speed / 1000.0;
+    s.hasSpeed = speed.has_value();
+    const auto distance = message.value(5, 4);
+    if (distance) s.distance = *distance / 100.0;
+    s.hasDistance = distance.has_value();
+    samples.push_back(s);
+    return true;
+  }
+
+ private:
+  std::optional<std::uint32_t> start_;
+};
+
+}  // namespace
+
+std::optional<std::uint32_t> FitMessage::value(std::uint8_t number, std::uint8_t bytes) const {
+  const std::uint32_t none = 0xFFFFFFFFu >> (32 - 8 * bytes);
+  const unsigned char* at = data;
+  std::optional<std::uint32_t> found;
+  for (const FitField& field : fields) {
+    if (field.number == number && field.size >= bytes) {
+      const std::uint32_t value = readNumber(at, bytes, bigEndian);
+      if (value != none) found = value;
+    }
+    at += field.size;
+  }
+  return found;
+}
+
+bool walkFit(std::span<const unsigned char> bytes, FitVisitor& visitor, std::string& error) {
+  const std::size_t headerSize = bytes.size() < 14 ? 0 : bytes[0];
+  const std::string_view tag = ".FIT";
+  if (headerSize < 12 || bytes.size() < headerSize + 2 || !std::equal(tag.begin(), tag.end(), &bytes[8])) {
+    error = "This is not a .fit file.";
+    return false;
+  }
+  const std::size_t dataSize = readNumber(&bytes[4], 4, false);
+  const std::size_t size = std::min(dataSize, bytes.size() - headerSize);
+  if (Walk(bytes.subspan(headerSize, size), visitor).run()) return true;
+  error = "This .fit file is damaged.";
+  return false;
+}
+
+std::optional<FitActivity> decodeFitActivity(std::span<const unsigned char> bytes, std::string& error) {
+  Samples visitor;
+  if (!walkFit(bytes, visitor, error)) return std::nullopt;
+  return std::move(visitor.samples);
+}
+
+}  // namespace pv

@@ -1,0 +1,156 @@
+#include "pv/rides/store.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+namespace pv {
+namespace {
+
+constexpr std::string_view recordEnding = ".json";
+
+std::string withoutTrailingSlashes(std::string folder) {
+  while (folder.size() > 1 && (folder.back() == '/' || folder.back() == '\\')) folder.pop_back();
+  return folder;
+}
+
+Json shallowCopy(const Json& object) {
+  Json copy = Json::object();
+  for (const auto& [key, value] : object.members()) copy.set(key, value);
+  return copy;
+}
+
+Json readRecord(const std::string& path) {
+  Bytes bytes;
+  if (!readFile(path, bytes)) return {};
+  const Json record = Json::parse(bytes.data(), bytes.size());
+  return record.type() == Json::Object ? record : Json();
+}
+
+// Newest first; rides that began together by their ids, so that the order never changes by itself.
+void sortForList(std::vector<Json>& records) {
+  struct Key {
+    double startedAt;
+    std::string id;
+    Json record;
+  };
+  std::vector<Key> keys;
+  keys.reserve(records.size());
+  for (Json& record : records)
+    keys.push_back({record["started_at"].asNumber().value_or(0), *record["id"].asString(), std::move(record)});
+  std::sort(keys.begin(), keys.end(), [](const Key& a, const Key& b) {
+    return a.startedAt != b.startedAt ? a.startedAt > b.startedAt : a.id < b.id;
+  });
+  for (std::size_t i = 0; i < keys.size(); ++i) records[i] = std::move(keys[i].record);
+}
+
+}  // namespace
+
+bool isValidRideId(const std::string& id) {
+  const auto allowed = [](char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '_';
+  };
+  return !id.empty() && id.size() <= 64 && std::all_of(id.begin(), id.end(), allowed);
+}
+
+RideStore::RideStore(const std::string& folder) : folder_(withoutTrailingSlashes(folder)) {}
+
+std::vector<Json> RideStore::listLocked() const {
+  std::vector<Json> records;
+  std::map<std::string, Known> known;
+  for (const FolderEntry& entry : listFolder(folder_)) {
+    if (entry.folder || !entry.name.ends_with(recordEnding)) continue;
+    const std::string id = entry.name.substr(0, entry.name.size() - recordEnding.size());
+    if (!isValidRideId(id)) continue;
+    auto found = known_.extract(id);
+    if (found.empty() || found.mapped().bytes != entry.bytes || found.mapped().modifiedMs != entry.modifiedMs) {
+      Json record = readRecord(jsonPath(id));
+      if (record["id"].asString() != id) record = {};
+      known[id] = {entry.bytes, entry.modifiedMs, std::move(record)};
+    } else {
+      known.insert(std::move(found));
+    }
+    if (const Json& record = known[id].record) records.push_back(record);
+  }
+  known_ = std::move(known);
+  sortForList(records);
+  return records;
+}
+
+std::vector<Json> RideStore::list() const {
+  const std::lock_guard lock(mutex_);
+  return listLocked();
+}
+
+std::vector<Json> RideStore::listUnsynced() const {
+  std::vector<Json> records = list();
+  std::reverse(records.begin(), records.end());
+  std::erase_if(records, [](const Json& record) { return record["synced"].asBool().value_or(false); });
+  return records;
+}
+
+std::optional<Json> RideStore::load(const std::string& id) const {
+  if (!isValidRideId(id)) return std::nullopt;
+  const std::lock_guard lock(mutex_);
+  Json record = readRecord(jsonPath(id));
+  return record ? std::optional(std::move(record)) : std::nullopt;
+}
+
+std::optional<Bytes> RideStore::loadFit(const std::string& id) const {
+  if (!isValidRideId(id)) return std::nullopt;
+  const std::lock_guard lock(mutex_);
+  Bytes bytes;
+  return readFile(fitPath(id), bytes) ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+std::optional<Json> RideStore::copyOf(const std::string& id) const {
+  if (!isValidRideId(id)) return std::nullopt;
+  Json record = readRecord(jsonPath(id));
+  return record ? std::optional(std::move(record)) : std::nullopt;
+}
+
+bool RideStore::writeRecord(const std::string& id, const Json& record, std::string& error) {
+  known_.erase(id);  // a file may change twice within a tick of the disk's clock
+  const std::string path = jsonPath(id);
+  if (writeFileAtomically(path, record.dump(1))) return true;
+  error = "cannot write " + path;
+  return false;
+}
+
+bool RideStore::save(const Json& record, const Bytes& fit, std::string& error) {
+  const std::string id = record["id"].asString().value_or("");
+  if (!isValidRideId(id)) {
+    error = "the record has no valid id";
+    return false;
+  }
+  const std::lock_guard lock(mutex_);
+  if (!fit.empty() && !writeFileAtomically(fitPath(id), fit.data(), fit.size())) {
+    error = "cannot write " + fitPath(id);
+    return false;
+  }
+  Json stored = shallowCopy(record);
+  if (!stored["synced"].asBool()) stored.set("synced", false);
+  return writeRecord(id, stored, error);
+}
+
+bool RideStore::setSynced(const std::string& id, bool synced) {
+  return update(id, [synced](Json& record) { record.set("synced", synced); });
+}
+
+bool RideStore::remove(const std::string& id) {
+  if (!isValidRideId(id)) return false;
+  const std::lock_guard lock(mutex_);
+  known_.erase(id);
+  const bool removed = removeFile(jsonPath(id));
+  (void)removeFile(fitPath(id));
+  return removed;
+}
+
+Json withoutLocalKeys(const Json& record) {
+  Json copy = Json::object();
+  for (const auto& [key, value] : record.members())
+    if (key != "id" && key != "synced") copy.set(key, value);
+  return copy;
+}
+
+}  // namespace pv

@@ -1,0 +1,84 @@
+#include "app/app.h"
+#include "captures/capture_run.h"
+#include "captures/screens.h"
+#include "gpx/open_file.h"
+#include "home/home.h"
+#include "platform/keys.h"
+#include "pv/base/file.h"
+#include "pv/route/gpx_document.h"
+#include "pv/route/road_library.h"
+
+// The rider's own roads, made of the --gpx files of this run alone.
+namespace pvw {
+namespace {
+
+std::string_view textOf(const pv::Bytes& bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+bool showHome(CaptureRun&, App& app) {
+  app.roads.nothingKept = true;
+  for (const std::string& path : app.options.gpxFiles) {
+    pv::Bytes bytes;
+    if (!pv::readFile(path, bytes)) return app.errors.fail("cannot read " + path);
+    try {
+      app.roads.add(pv::routeDocument(pv::importGpxRoute(textOf(bytes), pv::roadNameOfFile(path))));
+    } catch (const pv::GpxError& error) {
+      return app.errors.fail(path + ": " + error.what());
+    }
+  }
+  goToFrontPage(app);
+  return true;
+}
+
+bool showRoads(CaptureRun& run, App& app) {
+  if (!showHome(run, app)) return false;
+  if (app.roads.all().empty())
+    return app.errors.fail("--capture-screen " + app.options.captureScreen + " needs --gpx FILE");
+  app.ui.showPage(Page::YourRoads);
+  return true;
+}
+
+bool showRoad(CaptureRun& run, App& app) {
+  if (!showRoads(run, app)) return false;
+  app.ui.openRoad(0);
+  run.settle(1);
+  return true;
+}
+
+// As a rider gets there with the keys.
+bool showSheet(CaptureRun& run, App& app, int tabs, Sheet sheet) {
+  if (!showRoad(run, app)) return false;
+  for (int i = 0; i < tabs; ++i) app.ui.key(platform::keyTab, false, false, false);
+  app.ui.key(platform::keyEnter, false, false, false);
+  run.settle(1);
+  return app.ui.topSheet() == sheet ||
+         app.errors.fail("the " + app.options.captureScreen + " dialog did not open from the route page");
+}
+
+bool showRename(CaptureRun& run, App& app) {
+  return showSheet(run, app, 1, Sheet::RenameRoad);
+}
+bool showDelete(CaptureRun& run, App& app) {
+  return showSheet(run, app, 2, Sheet::DeleteRoad);
+}
+
+bool showNotice(CaptureRun& run, App& app) {
+  if (!showRoads(run, app)) return false;
+  try {
+    pv::importGpxRoute("not a gpx", "My route");
+  } catch (const pv::GpxError& error) {
+    showRoadNotice(app, "This road was not added", error.what());
+  }
+  return true;
+}
+
+}  // namespace
+
+std::vector<ScreenCapture> roadCaptures() {
+  return {{.name = "gpx-home", .setUp = showHome},     {.name = "gpx-roads", .setUp = showRoads},
+          {.name = "gpx-route", .setUp = showRoad},    {.name = "gpx-rename", .setUp = showRename},
+          {.name = "gpx-delete", .setUp = showDelete}, {.name = "gpx-notice", .setUp = showNotice}};
+}
+
+}  // namespace pvw

@@ -1,0 +1,58 @@
+#include "gpx/open_file.h"
+
+#include <cmath>
+
+#include "app/app.h"
+#include "platform/clock.h"
+#include "pv/base/file.h"
+#include "pv/base/file_kind.h"
+#include "pv/route/road_library.h"
+
+namespace pvw {
+
+void showRoadNotice(App& app, const std::string& title, const std::string& text) {
+  app.roads.noticeTitle = title;
+  app.roads.notice = text;
+  if (app.run.uiOn) app.ui.openSheet(Sheet::RoadMessage);
+}
+
+void tellRider(App& app, const std::string& title, const std::string& text, double seconds) {
+  if (app.ui.page != Page::Home) return showRoadNotice(app, title, text);
+  app.front.notice = text;
+  app.front.noticeUntil = platform::nowSeconds() + seconds;
+}
+
+void importGpx(App& app, const std::string& path) {
+  if (app.roads.nothingKept) return;
+  const double start = platform::nowSeconds();
+  const pv::RouteImportResult result =
+      pv::importRouteFile(routesFolder(), path, static_cast<double>(platform::nowMs()) / 1000);
+  if (!result.ok) {
+    app.log.event("gpx-refused", pv::Json::object().set("why", result.error));
+    return showRoadNotice(app, "This road was not added", result.error);
+  }
+  const pv::Json& road = result.summary;
+  app.log.event("gpx-imported",
+                pv::Json::object()
+                    .set("route", result.id)
+                    .set("km", std::floor(road["totalDistance"].asNumber().value_or(0) / 1000))
+                    .set("gainM", std::round(road["elevationGain"].asNumber().value_or(0)))
+                    .set("elevation", road["elevation"])
+                    .set("climbs", road["climbs"].size())
+                    .set("ms", std::round((platform::nowSeconds() - start) * 1000)));
+  app.roads.reload();
+  if (app.run.uiOn && app.run.phase == Phase::home) app.ui.openRoad(app.roads.find(result.id));
+}
+
+void openFile(App& app, const std::string& path) {
+  const std::string kind = pv::sniffFileKind(path);
+  app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
+  if (kind == "gpx") return importGpx(app, path);
+  if (kind == "workout") return;  // the training hub's, once it is loaded
+  tellRider(
+      app, "This file was not opened",
+      "Pelvantir cannot open " + pv::fileName(path) + ": it is not a GPX route or a workout (ZWO, ERG, MRC).",
+      15);
+}
+
+}  // namespace pvw

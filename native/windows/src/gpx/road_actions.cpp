@@ -1,0 +1,77 @@
+#include "gpx/road_actions.h"
+
+#include <algorithm>
+
+#include "app/app.h"
+#include "app/frame.h"
+#include "app/world_change.h"
+#include "gpx/open_file.h"
+#include "platform/dialogs.h"
+#include "pv/route/road_library.h"
+
+namespace pvw {
+namespace {
+
+pv::Json tap(const char* label) {
+  return pv::Json::object().set("label", label);
+}
+
+void chooseGpx(App& app) {
+  app.log.event("tap", tap("Ride your GPX"));
+  if (app.run.phase != Phase::home) return;
+  const platform::DialogOwner owner = {app.window->native(), [&app] {
+                                         pumpWhileBusy(app);
+                                         return !app.run.quitRequested;
+                                       }};
+  const auto chosen = platform::openFiles(owner, "Ride your GPX",
+                                          {{"GPX routes (*.gpx)", {"*.gpx"}}, {"All files (*.*)", {"*.*"}}},
+                                          platform::Choose::one);
+  if (!chosen.empty()) importGpx(app, chosen.front());
+}
+
+void rideRoad(App& app, const std::string& id, double fromM) {
+  if (app.run.phase != Phase::home) return;
+  app.log.event("tap", tap("Ride now").set("route", id));
+  app.options.startAtM = std::max(fromM, 0.0);
+  startWorldLoad(app, id);
+}
+
+void renameRoad(App& app, const std::string& id, const std::string& name) {
+  if (!pv::renameRoute(routesFolder(), id, name)) return;
+  app.log.event("gpx-renamed", pv::Json::object().set("route", id));
+  app.roads.reload();
+}
+
+void deleteRoad(App& app, const std::string& id) {
+  const bool gone = pv::deleteRoute(routesFolder(), id);
+  app.log.event("gpx-deleted", pv::Json::object().set("route", id).set("ok", gone));
+  app.roads.reload();
+  if (!gone)
+    tellRider(app, "This road is still here",
+              "The route could not be removed from " + routesFolder() + ".", 12);
+}
+
+}  // namespace
+
+void handleRoadAction(App& app, const UiAction& action) {
+  const RouteEntry* road = app.roads.at(action.index);
+  const std::string id = road ? road->id : "";
+  switch (action.kind) {
+    case Action::OpenGpx:
+      return chooseGpx(app);
+    case Action::RoadOpened:
+      return app.log.event("tap", tap("GPX route").set("route", id));
+    case Action::YourRoads:
+      return app.log.event("tap", tap("Your roads"));
+    case Action::RideRoad:
+      return road ? rideRoad(app, id, action.value) : void();
+    case Action::RenameRoad:
+      return road ? renameRoad(app, id, action.text) : void();
+    case Action::DeleteRoad:
+      return road ? deleteRoad(app, id) : void();
+    default:
+      return;
+  }
+}
+
+}  // namespace pvw

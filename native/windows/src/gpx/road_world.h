@@ -1,0 +1,32 @@
+#pragma once
+#include <memory>
+#include <string>
+
+namespace pv {
+struct ImportedRoute;
+struct SceneData;
+}  // namespace pv
+
+namespace pvw {
+
+struct App;
+class Errors;
+class WorldLoad;
+
+// What the preparation of an imported road works with; made on the main thread.
+struct RoadWorldInput {
+  std::string id;
+  std::string lookFile;
+  std::shared_ptr<const pv::ImportedRoute> route;  // null: the library's road with this id
+};
+RoadWorldInput roadWorldInput(const App& app, const std::string& id);
+
+// The rider's own road as a place to ride through: made on this machine, without any download. Runs on the
+// loading thread; null after leaving the reason in the errors.
+std::shared_ptr<pv::SceneData> buildRoadWorld(const RoadWorldInput& input, WorldLoad& page, Errors& errors);
+
+// For pictures and measured runs: the first of the GPX files on the command line becomes the world to ride,
+// without being kept. True also when there is none.
+[[nodiscard]] bool loadGpxDirect(App& app);
+
+}  // namespace pvw

@@ -1,0 +1,215 @@
+#include <algorithm>
+
+#include "sensors/ble_service.h"
+
+namespace pvw {
+
+namespace ble = platform::ble;
+
+namespace {
+
+constexpr double valueSeconds = 4, reportSeconds = 10;
+constexpr std::size_t loggedBytes = 20, keyLength = 8;
+
+// Characteristics that no short number names.
+enum class Special { none, wahooControl, fecData };
+Special specialOf(const ble::Uuid& characteristic) {
+  static const ble::Uuid wahoo = ble::parseUuid("A026E005-0A7D-4AB3-97FA-F1500F9FEB8B");
+  static const ble::Uuid fec = ble::parseUuid("6E40FEC2-B5A3-F393-E0A9-E50E24DCCA9E");
+  return characteristic == wahoo ? Special::wahooControl
+         : characteristic == fec ? Special::fecData
+                                 : Special::none;
+}
+
+const char* powerStateName(PowerState state) {
+  constexpr const char* names[] = {"simulated", "power", "trainer", "lost"};
+  return names[static_cast<int>(state)];
+}
+
+}  // namespace
+
+void Sensors::Impl::onValue(std::uint64_t address, int generation, const ble::Uuid& characteristic,
+                            const ble::Bytes& bytes) {
+  bool refused = false;
+  {
+    const Lock guard(lock);
+    BleDevice* device = findDevice(address);
+    if (!device || device->generation != generation) return;
+    const std::string key = ble::uuidText(characteristic).substr(0, keyLength);
+    ++device->session.count[key];
+    device->session.last[key] = hexBytes(bytes, loggedBytes);
+    pv::ble::RevState& state = device->session.decoderStates[key];
+    const Special special = specialOf(characteristic);
+    const int number = ble::shortNumber(characteristic);
+    if (number == 0x2A63)
+      applyMeasurement(pv::ble::decodeCyclingPower(bytes, state), *device, kind::power);
+    else if (number == 0x2A5B)
+      applyMeasurement(pv::ble::decodeCsc(bytes, state), *device, kind::cadence);
+    else if (number == 0x2A37)
+      applyMeasurement(pv::ble::decodeHeartRate(bytes), *device, kind::heartRate);
+    else if (number == 0x2AD2)
+      applyMeasurement(pv::ble::decodeIndoorBikeData(bytes), *device, kind::trainer);
+    else if (special == Special::fecData)
+      applyMeasurement(pv::ble::decodeFecOverBle(bytes), *device, kind::trainer);
+    else if (number == 0x2AD9 || special == Special::wahooControl)
+      refused = onControlAnswer(*device, number == 0x2AD9, bytes);
+  }
+  // Another protocol, if the device has one.
+  if (refused) post([this, address, generation] { selectControl(address, generation); });
+}
+
+void Sensors::Impl::applyMeasurement(const pv::ble::Measurement& measurement, BleDevice& device,
+                                     unsigned kind) {
+  const double time = now();
+  if (measurement.power) {
+    const double watts = std::max(*measurement.power, 0.0);
+    device.session.lastPowerTime = time;
+    device.session.lastPower = watts;
+    if (watts > 0) device.lastPositivePowerTime = time;
+    choosePrimary();
+    if (device.id == choice.powerId) {
+      window.push(time, watts);
+      const bool trainer = kind == kind::trainer || device.session.protocol != ControlProtocol::none;
+      const PowerState source = trainer ? PowerState::trainer : PowerState::power;
+      if (powerState != source) {
+        powerState = powerKind = source;
+        pushEvent("sensor-power",
+                  pv::Json::object().set("source", powerStateName(source)).set("name", device.name));
+      }
+    }
+  }
+  if (measurement.cadence && device.address == cadenceSource) {
+    cadenceNow = measurement.cadence;
+    cadenceTime = time;
+  }
+  if (measurement.heartRate) {
+    if (*measurement.heartRate > 0) device.lastHeartRateTime = time;
+    if (device.id != choice.heartRateId) choosePrimary();
+    if (device.id == choice.heartRateId) {
+      heartRateNow = measurement.heartRate;
+      heartRateTime = time;
+    }
+  }
+}
+
+void Sensors::Impl::tick() {
+  const Lock guard(lock);
+  const double time = now();
+  choosePrimary();
+  reportSeen(false);
+  const bool connected = std::any_of(devices.begin(), devices.end(), [](const auto& one) {
+    return one.second.status == LinkStatus::connected;
+  });
+  if (connected && time - lastDataReport > reportSeconds) {
+    lastDataReport = time;
+    reportData();
+  }
+  if (time - heartRateTime > valueSeconds) heartRateNow.reset();
+  if (time - cadenceTime > valueSeconds) cadenceNow.reset();
+  const bool driven = powerState == PowerState::power || powerState == PowerState::trainer;
+  if (driven && !window.value(time, false)) {
+    powerState = PowerState::lost;
+    pushEvent("sensor-lost", pv::Json::object().set("kind", "power").set("name", nameOf(choice.powerId)));
+  }
+}
+
+void Sensors::Impl::reportData() {
+  for (const std::uint64_t address : order) {
+    const BleDevice& device = devices[address];
+    if (device.status != LinkStatus::connected) continue;
+    const BleDevice::Session& session = device.session;
+    pv::Json count = pv::Json::object(), last = pv::Json::object();
+    for (const auto& [key, number] : session.count) count.set(key, number);
+    for (const auto& [key, text] : session.last) last.set(key, text);
+    pv::Json data = pv::Json::object();
+    data.set("name", device.name)
+        .set("control", controlName(session.protocol))
+        .set("count", count)
+        .set("last", last);
+    data.set("writes", session.writes).set("writeErrors", session.writeErrors);
+    data.set("writeError", session.writeError).set("cp", session.cp);
+    data.set("power", window.value(now(), averagePower).value_or(-1)).set("cadence", cadenceNow.value_or(-1));
+    data.set("source", powerStateName(powerState)).set("role", pv::roleLabel(device.candidate(), choice));
+    pushEvent("sensor-data", data);
+  }
+}
+
+void Sensors::Impl::choosePrimary() {
+  const double time = now();
+  std::vector<pv::PrimaryCandidate> candidates;
+  for (const std::uint64_t address : order) candidates.push_back(devices[address].candidate());
+  pv::PrimaryChoice next = pv::choosePrimaries(candidates, pinnedPower, pinnedHeartRate, choice, time);
+  // A heart rate that a trainer passes on counts by its own time, not by that of the power beside it.
+  for (std::size_t i = 0; i < candidates.size(); ++i) {
+    candidates[i].powerMeter = candidates[i].trainer = candidates[i].powerSource = false;
+    candidates[i].valueTime = devices[order[i]].lastHeartRateTime;
+  }
+  next.heartRateId = pv::choosePrimaries(candidates, pinnedPower, pinnedHeartRate, choice, time).heartRateId;
+
+  if (next.powerId != choice.powerId) {
+    window.samples.clear();
+    const BleDevice* device = find(next.powerId);
+    if (device && time - device->session.lastPowerTime <= window.staleSeconds)
+      window.push(device->session.lastPowerTime, device->session.lastPower);
+  }
+  if (next.trainerId != choice.trainerId) grade.restart();
+  if (next != choice) {
+    pv::Json names = pv::Json::object();
+    names.set("power", nameOf(next.powerId)).set("trainer", nameOf(next.trainerId));
+    names.set("hr", nameOf(next.heartRateId)).set("pinned", nameOf(pinnedPower));
+    pushEvent("sensor-primary", names.set("powerId", next.powerId).set("trainerId", next.trainerId));
+  }
+  choice = next;
+
+  const BleDevice* source = nullptr;
+  for (const auto& [address, device] : devices) {
+    const bool onlyCadence = device.kinds & kind::cadence &&
+                             !(device.kinds & (kind::trainer | kind::power)) &&
+                             device.session.protocol == ControlProtocol::none;
+    if (device.isConnected() && onlyCadence && (!source || device.connectOrder > source->connectOrder))
+      source = &device;
+  }
+  if (!source) source = find(choice.powerId);
+  cadenceSource = source ? source->address : 0;
+}
+
+void Sensors::Impl::setPrimary(const std::string& id) {
+  {
+    const Lock guard(lock);
+    const BleDevice* device = find(normalizeId(id));
+    if (!device) return;
+    const pv::PrimaryCandidate candidate = device->candidate();
+    if (candidate.powerSource || candidate.trainer)
+      pinnedPower = device->id;
+    else if (candidate.heartRate)
+      pinnedHeartRate = device->id;
+    else
+      return;
+    pushEvent("sensor-primary-set", pv::Json::object().set("name", device->name).set("id", device->id));
+    choosePrimary();
+  }
+  post([this] { saveRemembered(); });
+  pumpGrade();
+}
+
+SensorRoles Sensors::Impl::roles() {
+  const Lock guard(lock);
+  const auto watts = window.value(now(), averagePower);
+  SensorRoles roles;
+  roles.powerLost = powerState == PowerState::lost || (powerState != PowerState::simulated && !watts);
+  roles.hasPower = watts && !roles.powerLost;
+  roles.power = roles.hasPower ? *watts : 0;
+  roles.hasCadence = cadenceNow.has_value();
+  roles.cadence = cadenceNow.value_or(0);
+  roles.hasHeartRate = heartRateNow.has_value();
+  roles.heartRate = heartRateNow.value_or(0);
+  if (powerState != PowerState::simulated)
+    roles.powerSource = powerKind == PowerState::trainer ? "trainer" : "power meter";
+  const BleDevice* trainer = find(choice.trainerId);
+  if (trainer && trainer->status == LinkStatus::connected &&
+      trainer->session.protocol != ControlProtocol::none)
+    roles.control = controlName(trainer->session.protocol);
+  return roles;
+}
+
+}  // namespace pvw

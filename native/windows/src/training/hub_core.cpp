@@ -1,0 +1,224 @@
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <utility>
+
+#include "app/rider_file.h"
+#include "backend/account.h"
+#include "platform/clock.h"
+#include "pv/rides/store.h"
+#include "training/hub_shared.h"
+#include "training/hub_state.h"
+#include "training/kit_shelf.h"
+#include "training/training_hub.h"
+
+namespace pvw {
+namespace {
+
+constexpr const char* settingsFile = "settings.json";
+
+std::int32_t dayOf(double ms) {
+  const auto time = platform::toLocalTime(static_cast<std::int64_t>(ms));
+  if (!time) return 0;
+  const std::chrono::year_month_day date{std::chrono::year(time->year),
+                                         std::chrono::month(static_cast<unsigned>(time->month)),
+                                         std::chrono::day(static_cast<unsigned>(time->day))};
+  return static_cast<std::int32_t>(std::chrono::sys_days(date).time_since_epoch().count());
+}
+
+template <typename F, typename... Arguments>
+void tell(const F& callback, const Arguments&... arguments) {
+  if (callback) callback(arguments...);
+}
+
+}  // namespace
+
+TrainingHub::TrainingHub()
+    : shared(std::make_shared<HubShared>()),
+      kits(std::make_unique<KitShelf>()),
+      state_(std::make_unique<HubState>()) {}
+TrainingHub::~TrainingHub() = default;
+
+void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnostics) {
+  HubState& state = *state_;
+  state.host = std::move(host);
+  if (!state.host.seconds) state.host.seconds = platform::nowSeconds;
+  if (!state.host.wallMs) state.host.wallMs = [] { return static_cast<double>(platform::nowMs()); };
+  state.folder = folder;
+  state.attached = true;
+
+  loadSettings();
+  loadWorkoutsAndPlans();
+  reloadRides();
+  ready = true;
+  diagnosticsAvailable = diagnostics;
+  applySettings();
+  loadKitDesigns();
+  loadAnalytics();
+  rebuildRideRows();
+  refreshWorkoutRows();
+}
+
+void TrainingHub::applySettings() {
+  const HubHost& host = state_->host;
+  tell(host.onCamera, settings.camera);
+  if (diagnosticsAvailable) tell(host.onDiagnostics, settings.diagnostics);
+  if (!settings.units.empty()) tell(host.onUnits, settings.units == "imperial");
+  tell(host.onPowerSmoothing, settings.powerAverage3s);
+  tell(host.onTrainerDifficulty, settings.trainerDifficulty);
+}
+
+void TrainingHub::frame(bool signedIn, const std::string& name, const std::string& email) {
+  updateImportView();
+  if (sampleMode) return updateRideStep();
+  HubState& state = *state_;
+  if (!state.attached) return;
+
+  takeSignIn(signedIn, email);
+  account.accountName = name;
+  if (const pv::Json profile = takeShared()) takeProfile(profile);
+  const double now = state.host.seconds();
+  refreshTrainingLog(now);
+  if (dayOf(state.host.wallMs()) != planShelf.planDay) buildPlanRows();
+  if (account.sendPendingAt > 0 && now >= account.sendPendingAt) sendPendingFields();
+  rideDetailStep();
+  tickAccountSync();
+
+  bool ridesChanged = false;
+  {
+    const std::lock_guard lock(shared->mutex);
+    ridesChanged = std::exchange(shared->dirty, false);
+  }
+  if (ridesChanged) {
+    reloadRides();
+    rebuildRideRows();
+  }
+  updateRideStep();
+  writeFetchedFit();
+}
+
+void TrainingHub::takeSignIn(bool signedIn, const std::string& email) {
+  HubState& state = *state_;
+  const bool otherRider = signedIn && state.signedInLast && email != account.accountEmail;
+  if (signedIn == state.signedInLast && !otherRider) return;
+  if (state.signedInLast) forgetProfile();
+  state.signedInLast = account.signedIn = signedIn;
+  account.accountEmail = email;
+  {
+    const std::lock_guard lock(shared->mutex);
+    const std::optional<AccountUser> user =
+        signedIn && state.host.accountClient ? state.host.accountClient->currentUser() : std::nullopt;
+    shared->userId = user ? user->id : "";
+    shared->dirty = true;
+  }
+  if (signedIn) refreshAccount();
+}
+
+void TrainingHub::forgetProfile() {
+  {
+    const std::lock_guard lock(shared->mutex);
+    shared->userId.clear();
+    shared->cloudRides.clear();
+    shared->cloudRidesKnown = false;
+    shared->profilePresent = shared->profileFetched = shared->profileUnitsPending = false;
+    shared->profile = {};
+    shared->displayName.clear();
+    shared->dirty = true;
+  }
+  account.profileLoaded = false;
+  account.ftpKnown = false;
+  account.ftpUsed = 200;
+  account.accountWeightKg = account.accountHeightCm = 0;
+  account.pendingFtp = account.pendingWeight = account.pendingHeight = false;
+  account.sendPendingAt = 0;
+  account.formName.clear();
+  account.formWeight.clear();
+  account.formFtp.clear();
+  refreshWorkoutRows();
+}
+
+pv::Json TrainingHub::takeShared() {
+  const std::lock_guard lock(shared->mutex);
+  log.statusText = shared->statusText;
+  log.statusIsError = shared->statusIsError;
+  log.statusBusy = shared->statusBusy;
+  account.accountBusy = shared->accountBusy;
+  account.accountMessage = shared->accountMessage;
+  account.accountMessageIsError = shared->accountMessageIsError;
+  account.createdSerial = shared->createdSerial;
+  account.messageSerial = shared->messageSerial;
+  const bool isNew = shared->profilePresent && !account.profileLoaded;
+  account.profileLoaded = shared->profilePresent;
+  return isNew || shared->profileUnitsPending ? shared->profile : pv::Json();
+}
+
+void TrainingHub::takeProfile(const pv::Json& profile) {
+  fillProfileForm(profile);
+  bool imperial = false, unitsPending = false;
+  {
+    const std::lock_guard lock(shared->mutex);
+    imperial = shared->profileImperial;
+    unitsPending = std::exchange(shared->profileUnitsPending, false);
+  }
+  if (unitsPending) {
+    if (!settings.units.empty()) {
+      settings.units = imperial ? "imperial" : "metric";
+      saveSettings();
+    }
+    tell(state_->host.onUnits, imperial);
+  }
+  refreshWorkoutRows();  // their watts follow the FTP
+}
+
+void TrainingHub::reloadRides() {
+  if (state_->host.rideStore) log.localRides = state_->host.rideStore->list();
+}
+
+void TrainingHub::markRidesForReload() {
+  const std::lock_guard lock(shared->mutex);
+  shared->dirty = true;
+}
+
+void TrainingHub::loadSettings() {
+  settings = readHubSettings(readRiderFileAt(pv::joinPath(state_->folder, settingsFile)));
+  if (settings.ftpW <= 0 || account.ftpKnown) return;
+  account.ftpUsed = settings.ftpW;
+  account.ftpKnown = true;
+}
+
+void TrainingHub::saveSettings() {
+  if (sampleMode || !state_->attached) return;
+  // When it fails the settings hold for this run.
+  (void)pv::writeFileAtomically(pv::joinPath(state_->folder, settingsFile),
+                                hubSettingsDocument(settings).dump(2));
+}
+
+double TrainingHub::riderWeightKg() const {
+  if (account.accountWeightKg > 0) return account.accountWeightKg;
+  return settings.riderKg > 0 ? settings.riderKg : 75;
+}
+
+double TrainingHub::metricsFtp() const {
+  return account.ftpKnown ? account.ftpUsed : 200;
+}
+
+double TrainingHub::maxHrUsed() const {
+  return settings.maxHr > 0 ? settings.maxHr : 185;
+}
+
+void TrainingHub::addRideSummary(pv::Json& record, const pv::Bytes& fit) const {
+  std::string error;
+  const auto samples = pv::rideSamplesFromFit(fit, error);
+  if (!samples) return;
+  const pv::RideMetrics metrics =
+      pv::computeRideMetrics(*samples, metricsFtp(), maxHrUsed(), settings.restHr);
+  if (!metrics.valid) return;
+  pv::Json summary = record["summary"];
+  summary.set("an", metrics.toJson());
+  record.set("summary", summary);
+}
+
+// The program's window offers dropped files by itself; this is where the hub's own kinds will be taken.
+void TrainingHub::acceptDroppedFiles() {}
+
+}  // namespace pvw

@@ -1,0 +1,17 @@
+#include "training/training_hub.h"
+
+namespace pvw {
+
+void TrainingHub::rebuildRideRows() {}
+void TrainingHub::openRideDetail(const std::string&) {}
+void TrainingHub::rideDetailStep() {}
+void TrainingHub::deleteRide(const std::string&, std::int32_t) {}
+void TrainingHub::exportRideFit(const std::string&) {}
+void TrainingHub::writeFetchedFit() {}
+void TrainingHub::showRideFile(const std::string&) {}
+void TrainingHub::loadAnalytics() {}
+void TrainingHub::startAnalysis() {}
+void TrainingHub::buildCalendar() {}
+void TrainingHub::installSamples(const std::string&, bool) {}
+
+}  // namespace pvw

@@ -1,0 +1,106 @@
+#include "training/hub_settings.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <string_view>
+
+#include "pv/base/number.h"
+
+namespace pvw {
+namespace {
+
+constexpr double whiteRgb = 0xFFFFFF;
+
+// Reads one setting after the other; what breaks its rule leaves the default in place.
+class Reader {
+ public:
+  explicit Reader(const pv::Json& document) : document_(document) {}
+
+  void text(const char* key, std::string& value, std::initializer_list<std::string_view> allowed) const {
+    const std::string found = pv::jsonStringOr(document_[key], "");
+    if (std::find(allowed.begin(), allowed.end(), found) != allowed.end()) value = found;
+  }
+  void flag(const char* key, bool& value) const { value = document_[key].asBool().value_or(value); }
+  void range(const char* key, double& value, double low, double high) const {
+    const double found = document_[key].asNumber().value_or(value);
+    if (found >= low && found <= high) value = found;
+  }
+  std::int32_t integer(const char* key, std::int32_t fallback) const {
+    const std::optional<double> found = document_[key].asNumber();
+    return found ? pv::toInt32(*found) : fallback;
+  }
+
+ private:
+  const pv::Json& document_;
+};
+
+void setKnown(pv::Json& out, const char* key, double value) {
+  if (value > 0) out.set(key, value);
+}
+
+}  // namespace
+
+std::int32_t lookEntry(std::size_t entry, double value) {
+  constexpr std::size_t hairStyle = 6, facialHair = 8, darkLenses = 9;
+  const std::int32_t number = value >= -1 && value <= whiteRgb ? static_cast<std::int32_t>(value) : -1;
+  if (entry == hairStyle) return number >= 0 && number <= 6 ? number : 0;
+  if (entry == facialHair) return number >= 0 && number <= 4 ? number : 0;
+  if (entry == darkLenses) return number == 1 ? 1 : 0;
+  return number;
+}
+
+std::int32_t knownTrainerDifficulty(std::int32_t percent) {
+  return percent == 25 || percent == 50 || percent == 75 ? percent : 100;
+}
+
+HubSettings readHubSettings(const pv::Json& document) {
+  HubSettings s;
+  const Reader read(document);
+  read.text("units", s.units, {"imperial", "metric"});
+  read.text("camera", s.camera, {"third", "far", "first"});
+  read.flag("diagnostics", s.diagnostics);
+  s.powerAverage3s = document["power"].asString() != "instant";
+  s.trainerDifficulty = knownTrainerDifficulty(read.integer("trainerDifficulty", s.trainerDifficulty));
+  s.hud = read.integer("hud", s.hud) & hudItems;
+  read.flag("commentary", s.commentary);
+  read.flag("communityGuidelines", s.communityGuidelines);
+  s.planStart = pv::jsonStringOr(document["planStart"], "");
+  if (s.planStart.size() > 2000) s.planStart.clear();
+  read.range("riderKg", s.riderKg, 30, 200);
+  read.range("bikeKg", s.bikeKg, 4, 25);
+  read.range("riderCm", s.riderCm, 130, 215);
+  read.range("ftpW", s.ftpW, 50, 600);
+  read.range("maxHr", s.maxHr, 120, 230);
+  read.range("restHr", s.restHr, 30, 100);
+  s.trainingAt = document["trainingAt"].asNumber().value_or(0);
+  read.text("skyLight", s.skyLight,
+            {"actual", "world", "morning", "midday", "afternoon", "golden", "dusk", "night"});
+  read.text("skyClock", s.skyClock, {"rider", "route"});
+  read.text("headlightMode", s.headlightMode, {"auto", "on", "off"});
+  s.headlight = std::clamp(read.integer("headlight", s.headlight), 0, 2);
+  const pv::Json look = document["kit"];
+  for (std::size_t i = 0; i < s.look.size(); ++i) s.look[i] = lookEntry(i, look.at(i).asNumber().value_or(-1));
+  return s;
+}
+
+pv::Json hubSettingsDocument(const HubSettings& s) {
+  pv::Json out = pv::Json::object();
+  out.set("units", s.units).set("camera", s.camera).set("diagnostics", s.diagnostics);
+  out.set("power", s.powerAverage3s ? "average3s" : "instant").set("trainerDifficulty", s.trainerDifficulty);
+  out.set("hud", s.hud).set("commentary", s.commentary);
+  if (s.communityGuidelines) out.set("communityGuidelines", true);
+  setKnown(out, "riderKg", s.riderKg);
+  setKnown(out, "riderCm", s.riderCm);
+  setKnown(out, "ftpW", s.ftpW);
+  out.set("bikeKg", s.bikeKg);
+  if (!s.planStart.empty()) out.set("planStart", s.planStart);
+  out.set("maxHr", s.maxHr).set("restHr", s.restHr);
+  setKnown(out, "trainingAt", s.trainingAt);
+  out.set("skyLight", s.skyLight).set("skyClock", s.skyClock);
+  out.set("headlight", s.headlight).set("headlightMode", s.headlightMode);
+  pv::Json look = pv::Json::array();
+  for (const std::int32_t entry : s.look) look.push(entry);
+  return out.set("kit", look);
+}
+
+}  // namespace pvw

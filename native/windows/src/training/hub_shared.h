@@ -1,0 +1,59 @@
+#pragma once
+#include <cstdint>
+#include <map>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "pv/base/file.h"
+#include "pv/base/json.h"
+#include "pv/training/ride_metrics.h"
+
+namespace pvw {
+
+// Where the training hub's jobs leave their outcomes for the next frame. Everything but the mutex only with
+// the mutex held, and never during a request. Jobs keep it by a shared pointer.
+struct HubShared {
+  std::mutex mutex;
+  bool dirty = false;  // the next frame loads the rides anew
+
+  // The signed-in rider, empty when nobody is. A job takes a copy along; when the two differ at its end, the
+  // rider has changed and its outcome is dropped.
+  std::string userId;
+
+  pv::Json profile;  // as the server last sent it
+  bool profilePresent = false;
+  bool profileFetched = false;
+  std::string displayName;
+  bool profileImperial = false;
+  bool profileUnitsPending = false;  // the next frame takes the profile's units over
+
+  std::string accountMessage;
+  bool accountMessageIsError = false;
+  bool accountBusy = false;
+  std::uint32_t createdSerial = 0;  // accounts made by the sign-up form
+  std::uint32_t messageSerial = 0;  // changes of accountMessage
+
+  std::vector<pv::Json> cloudRides;
+  bool cloudRidesKnown = false;  // fetched since the program started
+  bool cloudRidesLoading = false;
+  std::string cloudRidesError;
+
+  std::string statusText;  // of the ride actions
+  bool statusIsError = false;
+  bool statusBusy = false;
+  pv::Bytes exportBytes;  // a fetched file that waits for its place on disk
+  std::string exportName;
+
+  std::string fetchRideId;  // of the open ride
+  pv::Bytes fetchBytes;
+  bool fetchDone = false, fetchFailed = false;
+  bool fetchIsStream = false;  // a sample stream, not a FIT file
+
+  bool analysisRunning = false;
+  std::map<std::string, pv::RideMetrics> analysisResults;
+  std::vector<std::string> analysisFailures;
+  std::vector<std::string> forgetIds;  // rides that are gone
+};
+
+}  // namespace pvw

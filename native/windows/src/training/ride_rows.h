@@ -1,0 +1,61 @@
+#pragma once
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "pv/training/ride_metrics.h"
+
+// The training log as the screens show it. Days are counted from 1970-01-01 on the rider's calendar.
+namespace pvw {
+
+struct RideRow {
+  std::string id, name;
+  std::string shortDate, longDate, monthLabel;
+  double distanceM = 0, durationS = 0, ascentM = 0;
+  double avgPowerW = 0, maxPowerW = 0, avgHrBpm = 0, avgCadenceRpm = 0;
+  bool onThisPc = false, synced = false, inAccount = false;
+  bool fileOnThisPc = false, fileInAccount = false;
+  bool fromTrainingLog = false, imported = false;
+  std::string importOrigin, trainingLogStatus;
+  bool hasMetrics = false, metricsEstimated = false;
+  double load = 0, normalizedPowerW = 0, intensityFactor = 0;
+  std::array<float, 7> powerZoneS = {};
+  std::string distributionClass;
+  std::int32_t day = 0;
+};
+
+// The ride whose page is open. Chart series have one value for each point; a negative one (altitude: below
+// -1000) is a gap.
+struct RideDetail {
+  std::string rideId;  // empty: none
+  bool loading = false, chartsReady = false;
+  std::string message;  // why there is no chart
+  pv::RideMetrics metrics;
+  double ftp = 200, maxHr = 185;
+  std::vector<float> chartSampleIndex, chartPower, chartPower30s, chartHeartRate, chartAltitude, chartCadence;
+  std::vector<float> powerHistogram;  // seconds in each bin
+  float histogramBinW = 25;
+  std::vector<pv::PowerCurvePoint> recentBests;
+};
+
+struct CalendarDay {
+  std::int32_t day = 0;
+  std::string label;
+  float load = 0, fitness = 0, fatigue = 0;
+  bool future = false;
+};
+
+struct CalendarWeek {
+  std::string label, formZone;
+  std::int32_t weekStart = 0;  // its Monday
+  bool isCurrent = false;
+  double load = 0, durationS = 0, distanceM = 0, ascentM = 0;
+  double fitness = 0, fatigue = 0, ramp = 0;
+  std::int32_t rides = 0;
+  std::array<float, 7> powerZoneS = {};
+  std::string distributionClass;
+  std::array<std::vector<std::int32_t>, 7> ridesByWeekday;  // indexes of ride rows
+};
+
+}  // namespace pvw

@@ -1,0 +1,69 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// Workouts and plans as the screens show them. Powers are shares of the FTP.
+namespace pvw {
+
+struct ChartBar {
+  float seconds = 0, startPower = 0, endPower = 0;
+  bool free = false;
+};
+
+struct WorkoutRowLine {
+  std::string left, right;
+  float level = 0;  // the line's effort
+  bool free = false;
+};
+
+struct WorkoutRow {
+  std::string id, title, author, about, durationText;
+  double totalSeconds = 0;
+  double intensity = 0;
+  double peakTarget = 0;
+  std::vector<ChartBar> bars;
+  std::vector<WorkoutRowLine> lines;  // at most 60
+  std::vector<std::string> notes;
+  std::int32_t source = 0;  // 0 the rider's own, 1 built-in, 2 only in a plan
+  bool kept = false;        // the rider has the same one
+  double load = 0;
+  double kilojoules = 0;
+  std::string document;
+};
+
+// What the ride screen tells about the step being ridden.
+struct HudStep {
+  bool inStep = false;
+  double target = 0;     // -1 in a free step
+  double remaining = 0;  // seconds
+  std::int32_t cadence = 0;
+  std::string cue;
+  bool hasNext = false;
+  double nextSeconds = 0, nextStartPower = 0;
+  bool nextFree = false;
+};
+
+struct PlanRowEntry {
+  std::int32_t day = 0;
+  std::int32_t workoutIndex = -1;  // in workoutRows
+};
+
+struct PlanRow {
+  std::string id, title, about, author, summary;
+  std::int32_t lastDay = 0, weeks = 0;
+  bool following = false, finished = false;
+  std::int32_t day = 0;  // today's, from 1 on
+  std::string status, todayText;
+  std::int32_t todayWorkoutIndex = -1;
+  bool own = false, kept = false;
+  std::vector<PlanRowEntry> entries;
+};
+
+// Asks the interface to show a screen; it acts when the serial has changed.
+struct ShowRequest {
+  std::int32_t showSerial = 0, showScreen = 0, showPage = 0;
+  std::string showWorkoutId;
+};
+
+}  // namespace pvw

@@ -1,0 +1,183 @@
+#include <algorithm>
+#include <cmath>
+
+#include "pv/base/format.h"
+#include "pv/base/text.h"
+#include "ui/kit/texts.h"
+#include "ui/ride_hud.h"
+#include "ui/screens/road_screens.h"
+#include "ui/screens/route_panel.h"
+
+// The page of one of the rider's own roads: what it is like, where to start, and the button to ride it.
+namespace pvw {
+namespace {
+
+struct RoadPageState {
+  std::string road;    // whose start point it is
+  double startM = -1;  // -1: none chosen
+  ProfileCache profile;
+  RouteShapeCache outline;
+};
+
+constexpr float top = 104;  // units of scale
+
+void darkCard(Ui::Impl& impl, const UiRect& rect) {
+  impl.fillRoundRect(rect, 18 * impl.scale, listRowColour);
+  impl.strokeInside(rect, 18 * impl.scale, faded(ink, 0.08f), std::max(impl.scale, 1.0f));
+}
+
+// --- the panel at the right ---
+
+enum class PanelClick { None, Ride, Rename, Delete };
+
+PanelClick drawPanel(Ui::Impl& impl, const UiFrame& frame, double startM, float x, float width) {
+  const float s = impl.scale, inner = x + 24 * s, room = width - 48 * s;
+  darkCard(impl, {x, top * s, width, 392 * s});
+  impl.sectionLabel("THIS RIDE", inner, 144 * s, faded(ink, 0.62f));
+  impl.label("On this PC, from your GPX file", inner, 166 * s, {.size = 19 * s, .maxWidth = room}, ink);
+  const bool trainer = frame.sensors && frame.sensors->available && !frame.sensors->trainerText.empty();
+  impl.paragraph(
+      trainer ? frame.sensors->trainerText : "No trainer needed: ride with simulated power (Up / Down)",
+      inner, 200 * s, room, 16 * s, faded(ink, 0.6f));
+
+  PanelClick click = PanelClick::None;
+  const std::string ride = startM > 0 ? "Start at " + pv::distanceText(startM, frame.imperial, 1) : "Ride";
+  if (impl.button(ride, {inner, 264 * s, room, 66 * s}, ButtonStyle::Primary)) click = PanelClick::Ride;
+  const float half = (room - 12 * s) / 2;
+  const UiRect left = {inner, 354 * s, half, 52 * s};
+  if (impl.button("Rename", left, ButtonStyle::Secondary)) click = PanelClick::Rename;
+  if (impl.button("Delete", {inner + half + 12 * s, left.y, half, left.h}, ButtonStyle::Secondary))
+    click = PanelClick::Delete;
+  impl.label("Enter rides  ·  Esc goes back", x + width / 2, 444 * s, {.size = 15 * s, .maxWidth = room},
+             faded(ink, 0.5f), Align::Centre);
+  return click;
+}
+
+// --- the road itself ---
+
+const char* elevationLine(const RouteEntry& road) {
+  if (road.elevation == "none") return "No elevation in the file: ridden flat";
+  if (road.elevation == "terrain") return "Elevation from the terrain model";
+  if (road.elevation == "partial") return "Elevation from the file, gaps filled";
+  return "Elevation from the file";
+}
+
+// Answers the y below it, as all that follow.
+float drawTitle(Ui::Impl& impl, RouteShapeCache& outline, const RouteEntry& road, float x, float width) {
+  const float s = impl.scale, height = std::min(width * 9 / 16, 330 * s), room = 0.4f * width - 40 * s;
+  const float bottom = top * s + height;
+  darkCard(impl, {x, top * s, width, height});
+  impl.routeOutline(outline, &road.profile.track,
+                    {x + 0.4f * width, 110 * s, 0.6f * width - 6 * s, height - 12 * s}, -1);
+  impl.sectionLabel("YOUR ROAD", x + 28 * s, 140 * s, faded(secondaryText, 0.9f));
+  const TextEntry& name =
+      impl.text(road.name, {.size = 38 * s, .weight = 600, .maxWidth = room, .wrap = true});
+  const float nameRoom = height - 130 * s;
+  impl.canvas->pushClip({x, 150 * s, width, bottom - 60 * s - 150 * s});
+  impl.drawText(name, x + 28 * s, bottom - 70 * s - std::min(nameRoom, name.height), ink);
+  impl.canvas->popClip();
+  impl.label(elevationLine(road), x + 28 * s, bottom - 48 * s, {.size = 17 * s, .maxWidth = room},
+             secondaryText);
+  return bottom + 22 * s;
+}
+
+float drawFigures(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x, float y, float width) {
+  const float s = impl.scale;
+  const std::pair<std::string, const char*> figures[] = {
+      {pv::distanceText(road.profile.totalDistance, imperial, 1), "DISTANCE"},
+      {pv::heightText(road.profile.elevationGain, imperial), "CLIMBING"},
+      {pv::heightText(road.maxElevation, imperial), "HIGHEST"},
+      {pv::formatNumber("%.1f %%", road.profile.maxGrade), "STEEPEST"},
+  };
+  for (const auto& [value, caption] : figures) {
+    const TextStyle style = {.size = 32 * s, .weight = 600, .maxWidth = width / 4 - 12 * s};
+    impl.baselineLabel(value, x, y + 30 * s, style, ink);
+    impl.sectionLabel(caption, x, y + 56 * s, faded(ink, 0.62f));
+    x += width / 4;
+  }
+  return y + 84 * s;
+}
+
+void drawClimbs(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x, float y, float width) {
+  const float s = impl.scale, lowest = impl.height - 90 * s;
+  impl.sectionLabel("CLIMBS", x, y + 14 * s, faded(ink, 0.62f));
+  y += 30 * s;
+  if (road.profile.climbs.empty()) {
+    impl.paragraph(
+        road.elevation == "none" ? "None: the file has no elevation." : "No categorised climb on this road.",
+        x, y, width, 17 * s, faded(ink, 0.6f));
+    return;
+  }
+  for (const pv::Climb& climb : road.profile.climbs) {
+    if (y >= lowest) {
+      const std::string all = pv::formatString("… %zu climbs in all", road.profile.climbs.size());
+      impl.label(all, x, y, {.size = 16 * s, .maxWidth = width}, faded(ink, 0.5f));
+      return;
+    }
+    const std::string figures = joinDots(
+        {"at " + pv::distanceText(climb.startDistance, imperial, 1),
+         pv::distanceText(climb.summitDistance - climb.startDistance, imperial, 1),
+         pv::heightText(climb.elevationGain, imperial), pv::formatNumber("avg %.1f %%", climb.avgGrade),
+         pv::formatNumber("max %.1f %%", climb.maxGrade)},
+        "  ·  ");
+    impl.label(joinDots({climb.category, climb.name}, "  ·  "), x, y,
+               {.size = 19 * s, .weight = 600, .maxWidth = width}, ink);
+    impl.label(figures, x, y + 28 * s, {.size = 16 * s, .maxWidth = width}, faded(ink, 0.65f));
+    y += 62 * s;
+  }
+}
+
+void drawNotes(Ui::Impl& impl, const RouteEntry& road, float x, float y, float width) {
+  const float s = impl.scale;
+  if (road.findings.empty()) return;
+  impl.sectionLabel("NOTES", x, y + 14 * s, faded(ink, 0.62f));
+  y += 30 * s;
+  for (const std::string& note : road.findings) {
+    if (y >= impl.height - 60 * s) return;
+    y += impl.paragraph(note, x, y, width, 16.5f * s, faded(ink, 0.78f)) + 10 * s;
+  }
+}
+
+void drawRoad(Ui::Impl& impl, RoadPageState& state, const RouteEntry& road, bool imperial, float x,
+              float width) {
+  const float s = impl.scale;
+  float y = drawTitle(impl, state.outline, road, x, width);
+  y = drawFigures(impl, road, imperial, x, y, width);
+  if (road.profile.ele.size() > 1) {
+    const UiRect chart = {x, y, width, 104 * s};
+    const double start =
+        state.startM >= 0 && road.profile.totalDistance > 0 ? state.startM / road.profile.totalDistance : -1;
+    profileChart(impl, state.profile, road.profile.ele, road.profile.totalDistance, chart, start);
+    state.startM = startPicker(impl, chart, road.profile.totalDistance, state.startM, imperial);
+  }
+  y += 152 * s;
+  const float column = (width - 32 * s) / 2;
+  drawClimbs(impl, road, imperial, x, y, column);
+  drawNotes(impl, road, x + column + 32 * s, y, column);
+}
+
+}  // namespace
+
+void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const RouteEntry* road = shownRoad(impl, frame);
+  if (!road) return ui.leavePage();
+  const float s = impl.scale, margin = 64 * s;
+  RoadPageState& state = impl.state<RoadPageState>();
+  if (state.road != road->id) {
+    state.road = road->id;
+    state.startM = -1;
+  }
+
+  // The panel first: Enter rides.
+  const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - margin - panelWidth;
+  const PanelClick click = drawPanel(impl, frame, state.startM, panelX, panelWidth);
+  if (click == PanelClick::Rename) return openRenameSheet(ui, impl, *road);
+  if (click == PanelClick::Delete) return ui.openSheet(Sheet::DeleteRoad);
+  if (click == PanelClick::Ride) ui.post(Action::RideRoad, impl.roadIndex, std::max(state.startM, 0.0));
+
+  const char* back = impl.roadReturnPage == Page::YourRoads ? "‹  Your roads" : "‹  Ride";
+  if (impl.button(back, {margin, 34 * s, 190 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
+  drawRoad(impl, state, *road, frame.imperial, margin, panelX - 104 * s);
+}
+
+}  // namespace pvw

@@ -1,0 +1,94 @@
+#include <algorithm>
+
+#include "pv/base/text.h"
+#include "ui/kit/sheets.h"
+#include "ui/navigation.h"
+#include "ui/registry.h"
+#include "ui/screens/road_screens.h"
+
+namespace pvw {
+
+const RouteEntry* shownRoad(Ui::Impl& impl, const UiFrame& frame) {
+  const std::vector<RouteEntry>& roads = *frame.roads->roads;
+  const auto at = static_cast<std::size_t>(impl.roadIndex);
+  if (impl.roadId.empty() && impl.roadIndex >= 0 && at < roads.size()) impl.roadId = roads[at].id;
+  const auto found = std::find_if(roads.begin(), roads.end(),
+                                  [&](const RouteEntry& road) { return road.id == impl.roadId; });
+  impl.roadIndex = found == roads.end() ? -1 : static_cast<std::int32_t>(found - roads.begin());
+  return found == roads.end() ? nullptr : &*found;
+}
+
+void openRenameSheet(Ui& ui, Ui::Impl& impl, const RouteEntry& road) {
+  impl.roadName = road.name;
+  ui.openSheet(Sheet::RenameRoad);
+}
+
+namespace {
+
+bool hasRoads(const UiFrame& frame) {
+  return frame.roads != nullptr;
+}
+
+void drawRename(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  constexpr int longestName = 80;  // characters
+  if (!shownRoad(impl, frame)) return ui.popSheet();
+  const float s = impl.scale;
+  const Dialog dialog = dialogFrame(impl, "Rename this road", 620, 330, {.titleSize = 30});
+  const UiRect box = {dialog.content.x, dialog.panel.y + 122 * s, dialog.content.w, 54 * s};
+  impl.textField("NAME", &impl.roadName, box, {.limit = 4 * longestName, .characters = longestName});
+  const int clicked = footer(impl, dialog.panel, {{"Save", ButtonStyle::Primary}, {"Cancel"}},
+                             {.fromBottom = 84, .height = 54});
+  if (clicked < 0) return;
+  if (clicked == 0 && !pv::trimText(impl.roadName).empty())
+    ui.post({.kind = Action::RenameRoad, .text = impl.roadName, .index = impl.roadIndex});
+  ui.popSheet();
+}
+
+void drawDelete(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const RouteEntry* road = shownRoad(impl, frame);
+  if (!road) return ui.popSheet();
+  const std::string body =
+      "“" + road->name +
+      "” and its GPX file are removed from this PC. Rides you recorded on it are kept. This "
+      "cannot be undone.";
+  const Answer answer = confirm(
+      impl,
+      {.title = "Delete this road?", .body = body, .action = "Delete", .cancelLeft = false, .width = 620});
+  if (answer == Answer::No) return ui.popSheet();
+  if (answer != Answer::Yes) return;
+  ui.post(Action::DeleteRoad, impl.roadIndex);
+  const bool othersLeft = frame.roads->roads->size() > 1;
+  othersLeft ? go(ui, Page::YourRoads, Way::Road) : go(ui, Page::Home, Way::HomeTop);
+}
+
+void drawNotice(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  constexpr float width = 620, inset = 36;
+  const float s = impl.scale;
+  const float room = std::min(width * s, impl.width - 24 * s) - 2 * inset * s;
+  const TextEntry& text = impl.text(frame.roads->notice, {.size = 18 * s, .maxWidth = room, .wrap = true});
+  const Dialog dialog =
+      dialogFrame(impl, frame.roads->noticeTitle, width, std::max(290.0f, 200 + text.height / s));
+  impl.drawText(text, dialog.content.x, dialog.content.y, faded(ink, 0.82f));
+  const UiRect panel = dialog.panel;
+  if (impl.button("OK", {panel.x + panel.w - 236 * s, panel.y + panel.h - 86 * s, 200 * s, 54 * s},
+                  ButtonStyle::Primary))
+    ui.popSheet();
+}
+
+}  // namespace
+
+ScreenFamily roadScreens() {
+  return {.pages = {{.number = Page::Road,
+                     .draw = drawRoadPage,
+                     .shownWhen = hasRoads,
+                     .otherwise = Otherwise::Leave},
+                    {.number = Page::YourRoads,
+                     .draw = drawYourRoads,
+                     .shownWhen = hasRoads,
+                     .otherwise = Otherwise::Leave}},
+          .sheets = {{.number = Sheet::RenameRoad, .draw = drawRename, .shownWhen = hasRoads},
+                     {.number = Sheet::DeleteRoad, .draw = drawDelete, .shownWhen = hasRoads},
+                     {.number = Sheet::RoadMessage, .draw = drawNotice, .shownWhen = hasRoads}}};
+}
+
+}  // namespace pvw

@@ -1,0 +1,208 @@
+#include "played_bluetoothd.h"
+
+#include <sdbus-c++/sdbus-c++.h>
+#include <signal.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <mutex>
+
+#include "platform/scripted_radio.h"
+#include "pv/base/text.h"
+
+namespace {
+
+namespace ble = platform::ble;
+using Properties = std::map<std::string, sdbus::Variant>;
+
+constexpr const char* adapterPath = "/org/bluez/hci0";
+
+struct Bus {
+  Bus() {
+    std::FILE* pipe = popen("dbus-daemon --session --fork --print-address=1 --print-pid=1", "r");
+    if (!pipe) return;
+    char line[512] = "";
+    if (std::fgets(line, sizeof line, pipe)) address = pv::trimText(line);
+    if (std::fgets(line, sizeof line, pipe)) pid = std::atoi(line);
+    pclose(pipe);
+    setenv("DBUS_SYSTEM_BUS_ADDRESS", address.c_str(), 1);
+  }
+  ~Bus() {
+    unsetenv("DBUS_SYSTEM_BUS_ADDRESS");
+    if (pid > 0) kill(pid, SIGTERM);
+  }
+  std::string address;
+  int pid = 0;
+};
+
+std::string longText(const ble::Uuid& uuid) {
+  std::string text = pv::toHex(uuid.data(), uuid.size());
+  for (const std::size_t at : {8, 13, 18, 23}) text.insert(at, "-");
+  return text;
+}
+
+std::vector<std::string> flagsOf(int properties) {
+  std::vector<std::string> flags;
+  if (properties & ble::writeWithoutResponse) flags.push_back("write-without-response");
+  if (properties & ble::writeWithResponse) flags.push_back("write");
+  if (properties & ble::notify) flags.push_back("notify");
+  if (properties & ble::indicate) flags.push_back("indicate");
+  return flags;
+}
+
+template <typename T>
+void constant(sdbus::IObject& object, const char* interface, const char* name, T value) {
+  object.registerProperty(name).onInterface(interface).withGetter([value] { return value; });
+}
+
+template <typename Function>
+void method(sdbus::IObject& object, const char* interface, const char* name, Function function) {
+  object.registerMethod(name).onInterface(interface).implementedAs(function);
+}
+
+}  // namespace
+
+struct PlayedBluetoothd::Daemon {
+  static constexpr const char* deviceInterface = "org.bluez.Device1";
+  static constexpr const char* valueInterface = "org.bluez.GattCharacteristic1";
+
+  struct Remote {
+    std::unique_ptr<sdbus::IObject> object;
+    std::vector<std::unique_ptr<sdbus::IObject>> gatt;  // stays when the link goes, as in a cache
+    std::shared_ptr<ble::Device> device;
+    ble::Advertisement said;
+    bool connected = false;
+  };
+
+  Bus bus;
+  std::unique_ptr<sdbus::IConnection> connection = sdbus::createSystemBusConnection();
+  std::unique_ptr<sdbus::IObject> root, adapter;
+  std::recursive_mutex lock;
+  std::map<std::uint64_t, Remote> remotes;
+  bool powered = true;
+  std::unique_ptr<ble::ScriptedRadio> air;  // last: its thread uses all the others
+
+  explicit Daemon(const pv::Json& script) : air(std::make_unique<ble::ScriptedRadio>(script)) {
+    root = sdbus::createObject(*connection, "/");
+    root->addObjectManager();
+    adapter = sdbus::createObject(*connection, adapterPath);
+    method(*adapter, "org.bluez.Adapter1", "SetDiscoveryFilter", [](const Properties&) {});
+    method(*adapter, "org.bluez.Adapter1", "StartDiscovery", [this] { air->startScan(); });
+    method(*adapter, "org.bluez.Adapter1", "StopDiscovery", [this] { air->stopScan(); });
+    adapter->registerProperty("Powered").onInterface("org.bluez.Adapter1").withGetter([this] {
+      return powered;
+    });
+    adapter->finishRegistration();
+    air->listen([this](const ble::Advertisement& said) { show(said); }, {});
+    connection->requestName("org.bluez");
+    connection->enterEventLoopAsync();
+    air->playInRealTime();
+  }
+
+  void show(const ble::Advertisement& said) {
+    const std::lock_guard guard(lock);
+    Remote& remote = remotes[said.address];
+    remote.said = said;
+    if (remote.object) return remote.object->emitPropertiesChangedSignal(deviceInterface, {"RSSI"});
+    const std::string address = pv::formatString("%012llX", static_cast<unsigned long long>(said.address));
+    std::string colons = address;
+    for (const std::size_t at : {10, 8, 6, 4, 2}) colons.insert(at, ":");
+    remote.object = sdbus::createObject(*connection, std::string(adapterPath) + "/dev_" + address);
+    sdbus::IObject& object = *remote.object;
+    std::vector<std::string> services;
+    for (const ble::Uuid& one : said.services) services.push_back(longText(one));
+    constant(object, deviceInterface, "Address", colons);
+    constant(object, deviceInterface, "AddressType", std::string("random"));
+    constant(object, deviceInterface, "Name", said.name);
+    constant(object, deviceInterface, "RSSI", static_cast<std::int16_t>(said.rssi));
+    constant(object, deviceInterface, "UUIDs", services);
+    for (const char* name : {"Connected", "ServicesResolved"})
+      object.registerProperty(name).onInterface(deviceInterface).withGetter([&remote] {
+        return remote.connected;
+      });
+    object.registerMethod("Connect").onInterface(deviceInterface).implementedAs([this, &remote] {
+      connect(remote);
+    });
+    object.registerMethod("Disconnect").onInterface(deviceInterface).implementedAs([this, &remote] {
+      if (remote.device) remote.device->close();
+      setConnected(remote, false);
+    });
+    object.finishRegistration();
+    object.emitInterfacesAddedSignal();
+  }
+
+  void connect(Remote& remote) {
+    const std::lock_guard guard(lock);
+    remote.device = air->open(remote.said.address, 1, [this, &remote] { setConnected(remote, false); });
+    std::vector<ble::Service> services;
+    if (remote.device->services(services) != ble::Status::success)
+      throw sdbus::Error("org.bluez.Error.Failed", "le-connection-abort-by-local");
+    if (remote.gatt.empty())
+      for (const ble::Service& service : services) addService(remote, service);
+    setConnected(remote, true);
+  }
+
+  void setConnected(Remote& remote, bool connected) {
+    const std::lock_guard guard(lock);
+    remote.connected = connected;
+    remote.object->emitPropertiesChangedSignal(deviceInterface, {"Connected", "ServicesResolved"});
+  }
+
+  void addService(Remote& remote, const ble::Service& service) {
+    const std::string path =
+        remote.object->getObjectPath() + pv::formatString("/service%04x", service.handle);
+    auto object = sdbus::createObject(*connection, path);
+    constant(*object, "org.bluez.GattService1", "UUID", longText(service.uuid));
+    object->finishRegistration();
+    object->emitInterfacesAddedSignal();
+    remote.gatt.push_back(std::move(object));
+    std::vector<ble::Characteristic> characteristics;
+    remote.device->characteristics(service, characteristics);
+    for (const ble::Characteristic& one : characteristics)
+      addCharacteristic(remote, path + "/char" + pv::toLower(ble::uuidText(one.uuid).substr(0, 4)), one);
+  }
+
+  void addCharacteristic(Remote& remote, const std::string& path, const ble::Characteristic& one) {
+    auto object = sdbus::createObject(*connection, path);
+    const auto value = std::make_shared<ble::Bytes>();
+    constant(*object, valueInterface, "UUID", longText(one.uuid));
+    constant(*object, valueInterface, "Flags", flagsOf(one.properties));
+    object->registerProperty("Value").onInterface(valueInterface).withGetter([value] { return *value; });
+    object->registerMethod("StopNotify").onInterface(valueInterface).implementedAs([] {});
+    object->registerMethod("StartNotify")
+        .onInterface(valueInterface)
+        .implementedAs([this, &remote, one, value, raw = object.get()] {
+          remote.device->subscribe(one, [this, value, raw](const ble::Bytes& bytes) {
+            const std::lock_guard guard(lock);
+            *value = bytes;
+            raw->emitPropertiesChangedSignal(valueInterface, {"Value"});
+          });
+        });
+    object->registerMethod("WriteValue")
+        .onInterface(valueInterface)
+        .implementedAs([&remote, one](const ble::Bytes& bytes, const Properties& options) {
+          const auto result =
+              remote.device->write(one, bytes, options.at("type").get<std::string>() == "request");
+          if (result.status == ble::Status::success) return;
+          throw sdbus::Error("org.bluez.Error.Failed",
+                             pv::formatString("Operation failed with ATT error: 0x%02x",
+                                              static_cast<unsigned>(result.protocolError)));
+        });
+    object->finishRegistration();
+    object->emitInterfacesAddedSignal();
+    remote.gatt.push_back(std::move(object));
+  }
+};
+
+PlayedBluetoothd::PlayedBluetoothd(const pv::Json& script) : daemon_(std::make_unique<Daemon>(script)) {}
+
+PlayedBluetoothd::~PlayedBluetoothd() {
+  daemon_->air.reset();
+  daemon_->connection->leaveEventLoop();
+}
+
+void PlayedBluetoothd::switchOff() {
+  daemon_->powered = false;
+  daemon_->adapter->emitPropertiesChangedSignal("org.bluez.Adapter1", {"Powered"});
+}

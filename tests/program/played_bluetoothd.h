@@ -1,0 +1,18 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "pv/base/json.h"
+
+// A message bus of the test's own and a bluetoothd on it that knows what a scripted radio plays, in real
+// time. While it lives the program takes this bus for the system's.
+class PlayedBluetoothd {
+ public:
+  explicit PlayedBluetoothd(const pv::Json& script);
+  ~PlayedBluetoothd();
+  void switchOff();  // the radio, as from the desktop's settings
+
+ private:
+  struct Daemon;
+  std::unique_ptr<Daemon> daemon_;
+};

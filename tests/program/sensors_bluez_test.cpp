@@ -1,0 +1,49 @@
+#include <chrono>
+#include <thread>
+
+#include "platform/clock.h"
+#include "played_bluetoothd.h"
+#include "sensors/sensors.h"
+#include "support.h"
+
+namespace {
+
+template <typename Condition>
+bool within(double seconds, Condition condition) {
+  for (const double end = platform::nowSeconds() + seconds; platform::nowSeconds() < end;) {
+    if (condition()) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  }
+  return condition();
+}
+
+// The whole way of a real trainer: message bus, threads and the clock are the true ones.
+TEST(sensors_bluez, aTrainerThatDropsOutComesBackByItself) {
+  PlayedBluetoothd bluetoothd(pv::Json::parse(
+      R"({"devices": [{"id": "C0DE00000001", "name": "Test trainer", "services": ["ftms"], "watts": 200,
+                       "events": [{"t": 3, "do": "drop", "for": 1}]}]})"));
+  pvw::Sensors sensors;
+  sensors.start("");
+  sensors.scan(true);
+  ASSERT_TRUE(within(5, [&] { return !sensors.devices().empty(); }));
+  EXPECT_EQ(sensors.radioState(), "on");
+  EXPECT_EQ(sensors.devices()[0].name, "Test trainer");
+  EXPECT_EQ(sensors.devices()[0].kinds, "trainer");
+
+  sensors.connect("C0DE00000001");
+  const auto status = [&] { return sensors.devices()[0].status; };
+  const auto rides = [&] {
+    sensors.setGrade(0.05, 84);
+    const pvw::SensorRoles roles = sensors.roles();
+    const bool toldTheSlope = sensors.devices()[0].control.find("801101") != std::string::npos;
+    return status() == "connected" && roles.hasPower && roles.control == "FTMS" && toldTheSlope;
+  };
+  EXPECT_TRUE(within(5, rides)) << sensors.devices()[0].control;
+  EXPECT_TRUE(within(8, [&] { return status() == "lost"; }));
+  EXPECT_TRUE(within(10, rides)) << sensors.devices()[0].control;
+
+  bluetoothd.switchOff();
+  EXPECT_TRUE(within(8, [&] { return sensors.radioState() == "off"; }));
+}
+
+}  // namespace

@@ -1,0 +1,174 @@
+#include "sensors/sensors.h"
+
+#include <algorithm>
+
+#include "platform/scripted_radio.h"
+#include "pv/base/file.h"
+#include "support.h"
+
+namespace {
+
+namespace ble = platform::ble;
+
+// The service on a radio that plays a script, both moved by hand.
+struct Story {
+  explicit Story(const char* script, std::shared_ptr<ble::Radio> behind = nullptr)
+      : air(std::make_shared<ble::ScriptedRadio>(pv::Json::parse(script))),
+        sensors({behind ? behind : air, [this] { return air->seconds(); }}) {}
+
+  void pass(double seconds) {
+    for (const double end = air->seconds() + seconds; air->seconds() < end - 1e-6;) {
+      air->advance(0.05);
+      if (grade) sensors.setGrade(*grade, 84);  // as every frame of a ride
+      sensors.step();
+      for (std::string& event : sensors.takeEvents()) events.push_back(std::move(event));
+    }
+  }
+
+  // As a rider does: look for sensors, take the first.
+  void pairFirst() {
+    sensors.start(home.file("sensors.json"));
+    sensors.scan(true);
+    pass(1);
+    ASSERT_EQ(sensors.devices().size(), 1u);
+    sensors.connect(sensors.devices()[0].id);
+  }
+
+  pvw::DeviceView device() const { return sensors.devices().at(0); }
+  auto heard(const std::string& event) const {
+    return std::count_if(events.begin(), events.end(),
+                         [&](const auto& one) { return one.starts_with(event + " "); });
+  }
+
+  support::TemporaryHome home;
+  std::shared_ptr<ble::ScriptedRadio> air;
+  pvw::Sensors sensors;
+  std::vector<std::string> events;
+  std::optional<double> grade;
+};
+
+TEST(sensors, aTrainerThatDropsOutComesBackByItself) {
+  Story story(
+      R"({"devices": [{"id": "C0DE00000001", "name": "Test trainer", "services": ["ftms"], "watts": 200,
+                               "events": [{"t": 10, "do": "drop", "for": 10}]}]})");
+  story.pairFirst();
+  story.grade = 0.05;
+  story.pass(5);
+  EXPECT_EQ(story.device().status, "connected");
+  EXPECT_EQ(story.device().use, "Power + resistance");
+  EXPECT_NE(story.device().control.find("sent 1"), std::string::npos) << story.device().control;
+  EXPECT_NEAR(story.sensors.roles().power, 200, 1e-6);
+  EXPECT_EQ(story.sensors.roles().control, "FTMS");
+
+  story.pass(10);
+  EXPECT_EQ(story.device().status, "lost");
+  EXPECT_TRUE(story.sensors.roles().powerLost);
+  EXPECT_FALSE(story.sensors.roles().hasCadence);
+  EXPECT_EQ(story.heard("sensor-lost"), 1);
+
+  story.pass(8);
+  EXPECT_EQ(story.device().status, "connected");
+  EXPECT_NEAR(story.sensors.roles().power, 200, 1e-6);
+  EXPECT_NE(story.device().control.find("sent 1"), std::string::npos) << "the slope, again and at once";
+  EXPECT_EQ(story.heard("sensor-lost"), 1);
+}
+
+TEST(sensors, aTrainerThatRefusesOneProtocolIsSteeredByAnother) {
+  Story story(R"({"devices": [{"id": "C0DE00000001", "services": ["ftms", "fec"], "control": "refuse"}]})");
+  story.pairFirst();
+  story.grade = 0.05;
+  story.pass(3);
+  EXPECT_EQ(story.sensors.roles().control, "FE-C");
+  EXPECT_EQ(story.heard("sensor-connected"), 1) << "on the same link";
+  EXPECT_EQ(story.heard("sensor-control"), 2);
+}
+
+// Lets a test act while the service waits for a device.
+struct SlowRadio : ble::Radio {
+  struct SlowDevice : ble::Device {
+    SlowDevice(std::shared_ptr<ble::Device> device, std::function<void()>& act)
+        : real(std::move(device)), meanwhile(act) {}
+    std::string name() override { return real->name(); }
+    bool connected() override { return real->connected(); }
+    ble::Status services(std::vector<ble::Service>& found) override {
+      meanwhile();
+      return real->services(found);
+    }
+    ble::Status characteristics(const ble::Service& service,
+                                std::vector<ble::Characteristic>& found) override {
+      return real->characteristics(service, found);
+    }
+    ble::Status subscribe(const ble::Characteristic& one,
+                          std::function<void(const ble::Bytes&)> received) override {
+      return real->subscribe(one, std::move(received));
+    }
+    ble::WriteResult write(const ble::Characteristic& one, const ble::Bytes& bytes,
+                           bool withResponse) override {
+      return real->write(one, bytes, withResponse);
+    }
+    void close() override { real->close(); }
+    std::shared_ptr<ble::Device> real;
+    std::function<void()>& meanwhile;
+  };
+
+  ble::RadioState state() override { return real->state(); }
+  void listen(std::function<void(const ble::Advertisement&)> heard,
+              std::function<void(int)> stopped) override {
+    real->listen(std::move(heard), std::move(stopped));
+  }
+  void startScan() override { real->startScan(); }
+  void stopScan() override { real->stopScan(); }
+  ble::ScanStatus scanStatus() override { return real->scanStatus(); }
+  std::shared_ptr<ble::Device> open(std::uint64_t address, int type, std::function<void()> lost) override {
+    return opened = std::make_shared<SlowDevice>(real->open(address, type, std::move(lost)), meanwhile);
+  }
+  std::shared_ptr<ble::Radio> real;
+  std::shared_ptr<ble::Device> opened;
+  std::function<void()> meanwhile;
+};
+
+TEST(sensors, forgottenWhileItConnects) {
+  const auto slow = std::make_shared<SlowRadio>();
+  Story story(R"({"devices": [{"id": "C0DE00000001", "services": ["ftms"]}]})", slow);
+  slow->real = story.air;
+  slow->meanwhile = [&] { story.sensors.disconnect("c0:de:00:00:00:01"); };
+  story.pairFirst();
+  story.pass(10);
+  EXPECT_EQ(story.device().status, "found");
+  EXPECT_FALSE(story.device().wanted);
+  EXPECT_FALSE(slow->opened->connected()) << "the link was closed again";
+  pv::Bytes file;
+  ASSERT_TRUE(pv::readFile(story.home.file("sensors.json"), file));
+  EXPECT_EQ(pv::Json::parse(file.data(), file.size())["devices"].size(), 0u);
+}
+
+TEST(sensors, whatTheRememberedFileHolds) {
+  Story story(R"({"radio": "off"})");
+  const std::string path = story.home.file("sensors.json");
+  ASSERT_TRUE(pv::writeFile(path, R"({"devices": [
+      {"id": "c0:de:00:00:00:02", "name": "Meter", "addressType": "random"}, {"id": "ABC", "name": "Too short"},
+      {"id": "C0DE00000002", "name": "Twice"}, {"id": "../../etc/pass", "name": "A path"}, {"id": "C0DE00000003"}],
+      "primary": "C0:DE:00:00:00:02"})"));
+  story.sensors.start(path);
+  const auto rows = story.sensors.devices();
+  ASSERT_EQ(rows.size(), 2u);
+  EXPECT_EQ(rows[0].id + " " + rows[0].name, "C0DE00000002 Meter");
+  EXPECT_EQ(rows[1].id + " " + rows[1].name, "C0DE00000003 Sensor");
+  EXPECT_EQ(rows[0].status, "connecting");
+  story.pass(2);
+  EXPECT_EQ(story.sensors.radioState(), "off");
+}
+
+TEST(sensors, aDamagedFileIsNotOverwritten) {
+  Story story(R"({"devices": [{"id": "C0DE00000001", "services": ["heart"]}]})");
+  const std::string path = story.home.file("sensors.json");
+  ASSERT_TRUE(pv::writeFile(path, R"({"devices": [{"id": "C0DE000)"));  // half a file
+  story.pairFirst();
+  story.pass(1);
+  EXPECT_TRUE(pv::isFile(path + ".bad"));
+  pv::Bytes file;
+  ASSERT_TRUE(pv::readFile(path, file));
+  EXPECT_EQ(pv::Json::parse(file.data(), file.size())["devices"].size(), 1u);
+}
+
+}  // namespace
