@@ -46,7 +46,7 @@ const std::vector<Ring> shoeRings = {{{-.078f, .050f, 0}, .020f, .020f}, {{-.070
 struct LimbRing {
   float share, wide, deep, ahead;
 };
-constexpr LimbRing thighRings[] = {{-.19f, .030f, .035f, 0},   {-.12f, .072f, .082f, 0},
+constexpr LimbRing thighRings[] = {{-.15f, .030f, .035f, 0},   {-.10f, .066f, .080f, 0},
                                    {0, .098f, .108f, 0},       {.22f, .094f, .104f, .006f},
                                    {.50f, .082f, .090f, .01f}, {.75f, .067f, .072f, .006f},
                                    {.93f, .060f, .062f, 0},    {1, .058f, .060f, 0}};

@@ -103,7 +103,7 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
     frame.riderPoint = pinned->target;
     frame.roadDirection = {};
   }
-  if (ride.riderShown) {
+  if (rider.gpu.model) {
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
   }
