@@ -11,6 +11,7 @@
 #include "pv/base/file.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "sensors/ant_sensors.h"
 #include "shared/command.h"
 
 namespace {
@@ -34,6 +35,10 @@ void printState(int second, const std::vector<pvw::DeviceView>& rows, const pvw:
   }
 }
 
+void printEvents(const std::vector<std::string>& events) {
+  for (const std::string& event : events) std::printf("       %s\n", event.c_str());
+}
+
 }  // namespace
 
 int sensorsCommand(tools::Arguments& arguments) {
@@ -48,23 +53,41 @@ int sensorsCommand(tools::Arguments& arguments) {
   };
 
   pvw::Sensors sensors;
-  sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData/sensors.json"));
-  if (forget) sensors.disconnect(*forget);
+  pvw::AntSensors ant;
+  const std::string folder = pv::joinPath(platform::dataRoot(), "PelvantirData");
+  sensors.start(pv::joinPath(folder, "sensors.json"));
+  ant.start(pv::joinPath(folder, "ant-sensors.json"));
+  const auto pairWith = [&](const std::string& id) {
+    pvw::isAntId(id) ? ant.connect(id) : sensors.connect(id);
+  };
+  if (forget) pvw::isAntId(*forget) ? ant.disconnect(*forget) : sensors.disconnect(*forget);
+  for (const std::string& id : pair)
+    if (pvw::isAntId(id)) ant.connect(id);  // also one that was never heard
   sensors.scan(true);
   const double start = platform::nowSeconds();
   for (int printed = 0; printed < seconds;) {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    pvw::SensorRoles roles = sensors.roles();
     if (grade) sensors.setGrade(percent / 100, massKg);
-    for (const std::string& event : sensors.takeEvents()) std::printf("       %s\n", event.c_str());
+    if (grade && roles.control.empty()) ant.setGrade(percent / 100, massKg);
+    roles.mergeFrom(ant.reading());
+    printEvents(sensors.takeEvents());
+    printEvents(ant.takeEvents());
     if (platform::nowSeconds() - start < printed + 1) continue;
-    const auto rows = sensors.devices();
-    for (const pvw::DeviceView& row : rows)
-      if (!row.wanted && isMeant(row.id)) sensors.connect(row.id);
-    printState(++printed, rows, sensors.roles());
+    auto rows = sensors.devices();
     if (rows.empty()) std::printf("       Bluetooth: %s\n", sensors.radioState().c_str());
+    if (const std::string problem = ant.problemMessage(); !problem.empty())
+      std::printf("       %s\n", problem.c_str());
+    const auto antRows = ant.devices();
+    rows.insert(rows.end(), antRows.begin(), antRows.end());
+    for (const pvw::DeviceView& row : rows)
+      if (!row.wanted && isMeant(row.id)) pairWith(row.id);
+    printState(++printed, rows, roles);
   }
   sensors.flatten();
   sensors.stop();
-  for (const std::string& event : sensors.takeEvents()) std::printf("       %s\n", event.c_str());
+  ant.stop();
+  printEvents(sensors.takeEvents());
+  printEvents(ant.takeEvents());
   return 0;
 }

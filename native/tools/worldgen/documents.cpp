@@ -113,11 +113,11 @@ Json lookDocument(const Preset& preset, bool art) {
   const Json haze = colour(0.50, 0.62, 0.82);
   solar.set("sun", Json::object()
                        .set("intensity", 4.6)
-                       .set("color", colour(1.0, 0.95, 0.86))
+                       .set("color", colour(1.0, 0.94, 0.82))
                        .set("shadowIntensity", 0.75));
   solar.set("hemi", Json::object()
-                        .set("intensity", 3.1)
-                        .set("sky", colour(0.30, 0.47, 0.82))
+                        .set("intensity", 2.8)
+                        .set("sky", colour(0.35, 0.48, 0.76))
                         .set("ground", colour(0.38, 0.34, 0.24)));
   solar.set("sky", Json::object().set("exposure", 0.86));
   solar.set("fog", Json::object().set("density", 0.00005).set("color", haze));
@@ -127,18 +127,28 @@ Json lookDocument(const Preset& preset, bool art) {
                               .set("sunColor", colour(1.0, 0.80, 0.55))
                               .set("glow", 0.45));
   solar.set("cards", Json::object().set("ambient", 0.75).set("trans", 0.5));
-  solar.set("grade", Json::object().set("contrast", 1.0).set("saturation", 0.95).set("exposure", 1.1));
+  solar.set("grade", Json::object().set("contrast", 1.06).set("saturation", 0.96).set("exposure", 1.0));
 
   Json experience = Json::object();
   experience.set("perceptual", Json::object().set("enabled", true));
+  // Without a toe more contrast would make every shade black.
+  experience.set("grade", Json::object().set("toe", 0.45).set("vignette", 0.08));
+  // The photographs' mean times the tint is the far colour, or the meadow would change where they fade out.
+  experience.set(
+      "meadow",
+      Json::object().set(
+          "ground",
+          Json::object().set("tint", colour(0.84, 0.86, 0.58)).set("macro", colour(0.316, 0.355, 0.166))));
   experience.set("canopyLight",
                  Json::object().set("gap", 0.35).set("sky", 0.42).set("glow", 0.035).set("skyFill", 0.05));
   experience.set(
       "forest",
       Json::object().set("cardShadows", true).set("cardShadowMinY", 0.15).set("cardShadowGaps", 0.35));
   Json asphalt = Json::object(), shoulder = Json::object();
-  asphalt.set("stochastic", 1).set("detailFade", true).set("tint", colour(0.74, 0.725, 0.70));
+  asphalt.set("stochastic", 1).set("detailFade", true).set("tint", colour(0.58, 0.565, 0.54));
+  asphalt.set("normalScale", 0.55);
   shoulder.set("bands", true).set("bandsDirt", "/textures/meadow/soil_diff.jpg");
+  shoulder.set("tint", colour(0.78, 0.80, 0.53));
   shoulder.set("litter", "/textures/meadow/litter_diff.jpg");
   experience.set("road", Json::object().set("asphalt", asphalt).set("shoulder", shoulder));
 

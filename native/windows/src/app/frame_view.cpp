@@ -3,15 +3,16 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "app/world_change.h"
 #include "platform/clock.h"
+#include "ride/ride_frame.h"
 
 namespace pvw {
 namespace {
 
 void fillLoadingView(const App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
-  const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
-  view.name = index < 0 ? app.roads.titleOf(app.options.worldId) : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
+  view.name = worldTitle(app, app.options.worldId);
   view.status = status.text;
   view.message = status.error;
   view.progress = std::max(0.0, status.fraction);
@@ -29,6 +30,8 @@ UiFrame fillFrameView(App& app) {
   frame.climb = &app.views.loading;
   app.views.roads = app.roads.view();
   frame.roads = &app.views.roads;
+  if (app.run.phase == Phase::riding) showRide(app, frame);
+  if (app.run.servicesStarted) showServices(app, frame);
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/route/gpx_import.h"
@@ -39,6 +40,24 @@ void YourRoads::reload() {
 void YourRoads::add(const pv::Json& summary) {
   RouteEntry entry = entryOf(summary);
   if (!entry.id.empty()) roads_.push_back(std::move(entry));
+}
+
+std::string YourRoads::keepShared(const std::string& file, const std::string& shareId,
+                                  const std::string& sharedBy, std::string& error) {
+  if (nothingKept) {
+    error = "Your roads could not be opened.";
+    return "";
+  }
+  const std::string routes = routesFolder();
+  const pv::RouteImportResult kept =
+      pv::importRouteFile(routes, file, static_cast<double>(platform::nowMs()) / 1000);
+  const bool noted = kept.ok && pv::storeRouteSummaryValue(routes, kept.id, "shareId", shareId) &&
+                     pv::storeRouteSummaryValue(routes, kept.id, "sharedBy", sharedBy) &&
+                     pv::storeRouteSummaryValue(routes, kept.id, "uploaded", true);
+  reload();
+  if (noted) return kept.id;
+  error = kept.ok ? "The route could not be saved in " + routes + "." : kept.error;
+  return "";
 }
 
 const RouteEntry* YourRoads::at(int index) const {

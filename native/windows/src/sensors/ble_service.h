@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "app/thread.h"
+#include "pv/sensors/event_queue.h"
 #include "pv/sensors/grade_control.h"
 #include "pv/sensors/power_window.h"
 #include "sensors/ble_device.h"
-#include "sensors/event_queue.h"
 #include "sensors/sensors.h"
 
 namespace pvw {
@@ -76,7 +76,7 @@ struct Sensors::Impl : std::enable_shared_from_this<Sensors::Impl> {
   pv::GradeControl grade;
   double lastDataReport = never;
 
-  EventQueue events;
+  pv::EventQueue events{500};
 
   // --- ble_service.cpp: the life of the service ---
   void start(const std::string& path);

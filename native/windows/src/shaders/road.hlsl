@@ -8,7 +8,7 @@ Texture2D<float4> tPhoto : register(t0);
 Texture2D<float4> tSecond : register(t1);  // the road's normal map; the verge's soil
 Texture2D<float4> tLitter : register(t2);
 
-static const float paleness = 0.42;   // ground photographs are pale; elsewhere vertex colours darken them
+static const float paleness = 0.62;   // ground photographs are pale; elsewhere vertex colours darken them
 static const float roadWidthM = 6.4;  // what u 0 to 1 stands for where only metres look right
 
 struct RoadIn {
@@ -150,7 +150,7 @@ float4 road_f(RoadOut i) : SV_Target {
     s = plainTiles(uv, dx, dy);
   }
   float3 c = max(d.a.z + (s.colour - d.a.z) * (1 + d.a.y), 0);
-  c = cracked(weathered(c, i), i, 1 - smoothstep(8, 26, dist));
+  c = cracked(weathered(c, i), i, 1 - smoothstep(5, 16, dist));
   if (d.e.w > 0.5) c = painted(c, i, widths);
   c = crumbled(c, i);
 

@@ -1,10 +1,10 @@
-#include "sensors/event_queue.h"
+#include "pv/sensors/event_queue.h"
 
-namespace pvw {
+namespace pv {
 
 void EventQueue::pushLine(std::string line) {
   const std::lock_guard lock(lock_);
-  if (lines_.size() >= most) lines_.pop_front();
+  if (lines_.size() >= most_) lines_.pop_front();
   lines_.push_back(std::move(line));
 }
 
@@ -16,4 +16,4 @@ std::vector<std::string> EventQueue::take() {
   return taken;
 }
 
-}  // namespace pvw
+}  // namespace pv

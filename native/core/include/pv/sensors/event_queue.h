@@ -6,20 +6,22 @@
 
 #include "pv/base/json.h"
 
-namespace pvw {
+namespace pv {
 
-// Lines for the client's log, written by any thread and taken by the main one: a name, a blank and a compact
+// Lines for the client's log, written by any thread and taken by another: a name, a blank and a compact
 // object. When nobody takes them the oldest go.
 class EventQueue {
  public:
-  void push(const std::string& name, const pv::Json& object) { pushLine(name + " " + object.dump()); }
+  explicit EventQueue(std::size_t most) : most_(most) {}
+
+  void push(const std::string& name, const Json& object) { pushLine(name + " " + object.dump()); }
   void pushLine(std::string line);
   std::vector<std::string> take();
 
  private:
-  static constexpr std::size_t most = 500;
+  std::size_t most_;
   std::mutex lock_;
   std::deque<std::string> lines_;
 };
 
-}  // namespace pvw
+}  // namespace pv
