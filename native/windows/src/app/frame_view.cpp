@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "platform/clock.h"
+#include "ride/ride_frame.h"
 
 namespace pvw {
 namespace {
@@ -29,6 +30,8 @@ UiFrame fillFrameView(App& app) {
   frame.climb = &app.views.loading;
   app.views.roads = app.roads.view();
   frame.roads = &app.views.roads;
+  if (app.run.phase == Phase::riding) showRide(app, frame);
+  if (app.run.servicesStarted) showServices(app, frame);
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();

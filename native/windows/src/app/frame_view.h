@@ -1,5 +1,6 @@
 #pragma once
 #include "gpx/roads_view.h"
+#include "ride/hud_model.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/ride_screen_settings.h"
 #include "ui/ui_frame.h"
@@ -11,6 +12,7 @@ struct App;
 // Records for the screens that no module keeps itself.
 struct FrameViews {
   LoadingView loading;
+  HudModel ride;
   RoadsView roads;
   RideScreenView rideScreen;  // for this run: the rider's settings keep it
 };

@@ -10,6 +10,7 @@
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
+#include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 #include "worlds/world_loader.h"
 
@@ -18,6 +19,7 @@ namespace {
 
 void beginRide(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
+  beginSession(app);
   app.run.phase = Phase::riding;
   resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
@@ -93,6 +95,8 @@ void endRide(App& app, RideCounts counts) {
   if (counts == RideCounts::yes)
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
   keepRidePlace(app);
+  app.rideSession.end();
+  app.services.hub.endRideWorkout();
   app.log.clearRide();
   app.run.phase = Phase::home;
   app.worldLoad.setState(WorldLoadState::idle);
