@@ -133,7 +133,7 @@ TEST(workout_files, theLayoutOfWrittenFiles) {
   };
   const pv::WorkoutStep on = step(60, 1.2, 1.2), off = step(60, 0.5, 0.5);
   pv::WorkoutStep cued = step(90.9, 0.6666, 0.6666);
-  cued.text = "<Don't> \"stop\"";
+  cued.text = "<Don't> \x01\"stop\"";
   const pv::Workout workout = pv::makeWorkout(
       "", "A & B\nC", "", "", {step(300, 0.5, 0.75), on, off, on, off, cued, step(300, 0.6, 0.4)});
   EXPECT_EQ(pv::writeZwo(workout), R"(<workout_file>

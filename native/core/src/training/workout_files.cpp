@@ -12,9 +12,7 @@ namespace pv {
 namespace {
 
 Workout readByContent(std::string_view text) {
-  if (text.size() > largestWorkoutFile)
-    throw Failure{formatString("This file is %zu KB; the limit is %zu KB.", text.size() / 1000,
-                               largestWorkoutFile / 1000)};
+  if (text.size() > largestWorkoutFile) throw Failure{tooLargeText(text.size())};
   if (!looksLikeWorkoutFile(text))
     throw Failure{"This file could not be read as a workout. Pelvantir reads ZWO, ERG and MRC files."};
   constexpr std::size_t beginning = 4000;  // as far as looksLikeWorkoutFile reads
@@ -55,6 +53,10 @@ void checkLimits(const Workout& workout) {
 }
 
 }  // namespace
+
+std::string tooLargeText(std::size_t bytes) {
+  return formatString("This file is %zu KB; the limit is %zu KB.", bytes / 1000, largestWorkoutFile / 1000);
+}
 
 std::optional<Workout> importWorkoutFile(std::string_view text, const std::string& fallbackTitle,
                                          RandomSource random, std::string& error) try {

@@ -8,7 +8,10 @@ namespace {
 
 constexpr const char* stepIndent = "        ";
 
+// Without the control characters that no XML file may hold, not even escaped.
 std::string escapeXml(std::string text) {
+  text = validUtf8(text);
+  std::erase_if(text, [](char c) { return c >= 0 && c < ' ' && c != '\t' && c != '\n' && c != '\r'; });
   text = replaceAll(std::move(text), "&", "&amp;");
   text = replaceAll(std::move(text), "<", "&lt;");
   text = replaceAll(std::move(text), ">", "&gt;");

@@ -9,6 +9,7 @@
 namespace pv {
 
 inline constexpr std::size_t largestWorkoutFile = 1'000'000;  // bytes
+std::string tooLargeText(std::size_t bytes);                  // why a larger one is refused
 
 // The format is told by the content. What had to be changed stands in the workout's notes. None when the file
 // is refused; error then says why. fallbackTitle serves a file that names none.
