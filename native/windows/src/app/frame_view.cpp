@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "app/world_change.h"
 #include "platform/clock.h"
 #include "ride/ride_frame.h"
 
@@ -11,8 +12,7 @@ namespace {
 
 void fillLoadingView(const App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
-  const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
-  view.name = index < 0 ? app.roads.titleOf(app.options.worldId) : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
+  view.name = worldTitle(app, app.options.worldId);
   view.status = status.text;
   view.message = status.error;
   view.progress = std::max(0.0, status.fraction);

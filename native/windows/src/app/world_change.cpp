@@ -40,6 +40,12 @@ WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
 
 }  // namespace
 
+std::string worldTitle(const App& app, const std::string& worldId) {
+  const std::int32_t index = app.worlds.list.indexOf(worldId);
+  return index < 0 ? app.roads.titleOf(worldId)
+                   : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
+}
+
 void startWorldLoad(App& app, const std::string& worldId) {
   if (app.worldLoad.started()) return;
   loadDeveloperSettings(app.developer, app.options, "");
@@ -50,7 +56,7 @@ void startWorldLoad(App& app, const std::string& worldId) {
   app.rideState = {};
   app.errors.clear();
   app.worldLoad.setError("");
-  const std::string title = app.roads.titleOf(worldId);
+  const std::string title = worldTitle(app, worldId);
   app.worldLoad.setStatus("Checking " + title + "…");
   app.run.phase = Phase::loading;
   if (app.run.uiOn) app.ui.showPage(Page::Loading);
