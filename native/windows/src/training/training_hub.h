@@ -13,7 +13,8 @@
 
 namespace pv {
 struct Program;
-}
+struct Workout;
+}  // namespace pv
 
 namespace pvw {
 
@@ -219,6 +220,31 @@ class TrainingHub {
   void sendUnits();
   void signUp(const UiAction& action);
   void requestPasswordReset(const UiAction& action);
+
+  // --- workouts and plans ---
+  struct TakenWorkout {                          // what became of a workout file
+    std::string id = {};                         // in the rider's workouts
+    std::optional<std::string> knownTitle = {};  // it was there before, under this title
+    std::string error = {};                      // empty when it is there now
+  };
+  std::int32_t today() const;  // by pv::dayNumber
+  void tellAboutWorkout(const std::string& text, bool isError);
+  void tellAboutPlan(const std::string& text, bool isError);
+  void showTrainingScreen(std::int32_t page, const std::string& workoutId);
+  [[nodiscard]] bool storeWorkout(const pv::Workout& workout);
+  void listWorkout(const pv::Workout& workout);
+  bool putWorkout(const pv::Workout& workout);  // stores, lists and tells; replaces the one with its id
+  bool putPlan(const pv::Program& plan);
+  void saveWorkout(const UiAction& action);
+  void keepWorkout(const std::string& id);
+  std::optional<std::string> askWorkoutFile() const;
+  TakenWorkout takeWorkoutFile(const std::string& path);
+  void showTaken(const TakenWorkout& taken);
+  void followPlan(const std::string& id, bool follow);
+  void savePlan(const std::string& document, bool asNew);
+  void deletePlan(const std::string& id);
+  void keepPlan(const std::string& id);
+  void importForPlan();
 
   bool canPost() const;  // requests to the account are possible
   double nextWriteStamp();
