@@ -24,7 +24,8 @@ class Server {
       const std::string bytes(256 << 20, 'x');
       if (!pv::writeFile(file, bytes)) std::abort();
     }
-    const std::string command = "python3 tests/standin/server.py --root " + folder + " >" + folder + "/port & echo $!";
+    const std::string command =
+        "python3 tests/standin/server.py --root " + folder + " >" + folder + "/port & echo $!";
     std::FILE* shell = popen(command.c_str(), "r");
     if (!shell || std::fscanf(shell, "%d", &process_) != 1) std::abort();
     pclose(shell);
@@ -33,7 +34,10 @@ class Server {
     }
     url = "http://127.0.0.1:" + std::string(port.begin(), port.end() - 1);
   }
-  ~Server() { kill(process_, SIGTERM); }
+  ~Server() {
+    kill(process_, SIGTERM);
+    for (const char* name : {"/ours", "/curl", path}) static_cast<void>(pv::removeFile(folder + name));
+  }
 
   std::string url;
 

@@ -141,7 +141,7 @@ constexpr Row rows[] = {
 };
 
 void handle(App& app, const UiAction& action) {
-  if (handleAntAction(app, action)) return;
+  if (asksForTrainer(app, action) || handleAntAction(app, action)) return;
   for (const Row& row : rows) {
     if (row.kind != action.kind) continue;
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
