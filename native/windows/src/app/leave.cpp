@@ -6,6 +6,7 @@
 #include "home/home.h"
 #include "platform/clock.h"
 #include "platform/process.h"
+#include "pv/rides/savable.h"
 #include "renderer/texture_registry.h"
 
 namespace pvw {
@@ -29,7 +30,10 @@ void askAllToStop(App& app) {
   app.stores.stop.request_stop();
   app.loader.askToStop();
   app.worker.askToStop();
-  if (app.run.servicesStarted) app.services.sensors.stop();
+  if (!app.run.servicesStarted) return;
+  app.services.sensors.flatten();
+  app.services.sensors.askToStop();
+  app.services.antSensors.askToStop();
 }
 
 bool joinAll(App& app) {
@@ -37,6 +41,8 @@ bool joinAll(App& app) {
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
+  ended &= app.services.sensors.joinUntil(deadline);
+  ended &= app.services.antSensors.joinUntil(deadline);
   return ended;
 }
 
@@ -48,7 +54,17 @@ int exitCode(const App& app) {
 }  // namespace
 
 void requestQuit(App& app) {
-  app.run.quitRequested = true;
+  RunState& run = app.run;
+  const bool earned = run.phase == Phase::riding && run.servicesStarted &&
+                      pv::savable(app.rideSession.recorder()) == pv::Savable::yes;
+  if (!earned || run.quitAfterRide) {  // the second wish to go is not questioned
+    run.quitRequested = true;
+    return;
+  }
+  if (!app.ui.hasSheet(Sheet::RideComplete)) return quitUnasked(app);
+  run.quitAfterRide = true;
+  app.rideState.paused = true;
+  app.ui.openSheet(Sheet::RideComplete);
 }
 
 void quitUnasked(App& app) {

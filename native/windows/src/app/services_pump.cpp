@@ -1,5 +1,9 @@
+#include <algorithm>
+#include <utility>
+
 #include "app/app.h"
 #include "app/services.h"
+#include "ride/ride_frame.h"
 
 namespace pvw {
 namespace {
@@ -33,11 +37,14 @@ std::string radioNote(const std::string& radio) {
 void listSensors(Services& services, double now) {
   services.lastListRefresh = now;
   services.devices = services.sensors.devices();
+  for (DeviceView& device : services.antSensors.devices()) services.devices.push_back(std::move(device));
   SensorsView& view = services.sensorsView;
   view.available = true;
   view.scanning = services.scanUntil > now;
   view.averagePower = services.hub.settings.powerAverage3s;
   view.status = radioNote(services.sensors.radioState());
+  const std::string antProblem = services.antSensors.problemMessage();
+  if (!antProblem.empty()) view.status += (view.status.empty() ? "" : " ") + antProblem;
   view.trainerText.clear();
   view.devices = &services.devices;
   for (const DeviceView& device : services.devices) {
@@ -48,10 +55,25 @@ void listSensors(Services& services, double now) {
   if (view.trainerText.empty()) view.trainerText = "None connected";
 }
 
+// On the front page. Who has a trainer needs no question about one.
+void showTrainer(const Services& services, FrontPage& front) {
+  const auto& devices = services.devices;
+  const auto connected = [](const DeviceView& device) { return device.status == "connected"; };
+  const auto inUse = [](const DeviceView& device) { return device.inUse; };
+  front.home.trainerPresent = std::any_of(devices.begin(), devices.end(), inUse);
+  if (!front.home.trainerPresent) return;
+  front.home.trainerLine = std::any_of(devices.begin(), devices.end(), connected)
+                               ? services.sensorsView.trainerText + " · connected"
+                               : "Trainer · connecting…";
+  if (std::exchange(front.state.firstRideAsked, true)) return;
+  saveHomeState(front.state);
+}
+
 }  // namespace
 
 void showServices(App& app, UiFrame& frame) {
   Services& services = app.services;
+  showTrainer(services, app.front);
   frame.sensors = &services.sensorsView;
   frame.account = &services.accountView;
   frame.accountClient = services.account.get();
@@ -65,7 +87,9 @@ void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   takeAccount(app, now);
+  announceSavedRides(app);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
+  for (const std::string& event : services.antSensors.takeEvents()) logSensorEvent(app.log, event);
   if (services.lastListRefresh < 0 || now - services.lastListRefresh >= listInterval) listSensors(services, now);
   services.hub.frame(services.accountView.signedIn, services.accountView.name, services.accountView.login);
 }
