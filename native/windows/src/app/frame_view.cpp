@@ -4,17 +4,32 @@
 
 #include "app/app.h"
 #include "platform/clock.h"
+#include "worlds/world_pictures.h"
 
 namespace pvw {
 namespace {
 
-void fillLoadingView(const App& app, LoadingView& view) {
+void fillLoadingView(App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
   const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
-  view.name = index < 0 ? app.roads.titleOf(app.options.worldId) : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
+  view = {};
+  view.name = app.roads.titleOf(app.options.worldId);
+  if (index >= 0) {
+    const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
+    view.name = world.title;
+    view.subtitle = world.location;
+    view.length = world.distanceM;
+    view.ascent = world.ascentM;
+    view.picture = cardPicture(app.worlds, index);
+  }
+  if (const RouteProfile* road = app.worlds.profile(app.options.worldId); road && road->loaded) {
+    view.length = road->totalDistance;
+    view.ascent = road->elevationGain;
+    view.outline = &road->track;
+  }
   view.status = status.text;
   view.message = status.error;
-  view.progress = std::max(0.0, status.fraction);
+  view.progress = status.fraction;
 }
 
 }  // namespace
@@ -25,13 +40,14 @@ UiFrame fillFrameView(App& app) {
                    {platform::nowSeconds(), app.options.offline, app.run.imperial});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
   showFrontPage(app.front, frame);
-  fillLoadingView(app, app.views.loading);
+  if (app.ui.page == Page::Loading) fillLoadingView(app, app.views.loading);
   frame.climb = &app.views.loading;
   app.views.roads = app.roads.view();
   frame.roads = &app.views.roads;
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();
+  if (app.views.sample) app.views.sample(frame);
   return frame;
 }
 

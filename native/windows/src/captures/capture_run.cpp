@@ -95,6 +95,12 @@ bool CaptureRun::overRide() {
   return true;
 }
 
+bool CaptureRun::leaveRide() {
+  overRide_ = false;
+  endRide(app_, RideCounts::no);
+  return !app_.run.quitRequested;
+}
+
 void CaptureRun::settle(int frames) {
   for (int i = 0; i < frames; i++) {
     app_.loader.runWaiting();
