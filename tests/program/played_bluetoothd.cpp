@@ -3,11 +3,14 @@
 #include <sdbus-c++/sdbus-c++.h>
 #include <signal.h>
 
+#include <atomic>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <map>
-#include <mutex>
+#include <thread>
 
+#include "platform/clock.h"
 #include "platform/scripted_radio.h"
 #include "pv/base/text.h"
 
@@ -78,30 +81,42 @@ struct PlayedBluetoothd::Daemon {
   Bus bus;
   std::unique_ptr<sdbus::IConnection> connection = sdbus::createSystemBusConnection();
   std::unique_ptr<sdbus::IObject> root, adapter;
-  std::recursive_mutex lock;
   std::map<std::uint64_t, Remote> remotes;
   bool powered = true;
-  std::unique_ptr<ble::ScriptedRadio> air;  // last: its thread uses all the others
+  std::atomic<bool> switchedOff = false;
+  ble::ScriptedRadio air;
+  std::jthread player;  // last: it alone uses all the others
 
-  explicit Daemon(const pv::Json& script) : air(std::make_unique<ble::ScriptedRadio>(script)) {
+  explicit Daemon(const pv::Json& script) : air(script) {
     root = sdbus::createObject(*connection, "/");
     root->addObjectManager();
     adapter = sdbus::createObject(*connection, adapterPath);
     method(*adapter, "org.bluez.Adapter1", "SetDiscoveryFilter", [](const Properties&) {});
-    method(*adapter, "org.bluez.Adapter1", "StartDiscovery", [this] { air->startScan(); });
-    method(*adapter, "org.bluez.Adapter1", "StopDiscovery", [this] { air->stopScan(); });
+    method(*adapter, "org.bluez.Adapter1", "StartDiscovery", [this] { air.startScan(); });
+    method(*adapter, "org.bluez.Adapter1", "StopDiscovery", [this] { air.stopScan(); });
     adapter->registerProperty("Powered").onInterface("org.bluez.Adapter1").withGetter([this] {
       return powered;
     });
     adapter->finishRegistration();
-    air->listen([this](const ble::Advertisement& said) { show(said); }, {});
+    air.listen([this](const ble::Advertisement& said) { show(said); }, {});
     connection->requestName("org.bluez");
-    connection->enterEventLoopAsync();
-    air->playInRealTime();
+    player = std::jthread([this](const std::stop_token& stop) { play(stop); });
+  }
+
+  // Bus and radio take turns on one thread, so that neither waits for the other.
+  void play(const std::stop_token& stop) {
+    for (double before = platform::nowSeconds(); !stop.stop_requested();) {
+      while (connection->processPendingRequest()) {
+      }
+      const double now = platform::nowSeconds();
+      air.advance(now - std::exchange(before, now));
+      if (switchedOff && std::exchange(powered, false))
+        adapter->emitPropertiesChangedSignal("org.bluez.Adapter1", {"Powered"});
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
   }
 
   void show(const ble::Advertisement& said) {
-    const std::lock_guard guard(lock);
     Remote& remote = remotes[said.address];
     remote.said = said;
     if (remote.object) return remote.object->emitPropertiesChangedSignal(deviceInterface, {"RSSI"});
@@ -133,8 +148,7 @@ struct PlayedBluetoothd::Daemon {
   }
 
   void connect(Remote& remote) {
-    const std::lock_guard guard(lock);
-    remote.device = air->open(remote.said.address, 1, [this, &remote] { setConnected(remote, false); });
+    remote.device = air.open(remote.said.address, 1, [this, &remote] { setConnected(remote, false); });
     std::vector<ble::Service> services;
     if (remote.device->services(services) != ble::Status::success)
       throw sdbus::Error("org.bluez.Error.Failed", "le-connection-abort-by-local");
@@ -144,7 +158,6 @@ struct PlayedBluetoothd::Daemon {
   }
 
   void setConnected(Remote& remote, bool connected) {
-    const std::lock_guard guard(lock);
     remote.connected = connected;
     remote.object->emitPropertiesChangedSignal(deviceInterface, {"Connected", "ServicesResolved"});
   }
@@ -173,8 +186,7 @@ struct PlayedBluetoothd::Daemon {
     object->registerMethod("StartNotify")
         .onInterface(valueInterface)
         .implementedAs([this, &remote, one, value, raw = object.get()] {
-          remote.device->subscribe(one, [this, value, raw](const ble::Bytes& bytes) {
-            const std::lock_guard guard(lock);
+          remote.device->subscribe(one, [value, raw](const ble::Bytes& bytes) {
             *value = bytes;
             raw->emitPropertiesChangedSignal(valueInterface, {"Value"});
           });
@@ -197,12 +209,8 @@ struct PlayedBluetoothd::Daemon {
 
 PlayedBluetoothd::PlayedBluetoothd(const pv::Json& script) : daemon_(std::make_unique<Daemon>(script)) {}
 
-PlayedBluetoothd::~PlayedBluetoothd() {
-  daemon_->air.reset();
-  daemon_->connection->leaveEventLoop();
-}
+PlayedBluetoothd::~PlayedBluetoothd() = default;
 
 void PlayedBluetoothd::switchOff() {
-  daemon_->powered = false;
-  daemon_->adapter->emitPropertiesChangedSignal("org.bluez.Adapter1", {"Powered"});
+  daemon_->switchedOff = true;
 }

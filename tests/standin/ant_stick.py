@@ -7,7 +7,6 @@ Prints the terminal's name, then what the trainer is told. Lines on the standard
 import argparse
 import os
 import select
-import sys
 import time
 import tty
 
@@ -83,6 +82,14 @@ class Stick:
     def reset(self):
         self.channels = {}
         self.with_ids = False
+
+    def change(self, words, now):
+        if words[0] in ("watts", "rpm", "bpm", "refuse", "lose"):
+            setattr(self, words[0], int(words[1]))
+        if words[0] == "silent":
+            for device in self.devices:
+                if device.kind == words[1]:
+                    device.silent_until = now + float(words[2])
 
     def hears(self, channel):
         for device in self.devices:
@@ -186,7 +193,7 @@ def main():
 
     stick = Stick(options)
     next_broadcast = time.monotonic()
-    watched = [sys.stdin]
+    said = ""  # the piece of a line that has come; None when nobody speaks any more
     try:
         while True:
             now = time.monotonic()
@@ -202,20 +209,18 @@ def main():
             if now >= next_broadcast:
                 next_broadcast = now + 0.25
                 out += stick.broadcast(now)
-            if watched and select.select(watched, [], [], 0)[0]:
-                words = sys.stdin.readline().split()
-                if not words:
-                    watched = []
-                elif words[0] in ("watts", "rpm", "bpm", "refuse", "lose"):
-                    setattr(stick, words[0], int(words[1]))
-                elif words[0] == "silent":
-                    for device in stick.devices:
-                        if device.kind == words[1]:
-                            device.silent_until = now + float(words[2])
-                elif words[0] == "noise":
-                    out += bytes([SYNC, 3, 0x4E, 0, 1, 2, 3, SYNC, 0xFF])
-                elif words[0] == "unplug":
-                    return
+            if said is not None and select.select([0], [], [], 0)[0]:
+                piece = os.read(0, 4096).decode()  # past the buffer, which would hide a second line from select
+                said = said + piece if piece else None
+                while said and "\n" in said:
+                    line, said = said.split("\n", 1)
+                    words = line.split()
+                    if words[0] == "unplug":
+                        return
+                    if words[0] == "noise":
+                        out += bytes([SYNC, 3, 0x4E, 0, 1, 2, 3, SYNC, 0xFF])
+                    else:
+                        stick.change(words, now)
             if out and connected:
                 os.write(master, out)
             time.sleep(0.01)

@@ -3,7 +3,12 @@
 #include <cstdio>
 #include <exception>
 
+#include "metrics_text.h"
+#include "platform/clock.h"
+#include "pv/base/text.h"
+#include "pv/rides/savable.h"
 #include "pv/stage/uniforms.h"
+#include "ride/scripted_ride.h"
 #include "road.h"
 #include "shared/command.h"
 
@@ -14,6 +19,36 @@ void printRow(const pv::Ride& ride, const pv::RideCamera& camera, double seconds
   std::printf("%5d:%02d %8.0f %6.1f %6.1f %7.1f   %9.1f %7.1f %9.1f   %9.1f %7.1f %9.1f\n",
               static_cast<int>(seconds) / 60, static_cast<int>(seconds) % 60, ride.distanceM, ride.speedKmh,
               ride.gradient, ride.elevationM, eye.x, eye.y, eye.z, target.x, target.y, target.z);
+}
+
+// The program's own session on a scripted trainer: what it saves is what a rider would find.
+int rideAndSave(const Road& road, const std::string& folder, double watts, double massKg, double minutes) {
+  pvw::ScriptedRide::Setup setup;
+  setup.line = road.road.line;
+  setup.document = road.document;
+  setup.id = road.imported ? road.imported->id : pv::jsonStringOr(road.document["id"], "road");
+  setup.title = road.imported ? road.imported->name : pv::jsonStringOr(road.document["name"], setup.id);
+  std::string error;
+  setup.radio = platform::ble::radioScript(pv::formatString("trainer:%.0f,strap", watts), error);
+  setup.folder = folder;
+  setup.startedAt = static_cast<double>(platform::nowMs()) / 1000 - minutes * 60;
+  setup.massKg = massKg;
+
+  pvw::ScriptedRide scene(std::move(setup));
+  scene.pairSensors();
+  scene.begin();
+  scene.pass(minutes * 60);
+  const auto outcome = scene.session.save(scene.ride);
+  for (const pv::Json& record : scene.rides.list()) {
+    const std::string id = pv::jsonStringOr(record["id"], "");
+    std::printf("saved %s\n", id.c_str());
+    if (!printMetrics(scene.rides.loadFit(id).value_or(pv::Bytes()), 200, error)) std::printf("%s\n", error.c_str());
+  }
+  if (outcome == pvw::RideSaver::Outcome::saved) return 0;
+  const pv::Savable verdict = pv::savable(scene.session.recorder());
+  std::fprintf(stderr, "%s\n",
+               verdict == pv::Savable::yes ? scene.session.saveError.c_str() : pv::notSavedNote(verdict).c_str());
+  return 1;
 }
 
 }  // namespace
@@ -28,7 +63,10 @@ int rideCommand(tools::Arguments& arguments) {
   ride.riderShown = true;
   const double every = arguments.number("--every", 100);
   try {
+    const auto folder = arguments.option("--save");
+    const double minutes = arguments.number("--minutes", 20);
     const Road road = openRoad(arguments.next().value_or(""));
+    if (folder) return rideAndSave(road, *folder, ride.powerW, ride.totalMassKg, minutes);
     const pv::RouteLine& line = road.road.line;
     std::printf(
         "    time        m   km/h      %%  height                     eye                            "

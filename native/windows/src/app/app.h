@@ -8,6 +8,7 @@
 #include "app/options.h"
 #include "app/readout.h"
 #include "app/run_state.h"
+#include "app/services.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
 #include "gpx/your_roads.h"
@@ -17,6 +18,7 @@
 #include "pv/ride/ride.h"
 #include "pv/stage/scene.h"
 #include "renderer/renderer.h"
+#include "ride/ride_session.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -41,6 +43,7 @@ struct App {
   std::unique_ptr<Renderer> renderer;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
+  RideSession rideSession;
   YourRoads roads;
   Ui ui;
   FrameViews views;
@@ -49,6 +52,7 @@ struct App {
   Worlds worlds;
   FrontPage front;
   WorldLoad worldLoad;
+  Services services;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
 };

@@ -8,6 +8,7 @@
 #include "app/input_router.h"
 #include "app/leave.h"
 #include "platform/clock.h"
+#include "ride/ride_frame.h"
 
 namespace pvw {
 
@@ -37,8 +38,10 @@ void rideFrame(App& app, double seconds) {
 
   const double begun = platform::nowSeconds();
   beginMeasuredFrame(app, seconds);
+  readRideSensors(app);
   graphics.passes.beginFrame();
   app.renderer->renderFrame(graphics.commands, app.rideState, step, static_cast<float>(app.run.sceneClock));
+  recordRide(app, step);
   graphics.passes.mark("upscale");
   copyFrameTo(app, picture);
   graphics.passes.mark("ui");

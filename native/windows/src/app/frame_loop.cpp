@@ -74,6 +74,7 @@ void runFrames(App& app) {
     const double now = platform::nowSeconds();
     const double seconds = now - previous;
     showPointer(app);
+    pumpServices(app, now);
     handleInterfaceActions(app);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;

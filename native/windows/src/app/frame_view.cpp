@@ -1,9 +1,9 @@
 #include "app/frame_view.h"
 
-#include <algorithm>
-
 #include "app/app.h"
+#include "app/world_change.h"
 #include "platform/clock.h"
+#include "ride/ride_frame.h"
 #include "worlds/world_pictures.h"
 
 namespace pvw {
@@ -13,10 +13,9 @@ void fillLoadingView(App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
   const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
   view = {};
-  view.name = app.roads.titleOf(app.options.worldId);
+  view.name = worldTitle(app, app.options.worldId);
   if (index >= 0) {
     const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
-    view.name = world.title;
     view.subtitle = world.location;
     view.length = world.distanceM;
     view.ascent = world.ascentM;
@@ -44,6 +43,8 @@ UiFrame fillFrameView(App& app) {
   frame.climb = &app.views.loading;
   app.views.roads = app.roads.view();
   frame.roads = &app.views.roads;
+  if (app.run.phase == Phase::riding) showRide(app, frame);
+  if (app.run.servicesStarted) showServices(app, frame);
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();

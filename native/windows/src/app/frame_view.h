@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "gpx/roads_view.h"
+#include "ride/hud_model.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/ride_screen_settings.h"
 #include "ui/ui_frame.h"
@@ -13,6 +14,7 @@ struct App;
 // Records for the screens that no module keeps itself.
 struct FrameViews {
   LoadingView loading;
+  HudModel ride;
   RoadsView roads;
   RideScreenView rideScreen;  // for this run: the rider's settings keep it
   std::function<void(UiFrame& frame)> sample;  // of a capture: made-up records in place of the real ones

@@ -16,7 +16,9 @@ constexpr double cancelSeconds = 2;   // and a cancelled request so long to noti
 
 // Quick and on this machine: nothing here waits for anybody.
 void saveEverything(App& app) {
+  app.rideSession.saver.retryWaiting();
   if (app.run.phase == Phase::riding) {
+    if (app.run.saveRideAtQuit) (void)app.rideSession.save(app.rideState);  // too late to tell anybody
     keepRidePlace(app);
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
   }
@@ -27,6 +29,7 @@ void askAllToStop(App& app) {
   app.stores.stop.request_stop();
   app.loader.askToStop();
   app.worker.askToStop();
+  if (app.run.servicesStarted) app.services.sensors.stop();
 }
 
 bool joinAll(App& app) {

@@ -5,6 +5,7 @@
 
 #include "app/app.h"
 #include "app/performance.h"
+#include "app/world_change.h"
 #include "diagnostics/frame_statistics.h"
 #include "pv/base/frame_times.h"
 #include "pv/base/text.h"
@@ -149,7 +150,7 @@ void recordFigures(App& app, double now) {
     readout.records.push(record);
   else
     app.log.event("fps", record);
-  app.window.showRide(app.stage->worldId, frames.fps);
+  app.window.showRide(worldTitle(app, app.stage->worldId), frames.fps);
   readout.frameMs.clear();
   readout.cpuMs = readout.uiMs = {};
   readout.mostTriangles = 0;

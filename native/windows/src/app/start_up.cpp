@@ -51,6 +51,7 @@ bool startUp(App& app) {
   if (options.fullscreen) app.window.toggleFullscreen();
   takeUrgentInput(app);
 
+  if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) prepareFrontPage(app);
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
   if (app.run.startedDirectly) {

@@ -10,6 +10,7 @@
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
+#include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 #include "worlds/world_loader.h"
 
@@ -18,6 +19,7 @@ namespace {
 
 void beginRide(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
+  beginSession(app);
   app.run.phase = Phase::riding;
   resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
@@ -38,6 +40,12 @@ WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
 
 }  // namespace
 
+std::string worldTitle(const App& app, const std::string& worldId) {
+  const std::int32_t index = app.worlds.list.indexOf(worldId);
+  return index < 0 ? app.roads.titleOf(worldId)
+                   : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
+}
+
 void startWorldLoad(App& app, const std::string& worldId) {
   if (app.worldLoad.started()) return;
   loadDeveloperSettings(app.developer, app.options, "");
@@ -48,7 +56,7 @@ void startWorldLoad(App& app, const std::string& worldId) {
   app.rideState = {};
   app.errors.clear();
   app.worldLoad.setError("");
-  const std::string title = app.roads.titleOf(worldId);
+  const std::string title = worldTitle(app, worldId);
   app.worldLoad.setStatus("Checking " + title + "…");
   app.run.phase = Phase::loading;
   if (app.run.uiOn) app.ui.showPage(Page::Loading);
@@ -93,6 +101,8 @@ void endRide(App& app, RideCounts counts) {
   if (counts == RideCounts::yes)
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
   keepRidePlace(app);
+  app.rideSession.end();
+  app.services.hub.endRideWorkout();
   app.log.clearRide();
   app.run.phase = Phase::home;
   app.worldLoad.setState(WorldLoadState::idle);

@@ -7,6 +7,9 @@ struct App;
 
 // Between the start page and a ride. Main thread.
 
+// As the rider knows it, also when it is a road of the rider's own.
+std::string worldTitle(const App& app, const std::string& worldId);
+
 // Nothing happens while a world is already being loaded.
 void startWorldLoad(App& app, const std::string& worldId);
 

@@ -8,9 +8,11 @@
 #include "app/world_change.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
+#include "platform/clock.h"
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
+#include "ride/ride_frame.h"
 
 namespace pvw {
 namespace {
@@ -67,17 +69,23 @@ bool CaptureRun::loadWorld() {
 
 void CaptureRun::drawRide() {
   PassTimer& passes = app_.graphics.passes;
-  drawRideFrame();
+  drawRideFrame(frameSeconds);
   passes.collectAll();
   passes.takeAverages();  // the first frame makes what the others find ready
-  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame();
+  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame(frameSeconds);
+  const double begun = platform::nowSeconds();
+  for (double now = begun, last = begun; now - begun < app_.options.benchSeconds;
+       now = platform::nowSeconds()) {
+    drawRideFrame(now - std::exchange(last, now));
+    if (app_.graphics.commands.finish() != 0) break;  // the card is lost, which is looked at afterwards
+  }
   passes.collectAll();
 }
 
-void CaptureRun::drawRideFrame() {
+void CaptureRun::drawRideFrame(double seconds) {
   Graphics& graphics = app_.graphics;
   graphics.passes.beginFrame();
-  app_.renderer->renderFrame(graphics.commands, app_.rideState, frameSeconds,
+  app_.renderer->renderFrame(graphics.commands, app_.rideState, seconds,
                              static_cast<float>(app_.options.captureTimeS));
   graphics.passes.endFrame();
   graphics.commands.submit();
@@ -88,7 +96,9 @@ bool CaptureRun::overRide() {
   const PixelSize size =
       renderSize(app_.options, app_.graphics.scale, app_.graphics.manualScale, app_.graphics.window);
   if (!app_.renderer->setOutputSize(size.width, size.height) || !loadWorld()) return false;
+  beginSession(app_);
   drawRide();
+  recordRide(app_, 1);
   app_.run.phase = Phase::riding;
   app_.ui.showPage(Page::Ride);
   overRide_ = true;

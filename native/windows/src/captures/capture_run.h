@@ -38,7 +38,9 @@ class CaptureRun {
 
   // --- drawing ---
 
-  void drawRide();  // as many frames as the options say, a sixtieth of a second each
+  // As many frames as the options say, a sixtieth of a second each; then on for the seconds of a measured
+  // run.
+  void drawRide();
 
   // The world of the options, ridden for these frames. The interface lies over it from now on, on its ride
   // page.
@@ -58,7 +60,7 @@ class CaptureRun {
   int finish(pv::Json report);
 
  private:
-  void drawRideFrame();
+  void drawRideFrame(double seconds);
   void take(bool read, const Picture& picture);
 
   App& app_;

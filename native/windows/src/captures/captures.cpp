@@ -5,7 +5,11 @@
 namespace pvw {
 
 int runCapture(App& app) {
-  return app.options.captureScreen.empty() ? runFrameCapture(app) : runScreenCapture(app);
+  const std::string& screen = app.options.captureScreen;
+  if (screen.empty()) return runFrameCapture(app);
+  if (screen == "cobbles") return runCobblesCapture(app);
+  if (screen == "water") return runWaterCapture(app);
+  return runScreenCapture(app);
 }
 
 }  // namespace pvw

@@ -10,6 +10,10 @@ int runCapture(App& app);
 // The world at one place of its road, without the interface.
 int runFrameCapture(App& app);
 
+// The same at a place that has cobbles, or water, and whether they are drawn.
+int runCobblesCapture(App& app);
+int runWaterCapture(App& app);
+
 // One screen of the table in screens.h.
 int runScreenCapture(App& app);
 

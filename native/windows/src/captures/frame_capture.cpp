@@ -19,8 +19,8 @@ std::vector<std::string> missingPasses(const App& app) {
     const char* name;
     bool expected;
   } rows[] = {
-      {"sky", true},    {"terrain", true},      {"road", true}, {"cards", !app.stage->cardBatches.empty()},
-      {"rider", rider}, {"riderShadow", rider},
+      {"remoteRiders", app.options.fakeRiders > 0}, {"sky", true},    {"terrain", true},      {"road", true},
+      {"cards", !app.stage->cardBatches.empty()},   {"rider", rider}, {"riderShadow", rider},
   };
   std::vector<std::string> missing;
   for (const auto& row : rows)

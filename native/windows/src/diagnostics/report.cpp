@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <thread>
 
 #include "app/app.h"
 #include "pv/base/text.h"
@@ -100,6 +101,15 @@ void addPlace(const pv::SceneData& stage, pv::Json& json) {
   json.set("endXYZ", wholeMetres(road.positions.empty() ? nowhere : road.pointAt(road.length())));
 }
 
+// How the textures were prepared.
+pv::Json textureReport(const App& app) {
+  const TextureStore& textures = app.renderer->textures;
+  pv::Json json = pv::Json::object();
+  json.set("bc", !app.options.noBc).set("compressed", textures.blockCompressedCount());
+  return json.set("wallMs", std::round(textures.wallMs()))
+      .set("threads", std::thread::hardware_concurrency());
+}
+
 std::int64_t riderTriangles(const GpuWorld& world) {
   std::int64_t triangles = 0;
   for (const SkinnedPart& part : world.rider) triangles += part.indexCount / 3;
@@ -131,7 +141,7 @@ pv::Json sceneStatistics(const App& app) {
   json.set("rider", !renderer.world.rider.empty()).set("riderTris", riderTriangles(renderer.world));
   json.set("massKg", app.rideState.totalMassKg).set("textures", renderer.textures.count());
   json.set("textureMB", inMB(static_cast<double>(renderer.textures.bytes())));
-  return json;
+  return json.set("textureCodec", textureReport(app));
 }
 
 pv::Json uiReport(const App& app) {

@@ -64,6 +64,7 @@ struct GpuWorld {
 
   std::vector<LandMesh> backdrop, ribbon, gates, birds;
   std::vector<Mesh> roads, shoulders;
+  std::vector<Mesh> cobbles, water;  // layers of their own: none is uploaded without its pass
   std::array<platform::gpu::Texture, 7>
       ground;  // grass, its normals, rock, its normals, dirt, its normals, scree
   std::array<platform::gpu::Texture, 5> road;  // asphalt, its normals, verge, soil, leaf litter

@@ -7,44 +7,94 @@
 #include "app/world_change.h"
 #include "gpx/road_actions.h"
 #include "home/home.h"
+#include "platform/clock.h"
+#include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 
 namespace pvw {
 namespace {
 
+bool riding(const App& app) {
+  return app.run.phase == Phase::riding;
+}
+
+// --- the ride menu ---
+
 void back(App& app, const UiAction&) {
   if (app.worldLoad.state() == WorldLoadState::failureShown) endRide(app, RideCounts::no);
 }
-
+void pause(App& app, const UiAction&) {
+  app.rideState.paused = true;
+}
+void resume(App& app, const UiAction&) {
+  app.rideState.paused = false;
+  app.run.quitAfterRide = false;
+}
 void endThisRide(App& app, const UiAction&) {
-  if (app.run.phase != Phase::riding) return;
+  if (!riding(app)) return;
   endRide(app, RideCounts::yes);
   app.run.quitRequested |= app.run.quitAfterRide;
 }
+// A ride that could not be saved goes on waiting, with its sheet open.
+void saveRide(App& app, const UiAction& action) {
+  if (riding(app) && saveThisRide(app)) endThisRide(app, action);
+}
 
-void setCamera(App& app, const UiAction& action) {
-  chooseCamera(app.rideState, std::clamp(action.index, 0, 2));
-}
-void nextCamera(App& app, const UiAction&) {
-  chooseCamera(app.rideState, (app.rideState.cameraMode + 1) % 3);
-}
+// --- power and camera ---
+
 void powerUp(App& app, const UiAction&) {
   changeSimulatedPower(app.options, app.rideState, 10);
 }
 void powerDown(App& app, const UiAction&) {
   changeSimulatedPower(app.options, app.rideState, -10);
 }
-void toggleHudItem(App& app, const UiAction& action) {
-  app.views.rideScreen.hud ^= static_cast<std::uint32_t>(action.index);
+void setPower(App& app, const UiAction& action) {
+  changeSimulatedPower(app.options, app.rideState, (action.value > 0 ? action.value : 0) - app.options.powerW);
 }
-void toggleCommentary(App& app, const UiAction&) {
-  app.views.rideScreen.commentary = !app.views.rideScreen.commentary;
+void useSimulatedPower(App& app, const UiAction&) {
+  if (app.run.servicesStarted) app.services.sensors.useSimulated();
+  app.rideSession.input().useSimulated();
 }
+void setCamera(App& app, const UiAction& action) {
+  chooseCamera(app.rideState, std::clamp(action.index, 0, 2));
+}
+void nextCamera(App& app, const UiAction&) {
+  chooseCamera(app.rideState, (app.rideState.cameraMode + 1) % 3);
+}
+
+// --- sensors: a row's index means the list that was drawn ---
+
+void scan(App& app, const UiAction&) {
+  if (!app.run.servicesStarted) return;
+  app.services.sensors.scan(true);
+  app.services.scanUntil = platform::nowSeconds() + 20;
+  app.services.lastListRefresh = -1;
+}
+void changeSensor(App& app, const UiAction& action) {
+  Services& services = app.services;
+  const auto index = static_cast<std::size_t>(action.index);
+  if (index >= services.devices.size()) return;
+  const std::string id = services.devices[index].id;
+  if (action.kind == Action::ConnectSensor) services.sensors.connect(id);
+  if (action.kind == Action::ForgetSensor) services.sensors.disconnect(id);
+  if (action.kind == Action::UseSensor) services.sensors.setPrimary(id);
+  services.lastListRefresh = -1;
+}
+
+// --- the program ---
+
 void toggleFullscreen(App& app, const UiAction&) {
   app.window.toggleFullscreen();
 }
+// The key changes the same setting as the settings screen, so that it is kept.
 void switchUnits(App& app, const UiAction&) {
-  app.run.imperial = !app.run.imperial;
+  const bool imperial = !app.run.imperial;
+  app.services.hub.handleAction({.kind = Action::UnitsSetting, .index = imperial});
+  app.run.imperial = imperial;  // also where the command line holds for new starts
+}
+void signOut(App& app, const UiAction&) {
+  app.services.hub.handleAction({.kind = Action::SignOut});
+  if (app.run.servicesStarted) signOutAccount(app);
 }
 void quit(App& app, const UiAction&) {
   requestQuit(app);
@@ -53,38 +103,56 @@ void quit(App& app, const UiAction&) {
 struct Row {
   Action kind;
   void (*handle)(App& app, const UiAction& action);
+  const char* tap = nullptr;  // the log's word for it
 };
 constexpr Row rows[] = {
-    {Action::HudItem, toggleHudItem},
-    {Action::Commentary, toggleCommentary},
-    {Action::OpenWorld, openWorld},
-    {Action::Ride, rideWorld},
-    {Action::Choice, takeChoice},
-    {Action::Back, back},
-    {Action::DiscardRide, endThisRide},
-    {Action::EndRide, endThisRide},
+    {Action::OpenWorld, openWorld, "Open world"},
+    {Action::Ride, rideWorld, "Ride"},
+    {Action::Back, back, "Back"},
+    {Action::Pause, pause, "Pause"},
+    {Action::Resume, resume, "Resume"},
+    {Action::SaveRide, saveRide, "Save ride"},
+    {Action::DiscardRide, endThisRide, "Discard ride"},
+    {Action::EndRide, endThisRide, "End ride"},
+    {Action::KeepRiding, resume, "Keep riding"},
+    {Action::PowerUp, powerUp},
+    {Action::PowerDown, powerDown},
+    {Action::SetPower, setPower},
+    {Action::SimulatedPower, useSimulatedPower},
+    {Action::NextCamera, nextCamera},
+    {Action::Camera, setCamera},
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},
+    {Action::FindSensors, scan},
+    {Action::SearchAgain, scan},
+    {Action::ConnectSensor, changeSensor, "Connect sensor"},
+    {Action::ForgetSensor, changeSensor},
+    {Action::UseSensor, changeSensor, "Use this sensor"},
+    {Action::SignOut, signOut},
+    {Action::Choice, takeChoice},
     {Action::OpenGpx, handleRoadAction},
     {Action::RoadOpened, handleRoadAction},
     {Action::RideRoad, handleRoadAction},
     {Action::RenameRoad, handleRoadAction},
     {Action::DeleteRoad, handleRoadAction},
     {Action::YourRoads, handleRoadAction},
-    {Action::Camera, setCamera},
-    {Action::NextCamera, nextCamera},
-    {Action::PowerUp, powerUp},
-    {Action::PowerDown, powerDown},
 };
+
+void handle(App& app, const UiAction& action) {
+  for (const Row& row : rows) {
+    if (row.kind != action.kind) continue;
+    if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
+    return row.handle(app, action);
+  }
+  app.services.hub.handleAction(action);
+}
 
 }  // namespace
 
 void handleInterfaceActions(App& app) {
   std::vector<UiAction> actions = app.ui.takeActions();
-  for (const UiAction& action : actions)
-    for (const Row& row : rows)
-      if (row.kind == action.kind) row.handle(app, action);
+  for (const UiAction& action : actions) handle(app, action);
   wipe(actions);
 }
 

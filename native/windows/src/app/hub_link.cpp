@@ -1,0 +1,39 @@
+#include "app/hub_link.h"
+
+#include <algorithm>
+
+#include "app/app.h"
+#include "platform/folders.h"
+#include "platform/process.h"
+#include "pv/base/version.h"
+#include "training/hub_host.h"
+
+namespace pvw {
+
+void attachHub(App& app) {
+  const bool cameraGiven = platform::joinedArguments().find("--camera") != std::string::npos;
+  Services& services = app.services;
+  HubHost host;
+  host.accountClient = services.account.get();
+  host.rideStore = services.rides.get();
+  host.window = &app.window;
+  host.offline = app.options.offline;
+  host.post = [&app](std::function<void()> job) { app.worker.post(std::move(job)); };
+  host.onAccountChanged = [&app] { syncAccount(app, Session::asItIs); };
+  host.onUnits = [&app](bool imperial) {
+    if (app.options.units.empty()) app.run.imperial = imperial;
+  };
+  host.onCamera = [&app, cameraGiven](const std::string& camera) {
+    if (!cameraGiven) app.options.camera = camera;
+  };
+  host.onPowerSmoothing = [&services](bool average) { services.sensors.setPowerMode(average); };
+  host.onTrainerDifficulty = [&app](int percent) {
+    app.rideSession.trainerDifficulty = std::clamp(percent / 100.0, 0.0, 1.0);
+  };
+  // Nothing is sent yet: there is no diagnostics service to turn on or off.
+  services.hub.attach(std::move(host), platform::dataFolder(), false);
+  services.hub.versionLine = pv::appVersion;
+  services.hub.acceptDroppedFiles();
+}
+
+}  // namespace pvw

@@ -1,0 +1,103 @@
+#include "app/services.h"
+
+#include "app/app.h"
+#include "app/hub_link.h"
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "pv/base/file.h"
+
+namespace pvw {
+namespace {
+
+// The stored session shows the rider as signed in before any answer of the server.
+void takeStoredSession(Services& services) {
+  const std::optional<AccountUser> user = services.account->currentUser();
+  if (!user || !services.account->isSignedIn()) return;
+  const std::lock_guard lock(services.accountState.mutex);
+  services.accountState.signedIn = true;
+  services.accountState.name = user->name.empty() ? user->email : user->name;
+  services.accountState.email = user->email;
+}
+
+std::string noticeAfter(const AccountClient::Uploaded& rides) {
+  if (rides.sent > 0 && rides.waiting > 0)
+    return "Some rides are saved on this PC and will sync when you are back online.";
+  if (rides.sent > 0) return rides.sent == 1 ? "Ride saved to your account." : "Rides saved to your account.";
+  return rides.waiting > 0 ? "Ride saved on this PC. It will sync when you are back online." : "";
+}
+
+void runAccountSync(Services& services, Session session) {
+  AccountClient& account = *services.account;
+  if (session == Session::renewed) account.getSession();
+  const std::optional<AccountUser> user = account.isSignedIn() ? account.currentUser() : std::nullopt;
+  double massKg = 0;
+  std::string notice;
+  if (user) {
+    constexpr double usualRiderKg = 75, bicycleKg = 9;
+    if (const pv::Json profile = account.getProfile())
+      massKg = profile["weight_kg"].asNumber().value_or(usualRiderKg) + bicycleKg;
+    notice = noticeAfter(account.uploadPendingRides(*services.rides));
+  }
+  {
+    const std::lock_guard lock(services.accountState.mutex);
+    AccountState& state = services.accountState;
+    state.signedIn = user.has_value();
+    state.email = user ? user->email : "";
+    state.name = !user ? "" : user->name.empty() ? user->email : user->name;
+    if (massKg > 0) state.systemMassKg = massKg;
+    if (!notice.empty()) state.notice = notice;
+  }
+  services.hub.markRidesForReload();
+}
+
+}  // namespace
+
+void startServices(App& app) {
+  Services& services = app.services;
+  app.run.servicesStarted = true;
+  services.account = makeSignedOutAccount();
+  services.rides = std::make_unique<pv::RideStore>(pv::joinPath(platform::dataFolder(), "activities"));
+  takeStoredSession(services);
+  if (!app.options.offline) syncAccount(app, Session::renewed);
+  services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData", "sensors.json"));
+  attachHub(app);
+
+  RideSession& ride = app.rideSession;
+  ride.recording = true;
+  ride.sensors = &services.sensors;
+  ride.log = &app.log;
+  ride.saver.store = services.rides.get();
+  ride.saver.hub = &services.hub;
+  ride.saver.log = &app.log;
+}
+
+void syncAccount(App& app, Session session) {
+  app.worker.post([&services = app.services, session] { runAccountSync(services, session); });
+}
+
+void signOutAccount(App& app) {
+  app.worker.post([&services = app.services] {
+    services.account->signOut();
+    const std::lock_guard lock(services.accountState.mutex);
+    services.accountState.signedIn = false;
+    services.accountState.name.clear();
+    services.accountState.email.clear();
+  });
+}
+
+double systemMassKg(App& app) {
+  constexpr double usualBicycleKg = 9;
+  double accountKg = 0;
+  {
+    const std::lock_guard lock(app.services.accountState.mutex);
+    accountKg = app.services.accountState.systemMassKg;
+  }
+  const TrainingHub& hub = app.services.hub;
+  const double bicycleKg = hub.ready ? hub.settings.bikeKg : usualBicycleKg;
+  if (app.options.massGiven) return app.options.massKg + bicycleKg;
+  if (hub.ready && hub.account.accountWeightKg > 0) return hub.account.accountWeightKg + bicycleKg;
+  if (hub.ready && hub.settings.riderKg > 0) return hub.settings.riderKg + bicycleKg;
+  return (accountKg > usualBicycleKg ? accountKg - usualBicycleKg : app.options.massKg) + bicycleKg;
+}
+
+}  // namespace pvw

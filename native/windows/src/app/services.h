@@ -1,0 +1,59 @@
+#pragma once
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "backend/account.h"
+#include "pv/rides/store.h"
+#include "sensors/sensors.h"
+#include "training/training_hub.h"
+#include "ui/account_view.h"
+#include "ui/ride_hud.h"
+
+namespace pvw {
+
+struct App;
+struct UiFrame;
+
+// What the account's jobs leave for the main thread.
+struct AccountState {
+  std::mutex mutex;
+  bool signedIn = false;
+  bool busy = false;  // a sign-in is running
+  std::string name, email, error;
+  std::string notice;             // for the rider, once
+  double systemMassKg = 0;        // rider and bicycle; 0 until the profile was read
+};
+
+// What an interactive run has beside its picture: sensors, account, saved rides, training. Made empty with the
+// program and started once; jobs of App::worker use it, so it outlives them.
+struct Services {
+  std::unique_ptr<AccountClient> account;
+  std::unique_ptr<pv::RideStore> rides;
+  Sensors sensors;
+  TrainingHub hub;
+
+  AccountState accountState;
+  AccountView accountView;  // the main thread's copy
+
+  SensorsView sensorsView;
+  std::vector<DeviceView> devices;  // the rows, in the order in which they were drawn
+  double lastListRefresh = -1;      // seconds; -1: at the next frame
+  double scanUntil = 0;
+};
+
+void startServices(App& app);
+// Once a frame: what the jobs and the sensors left.
+void pumpServices(App& app, double now);
+void showServices(App& app, UiFrame& frame);
+
+// Sends waiting rides and reads the profile, on the worker.
+enum class Session { asItIs, renewed };
+void syncAccount(App& app, Session session);
+void signOutAccount(App& app);
+
+// What the physics move: rider and bicycle, by the best source there is.
+double systemMassKg(App& app);
+
+}  // namespace pvw

@@ -1,0 +1,73 @@
+#include "app/app.h"
+#include "app/services.h"
+
+namespace pvw {
+namespace {
+
+void takeAccount(App& app, double now) {
+  Services& services = app.services;
+  std::string notice;
+  {
+    const std::lock_guard lock(services.accountState.mutex);
+    AccountState& state = services.accountState;
+    services.accountView = {true, state.signedIn, state.busy, state.name, state.email, state.error};
+    notice.swap(state.notice);
+  }
+  if (notice.empty()) return;
+  app.front.notice = notice;
+  app.front.noticeUntil = now + 12;
+}
+
+// "NAME {…}", the document left out when there is nothing to tell.
+void logSensorEvent(ClientLog& log, const std::string& event) {
+  const std::size_t blank = event.find(' ');
+  const pv::Json fields = blank == std::string::npos ? pv::Json() : pv::Json::parse(event.substr(blank + 1));
+  log.event(event.substr(0, blank), fields.type() == pv::Json::Object ? fields : pv::Json::object());
+}
+
+std::string radioNote(const std::string& radio) {
+  if (radio == "off") return "Bluetooth is off. Turn it on in the system settings.";
+  return radio == "unsupported" ? "This PC has no Bluetooth radio." : "";
+}
+
+void listSensors(Services& services, double now) {
+  services.lastListRefresh = now;
+  services.devices = services.sensors.devices();
+  SensorsView& view = services.sensorsView;
+  view.available = true;
+  view.scanning = services.scanUntil > now;
+  view.averagePower = services.hub.settings.powerAverage3s;
+  view.status = radioNote(services.sensors.radioState());
+  view.trainerText.clear();
+  view.devices = &services.devices;
+  for (const DeviceView& device : services.devices) {
+    if (device.status != "connected") continue;
+    if (!view.trainerText.empty()) view.trainerText += ", ";
+    view.trainerText += device.name.empty() ? "Unnamed device" : device.name;
+  }
+  if (view.trainerText.empty()) view.trainerText = "None connected";
+}
+
+}  // namespace
+
+void showServices(App& app, UiFrame& frame) {
+  Services& services = app.services;
+  frame.sensors = &services.sensorsView;
+  frame.account = &services.accountView;
+  frame.accountClient = services.account.get();
+  const HubSettings& settings = services.hub.settings;
+  app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
+  if (services.hub.ready) frame.hub = &services.hub;
+}
+
+void pumpServices(App& app, double now) {
+  constexpr double listInterval = 0.25;
+  if (!app.run.servicesStarted) return;
+  Services& services = app.services;
+  takeAccount(app, now);
+  for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
+  if (services.lastListRefresh < 0 || now - services.lastListRefresh >= listInterval) listSensors(services, now);
+  services.hub.frame(services.accountView.signedIn, services.accountView.name, services.accountView.login);
+}
+
+}  // namespace pvw

@@ -1,0 +1,114 @@
+#include "ride/hud_model.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "pv/ride/ride.h"
+#include "pv/rides/savable.h"
+#include "ride/ride_session.h"
+
+namespace pvw {
+namespace {
+
+void fillPower(RideHud& hud, const SensorInput& input, const pv::Ride& ride) {
+  hud.simulated = input.powerFrom() == pv::PowerFrom::simulated;
+  hud.powerLost = input.powerLost();
+  hud.rawPower = hud.simulated ? ride.powerW : input.ownPowerW();
+  if (hud.powerLost)
+    hud.powerSource = "LOST";
+  else if (input.sensorPower())
+    hud.powerSource = input.powerKind() == "trainer" ? "TRAINER" : "POWER METER";
+}
+
+void fillRoad(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
+  const RideRoad& road = session.road();
+  const double length = road.lengthM;
+  hud.title = road.title;
+  hud.distance = ride.distanceM;
+  hud.routeLength = length;
+  hud.progress = length > 0 ? ride.distanceM / length : 0;
+  hud.toGo = std::max(0.0, length - ride.distanceM);
+  double end = 1;  // share of the road up to which the climbing is told
+  if (const pv::Climb* climb = session.currentClimb()) {
+    const double top = climb->summitDistance * session.climbScale();
+    hud.climbName = climb->name;
+    hud.toGo = top - ride.distanceM;
+    hud.climbTime = session.totals().movingS - session.climb().enteredAtS;
+    hud.climbFull = session.climb().fromBelow;
+    if (length > 0) end = top / length;
+  }
+  hud.toClimb = std::max(0.0, road.ascentAt(end) - road.ascentAt(hud.progress));
+  hud.profile = &road.elevations;
+  hud.mapPoints = road.outline();
+}
+
+void fillLap(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
+  const auto lap = session.lapStatus(ride.distanceM);
+  if (!lap) return;
+  hud.lapTitle = lap->banner;
+  if (!lap->finished) hud.lapDetail = lap->counter;
+  hud.lapFinal = lap->finalLap;
+}
+
+void fillSummary(RideSummary& summary, const RideSession& session, const pv::Ride& ride, bool signedIn) {
+  const RideTotals& totals = session.totals();
+  summary = {};
+  summary.title = session.road().title;
+  summary.distance = totals.distanceM;
+  summary.movingTime = totals.movingS;
+  summary.averagePower = totals.averagePowerW();
+  summary.climbing = totals.climbedM;
+  summary.completed = !ride.noFinish && ride.distanceM >= session.road().lengthM - 5;
+  summary.savingEnabled = session.recording;
+  if (!session.recording) return;
+  const pv::Savable savable = pv::savable(session.recorder());
+  summary.canSave = savable == pv::Savable::yes;
+  summary.notLoggedReason = pv::notSavedReason(savable);
+  if (!summary.canSave) return;
+  if (!session.saveError.empty())
+    summary.footerNote = "The ride could not be saved: " + session.saveError;
+  else
+    summary.footerNote = signedIn ? "Save keeps it on this PC and sends it to your account."
+                                  : "Save keeps it on this PC. Sign in to send it to your account.";
+}
+
+}  // namespace
+
+void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudInput& input) {
+  const SensorInput& sensors = session.input();
+  const bool hold = sensors.sensorPower() && input.averagePower && input.now >= powerShownAt &&
+                    input.now - powerShownAt < 1;
+  const double shown = hold ? hud.power : ride.powerW;
+  if (!hold) powerShownAt = input.now;
+
+  hud = {};
+  hud.power = shown;
+  hud.speedKmh = ride.speedKmh;
+  hud.grade = ride.gradient / 100;
+  fillRoad(hud, session, ride);
+  fillLap(hud, session, ride);
+  fillPower(hud, sensors, ride);
+
+  const RideTotals& totals = session.totals();
+  hud.rideDistance = totals.distanceM;
+  hud.climbed = totals.climbedM;
+  hud.rideTime = totals.movingS;
+  hud.energy = totals.energyJ / 1000;
+  hud.hasCadence = sensors.cadence().has_value();
+  hud.cadence = sensors.cadence().value_or(0);
+  hud.hasHeartRate = sensors.heartRate().has_value();
+  hud.heartRate = sensors.heartRate().value_or(0);
+
+  constexpr const char* cameras[] = {"3rd", "Far", "1st"};
+  hud.cameraLabel = cameras[std::clamp(ride.cameraMode, 0, 2)];
+  hud.readout = input.readout;
+  if (input.now < session.banner().until) {
+    hud.summitTitle = session.banner().title;
+    hud.summitDetail = session.banner().detail;
+    hud.summitNote = session.banner().note;
+  }
+  hud.draft = ride.draftShare;
+  fillSummary(summary, session, ride, input.signedIn);
+}
+
+}  // namespace pvw

@@ -1,0 +1,29 @@
+#pragma once
+#include "ui/ride_hud.h"
+
+namespace pv {
+struct Ride;
+}
+
+namespace pvw {
+
+class RideSession;
+
+// What the screen shows of the ride beside the session's own knowledge.
+struct HudInput {
+  double now = 0;  // seconds
+  std::string readout;
+  bool signedIn = false;
+  bool averagePower = true;  // power is calmer to read when it changes once a second
+};
+
+// Writes both records anew. What stays from frame to frame is the power as last shown.
+struct HudModel {
+  RideHud hud;
+  RideSummary summary;
+  double powerShownAt = -1;
+
+  void fill(const RideSession& session, const pv::Ride& ride, const HudInput& input);
+};
+
+}  // namespace pvw

@@ -1,0 +1,95 @@
+#include "ride/ride_frame.h"
+
+#include <utility>
+
+#include "app/app.h"
+#include "platform/clock.h"
+#include "pv/route/gpx_document.h"
+#include "pv/route/road_library.h"
+#include "pv/world/files.h"
+#include "pv/world/world_documents.h"
+
+namespace pvw {
+namespace {
+
+RideMoment moment() {
+  return {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000};
+}
+
+pv::Json roadDocument(App& app, const std::string& id) {
+  if (pv::isGpxWorldId(id))
+    return app.roads.direct && app.roads.direct->id == id ? pv::routeDocument(*app.roads.direct)
+                                                          : pv::loadRouteSummary(routesFolder(), id);
+  // Without a refresh the copy on this PC answers: nobody waits for the network here.
+  return pv::readJsonFile(ensureRideStore(app), pv::worldPath(id, "route.json"), false);
+}
+
+std::string roadTitle(const App& app, const std::string& id) {
+  const std::int32_t index = app.worlds.list.indexOf(id);
+  return index < 0 ? app.roads.titleOf(id) : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
+}
+
+void tell(App& app, const std::string& notice) {
+  app.front.notice = notice;
+  app.front.noticeUntil = platform::nowSeconds() + 20;
+}
+
+// Rides that were saved in this frame, by the rider or at the end of a lap.
+void announceSaved(App& app) {
+  if (!std::exchange(app.rideSession.saver.newRides, false)) return;
+  app.services.hub.markRidesForReload();
+  if (!app.services.accountView.signedIn)
+    return tell(app, "Ride saved on this PC. Sign in to keep it in your account.");
+  if (app.options.offline) return tell(app, "Ride saved on this PC. It will sync when you are back online.");
+  tell(app, "Ride saved on this PC. Sending it to your account…");
+  syncAccount(app, Session::asItIs);
+}
+
+}  // namespace
+
+void beginSession(App& app) {
+  const std::string& id = app.options.worldId;
+  app.rideState.totalMassKg = systemMassKg(app);
+  app.rideState.ftpW = static_cast<float>(app.services.hub.metricsFtp());
+  app.rideSession.begin(makeRideRoad(id, roadTitle(app, id), roadDocument(app, id), app.stage->roadLine),
+                        app.stage->venue.laps, app.rideState, moment());
+  app.services.hub.startRideWorkout();
+}
+
+void readRideSensors(App& app) {
+  const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
+  if (!app.run.uiOn) return;
+  if (sheet == RideSession::SensorSheet::close && app.ui.topSheet() == Sheet::PowerLost) app.ui.closeSheets();
+  if (sheet != RideSession::SensorSheet::open || app.ui.topSheet() != Sheet::None) return;
+  app.ui.openSheet(Sheet::PowerLost);
+  app.log.event("shown-warning", pv::Json::object().set("text", "power sensor lost"));
+}
+
+void recordRide(App& app, double step) {
+  app.rideSession.imperial = app.run.imperial;
+  app.rideSession.afterStep(app.rideState, step, moment());
+  app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
+  announceSaved(app);
+}
+
+bool saveThisRide(App& app) {
+  const RideSaver::Outcome outcome = app.rideSession.save(app.rideState);
+  announceSaved(app);
+  if (outcome == RideSaver::Outcome::failed)
+    tell(app, "The ride could not be saved: " + app.rideSession.saveError);
+  return outcome == RideSaver::Outcome::saved;
+}
+
+void showRide(App& app, UiFrame& frame) {
+  HudModel& model = app.views.ride;
+  HudInput input;
+  input.now = platform::nowSeconds();
+  input.signedIn = app.services.accountView.signedIn;
+  input.averagePower = app.services.hub.settings.powerAverage3s;
+  input.readout = app.readout.text;
+  model.fill(app.rideSession, app.rideState, input);
+  frame.ride = &model.hud;
+  frame.rideSummary = &model.summary;
+}
+
+}  // namespace pvw

@@ -1,0 +1,18 @@
+#pragma once
+
+namespace pvw {
+
+struct App;
+struct UiFrame;
+
+// Connects the ride's session with the program: what the frame loop calls.
+
+void beginSession(App& app);              // the rider stands on a new road
+void readRideSensors(App& app);           // before the ride's step
+void recordRide(App& app, double step);   // after it, seconds
+void showRide(App& app, UiFrame& frame);
+
+// The rider asks for the ride to be kept. False: it goes on waiting, and the notice says why.
+[[nodiscard]] bool saveThisRide(App& app);
+
+}  // namespace pvw

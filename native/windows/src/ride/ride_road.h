@@ -1,0 +1,37 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "pv/base/json.h"
+#include "pv/math/vector.h"
+#include "pv/route/route_map.h"
+#include "worlds/route_profile.h"
+
+namespace pv {
+struct RouteLine;
+}
+
+namespace pvw {
+
+// What a ride needs to know of its road beside the line. Holds nothing of the stage, which may go first.
+struct RideRoad {
+  std::string id, title;
+  double lengthM = 0;
+  std::vector<float> elevations;      // evenly spaced from start to end
+  std::vector<pv::float2> planView;   // seen from above
+  RouteProfile profile;               // climbs and track; empty without a document
+  pv::RouteMap map;                   // where on earth; empty without one
+
+  double ascentAt(double share) const;  // metres climbed from the start to there
+  const std::vector<pv::float2>* outline() const;  // null with fewer than two points
+
+ private:
+  friend RideRoad makeRideRoad(const std::string&, const std::string&, const pv::Json&, const pv::RouteLine&);
+  std::vector<double> ascent_;  // one for each elevation
+};
+
+// The document is the road's route document, null when it has none.
+RideRoad makeRideRoad(const std::string& id, const std::string& title, const pv::Json& document,
+                      const pv::RouteLine& line);
+
+}  // namespace pvw

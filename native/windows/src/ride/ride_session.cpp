@@ -1,0 +1,177 @@
+#include "ride/ride_session.h"
+
+#include <cmath>
+#include <utility>
+
+#include "diagnostics/client_log.h"
+#include "pv/base/format.h"
+#include "pv/base/text.h"
+#include "pv/base/version.h"
+#include "pv/ride/ride.h"
+#include "pv/rides/savable.h"
+#include "pv/route/trainer_grade.h"
+#include "sensors/sensors.h"
+
+namespace pvw {
+
+void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride, const RideMoment& now) {
+  road_ = std::move(road);
+  laps_ = std::move(laps);
+  totals_ = {};
+  recorder_ = {};
+  climb_ = {};
+  banner_ = {};
+  rideId_.clear();
+  saveError.clear();
+  lapsSeen_ = ride.laps;
+  input_.begin(ride, now.seconds);
+}
+
+RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::RouteLine& line,
+                                                  const RideMoment& now) {
+  if (!sensors) return SensorSheet::leave;
+  const bool wasLost = input_.powerLost();
+  input_.apply(sensors->roles(), sensors->devices(), now.seconds, ride);
+  if (!ride.paused) {
+    pv::TrainerGradeInput grade;
+    grade.line = &line;
+    grade.distanceM = static_cast<float>(ride.distanceM);
+    grade.speedMps = ride.speedMs;
+    grade.looped = ride.noFinish;
+    grade.crr = ride.crr;
+    grade.difficulty = trainerDifficulty;
+    sensors->setGrade(pv::trainerGrade(grade), ride.totalMassKg);
+  }
+  if (!input_.powerLost()) return SensorSheet::close;
+  return wasLost ? SensorSheet::leave : SensorSheet::open;
+}
+
+void RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment& now) {
+  // At the end of the road the distance is back at 0: a sample of this frame would make the lap 0 m long.
+  if (recording && ride.laps != lapsSeen_) return finishLap(ride, now);
+  totals_.add(ride, step);
+  trackClimb(ride, now);
+  if (recording) record(ride, now);
+}
+
+void RideSession::record(const pv::Ride& ride, const RideMoment& now) {
+  pv::RideTick tick;
+  tick.distanceM = static_cast<float>(ride.distanceM);
+  tick.speedKmh = ride.speedKmh;
+  tick.gradePct = ride.gradient;
+  tick.altitudeM = ride.elevationM;
+  tick.powerW = ride.powerW;
+  tick.rideTimeS = ride.movingS;
+  tick.paused = ride.paused;
+  tick.powerFrom = input_.powerFrom();
+  tick.cadenceRpm = input_.cadence();
+  tick.heartRateBpm = input_.heartRate();
+  recorder_.tickAt(tick, now.wallSeconds);
+}
+
+pv::RideInfo RideSession::info(const pv::Ride& ride) const {
+  pv::RideInfo info;
+  info.id = rideId_;
+  info.routeKey = road_.id;
+  info.name = road_.title;
+  info.routeLengthM = road_.lengthM;
+  info.massKg = ride.totalMassKg;
+  info.version = pv::appVersion;
+  return info;
+}
+
+RideSaver::Outcome RideSession::save(const pv::Ride& ride) {
+  if (!recording) return RideSaver::Outcome::notSavable;
+  pv::RideInfo described = info(ride);
+  const RideSaver::Outcome outcome = saver.save(recorder_, road_.map, described);
+  rideId_ = described.id;
+  saveError = outcome == RideSaver::Outcome::failed ? saver.error : "";
+  return outcome;
+}
+
+void RideSession::end() {
+  if (sensors) sensors->flatten();
+  saver.retryWaiting();
+}
+
+void RideSession::finishLap(const pv::Ride& ride, const RideMoment& now) {
+  lapsSeen_ = ride.laps;
+  pv::RideInfo described = info(ride);
+  const auto outcome = saver.save(recorder_, road_.map, described, RideSaver::IfItFails::keepIt);
+  std::string note = pv::notSavedNote(pv::savable(recorder_));
+  if (outcome == RideSaver::Outcome::saved) note = "Saved to your rides.";
+  if (outcome == RideSaver::Outcome::failed) note = "The ride could not be saved.";
+
+  const auto seconds = static_cast<long>(totals_.movingS);
+  const double power = totals_.averagePowerW();
+  banner_.title = pv::formatString("Finish · lap %d", ride.laps);
+  banner_.detail = pv::formatString("%ld:%02ld · %s · %.0f W avg · %.0f kcal", seconds / 60, seconds % 60,
+                                    pv::distanceText(totals_.distanceM, imperial, 1).c_str(), power,
+                                    totals_.movingS * power / 1000);
+  banner_.note = pv::formatString("%s Keep pedalling for lap %d.", note.c_str(), ride.laps + 1);
+  banner_.until = now.seconds + 12;
+  logEvent("lap", pv::Json::object()
+                      .set("lap", ride.laps)
+                      .set("s", std::round(totals_.movingS))
+                      .set("w", std::round(power))
+                      .set("save", outcome == RideSaver::Outcome::saved));
+  recorder_ = {};
+  totals_ = {};
+  climb_ = {};
+  rideId_.clear();
+}
+
+double RideSession::climbScale() const {
+  const double documented = road_.profile.totalDistance;
+  return documented > 0 ? road_.lengthM / documented : 1;
+}
+
+const pv::Climb* RideSession::currentClimb() const {
+  return climb_.index < 0 ? nullptr : &road_.profile.climbs[static_cast<std::size_t>(climb_.index)];
+}
+
+void RideSession::trackClimb(const pv::Ride& ride, const RideMoment& now) {
+  const std::vector<pv::Climb>& climbs = road_.profile.climbs;
+  const double scale = climbScale();
+  int found = -1;
+  for (std::size_t i = 0; i < climbs.size() && found < 0; ++i)
+    if (climbs[i].startDistance * scale <= ride.distanceM && ride.distanceM < climbs[i].summitDistance * scale)
+      found = static_cast<int>(i);
+  if (found == climb_.index) return;
+  if (const pv::Climb* left = currentClimb(); left && found < 0) showSummit(*left, now);
+  climb_.index = found;
+  if (found < 0) return;
+  constexpr double nearItsStart = 40, moved = 5;  // metres
+  climb_.enteredAtS = totals_.movingS;
+  climb_.fromBelow = ride.distanceM < currentClimb()->startDistance * scale + nearItsStart && totals_.distanceM > moved;
+}
+
+void RideSession::showSummit(const pv::Climb& climb, const RideMoment& now) {
+  const double seconds = totals_.movingS - climb_.enteredAtS;
+  const std::string time = pv::clockText(seconds);
+  banner_.until = now.seconds + 9;
+  if (climb_.fromBelow) {
+    banner_.title = climb.name + " · summit";
+    banner_.detail = time + "  ·  " + pv::distanceText(climb.summitDistance - climb.startDistance, imperial, 1) +
+                     "  ·  " + pv::heightText(climb.elevationGain, imperial);
+    banner_.note = "Timed from the polka-dot line to the banner.";
+  } else {
+    banner_.title = climb.name + " · the top";
+    banner_.detail = time + " from where you joined it";
+    banner_.note = "Start below the polka-dot line for a full time.";
+  }
+  logEvent("climb-summit", pv::Json::object()
+                               .set("name", climb.name)
+                               .set("s", std::round(seconds))
+                               .set("full", climb_.fromBelow));
+}
+
+std::optional<pv::LapStatus> RideSession::lapStatus(double distanceM) const {
+  return laps_ ? pv::lapStatus(*laps_, distanceM) : std::nullopt;
+}
+
+void RideSession::logEvent(const char* kind, pv::Json fields) const {
+  if (log) log->event(kind, std::move(fields));
+}
+
+}  // namespace pvw

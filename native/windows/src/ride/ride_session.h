@@ -1,0 +1,97 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "pv/rides/recorder.h"
+#include "pv/route/laps.h"
+#include "ride/ride_road.h"
+#include "ride/ride_saver.h"
+#include "ride/ride_totals.h"
+#include "ride/sensor_input.h"
+
+namespace pv {
+struct Ride;
+}
+
+namespace pvw {
+
+class ClientLog;
+class Sensors;
+
+// Both clocks of the program; a test moves them by hand.
+struct RideMoment {
+  double seconds = 0;      // from any origin, never going back
+  double wallSeconds = 0;  // since 1970
+};
+
+// A message over the road for a while.
+struct RideBanner {
+  std::string title, detail, note;
+  double until = 0;  // seconds
+};
+
+// The climb that the rider is on.
+struct ClimbTracker {
+  int index = -1;         // of the road's climbs
+  double enteredAtS = 0;  // of the riding time
+  bool fromBelow = true;  // ridden from its start: its time counts
+};
+
+// The ride in progress beyond its physics: where power comes from, what has been ridden, what is recorded, when
+// a lap is done. One for the program's run; begin makes it new. Main thread.
+class RideSession {
+ public:
+  // Null pointers for what is not there.
+  Sensors* sensors = nullptr;
+  ClientLog* log = nullptr;
+  RideSaver saver;
+
+  bool recording = false;  // this run saves rides
+  bool imperial = false;
+  double trainerDifficulty = 1;
+
+  // The rider stands on the road. laps: of a circuit.
+  void begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride, const RideMoment& now);
+
+  // Before the ride's step. What the screen has to do about a lost power sensor:
+  enum class SensorSheet { leave, open, close };
+  SensorSheet readSensors(pv::Ride& ride, const pv::RouteLine& line, const RideMoment& now);
+  // After it.
+  void afterStep(const pv::Ride& ride, double step, const RideMoment& now);
+
+  // On failure the ride can be saved again; saveError says why.
+  RideSaver::Outcome save(const pv::Ride& ride);
+  std::string saveError;
+  void end();  // a flat road for the trainer
+
+  const RideRoad& road() const { return road_; }
+  const RideTotals& totals() const { return totals_; }
+  const pv::RideRecorder& recorder() const { return recorder_; }
+  const SensorInput& input() const { return input_; }
+  SensorInput& input() { return input_; }
+  const ClimbTracker& climb() const { return climb_; }
+  const pv::Climb* currentClimb() const;
+  double climbScale() const;  // from the document's metres to the line's
+  const RideBanner& banner() const { return banner_; }
+  std::optional<pv::LapStatus> lapStatus(double distanceM) const;
+
+ private:
+  void trackClimb(const pv::Ride& ride, const RideMoment& now);
+  void showSummit(const pv::Climb& climb, const RideMoment& now);
+  void finishLap(const pv::Ride& ride, const RideMoment& now);
+  void record(const pv::Ride& ride, const RideMoment& now);
+  pv::RideInfo info(const pv::Ride& ride) const;
+  void logEvent(const char* kind, pv::Json fields) const;
+
+  RideRoad road_;
+  std::optional<pv::LapPlan> laps_;
+  RideTotals totals_;
+  pv::RideRecorder recorder_;
+  SensorInput input_;
+  ClimbTracker climb_;
+  RideBanner banner_;
+  std::string rideId_;  // once its saving was tried
+  int lapsSeen_ = 0;
+};
+
+}  // namespace pvw

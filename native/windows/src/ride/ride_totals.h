@@ -1,0 +1,25 @@
+#pragma once
+#include <optional>
+
+namespace pv {
+struct Ride;
+}
+
+namespace pvw {
+
+// What a rider has done since the start of the ride, or of the lap.
+struct RideTotals {
+  double distanceM = 0;
+  double movingS = 0;
+  double energyJ = 0;
+  double climbedM = 0;
+
+  void add(const pv::Ride& ride, double dt);  // seconds; nothing while the ride is paused
+  double averagePowerW() const { return movingS > 0 ? energyJ / movingS : 0; }
+
+ private:
+  // Climbing counts in steps of a metre; a jump to another stage isn't climbed.
+  std::optional<double> elevation_;
+};
+
+}  // namespace pvw

@@ -1,0 +1,54 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "platform/scripted_radio.h"
+#include "pv/base/json.h"
+#include "pv/ride/ride.h"
+#include "pv/rides/store.h"
+#include "pv/route/route_line.h"
+#include "ride/ride_session.h"
+#include "sensors/sensors.h"
+#include "training/training_hub.h"
+
+namespace pvw {
+
+// A whole ride without window and waiting, for tests and the console: the same session as in the program, with
+// a clock and a radio that are moved by hand.
+class ScriptedRide {
+ public:
+  struct Setup {
+    pv::RouteLine line;
+    pv::Json document;  // the road's; null when it has none
+    std::string id, title;
+    pv::Json radio;      // the script of its sensors
+    std::string folder;  // for the saved rides
+    double startedAt = 1.8e9;  // seconds since 1970
+    double massKg = 84;
+  };
+  explicit ScriptedRide(Setup setup);
+
+  void pairSensors();  // all that are near, as the rider does before the first metre
+  void begin();
+  void pass(double seconds);
+
+  RideMoment now() const { return {radio_->seconds(), setup_.startedAt + radio_->seconds()}; }
+
+  pv::Ride ride;
+  pv::RideStore rides;
+  TrainingHub hub;
+  RideSession session;
+  int sensorSheets = 0;          // how often the lost sensor was told
+  bool sensorSheetOpen = false;
+
+ private:
+  void wait(double seconds);  // without riding
+
+  Setup setup_;
+  std::shared_ptr<platform::ble::ScriptedRadio> radio_;
+
+ public:
+  Sensors sensors;
+};
+
+}  // namespace pvw

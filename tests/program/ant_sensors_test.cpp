@@ -1,0 +1,104 @@
+#include "sensors/ant_sensors.h"
+
+#include <stdlib.h>
+
+#include <chrono>
+#include <cstdio>
+#include <thread>
+
+#include "platform/clock.h"
+#include "pv/base/file.h"
+#include "pv/base/json.h"
+#include "pv/base/text.h"
+#include "support.h"
+
+namespace {
+
+template <typename Condition>
+bool within(double seconds, Condition condition) {
+  for (const double end = platform::nowSeconds() + seconds; platform::nowSeconds() < end;) {
+    if (condition()) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  }
+  return condition();
+}
+
+// The simulated stick as a program of its own. It reads commands and writes what the trainer is told.
+class Stick {
+ public:
+  Stick(const support::TemporaryHome& home, const std::string& devices) : told_(home.file("told.txt")) {
+    const std::string link = home.file("stick");
+    setenv("PELVANTIR_ANT_PORT", link.c_str(), 1);
+    EXPECT_TRUE(pv::writeFile(told_, ""));  // without the words of the stick before
+    const std::string script = support::sourceFolder() + "/tests/standin/ant_stick.py";
+    input_ =
+        popen(("python3 '" + script + "' --devices " + devices + " --link '" + link + "' > '" + told_ + "'")
+                  .c_str(),
+              "w");
+    EXPECT_TRUE(within(10, [&] { return !lines().empty(); }));
+  }
+  ~Stick() { unplug(); }
+  void say(const char* command) {
+    std::fprintf(input_, "%s\n", command);
+    std::fflush(input_);
+  }
+  void unplug() {
+    if (!input_) return;
+    say("unplug");
+    pclose(std::exchange(input_, nullptr));
+  }
+  std::vector<std::string> lines() const {
+    pv::Bytes bytes;
+    if (!pv::readFile(told_, bytes)) return {};
+    return pv::splitText(pv::trimText(std::string(bytes.begin(), bytes.end())), '\n');
+  }
+  std::string last() const { return lines().empty() ? "" : lines().back(); }
+
+ private:
+  std::string told_;
+  std::FILE* input_;
+};
+
+TEST(ant_sensors, aWholeRide) {
+  support::TemporaryHome home;
+  const std::string remembered = home.file("ant-sensors.json");
+  auto stick = std::make_unique<Stick>(home, "trainer:4321,strap:1234");
+  pvw::AntSensors sensors;
+  sensors.connect("ant:17:4321");
+  sensors.connect("ant:120:1234");
+  sensors.start(remembered);
+  double grade = 0.05;
+  const auto rides = [&] {
+    sensors.setGrade(grade, 84);
+    const pvw::SensorRoles roles = sensors.reading();
+    return roles.power == 200 && roles.cadence == 90 && roles.heartRate == 140 && roles.control == "FE-C";
+  };
+  EXPECT_TRUE(within(10, [&] { return rides() && stick->last() == "grade 5.00"; })) << stick->last();
+  EXPECT_EQ(stick->lines().at(1), "user 75.00 kg");
+  EXPECT_EQ(sensors.slopeStatus(), 1);
+
+  stick->say("noise");  // what is damaged costs nothing but itself
+  stick->say("refuse 20");
+  grade = 0.06;
+  EXPECT_TRUE(within(15, [&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
+  std::string events;
+  const auto reported = [&](const char* event) {
+    for (const std::string& line : sensors.takeEvents()) events += line + "\n";
+    return events.find(event) != std::string::npos;
+  };
+  EXPECT_TRUE(reported("control-stuck-reopen")) << events;
+
+  stick->unplug();
+  EXPECT_TRUE(within(5, [&] { return reported("stick-lost"); })) << events;
+  stick = std::make_unique<Stick>(home, "trainer:4321,strap:1234");
+  EXPECT_TRUE(within(15, [&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
+
+  sensors.stop();
+  EXPECT_TRUE(within(2, [&] { return stick->last() == "grade 0.00"; })) << stick->last();
+  pv::Bytes file;
+  ASSERT_TRUE(pv::readFile(remembered, file));
+  EXPECT_EQ(pv::Json::parse(file.data(), file.size())["devices"].size(), 2u);
+  unsetenv("PELVANTIR_ANT_PORT");
+}
+
+}  // namespace

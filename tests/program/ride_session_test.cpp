@@ -1,0 +1,164 @@
+#include "ride/ride_session.h"
+
+#include "pv/rides/fit.h"
+#include "ride/hud_model.h"
+#include "ride/scripted_ride.h"
+#include "support.h"
+
+namespace {
+
+using Outcome = pvw::RideSaver::Outcome;
+
+// A straight road of a kilometre, or as long as asked, that climbs in its middle.
+pvw::ScriptedRide::Setup hill(const std::string& folder, const char* radio, float length = 1000) {
+  pvw::ScriptedRide::Setup setup;
+  for (float x = 0; x <= length; x += 10)
+    setup.line.positions.push_back({x, x < 300 ? 0 : x < 600 ? (x - 300) * 0.05f : 15, 0});
+  setup.line.measure();
+  setup.document = pv::Json::parse(R"({"totalDistance":1000,"track":[[46.0,8.0],[46.0,8.013]],
+    "climbs":[{"name":"The wall","startDistance":300,"summitDistance":600,"elevationGain":15}]})");
+  setup.id = "hill";
+  setup.title = "Hill";
+  setup.radio = pv::Json::parse(radio);
+  setup.folder = folder;
+  return setup;
+}
+
+constexpr const char* trainer = R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"rpm":88}]})";
+constexpr const char* droppingTrainer =
+    R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":20,"do":"drop","for":10}]}]})";
+
+TEST(ride_session, aLostTrainerComesBackAndTheRideIsSaved) {
+  support::TemporaryHome home;
+  pvw::ScriptedRide scene(hill(home.path(), droppingTrainer));
+  scene.pairSensors();
+  scene.begin();
+  scene.pass(12);
+  EXPECT_EQ(scene.session.input().powerKind(), "trainer");
+  EXPECT_FLOAT_EQ(scene.ride.powerW, 220);
+  scene.pass(12);
+  EXPECT_TRUE(scene.sensorSheetOpen);
+  EXPECT_EQ(scene.ride.powerW, 0);
+  scene.pass(30);
+  EXPECT_FALSE(scene.sensorSheetOpen);
+  EXPECT_EQ(scene.sensorSheets, 1);
+  EXPECT_FLOAT_EQ(scene.ride.powerW, 220);
+
+  ASSERT_EQ(scene.session.save(scene.ride), Outcome::saved);
+  const std::vector<pv::Json> saved = scene.rides.list();
+  ASSERT_EQ(saved.size(), 1u);
+  EXPECT_EQ(saved[0]["name"].asString(), "Hill");
+  EXPECT_NEAR(*saved[0]["distance_m"].asNumber(), scene.ride.distanceM, 12);
+  EXPECT_EQ(saved[0]["summary"]["an"]["ftp"].asNumber(), 200);
+  std::string error;
+  const auto file = pv::decodeFitActivity(*scene.rides.loadFit(*saved[0]["id"].asString()), error);
+  ASSERT_TRUE(file) << error;
+  EXPECT_EQ(file->size(), scene.session.recorder().samples().size());
+}
+
+TEST(ride_session, aClimbIsTimed) {
+  support::TemporaryHome home;
+  pvw::ScriptedRide scene(hill(home.path(), trainer));
+  scene.pairSensors();
+  scene.begin();
+  while (scene.ride.distanceM < 400) scene.pass(1);
+  pvw::HudModel model;
+  model.fill(scene.session, scene.ride, {.now = scene.now().seconds, .readout = ""});
+  EXPECT_EQ(model.hud.climbName, "The wall");
+  EXPECT_TRUE(model.hud.climbFull);
+  EXPECT_NEAR(model.hud.toGo, 600 - scene.ride.distanceM, 1);
+  EXPECT_NEAR(model.hud.toClimb, 10, 1);
+  EXPECT_EQ(model.hud.powerSource, "TRAINER");
+  EXPECT_TRUE(model.summary.canSave);
+  while (scene.ride.distanceM < 602) scene.pass(1);
+  EXPECT_EQ(scene.session.banner().title, "The wall · summit");
+}
+
+// The lap's last sample was taken at 0 m: every lap was "too short to save".
+TEST(ride_session, eachLapIsARide) {
+  support::TemporaryHome home;
+  pvw::ScriptedRide scene(hill(home.path(), trainer, 500));
+  scene.pairSensors();
+  scene.begin();
+  for (int lap = 1; lap <= 2; ++lap) {
+    while (scene.ride.laps < lap) scene.pass(0.05);
+    EXPECT_EQ(scene.session.banner().title, "Finish · lap " + std::to_string(lap));
+    EXPECT_EQ(scene.session.banner().note,
+              "Saved to your rides. Keep pedalling for lap " + std::to_string(lap + 1) + ".");
+    EXPECT_EQ(scene.session.totals().distanceM, 0);
+  }
+  const std::vector<pv::Json> saved = scene.rides.list();
+  ASSERT_EQ(saved.size(), 2u);
+  EXPECT_NEAR(*saved[0]["distance_m"].asNumber(), 500, 12);
+}
+
+TEST(ride_session, aLapThatCannotBeWrittenWaits) {
+  support::TemporaryHome home;
+  const std::string folder = home.file("activities");
+  ASSERT_TRUE(pv::writeFile(folder, std::string_view("in the way")));
+  pvw::ScriptedRide scene(hill(folder, trainer, 500));
+  scene.pairSensors();
+  scene.begin();
+  while (scene.ride.laps < 1) scene.pass(0.05);
+  EXPECT_TRUE(scene.session.banner().note.starts_with("The ride could not be saved."));
+  scene.pass(60);
+  EXPECT_EQ(scene.session.save(scene.ride), Outcome::failed);
+  EXPECT_TRUE(scene.session.saveError.starts_with("cannot write " + folder));
+
+  ASSERT_TRUE(pv::removeFile(folder));
+  EXPECT_EQ(scene.session.save(scene.ride), Outcome::saved);
+  EXPECT_EQ(scene.rides.list().size(), 2u);
+}
+
+TEST(ride_session, whatIsNotSavedAndWhy) {
+  const struct {
+    const char* name;
+    const char* radio;
+    double seconds;
+    const char* reason;
+    bool savable;
+  } rows[] = {
+      {"without sensors", R"({"devices":[]})", 60, "Not saved: this ride used simulated power", false},
+      {"a few metres", trainer, 10, "", false},
+      {"a ride", trainer, 60, "", true},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    support::TemporaryHome home;
+    pvw::ScriptedRide scene(hill(home.path(), row.radio));
+    scene.pairSensors();
+    scene.begin();
+    scene.pass(row.seconds);
+    pvw::HudModel model;
+    model.fill(scene.session, scene.ride, {.now = 0, .readout = ""});
+    EXPECT_EQ(model.summary.notLoggedReason, row.reason);
+    EXPECT_EQ(model.summary.canSave, row.savable);
+    EXPECT_EQ(scene.session.save(scene.ride), row.savable ? Outcome::saved : Outcome::notSavable);
+    EXPECT_EQ(scene.rides.list().size(), row.savable ? 1u : 0u);
+  });
+}
+
+// The seconds before the trainer answered were ridden on simulated power, which made the ride unsavable.
+TEST(ride_session, theRiderWaitsForTheTrainer) {
+  pv::Ride ride;
+  ride.powerW = 200;
+  pvw::SensorInput input;
+  input.begin(ride, 100);
+  const std::vector<pvw::DeviceView> coming = {
+      {.id = "1", .name = "", .kinds = "trainer power", .status = "connecting", .control = "", .use = "", .wanted = true}};
+  input.apply({}, coming, 101, ride);
+  EXPECT_EQ(ride.powerW, 0);
+  EXPECT_EQ(input.powerFrom(), pv::PowerFrom::nowhere);
+  input.apply({}, coming, 121, ride);  // for so long only
+  EXPECT_EQ(ride.powerW, 200);
+  EXPECT_EQ(input.powerFrom(), pv::PowerFrom::simulated);
+
+  pvw::SensorRoles roles;
+  roles.hasPower = true;
+  roles.power = 150;
+  input.apply(roles, coming, 122, ride);
+  EXPECT_EQ(ride.powerW, 150);
+  input.apply({}, {}, 123, ride);  // back to the ride's own
+  EXPECT_EQ(ride.powerW, 200);
+}
+
+}  // namespace
