@@ -17,7 +17,8 @@ struct Rider : support::UiDriver {
     draw();
   }
   void open(Sheet sheet) {
-    ui.sheets = {sheet};
+    ui.sheets.clear();
+    ui.stackSheet(sheet);
     draw();
     draw();
   }
@@ -172,7 +173,7 @@ TEST(ride_screens, everyRowOfThePauseMenuWorksByKeys) {
 TEST(ride_screens, sensorRowsActOnTheSensorThatWasDrawn) {
   Rider rider;
   const struct {
-    const char* text;
+    const char* name;  // the text that is clicked
     std::string action;
   } rows[] = {{"KICKR 4295  ·  trainer power cadence", ""},
               {"KICKR 7649  ·  trainer power", "84:1 "},
@@ -184,7 +185,7 @@ TEST(ride_screens, sensorRowsActOnTheSensorThatWasDrawn) {
       rows,
       [&](const auto& row) {
         rider.open(Sheet::Sensors);
-        rider.click(row.text);
+        rider.click(row.name);
         std::string posted;
         for (const UiAction& action : rider.ui.takeActions())
           posted += std::to_string(static_cast<int>(action.kind)) + ":" + std::to_string(action.index) + " ";

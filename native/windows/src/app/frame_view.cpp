@@ -9,6 +9,11 @@
 namespace pvw {
 namespace {
 
+const RouteProfile* routeOf(const App& app, const std::string& worldId) {
+  const RouteEntry* own = app.roads.at(app.roads.find(worldId));
+  return own ? &own->profile : app.worlds.profile(worldId);
+}
+
 void fillLoadingView(App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
   const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
@@ -21,7 +26,7 @@ void fillLoadingView(App& app, LoadingView& view) {
     view.ascent = world.ascentM;
     view.picture = cardPicture(app.worlds, index);
   }
-  if (const RouteProfile* road = app.worlds.profile(app.options.worldId); road && road->loaded) {
+  if (const RouteProfile* road = routeOf(app, app.options.worldId); road && road->loaded) {
     view.length = road->totalDistance;
     view.ascent = road->elevationGain;
     view.outline = &road->track;

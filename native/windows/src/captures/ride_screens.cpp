@@ -45,6 +45,19 @@ bool showSample(CaptureRun& run, App& app) {
   return showSheets<sheets...>(run, app);
 }
 
+// A road that is nowhere: on its way, or with the reason why it won't come.
+bool showLoading(App& app, std::string_view failure) {
+  const auto sample = std::make_shared<SampleRide>();
+  sample->loading.message = failure;
+  app.views.sample = [sample](UiFrame& frame) { frame.climb = &sample->loading; };
+  app.ui.showPage(Page::Loading);
+  return true;
+}
+bool showBuilding(CaptureRun&, App& app) { return showLoading(app, ""); }
+bool showLoadFailure(CaptureRun&, App& app) {
+  return showLoading(app, "The terrain could not be downloaded. Check your connection and try again.");
+}
+
 bool showFirstRide(CaptureRun&, App& app) {
   goToFrontPage(app);
   app.ui.openSheet(Sheet::FirstRide);
@@ -79,6 +92,8 @@ std::vector<ScreenCapture> rideCaptures() {
           {.name = "confirm-end", .sampleData = true, .setUp = showEnd<Saving::No, Pause, EndRide>},
           {.name = "confirm-discard", .sampleData = true, .setUp = showEnd<Saving::Yes, RideComplete, DiscardRide>},
           {.name = "power-lost", .sampleData = true, .setUp = showSample<&SampleRide::losePower, PowerLost>},
+          {.name = "loading-building", .sampleData = true, .setUp = showBuilding},
+          {.name = "loading-failed", .sampleData = true, .setUp = showLoadFailure},
           {.name = "first-ride", .setUp = showFirstRide},
           {.name = "sensors", .sampleData = true, .setUp = showSensors},
           {.name = "home-after-ride", .setUp = showHomeAfterRide}};

@@ -86,8 +86,8 @@ void SampleRide::happen() {
   hud.raceTitle = "8.1 km to go";
   hud.raceSubtitle = "Sprint in 1.2 km  ·  10, 6, 4, 2 points";
   hud.raceLines = {"Breakaway of 2, 0:48 ahead"};
-  hud.raceRows = {{.name = "Žofie Nováková", .detail = "-0:48", .jerseys = {"gc", "points"}},
-                  {.name = "山田 太郎", .detail = "-0:48", .jerseys = {"kom"}},
+  hud.raceRows = {{.name = "Žofie Nováková", .detail = "−0:48", .jerseys = {"gc", "points"}},
+                  {.name = "山田 太郎", .detail = "−0:48", .jerseys = {"kom"}},
                   {.name = "Élodie", .detail = "0:00", .yourJerseys = {"team"}, .you = true},
                   {.name = "Aristides Papadimitriou-Konstantinopoulos", .detail = "+0:02"}};
   hud.raceFooter = "Virtual yellow: Žofie Nováková by 0:31";

@@ -34,7 +34,10 @@ void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   line(view.name, card.y + 34 * s, 34, 600, ink);
   line(view.subtitle, card.y + 84 * s, 18, 400, secondaryText);
 
-  const float side = std::max(80 * s, std::min(card.h - 310 * s, 300 * s));
+  // A long message gets its lines from the road's picture.
+  const TextEntry& message = impl.text(view.message, {.size = 18 * s, .maxWidth = card.w - 80 * s, .wrap = true});
+  const float more = failed ? std::max(message.height - 34 * s, 0.0f) : 0;
+  const float side = std::max(80 * s, std::min(card.h - 310 * s, 300 * s) - more);
   const UiRect chart{middle - side / 2, card.y + 124 * s, side, side};
   const bool moving = !failed;
   impl.routeOutline(impl.state<LoadingOutline>().shape, view.outline, chart, moving ? view.progress : 0,
@@ -48,7 +51,7 @@ void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y += 40 * s;
 
   if (failed) {
-    impl.paragraph(view.message, card.x + 40 * s, y, card.w - 80 * s, 18 * s, accent);
+    impl.drawText(message, card.x + 40 * s, y, accent);
     const UiRect back{middle - 110 * s, card.y + card.h - 78 * s, 220 * s, 52 * s};
     if (impl.button("Back", back, ButtonStyle::Secondary)) ui.leavePage();
     return;

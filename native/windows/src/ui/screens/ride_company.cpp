@@ -51,7 +51,7 @@ void raceRow(Ui::Impl& impl, const RaceRow& row, float left, float right, float 
   if (row.you) {
     impl.fillRoundRect({left - 4 * s, top - 2 * s, right - left + 6 * s, 22 * s}, 4 * s, faded(accent, 0.16f));
     x = pill(impl, "YOU", x, top + 1 * s, tagLook(10, 4, 16, 2)) + 6 * s;
-    x = jerseys(impl, row.yourJerseys, x, top);
+    x = jerseys(impl, row.yourJerseys, x, top) + (row.yourJerseys.empty() ? 0 : 3 * s);
   }
   const float detail = impl.baselineLabel(row.detail, right, baseline, {.size = 15 * s, .weight = 600, .maxWidth = 140 * s},
                                           row.you ? accent : faded(ink, 0.85f), Align::Right);
@@ -111,15 +111,13 @@ std::string gapText(double metres) {
 
 }  // namespace
 
-float raceBlockWidth(const Ui::Impl& impl) { return std::min(400 * impl.scale, 0.34f * impl.width); }
-
-void raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
-  if (!hud.raceShown) return;
+UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
+  if (!hud.raceShown) return {};
   const float s = impl.scale, edge = std::max(s, 1.0f);
   const bool compact = impl.ui.raceCompact;
   const auto rows = static_cast<float>(hud.raceLines.size() + hud.raceRows.size());
   const float height = compact ? 34 : 44 + (hud.raceFooter.empty() ? 0 : 22) + (hud.raceSubtitle.empty() ? 0 : 20) + 24 * rows;
-  const UiRect rect{40 * s, top, raceBlockWidth(impl), height * s};
+  const UiRect rect{40 * s, top, std::min(400 * s, 0.34f * impl.width), height * s};
   const float radius = (compact ? 10 : 12) * s;
   impl.fillRoundRect(rect, radius, faded(panelColour, 0.72f));
   impl.strokeInside(rect, radius, faded(accent, 0.35f), edge);
@@ -129,6 +127,7 @@ void raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
   else
     wholeRace(impl, hud, rect);
   if (impl.clicked(rect)) impl.ui.raceCompact = !compact;
+  return rect;
 }
 
 float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top) {
@@ -150,7 +149,7 @@ float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top) {
   }
   const UiRect panel{right - content - 24 * s, top, content + 24 * s,
                      18 * s + message.height + 20 * s * static_cast<float>(count)};
-  impl.fillRoundRect(panel, 10 * s, faded(panelColour, 0.55f));
+  impl.fillRoundRect(panel, 10 * s, faded(panelColour, 0.72f));
   const float middle = top + 9 * s + message.height / 2;
   impl.circle(panel.x + 16 * s, middle, 4 * s, roomDot(hud.roomStatus));
   impl.drawMiddle(message, panel.x + 28 * s, middle, ink);

@@ -17,8 +17,7 @@ constexpr Colour goodGreen{0.36f, 0.72f, 0.45f, 1};
 UiRect plate(Ui::Impl& impl, MiddleColumn& middle, float wantedTop, float width, float height, float alpha,
              Colour edge) {
   const float s = impl.scale, radius = 16 * s;
-  const float w = std::min(width * s, middle.width);
-  const UiRect rect{(impl.width - w) / 2, middle.place(wantedTop, height * s, 10 * s), w, height * s};
+  const UiRect rect = middle.place(wantedTop, width * s, height * s, 10 * s);
   impl.fillRoundRect(rect, radius, faded(panelColour, alpha));
   impl.strokeInside(rect, radius, edge, 1.5f * s);
   return rect;
@@ -34,19 +33,21 @@ void centredLine(Ui::Impl& impl, std::string_view text, const UiRect& rect, floa
 
 }  // namespace
 
-float MiddleColumn::place(float wantedTop, float height, float gap) {
+UiRect MiddleColumn::place(float wantedTop, float wantedWidth, float height, float gap) {
   const float top = std::max(wantedTop, bottom + gap);
+  const float room = width - 2 * (top < sideBottom + gap ? side + gap : gap);
+  const float w = std::min(wantedWidth, room);
   bottom = top + height;
-  return top;
+  return {(width - w) / 2, top, w, height};
 }
 
 void lapBanner(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   if (hud.lapTitle.empty()) return;
   const float s = impl.scale, centre = impl.width / 2;
-  const TextStyle large{.size = 26 * s, .weight = 700, .maxWidth = middle.width - 44 * s};
+  const TextStyle large{.size = 26 * s, .weight = 700, .maxWidth = impl.width / 3};
   const float height = (hud.lapDetail.empty() ? 48 : 70) * s;
   const float width = std::max(120 * s, impl.text(hud.lapTitle, large).width) + 44 * s;
-  const UiRect rect{centre - width / 2, middle.place(112 * s, height, 10 * s), width, height};
+  const UiRect rect = middle.place(112 * s, width, height, 10 * s);
   if (hud.lapFinal) {
     impl.fillRoundRect(rect, height / 2, accent);
   } else {
@@ -69,7 +70,7 @@ void livePill(Ui::Impl& impl, const LiveView* live, MiddleColumn& middle) {
   if (onAir && live->kbps > 0) text += "  ·  " + pv::formatNumber("%.1f Mbps", live->kbps / 1000);
   const TextEntry& entry = impl.text(text, {.size = 17 * s, .weight = 600});
   const float width = 56 * s + entry.width, height = 36 * s;
-  const UiRect rect{(impl.width - width) / 2, middle.place(112 * s, height, 14 * s), width, height};
+  const UiRect rect = middle.place(112 * s, width, height, 14 * s);
   Colour dot = faded(ink, 0.6f);
   if (onAir)
     dot = live->health == LiveView::Health::Poor ? warning : live->health == LiveView::Health::Fair ? accent : liveRed;
@@ -99,9 +100,8 @@ void checkpointNotice(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) 
     centredLine(impl, hud.noticeText, rect, 34, 21, 600, ink);
   }
   if (hud.noticeHint.empty()) return;
-  const float width = std::min(460 * s, middle.width), height = 34 * s;
-  const UiRect rect{(impl.width - width) / 2, middle.place(top, height, 8 * s), width, height};
-  impl.fillRoundRect(rect, height / 2, faded(panelColour, 0.75f));
+  const UiRect rect = middle.place(top, 460 * s, 34 * s, 8 * s);
+  impl.fillRoundRect(rect, rect.h / 2, faded(panelColour, 0.75f));
   centredLine(impl, hud.noticeHint, rect, 7, 15, 400, ink);
 }
 

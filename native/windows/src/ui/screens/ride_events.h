@@ -8,10 +8,13 @@ namespace pvw {
 // The middle of the screen, from the top down. Every block has its own height on the screen and moves down only
 // when another one is there.
 struct MiddleColumn {
-  float width = 0;   // between what stands at the sides, pixels
-  float bottom = 0;  // of what was drawn last
+  float width = 0;       // of the screen, pixels
+  float side = 0;        // what the block at the left takes,
+  float sideBottom = 0;  // down to here
+  float bottom = 0;      // of what was drawn last
 
-  float place(float wantedTop, float height, float gap);
+  // A block in the middle: at its wanted top and as wide as it likes while there is room.
+  UiRect place(float wantedTop, float wantedWidth, float height, float gap);
 };
 
 void lapBanner(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle);
@@ -21,9 +24,8 @@ void checkpointNotice(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle);
 void summitBanner(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle);
 void stageEndPanel(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle);
 
-// At the left; a click makes it one line, or whole again.
-void raceBlock(Ui::Impl& impl, const RideHud& hud, float top);
-float raceBlockWidth(const Ui::Impl& impl);
+// At the left; a click makes it one line, or whole again. Answers its place, empty without a race.
+UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top);
 // Stands on its bottom.
 void commentaryLine(Ui::Impl& impl, const RideHud& hud, float bottom);
 // At the right; answers its bottom, or the top when nobody rides along.

@@ -12,6 +12,7 @@ namespace pvw {
 namespace {
 
 constexpr double metresPerMile = 1609.344;
+constexpr Colour captionColour = faded(ink, 0.8f);
 constexpr std::string_view wideDot = "   ·   ";
 
 // --- pills beside "POWER" ---
@@ -59,11 +60,17 @@ void draftPill(Ui::Impl& impl, const RideHud& hud, PillRows& rows) {
   impl.drawMiddle(text, rect.x + 43 * s, rect.y + rect.h / 2, secondaryText);
 }
 
+// The chart's colours are too dark for a text over the road.
+Colour gradeTextColour(double percent) {
+  const Colour c = gradeColour(static_cast<float>(percent));
+  return {pv::mix(c.r, 1.0f, 0.35f), pv::mix(c.g, 1.0f, 0.35f), pv::mix(c.b, 1.0f, 0.35f), 1};
+}
+
 // A figure with its unit on one baseline.
 void figureWithUnit(Ui::Impl& impl, std::string_view caption, const std::string& value, std::string_view unit, float x,
                     float baseline) {
   const float s = impl.scale;
-  impl.sectionLabel(caption, x, baseline - 88 * s, faded(ink, 0.62f));
+  impl.sectionLabel(caption, x, baseline - 88 * s, captionColour);
   const float width = impl.baselineLabel(value, x, baseline, {.size = 56 * s, .weight = 600}, ink);
   impl.baselineLabel(unit, x + width + 7 * s, baseline, {.size = 21 * s}, faded(ink, 0.7f));
 }
@@ -89,11 +96,14 @@ PowerPill powerPill(const RideHud& hud) {
 
 float powerBlock(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks) {
   const float s = impl.scale, x = grid.margin, b = grid.baseline;
-  const float caption = impl.sectionLabel("POWER", x, b - 88 * s, faded(ink, 0.62f));
+  const float caption = impl.sectionLabel("POWER", x, b - 88 * s, captionColour);
   const float next = blocks & HudSpeed ? grid.speed : blocks & HudDistance ? grid.distance : impl.width / 2;
   PillRows pills{x, next - 14 * s, x + caption + 10 * s, b - 103 * s, 27 * s};
   const PowerPill source = powerPill(hud);
-  pills.x = pill(impl, source.text, pills.x, pills.top, statusLook(source.colour, 0.24f)) + 10 * s;
+  const PillLook look = statusLook(source.colour, 0.16f);
+  const UiRect plate{pills.x, pills.top, pillWidth(impl, source.text, look), 21 * s};
+  impl.fillRoundRect(plate, plate.h / 2, faded(panelColour, 0.6f));
+  pills.x = pill(impl, source.text, plate.x, plate.y, look) + 10 * s;
   placePill(impl, hud, pills);
   draftPill(impl, hud, pills);
 
@@ -119,7 +129,7 @@ void speedAndDistance(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, 
 float bottomLine(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks, bool imperial) {
   const float s = impl.scale, baseline = impl.height - 40 * s;
   const TextStyle style{.size = 19 * s};
-  const Colour colour = faded(ink, 0.66f);
+  const Colour colour = faded(ink, 0.8f);
   std::string body, ride;
   if (blocks & HudCadenceHeart)
     body = (hud.hasCadence ? wholeText(hud.cadence) : "—") + " rpm" + std::string(wideDot) +
@@ -140,11 +150,11 @@ void gradeAndProfile(Ui::Impl& impl, const RideHud& hud, float left, float right
   const UiRect chart{left, impl.height - 132 * s, right - left, 92 * s};
   if (chart.w <= 220 * s) return;
   const float baseline = chart.y - 16 * s;
-  float x = left + impl.sectionLabel("GRADE", left, baseline, faded(ink, 0.62f)) + 12 * s;
+  float x = left + impl.sectionLabel("GRADE", left, baseline, captionColour) + 12 * s;
   double grade = shownNumber(hud.grade * 100);
   if (std::abs(grade) < 0.05) grade = 0;
   x += impl.baselineLabel(pv::formatNumber("%+.1f %%", grade), x, baseline, {.size = 34 * s, .weight = 600},
-                          gradeColour(static_cast<float>(grade)));
+                          gradeTextColour(grade));
 
   if (!hud.profile || hud.profile->size() < 2) return;
   const double length = shownNumber(hud.routeLength);
@@ -153,7 +163,7 @@ void gradeAndProfile(Ui::Impl& impl, const RideHud& hud, float left, float right
   for (const std::string& text : {peak + "  ·  " + pv::distanceText(length, imperial, 1), peak}) {
     const TextStyle style{.size = 17 * s};
     if (impl.text(text, style).width > right - x - 20 * s) continue;
-    impl.baselineLabel(text, right, baseline, style, faded(ink, 0.6f), Align::Right);
+    impl.baselineLabel(text, right, baseline, style, captionColour, Align::Right);
     return;
   }
 }

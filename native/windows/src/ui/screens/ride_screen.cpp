@@ -65,7 +65,7 @@ float leftEdge(const std::vector<RideButton>& buttons, float right, float scale)
 void drawButtons(Ui& ui, Ui::Impl& impl, const std::vector<RideButton>& buttons, float right, float top) {
   const float s = impl.scale;
   impl.baselineLabel("H hide  ·  C camera  ·  Space pause  ·  F1 keys", right, impl.height - 40 * s, {.size = 15 * s},
-                     faded(ink, 0.5f), Align::Right);
+                     faded(ink, 0.62f), Align::Right);
   for (const RideButton& button : buttons) {
     const UiRect rect{right - button.width * s, top, button.width * s, 46 * s};
     if (impl.button(button.label, rect, ButtonStyle::Quiet, {.focusable = false})) return button.press(ui);
@@ -80,8 +80,9 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideGrid grid(impl);
   const float m = grid.margin, right = width - m;
 
-  impl.shade({0, 0, width, 210 * s}, 0.78f, 0);
-  impl.shade({0, impl.height - 330 * s, width, 330 * s}, 0, 0.92f);
+  // Dark enough for small texts over snow.
+  impl.shade({0, 0, width, 240 * s}, 0.9f, 0);
+  impl.shade({0, impl.height - 440 * s, width, 440 * s}, 0, 0.97f);
   impl.simPowerMode = hud.simulated && hud.powerSource == "SIM";
   if (blocks & HudRoadName) roadName(impl, hud, m, frame.imperial);
 
@@ -89,7 +90,7 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool wanted = blocks & HudReadout || (frame.capture && frame.capture->readout);
   if (ui.showReadout && wanted && !hud.readout.empty())
     left = readout(impl, hud.readout, m, left, right - m - grid.columnWidth - 20 * s) + 8 * s;
-  raceBlock(impl, hud, left + 4 * s);
+  const UiRect race = raceBlock(impl, hud, left + 4 * s);
 
   const UiRect map{grid.rightColumn, m, grid.columnWidth, grid.columnWidth};
   if (blocks & HudMap) {
@@ -113,8 +114,7 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     gradeAndProfile(impl, hud, grid.distance + 250 * s + pushed, leftEdge(buttons, right, s) - 40 * s, frame.imperial);
   }
 
-  const float side = hud.raceShown ? m + raceBlockWidth(impl) + 16 * s : 20 * s;
-  MiddleColumn middle{.width = width - 2 * side};
+  MiddleColumn middle{.width = width, .side = race.x + race.w, .sideBottom = race.y + race.h};
   lapBanner(impl, hud, middle);
   livePill(impl, frame.live, middle);
   startPen(impl, hud, middle);
