@@ -36,6 +36,7 @@ function(add_test_program folder)
 endfunction()
 
 add_test_program(core tools_shared)
+add_dependencies(core_tests models)
 add_test_program(platform platform)
 if(NOT PELVANTIR_SANITIZED)
   add_test_program(program pvw tools_shared)

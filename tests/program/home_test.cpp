@@ -147,6 +147,20 @@ TEST(home, aWorldIsHereWithItsManifestAndItsLastPackage) {
   EXPECT_FALSE(cachedJob(store, "course", &none).cached);
 }
 
+// It took the place of the catalogue that the run was given.
+TEST(home, theCatalogueThatShipsIsNoNews) {
+  support::TemporaryHome home;
+  pvw::Store store("", home.file("cache"));
+  store.contentFolder = home.file("content");
+  for (const std::string& path :
+       {home.file("content/worlds/catalog.json"), store.cachePath("/worlds/catalog.json")}) {
+    EXPECT_FALSE(catalogueJob(store));
+    pv::makeParentDirs(path);
+    ASSERT_TRUE(pv::writeFile(path, catalogue({"a"}).dump()));
+  }
+  EXPECT_TRUE(catalogueJob(store));
+}
+
 TEST(home, whereARideStoppedOutlivesTheProgramAndDamage) {
   Scene scene;
   saveRideProgress(scene.worlds, "b", 3000, 10000);

@@ -200,6 +200,8 @@ TEST(store, aServerThatStaysSilentIsAskedSevenTimes) {
   EXPECT_EQ(scene.events.size(), 7u);
   EXPECT_EQ(scene.events.back(), "net-error");
   EXPECT_TRUE(pvw::networkBackoffActive());
+  EXPECT_FALSE(scene.store->fetch("/worlds/a/other.bin", false));
+  EXPECT_EQ(scene.pauses.size(), 6u) << "the next file waited as long again";
   // Any answer ends the back-off.
   support::StandIn other(scene.home.file("server"));
   pvw::Store store(other.url(), scene.home.file("cache2"));

@@ -3,15 +3,11 @@
 #include <exception>
 
 #include "pv/base/file.h"
-#include "pv/base/image.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/stage/scene.h"
-#include "pv/stage/stage_build.h"
-#include "pv/world/files.h"
-#include "renderer/renderer.h"
-#include "road.h"
 #include "shared/command.h"
+#include "world_view.h"
 
 namespace {
 
@@ -26,57 +22,29 @@ struct View {
   int frames = 2;
 };
 
-void printProblems(const pvw::Device& device, const pvw::Renderer& renderer) {
-  for (const std::string& text : device.errors) std::printf("error: %s\n", text.c_str());
-  for (const std::string& text : renderer.log.errors) std::printf("error: %s\n", text.c_str());
-  for (const std::string& text : renderer.log.warnings) std::printf("warning: %s\n", text.c_str());
-}
-
 bool draw(const std::string& folder, const View& view) {
-  const Road road = openRoad(folder);
-  pv::FolderFiles files(pv::parentFolder(pv::parentFolder(folder)));
-  const std::shared_ptr<const pv::SceneData> stage = pv::buildStage(
-      pv::fileName(folder), road.pack, pv::readJsonFile(pv::joinPath(folder, "look.json")), files, {});
-
-  pvw::Device device;
-  if (!pvw::createDevice(device, false, false)) {
-    for (const std::string& text : device.errors) std::printf("error: %s\n", text.c_str());
-    return false;
-  }
-  pvw::Renderer renderer(device);
-  const bool ready = renderer.createPipelines() &&
-                     renderer.setOutputSize(static_cast<std::uint32_t>(view.width),
-                                            static_cast<std::uint32_t>(view.height)) &&
-                     renderer.uploadWorld(stage, files, "", [](const std::string&) {});
-  printProblems(device, renderer);
-  if (!ready) return false;
-
-  platform::gpu::Commands commands(device.gpu, "view");
+  WorldView world;
+  if (!world.open(folder, view.width, view.height, "", WorldView::Scenery::all)) return false;
+  const pv::RouteLine& road = world.stage().roadLine;
   for (const double place : view.places) {
     const auto d = static_cast<float>(place);
-    const pv::float3 at = stage->roadLine.pointAt(d);
-    const pv::float3 ahead =
-        pv::levelDirection(stage->roadLine.pointAt(d - 2), stage->roadLine.pointAt(d + 2));
+    const pv::float3 at = road.pointAt(d);
+    const pv::float3 ahead = pv::levelDirection(road.pointAt(d - 2), road.pointAt(d + 2));
     const float turn = view.turn * 0.0174532925f;
     const pv::float3 way = {ahead.x * std::cos(turn) - ahead.z * std::sin(turn), 0,
                             ahead.x * std::sin(turn) + ahead.z * std::cos(turn)};
     pvw::PinnedCamera camera;
     camera.eye = at + pv::float3{-ahead.z, 0, ahead.x} * view.right + pv::float3{0, view.up, 0};
     camera.target = camera.eye + way * 10 - pv::float3{0, 10 * view.down, 0};
-    renderer.pinned = camera;
+    world.renderer().pinned = camera;
     pv::Ride ride;
     ride.distanceM = place;
     ride.paused = true;
-    for (int frame = 0; frame < view.frames; ++frame) renderer.renderFrame(commands, ride, 0.016, 1);
-    std::vector<std::uint8_t> pixels;
-    std::uint32_t width = 0, height = 0;
-    if (!renderer.readback(commands, pixels, width, height)) return false;
+    world.draw(ride, 0.016, view.frames);
     const std::string file = view.places.size() == 1 ? view.out
                                                      : view.out.substr(0, view.out.size() - 4) +
                                                            pv::formatString("-%.0f.png", place);
-    pv::makeParentDirs(file);
-    if (!pv::writePng(file, static_cast<int>(width), static_cast<int>(height), pixels.data())) return false;
-    std::printf("%s\n", file.c_str());
+    if (!world.save(file)) return false;
   }
   return true;
 }

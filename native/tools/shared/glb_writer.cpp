@@ -68,7 +68,7 @@ pv::Json numbers(const float* values, int count) {
 }
 
 pv::Json nodeList(const GlbModel& model) {
-  std::vector<pv::Json> children(model.nodes.size(), pv::Json::array());
+  std::vector<pv::Json> children(model.nodes.size());  // null: copies of one array would share their items
   for (std::size_t i = 0; i < model.nodes.size(); ++i) {
     const int parent = model.nodes[i].parent;
     if (parent >= 0) children[static_cast<std::size_t>(parent)].push(static_cast<int>(i));

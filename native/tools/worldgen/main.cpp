@@ -3,12 +3,15 @@
 #include <string>
 #include <vector>
 
+#include "pv/base/file.h"
 #include "shared/command.h"
+#include "worldgen/test_entries.h"
 #include "worldgen/world.h"
 
 namespace {
 constexpr const char* usage =
     "usage: worldgen --content DIR --looks DIR        the worlds that ship, with their catalogue\n"
+    "  --test-entries   and worlds that do not ship; made worlds that are there stay\n"
     "       worldgen --world PRESET --out DIR [...]   one world; the folder's name is its id\n"
     "  --seed N         another road by the same rules\n"
     "  --short          1.2 km of road with 1 km of land around it\n"
@@ -29,6 +32,7 @@ int main(int count, char** words) {
   options.outAndBack = arguments.flag("--out-and-back");
   options.laps = static_cast<int>(arguments.number("--laps", 0));
   options.art = arguments.flag("--art");
+  const bool testEntries = arguments.flag("--test-entries");
   if (!arguments.rest().empty() || !(content && looks) == !(world && out)) {
     std::fputs(usage, stderr);
     return 64;
@@ -37,7 +41,10 @@ int main(int count, char** words) {
     if (world) {
       worldgen::makeWorld(*world, *out, options);
     } else {
-      worldgen::makeShippedWorlds(*content, *looks);
+      if (!testEntries || !pv::isFile(pv::joinPath(*content, "worlds/catalog.json")))
+        worldgen::makeShippedWorlds(*content, *looks);
+      if (testEntries)
+        worldgen::addTestEntries(*content, *looks, pv::joinPath(pv::parentFolder(words[0]), "looks"));
     }
   } catch (const std::exception& error) {
     std::fprintf(stderr, "worldgen: %s\n", error.what());

@@ -11,6 +11,25 @@ float4 transform(const float4x4& m, const float4& v) {
   return out;
 }
 
+float3 transformPoint(const float4x4& m, const float3& p) {
+  const float4 out = transform(m, {p.x, p.y, p.z, 1});
+  return {out.x, out.y, out.z};
+}
+
+float3 transformDirection(const float4x4& m, const float3& d) {
+  const float4 out = transform(m, {d.x, d.y, d.z, 0});
+  return {out.x, out.y, out.z};
+}
+
+float4x4 affineInverse(const float4x4& m) {
+  const float3 a = {m[0], m[1], m[2]}, b = {m[4], m[5], m[6]}, c = {m[8], m[9], m[10]};
+  const float determinant = dot(a, cross(b, c));
+  const float inverse = std::fabs(determinant) > 1e-30f ? 1 / determinant : 0;
+  const float3 x = cross(b, c) * inverse, y = cross(c, a) * inverse, z = cross(a, b) * inverse;
+  const float3 t = translationOf(m);
+  return {{x.x, y.x, z.x, 0, x.y, y.y, z.y, 0, x.z, y.z, z.z, 0, -dot(x, t), -dot(y, t), -dot(z, t), 1}};
+}
+
 float4x4 multiply(const float4x4& a, const float4x4& b) {
   float4x4 out;
   for (int column = 0; column < 4; ++column) {

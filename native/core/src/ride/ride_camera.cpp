@@ -105,7 +105,7 @@ Look lookAlongRoad(const Ride& ride, const RouteLine& route, const RideCamera& c
 
 Look lookAround(const Ride& ride, const RideCamera& camera) {
   const float3 target = camera.riderPosition + above * ride.orbitHeight;
-  const float heading = headingOf(camera.direction) + ride.orbitYaw;
+  const float heading = headingOf(camera.direction) + pi + ride.orbitYaw;  // from behind at first
   const float level = std::cos(ride.orbitPitch);
   const float3 away = {level * std::cos(heading), std::sin(ride.orbitPitch), -level * std::sin(heading)};
   return {target + away * ride.orbitDistance, target};

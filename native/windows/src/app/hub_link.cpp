@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "app/frame.h"
 #include "platform/folders.h"
 #include "platform/process.h"
 #include "pv/base/version.h"
@@ -16,7 +17,7 @@ void attachHub(App& app) {
   HubHost host;
   host.accountClient = services.account.get();
   host.rideStore = services.rides.get();
-  host.window = &app.window;
+  host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
   host.post = [&app](std::function<void()> job) { app.worker.post(std::move(job)); };
   host.onAccountChanged = [&app] { syncAccount(app, Session::asItIs); };

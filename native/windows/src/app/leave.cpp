@@ -6,6 +6,7 @@
 #include "home/home.h"
 #include "platform/clock.h"
 #include "platform/process.h"
+#include "pv/rides/savable.h"
 #include "renderer/texture_registry.h"
 
 namespace pvw {
@@ -48,7 +49,17 @@ int exitCode(const App& app) {
 }  // namespace
 
 void requestQuit(App& app) {
-  app.run.quitRequested = true;
+  RunState& run = app.run;
+  const bool earned = run.phase == Phase::riding && run.servicesStarted &&
+                      pv::savable(app.rideSession.recorder()) == pv::Savable::yes;
+  if (!earned || run.quitAfterRide) {  // the second wish to go is not questioned
+    run.quitRequested = true;
+    return;
+  }
+  if (!app.ui.hasSheet(Sheet::RideComplete)) return quitUnasked(app);
+  run.quitAfterRide = true;
+  app.rideState.paused = true;
+  app.ui.openSheet(Sheet::RideComplete);
 }
 
 void quitUnasked(App& app) {

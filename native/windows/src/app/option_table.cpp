@@ -254,7 +254,7 @@ const OptionRow rows[] = {
        return std::string();
      }},
     {"--time", "SECONDS", "the capture's clock (0)", real<&Options::captureTimeS>},
-    {"--bench", "SECONDS", "ride for so long and write what was measured; with --capture: without a window", real<&Options::benchSeconds>},
+    {"--bench", "SECONDS", "ride for so long and write what was measured; with --capture: before the picture", real<&Options::benchSeconds>},
     {"--out", "FILE.json", "where --bench writes (bench.json)", text<&Options::outPath>},
     {"--shot", "FILE.png", "with --bench: the last picture", text<&Options::shotPath>},
     {"--stage-next", "ID", "captures: the stage behind this one", text<&Options::stageNext>},

@@ -14,6 +14,9 @@ RendererSetup rendererSetup(const Options& options, PassTimer* passTimer) {
           .shaderCacheDir = options.shaderDir.empty() ? pv::joinPath(cacheRoot(options), "shaders") : "",
           .shadows = !options.noShadows,
           .legacyPasses = options.legacyPasses,
+          .riderAnimation = options.riderAnim == "baseline" ? RiderAnimation::clip
+                            : options.riderAnim == "v1"     ? RiderAnimation::rig
+                                                            : RiderAnimation::wholeBody,
           .passTimer = passTimer};
 }
 
@@ -24,6 +27,7 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
   renderer->shaderCacheDir = setup.shaderCacheDir;
   renderer->shadowsOn = setup.shadows;
   renderer->legacyPasses = setup.legacyPasses;
+  renderer->riderAnimation = setup.riderAnimation;
   renderer->passTimer = setup.passTimer;
   if (renderer->createPipelines()) return renderer;
   for (const std::string& text : renderer->log.errors) printErrorLine("error: " + text);

@@ -16,6 +16,7 @@ struct RendererSetup {
   std::string shaderCacheDir;
   bool shadows = true;
   bool legacyPasses = false;
+  RiderAnimation riderAnimation = RiderAnimation::wholeBody;
   PassTimer* passTimer = nullptr;
 };
 RendererSetup rendererSetup(const Options& options, PassTimer* passTimer);

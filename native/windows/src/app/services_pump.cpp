@@ -1,5 +1,9 @@
+#include <algorithm>
+#include <utility>
+
 #include "app/app.h"
 #include "app/services.h"
+#include "ride/ride_frame.h"
 
 namespace pvw {
 namespace {
@@ -48,10 +52,25 @@ void listSensors(Services& services, double now) {
   if (view.trainerText.empty()) view.trainerText = "None connected";
 }
 
+// On the front page. Who has a trainer needs no question about one.
+void showTrainer(const Services& services, FrontPage& front) {
+  const auto& devices = services.devices;
+  const auto connected = [](const DeviceView& device) { return device.status == "connected"; };
+  const auto inUse = [](const DeviceView& device) { return device.inUse; };
+  front.home.trainerPresent = std::any_of(devices.begin(), devices.end(), inUse);
+  if (!front.home.trainerPresent) return;
+  front.home.trainerLine = std::any_of(devices.begin(), devices.end(), connected)
+                               ? services.sensorsView.trainerText + " · connected"
+                               : "Trainer · connecting…";
+  if (std::exchange(front.state.firstRideAsked, true)) return;
+  saveHomeState(front.state);
+}
+
 }  // namespace
 
 void showServices(App& app, UiFrame& frame) {
   Services& services = app.services;
+  showTrainer(services, app.front);
   frame.sensors = &services.sensorsView;
   frame.account = &services.accountView;
   frame.accountClient = services.account.get();
@@ -65,6 +84,7 @@ void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   takeAccount(app, now);
+  announceSavedRides(app);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   if (services.lastListRefresh < 0 || now - services.lastListRefresh >= listInterval) listSensors(services, now);
   services.hub.frame(services.accountView.signedIn, services.accountView.name, services.accountView.login);

@@ -52,7 +52,10 @@ bool startUp(App& app) {
   takeUrgentInput(app);
 
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
-  if (app.run.uiOn) prepareFrontPage(app);
+  if (app.run.uiOn) {
+    prepareFrontPage(app);
+    app.roads.reload();
+  }
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
   if (app.run.startedDirectly) {
     if (!options.worldGiven && !loadGpxDirect(app)) return false;
@@ -60,7 +63,6 @@ bool startUp(App& app) {
     return true;
   }
   goToFrontPage(app);
-  app.roads.reload();
   openGivenFiles(app);
   return true;
 }

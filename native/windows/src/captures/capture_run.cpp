@@ -8,10 +8,10 @@
 #include "app/world_change.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
-#include "platform/clock.h"
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
+#include "pv/ride/ride_step.h"
 #include "ride/ride_frame.h"
 
 namespace pvw {
@@ -68,24 +68,21 @@ bool CaptureRun::loadWorld() {
 }
 
 void CaptureRun::drawRide() {
+  constexpr double unseenStep = 0.1;
+  for (double ridden = 0; ridden < app_.options.benchSeconds; ridden += unseenStep)
+    pv::advanceRide(app_.rideState, app_.stage->roadLine, unseenStep);
   PassTimer& passes = app_.graphics.passes;
-  drawRideFrame(frameSeconds);
+  drawRideFrame();
   passes.collectAll();
   passes.takeAverages();  // the first frame makes what the others find ready
-  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame(frameSeconds);
-  const double begun = platform::nowSeconds();
-  for (double now = begun, last = begun; now - begun < app_.options.benchSeconds;
-       now = platform::nowSeconds()) {
-    drawRideFrame(now - std::exchange(last, now));
-    if (app_.graphics.commands.finish() != 0) break;  // the card is lost, which is looked at afterwards
-  }
+  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame();
   passes.collectAll();
 }
 
-void CaptureRun::drawRideFrame(double seconds) {
+void CaptureRun::drawRideFrame() {
   Graphics& graphics = app_.graphics;
   graphics.passes.beginFrame();
-  app_.renderer->renderFrame(graphics.commands, app_.rideState, seconds,
+  app_.renderer->renderFrame(graphics.commands, app_.rideState, frameSeconds,
                              static_cast<float>(app_.options.captureTimeS));
   graphics.passes.endFrame();
   graphics.commands.submit();

@@ -38,8 +38,7 @@ class CaptureRun {
 
   // --- drawing ---
 
-  // As many frames as the options say, a sixtieth of a second each; then on for the seconds of a measured
-  // run.
+  // As many frames as the options say, a sixtieth of a second each. A --bench time is ridden before, unseen.
   void drawRide();
 
   // The world of the options, ridden for these frames. The interface lies over it from now on, on its ride
@@ -60,7 +59,7 @@ class CaptureRun {
   int finish(pv::Json report);
 
  private:
-  void drawRideFrame(double seconds);
+  void drawRideFrame();
   void take(bool read, const Picture& picture);
 
   App& app_;

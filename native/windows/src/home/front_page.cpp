@@ -45,7 +45,9 @@ void refreshHome(FrontPage& front, Worlds& worlds, const FrontPageInput& input) 
     requestWorldRoute(worlds, world);
     home.profile = worlds.profile(world.id);
   }
-  home.trainerLine = "No trainer · simulated power, rides are not saved";
+  home.trainerPresent = input.trainerPresent;
+  home.trainerLine = input.trainerPresent ? input.trainerText + " · connected"
+                                          : "No trainer · simulated power, rides are not saved";
 }
 
 void refreshRoute(FrontPage& front, const Worlds& worlds, const Ui& ui) {

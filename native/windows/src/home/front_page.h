@@ -4,11 +4,11 @@
 
 #include "home/home_state.h"
 #include "home/home_view.h"
+#include "ui/ui.h"
 #include "worlds/own_worlds.h"
 
 namespace pvw {
 
-class Ui;
 struct UiFrame;
 struct Worlds;
 
@@ -21,12 +21,15 @@ struct FrontPage {
   std::vector<OwnWorldSource> ownWorlds;  // who knows worlds that riders made adds a function
   std::string notice;                     // shown until noticeUntil, in seconds of platform::nowSeconds
   double noticeUntil = 0;
+  std::vector<UiAction> heldRide;  // waits for the answer whether a trainer is to be connected first
 };
 
 struct FrontPageInput {
   double now = 0;        // seconds
   bool offline = false;  // asked for on the command line
   bool imperial = false;
+  bool trainerPresent = false;  // or another source of power
+  std::string trainerText = {};
 };
 
 // Once a frame before the pages are drawn. Cheap while nothing changes.

@@ -57,10 +57,42 @@ void rideWorld(App& app, const UiAction& action) {
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
   app.options.startAtM = std::max(action.value, 0.0);
-  startWorldLoad(app, id);
+  // A road of several stages begins with the first; it has no package of its own.
+  const auto stages = app.worlds.list.stages.find(id);
+  startWorldLoad(app, stages == app.worlds.list.stages.end() ? id : stages->second.front());
 }
 
+bool asksForTrainer(App& app, const UiAction& action) {
+  if (action.kind != Action::Ride && action.kind != Action::RideRoad) return false;
+  const std::vector<DeviceView>& devices = app.services.devices;
+  const bool hasSensor =
+      std::any_of(devices.begin(), devices.end(), [](const DeviceView& device) { return device.inUse; });
+  if (app.front.state.firstRideAsked || hasSensor || !app.run.servicesStarted || app.run.phase != Phase::home ||
+      !app.ui.hasSheet(Sheet::FirstRide))
+    return false;
+  app.front.heldRide = {action};
+  app.ui.openSheet(Sheet::FirstRide);
+  app.log.event("first-ride-question");
+  return true;
+}
+
+namespace {
+
+void answerFirstRide(App& app, const UiAction& action) {
+  constexpr std::int32_t connect = 1, simulated = 2;
+  app.front.state.firstRideAsked = true;
+  saveHomeState(app.front.state);
+  app.log.event("first-ride-answer",
+                pv::Json::object().set("answer", action.index == connect ? "connect" : "simulated"));
+  const std::vector<UiAction> held = std::exchange(app.front.heldRide, {});
+  if (action.index != simulated || app.run.phase != Phase::home) return;
+  for (const UiAction& ride : held) app.ui.post(ride);
+}
+
+}  // namespace
+
 void takeChoice(App& app, const UiAction& action) {
+  if (action.text == "first-ride") return answerFirstRide(app, action);
   const bool button = action.text == "hero";
   if (!button && action.text != "hero-open") return;
   const HomeView& home = app.front.home;

@@ -13,6 +13,10 @@ void goToFrontPage(App& app);     // and asks for what is new
 // The ride that runs can be gone on with from where the rider is.
 void keepRidePlace(App& app);
 
+// Before the very first ride without a trainer the rider is asked about one, since such rides are not saved. True
+// when this action waits for the answer.
+bool asksForTrainer(App& app, const UiAction& action);
+
 // What the pages ask for. An action's index is the place in the list that was drawn.
 void openWorld(App& app, const UiAction& action);
 void rideWorld(App& app, const UiAction& action);

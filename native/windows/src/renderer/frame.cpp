@@ -41,6 +41,11 @@ void FrameContext::drawTriangles(std::uint32_t vertices) {
   count(vertices / 3, 0);
 }
 
+bool FrameContext::showsGate(const LandMesh& gate, const pv::SceneData& stage) const {
+  if (gate.sourceIndex == stage.startGateIndex) return startGateShown;
+  return gate.sourceIndex != stage.finishGateIndex || roadPosition >= stage.finishRevealDistance;
+}
+
 bool FrameContext::showsCards(const CardRow& row) const {
   return (!row.segmented || pinned || lookAhead->showsCards(row.segment)) && inFrustum(row.bounds);
 }

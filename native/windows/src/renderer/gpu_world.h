@@ -14,6 +14,7 @@ namespace pvw {
 // A piece of land with its own limit of sight.
 struct LandMesh : Mesh {
   pv::CullRecord cull;
+  bool castsShadows = false;  // something that stands on the ground
 };
 
 // All instances of one card or model in 200 m of road.

@@ -11,18 +11,18 @@ std::string glbTextureKey(std::size_t byteCount, const std::string& digest) {
 }
 
 GpuPrimitive uploadPrimitive(RenderLog& log, TextureStore& textures, const pv::GLB& model,
-                             const pv::GLB::Mesh& mesh) {
+                             const PrimitiveData& data) {
   using platform::gpu::BufferUse;
   GpuPrimitive primitive;
-  primitive.vertices = makeBuffer(log, mesh.vertices.data(), mesh.vertices.size() * sizeof(pv::GLB::Vertex),
-                                  BufferUse::vertices, "model vertices");
-  primitive.indices = makeBuffer(log, mesh.indices.data(), mesh.indices.size() * sizeof(std::uint32_t),
-                                 BufferUse::indices32, "model indices");
+  primitive.vertices = makeBuffer(log, data.vertices.data(), data.vertices.size(), BufferUse::vertices,
+                                  data.name + " vertices");
+  primitive.indices = makeBuffer(log, data.indices.data(), data.indices.size_bytes(), BufferUse::indices32,
+                                 data.name + " indices");
   if (!primitive.vertices || !primitive.indices) return {};
-  primitive.indexCount = static_cast<std::uint32_t>(mesh.indices.size());
-  primitive.baseColour = mesh.material.baseColor;
-  primitive.cutout = mesh.material.blend;
-  const std::span<const std::uint8_t> image = model.imageBytes(mesh.material.image);
+  primitive.indexCount = static_cast<std::uint32_t>(data.indices.size());
+  primitive.baseColour = data.material.baseColor;
+  primitive.cutout = data.material.blend;
+  const std::span<const std::uint8_t> image = model.imageBytes(data.material.image);
   if (!image.empty()) {
     const std::string key = glbTextureKey(image.size(), pv::sha256Hex(image.data(), image.size()));
     primitive.texture = textures.fromImage(key, image, TextureStore::Content::colour);
@@ -34,7 +34,9 @@ PrimitiveList uploadModel(RenderLog& log, TextureStore& textures, const pv::GLB&
                           std::span<const pv::GLB::Mesh> meshes) {
   auto list = std::make_shared<std::vector<GpuPrimitive>>();
   for (const pv::GLB::Mesh& mesh : meshes) {
-    GpuPrimitive primitive = uploadPrimitive(log, textures, model, mesh);
+    GpuPrimitive primitive =
+        uploadPrimitive(log, textures, model,
+                        {std::as_bytes(std::span(mesh.vertices)), mesh.indices, mesh.material, "model"});
     if (primitive.vertices) list->push_back(std::move(primitive));
   }
   return list;

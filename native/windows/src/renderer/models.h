@@ -9,9 +9,16 @@ namespace pvw {
 // SHA-256.
 std::string glbTextureKey(std::size_t byteCount, const std::string& digest);
 
+// What a primitive is made of; the vertices as the GPU reads them.
+struct PrimitiveData {
+  std::span<const std::byte> vertices;
+  std::span<const std::uint32_t> indices;
+  const pv::GLB::Material& material;
+  std::string name;  // for the log
+};
 // A primitive of a model with its picture. Null buffers when the GPU refused one; the log names it.
 GpuPrimitive uploadPrimitive(RenderLog& log, TextureStore& textures, const pv::GLB& model,
-                             const pv::GLB::Mesh& mesh);
+                             const PrimitiveData& data);
 
 // All that could be uploaded; may be empty.
 PrimitiveList uploadModel(RenderLog& log, TextureStore& textures, const pv::GLB& model,

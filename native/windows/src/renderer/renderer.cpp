@@ -36,13 +36,24 @@ bool Renderer::setOutputSize(std::uint32_t width, std::uint32_t height) {
   return targets.create(log, width, height);
 }
 
-bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files, const std::string&,
-                           const Progress& progress) {
+bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files,
+                           const std::string& riderPath, const Progress& progress) {
   const UploadTarget target = {log, textures, world, static_cast<int>(shadowMapSize), progress};
   sunMapDrawn_ = false;
+  rider.gpu = {};
   const bool uploaded = uploadStage(target, std::move(stage), files);
   frameConstants = world.look.frame;
+  if (uploaded) {
+    uploadRider(target, riderPath, riderAnimation, rider.gpu);
+    refreshRiderMaterials(log, textures, rider.gpu, rider.look, world);
+  }
   return uploaded;
+}
+
+void Renderer::setRiderLook(const pv::RenderLook& look) {
+  if (look == rider.look) return;
+  rider.look = look;
+  refreshRiderMaterials(log, textures, rider.gpu, look, world);
 }
 
 void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time) {
@@ -91,6 +102,10 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
     frameConstants.atmColor.w *= pinned->fogScale;
     frame.riderPoint = pinned->target;
     frame.roadDirection = {};
+  }
+  if (rider.gpu.model) {
+    rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
+    frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
   }
   if (!world.birds.empty()) {
     pv::birdPositions(stage, time, birdPositions_);

@@ -12,6 +12,7 @@
 #include "renderer/gpu_world.h"
 #include "renderer/shader_library.h"
 #include "renderer/textures.h"
+#include "riders/own_rider.h"
 
 namespace pvw {
 
@@ -43,6 +44,7 @@ class Renderer {
   PassTimer* passTimer = nullptr;
   std::optional<PinnedCamera> pinned;
   bool startGateShown = true;
+  RiderAnimation riderAnimation = RiderAnimation::wholeBody;  // counts from the next upload
 
   // Everything that the program needs to draw at all. False: errors say why.
   [[nodiscard]] bool createPipelines();
@@ -53,6 +55,8 @@ class Renderer {
   // ridden.
   [[nodiscard]] bool uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files,
                                  const std::string& riderPath, const Progress& progress);
+
+  void setRiderLook(const pv::RenderLook& look);
 
   // One frame into the renderer's own target. dt and time in seconds. Nothing without a stage or a size.
   void renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time);
@@ -74,6 +78,7 @@ class Renderer {
   Targets targets;
   TextureStore textures{log};
   GpuWorld world;
+  OwnRider rider;
   pv::FrameUniforms frameConstants;
   pv::RideCamera camera;  // of the last frame
   DrawStats drawStats;    // of the last frame

@@ -73,8 +73,10 @@ class Stopwatch {
 
 platform::gpu::Texture TextureStore::keep(const std::string& name, platform::gpu::Texture texture,
                                           std::uint64_t bytes) {
-  bytes_ += bytes;
-  count_++;
+  if (!textures_.contains(name)) {  // one that replaces another is about as large
+    bytes_ += bytes;
+    count_++;
+  }
   textures_[name] = texture;
   sharedTextures().publish(registryFamily + name, name, log_.gpu, texture, bytes);
   return texture;

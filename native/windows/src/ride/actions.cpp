@@ -140,6 +140,7 @@ constexpr Row rows[] = {
 };
 
 void handle(App& app, const UiAction& action) {
+  if (asksForTrainer(app, action)) return;
   for (const Row& row : rows) {
     if (row.kind != action.kind) continue;
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));

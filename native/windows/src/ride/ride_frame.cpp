@@ -8,6 +8,7 @@
 #include "pv/route/road_library.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
+#include "worlds/world_files.h"
 
 namespace pvw {
 namespace {
@@ -34,17 +35,6 @@ void tell(App& app, const std::string& notice) {
   app.front.noticeUntil = platform::nowSeconds() + 20;
 }
 
-// Rides that were saved in this frame, by the rider or at the end of a lap.
-void announceSaved(App& app) {
-  if (!std::exchange(app.rideSession.saver.newRides, false)) return;
-  app.services.hub.markRidesForReload();
-  if (!app.services.accountView.signedIn)
-    return tell(app, "Ride saved on this PC. Sign in to keep it in your account.");
-  if (app.options.offline) return tell(app, "Ride saved on this PC. It will sync when you are back online.");
-  tell(app, "Ride saved on this PC. Sending it to your account…");
-  syncAccount(app, Session::asItIs);
-}
-
 }  // namespace
 
 void beginSession(App& app) {
@@ -67,14 +57,23 @@ void readRideSensors(App& app) {
 
 void recordRide(App& app, double step) {
   app.rideSession.imperial = app.run.imperial;
-  app.rideSession.afterStep(app.rideState, step, moment());
+  const bool lapEnded = app.rideSession.afterStep(app.rideState, step, moment());
+  if (lapEnded) saveRideProgress(app.worlds, app.options.worldId, 0, 0);  // nothing is left to go on with
   app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
-  announceSaved(app);
+}
+
+void announceSavedRides(App& app) {
+  if (!std::exchange(app.rideSession.saver.newRides, false)) return;
+  app.services.hub.markRidesForReload();
+  if (!app.services.accountView.signedIn)
+    return tell(app, "Ride saved on this PC. Sign in to keep it in your account.");
+  if (app.options.offline) return tell(app, "Ride saved on this PC. It will sync when you are back online.");
+  tell(app, "Ride saved on this PC. Sending it to your account…");
+  syncAccount(app, Session::asItIs);
 }
 
 bool saveThisRide(App& app) {
   const RideSaver::Outcome outcome = app.rideSession.save(app.rideState);
-  announceSaved(app);
   if (outcome == RideSaver::Outcome::failed)
     tell(app, "The ride could not be saved: " + app.rideSession.saveError);
   return outcome == RideSaver::Outcome::saved;

@@ -12,6 +12,9 @@ void readRideSensors(App& app);           // before the ride's step
 void recordRide(App& app, double step);   // after it, seconds
 void showRide(App& app, UiFrame& frame);
 
+// Once a frame, on any page: tells the rider about rides that were just saved, and sends them.
+void announceSavedRides(App& app);
+
 // The rider asks for the ride to be kept. False: it goes on waiting, and the notice says why.
 [[nodiscard]] bool saveThisRide(App& app);
 

@@ -46,12 +46,16 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
   return wasLost ? SensorSheet::leave : SensorSheet::open;
 }
 
-void RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment& now) {
+bool RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment& now) {
   // At the end of the road the distance is back at 0: a sample of this frame would make the lap 0 m long.
-  if (recording && ride.laps != lapsSeen_) return finishLap(ride, now);
+  if (recording && ride.laps != lapsSeen_) {
+    finishLap(ride, now);
+    return true;
+  }
   totals_.add(ride, step);
   trackClimb(ride, now);
   if (recording) record(ride, now);
+  return false;
 }
 
 void RideSession::record(const pv::Ride& ride, const RideMoment& now) {

@@ -56,8 +56,8 @@ class RideSession {
   // Before the ride's step. What the screen has to do about a lost power sensor:
   enum class SensorSheet { leave, open, close };
   SensorSheet readSensors(pv::Ride& ride, const pv::RouteLine& line, const RideMoment& now);
-  // After it.
-  void afterStep(const pv::Ride& ride, double step, const RideMoment& now);
+  // After it. True when it ended a lap: the lap is saved, and the next one begins.
+  bool afterStep(const pv::Ride& ride, double step, const RideMoment& now);
 
   // On failure the ride can be saved again; saveError says why.
   RideSaver::Outcome save(const pv::Ride& ride);

@@ -89,7 +89,9 @@ std::optional<std::string> Store::fetchPackage(const std::string& serverPath, co
     if (auto justFetched = localCopy(serverPath)) return justFetched;
 
   const bool hasOther = present.has_value();
-  if (!download(serverPath, partial, {how.quiet || hasOther, !hasOther, how.progress})) return present;
+  // Patience once: a world asks for dozens of files, and each would wait more than a minute again.
+  const bool retry = !hasOther && !networkBackoffActive();
+  if (!download(serverPath, partial, {how.quiet || hasOther, retry, how.progress})) return present;
   if (!how.sha256.empty() && pv::sha256FileHex(partial) != pv::toLower(how.sha256)) {
     static_cast<void>(pv::removeFile(partial));
     lastError = "checksum mismatch for " + serverPath;

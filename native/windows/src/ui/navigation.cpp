@@ -24,14 +24,22 @@ struct Start {
 
 constexpr Start startOf(Way way) {
   switch (way) {
-    case Way::Open: return {Card::Selected, Set::On, Set::On, Scroll::Jump};
-    case Way::Journey: return {Card::None, Set::On, Set::On, Scroll::JumpToTop};
-    case Way::Tab: return {Card::Keep, Set::Off, Set::On, Scroll::Keep};
-    case Way::Road: return {Card::Keep, Set::Keep, Set::On, Scroll::Keep};
-    case Way::View: return {Card::Keep, Set::Keep, Set::Keep, Scroll::Keep};
-    case Way::HomeTop: return {Card::None, Set::On, Set::On, Scroll::EaseToTop};
-    case Way::HomeCard: return {Card::Selected, Set::Off, Set::On, Scroll::Keep};
-    case Way::JourneyBack: return {Card::Keep, Set::Keep, Set::On, Scroll::JumpToSaved};
+    case Way::Open:
+      return {Card::Selected, Set::On, Set::On, Scroll::Jump};
+    case Way::Journey:
+      return {Card::None, Set::On, Set::On, Scroll::JumpToTop};
+    case Way::Tab:
+      return {Card::Keep, Set::Off, Set::On, Scroll::Keep};
+    case Way::Road:
+      return {Card::Keep, Set::Keep, Set::On, Scroll::Keep};
+    case Way::View:
+      return {Card::Keep, Set::Keep, Set::Keep, Scroll::Keep};
+    case Way::HomeTop:
+      return {Card::None, Set::On, Set::On, Scroll::EaseToTop};
+    case Way::HomeCard:
+      return {Card::Selected, Set::Off, Set::On, Scroll::Keep};
+    case Way::JourneyBack:
+      return {Card::Keep, Set::Keep, Set::On, Scroll::JumpToSaved};
   }
   return {};
 }
@@ -64,17 +72,24 @@ void go(Ui& ui, Page page, Way way) {
   apply(impl.focusVisible, start.focusVisible);
   if (start.card != Card::Keep)
     impl.homeSelection = start.card == Card::Selected && page == Page::Home ? ui.selectedWorld : -1;
-  if (start.scroll == Scroll::Jump || start.scroll == Scroll::JumpToTop || start.scroll == Scroll::JumpToSaved)
+  if (start.scroll == Scroll::Jump || start.scroll == Scroll::JumpToTop ||
+      start.scroll == Scroll::JumpToSaved)
     impl.scrollJump = true;
   if (start.scroll == Scroll::JumpToTop) impl.scroll = 0;
   if (start.scroll == Scroll::JumpToTop || start.scroll == Scroll::EaseToTop) impl.scrollTarget = 0;
   if (start.scroll == Scroll::JumpToSaved) impl.scroll = impl.scrollTarget = impl.journeyScroll;
 }
 
-bool Ui::hasPage(Page number) const { return impl->registry.find(number) != nullptr; }
-bool Ui::hasSheet(Sheet number) const { return impl->registry.find(number) != nullptr; }
+bool Ui::hasPage(Page number) const {
+  return impl->registry.find(number) != nullptr;
+}
+bool Ui::hasSheet(Sheet number) const {
+  return impl->registry.find(number) != nullptr;
+}
 
-void Ui::showPage(Page number) { go(*this, number, Way::Open); }
+void Ui::showPage(Page number) {
+  go(*this, number, Way::Open);
+}
 void Ui::goHome(Page number) {
   go(*this, number, Way::Open);
   impl->trainScroll = {.jump = true};
@@ -96,14 +111,19 @@ void Ui::openSocialAt(std::string_view item) {
   social.mode = 3;
   go(*this, Page::Group, Way::Tab);
 }
-void Ui::openLand() { go(*this, Page::Land, Way::View); }
-void Ui::openEditor() { go(*this, Page::Editor, Way::View); }
+void Ui::openLand() {
+  go(*this, Page::Land, Way::View);
+}
+void Ui::openEditor() {
+  go(*this, Page::Editor, Way::View);
+}
 
 void Ui::leavePage() {
   switch (page) {
     case Page::Home:
     case Page::HomeAgain:
-    case Page::Ride: return;
+    case Page::Ride:
+      return;
     case Page::Route:
       if (returnJourney >= 0) {
         journeyIndex = std::exchange(returnJourney, -1);
@@ -112,7 +132,8 @@ void Ui::leavePage() {
         go(*this, Page::Home, selectedWorld < 0 ? Way::HomeTop : Way::HomeCard);
       }
       return;
-    case Page::Loading: return post(Action::Back);
+    case Page::Loading:
+      return post(Action::Back);
     case Page::Road:
       if (impl->roadReturnPage == Page::YourRoads) {
         go(*this, Page::YourRoads, Way::Road);
@@ -131,11 +152,15 @@ void Ui::leavePage() {
       return post(Action::TabShown, 0);
     case Page::TrainingLog:
     case Page::Train:
-    case Page::Account: return goHome();
-    case Page::Land: return post({.kind = Action::Studio, .text = "close"});
-    case Page::Editor: return post({.kind = Action::Editor, .text = "close"});
+    case Page::Account:
+      return goHome();
+    case Page::Land:
+      return post({.kind = Action::Studio, .text = "close"});
+    case Page::Editor:
+      return post({.kind = Action::Editor, .text = "close"});
     case Page::YourRoads:
-    case Page::Journey: return go(*this, Page::Home, Way::HomeTop);
+    case Page::Journey:
+      return go(*this, Page::Home, Way::HomeTop);
   }
 }
 
@@ -176,11 +201,13 @@ void Ui::leaveSheet() {
     case Sheet::Pause:
     case Sheet::NewLand:
     case Sheet::WorldEditor:
-    case Sheet::DeleteLand: return closeSheets();
+    case Sheet::DeleteLand:
+      return closeSheets();
     case Sheet::RideComplete:
       closeSheets();
       return post(Action::KeepRiding);
-    case Sheet::EndRide: return sheets.size() == 1 ? closeSheets() : popSheet();
+    case Sheet::EndRide:
+      return sheets.size() == 1 ? closeSheets() : popSheet();
     case Sheet::GroupTools:
       popSocialSheet(*this);
       return post(Action::OpenGroup);
@@ -190,7 +217,8 @@ void Ui::leaveSheet() {
     case Sheet::SaveChanges:
       popSheet();
       return post({.kind = Action::Editor, .text = "close-cancel"});
-    default: return isSocialSheet(top) ? popSocialSheet(*this) : popSheet();
+    default:
+      return isSocialSheet(top) ? popSocialSheet(*this) : popSheet();
   }
 }
 

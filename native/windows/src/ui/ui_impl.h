@@ -16,8 +16,8 @@
 
 // What screens draw with. A widget draws itself and answers in the same call what the rider did to it.
 //
-// Places and sizes are pixels of the window; a screen writes them as multiples of scale, which is 1 in a window
-// of 1560 x 1080. Ready pieces made of these widgets are in ui/kit: look there first.
+// Places and sizes are pixels of the window; a screen writes them as multiples of scale, which is 1 in a
+// window of 1560 x 1080. Ready pieces made of these widgets are in ui/kit: look there first.
 namespace pvw {
 
 using UiRect = platform::Rect;
@@ -35,10 +35,10 @@ inline UiRect grown(const UiRect& rect, float by) {
 
 enum class Align { Left, Centre, Right };
 enum class ButtonStyle {
-  Primary,    // the one thing to do here
+  Primary,  // the one thing to do here
   Secondary,
-  Quiet,      // over the world and in bars
-  Row,        // a settings row: label at the left, detail at the right
+  Quiet,  // over the world and in bars
+  Row,    // a settings row: label at the left, detail at the right
   Card,
 };
 
@@ -87,11 +87,12 @@ struct Ui::Impl {
 
   // --- widgets ---
 
-  bool button(std::string_view label, const UiRect& rect, ButtonStyle style, const ButtonOptions& options = {});
+  bool button(std::string_view label, const UiRect& rect, ButtonStyle style,
+              const ButtonOptions& options = {});
   // A focusable card for lists; the caller draws its content on top.
   bool listRow(const UiRect& rect, float radius, bool* focused = nullptr);
-  // Edits the text in place: it must stay where it is for as long as the field is shown. The caption stands above
-  // the box.
+  // Edits the text in place: it must stay where it is for as long as the field is shown. The caption stands
+  // above the box.
   void textField(std::string_view caption, std::string* value, const UiRect& box,
                  const TextFieldOptions& options = {});
   // The id is the screen's own, one for each slider; controlId in ui/kit/texts.h makes one from a text.
@@ -123,7 +124,8 @@ struct Ui::Impl {
   float baselineLabel(std::string_view text, float x, float baselineY, const TextStyle& style, Colour colour,
                       Align align = Align::Left);
   // A small heading in capitals, on a baseline.
-  float sectionLabel(std::string_view text, float x, float baselineY, Colour colour, Align align = Align::Left);
+  float sectionLabel(std::string_view text, float x, float baselineY, Colour colour,
+                     Align align = Align::Left);
   // Wrapped; answers its height.
   float paragraph(std::string_view text, float x, float y, float maxWidth, float size, Colour colour);
   // A word in a tinted pill 24 units high.
@@ -147,8 +149,8 @@ struct Ui::Impl {
   void miniMap(const RideHud& hud, const UiRect& rect);
   // progress below 0: none. Sweep lets a highlight run along the route.
   enum class Sweep { No, Yes };
-  void routeOutline(RouteShapeCache& cache, const std::vector<Point>* points, const UiRect& rect, double progress,
-                    Sweep sweep = Sweep::No);
+  void routeOutline(RouteShapeCache& cache, const std::vector<Point>* points, const UiRect& rect,
+                    double progress, Sweep sweep = Sweep::No);
 
   // --- a screen's own state: any record, made on first use and kept with the interface ---
 
@@ -171,9 +173,9 @@ struct Ui::Impl {
   bool interactive = false;  // the layer being drawn takes input
   // Widgets take focus numbers in drawing order, from 0 in the page and again in the sheet.
   std::int32_t focusId = 0, nextId = 0, lastIdCount = 0;
-  bool activate = false;     // Enter or Space: the focused widget acts
-  bool focusVisible = true;  // the ring is shown
-  bool keyboardNav = false;  // the focus was last moved by keys
+  bool activate = false;              // Enter or Space: the focused widget acts
+  bool focusVisible = true;           // the ring is shown
+  bool keyboardNav = false;           // the focus was last moved by keys
   std::optional<UiRect> hitArea;      // inside a list's clip: hits count only there
   std::optional<UiRect> focusedArea;  // where the focused widget was drawn in this frame
   void moveFocus(int delta);
@@ -192,8 +194,8 @@ struct Ui::Impl {
   std::int32_t startWorld = -2;
   std::int32_t homeSelection = -1;
   bool trainTabShown = false;  // the training hub is loaded
-  float journeyScroll = 0;  // where the journey page was left
-  ScrollState trainScroll;  // of the training pages' lists
+  float journeyScroll = 0;     // where the journey page was left
+  ScrollState trainScroll;     // of the training pages' lists
   std::int32_t roadIndex = 0;
   std::string roadId;  // of the road at roadIndex, once its page has seen it: the list may change under it
   Page roadReturnPage = Page::Home;

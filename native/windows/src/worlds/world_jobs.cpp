@@ -80,8 +80,10 @@ WorldEvent stageRoutesJob(Store& store, const std::string& worldId, const std::v
 }
 
 std::optional<WorldEvent> catalogueJob(Store& store) {
-  const auto path = fetchNewest(store, "/worlds/catalog.json");
-  if (!path) return std::nullopt;
+  constexpr const char* catalogue = "/worlds/catalog.json";
+  const auto path = fetchNewest(store, catalogue);
+  // What came with the program was read when it started, from the looks folder that this run was given.
+  if (path != store.cachePath(catalogue)) return std::nullopt;
   WorldEvent event;
   event.kind = WorldEvent::Kind::catalogue;
   event.document = pv::readJsonFile(*path);

@@ -16,7 +16,14 @@ struct alignas(16) float4x4 {
 };
 
 float4 transform(const float4x4& m, const float4& v);
+float3 transformPoint(const float4x4& m, const float3& p);
+float3 transformDirection(const float4x4& m, const float3& d);
 float4x4 multiply(const float4x4& a, const float4x4& b);  // b acts first
+// Of a matrix without perspective. One that flattens gives zeros in place of its turning part.
+float4x4 affineInverse(const float4x4& m);
+constexpr float3 translationOf(const float4x4& m) {
+  return {m.m[12], m.m[13], m.m[14]};
+}
 
 // Quaternions are (x, y, z, w) with w the real part.
 float4x4 rotationFromQuaternion(const float4& q);

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "pv/ride/ride_camera.h"
 #include "renderer/passes/passes.h"
 
@@ -37,6 +39,20 @@ void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
   }
 }
 
+// Gates and the posts along an imported road.
+void drawStandingShadows(FrameContext& frame, const GpuWorld& world) {
+  frame.commands.setPipeline(frame.pipelines.shadowPosition);
+  for (const LandMesh& gate : world.gates) {
+    if (frame.showsGate(gate, *world.stage)) frame.drawMesh(gate);
+  }
+  const pv::float4& origin = frame.constants.origin;
+  const pv::float3 rider = frame.riderPoint + pv::float3{origin.x, origin.y, origin.z};
+  for (const LandMesh& mesh : world.ribbon) {
+    const float away = std::hypot(mesh.cull.centreX - rider.x, mesh.cull.centreZ - rider.z);
+    if (mesh.castsShadows && away < mesh.cull.radius + 2 * world.look.shadowRadius) frame.drawMesh(mesh);
+  }
+}
+
 }  // namespace
 
 void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
@@ -48,6 +64,7 @@ void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
   frame.uploadFrame();
   drawCardShadows(frame, world);
   drawModelShadows(frame, world);
+  drawStandingShadows(frame, world);
 }
 
 }  // namespace pvw

@@ -38,12 +38,6 @@ pv::DrawUniforms landDraw(const GpuWorld& world) {
   return {.a = {0, own, 0, own}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
 }
 
-// The start house stands only while it is used; the finish gate appears when the rider comes near.
-bool gateShown(const FrameContext& frame, const pv::SceneData& stage, std::int32_t gate) {
-  if (gate == stage.startGateIndex) return frame.startGateShown;
-  return gate != stage.finishGateIndex || frame.roadPosition >= stage.finishRevealDistance;
-}
-
 void drawBackdrop(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   pv::DrawUniforms draw = landDraw(world);
   for (const std::size_t i : drawingOrder(world.backdrop, frame, nearestFirst)) {
@@ -57,10 +51,17 @@ void drawBackdrop(FrameContext& frame, const GpuWorld& world, bool nearestFirst)
 }
 
 void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
-  frame.uploadDraw(landDraw(world));
+  const std::vector<std::size_t> order = drawingOrder(world.ribbon, frame, nearestFirst);
   frame.setTexture(7, nullptr);
-  for (const std::size_t i : drawingOrder(world.ribbon, frame, nearestFirst)) {
-    if (!tooFar(world.ribbon[i].cull, frame.constants)) frame.drawMesh(world.ribbon[i]);
+  // What stands on the ground comes second: posts have no grain of grass.
+  for (const bool standing : {false, true}) {
+    pv::DrawUniforms draw = landDraw(world);
+    if (standing) draw.a.w = 0;
+    frame.uploadDraw(draw);
+    for (const std::size_t i : order) {
+      const LandMesh& mesh = world.ribbon[i];
+      if (mesh.castsShadows == standing && !tooFar(mesh.cull, frame.constants)) frame.drawMesh(mesh);
+    }
   }
 }
 
@@ -83,8 +84,8 @@ void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) 
   frame.commands.setPipeline(frame.pipelines.terrainOpen);
   frame.uploadDraw({.a = {0, 1, 0, 0}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}});
   frame.setTexture(7, nullptr);
-  for (std::size_t i = 0; gates && i < world.gates.size(); i++) {
-    if (gateShown(frame, *world.stage, static_cast<std::int32_t>(i))) frame.drawMesh(world.gates[i]);
+  for (const LandMesh& gate : world.gates) {
+    if (gates && frame.showsGate(gate, *world.stage)) frame.drawMesh(gate);
   }
   for (const LandMesh& bird : world.birds) frame.drawMesh(bird);
 }

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "ui/header.h"
+#include "ui/ride_hud.h"
 #include "ui/kit/figures.h"
 #include "ui/screens/home_pieces.h"
 #include "ui/ui_frame.h"
@@ -115,7 +116,8 @@ void drawHeroRow(PageColumn& column) {
 }
 
 void drawTrainerStrip(PageColumn& column) {
-  if (!column.frame.sensors || homeOf(column.frame).trainerPresent) return;
+  const SensorsView* sensors = column.frame.sensors;
+  if (!sensors || !sensors->available || homeOf(column.frame).trainerPresent) return;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   impl.fillRoundRect({column.x, column.y, column.width, 54 * s}, 14 * s, faded(secondaryText, 0.10f));

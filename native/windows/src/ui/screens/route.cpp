@@ -64,7 +64,7 @@ class RouteColumn {
       const char* caption;
     } figures[] = {{pv::distanceText(world_.distanceM, frame_.imperial, 1), "DISTANCE"},
                    {pv::heightText(world_.ascentM, frame_.imperial), "CLIMBING"},
-                   {pv::heightText(world_.summitM, frame_.imperial), "SUMMIT"},
+                   {world_.summitM > 0 ? pv::heightText(world_.summitM, frame_.imperial) : "", "SUMMIT"},
                    {profile_.maxGrade > 0 ? pv::formatNumber("%.1f %%", profile_.maxGrade) : "", "STEEPEST"}};
     float x = x_;
     for (const auto& figure : figures) {
@@ -92,10 +92,13 @@ class RouteColumn {
   void drawMapAndClimbs(float top) {
     const float side = std::min(units(300), impl_.height - top - units(36));
     if (side <= units(90)) return;
-    const UiRect map{x_, top, side, side};
-    impl_.fillRoundRect(map, units(16), listRowColour);
-    impl_.routeOutline(impl_.state<RouteCaches>().outline, &profile_.track, map, -1);
-    const float x = x_ + side + units(32), width = width_ - side - units(32);
+    const bool noMap = profile_.loaded && profile_.track.size() < 2;
+    if (!noMap) {
+      const UiRect map{x_, top, side, side};
+      impl_.fillRoundRect(map, units(16), listRowColour);
+      impl_.routeOutline(impl_.state<RouteCaches>().outline, &profile_.track, map, -1);
+    }
+    const float beside = noMap ? 0 : side + units(32), x = x_ + beside, width = width_ - beside;
     const float below = drawClimbs(x, top, width, top + side);
     if (world_.blurb.empty() || below >= top + side - units(50)) return;
     impl_.sectionLabel("ABOUT", x, below + units(14), faded(ink, 0.62f));
@@ -147,9 +150,7 @@ bool hasRoute(const UiFrame& frame) {
 }  // namespace
 
 ScreenFamily routeScreens() {
-  return {
-      .pages = {
-          {.number = Page::Route, .draw = drawRoute, .shownWhen = hasRoute}}};
+  return {.pages = {{.number = Page::Route, .draw = drawRoute, .shownWhen = hasRoute}}};
 }
 
 }  // namespace pvw

@@ -4,6 +4,7 @@
 
 #include "home/home_view.h"
 #include "pv/base/format.h"
+#include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -46,6 +47,11 @@ std::string_view availability(const pv::WorldEntry& world) {
   return world.sizeLine.empty() ? std::string_view("Downloads when you press Ride") : world.sizeLine;
 }
 
+std::string_view powerLine(const UiFrame& frame) {
+  if (frame.sensors && frame.sensors->available && !frame.sensors->trainerText.empty()) return frame.sensors->trainerText;
+  return "No trainer needed: ride with simulated power (Up / Down)";
+}
+
 struct StartDrag {
   bool active = false;
 };
@@ -56,9 +62,9 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
                     float y, float width) {
   const float s = impl.scale, left = x + 24 * s, room = width - 48 * s;
   const std::vector<StartButton> buttons = startButtons(frame, world, impl.startDistance);
-  const bool sensors = frame.sensors && ui.hasSheet(Sheet::Sensors);
+  const bool sensors = frame.sensors && frame.sensors->available && ui.hasSheet(Sheet::Sensors);
   const TextEntry& here = impl.text(availability(world), {.size = 19 * s, .maxWidth = room, .wrap = true});
-  const TextEntry& power = impl.text("No trainer needed: ride with simulated power (Up / Down)",
+  const TextEntry& power = impl.text(powerLine(frame),
                                      {.size = 16 * s, .maxWidth = room, .wrap = true});
   const float startsAt = 86 * s + here.height + power.height;
   const float height = startsAt + (heightOf(buttons) + (sensors ? 66 : 0) + 44) * s;

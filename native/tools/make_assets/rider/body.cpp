@@ -1,0 +1,374 @@
+#include <cmath>
+#include <numbers>
+
+#include "make_assets/rider/paints.h"
+#include "make_assets/rider/piece.h"
+
+namespace rider {
+namespace {
+
+using pv::float3;
+
+// --- the rings, in metres, drawn for the right side ---
+
+const std::vector<Ring> torsoRings = {
+    {{-.405f, 1.075f, 0}, .055f, .035f}, {{-.385f, 1.100f, 0}, .135f, .095f},
+    {{-.345f, 1.150f, 0}, .178f, .128f}, {{-.285f, 1.222f, 0}, .168f, .122f},
+    {{-.195f, 1.312f, 0}, .148f, .110f}, {{-.095f, 1.402f, 0}, .160f, .120f},
+    {{.005f, 1.482f, 0}, .180f, .126f},  {{.066f, 1.534f, 0}, .196f, .108f},
+    {{.104f, 1.568f, 0}, .172f, .084f},  {{.128f, 1.594f, 0}, .112f, .070f},
+    {{.146f, 1.616f, 0}, .070f, .062f}};
+const std::vector<Ring> neckRings = {{{.095f, 1.575f, 0}, .070f, .068f},
+                                     {{.155f, 1.636f, 0}, .062f, .064f},
+                                     {{.205f, 1.705f, 0}, .062f, .068f}};
+const std::vector<Ring> headRings = {{{.276f, 1.628f, 0}, .018f, .014f}, {{.266f, 1.640f, 0}, .042f, .044f},
+                                     {{.250f, 1.666f, 0}, .058f, .076f}, {{.242f, 1.706f, 0}, .070f, .096f},
+                                     {{.236f, 1.751f, 0}, .078f, .105f}, {{.230f, 1.796f, 0}, .081f, .107f},
+                                     {{.222f, 1.838f, 0}, .074f, .098f}, {{.214f, 1.868f, 0}, .052f, .070f},
+                                     {{.210f, 1.882f, 0}, .015f, .020f}};
+const std::vector<Ring> armRings = {
+    {{.082f, 1.528f, .110f}, .045f, .060f}, {{.098f, 1.534f, .160f}, .056f, .066f},
+    {{.112f, 1.508f, .204f}, .057f, .064f}, {{.142f, 1.440f, .230f}, .051f, .057f},
+    {{.180f, 1.335f, .258f}, .046f, .050f}, {{.215f, 1.240f, .280f}, .041f, .043f},
+    {{.262f, 1.185f, .278f}, .045f, .045f}, {{.350f, 1.138f, .262f}, .043f, .041f},
+    {{.430f, 1.090f, .246f}, .033f, .031f}, {{.490f, 1.050f, .235f}, .028f, .026f}};
+const std::vector<Ring> handRings = {
+    {{.478f, 1.058f, .236f}, .028f, .024f}, {{.510f, 1.050f, .232f}, .036f, .026f},
+    {{.545f, 1.043f, .228f}, .042f, .026f}, {{.580f, 1.032f, .226f}, .038f, .028f},
+    {{.602f, 1.008f, .226f}, .030f, .024f}, {{.600f, .985f, .228f}, .018f, .014f}};
+// The foot from its ankle: ahead, and height over the pedal.
+const std::vector<Ring> shoeRings = {{{-.078f, .050f, 0}, .020f, .020f}, {{-.070f, .052f, 0}, .036f, .042f},
+                                     {{-.035f, .062f, 0}, .039f, .054f}, {{.010f, .066f, 0}, .038f, .058f},
+                                     {{.055f, .053f, 0}, .041f, .044f},  {{.110f, .042f, 0}, .048f, .033f},
+                                     {{.160f, .037f, 0}, .049f, .027f},  {{.205f, .034f, 0}, .040f, .022f},
+                                     {{.232f, .032f, 0}, .016f, .012f}};
+
+struct LimbRing {
+  float share, wide, deep, ahead;
+};
+constexpr LimbRing thighRings[] = {{-.15f, .030f, .035f, 0},   {-.10f, .066f, .080f, 0},
+                                   {0, .098f, .108f, 0},       {.22f, .094f, .104f, .006f},
+                                   {.50f, .082f, .090f, .01f}, {.75f, .067f, .072f, .006f},
+                                   {.93f, .060f, .062f, 0},    {1, .058f, .060f, 0}};
+constexpr LimbRing shinRings[] = {{.12f, .055f, .058f, 0},     {.30f, .058f, .064f, -.01f},
+                                  {.50f, .051f, .055f, -.01f}, {.75f, .038f, .040f, -.003f},
+                                  {.93f, .033f, .037f, 0},     {1, .035f, .042f, 0}};
+
+// A leg on the right side, whichever it is: the left one is mirrored when it is done.
+std::vector<Ring> legRings(int thigh, int calf, int foot) {
+  const auto right = [](int joint) {
+    const float3 p = placeOf(joint);
+    return float3{p.x, p.y, std::fabs(p.z)};
+  };
+  std::vector<Ring> rings;
+  const auto add = [&](float3 from, float3 to, const auto& list) {
+    const float3 way = to - from, ahead = pv::normalize(float3{-way.y, way.x, 0});
+    for (const LimbRing& r : list) rings.push_back({from + way * r.share + ahead * r.ahead, r.wide, r.deep});
+  };
+  add(right(thigh), right(calf), thighRings);
+  add(right(calf), right(foot), shinRings);
+  return rings;
+}
+
+// The part of a body between two lengths along it, larger by grow: what is worn over the skin.
+std::vector<Ring> cut(const std::vector<Ring>& rings, float from, float to, float grow) {
+  std::vector<Ring> out;
+  const auto add = [&](const Ring& a, const Ring& b, float t) {
+    out.push_back({pv::mix(a.centre, b.centre, t), pv::mix(a.wide, b.wide, t) + grow,
+                   pv::mix(a.deep, b.deep, t) + grow});
+  };
+  float gone = 0;
+  for (std::size_t i = 0; i + 1 < rings.size(); ++i) {
+    const float size = pv::length(rings[i + 1].centre - rings[i].centre);
+    const float start = (from - gone) / size, end = (to - gone) / size;
+    if (end > 0 && start < 1) {
+      if (out.empty()) add(rings[i], rings[i + 1], std::max(start, 0.0f));
+      if (end > 0.02f) add(rings[i], rings[i + 1], std::min(end, 1.0f));
+    }
+    gone += size;
+  }
+  return out;
+}
+
+// The edge of a garment stands out a little.
+void addHem(std::vector<Ring>& rings) {
+  constexpr float width = .012f, thickness = .0018f;
+  const Ring last = rings.back();
+  while (rings.size() > 2 && pv::length(rings.back().centre - last.centre) < 1.5f * width) rings.pop_back();
+  const float3 way = pv::normalize(last.centre - rings.back().centre);
+  rings.push_back({last.centre - way * width, last.wide, last.deep});
+  rings.push_back({last.centre - way * (width * .9f), last.wide + thickness, last.deep + thickness});
+  rings.push_back({last.centre, last.wide + thickness, last.deep + thickness});
+}
+
+class Builder {
+ public:
+  Builder(Pieces& pieces, const Detail& detail) : pieces_(pieces), detail_(detail) {}
+
+  Loft shape(std::vector<Ring> rings, float3 across = {0, 0, 1}, float exponent = 2,
+             float3 normal = {}) const {
+    Loft loft;
+    loft.rings = std::move(rings);
+    loft.across = across;
+    loft.exponent = exponent;
+    loft.normal = normal;
+    loft.round = detail_.body;
+    loft.spacing = detail_.spacing;
+    return loft;
+  }
+  Surface loft(std::vector<Ring> rings, float3 across = {0, 0, 1}, float exponent = 2,
+               float3 normal = {}) const {
+    return makeLoft(shape(std::move(rings), across, exponent, normal));
+  }
+  Surface smallLoft(std::vector<Ring> rings, float3 across, float exponent = 2, float3 normal = {}) const {
+    Loft loft;
+    loft.rings = std::move(rings);
+    loft.across = across;
+    loft.exponent = exponent;
+    loft.normal = normal;
+    loft.round = detail_.small;
+    loft.spacing = detail_.spacing * 0.7f;
+    return makeLoft(loft);
+  }
+
+  void add(Material material, Surface surface, std::vector<Hold> holds, Chart chart, Paint paint) {
+    Piece piece;
+    piece.material = material;
+    piece.surface = std::move(surface);
+    piece.holds = std::move(holds);
+    piece.chart = chart;
+    piece.paint = paint;
+    pieces_.push_back(std::move(piece));
+  }
+  void addAlong(Material material, const Surface& surface, const std::vector<int>& joints, Chart chart,
+                Paint paint) {
+    add(material, surface, holdsAlong(surface, joints), chart, paint);
+  }
+
+  std::vector<Ring> smooth(const std::vector<Ring>& rings) const {
+    return smoothRings(rings, detail_.spacing);
+  }
+  const Detail& detail() const { return detail_; }
+  Piece& last() { return pieces_.back(); }
+
+ private:
+  Pieces& pieces_;
+  const Detail& detail_;
+};
+
+constexpr float whole = 10;  // to the end of a body, however long
+constexpr float3 rightward = {0, 0, 1}, upward = {0, 1, 0};
+constexpr float soft = 2.1f;  // the exponent of limbs
+
+// What a garment leaves bare of a limb, from a length along it. It reaches a little under the garment.
+Surface bare(const Surface& limb, const std::vector<Ring>& rings, float from) {
+  float length = 0;
+  for (std::size_t i = 1; i < rings.size(); ++i) length += pv::length(rings[i].centre - rings[i - 1].centre);
+  std::size_t row = 0;
+  while (row + 4 < limb.rows.size() && limb.rows[row + 1].along < (from - .02f) / length) ++row;
+  return fromRow(limb, row);
+}
+
+// Swells a surface towards a limb of the right side, and its mirror image.
+Surface blendBoth(Surface surface, const Loft& limb, float reach) {
+  blendInto(surface, limb, reach);
+  surface = mirrored(std::move(surface));
+  blendInto(surface, limb, reach);
+  return mirrored(std::move(surface));
+}
+
+constexpr float shoulderReach = .055f, hipReach = .06f;
+
+void addTorso(Builder& b) {
+  const std::vector<int> joints = {pelvis, spine0, spine1, spine2};
+  const std::vector<Ring> rings = b.smooth(torsoRings);
+  constexpr float waist = .190f;
+  Surface hips = b.loft(cut(rings, 0, waist + .05f, 0), rightward, 2.2f);
+  for (const bool left : {true, false}) {
+    hips = mirrored(std::move(hips));
+    blendInto(
+        hips,
+        b.shape(left ? legRings(thighL, calfL, footL) : legRings(thighR, calfR, footR), rightward, soft),
+        hipReach);
+  }
+  b.addAlong(Material::cloth, hips, joints, charts::hips, paints::shorts);
+  std::vector<Ring> jersey = cut(rings, waist, whole, .003f);
+  jersey.back().wide -= .003f;
+  b.addAlong(Material::cloth,
+             blendBoth(b.loft(jersey, rightward, 2.2f), b.shape(armRings, upward, soft), shoulderReach),
+             joints, charts::jersey, paints::jersey);
+}
+
+void addArm(Builder& b, bool left) {
+  const std::vector<int> joints = left ? std::vector<int>{spine2, upperarmL, forearmL, handL}
+                                       : std::vector<int>{spine2, upperarmR, forearmR, handR};
+  const auto side = [&](Surface surface) { return left ? mirrored(std::move(surface)) : surface; };
+  const std::vector<Ring> rings = b.smooth(armRings);
+  constexpr float sleeve = .300f;
+  std::vector<Ring> cloth = cut(rings, 0, sleeve, .004f);
+  addHem(cloth);
+  Surface worn = b.loft(cloth, upward, soft);
+  blendInto(worn, b.shape(torsoRings, rightward, 2.2f), shoulderReach);
+  b.addAlong(Material::cloth, side(worn), joints, charts::sleeve, paints::sleeve);
+  b.addAlong(Material::arm, side(bare(b.loft(rings, upward, soft), rings, sleeve)), joints, {}, paints::skin);
+
+  const int hand = left ? handL : handR;
+  const auto addHand = [&](Material material, Surface surface, Chart chart, Paint paint) {
+    surface = side(std::move(surface));
+    std::vector<Hold> holds = holdAll(surface, hand);
+    b.add(material, std::move(surface), std::move(holds), chart, paint);
+  };
+  addHand(Material::cloth, b.loft(handRings, {0, 0, 1}, 2.3f), charts::glove, paints::glove);
+  // Four fingers round the outside of the hood and under it, the thumb round the inside.
+  for (int i = 0; i < 4; ++i) {
+    const float x = .540f + .0185f * static_cast<float>(i), y = 1.030f + .006f * static_cast<float>(i);
+    const float thick = i == 3 ? .0085f : .0098f;
+    addHand(Material::arm,
+            b.smallLoft({{{x - .004f, y + .008f, .250f}, thick, thick},
+                         {{x, y - .006f, .2605f}, thick, thick},
+                         {{x + .002f, y - .030f, .2595f}, thick * .95f, thick * .95f},
+                         {{x + .002f, y - .046f, .245f}, thick * .9f, thick * .9f},
+                         {{x + .001f, y - .050f, .228f}, thick * .6f, thick * .6f}},
+                        {1, 0, 0}),
+            {}, paints::skin);
+  }
+  addHand(Material::arm,
+          b.smallLoft({{{.515f, 1.040f, .212f}, .012f, .012f},
+                       {{.540f, 1.026f, .200f}, .0115f, .0115f},
+                       {{.566f, 1.010f, .199f}, .0105f, .0105f},
+                       {{.586f, 1.000f, .203f}, .006f, .006f}},
+                      {0, 1, 0}),
+          {}, paints::skin);
+}
+
+void addLeg(Builder& b, bool left) {
+  const int thigh = left ? thighL : thighR, calf = left ? calfL : calfR, foot = left ? footL : footR;
+  const std::vector<int> joints = {thigh, calf, foot};
+  const auto side = [&](Surface surface) { return left ? mirrored(std::move(surface)) : surface; };
+  const std::vector<Ring> rings = b.smooth(legRings(thigh, calf, foot));
+  constexpr float shortsEnd = .400f, sockStart = .860f;
+  std::vector<Ring> shorts = cut(rings, 0, shortsEnd, .003f);
+  addHem(shorts);
+  Surface worn = b.loft(shorts, rightward, soft);
+  blendInto(worn, b.shape(torsoRings, rightward, 2.2f), hipReach);
+  b.addAlong(Material::cloth, side(worn), joints, charts::thigh, paints::shortsLeg);
+  b.addAlong(Material::leg, side(bare(b.loft(rings, rightward, soft), rings, shortsEnd)), joints, {},
+             paints::skin);
+
+  std::vector<Ring> sock = cut(rings, sockStart, whole, .0028f);
+  const float3 ankle = sock.back().centre, down = pv::normalize(ankle - sock[0].centre);
+  sock.push_back({ankle + down * .03f, .034f, .040f});
+  b.addAlong(Material::shoes, side(b.loft(sock)), joints, charts::sock, paints::sock);
+
+  const float3 at = placeOf(foot), pedal = at - ankleFromPedal;
+  std::vector<Ring> shoe = shoeRings;
+  for (Ring& ring : shoe) ring.centre = {ring.centre.x + at.x, ring.centre.y + pedal.y, footZ};
+  const Surface surface = side(b.loft(shoe, {0, 0, 1}, 2.6f, {1, 0, 0}));
+  b.add(Material::shoes, surface, holdAll(surface, foot), charts::shoe, paints::shoe);
+}
+
+void addHead(Builder& b) {
+  const auto addFixed = [&](Material material, const Surface& surface, Chart chart, Paint paint) {
+    b.add(material, surface, holdAll(surface, head), chart, paint);
+  };
+  // Unwrapped with the face in the middle, so depth comes before width.
+  const auto turned = [](std::vector<Ring> rings) {
+    for (Ring& ring : rings) std::swap(ring.wide, ring.deep);
+    return rings;
+  };
+  constexpr float3 back = {-1, 0, 0}, up = {0, 1, 0};
+  b.addAlong(Material::head, b.loft(turned(neckRings), back), {spine2, neck, head}, charts::neck,
+             paints::neck);
+  addFixed(Material::head, b.loft(turned(headRings), back, 2.15f, up), charts::face, paints::face);
+  addFixed(Material::head,
+           b.smallLoft({{{.330f, 1.756f, 0}, .006f, .007f},
+                        {{.338f, 1.738f, 0}, .008f, .011f},
+                        {{.345f, 1.718f, 0}, .012f, .015f},
+                        {{.346f, 1.706f, 0}, .0155f, .0155f},
+                        {{.338f, 1.696f, 0}, .012f, .010f}},
+                       {0, 0, 1}, 2, {0, -1, 0}),
+           charts::nose, paints::skin);
+  const Surface ear = b.smallLoft({{{.222f, 1.738f, .070f}, .010f, .020f},
+                                   {{.218f, 1.740f, .080f}, .016f, .030f},
+                                   {{.212f, 1.742f, .088f}, .017f, .031f},
+                                   {{.210f, 1.742f, .092f}, .010f, .022f}},
+                                  {1, 0, 0}, 2, {0, 0, 1});
+  addFixed(Material::head, ear, charts::nose, paints::skin);
+  addFixed(Material::head, mirrored(ear), charts::nose, paints::skin);
+}
+
+void addHelmet(Builder& b) {
+  constexpr struct {
+    float up, wide, deep;
+  } rows[] = {{-.022f, .100f, .138f}, {0, .106f, .146f},     {.028f, .106f, .147f}, {.058f, .099f, .138f},
+              {.085f, .083f, .115f},  {.104f, .055f, .075f}, {.113f, .012f, .016f}};
+  const float3 axis = pv::normalize(float3{-.16f, 1, 0});
+  std::vector<Ring> rings;
+  for (const auto& row : rows) {
+    const float3 centre = float3{.219f, 1.798f, 0} + axis * row.up;
+    rings.push_back({centre - float3{.006f * static_cast<float>(rings.size()), 0, 0}, row.wide, row.deep});
+  }
+  const auto addFixed = [&](const Surface& surface, pv::float2 (*unwrap)(float3, float3)) {
+    b.add(Material::hat, surface, holdAll(surface, head), {}, nullptr);
+    b.last().unwrap = unwrap;
+  };
+  addFixed(b.loft(rings, {0, 0, 1}, 2.2f, axis), helmetPoint);
+  const auto dark = [](float3, float3) { return pv::float2{.5f, .985f}; };
+  const Surface strap = b.smallLoft({{{.236f, 1.785f, .088f}, .0065f, .0012f},
+                                     {{.243f, 1.715f, .0785f}, .0065f, .0012f},
+                                     {{.252f, 1.668f, .0625f}, .0065f, .0012f},
+                                     {{.262f, 1.636f, .040f}, .0065f, .0012f},
+                                     {{.266f, 1.624f, 0}, .0065f, .0012f}},
+                                    {1, 0, 0}, 3);
+  addFixed(strap, dark);
+  addFixed(mirrored(strap), dark);
+}
+
+// Two lenses in one shield with a notch for the nose, and thin arms to the ears.
+void addLenses(Builder& b) {
+  constexpr float reach = 1.62f;  // radians from the middle to the ear
+  constexpr int steps = 14;
+  std::vector<Ring> rings;
+  for (int i = -steps; i <= steps; ++i) {
+    const float t = static_cast<float>(i) / steps, aside = std::fabs(t), angle = t * reach;
+    const float lens = 1 - pv::smoothstep01((aside - .42f) / .22f), notch = std::exp(-t * t * 130);
+    const float top = 1.786f - .006f * (1 - lens), bottom = top - .007f - .034f * lens + .020f * notch;
+    rings.push_back({{.236f + .113f * std::cos(angle), (top + bottom) / 2, .090f * std::sin(angle)},
+                     (top - bottom) / 2,
+                     .0016f});
+  }
+  const Surface surface = b.smallLoft(rings, upward, 3);
+  b.add(Material::glass, surface, holdAll(surface, head), {}, nullptr);
+}
+
+}  // namespace
+
+void addBody(Pieces& pieces, const Detail& detail) {
+  Builder b(pieces, detail);
+  addTorso(b);
+  for (const bool left : {true, false}) {
+    addArm(b, left);
+    addLeg(b, left);
+  }
+  addHead(b);
+  addHelmet(b);
+  addLenses(b);
+}
+
+std::vector<std::vector<Ring>> shadingBodies() {
+  std::vector<std::vector<Ring>> bodies = {torsoRings, neckRings, headRings};
+  const auto addBoth = [&](std::vector<Ring> rings) {
+    bodies.push_back(rings);
+    for (Ring& ring : rings) ring.centre.z = -ring.centre.z;
+    bodies.push_back(std::move(rings));
+  };
+  addBoth(armRings);
+  bodies.push_back(legRings(thighR, calfR, footR));
+  bodies.push_back(legRings(thighL, calfL, footL));
+  for (Ring& ring : bodies.back()) ring.centre.z = -ring.centre.z;
+  bodies.push_back({{{.205f, 1.80f, 0}, .11f, .12f}, {{.195f, 1.84f, 0}, .10f, .11f}});  // the helmet
+  bodies.push_back({{{-.43f, 1.07f, 0}, .06f, .02f}, {{-.2f, 1.06f, 0}, .02f, .02f}});   // the saddle
+  return bodies;
+}
+
+}  // namespace rider

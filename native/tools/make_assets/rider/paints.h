@@ -1,0 +1,36 @@
+#pragma once
+#include "make_assets/rider/piece.h"
+
+namespace rider {
+
+// Where each garment lies in its material's picture. The program colours the corner of the cloth below u 0.39
+// and v 0.46 as shorts, the rest as jersey.
+namespace charts {
+constexpr Chart hips = {.01f, .01f, .18f, .44f}, thigh = {.20f, .01f, .37f, .44f};
+constexpr Chart jersey = {.42f, .01f, .99f, .60f}, sleeve = {.42f, .63f, .99f, .80f},
+                glove = {.42f, .83f, .99f, .97f};
+constexpr Chart shoe = {.02f, .02f, .98f, .70f}, sock = {.02f, .76f, .98f, .98f};
+constexpr Chart face = {0, .60f, 1, 0}, neck = {0, .98f, 1, .67f}, nose = {.49f, .30f, .52f, .33f};
+}  // namespace charts
+
+// Colours as they are stored, by the way round a garment and along it.
+namespace paints {
+pv::float3 jersey(float around, float along);
+pv::float3 sleeve(float around, float along);
+pv::float3 glove(float around, float along);
+pv::float3 shorts(float around, float along);
+pv::float3 shortsLeg(float around, float along);
+pv::float3 shoe(float around, float along);
+pv::float3 sock(float around, float along);
+pv::float3 skin(float around, float along);
+pv::float3 neck(float around, float along);
+pv::float3 face(float around, float along);
+}  // namespace paints
+
+// The helmet is unwrapped from front to back, so that its vents run straight.
+pv::float2 helmetPoint(pv::float3 place, pv::float3 normal);
+
+// One picture for each material, as whole PNG files; none for the lenses.
+std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest);
+
+}  // namespace rider

@@ -1,0 +1,225 @@
+#include <algorithm>
+#include <cmath>
+
+#include "make_assets/rider/bicycle_colours.h"
+#include "make_assets/rider/paints.h"
+#include "make_assets/rider/shade.h"
+#include "pv/base/parallel.h"
+#include "shared/noise.h"
+#include "shared/painter.h"
+
+namespace rider {
+namespace {
+
+using pv::float3;
+
+constexpr float3 white = {.90f, .90f, .90f}, ink = {.05f, .055f, .06f};
+constexpr float3 orange = {.90f, .27f, .11f}, blue = {.09f, .46f, .80f};
+constexpr float3 helmetBlue = {.06f, .36f, .64f}, shoeRed = {.76f, .20f, .10f};
+constexpr float3 skinColour = {.80f, .62f, .53f};
+
+// 1 between two edges, soft over a little.
+float band(float from, float to, float soft, float x) {
+  return pv::smoothstep01((x - from) / soft + .5f) * (1 - pv::smoothstep01((x - to) / soft + .5f));
+}
+
+float fromMiddle(float around, float middle) {
+  const float d = std::fabs(around - middle);
+  return std::min(d, 1 - d);
+}
+
+}  // namespace
+
+namespace paints {
+
+// Round the trunk the belly lies at 0.25 and the back at 0.75.
+float3 jersey(float around, float along) {
+  float3 c = orange;
+  const float back = fromMiddle(around, .75f);
+  c = pv::mix(c, white, band(.555f, .635f, .004f, along));
+  c = pv::mix(c, blue, band(.655f, .675f, .004f, along));
+  const float pocket =
+      band(.0f, .17f, .01f, back) *
+      (band(.195f, .200f, .003f, along) + band(.0f, .20f, .01f, along) * band(.055f, .058f, .002f, back));
+  c = c * (1 - .45f * std::min(pocket, 1.0f));
+  const float zip = band(-1, .0025f, .002f, fromMiddle(around, .25f));
+  return pv::mix(c, ink, zip) * (along < .035f ? .82f : 1.0f);
+}
+
+float3 sleeve(float, float along) {
+  const float3 c = pv::mix(orange, white, band(.80f, .90f, .006f, along));
+  return pv::mix(c, blue, band(.955f, 2, .006f, along));
+}
+
+float3 glove(float around, float along) {
+  return pv::mix(blue * .9f, ink, band(-1, .12f, .01f, along)) *
+         (fromMiddle(around, .25f) < .12f ? .8f : 1.0f);
+}
+
+float3 shorts(float, float) {
+  return blue;
+}
+
+float3 shortsLeg(float around, float along) {
+  const float seam = band(-1, .004f, .003f, fromMiddle(around, 0));
+  return blue * (along > .945f ? .72f : 1.0f) * (1 - .3f * seam);
+}
+
+// Below is the sole, on top the tongue with two straps.
+float3 shoe(float around, float along) {
+  const float below = fromMiddle(around, .25f), above = fromMiddle(around, .75f);
+  float3 c = shoeRed;
+  const float straps = band(.50f, .56f, .008f, along) + band(.62f, .68f, .008f, along);
+  c = pv::mix(c, white, std::min(straps, 1.0f) * band(-1, .17f, .01f, above));
+  return pv::mix(c, ink, band(-1, .165f, .006f, below));
+}
+
+float3 sock(float, float along) {
+  return pv::mix(white, ink, band(.10f, .17f, .01f, along));
+}
+
+float3 skin(float, float) {
+  return skinColour;
+}
+float3 neck(float, float) {
+  return skinColour * .96f;
+}
+
+// Measured on the whole picture: the hair begins at 0.21 from the top, the mouth lies at 0.517.
+float3 face(float around, float along) {
+  const float u = around, v = .60f * (1 - along), aside = std::fabs(u - .505f);
+  float3 c = skinColour;
+  const float cheek = std::exp(-std::pow((aside - .09f) / .045f, 2.0f) - std::pow((v - .43f) / .05f, 2.0f));
+  c = c * float3{1, 1 - .08f * cheek, 1 - .08f * cheek};
+  const float lips = 1 - pv::smoothstep01((std::hypot(aside / .052f, (v - .517f) / .017f) - .85f) / .3f);
+  c = pv::mix(c, {.66f, .40f, .36f}, lips * .8f);
+  const float between = band(.5155f, .5185f, .002f, v) * band(-1, .05f, .01f, aside);
+  c = pv::mix(c, {.36f, .2f, .18f}, between * .8f);
+  const float brows = band(.262f, .278f, .006f, v + aside * .1f) * band(.025f, .095f, .01f, aside);
+  c = pv::mix(c, {.20f, .15f, .12f}, brows * .8f);
+
+  // Short hair: down to the neck behind, before the ears a little, none on the brow.
+  const float line = aside < .16f ? .20f : aside < .25f ? pv::mix(.20f, .40f, (aside - .16f) / .09f) : .545f;
+  const float hair = 1 - pv::smoothstep01((v - line) / .02f + .5f);
+  const float strand = tools::valueNoise(u * 260, v * 14, 7) * .06f;
+  return pv::mix(c, float3{.085f, .068f, .058f} + float3{1, .85f, .75f} * strand, hair);
+}
+
+}  // namespace paints
+
+pv::float2 helmetPoint(float3 place, float3 normal) {
+  if (normal.y < -.75f) return {.5f, .985f};  // the dark inside
+  const float angle = std::atan2(place.z, place.y - 1.73f);
+  return {.5f + angle / 2.6f, .04f + .9f * (.368f - place.x) / .345f};
+}
+
+namespace {
+
+void paintHelmet(tools::Painter& out) {
+  const auto w = static_cast<float>(out.width()), h = static_cast<float>(out.height());
+  out.fill(helmetBlue);
+  const auto vent = [&](float u, float from, float to, float half) {
+    out.stroke({(u + .006f) * w, from * h}, {(u + .006f) * w, to * h}, half * w * .75f, half * w,
+               white * .35f, white * .35f, .6f);
+    out.stroke({u * w, from * h}, {u * w, to * h}, half * w * .6f, half * w * .85f, ink * .6f, ink * .6f);
+  };
+  vent(.5f, .17f, .37f, .034f);
+  vent(.5f, .50f, .80f, .036f);
+  for (const float side : {-1.0f, 1.0f}) {
+    vent(.5f + side * .125f, .14f, .42f, .030f);
+    vent(.5f + side * .130f, .53f, .84f, .034f);
+    vent(.5f + side * .245f, .20f, .46f, .024f);
+    vent(.5f + side * .255f, .57f, .83f, .028f);
+  }
+  for (int y = 0; y < out.height(); ++y) {
+    const float v = (static_cast<float>(y) + .5f) / h;
+    for (int x = 0; x < out.width(); ++x) {
+      const float u = (static_cast<float>(x) + .5f) / w;
+      if (v > .965f) out.blend(x, y, ink, 1);
+      out.blend(x, y, ink, .9f * band(.405f, 1, .01f, std::fabs(u - .5f)) * (v < .965f ? 1.0f : 0.0f));
+    }
+  }
+}
+
+void paintBicycle(tools::Painter& out) {
+  constexpr float3 colours[swatchCount] = {{.83f, .84f, .85f}, {.055f, .055f, .06f}, {.085f, .088f, .095f},
+                                           {.42f, .43f, .45f}, {.20f, .205f, .21f},  {.48f, .49f, .50f}};
+  for (int y = 0; y < out.height(); ++y) {
+    const float3 colour = colours[y * swatchCount / out.height()];
+    for (int x = 0; x < out.width(); ++x) {
+      const float up = static_cast<float>(x) / static_cast<float>(out.width() - 1);
+      out.blend(x, y, colour * pv::mix(.80f, 1.0f, pv::smoothstep01(up * 1.4f)), 1);
+    }
+  }
+}
+
+// Paints a garment into its chart, darkened where the finest model has something near.
+void paintPiece(tools::Painter& out, const Piece& piece, const Shade& shade) {
+  const Surface& s = piece.surface;
+  constexpr std::size_t cap = 2;  // rows of each end's face
+  const std::size_t first = cap, last = s.rows.size() - cap - 1, columns = s.columns();
+  std::vector<float> open(s.positions.size());
+  for (std::size_t i = first * columns; i < (last + 1) * columns; ++i)
+    open[i] = shade.openness(s.positions[i], s.normals[i]);
+
+  const Chart c = piece.chart;
+  const auto w = static_cast<float>(out.width()), h = static_cast<float>(out.height());
+  constexpr int margin = 4;  // so that smaller copies of the picture mix in no neighbour
+  const int left = static_cast<int>(std::min(c.u0, c.u1) * w) - margin;
+  const int right = static_cast<int>(std::max(c.u0, c.u1) * w) + margin;
+  const int top = static_cast<int>(std::min(c.v0, c.v1) * h) - margin;
+  const int bottom = static_cast<int>(std::max(c.v0, c.v1) * h) + margin;
+  for (int y = std::max(top, 0); y < std::min(bottom, out.height()); ++y) {
+    const float along = pv::clamp01(((static_cast<float>(y) + .5f) / h - c.v0) / (c.v1 - c.v0));
+    std::size_t row = first;
+    while (row + 1 < last && s.rows[row + 1].along < along) ++row;
+    const float between =
+        pv::clamp01((along - s.rows[row].along) / std::max(s.rows[row + 1].along - s.rows[row].along, 1e-6f));
+    for (int x = std::max(left, 0); x < std::min(right, out.width()); ++x) {
+      const float around = pv::clamp01(((static_cast<float>(x) + .5f) / w - c.u0) / (c.u1 - c.u0));
+      const float at = around * static_cast<float>(s.round);
+      const std::size_t column = std::min(static_cast<std::size_t>(at), columns - 2);
+      const float beside = at - static_cast<float>(column);
+      const auto value = [&](std::size_t r) {
+        return pv::mix(open[r * columns + column], open[r * columns + column + 1], beside);
+      };
+      const float light = pv::mix(value(row), value(std::min(row + 1, last)), between);
+      out.blend(x, y, piece.paint(around, along) * pv::mix(.45f, 1.0f, light), 1);
+    }
+  }
+}
+
+}  // namespace
+
+std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest) {
+  constexpr struct {
+    int width, height;
+    float3 ground;
+  } pictures[] = {{1024, 1024, orange},  {512, 512, helmetBlue}, {64, 16 * swatchCount, white},
+                  {512, 256, shoeRed},   {512, 512, skinColour}, {128, 128, skinColour},
+                  {128, 256, skinColour}};
+  const Shade shade;
+  std::vector<std::vector<unsigned char>> files(std::size(pictures));
+  pv::parallelFor(static_cast<int>(files.size()), [&](int number) {
+    const auto i = static_cast<std::size_t>(number);
+    const auto material = static_cast<Material>(i);
+    tools::Painter out(pictures[i].width, pictures[i].height);
+    out.fill(pictures[i].ground);
+    if (material == Material::hat) paintHelmet(out);
+    if (material == Material::bicycle) paintBicycle(out);
+    std::vector<Chart> painted;  // left and right share theirs, fingers that of the arm
+    for (const Piece& piece : finest) {
+      if (piece.material != material || !piece.paint) continue;
+      const auto same = [&](const Chart& chart) {
+        return chart.u0 == piece.chart.u0 && chart.v0 == piece.chart.v0;
+      };
+      if (std::any_of(painted.begin(), painted.end(), same)) continue;
+      painted.push_back(piece.chart);
+      paintPiece(out, piece, shade);
+    }
+    files[i] = out.pngBytes();
+  });
+  return files;
+}
+
+}  // namespace rider

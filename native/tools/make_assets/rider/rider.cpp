@@ -1,0 +1,96 @@
+#include <stdexcept>
+
+#include "make_assets/rider/clip.h"
+#include "make_assets/rider/hair.h"
+#include "make_assets/rider/paints.h"
+#include "make_assets/rider/rig_map.h"
+#include "pv/base/file.h"
+#include "pv/rider/model.h"
+#include "shared/glb_writer.h"
+
+namespace rider {
+namespace {
+
+constexpr Detail levels[] = {
+    {.spacing = .013f, .body = 40, .small = 16, .tube = 12, .hoop = 96, .spokes = 20},
+    {.spacing = .045f, .body = 16, .small = 8, .tube = 6, .hoop = 40, .spokes = 20},
+    {.spacing = .3f, .body = 8, .small = 4, .tube = 4, .hoop = 20, .spokes = 8}};
+
+void append(tools::GlbPrimitive& to, const Piece& piece) {
+  const Surface& s = piece.surface;
+  const auto first = static_cast<std::uint32_t>(to.positions.size());
+  const std::size_t columns = s.columns();
+  for (std::size_t row = 0; row < s.rows.size(); ++row) {
+    const Hold& hold = piece.holds[row];
+    for (std::size_t column = 0; column < columns; ++column) {
+      const std::size_t i = row * columns + column;
+      to.positions.push_back(toFile(s.positions[i]));
+      to.normals.push_back(toFile(s.normals[i]));
+      to.uvs.push_back(piece.unwrap ? piece.unwrap(s.positions[i], s.normals[i])
+                                    : piece.chart.at(s.uv(row, column)));
+      for (const int joint : {hold.first, hold.second, 0, 0})
+        to.joints.push_back(static_cast<std::uint8_t>(joint));
+      to.weights.push_back({1 - hold.share, hold.share, 0, 0});
+    }
+  }
+  for (const std::uint32_t index : trianglesOf(s)) to.indices.push_back(first + index);
+}
+
+tools::GlbModel assemble(const Pieces& pieces, const std::vector<pv::Bytes>& pictures) {
+  tools::GlbModel model;
+  tools::GlbSkin skin;
+  for (const JointPlace& joint : skeleton()) {
+    const pv::float3 above = joint.parent < 0 ? pv::float3{} : placeOf(joint.parent);
+    model.nodes.push_back({joint.name, joint.parent, toFile(joint.place - above)});
+    pv::float4x4 bind;
+    const pv::float3 place = toFile(joint.place);
+    bind[12] = -place.x, bind[13] = -place.y, bind[14] = -place.z;
+    skin.joints.push_back(static_cast<int>(skin.joints.size()));
+    skin.inverseBinds.push_back(bind);
+  }
+  model.skins.push_back(std::move(skin));
+  model.animations.push_back(pedallingClip());
+  model.nodes[root].mesh = model.nodes[root].skin = 0;
+  model.images = pictures;
+  model.meshes.push_back({"rider", std::vector<tools::GlbPrimitive>(materialNames.size())});
+  for (std::size_t i = 0; i < materialNames.size(); ++i) {
+    tools::GlbMaterial material;
+    material.name = materialNames[i];
+    if (i < pictures.size()) {
+      material.image = static_cast<int>(i);
+    } else {
+      material.colour = {.012f, .014f, .018f, 1};
+    }
+    model.materials.push_back(material);
+    model.meshes[0].primitives[i].material = static_cast<int>(i);
+  }
+  for (const Piece& piece : pieces)
+    append(model.meshes[0].primitives[static_cast<std::size_t>(piece.material)], piece);
+  return model;
+}
+
+void writeRigMap(const std::string& folder, const std::string& file) {
+  const std::unique_ptr<pv::RiderModel> model = pv::loadRiderModel(file);
+  if (!model) throw std::runtime_error("the program cannot read " + file);
+  const pv::Json map = rigMap(*model);
+  if (!pv::bindRigMap(*model, map)) throw std::runtime_error("the rider's rig: " + model->rigError);
+  if (!pv::writeFile(pv::joinPath(folder, "rider-rig.json"), map.dump(1)))
+    throw std::runtime_error("cannot write the rig map to " + folder);
+}
+
+}  // namespace
+}  // namespace rider
+
+void makeRider(const std::string& folder) {
+  std::vector<pv::Bytes> pictures;
+  const char* const names[] = {"cyclist.glb", "cyclist-lod1.glb", "cyclist-lod2.glb"};
+  for (std::size_t level = 0; level < std::size(names); ++level) {
+    rider::Pieces pieces;
+    rider::addBody(pieces, rider::levels[level]);
+    rider::addBicycle(pieces, rider::levels[level]);
+    if (level == 0) pictures = rider::paintPictures(pieces);
+    tools::writeGlb(pv::joinPath(folder, names[level]), rider::assemble(pieces, pictures));
+  }
+  rider::writeRigMap(folder, pv::joinPath(folder, names[0]));
+  rider::writeHair(pv::joinPath(folder, "hair"));
+}

@@ -1,0 +1,109 @@
+// The rider's files as the program reads them: what is in them, whether the rig fits, and pictures from near.
+#include "pv/rider/model.h"
+
+#include <cstdio>
+#include <exception>
+
+#include "pv/base/file.h"
+#include "pv/base/number.h"
+#include "pv/base/text.h"
+#include "shared/command.h"
+#include "world_view.h"
+
+namespace {
+
+constexpr float degree = 0.0174532925f;
+
+bool printFiles(const std::string& folder) {
+  const std::unique_ptr<pv::RiderModel> model = pv::loadRiderModel(pv::joinPath(folder, "cyclist.glb"));
+  if (!model) {
+    std::fprintf(stderr, "no rider in %s\n", folder.c_str());
+    return false;
+  }
+  for (const char* lod : {"cyclist-lod1.glb", "cyclist-lod2.glb"}) {
+    if (!model->addLod(pv::joinPath(folder, lod))) std::printf("missing    %s\n", lod);
+  }
+  for (const pv::RiderModel::Mesh& mesh : model->meshes) {
+    std::printf("%-14s %6zu vertices %6zu triangles\n", mesh.material.name.c_str(), mesh.vertices.size(),
+                mesh.indices.size() / 3);
+  }
+  std::printf("triangles  %d", model->triangles);
+  for (const std::int32_t count : model->lodTriangles) std::printf("  %d", count);
+  for (const pv::FolderEntry& hair : pv::listFolder(pv::joinPath(folder, "hair"))) {
+    const bool fits = model->makeHeadAttachment(pv::joinPath(folder, "hair", hair.name)) != nullptr;
+    std::printf("\nhair       %s%s", hair.name.c_str(), fits ? "" : " does not load");
+  }
+  const bool fits = pv::loadRigMap(*model, pv::joinPath(folder, "rider-rig.json"));
+  std::printf("\nrig        %s\n", fits ? model->rigReport.c_str() : model->rigError.c_str());
+  return fits;
+}
+
+// "jersey=#aa2020,hairStyle=1": the fields of RiderLook.
+pv::RenderLook readLook(const std::string& text) {
+  pv::RiderLook look;
+  const struct {
+    const char* name;
+    std::int32_t& value;
+    bool colour;
+  } fields[] = {{"jersey", look.jersey, true},        {"bibs", look.bibs, true},
+                {"helmet", look.helmet, true},        {"bike", look.bike, true},
+                {"shoes", look.shoes, true},          {"hair", look.hair, true},
+                {"hairStyle", look.hairStyle, false}, {"skin", look.skin, true},
+                {"face", look.face, false},           {"glasses", look.glasses, false}};
+  for (const std::string& part : pv::splitText(text, ',')) {
+    const std::vector<std::string> pair = pv::splitText(part, '=');
+    for (const auto& field : fields) {
+      if (pair.size() != 2 || pair[0] != field.name) continue;
+      field.value = field.colour ? pv::look::parseHexColour(pair[1])
+                                 : pv::toInt32(pv::parseNumber(pair[1]).value_or(0));
+    }
+  }
+  return pv::look::toRenderLook(look);
+}
+
+}  // namespace
+
+int riderCommand(tools::Arguments& arguments) {
+  const auto world = arguments.option("--world");
+  const std::string out = arguments.option("--out").value_or("out/rider.png");
+  const std::string look = arguments.option("--look").value_or("");
+  const std::vector<std::string> views = pv::splitText(arguments.option("--from").value_or("90"), ',');
+  pv::Ride ride;
+  ride.holdRider = true;
+  ride.distanceM = arguments.number("--at", 60);
+  ride.orbitPitch = static_cast<float>(arguments.number("--pitch", 5)) * degree;
+  ride.orbitDistance = static_cast<float>(arguments.number("--dist", 3.7));
+  ride.orbitHeight = static_cast<float>(arguments.number("--height", 0.98));
+  const double crank = arguments.number("--crank", 0);
+  const int size = static_cast<int>(arguments.number("--size", 900));
+  const auto folder = arguments.next();
+  if (!folder || !arguments.rest().empty()) {
+    std::fprintf(
+        stderr,
+        "usage: pvtool rider ASSETS [--world FOLDER --from DEGREES,… --pitch DEGREES --dist M --height M "
+        "--crank DEGREES --look NAME=VALUE,… --size PIXELS --out FILE.png]\n");
+    return 64;
+  }
+  if (!printFiles(*folder)) return 1;
+  if (!world) return 0;
+  try {
+    WorldView view;
+    if (!view.open(*world, size, size, pv::joinPath(*folder, "cyclist.glb"), WorldView::Scenery::none))
+      return 1;
+    view.renderer().setRiderLook(readLook(look));
+    view.draw(ride, 0, 1);
+    // One second more than a turn brings the crank up to its speed and round to the angle.
+    ride.heldCadenceRpm = static_cast<float>(60 + crank / 6);
+    view.draw(ride, 1, 1);
+    ride.heldCadenceRpm = 0;
+    for (const std::string& from : views) {
+      ride.orbitYaw = static_cast<float>(pv::parseNumber(from).value_or(0)) * degree;
+      view.draw(ride, 0, 2);
+      if (!view.save(views.size() == 1 ? out : out.substr(0, out.rfind('.')) + "-" + from + ".png")) return 1;
+    }
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 1;
+  }
+  return 0;
+}

@@ -1,0 +1,53 @@
+#include "world_view.h"
+
+#include <cstdio>
+
+#include "pv/base/file.h"
+#include "pv/base/image.h"
+#include "pv/stage/stage_build.h"
+#include "pv/world/files.h"
+#include "road.h"
+
+namespace {
+void print(const char* kind, const std::vector<std::string>& lines) {
+  for (const std::string& line : lines) std::printf("%s: %s\n", kind, line.c_str());
+}
+}  // namespace
+
+bool WorldView::open(const std::string& folder, int width, int height, const std::string& rider,
+                     Scenery scenery) {
+  const Road road = openRoad(folder);
+  pv::FolderFiles files(pv::parentFolder(pv::parentFolder(folder)));
+  const std::shared_ptr<pv::SceneData> stage = pv::buildStage(
+      pv::fileName(folder), road.pack, pv::readJsonFile(pv::joinPath(folder, "look.json")), files, {});
+  if (scenery == Scenery::none) {
+    stage->cardBatches.clear();
+    stage->modelBatches.clear();
+  }
+  bool ready = pvw::createDevice(device_, false, false);
+  if (ready) {
+    renderer_ = std::make_unique<pvw::Renderer>(device_);
+    ready = renderer_->createPipelines() &&
+            renderer_->setOutputSize(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height)) &&
+            renderer_->uploadWorld(stage, files, rider, [](const std::string&) {});
+    print("error", renderer_->log.errors);
+    print("warning", renderer_->log.warnings);
+  }
+  print("error", device_.errors);
+  if (ready) commands_ = platform::gpu::Commands(device_.gpu, "view");
+  return ready;
+}
+
+void WorldView::draw(pv::Ride& ride, double dt, int frames) {
+  for (int i = 0; i < frames; ++i) renderer_->renderFrame(commands_, ride, dt, 1);
+}
+
+bool WorldView::save(const std::string& file) {
+  std::vector<std::uint8_t> rgba;
+  std::uint32_t width = 0, height = 0;
+  if (!renderer_->readback(commands_, rgba, width, height)) return false;
+  pv::makeParentDirs(file);
+  if (!pv::writePng(file, static_cast<int>(width), static_cast<int>(height), rgba.data())) return false;
+  std::printf("%s\n", file.c_str());
+  return true;
+}

@@ -1,0 +1,106 @@
+#include "riders/own_rider.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <numbers>
+#include <optional>
+
+#include "platform/clock.h"
+
+namespace pvw {
+namespace {
+
+// The legs go on where they were when another renderer takes over, as between two stages of a tour.
+class LastMotion {
+ public:
+  void keep(const pv::MotionState& state) {
+    const auto wrapped = [](double angle) {
+      constexpr double turn = 2 * std::numbers::pi;
+      return angle - turn * std::floor(angle / turn);
+    };
+    const std::lock_guard lock(mutex_);
+    state_ = pv::MotionState{.rearWheelAngle = wrapped(state.rearWheelAngle),
+                             .frontWheelAngle = wrapped(state.frontWheelAngle),
+                             .crankAngle = wrapped(state.crankAngle),
+                             .crankRate = state.crankRate};
+    seconds_ = platform::nowSeconds();
+  }
+
+  std::optional<pv::MotionState> take() const {
+    constexpr double fresh = 0.5;
+    const std::lock_guard lock(mutex_);
+    std::optional<pv::MotionState> state = state_;
+    if (state && platform::nowSeconds() - seconds_ >= fresh) state->crankRate = 0;
+    return state;
+  }
+
+ private:
+  mutable std::mutex mutex_;
+  std::optional<pv::MotionState> state_;
+  double seconds_ = 0;
+};
+
+LastMotion& lastMotion() {
+  static LastMotion motion;
+  return motion;
+}
+
+}  // namespace
+
+void OwnRider::begin() {
+  movedModel_ = gpu.model.get();
+  motion_ = {};
+  motion_.state.crankAngle = gpu.model->rigMap.phase0;
+  if (const auto last = lastMotion().take()) motion_.state = *last;
+  lateralSpeed_ = 0;
+}
+
+pv::MotionInput OwnRider::motionInput(const pv::Ride& ride, const pv::RideCamera& camera,
+                                      const pv::SceneData& stage, double dt) {
+  constexpr float jump = 3;  // m/s across the road: the rider was put there
+  float aside = dt > 0 ? (ride.lateralOffsetM - lateralOffset_) / static_cast<float>(dt) : 0;
+  if (std::fabs(aside) >= jump) aside = 0;
+  lateralOffset_ = ride.lateralOffsetM;
+  lateralSpeed_ += (aside - lateralSpeed_) * static_cast<float>(1 - std::exp(-4 * dt));
+
+  pv::MotionInput input;
+  input.distance = static_cast<float>(ride.distanceM);
+  input.lane = ride.lateralOffsetM;
+  input.fallbackHeading = camera.direction;
+  input.dt = dt;
+  input.ds = ride.stepM;
+  input.speed = ride.speedMs;
+  input.cadence = ride.cadenceRpm;
+  if (ride.cadenceRpm > 0 && ride.speedMs > 0) {
+    input.intensity = ride.speedPinned ? 0.7 : ride.powerW / std::max(ride.ftpW, 1.0f);
+  }
+  input.grade = ride.gradient / 100;
+  input.heightGrid = stage.importedRoute;
+  input.rampOn = ride.startRamp;
+  input.rampStart = ride.rampStartM;
+  input.fixedHeadingOn = camera.headingHeld;
+  input.fixedHeading = camera.direction;
+  input.scale = scale;
+  input.lateralSpeed = lateralSpeed_;
+  return input;
+}
+
+void OwnRider::step(const pv::Ride& ride, const pv::RideCamera& camera, const pv::SceneData& stage, double dt,
+                    bool wholeBody) {
+  pv::RiderModel& model = *gpu.model;
+  palette.resize(static_cast<std::size_t>(model.paletteSize));
+  if (!model.rigReady) {
+    model.clipPaletteInWorld(static_cast<float>(std::fmod(ride.crankTurns, 1)), camera.riderWorld, palette);
+    return;
+  }
+  if (movedModel_ != &model) begin();
+  motion_.bike = model.bikeGeometry();
+  pv::MotionInput input = motionInput(ride, camera, stage, dt);
+  input.fullMotion = wholeBody;
+  const pv::RiderFrame frame = pv::placeRider(motion_, model.rigMap, stage.roadLine, input);
+  model.posePalette(frame, frame.world, palette);
+  lastMotion().keep(motion_.state);
+}
+
+}  // namespace pvw

@@ -1,0 +1,37 @@
+#pragma once
+#include <map>
+#include <memory>
+#include <string>
+
+#include "pv/rider/look.h"
+#include "pv/rider/model.h"
+#include "renderer/world_upload.h"
+
+namespace pvw {
+
+enum class RiderAnimation { clip, rig, wholeBody };  // "baseline", "v1", "v2"
+
+// The rider's model beside its parts on the GPU, which are GpuWorld::rider in the order of the model's
+// meshes, with the hair after them. A part that could not be uploaded keeps its place.
+struct RiderGpu {
+  std::unique_ptr<pv::RiderModel> model;
+  std::vector<platform::gpu::Texture> ownTextures;  // before a look changed them
+  struct Recoloured {
+    std::string key;  // of the look's colours
+    platform::gpu::Texture texture;
+  };
+  std::map<std::int32_t, Recoloured> recoloured;  // by the picture's number in the model
+  std::string folder;                             // of the model and all that belongs to it
+};
+
+// Loads the model and puts it into the world; without one the ride is first person. Log warnings say what is
+// missing.
+void uploadRider(const UploadTarget& target, const std::string& path, RiderAnimation animation,
+                 RiderGpu& rider);
+
+// Colours the parts and sets the hair as the look says. A picture is only coloured again when its colours
+// have changed.
+void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rider,
+                           const pv::RenderLook& look, GpuWorld& world);
+
+}  // namespace pvw
