@@ -161,8 +161,8 @@ Workout overUndersWorkout(int sets) {
           "between sets. Why: the minute above threshold floods your legs with lactate, and in the two "
           "minutes "
           "just below it you clear it while you keep working. That is how a climb feels when its gradient "
-          "changes, or when you answer an attack. You train your threshold, and going over it without paying "
-          "for it.",
+          "changes, or when you answer an attack. You train your threshold, and how well you bear going over "
+          "it.",
       join({warmUp(12), primer(3),
             alternatingSets(sets, steady(120, 0.95, "Under: just below threshold."),
                             steady(60, 1.06, "Over: push above it, then settle back without stopping.")),
