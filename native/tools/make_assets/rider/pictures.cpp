@@ -39,7 +39,7 @@ float3 jersey(float around, float along) {
   c = pv::mix(c, white, band(.555f, .635f, .004f, along));
   c = pv::mix(c, blue, band(.655f, .675f, .004f, along));
   const float pocket =
-      band(.0f, .17f, .01f, back) *
+      band(-1, .14f, .06f, back) *
       (band(.195f, .200f, .003f, along) + band(.0f, .20f, .01f, along) * band(.055f, .058f, .002f, back));
   c = c * (1 - .45f * std::min(pocket, 1.0f));
   const float zip = band(-1, .0025f, .002f, fromMiddle(around, .25f));
@@ -99,7 +99,8 @@ float3 face(float around, float along) {
   c = pv::mix(c, {.20f, .15f, .12f}, brows * .8f);
 
   // Short hair: down to the neck behind, before the ears a little, none on the brow.
-  const float line = aside < .16f ? .20f : aside < .25f ? pv::mix(.20f, .40f, (aside - .16f) / .09f) : .545f;
+  const float line = pv::mix(pv::mix(.20f, .36f, pv::smoothstep01((aside - .15f) / .07f)), .50f,
+                             pv::smoothstep01((aside - .29f) / .06f));
   const float hair = 1 - pv::smoothstep01((v - line) / .02f + .5f);
   const float strand = tools::valueNoise(u * 260, v * 14, 7) * .06f;
   return pv::mix(c, float3{.085f, .068f, .058f} + float3{1, .85f, .75f} * strand, hair);
