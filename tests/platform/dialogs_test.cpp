@@ -110,6 +110,18 @@ TEST(dialogs, withoutAPortalTheProgramZenityIsUsed) {
   EXPECT_NE(
       std::string(words.begin(), words.end()).find("--file-filter=GPX routes (*.gpx) | *.[gG][pP][xX]\n"),
       std::string::npos);
+
+  // A name without extension gets one. When that file is there the rider is asked again.
+  const std::string taken = home.file("ride");
+  ASSERT_TRUE(pv::writeFile(taken + ".zwo", "old"));
+  install("echo \"$*\" >>" + home.file("saves") + "\ncase \"$*\" in *=ride.zwo*) echo " + taken +
+          "-2;; *) echo " + taken + ";; esac\n");
+  EXPECT_EQ(platform::saveFile({{}, [] { return true; }}, "Save", {{"ZWO", {"*.zwo"}}}, "zwo", "Sweet spot"),
+            taken + "-2.zwo");
+  ASSERT_TRUE(pv::readFile(home.file("saves"), words));
+  EXPECT_NE(
+      std::string(words.begin(), words.end()).find("--save --confirm-overwrite --filename=Sweet spot.zwo"),
+      std::string::npos);
   install("exec sleep 60\n");
   EXPECT_TRUE(choose(3).empty());
 

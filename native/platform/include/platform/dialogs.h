@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,6 +26,12 @@ enum class Choose { one, many };
 // when that is done: absolute paths, none after a cancel or where no desktop can show one. Main thread.
 std::vector<std::string> openFiles(const DialogOwner& owner, const std::string& title,
                                    const std::vector<FileType>& types, Choose choose);
+
+// Lets the rider choose where to save a file that is proposed under a name. The extension ("zwo") is added
+// when none was typed. The desktop has asked before a file is overwritten. None where openFiles has none.
+std::optional<std::string> saveFile(const DialogOwner& owner, const std::string& title,
+                                    const std::vector<FileType>& types, const std::string& extension,
+                                    const std::string& name);
 
 // The next dialog answers this and is not shown: for tests and runs without a rider.
 void answerNextDialog(std::vector<std::string> paths);

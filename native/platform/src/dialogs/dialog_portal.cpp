@@ -65,11 +65,14 @@ std::vector<std::string> choose(const FileDialog& dialog) {
       });
   request->finishRegistration();
 
-  const Options options = {{"handle_token", sdbus::Variant(token)},
-                           {"multiple", sdbus::Variant(dialog.choose == Choose::many)},
-                           {"filters", filtersOf(dialog.types)}};
+  const bool saves = !dialog.saveAs.empty();
+  Options options = {{"handle_token", sdbus::Variant(token)}, {"filters", filtersOf(dialog.types)}};
+  if (saves)
+    options["current_name"] = sdbus::Variant(dialog.saveAs);
+  else
+    options["multiple"] = sdbus::Variant(dialog.choose == Choose::many);
   sdbus::ObjectPath handle;
-  portal->callMethod("OpenFile")
+  portal->callMethod(saves ? "SaveFile" : "OpenFile")
       .onInterface("org.freedesktop.portal.FileChooser")
       .withArguments(parentOf(dialog.owner.window), dialog.title, options)
       .storeResultsTo(handle);

@@ -15,9 +15,11 @@ namespace platform {
 namespace {
 
 std::vector<std::string> commandOf(const FileDialog& dialog) {
-  std::vector<std::string> words = {"zenity", "--file-selection", "--separator=\n",
-                                    "--title=" + dialog.title};
+  std::vector<std::string> words = {"zenity", "--file-selection", "--separator=\n"};
+  if (!dialog.title.empty()) words.push_back("--title=" + dialog.title);
   if (dialog.choose == Choose::many) words.push_back("--multiple");
+  if (!dialog.saveAs.empty())
+    words.insert(words.end(), {"--save", "--confirm-overwrite", "--filename=" + dialog.saveAs});
   for (const FileType& type : dialog.types) {
     std::string filter = "--file-filter=" + type.label + " |";
     for (const std::string& pattern : type.patterns) filter += " " + globIgnoringCase(pattern);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "file_dialog.h"
+#include "pv/base/file.h"
 
 namespace platform {
 namespace {
@@ -10,6 +11,13 @@ namespace {
 std::optional<std::vector<std::string>>& preparedAnswer() {
   static std::optional<std::vector<std::string>> answer;
   return answer;
+}
+
+std::vector<std::string> show(const FileDialog& dialog) {
+  if (preparedAnswer()) return *std::exchange(preparedAnswer(), std::nullopt);
+  auto chosen = chooseByPortal(dialog);
+  if (!chosen) chosen = chooseByZenity(dialog);
+  return chosen.value_or(std::vector<std::string>());
 }
 
 }  // namespace
@@ -29,11 +37,21 @@ std::string globIgnoringCase(const std::string& pattern) {
 
 std::vector<std::string> openFiles(const DialogOwner& owner, const std::string& title,
                                    const std::vector<FileType>& types, Choose choose) {
-  if (preparedAnswer()) return *std::exchange(preparedAnswer(), std::nullopt);
-  const FileDialog dialog = {owner, title, types, choose};
-  auto chosen = chooseByPortal(dialog);
-  if (!chosen) chosen = chooseByZenity(dialog);
-  return chosen.value_or(std::vector<std::string>());
+  return show({owner, title, types, choose});
+}
+
+std::optional<std::string> saveFile(const DialogOwner& owner, const std::string& title,
+                                    const std::vector<FileType>& types, const std::string& extension,
+                                    const std::string& name) {
+  FileDialog dialog = {owner, title, types, Choose::one, name + "." + extension};
+  for (;;) {
+    const std::vector<std::string> chosen = show(dialog);
+    if (chosen.empty()) return std::nullopt;
+    if (!pv::fileExtension(chosen.front()).empty()) return chosen.front();
+    const std::string path = chosen.front() + "." + extension;
+    if (!pv::isFile(path)) return path;
+    dialog.saveAs = pv::fileName(path);  // the rider was not asked about overwriting this one
+  }
 }
 
 void answerNextDialog(std::vector<std::string> paths) {

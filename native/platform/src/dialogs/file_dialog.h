@@ -10,6 +10,7 @@ struct FileDialog {
   const std::string& title;
   const std::vector<FileType>& types;
   Choose choose = Choose::one;
+  std::string saveAs = {};  // the proposed name; empty when existing files are chosen
 };
 
 // The ways to show one, in the order in which they are tried. None when this machine has no such thing.

@@ -75,4 +75,11 @@ void pumpWhileBusy(App& app) {
   frameWithoutStage(app, std::min(longestStep, seconds));
 }
 
+platform::DialogOwner dialogOwner(App& app) {
+  return {app.window->native(), [&app] {
+            pumpWhileBusy(app);
+            return !app.run.quitRequested;
+          }};
+}
+
 }  // namespace pvw

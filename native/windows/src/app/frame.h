@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/dialogs.h"
 #include "platform/gpu.h"
 #include "ui/ui.h"
 
@@ -18,5 +19,7 @@ void drawInterface(App& app, double seconds, Ui::Background background);
 // From inside long work on the main thread: keeps the window answering and the loading page alive. Cheap: it
 // does something at most every 30 ms.
 void pumpWhileBusy(App& app);
+
+platform::DialogOwner dialogOwner(App& app);  // the window, which stays alive behind a dialog of the desktop
 
 }  // namespace pvw

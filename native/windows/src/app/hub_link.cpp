@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "app/frame.h"
 #include "platform/folders.h"
 #include "platform/process.h"
 #include "pv/base/version.h"
@@ -16,7 +17,7 @@ void attachHub(App& app) {
   HubHost host;
   host.accountClient = services.account.get();
   host.rideStore = services.rides.get();
-  host.window = &app.window;
+  host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
   host.post = [&app](std::function<void()> job) { app.worker.post(std::move(job)); };
   host.onAccountChanged = [&app] { syncAccount(app, Session::asItIs); };
@@ -26,7 +27,10 @@ void attachHub(App& app) {
   host.onCamera = [&app, cameraGiven](const std::string& camera) {
     if (!cameraGiven) app.options.camera = camera;
   };
-  host.onPowerSmoothing = [&services](bool average) { services.sensors.setPowerMode(average); };
+  host.onPowerSmoothing = [&app](bool average) {
+    app.services.sensors.setPowerMode(average);
+    app.rideSession.averagePower = average;
+  };
   host.onTrainerDifficulty = [&app](int percent) {
     app.rideSession.trainerDifficulty = std::clamp(percent / 100.0, 0.0, 1.0);
   };

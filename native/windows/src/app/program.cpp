@@ -12,6 +12,7 @@
 #include "platform/process.h"
 #include "platform/system.h"
 #include "pv/base/version.h"
+#include "training/programs_check.h"
 
 namespace pvw {
 namespace {
@@ -82,6 +83,8 @@ int runProgram() {
     return 0;
   }
   if (options.updateCheck || options.updateNow) return reportUpdate(updateFeed(options));
+
+  if (!options.programsCheckPath.empty()) return runProgramsCheck(options.programsCheckPath);
 
   app->run.imperial = usesImperial(options.units);
   if (!options.capturePath.empty()) return runCapture(*app);

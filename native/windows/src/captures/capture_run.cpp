@@ -1,6 +1,7 @@
 #include "captures/capture_run.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/app.h"
 #include "app/frame.h"
@@ -68,7 +69,7 @@ bool CaptureRun::loadWorld() {
 
 void CaptureRun::drawRide() {
   constexpr double unseenStep = 0.1;
-  for (double ridden = 0; ridden < app_.options.benchSeconds; ridden += unseenStep)
+  for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--)
     pv::advanceRide(app_.rideState, app_.stage->roadLine, unseenStep);
   PassTimer& passes = app_.graphics.passes;
   drawRideFrame();

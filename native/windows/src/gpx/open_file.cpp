@@ -48,7 +48,10 @@ void openFile(App& app, const std::string& path) {
   const std::string kind = pv::sniffFileKind(path);
   app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
   if (kind == "gpx") return importGpx(app, path);
-  if (kind == "workout") return;  // the training hub's, once it is loaded
+  if (kind == "workout") {
+    app.services.hub.openWorkoutFile(path);
+    return;
+  }
   tellRider(
       app, "This file was not opened",
       "Pelvantir cannot open " + pv::fileName(path) + ": it is not a GPX route or a workout (ZWO, ERG, MRC).",

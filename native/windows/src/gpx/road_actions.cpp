@@ -19,11 +19,7 @@ pv::Json tap(const char* label) {
 void chooseGpx(App& app) {
   app.log.event("tap", tap("Ride your GPX"));
   if (app.run.phase != Phase::home) return;
-  const platform::DialogOwner owner = {app.window->native(), [&app] {
-                                         pumpWhileBusy(app);
-                                         return !app.run.quitRequested;
-                                       }};
-  const auto chosen = platform::openFiles(owner, "Ride your GPX",
+  const auto chosen = platform::openFiles(dialogOwner(app), "Ride your GPX",
                                           {{"GPX routes (*.gpx)", {"*.gpx"}}, {"All files (*.*)", {"*.*"}}},
                                           platform::Choose::one);
   if (!chosen.empty()) importGpx(app, chosen.front());
@@ -47,8 +43,8 @@ void deleteRoad(App& app, const std::string& id) {
   app.log.event("gpx-deleted", pv::Json::object().set("route", id).set("ok", gone));
   app.roads.reload();
   if (!gone)
-    tellRider(app, "This road is still here",
-              "The route could not be removed from " + routesFolder() + ".", 12);
+    tellRider(app, "This road is still here", "The route could not be removed from " + routesFolder() + ".",
+              12);
 }
 
 }  // namespace

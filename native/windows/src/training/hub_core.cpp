@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <utility>
 
@@ -16,15 +15,6 @@ namespace pvw {
 namespace {
 
 constexpr const char* settingsFile = "settings.json";
-
-std::int32_t dayOf(double ms) {
-  const auto time = platform::toLocalTime(static_cast<std::int64_t>(ms));
-  if (!time) return 0;
-  const std::chrono::year_month_day date{std::chrono::year(time->year),
-                                         std::chrono::month(static_cast<unsigned>(time->month)),
-                                         std::chrono::day(static_cast<unsigned>(time->day))};
-  return static_cast<std::int32_t>(std::chrono::sys_days(date).time_since_epoch().count());
-}
 
 template <typename F, typename... Arguments>
 void tell(const F& callback, const Arguments&... arguments) {
@@ -44,6 +34,8 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
   state.host = std::move(host);
   if (!state.host.seconds) state.host.seconds = platform::nowSeconds;
   if (!state.host.wallMs) state.host.wallMs = [] { return static_cast<double>(platform::nowMs()); };
+  if (!state.host.dialogOwner)
+    state.host.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
   state.folder = folder;
   state.attached = true;
 
@@ -79,7 +71,7 @@ void TrainingHub::frame(bool signedIn, const std::string& name, const std::strin
   if (const pv::Json profile = takeShared()) takeProfile(profile);
   const double now = state.host.seconds();
   refreshTrainingLog(now);
-  if (dayOf(state.host.wallMs()) != planShelf.planDay) buildPlanRows();
+  if (today() != planShelf.planDay) buildPlanRows();
   if (account.sendPendingAt > 0 && now >= account.sendPendingAt) sendPendingFields();
   rideDetailStep();
   tickAccountSync();

@@ -2,6 +2,8 @@
 #include <functional>
 #include <string>
 
+#include "platform/dialogs.h"
+
 namespace pv {
 class RideStore;
 }
@@ -10,24 +12,24 @@ namespace pvw {
 
 class AccountClient;
 class TrainingLog;
-class MainWindow;
 
 // What the program lends its training hub. Whatever is missing is skipped.
 struct HubHost {
   AccountClient* accountClient = nullptr;
   pv::RideStore* rideStore = nullptr;
   TrainingLog* trainingLog = nullptr;
-  MainWindow* window = nullptr;  // owner of dialogs
-  bool offline = false;          // no request is ever posted
+  bool offline = false;  // no request is ever posted
 
   std::function<void(std::function<void()> job)> post;  // runs it on the worker thread, in order
-  std::function<void()> onAccountChanged;  // from any thread: asks for a new look at the account
+  std::function<void()> onAccountChanged;               // from any thread: asks for a new look at the account
   std::function<void(bool imperial)> onUnits;
   std::function<void(const std::string& camera)> onCamera;
   std::function<void(bool on)> onDiagnostics;
   std::function<void(bool average)> onPowerSmoothing;
   std::function<void(int percent)> onTrainerDifficulty;
   std::function<void(const std::string& workoutId)> onWorkoutDeleted;
+
+  std::function<platform::DialogOwner()> dialogOwner;
 
   // Clocks, so that tests bring their own: seconds from any origin, and milliseconds since 1970.
   std::function<double()> seconds;

@@ -1,7 +1,10 @@
 #pragma once
+#include <optional>
 #include <string>
 
+#include "training/document_folder.h"
 #include "training/hub_host.h"
+#include "training/workout_lists.h"
 
 namespace pvw {
 
@@ -12,6 +15,10 @@ struct HubState {
   bool attached = false;
   bool signedInLast = false;
   double nextTrainingLogRefresh = 0;  // seconds
+
+  WorkoutLists lists;
+  DocumentFolder workoutFiles, planFiles;
+  std::optional<pv::Workout> rideWorkout;  // a copy: the lists may change during the ride
 };
 
 }  // namespace pvw

@@ -1,25 +1,133 @@
+#include <algorithm>
+
+#include "platform/system.h"
+#include "pv/base/file.h"
+#include "pv/rides/store.h"
+#include "training/hub_state.h"
 #include "training/training_hub.h"
+#include "ui/ui.h"
 
+// The rider's workouts: kept one a file in the folder "workouts", beside the plans in "programs".
 namespace pvw {
+namespace {
 
-void TrainingHub::loadWorkoutsAndPlans() {}
-void TrainingHub::refreshWorkoutRows() {}
-void TrainingHub::workoutCommand(const UiAction&) {}
-void TrainingHub::importWorkout() {}
-bool TrainingHub::openWorkoutFile(const std::string&) {
-  return false;
+constexpr const char* notKept = "The workout could not be kept on this PC.";
+
+bool isBuiltIn(const std::string& id) {
+  return id.starts_with("lib-");
 }
-void TrainingHub::exportWorkout(const std::string&, std::int32_t) {}
-void TrainingHub::deleteWorkout(const std::string&) {}
-void TrainingHub::selectWorkout(const std::string&) {}
-pv::Json TrainingHub::documentOf(const std::string&) const {
+
+}  // namespace
+
+void TrainingHub::loadWorkoutsAndPlans() {
+  HubState& state = *state_;
+  WorkoutLists& lists = state.lists;
+  lists.own = state.workoutFiles.load<pv::Workout>(pv::joinPath(state.folder, "workouts"), "wk",
+                                                   pv::workoutFromJson, platform::randomBytes);
+  lists.plans = state.planFiles.load<pv::Program>(pv::joinPath(state.folder, "programs"), "pg",
+                                                  pv::Program::fromJson, platform::randomBytes);
+  lists.sort();
+  lists.buildLibrary();
+}
+
+void TrainingHub::refreshWorkoutRows() {
+  WorkoutLists& lists = state_->lists;
+  lists.buildLibrary();
+  shelf.workoutRows = makeWorkoutRows(lists, account.ftpUsed);
+  shelf.selectedWorkoutIndex = shelf.selectedWorkoutId.empty() ? -1 : lists.indexOf(shelf.selectedWorkoutId);
+  if (shelf.selectedWorkoutIndex < 0) shelf.selectedWorkoutId.clear();
+  buildPlanRows();
+}
+
+void TrainingHub::selectWorkout(const std::string& id) {
+  if (!id.empty() && state_->lists.indexOf(id) < 0) return;
+  shelf.selectedWorkoutId = id;
+  refreshWorkoutRows();
+}
+
+void TrainingHub::tellAboutWorkout(const std::string& text, bool isError) {
+  shelf.workoutMessage = text;
+  shelf.workoutMessageIsError = isError;
+}
+
+bool TrainingHub::storeWorkout(const pv::Workout& workout) {
+  return pv::isValidRideId(workout.id) && state_->workoutFiles.write(workout.id, workout.toJson());
+}
+
+void TrainingHub::listWorkout(const pv::Workout& workout) {
+  std::vector<pv::Workout>& own = state_->lists.own;
+  std::erase_if(own, [&](const pv::Workout& other) { return other.id == workout.id; });
+  own.push_back(workout);
+  state_->lists.sort();
+  refreshWorkoutRows();
+}
+
+bool TrainingHub::putWorkout(const pv::Workout& workout) {
+  const bool known = state_->lists.ownWorkout(workout.id) != nullptr;
+  if (!sampleMode && !storeWorkout(workout)) {
+    tellAboutWorkout(notKept, true);
+    return false;
+  }
+  listWorkout(workout);
+  tellAboutWorkout(workout.title + (known ? " was saved." : " is in your workouts."), false);
+  return true;
+}
+
+void TrainingHub::workoutCommand(const UiAction& action) {
+  if (action.text == "wk-save") saveWorkout(action);
+  if (action.text == "wk-keep") keepWorkout(action.text2);
+  if (action.text == "plan-start" || action.text == "plan-stop")
+    followPlan(action.text2, action.text == "plan-start");
+}
+
+void TrainingHub::saveWorkout(const UiAction& action) {
+  auto workout = pv::workoutFromJson(pv::Json::parse(action.text2), platform::randomBytes);
+  if (!workout || workout->title.empty()) return tellAboutWorkout("The workout could not be saved.", true);
+  if (action.text3 == "new" || !pv::isValidRideId(workout->id) || isBuiltIn(workout->id))
+    workout->id = pv::makeId("wk", platform::randomBytes);
+
+  if (!putWorkout(*workout)) return;
+  const bool select = action.index == 1;
+  if (select) selectWorkout(workout->id);
+  ++shelf.savedSerial;
+  shelf.savedWorkoutId = select ? "" : workout->id;
+}
+
+void TrainingHub::keepWorkout(const std::string& id) {
+  const WorkoutLists& lists = state_->lists;
+  const auto found = std::find_if(lists.library.rbegin(), lists.library.rend(),
+                                  [&](const pv::Workout& workout) { return workout.id == id; });
+  if (found == lists.library.rend() || lists.withHash(found->hash)) return;
+  pv::Workout copy = *found;
+  copy.id = pv::makeId("wk", platform::randomBytes);
+  putWorkout(copy);
+}
+
+std::string TrainingHub::keepShared(const pv::Json& document, const std::string& riderName) {
+  if (auto workout = pv::workoutFromJson(document, platform::randomBytes)) {
+    if (hasWorkoutHash(workout->hash)) return "Already in your workouts.";
+    if (workout->author.empty()) workout->author = riderName;
+    workout->id = pv::makeId("wk", platform::randomBytes);
+    return putWorkout(*workout) ? "" : notKept;
+  }
+  auto plan = pv::Program::fromJson(document, platform::randomBytes);
+  if (!plan) return "This could not be read.";
+  if (hasPlan(*plan)) return "Already in your plans.";
+  if (plan->author.empty()) plan->author = riderName;
+  plan->id = pv::makeId("pg", platform::randomBytes);
+  return putPlan(*plan) ? "" : "The plan could not be kept on this PC.";
+}
+
+pv::Json TrainingHub::documentOf(const std::string& id) const {
+  for (const pv::Workout& workout : state_->lists.own)
+    if (workout.id == id) return workout.toJson();
+  for (const pv::Program& plan : state_->lists.plans)
+    if (plan.id == id) return plan.toJson();
   return {};
 }
-bool TrainingHub::hasWorkoutHash(const std::string&) const {
-  return false;
-}
-std::string TrainingHub::keepShared(const pv::Json&, const std::string&) {
-  return "This can't be kept yet.";
+
+bool TrainingHub::hasWorkoutHash(const std::string& hash) const {
+  return state_->lists.withHash(hash) != nullptr;
 }
 
 }  // namespace pvw

@@ -13,7 +13,8 @@
 
 namespace pv {
 struct Program;
-}
+struct Workout;
+}  // namespace pv
 
 namespace pvw {
 
@@ -37,8 +38,8 @@ struct HubAccount {
   bool accountMessageIsError = false;
   std::uint32_t createdSerial = 0, messageSerial = 0;  // forms compare them with those they opened with
 
-  double ftpUsed = 200;   // watts, for workouts and metrics
-  bool ftpKnown = false;  // from the account or the rider; else ftpUsed is a guess
+  double ftpUsed = 200;                             // watts, for workouts and metrics
+  bool ftpKnown = false;                            // from the account or the rider; else ftpUsed is a guess
   double accountWeightKg = 0, accountHeightCm = 0;  // 0: unknown
 
   bool pendingFtp = false, pendingWeight = false, pendingHeight = false;  // to be sent
@@ -146,11 +147,11 @@ class TrainingHub {
   void refreshWorkoutRows();
   void workoutCommand(const UiAction& action);
   void planCommand(const UiAction& action);
-  void importWorkout();                            // asks for the file
-  bool openWorkoutFile(const std::string& path);   // one that the program was opened with
+  void importWorkout();                           // asks for the file
+  bool openWorkoutFile(const std::string& path);  // one that the program was opened with
   void exportWorkout(const std::string& id, std::int32_t fileType);
   void deleteWorkout(const std::string& id);
-  void selectWorkout(const std::string& id);       // "": none
+  void selectWorkout(const std::string& id);         // "": none
   pv::Json documentOf(const std::string& id) const;  // of the rider's own workout or plan, else null
   bool hasWorkoutHash(const std::string& hash) const;
   bool hasPlan(const pv::Program& plan) const;
@@ -219,6 +220,31 @@ class TrainingHub {
   void sendUnits();
   void signUp(const UiAction& action);
   void requestPasswordReset(const UiAction& action);
+
+  // --- workouts and plans ---
+  struct TakenWorkout {                          // what became of a workout file
+    std::string id = {};                         // in the rider's workouts
+    std::optional<std::string> knownTitle = {};  // it was there before, under this title
+    std::string error = {};                      // empty when it is there now
+  };
+  std::int32_t today() const;  // by pv::dayNumber
+  void tellAboutWorkout(const std::string& text, bool isError);
+  void tellAboutPlan(const std::string& text, bool isError);
+  void showTrainingScreen(std::int32_t page, const std::string& workoutId);
+  [[nodiscard]] bool storeWorkout(const pv::Workout& workout);
+  void listWorkout(const pv::Workout& workout);
+  bool putWorkout(const pv::Workout& workout);  // stores, lists and tells; replaces the one with its id
+  bool putPlan(const pv::Program& plan);
+  void saveWorkout(const UiAction& action);
+  void keepWorkout(const std::string& id);
+  std::optional<std::string> askWorkoutFile() const;
+  TakenWorkout takeWorkoutFile(const std::string& path);
+  void showTaken(const TakenWorkout& taken);
+  void followPlan(const std::string& id, bool follow);
+  void savePlan(const std::string& document, bool asNew);
+  void deletePlan(const std::string& id);
+  void keepPlan(const std::string& id);
+  void importForPlan();
 
   bool canPost() const;  // requests to the account are possible
   double nextWriteStamp();

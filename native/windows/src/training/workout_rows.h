@@ -3,6 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "pv/training/workout.h"
+
 // Workouts and plans as the screens show them. Powers are shares of the FTP.
 namespace pvw {
 
@@ -32,6 +34,8 @@ struct WorkoutRow {
   std::string document;
 };
 
+WorkoutRow makeWorkoutRow(const pv::Workout& workout, double ftp);
+
 // What the ride screen tells about the step being ridden.
 struct HudStep {
   bool inStep = false;
@@ -43,6 +47,7 @@ struct HudStep {
   double nextSeconds = 0, nextStartPower = 0;
   bool nextFree = false;
 };
+HudStep makeHudStep(const pv::Workout& workout, double clock);  // by advanceWorkoutClock
 
 struct PlanRowEntry {
   std::int32_t day = 0;

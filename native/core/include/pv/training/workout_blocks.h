@@ -1,0 +1,35 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pv/training/workout.h"
+
+// A workout as its editor shows it: in the parts that a rider thinks in.
+namespace pv {
+
+enum class BlockKind : std::int32_t { WarmUp, Steady, Intervals, Ramp, CoolDown, FreeRide };
+
+// The recoveries of intervals have a length and a power, but no cadence and no cue.
+struct WorkoutBlock {
+  BlockKind kind = BlockKind::Steady;
+  double seconds = 600;  // of intervals: one effort
+  double startPower = 0.7;
+  double endPower = 0.7;  // of intervals: the recoveries' power
+  std::int32_t repeats = 1;
+  double offSeconds = 0;                     // one recovery
+  std::optional<std::int32_t> cadence = {};  // of the efforts
+  std::optional<std::string> text = {};      // of intervals: for the first effort
+};
+
+std::string blockKindName(BlockKind kind);
+WorkoutBlock defaultBlock(BlockKind kind);  // what the editor adds
+
+std::vector<WorkoutBlock> blocksFromSteps(const WorkoutSteps& steps);
+WorkoutSteps blockSteps(const WorkoutBlock& block);
+WorkoutSteps stepsFromBlocks(const std::vector<WorkoutBlock>& blocks);
+
+std::string blockSummary(const WorkoutBlock& block, std::optional<double> ftp);
+
+}  // namespace pv

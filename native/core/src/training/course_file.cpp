@@ -1,0 +1,130 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "pv/base/number.h"
+#include "pv/base/text.h"
+#include "pv/training/workout_files.h"
+#include "pv/training/workout_text.h"
+#include "workout_readers.h"
+
+// ERG and MRC: a header of "KEY = value", then points of minutes and a target in watts or percent.
+namespace pv {
+namespace {
+
+struct Point {
+  double minutes = 0, value = 0;
+};
+
+struct CourseFile {
+  std::map<std::string, std::string> header;  // by upper-case key
+  std::optional<bool> watts;                  // what the line "MINUTES …" says
+  std::vector<Point> points;
+
+  void readHeaderLine(const std::string& line) {
+    const std::size_t equals = line.find('=');
+    if (equals != std::string::npos) {
+      header[toUpper(trimText(line.substr(0, equals), Trim::Blanks))] =
+          trimText(line.substr(equals + 1), Trim::Blanks);
+      return;
+    }
+    const std::string words = toUpper(line);
+    const auto has = [&](const char* word) { return words.find(word) != std::string::npos; };
+    if (!words.starts_with("MINUTES")) return;
+    watts.reset();
+    if (has("WATT"))
+      watts = true;
+    else if (has("PERCENT") || has("%"))
+      watts = false;
+  }
+
+  void readDataLine(std::string line) {
+    constexpr std::size_t mostPoints = 6003;  // two a step, and a few too many
+    for (char& c : line)
+      if (c == '\t' || c == ',' || c == ';') c = ' ';
+    std::vector<double> numbers;
+    for (const std::string& word : splitText(line, ' '))
+      if (const auto number = parseNumber(word)) numbers.push_back(*number);
+    if (numbers.size() >= 2 && std::isfinite(numbers[0]) && std::isfinite(numbers[1]) &&
+        points.size() < mostPoints)
+      points.push_back({numbers[0], numbers[1]});
+  }
+
+  bool inWatts() const {
+    constexpr double noPercentage = 400;
+    return watts.value_or(std::any_of(points.begin(), points.end(),
+                                      [](const Point& point) { return point.value > noPercentage; }));
+  }
+
+  std::string value(const std::string& key, const std::string& fallback) const {
+    const auto found = header.find(key);
+    return found == header.end() ? fallback : found->second;
+  }
+};
+
+CourseFile parseCourseFile(std::string_view text) {
+  CourseFile course;
+  std::string section;
+  for (const std::string& raw : splitText(replaceAll(std::string(text), "\r", ""), '\n')) {
+    const std::string line = trimText(raw, Trim::Blanks);
+    if (line.starts_with('['))
+      section = toUpper(line);
+    else if (section == "[COURSE HEADER]" && !line.empty())
+      course.readHeaderLine(line);
+    else if (section == "[COURSE DATA]")
+      course.readDataLine(line);
+  }
+  return course;
+}
+
+}  // namespace
+
+Workout readCourseFile(std::string_view text) {
+  const CourseFile course = parseCourseFile(text);
+  if (course.points.size() < 2) throw Failure{"This workout has no steps."};
+  Workout workout;
+  double scale = 0.01;
+  if (course.inWatts()) {
+    const std::string written = course.value("FTP", "");
+    const double ftp = parseNumber(written).value_or(0);
+    if (!(ftp >= 50 && ftp <= 600))
+      throw Failure{
+          "This ERG file gives watts without the FTP they were written for, so its targets cannot be scaled "
+          "to you."};
+    scale = 1 / ftp;
+    workout.notes.push_back("Written in watts for an FTP of " + written +
+                            " W; kept as percentages so it scales to yours.");
+  }
+  for (std::size_t i = 1; i < course.points.size(); ++i) {
+    const Point &from = course.points[i - 1], &to = course.points[i];
+    const double seconds = (to.minutes - from.minutes) * 60;
+    if (seconds >= 1)  // two points at one minute are a jump
+      workout.steps.push_back(
+          {.seconds = seconds, .startPower = scale * from.value, .endPower = scale * to.value});
+  }
+  workout.title = course.value("DESCRIPTION", course.value("FILE NAME", ""));
+  return workout;
+}
+
+std::string writeCourseFile(const Workout& workout, std::optional<double> ftp) {
+  const std::string title = replaceAll(workout.title, "\n", " ");
+  std::string text = "[COURSE HEADER]\nVERSION = 2\nUNITS = ENGLISH\nDESCRIPTION = " + title +
+                     "\nFILE NAME = " + title + "\n";
+  text += ftp ? formatString("FTP = %d\nMINUTES WATTS\n", toInt32(*ftp)) : "MINUTES PERCENT\n";
+  text += "[END COURSE HEADER]\n[COURSE DATA]\n";
+  const double factor = ftp.value_or(100);
+  double elapsed = 0;
+  const auto point = [&](double target) {
+    text += formatString("%.2f\t%.0f\n", elapsed / 60, factor * target);
+  };
+  for (const WorkoutStep& step : workout.steps) {
+    constexpr double freeTarget = 0.5;  // these formats know no free riding
+    point(step.free ? freeTarget : step.startPower);
+    elapsed += step.seconds;
+    point(step.free ? freeTarget : step.endPower);
+  }
+  return text + "[END COURSE DATA]\n";
+}
+
+}  // namespace pv

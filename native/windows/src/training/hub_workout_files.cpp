@@ -1,0 +1,126 @@
+#include <algorithm>
+
+#include "platform/dialogs.h"
+#include "platform/system.h"
+#include "pv/base/file.h"
+#include "pv/base/file_kind.h"
+#include "pv/base/text.h"
+#include "pv/training/workout_files.h"
+#include "training/hub_state.h"
+#include "training/training_hub.h"
+
+// Workouts that come out of other programs' files and go into them.
+namespace pvw {
+namespace {
+
+constexpr std::int32_t trainingScreen = 11, workoutPage = 17;
+
+// "Rides/Sweet_Spot_3x12.zwo" names the workout "Sweet Spot 3x12".
+std::string titleFromPath(const std::string& path) {
+  const std::string name = pv::fileName(path);
+  return pv::replaceAll(name.substr(0, name.rfind('.')), "_", " ");
+}
+
+std::string fileNameFromTitle(const std::string& title) {
+  std::string name;
+  for (const char c : title) {
+    const char lower = static_cast<char>(c | 0x20);
+    if ((lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '_')
+      name += c;
+  }
+  name = pv::trimText(name);
+  return name.empty() ? "workout" : name;
+}
+
+struct WrittenWorkout {
+  std::string text, extension, label;
+};
+
+WrittenWorkout writeAs(const pv::Workout& workout, std::int32_t fileType, double ftp) {
+  if (fileType == 0) return {pv::writeZwo(workout), "zwo", "Zwift workout (ZWO)"};
+  if (fileType == 1)
+    return {pv::writeCourseFile(workout, std::nullopt), "mrc", "Course file in percent (MRC)"};
+  return {pv::writeCourseFile(workout, ftp), "erg", "Course file in watts (ERG)"};
+}
+
+}  // namespace
+
+std::optional<std::string> TrainingHub::askWorkoutFile() const {
+  const auto chosen = platform::openFiles(
+      state_->host.dialogOwner(), "Import a workout",
+      {{"Workouts (ZWO, ERG, MRC)", {"*.zwo", "*.erg", "*.mrc", "*.xml"}}, {"All files", {"*.*"}}},
+      platform::Choose::one);
+  return chosen.empty() ? std::nullopt : std::optional(chosen.front());
+}
+
+TrainingHub::TakenWorkout TrainingHub::takeWorkoutFile(const std::string& path) {
+  pv::Bytes bytes;
+  const std::int64_t size = pv::fileSize(path);
+  if (size > static_cast<std::int64_t>(pv::largestWorkoutFile))
+    return {.error = pv::tooLargeText(static_cast<std::size_t>(size))};
+  if (!pv::readFileLimited(path, pv::largestWorkoutFile, bytes) || bytes.empty())
+    return {.error = "This file could not be opened."};
+  TakenWorkout taken;
+  const auto workout = pv::importWorkoutFile({reinterpret_cast<const char*>(bytes.data()), bytes.size()},
+                                             titleFromPath(path), platform::randomBytes, taken.error);
+  if (!workout) return taken;
+  if (const pv::Workout* known = state_->lists.withHash(workout->hash))
+    return {.id = known->id, .knownTitle = known->title};
+  if (!storeWorkout(*workout)) return {.error = "The workout could not be kept on this PC."};
+  listWorkout(*workout);
+  return {.id = workout->id};
+}
+
+void TrainingHub::showTaken(const TakenWorkout& taken) {
+  if (!taken.error.empty()) return tellAboutWorkout(taken.error, true);
+  tellAboutWorkout(taken.knownTitle ? "Already in your workouts: " + *taken.knownTitle + "." : "", false);
+  showTrainingScreen(workoutPage, taken.id);
+}
+
+void TrainingHub::showTrainingScreen(std::int32_t page, const std::string& workoutId) {
+  ShowRequest& request = shelf.showRequest;
+  request = {request.showSerial + 1, trainingScreen, page, workoutId};
+}
+
+void TrainingHub::importWorkout() {
+  if (const auto path = askWorkoutFile()) showTaken(takeWorkoutFile(*path));
+}
+
+bool TrainingHub::openWorkoutFile(const std::string& path) {
+  if (!state_->attached) return false;
+  TakenWorkout taken = {.error = "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files."};
+  if (pv::sniffFileKind(path) == "workout") taken = takeWorkoutFile(path);
+  showTaken(taken);
+  if (taken.error.empty()) return true;
+  showTrainingScreen(0, "");  // its message line says why
+  return false;
+}
+
+void TrainingHub::exportWorkout(const std::string& id, std::int32_t fileType) {
+  const pv::Workout* workout = state_->lists.ownWorkout(id);
+  if (!workout) return;
+  const WrittenWorkout file = writeAs(*workout, fileType, account.ftpUsed);
+  const auto path =
+      platform::saveFile(state_->host.dialogOwner(), "", {{file.label, {"*." + file.extension}}},
+                         file.extension, fileNameFromTitle(workout->title));
+  if (!path) return;
+  const bool written = pv::writeFileAtomically(*path, file.text);
+  tellAboutWorkout(written ? "Saved " + *path : "The file could not be written to " + *path + ".", !written);
+}
+
+void TrainingHub::deleteWorkout(const std::string& id) {
+  const pv::Workout* workout = state_->lists.ownWorkout(id);
+  if (!workout) return;
+  const std::string title = workout->title;
+  if (!sampleMode) {
+    if (!state_->workoutFiles.remove(id))
+      return tellAboutWorkout(title + " could not be deleted from this PC.", true);
+    if (state_->host.onWorkoutDeleted) state_->host.onWorkoutDeleted(id);
+  }
+  std::erase_if(state_->lists.own, [&](const pv::Workout& other) { return other.id == id; });
+  if (shelf.selectedWorkoutId == id) shelf.selectedWorkoutId.clear();
+  refreshWorkoutRows();
+  tellAboutWorkout(title + " was deleted.", false);
+}
+
+}  // namespace pvw

@@ -1,0 +1,43 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "pv/training/program.h"
+#include "training/workout_rows.h"
+
+namespace pvw {
+
+// The workouts and plans behind the training screens. Plain data; the hub owns one and keeps it in order.
+// An index counts through the rider's own workouts first, then through the library's: that of workoutRows.
+struct WorkoutLists {
+  std::vector<pv::Workout> own;      // by title
+  std::vector<pv::Workout> library;  // the built-in ones, then those that only a plan has
+  std::vector<pv::Program> plans;    // the rider's own, by title
+
+  void sort();
+  void buildLibrary();  // after every change of the others
+
+  std::vector<const pv::Program*> allPlans() const;  // the built-in ones first
+
+  const pv::Workout* ownWorkout(const std::string& id) const;  // null when it is none of the rider's
+  const pv::Program* ownPlan(const std::string& id) const;
+
+  std::int32_t indexOf(const std::string& id) const;            // -1: none
+  std::int32_t indexOfEntry(const pv::Workout& workout) const;  // a plan's: the same steps when possible
+  const pv::Workout* at(std::int32_t index) const;              // null outside the lists
+  const pv::Workout* withHash(const std::string& hash) const;   // of the rider's own, else null
+  bool hasPlan(const pv::Program& plan) const;                  // the same title, days and steps
+};
+
+std::vector<WorkoutRow> makeWorkoutRows(const WorkoutLists& lists, double ftp);
+
+// planStart remembers the followed plans: "ID=DAY;ID=DAY", the one that was started last at the end.
+std::int32_t planStartDay(const std::string& planStart, const std::string& id);  // -1: not followed
+std::string withPlanStarted(const std::string& planStart, const std::string& id, std::int32_t today);
+std::string withPlanStopped(const std::string& planStart, const std::string& id);
+
+std::vector<PlanRow> makePlanRows(const WorkoutLists& lists, const std::string& planStart,
+                                  std::int32_t today);
+
+}  // namespace pvw

@@ -1,0 +1,230 @@
+#include <ctime>
+
+#include "platform/dialogs.h"
+#include "pv/base/dates.h"
+#include "pv/base/file.h"
+#include "pv/training/plan_library.h"
+#include "pv/training/workout_library.h"
+#include "support.h"
+#include "training/hub_host.h"
+#include "training/training_hub.h"
+#include "training/workout_lists.h"
+#include "ui/ui.h"
+
+namespace {
+
+std::string textOf(const std::string& path) {
+  pv::Bytes bytes;
+  EXPECT_TRUE(pv::readFile(path, bytes)) << path;
+  return {bytes.begin(), bytes.end()};
+}
+
+// The hub on a folder of its own, as after a start of the program.
+struct Scene {
+  Scene() { start(); }
+  void start() {
+    hub = std::make_unique<pvw::TrainingHub>();
+    pvw::HubHost host;
+    host.wallMs = [this] { return wallMs; };
+    hub->attach(std::move(host), home.path(), false);
+  }
+  void command(const std::string& word, const std::string& text2, const std::string& text3 = "",
+               std::int32_t index = -1) {
+    hub->handleAction(
+        {.kind = pvw::Action::Workout, .text = word, .text2 = text2, .text3 = text3, .index = index});
+  }
+  std::vector<std::string> ownTitles() const {
+    std::vector<std::string> titles;
+    for (const pvw::WorkoutRow& row : hub->shelf.workoutRows)
+      if (row.source == 0) titles.push_back(row.title);
+    return titles;
+  }
+  const pvw::PlanRow& plan(const std::string& id) const {
+    for (const pvw::PlanRow& row : hub->planShelf.planRows)
+      if (row.id == id) return row;
+    static const pvw::PlanRow none;
+    return none;
+  }
+
+  support::TemporaryHome home;
+  double wallMs = 1'777'000'000'000;  // April 2026
+  std::unique_ptr<pvw::TrainingHub> hub;
+};
+using Titles = std::vector<std::string>;
+
+TEST(workouts, theProgramsOwnCheck) {
+  const support::TemporaryHome home;
+  const std::string report = home.file("out/programs.json");
+  const auto finished =
+      support::run(support::programFolder() + "/pelvantir --programs-check " + report + " 2>&1");
+  EXPECT_EQ(finished.code, 0) << finished.output;
+  const pv::Json document = pv::Json::parse(textOf(report));
+  EXPECT_EQ(document["steps"].size(), 18u);
+  EXPECT_EQ(document["ok"].asBool(), true) << document.dump(2);
+}
+
+TEST(workouts, anOpenedFileIsKeptOnceAndStaysAfterARestart) {
+  Scene scene;
+  const std::string file = support::fixture("workouts/over-and-under.zwo");
+  EXPECT_TRUE(scene.hub->openWorkoutFile(file));
+  EXPECT_EQ(scene.hub->shelf.showRequest.showPage, 17);
+  const std::string id = scene.hub->shelf.showRequest.showWorkoutId;
+  EXPECT_TRUE(pv::isFile(scene.home.file("workouts/" + id + ".json")));
+
+  platform::answerNextDialog({file});
+  scene.hub->importWorkout();
+  EXPECT_EQ(scene.hub->shelf.workoutMessage, "Already in your workouts: Over & under.");
+  EXPECT_EQ(scene.hub->shelf.showRequest.showSerial, 2);
+  scene.start();
+  EXPECT_EQ(scene.ownTitles(), Titles{"Over & under"});
+
+  EXPECT_FALSE(scene.hub->openWorkoutFile(support::fixture("hill.gpx")));
+  EXPECT_EQ(scene.hub->shelf.workoutMessage,
+            "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files.");
+  platform::answerNextDialog({scene.home.file("missing.zwo")});
+  scene.hub->importWorkout();
+  EXPECT_EQ(scene.hub->shelf.workoutMessage, "This file could not be opened.");
+
+  const std::string target = scene.home.file("export");
+  platform::answerNextDialog({target});
+  scene.hub->exportWorkout(id, 2);
+  EXPECT_EQ(scene.hub->shelf.workoutMessage, "Saved " + target + ".erg");
+  EXPECT_NE(textOf(target + ".erg").find("FTP = 200\nMINUTES WATTS"), std::string::npos);
+}
+
+TEST(workouts, savingAndKeeping) {
+  Scene scene;
+  const pv::Workout& built = pv::libraryWorkouts()[5];
+  scene.command("wk-save", built.toJson().dump(), "", 1);  // a built-in id is never written
+  const std::string id = scene.hub->shelf.selectedWorkoutId;
+  EXPECT_TRUE(id.starts_with("wk-"));
+  EXPECT_EQ(scene.hub->shelf.savedWorkoutId, "");
+
+  pv::Workout edited = built;
+  edited.id = id;
+  edited.title = "Mine";
+  scene.command("wk-save", edited.toJson().dump());
+  EXPECT_EQ(scene.hub->shelf.workoutMessage, "Mine was saved.");
+  scene.command("wk-save", edited.toJson().dump(), "new");
+  EXPECT_EQ(scene.ownTitles(), (Titles{"Mine", "Mine"}));
+  scene.command("wk-keep", built.id);  // the same steps are there
+  scene.command("wk-keep", "lib-recovery-30");
+  scene.command("wk-save", "{}");
+  EXPECT_EQ(scene.hub->shelf.workoutMessage, "The workout could not be saved.");
+  scene.start();
+  EXPECT_EQ(scene.ownTitles(), (Titles{"Mine", "Mine", "Recovery spin 30 min"}));
+
+  EXPECT_EQ(scene.hub->keepShared(built.toJson(), "Ada"), "Already in your workouts.");
+  EXPECT_EQ(scene.hub->keepShared(pv::libraryPlans()[0].toJson(), "Ada"), "");
+  EXPECT_EQ(scene.hub->keepShared(pv::libraryPlans()[0].toJson(), "Ada"), "Already in your plans.");
+  EXPECT_TRUE(scene.plan("lib-ftp-builder-4").kept);
+}
+
+// The ids once became paths: this plan deleted the settings.
+TEST(workouts, aPlanIsDeletedByItsFileNotByItsId) {
+  Scene scene;
+  scene.hub->saveSettings();
+  pv::Program plan = pv::libraryPlans()[0];
+  plan.id = "../settings";
+  pv::Workout workout = pv::libraryWorkouts()[0];
+  workout.id = "../settings";
+  const std::string planFile = scene.home.file("programs/any name.json"),
+                    workoutFile = scene.home.file("workouts/b.json");
+  ASSERT_TRUE(pv::writeFileAtomically(planFile, plan.toJson().dump()));
+  ASSERT_TRUE(pv::writeFileAtomically(workoutFile, workout.toJson().dump()));
+  ASSERT_TRUE(pv::writeFileAtomically(scene.home.file("workouts/damaged.json"), "{"));
+  scene.start();
+  ASSERT_TRUE(scene.plan("../settings").own);
+  scene.command("pg-delete", "../settings");
+  scene.hub->deleteWorkout("../settings");
+  EXPECT_EQ(scene.hub->planShelf.planMessage, plan.title + " was deleted.");
+  EXPECT_FALSE(scene.plan("../settings").own);
+  EXPECT_EQ(scene.ownTitles(), Titles{});
+  EXPECT_FALSE(pv::isFile(planFile) || pv::isFile(workoutFile));
+  EXPECT_TRUE(pv::isFile(scene.home.file("settings.json")));
+  EXPECT_TRUE(pv::isFile(scene.home.file("workouts/damaged.json")));
+}
+
+TEST(workouts, aFolderThatCannotBeWritten) {
+  Scene scene;
+  ASSERT_TRUE(pv::writeFile(scene.home.file("workouts"), "a file in the folder's place"));
+  ASSERT_TRUE(pv::writeFile(scene.home.file("programs"), "the same"));
+  scene.command("wk-keep", "lib-recovery-30");
+  EXPECT_EQ(scene.hub->shelf.workoutMessage, "The workout could not be kept on this PC.");
+  scene.command("pg-keep", "lib-ftp-builder-4");
+  EXPECT_EQ(scene.hub->planShelf.planMessage, "The plan could not be kept on this PC.");
+  EXPECT_TRUE(scene.hub->shelf.workoutMessageIsError && scene.hub->planShelf.planMessageIsError);
+  EXPECT_EQ(scene.ownTitles(), Titles{});
+}
+
+TEST(workouts, theWorkoutInARide) {
+  Scene scene;
+  pvw::TrainingHub& hub = *scene.hub;
+  hub.startRideWorkout();
+  EXPECT_FALSE(hub.ridden.rideWorkoutActive);
+  hub.selectWorkout("lib-recovery-30");
+  hub.selectWorkout("no such workout");
+  hub.startRideWorkout();
+  EXPECT_TRUE(hub.ridden.rideWorkoutActive);
+  EXPECT_FALSE(hub.ridden.rideStep.inStep);
+  hub.selectWorkout("");  // changes nothing in this ride
+  for (int i = 0; i < 5; ++i) hub.advanceRideClock(0.5, 20, false);
+  hub.updateRideStep();
+  EXPECT_TRUE(hub.ridden.rideStep.inStep);
+  EXPECT_EQ(hub.ridden.rideStep.target, 0.5);
+  EXPECT_EQ(hub.ridden.rideStep.remaining, 1798);
+  EXPECT_EQ(hub.ridden.rideStep.cadence, 90);
+  hub.endRideWorkout();
+  hub.updateRideStep();
+  EXPECT_FALSE(hub.ridden.rideWorkoutActive);
+}
+
+TEST(workouts, followedPlans) {
+  Scene scene;
+  const std::string id = "lib-ftp-builder-4";
+  scene.command("plan-start", id);
+  const struct {
+    int daysLater;
+    const char *status, *todayText;
+  } rows[] = {
+      {0, "Day 1 of 28 · week 1", "Rest today. Next: Sweet spot 3 × 12 min in 1 day."},
+      {1, "Day 2 of 28 · week 1", "Today: Sweet spot 3 × 12 min"},
+      {7, "Day 8 of 28 · week 2", "Rest today. Next: Sweet spot 3 × 15 min in 1 day."},  // in May
+      {28, "You have finished this plan.", ""},
+  };
+  const double start = scene.wallMs;
+  for (const auto& row : rows) {
+    scene.wallMs = start + row.daysLater * 86'400'000.0;
+    scene.hub->frame(false, "", "");
+    EXPECT_EQ(scene.plan(id).status, row.status);
+    EXPECT_EQ(scene.plan(id).todayText, row.todayText);
+  }
+  EXPECT_EQ(scene.plan(id).summary, "4 weeks · 16 rides · 18 hours");
+  scene.command("plan-stop", id);
+  EXPECT_FALSE(scene.plan(id).following);
+
+  std::string planStart = "a=x;;b=5;a=1=2;a=7";
+  EXPECT_EQ(pvw::planStartDay(planStart, "a"), 7);
+  planStart = pvw::withPlanStarted(planStart, "a", -3);
+  EXPECT_EQ(planStart, "b=5;a=-3");
+  for (int i = 0; i < 20; ++i) planStart = pvw::withPlanStarted(planStart, "p" + std::to_string(i), i);
+  EXPECT_TRUE(planStart.starts_with("p0=0;")) << planStart;
+}
+
+TEST(workouts, aRowsLines) {
+  const pv::WorkoutStep on = {.seconds = 240, .startPower = 1.12, .endPower = 1.12},
+                        off = {.seconds = 180, .startPower = 0.5, .endPower = 0.5};
+  pv::WorkoutSteps steps = {{.seconds = 600, .startPower = 0.45, .endPower = 0.75}};
+  for (int i = 0; i < 5; ++i) steps.insert(steps.end(), {on, off});
+  steps.insert(steps.end(), {off, off, {.seconds = 300, .free = true}});
+  std::string lines;
+  for (const pvw::WorkoutRowLine& line :
+       pvw::makeWorkoutRow(pv::makeWorkout("", "", "", "", steps), 250).lines)
+    lines += line.left + " | " + line.right + "\n";
+  EXPECT_EQ(lines,
+            "10 min · 45 % → 75 % | 113 W → 188 W\n"
+            "5 × 4 min · 112 %  /  3 min · 50 % | 280 W / 125 W\n"
+            "3 min · 50 % | 125 W\n3 min · 50 % | 125 W\n5 min · free ride | \n");
+}
+
+}  // namespace
