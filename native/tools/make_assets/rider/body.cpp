@@ -228,6 +228,7 @@ void addArm(Builder& b, bool left) {
     b.add(material, std::move(surface), std::move(holds), chart, paint);
   };
   addHand(Material::cloth, b.loft(handRings, {0, 0, 1}, 2.3f), charts::glove, paints::glove);
+  if (!b.detail().smallParts) return;
   // Four fingers round the outside of the hood and under it, the thumb round the inside.
   for (int i = 0; i < 4; ++i) {
     const float x = .540f + .0185f * static_cast<float>(i), y = 1.030f + .006f * static_cast<float>(i);
