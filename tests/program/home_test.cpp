@@ -123,6 +123,36 @@ TEST(home, aDragOnTheProfileChoosesTheStart) {
   EXPECT_EQ(dragTo(1500), -1) << "a sheet lies over the chart";
 }
 
+std::vector<pvw::OwnWorldEntry> madeWorlds;
+
+TEST(home, worldsOfRidersStandBehindTheCatalogue) {
+  Scene scene;
+  const std::vector<pvw::OwnWorldSource> sources = {[] { return madeWorlds; }};
+  const auto ids = [&] {
+    std::string all;
+    for (const pv::WorldEntry& entry : scene.worlds.list.worlds) all += entry.id + " ";
+    return all;
+  };
+  madeWorlds = {{.id = "mine", .title = "Mine 2: on", .owner = "you", .packages = {"p1", "p2"}},
+                {.id = "b", .title = "in the catalogue"},
+                {.id = "../out", .title = "no id"},
+                {.id = "mine", .title = "twice"}};
+  EXPECT_TRUE(refreshOwnWorlds(scene.worlds, sources));
+  EXPECT_EQ(ids(), "a b c mine ");
+  scene.worlds.list.worlds[3].smallPicture = 5;
+  EXPECT_FALSE(refreshOwnWorlds(scene.worlds, sources));
+
+  applyCatalogue(scene.worlds, catalogue({"c", "a"}));
+  EXPECT_EQ(ids(), "c a mine ");
+  madeWorlds[0].title = "Mine 2: renamed";
+  EXPECT_TRUE(refreshOwnWorlds(scene.worlds, sources));
+  EXPECT_EQ(ids(), "c a mine b ");
+  EXPECT_EQ(scene.worlds.list.worlds[2].smallPicture, 5);
+  EXPECT_EQ(packageTitle(scene.worlds, "p2", ""), "Mine 2: renamed  ·  part 2 of 2");
+  EXPECT_EQ(findNumberedWorld(scene.worlds, "Mine ", 2, ""), 2);
+  EXPECT_EQ(findNumberedWorld(scene.worlds, "Mine ", 2, "mine"), -1);
+}
+
 // What stands in the cache: a manifest, and whether its package is there too.
 TEST(home, aWorldIsHereWithItsManifestAndItsLastPackage) {
   support::TemporaryHome home;

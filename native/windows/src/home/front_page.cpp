@@ -1,5 +1,7 @@
 #include "home/front_page.h"
 
+#include <algorithm>
+
 #include "pv/base/version.h"
 #include "store/store.h"
 #include "ui/ui_frame.h"
@@ -23,8 +25,8 @@ void followSelection(const Worlds& worlds, Ui& ui) {
 }
 
 std::string statusLine(const FrontPage& front, const Worlds& worlds, const FrontPageInput& input) {
-  if (input.offline) return "Offline: only what is on this PC can be ridden";
   if (input.now < front.noticeUntil) return front.notice;
+  if (input.offline) return "Offline: only what is on this PC can be ridden";
   const bool noServer = worlds.store && !worlds.store->hasServer() && !worlds.notHere.empty();
   return noServer || networkBackoffActive() ? "No connection: only what is on this PC can be ridden" : "";
 }
@@ -50,6 +52,15 @@ void refreshHome(FrontPage& front, Worlds& worlds, const FrontPageInput& input) 
                                           : "No trainer · simulated power, rides are not saved";
 }
 
+// In a large window the small pictures are blurred. Only the first cards: a large one takes 6 MB.
+void sharpenCards(Worlds& worlds, const Ui& ui) {
+  constexpr std::size_t cards = 8;
+  constexpr float largeWindow = 1.2f;
+  if (ui.page != Page::Home || ui.impl->scale < largeWindow) return;
+  for (std::size_t i = 0; i < std::min(cards, worlds.list.worlds.size()); ++i)
+    requestWorldPicture(worlds, worlds.list.worlds[i], PictureSize::large);
+}
+
 void refreshRoute(FrontPage& front, const Worlds& worlds, const Ui& ui) {
   front.route = {};
   const auto selected = static_cast<std::size_t>(ui.selectedWorld);
@@ -67,6 +78,7 @@ void refreshFrontPage(FrontPage& front, Worlds& worlds, Ui& ui, const FrontPageI
   front.catalog.versionText = pv::appVersion;
   front.catalog.statusLine = statusLine(front, worlds, input);
   refreshHome(front, worlds, input);
+  sharpenCards(worlds, ui);
   refreshRoute(front, worlds, ui);
 }
 

@@ -9,11 +9,11 @@ struct Worlds;
 
 // A world that riders made, as its source tells it: lands with a world, creations, worlds that were shared.
 struct OwnWorldEntry {
-  std::string id, title, subtitle;
-  double distanceM = 0, ascentM = 0;  // 0: not known
-  std::string owner;                  // "you", a name, or "" for a land's world
-  std::vector<std::string> packages;  // of a creation that has several
-  bool part = false;                  // one of those packages
+  std::string id = {}, title = {}, subtitle = {};
+  double distanceM = 0, ascentM = 0;       // 0: not known
+  std::string owner = {};                  // "you", a name, or "" for a land's world
+  std::vector<std::string> packages = {};  // of a creation that has several
+  bool part = false;                       // one of those packages
 };
 using OwnWorldSource = std::vector<OwnWorldEntry> (*)();
 

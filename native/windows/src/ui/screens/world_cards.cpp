@@ -14,6 +14,7 @@ namespace {
 
 constexpr Colour placeholder{0.12f, 0.15f, 0.20f, 1};
 constexpr float radius = 16;
+constexpr float smallPictureWidth = 480;  // pixels
 
 PillLook overPicture(Colour textColour) {
   return {.colour = panelColour, .fillAlpha = 0.78f, .textColour = textColour, .padding = 10, .spacing = 0};
@@ -60,8 +61,9 @@ bool roadCard(Ui::Impl& impl, const pv::WorldEntry& world, bool selected, const 
   const Interaction state = impl.interact(card, true);
   if (!visible) return state.clicked;
   impl.fillRoundRect(card, radius * s, state.highlighted ? cardColour : listRowColour);
-  cardImage(impl, world.smallPicture >= 0 ? world.smallPicture : world.largePicture,
-            {card.x, card.y, card.w, pictureHeight}, radius * s);
+  const bool large = world.smallPicture < 0 || (card.w > smallPictureWidth && world.largePicture >= 0);
+  cardImage(impl, large ? world.largePicture : world.smallPicture, {card.x, card.y, card.w, pictureHeight},
+            radius * s);
   if (world.cached)
     pill(impl, "On this PC", card.x + 12 * s, card.y + pictureHeight - 40 * s, overPicture(ink));
   drawTexts(impl, world, card, pictureHeight, imperial);
