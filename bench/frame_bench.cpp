@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstring>
+#include <map>
 
 #include "gpu/objects.h"
 #include "pv/base/text.h"
@@ -64,15 +65,21 @@ struct Riding {
   }
 };
 
-void ours(benchmark::State& state, double km) {
-  Riding riding(km);
+// Kept for all repetitions: a long road takes longer to build than to measure.
+Riding& ridingOn(int km) {
+  static std::map<int, Riding> roads;
+  return roads.try_emplace(km, km).first->second;
+}
+
+void ours(benchmark::State& state, int km) {
+  Riding& riding = ridingOn(km);
   for (auto _ : state) state.SetIterationTime(riding.frame());
   state.counters["draws"] = riding.draws();
 }
 
 // As many draws of the same land, each with constants of its own, recorded and thrown away.
 void vulkan(benchmark::State& state) {
-  Riding riding(5);
+  Riding& riding = ridingOn(5);
   Core& core = *riding.device.gpu.core();
   const PipelineObject& pipeline = pipelineOf(riding.renderer->pipelines.terrain);
   const pvw::Targets& targets = riding.renderer->targets;
@@ -136,12 +143,12 @@ void shortRoad(benchmark::State& state) {
   ours(state, 5);
 }
 
-BENCHMARK(shortRoad)->Name("frame_recording/ours")->UseManualTime()->Unit(benchmark::kMicrosecond);
-BENCHMARK(vulkan)->Name("frame_recording/vulkan")->UseManualTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(shortRoad)->Name("frame_recording/ours")->UseManualTime()->Iterations(20);
+BENCHMARK(vulkan)->Name("frame_recording/vulkan")->UseManualTime()->Iterations(20);
 // A frame must not cost more because the road is long.
-BENCHMARK(middleRoad)->Name("frame_on_20_km/ours")->UseManualTime()->Unit(benchmark::kMicrosecond);
-BENCHMARK(shortRoad)->Name("frame_on_20_km/5 km")->UseManualTime()->Unit(benchmark::kMicrosecond);
-BENCHMARK(longRoad)->Name("frame_on_80_km/ours")->UseManualTime()->Unit(benchmark::kMicrosecond);
-BENCHMARK(shortRoad)->Name("frame_on_80_km/5 km")->UseManualTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(middleRoad)->Name("frame_on_20_km/ours")->UseManualTime()->Iterations(20);
+BENCHMARK(shortRoad)->Name("frame_on_20_km/5 km")->UseManualTime()->Iterations(20);
+BENCHMARK(longRoad)->Name("frame_on_80_km/ours")->UseManualTime()->Iterations(20);
+BENCHMARK(shortRoad)->Name("frame_on_80_km/5 km")->UseManualTime()->Iterations(20);
 
 }  // namespace

@@ -19,8 +19,10 @@ const std::string& folder() {
     pv::RideRecorder recorder;
     std::vector<pv::RideSample> samples;
     for (int s = 0; s < 3700; ++s) {
-      recorder.tickAt({.distanceM = s * 8.0f, .speedKmh = 28.8f, .powerW = 200.0f + s % 50, .rideTimeS = double(s)}, s);
-      samples.push_back({.t = double(s), .power = 200.0 + s % 50, .heartRate = 140, .speed = 8, .distance = s * 8.0});
+      recorder.tickAt(
+          {.distanceM = s * 8.0f, .speedKmh = 28.8f, .powerW = 200.0f + s % 50, .rideTimeS = double(s)}, s);
+      samples.push_back(
+          {.t = double(s), .power = 200.0 + s % 50, .heartRate = 140, .speed = 8, .distance = s * 8.0});
     }
     const pv::Json metrics = pv::computeRideMetrics(samples, 230, 185, 60).toJson();
     pv::RideStore store(made);
@@ -71,7 +73,8 @@ void walkFolder(benchmark::State& state) {
   for (auto _ : state) {
     std::uintmax_t sum = 0;
     for (const auto& entry : std::filesystem::directory_iterator(folder()))
-      sum += entry.file_size() + static_cast<std::uintmax_t>(entry.last_write_time().time_since_epoch().count());
+      sum +=
+          entry.file_size() + static_cast<std::uintmax_t>(entry.last_write_time().time_since_epoch().count());
     benchmark::DoNotOptimize(sum);
   }
 }

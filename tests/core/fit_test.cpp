@@ -59,7 +59,8 @@ TEST(fit, whatWasWrittenIsReadAgain) {
 }
 
 TEST(fit, aSecondTakes27Bytes) {
-  EXPECT_EQ(pv::writeFitActivity({}, climb(101), 0).size() - pv::writeFitActivity({}, climb(100), 0).size(), 27u);
+  EXPECT_EQ(pv::writeFitActivity({}, climb(101), 0).size() - pv::writeFitActivity({}, climb(100), 0).size(),
+            27u);
 }
 
 TEST(fit, valuesThatDoNotFitTakeTheNearest) {
@@ -95,11 +96,11 @@ TEST(fit, foreignAndDamagedFiles) {
 // Big-endian, with times in the headers, as some bicycle computers write them.
 TEST(fit, compressedTimesGoRound) {
   const Bytes messages = {
-      0x40, 0, 1, 0, 20, 2, 253, 4, 0x86, 7, 2, 0x84,  // local 0: time and power of a record
-      0x00, 0, 0, 0, 30, 0, 200,                       // at 30 s, 200 W
-      0x41, 0, 1, 0, 20, 1, 7, 2, 0x84,                // local 1: power alone
-      0xA2, 0, 210,                                    // offset 2: four seconds later
-      0xA3, 0xFF, 0xFF,                                // and one more, without a value
+      0x40, 0,    1,    0, 20, 2, 253, 4, 0x86, 7, 2, 0x84,  // local 0: time and power of a record
+      0x00, 0,    0,    0, 30, 0, 200,                       // at 30 s, 200 W
+      0x41, 0,    1,    0, 20, 1, 7,   2, 0x84,              // local 1: power alone
+      0xA2, 0,    210,                                       // offset 2: four seconds later
+      0xA3, 0xFF, 0xFF,                                      // and one more, without a value
   };
   const pv::FitActivity samples = decoded(fitFile(messages));
   ASSERT_EQ(samples.size(), 3u);

@@ -11,7 +11,8 @@ constexpr double start = 1.8e9;  // seconds since 1970
 using pv::PowerFrom;
 
 // Frames at 10 m/s, sixty a second.
-void ride(pv::RideRecorder& recorder, double seconds, PowerFrom from = PowerFrom::sensor, double watts = 200) {
+void ride(pv::RideRecorder& recorder, double seconds, PowerFrom from = PowerFrom::sensor,
+          double watts = 200) {
   const double offset = recorder.samples().empty() ? 0 : recorder.elapsed() + 1;
   for (int frame = 0; frame < seconds * 60; ++frame) {
     const double t = offset + frame / 60.0;
@@ -92,8 +93,8 @@ TEST(recorder, theRecordOfARide) {
 TEST(recorder, theFileHasDegrees) {
   pv::RideRecorder recorder;
   ride(recorder, 51);
-  const pv::RouteMap map = pv::readRouteMap(
-      pv::Json::parse(R"({"totalDistance":1000,"track":[[46.0,8.0],[46.0,8.1]]})"));
+  const pv::RouteMap map =
+      pv::readRouteMap(pv::Json::parse(R"({"totalDistance":1000,"track":[[46.0,8.0],[46.0,8.1]]})"));
   ASSERT_EQ(map.track.size(), 2u);
   struct Last : pv::FitVisitor {
     double longitude = 0;

@@ -9,13 +9,18 @@ namespace {
 std::vector<pv::RideSample> steady(int seconds, double power, double heartRate) {
   std::vector<pv::RideSample> samples;
   for (int i = 0; i < seconds; ++i)
-    samples.push_back({.t = double(i), .power = power, .heartRate = heartRate, .speed = 8, .altitude = 100,
+    samples.push_back({.t = double(i),
+                       .power = power,
+                       .heartRate = heartRate,
+                       .speed = 8,
+                       .altitude = 100,
                        .distance = i * 8.0});
   return samples;
 }
 
 TEST(ride_metrics, threeSeconds) {
-  const std::vector<pv::RideSample> samples = {{.t = 0, .power = 100}, {.t = 1, .power = 200}, {.t = 2, .power = 300}};
+  const std::vector<pv::RideSample> samples = {
+      {.t = 0, .power = 100}, {.t = 1, .power = 200}, {.t = 2, .power = 300}};
   const pv::RideMetrics m = pv::computeRideMetrics(samples, 200, 185, 60);
   EXPECT_TRUE(m.valid);
   EXPECT_EQ(m.elapsedS, 3);
@@ -73,7 +78,8 @@ TEST(ride_metrics, theStoredFormKeepsThem) {
 
   EXPECT_FALSE(pv::RideMetrics::fromJson(pv::Json::parse(R"({"v":2,"mov":10})")));
   EXPECT_FALSE(pv::RideMetrics::fromJson(pv::Json::parse(R"({"v":1})")));
-  const auto bare = pv::RideMetrics::fromJson(pv::Json::parse(R"({"v":1,"mov":3600,"np":1,"pz":[1,2],"curve":[[1]]})"));
+  const auto bare =
+      pv::RideMetrics::fromJson(pv::Json::parse(R"({"v":1,"mov":3600,"np":1,"pz":[1,2],"curve":[[1]]})"));
   ASSERT_TRUE(bare);
   EXPECT_EQ(bare->elapsedS, 3600);
   EXPECT_EQ(bare->powerZoneS[0], 0);
@@ -82,10 +88,10 @@ TEST(ride_metrics, theStoredFormKeepsThem) {
 
 // A last record without a distance made a ride 0 m long.
 TEST(ride_metrics, aMissingDistanceKeepsTheOneBefore) {
-  const pv::Bytes file = {12, 0, 0, 0, 0xFF, 0xFF, 0, 0, '.', 'F', 'I', 'T',
-                          0x40, 0, 0, 20, 0, 1, 5, 4, 0x86,  // a record's distance
-                          0x00, 0x10, 0x27, 0, 0,            // 100 m
-                          0x00, 0xFF, 0xFF, 0xFF, 0xFF};     // none
+  const pv::Bytes file = {12,   0,    0,    0,    0xFF, 0xFF, 0, 0, '.', 'F',  'I',
+                          'T',  0x40, 0,    0,    20,   0,    1, 5, 4,   0x86,  // a record's distance
+                          0x00, 0x10, 0x27, 0,    0,                            // 100 m
+                          0x00, 0xFF, 0xFF, 0xFF, 0xFF};                        // none
   std::string error;
   const auto samples = pv::rideSamplesFromFit(file, error);
   ASSERT_TRUE(samples) << error;
@@ -105,8 +111,12 @@ TEST(ride_metrics, howIntensityIsSpread) {
   const struct {
     const char* name;
     double low, middle, high;
-  } rows[] = {{"Polarized", 0.8, 0.05, 0.15}, {"HIIT", 0.5, 0.2, 0.3},      {"HIIT", 0.7, 0, 0.3},
-              {"Threshold", 0.4, 0.4, 0.2},   {"Pyramidal", 0.6, 0.3, 0.1}, {"Base", 0.9, 0.05, 0.05},
+  } rows[] = {{"Polarized", 0.8, 0.05, 0.15},
+              {"HIIT", 0.5, 0.2, 0.3},
+              {"HIIT", 0.7, 0, 0.3},
+              {"Threshold", 0.4, 0.4, 0.2},
+              {"Pyramidal", 0.6, 0.3, 0.1},
+              {"Base", 0.9, 0.05, 0.05},
               {"", 0, 0, 0}};
   support::forEachRow(rows, [](const auto& row) {
     EXPECT_EQ(pv::classifyDistribution(row.low, row.middle, row.high).distributionClass, row.name);

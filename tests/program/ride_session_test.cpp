@@ -24,7 +24,8 @@ pvw::ScriptedRide::Setup hill(const std::string& folder, const char* radio, floa
   return setup;
 }
 
-constexpr const char* trainer = R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"rpm":88}]})";
+constexpr const char* trainer =
+    R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"rpm":88}]})";
 constexpr const char* droppingTrainer =
     R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":20,"do":"drop","for":10}]}]})";
 
@@ -143,8 +144,13 @@ TEST(ride_session, theRiderWaitsForTheTrainer) {
   ride.powerW = 200;
   pvw::SensorInput input;
   input.begin(ride, 100);
-  const std::vector<pvw::DeviceView> coming = {
-      {.id = "1", .name = "", .kinds = "trainer power", .status = "connecting", .control = "", .use = "", .wanted = true}};
+  const std::vector<pvw::DeviceView> coming = {{.id = "1",
+                                                .name = "",
+                                                .kinds = "trainer power",
+                                                .status = "connecting",
+                                                .control = "",
+                                                .use = "",
+                                                .wanted = true}};
   input.apply({}, coming, 101, ride);
   EXPECT_EQ(ride.powerW, 0);
   EXPECT_EQ(input.powerFrom(), pv::PowerFrom::nowhere);

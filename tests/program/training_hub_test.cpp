@@ -49,7 +49,9 @@ struct Scene {
     waiting.swap(jobs);
     for (const auto& job : waiting) job();
   }
-  void frame(bool signedIn = true) { hub.frame(signedIn, account.user.name, signedIn ? account.user.email : ""); }
+  void frame(bool signedIn = true) {
+    hub.frame(signedIn, account.user.name, signedIn ? account.user.email : "");
+  }
 
   support::TemporaryHome home;
   FakeAccount account;
@@ -135,7 +137,8 @@ TEST(training_hub, aLateAnswerIsNotTheNextRiders) {
 TEST(training_hub, whatTheSignUpFormReads) {
   Scene scene;
   const auto message = [&](const char* email, const char* password) {
-    scene.hub.handleAction({.kind = pvw::Action::CreateAccount, .text = email, .text2 = password, .text3 = "Ada"});
+    scene.hub.handleAction(
+        {.kind = pvw::Action::CreateAccount, .text = email, .text2 = password, .text3 = "Ada"});
     scene.frame(false);
     const std::string before = scene.hub.account.accountMessage;
     scene.runJobs();

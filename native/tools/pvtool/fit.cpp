@@ -19,8 +19,8 @@ int fitCommand(tools::Arguments& arguments) {
   std::printf("\n       s        m   km/h  watts    bpm    rpm  height\n");
   for (std::size_t i = 0; i < samples->size() && i < 10; ++i) {
     const pv::FitSample& s = (*samples)[i];
-    std::printf("%8.0f %8.1f %6.1f %6.0f %6.0f %6.0f %7.1f\n", s.t, s.distance, s.speed * 3.6, s.power, s.heartRate,
-                s.cadence, s.altitude);
+    std::printf("%8.0f %8.1f %6.1f %6.0f %6.0f %6.0f %7.1f\n", s.t, s.distance, s.speed * 3.6, s.power,
+                s.heartRate, s.cadence, s.altitude);
   }
   return 0;
 }

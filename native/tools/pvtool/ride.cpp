@@ -42,12 +42,14 @@ int rideAndSave(const Road& road, const std::string& folder, double watts, doubl
   for (const pv::Json& record : scene.rides.list()) {
     const std::string id = pv::jsonStringOr(record["id"], "");
     std::printf("saved %s\n", id.c_str());
-    if (!printMetrics(scene.rides.loadFit(id).value_or(pv::Bytes()), 200, error)) std::printf("%s\n", error.c_str());
+    if (!printMetrics(scene.rides.loadFit(id).value_or(pv::Bytes()), 200, error))
+      std::printf("%s\n", error.c_str());
   }
   if (outcome == pvw::RideSaver::Outcome::saved) return 0;
   const pv::Savable verdict = pv::savable(scene.session.recorder());
-  std::fprintf(stderr, "%s\n",
-               verdict == pv::Savable::yes ? scene.session.saveError.c_str() : pv::notSavedNote(verdict).c_str());
+  std::fprintf(
+      stderr, "%s\n",
+      verdict == pv::Savable::yes ? scene.session.saveError.c_str() : pv::notSavedNote(verdict).c_str());
   return 1;
 }
 

@@ -55,24 +55,24 @@ inline constexpr FieldDef lapFields[] = {
     {14, BaseType::uint16},   // maximum speed
 };
 inline constexpr FieldDef sessionFields[] = {
-    {254, BaseType::uint16},      // index
-    {253, BaseType::uint32},      // timestamp
-    {2, BaseType::uint32},        // start time
-    {7, BaseType::uint32},        // elapsed, ms
-    {8, BaseType::uint32},        // without pauses, ms
-    {9, BaseType::uint32},        // distance, cm
-    {5, BaseType::enumeration},   // sport
-    {6, BaseType::enumeration},   // sub-sport
-    {25, BaseType::uint16},       // first lap
-    {26, BaseType::uint16},       // laps
-    {20, BaseType::uint16},       // average power
-    {21, BaseType::uint16},       // maximum power
-    {16, BaseType::uint8},        // average heart rate
-    {17, BaseType::uint8},        // maximum heart rate
-    {18, BaseType::uint8},        // average cadence
-    {22, BaseType::uint16},       // ascent, m
-    {14, BaseType::uint16},       // average speed, mm/s
-    {15, BaseType::uint16},       // maximum speed
+    {254, BaseType::uint16},     // index
+    {253, BaseType::uint32},     // timestamp
+    {2, BaseType::uint32},       // start time
+    {7, BaseType::uint32},       // elapsed, ms
+    {8, BaseType::uint32},       // without pauses, ms
+    {9, BaseType::uint32},       // distance, cm
+    {5, BaseType::enumeration},  // sport
+    {6, BaseType::enumeration},  // sub-sport
+    {25, BaseType::uint16},      // first lap
+    {26, BaseType::uint16},      // laps
+    {20, BaseType::uint16},      // average power
+    {21, BaseType::uint16},      // maximum power
+    {16, BaseType::uint8},       // average heart rate
+    {17, BaseType::uint8},       // maximum heart rate
+    {18, BaseType::uint8},       // average cadence
+    {22, BaseType::uint16},      // ascent, m
+    {14, BaseType::uint16},      // average speed, mm/s
+    {15, BaseType::uint16},      // maximum speed
 };
 inline constexpr FieldDef activityFields[] = {
     {253, BaseType::uint32},     // timestamp

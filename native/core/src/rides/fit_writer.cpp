@@ -4,10 +4,10 @@
 #include <initializer_list>
 #include <limits>
 
+#include "fit_tables.h"
 #include "pv/base/number.h"
 #include "pv/rides/fit.h"
 #include "pv/training/ride_metrics.h"
-#include "fit_tables.h"
 
 namespace pv {
 namespace {
@@ -19,8 +19,8 @@ struct TypeForm {
   std::uint8_t code;
   std::uint32_t invalid;
 };
-constexpr TypeForm forms[] = {{1, 0x00, 0xFF},       {1, 0x02, 0xFF},       {2, 0x83, 0x7FFF},
-                              {2, 0x84, 0xFFFF},     {4, 0x85, 0x7FFFFFFF}, {4, 0x86, 0xFFFFFFFF},
+constexpr TypeForm forms[] = {{1, 0x00, 0xFF},      {1, 0x02, 0xFF},       {2, 0x83, 0x7FFF},
+                              {2, 0x84, 0xFFFF},    {4, 0x85, 0x7FFFFFFF}, {4, 0x86, 0xFFFFFFFF},
                               {4, 0x8C, 0x00000000}};
 const TypeForm& formOf(fit::BaseType type) {
   return forms[static_cast<std::size_t>(type)];
@@ -184,12 +184,12 @@ Value beatValue(const std::optional<double>& value) {
 }
 
 void writeRecord(Writer& out, const FitPoint& p) {
-  out.data(fit::record,
-           {fitTimestamp(p.timestampMs), semicircles(p.latitude), semicircles(p.longitude),
-            std::clamp<std::int64_t>(roundHalfUp(p.distanceM * 100), 0, 0xFFFFFFFE), altitudeValue(p.altitudeM),
-            std::clamp<std::int64_t>(roundHalfUp(p.speedMps * 1000), 0, largest16),
-            std::clamp<std::int64_t>(roundHalfUp(p.powerW), 0, largest16), beatValue(p.heartRateBpm),
-            beatValue(p.cadenceRpm), gradeValue(p.gradePct)});
+  out.data(fit::record, {fitTimestamp(p.timestampMs), semicircles(p.latitude), semicircles(p.longitude),
+                         std::clamp<std::int64_t>(roundHalfUp(p.distanceM * 100), 0, 0xFFFFFFFE),
+                         altitudeValue(p.altitudeM),
+                         std::clamp<std::int64_t>(roundHalfUp(p.speedMps * 1000), 0, largest16),
+                         std::clamp<std::int64_t>(roundHalfUp(p.powerW), 0, largest16),
+                         beatValue(p.heartRateBpm), beatValue(p.cadenceRpm), gradeValue(p.gradePct)});
 }
 
 }  // namespace

@@ -37,7 +37,8 @@ void sortForList(std::vector<Json>& records) {
   std::vector<Key> keys;
   keys.reserve(records.size());
   for (Json& record : records)
-    keys.push_back({record["started_at"].asNumber().value_or(0), *record["id"].asString(), std::move(record)});
+    keys.push_back(
+        {record["started_at"].asNumber().value_or(0), *record["id"].asString(), std::move(record)});
   std::sort(keys.begin(), keys.end(), [](const Key& a, const Key& b) {
     return a.startedAt != b.startedAt ? a.startedAt > b.startedAt : a.id < b.id;
   });
@@ -63,7 +64,8 @@ std::vector<Json> RideStore::listLocked() const {
     const std::string id = entry.name.substr(0, entry.name.size() - recordEnding.size());
     if (!isValidRideId(id)) continue;
     auto found = known_.extract(id);
-    if (found.empty() || found.mapped().bytes != entry.bytes || found.mapped().modifiedMs != entry.modifiedMs) {
+    if (found.empty() || found.mapped().bytes != entry.bytes ||
+        found.mapped().modifiedMs != entry.modifiedMs) {
       Json record = readRecord(jsonPath(id));
       if (record["id"].asString() != id) record = {};
       known[id] = {entry.bytes, entry.modifiedMs, std::move(record)};

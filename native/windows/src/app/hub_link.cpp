@@ -27,7 +27,10 @@ void attachHub(App& app) {
   host.onCamera = [&app, cameraGiven](const std::string& camera) {
     if (!cameraGiven) app.options.camera = camera;
   };
-  host.onPowerSmoothing = [&services](bool average) { services.sensors.setPowerMode(average); };
+  host.onPowerSmoothing = [&app](bool average) {
+    app.services.sensors.setPowerMode(average);
+    app.rideSession.averagePower = average;
+  };
   host.onTrainerDifficulty = [&app](int percent) {
     app.rideSession.trainerDifficulty = std::clamp(percent / 100.0, 0.0, 1.0);
   };

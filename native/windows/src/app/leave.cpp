@@ -30,7 +30,10 @@ void askAllToStop(App& app) {
   app.stores.stop.request_stop();
   app.loader.askToStop();
   app.worker.askToStop();
-  if (app.run.servicesStarted) app.services.sensors.stop();
+  if (!app.run.servicesStarted) return;
+  app.services.sensors.flatten();
+  app.services.sensors.askToStop();
+  app.services.antSensors.askToStop();
 }
 
 bool joinAll(App& app) {
@@ -38,6 +41,8 @@ bool joinAll(App& app) {
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
+  ended &= app.services.sensors.joinUntil(deadline);
+  ended &= app.services.antSensors.joinUntil(deadline);
   return ended;
 }
 

@@ -59,12 +59,15 @@ void startServices(App& app) {
   services.rides = std::make_unique<pv::RideStore>(pv::joinPath(platform::dataFolder(), "activities"));
   takeStoredSession(services);
   if (!app.options.offline) syncAccount(app, Session::renewed);
-  services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData", "sensors.json"));
+  const std::string known = pv::joinPath(platform::dataRoot(), "PelvantirData");
+  services.sensors.start(pv::joinPath(known, "sensors.json"));
+  services.antSensors.start(pv::joinPath(known, "ant-sensors.json"));
   attachHub(app);
 
   RideSession& ride = app.rideSession;
   ride.recording = true;
   ride.sensors = &services.sensors;
+  ride.antSensors = &services.antSensors;
   ride.log = &app.log;
   ride.saver.store = services.rides.get();
   ride.saver.hub = &services.hub;

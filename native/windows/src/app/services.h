@@ -6,6 +6,7 @@
 
 #include "backend/account.h"
 #include "pv/rides/store.h"
+#include "sensors/ant_sensors.h"
 #include "sensors/sensors.h"
 #include "training/training_hub.h"
 #include "ui/account_view.h"
@@ -32,6 +33,7 @@ struct Services {
   std::unique_ptr<AccountClient> account;
   std::unique_ptr<pv::RideStore> rides;
   Sensors sensors;
+  AntSensors antSensors;
   TrainingHub hub;
 
   AccountState accountState;

@@ -37,11 +37,14 @@ std::string radioNote(const std::string& radio) {
 void listSensors(Services& services, double now) {
   services.lastListRefresh = now;
   services.devices = services.sensors.devices();
+  for (DeviceView& device : services.antSensors.devices()) services.devices.push_back(std::move(device));
   SensorsView& view = services.sensorsView;
   view.available = true;
   view.scanning = services.scanUntil > now;
   view.averagePower = services.hub.settings.powerAverage3s;
   view.status = radioNote(services.sensors.radioState());
+  const std::string antProblem = services.antSensors.problemMessage();
+  if (!antProblem.empty()) view.status += (view.status.empty() ? "" : " ") + antProblem;
   view.trainerText.clear();
   view.devices = &services.devices;
   for (const DeviceView& device : services.devices) {
@@ -86,6 +89,7 @@ void pumpServices(App& app, double now) {
   takeAccount(app, now);
   announceSavedRides(app);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
+  for (const std::string& event : services.antSensors.takeEvents()) logSensorEvent(app.log, event);
   if (services.lastListRefresh < 0 || now - services.lastListRefresh >= listInterval) listSensors(services, now);
   services.hub.frame(services.accountView.signedIn, services.accountView.name, services.accountView.login);
 }

@@ -28,7 +28,7 @@ class AccountClient {
   virtual std::optional<AccountUser> currentUser() const = 0;
 
   // --- requests; what fails leaves a text for the rider in error, or none ---
-  virtual bool getSession() = 0;     // renews the session
+  virtual bool getSession() = 0;      // renews the session
   virtual pv::Json getProfile() = 0;  // null without an answer
   // stamp grows with every write of this run, so that a late request can't undo a newer one.
   virtual pv::Json saveProfile(const pv::Json& changes, double stamp, std::string& error) = 0;

@@ -8,6 +8,7 @@
 #include "gpx/road_actions.h"
 #include "home/home.h"
 #include "platform/clock.h"
+#include "ride/ant_actions.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 
@@ -140,7 +141,7 @@ constexpr Row rows[] = {
 };
 
 void handle(App& app, const UiAction& action) {
-  if (asksForTrainer(app, action)) return;
+  if (asksForTrainer(app, action) || handleAntAction(app, action)) return;
   for (const Row& row : rows) {
     if (row.kind != action.kind) continue;
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));

@@ -102,6 +102,11 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
   constexpr const char* cameras[] = {"3rd", "Far", "1st"};
   hud.cameraLabel = cameras[std::clamp(ride.cameraMode, 0, 2)];
   hud.readout = input.readout;
+  if (session.slopeIgnored())
+    hud.trainerNote =
+        "The trainer is not answering the slope over ANT+: the hills feel flat. Pair it over Bluetooth "
+        "(Trainer "
+        "and sensors).";
   if (input.now < session.banner().until) {
     hud.summitTitle = session.banner().title;
     hud.summitDetail = session.banner().detail;

@@ -7,9 +7,9 @@ struct UiFrame;
 
 // Connects the ride's session with the program: what the frame loop calls.
 
-void beginSession(App& app);              // the rider stands on a new road
-void readRideSensors(App& app);           // before the ride's step
-void recordRide(App& app, double step);   // after it, seconds
+void beginSession(App& app);             // the rider stands on a new road
+void readRideSensors(App& app);          // before the ride's step
+void recordRide(App& app, double step);  // after it, seconds
 void showRide(App& app, UiFrame& frame);
 
 // Once a frame, on any page: tells the rider about rides that were just saved, and sends them.

@@ -17,12 +17,12 @@ namespace pvw {
 struct RideRoad {
   std::string id, title;
   double lengthM = 0;
-  std::vector<float> elevations;      // evenly spaced from start to end
-  std::vector<pv::float2> planView;   // seen from above
-  RouteProfile profile;               // climbs and track; empty without a document
-  pv::RouteMap map;                   // where on earth; empty without one
+  std::vector<float> elevations;     // evenly spaced from start to end
+  std::vector<pv::float2> planView;  // seen from above
+  RouteProfile profile;              // climbs and track; empty without a document
+  pv::RouteMap map;                  // where on earth; empty without one
 
-  double ascentAt(double share) const;  // metres climbed from the start to there
+  double ascentAt(double share) const;             // metres climbed from the start to there
   const std::vector<pv::float2>* outline() const;  // null with fewer than two points
 
  private:

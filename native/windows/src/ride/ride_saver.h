@@ -33,8 +33,8 @@ class RideSaver {
   void retryWaiting();
   std::size_t waiting() const { return waiting_.size(); }
 
-  std::string error;        // of the last save; empty when it went well
-  bool newRides = false;    // for the account to fetch; whoever sends them clears it
+  std::string error;      // of the last save; empty when it went well
+  bool newRides = false;  // for the account to fetch; whoever sends them clears it
 
  private:
   struct Ride {

@@ -10,11 +10,13 @@
 #include "pv/ride/ride.h"
 #include "pv/rides/savable.h"
 #include "pv/route/trainer_grade.h"
+#include "sensors/ant_sensors.h"
 #include "sensors/sensors.h"
 
 namespace pvw {
 
-void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride, const RideMoment& now) {
+void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride,
+                        const RideMoment& now) {
   road_ = std::move(road);
   laps_ = std::move(laps);
   totals_ = {};
@@ -31,7 +33,10 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
                                                   const RideMoment& now) {
   if (!sensors) return SensorSheet::leave;
   const bool wasLost = input_.powerLost();
-  input_.apply(sensors->roles(), sensors->devices(), now.seconds, ride);
+  std::vector<DeviceView> devices = sensors->devices();
+  if (antSensors)
+    for (DeviceView& device : antSensors->devices()) devices.push_back(std::move(device));
+  input_.apply(readRoles(now.seconds), devices, now.seconds, ride);
   if (!ride.paused) {
     pv::TrainerGradeInput grade;
     grade.line = &line;
@@ -40,10 +45,31 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
     grade.looped = ride.noFinish;
     grade.crr = ride.crr;
     grade.difficulty = trainerDifficulty;
-    sensors->setGrade(pv::trainerGrade(grade), ride.totalMassKg);
+    const double slope = pv::trainerGrade(grade);
+    sensors->setGrade(slope, ride.totalMassKg);
+    if (antSensors && !steeredByBluetooth_) antSensors->setGrade(slope, ride.totalMassKg);
   }
   if (!input_.powerLost()) return SensorSheet::close;
   return wasLost ? SensorSheet::leave : SensorSheet::open;
+}
+
+// Bluetooth comes first: ANT+ gives what it lacks.
+SensorRoles RideSession::readRoles(double now) {
+  SensorRoles roles = sensors->roles();
+  steeredByBluetooth_ = !roles.control.empty();
+  const bool fromBluetooth = roles.hasPower;
+  if (antSensors) roles.mergeFrom(antSensors->reading());
+  if (fromBluetooth || !roles.hasPower) {
+    antPower_.samples.clear();
+  } else {
+    antPower_.push(now, roles.power);
+    roles.power = antPower_.value(now, averagePower).value_or(roles.power);
+  }
+  return roles;
+}
+
+bool RideSession::slopeIgnored() const {
+  return antSensors && !steeredByBluetooth_ && antSensors->slopeStatus() < 0;
 }
 
 bool RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment& now) {
@@ -95,6 +121,7 @@ RideSaver::Outcome RideSession::save(const pv::Ride& ride) {
 
 void RideSession::end() {
   if (sensors) sensors->flatten();
+  if (antSensors) antSensors->flatten();
   saver.retryWaiting();
 }
 
@@ -139,7 +166,8 @@ void RideSession::trackClimb(const pv::Ride& ride, const RideMoment& now) {
   const double scale = climbScale();
   int found = -1;
   for (std::size_t i = 0; i < climbs.size() && found < 0; ++i)
-    if (climbs[i].startDistance * scale <= ride.distanceM && ride.distanceM < climbs[i].summitDistance * scale)
+    if (climbs[i].startDistance * scale <= ride.distanceM &&
+        ride.distanceM < climbs[i].summitDistance * scale)
       found = static_cast<int>(i);
   if (found == climb_.index) return;
   if (const pv::Climb* left = currentClimb(); left && found < 0) showSummit(*left, now);
@@ -147,7 +175,8 @@ void RideSession::trackClimb(const pv::Ride& ride, const RideMoment& now) {
   if (found < 0) return;
   constexpr double nearItsStart = 40, moved = 5;  // metres
   climb_.enteredAtS = totals_.movingS;
-  climb_.fromBelow = ride.distanceM < currentClimb()->startDistance * scale + nearItsStart && totals_.distanceM > moved;
+  climb_.fromBelow =
+      ride.distanceM < currentClimb()->startDistance * scale + nearItsStart && totals_.distanceM > moved;
 }
 
 void RideSession::showSummit(const pv::Climb& climb, const RideMoment& now) {
@@ -156,18 +185,18 @@ void RideSession::showSummit(const pv::Climb& climb, const RideMoment& now) {
   banner_.until = now.seconds + 9;
   if (climb_.fromBelow) {
     banner_.title = climb.name + " · summit";
-    banner_.detail = time + "  ·  " + pv::distanceText(climb.summitDistance - climb.startDistance, imperial, 1) +
-                     "  ·  " + pv::heightText(climb.elevationGain, imperial);
+    banner_.detail = time + "  ·  " +
+                     pv::distanceText(climb.summitDistance - climb.startDistance, imperial, 1) + "  ·  " +
+                     pv::heightText(climb.elevationGain, imperial);
     banner_.note = "Timed from the polka-dot line to the banner.";
   } else {
     banner_.title = climb.name + " · the top";
     banner_.detail = time + " from where you joined it";
     banner_.note = "Start below the polka-dot line for a full time.";
   }
-  logEvent("climb-summit", pv::Json::object()
-                               .set("name", climb.name)
-                               .set("s", std::round(seconds))
-                               .set("full", climb_.fromBelow));
+  logEvent(
+      "climb-summit",
+      pv::Json::object().set("name", climb.name).set("s", std::round(seconds)).set("full", climb_.fromBelow));
 }
 
 std::optional<pv::LapStatus> RideSession::lapStatus(double distanceM) const {

@@ -4,6 +4,7 @@
 
 #include "pv/rides/recorder.h"
 #include "pv/route/laps.h"
+#include "pv/sensors/power_window.h"
 #include "ride/ride_road.h"
 #include "ride/ride_saver.h"
 #include "ride/ride_totals.h"
@@ -16,7 +17,9 @@ struct Ride;
 namespace pvw {
 
 class ClientLog;
+class AntSensors;
 class Sensors;
+struct SensorRoles;
 
 // Both clocks of the program; a test moves them by hand.
 struct RideMoment {
@@ -43,12 +46,14 @@ class RideSession {
  public:
   // Null pointers for what is not there.
   Sensors* sensors = nullptr;
+  AntSensors* antSensors = nullptr;
   ClientLog* log = nullptr;
   RideSaver saver;
 
   bool recording = false;  // this run saves rides
   bool imperial = false;
   double trainerDifficulty = 1;
+  bool averagePower = true;  // over 3 s
 
   // The rider stands on the road. laps: of a circuit.
   void begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride, const RideMoment& now);
@@ -64,6 +69,9 @@ class RideSession {
   std::string saveError;
   void end();  // a flat road for the trainer
 
+  // An ANT+ trainer is asked for slopes and takes none.
+  bool slopeIgnored() const;
+
   const RideRoad& road() const { return road_; }
   const RideTotals& totals() const { return totals_; }
   const pv::RideRecorder& recorder() const { return recorder_; }
@@ -76,6 +84,7 @@ class RideSession {
   std::optional<pv::LapStatus> lapStatus(double distanceM) const;
 
  private:
+  SensorRoles readRoles(double now);
   void trackClimb(const pv::Ride& ride, const RideMoment& now);
   void showSummit(const pv::Climb& climb, const RideMoment& now);
   void finishLap(const pv::Ride& ride, const RideMoment& now);
@@ -88,6 +97,8 @@ class RideSession {
   RideTotals totals_;
   pv::RideRecorder recorder_;
   SensorInput input_;
+  pv::PowerWindow antPower_;  // Bluetooth power comes averaged
+  bool steeredByBluetooth_ = false;
   ClimbTracker climb_;
   RideBanner banner_;
   std::string rideId_;  // once its saving was tried

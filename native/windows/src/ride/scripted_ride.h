@@ -13,16 +13,16 @@
 
 namespace pvw {
 
-// A whole ride without window and waiting, for tests and the console: the same session as in the program, with
-// a clock and a radio that are moved by hand.
+// A whole ride without window and waiting, for tests and the console: the same session as in the program,
+// with a clock and a radio that are moved by hand.
 class ScriptedRide {
  public:
   struct Setup {
     pv::RouteLine line;
     pv::Json document;  // the road's; null when it has none
     std::string id, title;
-    pv::Json radio;      // the script of its sensors
-    std::string folder;  // for the saved rides
+    pv::Json radio;            // the script of its sensors
+    std::string folder;        // for the saved rides
     double startedAt = 1.8e9;  // seconds since 1970
     double massKg = 84;
   };
@@ -38,7 +38,7 @@ class ScriptedRide {
   pv::RideStore rides;
   TrainingHub hub;
   RideSession session;
-  int sensorSheets = 0;          // how often the lost sensor was told
+  int sensorSheets = 0;  // how often the lost sensor was told
   bool sensorSheetOpen = false;
 
  private:

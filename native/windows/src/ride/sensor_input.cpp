@@ -15,7 +15,8 @@ bool givesPower(const DeviceView& device) {
 }
 
 bool isComing(const DeviceView& device) {
-  return device.wanted && givesPower(device) && (device.status == "connecting" || device.status == "connected");
+  return device.wanted && givesPower(device) &&
+         (device.status == "connecting" || device.status == "connected");
 }
 
 }  // namespace

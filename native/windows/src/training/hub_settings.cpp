@@ -79,7 +79,8 @@ HubSettings readHubSettings(const pv::Json& document) {
   read.text("headlightMode", s.headlightMode, {"auto", "on", "off"});
   s.headlight = std::clamp(read.integer("headlight", s.headlight), 0, 2);
   const pv::Json look = document["kit"];
-  for (std::size_t i = 0; i < s.look.size(); ++i) s.look[i] = lookEntry(i, look.at(i).asNumber().value_or(-1));
+  for (std::size_t i = 0; i < s.look.size(); ++i)
+    s.look[i] = lookEntry(i, look.at(i).asNumber().value_or(-1));
   return s;
 }
 

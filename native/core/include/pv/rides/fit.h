@@ -14,7 +14,7 @@ namespace pv {
 
 // One second of a ride as it is written.
 struct FitPoint {
-  double timestampMs = 0;  // since 1970
+  double timestampMs = 0;                     // since 1970
   std::optional<double> latitude, longitude;  // degrees
   std::optional<double> altitudeM;
   double distanceM = 0;  // from the start of the ride
@@ -43,8 +43,8 @@ struct FitSample {
 };
 using FitActivity = std::vector<FitSample>;
 
-// A file that is cut off gives what it holds; one that is no FIT file or damaged gives none, and error says so
-// to the rider. At most 2,000,000 samples.
+// A file that is cut off gives what it holds; one that is no FIT file or damaged gives none, and error says
+// so to the rider. At most 2,000,000 samples.
 [[nodiscard]] std::optional<FitActivity> decodeFitActivity(std::span<const unsigned char> bytes,
                                                            std::string& error);
 
@@ -57,9 +57,9 @@ struct FitField {
 struct FitMessage {
   std::uint16_t global = 0;  // what it tells: 0 file, 18 session, 19 lap, 20 record
   bool bigEndian = false;
-  std::span<const FitField> fields;      // without those of developers
-  const unsigned char* data = nullptr;   // of the fields, one behind the other
-  std::optional<std::uint32_t> time;     // the message's own, in seconds since the end of 1989
+  std::span<const FitField> fields;     // without those of developers
+  const unsigned char* data = nullptr;  // of the fields, one behind the other
+  std::optional<std::uint32_t> time;    // the message's own, in seconds since the end of 1989
 
   // The field's first bytes (1, 2 or 4) as a number; none when it is absent, shorter or all ones, which
   // stands for "no value".

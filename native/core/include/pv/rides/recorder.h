@@ -70,13 +70,13 @@ class RideRecorder {
 
   void tickAt(const RideTick& tick, double nowS);  // seconds since 1970
 
-  void addEvent(Json event);  // completed with time and place
+  void addEvent(Json event);                                         // completed with time and place
   void noteSitting(const std::string& key, const Sitting& sitting);  // replaces the one of the same key
 
   double distance() const;  // metres
   double elapsed() const;   // seconds of the ride's clock
   const std::vector<Sample>& samples() const { return samples_; }
-  bool sensorPower() const { return sensorPower_; }  // ever
+  bool sensorPower() const { return sensorPower_; }           // ever
   int simulatedSeconds() const { return simulatedSeconds_; }  // with more than 0 W
   std::optional<double> startedAtMs() const { return startedAtMs_; }
 

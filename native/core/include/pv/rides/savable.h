@@ -7,7 +7,8 @@ class RideRecorder;
 
 inline constexpr double shortestSavedRideM = 200;
 
-// Whether a ride may be saved: at least 200 m, all of it on the power of a sensor. The one place that decides.
+// Whether a ride may be saved: at least 200 m, all of it on the power of a sensor. The one place that
+// decides.
 enum class Savable { yes, nothingRecorded, tooShort, simulated, partlySimulated };
 Savable savable(const RideRecorder& recorder);
 

@@ -14,8 +14,9 @@ namespace pv {
 // Letters, digits, "-" and "_", at most 64 of them: what may name a file. Everything else is refused.
 bool isValidRideId(const std::string& id);
 
-// The rider's saved rides on this PC: for each a record, id.json, and its activity file, id.fit. The only code
-// that touches the folder. From any thread. Records are handed out shared: change a copy, through update.
+// The rider's saved rides on this PC: for each a record, id.json, and its activity file, id.fit. The only
+// code that touches the folder. From any thread. Records are handed out shared: change a copy, through
+// update.
 class RideStore {
  public:
   explicit RideStore(const std::string& folder);  // makes nothing
@@ -29,8 +30,8 @@ class RideStore {
   // without its file is left.
   [[nodiscard]] bool save(const Json& record, const Bytes& fit, std::string& error);
 
-  // change(record) works on the record as it is on disk now: an upload that took minutes must not bring back a
-  // ride that was deleted meanwhile. False when the ride is gone or can't be written.
+  // change(record) works on the record as it is on disk now: an upload that took minutes must not bring back
+  // a ride that was deleted meanwhile. False when the ride is gone or can't be written.
   template <typename Change>
   [[nodiscard]] bool update(const std::string& id, Change change) {
     const std::lock_guard lock(mutex_);

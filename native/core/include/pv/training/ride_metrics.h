@@ -91,8 +91,8 @@ std::vector<RideSample> expandToSeconds(const std::vector<RideSample>& samples);
 // The load of so many seconds at a value (watts, beats) measured against its threshold.
 double intensityLoad(double value, double seconds, double threshold);
 
-// The climbing in a row of altitudes, blind to changes of a metre, which are noise. Two rules are in use for a
-// change of exactly a metre.
+// The climbing in a row of altitudes, blind to changes of a metre, which are noise. Two rules are in use for
+// a change of exactly a metre.
 enum class AscentStep { MoreThanOneMetre, OneMetreOrMore };
 class AscentCounter {
  public:
