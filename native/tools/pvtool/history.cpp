@@ -20,9 +20,11 @@ void printProgress(const pvw::ImportStatus& status) {
 
 void printResult(const pvw::ImportStatus& status) {
   const pv::rideimport::ImportSummary& result = status.result;
-  std::printf("%s%d imported, %d already in the log, %d files, %.1f s\n", result.cancelled ? "cancelled: " : "",
-              result.imported, result.duplicates, result.files, result.seconds);
-  for (const auto& [reason, count] : result.reasons) std::printf("left out: %d \"%s\"\n", count, reason.c_str());
+  std::printf("%s%d imported, %d already in the log, %d files, %.1f s\n",
+              result.cancelled ? "cancelled: " : "", result.imported, result.duplicates, result.files,
+              result.seconds);
+  for (const auto& [reason, count] : result.reasons)
+    std::printf("left out: %d \"%s\"\n", count, reason.c_str());
   for (const auto& [file, message] : result.failures)
     std::printf("failed: \"%s: %s\"\n", file.c_str(), message.c_str());
   if (result.failureCount > 0) std::printf("%d failed\n", result.failureCount);
@@ -76,8 +78,8 @@ int samplesCommand(tools::Arguments& arguments) {
   std::printf("       s        m   km/h  watts    bpm    rpm  height\n");
   for (std::size_t i = 0; i < samples->size() && i < 10; ++i) {
     const pv::RideSample& s = (*samples)[i];
-    std::printf("%8.1f %8.1f %6.1f %6.0f %6.0f %6.0f %7.1f\n", s.t, s.distance, s.speed * 3.6, s.power, s.heartRate,
-                s.cadence, s.altitude);
+    std::printf("%8.1f %8.1f %6.1f %6.0f %6.0f %6.0f %7.1f\n", s.t, s.distance, s.speed * 3.6, s.power,
+                s.heartRate, s.cadence, s.altitude);
   }
   return 0;
 }

@@ -78,7 +78,8 @@ std::string tcxRide(const MadeRide& ride, std::string_view sport) {
     if (ride.heartRate)
       text += pv::formatString("<HeartRateBpm><Value>%.0f</Value></HeartRateBpm>", beatsAt(i));
     if (ride.power)
-      text += pv::formatString("<Extensions><ns3:TPX><ns3:Watts>%.0f</ns3:Watts></ns3:TPX></Extensions>", wattsAt(i));
+      text += pv::formatString("<Extensions><ns3:TPX><ns3:Watts>%.0f</ns3:Watts></ns3:TPX></Extensions>",
+                               wattsAt(i));
     text += "</Trackpoint>\n";
   }
   return text + "</Track></Lap></Activity></Activities></TrainingCenterDatabase>\n";
@@ -86,7 +87,8 @@ std::string tcxRide(const MadeRide& ride, std::string_view sport) {
 
 FitMessages& FitMessages::define(std::uint8_t local, std::uint16_t global, std::vector<Field> fields,
                                  ByteOrder order) {
-  bytes_.insert(bytes_.end(), {static_cast<unsigned char>(0x40 | local), 0, static_cast<unsigned char>(order)});
+  bytes_.insert(bytes_.end(),
+                {static_cast<unsigned char>(0x40 | local), 0, static_cast<unsigned char>(order)});
   appendNumber(global, 2, order);
   bytes_.push_back(static_cast<unsigned char>(fields.size()));
   for (const Field& field : fields) bytes_.insert(bytes_.end(), {field.number, field.size, 0x0D});
@@ -107,7 +109,8 @@ FitMessages& FitMessages::message(std::uint8_t header, std::uint8_t local,
                                   std::initializer_list<std::uint32_t> values) {
   bytes_.push_back(header);
   const std::uint32_t* value = values.begin();
-  for (const Field& field : definitions_[local].fields) appendNumber(*value++, field.size, definitions_[local].order);
+  for (const Field& field : definitions_[local].fields)
+    appendNumber(*value++, field.size, definitions_[local].order);
   return *this;
 }
 
@@ -120,7 +123,8 @@ void FitMessages::appendNumber(std::uint32_t value, int size, ByteOrder order) {
 
 pv::Bytes FitMessages::file() const {
   pv::Bytes file = {14, 0x20, 0, 0};
-  for (int shift = 0; shift < 32; shift += 8) file.push_back(static_cast<unsigned char>(bytes_.size() >> shift));
+  for (int shift = 0; shift < 32; shift += 8)
+    file.push_back(static_cast<unsigned char>(bytes_.size() >> shift));
   file.insert(file.end(), {'.', 'F', 'I', 'T', 0, 0});  // a header's checksum may be left out
   file.insert(file.end(), bytes_.begin(), bytes_.end());
   return file;
@@ -142,15 +146,16 @@ pv::Bytes exampleExport() {
       "6,\"May 5, 2024, 8:00:00 AM\",Stopped early,Ride,activities/6.gpx\n"
       "7,\"May 6, 2024, 8:00:00 AM\",Lost,Ride,activities/7.tcx.gz\n"
       "8,\"May 8, 2024, 8:00:00 AM\",Hotel bike,Ride,\n";
-  return zipArchive({{"activities.csv", bytesOf(table)},
-                     {"activities/1.fit.gz", gzipped(climb), Packing::Stored},
-                     {"activities/2.gpx", bytesOf(gpxRide({start(1), 15 * 60, false}, "cycling"))},
-                     {"activities/3.tcx.gz", gzipped(bytesOf(tcxRide({start(2), 30 * 60}, "Biking"))), Packing::Stored},
-                     {"activities/4.fit", fitRide({start(3), 10 * 60})},
-                     {"activities/5.fit", climb},
-                     {"activities/6.gpx", bytesOf(gpxRide({start(4), 40, false}, "cycling"))},
-                     {"activities/7.tcx.gz", cut, Packing::Stored},
-                     {"more.zip", zipArchive({{"ride.fit", fitRide({start(6), 25 * 60})}}), Packing::Stored}});
+  return zipArchive(
+      {{"activities.csv", bytesOf(table)},
+       {"activities/1.fit.gz", gzipped(climb), Packing::Stored},
+       {"activities/2.gpx", bytesOf(gpxRide({start(1), 15 * 60, false}, "cycling"))},
+       {"activities/3.tcx.gz", gzipped(bytesOf(tcxRide({start(2), 30 * 60}, "Biking"))), Packing::Stored},
+       {"activities/4.fit", fitRide({start(3), 10 * 60})},
+       {"activities/5.fit", climb},
+       {"activities/6.gpx", bytesOf(gpxRide({start(4), 40, false}, "cycling"))},
+       {"activities/7.tcx.gz", cut, Packing::Stored},
+       {"more.zip", zipArchive({{"ride.fit", fitRide({start(6), 25 * 60})}}), Packing::Stored}});
 }
 
 }  // namespace tools

@@ -58,8 +58,8 @@ struct ArchiveFile {
 enum class ZipFormat { Classic, Zip64 };
 pv::Bytes zipArchive(const std::vector<ArchiveFile>& files, ZipFormat format = ZipFormat::Classic);
 
-// The export of an account with a bit of everything: rides in each format, one twice, a run, one too short, one
-// cut off, an archive inside, and one entered by hand.
+// The export of an account with a bit of everything: rides in each format, one twice, a run, one too short,
+// one cut off, an archive inside, and one entered by hand.
 pv::Bytes exampleExport();
 
 }  // namespace tools

@@ -29,9 +29,12 @@ CsvRows parseCsv(std::string_view text) {
       endRow();
     } else {
       begun = true;
-      if (c == '"') quoted = true;
-      else if (c == ',') row.push_back(std::exchange(cell, {}));
-      else cell += c;
+      if (c == '"')
+        quoted = true;
+      else if (c == ',')
+        row.push_back(std::exchange(cell, {}));
+      else
+        cell += c;
     }
   }
   endRow();

@@ -102,7 +102,8 @@ std::size_t equalBytes(const unsigned char* a, const unsigned char* b, std::size
 // Earlier places that begin with the same three bytes, the nearest first.
 class Matcher {
  public:
-  explicit Matcher(std::span<const unsigned char> data) : data_(data), heads_(farthest, -1), links_(farthest, -1) {}
+  explicit Matcher(std::span<const unsigned char> data)
+      : data_(data), heads_(farthest, -1), links_(farthest, -1) {}
 
   struct Match {
     std::size_t length = 0, distance = 0;
@@ -165,7 +166,8 @@ Bytes deflateFixed(std::span<const unsigned char> data) {
     const std::size_t symbol = distanceSymbol(match.distance);
     const std::uint32_t rest = static_cast<std::uint32_t>(match.distance - distanceCodes[symbol].base);
     out.put({fixedCodes.distances[symbol] | rest << 5, 5 + distanceCodes[symbol].extraBits});
-    for (const std::size_t end = position + match.length; position < end; ++position) matcher.insert(position);
+    for (const std::size_t end = position + match.length; position < end; ++position)
+      matcher.insert(position);
   }
   out.put({0, 7});  // the end
   return out.finish();

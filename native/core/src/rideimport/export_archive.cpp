@@ -30,7 +30,8 @@ ActivityTable findTable(ZipArchive& archive) {
 const char* sourceOf(const ZipArchive& archive, const ActivityTable& table, int depth) {
   if (!table.rows.empty()) return "strava";
   const bool fromGarmin = std::ranges::any_of(archive.entries(), [](const ZipEntry& entry) {
-    return entry.name.find("DI_CONNECT") != std::string::npos || entry.name.find("DI-Connect") != std::string::npos;
+    return entry.name.find("DI_CONNECT") != std::string::npos ||
+           entry.name.find("DI-Connect") != std::string::npos;
   });
   return depth > 0 || fromGarmin ? "garmin" : "archive";
 }
@@ -48,7 +49,9 @@ const ActivityRow* findRow(const ActivityTable& table, const std::string& entryN
 class ScratchFile {
  public:
   explicit ScratchFile(const ImportOptions& options)
-      : path(joinPath(options.scratchFolder, makeId("ride-import", options.random) + ".zip")) {}
+      : path(joinPath(options.scratchFolder, makeId("ride-import", options.random) + ".zip")) {
+    makeParentDirs(path);
+  }
   ~ScratchFile() { (void)removeFile(path); }
   ScratchFile(const ScratchFile&) = delete;
 
@@ -108,11 +111,16 @@ void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
 std::string cleanHeader(std::string_view cell) {
   constexpr std::string_view mark = "\xEF\xBB\xBF";
   while (true) {
-    if (cell.starts_with(mark)) cell.remove_prefix(mark.size());
-    else if (cell.ends_with(mark)) cell.remove_suffix(mark.size());
-    else if (cell.starts_with(' ')) cell.remove_prefix(1);
-    else if (cell.ends_with(' ')) cell.remove_suffix(1);
-    else return toLower(cell);
+    if (cell.starts_with(mark))
+      cell.remove_prefix(mark.size());
+    else if (cell.ends_with(mark))
+      cell.remove_suffix(mark.size());
+    else if (cell.starts_with(' '))
+      cell.remove_prefix(1);
+    else if (cell.ends_with(' '))
+      cell.remove_suffix(1);
+    else
+      return toLower(cell);
   }
 }
 

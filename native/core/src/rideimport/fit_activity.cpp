@@ -21,7 +21,9 @@ class Summary : public FitVisitor {
       if (const auto found = message.value(field, bytes)) value = found;
     };
     switch (message.global) {
-      case 0: replace(fileType, 0, 1); break;
+      case 0:
+        replace(fileType, 0, 1);
+        break;
       case 12:  // sport; the session knows better
         if (!sport) replace(sport, 0, 1);
         if (!subSport) replace(subSport, 1, 1);
@@ -35,7 +37,8 @@ class Summary : public FitVisitor {
         if (!firstRecord) replace(firstRecord, timestampField, 4);
         hasDistance = hasDistance || message.value(5, 4);
         break;
-      default: break;
+      default:
+        break;
     }
     return true;
   }
@@ -45,12 +48,28 @@ const char* fitSportName(std::uint32_t sport) {
   static constexpr struct {
     std::uint32_t sport;
     const char* name;
-  } names[] = {{0, "Workout"},     {1, "Run"},         {3, "Transition"},       {4, "Fitness"},
-               {5, "Swim"},        {6, "Basketball"},  {7, "Soccer"},           {8, "Tennis"},
-               {10, "Training"},   {11, "Walk"},       {12, "Ski"},             {13, "Alpine ski"},
-               {14, "Snowboard"},  {15, "Rowing"},     {16, "Mountaineering"},  {17, "Hike"},
-               {18, "Multisport"}, {19, "Paddle"},     {37, "Stand-up paddle"}, {41, "Kayak"},
-               {43, "Snowshoe"},   {53, "Inline skate"}};
+  } names[] = {{0, "Workout"},
+               {1, "Run"},
+               {3, "Transition"},
+               {4, "Fitness"},
+               {5, "Swim"},
+               {6, "Basketball"},
+               {7, "Soccer"},
+               {8, "Tennis"},
+               {10, "Training"},
+               {11, "Walk"},
+               {12, "Ski"},
+               {13, "Alpine ski"},
+               {14, "Snowboard"},
+               {15, "Rowing"},
+               {16, "Mountaineering"},
+               {17, "Hike"},
+               {18, "Multisport"},
+               {19, "Paddle"},
+               {37, "Stand-up paddle"},
+               {41, "Kayak"},
+               {43, "Snowshoe"},
+               {53, "Inline skate"}};
   const auto* row = std::ranges::find(names, sport, [](const auto& entry) { return entry.sport; });
   return row == std::end(names) ? "Another sport" : row->name;
 }
@@ -69,7 +88,8 @@ void fillDistances(std::vector<RideSample>& samples) {
 }  // namespace
 
 ParsedActivity readFitActivity(std::span<const unsigned char> bytes) {
-  constexpr std::uint32_t activityFile = 4, cycling = 2, eBiking = 21, virtualActivity = 58, indoorCycling = 6;
+  constexpr std::uint32_t activityFile = 4, cycling = 2, eBiking = 21, virtualActivity = 58,
+                          indoorCycling = 6;
   Summary summary;
   std::string error;
   const bool sound = walkFit(bytes, summary, error);

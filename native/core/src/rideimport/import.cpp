@@ -31,7 +31,8 @@ std::string defaultRideName(double startS, bool isVirtual, int (*localHour)(doub
 }
 
 std::string importRideId(double startS, double durationS) {
-  return "imp-" + std::to_string(toInt64(std::round(startS))) + "-" + std::to_string(toInt64(std::round(durationS)));
+  return "imp-" + std::to_string(toInt64(std::round(startS))) + "-" +
+         std::to_string(toInt64(std::round(durationS)));
 }
 
 Json buildImportedRecord(const ParsedActivity& activity, const RideMetrics& metrics, const std::string& name,
@@ -62,7 +63,8 @@ std::string nameOf(const ParsedActivity& activity, const ActivityRow* row, const
 // Why the activity is no ride for the log; empty when it is one.
 std::string reasonToLeaveOut(const ParsedActivity& activity, const ActivityFile& file) {
   if (activity.kind == ActivityKind::OtherSport) return activity.sport + ": not cycling";
-  const bool hasPower = std::ranges::any_of(activity.samples, [](const RideSample& s) { return s.power >= 0; });
+  const bool hasPower =
+      std::ranges::any_of(activity.samples, [](const RideSample& s) { return s.power >= 0; });
   if (activity.kind == ActivityKind::NotStated && std::strcmp(file.source, fromFile) != 0 && !hasPower)
     return "The file does not say what kind of activity it is";
   return "";
@@ -75,13 +77,15 @@ void importParsed(ImportRun& run, const ActivityFile& file, const ParsedActivity
     return;
   }
   const ImportOptions& options = run.options;
-  const RideMetrics metrics = computeRideMetrics(activity.samples, options.ftp, options.maxHr, options.restHr);
+  const RideMetrics metrics =
+      computeRideMetrics(activity.samples, options.ftp, options.maxHr, options.restHr);
   if (!metrics.valid || metrics.movingS < shortestRideS) {
     ++summary.reasons["Shorter than a minute"];
     return;
   }
   const bool known = std::ranges::any_of(run.knownRides, [&](const KnownRide& ride) {
-    return isSameRide(ride, activity.startS, metrics.movingS) || isSameRide(ride, activity.startS, metrics.elapsedS);
+    return isSameRide(ride, activity.startS, metrics.movingS) ||
+           isSameRide(ride, activity.startS, metrics.elapsedS);
   });
   if (known) {
     ++summary.duplicates;
@@ -91,7 +95,8 @@ void importParsed(ImportRun& run, const ActivityFile& file, const ParsedActivity
   if (!options.ridesFolder.empty()) {
     const Bytes stream = encodeSampleStream(activity.samples);
     const std::string path = joinPath(options.ridesFolder, jsonStringOr(record["id"], "") + ".pvs");
-    if (!writeFileAtomically(path, stream.data(), stream.size())) throw Failure("No room left on this device.");
+    if (!writeFileAtomically(path, stream.data(), stream.size()))
+      throw Failure("No room left on this device.");
     summary.streamBytes += stream.size();
   }
   summary.rides.push_back(record);
@@ -140,10 +145,14 @@ ParsedActivity readActivity(std::span<const unsigned char> bytes, const std::str
     bytes = unpacked;
   }
   switch (kind.format) {
-    case FileFormat::Fit: return readFitActivity(bytes);
-    case FileFormat::Gpx: return readTrackXml(bytes, TrackFormat::Gpx);
-    case FileFormat::Tcx: return readTrackXml(bytes, TrackFormat::Tcx);
-    default: throw Failure("Not a .fit, .gpx or .tcx file.");
+    case FileFormat::Fit:
+      return readFitActivity(bytes);
+    case FileFormat::Gpx:
+      return readTrackXml(bytes, TrackFormat::Gpx);
+    case FileFormat::Tcx:
+      return readTrackXml(bytes, TrackFormat::Tcx);
+    default:
+      throw Failure("Not a .fit, .gpx or .tcx file.");
   }
 }
 

@@ -84,10 +84,17 @@ void Inflater::run() {
   while (!last) {
     last = readBits(1) != 0;
     switch (readBits(2)) {
-      case 0: storedBlock(); break;
-      case 1: decodeCodes(fixedTables().content, fixedTables().distances); break;
-      case 2: dynamicBlock(); break;
-      default: damaged();
+      case 0:
+        storedBlock();
+        break;
+      case 1:
+        decodeCodes(fixedTables().content, fixedTables().distances);
+        break;
+      case 2:
+        dynamicBlock();
+        break;
+      default:
+        damaged();
     }
   }
   flush();
@@ -116,7 +123,8 @@ void Inflater::dynamicBlock() {
   const std::size_t lengthCount = readBits(4) + 4;
   if (contentCount > 286 || distanceCount > 30) damaged();
 
-  static constexpr std::uint8_t order[19] = {16, 17, 18, 0, 8, 7, 9, 6, 10, 5, 11, 4, 12, 3, 13, 2, 14, 1, 15};
+  static constexpr std::uint8_t order[19] = {16, 17, 18, 0, 8,  7, 9,  6, 10, 5,
+                                             11, 4,  12, 3, 13, 2, 14, 1, 15};
   std::array<std::uint8_t, 19> lengthLengths = {};
   for (std::size_t i = 0; i < lengthCount; ++i)
     lengthLengths[order[i]] = static_cast<std::uint8_t>(readBits(3));
@@ -133,7 +141,9 @@ void Inflater::dynamicBlock() {
     }
     if (symbol == 16 && i == 0) damaged();
     const std::uint8_t repeated = symbol == 16 ? lengths[i - 1] : std::uint8_t{0};
-    const std::size_t times = symbol == 16 ? 3 + readBits(2) : symbol == 17 ? 3 + readBits(3) : 11 + readBits(7);
+    const std::size_t times = symbol == 16   ? 3 + readBits(2)
+                              : symbol == 17 ? 3 + readBits(3)
+                                             : 11 + readBits(7);
     if (times > count - i) damaged();
     std::fill_n(&lengths[i], times, repeated);
     i += times;

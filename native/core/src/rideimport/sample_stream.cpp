@@ -19,7 +19,7 @@ constexpr double noAltitude = -10000;
 
 // How one member of the samples is stored: a whole number of steps.
 struct Channel {
-  double RideSample::* member;
+  double RideSample::*member;
   double stepsPerUnit;
   double (*prepare)(double value);  // what is missing, before it is stored
 };
@@ -102,19 +102,22 @@ Bytes encodeSampleStream(const std::vector<RideSample>& samples) {
   const Bytes packed = deflateFixed(data);
 
   Bytes stream(magic.begin(), magic.end());
-  for (int shift = 0; shift < 32; shift += 8) stream.push_back(static_cast<unsigned char>(samples.size() >> shift));
+  for (int shift = 0; shift < 32; shift += 8)
+    stream.push_back(static_cast<unsigned char>(samples.size() >> shift));
   stream.insert(stream.end(), packed.begin(), packed.end());
   return stream;
 }
 
 std::optional<std::vector<RideSample>> decodeSampleStream(std::span<const unsigned char> stream) {
-  if (stream.size() < headerSize || !std::equal(magic.begin(), magic.end(), stream.begin())) return std::nullopt;
+  if (stream.size() < headerSize || !std::equal(magic.begin(), magic.end(), stream.begin()))
+    return std::nullopt;
   std::uint32_t count = 0;
   for (std::size_t i = headerSize; i-- > magic.size();) count = count << 8 | stream[i];
   if (count == 0) return std::vector<RideSample>();
   if (count >= countLimit) return std::nullopt;
   try {
-    const Bytes unpacked = inflateToMemory(stream.subspan(headerSize), channelCount * longestNumber * count + 64);
+    const Bytes unpacked =
+        inflateToMemory(stream.subspan(headerSize), channelCount * longestNumber * count + 64);
     if (unpacked.size() < channelCount * count) return std::nullopt;
     std::vector<RideSample> samples(count);
     std::span<const unsigned char> data(unpacked);

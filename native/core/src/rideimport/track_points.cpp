@@ -44,15 +44,18 @@ double daysOfDate(int year, int month, int day) {
   return era * 146097.0 + yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100 + dayOfYear - 719468;
 }
 
-// "2024-06-01T10:00:00.5+02:00" in seconds since 1970. Without a zone it is UTC; devices write a blank for the T.
+// "2024-06-01T10:00:00.5+02:00" in seconds since 1970. Without a zone it is UTC; devices write a blank for
+// the T.
 std::optional<double> parseIsoTime(std::string_view text) {
-  const auto year = takeDigits(text, 4, "-"), month = takeDigits(text, 2, "-"), day = takeDigits(text, 2, "T ");
+  const auto year = takeDigits(text, 4, "-"), month = takeDigits(text, 2, "-"),
+             day = takeDigits(text, 2, "T ");
   const auto hour = takeDigits(text, 2, ":"), minute = takeDigits(text, 2, ":"), second = takeDigits(text, 2);
   if (!year || !month || !day || !hour || !minute || !second) return std::nullopt;
   double seconds = daysOfDate(*year, *month, *day) * 86400 + *hour * 3600 + *minute * 60 + *second;
   if (text.starts_with('.')) {
     text.remove_prefix(1);
-    for (double unit = 0.1; !text.empty() && text[0] >= '0' && text[0] <= '9'; unit /= 10, text.remove_prefix(1))
+    for (double unit = 0.1; !text.empty() && text[0] >= '0' && text[0] <= '9';
+         unit /= 10, text.remove_prefix(1))
       seconds += unit * (text[0] - '0');
   }
   if (text.starts_with('+') || text.starts_with('-')) {
@@ -114,9 +117,9 @@ void TrackXml::setValue(const std::string& element, const std::string& parent, c
     const char* element;
     Member member;
   };
-  static constexpr Row gpx[] = {{"ele", &TrackPoint::altitudeM},      {"hr", &TrackPoint::heartRate},
+  static constexpr Row gpx[] = {{"ele", &TrackPoint::altitudeM},       {"hr", &TrackPoint::heartRate},
                                 {"heartrate", &TrackPoint::heartRate}, {"cad", &TrackPoint::cadence},
-                                {"cadence", &TrackPoint::cadence},    {"power", &TrackPoint::powerW},
+                                {"cadence", &TrackPoint::cadence},     {"power", &TrackPoint::powerW},
                                 {"powerinwatts", &TrackPoint::powerW}, {"watts", &TrackPoint::powerW},
                                 {"speed", &TrackPoint::speedMps}};
   static constexpr Row tcx[] = {

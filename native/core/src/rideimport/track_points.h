@@ -10,7 +10,7 @@
 namespace pv::rideimport {
 
 struct TrackPoint {
-  std::optional<double> timeS;  // since 1970
+  std::optional<double> timeS;                // since 1970
   std::optional<double> latitude, longitude;  // degrees
   std::optional<double> altitudeM, heartRate, cadence, powerW, distanceM, speedMps;
 };

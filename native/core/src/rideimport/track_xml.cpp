@@ -60,8 +60,8 @@ double greatCircleM(const TrackPoint& a, const TrackPoint& b) {
   constexpr double earthDiameterM = 12'742'000, radians = std::numbers::pi / 180;
   const double latitude = std::sin((*b.latitude - *a.latitude) * radians / 2);
   const double longitude = std::sin((*b.longitude - *a.longitude) * radians / 2);
-  const double h = latitude * latitude + std::cos(*a.latitude * radians) * std::cos(*b.latitude * radians) *
-                                             longitude * longitude;
+  const double h = latitude * latitude +
+                   std::cos(*a.latitude * radians) * std::cos(*b.latitude * radians) * longitude * longitude;
   return earthDiameterM * std::asin(std::min(1.0, std::sqrt(h)));
 }
 
@@ -110,7 +110,8 @@ ParsedActivity readTrackXml(std::span<const unsigned char> bytes, TrackFormat fo
   TrackXml track(format);
   const bool whole = readXml({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, track);
   if (track.points.empty() && !whole)
-    throw Failure(isTcx ? "This is not a .tcx file this app can read." : "This is not a .gpx file this app can read.");
+    throw Failure(isTcx ? "This is not a .tcx file this app can read."
+                        : "This is not a .gpx file this app can read.");
   if (track.points.empty())
     throw Failure(isTcx ? "It has no recorded points." : "It has no times: a route, not a ride.");
 

@@ -13,11 +13,16 @@ constexpr std::string_view whiteSpace = " \t\n\v\f\r";
 // "&name;" at the start of text. Unknown names stay as they are.
 void appendReference(std::string& out, std::string_view reference) {
   const std::string_view name = reference.substr(1, reference.size() - 2);
-  if (name == "lt") out += '<';
-  else if (name == "gt") out += '>';
-  else if (name == "amp") out += '&';
-  else if (name == "quot") out += '"';
-  else if (name == "apos") out += '\'';
+  if (name == "lt")
+    out += '<';
+  else if (name == "gt")
+    out += '>';
+  else if (name == "amp")
+    out += '&';
+  else if (name == "quot")
+    out += '"';
+  else if (name == "apos")
+    out += '\'';
   else if (name.size() >= 2 && name[0] == '#') {
     const bool hex = name[1] == 'x' || name[1] == 'X';
     const std::string_view digits = name.substr(hex ? 2 : 1);
@@ -114,8 +119,10 @@ class Reader {
         at_ += empty ? 2 : 1;
         anyElement_ = true;
         handler_.startElement(name, attributes_);
-        if (empty) handler_.endElement(name);
-        else ++depth_;
+        if (empty)
+          handler_.endElement(name);
+        else
+          ++depth_;
         return true;
       }
       if (!readAttribute()) return false;

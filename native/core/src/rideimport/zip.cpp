@@ -41,7 +41,7 @@ bool hasMark(const unsigned char* at, unsigned char third, unsigned char fourth)
 bool isUtf8(std::string_view text) {
   for (std::size_t i = 0; i < text.size();) {
     const auto lead = static_cast<unsigned char>(text[i]);
-    const std::size_t more = lead < 0x80              ? 0
+    const std::size_t more = lead < 0x80             ? 0
                              : (lead & 0xE0) == 0xC0 ? 1
                              : (lead & 0xF0) == 0xE0 ? 2
                              : (lead & 0xF8) == 0xF0 ? 3
@@ -58,7 +58,8 @@ bool isUtf8(std::string_view text) {
 
 ZipArchive::ZipArchive(const std::string& path) : file_(openFile(path, "rb")) {
   if (!file_) throw Failure("The file could not be opened.");
-  if (fseeko(file_.get(), 0, SEEK_END) == 0) fileSize_ = static_cast<std::uint64_t>(std::max<off_t>(0, ftello(file_.get())));
+  if (fseeko(file_.get(), 0, SEEK_END) == 0)
+    fileSize_ = static_cast<std::uint64_t>(std::max<off_t>(0, ftello(file_.get())));
   readDirectory(findDirectory());
 }
 
@@ -151,12 +152,14 @@ void ZipArchive::readZip64Sizes(ZipEntry& entry, const unsigned char* extra, std
 std::uint64_t ZipArchive::entryDataOffset(const ZipEntry& entry) {
   if (entry.flags & 1) throw Failure("It is password-protected.");
   if (entry.method != 0 && entry.method != 8)
-    throw Failure("It uses a compression this app does not read (method " + std::to_string(entry.method) + ").");
+    throw Failure("It uses a compression this app does not read (method " + std::to_string(entry.method) +
+                  ").");
   constexpr const char* noHeader = "The archive is damaged at this file.";
   if (!fits(fileSize_, entry.headerOffset, 1, localHeaderSize)) throw Failure(noHeader);
   const Bytes header = readAt(entry.headerOffset, localHeaderSize);
   if (header.size() < localHeaderSize || !hasMark(header.data(), 3, 4)) throw Failure(noHeader);
-  const std::uint64_t offset = entry.headerOffset + localHeaderSize + read16(&header[26]) + read16(&header[28]);
+  const std::uint64_t offset =
+      entry.headerOffset + localHeaderSize + read16(&header[26]) + read16(&header[28]);
   if (!fits(fileSize_, offset, 1, entry.compressedSize)) throw Failure(cutShort);
   return offset;
 }

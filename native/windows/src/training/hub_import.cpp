@@ -9,12 +9,12 @@ namespace pvw {
 namespace {
 
 std::vector<std::string> chooseRideFiles(const platform::DialogOwner& owner) {
-  return platform::openFiles(owner, "Import ride history",
-                             {{"Ride history (Strava / Garmin export, FIT, GPX, TCX)",
-                               {"*.zip", "*.fit", "*.gpx", "*.tcx", "*.gz"}},
-                              {"Strava or Garmin export (.zip)", {"*.zip"}},
-                              {"All files", {"*.*"}}},
-                             platform::Choose::many);
+  return platform::openFiles(
+      owner, "Import ride history",
+      {{"Ride history (Strava / Garmin export, FIT, GPX, TCX)", {"*.zip", "*.fit", "*.gpx", "*.tcx", "*.gz"}},
+       {"Strava or Garmin export (.zip)", {"*.zip"}},
+       {"All files", {"*.*"}}},
+      platform::Choose::many);
 }
 
 }  // namespace
@@ -23,8 +23,11 @@ bool TrainingHub::startRideImport(const std::vector<std::string>& paths) {
   if (paths.empty() || !state_->attached) return false;
   importView.message.clear();
   switch (state_->importer.start(paths, {metricsFtp(), maxHrUsed(), settings.restHr}, log.localRides)) {
-    case ImportStart::Started: return true;
-    case ImportStart::Failed: importView.message = "The import could not be started."; return false;
+    case ImportStart::Started:
+      return true;
+    case ImportStart::Failed:
+      importView.message = "The import could not be started.";
+      return false;
     default:
       importView.message = "An import is already running: it can be cancelled on this sheet.";
       return false;
@@ -59,7 +62,8 @@ void TrainingHub::updateImportView() {
   view.seconds = result.seconds;
   view.cancelled = result.cancelled;
   view.leftOutReasons.assign(result.reasons.begin(), result.reasons.end());
-  std::ranges::stable_sort(view.leftOutReasons, std::greater(), [](const auto& reason) { return reason.second; });
+  std::ranges::stable_sort(view.leftOutReasons, std::greater(),
+                           [](const auto& reason) { return reason.second; });
   view.leftOutTotal = 0;
   for (const auto& [reason, count] : view.leftOutReasons) view.leftOutTotal += count;
   view.failures = result.failures;

@@ -48,12 +48,13 @@ struct KnownRide {
   double durationS = 0;
 };
 
-// What the caller brings: the rider's figures, the rides that are there, the folders, and the machine's clocks.
+// What the caller brings: the rider's figures, the rides that are there, the folders, and the machine's
+// clocks.
 struct ImportOptions {
   double ftp = 200, maxHr = 190, restHr = 60;
   std::vector<KnownRide> knownRides;
   std::string ridesFolder;    // for the sample streams; empty: none are written
-  std::string scratchFolder;  // archives inside archives are unpacked here; must be there
+  std::string scratchFolder;  // archives inside archives are unpacked here
 
   double (*now)() = nullptr;                  // seconds from any origin
   RandomSource random = nullptr;              // names the files in the scratch folder
