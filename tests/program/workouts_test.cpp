@@ -179,6 +179,20 @@ TEST(workouts, theWorkoutInARide) {
   EXPECT_FALSE(hub.ridden.rideWorkoutActive);
 }
 
+TEST(workouts, samplesForPicturesTouchNoFile) {
+  Scene scene;
+  scene.hub->installSamples("program-follow", false);
+  const pvw::PlanRow& plan = scene.plan("pg-5a5a5a5a5a5a5a01");
+  EXPECT_TRUE(plan.own && plan.following);
+  scene.command("pg-delete", plan.id);
+  scene.command("pg-keep", "lib-vo2-booster-3");
+  scene.hub->selectWorkout("lib-endurance-60");
+  scene.hub->installSamples("hud-workout", false);
+  scene.hub->startRideWorkout();
+  EXPECT_EQ(scene.hub->ridden.rideStep.remaining, 3600 - 300 - 1235);
+  EXPECT_TRUE(pv::listFolder(scene.home.path()).empty());
+}
+
 TEST(workouts, followedPlans) {
   Scene scene;
   const std::string id = "lib-ftp-builder-4";

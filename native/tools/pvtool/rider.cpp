@@ -61,6 +61,19 @@ pv::RenderLook readLook(const std::string& text) {
   return pv::look::toRenderLook(look);
 }
 
+// A picture every half second from behind, through whatever bends come.
+int rideAlong(WorldView& view, pv::Ride& ride, double kmh, const std::string& out) {
+  constexpr int pictures = 12, steps = 5;
+  ride.holdRider = false;
+  ride.speedPinned = true;
+  ride.pinnedSpeedKmh = static_cast<float>(kmh);
+  for (int i = 0; i < pictures; ++i) {
+    view.draw(ride, 0.1, steps);
+    if (!view.save(out.substr(0, out.rfind('.')) + pv::formatString("-%02d.png", i))) return 1;
+  }
+  return 0;
+}
+
 }  // namespace
 
 int riderCommand(tools::Arguments& arguments) {
@@ -75,13 +88,14 @@ int riderCommand(tools::Arguments& arguments) {
   ride.orbitDistance = static_cast<float>(arguments.number("--dist", 3.7));
   ride.orbitHeight = static_cast<float>(arguments.number("--height", 0.98));
   const double crank = arguments.number("--crank", 0);
+  const double rideKmh = arguments.number("--ride", 0);
   const int size = static_cast<int>(arguments.number("--size", 900));
   const auto folder = arguments.next();
   if (!folder || !arguments.rest().empty()) {
     std::fprintf(
         stderr,
         "usage: pvtool rider ASSETS [--world FOLDER --from DEGREES,… --pitch DEGREES --dist M --height M "
-        "--crank DEGREES --look NAME=VALUE,… --size PIXELS --out FILE.png]\n");
+        "--crank DEGREES --look NAME=VALUE,… --ride KMH --size PIXELS --out FILE.png]\n");
     return 64;
   }
   if (!printFiles(*folder)) return 1;
@@ -92,6 +106,7 @@ int riderCommand(tools::Arguments& arguments) {
       return 1;
     view.renderer().setRiderLook(readLook(look));
     view.draw(ride, 0, 1);
+    if (rideKmh > 0) return rideAlong(view, ride, rideKmh, out);
     // One second more than a turn brings the crank up to its speed and round to the angle.
     ride.heldCadenceRpm = static_cast<float>(60 + crank / 6);
     view.draw(ride, 1, 1);

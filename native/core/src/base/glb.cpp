@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 #include <optional>
 #include <utility>
 
@@ -21,7 +22,9 @@ std::uint32_t u32(const std::uint8_t* p) {
   return value;
 }
 
-std::int64_t integer(const Json& value, std::int64_t fallback) { return value.asInt().value_or(fallback); }
+std::int64_t integer(const Json& value, std::int64_t fallback) {
+  return value.asInt().value_or(fallback);
+}
 
 // The item that an integer member names, or null.
 Json itemAt(const Json& list, const Json& index) {
@@ -68,21 +71,41 @@ std::optional<Layout> layoutOf(const Json& json, const Json& accessor, std::int6
   return Layout{viewOffset + ownOffset, stride};
 }
 
-template <typename T>
-float converted(const std::uint8_t* p, float divisor, bool normalised) {
-  T value;
-  std::memcpy(&value, p, sizeof(T));
-  return normalised ? std::max(static_cast<float>(value) / divisor, -1.0f) : static_cast<float>(value);
+// How the numbers of an accessor lie: elements of so many components, stride bytes apart.
+struct Packed {
+  const std::uint8_t* first;
+  std::int64_t count, stride;
+  std::size_t components;
+};
+
+template <typename T, typename Convert>
+void unpack(const Packed& from, float* to, Convert convert) {
+  const std::uint8_t* element = from.first;
+  for (std::int64_t i = 0; i < from.count; ++i, element += from.stride) {
+    for (std::size_t c = 0; c < from.components; ++c) {
+      T value;
+      std::memcpy(&value, element + c * sizeof(T), sizeof(T));
+      *to++ = convert(value);
+    }
+  }
 }
 
-float component(const std::uint8_t* p, std::int64_t type, bool normalised) {
-  switch (type) {
-    case 5120: return converted<std::int8_t>(p, 127, normalised);
-    case 5121: return converted<std::uint8_t>(p, 255, normalised);
-    case 5122: return converted<std::int16_t>(p, 32767, normalised);
-    case 5123: return converted<std::uint16_t>(p, 65535, normalised);
-    case 5125: return static_cast<float>(u32(p));
-    default: return converted<float>(p, 1, false);
+template <typename T>
+void unpackIntegers(const Packed& from, float* to, bool normalised) {
+  constexpr auto largest = static_cast<float>(std::numeric_limits<T>::max());
+  if (normalised) {
+    unpack<T>(from, to, [](T value) { return std::max(static_cast<float>(value) / largest, -1.0f); });
+  } else {
+    unpack<T>(from, to, [](T value) { return static_cast<float>(value); });
+  }
+}
+
+void unpackFloats(const Packed& from, float* to) {
+  const std::size_t size = from.components * sizeof(float);
+  if (from.stride == static_cast<std::int64_t>(size)) {
+    std::memcpy(to, from.first, size * static_cast<std::size_t>(from.count));
+  } else {
+    unpack<float>(from, to, [](float value) { return value; });
   }
 }
 
@@ -137,17 +160,28 @@ std::vector<float> GLB::floats(std::int32_t index) const {
   const std::int64_t type = integer(accessor["componentType"], 5126);
   const auto size = static_cast<std::size_t>(componentSize(type));
   const bool normalised = accessor["normalized"].asBool().value_or(false);
-  const auto layout = layoutOf(json_, accessor, count, static_cast<std::int64_t>(size * components), bin_.size());
+  const auto layout =
+      layoutOf(json_, accessor, count, static_cast<std::int64_t>(size * components), bin_.size());
   if (!layout) return out;
-  const std::uint8_t* element = bin_.data() + layout->offset;
-  float* to = out.data();
-  for (std::int64_t i = 0; i < count; ++i, element += layout->stride) {
-    if (type == 5126) {
-      std::memcpy(to, element, components * 4);
-      to += components;
-    } else {
-      for (std::size_t c = 0; c < components; ++c) *to++ = component(element + c * size, type, normalised);
-    }
+  const Packed from = {bin_.data() + layout->offset, count, layout->stride, components};
+  switch (type) {
+    case 5120:
+      unpackIntegers<std::int8_t>(from, out.data(), normalised);
+      break;
+    case 5121:
+      unpackIntegers<std::uint8_t>(from, out.data(), normalised);
+      break;
+    case 5122:
+      unpackIntegers<std::int16_t>(from, out.data(), normalised);
+      break;
+    case 5123:
+      unpackIntegers<std::uint16_t>(from, out.data(), normalised);
+      break;
+    case 5125:
+      unpackIntegers<std::uint32_t>(from, out.data(), false);
+      break;
+    default:
+      unpackFloats(from, out.data());
   }
   return out;
 }
@@ -189,7 +223,8 @@ float4x4 GLB::localMatrix(const Json& node) {
     std::copy(matrix.begin(), matrix.end(), out.m.begin());
     return out;
   }
-  const auto t = jsonFloats(node["translation"]), r = jsonFloats(node["rotation"]), s = jsonFloats(node["scale"]);
+  const auto t = jsonFloats(node["translation"]), r = jsonFloats(node["rotation"]),
+             s = jsonFloats(node["scale"]);
   return composeTRS(t.size() == 3 ? float3{t[0], t[1], t[2]} : float3{},
                     r.size() == 4 ? float4{r[0], r[1], r[2], r[3]} : float4{0, 0, 0, 1},
                     s.size() == 3 ? float3{s[0], s[1], s[2]} : float3{1, 1, 1});
@@ -256,11 +291,13 @@ std::vector<GLB::Mesh> GLB::meshes(std::string_view nodeName) const {
       flat.vertices.resize(positions.size() / 3);
       for (std::size_t j = 0; j < flat.vertices.size(); ++j) {
         Vertex& vertex = flat.vertices[j];
-        const float4 at = transform(world[i], {positions[3 * j], positions[3 * j + 1], positions[3 * j + 2], 1});
+        const float4 at =
+            transform(world[i], {positions[3 * j], positions[3 * j + 1], positions[3 * j + 2], 1});
         vertex.position = {at.x, at.y, at.z};
         vertex.normal = {0, 1, 0};
         if (normals.size() >= 3 * (j + 1)) {
-          vertex.normal = normalize(toNormal * float3{normals[3 * j], normals[3 * j + 1], normals[3 * j + 2]});
+          vertex.normal =
+              normalize(toNormal * float3{normals[3 * j], normals[3 * j + 1], normals[3 * j + 2]});
         }
         if (uvs.size() >= 2 * (j + 1)) vertex.uv = {uvs[2 * j], uvs[2 * j + 1]};
       }

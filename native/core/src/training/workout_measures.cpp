@@ -15,9 +15,10 @@ double secondsWithTarget(const Workout& workout) {
   return seconds;
 }
 
-// A ramp counts as a staircase with a tread every five seconds.
+// A ramp counts as a staircase with a tread every five seconds. Beyond a thousand of them nothing changes but
+// the time that it takes.
 double fourthPowerSeconds(const WorkoutStep& step) {
-  const double treads = std::max(1.0, std::floor(step.seconds / 5));
+  const double treads = std::clamp(std::floor(step.seconds / 5), 1.0, 1000.0);
   const double rise = (step.endPower - step.startPower) / treads;
   double sum = 0;
   for (double i = 0; i < treads; ++i) {

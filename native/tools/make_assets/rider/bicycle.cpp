@@ -192,7 +192,7 @@ void addDrive(Builder& b) {
   }
   b.add<metal>(b.tube({{beside(axle, -.070f), .012f}, {beside(axle, .070f), .012f}}, 1, 2, {1, 0, 0}), crank);
 
-  for (int i = 0; i < 6; ++i) {
+  for (int i = 0; i < (detail.smallParts ? 6 : 1); ++i) {
     const float radius = .050f - .005f * static_cast<float>(i);
     const float z = .030f + .005f * static_cast<float>(i);
     b.add<metal>(

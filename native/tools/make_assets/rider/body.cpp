@@ -33,9 +33,9 @@ const std::vector<Ring> armRings = {
     {{.262f, 1.185f, .278f}, .045f, .045f}, {{.350f, 1.138f, .262f}, .043f, .041f},
     {{.430f, 1.090f, .246f}, .033f, .031f}, {{.490f, 1.050f, .235f}, .028f, .026f}};
 const std::vector<Ring> handRings = {
-    {{.478f, 1.058f, .236f}, .028f, .024f}, {{.510f, 1.050f, .232f}, .036f, .026f},
-    {{.545f, 1.043f, .228f}, .042f, .026f}, {{.580f, 1.032f, .226f}, .038f, .028f},
-    {{.602f, 1.008f, .226f}, .030f, .024f}, {{.600f, .985f, .228f}, .018f, .014f}};
+    {{.478f, 1.058f, .236f}, .028f, .024f}, {{.510f, 1.052f, .233f}, .034f, .024f},
+    {{.545f, 1.046f, .231f}, .037f, .022f}, {{.575f, 1.042f, .231f}, .035f, .019f},
+    {{.596f, 1.036f, .231f}, .026f, .014f}, {{.603f, 1.033f, .231f}, .014f, .008f}};
 // The foot from its ankle: ahead, and height over the pedal.
 const std::vector<Ring> shoeRings = {{{-.078f, .050f, 0}, .020f, .020f}, {{-.070f, .052f, 0}, .036f, .042f},
                                      {{-.035f, .062f, 0}, .039f, .054f}, {{.010f, .066f, 0}, .038f, .058f},
@@ -183,7 +183,10 @@ void addTorso(Builder& b) {
   const std::vector<int> joints = {pelvis, spine0, spine1, spine2};
   const std::vector<Ring> rings = b.smooth(torsoRings);
   constexpr float waist = .190f;
-  Surface hips = b.loft(cut(rings, 0, waist + .05f, 0), rightward, 2.2f);
+  std::vector<Ring> shorts = cut(rings, 0, waist + .02f, 0);
+  shorts.back().wide -= .03f;  // out of the jersey's way
+  shorts.back().deep -= .03f;
+  Surface hips = b.loft(shorts, rightward, 2.2f);
   for (const bool left : {true, false}) {
     hips = mirrored(std::move(hips));
     blendInto(
@@ -193,6 +196,12 @@ void addTorso(Builder& b) {
   }
   b.addAlong(Material::cloth, hips, joints, charts::hips, paints::shorts);
   std::vector<Ring> jersey = cut(rings, waist, whole, .003f);
+  // It hangs over the hips, where the thighs come out of the trunk.
+  for (Ring& ring : jersey) {
+    const float over = .011f * (1 - pv::smoothstep01(pv::length(ring.centre - jersey[0].centre) / .10f));
+    ring.wide += over;
+    ring.deep += over * .5f;
+  }
   jersey.back().wide -= .003f;
   b.addAlong(Material::cloth,
              blendBoth(b.loft(jersey, rightward, 2.2f), b.shape(armRings, upward, soft), shoulderReach),
@@ -219,6 +228,7 @@ void addArm(Builder& b, bool left) {
     b.add(material, std::move(surface), std::move(holds), chart, paint);
   };
   addHand(Material::cloth, b.loft(handRings, {0, 0, 1}, 2.3f), charts::glove, paints::glove);
+  if (!b.detail().smallParts) return;
   // Four fingers round the outside of the hood and under it, the thumb round the inside.
   for (int i = 0; i < 4; ++i) {
     const float x = .540f + .0185f * static_cast<float>(i), y = 1.030f + .006f * static_cast<float>(i);

@@ -87,7 +87,7 @@ class Wig {
     for (int i = 0; i < 420; ++i) {
       const int strip = i % 4;
       const float x = 64 * static_cast<float>(strip) + random.between(6, 58), drift = random.between(-5, 5);
-      const float end = random.between(190, 262), light = random.between(.35f, .62f);
+      const float end = random.between(190, 262), light = random.between(.60f, .85f);
       const float3 colour = {light, light, light};
       picture.stroke({x, -4}, {x + drift, end}, random.between(1.6f, 3.0f), .5f, colour, colour * .8f);
     }

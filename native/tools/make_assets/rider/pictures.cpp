@@ -39,7 +39,7 @@ float3 jersey(float around, float along) {
   c = pv::mix(c, white, band(.555f, .635f, .004f, along));
   c = pv::mix(c, blue, band(.655f, .675f, .004f, along));
   const float pocket =
-      band(.0f, .17f, .01f, back) *
+      band(-1, .14f, .06f, back) *
       (band(.195f, .200f, .003f, along) + band(.0f, .20f, .01f, along) * band(.055f, .058f, .002f, back));
   c = c * (1 - .45f * std::min(pocket, 1.0f));
   const float zip = band(-1, .0025f, .002f, fromMiddle(around, .25f));
@@ -98,11 +98,23 @@ float3 face(float around, float along) {
   const float brows = band(.262f, .278f, .006f, v + aside * .1f) * band(.025f, .095f, .01f, aside);
   c = pv::mix(c, {.20f, .15f, .12f}, brows * .8f);
 
+  // Eyes, for those who ride without glasses: white, iris, pupil, and the upper lid's shadow.
+  const pv::float2 eye = {(aside - .070f) / .021f, (v - .312f) / .0125f};
+  const float open = 1 - pv::smoothstep01((std::hypot(eye.x, eye.y) - .85f) / .25f);
+  const float toIris = std::hypot((aside - .070f) / .0088f, (v - .311f) / .0125f);
+  c = pv::mix(c, {.86f, .84f, .82f}, open);
+  c = pv::mix(c, {.30f, .22f, .15f}, open * (1 - pv::smoothstep01((toIris - .85f) / .2f)));
+  c = pv::mix(c, ink, open * (1 - pv::smoothstep01((toIris - .4f) / .15f)));
+  const float lid =
+      band(-.25f, .12f, .12f, eye.y + 1 - .5f * eye.x * eye.x) * band(-1, 1.05f, .15f, std::fabs(eye.x));
+  c = pv::mix(c, {.20f, .13f, .10f}, lid * .85f);
+
   // Short hair: down to the neck behind, before the ears a little, none on the brow.
-  const float line = aside < .16f ? .20f : aside < .25f ? pv::mix(.20f, .40f, (aside - .16f) / .09f) : .545f;
+  const float line = pv::mix(pv::mix(.20f, .36f, pv::smoothstep01((aside - .15f) / .07f)), .50f,
+                             pv::smoothstep01((aside - .29f) / .06f));
   const float hair = 1 - pv::smoothstep01((v - line) / .02f + .5f);
   const float strand = tools::valueNoise(u * 260, v * 14, 7) * .06f;
-  return pv::mix(c, float3{.085f, .068f, .058f} + float3{1, .85f, .75f} * strand, hair);
+  return pv::mix(c, float3{.042f, .034f, .030f} + float3{1, .85f, .75f} * strand, hair);
 }
 
 }  // namespace paints
@@ -195,8 +207,8 @@ std::vector<std::vector<unsigned char>> paintPictures(const Pieces& finest) {
   constexpr struct {
     int width, height;
     float3 ground;
-  } pictures[] = {{1024, 1024, orange},  {512, 512, helmetBlue}, {64, 16 * swatchCount, white},
-                  {512, 256, shoeRed},   {512, 512, skinColour}, {128, 128, skinColour},
+  } pictures[] = {{1024, 1024, orange},  {512, 512, helmetBlue},  {64, 16 * swatchCount, white},
+                  {512, 256, shoeRed},   {1024, 512, skinColour}, {128, 128, skinColour},
                   {128, 256, skinColour}};
   const Shade shade;
   std::vector<std::vector<unsigned char>> files(std::size(pictures));

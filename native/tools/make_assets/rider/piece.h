@@ -17,6 +17,7 @@ struct Detail {
   float spacing;                // between rings of the body, metres
   int body, small, tube, hoop;  // points round a body, a small part, a tube; parts of a wheel's ring
   int spokes;
+  bool smallParts;  // fingers, cogs: what nobody sees from afar
 };
 
 // A rectangle of a material's picture; u runs round the surface, v along it.

@@ -12,9 +12,9 @@ namespace rider {
 namespace {
 
 constexpr Detail levels[] = {
-    {.spacing = .013f, .body = 40, .small = 16, .tube = 12, .hoop = 96, .spokes = 20},
-    {.spacing = .045f, .body = 16, .small = 8, .tube = 6, .hoop = 40, .spokes = 20},
-    {.spacing = .3f, .body = 8, .small = 4, .tube = 4, .hoop = 20, .spokes = 8}};
+    {.spacing = .013f, .body = 40, .small = 16, .tube = 12, .hoop = 96, .spokes = 20, .smallParts = true},
+    {.spacing = .045f, .body = 16, .small = 8, .tube = 6, .hoop = 40, .spokes = 20, .smallParts = true},
+    {.spacing = .3f, .body = 7, .small = 4, .tube = 3, .hoop = 20, .spokes = 8, .smallParts = false}};
 
 void append(tools::GlbPrimitive& to, const Piece& piece) {
   const Surface& s = piece.surface;

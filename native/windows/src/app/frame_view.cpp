@@ -1,21 +1,39 @@
 #include "app/frame_view.h"
 
-#include <algorithm>
-
 #include "app/app.h"
 #include "app/world_change.h"
 #include "platform/clock.h"
 #include "ride/ride_frame.h"
+#include "worlds/world_pictures.h"
 
 namespace pvw {
 namespace {
 
-void fillLoadingView(const App& app, LoadingView& view) {
+const RouteProfile* routeOf(const App& app, const std::string& worldId) {
+  const RouteEntry* own = app.roads.at(app.roads.find(worldId));
+  return own ? &own->profile : app.worlds.profile(worldId);
+}
+
+void fillLoadingView(App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
+  const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
+  view = {};
   view.name = worldTitle(app, app.options.worldId);
+  if (index >= 0) {
+    const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
+    view.subtitle = world.location;
+    view.length = world.distanceM;
+    view.ascent = world.ascentM;
+    view.picture = cardPicture(app.worlds, index);
+  }
+  if (const RouteProfile* road = routeOf(app, app.options.worldId); road && road->loaded) {
+    view.length = road->totalDistance;
+    view.ascent = road->elevationGain;
+    view.outline = &road->track;
+  }
   view.status = status.text;
   view.message = status.error;
-  view.progress = std::max(0.0, status.fraction);
+  view.progress = status.fraction;
 }
 
 }  // namespace
@@ -26,7 +44,7 @@ UiFrame fillFrameView(App& app) {
                    {platform::nowSeconds(), app.options.offline, app.run.imperial});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
   showFrontPage(app.front, frame);
-  fillLoadingView(app, app.views.loading);
+  if (app.ui.page == Page::Loading) fillLoadingView(app, app.views.loading);
   frame.climb = &app.views.loading;
   app.views.roads = app.roads.view();
   frame.roads = &app.views.roads;
@@ -35,6 +53,7 @@ UiFrame fillFrameView(App& app) {
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();
+  if (app.views.sample) app.views.sample(frame);
   return frame;
 }
 

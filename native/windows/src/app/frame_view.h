@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "gpx/roads_view.h"
 #include "ride/hud_model.h"
 #include "ui/ride_hud.h"
@@ -15,6 +17,7 @@ struct FrameViews {
   HudModel ride;
   RoadsView roads;
   RideScreenView rideScreen;  // for this run: the rider's settings keep it
+  std::function<void(UiFrame& frame)> sample;  // of a capture: made-up records in place of the real ones
 };
 
 // What the screens may read in this frame. Each block is filled by its owner: a line here.

@@ -29,20 +29,24 @@ void MainWindow::toggleFullscreen() {
   window_->setFullScreen(!window_->fullScreen());
 }
 
+void MainWindow::setTitle(const std::string& title) {
+  if (window_) window_->setTitle(title);  // a capture has none
+}
+
 void MainWindow::showTitle() {
-  window_->setTitle(programTitle);
+  setTitle(programTitle);
 }
 
 void MainWindow::showLoading(const std::string& world) {
-  window_->setTitle(std::string(programTitle) + " — loading " + world + "…");
+  setTitle(std::string(programTitle) + " — loading " + world + "…");
 }
 
 void MainWindow::showRide(const std::string& world, double fps) {
-  window_->setTitle(std::string(programTitle) + " — " + world + pv::formatString(" — %.0f fps", fps));
+  setTitle(std::string(programTitle) + " — " + world + pv::formatString(" — %.0f fps", fps));
 }
 
 void MainWindow::showEditing(const std::string& world) {
-  window_->setTitle(std::string(programTitle) + " — editing " + world);
+  setTitle(std::string(programTitle) + " — editing " + world);
 }
 
 }  // namespace pvw

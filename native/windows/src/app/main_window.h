@@ -32,6 +32,8 @@ class MainWindow {
   std::deque<platform::WindowEvent> waitingInput;
 
  private:
+  void setTitle(const std::string& title);
+
   std::unique_ptr<platform::Window> window_;
 };
 

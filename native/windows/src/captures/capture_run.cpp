@@ -13,6 +13,7 @@
 #include "pv/base/file.h"
 #include "pv/base/image.h"
 #include "pv/ride/ride_step.h"
+#include "ride/ride_frame.h"
 
 namespace pvw {
 namespace {
@@ -93,11 +94,19 @@ bool CaptureRun::overRide() {
   const PixelSize size =
       renderSize(app_.options, app_.graphics.scale, app_.graphics.manualScale, app_.graphics.window);
   if (!app_.renderer->setOutputSize(size.width, size.height) || !loadWorld()) return false;
+  beginSession(app_);
   drawRide();
+  recordRide(app_, 1);
   app_.run.phase = Phase::riding;
   app_.ui.showPage(Page::Ride);
   overRide_ = true;
   return true;
+}
+
+bool CaptureRun::leaveRide() {
+  overRide_ = false;
+  endRide(app_, RideCounts::no);
+  return !app_.run.quitRequested;
 }
 
 void CaptureRun::settle(int frames) {

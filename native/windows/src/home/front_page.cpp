@@ -25,8 +25,8 @@ void followSelection(const Worlds& worlds, Ui& ui) {
 }
 
 std::string statusLine(const FrontPage& front, const Worlds& worlds, const FrontPageInput& input) {
-  if (input.offline) return "Offline: only what is on this PC can be ridden";
   if (input.now < front.noticeUntil) return front.notice;
+  if (input.offline) return "Offline: only what is on this PC can be ridden";
   const bool noServer = worlds.store && !worlds.store->hasServer() && !worlds.notHere.empty();
   return noServer || networkBackoffActive() ? "No connection: only what is on this PC can be ridden" : "";
 }

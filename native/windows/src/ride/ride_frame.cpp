@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "platform/clock.h"
+#include "pv/base/text.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"
 #include "pv/world/files.h"
@@ -33,6 +34,21 @@ std::string roadTitle(const App& app, const std::string& id) {
 void tell(App& app, const std::string& notice) {
   app.front.notice = notice;
   app.front.noticeUntil = platform::nowSeconds() + 20;
+}
+
+// For developers who asked for it.
+std::string sensorStatusLine(const App& app) {
+  if (!app.developer.loaded || !app.developer.sensorLines || !app.run.servicesStarted) return "";
+  const SensorRoles& roles = app.rideSession.roles();
+  const auto figure = [](bool present, double value, const char* unit) {
+    return present ? pv::formatString("%.0f %s", value, unit) : std::string("—");
+  };
+  const std::string problem = app.services.antSensors.problemMessage();
+  return "\nsensors  ·  power " + figure(roles.hasPower, roles.power, "W") +
+         (roles.powerLost ? " (lost)" : "") + "  ·  cadence " +
+         figure(roles.hasCadence, roles.cadence, "rpm") + "  ·  HR " +
+         figure(roles.hasHeartRate, roles.heartRate, "bpm") + "  ·  control " +
+         (roles.control.empty() ? "none" : roles.control) + "  ·  ANT+ " + (problem.empty() ? "ok" : problem);
 }
 
 }  // namespace
@@ -85,7 +101,7 @@ void showRide(App& app, UiFrame& frame) {
   input.now = platform::nowSeconds();
   input.signedIn = app.services.accountView.signedIn;
   input.averagePower = app.services.hub.settings.powerAverage3s;
-  input.readout = app.readout.text;
+  input.readout = app.readout.text + sensorStatusLine(app);
   model.fill(app.rideSession, app.rideState, input);
   frame.ride = &model.hud;
   frame.rideSummary = &model.summary;

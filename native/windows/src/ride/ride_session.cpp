@@ -36,7 +36,8 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
   std::vector<DeviceView> devices = sensors->devices();
   if (antSensors)
     for (DeviceView& device : antSensors->devices()) devices.push_back(std::move(device));
-  input_.apply(readRoles(now.seconds), devices, now.seconds, ride);
+  roles_ = readRoles(now.seconds);
+  input_.apply(roles_, devices, now.seconds, ride);
   if (!ride.paused) {
     pv::TrainerGradeInput grade;
     grade.line = &line;

@@ -9,6 +9,7 @@
 #include "ride/ride_saver.h"
 #include "ride/ride_totals.h"
 #include "ride/sensor_input.h"
+#include "sensors/sensor_view.h"
 
 namespace pv {
 struct Ride;
@@ -19,7 +20,6 @@ namespace pvw {
 class ClientLog;
 class AntSensors;
 class Sensors;
-struct SensorRoles;
 
 // Both clocks of the program; a test moves them by hand.
 struct RideMoment {
@@ -76,6 +76,7 @@ class RideSession {
   const RideTotals& totals() const { return totals_; }
   const pv::RideRecorder& recorder() const { return recorder_; }
   const SensorInput& input() const { return input_; }
+  const SensorRoles& roles() const { return roles_; }  // of the last frame, both services together
   SensorInput& input() { return input_; }
   const ClimbTracker& climb() const { return climb_; }
   const pv::Climb* currentClimb() const;
@@ -97,6 +98,7 @@ class RideSession {
   RideTotals totals_;
   pv::RideRecorder recorder_;
   SensorInput input_;
+  SensorRoles roles_;
   pv::PowerWindow antPower_;  // Bluetooth power comes averaged
   bool steeredByBluetooth_ = false;
   ClimbTracker climb_;

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cmath>
 #include <condition_variable>
+#include <cstdio>
 #include <mutex>
 
 #include "app/rider_file.h"
@@ -25,10 +26,13 @@ constexpr double listedSeconds = 30;  // a device that nobody paired is shown so
 constexpr double freshSeconds = 4;
 constexpr double flattenSeconds = 1;  // the end of the program waits so long for the trainer
 
-// 16 hexadecimal digits; anything else leaves the key as it is.
 void readNetworkKey(const std::string& text, std::array<std::uint8_t, 8>& key) {
-  if (text.size() != 2 * key.size() || text.find_first_not_of("0123456789abcdefABCDEF") != std::string::npos)
+  if (text.empty()) return;
+  if (text.size() != 2 * key.size() ||
+      text.find_first_not_of("0123456789abcdefABCDEF") != std::string::npos) {
+    std::fprintf(stderr, "error: PELVANTIR_ANT_KEY: 16 hexadecimal digits are wanted\n");
     return;
+  }
   for (std::size_t i = 0; i < key.size(); ++i)
     key[i] = static_cast<std::uint8_t>(std::stoi(text.substr(2 * i, 2), nullptr, 16));
 }

@@ -22,13 +22,13 @@ struct SensorRoles {
 
 // A row of the list of sensors.
 struct DeviceView {
-  std::string id;  // 12 hexadecimal digits, or "ant:TYPE:NUMBER"
-  std::string name;
-  std::string kinds;    // words: "trainer power hr cadence"
-  std::string status;   // "found", "connecting", "connected" or "lost"
-  std::string control;  // a line about the link; empty unless connected
+  std::string id = {};  // 12 hexadecimal digits, or "ant:TYPE:NUMBER"
+  std::string name = {};
+  std::string kinds = {};    // words: "trainer power hr cadence"
+  std::string status = {};   // "found", "connecting", "connected" or "lost"
+  std::string control = {};  // a line about the link; empty unless connected
   int rssi = 0;
-  std::string use;  // the device's role in words, empty unless connected
+  std::string use = {};  // the device's role in words, empty unless connected
   bool inUse = false;
   bool canUse = false;  // connected, and may be made the primary one
   bool wanted = false;  // the rider's own: connected again by itself at every start

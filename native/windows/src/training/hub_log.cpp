@@ -1,3 +1,4 @@
+#include "training/hub_state.h"
 #include "training/training_hub.h"
 
 namespace pvw {
@@ -12,6 +13,11 @@ void TrainingHub::showRideFile(const std::string&) {}
 void TrainingHub::loadAnalytics() {}
 void TrainingHub::startAnalysis() {}
 void TrainingHub::buildCalendar() {}
-void TrainingHub::installSamples(const std::string&, bool) {}
+void TrainingHub::installSamples(const std::string& screen, bool) {
+  sampleMode = true;
+  state_->sampleScreen = screen;
+  if (screen.starts_with("program")) installSamplePlan();
+  refreshWorkoutRows();
+}
 
 }  // namespace pvw

@@ -8,6 +8,8 @@ void TrainingHub::startRideWorkout() {
   workout.reset();
   ridden.rideClock = -1;
   if (const pv::Workout* selected = state_->lists.at(state_->lists.indexOf(shelf.selectedWorkoutId))) {
+    constexpr double wellUnderWay = 1235;  // so that a picture shows an interval
+    if (state_->sampleScreen == "hud-workout") ridden.rideClock = wellUnderWay;
     workout = *selected;
     ridden.rideWorkoutRow = makeWorkoutRow(*workout, account.ftpUsed);
   }

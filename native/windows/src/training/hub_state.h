@@ -20,6 +20,7 @@ struct HubState {
   WorkoutLists lists;
   RideImporter importer;
   DocumentFolder workoutFiles, planFiles;
+  std::string sampleScreen;                // the screen that samples were installed for
   std::optional<pv::Workout> rideWorkout;  // a copy: the lists may change during the ride
 };
 

@@ -9,7 +9,7 @@
 // frame. Empty texts hide what they stand for.
 namespace pvw {
 
-struct DeviceView;  // sensors/sensors.h
+struct DeviceView;  // sensors/sensor_view.h
 
 // One rider in the race block.
 struct RaceRow {
@@ -96,12 +96,14 @@ struct RideHud {
 
   std::string roomStatus = "off";
   std::uint32_t roomRiders = 0;
-  std::vector<RoomRider> roomNearby;  // at most four
+  std::vector<RoomRider> roomNearby;  // the nearest first
+  bool roomOffered = false;           // the rider may ride with others here
+  bool roomOn = false;
 };
 
 // The ride so far, for the pause menu and the end of the ride.
 struct RideSummary {
-  std::string title;
+  std::string title = {};
   double distance = 0;      // metres
   double movingTime = 0;    // seconds
   double averagePower = 0;  // watts
@@ -109,16 +111,16 @@ struct RideSummary {
   bool completed = false;      // the rider is at the end of the road
   bool canSave = false;        // this ride may be saved
   bool savingEnabled = false;  // this session saves rides at all
-  std::string footerNote;      // what saving does
-  std::string notLoggedReason;
+  std::string footerNote = {};      // what saving does
+  std::string notLoggedReason = {};
 };
 
 // The page that stands while a world loads.
 struct LoadingView {
-  std::string name, subtitle;
-  std::string status;   // what is being done
-  std::string message;  // why it failed; empty while all is well
-  double progress = 0;  // 0 to 1
+  std::string name = {}, subtitle = {};
+  std::string status = {};   // what is being done
+  std::string message = {};  // why it failed; empty while all is well
+  double progress = -1;  // 0 to 1; below 0 while there is no measure
   double length = 0;    // metres
   double ascent = 0;    // metres
   const std::vector<pv::float2>* outline = nullptr;  // as RideHud::mapPoints
@@ -129,9 +131,37 @@ struct SensorsView {
   bool available = false;    // there is a sensor service
   bool scanning = false;     // the rider's search is running
   bool averagePower = true;  // power is shown and recorded as an average of three seconds
-  std::string status;        // radio switched off, and the like
-  std::string trainerText;   // the trainer in a few words; "None connected"
+  std::string status = {};        // radio switched off, and the like
+  std::string trainerText = {};   // the trainer in a few words; "None connected"
   const std::vector<DeviceView>* devices = nullptr;  // in the services' order; actions name a row's index
+};
+
+// What riders stream to, wherever a text names it.
+inline constexpr const char* streamingService = "Livestream";
+
+// The ride's live stream.
+struct LiveView {
+  enum class State { Idle, Starting, Live, Reconnecting, Failed };
+  enum class Health { Poor, Fair, Good };
+
+  bool hasKey = false;  // the rider has given a stream key
+  State state = State::Idle;
+  double liveFor = 0;  // seconds
+  double kbps = 0;     // as sent; 0 when not measured
+  Health health = Health::Good;
+  bool fullHd = false;  // 1080p, else 720p
+  std::string message = {};  // why it failed
+};
+
+// The light over the road.
+struct SkyView {
+  bool changeable = false;
+  std::string label = {};  // "Actual time"
+};
+
+// What a picture of the screens asks for.
+struct CaptureView {
+  bool readout = false;  // the graphics readout, whatever the rider has chosen
 };
 
 }  // namespace pvw

@@ -19,6 +19,9 @@ struct EditorUi {
 // What the world editor tells the interface.
 struct EditorState {
   bool closeRequested = false;  // with changes that are not saved: the interface asks
+
+  // The handles of the selected object (kit/gizmo.h), in pixels of the window.
+  Point gizmoCentre, gizmoRadii, gizmoHandleA, gizmoHandleB;
 };
 
 // The rider as the kit studio shows him.

@@ -26,10 +26,10 @@ struct EditorView;
 struct EditorState;  // editor_ui.h
 struct LinkView;
 struct StorageView;
-struct LiveView;
+struct LiveView;  // ride_hud.h, with the next two
 struct SkyView;
-struct RoomView;
 struct CaptureView;
+struct RoomView;
 
 struct UiFrame {
   const CatalogView* catalog = nullptr;  // the worlds, and what the front page says about them

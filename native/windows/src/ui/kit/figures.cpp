@@ -4,15 +4,36 @@
 
 namespace pvw {
 
+namespace {
+
+const TextEntry& pillText(Ui::Impl& impl, std::string_view text, const PillLook& look) {
+  const float s = impl.scale;
+  return impl.text(text, {.size = look.size * s, .weight = look.weight, .spacing = look.spacing * s});
+}
+
+}  // namespace
+
+float pillWidth(Ui::Impl& impl, std::string_view text, const PillLook& look) {
+  return pillText(impl, text, look).width + 2 * look.padding * impl.scale;
+}
+
 float pill(Ui::Impl& impl, std::string_view text, float x, float y, const PillLook& look) {
   const float s = impl.scale;
-  const TextEntry& entry =
-      impl.text(text, {.size = look.size * s, .weight = look.weight, .spacing = look.spacing * s});
+  const TextEntry& entry = pillText(impl, text, look);
   const UiRect rect{x, y, entry.width + 2 * look.padding * s, look.height * s};
   impl.fillRoundRect(rect, look.radius < 0 ? rect.h / 2 : look.radius * s, faded(look.colour, look.fillAlpha));
   impl.drawMiddle(entry, x + look.padding * s, y + rect.h / 2,
                   look.textColour.a > 0 ? look.textColour : look.colour);
   return rect.x + rect.w;
+}
+
+float fittedLabel(Ui::Impl& impl, std::string_view text, float x, float y, const TextStyle& style, Colour colour,
+                  Align align) {
+  const float whole = impl.text(text, {.size = style.size, .weight = style.weight}).width;
+  TextStyle fitted = style;
+  // Steps, so that a running time doesn't make the line breathe.
+  if (whole > style.maxWidth) fitted.size *= whole > style.maxWidth / 0.85f ? 0.72f : 0.85f;
+  return impl.label(text, x, y + (style.size - fitted.size) * 0.72f, fitted, colour, align);
 }
 
 void figure(Ui::Impl& impl, std::string_view value, std::string_view caption, const UiRect& rect, const FigureLook& look) {

@@ -16,8 +16,13 @@ struct PillLook {
   float radius = -1;  // -1: round ends
   float spacing = 0.8f;
 };
+float pillWidth(Ui::Impl& impl, std::string_view text, const PillLook& look = {});
 // Answers its right edge.
 float pill(Ui::Impl& impl, std::string_view text, float x, float y, const PillLook& look = {});
+
+// One line that gets smaller, in two steps, before it is cut at its maxWidth. Answers its width.
+float fittedLabel(Ui::Impl& impl, std::string_view text, float x, float y, const TextStyle& style, Colour colour,
+                  Align align = Align::Left);
 
 struct FigureLook {
   float size = 28;  // of the value, 18 to 30

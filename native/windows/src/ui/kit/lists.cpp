@@ -24,8 +24,14 @@ float RowList::height(int rows, float rowHeight, float gap) {
 
 bool twoLineRow(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine,
                 std::string_view right) {
+  const bool clicked = impl.listRow(rect, 12 * impl.scale);
+  twoLineTexts(impl, rect, title, secondLine, right);
+  return clicked;
+}
+
+void twoLineTexts(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine,
+                  std::string_view right) {
   const float s = impl.scale, inset = 18 * s;
-  const bool clicked = impl.listRow(rect, 12 * s);
   const TextEntry& side = impl.text(right, {.size = 16 * s, .maxWidth = 0.4f * rect.w});
   const float room = rect.w - 2 * inset - (side.width > 0 ? side.width + inset : 0);
   const TextStyle large{.size = 18 * s, .weight = 600, .maxWidth = room}, small{.size = 14.5f * s, .maxWidth = room};
@@ -35,7 +41,6 @@ bool twoLineRow(Ui::Impl& impl, const UiRect& rect, std::string_view title, std:
   impl.label(title, rect.x + inset, top, large, ink);
   impl.label(secondLine, rect.x + inset, top + titleHeight, small, faded(ink, 0.6f));
   impl.drawMiddle(side, rect.x + rect.w - inset, rect.y + rect.h / 2, faded(secondaryText, 0.95f), Align::Right);
-  return clicked;
 }
 
 ScrollView::ScrollView(Ui::Impl& impl, ScrollState& state, float contentHeight, const UiRect& view, const ScrollLook& look)

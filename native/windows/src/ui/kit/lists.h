@@ -25,6 +25,10 @@ class RowList {
 bool twoLineRow(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine,
                 std::string_view right = {});
 
+// Its texts alone, for a row that cannot be chosen.
+void twoLineTexts(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine,
+                  std::string_view right = {});
+
 struct ScrollLook {
   float notch = 110;  // units that a notch of the wheel moves
   bool eased = true;

@@ -8,7 +8,9 @@ Dialog dialogFrame(Ui::Impl& impl, std::string_view title, float width, float he
   const float s = impl.scale, inset = look.inset * s;
   const UiRect panel = impl.sheet(width * s, height * s);
   const float room = panel.w - 2 * inset;
-  impl.label(title, panel.x + inset, panel.y + 28 * s, {.size = look.titleSize * s, .weight = 600, .maxWidth = room}, ink);
+  impl.label(title, look.centred ? panel.x + panel.w / 2 : panel.x + inset, panel.y + 28 * s,
+             {.size = look.titleSize * s, .weight = 600, .maxWidth = room}, ink,
+             look.centred ? Align::Centre : Align::Left);
   const float top = (28 + 1.33f * look.titleSize + 18) * s;
   return {panel, {panel.x + inset, panel.y + top, room, panel.h - top - inset}};
 }

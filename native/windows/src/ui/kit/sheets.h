@@ -10,6 +10,7 @@ namespace pvw {
 struct DialogLook {
   float inset = 36;
   float titleSize = 28;
+  bool centred = false;  // the title
 };
 struct Dialog {
   UiRect panel;

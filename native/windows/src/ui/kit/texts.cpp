@@ -1,5 +1,7 @@
 #include "ui/kit/texts.h"
 
+#include <cmath>
+
 #include "pv/base/format.h"
 
 namespace pvw {
@@ -18,6 +20,13 @@ std::string joinDots(std::initializer_list<std::string_view> parts, std::string_
     text += part;
   }
   return text;
+}
+
+double shownNumber(double value) {
+  return std::abs(value) < 2147483647.0 ? value : 0;
+}
+std::string wholeText(double value) {
+  return std::to_string(std::lround(shownNumber(value)));
 }
 
 std::int32_t controlId(std::string_view text) {

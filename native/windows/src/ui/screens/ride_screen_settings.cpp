@@ -8,20 +8,20 @@ namespace pvw {
 namespace {
 
 struct Block {
-  std::uint32_t bit;
+  HudBlock bit;
   const char* label;
 };
-constexpr Block blocks[] = {{64, "Road or climb name, distance and climbing to go"},
-                            {4, "Speed"},
-                            {8, "Distance ridden"},
-                            {512, "Height climbed"},
-                            {1024, "Ride time"},
-                            {16, "Cadence and heart rate"},
-                            {32, "Calories"},
-                            {1, "Map"},
-                            {2, "Gradient and the profile"},
-                            {256, "Pace coach panel"},
-                            {128, "Graphics readout (frame rate, GPU)"}};
+constexpr Block blocks[] = {{HudRoadName, "Road or climb name, distance and climbing to go"},
+                            {HudSpeed, "Speed"},
+                            {HudDistance, "Distance ridden"},
+                            {HudClimbed, "Height climbed"},
+                            {HudRideTime, "Ride time"},
+                            {HudCadenceHeart, "Cadence and heart rate"},
+                            {HudCalories, "Calories"},
+                            {HudMap, "Map"},
+                            {HudProfile, "Gradient and the profile"},
+                            {HudPaceCoach, "Pace coach panel"},
+                            {HudReadout, "Graphics readout (frame rate, GPU)"}};
 
 // The choices are the application's: a row posts its bit and shows what comes back.
 void drawSettings(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

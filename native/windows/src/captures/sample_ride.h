@@ -1,0 +1,35 @@
+#pragma once
+#include <vector>
+
+#include "pv/math/vector.h"
+#include "sensors/sensor_view.h"
+#include "ui/ride_hud.h"
+#include "ui/screens/ride_screen_settings.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+
+// A plausible ride, made up from nothing: a road of 14 km with two climbs, half of it ridden. Fills every record
+// that the screens around a ride read, for pictures of what seldom happens and for tests. Change what you like
+// before showing it.
+struct SampleRide {
+  SampleRide();
+  SampleRide(const SampleRide&) = delete;
+
+  void happen();  // a lap, a race, commentary, a summit, company and the stage's end, all at once
+  void losePower();
+  void show(UiFrame& frame) const;
+
+  std::vector<float> elevations;
+  std::vector<pv::float2> road;  // seen from above
+  std::vector<DeviceView> devices;
+  RideHud hud;
+  RideSummary summary;
+  LoadingView loading;
+  SensorsView sensors;
+  LiveView live;
+  SkyView sky;
+  RideScreenView blocks;
+};
+
+}  // namespace pvw

@@ -1,0 +1,39 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "ui/ui_impl.h"
+
+// Small pieces of the studio, training and social screens. A running place is taken by reference and moved on.
+namespace pvw {
+
+// "Done" at the content's right edge; closes the sheet and forgets the world that was to be built.
+bool doneButton(Ui::Impl& impl, const UiRect& content, float y, bool& buildPending);
+
+// A land or a world in a list. One that cannot be opened takes no focus.
+bool worldListEntry(Ui::Impl& impl, std::string_view title, std::string_view subtitle, bool enabled, float x, float& y,
+                    float width);
+
+// On the picture of a card, at its lower left or right.
+void statusPill(Ui::Impl& impl, std::string_view text, const UiRect& card, Align side);
+
+// One series of a chart; the points are used up.
+enum class SeriesFill { No, Yes };
+void chartSeries(Ui::Impl& impl, SeriesFill fill, const UiRect& plot, std::vector<Point>& points, Colour colour,
+                 float lineWidth);
+
+void appendWithDot(std::string& text, std::string_view more);  // "12 km" becomes "12 km  ·  0:42"
+void postWithText(Ui& ui, Action kind, std::string_view text, std::int32_t index = -1);
+
+// A number with "−" and "+", which post the command with the step to the rider's numbers.
+void stepperRow(Ui::Impl& impl, std::string_view label, std::string_view value, std::string_view command, double step,
+                const UiRect& rect);
+
+// The typed weight follows the units; what is no weight stays as it was typed.
+void switchWeightUnits(std::string& weight, bool& pounds, bool imperial);
+
+// A coloured swatch and what it stands for.
+void legendChip(Ui::Impl& impl, std::string_view swatch, std::string_view text, Colour colour, float& x, float y);
+
+}  // namespace pvw

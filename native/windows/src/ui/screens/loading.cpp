@@ -1,0 +1,72 @@
+// What stands while a world is made ready, and why it could not be.
+#include <algorithm>
+
+#include "pv/base/format.h"
+#include "ui/kit/figures.h"
+#include "ui/kit/texts.h"
+#include "ui/ride_hud.h"
+#include "ui/ui_frame.h"
+#include "ui/ui_impl.h"
+
+namespace pvw {
+namespace {
+
+struct LoadingOutline {
+  RouteShapeCache shape;
+};
+
+void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const LoadingView& view = *frame.climb;
+  const float s = impl.scale, middle = impl.width / 2;
+  const bool failed = !view.message.empty();
+  impl.climbBackReady = failed;  // for the keys
+
+  impl.image(view.picture, {0, 0, impl.width, impl.height}, 0, 0.3f);
+  const float w = std::min(impl.width - 40 * s, 580 * s), h = std::min(impl.height - 40 * s, 610 * s);
+  const UiRect card{(impl.width - w) / 2, (impl.height - h) / 2, w, h};
+  impl.fillRoundRect(card, 22 * s, faded(panelColour, 0.9f));
+  impl.strokeInside(card, 22 * s, faded(ink, 0.08f), std::max(s, 1.0f));
+
+  const float room = card.w - 60 * s;
+  const auto line = [&](std::string_view text, float y, float size, int weight, Colour colour) {
+    fittedLabel(impl, text, middle, y, {.size = size * s, .weight = weight, .maxWidth = room}, colour, Align::Centre);
+  };
+  line(view.name, card.y + 34 * s, 34, 600, ink);
+  line(view.subtitle, card.y + 84 * s, 18, 400, secondaryText);
+
+  // A long message gets its lines from the road's picture.
+  const TextEntry& message = impl.text(view.message, {.size = 18 * s, .maxWidth = card.w - 80 * s, .wrap = true});
+  const float more = failed ? std::max(message.height - 34 * s, 0.0f) : 0;
+  const float side = std::max(80 * s, std::min(card.h - 310 * s, 300 * s) - more);
+  const UiRect chart{middle - side / 2, card.y + 124 * s, side, side};
+  const bool moving = !failed;
+  impl.routeOutline(impl.state<LoadingOutline>().shape, view.outline, chart, moving ? view.progress : 0,
+                    moving ? Ui::Impl::Sweep::Yes : Ui::Impl::Sweep::No);
+
+  float y = chart.y + chart.h + 18 * s;
+  if (view.length > 0)
+    line(pv::distanceText(shownNumber(view.length), frame.imperial, 1) + "  ·  " +
+             pv::heightText(shownNumber(view.ascent), frame.imperial) + " of climbing",
+         y, 17, 400, faded(ink, 0.65f));
+  y += 40 * s;
+
+  if (failed) {
+    impl.drawText(message, card.x + 40 * s, y, accent);
+    const UiRect back{middle - 110 * s, card.y + card.h - 78 * s, 220 * s, 52 * s};
+    if (impl.button("Back", back, ButtonStyle::Secondary)) ui.leavePage();
+    return;
+  }
+  line(view.status, y, 19, 400, ink);
+  if (view.progress >= 0)
+    progressBar(impl, {card.x + 60 * s, y + 44 * s, card.w - 120 * s, 6 * s}, view.progress);
+}
+
+bool isLoading(const UiFrame& frame) { return frame.climb != nullptr; }
+
+}  // namespace
+
+ScreenFamily loadingPage() {
+  return {.pages = {{.number = Page::Loading, .draw = drawLoading, .shownWhen = isLoading}}};
+}
+
+}  // namespace pvw

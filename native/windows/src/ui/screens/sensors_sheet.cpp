@@ -1,0 +1,117 @@
+#include "ui/screens/sensors_sheet.h"
+
+#include <algorithm>
+
+#include "sensors/sensor_view.h"
+#include "ui/kit/sheets.h"
+#include "ui/kit/texts.h"
+#include "ui/ride_hud.h"
+#include "ui/ui_frame.h"
+#include "ui/ui_impl.h"
+
+namespace pvw {
+namespace {
+
+constexpr std::size_t mostDevices = 7;
+
+// Answers the y below the box.
+float noTrainerHint(Ui::Impl& impl, float x, float y, float width) {
+  const float s = impl.scale;
+  impl.fillRoundRect({x, y, width, 102 * s}, 14 * s, faded(secondaryText, 0.1f));
+  impl.label("No trainer?", x + 20 * s, y + 12 * s, {.size = 18 * s, .weight = 600}, ink);
+  impl.paragraph(
+      "You can still ride every road. Pelvantir simulates your power, and you set it with Up / Down or the power slider in "
+      "the ride. A ride on simulated power is not saved or added to your training log.",
+      x + 20 * s, y + 40 * s, width - 40 * s, 15.5f * s, faded(ink, 0.75f));
+  return y + 110 * s;
+}
+
+void deviceRow(Ui& ui, Ui::Impl& impl, const DeviceView& device, std::int32_t index, UiRect rect) {
+  const float s = impl.scale;
+  const UiRect forget{rect.x + rect.w - 130 * s, rect.y, 130 * s, rect.h};
+  if (device.wanted) rect.w -= 140 * s;
+  if (impl.button(deviceLabel(device), rect, ButtonStyle::Row, {.detail = deviceState(device)})) {
+    if (!device.inUse)
+      ui.post(Action::ConnectSensor, index);
+    else if (device.canUse)
+      ui.post(Action::UseSensor, index);
+  }
+  if (device.wanted && impl.button("Forget", forget, ButtonStyle::Secondary)) ui.post(Action::ForgetSensor, index);
+}
+
+void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  constexpr float pitch = 68, others = 432;  // units
+  const float s = impl.scale;
+  const SensorsView view = frame.sensors ? *frame.sensors : SensorsView{};
+  const std::size_t found = view.devices ? std::min(view.devices->size(), mostDevices) : 0;
+  const float status = view.status.empty() ? 0 : 34, rows = static_cast<float>(std::max<std::size_t>(found, 1));
+  const Dialog dialog = dialogFrame(impl, "Trainer and sensors", 860, rows * pitch + others + status,
+                                    {.inset = 32, .titleSize = 30});
+  const UiRect& panel = dialog.panel;
+  const float x = dialog.content.x, w = dialog.content.w;
+  // In a small window the rows stand closer together.
+  const float step = std::min(pitch * s, (panel.h - (others + status) * s) / rows);
+
+  float y = panel.y + 88 * s;
+  impl.label(view.status, x, y, {.size = 16 * s, .maxWidth = w}, accent);
+  y += status * s;
+  if (found == 0) {
+    y = noTrainerHint(impl, x, y, w);
+    impl.label(view.scanning ? "Looking for trainers, power meters and heart-rate straps…" : "Nothing found yet.", x,
+               y + 16 * s, {.size = 18 * s, .maxWidth = w}, faded(ink, 0.7f));
+    y += step;
+  } else {
+    for (std::size_t i = 0; i < found; ++i, y += step)
+      deviceRow(ui, impl, (*view.devices)[i], static_cast<std::int32_t>(i), {x, y, w, step * 60 / pitch});
+    y = noTrainerHint(impl, x, y + 2 * s, w);
+  }
+
+  if (impl.button("Power shown and recorded", {x, y + 4 * s, w, 56 * s}, ButtonStyle::Row,
+                  {.detail = view.averagePower ? "3 s average" : "Instant"}))
+    ui.post(Action::PowerSmoothing, view.averagePower ? 0 : 1);
+  impl.paragraph(
+      "Click a device marked “Not used” to ride with it instead. Forget stops a device reconnecting by itself (another "
+      "trainer in the room).",
+      x, y + 70 * s, w, 15 * s, faded(ink, 0.55f));
+
+  const float buttons = panel.y + panel.h - 78 * s;
+  if (impl.button(view.scanning ? "Searching…" : "Search again", {x, buttons, 200 * s, 52 * s}, ButtonStyle::Secondary) &&
+      !view.scanning)
+    ui.post(Action::SearchAgain);
+  if (impl.button("Done", {x + w - 200 * s, buttons, 200 * s, 52 * s}, ButtonStyle::Primary)) ui.leaveSheet();
+}
+
+void powerLostSheet(Ui& ui, Ui::Impl& impl, UiFrame&) {
+  const Answer answer = confirm(
+      impl, {.title = "Power sensor lost",
+             .body = "Pelvantir is trying to reconnect it. If you carry on with simulated power, this ride will not be "
+                     "saved or added to your training log.",
+             .action = "Wait for the sensor",
+             .cancel = "Use simulated power",
+             .focused = Answer::Yes,
+             .cancelLeft = false,
+             .width = 640});
+  if (answer == Answer::None) return;
+  if (answer == Answer::No) ui.post(Action::SimulatedPower);
+  ui.popSheet();
+}
+
+}  // namespace
+
+std::string deviceLabel(const DeviceView& device) {
+  return joinDots({device.name.empty() ? "Unnamed device" : device.name, device.kinds}, "  ·  ");
+}
+
+std::string deviceState(const DeviceView& device) {
+  if (device.status == "connecting") return "Connecting…";
+  if (device.status == "lost") return "Waiting for it to come back";
+  if (device.status != "connected") return "Found";
+  if (!device.use.empty()) return device.use;
+  return device.control.empty() ? "Connected" : device.control;
+}
+
+ScreenFamily sensorsSheets() {
+  return {.sheets = {{.number = Sheet::Sensors, .draw = sensorsSheet}, {.number = Sheet::PowerLost, .draw = powerLostSheet}}};
+}
+
+}  // namespace pvw
