@@ -7,6 +7,7 @@ Prints the terminal's name, then what the trainer is told. Lines on the standard
 import argparse
 import os
 import select
+import stat
 import time
 import tty
 
@@ -211,6 +212,8 @@ def main():
                 out += stick.broadcast(now)
             if said is not None and select.select([0], [], [], 0)[0]:
                 piece = os.read(0, 4096).decode()  # past the buffer, which would hide a second line from select
+                if not piece and stat.S_ISFIFO(os.fstat(0).st_mode):
+                    return  # whoever started it is gone
                 said = said + piece if piece else None
                 while said and "\n" in said:
                     line, said = said.split("\n", 1)

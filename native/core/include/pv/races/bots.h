@@ -1,0 +1,96 @@
+#pragma once
+#include <cmath>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pv/mp/rider.h"
+#include "pv/races/field.h"
+#include "pv/races/sim.h"
+
+namespace pv::races {
+
+struct RaceSetup {
+  std::uint32_t seed = 0;
+  std::string category;
+  std::int32_t count = 12;
+  std::vector<std::string> riderIds;  // who rides; when empty, the field is drawn
+  std::vector<double> startTimes;     // one for each rider makes a time trial
+  float startOffsetM = 20;            // of the start line along the route
+  bool humanInSim = true;             // the simulated riders see the user
+  SimOptions options;
+};
+
+// A race as ride, renderer and screens hold it: drives the simulation by the frames of the ride, or by the
+// wall clock when several users share it. One thread, no locks. A *route distance* counts from the beginning
+// of the route, the simulation from the start line.
+class RaceBots {
+ public:
+  // None when nobody of the cast fits or the route is too short. The cast must outlive the race.
+  static std::unique_ptr<RaceBots> create(const std::vector<Persona>& cast, const RouteLine& route,
+                                          const RaceSetup& setup);
+
+  // --- set by the caller after create ---
+  double fastForwardSeconds = 0;  // run off at once in the first frame
+  double syncStartMs = 0;         // since 1970
+  bool syncMode = false;          // follows the wall clock; users don't disturb the riders
+
+  // Once a frame. dt in seconds, 0 while the ride stands still; wallClockMs since 1970.
+  void advance(double dt, double wallClockMs, float userRouteDistance, float userSpeed, float userLateral);
+
+  // Appends a record for each rider on the road, between the last two ticks.
+  void riderStates(std::vector<mp::Rider>& riders) const;
+
+  struct Place {
+    std::int32_t place = 0;  // 1: first
+    std::int32_t fieldSize = 0;
+  };
+  // Of the user. After the finish pass the route's full length: the ride itself begins again at 0.
+  Place placeOf(float userRouteDistance) const;
+
+  std::vector<std::optional<double>> positions() const;    // route distances; none before the start
+  std::vector<std::optional<double>> finishTimes() const;  // seconds from the rider's own start
+
+  // Rides on without users until all have finished or the race clock says untilTime. report(raceTime,
+  // positions) once for each second of the race.
+  template <typename Report>
+  void runToEnd(double untilTime, Report&& report) {
+    double nextReport = std::ceil(sim_.raceTime);
+    while (!sim_.allFinished() && sim_.raceTime < untilTime) {
+      tick({});
+      if (nextReport > sim_.raceTime) continue;
+      report(sim_.raceTime, positions());
+      nextReport += 1;
+    }
+    keepPositions();
+  }
+
+  const std::vector<const Persona*>& personas() const { return personas_; }
+  const std::vector<BodyFactors>& looks() const { return looks_; }
+  const RaceSim& sim() const { return sim_; }
+
+ private:
+  struct Shown {  // a rider as it is drawn
+    double distanceBefore = 0, lateralBefore = 0;
+    double lateral = 0, lateralVelocity = 0;
+  };
+
+  RaceBots(std::vector<const Persona*> field, const RaceSetup& setup, CourseProfile course);
+  void tick(RaceSim::Users users);
+  void keepPositions();
+  void smoothLaterals(double dt);
+  double alpha() const { return accumulator_ / RaceSim::tickS; }
+
+  std::vector<const Persona*> personas_;
+  RaceSim sim_;
+  float startOffsetM_;
+  bool humanInSim_;
+  std::vector<BodyFactors> looks_;
+  std::vector<Shown> shown_;
+  double accumulator_ = 0;  // race time that no tick has covered yet
+  bool fastForwardDone_ = false;
+};
+
+}  // namespace pv::races
