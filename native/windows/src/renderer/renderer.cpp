@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "pv/ride/ride_step.h"
 #include "pv/stage/birds.h"
+#include "renderer/layers/water.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_upload.h"
 
@@ -39,7 +40,7 @@ bool Renderer::setOutputSize(std::uint32_t width, std::uint32_t height) {
 
 bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files,
                            const std::string& riderPath, const Progress& progress) {
-  const UploadTarget target = {log, textures, world, static_cast<int>(shadowMapSize), progress};
+  const UploadTarget target = {log, textures, world, pipelines, static_cast<int>(shadowMapSize), progress};
   sunMapDrawn_ = false;
   rider.gpu = {};
   const bool uploaded = uploadStage(target, std::move(stage), files);
@@ -159,6 +160,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawCards(frame, world, CardPass::afterDepth);
   }
   drawDrapes(frame, world);
+  drawWater(frame, world);
   frame.beginPass("resolve");
   if (targets.several) commands.resolve(targets.several, targets.resolve);
 }
