@@ -92,7 +92,8 @@ void pumpServices(App& app, double now) {
   announceSavedRides(app);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   for (const std::string& event : services.antSensors.takeEvents()) logSensorEvent(app.log, event);
-  if (services.lastListRefresh < 0 || now - services.lastListRefresh >= listInterval) listSensors(services, now);
+  if (services.lastListRefresh < 0 || now - services.lastListRefresh >= listInterval)
+    listSensors(services, now);
   services.hub.frame(services.accountView.signedIn, services.accountView.name, services.accountView.login);
 }
 

@@ -51,7 +51,8 @@ void powerDown(App& app, const UiAction&) {
   changeSimulatedPower(app.options, app.rideState, -10);
 }
 void setPower(App& app, const UiAction& action) {
-  changeSimulatedPower(app.options, app.rideState, (action.value > 0 ? action.value : 0) - app.options.powerW);
+  changeSimulatedPower(app.options, app.rideState,
+                       (action.value > 0 ? action.value : 0) - app.options.powerW);
 }
 void useSimulatedPower(App& app, const UiAction&) {
   if (app.run.servicesStarted) app.services.sensors.useSimulated();
