@@ -51,7 +51,8 @@ struct Installation {
 TEST(client_log, anInstallationIsKnownAgain) {
   const Installation rows[] = {
       {"new", nullptr, true, 1, false, ""},
-      {"known", R"({"installId":"NABCDEFGHJKL","pageLoad":4.7,"sessionId":"QRSTUV"})", true, 5, true, "QRSTUV"},
+      {"known", R"({"installId":"NABCDEFGHJKL","pageLoad":4.7,"sessionId":"QRSTUV"})", true, 5, true,
+       "QRSTUV"},
       {"log off", R"({"installId":"NABCDEFGHJKL","pageLoad":4})", false, 5, true, ""},
       {"too short an id", R"({"installId":"NAB","pageLoad":1e300})", true, 2147483648.0, false, ""},
       {"damaged", R"({"installId":)", true, 1, false, ""},

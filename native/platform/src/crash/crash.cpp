@@ -55,7 +55,8 @@ struct ThreadStack {
     pthread_attr_getstack(&attributes, &lowest, &size);
     pthread_attr_getguardsize(&attributes, &guard);
     pthread_attr_destroy(&attributes);
-    constexpr std::size_t kernelGap = 1 << 20;  // below the main thread's stack, which has no guard of its own
+    constexpr std::size_t kernelGap = 1
+                                      << 20;  // below the main thread's stack, which has no guard of its own
     if (getpid() == gettid()) guard = kernelGap;
     guardStart = reinterpret_cast<std::uintptr_t>(lowest) - guard;
     guardEnd = reinterpret_cast<std::uintptr_t>(lowest) + guard;

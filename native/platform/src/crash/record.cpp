@@ -193,8 +193,8 @@ void writeCrashRecord(const CrashSlots& slots, const Fault& fault) {
 
   const UtcTime at = utcNow();
   static char path[sizeof slots.folder + 64];
-  const int base = std::snprintf(path, sizeof path, "%s/crash-%04d%02d%02d-%02d%02d%02d-%d", slots.folder, at.year,
-                                 at.month, at.day, at.hour, at.minute, at.second, getpid());
+  const int base = std::snprintf(path, sizeof path, "%s/crash-%04d%02d%02d-%02d%02d%02d-%d", slots.folder,
+                                 at.year, at.month, at.day, at.hour, at.minute, at.second, getpid());
   std::strcpy(path + base, ".dmp");
   const bool dumped = writeDump(path, fault, around);
 
@@ -206,8 +206,8 @@ void writeCrashRecord(const CrashSlots& slots, const Fault& fault) {
       R"("context":"","uptimeS":%.1f,"thread":%d,"minidump":%s})",
       at.year, at.month, at.day, at.hour, at.minute, at.second, fault.code, nameOf(fault.code),
       static_cast<unsigned long long>(fault.address), around.module,
-      static_cast<unsigned long long>(around.moduleBase ? fault.address - around.moduleBase : 0), fault.detail,
-      slots.version, slots.session, monotonicSeconds() - slots.startSeconds, fault.thread,
+      static_cast<unsigned long long>(around.moduleBase ? fault.address - around.moduleBase : 0),
+      fault.detail, slots.version, slots.session, monotonicSeconds() - slots.startSeconds, fault.thread,
       dumped ? "true" : "false");
   std::strcpy(path + base, ".json");
   PlainFile file(path);

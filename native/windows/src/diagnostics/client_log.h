@@ -7,8 +7,8 @@
 
 namespace pvw {
 
-// What happened in this run of the program: time-stamped events, the rider's notes, and on which machine. Each
-// document that goes to the backend holds all of it, so a lost one loses nothing. From any thread.
+// What happened in this run of the program: time-stamped events, the rider's notes, and on which machine.
+// Each document that goes to the backend holds all of it, so a lost one loses nothing. From any thread.
 //
 // Passwords, keys, sessions and tokens never come in here: payloads are made member by member.
 class ClientLog {

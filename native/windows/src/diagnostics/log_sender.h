@@ -30,8 +30,8 @@ class LogSender {
   void send(Document document);
   void stop();  // cancels what is still in flight
 
-  int lastStatus() const;          // of the last finished upload; 0 without an answer
-  int delivered() const;           // the newest document that the server took; 0 when none was
+  int lastStatus() const;               // of the last finished upload; 0 without an answer
+  int delivered() const;                // the newest document that the server took; 0 when none was
   Outcome outcomeOf(int number) const;  // of that document, or of a newer one that went in its place
   bool waitIdle(double seconds) const;  // whether nothing waits and nothing is in flight
 
