@@ -20,7 +20,9 @@ RendererSetup rendererSetup(const Options& options, PassTimer* passTimer) {
           .riderAnimation = options.riderAnim == "baseline" ? RiderAnimation::clip
                             : options.riderAnim == "v1"     ? RiderAnimation::rig
                                                             : RiderAnimation::wholeBody,
-          .passTimer = passTimer};
+          .passTimer = passTimer,
+          .autoDraft = options.autoDraft,
+          .tightPack = options.riderMotion >= 2};
 }
 
 std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setup) {
@@ -36,6 +38,8 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
   renderer->legacyPasses = setup.legacyPasses;
   renderer->riderAnimation = setup.riderAnimation;
   renderer->passTimer = setup.passTimer;
+  renderer->race.autoDraft = setup.autoDraft;
+  renderer->race.wheels.tightPack = setup.tightPack;
   if (renderer->createPipelines()) return renderer;
   for (const std::string& text : renderer->log.errors) printErrorLine("error: " + text);
   for (const std::string& text : device.errors) printErrorLine("error: " + text);

@@ -21,6 +21,8 @@ struct RendererSetup {
   bool legacyPasses = false;
   RiderAnimation riderAnimation = RiderAnimation::wholeBody;
   PassTimer* passTimer = nullptr;
+  bool autoDraft = true;
+  bool tightPack = true;  // rides close to others
 };
 RendererSetup rendererSetup(const Options& options, PassTimer* passTimer);
 

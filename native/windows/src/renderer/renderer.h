@@ -10,6 +10,7 @@
 #include "renderer/device.h"
 #include "renderer/frame.h"
 #include "renderer/gpu_world.h"
+#include "renderer/race.h"
 #include "renderer/shader_library.h"
 #include "renderer/textures.h"
 #include "riders/own_rider.h"
@@ -80,6 +81,7 @@ class Renderer {
   TextureStore textures{log};
   GpuWorld world;
   OwnRider rider;
+  RendererRace race;  // start and clear from any thread
   pv::FrameUniforms frameConstants;
   pv::RideCamera camera;  // of the last frame
   DrawStats drawStats;    // of the last frame
