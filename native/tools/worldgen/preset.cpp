@@ -80,6 +80,7 @@ Preset sixGapPreset() {
   p.climbs = {"Choestoe Gap", "Owl Gap"};
   p.road = roadThrough(toPoints(sixGap), true, 0, 25);
   p.seed = 11;
+  p.streamAt = 700;
   p.venue = true;
   p.latitude = 34.79, p.longitude = -83.92;
   p.viewAt = 3560, p.viewUp = 34, p.viewPitch = -0.10;
@@ -158,6 +159,7 @@ void makeShort(Preset& preset, bool loop) {
   }
   preset.road = loop ? roadThrough(ring, true, 0, 10) : firstMetres(preset.road, 1200);
   preset.farLand = 1000;
+  preset.streamAt = 0;  // it would meet the loop twice
 }
 
 }  // namespace worldgen

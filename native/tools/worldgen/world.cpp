@@ -10,6 +10,7 @@
 #include "pv/base/sha256.h"
 #include "worldgen/documents.h"
 #include "worldgen/features/lake.h"
+#include "worldgen/features/stream.h"
 #include "worldgen/features/venue.h"
 #include "worldgen/ground_maps.h"
 #include "worldgen/physical_road.h"
@@ -82,6 +83,10 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   addTreelines(preset, land, pack);
   addGroundMap(preset, land, pack);
   if (preset.lake) addLake(land, preset.road, preset.shift, pack);
+  if (land.stream()) {
+    land.stream()->write(preset, pack);
+    addBridge(preset, land, pack);
+  }
   if (preset.venue) addVenue(preset, land, passes ? passes->laps : pv::Json(), pack);
 
   std::vector<PackageFile> files;
