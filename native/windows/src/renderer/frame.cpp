@@ -64,10 +64,11 @@ void FrameContext::drawCards(const InstanceRow& row) {
   count(2 * std::int64_t{row.count}, row.count);
 }
 
-void FrameContext::drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances) {
+void FrameContext::drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances,
+                                 std::uint32_t firstInstance) {
   commands.setStream(0, primitive.vertices);
   commands.setIndices(primitive.indices);
-  commands.drawIndexed(primitive.indexCount, instances);
+  commands.drawIndexed(primitive.indexCount, instances, 0, firstInstance);
   count(std::int64_t{primitive.indexCount / 3} * instances, instances);
 }
 

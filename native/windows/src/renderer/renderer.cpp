@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "pv/ride/ride_step.h"
 #include "pv/stage/birds.h"
+#include "renderer/layers/animals.h"
 #include "renderer/layers/water.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_upload.h"
@@ -112,6 +113,8 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
   }
+  const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
+  updateAnimals(frame.commands, world, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
   if (!world.birds.empty()) {
     pv::birdPositions(stage, time, birdPositions_);
     frame.commands.write(world.birds[0].streams[0], platform::gpu::bytesOf(birdPositions_));

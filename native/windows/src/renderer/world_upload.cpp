@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "renderer/layers/animals.h"
+#include "renderer/layers/cobbles.h"
 #include "renderer/layers/structures.h"
 #include "renderer/layers/water.h"
 #include "renderer/models.h"
@@ -258,8 +260,10 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
     uploadModels(target);
   }
   const bool complete = target.log.errors.size() == errorsBefore;
+  uploadCobbles(target, files);
   uploadWater(target, files);
   uploadStructures(target, files);
+  uploadAnimals(target);
   return complete;
 }
 
