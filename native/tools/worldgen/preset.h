@@ -19,6 +19,7 @@ struct Preset {
   std::vector<Road> roadsNearby;  // of neighbours that share the land
   std::uint32_t seed = 1;
   bool lake = false;
+  bool photographedSky = false;
   double lift = 0;   // raises the finished world
   double shift = 0;  // moves the finished world along x and z
   double latitude = 47, longitude = 12;

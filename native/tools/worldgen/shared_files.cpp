@@ -25,6 +25,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   add("/assets/alpine/",
       {"manifest.json", "fern-a.glb", "rock-a.glb", "rock-b.glb", "rock-c.glb", "boulder-a.glb"});
   if (preset.lake) add("/textures/water/", {"water_nor.png", "water_foam.png"});
+  if (preset.photographedSky) files.push_back(photographedSkyPath);
   return files;
 }
 

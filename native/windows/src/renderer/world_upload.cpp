@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "renderer/models.h"
+#include "renderer/sky_image.h"
 
 namespace pvw {
 
@@ -256,6 +257,7 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   uploadCards(target, files);
   uploadDrapes(target, files);
   uploadLandPictures(target, files);
+  uploadSkyImage(target, files);
   if (!stage.modelBatches.empty()) {
     target.report("Scattering the undergrowth…");
     uploadModels(target);
