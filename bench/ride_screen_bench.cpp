@@ -44,16 +44,24 @@ void ours(benchmark::State& state) {
   if (!ui.createDevice(device, commands) || !ui.bindTarget(target, width, height)) throw std::runtime_error(ui.error);
   ui.page = pvw::Page::Ride;
   Frame frame;
+  const auto rest = [&] {
+    (void)commands.submit();
+    device.waitIdle();
+  };
+  for (int i = 0; i < 5; ++i) {  // glyphs and shapes are made once
+    frame.draw(ui);
+    rest();
+  }
   for (auto _ : state) {
     frame.ride.hud.power += 1;  // figures change
     frame.draw(ui);
     state.PauseTiming();
-    (void)commands.submit();
-    device.waitIdle();
+    rest();
     state.ResumeTiming();
   }
 }
-BENCHMARK(ours)->Name("ride_screen/ours")->UseRealTime();
+// The software device takes far longer to draw than what is measured: a fixed count ends in time.
+BENCHMARK(ours)->Name("ride_screen/ours")->UseRealTime()->Iterations(60);
 
 std::vector<Call> callsOfRideScreen() {
   auto canvas = std::make_unique<platform::RecordingCanvas>();

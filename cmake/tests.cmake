@@ -35,7 +35,8 @@ function(add_test_program folder)
   endforeach()
 endfunction()
 
-add_test_program(core tools_shared)
+find_package(ZLIB REQUIRED)  # a second opinion on deflate
+add_test_program(core tools_shared ZLIB::ZLIB)
 add_dependencies(core_tests models)
 add_test_program(platform platform)
 if(NOT PELVANTIR_SANITIZED)

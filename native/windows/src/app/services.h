@@ -23,12 +23,12 @@ struct AccountState {
   bool signedIn = false;
   bool busy = false;  // a sign-in is running
   std::string name, email, error;
-  std::string notice;             // for the rider, once
-  double systemMassKg = 0;        // rider and bicycle; 0 until the profile was read
+  std::string notice;       // for the rider, once
+  double systemMassKg = 0;  // rider and bicycle; 0 until the profile was read
 };
 
-// What an interactive run has beside its picture: sensors, account, saved rides, training. Made empty with the
-// program and started once; jobs of App::worker use it, so it outlives them.
+// What an interactive run has beside its picture: sensors, account, saved rides, training. Made empty with
+// the program and started once; jobs of App::worker use it, so it outlives them.
 struct Services {
   std::unique_ptr<AccountClient> account;
   std::unique_ptr<pv::RideStore> rides;

@@ -66,10 +66,11 @@ struct GpuWorld {
   std::vector<LandMesh> backdrop, ribbon, gates, birds;
   std::vector<Mesh> roads, shoulders;
   std::vector<Mesh> cobbles, water;  // layers of their own: none is uploaded without its pass
+  std::array<platform::gpu::Texture, 2> waterTextures;  // ripples, foam
   std::array<platform::gpu::Texture, 7>
       ground;  // grass, its normals, rock, its normals, dirt, its normals, scree
   std::array<platform::gpu::Texture, 5> road;  // asphalt, its normals, verge, soil, leaf litter
-  pv::DrawUniforms roadDraw, vergeDraw, drapeDraw;
+  pv::DrawUniforms roadDraw, vergeDraw, drapeDraw, waterDraw;
 
   std::vector<CardRow> cards;
   std::vector<ModelRow> models;

@@ -44,6 +44,11 @@ platform::gpu::Buffer makeBuffer(RenderLog& log, const void* data, std::size_t b
   return buffer;
 }
 
+MeshIndices indicesOf(const pv::IndexView& view) {
+  return {view.bytes.data, view.bytes.bytes, view.wide,
+          static_cast<std::uint32_t>(std::max<std::int64_t>(view.count, 0))};
+}
+
 bool createMesh(RenderLog& log, Mesh& mesh, std::span<const MeshStream> streams, const MeshIndices& indices,
                 std::string_view name) {
   mesh = {};

@@ -5,6 +5,7 @@
 #include <span>
 #include <string_view>
 
+#include "pv/stage/bytes.h"
 #include "pv/stage/uniforms.h"
 #include "renderer/render_log.h"
 
@@ -46,6 +47,7 @@ struct MeshIndices {
   bool wide = false;  // 32-bit
   std::uint32_t count = 0;
 };
+MeshIndices indicesOf(const pv::IndexView& view);
 // Positions come first. False when a buffer is missing; the log names the mesh.
 bool createMesh(RenderLog& log, Mesh& mesh, std::span<const MeshStream> streams, const MeshIndices& indices,
                 std::string_view name);

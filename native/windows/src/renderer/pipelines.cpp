@@ -39,6 +39,12 @@ const InputLayout skin = {{{"POSITION", Format::rgb32Float, 0, 0},
                            {"JOINTS", Format::rgba16Uint, 0, 40},
                            {"WEIGHTS", Format::rgba32Float, 0, 48}},
                           {{64}}};
+const InputLayout water = {{{"POSITION", Format::rgb32Float, 0, 0},
+                            {"NORMAL", Format::rgb32Float, 0, 12},
+                            {"TEXCOORD", Format::rg32Float, 0, 24},
+                            {"FLOW", Format::rg32Float, 0, 32},
+                            {"WATER", Format::rgba32Float, 0, 40}},
+                           {{56}}};
 const InputLayout position = {{{"POSITION", Format::rgb32Float, 0, 0}}, {{12}}};
 
 }  // namespace layouts
@@ -101,6 +107,21 @@ bool Pipelines::create(ShaderLibrary& library, RenderLog& log) {
   // All of them, also after a failure: the log then names every faulty shader at once.
   bool all = true;
   for (const auto& row : rows) all = makePipeline(library, log, row.spec, row.out) && all;
+
+  const struct {
+    platform::gpu::Pipeline& out;
+    const char* feature;
+    PipelineSpec spec;
+  } layers[] = {
+      {water,
+       "water (the water shader)",
+       {"water.hlsl", "water_v", "water_f", &layouts::water, rasterNone, depthRead, blendAlpha}},
+  };
+  for (const auto& row : layers) {
+    const std::size_t before = log.errors.size();
+    makePipeline(library, log, row.spec, row.out);
+    log.makeOptional(before, row.feature);
+  }
   return all;
 }
 

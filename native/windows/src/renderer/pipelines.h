@@ -36,7 +36,7 @@ inline constexpr BlendState blendNoColour = {.writeColour = false};
 
 // How vertices and instances lie in their buffers, by the names in the shaders.
 namespace layouts {
-extern const platform::gpu::InputLayout none, terrain, road, drape, card, model, skin, position;
+extern const platform::gpu::InputLayout none, terrain, road, drape, card, model, skin, position, water;
 }
 
 // What a pipeline is made from: a file of the library, its functions, and states.
@@ -63,8 +63,7 @@ struct CoveragePipeline {
   }
 };
 
-// Every pipeline that a renderer cannot do without. Layers of their own (stars, water, cobbles, cloth) make
-// theirs.
+// Every pipeline of the world. Those of layers are null when their shader failed, and the layer is left out.
 struct Pipelines {
   platform::gpu::Pipeline sky;
   platform::gpu::Pipeline terrain, terrainJoint;
@@ -74,6 +73,7 @@ struct Pipelines {
   platform::gpu::Pipeline skin, skinOpen;  // open: hair, from both sides
   platform::gpu::Pipeline shadowPosition, shadowCard, shadowModel, shadowSkin;
   platform::gpu::Pipeline hud, blit;
+  platform::gpu::Pipeline water;  // a layer
 
   bool create(ShaderLibrary& library, RenderLog& log);
 };

@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "pv/ride/ride_step.h"
 #include "pv/stage/birds.h"
+#include "renderer/layers/water.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_upload.h"
 
@@ -24,6 +25,7 @@ Renderer::Renderer(Device& device) : device_(device) {
 bool Renderer::createPipelines() {
   library.folder = shaderDir;
   library.cacheFolder = shaderCacheDir;
+  if (compressedTextureDir) textures.compressInto(*compressedTextureDir);
   const bool shaders = pipelines.create(library, log);
   stars_.createPipeline(library, log);
   const bool objects = fixed.create(log, shadowMapSize);
@@ -41,7 +43,7 @@ bool Renderer::setOutputSize(std::uint32_t width, std::uint32_t height) {
 bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files,
                            const std::string& riderPath, const Progress& progress) {
   if (sky_) sky_->bind(nullptr);  // the block below is another world's
-  const UploadTarget target = {log, textures, world, static_cast<int>(shadowMapSize), progress};
+  const UploadTarget target = {log, textures, world, pipelines, static_cast<int>(shadowMapSize), progress};
   sunMapDrawn_ = false;
   rider.gpu = {};
   const bool uploaded = uploadStage(target, std::move(stage), files);
@@ -97,7 +99,9 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
 void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) {
   const pv::SceneData& stage = *world.stage;
   const pv::Viewport viewport = {static_cast<float>(targets.width), static_cast<float>(targets.height)};
+  race.update(ride, stage.roadLine, dt, log);
   pv::stepRide(ride, camera, stage.roadLine, dt, viewport, time, frameConstants);
+  race.advance(ride, dt, static_cast<double>(platform::nowMs()));
   const auto ridden = static_cast<float>(ride.distanceM);
   frame.roadPosition = ridden;
   frame.riderPoint = camera.riderPosition;
@@ -182,6 +186,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawCards(frame, world, CardPass::afterDepth);
   }
   drawDrapes(frame, world);
+  drawWater(frame, world);
   frame.beginPass("resolve");
   if (targets.several) commands.resolve(targets.several, targets.resolve);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "renderer/layers/water.h"
 #include "renderer/models.h"
 #include "renderer/sky_image.h"
 
@@ -16,11 +17,6 @@ using platform::gpu::Format;
 
 MeshStream streamOf(const pv::ByteView& view, std::uint32_t stride) {
   return {view.data, view.bytes, stride};
-}
-
-MeshIndices indicesOf(const pv::IndexView& view) {
-  return {view.bytes.data, view.bytes.bytes, view.wide,
-          static_cast<std::uint32_t>(std::max<std::int64_t>(view.count, 0))};
 }
 
 void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& tiles,
@@ -262,7 +258,9 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
     target.report("Scattering the undergrowth…");
     uploadModels(target);
   }
-  return target.log.errors.size() == errorsBefore;
+  const bool complete = target.log.errors.size() == errorsBefore;
+  uploadWater(target, files);
+  return complete;
 }
 
 }  // namespace pvw

@@ -4,6 +4,7 @@
 
 #include "pv/world/files.h"
 #include "renderer/gpu_world.h"
+#include "renderer/pipelines.h"
 #include "renderer/textures.h"
 
 namespace pvw {
@@ -13,6 +14,7 @@ struct UploadTarget {
   RenderLog& log;
   TextureStore& textures;
   GpuWorld& world;
+  const Pipelines& pipelines;  // a layer without one is left out
   int shadowMapSize = 2048;
   const std::function<void(const std::string&)>& progress;
 

@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "app/leave.h"
+#include "app/session_log.h"
 #include "app/world_change.h"
 #include "gpx/road_actions.h"
 #include "home/home.h"
@@ -50,7 +51,8 @@ void powerDown(App& app, const UiAction&) {
   changeSimulatedPower(app.options, app.rideState, -10);
 }
 void setPower(App& app, const UiAction& action) {
-  changeSimulatedPower(app.options, app.rideState, (action.value > 0 ? action.value : 0) - app.options.powerW);
+  changeSimulatedPower(app.options, app.rideState,
+                       (action.value > 0 ? action.value : 0) - app.options.powerW);
 }
 void useSimulatedPower(App& app, const UiAction&) {
   if (app.run.servicesStarted) app.services.sensors.useSimulated();
@@ -97,6 +99,9 @@ void signOut(App& app, const UiAction&) {
   app.services.hub.handleAction({.kind = Action::SignOut});
   if (app.run.servicesStarted) signOutAccount(app);
 }
+void sendNote(App& app, const UiAction& action) {
+  reportProblem(app, action.text);
+}
 void quit(App& app, const UiAction&) {
   requestQuit(app);
 }
@@ -125,6 +130,7 @@ constexpr Row rows[] = {
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},
+    {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},
     {Action::ConnectSensor, changeSensor, "Connect sensor"},

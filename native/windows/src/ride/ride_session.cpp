@@ -33,9 +33,12 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
                                                   const RideMoment& now) {
   if (!sensors) return SensorSheet::leave;
   const bool wasLost = input_.powerLost();
-  std::vector<DeviceView> devices = sensors->devices();
-  if (antSensors)
-    for (DeviceView& device : antSensors->devices()) devices.push_back(std::move(device));
+  std::vector<DeviceView> devices;  // who they are matters only until the first watts
+  if (input_.mayWait(now.seconds)) {
+    devices = sensors->devices();
+    if (antSensors)
+      for (DeviceView& device : antSensors->devices()) devices.push_back(std::move(device));
+  }
   roles_ = readRoles(now.seconds);
   input_.apply(roles_, devices, now.seconds, ride);
   if (!ride.paused) {

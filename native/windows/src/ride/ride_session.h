@@ -40,8 +40,8 @@ struct ClimbTracker {
   bool fromBelow = true;  // ridden from its start: its time counts
 };
 
-// The ride in progress beyond its physics: where power comes from, what has been ridden, what is recorded, when
-// a lap is done. One for the program's run; begin makes it new. Main thread.
+// The ride in progress beyond its physics: where power comes from, what has been ridden, what is recorded,
+// when a lap is done. One for the program's run; begin makes it new. Main thread.
 class RideSession {
  public:
   // Null pointers for what is not there.

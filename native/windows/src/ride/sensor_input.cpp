@@ -35,7 +35,7 @@ SensorInput::Source SensorInput::sourceOf(const SensorRoles& roles, const std::v
                                           double now) const {
   if (roles.hasPower) return Source::sensor;
   if (roles.powerLost) return Source::lost;
-  const bool coming = now < awaitUntil_ && std::any_of(devices.begin(), devices.end(), isComing);
+  const bool coming = mayWait(now) && std::any_of(devices.begin(), devices.end(), isComing);
   return coming ? Source::awaited : Source::simulated;
 }
 

@@ -22,6 +22,8 @@ class SensorInput {
   // Once a frame, before the ride's step. now: seconds.
   void apply(const SensorRoles& roles, const std::vector<DeviceView>& devices, double now, pv::Ride& ride);
   void useSimulated();  // the rider won't wait for a sensor
+  // Whether a sensor that is being connected could still hold the ride's own power back.
+  bool mayWait(double now) const { return now < awaitUntil_; }
 
   pv::PowerFrom powerFrom() const;
   bool sensorPower() const { return source_ == Source::sensor; }

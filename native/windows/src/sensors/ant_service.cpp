@@ -61,10 +61,11 @@ std::string signatureOf(const std::vector<antusb::StickInfo>& sticks) {
   return signature;
 }
 
-const char* statusOf(const pv::ant::DeviceManager::Device& device, double now) {
+// Without a stick nobody is about to answer: a ride must not wait for such a device.
+const char* statusOf(const pv::ant::DeviceManager::Device& device, bool stickOpen, double now) {
   if (!device.connected) return "found";
   if (device.seen && now - device.lastSeen <= freshSeconds) return "connected";
-  return device.lastSeen > -1e8 ? "lost" : "connecting";
+  return device.lastSeen > -1e8 || !stickOpen ? "lost" : "connecting";
 }
 
 std::string liveLine(const pv::ant::DeviceManager::Device& device, double now) {
@@ -93,6 +94,7 @@ struct AntSensors::Impl {
   pv::ant::DeviceManager manager{managerConfig()};
   std::string rememberedPath, problemMessage;
   bool rememberDirty = false;
+  bool stickOpen = false;
   bool stopRequested = false;
   double stopDeadline = 0;
 
@@ -135,6 +137,7 @@ void AntSensors::Impl::run() {
         const Lock guard(lock);
         say(pv::Json::object().set("event", "stick-lost").set("error", stick->lastError()));
         manager.stop();
+        stickOpen = false;
       }
       stick.reset();
       signature.clear();
@@ -169,6 +172,7 @@ std::unique_ptr<antusb::Transport> AntSensors::Impl::search(std::string& signatu
   antusb::OpenResult opened = antusb::openStick(sticks);
   const Lock guard(lock);
   problemMessage = opened.message;
+  stickOpen = opened.transport != nullptr;
   if (opened.transport) {
     pv::Json object = pv::Json::object().set("event", "stick-opened");
     object.set("model", antusb::stickModelName(opened.productId)).set("driver", opened.transport->kind);
@@ -350,7 +354,7 @@ std::vector<DeviceView> AntSensors::devices() const {
     row.id = id;
     row.name = std::string(pv::ant::deviceName(device.type)) + " " + std::to_string(device.number);
     row.kinds = pv::ant::deviceMeasures(device.type);
-    row.status = statusOf(device, now);
+    row.status = statusOf(device, impl_->stickOpen, now);
     if (row.status == "connected") row.control = liveLine(device, now);
     row.wanted = device.connected;
     rows.push_back(std::move(row));

@@ -42,6 +42,7 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
   loadSettings();
   loadWorkoutsAndPlans();
   reloadRides();
+  state.importer.open(folder, [this] { markRidesForReload(); });
   ready = true;
   diagnosticsAvailable = diagnostics;
   applySettings();

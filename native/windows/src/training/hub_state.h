@@ -4,6 +4,7 @@
 
 #include "training/document_folder.h"
 #include "training/hub_host.h"
+#include "training/ride_importer.h"
 #include "training/workout_lists.h"
 
 namespace pvw {
@@ -17,6 +18,7 @@ struct HubState {
   double nextTrainingLogRefresh = 0;  // seconds
 
   WorkoutLists lists;
+  RideImporter importer;
   DocumentFolder workoutFiles, planFiles;
   std::string sampleScreen;                // the screen that samples were installed for
   std::optional<pv::Workout> rideWorkout;  // a copy: the lists may change during the ride

@@ -191,6 +191,7 @@ class TrainingHub {
   void kitCommand(const UiAction& action);
 
   // --- the import of a ride history ---
+  bool startRideImport(const std::vector<std::string>& paths);
   void handleImportCommand(const std::string& command);
   void updateImportView();
 

@@ -1,0 +1,13 @@
+#pragma once
+#include <span>
+
+#include "pv/rideimport/records.h"
+
+namespace pv::rideimport {
+
+// FIT files also hold settings and daily monitoring: those are refused with this message, which is a code.
+inline constexpr const char* notActivity = "not-activity";
+
+ParsedActivity readFitActivity(std::span<const unsigned char> bytes);  // throws Failure
+
+}  // namespace pv::rideimport

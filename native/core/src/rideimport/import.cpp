@@ -1,0 +1,193 @@
+#include "pv/rideimport/import.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <exception>
+
+#include "pv/base/number.h"
+#include "pv/base/text.h"
+#include "pv/rideimport/export_archive.h"
+#include "pv/rideimport/fit_activity.h"
+#include "pv/rideimport/gzip.h"
+#include "pv/rideimport/sample_stream.h"
+#include "pv/rideimport/track_xml.h"
+#include "pv/rideimport/zip.h"
+
+namespace pv::rideimport {
+namespace {
+
+constexpr double shortestRideS = 60;
+constexpr std::uint64_t largestUnpacked = 256 * 1024 * 1024;
+
+std::string defaultRideName(double startS, bool isVirtual, int (*localHour)(double)) {
+  const int hour = localHour(startS);
+  const char* part = hour < 4 || hour > 21 ? "Night"
+                     : hour < 11           ? "Morning"
+                     : hour < 14           ? "Lunch"
+                     : hour < 18           ? "Afternoon"
+                                           : "Evening";
+  return std::string(part) + (isVirtual ? " virtual ride" : " ride");
+}
+
+std::string importRideId(double startS, double durationS) {
+  return "imp-" + std::to_string(toInt64(std::round(startS))) + "-" +
+         std::to_string(toInt64(std::round(durationS)));
+}
+
+Json buildImportedRecord(const ParsedActivity& activity, const RideMetrics& metrics, const std::string& name,
+                         const ActivityFile& file) {
+  const auto sensor = [](bool seen) { return seen ? "sensor" : "none"; };
+  Json record;
+  record.set("id", importRideId(activity.startS, metrics.movingS));
+  record.set("_imp", file.source).set("_impFile", fileName(file.name));
+  record.set("name", name);
+  record.set("started_at", std::round(activity.startS * 1000)).set("duration_s", metrics.movingS);
+  record.set("distance_m", std::round(metrics.distanceM)).set("ascent_m", std::round(metrics.ascentM));
+  record.set("avg_power_w", std::round(metrics.avgPowerW)).set("max_power_w", std::round(metrics.maxPowerW));
+  record.set("sources",
+             Json::object().set("power", sensor(metrics.hasPower)).set("hr", sensor(metrics.hasHeartRate)));
+  record.set("summary", Json::object().set("an", metrics.toJson()));
+  if (metrics.hasHeartRate)
+    record.set("avg_hr_bpm", std::round(metrics.avgHeartRate)).set("max_hr_bpm", metrics.maxHeartRate);
+  if (metrics.avgCadence > 0) record.set("avg_cadence_rpm", std::round(metrics.avgCadence));
+  return record;
+}
+
+std::string nameOf(const ParsedActivity& activity, const ActivityRow* row, const ImportOptions& options) {
+  std::string name = row ? trimText(row->name) : "";
+  if (name.empty()) name = trimText(activity.title.value_or(""));
+  return name.empty() ? defaultRideName(activity.startS, activity.isVirtual, options.localHour) : name;
+}
+
+// Why the activity is no ride for the log; empty when it is one.
+std::string reasonToLeaveOut(const ParsedActivity& activity, const ActivityFile& file) {
+  if (activity.kind == ActivityKind::OtherSport) return activity.sport + ": not cycling";
+  const bool hasPower =
+      std::ranges::any_of(activity.samples, [](const RideSample& s) { return s.power >= 0; });
+  if (activity.kind == ActivityKind::NotStated && std::strcmp(file.source, fromFile) != 0 && !hasPower)
+    return "The file does not say what kind of activity it is";
+  return "";
+}
+
+void importParsed(ImportRun& run, const ActivityFile& file, const ParsedActivity& activity) {
+  ImportSummary& summary = run.summary;
+  if (const std::string reason = reasonToLeaveOut(activity, file); !reason.empty()) {
+    ++summary.reasons[reason];
+    return;
+  }
+  const ImportOptions& options = run.options;
+  const RideMetrics metrics =
+      computeRideMetrics(activity.samples, options.ftp, options.maxHr, options.restHr);
+  if (!metrics.valid || metrics.movingS < shortestRideS) {
+    ++summary.reasons["Shorter than a minute"];
+    return;
+  }
+  const bool known = std::ranges::any_of(run.knownRides, [&](const KnownRide& ride) {
+    return isSameRide(ride, activity.startS, metrics.movingS) ||
+           isSameRide(ride, activity.startS, metrics.elapsedS);
+  });
+  if (known) {
+    ++summary.duplicates;
+    return;
+  }
+  const Json record = buildImportedRecord(activity, metrics, nameOf(activity, file.row, options), file);
+  if (!options.ridesFolder.empty()) {
+    const Bytes stream = encodeSampleStream(activity.samples);
+    const std::string path = joinPath(options.ridesFolder, jsonStringOr(record["id"], "") + ".pvs");
+    if (!writeFileAtomically(path, stream.data(), stream.size()))
+      throw Failure("No room left on this device.");
+    summary.streamBytes += stream.size();
+  }
+  summary.rides.push_back(record);
+  run.progress.imported = ++summary.imported;
+  run.knownRides.push_back({activity.startS, metrics.movingS});
+}
+
+void importPath(ImportRun& run, const std::string& path) {
+  const std::string name = fileName(path);
+  const FileFormat format = classifyFileName(name).format;
+  if (format == FileFormat::Unknown) {
+    noteFailedFile(run.summary, name, "Not a .zip, .fit, .gpx or .tcx file.");
+  } else if (format == FileFormat::Zip) {
+    importExportArchive(run, path, name, 0);
+  } else {
+    ++run.progress.total;
+    ++run.summary.files;
+    run.beginFile(name);
+    importActivity(run, {[&] { return loadFileForImport(path); }, name});
+  }
+}
+
+}  // namespace
+
+bool ImportRun::cancelled() {
+  if (cancel && cancel()) summary.cancelled = true;
+  return summary.cancelled;
+}
+
+void ImportRun::beginFile(const std::string& name) {
+  ++progress.done;
+  progress.file = fileName(name);
+  if (onProgress) onProgress(progress);
+}
+
+bool isSameRide(const KnownRide& known, double startS, double durationS) {
+  return std::abs(known.startS - startS) <= 60 &&
+         std::abs(known.durationS - durationS) <= std::max(300.0, 0.2 * known.durationS);
+}
+
+ParsedActivity readActivity(std::span<const unsigned char> bytes, const std::string& name) {
+  const FileKind kind = classifyFileName(name);
+  Bytes unpacked;
+  if (kind.gzipped || looksLikeGzip(bytes)) {
+    unpacked = gunzipToMemory(bytes, largestUnpacked);
+    bytes = unpacked;
+  }
+  switch (kind.format) {
+    case FileFormat::Fit:
+      return readFitActivity(bytes);
+    case FileFormat::Gpx:
+      return readTrackXml(bytes, TrackFormat::Gpx);
+    case FileFormat::Tcx:
+      return readTrackXml(bytes, TrackFormat::Tcx);
+    default:
+      throw Failure("Not a .fit, .gpx or .tcx file.");
+  }
+}
+
+void importActivity(ImportRun& run, const ActivityFile& file) {
+  try {
+    ParsedActivity activity = readActivity(file.load(), file.name);
+    if (file.row && file.row->type) {  // the rider may have corrected it there
+      const bool isRide = isCyclingType(*file.row->type);
+      activity.kind = isRide ? ActivityKind::Cycling : ActivityKind::OtherSport;
+      activity.sport = isRide ? "" : *file.row->type;
+    }
+    importParsed(run, file, activity);
+  } catch (const Failure& failure) {
+    if (std::strcmp(failure.what(), notActivity) == 0) {
+      ++run.summary.reasons["Not an activity (settings, monitoring and other device files)"];
+    } else {
+      noteFailedFile(run.summary, file.name, failure.what());
+    }
+  } catch (const std::exception&) {
+    noteFailedFile(run.summary, file.name, "It could not be read.");
+  }
+}
+
+ImportSummary importFiles(const std::vector<std::string>& paths, const ImportOptions& options,
+                          ProgressCallback onProgress, CancelCallback cancel) {
+  const double start = options.now();
+  ImportRun run{options, std::move(onProgress), std::move(cancel), options.knownRides};
+  for (const std::string& path : paths) {
+    if (run.cancelled()) break;
+    importPath(run, path);
+  }
+  if (run.summary.zip64) run.summary.notes.emplace_back("A large (ZIP64) archive: read in full.");
+  run.summary.seconds = options.now() - start;
+  if (run.onProgress) run.onProgress(run.progress);
+  return std::move(run.summary);
+}
+
+}  // namespace pv::rideimport

@@ -1,0 +1,41 @@
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pv/rideimport/track_xml.h"
+#include "xml_events.h"
+
+namespace pv::rideimport {
+
+struct TrackPoint {
+  std::optional<double> timeS;                // since 1970
+  std::optional<double> latitude, longitude;  // degrees
+  std::optional<double> altitudeM, heartRate, cadence, powerW, distanceM, speedMps;
+};
+
+// Collects the points of a document that have a time, and what it says about the whole.
+class TrackXml : public XmlHandler {
+ public:
+  explicit TrackXml(TrackFormat format) : isTcx_(format == TrackFormat::Tcx) {}
+
+  std::vector<TrackPoint> points;
+  std::optional<std::string> name, type;  // of a GPX track
+  std::string sport;                      // of a TCX activity
+
+  void startElement(std::string_view element, const XmlAttributes& attributes) override;
+  void characters(std::string_view text) override;
+  void endElement(std::string_view element) override;
+
+ private:
+  void setValue(const std::string& element, const std::string& parent, const std::string& value);
+
+  const bool isTcx_;
+  std::optional<TrackPoint> current_;
+  std::string text_;
+  std::vector<std::string> open_;  // elements, without their namespaces
+  std::int32_t activities_ = 0;
+};
+
+}  // namespace pv::rideimport

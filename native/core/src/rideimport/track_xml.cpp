@@ -1,0 +1,131 @@
+#include "pv/rideimport/track_xml.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "pv/base/text.h"
+#include "track_points.h"
+
+namespace pv::rideimport {
+namespace {
+
+bool containsAny(const std::string& text, std::initializer_list<std::string_view> words) {
+  return std::ranges::any_of(words, [&](std::string_view w) { return text.find(w) != std::string::npos; });
+}
+
+void takeTcxSport(ParsedActivity& activity, const std::string& sport) {
+  const std::string lower = toLower(sport);
+  if (containsAny(lower, {"bik", "cycl", "ride"})) {
+    activity.kind = ActivityKind::Cycling;
+  } else if (!lower.empty() && lower != "other") {
+    activity.kind = ActivityKind::OtherSport;
+    activity.sport = sport;
+  }
+}
+
+// "open water" becomes "Open Water".
+std::string titleCase(const std::string& text) {
+  std::string out = toLower(text);
+  bool inWord = false;
+  for (char& c : out) {
+    if (c == ' ' || (c >= '\t' && c <= '\r')) {
+      inWord = false;
+    } else if (!inWord && c >= 'a' && c <= 'z') {
+      c = static_cast<char>(c - 'a' + 'A');
+      inWord = true;
+    }
+  }
+  return out;
+}
+
+// Some portals write the numbers of their own list of sports.
+void takeGpxType(ParsedActivity& activity, const std::string& type) {
+  const std::string lower = toLower(type);
+  activity.isVirtual = containsAny(lower, {"virtual"});
+  if (lower.empty()) return;
+  if (lower == "1" || containsAny(lower, {"cycl", "bik", "ride"})) {
+    activity.kind = ActivityKind::Cycling;
+    return;
+  }
+  activity.kind = ActivityKind::OtherSport;
+  activity.sport = lower == "9" || containsAny(lower, {"run"}) ? "Run"
+                   : lower == "4"                              ? "Hike"
+                   : lower == "10"                             ? "Walk"
+                   : lower == "16"                             ? "Swim"
+                                                               : titleCase(type);
+}
+
+double greatCircleM(const TrackPoint& a, const TrackPoint& b) {
+  constexpr double earthDiameterM = 12'742'000, radians = std::numbers::pi / 180;
+  const double latitude = std::sin((*b.latitude - *a.latitude) * radians / 2);
+  const double longitude = std::sin((*b.longitude - *a.longitude) * radians / 2);
+  const double h = latitude * latitude +
+                   std::cos(*a.latitude * radians) * std::cos(*b.latitude * radians) * longitude * longitude;
+  return earthDiameterM * std::asin(std::min(1.0, std::sqrt(h)));
+}
+
+// How far the rider came between two points: by the device's own count, else by the positions.
+double stepM(const TrackPoint& from, const TrackPoint& to, double seconds) {
+  constexpr double fastestMps = 45;  // beyond it a position was wrong
+  if (from.distanceM && to.distanceM) return std::max(0.0, *to.distanceM - *from.distanceM);
+  if (!from.latitude || !from.longitude || !to.latitude || !to.longitude) return 0;
+  const double step = greatCircleM(from, to);
+  return seconds > 0 && step / seconds > fastestMps ? 0 : step;
+}
+
+std::vector<RideSample> toSamples(const std::vector<TrackPoint>& points) {
+  constexpr double shortestStepS = 0.5, longestSpeedGapS = 10;
+  std::vector<RideSample> samples;
+  samples.reserve(points.size());
+  const TrackPoint* reference = nullptr;  // the last point that said where the rider was
+  double distance = 0;
+  for (const TrackPoint& point : points) {
+    const double t = *point.timeS - *points.front().timeS;
+    if (!samples.empty() && t - samples.back().t < shortestStepS) continue;
+    double speed = point.speedMps.value_or(0);
+    if (reference) {
+      const double seconds = *point.timeS - *reference->timeS;
+      const double step = stepM(*reference, point, seconds);
+      distance += step;
+      if (!point.speedMps && seconds > 0 && seconds <= longestSpeedGapS) speed = step / seconds;
+    }
+    if (point.distanceM) distance = std::max(distance, *point.distanceM);
+    samples.push_back({.t = t,
+                       .power = point.powerW ? std::max(0.0, *point.powerW) : -1,
+                       .heartRate = std::max(0.0, point.heartRate.value_or(0)),
+                       .cadence = point.cadence.value_or(-1),
+                       .speed = speed,
+                       .altitude = point.altitudeM.value_or(-10000),
+                       .distance = distance});
+    if (!reference || point.latitude || point.distanceM) reference = &point;
+  }
+  return samples;
+}
+
+}  // namespace
+
+ParsedActivity readTrackXml(std::span<const unsigned char> bytes, TrackFormat format) {
+  const bool isTcx = format == TrackFormat::Tcx;
+  TrackXml track(format);
+  const bool whole = readXml({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, track);
+  if (track.points.empty() && !whole)
+    throw Failure(isTcx ? "This is not a .tcx file this app can read."
+                        : "This is not a .gpx file this app can read.");
+  if (track.points.empty())
+    throw Failure(isTcx ? "It has no recorded points." : "It has no times: a route, not a ride.");
+
+  std::ranges::stable_sort(track.points, {}, [](const TrackPoint& point) { return *point.timeS; });
+  ParsedActivity activity;
+  activity.startS = *track.points.front().timeS;
+  activity.title = track.name;
+  if (isTcx) {
+    takeTcxSport(activity, track.sport);
+  } else {
+    takeGpxType(activity, track.type.value_or(""));
+  }
+  activity.samples = toSamples(track.points);
+  return activity;
+}
+
+}  // namespace pv::rideimport

@@ -1,0 +1,22 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+namespace pv::rideimport {
+
+using XmlAttributes = std::vector<std::pair<std::string_view, std::string>>;  // names, and decoded values
+
+class XmlHandler {
+ public:
+  virtual ~XmlHandler() = default;
+  virtual void startElement(std::string_view name, const XmlAttributes& attributes) = 0;
+  virtual void characters(std::string_view text) = 0;  // decoded
+  virtual void endElement(std::string_view name) = 0;
+};
+
+// A forgiving reader for ride files: end tags are counted, not compared. True when the document was whole.
+[[nodiscard]] bool readXml(std::string_view text, XmlHandler& handler);
+
+}  // namespace pv::rideimport

@@ -1,0 +1,166 @@
+// Lakes, streams, falling sheets and the mist at their foot. There is no picture of the surroundings to mirror: the
+// surface reflects a sky and dark slopes that are made up from the frame's light.
+// d.a: shallow colour, extinction in metres. d.b: deep colour, how much of the bed shows. d.tint: foam colour,
+// roughness. d.c: strength of the ripples, light scattered towards the viewer.
+
+Texture2D<float4> tRipples : register(t0);
+Texture2D<float4> tFoam : register(t1);
+
+struct WaterIn {
+  float3 pos : POSITION;
+  float3 normal : NORMAL;
+  float2 uv : TEXCOORD;    // metres
+  float2 flow : FLOW;      // metres a second
+  float4 water : WATER;    // depth, metres from the shore, white water, kind
+};
+
+struct WaterOut {
+  float4 pos : SV_Position;
+  float3 world : WORLD;
+  float3 normal : NORMAL;
+  float2 uv : TEXCOORD;
+  float2 flow : FLOW;
+  float4 water : WATER;
+};
+
+WaterOut water_v(WaterIn i) {
+  WaterOut o;
+  o.world = i.pos - f.origin.xyz;
+  // Far terrain is coarse and rounds a valley's floor a few metres over its lake. Nearer along the same ray the water
+  // wins, while a bank before it still hides it.
+  if (i.water.w < 1.5) {
+    float3 toEye = f.camPos.xyz - o.world;
+    float dist = length(toEye);
+    o.world += toEye / max(dist, 0.001) * clamp(0.015 * dist, 0.02, 6);
+  }
+  o.pos = toClip(o.world);
+  o.normal = i.normal;
+  o.uv = i.uv;
+  o.flow = i.flow;
+  o.water = i.water;
+  return o;
+}
+
+// A place on the surface with the size of a pixel there, taken before any branch.
+struct Spot {
+  float2 uv, dx, dy;
+};
+
+float foamAt(Spot s, float2 scale, float2 offset) {
+  return tFoam.SampleGrad(sRepeat, s.uv * scale + offset, s.dx * scale, s.dy * scale).r;
+}
+
+float2 rippleAt(Spot s, float2 scale, float2 offset) {
+  return tRipples.SampleGrad(sRepeat, s.uv * scale + offset, s.dx * scale, s.dy * scale).xy * 2 - 1;
+}
+
+// What drifts would be torn apart sooner or later. So two copies take turns: each starts anew while the other is seen.
+struct Drift {
+  float2 first, second;  // metres drifted
+  float weight;          // of the second
+};
+
+Drift driftOf(float2 flow, float period) {
+  float turn = f.camPos.w / period, p = frac(turn);
+  Drift o;
+  o.first = flow * p * period;
+  o.second = flow * frac(turn + 0.5) * period;
+  o.weight = abs(1 - 2 * p);
+  return o;
+}
+
+float2 driftingRipples(Spot s, float2 flow, float period) {
+  const float scale = 1.0 / 7;
+  Drift o = driftOf(flow, period);
+  return lerp(rippleAt(s, scale, -o.first * scale), rippleAt(s, scale, 0.5 - o.second * scale), o.weight);
+}
+
+float driftingFoam(Spot s, float2 flow, float period) {
+  const float wide = 1.0 / 3.5, fine = 2.37 * wide;
+  Drift o = driftOf(flow, period);
+  float a = 0.6 * foamAt(s, wide, -o.first * wide) + 0.4 * foamAt(s, fine, 0.21 - o.first * fine);
+  float b = 0.6 * foamAt(s, wide, 0.37 - o.second * wide) + 0.4 * foamAt(s, fine, 0.73 - o.second * fine);
+  float broken = 0.5 + 0.5 * rippleAt(s, 1.0 / 19, -0.3 * o.first / 19).x;
+  return lerp(a, b, o.weight) * (0.45 + 0.75 * smoothstep(0.35, 0.75, broken));
+}
+
+// What the light finds at a point of the surface.
+struct Surface {
+  float3 n, base;
+  float alpha, foam;
+};
+
+Surface sheetAt(WaterOut i, Spot s) {
+  const float2 k = float2(0.35, 0.12);
+  float fallen = f.camPos.w * i.flow.y, white = i.water.z;
+  float streak = saturate(0.65 * foamAt(s, k, float2(0, -0.12 * fallen)) +
+                          0.65 * foamAt(s, k * float2(1.7, 0.6), float2(0.31, -0.19 * fallen)));
+  Surface o;
+  o.n = normalize(i.normal + 0.6 * float3(rippleAt(s, 2 * k, float2(0, -0.15 * fallen)), 0));
+  o.base = lerp(d.a.rgb, d.b.rgb, 0.6);
+  o.foam = saturate(white * smoothstep(0.3, 0.9, streak) * (0.35 + 0.65 * i.uv.y / max(i.uv.y + 2, 1)));
+  o.alpha = (0.28 + 0.5 * o.foam) * smoothstep(0, 1.6, i.water.y) * smoothstep(0, 0.6, i.uv.y);
+  return o;
+}
+
+Surface openWaterAt(WaterOut i, Spot s) {
+  bool lake = i.water.w < 0.5;
+  float depth = max(i.water.x, 0), shore = i.water.y, white = i.water.z, t = f.camPos.w;
+  float2 slope = driftingRipples(s, i.flow, lake ? 6 : 1.6) + 0.6 * rippleAt(s, 1.0 / 31, t * float2(0.004, 0.0027));
+  slope *= d.c.x * (lake ? 1 : 1 + 1.5 * white);
+  Surface o;
+  o.n = normalize(float3(slope.x, 1, slope.y));
+
+  float k = 1 - exp(-depth / d.a.w);
+  o.base = lerp(d.a.rgb, d.b.rgb, k);
+  o.alpha = lerp(1 - d.b.w, 1, k);
+
+  float threads = driftingFoam(s, i.flow, lake ? 6 : 1.2);
+  float lap = 0.5 + 0.5 * sin(0.7 * t + 0.21 * (i.uv.x + i.uv.y));
+  float band = 1 - smoothstep(0, lake ? 0.9 + 0.6 * lap : 0.6, shore);
+  o.foam = saturate(0.8 * band * smoothstep(0.35, 0.85, threads) +
+                    white * smoothstep(0.75 - 0.45 * white, 0.95, threads));
+  o.alpha *= smoothstep(-1.2, 0, shore + 1);
+  return o;
+}
+
+float4 mistAt(WaterOut i, Spot s, float3 light) {
+  float t = f.camPos.w;
+  float body = 1 - smoothstep(0.15, 0.5, length((i.uv - 0.5) * float2(1, 0.8)));
+  float n = 0.6 * foamAt(s, 0.7, float2(0, -0.12 * t)) + 0.4 * foamAt(s, 1.3, float2(0.05, -0.2) * t);
+  float alpha = body * (0.25 + 0.45 * n) * (1 - smoothstep(0.55, 1, i.uv.y)) * 0.55;
+  return float4(finish(d.tint.rgb * light, i.world, i.pos.xy), saturate(alpha));
+}
+
+float3 mirrored(float3 r) {
+  float3 horizon = f.fog.rgb, zenith = lerp(horizon, float3(0.16, 0.32, 0.66), 0.65);
+  float3 sky = lerp(horizon, zenith, pow(saturate(r.y), 0.45));
+  return lerp(horizon * 0.16 + float3(0.012, 0.022, 0.014), sky, smoothstep(0.04, 0.42, r.y));
+}
+
+float4 water_f(WaterOut i) : SV_Target {
+  Spot s;
+  s.uv = i.uv;
+  s.dx = ddx(i.uv);
+  s.dy = ddy(i.uv);
+  float3 sun = f.sunColor.rgb * M_PI_F * 0.45;
+  float high = max(f.sunDir.y, 0);
+  float3 light = sun * high + f.hemiSky.rgb * M_PI_F * 0.55;
+  if (i.water.w > 2.5) return mistAt(i, s, light);
+
+  bool sheet = i.water.w > 1.5;
+  Surface o;
+  if (sheet) o = sheetAt(i, s);
+  else o = openWaterAt(i, s);
+
+  float3 v = normalize(f.camPos.xyz - i.world);
+  float3 r = reflect(-v, o.n);
+  float fresnel = 0.02 + 0.98 * pow(1 - saturate(abs(dot(o.n, v))), 5);
+  float shininess = 2 / max(d.tint.w * d.tint.w, 0.0001);
+  float glint = pow(max(dot(r, f.sunDir.xyz), 0), shininess) * (shininess + 2) / 8;
+  float3 body = o.base * light * (1 + d.c.y * pow(max(dot(-v, f.sunDir.xyz), 0), 4));
+  float3 c = lerp(body, mirrored(r), fresnel * (sheet ? 0.4 : 1)) + sun * glint * high * (1 - o.foam);
+  c = lerp(c, d.tint.rgb * light, o.foam);
+  float alpha = saturate(max(lerp(o.alpha, 1, sheet ? 0 : fresnel), o.foam));
+  return float4(finish(c, i.world, i.pos.xy), alpha);
+}

@@ -1,0 +1,197 @@
+#include "pv/rideimport/import.h"
+
+#include "pv/rideimport/export_archive.h"
+#include "pv/rideimport/fit_activity.h"
+#include "pv/rideimport/sample_stream.h"
+#include "shared/ride_files.h"
+#include "support.h"
+
+namespace {
+
+using pv::Bytes;
+using namespace pv::rideimport;
+using tools::bytesOf;
+using tools::FitMessages;
+
+ImportOptions optionsIn(const support::TemporaryHome& home) {
+  ImportOptions options;
+  options.ridesFolder = home.file("imports");
+  options.scratchFolder = home.path();
+  options.now = [] { return 0.0; };
+  options.random = [](void* out, std::size_t count) { std::fill_n(static_cast<char*>(out), count, 'r'); };
+  options.localHour = [](double startS) { return static_cast<int>(startS / 3600) % 24; };
+  return options;
+}
+
+std::string write(const support::TemporaryHome& home, const std::string& name, const Bytes& bytes) {
+  EXPECT_TRUE(pv::writeFile(home.file(name), bytes.data(), bytes.size()));
+  return home.file(name);
+}
+
+using Reasons = std::map<std::string, std::int32_t>;
+using Failures = std::vector<std::pair<std::string, std::string>>;
+
+TEST(ride_import, anExportBecomesRides) {
+  const support::TemporaryHome home;
+  const std::string path = write(home, "export.zip", tools::exampleExport());
+  ImportOptions options = optionsIn(home);
+  const ImportSummary first = importFiles({path}, options, {}, {});
+  EXPECT_EQ(first.imported, 4);
+  EXPECT_EQ(first.duplicates, 1);
+  EXPECT_EQ(first.files, 9);
+  const Reasons reasons = {{"Run: not cycling", 1},
+                           {"Shorter than a minute", 1},
+                           {"Entered by hand on Strava, without a recording", 1}};
+  EXPECT_EQ(first.reasons, reasons);
+  EXPECT_EQ(first.failures, (Failures{{"7.tcx.gz", "This .gz file ends early."}}));
+
+  ASSERT_EQ(first.rides.size(), 4u);
+  const std::pair<const char*, const char*> expected[] = {{"Morning climb, the \"long\" one", "strava"},
+                                                          {"Along the river", "strava"},
+                                                          {"Home by dusk", "strava"},
+                                                          {"Morning ride", "garmin"}};
+  for (std::size_t i = 0; i < 4; ++i) {
+    const pv::Json& ride = first.rides[i];
+    EXPECT_EQ(ride["name"].asString(), expected[i].first);
+    EXPECT_EQ(ride["_imp"].asString(), expected[i].second);
+    Bytes stream;
+    ASSERT_TRUE(pv::readFile(pv::joinPath(options.ridesFolder, *ride["id"].asString() + ".pvs"), stream));
+    const auto samples = decodeSampleStream(stream);
+    ASSERT_TRUE(samples);
+    EXPECT_EQ(static_cast<double>(samples->size()), ride["duration_s"].asNumber());
+    options.knownRides.push_back({*ride["started_at"].asNumber() / 1000, *ride["duration_s"].asNumber()});
+  }
+  EXPECT_EQ(first.rides[1]["sources"]["power"].asString(), "none");
+
+  const ImportSummary second = importFiles({path}, options, {}, {});
+  EXPECT_EQ(second.imported, 0);
+  EXPECT_EQ(second.duplicates, 5);
+}
+
+TEST(ride_import, aCancelInsideAnInnerArchiveLeavesNothingBehind) {
+  const support::TemporaryHome home;
+  std::vector<tools::ArchiveFile> inner;
+  for (int i = 0; i < 3; ++i)
+    inner.push_back({std::to_string(i) + ".fit", tools::fitRide({1.7e9 + i * 9e4, 90})});
+  const Bytes archive = tools::zipArchive({{"inner.zip", tools::zipArchive(inner)}, {"later.fit", {}}});
+  std::string reading;
+  const ImportSummary summary = importFiles(
+      {write(home, "all.zip", archive)}, optionsIn(home), [&](const Progress& p) { reading = p.file; },
+      [&] { return reading == "1.fit"; });
+  EXPECT_TRUE(summary.cancelled);
+  EXPECT_EQ(summary.imported, 2);  // a file that was begun is finished
+  EXPECT_EQ(summary.failureCount, 0);
+  std::vector<std::string> left;
+  for (const pv::FolderEntry& entry : pv::listFolder(home.path())) left.push_back(entry.name);
+  EXPECT_EQ(left, (std::vector<std::string>{"all.zip", "imports"}));
+}
+
+TEST(ride_import, singleFilesAreReadByTheirContentAndFaultsAreNamed) {
+  const support::TemporaryHome home;
+  const Bytes ride = tools::fitRide({1.7e9, 60});
+  ImportOptions options = optionsIn(home);
+  const ImportSummary summary = importFiles(
+      {write(home, "zipped.fit", tools::gzipped(ride)), write(home, "RIDE.FIT.GZ", tools::gzipped(ride)),
+       write(home, "short.fit", tools::fitRide({1.6e9, 59})), write(home, "a.zip.gz", ride),
+       write(home, "bad.fit", bytesOf("not at all a ride file")), home.file("missing.gpx"),
+       write(home, "untyped.gpx", bytesOf(tools::gpxRide({1.5e9, 90, false}, "")))},
+      options, {}, {});
+  EXPECT_EQ(summary.imported, 2);
+  EXPECT_EQ(summary.duplicates, 1);
+  EXPECT_EQ(summary.files, 6);
+  EXPECT_EQ(summary.reasons, (Reasons{{"Shorter than a minute", 1}}));
+  EXPECT_EQ(summary.failures, (Failures{{"a.zip.gz", "Not a .zip, .fit, .gpx or .tcx file."},
+                                        {"bad.fit", "This is not a .fit file."},
+                                        {"missing.gpx", "It could not be opened."}}));
+
+  // Where streams can't be written there is no record either.
+  options.ridesFolder = home.file("bad.fit");
+  const ImportSummary full = importFiles({home.file("zipped.fit")}, options, {}, {});
+  EXPECT_TRUE(full.rides.empty());
+  EXPECT_EQ(full.failures, (Failures{{"zipped.fit", "No room left on this device."}}));
+}
+
+TEST(ride_import, theSameRideStartsWithinAMinuteAndIsAboutAsLong) {
+  EXPECT_TRUE(isSameRide({1000, 600}, 1060, 300));
+  EXPECT_FALSE(isSameRide({1000, 600}, 1061, 600));
+  EXPECT_FALSE(isSameRide({1000, 600}, 1000, 299));
+  EXPECT_TRUE(isSameRide({1000, 6000}, 1000, 7200));
+}
+
+TEST(ride_import, aTableIsUnderstoodInAnyLanguage) {
+  const ActivityTable english = readActivityTable(
+      bytesOf("\xEF\xBB\xBF FILENAME ,Activity Name\r\nactivities/A.fit,\"Two\nlines\"\r\n,by hand\r\n"));
+  ASSERT_TRUE(english.rows.contains("activities/a.fit"));
+  EXPECT_EQ(english.rows.at("activities/a.fit").name, "Two\nlines");
+  EXPECT_EQ(english.rows.at("activities/a.fit").type, std::nullopt);
+  EXPECT_EQ(english.withoutFile, 1);
+  const ActivityTable other =
+      readActivityTable(bytesOf("Nr,Datum,Titel,Datei\n1,heute,Runde,activities/1.gpx\n"));
+  EXPECT_EQ(other.rows.at("activities/1.gpx").name, "Runde");
+}
+
+constexpr std::uint32_t startOfDay = 1'000'000'000;  // in FIT's count
+
+// One record with speeds alone, a minute long, behind what the row brings.
+FitMessages withRecords(FitMessages messages, FitMessages::ByteOrder order = FitMessages::ByteOrder::Little) {
+  messages.define(3, 20, {{253, 4}, {6, 2}}, order);
+  for (std::uint32_t i = 0; i < 60; ++i) messages.data(3, {startOfDay + i, 5000});
+  return messages;
+}
+
+TEST(ride_import, fitFilesOfOtherDevices) {
+  using enum ActivityKind;
+  const auto sportAndSession = [](std::uint32_t sport, std::uint32_t session, std::uint32_t subSport) {
+    return FitMessages()
+        .define(0, 12, {{0, 1}})
+        .data(0, {sport})
+        .define(1, 18, {{5, 1}, {6, 1}})
+        .data(1, {session, subSport});
+  };
+  const auto big = FitMessages::ByteOrder::Big;
+  const struct {
+    const char* name;
+    FitMessages messages;
+    ActivityKind kind;
+    std::string sport;
+    bool isVirtual;
+  } rows[] = {
+      {"no word of a sport", withRecords({}), NotStated, "", false},
+      {"high bytes first", withRecords(FitMessages().define(0, 12, {{0, 1}}, big).data(0, {2}), big), Cycling,
+       "", false},
+      {"an electric bicycle", withRecords(sportAndSession(21, 255, 255)), Cycling, "", false},
+      {"the session knows better", withRecords(sportAndSession(1, 2, 58)), Cycling, "", true},
+      {"a run", withRecords(sportAndSession(2, 1, 0)), OtherSport, "Run", false},
+      {"a sport without a name", withRecords(sportAndSession(9, 255, 6)), OtherSport, "Another sport", true},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    const ParsedActivity activity = readFitActivity(row.messages.file());
+    EXPECT_EQ(activity.kind, row.kind);
+    EXPECT_EQ(activity.sport, row.sport);
+    EXPECT_EQ(activity.isVirtual, row.isVirtual);
+    EXPECT_EQ(activity.startS, startOfDay + 631065600.0);
+    EXPECT_EQ(activity.samples.back().distance, 59 * 5);  // from the speeds
+  });
+}
+
+TEST(ride_import, aFitFileTellsWhenItBeganOrIsRefused) {
+  const auto timed = [](FitMessages messages) {
+    messages.define(1, 20, {{6, 2}});
+    for (std::uint8_t i = 0; i < 30; ++i) messages.timedData(1, i, {5000});
+    return messages.file();
+  };
+  const auto refusal = [](const Bytes& file) {
+    try {
+      (void)readFitActivity(file);
+      return std::string();
+    } catch (const Failure& failure) {
+      return std::string(failure.what());
+    }
+  };
+  const Bytes session = timed(FitMessages().define(0, 18, {{2, 4}}).data(0, {startOfDay}));
+  EXPECT_EQ(readFitActivity(session).startS, startOfDay + 631065600.0);
+  EXPECT_EQ(refusal(timed({})), "It has no recorded data.");
+  EXPECT_EQ(refusal(withRecords(FitMessages().define(0, 0, {{0, 1}}).data(0, {2})).file()), notActivity);
+}
+
+}  // namespace

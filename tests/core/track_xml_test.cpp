@@ -1,0 +1,104 @@
+#include "pv/rideimport/track_xml.h"
+
+#include "shared/ride_files.h"
+#include "support.h"
+
+namespace {
+
+using namespace pv::rideimport;
+
+ParsedActivity read(const std::string& text, TrackFormat format = TrackFormat::Gpx) {
+  return readTrackXml(tools::bytesOf(text), format);
+}
+
+std::string refusal(const std::string& text, TrackFormat format = TrackFormat::Gpx) {
+  try {
+    (void)read(text, format);
+    return "";
+  } catch (const Failure& failure) {
+    return failure.what();
+  }
+}
+
+std::string gpx(const std::string& type, const std::string& points) {
+  return "<?xml version=\"1.0\"?><!DOCTYPE gpx [<!ELEMENT a>]><gpx><trk><name> Up &amp; &#x64;own </name>" +
+         (type.empty() ? "" : "<type>" + type + "</type>") + "<trkseg>" + points + "</trkseg></trk></gpx>";
+}
+// On a meridian, so many metres north.
+std::string point(const std::string& time, double metres, const std::string& more = "") {
+  return "<trkpt lat=\"" + std::to_string(metres / 111194.93) + "\" lon='8'><time>" + time + "</time>" +
+         more + "</trkpt>";
+}
+
+TEST(track_xml, pointsBecomeSamples) {
+  const ParsedActivity ride =
+      read(gpx("", point("2024-06-01T10:00:02Z", 20) +  // out of order
+                       point("2024-06-01T10:00:00Z", 0,
+                             "<ele>12.5</ele><x:hr>140</x:hr>"
+                             "<Power>inf</Power>") +
+                       point("2024-06-01 10:00:02.3", 21) +       // too close to the one before
+                       point("2024-06-01T12:00:03+02:00", 420) +  // no rider is so fast
+                       "<trkpt lat=\"0\" lon=\"8\"/>"));
+  EXPECT_EQ(ride.title, "Up & down");
+  EXPECT_EQ(ride.startS, 1717236000);
+  ASSERT_EQ(ride.samples.size(), 3u);
+  EXPECT_EQ(ride.samples[0].altitude, 12.5);
+  EXPECT_EQ(ride.samples[0].heartRate, 140);
+  EXPECT_EQ(ride.samples[0].power, -1);  // no number that a ride can have
+  EXPECT_NEAR(ride.samples[1].distance, 20, 0.1);
+  EXPECT_NEAR(ride.samples[1].speed, 10, 0.1);
+  EXPECT_NEAR(ride.samples[2].distance, 20, 0.1);
+  EXPECT_EQ(ride.samples[2].speed, 0);
+}
+
+TEST(track_xml, theKindOfActivity) {
+  const auto tcx = [](const std::string& sport) { return tools::tcxRide({1.7e9, 2}, sport); };
+  const std::string one = point("2024-06-01T10:00:00Z", 0);
+  using enum ActivityKind;
+  const struct {
+    const char* name;
+    std::string text;
+    TrackFormat format;
+    ActivityKind kind;
+    std::string sport;
+  } rows[] = {
+      {"a number for rides", gpx("1", one), TrackFormat::Gpx, Cycling, ""},
+      {"a number for runs", gpx("9", one), TrackFormat::Gpx, OtherSport, "Run"},
+      {"other words", gpx("open WATER", one), TrackFormat::Gpx, OtherSport, "Open Water"},
+      {"nothing said", gpx("", one), TrackFormat::Gpx, NotStated, ""},
+      {"a virtual ride", gpx("VirtualRide", one), TrackFormat::Gpx, Cycling, ""},
+      {"biking", tcx("Biking"), TrackFormat::Tcx, Cycling, ""},
+      {"other", tcx("Other"), TrackFormat::Tcx, NotStated, ""},
+      {"running", tcx("Running"), TrackFormat::Tcx, OtherSport, "Running"},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    const ParsedActivity activity = read(row.text, row.format);
+    EXPECT_EQ(activity.kind, row.kind);
+    EXPECT_EQ(activity.sport, row.sport);
+    EXPECT_EQ(activity.isVirtual, row.text.find("Virtual") != std::string::npos);
+  });
+}
+
+TEST(track_xml, aTcxRideHasItsOwnDistancesAndOnlyTheFirstActivity) {
+  std::string text = tools::tcxRide({1.7e9, 30}, "Biking");
+  const std::size_t begin = text.find("<Activity "), end = text.find("</Activities>");
+  text.insert(end, text.substr(begin, end - begin));
+  const ParsedActivity ride = read(text, TrackFormat::Tcx);
+  ASSERT_EQ(ride.samples.size(), 30u);
+  EXPECT_EQ(ride.samples.back().distance, 29 * 8);
+  EXPECT_EQ(ride.samples.back().speed, 8);
+  EXPECT_GT(ride.samples.back().power, 100);
+  EXPECT_GT(ride.samples.back().heartRate, 100);
+}
+
+TEST(track_xml, filesThatAreNoRides) {
+  EXPECT_EQ(refusal("just words"), "This is not a .gpx file this app can read.");
+  EXPECT_EQ(refusal("<a", TrackFormat::Tcx), "This is not a .tcx file this app can read.");
+  EXPECT_EQ(refusal("<a/>", TrackFormat::Tcx), "It has no recorded points.");
+  EXPECT_EQ(refusal(gpx("", "<trkpt lat=\"1\" lon=\"2\"><time>2024-06-01T10:00</time></trkpt>")),
+            "It has no times: a route, not a ride.");
+  const std::string cut = gpx("", point("2024-06-01T10:00:00Z", 0) + point("2024-06-01T10:00:01Z", 5));
+  EXPECT_EQ(read(cut.substr(0, cut.size() - 60)).samples.size(), 1u);
+}
+
+}  // namespace

@@ -1,0 +1,114 @@
+#include "training/ride_importer.h"
+
+#include <chrono>
+
+#include "platform/dialogs.h"
+#include "pv/base/file.h"
+#include "shared/ride_files.h"
+#include "support.h"
+#include "training/hub_host.h"
+#include "training/training_hub.h"
+
+namespace {
+
+using pvw::ImportState;
+using pvw::RideImporter;
+
+void waitUntilDone(const RideImporter& importer) {
+  for (int i = 0; i < 3000 && importer.status().state == ImportState::Running; ++i)
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
+std::string writeExport(const support::TemporaryHome& home) {
+  const pv::Bytes archive = tools::exampleExport();
+  EXPECT_TRUE(pv::writeFile(home.file("export.zip"), archive.data(), archive.size()));
+  return home.file("export.zip");
+}
+
+TEST(ride_importer, ridesStayUntilTheyAreRemoved) {
+  const support::TemporaryHome home;
+  const std::string path = writeExport(home);
+  {
+    std::atomic<int> changes = 0;
+    RideImporter importer;
+    importer.open(home.file("data"), [&] { ++changes; });
+    EXPECT_EQ(importer.start({}, {}, {}), pvw::ImportStart::NothingToDo);
+    ASSERT_EQ(importer.start({path}, {}, {}), pvw::ImportStart::Started);
+    waitUntilDone(importer);
+    EXPECT_EQ(importer.status().result.imported, 4);
+    importer.dismiss();
+    EXPECT_EQ(importer.status().state, ImportState::Idle);
+    ASSERT_EQ(importer.start({path}, {}, {}), pvw::ImportStart::Started);  // waits for the first one's thread
+    EXPECT_GE(changes, 1);
+  }
+  RideImporter importer;
+  importer.open(home.file("data"), {});
+  const std::vector<pv::Json> rides = importer.rides();
+  ASSERT_EQ(rides.size(), 4u);
+  EXPECT_GT(rides[0]["started_at"].asNumber(), rides[1]["started_at"].asNumber());
+  const std::string id = *rides[0]["id"].asString();
+  EXPECT_EQ(importer.loadSamples(id)->size(), 1500u);
+  EXPECT_FALSE(importer.loadSamples("../imports/" + id));
+  EXPECT_TRUE(importer.remove(id));
+  EXPECT_FALSE(importer.remove(id));
+  EXPECT_FALSE(importer.loadSamples(id));
+  importer.removeAll();
+  EXPECT_TRUE(importer.rides().empty());
+  EXPECT_FALSE(pv::isFolder(home.file("data/imports")));
+}
+
+TEST(ride_importer, removingAllDuringAnImportKeepsTheStreamsOfItsRides) {
+  const support::TemporaryHome home;
+  RideImporter importer;
+  importer.open(home.file("data"), {});
+  std::vector<tools::ArchiveFile> files;
+  for (int i = 0; i < 60; ++i)
+    files.push_back({std::to_string(i) + ".fit", tools::fitRide({1.7e9 + i * 9e4, 600})});
+  const pv::Bytes archive = tools::zipArchive(files);
+  ASSERT_TRUE(pv::writeFile(home.file("all.zip"), archive.data(), archive.size()));
+  ASSERT_EQ(importer.start({home.file("all.zip")}, {}, {}), pvw::ImportStart::Started);
+  while (importer.status().state == ImportState::Running && importer.status().progress.imported < 5)
+    std::this_thread::yield();
+  importer.removeAll();
+  waitUntilDone(importer);
+  for (const pv::Json& ride : importer.rides()) EXPECT_TRUE(importer.loadSamples(*ride["id"].asString()));
+}
+
+TEST(ride_importer, aListThatDoesNotParseIsMovedAside) {
+  const support::TemporaryHome home;
+  ASSERT_TRUE(pv::writeFile(home.file("imported-rides.json"), "[{\"id\":\"imp-1-2\"},"));
+  RideImporter importer;
+  importer.open(home.path(), {});
+  EXPECT_TRUE(importer.rides().empty());
+  EXPECT_TRUE(pv::isFile(home.file("imported-rides.json.bad")));
+}
+
+TEST(ride_importer, theHubShowsWhatAnImportBrought) {
+  const support::TemporaryHome home;
+  pvw::TrainingHub hub;
+  hub.attach({}, home.file("data"), false);
+  platform::answerNextDialog({writeExport(home)});
+  hub.handleImportCommand("import-choose");
+  const pvw::ImportView& view = hub.importView;
+  for (int i = 0; i < 3000 && view.state != ImportState::Done; ++i) {
+    hub.frame(false, "", "");
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  EXPECT_EQ(view.imported, 4);
+  EXPECT_EQ(view.leftOutTotal, 3);
+  ASSERT_EQ(view.failures.size(), 1u);
+  EXPECT_EQ(view.failures[0].first, "7.tcx.gz");
+
+  hub.sampleMode = true;
+  hub.handleImportCommand("import-remove-all");  // the rider's own rides are safe from a picture
+  hub.sampleMode = false;
+  hub.handleImportCommand("import-reset");
+  hub.frame(false, "", "");
+  EXPECT_EQ(view.state, ImportState::Idle);
+  EXPECT_EQ(view.rideCount, 4);
+  hub.handleImportCommand("import-remove-all");
+  hub.frame(false, "", "");
+  EXPECT_EQ(view.rideCount, 0);
+}
+
+}  // namespace
