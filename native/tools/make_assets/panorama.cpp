@@ -38,7 +38,8 @@ float3 skyAt(float azimuth, float up) {
                      0.88f * cover);
   }
   const float apart = std::acos(std::clamp(pv::dot(direction, sun), -1.0f, 1.0f)) * 180 / pi;
-  return pv::mix(colour, float3{420, 390, 330}, pv::smoothstep01((1.15f - apart) / 0.3f));
+  // Two degrees wide, and steep rather than sharp: a few pixels with a hard edge would show as a square.
+  return colour + float3{420, 390, 330} * std::exp(-apart * apart / 0.2f);
 }
 
 void addRuns(std::string& file, const std::vector<unsigned char>& bytes) {
