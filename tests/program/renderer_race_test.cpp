@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "pv/races/bots.h"
 #include "pv/ride/ride_step.h"
 #include "pv/route/route_line.h"
 
@@ -53,8 +54,8 @@ TEST(renderer_race, draftPlaceAndFieldUntilTheRaceIsCleared) {
   race.start(raceOfSix());
   EXPECT_GT(ride(race, user, road, 60, log), 0.2);
   EXPECT_EQ(race.riders.size(), 6u);
-  EXPECT_EQ(race.place.fieldSize, 7);
-  EXPECT_GE(race.place.place, 1);
+  EXPECT_EQ(race.fieldSize, 7);
+  EXPECT_GE(race.place, 1);
 
   user.hold = true;  // nobody moves while the start is awaited
   const double before = race.bots->sim().raceTime;
@@ -66,8 +67,8 @@ TEST(renderer_race, draftPlaceAndFieldUntilTheRaceIsCleared) {
   race.clear();
   ride(race, user, road, 1, log);
   EXPECT_TRUE(race.riders.empty());
-  EXPECT_EQ(race.place.place, 0);
-  EXPECT_EQ(race.place.fieldSize, 0);
+  EXPECT_EQ(race.place, 0);
+  EXPECT_EQ(race.fieldSize, 0);
   EXPECT_EQ(user.draftShare, 0);
   EXPECT_TRUE(log.warnings.empty());
 }

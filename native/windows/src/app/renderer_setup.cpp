@@ -12,6 +12,9 @@ RendererSetup rendererSetup(const Options& options, PassTimer* passTimer) {
   return {.msaa = options.msaa,
           .shaderDir = options.shaderDir,
           .shaderCacheDir = options.shaderDir.empty() ? pv::joinPath(cacheRoot(options), "shaders") : "",
+          .textureCacheDir = pv::joinPath(cacheRoot(options), "bc"),
+          .compressTextures = !options.noBc,
+          .compressForSoftware = options.bc,
           .shadows = !options.noShadows,
           .legacyPasses = options.legacyPasses,
           .riderAnimation = options.riderAnim == "baseline" ? RiderAnimation::clip
@@ -27,6 +30,10 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
   renderer->msaaRequested = setup.msaa;
   renderer->shaderDir = setup.shaderDir;
   renderer->shaderCacheDir = setup.shaderCacheDir;
+  // The software device has no memory to save, and unpacks a block for every pixel that it draws.
+  if (setup.compressTextures && (!device.software || setup.compressForSoftware)) {
+    renderer->compressedTextureDir = setup.textureCacheDir;
+  }
   renderer->shadowsOn = setup.shadows;
   renderer->legacyPasses = setup.legacyPasses;
   renderer->riderAnimation = setup.riderAnimation;

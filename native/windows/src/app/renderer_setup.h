@@ -14,6 +14,9 @@ struct RendererSetup {
   int msaa = 4;
   std::string shaderDir;  // empty: the built-in texts, whose byte code is kept in the cache
   std::string shaderCacheDir;
+  std::string textureCacheDir;
+  bool compressTextures = true;
+  bool compressForSoftware = false;
   bool shadows = true;
   bool legacyPasses = false;
   RiderAnimation riderAnimation = RiderAnimation::wholeBody;

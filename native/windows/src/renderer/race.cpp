@@ -1,9 +1,13 @@
 #include "renderer/race.h"
 
+#include "pv/races/bots.h"
 #include "pv/ride/ride.h"
 #include "pv/route/route_line.h"
 
 namespace pvw {
+
+RendererRace::RendererRace() = default;
+RendererRace::~RendererRace() = default;
 
 void RendererRace::start(const RaceStart& race) {
   auto copy = std::make_shared<RaceStart>(race);
@@ -29,7 +33,7 @@ void RendererRace::update(pv::Ride& ride, const pv::RouteLine& route, double dt,
   if (started || cleared) {
     bots.reset();
     riders.clear();
-    place = {};
+    place = fieldSize = 0;
   }
   if (started) build(*started, route, log);
 
@@ -74,7 +78,9 @@ void RendererRace::advance(const pv::Ride& ride, double dt, double wallClockMs) 
   bots->advance(ride.hold || ride.paused ? 0 : dt, wallClockMs, distance, static_cast<float>(ride.speedMs),
                 ride.lateralOffsetM);
   bots->riderStates(riders);
-  place = bots->placeOf(distance);
+  const auto standing = bots->placeOf(distance);
+  place = standing.place;
+  fieldSize = standing.fieldSize;
 }
 
 }  // namespace pvw

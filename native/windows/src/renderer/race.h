@@ -7,13 +7,17 @@
 #include <vector>
 
 #include "pv/mp/rider.h"
-#include "pv/races/bots.h"
+#include "pv/races/persona.h"
 #include "pv/races/wheel_follow.h"
 #include "renderer/render_log.h"
 
 namespace pv {
 struct Ride;
+struct RouteLine;
+namespace races {
+class RaceBots;
 }
+}  // namespace pv
 
 namespace pvw {
 
@@ -37,6 +41,9 @@ struct RaceStart {
 // place.
 class RendererRace {
  public:
+  RendererRace();
+  ~RendererRace();
+
   // From any thread; taken up by the next frame. The last call counts.
   void start(const RaceStart& race);
   void clear();
@@ -50,7 +57,7 @@ class RendererRace {
   bool autoDraft = true;  // steers by itself; the draft counts anyway
   pv::races::WheelFollow wheels;
   std::vector<pv::mp::Rider> riders;
-  pv::races::RaceBots::Place place;           // 0 of 0 without a race
+  std::int32_t place = 0, fieldSize = 0;      // of the user, 1: first; 0 without a race
   std::unique_ptr<pv::races::RaceBots> bots;  // null without a race
 
  private:

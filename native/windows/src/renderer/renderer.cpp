@@ -25,6 +25,7 @@ Renderer::Renderer(Device& device) : device_(device) {
 bool Renderer::createPipelines() {
   library.folder = shaderDir;
   library.cacheFolder = shaderCacheDir;
+  if (compressedTextureDir) textures.compressInto(*compressedTextureDir);
   const bool shaders = pipelines.create(library, log);
   const bool objects = fixed.create(log, shadowMapSize);
   return shaders && objects && log.errors.empty();

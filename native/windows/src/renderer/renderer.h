@@ -36,6 +36,7 @@ class Renderer {
   // --- set before createPipelines ---
   std::string shaderDir;       // texts from a folder instead of the built-in ones
   std::string shaderCacheDir;  // "": no cache
+  std::optional<std::string> compressedTextureDir;  // none: textures are not block-compressed
   std::uint32_t shadowMapSize = 2048;
 
   // --- set at any time ---
