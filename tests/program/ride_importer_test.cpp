@@ -2,9 +2,12 @@
 
 #include <chrono>
 
+#include "platform/dialogs.h"
 #include "pv/base/file.h"
 #include "shared/ride_files.h"
 #include "support.h"
+#include "training/hub_host.h"
+#include "training/training_hub.h"
 
 namespace {
 
@@ -78,6 +81,34 @@ TEST(ride_importer, aListThatDoesNotParseIsMovedAside) {
   importer.open(home.path(), {});
   EXPECT_TRUE(importer.rides().empty());
   EXPECT_TRUE(pv::isFile(home.file("imported-rides.json.bad")));
+}
+
+TEST(ride_importer, theHubShowsWhatAnImportBrought) {
+  const support::TemporaryHome home;
+  pvw::TrainingHub hub;
+  hub.attach({}, home.file("data"), false);
+  platform::answerNextDialog({writeExport(home)});
+  hub.handleImportCommand("import-choose");
+  const pvw::ImportView& view = hub.importView;
+  for (int i = 0; i < 3000 && view.state != ImportState::Done; ++i) {
+    hub.frame(false, "", "");
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  EXPECT_EQ(view.imported, 4);
+  EXPECT_EQ(view.leftOutTotal, 3);
+  ASSERT_EQ(view.failures.size(), 1u);
+  EXPECT_EQ(view.failures[0].first, "7.tcx.gz");
+
+  hub.sampleMode = true;
+  hub.handleImportCommand("import-remove-all");  // the rider's own rides are safe from a picture
+  hub.sampleMode = false;
+  hub.handleImportCommand("import-reset");
+  hub.frame(false, "", "");
+  EXPECT_EQ(view.state, ImportState::Idle);
+  EXPECT_EQ(view.rideCount, 4);
+  hub.handleImportCommand("import-remove-all");
+  hub.frame(false, "", "");
+  EXPECT_EQ(view.rideCount, 0);
 }
 
 }  // namespace

@@ -99,6 +99,14 @@ class Handler(BaseHTTPRequestHandler):
         except (ConnectionError, ssl.SSLError):
             self.close_connection = True
 
+    def sent_document(self):
+        if self.headers.get("Content-Type") != "application/json":
+            return None
+        try:
+            return json.loads(self.body)
+        except ValueError:
+            return None
+
     def answer(self):
         self.path, _, self.query = self.path.partition("?")
         self.body = self.rfile.read(int(self.headers.get("Content-Length") or 0))
@@ -109,7 +117,8 @@ class Handler(BaseHTTPRequestHandler):
         with self.memory.lock:
             self.memory.log.append({
                 "method": self.command, "target": target, "headers": self.headers.items(),
-                "body": base64.b64encode(self.body).decode(), "connection": self.connection_number})
+                "body": base64.b64encode(self.body).decode(), "json": self.sent_document(),
+                "connection": self.connection_number})
         queued = self.memory.take_queued(f"{self.command} {target}")
         time.sleep(queued.get("delay", 0) / 1000)
         if queued.get("drop"):

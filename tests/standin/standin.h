@@ -60,6 +60,8 @@ class StandIn {
   // The requests since the last call.
   std::vector<pv::Json> takeLog() { return ask("DELETE", "/_log", "").items(); }
 
+  std::vector<pv::Json> log() { return ask("GET", "/_log", "").items(); }  // and keeps it
+
   // "GET /a", with "bytes=0-99" behind it when there was a range.
   std::vector<std::string> takeRequests() {
     std::vector<std::string> lines;

@@ -92,7 +92,7 @@ GroundMesh::GroundMesh(const Preset& preset, const Land& land) : preset_(preset)
 void GroundMesh::divide(const Square& s, std::vector<Square>& out) const {
   const int half = s.size / 2;
   if (s.size > smallest) {
-    const float distance = land_.roadDistance(s.x + half, s.z + half) - static_cast<float>(half);
+    const float distance = land_.detailDistance(s.x + half, s.z + half) - static_cast<float>(half);
     if (s.size > largestSquare(distance)) {
       for (const int part : {0, 1, 2, 3}) divide({s.x + part % 2 * half, s.z + part / 2 * half, half}, out);
       return;

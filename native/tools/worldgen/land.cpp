@@ -7,6 +7,7 @@
 #include "pv/base/text.h"
 #include "shared/noise.h"
 #include "worldgen/features/lake.h"
+#include "worldgen/features/stream.h"
 
 namespace worldgen {
 namespace {
@@ -27,6 +28,18 @@ float lowestPoint(const Preset& preset) {
 Land::Land(const Preset& preset)
     : roads_(allRoads(preset)), ownRoad_({preset.road}), seed_(preset.seed), valley_(lowestPoint(preset)) {
   if (preset.lake) features_.push_back(makeLake(preset.road, preset.seed));
+  if (preset.streamAt > 0) {
+    auto stream = std::make_unique<Stream>(preset.road, preset.streamAt,
+                                           [this](double x, double z) { return height(x, z); });
+    stream_ = stream.get();
+    features_.push_back(std::move(stream));
+  }
+}
+
+float Land::detailDistance(double x, double z) const {
+  float nearest = roadDistance(x, z);
+  for (const auto& feature : features_) nearest = std::min(nearest, feature->distance(x, z));
+  return nearest;
 }
 
 Ground Land::at(double x, double z) const {

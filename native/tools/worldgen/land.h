@@ -23,7 +23,11 @@ class LandFeature {
  public:
   virtual ~LandFeature() = default;
   virtual void shape(double x, double z, Ground& ground) const = 0;
+  // Metres to where the land is shaped so finely that it needs small triangles.
+  virtual float distance(double, double) const { return 1e6f; }
 };
+
+class Stream;
 
 // The height of every place, from the roads and a seed. Asked from several threads.
 class Land {
@@ -36,6 +40,9 @@ class Land {
   // 0 in a meadow, 1 in a wood.
   float wood(double x, double z) const;
   float roadDistance(double x, double z) const { return ownRoad_.distance(x, z); }  // the ridden road only
+  // To the next place that needs small triangles: the ridden road, or what a feature made.
+  float detailDistance(double x, double z) const;
+  const Stream* stream() const { return stream_; }  // may be null
   // Metres over the lowest point of all roads: what grows changes with it.
   float aboveValley(float height) const { return height - valley_; }
   std::uint32_t seed() const { return seed_; }
@@ -45,6 +52,7 @@ class Land {
   std::uint32_t seed_;
   float valley_;
   std::vector<std::unique_ptr<LandFeature>> features_;
+  const Stream* stream_ = nullptr;  // one of them
 };
 
 // Refuses a road whose ground would rise above it, or whose legs come closer than 40 m: throws a text that

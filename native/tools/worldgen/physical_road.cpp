@@ -2,8 +2,6 @@
 
 #include <vector>
 
-#include "worldgen/road_mesh.h"
-
 namespace worldgen {
 namespace {
 using pv::Json;
@@ -29,43 +27,11 @@ Json document(double length, const Json& traversals) {
       .set("totalDistance", length * static_cast<double>(traversals.size()));
 }
 
-// One box of a structure: middle, two axes, half lengths, then material, shape and group.
-void addBox(std::vector<float>& boxes, pv::double3 middle, pv::double2 along, float across, float high,
-            float deep) {
-  for (const double v : {middle.x, middle.y, middle.z, -along.y, 0.0, along.x, 0.0, 1.0, 0.0}) {
-    boxes.push_back(static_cast<float>(v));
-  }
-  boxes.insert(boxes.end(), {across, high, deep, 0, 0, 0, 0});
-}
-
-void addFinish(const Preset& preset, double lap, int laps, tools::PackWriter& pack) {
-  const pv::double3 p = preset.road.points.back();
-  const pv::double2 t = preset.road.direction(preset.road.points.size() - 1);
-  const auto place = [&](double right, double up) {
-    return pv::double3{p.x - t.y * right + preset.shift, p.y + up + preset.lift,
-                       p.z + t.x * right + preset.shift};
-  };
-  std::vector<float> boxes;
-  constexpr double post = roadHalfWidth + 0.9;
-  addBox(boxes, place(-post, 2.2), t, 0.28f, 2.8f, 0.28f);
-  addBox(boxes, place(post, 2.2), t, 0.28f, 2.8f, 0.28f);
-  addBox(boxes, place(0, 5.4), t, static_cast<float>(post) + 0.28f, 0.5f, 0.32f);
-  pack.add("venue/boxes", boxes);
-
+// The lines that the rider crosses, counted from the first start.
+Json lapPlan(double lap, int laps) {
   Json lines = Json::array();
   for (int i = 1; i <= laps; ++i) lines.push(lap * i);
-  Json plan = Json::object();
-  plan.set("lines", lines).set("startD", 0).set("laps", laps).set("lapM", lap);
-  Json material = Json::object();
-  material.set("id", "arch")
-      .set("diff", "/textures/road/asphalt_diff.jpg")
-      .set("nor", "/textures/road/asphalt_nor.jpg");
-  material.set("tint", 0xd8472b);
-  Json meta = Json::object();
-  meta.set("format", "pelvantir-venue/1").set("stride", 16).set("kind", "circuit").set("name", preset.title);
-  meta.set("groups", Json::array().push(Json::object().set("d", 0)))
-      .set("materials", Json::array().push(material));
-  pack.addJson("venue/meta", meta.set("route", Json::object().set("laps", plan)));
+  return Json::object().set("lines", lines).set("startD", 0).set("laps", laps).set("lapM", lap);
 }
 }  // namespace
 
@@ -82,8 +48,8 @@ Passes outAndBack(const Road& road) {
 
 Passes inLaps(const Road& road, int laps) {
   Passes passes;
-  passes.laps = laps;
   const double length = mapLength(road);
+  passes.laps = lapPlan(length, laps);
   Json list = Json::array();
   for (int i = 0; i < laps; ++i) {
     passes.ridden.points.insert(passes.ridden.points.end(), road.points.begin() + (i > 0 ? 1 : 0),
@@ -103,7 +69,6 @@ void addPasses(const Preset& preset, const Passes& passes, tools::PackWriter& pa
   spacing.entry = Json::object().set("step", preset.road.step());
   pack.add("path/centre", centre, spacing);
   pack.meta().set("physicalRoads", Json::object().set("path", "path/centre"));
-  if (passes.laps > 0) addFinish(preset, mapLength(preset.road), passes.laps, pack);
 }
 
 }  // namespace worldgen

@@ -9,12 +9,12 @@ namespace worldgen {
 struct Passes {
   Road ridden;          // the whole way, one pass after the other
   pv::Json traversals;  // the route document's "physical": which part of the road each pass rides
-  int laps = 0;
+  pv::Json laps;        // their lines, for the finish; null when there are none
 };
 Passes outAndBack(const Road& road);
 Passes inLaps(const Road& road, int laps);
 
-// The ridden line ("path/centre") and, for laps, their lines with an arch over the finish.
+// The ridden line ("path/centre").
 void addPasses(const Preset& preset, const Passes& passes, tools::PackWriter& pack);
 
 }  // namespace worldgen

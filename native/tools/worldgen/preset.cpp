@@ -80,6 +80,8 @@ Preset sixGapPreset() {
   p.climbs = {"Choestoe Gap", "Owl Gap"};
   p.road = roadThrough(toPoints(sixGap), true, 0, 25);
   p.seed = 11;
+  p.streamAt = 700;
+  p.venue = true;
   p.latitude = 34.79, p.longitude = -83.92;
   p.viewAt = 3560, p.viewUp = 34, p.viewPitch = -0.10;
   return p;
@@ -94,7 +96,7 @@ Preset lakePreset() {
   p.climbs = {"Boathouse Hill"};
   p.road = roadThrough(lakeControls(), true, 0, 26);
   p.seed = 23;
-  p.lake = true;
+  p.lake = p.venue = true;
   p.shift = 20480;
   p.latitude = 51.18, p.longitude = -115.57;
   p.viewAt = 1500, p.viewUp = 17, p.viewPitch = -0.05;
@@ -115,6 +117,7 @@ Preset marlPreset(bool second) {
   p.road = roadThrough(controls, false, second ? hallowBridge : 0, second ? last : hallowBridge);
   p.roadsNearby = {roadThrough(controls, false, second ? 0 : hallowBridge, second ? hallowBridge : last)};
   p.seed = 37;
+  p.venue = second;
   p.lift = second ? 0.5 : 0;
   p.latitude = 46.71, p.longitude = 11.42;
   p.viewAt = second ? 4700 : 4200, p.viewUp = 22, p.viewPitch = -0.07;
@@ -156,6 +159,7 @@ void makeShort(Preset& preset, bool loop) {
   }
   preset.road = loop ? roadThrough(ring, true, 0, 10) : firstMetres(preset.road, 1200);
   preset.farLand = 1000;
+  preset.streamAt = 0;  // it would meet the loop twice
 }
 
 }  // namespace worldgen

@@ -24,7 +24,9 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
       {"manifest.json", "shrub-a.glb", "shrub-b.glb", "shrub-c.glb", "thicket-a.glb", "fern-a.glb"});
   add("/assets/alpine/",
       {"manifest.json", "fern-a.glb", "rock-a.glb", "rock-b.glb", "rock-c.glb", "boulder-a.glb"});
-  if (preset.lake) add("/textures/water/", {"water_nor.png", "water_foam.png"});
+  if (preset.lake || preset.streamAt > 0) add("/textures/water/", {"water_nor.png", "water_foam.png"});
+  if (preset.venue) add("/textures/structures/", {"banner.png"});
+  if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg"});
   return files;
 }
 

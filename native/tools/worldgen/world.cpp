@@ -10,6 +10,8 @@
 #include "pv/base/sha256.h"
 #include "worldgen/documents.h"
 #include "worldgen/features/lake.h"
+#include "worldgen/features/stream.h"
+#include "worldgen/features/venue.h"
 #include "worldgen/ground_maps.h"
 #include "worldgen/physical_road.h"
 #include "worldgen/pictures.h"
@@ -66,7 +68,7 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   if (passes) {
     ridden.road = passes->ridden;
     needs.push_back("physical-roads");
-    if (passes->laps > 0) needs.push_back("venue");
+    if (passes->laps) needs.push_back("venue");
     addPasses(preset, *passes, pack);
   }
   pv::Json route = routeDocument(ridden);
@@ -81,6 +83,11 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   addTreelines(preset, land, pack);
   addGroundMap(preset, land, pack);
   if (preset.lake) addLake(land, preset.road, preset.shift, pack);
+  if (land.stream()) {
+    land.stream()->write(preset, pack);
+    addBridge(preset, land, pack);
+  }
+  if (preset.venue) addVenue(preset, land, passes ? passes->laps : pv::Json(), pack);
 
   std::vector<PackageFile> files;
   std::vector<pv::Bytes> contents = {pack.bytes()};
@@ -120,6 +127,7 @@ void makeWorld(const std::string& presetName, const std::string& folder, const O
   preset->id = pv::fileName(folder.ends_with('/') ? folder.substr(0, folder.size() - 1) : folder);
   if (options.laps > 0 && !preset->road.closed) throw std::runtime_error(presetName + " is no loop");
   if (options.shortRoad) makeShort(*preset, options.laps > 0);
+  preset->venue |= options.laps > 0;
   build(*preset, folder, options);
 }
 

@@ -70,8 +70,10 @@ void RaceBots::advance(double dt, double wallClockMs, float userRouteDistance, f
   user.distance = userRouteDistance - startOffsetM_;
   user.speed = userSpeed;
   user.lateral = userLateral;
+  // Who has finished stands at the end of the road and would hold up everybody else.
+  const bool onRoad = humanInSim_ && user.distance < sim_.finishDistance;
   for (accumulator_ += dt; accumulator_ >= step; accumulator_ -= step) {
-    tick(humanInSim_ ? RaceSim::Users(&user, 1) : RaceSim::Users());
+    tick(onRoad ? RaceSim::Users(&user, 1) : RaceSim::Users());
   }
   smoothLaterals(dt);
 }

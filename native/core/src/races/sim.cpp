@@ -21,27 +21,6 @@ double steeringSpeed(double dx, double fastest, double acceleration) {
 
 }  // namespace
 
-double lateralClearance(const SimRider& a, const SimRider& b) {
-  const double bars = (0.42 * a.scale + 0.42 * b.scale) / 2 + 0.35;
-  const double shoulders = (0.6 * a.scale * a.build + 0.6 * b.scale * b.build) / 2;
-  return std::max(bars, shoulders);
-}
-
-double lengthClearance(const SimRider& a, const SimRider& b) {
-  return (1.75 * a.scale + 1.75 * b.scale) / 2;
-}
-
-double draftShare(double gap, double offset) {
-  constexpr double reach = 8, width = 0.9;
-  const double aside = std::abs(offset);
-  if (gap <= 0.5 || aside >= width) return 0;
-  const double space = gap > 1.8 ? gap - 1.8 : 0;
-  if (space >= reach) return 0;
-  double share = 0.38 / ((space / 1.6) * (space / 1.6) + 1);
-  if (space > 6) share *= (reach - space) / 2;
-  return (1 - (aside / width) * (aside / width)) * share;
-}
-
 RaceSim::RaceSim(const std::vector<const Persona*>& field, std::uint32_t seed, CourseProfile profile,
                  const std::vector<double>& startTimes, SimOptions wanted)
     : ttMode(!startTimes.empty()), options(wanted), course(std::move(profile)) {

@@ -86,11 +86,9 @@ void RaceSim::keepApart(int index, Users users) {
     if (i == index || !onRoad(i)) continue;
     const SimRider& other = rider(i, users);
     const double ahead = other.distance - bot.distance;
+    if (std::abs(ahead) >= lengthClearance(bot, other)) continue;
     const double clearance = lateralClearance(bot, other) + (isBot(i) ? 0 : 0.1);
-    if (std::abs(ahead) >= lengthClearance(bot, other) ||
-        std::abs(other.lateral - bot.lateral) >= clearance) {
-      continue;
-    }
+    if (std::abs(other.lateral - bot.lateral) >= clearance) continue;
     if (!eased && (ahead > 0.05 || (std::abs(ahead) <= 0.05 && i < index))) {
       bot.power *= 0.7;
       eased = true;

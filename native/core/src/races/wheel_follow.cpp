@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pv/races/sim.h"
+
 namespace pv::races {
 
 namespace {

@@ -46,12 +46,20 @@ void countTriangles(SceneData& stage) {
   add(stage.waterMeshes);
 }
 
-// Bridges, venues and environments have no readers yet.
+void readStructures(SceneData& stage, const StageBuildOptions& options) {
+  const auto add = [&](auto& into, auto read, const char* section) {
+    into = read(*stage.pack);
+    for (const StructureMesh& mesh : into.meshes) stage.triangleCount += mesh.indices.size() / 3;
+    if (into.format.empty() && stage.pack->find(section))
+      stage.notes.push_back(std::string(section) + " was left out: its meta section is of no known form");
+  };
+  if (options.bridges) add(stage.bridges, readBridges, "bridges/boxes");
+  if (options.venue) add(stage.venue, readVenue, "venue/boxes");
+}
+
+// Environments have no reader yet.
 void noteUnread(SceneData& stage) {
-  for (const char* section : {"bridges/boxes", "venue/boxes", "env/meta"}) {
-    if (stage.pack->find(section))
-      stage.notes.push_back(std::string(section) + " was left out: it cannot be read yet");
-  }
+  if (stage.pack->find("env/meta")) stage.notes.push_back("env/meta was left out: it cannot be read yet");
 }
 
 }  // namespace
@@ -89,6 +97,7 @@ std::unique_ptr<SceneData> buildStage(std::string worldId, std::shared_ptr<const
   if (options.animals) readWildlife(stage, files);
   stage.forestField = readForestField(*stage.pack, stage.notes);
   countTriangles(stage);
+  readStructures(stage, options);
   noteUnread(stage);
 
   if (options.models) {

@@ -9,6 +9,7 @@
 #include "app/readout.h"
 #include "app/run_state.h"
 #include "app/services.h"
+#include "app/session_log.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
 #include "gpx/your_roads.h"
@@ -33,6 +34,7 @@ namespace pvw {
 struct App {
   Options options;
   ClientLog log;
+  SessionLog sessionLog;
   Errors errors;
   DeveloperSettings developer;
   RunState run;

@@ -13,6 +13,7 @@ namespace pvw {
 namespace {
 
 constexpr double uploadSeconds = 10;  // what waits in the account's queue may take so long
+constexpr double logSeconds = 4;      // the last document of the session
 constexpr double cancelSeconds = 2;   // and a cancelled request so long to notice
 
 // Quick and on this machine: nothing here waits for anybody.
@@ -22,6 +23,7 @@ void saveEverything(App& app) {
     if (app.run.saveRideAtQuit) (void)app.rideSession.save(app.rideState);  // too late to tell anybody
     keepRidePlace(app);
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
+    sendLog(app, "ride-end");
   }
 }
 
@@ -80,7 +82,9 @@ int leave(App& app) {
   app.window->hide();
   app.window->pump();  // or the desktop shows the window until the process ends
   askAllToStop(app);
+  const double logDeadline = platform::nowSeconds() + logSeconds;
   const bool ended = joinAll(app);
+  endSessionLog(app, logDeadline);
   if (!ended) platform::exitNow(result);  // a thread still uses what would be destroyed
   sharedTextures().clear();  // while the device exists: nothing static may outlive the driver
   return result;

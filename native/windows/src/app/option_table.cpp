@@ -200,6 +200,7 @@ const OptionRow rows[] = {
     {"--no-shadows", "", "leave shadows out", set<&Options::noShadows>},
     {"--no-rider", "", "leave the rider out", set<&Options::noRider>},
     {"--no-bc", "", "textures without block compression", set<&Options::noBc>},
+    {"--bc", "", "block compression also on the software device", set<&Options::bc>},
     {"--no-edits", "", "leave out what was changed in the Studio", set<&Options::noEdits>},
     {"--physical-roads", "0|1", "0: as if no roads were shared (1)", zeroOrOne<&Options::physicalRoads>},
     {"--env", "0|1", "0: refined worlds as they looked before (1)", zeroOrOne<&Options::environment>},

@@ -68,7 +68,7 @@ struct Options {
   bool warp = false;        // the software device
   bool debugLayer = false;  // the validation layer
   bool legacyPasses = false;
-  bool noModels = false, noShadows = false, noRider = false, noBc = false, noEdits = false;
+  bool noModels = false, noShadows = false, noRider = false, noBc = false, bc = false, noEdits = false;
   std::string camera = "third";
 
   // --- what of a world is drawn ---

@@ -11,6 +11,8 @@
 #include "app/leave.h"
 #include "app/start_up.h"
 #include "captures/captures.h"
+#include "diagnostics/crash_records.h"
+#include "platform/crash.h"
 #include "platform/process.h"
 #include "platform/system.h"
 #include "pv/base/version.h"
@@ -61,6 +63,11 @@ bool handedOver(App& app) {
   return true;
 }
 
+[[noreturn]] void runCrashTest() {
+  say("--crash-test: crashing on purpose (an access violation); the record is in " + crashesDirectory());
+  platform::crashOnPurpose();
+}
+
 int runWindow(App& app) {
   if (!startUp(app)) return finishBench(app, noWindow);
   runFrames(app);
@@ -86,12 +93,15 @@ int runProgram() {
     say(usageText());
     return 0;
   }
+  platform::installCrashHandler(crashesDirectory(), pv::appVersion, "");
+  if (options.crashTest) runCrashTest();
   if (options.printVersion) {
     say(std::string(pv::appVersion) + "\n");
     return 0;
   }
   if (options.updateCheck || options.updateNow) return reportUpdate(updateFeed(options));
 
+  if (!options.crashCheckPath.empty()) return runCrashCheck(app->log, options.crashCheckPath);
   if (!options.programsCheckPath.empty()) return runProgramsCheck(options.programsCheckPath);
 
   app->run.imperial = usesImperial(options.units);

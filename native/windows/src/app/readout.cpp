@@ -5,6 +5,7 @@
 
 #include "app/app.h"
 #include "app/performance.h"
+#include "app/session_log.h"
 #include "app/world_change.h"
 #include "diagnostics/frame_statistics.h"
 #include "pv/base/frame_times.h"
@@ -150,6 +151,7 @@ void recordFigures(App& app, double now) {
     readout.records.push(record);
   else
     app.log.event("fps", record);
+  sendLogAtIntervals(app, now);
   app.window.showRide(worldTitle(app, app.stage->worldId), frames.fps);
   readout.frameMs.clear();
   readout.cpuMs = readout.uiMs = {};

@@ -12,12 +12,17 @@ RendererSetup rendererSetup(const Options& options, PassTimer* passTimer) {
   return {.msaa = options.msaa,
           .shaderDir = options.shaderDir,
           .shaderCacheDir = options.shaderDir.empty() ? pv::joinPath(cacheRoot(options), "shaders") : "",
+          .textureCacheDir = pv::joinPath(cacheRoot(options), "bc"),
+          .compressTextures = !options.noBc,
+          .compressForSoftware = options.bc,
           .shadows = !options.noShadows,
           .legacyPasses = options.legacyPasses,
           .riderAnimation = options.riderAnim == "baseline" ? RiderAnimation::clip
                             : options.riderAnim == "v1"     ? RiderAnimation::rig
                                                             : RiderAnimation::wholeBody,
-          .passTimer = passTimer};
+          .passTimer = passTimer,
+          .autoDraft = options.autoDraft,
+          .tightPack = options.riderMotion >= 2};
 }
 
 std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setup) {
@@ -25,10 +30,16 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
   renderer->msaaRequested = setup.msaa;
   renderer->shaderDir = setup.shaderDir;
   renderer->shaderCacheDir = setup.shaderCacheDir;
+  // The software device has no memory to save, and unpacks a block for every pixel that it draws.
+  if (setup.compressTextures && (!device.software || setup.compressForSoftware)) {
+    renderer->compressedTextureDir = setup.textureCacheDir;
+  }
   renderer->shadowsOn = setup.shadows;
   renderer->legacyPasses = setup.legacyPasses;
   renderer->riderAnimation = setup.riderAnimation;
   renderer->passTimer = setup.passTimer;
+  renderer->race.autoDraft = setup.autoDraft;
+  renderer->race.wheels.tightPack = setup.tightPack;
   if (renderer->createPipelines()) return renderer;
   for (const std::string& text : renderer->log.errors) printErrorLine("error: " + text);
   for (const std::string& text : device.errors) printErrorLine("error: " + text);

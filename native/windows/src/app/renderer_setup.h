@@ -14,10 +14,15 @@ struct RendererSetup {
   int msaa = 4;
   std::string shaderDir;  // empty: the built-in texts, whose byte code is kept in the cache
   std::string shaderCacheDir;
+  std::string textureCacheDir;
+  bool compressTextures = true;
+  bool compressForSoftware = false;
   bool shadows = true;
   bool legacyPasses = false;
   RiderAnimation riderAnimation = RiderAnimation::wholeBody;
   PassTimer* passTimer = nullptr;
+  bool autoDraft = true;
+  bool tightPack = true;  // rides close to others
 };
 RendererSetup rendererSetup(const Options& options, PassTimer* passTimer);
 

@@ -3,6 +3,7 @@
 
 #include "app/app.h"
 #include "app/services.h"
+#include "app/session_log.h"
 #include "ride/ride_frame.h"
 
 namespace pvw {
@@ -87,6 +88,7 @@ void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   takeAccount(app, now);
+  showNoteOutcome(app, now);
   announceSavedRides(app);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   for (const std::string& event : services.antSensors.takeEvents()) logSensorEvent(app.log, event);

@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/input_router.h"
 #include "app/renderer_setup.h"
+#include "app/session_log.h"
 #include "app/world_change.h"
 #include "gpx/open_file.h"
 #include "gpx/road_world.h"
@@ -45,6 +46,7 @@ bool startUp(App& app) {
   app.window->show();
   if (options.fullscreen) app.window.toggleFullscreen();
   takeUrgentInput(app);
+  startSessionLog(app);
 
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "platform/clock.h"
+#include "platform/crash.h"
 
 namespace pvw {
 
@@ -25,6 +26,7 @@ bool Thread::run(std::unique_ptr<Body> body) {
   state_->ended = false;
   try {
     state_->thread = std::thread([state = state_.get(), body = std::move(body)]() mutable {
+      platform::prepareThreadForCrash();
       body->run();
       body.reset();
       const std::lock_guard lock(state->lock);

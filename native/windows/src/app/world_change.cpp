@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "app/renderer_setup.h"
+#include "app/session_log.h"
 #include "app/stage_upload.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
@@ -25,6 +26,7 @@ void beginRide(App& app) {
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
   app.log.event("scene-ready");
+  sendLog(app, "scene-ready");
 }
 
 WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
@@ -92,14 +94,17 @@ void showLoadFailure(App& app) {
   const std::string last = app.errors.last();
   app.worldLoad.setError(last.empty() ? "The world could not be loaded." : last);
   for (const std::string& text : app.errors.all()) app.log.error(text);
+  sendLog(app, "error");
   if (!app.run.startedDirectly || (app.run.uiOn && app.options.benchSeconds <= 0)) return;
   app.run.result = 3;  // nobody is there to read the page
   app.run.quitRequested = true;
 }
 
 void endRide(App& app, RideCounts counts) {
-  if (counts == RideCounts::yes)
+  if (counts == RideCounts::yes) {
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
+    sendLog(app, "ride-end");
+  }
   keepRidePlace(app);
   app.rideSession.end();
   app.services.hub.endRideWorkout();

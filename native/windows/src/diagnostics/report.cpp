@@ -105,8 +105,21 @@ void addPlace(const pv::SceneData& stage, pv::Json& json) {
 pv::Json textureReport(const App& app) {
   const TextureStore& textures = app.renderer->textures;
   pv::Json json = pv::Json::object();
-  json.set("bc", !app.options.noBc).set("compressed", textures.blockCompressedCount());
-  return json.set("wallMs", std::round(textures.wallMs()))
+  const pv::TextureCache::Stats stats = textures.cacheStats();
+  json.set("bc", textures.compresses()).set("compressed", textures.blockCompressedCount());
+  json.set("wallMs", std::round(textures.wallMs()));
+  json.set("encoded", stats.encoded).set("cached", stats.cached);
+  json.set("uncompressed", stats.uncompressed).set("failed", stats.failed);
+  pv::Json times = pv::Json::object();
+  times.set("hash", std::round(stats.hash)).set("decode", std::round(stats.decode));
+  times.set("mips", std::round(stats.mips)).set("encode", std::round(stats.encode));
+  times.set("cacheRead", std::round(stats.cacheRead)).set("cacheWrite", std::round(stats.cacheWrite));
+  json.set("cpuMs", times);
+  const auto megabytes = [](std::uint64_t bytes) {
+    return std::round(static_cast<double>(bytes) / 1048576 * 10) / 10;
+  };
+  json.set("sourceMB", megabytes(stats.sourceBytes)).set("cacheWrittenMB", megabytes(stats.cacheWrittenBytes));
+  return json.set("cacheReadMB", megabytes(stats.cacheReadBytes))
       .set("threads", std::thread::hardware_concurrency());
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "platform/clock.h"
 #include "pv/ride/ride_step.h"
 #include "pv/stage/birds.h"
 #include "renderer/layers/water.h"
@@ -24,6 +25,7 @@ Renderer::Renderer(Device& device) : device_(device) {
 bool Renderer::createPipelines() {
   library.folder = shaderDir;
   library.cacheFolder = shaderCacheDir;
+  if (compressedTextureDir) textures.compressInto(*compressedTextureDir);
   const bool shaders = pipelines.create(library, log);
   const bool objects = fixed.create(log, shadowMapSize);
   return shaders && objects && log.errors.empty();
@@ -85,7 +87,9 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
 void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) {
   const pv::SceneData& stage = *world.stage;
   const pv::Viewport viewport = {static_cast<float>(targets.width), static_cast<float>(targets.height)};
+  race.update(ride, stage.roadLine, dt, log);
   pv::stepRide(ride, camera, stage.roadLine, dt, viewport, time, frameConstants);
+  race.advance(ride, dt, static_cast<double>(platform::nowMs()));
   const auto ridden = static_cast<float>(ride.distanceM);
   frame.roadPosition = ridden;
   frame.riderPoint = camera.riderPosition;

@@ -10,6 +10,7 @@
 #include "renderer/device.h"
 #include "renderer/frame.h"
 #include "renderer/gpu_world.h"
+#include "renderer/race.h"
 #include "renderer/shader_library.h"
 #include "renderer/textures.h"
 #include "riders/own_rider.h"
@@ -35,6 +36,7 @@ class Renderer {
   // --- set before createPipelines ---
   std::string shaderDir;       // texts from a folder instead of the built-in ones
   std::string shaderCacheDir;  // "": no cache
+  std::optional<std::string> compressedTextureDir;  // none: textures are not block-compressed
   std::uint32_t shadowMapSize = 2048;
 
   // --- set at any time ---
@@ -79,6 +81,7 @@ class Renderer {
   TextureStore textures{log};
   GpuWorld world;
   OwnRider rider;
+  RendererRace race;  // start and clear from any thread
   pv::FrameUniforms frameConstants;
   pv::RideCamera camera;  // of the last frame
   DrawStats drawStats;    // of the last frame

@@ -1,59 +1,18 @@
 #include "renderer/textures.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
+#include <thread>
 
 #include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/base/parallel.h"
+#include "pv/texture/mips.h"
 
 namespace pvw {
 
 using platform::gpu::Format;
 
 namespace {
-
-constexpr const char* registryFamily = "rgba|";  // never meets the same name in block-compressed form
-
-struct DisplayCurve {
-  std::array<float, 256> toLinear;
-  std::array<std::uint8_t, 4096> toDisplay;
-  DisplayCurve() {
-    for (std::size_t i = 0; i < toLinear.size(); i++) {
-      const float v = static_cast<float>(i) / 255;
-      toLinear[i] = v <= 0.04045f ? v / 12.92f : std::pow((v + 0.055f) / 1.055f, 2.4f);
-    }
-    for (std::size_t i = 0; i < toDisplay.size(); i++) {
-      const float v = (static_cast<float>(i) + 0.5f) / static_cast<float>(toDisplay.size());
-      const float shown = v <= 0.0031308f ? 12.92f * v : 1.055f * std::pow(v, 1 / 2.4f) - 0.055f;
-      toDisplay[i] = static_cast<std::uint8_t>(shown * 255 + 0.5f);
-    }
-  }
-};
-
-// Decoded pictures are multiplied by alpha as display values; the card averages linear ones. Without this
-// every leaf has a dark rim.
-void multiplyLinear(pv::RgbaImage& image) {
-  static const DisplayCurve curve;
-  for (std::size_t i = 0; i + 3 < image.pixels.size(); i += 4) {
-    const std::uint8_t alpha = image.pixels[i + 3];
-    if (alpha == 0 || alpha == 255) continue;
-    for (std::size_t c = i; c < i + 3; c++) {
-      const int straight = std::min(255, (image.pixels[c] * 255 + alpha / 2) / alpha);
-      const float linear =
-          curve.toLinear[static_cast<std::size_t>(straight)] * static_cast<float>(alpha) / 255;
-      image.pixels[c] = curve.toDisplay[static_cast<std::size_t>(linear * 4095)];
-    }
-  }
-}
-
-bool decode(std::span<const std::uint8_t> encoded, TextureStore::Content content, pv::RgbaImage& image,
-            std::string* error) {
-  if (!pv::decodeImage(encoded.data(), encoded.size(), image, error)) return false;
-  if (image.translucent && content == TextureStore::Content::colour) multiplyLinear(image);
-  return true;
-}
 
 Format formatOf(bool colour) {
   return colour ? Format::rgba8Srgb : Format::rgba8;
@@ -71,6 +30,23 @@ class Stopwatch {
 
 }  // namespace
 
+TextureStore::TextureStore(RenderLog& log) : log_(log), cache_(platform::nowSeconds) {}
+
+void TextureStore::compressInto(const std::string& folder) {
+  for (const Format format : {Format::bc7Srgb, Format::bc7, Format::bc5, Format::bc4}) {
+    if (log_.gpu.canSample(format)) continue;
+    log_.warnings.push_back("block-compressed textures unsupported (format " +
+                            std::to_string(static_cast<std::uint32_t>(format)) + "): RGBA8");
+    return;
+  }
+  compresses_ = true;
+  cache_.setFolder(folder);
+}
+
+std::string TextureStore::shared(const std::string& name) const {
+  return (compresses_ ? "bc|" : "rgba|") + name;
+}
+
 platform::gpu::Texture TextureStore::keep(const std::string& name, platform::gpu::Texture texture,
                                           std::uint64_t bytes) {
   if (!textures_.contains(name)) {  // one that replaces another is about as large
@@ -78,14 +54,14 @@ platform::gpu::Texture TextureStore::keep(const std::string& name, platform::gpu
     count_++;
   }
   textures_[name] = texture;
-  sharedTextures().publish(registryFamily + name, name, log_.gpu, texture, bytes);
+  sharedTextures().publish(shared(name), name, log_.gpu, texture, bytes);
   return texture;
 }
 
 platform::gpu::Texture TextureStore::known(const std::string& name) {
   if (const auto at = textures_.find(name); at != textures_.end()) return at->second;
   if (name.empty() || name[0] == '#') return nullptr;
-  const TextureRegistry::Entry entry = sharedTextures().find(registryFamily + name, log_.gpu);
+  const TextureRegistry::Entry entry = sharedTextures().find(shared(name), log_.gpu);
   if (!entry.texture) return nullptr;
   textures_[name] = entry.texture;
   sharedCount_++;
@@ -152,27 +128,40 @@ platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::File
   return nullptr;
 }
 
+bool TextureStore::load(std::span<const std::uint8_t> encoded, Content content, int threads, Ready& out,
+                        std::string* error) {
+  const bool colour = content == Content::colour;
+  if (compresses_) {
+    const auto kind = colour ? pv::TextureKind::srgbColour : pv::TextureKind::twoChannel;
+    return cache_.load(encoded, kind, threads, "", out.texture, error);
+  }
+  if (!pv::decodeImage(encoded.data(), encoded.size(), out.image, error)) return false;
+  if (out.image.translucent && colour) pv::multiplyInLight(out.image);
+  return true;
+}
+
 platform::gpu::Texture TextureStore::fromImage(const std::string& key, std::span<const std::uint8_t> encoded,
                                                Content content) {
   if (const auto texture = known(key)) return texture;
   const Stopwatch watch(wallMs_);
-  pv::RgbaImage image;
-  if (const auto ready = prepared_.find(key); ready != prepared_.end()) {
-    image = std::move(ready->second);
-    prepared_.erase(ready);
-  } else if (std::string error; !decode(encoded, content, image, &error)) {
+  Ready ready;
+  if (const auto prepared = prepared_.find(key); prepared != prepared_.end()) {
+    ready = std::move(prepared->second);
+    prepared_.erase(prepared);
+  } else if (std::string error; !load(encoded, content, 0, ready, &error)) {
     log_.warnings.push_back("image " + key + ": " + error);
     return nullptr;
   }
-  return create(key, image.pixels.data(), static_cast<std::uint32_t>(image.width),
-                static_cast<std::uint32_t>(image.height), formatOf(content == Content::colour),
+  if (compresses_) return createPrepared(key, ready.texture);
+  return create(key, ready.image.pixels.data(), static_cast<std::uint32_t>(ready.image.width),
+                static_cast<std::uint32_t>(ready.image.height), formatOf(content == Content::colour),
                 Levels::chain);
 }
 
 void TextureStore::collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage,
                            pv::Files& files, const std::string& path, Content content) const {
   if (path.empty() || path[0] == '#' || seen.contains(path) || textures_.contains(path)) return;
-  if (stage.images.contains(path) || sharedTextures().find(registryFamily + path, log_.gpu).texture) return;
+  if (stage.images.contains(path) || sharedTextures().find(shared(path), log_.gpu).texture) return;
   seen.insert(path);
   // A file that cannot be had is reported when the texture is asked for.
   const std::optional<std::string> file = files.fetch(path, false);
@@ -184,10 +173,12 @@ void TextureStore::prepare(std::vector<Job> jobs, const std::function<void(const
   const Stopwatch watch(wallMs_);
   std::sort(jobs.begin(), jobs.end(),
             [](const Job& a, const Job& b) { return a.encoded.size() > b.encoded.size(); });
-  std::vector<pv::RgbaImage> images(jobs.size());
+  std::vector<Ready> ready(jobs.size());
   std::vector<char> done(jobs.size());
   double lastReport = -1e9;
   constexpr std::size_t batch = 16;
+  const std::size_t together = std::clamp<std::size_t>(jobs.size(), 1, batch);
+  const int threads = std::max(1, static_cast<int>(std::thread::hardware_concurrency() / together));
   for (std::size_t begin = 0; begin < jobs.size(); begin += batch) {
     if (progress && platform::nowSeconds() - lastReport > 1) {
       lastReport = platform::nowSeconds();
@@ -196,11 +187,11 @@ void TextureStore::prepare(std::vector<Job> jobs, const std::function<void(const
     const std::size_t end = std::min(begin + batch, jobs.size());
     pv::parallelFor(static_cast<int>(end - begin), [&](int i) {
       const std::size_t at = begin + static_cast<std::size_t>(i);
-      done[at] = decode(jobs[at].encoded, jobs[at].content, images[at], nullptr);
+      done[at] = load(jobs[at].encoded, jobs[at].content, threads, ready[at], nullptr);
     });
   }
   for (std::size_t i = 0; i < jobs.size(); i++) {
-    if (done[i]) prepared_[jobs[i].key] = std::move(images[i]);
+    if (done[i]) prepared_[jobs[i].key] = std::move(ready[i]);
   }
 }
 

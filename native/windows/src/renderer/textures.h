@@ -8,7 +8,7 @@
 
 #include "pv/base/image.h"
 #include "pv/stage/scene.h"
-#include "pv/texture/prepared_texture.h"
+#include "pv/texture/cache.h"
 #include "pv/world/files.h"
 #include "renderer/render_log.h"
 #include "renderer/texture_registry.h"
@@ -20,7 +20,11 @@ namespace pvw {
 // again.
 class TextureStore {
  public:
-  TextureStore(RenderLog& log) : log_(log) {}
+  explicit TextureStore(RenderLog& log);
+
+  // From now on encoded pictures become block-compressed textures, kept as files in a folder. Where the card
+  // cannot read such blocks everything stays as it is, with a warning. Before the first texture.
+  void compressInto(const std::string& folder);
 
   // Colours are stored as the display shows them; everything else (normals, masks) as plain numbers.
   enum class Content { colour, numbers };
@@ -60,14 +64,26 @@ class TextureStore {
   std::uint64_t sharedBytes() const { return sharedBytes_; }
   int blockCompressedCount() const { return blockCompressedCount_; }
   double wallMs() const { return wallMs_; }
+  bool compresses() const { return compresses_; }
+  pv::TextureCache::Stats cacheStats() const { return cache_.stats(); }
 
  private:
+  // A picture between decoding and its upload: texture when the store compresses, else image.
+  struct Ready {
+    pv::RgbaImage image;
+    pv::PreparedTexture texture;
+  };
+  bool load(std::span<const std::uint8_t> encoded, Content content, int threads, Ready& out,
+            std::string* error);
+  std::string shared(const std::string& name) const;  // its key among the textures of all renderers
   platform::gpu::Texture known(const std::string& name);
   platform::gpu::Texture keep(const std::string& name, platform::gpu::Texture texture, std::uint64_t bytes);
 
   RenderLog& log_;
   std::map<std::string, platform::gpu::Texture> textures_;
-  std::map<std::string, pv::RgbaImage> prepared_;
+  std::map<std::string, Ready> prepared_;
+  pv::TextureCache cache_;
+  bool compresses_ = false;
   std::uint64_t bytes_ = 0, sharedBytes_ = 0;
   int count_ = 0, sharedCount_ = 0, blockCompressedCount_ = 0;
   double wallMs_ = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "renderer/layers/structures.h"
 #include "renderer/layers/water.h"
 #include "renderer/models.h"
 
@@ -258,6 +259,7 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   }
   const bool complete = target.log.errors.size() == errorsBefore;
   uploadWater(target, files);
+  uploadStructures(target, files);
   return complete;
 }
 

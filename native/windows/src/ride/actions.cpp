@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "app/leave.h"
+#include "app/session_log.h"
 #include "app/world_change.h"
 #include "gpx/road_actions.h"
 #include "home/home.h"
@@ -98,6 +99,9 @@ void signOut(App& app, const UiAction&) {
   app.services.hub.handleAction({.kind = Action::SignOut});
   if (app.run.servicesStarted) signOutAccount(app);
 }
+void sendNote(App& app, const UiAction& action) {
+  reportProblem(app, action.text);
+}
 void quit(App& app, const UiAction&) {
   requestQuit(app);
 }
@@ -126,6 +130,7 @@ constexpr Row rows[] = {
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},
+    {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},
     {Action::ConnectSensor, changeSensor, "Connect sensor"},

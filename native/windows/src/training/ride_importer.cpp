@@ -134,6 +134,7 @@ void RideImporter::finish(pv::rideimport::ImportSummary result) {
     }
     result.rides.clear();
     status_.result = std::move(result);
+    status_.rideCount = static_cast<std::uint32_t>(rides_.size());
     status_.state = ImportState::Done;
   }
   tellChange();

@@ -26,6 +26,17 @@ struct SimRider {
   double length = 1.8;
 };
 
+// How far apart the middles of two riders must be, across the road or along it, so that they don't touch.
+inline double lateralClearance(const SimRider& a, const SimRider& b) {
+  const double bars = (0.42 * a.scale + 0.42 * b.scale) / 2 + 0.35;
+  const double shoulders = (0.6 * a.scale * a.build + 0.6 * b.scale * b.build) / 2;
+  return std::max(bars, shoulders);
+}
+
+inline double lengthClearance(const SimRider& a, const SimRider& b) {
+  return (1.75 * a.scale + 1.75 * b.scale) / 2;
+}
+
 enum class BotMode : std::int32_t { ride, attack, surge, swingOff, sprint, finished, leadout };
 
 struct BotState : SimRider {
@@ -96,7 +107,16 @@ struct GroupPace {
 };
 
 // How much of its drag a rider is spared by one who is gap metres ahead and offset metres aside.
-double draftShare(double gap, double offset);
+inline double draftShare(double gap, double offset) {
+  constexpr double reach = 8, width = 0.9;
+  const double aside = std::abs(offset);
+  if (gap <= 0.5 || aside >= width) return 0;
+  const double space = gap > 1.8 ? gap - 1.8 : 0;
+  if (space >= reach) return 0;
+  double share = 0.38 / ((space / 1.6) * (space / 1.6) + 1);
+  if (space > 6) share *= (reach - space) / 2;
+  return (1 - (aside / width) * (aside / width)) * share;
+}
 
 // The drag that is left behind all riders together: the nearest wheel and a quarter of the second best.
 class DraftSum {
@@ -180,8 +200,5 @@ class RaceSim {
   std::vector<double> distancesBefore_;  // kept between ticks
   std::vector<int> order_;
 };
-
-double lateralClearance(const SimRider& a, const SimRider& b);
-double lengthClearance(const SimRider& a, const SimRider& b);
 
 }  // namespace pv::races

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "pv/mp/rider.h"
-#include "pv/races/sim.h"
 
 namespace pv::races {
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -47,6 +48,14 @@ struct VenueData {
   std::optional<LapPlan> laps;
 };
 
+// A box, cylinder, wall or panel of a package takes so many floats.
+inline constexpr std::size_t structureBoxFloats = 16;
+// Sorted by group, then material. tileSizes: metres a texture covers, by material. Records that make no sense
+// are left out.
+std::vector<StructureMesh> buildStructureMeshes(std::span<const float> boxes,
+                                                std::span<const double> tileSizes);
+
+// Empty when the package has none, or of a form that is not known.
 BridgeData readBridges(const Pack& pack);
 VenueData readVenue(const Pack& pack);
 

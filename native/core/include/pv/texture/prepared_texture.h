@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -38,5 +39,10 @@ struct PreparedTexture {
   std::vector<MipLevel> levels;  // the largest first, down to 1 x 1, without gaps
   std::vector<std::uint8_t> data;
 };
+
+constexpr std::uint32_t maxTextureSide = 16384;  // so that every offset fits its 32 bits
+
+// Fills levels with the whole chain of a texture whose format and size are set. Answers the bytes of all.
+std::size_t layOutLevels(PreparedTexture& texture);
 
 }  // namespace pv

@@ -1,0 +1,41 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "shared/pack_writer.h"
+#include "worldgen/land.h"
+
+namespace worldgen {
+
+// Water that runs down a valley of its own and crosses below the road.
+class Stream : public LandFeature {
+ public:
+  static constexpr float halfWidth = 2.5f;
+
+  // natural: the land's height without the stream.
+  Stream(const Road& road, std::size_t crossing, const std::function<float(double, double)>& natural);
+
+  void shape(double x, double z, Ground& ground) const override;
+  float distance(double x, double z) const override;
+
+  // The water's surface, as the package keeps it.
+  void write(const Preset& preset, tools::PackWriter& pack) const;
+
+ private:
+  struct Point {
+    double x, z;
+    float level;  // of the water
+  };
+  struct Nearest {
+    float distance, level;
+  };
+  Nearest nearest(double x, double z) const;
+
+  std::vector<Point> course_;  // downhill, every 4 m
+  Extent extent_;
+};
+
+// The bridge that carries the road over it: parapets, deck and piers.
+void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack);
+
+}  // namespace worldgen
