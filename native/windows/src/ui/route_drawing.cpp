@@ -129,7 +129,12 @@ void drawMap(Ui::Impl& impl, const std::vector<Point>& points, const UiRect& rec
   drawEnds(impl, points, view, 5 * s);
   drawArrow(impl, view(rider.point), rider.heading);
   impl.canvas->popClip();
-  impl.label("N", rect.x + rect.w - 16 * s, rect.y + 8 * s, {.size = 13 * s, .weight = 700}, faded(ink, 0.6f), Align::Right);
+
+  // On a plate of its own: the road may run through the corner.
+  const TextEntry& north = impl.text("N", {.size = 13 * s, .weight = 700});
+  const float right = rect.x + rect.w - 16 * s, top = rect.y + 8 * s;
+  impl.circle(right - north.width / 2, top + north.height / 2, 10 * s, faded(panelColour, 0.85f));
+  impl.drawText(north, right, top, faded(ink, 0.6f), Align::Right);
 }
 
 }  // namespace
