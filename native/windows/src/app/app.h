@@ -14,6 +14,8 @@
 #include "diagnostics/client_log.h"
 #include "gpx/your_roads.h"
 #include "home/front_page.h"
+#include "input/key_test.h"
+#include "input/key_watch.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
@@ -50,6 +52,8 @@ struct App {
   RideSession rideSession;
   YourRoads roads;
   Ui ui;
+  KeyWatch keyWatch;
+  KeyTest keyTest;
   FrameViews views;
   Readout readout;
   Stores stores;  // outlives the threads that use it

@@ -72,6 +72,7 @@ int runWindow(App& app) {
   if (!startUp(app)) return finishBench(app, noWindow);
   runFrames(app);
   app.run.result = finishBench(app, app.run.result);
+  if (!app.options.keyTestPath.empty()) app.run.result = app.keyTest.finish(app, app.run.result);
   return leave(app);
 }
 
