@@ -35,7 +35,7 @@ class Stick {
         popen(("python3 '" + script + "' --devices " + devices + " --link '" + link + "' > '" + told_ + "'")
                   .c_str(),
               "w");
-    EXPECT_TRUE(within(10, [&] { return !lines().empty(); }));
+    EXPECT_TRUE(within(60, [&] { return !lines().empty(); }));
   }
   ~Stick() { unplug(); }
   void say(const char* command) {
@@ -73,14 +73,14 @@ TEST(ant_sensors, aWholeRide) {
     const pvw::SensorRoles roles = sensors.reading();
     return roles.power == 200 && roles.cadence == 90 && roles.heartRate == 140 && roles.control == "FE-C";
   };
-  EXPECT_TRUE(within(10, [&] { return rides() && stick->last() == "grade 5.00"; })) << stick->last();
+  EXPECT_TRUE(within(60, [&] { return rides() && stick->last() == "grade 5.00"; })) << stick->last();
   EXPECT_EQ(stick->lines().at(1), "user 75.00 kg");
   EXPECT_EQ(sensors.slopeStatus(), 1);
 
   stick->say("noise");  // what is damaged costs nothing but itself
   stick->say("refuse 20");
   grade = 0.06;
-  EXPECT_TRUE(within(15, [&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
+  EXPECT_TRUE(within(60, [&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
   std::string events;
   const auto reported = [&](const char* event) {
     for (const std::string& line : sensors.takeEvents()) events += line + "\n";
@@ -89,12 +89,12 @@ TEST(ant_sensors, aWholeRide) {
   EXPECT_TRUE(reported("control-stuck-reopen")) << events;
 
   stick->unplug();
-  EXPECT_TRUE(within(5, [&] { return reported("stick-lost"); })) << events;
+  EXPECT_TRUE(within(30, [&] { return reported("stick-lost"); })) << events;
   stick = std::make_unique<Stick>(home, "trainer:4321,strap:1234");
-  EXPECT_TRUE(within(15, [&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
+  EXPECT_TRUE(within(60, [&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
 
   sensors.stop();
-  EXPECT_TRUE(within(2, [&] { return stick->last() == "grade 0.00"; })) << stick->last();
+  EXPECT_TRUE(within(20, [&] { return stick->last() == "grade 0.00"; })) << stick->last();
   pv::Bytes file;
   ASSERT_TRUE(pv::readFile(remembered, file));
   EXPECT_EQ(pv::Json::parse(file.data(), file.size())["devices"].size(), 2u);

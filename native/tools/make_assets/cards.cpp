@@ -163,7 +163,9 @@ void makeCards(const std::string& folder) {
   };
   pv::parallelFor(static_cast<int>(cards.size()), [&](int i) {
     const Card& card = cards[static_cast<std::size_t>(i)];
-    Painter picture(static_cast<int>(std::lround(pictureHeight * card.width / card.height)), pictureHeight);
+    // In fours: only such pictures are block-compressed.
+    const int width = 4 * static_cast<int>(std::lround(pictureHeight * card.width / card.height / 4));
+    Painter picture(width, pictureHeight);
     Random random(static_cast<std::uint64_t>(card.id.size()) * 131 +
                   static_cast<unsigned char>(card.id[0]) * 7 + static_cast<unsigned char>(card.id.back()));
     card.paint(picture, random);

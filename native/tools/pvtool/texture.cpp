@@ -33,6 +33,17 @@ void printError(const std::vector<std::uint8_t>& from, const std::vector<std::ui
   std::printf("\n");
 }
 
+// Pictures with alpha were multiplied by it; a file holds them as they were.
+std::vector<std::uint8_t> undone(std::vector<std::uint8_t> pixels) {
+  for (std::size_t i = 0; i < pixels.size(); i++) {
+    const int alpha = pixels[i | 3];
+    if (i % 4 != 3 && alpha > 0) {
+      pixels[i] = static_cast<std::uint8_t>(std::min(255, (pixels[i] * 255 + alpha / 2) / alpha));
+    }
+  }
+  return pixels;
+}
+
 void printModes(const pv::PreparedTexture& texture) {
   std::array<int, 9> counts = {};
   for (std::size_t i = 0; i < texture.levels[0].size; i += 16) {
@@ -63,7 +74,6 @@ int textureCommand(tools::Arguments& arguments) {
     return 1;
   }
   const bool colour = kind->second.format == pv::TextureFormat::bc7Srgb;
-  if (colour && image.translucent) pv::multiplyInLight(image);
 
   pv::PreparedTexture pixels, texture;
   const double begun = platform::nowSeconds();
@@ -80,7 +90,7 @@ int textureCommand(tools::Arguments& arguments) {
   printError(image.pixels, decoded, kind->second.channels);
   if (kind->second.channels == 4) printModes(texture);
   std::printf("mips %.1f ms, blocks %.1f ms\n", (built - begun) * 1000, (compressed - built) * 1000);
-  if (pv::writePng(to, image.width, image.height, decoded.data())) return 0;
+  if (pv::writePng(to, image.width, image.height, undone(decoded).data())) return 0;
   std::fprintf(stderr, "cannot write %s\n", to.c_str());
   return 1;
 }

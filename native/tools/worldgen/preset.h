@@ -24,6 +24,7 @@ struct Preset {
   bool venue = false;        // a built finish
   double lift = 0;           // raises the finished world
   double shift = 0;          // moves the finished world along x and z
+  bool photographedSky = false;
   double latitude = 47, longitude = 12;
   double farLand = 6000;  // metres of land around the road
 

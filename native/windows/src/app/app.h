@@ -14,12 +14,15 @@
 #include "diagnostics/client_log.h"
 #include "gpx/your_roads.h"
 #include "home/front_page.h"
+#include "input/key_test.h"
+#include "input/key_watch.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
 #include "pv/stage/scene.h"
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
+#include "ride/sky_controls.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -42,12 +45,15 @@ struct App {
   platform::KeepAwake awake;
   MainWindow window;
   Graphics graphics;
+  SkyControls sky;
   std::unique_ptr<Renderer> renderer;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
   RideSession rideSession;
   YourRoads roads;
   Ui ui;
+  KeyWatch keyWatch;
+  KeyTest keyTest;
   FrameViews views;
   Readout readout;
   Stores stores;  // outlives the threads that use it

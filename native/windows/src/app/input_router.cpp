@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/leave.h"
 #include "gpx/open_file.h"
+#include "input/key_watch.h"
 #include "input/ride_keys.h"
 
 namespace pvw {
@@ -29,8 +30,9 @@ bool takeUrgent(App& app, const WindowEvent& event) {
 }
 
 void takePosted(App& app, const WindowEvent& event) {
-  if (event.code != linkReceived) return;
+  if (event.code != startReceived) return;
   app.window->restoreAndRaise();
+  if (event.text.starts_with('/')) return openFile(app, event.text);
   if (!event.text.empty()) say("link: " + event.text);
 }
 
@@ -46,11 +48,12 @@ void take(App& app, const WindowEvent& event) {
   if (event.kind == Kind::KeyDown) {
     const bool taken = app.run.uiOn && ui.key(event.key, event.repeat, event.shift, event.control);
     if (!taken) onRideKey(app, event.key, event.repeat);
-    return;
+    return watchKey(app, event);
   }
   if (!app.run.uiOn) return;
   switch (event.kind) {
     case Kind::Character:
+      watchKey(app, event);
       return ui.character(event.unit);
     case Kind::PointerMove:
       return ui.pointerMove(event.x, event.y);
@@ -84,6 +87,7 @@ void takeInput(App& app) {
     take(app, event);
   }
   while (app.window->next(event)) take(app, event);
+  reportDroppedKeys(app);
 }
 
 void takeUrgentInput(App& app) {

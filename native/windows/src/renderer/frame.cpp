@@ -1,5 +1,7 @@
 #include "renderer/frame.h"
 
+#include <algorithm>
+
 namespace pvw {
 
 using Stage = platform::ShaderStage;
@@ -36,9 +38,10 @@ void FrameContext::drawMesh(const Mesh& mesh) {
   count(mesh.indexCount / 3, 0);
 }
 
-void FrameContext::drawTriangles(std::uint32_t vertices) {
-  commands.draw(vertices);
-  count(vertices / 3, 0);
+void FrameContext::drawInstances(std::uint32_t vertices, std::uint32_t instances) {
+  const std::uint32_t times = std::max(instances, 1u);
+  commands.draw(vertices, times);
+  count(std::int64_t{vertices / 3} * times, instances);
 }
 
 bool FrameContext::showsGate(const LandMesh& gate, const pv::SceneData& stage) const {

@@ -95,6 +95,7 @@ struct GpuWorld {
   Animals animals;
   std::vector<DrapeMesh> drapes;
 
+  float skySunAzimuth = 0, skySunHeight = 0;  // in the picture of the sky, radians
   platform::gpu::Texture sky, canopy, groundMap, canopyPhoto;
   pv::SceneLighting look;  // what the stage says; frames begin from it
 

@@ -8,6 +8,7 @@
 #include "renderer/layers/structures.h"
 #include "renderer/layers/water.h"
 #include "renderer/models.h"
+#include "renderer/sky_image.h"
 
 namespace pvw {
 
@@ -255,6 +256,7 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   uploadCards(target, files);
   uploadDrapes(target, files);
   uploadLandPictures(target, files);
+  uploadSkyImage(target, files);
   if (!stage.modelBatches.empty()) {
     target.report("Scattering the undergrowth…");
     uploadModels(target);

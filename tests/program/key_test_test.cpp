@@ -1,0 +1,27 @@
+#include "gpu_support.h"
+#include "pv/base/file.h"
+#include "pv/base/json.h"
+#include "support.h"
+
+namespace {
+
+// Both ways in, with the real window: as a keyboard types and as the system reports keys.
+TEST(key_test, everyKeyArrivesInEveryField) {
+  const support::TemporaryHome home;
+  const std::string path = home.file("keys.json");
+  const support::Finished run = support::run("xvfb-run -a " + support::programFolder() +
+                                             "/pelvantir --offline --size 640x400 --key-test " + path + " " +
+                                             support::fixture("hill.gpx"));
+  EXPECT_EQ(run.code, 0) << run.output;
+  pv::Bytes bytes;
+  ASSERT_TRUE(pv::readFile(path, bytes));
+  const pv::Json result = pv::Json::parse(bytes.data(), bytes.size());
+  for (const char* method : {"sendinput", "post"}) {
+    const pv::Json field = result["methods"][method]["fields"]["gpx-rename"];
+    EXPECT_EQ(field["arrived"].asNumber(), 96) << method;
+    EXPECT_EQ(field["typed"].asString(), field["wanted"].asString()) << method;
+  }
+  EXPECT_EQ(result["keyDroppedSeen"].asNumber(), 0);
+}
+
+}  // namespace
