@@ -73,7 +73,7 @@ SampleRide::SampleRide() {
              .length = roadLength, .ascent = 730, .outline = &road};
   sensors = {.available = true, .trainerText = "KICKR 4295", .devices = &devices};
   live = {.hasKey = true, .fullHd = true};
-  sky = {.changeable = true, .label = "Actual time"};
+  sky = {.changeable = true, .label = "Actual time", .savedLight = "Light · Actual time", .savedClock = "Clock · my time"};
 }
 
 void SampleRide::happen() {

@@ -57,7 +57,7 @@ void useHeadlight(App& app) {
 
 std::string headlightLabel(const SkyControls& sky) {
   constexpr double dimAltitude = 4;  // of the sun
-  if (!sky.driver || !sky.driver->active()) return "";
+  if (!sky.driver->active()) return "";
   if (sky.driver->state().sun.altitude >= dimAltitude && !sky.headlightUsed) return "";
   if (!sky.driver->headlightOn()) return "Light off";
   constexpr const char* labels[] = {"Light low", "Light med", "Light high"};
@@ -122,8 +122,8 @@ void applySky(App& app) {
                                         platform::utcOffsetMinutes(platform::nowMs()));
   sky.driver->applySettings(settings);
   if (app.renderer) app.renderer->setSky(sky.driver);
-  sky.lightLabel = "Light · " + pv::sky::lightLabel(settings.light);
-  sky.clockLabel = clockLabel(settings);
+  sky.view.savedLight = "Light · " + pv::sky::lightLabel(settings.light);
+  sky.view.savedClock = clockLabel(settings);
 }
 
 void beginSky(App& app) {
@@ -143,9 +143,10 @@ void changeSkyInTime(App& app) {
 
 void showSky(App& app, UiFrame& frame) {
   SkyControls& sky = app.sky;
+  if (!sky.driver) return;
   app.views.ride.hud.headlightLabel = headlightLabel(sky);
   sky.view.changeable = changesInRide(sky);
-  sky.view.label = sky.driver ? pv::sky::lightLabel(sky.driver->settings().light) : "";
+  sky.view.label = pv::sky::lightLabel(sky.driver->settings().light);
   frame.sky = &sky.view;
 }
 

@@ -16,10 +16,9 @@ struct UiFrame;
 // The light over the road as the rider has chosen it.
 struct SkyControls {
   std::shared_ptr<pv::sky::Driver> driver;  // none with --sky 0
-  std::string lightLabel, clockLabel;       // "Light · Actual time", "Clock · my time"
   bool headlightUsed = false;               // touched in this ride: its state is shown in daylight too
   bool changed = false;                     // --sky-change has had its moment
-  SkyView view;
+  SkyView view;                             // for the screens
 };
 
 // The saved choices, where there are any, under the command line's.

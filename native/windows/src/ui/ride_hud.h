@@ -155,8 +155,9 @@ struct LiveView {
 
 // The light over the road.
 struct SkyView {
-  bool changeable = false;
-  std::string label = {};  // "Actual time"
+  bool changeable = false;  // during the ride
+  std::string label = {};   // "Actual time"
+  std::string savedLight = {}, savedClock = {};  // of the next ride: "Light · Dusk", "Clock · my time"
 };
 
 // What a picture of the screens asks for.

@@ -66,8 +66,9 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
   const TextEntry& here = impl.text(availability(world), {.size = 19 * s, .maxWidth = room, .wrap = true});
   const TextEntry& power = impl.text(powerLine(frame),
                                      {.size = 16 * s, .maxWidth = room, .wrap = true});
+  const bool sky = frame.sky && !frame.sky->savedLight.empty();
   const float startsAt = 86 * s + here.height + power.height;
-  const float height = startsAt + (heightOf(buttons) + (sensors ? 66 : 0) + 44) * s;
+  const float height = startsAt + (heightOf(buttons) + (sky ? 66 : 0) + (sensors ? 66 : 0) + 44) * s;
   impl.fillRoundRect({x, y, width, height}, 18 * s, listRowColour);
   impl.strokeInside({x, y, width, height}, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
 
@@ -85,6 +86,16 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
       impl.startDistance = -1;
     else
       ui.post({.kind = Action::Ride, .text = button.text, .index = ui.selectedWorld, .value = button.value});
+  }
+  if (sky) {
+    const UiRect half{left, top, (room - 10 * s) / 2, 52 * s};
+    const auto choice = [&](const std::string& label, float at, const char* name) {
+      if (impl.button(label, {at, half.y, half.w, half.h}, ButtonStyle::Secondary))
+        ui.post({.kind = Action::RideCommand, .text = name});
+    };
+    choice(frame.sky->savedLight, left, "light");
+    choice(frame.sky->savedClock, left + half.w + 10 * s, "clock");
+    top += 66 * s;
   }
   if (sensors) {
     if (impl.button("Trainer and sensors", {left, top, room, 52 * s}, ButtonStyle::Secondary)) {
