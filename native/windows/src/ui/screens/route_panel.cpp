@@ -68,7 +68,7 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
                                      {.size = 16 * s, .maxWidth = room, .wrap = true});
   const bool sky = frame.sky && !frame.sky->savedLight.empty();
   const float startsAt = 86 * s + here.height + power.height;
-  const float height = startsAt + (heightOf(buttons) + (sky ? 66 : 0) + (sensors ? 66 : 0) + 44) * s;
+  const float height = startsAt + (heightOf(buttons) + (sky ? 132 : 0) + (sensors ? 66 : 0) + 44) * s;
   impl.fillRoundRect({x, y, width, height}, 18 * s, listRowColour);
   impl.strokeInside({x, y, width, height}, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
 
@@ -88,14 +88,14 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
       ui.post({.kind = Action::Ride, .text = button.text, .index = ui.selectedWorld, .value = button.value});
   }
   if (sky) {
-    const UiRect half{left, top, (room - 10 * s) / 2, 52 * s};
-    const auto choice = [&](const std::string& label, float at, const char* name) {
-      if (impl.button(label, {at, half.y, half.w, half.h}, ButtonStyle::Secondary))
+    // One below the other: "Light · The world's own light" needs the whole width.
+    const auto choice = [&](const std::string& label, const char* name) {
+      if (impl.button(label, {left, top, room, 52 * s}, ButtonStyle::Secondary))
         ui.post({.kind = Action::RideCommand, .text = name});
+      top += 66 * s;
     };
-    choice(frame.sky->savedLight, left, "light");
-    choice(frame.sky->savedClock, left + half.w + 10 * s, "clock");
-    top += 66 * s;
+    choice(frame.sky->savedLight, "light");
+    choice(frame.sky->savedClock, "clock");
   }
   if (sensors) {
     if (impl.button("Trainer and sensors", {left, top, room, 52 * s}, ButtonStyle::Secondary)) {
