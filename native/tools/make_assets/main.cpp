@@ -13,6 +13,7 @@
 #undef PROGRAM
 
 void makeIcon(const std::string& file);
+void makeStars(const std::string& source, const std::string& file);
 
 namespace {
 using Make = void (*)(const std::string&);
@@ -35,23 +36,32 @@ const std::vector<Make> program = {
 void makeAll(const std::vector<Make>& parts, const std::string& folder) {
   pv::parallelFor(static_cast<int>(parts.size()), [&](int i) { parts[static_cast<std::size_t>(i)](folder); });
 }
+
+int usage() {
+  std::fprintf(stderr,
+               "usage: make_assets content DIR   what worlds share, laid out as on the server\n"
+               "       make_assets program DIR   the models and pictures beside the program\n"
+               "       make_assets icon FILE.png\n"
+               "       make_assets stars CATALOGUE.json FILE.bin\n");
+  return 64;
+}
 }  // namespace
 
 int main(int count, char** words) {
-  const std::string_view what = count == 3 ? words[1] : "";
+  const std::string_view what = count > 1 ? words[1] : "";
   try {
-    if (what == "content") {
+    if (what == "stars" && count == 4) {
+      makeStars(words[2], words[3]);
+    } else if (count != 3) {
+      return usage();
+    } else if (what == "content") {
       makeAll(content, words[2]);
     } else if (what == "program") {
       makeAll(program, words[2]);
     } else if (what == "icon") {
       makeIcon(words[2]);
     } else {
-      std::fprintf(stderr,
-                   "usage: make_assets content DIR   what worlds share, laid out as on the server\n"
-                   "       make_assets program DIR   the models and pictures beside the program\n"
-                   "       make_assets icon FILE.png\n");
-      return 64;
+      return usage();
     }
   } catch (const std::exception& error) {
     std::fprintf(stderr, "make_assets: %s\n", error.what());

@@ -119,7 +119,9 @@ Json lookDocument(const Preset& preset, bool art) {
                         .set("intensity", 2.8)
                         .set("sky", colour(0.35, 0.48, 0.76))
                         .set("ground", colour(0.38, 0.34, 0.24)));
-  solar.set("sky", Json::object().set("exposure", 0.86));
+  Json sky = Json::object().set("exposure", 0.86);
+  if (preset.photographedSky) sky.set("hdri", photographedSkyPath);
+  solar.set("sky", sky);
   solar.set("fog", Json::object().set("density", 0.00005).set("color", haze));
   solar.set("atmosphere", Json::object()
                               .set("density", 0.00005)
@@ -164,7 +166,6 @@ Json lookDocument(const Preset& preset, bool art) {
     look.set("art", Json::object().set("means", means));
   }
   look.set("solar", solar).set("experience", experience);
-  (void)preset;
   return look;
 }
 

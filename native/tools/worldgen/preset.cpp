@@ -81,6 +81,7 @@ Preset sixGapPreset() {
   p.road = roadThrough(toPoints(sixGap), true, 0, 25);
   p.seed = 11;
   p.streamAt = 700;
+  p.animals = true;
   p.venue = true;
   p.latitude = 34.79, p.longitude = -83.92;
   p.viewAt = 3560, p.viewUp = 34, p.viewPitch = -0.10;
@@ -96,7 +97,8 @@ Preset lakePreset() {
   p.climbs = {"Boathouse Hill"};
   p.road = roadThrough(lakeControls(), true, 0, 26);
   p.seed = 23;
-  p.lake = p.venue = true;
+  p.lake = p.venue = p.animals = true;
+  p.photographedSky = true;
   p.shift = 20480;
   p.latitude = 51.18, p.longitude = -115.57;
   p.viewAt = 1500, p.viewUp = 17, p.viewPitch = -0.05;
@@ -118,6 +120,7 @@ Preset marlPreset(bool second) {
   p.roadsNearby = {roadThrough(controls, false, second ? 0 : hallowBridge, second ? hallowBridge : last)};
   p.seed = 37;
   p.venue = second;
+  p.animals = true;
   p.lift = second ? 0.5 : 0;
   p.latitude = 46.71, p.longitude = 11.42;
   p.viewAt = second ? 4700 : 4200, p.viewUp = 22, p.viewPitch = -0.07;

@@ -20,9 +20,11 @@ struct Preset {
   std::uint32_t seed = 1;
   bool lake = false;
   std::size_t streamAt = 0;  // the point where a bridge leads the road over one; 0: none
+  bool animals = false;
   bool venue = false;        // a built finish
   double lift = 0;           // raises the finished world
   double shift = 0;          // moves the finished world along x and z
+  bool photographedSky = false;
   double latitude = 47, longitude = 12;
   double farLand = 6000;  // metres of land around the road
 

@@ -25,8 +25,12 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   add("/assets/alpine/",
       {"manifest.json", "fern-a.glb", "rock-a.glb", "rock-b.glb", "rock-c.glb", "boulder-a.glb"});
   if (preset.lake || preset.streamAt > 0) add("/textures/water/", {"water_nor.png", "water_foam.png"});
+  if (preset.animals)
+    add("/assets/wildlife/",
+        {"manifest.json", "elk-cow-near.glb", "elk-cow-far.glb", "goat-near.glb", "goat-far.glb"});
   if (preset.venue) add("/textures/structures/", {"banner.png"});
   if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg"});
+  if (preset.photographedSky) files.push_back(photographedSkyPath);
   return files;
 }
 

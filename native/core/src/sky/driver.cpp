@@ -166,6 +166,7 @@ void Driver::step(FrameUniforms& f, const Frame& frame) {
 
   f.n = night_;
   f.n.on.z = static_cast<float>(smoothstep(2, 14, state_.sun.altitude));
+  f.n.on.w = frame.imageSunHeight;
   f.n.aurora.w = static_cast<float>(std::fmod(frame.clockSeconds, 20000));
   f.n.stars.w = std::max(1.15f * frame.pointScale, 1.3f);
   headlightOn_ = settings_.headlightMode == HeadlightMode::on ||

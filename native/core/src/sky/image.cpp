@@ -99,7 +99,7 @@ class HalfTable {
 
 class BrightestPixel {
  public:
-  void look(std::int32_t x, int r, int g, int b, unsigned char exponent) {
+  void look(std::size_t x, std::size_t y, int r, int g, int b, unsigned char exponent) {
     // Sums of bytes times a power of two: exact, and never below the limited sum that counts.
     const float scale = scales_[exponent];
     if (static_cast<float>(r + g + b) * scale <= sum_) return;
@@ -108,8 +108,9 @@ class BrightestPixel {
     if (sum <= sum_) return;
     sum_ = sum;
     column = x;
+    row = y;
   }
-  std::int32_t column = 0;
+  std::size_t column = 0, row = 0;
 
  private:
   static std::array<float, 256> makeScales() {
@@ -168,10 +169,15 @@ SkyImage decodeSkyImage(std::span<const unsigned char> file) {
       out[0] = halves[r[x]];
       out[1] = halves[g[x]];
       out[2] = halves[b[x]];
-      sun.look(static_cast<std::int32_t>(x), r[x], g[x], b[x], exponents[x]);
+      sun.look(x, y, r[x], g[x], b[x], exponents[x]);
     }
   }
-  image.sunAzimuth = (static_cast<float>(sun.column) + 0.5f) / static_cast<float>(width) * 2 * 3.1415927f;
+  constexpr float pi = 3.1415927f;
+  const auto share = [](std::size_t at, std::size_t count) {
+    return (static_cast<float>(at) + 0.5f) / static_cast<float>(count);
+  };
+  image.sunAzimuth = share(sun.column, width) * 2 * pi;
+  image.sunHeight = (0.5f - share(sun.row, height)) * pi;
   return image;
 }
 

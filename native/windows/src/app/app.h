@@ -22,6 +22,7 @@
 #include "pv/stage/scene.h"
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
+#include "ride/sky_controls.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -44,6 +45,7 @@ struct App {
   platform::KeepAwake awake;
   MainWindow window;
   Graphics graphics;
+  SkyControls sky;
   std::unique_ptr<Renderer> renderer;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;

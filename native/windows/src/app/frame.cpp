@@ -39,6 +39,7 @@ void rideFrame(App& app, double seconds) {
   const double begun = platform::nowSeconds();
   beginMeasuredFrame(app, seconds);
   readRideSensors(app);
+  changeSkyInTime(app);
   graphics.passes.beginFrame();
   app.renderer->renderFrame(graphics.commands, app.rideState, step, static_cast<float>(app.run.sceneClock));
   recordRide(app, step);

@@ -48,7 +48,10 @@ UiFrame fillFrameView(App& app) {
   frame.climb = &app.views.loading;
   app.views.roads = app.roads.view();
   frame.roads = &app.views.roads;
-  if (app.run.phase == Phase::riding) showRide(app, frame);
+  if (app.run.phase == Phase::riding) {
+    showRide(app, frame);
+    showSky(app, frame);
+  }
   if (app.run.servicesStarted) showServices(app, frame);
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;

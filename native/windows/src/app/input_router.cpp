@@ -30,8 +30,9 @@ bool takeUrgent(App& app, const WindowEvent& event) {
 }
 
 void takePosted(App& app, const WindowEvent& event) {
-  if (event.code != linkReceived) return;
+  if (event.code != startReceived) return;
   app.window->restoreAndRaise();
+  if (event.text.starts_with('/')) return openFile(app, event.text);
   if (!event.text.empty()) say("link: " + event.text);
 }
 

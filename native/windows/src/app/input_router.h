@@ -6,7 +6,7 @@ struct App;
 
 // What another thread tells the window.
 enum PostedEvent : int {
-  linkReceived = 1,  // text: the link, or "" when a second start has none
+  startReceived = 1,  // a second start. Text: its link, the absolute path of a file, or "" for neither
 };
 
 // Hands everything that the rider did since the last turn to whoever takes it.

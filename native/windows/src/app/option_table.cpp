@@ -7,6 +7,7 @@
 
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "pv/sky/settings.h"
 
 namespace pvw {
 namespace {
@@ -64,12 +65,6 @@ std::string oneOf(std::string& field, const std::string& value, std::initializer
   return std::find(allowed.begin(), allowed.end(), value) == allowed.end() ? refusal : "";
 }
 
-bool isLight(const std::string& name) {
-  static constexpr const char* names[] = {"actual",    "world",  "morning", "midday",
-                                          "afternoon", "golden", "dusk",    "night"};
-  return std::find(std::begin(names), std::end(names), name) != std::end(names);
-}
-
 std::string size(Options& options, const std::string& value) {
   const std::size_t cross = value.find_first_of("xX");
   if (cross == std::string::npos) return "--size wants WxH";
@@ -80,14 +75,15 @@ std::string size(Options& options, const std::string& value) {
 
 std::string skyLight(Options& options, const std::string& value) {
   options.skyLight = value;
-  return isLight(value) ? ""
-                        : "--sky-light is actual, world, morning, midday, afternoon, golden, dusk or night";
+  return pv::sky::isLightName(value)
+             ? ""
+             : "--sky-light is actual, world, morning, midday, afternoon, golden, dusk or night";
 }
 
 std::string skyChange(Options& options, const std::string& value) {
   options.skyChange = value;
   const std::size_t at = value.find('@');
-  return at != std::string::npos && isLight(value.substr(0, at))
+  return at != std::string::npos && pv::sky::isLightName(value.substr(0, at))
              ? ""
              : "--sky-change is LIGHT@SECONDS (e.g. morning@20)";
 }

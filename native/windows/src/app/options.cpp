@@ -108,6 +108,12 @@ bool parseOptions(const std::vector<std::string>& arguments, Options& options, s
   return error.empty();
 }
 
+std::vector<std::string> givenFiles(const Options& options) {
+  std::vector<std::string> files = options.openFiles;
+  files.insert(files.end(), options.gpxFiles.begin(), options.gpxFiles.end());
+  return files;
+}
+
 std::string usageText() {
   std::string text = "pelvantir [options] [link or files]\n\n";
   for (const OptionRow& row : optionTable()) {

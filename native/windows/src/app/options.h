@@ -118,6 +118,9 @@ struct Options {
 [[nodiscard]] bool parseOptions(const std::vector<std::string>& arguments, Options& options,
                                 std::string& error);
 
+// Those to open, in the order in which the rider sees them come.
+std::vector<std::string> givenFiles(const Options& options);
+
 std::string usageText();
 
 // Milliseconds since 1970 of "2026-12-21T19:30:00Z" or another date and time with its zone.

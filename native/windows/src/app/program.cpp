@@ -1,7 +1,9 @@
 #include "app/program.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
+#include <system_error>
 
 #include "app/app.h"
 #include "app/bench.h"
@@ -49,10 +51,16 @@ bool usesImperial(const std::string& units) {
   return platform::usesUsMeasures();
 }
 
-// Whether a running program takes over what this start was asked to do.
+// Whether a running program takes over what this start was asked to do: the link, or else "" to come to the
+// front, then each file. That program may run in another folder.
 bool handedOver(App& app) {
+  const auto give = [](const std::string& text) { return platform::handOver(instanceName, text, 3000); };
   if (app.options.benchSeconds > 0 || app.options.multiInstance) return false;
-  return !app.instance.acquire(instanceName) && platform::handOver(instanceName, app.options.link, 3000);
+  if (app.instance.acquire(instanceName) || !give(app.options.link)) return false;
+  std::error_code ignored;
+  for (const std::string& file : givenFiles(app.options))
+    if (!give(std::filesystem::absolute(file, ignored).string())) return false;
+  return true;
 }
 
 [[noreturn]] void runCrashTest() {

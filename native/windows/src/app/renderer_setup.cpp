@@ -5,8 +5,16 @@
 #include "app/world_folders.h"
 #include "platform/clock.h"
 #include "pv/base/file.h"
+#include "ride/sky_controls.h"
 
 namespace pvw {
+
+namespace {
+void dropRenderer(App& app) {
+  if (app.renderer) app.renderer->setSky(nullptr);  // the driver still points into it
+  app.renderer.reset();
+}
+}  // namespace
 
 RendererSetup rendererSetup(const Options& options, PassTimer* passTimer) {
   return {.msaa = options.msaa,
@@ -47,17 +55,19 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
 }
 
 bool createRenderer(App& app) {
-  app.renderer.reset();
+  dropRenderer(app);
   PassTimer* timer = app.graphics.passes.created() ? &app.graphics.passes : nullptr;
   const double begun = platform::nowSeconds();
   app.renderer = makeRenderer(app.graphics.device, rendererSetup(app.options, timer));
   app.graphics.pipelinesMs = (platform::nowSeconds() - begun) * 1000;
-  return app.renderer != nullptr;
+  if (!app.renderer) return false;
+  applySky(app);
+  return true;
 }
 
 bool createRendererAgain(App& app) {
   app.graphics.commands.reset();
-  app.renderer.reset();
+  dropRenderer(app);
   app.stage.reset();
   const char* failure = nullptr;
   if (!createRenderer(app)) {

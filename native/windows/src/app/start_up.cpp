@@ -29,11 +29,6 @@ void startInterface(App& app) {
     say("note: the interface could not start (" + app.ui.error + "): the readout line is used instead");
 }
 
-void openGivenFiles(App& app) {
-  for (const auto* files : {&app.options.openFiles, &app.options.gpxFiles})
-    for (const std::string& file : *files) openFile(app, file);
-}
-
 }  // namespace
 
 bool startUp(App& app) {
@@ -46,7 +41,7 @@ bool startUp(App& app) {
     for (const std::string& text : app.graphics.device.errors) app.errors.fail(text);
     return false;
   }
-  app.instance.listen([&app](const std::string& link) { app.window->post(linkReceived, link); });
+  app.instance.listen([&app](const std::string& text) { app.window->post(startReceived, text); });
   app.window->setAcceptFiles(true);
   app.window->show();
   if (options.fullscreen) app.window.toggleFullscreen();
@@ -65,7 +60,7 @@ bool startUp(App& app) {
     return true;
   }
   goToFrontPage(app);
-  openGivenFiles(app);
+  for (const std::string& file : givenFiles(options)) openFile(app, file);
   return true;
 }
 

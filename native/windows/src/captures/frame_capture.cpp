@@ -17,12 +17,13 @@ constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
 // The passes that must have drawn something, in the order of the report.
 std::vector<std::string> missingPasses(const App& app) {
   const bool rider = !app.renderer->world.rider.empty() && app.rideState.cameraMode != firstPerson;
+  const bool shadows = app.renderer->frameConstants.shadow.z > 0;  // the sun is up
   const struct {
     const char* name;
     bool expected;
   } rows[] = {
       {"remoteRiders", app.options.fakeRiders > 0}, {"sky", true},    {"terrain", true},      {"road", true},
-      {"cards", !app.stage->cardBatches.empty()},   {"rider", rider}, {"riderShadow", rider},
+      {"cards", !app.stage->cardBatches.empty()},   {"rider", rider}, {"riderShadow", rider && shadows},
   };
   std::vector<std::string> missing;
   for (const auto& row : rows)

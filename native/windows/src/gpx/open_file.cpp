@@ -41,7 +41,11 @@ void importGpx(App& app, const std::string& path) {
                     .set("climbs", road["climbs"].size())
                     .set("ms", std::round((platform::nowSeconds() - start) * 1000)));
   app.roads.reload();
-  if (app.run.uiOn && app.run.phase == Phase::home) app.ui.openRoad(app.roads.find(result.id));
+  const std::int32_t added = app.roads.find(result.id);
+  if (app.run.uiOn && app.run.phase == Phase::home) app.ui.openRoad(added);
+  if (const RouteEntry* entry = app.roads.at(added); entry && app.run.phase == Phase::riding)
+    showRoadNotice(app, "Road added",
+                   entry->name + " is one of your roads now. You find it there after this ride.");
 }
 
 void openFile(App& app, const std::string& path) {

@@ -1,5 +1,7 @@
 #include "renderer/frame.h"
 
+#include <algorithm>
+
 namespace pvw {
 
 using Stage = platform::ShaderStage;
@@ -36,9 +38,10 @@ void FrameContext::drawMesh(const Mesh& mesh) {
   count(mesh.indexCount / 3, 0);
 }
 
-void FrameContext::drawTriangles(std::uint32_t vertices) {
-  commands.draw(vertices);
-  count(vertices / 3, 0);
+void FrameContext::drawInstances(std::uint32_t vertices, std::uint32_t instances) {
+  const std::uint32_t times = std::max(instances, 1u);
+  commands.draw(vertices, times);
+  count(std::int64_t{vertices / 3} * times, instances);
 }
 
 bool FrameContext::showsGate(const LandMesh& gate, const pv::SceneData& stage) const {
@@ -64,10 +67,11 @@ void FrameContext::drawCards(const InstanceRow& row) {
   count(2 * std::int64_t{row.count}, row.count);
 }
 
-void FrameContext::drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances) {
+void FrameContext::drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances,
+                                 std::uint32_t firstInstance) {
   commands.setStream(0, primitive.vertices);
   commands.setIndices(primitive.indices);
-  commands.drawIndexed(primitive.indexCount, instances);
+  commands.drawIndexed(primitive.indexCount, instances, 0, firstInstance);
   count(std::int64_t{primitive.indexCount / 3} * instances, instances);
 }
 

@@ -48,7 +48,7 @@ class FrameContext {
   bool startGateShown = false;
   float roadPosition = 0;  // of the rider, in metres
 
-  void beginPass(const char* name);  // draws count for this pass from now on
+  void beginPass(const char* name);                          // draws count for this pass from now on
   void countFor(const char* name) { pass_ = &stats[name]; }  // the same within a pass that is timed as one
 
   void uploadFrame() { uploadFrame(constants); }
@@ -62,10 +62,11 @@ class FrameContext {
   bool showsCards(const CardRow& row) const;
   bool showsModels(const ModelRow& row) const;
   bool inFrustum(const Bounds& bounds) const { return !cullReady || inView(bounds, constants); }
-  void drawMesh(const Mesh& mesh);             // with the bound pipeline, unless the camera cannot see it
-  void drawTriangles(std::uint32_t vertices);  // that the shader makes itself
+  void drawMesh(const Mesh& mesh);  // with the bound pipeline, unless the camera cannot see it
+  void drawTriangles(std::uint32_t vertices) { drawInstances(vertices, 0); }  // that the shader makes itself
+  void drawInstances(std::uint32_t vertices, std::uint32_t instances);        // 0: once, and none is counted
   void drawCards(const InstanceRow& row);
-  void drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances);
+  void drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances, std::uint32_t firstInstance = 0);
   // The texture of an item, or the blank one, for the pixel stage.
   void setTexture(std::uint32_t slot, const platform::gpu::Texture& texture);
 

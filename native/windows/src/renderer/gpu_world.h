@@ -47,6 +47,23 @@ struct ModelRow : InstanceRow {
   PrimitiveList primitives;
 };
 
+// The frames of a species as they are drawn up to a distance.
+struct AnimalLevel {
+  float maxM = 0;
+  std::vector<PrimitiveList> walk, graze;
+};
+struct DrawnAnimal {
+  PrimitiveList frame;
+  pv::CardInstance place;
+  float distance = 0;
+};
+struct Animals {
+  std::map<std::int32_t, std::vector<AnimalLevel>> species;
+  std::vector<DrawnAnimal> drawn;  // in this frame, nearest first
+  std::vector<pv::CardInstance> places;
+  platform::gpu::Buffer instances;  // the same on the GPU; null without animals
+};
+
 struct DrapeMesh : Mesh {
   float roadPosition = 0;  // metres along the road
 };
@@ -67,15 +84,18 @@ struct GpuWorld {
   std::vector<Mesh> roads, shoulders;
   std::vector<Mesh> cobbles, water;  // layers of their own: none is uploaded without its pass
   std::array<platform::gpu::Texture, 2> waterTextures;  // ripples, foam
+  std::array<platform::gpu::Texture, 2> setts;          // of the cobbles, and their normals
   std::array<platform::gpu::Texture, 7>
       ground;  // grass, its normals, rock, its normals, dirt, its normals, scree
   std::array<platform::gpu::Texture, 5> road;  // asphalt, its normals, verge, soil, leaf litter
-  pv::DrawUniforms roadDraw, vergeDraw, drapeDraw, waterDraw;
+  pv::DrawUniforms roadDraw, vergeDraw, drapeDraw, waterDraw, cobbleDraw;
 
   std::vector<CardRow> cards;
   std::vector<ModelRow> models;
+  Animals animals;
   std::vector<DrapeMesh> drapes;
 
+  float skySunAzimuth = 0, skySunHeight = 0;  // in the picture of the sky, radians
   platform::gpu::Texture sky, canopy, groundMap, canopyPhoto;
   pv::SceneLighting look;  // what the stage says; frames begin from it
 

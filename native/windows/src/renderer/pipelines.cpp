@@ -45,6 +45,12 @@ const InputLayout water = {{{"POSITION", Format::rgb32Float, 0, 0},
                             {"FLOW", Format::rg32Float, 0, 32},
                             {"WATER", Format::rgba32Float, 0, 40}},
                            {{56}}};
+const InputLayout cobble = {{{"POSITION", Format::rgb32Float, 0, 0},
+                             {"TEXCOORD", Format::rg32Float, 1, 0},
+                             {"NORMAL", Format::rgb32Float, 2, 0},
+                             {"SURF", Format::r32Float, 3, 0},
+                             {"COLOR", Format::rgb32Float, 4, 0}},
+                            {{12}, {8}, {12}, {4}, {12}}};
 const InputLayout position = {{{"POSITION", Format::rgb32Float, 0, 0}}, {{12}}};
 
 }  // namespace layouts
@@ -113,6 +119,9 @@ bool Pipelines::create(ShaderLibrary& library, RenderLog& log) {
     const char* feature;
     PipelineSpec spec;
   } layers[] = {
+      {cobble,
+       "cobbled roads (the cobble shader)",
+       {"cobble.hlsl", "cobble_v", "cobble_f", &layouts::cobble}},
       {water,
        "water (the water shader)",
        {"water.hlsl", "water_v", "water_f", &layouts::water, rasterNone, depthRead, blendAlpha}},

@@ -36,7 +36,8 @@ inline constexpr BlendState blendNoColour = {.writeColour = false};
 
 // How vertices and instances lie in their buffers, by the names in the shaders.
 namespace layouts {
-extern const platform::gpu::InputLayout none, terrain, road, drape, card, model, skin, position, water;
+extern const platform::gpu::InputLayout none, terrain, road, drape, card, model, skin, position, water,
+    cobble;
 }
 
 // What a pipeline is made from: a file of the library, its functions, and states.
@@ -73,7 +74,7 @@ struct Pipelines {
   platform::gpu::Pipeline skin, skinOpen;  // open: hair, from both sides
   platform::gpu::Pipeline shadowPosition, shadowCard, shadowModel, shadowSkin;
   platform::gpu::Pipeline hud, blit;
-  platform::gpu::Pipeline water;  // a layer
+  platform::gpu::Pipeline water, cobble;  // layers
 
   bool create(ShaderLibrary& library, RenderLog& log);
 };

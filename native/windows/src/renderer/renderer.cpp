@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "pv/ride/ride_step.h"
 #include "pv/stage/birds.h"
+#include "renderer/layers/animals.h"
 #include "renderer/layers/water.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_upload.h"
@@ -27,6 +28,7 @@ bool Renderer::createPipelines() {
   library.cacheFolder = shaderCacheDir;
   if (compressedTextureDir) textures.compressInto(*compressedTextureDir);
   const bool shaders = pipelines.create(library, log);
+  stars_.createPipeline(library, log);
   const bool objects = fixed.create(log, shadowMapSize);
   return shaders && objects && log.errors.empty();
 }
@@ -41,6 +43,7 @@ bool Renderer::setOutputSize(std::uint32_t width, std::uint32_t height) {
 
 bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files,
                            const std::string& riderPath, const Progress& progress) {
+  if (sky_) sky_->bind(nullptr);  // the block below is another world's
   const UploadTarget target = {log, textures, world, pipelines, static_cast<int>(shadowMapSize), progress};
   sunMapDrawn_ = false;
   rider.gpu = {};
@@ -53,6 +56,11 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
   return uploaded;
 }
 
+void Renderer::setSky(std::shared_ptr<pv::sky::Driver> driver) {
+  if (sky_ && sky_ != driver) sky_->bind(nullptr);
+  sky_ = std::move(driver);
+}
+
 void Renderer::setRiderLook(const pv::RenderLook& look) {
   if (look == rider.look) return;
   rider.look = look;
@@ -62,6 +70,10 @@ void Renderer::setRiderLook(const pv::RenderLook& look) {
 void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time) {
   if (!world.stage || !targets.resolve) return;
   ride.riderShown = !world.rider.empty();
+  if (sky_) {
+    sky_->bind(&frameConstants);
+    sky_->giveBack(frameConstants);
+  }
   drawStats.clear();
   frameCounter++;
   FrameContext frame(commands, pipelines, fixed, targets, frameConstants, drawStats);
@@ -72,6 +84,7 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
   step(frame, ride, dt, time);
+  if (!frame.pinned) stepSky(frame);
   frameConstants.shadow.z = shadowsOn && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
   bindFixed(commands);
   drawShadows(frame, !frame.pinned && ride.riderShown && ride.cameraMode != firstPerson);
@@ -112,10 +125,25 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
   }
+  const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
+  updateAnimals(frame.commands, world, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
   if (!world.birds.empty()) {
     pv::birdPositions(stage, time, birdPositions_);
     frame.commands.write(world.birds[0].streams[0], platform::gpu::bytesOf(birdPositions_));
   }
+}
+
+void Renderer::stepSky(const FrameContext& frame) {
+  if (!sky_) return;
+  stars_.load(log, textures, *sky_);
+  sky_->step(frameConstants, {.roadLatitude = world.stage->refLat,
+                              .roadLongitude = world.stage->refLon,
+                              .imageSunAzimuth = world.skySunAzimuth,
+                              .imageSunHeight = world.skySunHeight,
+                              .riderPosition = frame.riderPoint,
+                              .heading = frame.roadDirection,
+                              .clockSeconds = platform::nowSeconds(),
+                              .pointScale = static_cast<float>(targets.height) / 900});
 }
 
 void Renderer::drawShadows(FrameContext& frame, bool ownRider) {
@@ -145,14 +173,14 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
   frame.cullReady = true;
 
   if (legacyPasses) {
-    drawSky(frame, world);
+    drawSky(frame, world, stars_, frame.pinned ? nullptr : sky_.get());
     drawTerrain(frame, world, false);
     drawRoad(frame, world);
     drawCards(frame, world, CardPass::whole);
     drawPhotoscans(frame, world);
     if (ownRider) drawRider(frame, world);
   } else {
-    drawSky(frame, world);
+    drawSky(frame, world, stars_, frame.pinned ? nullptr : sky_.get());
     if (ownRider) drawRider(frame, world);
     drawRoad(frame, world);
     drawTerrain(frame, world, true);

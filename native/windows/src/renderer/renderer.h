@@ -6,10 +6,12 @@
 #include <vector>
 
 #include "pv/ride/ride_camera.h"
+#include "pv/sky/driver.h"
 #include "pv/world/files.h"
 #include "renderer/device.h"
 #include "renderer/frame.h"
 #include "renderer/gpu_world.h"
+#include "renderer/passes/stars.h"
 #include "renderer/race.h"
 #include "renderer/shader_library.h"
 #include "renderer/textures.h"
@@ -34,8 +36,8 @@ class Renderer {
   explicit Renderer(Device& device);
 
   // --- set before createPipelines ---
-  std::string shaderDir;       // texts from a folder instead of the built-in ones
-  std::string shaderCacheDir;  // "": no cache
+  std::string shaderDir;                            // texts from a folder instead of the built-in ones
+  std::string shaderCacheDir;                       // "": no cache
   std::optional<std::string> compressedTextureDir;  // none: textures are not block-compressed
   std::uint32_t shadowMapSize = 2048;
 
@@ -57,6 +59,10 @@ class Renderer {
   // ridden.
   [[nodiscard]] bool uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files,
                                  const std::string& riderPath, const Progress& progress);
+
+  // The sky of a real time and place over the stage; null: the light it was packed with. Main thread, and
+  // null before another thread releases the renderer: the driver has no lock.
+  void setSky(std::shared_ptr<pv::sky::Driver> driver);
 
   void setRiderLook(const pv::RenderLook& look);
 
@@ -91,10 +97,13 @@ class Renderer {
   void beginScreen(platform::gpu::Commands& commands, const platform::gpu::Texture& target);
   void bindFixed(platform::gpu::Commands& commands);
   void step(FrameContext& frame, pv::Ride& ride, double dt, float time);
+  void stepSky(const FrameContext& frame);
   void drawShadows(FrameContext& frame, bool ownRider);
   void drawWorld(FrameContext& frame, bool ownRider);
 
   Device& device_;
+  std::shared_ptr<pv::sky::Driver> sky_;
+  Stars stars_;
   pv::LookAhead lookAhead_;
   std::vector<float> birdPositions_;  // kept between frames
   bool sunMapDrawn_ = false;

@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "renderer/layers/animals.h"
+#include "renderer/layers/cobbles.h"
 #include "renderer/layers/structures.h"
 #include "renderer/layers/water.h"
 #include "renderer/models.h"
+#include "renderer/sky_image.h"
 
 namespace pvw {
 
@@ -253,13 +256,16 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   uploadCards(target, files);
   uploadDrapes(target, files);
   uploadLandPictures(target, files);
+  uploadSkyImage(target, files);
   if (!stage.modelBatches.empty()) {
     target.report("Scattering the undergrowth…");
     uploadModels(target);
   }
   const bool complete = target.log.errors.size() == errorsBefore;
+  uploadCobbles(target, files);
   uploadWater(target, files);
   uploadStructures(target, files);
+  uploadAnimals(target);
   return complete;
 }
 

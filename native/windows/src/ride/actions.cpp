@@ -137,6 +137,7 @@ constexpr Row rows[] = {
     {Action::ForgetSensor, changeSensor},
     {Action::UseSensor, changeSensor, "Use this sensor"},
     {Action::SignOut, signOut},
+    {Action::RideCommand, handleSkyAction},
     {Action::Choice, takeChoice},
     {Action::OpenGpx, handleRoadAction},
     {Action::RoadOpened, handleRoadAction},

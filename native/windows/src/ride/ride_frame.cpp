@@ -60,6 +60,7 @@ void beginSession(App& app) {
   app.rideSession.begin(makeRideRoad(id, roadTitle(app, id), roadDocument(app, id), app.stage->roadLine),
                         app.stage->venue.laps, app.rideState, moment());
   app.services.hub.startRideWorkout();
+  beginSky(app);
 }
 
 void readRideSensors(App& app) {

@@ -162,9 +162,12 @@ bool jointHides(float2 foot) {
 
 float3 aces(float3 x) { return saturate(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14)); }
 
+// The air glows round the sun, also after it has set and the moon lights the land.
+float3 glowDirection() { return f.n.on.x > 0.5 ? f.n.sun.xyz : f.sunDir.xyz; }
+
 float3 atmosphere(float3 col, float dist, float3 view) {
   float t = 1 - exp(-dist * f.atmColor.w * f.misc.y);
-  float sunK = pow(max(dot(view, f.sunDir.xyz), 0), 6) * f.atmSun.w;
+  float sunK = pow(max(dot(view, glowDirection()), 0), 6) * f.atmSun.w;
   float3 haze = lerp(f.atmColor.rgb, f.atmSun.rgb, sunK);
   col = lerp(col, luminance(col).xxx, f.misc.x * t);
   col = lerp(col, lerp(col, haze, 0.5), t);
@@ -203,9 +206,14 @@ float3 envTone(float3 c) {
 
 float3 gradeOnly(float3 col, float2 pixel) {
   if (f.e.tone.x > 0.5) return envTone(col);
-  col = aces(col * f.grade.x * f.warm.rgb);
+  col *= f.grade.x * f.warm.rgb;
+  // Eyes get used to the dark: what is faint gains most, or hills would vanish before a moonless sky.
+  float night = f.n.on.y;
+  if (night > 0) col *= pow(max(luminance(col), 1e-5), -0.3 * night);
+  col = aces(col);
   float3 contrasted = (col - 0.5) * f.grade.y + 0.5;
-  col = f.warm.w > 0 ? lerp(col, contrasted, smoothstep(0, f.warm.w, col)) : contrasted;
+  float toe = max(f.warm.w, 0.3 * night);
+  col = toe > 0 ? lerp(col, contrasted, smoothstep(0, toe, col)) : contrasted;
   col = lerp(luminance(col).xxx, col, f.grade.z);
   float rim = distance(pixel / f.misc.zw, float2(0.5, 0.5));
   return saturate(col * lerp(1, smoothstep(0.8, 0.35, rim), f.grade.w));

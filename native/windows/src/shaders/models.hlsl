@@ -65,7 +65,7 @@ float4 model_f(ModelOut i, bool front : SV_IsFrontFace) : SV_Target {
     emissive = 0;
   }
   float3 c = shadeW(albedo, n, i.world, shadowPos, cutOut ? f.grassTint.w : 0, ambient, 1, d.b.y > 0 ? 1.6 : 0, 1);
-  c += albedo * emissive;
+  c += albedo * emissive * lerp(1, 0.04, f.n.on.y);  // a help in the shade of the day, not a lamp
   float a = cutOut ? saturate((photo.a - 0.5) / max(fwidth(photo.a), 0.001) + 0.5) : 1;
   return float4(finish(c, i.world, i.pos.xy), a);
 }

@@ -2,6 +2,7 @@
 
 Texture2D<float4> tSky : register(t0);       // a photographed sky, the whole sphere
 Texture2D<float4> tMilkyWay : register(t1);
+Buffer<float> tStars : register(t2);  // five numbers a star: its direction, magnitude, colour index
 
 struct SkyOut {
   float4 pos : SV_Position;
@@ -22,10 +23,16 @@ float3 skyDirection(float2 screen) {
 }
 
 float3 gradientSky(float3 dir) {
-  float s = max(dot(dir, f.sunDir.xyz), 0);
+  float s = max(dot(dir, glowDirection()), 0);
   float up = pow(saturate(dir.y), 0.45);
   float3 c = lerp(f.fog.rgb * 1.25, f.skyZenith.rgb, up);
   c = lerp(c, f.fog.rgb, smoothstep(0.02, -0.02, dir.y));
+  if (f.n.on.x > 0.5) {
+    // Twilight: the sky stays bright above the place where the sun went down.
+    float2 level = normalize(dir.xz + 1e-6), sunward = normalize(f.n.sun.xz + 1e-6);
+    float near = 0.5 + 0.5 * dot(level, sunward);
+    c = lerp(c, f.atmSun.rgb, 0.8 * near * near * near * exp(-5 * max(dir.y, 0)) * (1 - f.n.sun.w));
+  }
   return (c + f.atmSun.rgb * f.atmSun.w * (0.35 * pow(s, 8) + 6 * pow(s, 400))) * f.skyZenith.w;
 }
 
@@ -41,17 +48,136 @@ float3 clouded(float3 c, float3 dir) {
   // Measured against the air, which every look and every hour sets.
   float air = luminance(f.fog.rgb);
   float3 bright = lerp(f.fog.rgb, air.xxx, 0.75) * 1.75, shaded = lerp(f.fog.rgb, air.xxx, 0.5) * 1.12;
-  return lerp(c, lerp(bright, shaded, thick) * f.skyZenith.w, 0.9 * cover);
+  // A clear night, or stars would shine through clouds.
+  return lerp(c, lerp(bright, shaded, thick) * f.skyZenith.w, 0.9 * cover * (1 - f.n.on.y));
 }
 
+// A picture has one height of the sun, the day has all. The sky above and below the sun is stretched until both
+// agree; close to the sun nothing is, so that it stays round.
+float2 towardsPicture(float azimuth, float height, float3 dir) {
+  float2 sun = float2(atan2(f.n.sun.x, f.n.sun.z), clamp(asin(f.n.sun.y), 0.1, 1.4));
+  float above = height - sun.y;
+  float stretch = above < 0 ? f.n.on.w / sun.y : (M_PI_F / 2 - f.n.on.w) / (M_PI_F / 2 - sun.y);
+  float apart = acos(clamp(dot(dir, f.n.sun.xyz), -1, 1)) / 0.1;
+  float near = exp(-apart * apart);
+  float beside = azimuth - sun.x;
+  beside -= 2 * M_PI_F * round(beside / (2 * M_PI_F));
+  return float2(sun.x + beside * lerp(1, cos(sun.y) / cos(f.n.on.w), near),
+                f.n.on.w + above * lerp(stretch, 1, near));
+}
+
+// Level 0 only: at the picture's seam derivatives jump.
 float3 photographedSky(float3 dir) {
-  float azimuth = atan2(dir.x, dir.z) + f.sky.x;
-  float2 uv = float2(azimuth / (2 * M_PI_F) + 0.5, acos(clamp(dir.y, -1, 1)) / M_PI_F);
+  float2 at = float2(atan2(dir.x, dir.z), asin(clamp(dir.y, -1, 1)));
+  if (f.n.on.x > 0.5 && at.y > 0) at = towardsPicture(at.x, at.y, dir);
+  float2 uv = float2((at.x + f.sky.x) / (2 * M_PI_F), 0.5 - at.y / M_PI_F);
   return min(tSky.SampleLevel(sSky, uv, 0).rgb, 24) * f.sky.y;
+}
+
+// --- the night ---
+
+float3 milkyWay(float3 dir) {
+  float3 g = float3(dot(f.n.galX.xyz, dir), dot(f.n.galY.xyz, dir), dot(f.n.galZ.xyz, dir));
+  float2 uv = float2(0.5 - atan2(g.y, g.x) / (2 * M_PI_F), 0.5 - asin(clamp(g.z, -1, 1)) / M_PI_F);
+  return tMilkyWay.SampleLevel(sSky, uv, 0).rgb * f.n.mw.x * smoothstep(0, 0.35, dir.y);
+}
+
+// A ball that the real sun lights: its phase and how it leans come out by themselves.
+float3 moonOver(float3 sky, float3 dir) {
+  float radius = f.n.moon.w;
+  float c = dot(dir, f.n.moon.xyz);
+  if (radius <= 0 || c < 0.8) return sky;
+  float apart = acos(min(c, 1));
+  sky += f.n.moonP.w * float3(0.75, 0.85, 1) * (0.010 * exp(-apart / 0.03) + 0.0025 * exp(-apart / 0.14));
+  float pixel = 2 * f.camRight.w / f.misc.w;
+  float cover = saturate((radius - apart) / pixel + 0.5);
+  if (cover <= 0) return sky;
+  float3 beside = (dir - f.n.moon.xyz * c) / radius;
+  float3 normal = beside - f.n.moon.xyz * sqrt(saturate(1 - dot(beside, beside)));
+  float sunlit = smoothstep(-0.02, 0.25, dot(normal, f.n.sun.xyz));
+  float3 up = normalize(cross(f.n.moon.xyz, float3(f.n.moon.z, 0, -f.n.moon.x) + 1e-5));
+  float2 face = float2(dot(beside, cross(up, f.n.moon.xyz)), dot(beside, up));
+  float seas = 1 - 0.42 * smoothstep(0.42, 0.66, eN(face * 1.7 + 31.3) * 0.7 + eN(face * 4.1 + 7) * 0.3);
+  float3 surface = float3(1, 0.96, 0.89) * f.n.moonP.y * seas * sunlit + float3(0.7, 0.8, 1) * f.n.moonP.z * seas;
+  return lerp(sky, sky * 0.3 + surface, cover);
+}
+
+// Curtains of light: sharp below, fading upward, folded along the horizon.
+float3 auroraAt(float3 dir) {
+  if (f.n.aurora.x <= 0 || dir.y <= 0) return 0;
+  float side = atan2(dir.x, -dir.z) - f.n.aurora.y;
+  side -= 2 * M_PI_F * round(side / (2 * M_PI_F));
+  float height = asin(min(dir.y, 1)), crest = f.n.aurora.z, time = f.n.aurora.w;
+  float3 sum = 0;
+  for (int i = 0; i < 3; i++) {
+    float at = side * (1.6 + 0.5 * i) + 20 * i;
+    float fold = eN(float2(at + 0.011 * time, 3.7 * i)) + 0.5 * eN(float2(2.3 * at - 0.017 * time, 9 + i));
+    float foot = crest * (0.16 + 0.20 * i + 0.26 * fold) * (0.6 + 0.4 * cos(side));
+    float x = (height - foot) / (0.55 * crest + 0.05);
+    if (x <= 0) continue;
+    float rays = 0.45 + 0.85 * eN(float2(34 * side + 3 * fold + 0.06 * time, 5.3 * i + 0.02 * time));
+    float patches = smoothstep(0.25, 0.75, eN(float2(1.3 * at - 0.008 * time, 40 + 7 * i)));
+    float3 colour = lerp(float3(0.16, 1, 0.42), float3(0.62, 0.16, 0.34), smoothstep(0.25, 1.1, x));
+    sum += colour * (smoothstep(0, 0.07, x) * exp(-3.2 * x) * rays * patches);
+  }
+  return sum * f.n.aurora.x * 0.55 * smoothstep(2.3, 0.7, abs(side));
+}
+
+float3 night_sky(float3 sky, float3 dir) {
+  if (f.n.on.x < 0.5) return sky;
+  return moonOver(sky + milkyWay(dir) + auroraAt(dir), dir);
 }
 
 float4 sky_f(SkyOut i) : SV_Target {
   float3 dir = skyDirection(i.screen);
-  float3 c = f.sky.z > 0.5 ? photographedSky(dir) : clouded(gradientSky(dir), dir);
-  return float4(gradeOnly(c, i.pos.xy), 1);
+  float photograph = f.sky.z < 0.5 ? 0 : f.n.on.x > 0.5 ? f.n.on.z : 1;
+  float3 c = 0;
+  if (photograph < 1) c = clouded(gradientSky(dir), dir);
+  if (photograph > 0) c = lerp(c, photographedSky(dir), photograph);
+  return float4(gradeOnly(night_sky(c, dir), i.pos.xy), 1);
 }
+
+// --- stars: six vertices each ---
+
+struct StarOut {
+  float4 pos : SV_Position;
+  float2 at : TEXCOORD0;  // -1 to 1 over its square
+  float3 colour : TEXCOORD1;
+};
+
+StarOut star_v(uint id : SV_VertexID, uint star : SV_InstanceID) {
+  static const float2 corners[6] = {float2(-1, -1), float2(1, -1), float2(-1, 1),
+                                    float2(1, 1),   float2(1, -1), float2(-1, 1)};
+  StarOut o;
+  o.pos = float4(2, 2, 2, 1);  // outside: not drawn
+  o.at = corners[id];
+  o.colour = 0;
+  uint k = star * 5;
+  float3 q = float3(tStars[k], tStars[k + 1], tStars[k + 2]);
+  float3 w = float3(dot(f.n.eqX.xyz, q), dot(f.n.eqY.xyz, q), dot(f.n.eqZ.xyz, q));
+  if (w.y < -0.01) return o;
+
+  // Near the horizon there is more air in the way.
+  float altitude = asin(clamp(w.y, 0, 1)) * 57.29578;
+  float airmass = 1 / (max(w.y, 0) + 0.50572 * pow(altitude + 6.07995, -1.6364));
+  float fainter = tStars[k + 3] + 0.24 * (airmass - 1) - f.n.stars.x;
+  float low = 1 - smoothstep(0.05, 0.6, w.y);
+  float phase = frac(star * 0.618), pace = (0.9 + 1.8 * phase) * lerp(1, 4, low), time = f.camPos.w;
+  float wave = 0.62 * sin(time * pace + star) + 0.38 * sin(time * pace * 1.73 + phase * 6.2832);
+  float flux = exp2(-1.329 * fainter) * (1 + f.n.stars.z * lerp(0.15, 0.8, low) * wave);
+  float brightness = saturate((flux - 1) * 0.35) * f.n.stars.y;
+  float4 clip = mul(f.viewProj, float4(w, 0));
+  if (brightness <= 0.002 || clip.w <= 0) return o;
+
+  float index = tStars[k + 4];
+  float3 tint = index < 0.4
+                    ? lerp(float3(0.66, 0.78, 1), float3(1, 0.98, 0.95), saturate((index + 0.3) / 0.7))
+                    : lerp(float3(1, 0.98, 0.95), float3(1, 0.70, 0.42), saturate((index - 0.4) / 1.3));
+  o.colour = lerp(1, tint, 0.6) * brightness * (0.9 + 0.5 * saturate(log2(flux) * 0.12));
+  float size = f.n.stars.w * (1 + 0.9 * saturate(log2(flux) * 0.1));
+  clip.xy += o.at * size * 2 / f.misc.zw * clip.w;
+  o.pos = float4(clip.xy, 1e-7 * clip.w, clip.w);  // just before the far end of the reversed depth
+  return o;
+}
+
+float4 star_f(StarOut i) : SV_Target { return float4(i.colour * exp(-2.6 * dot(i.at, i.at)), 0); }

@@ -102,6 +102,7 @@ void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
 }
 
 void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
+  if (!ui.hasSheet(Sheet::SettingsHub)) return;  // it would lead nowhere
   const float s = impl.scale;
   const AccountView none;
   const AccountView& account = frame.account ? *frame.account : none;

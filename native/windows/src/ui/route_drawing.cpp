@@ -102,9 +102,13 @@ void drawEnds(Ui::Impl& impl, const std::vector<Point>& points, const Transform&
   impl.circle(end.x, end.y, radius, ink);
 }
 
+// In steps too small to see: a shape that has moved is rasterised anew.
+float stepped(float value, float stepsPerUnit) { return std::round(value * stepsPerUnit) / stepsPerUnit; }
+Point toQuarterPixel(Point p) { return {stepped(p.x, 4), stepped(p.y, 4)}; }
+
 void drawArrow(Ui::Impl& impl, Point at, float heading) {
   const float s = impl.scale;
-  const Transform place = Transform::turned(11 * s, heading, at);
+  const Transform place = Transform::turned(11 * s, stepped(heading, 50), toQuarterPixel(at));
   impl.canvas->fill(impl.riderArrow, place, ink);
   impl.canvas->stroke(impl.riderArrow, place, 2 * s, panelColour);
 }
@@ -117,8 +121,8 @@ void drawMap(Ui::Impl& impl, const std::vector<Point>& points, const UiRect& rec
   const float whole = fitScale(cache, rect, 36 * s), near = rect.w / metresAcross;
   const Transform view = impl.ui.mapWhole || whole >= near
                              ? centredIn(cache, rect, whole)
-                             : Transform::scaled(near, {rect.x + rect.w / 2 - near * rider.point.x,
-                                                        rect.y + rect.h / 2 - near * rider.point.y});
+                             : Transform::scaled(near, toQuarterPixel({rect.x + rect.w / 2 - near * rider.point.x,
+                                                                       rect.y + rect.h / 2 - near * rider.point.y}));
   const float line = std::max(4.5f * s, 2.0f);
   const double tolerance = std::min(4.0 / std::max(cache.distances.back(), 1.0f), 0.002);
 
@@ -129,7 +133,12 @@ void drawMap(Ui::Impl& impl, const std::vector<Point>& points, const UiRect& rec
   drawEnds(impl, points, view, 5 * s);
   drawArrow(impl, view(rider.point), rider.heading);
   impl.canvas->popClip();
-  impl.label("N", rect.x + rect.w - 16 * s, rect.y + 8 * s, {.size = 13 * s, .weight = 700}, faded(ink, 0.6f), Align::Right);
+
+  // On a plate of its own: the road may run through the corner.
+  const TextEntry& north = impl.text("N", {.size = 13 * s, .weight = 700});
+  const float right = rect.x + rect.w - 16 * s, top = rect.y + 8 * s;
+  impl.circle(right - north.width / 2, top + north.height / 2, 10 * s, faded(panelColour, 0.85f));
+  impl.drawText(north, right, top, faded(ink, 0.6f), Align::Right);
 }
 
 }  // namespace

@@ -24,7 +24,7 @@ class Driver {
 
   struct Frame {
     std::optional<double> roadLatitude, roadLongitude;  // without them the world keeps its own light
-    float imageSunAzimuth = 0;                          // radians
+    float imageSunAzimuth = 0, imageSunHeight = 0;      // in a photographed sky, radians
     float3 riderPosition, heading;                      // relative to the origin
     double clockSeconds = 0;                            // monotonic
     float pointScale = 1;                               // height of the picture / 900

@@ -9,7 +9,8 @@ namespace pv {
 struct SkyImage {
   std::int32_t width = 0, height = 0;  // 0: not read
   std::vector<std::uint16_t> pixels;   // red, green, blue and 1; rows from the top
-  float sunAzimuth = 0;                // radians from the picture's left edge to its brightest pixel
+  // Of the brightest pixel, in radians: from the picture's left edge, and above the horizon.
+  float sunAzimuth = 0, sunHeight = 0;
 };
 
 // Radiance RGBE with run-length rows, as tools write it today. Anything else gives the empty image.

@@ -45,7 +45,7 @@ struct NightUniforms {
   float4 head;              // headlight: position relative to the origin; intensity, 0: off
   float4 headDir;           // beam; range in metres
   float4 headP;  // cosines of the outer half angle, the inner angle and the spill; the spill's share
-  float4 on;     // sky on, day 0 to night 1, share of the sky image
+  float4 on;     // sky on, day 0 to night 1, share of the sky image, height of its sun in radians
 };
 
 struct FrameUniforms {

@@ -1,5 +1,6 @@
 #pragma once
 #include "renderer/frame.h"
+#include "renderer/passes/stars.h"
 
 // The passes of a frame, in files of their own. Each binds the pipeline, textures and draw constants that it
 // needs and leaves nothing that the next one relies on.
@@ -8,7 +9,8 @@ namespace pvw {
 void drawSunShadow(FrameContext& frame, const GpuWorld& world);
 void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider);
 
-void drawSky(FrameContext& frame, const GpuWorld& world);
+// driver: whose stars are drawn; null: none.
+void drawSky(FrameContext& frame, const GpuWorld& world, const Stars& stars, const pv::sky::Driver* driver);
 void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst);
 void drawRoad(FrameContext& frame, const GpuWorld& world);
 

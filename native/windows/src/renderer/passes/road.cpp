@@ -1,3 +1,4 @@
+#include "renderer/layers/cobbles.h"
 #include "renderer/passes/passes.h"
 
 namespace pvw {
@@ -14,6 +15,7 @@ void drawRoad(FrameContext& frame, const GpuWorld& world) {
   frame.setTexture(0, world.road[0]);
   frame.setTexture(1, world.road[1]);
   for (const Mesh& mesh : world.roads) frame.drawMesh(mesh);
+  drawCobbles(frame, world);
 }
 
 }  // namespace pvw

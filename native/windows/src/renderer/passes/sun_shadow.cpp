@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "pv/ride/ride_camera.h"
@@ -23,19 +24,31 @@ void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
   }
 }
 
+void drawPartShadows(FrameContext& frame, const std::vector<GpuPrimitive>& primitives, std::uint32_t count,
+                     std::uint32_t first) {
+  for (const GpuPrimitive& primitive : primitives) {
+    pv::DrawUniforms draw = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
+    draw.b.z = primitive.cutout && primitive.texture ? 1.0f : 0.0f;
+    frame.uploadDraw(draw);
+    frame.setTexture(0, primitive.texture);
+    frame.drawPrimitive(primitive, count, first);
+  }
+}
+
 void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
   frame.countFor("shadowModels");
   frame.commands.setPipeline(frame.pipelines.shadowModel);
   for (const ModelRow& row : world.models) {
     if (!row.castsShadows || (!frame.pinned && !frame.lookAhead->castsModels(row.segment))) continue;
     frame.commands.setStream(1, row.instances);
-    for (const GpuPrimitive& primitive : *row.primitives) {
-      pv::DrawUniforms draw = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
-      draw.b.z = primitive.cutout && primitive.texture ? 1.0f : 0.0f;
-      frame.uploadDraw(draw);
-      frame.setTexture(0, primitive.texture);
-      frame.drawPrimitive(primitive, row.count);
-    }
+    drawPartShadows(frame, *row.primitives, row.count, 0);
+  }
+  constexpr std::size_t mostAnimals = 12;
+  constexpr float farthestAnimal = 160;
+  const std::vector<DrawnAnimal>& animals = world.animals.drawn;
+  if (!animals.empty()) frame.commands.setStream(1, world.animals.instances);
+  for (std::uint32_t i = 0; i < std::min(animals.size(), mostAnimals); i++) {
+    if (animals[i].distance <= farthestAnimal) drawPartShadows(frame, *animals[i].frame, 1, i);
   }
 }
 

@@ -8,8 +8,8 @@
 namespace pvw {
 
 enum class PauseItem {
-  Resume, Finish, Sensors, Camera, Units, Light, Others, FullScreen, StreamKey, GoLive, StopStream, Settings, Shortcuts,
-  Report, Quit,
+  Resume, Finish, Sensors, Camera, Units, Light, Others, FullScreen, StreamKey, GoLive, StopStream, Settings, RideScreen,
+  Shortcuts, Report, Quit,
 };
 struct PauseRow {
   PauseItem item;
