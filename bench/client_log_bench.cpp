@@ -1,4 +1,4 @@
-// The session's document is made on the main thread: it must not cost a frame.
+// The session's document: what the main thread pays for it, and all of it with its text.
 #include <benchmark/benchmark.h>
 #include <rapidjson/document.h>
 #include <rapidjson/stringbuffer.h>
@@ -25,11 +25,18 @@ void documentOurs(benchmark::State& state) {
 }
 BENCHMARK(documentOurs)->Name("client_log/ours");
 
+void textOurs(benchmark::State& state) {
+  pvw::ClientLog log;
+  fill(log);
+  for (auto _ : state) benchmark::DoNotOptimize(log.document("interval").dump());
+}
+BENCHMARK(textOurs)->Name("client_log_text/ours");
+
 void documentRapid(benchmark::State& state) {
   pvw::ClientLog log;
   fill(log);
   rapidjson::Document document;
-  document.Parse(log.document("interval").c_str());
+  document.Parse(log.document("interval").dump().c_str());
   for (auto _ : state) {
     rapidjson::StringBuffer out;
     rapidjson::Writer<rapidjson::StringBuffer> writer(out);
@@ -38,5 +45,6 @@ void documentRapid(benchmark::State& state) {
   }
 }
 BENCHMARK(documentRapid)->Name("client_log/rapidjson");
+BENCHMARK(documentRapid)->Name("client_log_text/rapidjson");
 
 }  // namespace

@@ -36,6 +36,13 @@ double numberIn(const pv::Json& value) {
   return value.asNumber().value_or(0);
 }
 
+// A list of its own with the same records, which never change: another thread may read it.
+pv::Json copyOf(const pv::Json& records) {
+  pv::Json copy = pv::Json::array();
+  for (const pv::Json& record : records.items()) copy.push(record);
+  return copy;
+}
+
 }  // namespace
 
 std::string randomId(std::size_t length) {
@@ -132,17 +139,21 @@ pv::Json ClientLog::summary() const {
   return json.set("seconds", std::floor(platform::nowSeconds() - start_));
 }
 
-std::string ClientLog::build(const std::string& reason) {
+pv::Json ClientLog::build(const std::string& reason) {
   pv::Json json = pv::Json::object();
   json.set("format", "pelvantir-client-log/1").set("sessionId", sessionId_).set("installId", installId_);
   json.set("journey", journey_).set("startedAt", startedAt_).set("sentAt", platform::utcNowText());
   json.set("reason", reason).set("version", pv::appVersion);
   json.set("user", pv::Json::object().set("id", "local").set("local", true)).set("device", device_);
-  json.set("seq", ++number_).set("dropped", 0).set("notes", notes_).set("path", path_).set("ride", ride_);
-  return json.set("summary", summary()).set("events", events_).dump();
+  json.set("seq", ++number_)
+      .set("dropped", 0)
+      .set("notes", copyOf(notes_))
+      .set("path", path_)
+      .set("ride", ride_);
+  return json.set("summary", summary()).set("events", copyOf(events_));
 }
 
-std::string ClientLog::document(const std::string& reason) {
+pv::Json ClientLog::document(const std::string& reason) {
   const std::lock_guard lock(lock_);
   return build(reason);
 }
@@ -158,16 +169,14 @@ int ClientLog::sendNote() {
 // Under one lock, so that a newer document is never queued before an older one.
 int ClientLog::queue(const std::string& reason) {
   const std::lock_guard lock(lock_);
-  std::string text = build(reason);
-  sender.send({number_, std::move(text)});
+  pv::Json content = build(reason);
+  sender.send({number_, std::move(content)});
   return number_;
 }
 
 pv::Json ClientLog::events() const {
   const std::lock_guard lock(lock_);
-  pv::Json copy = pv::Json::array();
-  for (const pv::Json& record : events_.items()) copy.push(record);
-  return copy;
+  return copyOf(events_);
 }
 
 std::string ClientLog::sessionId() const {

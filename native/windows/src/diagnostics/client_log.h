@@ -35,8 +35,8 @@ class ClientLog {
   int send(const std::string& reason);
   int sendNote();  // whether the log is on or off
 
-  std::string document(const std::string& reason);  // as it goes out; takes the next number
-  pv::Json events() const;                          // an array of its own
+  pv::Json document(const std::string& reason);  // as it goes out, a copy; takes the next number
+  pv::Json events() const;                       // an array of its own
   std::string sessionId() const;
   std::string installId() const;
 
@@ -44,7 +44,7 @@ class ClientLog {
   void add(const std::string& kind, const pv::Json& fields);
   void count(const std::string& kind, const pv::Json& fields);
   pv::Json summary() const;
-  std::string build(const std::string& reason);
+  pv::Json build(const std::string& reason);
   int queue(const std::string& reason);
 
   mutable std::mutex lock_;

@@ -70,7 +70,7 @@ void LogSender::run() {
     const Document document = std::exchange(waiting_, {});
     busy_ = true;
     lock.unlock();
-    const int status = store_ ? store_->postJson("/api/client-log", document.text) : 0;
+    const int status = store_ ? store_->postJson("/api/client-log", document.content.dump()) : 0;
     lock.lock();
     busy_ = false;
     lastStatus_ = status;

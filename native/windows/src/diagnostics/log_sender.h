@@ -6,19 +6,20 @@
 #include <string>
 
 #include "app/thread.h"
+#include "pv/base/json.h"
 
 namespace pvw {
 
 class Store;
 
-// Posts the session's documents on a thread of its own, so that nobody ever waits for the network. Each
+// Writes and posts the session's documents on a thread of its own, so that nobody ever waits for it. Each
 // document holds all that the ones before it held: one that still waits gives way to a newer one, and nothing
 // is tried twice.
 class LogSender {
  public:
   struct Document {
-    int number = 0;  // from 1, rising
-    std::string text;
+    int number = 0;    // from 1, rising
+    pv::Json content;  // its own: nobody changes it any more
   };
   enum class Outcome { waiting, delivered, failed };
 
