@@ -1,2 +1,2 @@
-pkg_check_modules(SQUISH REQUIRED IMPORTED_TARGET libsquish)
-target_link_libraries(bench PRIVATE PkgConfig::SQUISH PkgConfig::STB)
+# Its pkg-config file names folders that do not exist.
+target_link_libraries(bench PRIVATE squish PkgConfig::STB)
