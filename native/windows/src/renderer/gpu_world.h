@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "pv/stage/lighting.h"
@@ -64,6 +65,17 @@ struct Animals {
   platform::gpu::Buffer instances;  // the same on the GPU; null without animals
 };
 
+// What the world's creators placed; its rows stand behind the stage's own.
+struct CreatorObjects {
+  struct Rows {
+    std::size_t cards = 0, models = 0;
+  };
+  std::optional<Rows> firstRows;  // none before the first objects came
+  // Holds the models: a new one at a dropped one's address would be taken for it.
+  std::map<std::shared_ptr<const pv::ModelVariant>, PrimitiveList> models;
+  std::int32_t objectCount = 0, drawnCount = 0;
+};
+
 struct DrapeMesh : Mesh {
   float roadPosition = 0;  // metres along the road
 };
@@ -93,6 +105,7 @@ struct GpuWorld {
   std::vector<CardRow> cards;
   std::vector<ModelRow> models;
   Animals animals;
+  CreatorObjects creators;
   std::vector<DrapeMesh> drapes;
 
   float skySunAzimuth = 0, skySunHeight = 0;  // in the picture of the sky, radians

@@ -31,12 +31,11 @@ GpuPrimitive uploadPrimitive(RenderLog& log, TextureStore& textures, const pv::G
 }
 
 PrimitiveList uploadModel(RenderLog& log, TextureStore& textures, const pv::GLB& model,
-                          std::span<const pv::GLB::Mesh> meshes) {
+                          std::span<const pv::GLB::Mesh> meshes, const std::string& name) {
   auto list = std::make_shared<std::vector<GpuPrimitive>>();
   for (const pv::GLB::Mesh& mesh : meshes) {
-    GpuPrimitive primitive =
-        uploadPrimitive(log, textures, model,
-                        {std::as_bytes(std::span(mesh.vertices)), mesh.indices, mesh.material, "model"});
+    GpuPrimitive primitive = uploadPrimitive(
+        log, textures, model, {std::as_bytes(std::span(mesh.vertices)), mesh.indices, mesh.material, name});
     if (primitive.vertices) list->push_back(std::move(primitive));
   }
   return list;

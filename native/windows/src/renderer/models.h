@@ -20,9 +20,9 @@ struct PrimitiveData {
 GpuPrimitive uploadPrimitive(RenderLog& log, TextureStore& textures, const pv::GLB& model,
                              const PrimitiveData& data);
 
-// All that could be uploaded; may be empty.
+// All that could be uploaded; may be empty. name is for the log.
 PrimitiveList uploadModel(RenderLog& log, TextureStore& textures, const pv::GLB& model,
-                          std::span<const pv::GLB::Mesh> meshes);
+                          std::span<const pv::GLB::Mesh> meshes, const std::string& name = "model");
 
 // The farthest vertex from the model's foot, at scale 1.
 float modelRadius(std::span<const pv::GLB::Mesh> meshes);

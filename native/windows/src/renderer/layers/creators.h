@@ -1,0 +1,11 @@
+#pragma once
+#include "pv/stage/creator_batches.h"
+#include "renderer/renderer.h"
+
+namespace pvw {
+
+// Draws what the world's creators placed, in place of what an earlier call brought. Render thread, while a
+// world is shown. What cannot be uploaded is left out and named in the log.
+void applyCreatorBatches(Renderer& renderer, const pv::CreatorBatches& batches, pv::Files& files);
+
+}  // namespace pvw
