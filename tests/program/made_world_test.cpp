@@ -5,6 +5,7 @@
 #include <set>
 
 #include "pv/base/file.h"
+#include "pv/route/package_road.h"
 #include "pv/route/route_line.h"
 #include "pv/stage/scene.h"
 #include "pv/stage/stage_build.h"
@@ -25,12 +26,7 @@ std::shared_ptr<pv::Pack> makeWorld(const std::string& folder, const std::string
 }
 
 pv::RouteLine roadOf(const pv::Pack& pack, float3 origin) {
-  std::vector<float3> centre;
-  for (const pv::Json& chunk : pack.meta["roadChunks"].items()) {
-    const std::string name = "rd/" + std::to_string(chunk["i"].asInt().value_or(0)) + "/road";
-    pv::appendRibbonCentre(pack.find(name + "/position")->toFloats(), pack.find(name + "/uv")->toFloats(),
-                           centre);
-  }
+  std::vector<float3> centre = pv::roadMeshCentre(pack);
   for (float3& p : centre) p = p - origin;
   return pv::routeLineFromDocument(centre, pack.json("route"), origin);
 }

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "make_assets/stonework.h"
 #include "pv/base/file.h"
 #include "pv/base/parallel.h"
 #include "shared/noise.h"
@@ -281,37 +282,6 @@ void makeWater(const std::string& folder) {
   }
   foam.savePng(folder + "water_foam.png");
 }
-// Two metres of squared stone in courses.
-void makeMasonry(const std::string& folder) {
-  constexpr int courses = 8, stones = 5;
-  const auto joint = [](int course, int stone) {  // where a stone begins; they overlap those below
-    const int wrapped = (stone + stones) % stones, turns = (stone - wrapped) / stones;
-    return turns +
-           (wrapped + 0.5 * (course % 2) + 0.5 * (tools::hashUnit(wrapped, course, 140) - 0.5)) / stones;
-  };
-  Painter picture(size, size, Painter::Edges::Wrap);
-  for (int y = 0; y < size; ++y) {
-    for (int x = 0; x < size; ++x) {
-      const double u = static_cast<double>(x) / size, v = static_cast<double>(y) / size;
-      const int course = static_cast<int>(v * courses);
-      int stone = -1;
-      while (joint(course, stone + 1) <= u) ++stone;
-      const double rough = 0.005 * (tools::fbm(u * 24, v * 24, 3, 141, 24) - 0.5);
-      const double edge = std::min({u - joint(course, stone), joint(course, stone + 1) - u,
-                                    v - static_cast<double>(course) / courses,
-                                    static_cast<double>(course + 1) / courses - v}) +
-                          rough;
-      const float face = pv::smoothstep01(static_cast<float>((edge - 0.003) / 0.008));
-      const int wrapped = (stone + stones) % stones;
-      const float tone = 0.5f + 0.22f * tools::hashUnit(wrapped, course, 142) +
-                         0.3f * (tools::fbm(u * 30, v * 30, 5, 143, 30) - 0.5f);
-      const float warm = 0.05f * (tools::hashUnit(wrapped, course, 144) - 0.4f),
-                  light = pv::mix(0.2f, tone, face);
-      picture.blend(x, y, {light + warm, light, light - warm}, 1);
-    }
-  }
-  save(picture, {150, 144, 132}, folder + "masonry.jpg");
-}
 
 // The cloth over a finish: the word between two chequered ends.
 void makeBanner(const std::string& folder) {
@@ -368,9 +338,9 @@ void makePhotographs(const std::string& folder) {
   constexpr Tile tiles[] = {{makeGrass, "textures/terrain/"},     {makeRock, "textures/terrain/"},
                             {makeScree, "textures/terrain/"},     {makeDirt, "textures/terrain/"},
                             {makeAsphalt, "textures/road/"},      {makeVerge, "textures/meadow/"},
-                            {makeSoil, "textures/meadow/"},       {makeLitter, "textures/meadow/"},
-                            {makeWater, "textures/water/"},       {makeBanner, "textures/structures/"},
-                            {makeMasonry, "textures/structures/"}};
+                            {makeSetts, "textures/road/"},        {makeSoil, "textures/meadow/"},
+                            {makeLitter, "textures/meadow/"},     {makeWater, "textures/water/"},
+                            {makeBanner, "textures/structures/"}, {makeMasonry, "textures/structures/"}};
   pv::parallelFor(static_cast<int>(std::size(tiles)),
                   [&](int i) { tiles[i].make(pv::joinPath(folder, tiles[i].folder)); });
 }

@@ -5,6 +5,7 @@
 
 #include "pv/base/text.h"
 #include "pv/route/climbs.h"
+#include "worldgen/features/cobbles.h"
 #include "worldgen/shared_files.h"
 
 namespace worldgen {
@@ -152,7 +153,9 @@ Json lookDocument(const Preset& preset, bool art) {
   shoulder.set("bands", true).set("bandsDirt", "/textures/meadow/soil_diff.jpg");
   shoulder.set("tint", colour(0.78, 0.80, 0.53));
   shoulder.set("litter", "/textures/meadow/litter_diff.jpg");
-  experience.set("road", Json::object().set("asphalt", asphalt).set("shoulder", shoulder));
+  Json road = Json::object().set("asphalt", asphalt).set("shoulder", shoulder);
+  if (preset.cobblesAt > 0) road.set("surfaces", cobbledSurfaces(preset));
+  experience.set("road", road);
 
   Json look = Json::object();
   look.set("format", "pelvantir-look/1");
@@ -164,6 +167,13 @@ Json lookDocument(const Preset& preset, bool art) {
     means.set("dirt", colour(0.552, 0.451, 0.319)).set("scree", colour(0.558, 0.539, 0.503));
     means.set("canopy", colour(0.055, 0.080, 0.025)).set("verge", colour(0.174, 0.191, 0.109));
     look.set("art", Json::object().set("means", means));
+  }
+  if (preset.cobblesAt > 0) {
+    // The margin ends in the gravel that the verge begins with.
+    look.set("cobble", Json::object()
+                           .set("tint", colour(0.68, 0.66, 0.62))
+                           .set("earth", colour(0.135, 0.118, 0.080))
+                           .set("verge", colour(0.205, 0.200, 0.135)));
   }
   look.set("solar", solar).set("experience", experience);
   return look;

@@ -81,6 +81,7 @@ Preset sixGapPreset() {
   p.road = roadThrough(toPoints(sixGap), true, 0, 25);
   p.seed = 11;
   p.streamAt = 700;
+  p.cobblesAt = 800;
   p.animals = true;
   p.venue = true;
   p.latitude = 34.79, p.longitude = -83.92;

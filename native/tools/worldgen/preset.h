@@ -20,6 +20,7 @@ struct Preset {
   std::uint32_t seed = 1;
   bool lake = false;
   std::size_t streamAt = 0;  // the point where a bridge leads the road over one; 0: none
+  std::size_t cobblesAt = 0;  // the point where a cobbled sector begins; 0: none
   bool animals = false;
   bool venue = false;        // a built finish
   double lift = 0;           // raises the finished world

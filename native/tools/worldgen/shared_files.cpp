@@ -25,6 +25,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   add("/assets/alpine/",
       {"manifest.json", "fern-a.glb", "rock-a.glb", "rock-b.glb", "rock-c.glb", "boulder-a.glb"});
   if (preset.lake || preset.streamAt > 0) add("/textures/water/", {"water_nor.png", "water_foam.png"});
+  if (preset.cobblesAt > 0) add("/textures/road/", {"cobblestone05_diff.jpg", "cobblestone05_nor.jpg"});
   if (preset.animals)
     add("/assets/wildlife/",
         {"manifest.json", "elk-cow-near.glb", "elk-cow-far.glb", "goat-near.glb", "goat-far.glb"});
