@@ -2,26 +2,17 @@
 
 #include <stdlib.h>
 
-#include <chrono>
 #include <cstdio>
-#include <thread>
 
-#include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/base/text.h"
 #include "support.h"
+#include "wait.h"
 
 namespace {
 
-template <typename Condition>
-bool within(double seconds, Condition condition) {
-  for (const double end = platform::nowSeconds() + seconds; platform::nowSeconds() < end;) {
-    if (condition()) return true;
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-  }
-  return condition();
-}
+using support::within;
 
 // The simulated stick as a program of its own. It reads commands and writes what the trainer is told.
 class Stick {

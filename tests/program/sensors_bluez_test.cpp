@@ -1,21 +1,11 @@
-#include <chrono>
-#include <thread>
-
-#include "platform/clock.h"
 #include "played_bluetoothd.h"
 #include "sensors/sensors.h"
 #include "support.h"
+#include "wait.h"
 
 namespace {
 
-template <typename Condition>
-bool within(double seconds, Condition condition) {
-  for (const double end = platform::nowSeconds() + seconds; platform::nowSeconds() < end;) {
-    if (condition()) return true;
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-  }
-  return condition();
-}
+using support::within;
 
 // The whole way of a real trainer: message bus, threads and the clock are the true ones.
 TEST(sensors_bluez, aTrainerThatDropsOutComesBackByItself) {
