@@ -3,12 +3,14 @@
 
 Serves the files below --root as the content server does, records every request, and gives the answers that
 were queued: GET and DELETE /_log, POST /_next. The first line printed is the port.
-Endpoints are rows of ENDPOINTS; an area with many of them has a file of its own beside this one.
+Each backend is a file in backends/ with its rows of ENDPOINTS.
 """
 import argparse
 import base64
+import importlib
 import json
 import os
+import pkgutil
 import re
 import ssl
 import sys
@@ -17,17 +19,27 @@ import time
 import urllib.parse
 from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
 
+sys.dont_write_bytecode = True  # the source folder stays as it is
+import backends
+from answers import json_answer
+
 PIECE = 1 << 18
 
 
 class Memory:
-    """What the server knows; one lock for all of it."""
+    """What the server knows; one lock for all of it, which a thread may take twice."""
 
     def __init__(self, root):
         self.root = os.path.realpath(root) if root else None
-        self.lock = threading.Lock()
+        self.lock = threading.RLock()
         self.log = []
         self.queued = []
+        self.areas = {}
+
+    def area(self, name, make=dict):
+        """What one backend remembers between requests; take the lock to change it."""
+        with self.lock:
+            return self.areas.setdefault(name, make())
 
     def take_queued(self, line):
         with self.lock:
@@ -41,10 +53,6 @@ class Memory:
 
 
 # --- endpoints: each answers (status, headers, body), body being bytes or (path, first, count) ---
-
-
-def json_answer(value, status=200):
-    return status, [("Content-Type", "application/json")], json.dumps(value).encode()
 
 
 def client_log(request):
@@ -68,7 +76,8 @@ def file_below_root(request):
     return 206, [("Content-Range", f"bytes {first}-{last}/{size}")], (full, first, last - first + 1)
 
 
-ENDPOINTS = [
+ENDPOINTS = [row for module in pkgutil.iter_modules(backends.__path__)
+             for row in importlib.import_module("backends." + module.name).ENDPOINTS] + [
     ("POST", r"/api/client-log", client_log),
     ("GET", r"/social/v1/worlds/gen-.*", file_below_root),
     ("GET", r"/(?!social/).*", file_below_root),
