@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "pv/base/file.h"
 #include "pv/base/json.h"
 
 namespace pv {
@@ -10,6 +11,11 @@ class RideStore;
 }
 
 namespace pvw {
+
+struct AccountError {
+  std::string message = {};  // for the rider
+  int status = 0;            // the server's; 0 when it did not answer
+};
 
 struct AccountUser {
   std::string id = {};
@@ -42,6 +48,8 @@ class AccountClient {
     int waiting = 0;
   };
   virtual Uploaded uploadPendingRides(pv::RideStore& rides) = 0;
+  virtual std::optional<pv::Bytes> getActivityStream(const std::string&, AccountError&) { return {}; }
+  virtual std::optional<pv::Bytes> getActivityFit(const std::string&, AccountError&) { return {}; }
 };
 
 // For programs without an account service: always signed out, and every request fails.
