@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <cmath>
 
+#include "pv/base/text.h"
 #include "pv/training/training_load.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -75,6 +77,19 @@ void TrainingHub::buildCalendar() {
     finishWeek(week, series, static_cast<std::size_t>(std::min(now, week.weekStart + 6) - firstMonday));
   }
   log.recentTrainingBests = bestPowers(now - recentDays + 1, now);
+}
+
+std::string TrainingHub::fitnessLine() const {
+  if (!ready || log.calendarDays.empty()) return {};
+  const auto index = static_cast<std::size_t>(log.todayIndex);
+  const double fitness = log.calendarDays[index].fitness;
+  const double change = fitness - (index >= 7 ? log.calendarDays[index - 7].fitness : 0);
+  const long minutes = std::lround(log.calendarWeeks.front().durationS) / 60;
+  return pv::formatString("Fitness %.0f %s  ·  %ld h %02ld this week", fitness,
+                          change > 0.5    ? "↑"
+                          : change < -0.5 ? "↓"
+                                          : "→",
+                          minutes / 60, minutes % 60);
 }
 
 }  // namespace pvw

@@ -174,6 +174,7 @@ class TrainingHub {
   void showRideFile(const std::string& rideId);
   void loadAnalytics();
   void buildCalendar();
+  std::string fitnessLine() const;  // for the home page; empty without rides
   void installSamples(const std::string& screen, bool imperial);
 
   // --- the profile ---
