@@ -186,6 +186,7 @@ int landCommand(tools::Arguments& arguments) {
   const double opened = platform::nowSeconds();
   desk.editor.open(
       {tile::newTileDoc("sample", "Sample", preset, start, wallSeconds()), tile::startHeights(start, 1)});
+  std::printf("opened after %.0f ms\n", (platform::nowSeconds() - opened) * 1000);
   desk.frame();
   std::printf("first picture after %.0f ms\n", (platform::nowSeconds() - opened) * 1000);
   desk.untilComplete();

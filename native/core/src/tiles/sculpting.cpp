@@ -161,11 +161,12 @@ TileTerrain::Snapshots TileTerrain::applySnapshots(const Snapshots& snapshots) {
 
 TileTerrain::Snapshot TileTerrain::chunkSnapshot(int chunk) const {
   const SampleRange range = chunkRange(chunk);
-  Snapshot snapshot;
-  snapshot.reserve(snapshotBytes / sizeof(std::int16_t));
+  const int width = range.column1 - range.column0 + 1, height = range.row1 - range.row0 + 1;
+  Snapshot snapshot(static_cast<std::size_t>(width * height));
+  std::size_t at = 0;
   for (int j = range.row0; j <= range.row1; ++j) {
     for (int i = range.column0; i <= range.column1; ++i) {
-      snapshot.push_back(static_cast<std::int16_t>(std::round(heights_[gridIndex(i, j)] * 10)));
+      snapshot[at++] = static_cast<std::int16_t>(heights_[gridIndex(i, j)] * 10 + 0.5f);  // never below 0
     }
   }
   return snapshot;

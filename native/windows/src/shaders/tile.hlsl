@@ -89,7 +89,7 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
 float4 tree_f(TreeOut i) : SV_Target {
   float4 texel = tTree.Sample(sClamp, i.uv);
   clip(texel.a - 0.5);
-  float lit = saturate(dot(normalize(i.normal), d.c.xyz));
+  float lit = 0.5 + 0.5 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
   return shown(unpremultiply(texel) * i.tint * (d.c.w + 0.15 + (1 - d.c.w) * lit));
 }
 

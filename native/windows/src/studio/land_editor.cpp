@@ -66,6 +66,9 @@ void LandEditor::open(tile::LoadedTile tile) {
   clampCamera();
   updateUndoFlags();
   refreshOverlays();
+  // The land appears at once, not piece by piece; a slow machine shows what it has by then.
+  constexpr double patience = 0.4;  // seconds
+  makeMeshes(patience);
   state_.opening = state_.tileOpen = true;
   log("tile-editor-open", pv::Json::object().set("tile", doc.id));
 }
@@ -118,8 +121,12 @@ void LandEditor::update(double now) {
     if (hooks.save) hooks.save();
   }
   takeForest();
+  makeMeshes(-1);
+}
+
+void LandEditor::makeMeshes(double seconds) {
   const auto show = [this](int chunk, const tile::MeshData& mesh) { view_.setLandChunk(chunk, mesh); };
-  tile::rebuildChunks(*terrain_, camera().eye, {platform::nowSeconds}, show);
+  tile::rebuildChunks(*terrain_, camera().eye, {platform::nowSeconds, seconds}, show);
 }
 
 bool LandEditor::landComplete() const {

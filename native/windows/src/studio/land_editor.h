@@ -105,6 +105,7 @@ class LandEditor {
   std::optional<pv::float3> pickLand(float x, float y) const;
   void log(const char* event, const pv::Json& data);
   void saveSoon();
+  void makeMeshes(double seconds);  // of pv::tile::RebuildBudget
 
   // land_shape.cpp
   void brushDown(float x, float y);
