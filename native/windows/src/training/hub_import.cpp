@@ -4,6 +4,7 @@
 #include "platform/dialogs.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
+#include "training/ride_sync.h"
 #include "training/training_hub.h"
 
 namespace pvw {
@@ -62,12 +63,13 @@ void TrainingHub::handleImportCommand(const std::string& command) {
 // Who imports a ride that he removed once wants it back.
 void TrainingHub::listImportedAgain() {
   const std::vector<std::string> ids = state_->importer.takeNewIds();
-  if (ids.empty()) return;
-  const std::lock_guard lock(shared->mutex);
-  pv::RideLibrary& library = shared->library;
   std::size_t hidden = 0;
-  for (const std::string& id : ids) hidden += library.tombstones.erase(id) + library.deletes.erase(id);
-  if (hidden) (void)library.save();
+  {
+    const std::lock_guard lock(shared->mutex);
+    pv::RideLibrary& library = shared->library;
+    for (const std::string& id : ids) hidden += library.tombstones.erase(id) + library.deletes.erase(id);
+  }
+  if (hidden) saveRideLibrary(*shared);
 }
 
 void TrainingHub::updateImportView() {
