@@ -126,11 +126,11 @@ class RideCharts {
     const ChartScale scale{plot, 0, std::max<double>(extremesOf(detail_.chartPower, -0.5f).highest, 1.1 * detail_.ftp)};
     valueGrid(impl_, scale, roundStep(scale.top, linesIn(plot)));
     seriesLine(impl_, scale, detail_.chartPower, {.colour = faded(accent, 0.45f), .width = 1, .fillAlpha = 0.22f});
-    seriesLine(impl_, scale, detail_.chartPower30s, {.colour = accent, .width = 1.8f, .blur = 1});
+    seriesLine(impl_, scale, detail_.chartPower30s, {.colour = accent, .width = 1.8f});
     const float ftp = scale.y(detail_.ftp);
     impl_.fillRoundRect({plot.x, ftp, plot.w, std::max(s, 1.0f)}, 0, faded(ink, 0.35f));
-    impl_.label("FTP " + wholeText(detail_.ftp) + " W", plot.x + plot.w - 8 * s, ftp - 18 * s, {.size = 12 * s},
-                faded(ink, 0.6f), Align::Right);
+    impl_.baselineLabel("FTP " + wholeText(detail_.ftp) + " W", plot.x + plot.w, plot.y - 6 * s, {.size = 13 * s},
+                        faded(ink, 0.6f), Align::Right);
     title("POWER", plot);
   }
 
@@ -138,7 +138,7 @@ class RideCharts {
     const Extremes found = extremesOf(detail_.chartHeartRate, 0.5f);
     const ChartScale scale{plot, found.lowest - 5, found.highest + 3};
     valueGrid(impl_, scale, roundStep(scale.top - scale.bottom, linesIn(plot)));
-    seriesLine(impl_, scale, detail_.chartHeartRate, {.colour = heartRateColour, .width = 1.8f, .gap = 0.5f, .blur = 3});
+    seriesLine(impl_, scale, detail_.chartHeartRate, {.colour = heartRateColour, .width = 1.8f, .gap = 0.5f, .blur = pointsIn(detail_, 15)});
     title("HEART RATE", plot);
   }
 
@@ -150,7 +150,7 @@ class RideCharts {
     valueGrid(impl_, scale, roundStep((scale.top - scale.bottom) / unit, linesIn(plot)) * unit,
               imperial_ ? feetText : metresText);
     seriesLine(impl_, scale, detail_.chartAltitude,
-               {.colour = faded(ink, 0.55f), .width = 1.4f, .fillAlpha = 0.22f, .gap = -999, .blur = 2});
+               {.colour = faded(ink, 0.55f), .width = 1.4f, .fillAlpha = 0.22f, .gap = -999, .blur = pointsIn(detail_, 8)});
     title("ALTITUDE", plot);
   }
 

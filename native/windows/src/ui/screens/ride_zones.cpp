@@ -211,11 +211,17 @@ void drawPulseChart(Ui::Impl& impl, const RideDetail& detail, const UiRect& pane
     if (to - from > 1) impl.fillRoundRect({plot.x, from, plot.w, to - from}, 0, faded(pulseColours[zone], 0.13f));
   }
   valueGrid(impl, scale, roundStep(scale.top - scale.bottom, 8));
-  seriesLine(impl, scale, detail.chartHeartRate, {.colour = heartRateColour, .gap = 0.5f, .blur = 3});
+  seriesLine(impl, scale, detail.chartHeartRate, {.colour = heartRateColour, .gap = 0.5f, .blur = pointsIn(detail, 15)});
   timeLabels(impl, plot, detail.chartSampleIndex.back(), plot.y + plot.h + 4 * s);
 }
 
 }  // namespace
+
+std::size_t pointsIn(const RideDetail& detail, double seconds) {
+  const std::size_t points = detail.chartSampleIndex.size();
+  const double ride = points > 1 ? detail.chartSampleIndex.back() : 0;
+  return ride > 0 ? static_cast<std::size_t>(seconds / ride * static_cast<double>(points)) : 0;
+}
 
 void zoneRows(Ui::Impl& impl, const ZoneTable& table, float x, float y, float width) {
   const float s = impl.scale, h = table.rowHeight * s, right = x + width;

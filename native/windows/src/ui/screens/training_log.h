@@ -40,6 +40,8 @@ inline constexpr Colour heartRateColour{0.96f, 0.42f, 0.52f, 1};
 void headlineNumber(Ui::Impl& impl, const std::string& value, std::string_view name, float x, float y, Colour colour,
                     float size);
 
+std::size_t pointsIn(const RideDetail& detail, double seconds);  // of its charts
+
 // Time in each zone as rows of a table.
 struct ZoneTable {
   std::span<const double> seconds;
