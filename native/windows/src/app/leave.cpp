@@ -36,6 +36,7 @@ void askAllToStop(App& app) {
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
   app.services.antSensors.askToStop();
+  app.live.askToStop();
 }
 
 bool joinAll(App& app) {
@@ -45,6 +46,7 @@ bool joinAll(App& app) {
   ended &= app.loader.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
+  ended &= app.live.joinUntil(deadline);
   return ended;
 }
 
