@@ -6,9 +6,11 @@ which kind it had. --refuse KEY refuses that key; --cut N closes the connection 
 """
 import argparse
 import json
+import os
 import socketserver
 import struct
 import sys
+import threading
 
 AUDIO, VIDEO, DATA, COMMAND = 8, 9, 18, 20
 
@@ -132,7 +134,10 @@ def main():
     parser.add_argument("--refuse", default="")
     parser.add_argument("--cut", type=int, default=-1)
     parser.add_argument("--port", type=int, default=0)
+    parser.add_argument("--watch-stdin", action="store_true", help="end when the standard input closes")
     Stream.options = parser.parse_args()
+    if Stream.options.watch_stdin:
+        threading.Thread(target=lambda: (sys.stdin.read(), os._exit(0)), daemon=True).start()
     socketserver.ThreadingTCPServer.daemon_threads = True
     socketserver.ThreadingTCPServer.allow_reuse_address = True
     with socketserver.ThreadingTCPServer(("127.0.0.1", Stream.options.port), Stream) as server:

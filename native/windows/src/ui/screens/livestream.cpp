@@ -1,7 +1,7 @@
-#include <algorithm>
 #include <utility>
 
 #include "app/servers.h"
+#include "platform/secret.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
@@ -23,7 +23,7 @@ void post(Ui& ui, const char* command, std::int32_t index = -1) {
 
 void leaveForm(Ui& ui, Ui::Impl& impl) {
   StreamForm& form = impl.state<StreamForm>();
-  std::fill(form.key.begin(), form.key.end(), '\0');
+  platform::wipe(form.key);
   form = {};
   ui.popSheet();
 }
@@ -42,7 +42,7 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!form.filled) form = {.server = live.server, .filled = true};
 
   const Dialog dialog =
-      dialogFrame(impl, streamingService, 680, live.hasKey ? 806 : 740, {.inset = 32, .titleSize = 32});
+      dialogFrame(impl, streamingService, 680, live.hasKey ? 740 : 674, {.inset = 32, .titleSize = 32});
   const float x = dialog.content.x, width = dialog.content.w;
   const float side = 160 * s, besideWidth = width - 172 * s;
   float y = dialog.panel.y + 84 * s;
@@ -55,22 +55,21 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       x, y, width, 15 * s, faded(ink, 0.65f));
   y += 92 * s;
 
+  const UiRect remove = {x + width - side, y + 6 * s, side, 44 * s};
   if (live.hasKey) {
     twoLineTexts(impl, {x, y, besideWidth, 56 * s}, "Stream key saved", live.maskedKey);
-    if (impl.button("Remove", {x + width - side, y + 6 * s, side, 44 * s}, ButtonStyle::Secondary))
-      post(ui, "clear-key");
     y += 66 * s;
   }
-  FieldColumn keyField(impl, x, y, width / s, 82);
+  FieldColumn keyField(impl, x, y, width, 82);
   keyField.field(live.hasKey ? "NEW STREAM KEY (OPTIONAL)" : "STREAM KEY", form.key, {.masked = true});
   y = keyField.bottom();
   const bool canSwitch = *servers::stream || *servers::streamTls;
-  FieldColumn serverField(impl, x, y, (canSwitch ? besideWidth : width) / s, 82);
+  FieldColumn serverField(impl, x, y, canSwitch ? besideWidth : width, 82);
   serverField.field("SERVER", form.server);
   serverSwitch(impl, form.server, {x + width - side, serverField.bottom() - 62 * s, side, 54 * s});
   y = serverField.bottom() + 4 * s;
 
-  RowList rows(impl, x, y, width / s, 56, 10);
+  RowList rows(impl, x, y, width, 56, 10);
   if (rows.row("Quality", live.fullHd ? "1080p · 4.5 Mbps" : "720p · 3 Mbps"))
     post(ui, "quality", !live.fullHd);
   if (rows.row("Go live when a ride starts", live.autoStart ? "On" : "Off"))
@@ -79,6 +78,8 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   messageLine(impl, live.note.empty() ? live.message : live.note,
               failed ? MessageKind::Error : MessageKind::Answer, x, rows.bottom(), width, 15);
 
+  // Drawn here, so that the focus doesn't begin on it.
+  if (live.hasKey && impl.button("Remove", remove, ButtonStyle::Secondary)) post(ui, "clear-key");
   switch (footer(impl, dialog.panel, {{.label = "Save", .style = ButtonStyle::Primary}, {.label = "Done"}},
                  {.fromBottom = 84, .height = 54, .inset = 32})) {
     case 0:
