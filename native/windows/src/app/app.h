@@ -23,6 +23,7 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "social/social_hub.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -61,6 +62,7 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  SocialHub socialScreens;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
 };
