@@ -9,12 +9,7 @@ import secrets
 import time
 
 from answers import json_answer
-
-try:
-    from backends.account import rider_of
-except ImportError:
-    def rider_of(_):
-        return None
+from backends.account import rider_of
 
 BASE = "/social/v1"
 DAY = 86400000

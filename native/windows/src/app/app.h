@@ -16,6 +16,7 @@
 #include "home/front_page.h"
 #include "input/key_test.h"
 #include "input/key_watch.h"
+#include "mp/multiplayer.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
@@ -63,6 +64,7 @@ struct App {
   WorldLoad worldLoad;
   Services services;
   SocialHub socialScreens;
+  Multiplayer multiplayer;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
 };

@@ -68,6 +68,7 @@ void rideTogether(App& app, const std::string& world) {
 SocialHost makeSocialHost(App& app) {
   SocialHost host;
   if (!pv::parseBaseUrl(app.options.apiBase).none()) host.webBase = app.options.apiBase;
+  host.sessionToken = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; };
   host.isSignedIn = [&app] { return app.services.accountView.signedIn; };
   host.hasWorld = [&app](const std::string& id) { return findWorld(app, id) != nullptr; };
   host.worldName = [&app](const std::string& id) { return findWorld(app, id) ? worldTitle(app, id) : ""; };

@@ -9,6 +9,7 @@
 #include "gpx/open_file.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
+#include "ride/company.h"
 
 namespace pvw {
 namespace {
@@ -49,6 +50,7 @@ bool startUp(App& app) {
   takeUrgentInput(app);
   startSessionLog(app);
 
+  prepareCompany(app);
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {
     prepareFrontPage(app);

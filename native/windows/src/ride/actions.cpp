@@ -10,6 +10,7 @@
 #include "home/home.h"
 #include "platform/clock.h"
 #include "ride/ant_actions.h"
+#include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 
@@ -137,6 +138,7 @@ constexpr Row rows[] = {
     {Action::ForgetSensor, changeSensor},
     {Action::UseSensor, changeSensor, "Use this sensor"},
     {Action::SignOut, signOut},
+    {Action::RideWithOthers, toggleCompany},
     {Action::RideCommand, handleSkyAction},
     {Action::Choice, takeChoice},
     {Action::OpenGpx, handleRoadAction},
