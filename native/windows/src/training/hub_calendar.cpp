@@ -85,7 +85,7 @@ std::string TrainingHub::fitnessLine() const {
   const auto index = static_cast<std::size_t>(log.todayIndex);
   const double fitness = log.calendarDays[index].fitness;
   const double change = fitness - (index >= 7 ? log.calendarDays[index - 7].fitness : 0);
-  const long minutes = std::lround(log.calendarWeeks.front().durationS) / 60;
+  const long minutes = std::lround(log.calendarWeeks.front().durationS / 60);
   return pv::formatString("Fitness %.0f %s  ·  %ld h %02ld this week", fitness,
                           change > 0.5    ? "↑"
                           : change < -0.5 ? "↓"
