@@ -72,15 +72,15 @@ void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet& she
   const float room = column.width - 320 * s;
   impl.paragraph(
       "They leave your training log on this PC and in your account. Rides Pelvantir saved and rides from the "
-      "training-log "
-      "service are not touched.",
+      "training-log service are not touched.",
       column.x, column.y, room, 14 * s, accent);
+  // First in the order of the keys, so that a second Enter removes nothing.
+  if (impl.button("Keep them", {right - 146 * s, column.y, 146 * s, 42 * s}, ButtonStyle::Quiet))
+    sheet.confirmsRemoval = false;
   if (impl.button("Remove them", {right - 308 * s, column.y, 152 * s, 42 * s}, ButtonStyle::Quiet)) {
     command(ui, "import-remove-all");
     sheet.confirmsRemoval = false;
   }
-  if (impl.button("Keep them", {right - 146 * s, column.y, 146 * s, 42 * s}, ButtonStyle::Quiet))
-    sheet.confirmsRemoval = false;
 }
 
 void drawChoosing(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet& sheet) {
@@ -89,20 +89,17 @@ void drawChoosing(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet&
   Column column{impl, dialog.content.x, dialog.content.y, dialog.content.w};
   column.text(
       "Bring in the rides you already have, with their power, heart rate and climbing, so your fitness here "
-      "starts from "
-      "your real history.",
+      "starts from your real history.",
       18, faded(ink, 0.85f), 16);
   column.heading("WHAT YOU CAN CHOOSE");
   constexpr std::pair<const char*, const char*> sources[] = {
       {"Strava",
        "The .zip from Settings → My Account → Download or Delete Your Account → Request Your Archive. Strava "
-       "e-mails it "
-       "to you."},
+       "e-mails it to you."},
       {"Garmin", "The .zip from Garmin → Account → Export Your Data."},
       {"Any ride files",
        ".fit, .fit.gz, .gpx or .tcx from a bike computer, a watch or another app. Choose as many as you "
-       "like, or drop "
-       ".zip / .fit / .tcx files on this window."}};
+       "like, or drop .zip / .fit / .tcx files on this window."}};
   for (const auto& [name, what] : sources) {
     impl.label(name, column.x, column.y, {.size = 17 * impl.scale, .weight = 600}, ink);
     column.y += 24 * impl.scale;
@@ -110,18 +107,16 @@ void drawChoosing(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet&
   }
   column.text(
       "Only rides are imported (outdoor, virtual, e-bike, gravel, mountain bike); runs, swims and the rest "
-      "are left out and "
-      "counted. A ride that is already in your log is not added twice. A large export is read a ride at a "
-      "time: leave "
-      "Pelvantir open while it works.",
+      "are left out and counted. A ride that is already in your log is not added twice. A large export is "
+      "read a ride at a time: leave Pelvantir open while it works.",
       14, quiet, 10);
   column.text(
       "Kept on this PC and, when you are signed in, in your Pelvantir account: your other devices show them "
       "too.",
       15, secondaryText, 10);
   if (!import.message.empty()) column.text(import.message, 15, accent, 8);
-  drawKept(ui, impl, import, sheet, column);
   const int clicked = buttons(impl, dialog.panel, "Choose files…", ButtonStyle::Primary, "Close");
+  drawKept(ui, impl, import, sheet, column);
   if (clicked == 0) command(ui, "import-choose");
   if (clicked == 1) ui.leaveSheet();
 }

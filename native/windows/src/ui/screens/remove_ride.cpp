@@ -26,22 +26,18 @@ RemoveQuestion questionFor(const RideRow& ride, bool signedIn) {
   if (ride.imported)
     return {"Remove “" + ride.name + "”?",
             "It came from a history file. It leaves your training log on this PC and, when you are signed "
-            "in, on every "
-            "device of your account.",
+            "in, on every device of your account.",
             {"Remove ride", importedRide}};
   if (ride.fromTrainingLog)
     return {"Remove this ride from your log?",
             "It leaves your training log on every device of your account, and your fitness and totals are "
-            "worked out "
-            "again without it. It stays on the training-log service, and it stays removed when your rides "
-            "are fetched "
-            "again.",
+            "worked out again without it. It stays on the training-log service, and it stays removed when "
+            "your rides are fetched again.",
             {"Remove", trainingLog}};
   if (ride.onThisPc && ride.inAccount && signedIn)
     return {title,
             "“Delete from this PC” keeps it in your account. “Delete everywhere” removes it from your "
-            "account on every "
-            "device too. This cannot be undone.",
+            "account on every device too. This cannot be undone.",
             {"Delete from this PC", thisPc},
             &deleteEverywhere};
   if (!ride.onThisPc)

@@ -52,8 +52,8 @@ void rideHeartRateTab(Ui::Impl& impl, const RideDetail* detail, const UiRect& ar
   if (!isMeasured(detail) || !detail->metrics.hasHeartRate)
     return nothingMeasured(
         impl, detail, area,
-        "No heart rate was recorded on this ride (or it has no file). Pair a heart-rate strap before a "
-        "ride to see the time in each zone and how your heart rate drifted.");
+        "No heart rate was recorded on this ride (or it has no file). Pair a heart-rate strap before a ride "
+        "to see the time in each zone and how your heart rate drifted.");
   const float s = impl.scale;
   const auto [left, right] = rideColumns(impl, area);
   const pv::RideMetrics& metrics = detail->metrics;
@@ -76,8 +76,8 @@ void rideHeartRateTab(Ui::Impl& impl, const RideDetail* detail, const UiRect& ar
   impl.sectionLabel("HEART RATE OVER THE RIDE", right.x, right.y + 10 * s, faded(ink, 0.62f));
   const char* note =
       "Decoupling compares power per heartbeat in the first half of the ride with the second. Under 5% on a "
-      "steady ride "
-      "says the effort was within your endurance; more says heart rate drifted up for the same power.";
+      "steady ride says the effort was within your endurance; more says heart rate drifted up for the same "
+      "power.";
   const TextEntry& text =
       impl.text(decoupling ? note : "", {.size = 15 * s, .maxWidth = right.w, .wrap = true});
   const float noteTop = right.y + right.h - text.height;

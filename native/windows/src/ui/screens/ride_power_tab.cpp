@@ -158,10 +158,9 @@ void drawBests(Ui::Impl& impl, const RideDetail& detail, const UiRect& row) {
 
 void ridePowerTab(Ui::Impl& impl, const RideDetail* detail, const UiRect& area) {
   if (!isMeasured(detail) || !detail->metrics.hasPower)
-    return nothingMeasured(
-        impl, detail, area,
-        "The time in each zone and the power curve need the ride’s file with power in it. This ride has "
-        "only its averages.");
+    return nothingMeasured(impl, detail, area,
+                           "The time in each zone and the power curve need the ride’s file with power in it. "
+                           "This ride has only its averages.");
   const float s = impl.scale, bottom = area.y + area.h;
   const auto [left, right] = rideColumns(impl, area);
   const pv::RideMetrics& metrics = detail->metrics;
