@@ -3,7 +3,8 @@ set(PELVANTIR_API_SERVER "https://api.invalid" CACHE STRING "Accounts, rides, wo
 set(PELVANTIR_SOCIAL_SERVER "https://social.invalid" CACHE STRING "Communities")
 set(PELVANTIR_STUDIO_SERVER "https://studio.invalid" CACHE STRING "Asset library and the Studio on the web")
 set(PELVANTIR_MULTIPLAYER_SERVER "https://rooms.invalid" CACHE STRING "Rooms of riders")
-foreach(server API SOCIAL STUDIO MULTIPLAYER)
+set(PELVANTIR_TERRAIN_SERVER "https://terrain.invalid" CACHE STRING "Heights of the world, as terrarium tiles")
+foreach(server API SOCIAL STUDIO MULTIPLAYER TERRAIN)
   set_property(SOURCE native/windows/src/app/servers.cpp APPEND PROPERTY
                COMPILE_DEFINITIONS PELVANTIR_${server}_SERVER="${PELVANTIR_${server}_SERVER}")
 endforeach()

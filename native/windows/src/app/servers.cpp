@@ -6,5 +6,6 @@ const char* const api = PELVANTIR_API_SERVER;
 const char* const social = PELVANTIR_SOCIAL_SERVER;
 const char* const studio = PELVANTIR_STUDIO_SERVER;
 const char* const multiplayer = PELVANTIR_MULTIPLAYER_SERVER;
+const char* const terrain = PELVANTIR_TERRAIN_SERVER;
 
 }  // namespace pvw::servers

@@ -8,5 +8,6 @@ extern const char* const api;          // accounts, rides, worlds, diagnostics
 extern const char* const social;       // communities
 extern const char* const studio;       // asset library and the Studio on the web
 extern const char* const multiplayer;  // rooms
+extern const char* const terrain;      // heights for roads whose files have none
 
 }  // namespace pvw::servers
