@@ -17,6 +17,7 @@
 #include "home/front_page.h"
 #include "input/key_test.h"
 #include "input/key_watch.h"
+#include "mp/multiplayer.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
@@ -24,6 +25,7 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "social/social_hub.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -63,6 +65,8 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  SocialHub socialScreens;
+  Multiplayer multiplayer;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
 };

@@ -33,6 +33,8 @@ void askAllToStop(App& app) {
   app.loader.askToStop();
   app.roadHeights.askToStop();
   app.worker.askToStop();
+  app.socialScreens.askToStop();
+  app.multiplayer.endRide();
   if (!app.run.servicesStarted) return;
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
@@ -45,6 +47,8 @@ bool joinAll(App& app) {
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
   ended &= app.roadHeights.joinUntil(deadline);
+  ended &= app.socialScreens.joinUntil(deadline);
+  ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
   return ended;

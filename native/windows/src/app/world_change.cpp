@@ -11,6 +11,7 @@
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
+#include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 #include "worlds/world_loader.h"
@@ -21,6 +22,7 @@ namespace {
 void beginRide(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   beginSession(app);
+  beginCompany(app, CompanyClock::running);
   app.run.phase = Phase::riding;
   resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
@@ -107,6 +109,7 @@ void endRide(App& app, RideCounts counts) {
   }
   keepRidePlace(app);
   app.rideSession.end();
+  app.multiplayer.endRide();
   app.services.hub.endRideWorkout();
   app.log.clearRide();
   app.run.phase = Phase::home;

@@ -10,6 +10,7 @@
 #include "home/home.h"
 #include "platform/clock.h"
 #include "ride/ant_actions.h"
+#include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 
@@ -137,6 +138,7 @@ constexpr Row rows[] = {
     {Action::ForgetSensor, changeSensor},
     {Action::UseSensor, changeSensor, "Use this sensor"},
     {Action::SignOut, signOut},
+    {Action::RideWithOthers, toggleCompany},
     {Action::RideCommand, handleSkyAction},
     {Action::Choice, takeChoice},
     {Action::OpenGpx, handleRoadAction},
@@ -154,7 +156,7 @@ void handle(App& app, const UiAction& action) {
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
     return row.handle(app, action);
   }
-  app.services.hub.handleAction(action);
+  if (!app.socialScreens.handleAction(app.ui, action)) app.services.hub.handleAction(action);
 }
 
 }  // namespace
