@@ -10,4 +10,8 @@ extern const char* const studio;       // asset library and the Studio on the we
 extern const char* const multiplayer;  // rooms
 extern const char* const terrain;      // heights for roads whose files have none
 
+// Where rides are streamed to until the rider names a server, encrypted and not; either may be empty.
+extern const char* const streamTls;
+extern const char* const stream;
+
 }  // namespace pvw::servers
