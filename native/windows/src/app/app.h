@@ -16,6 +16,7 @@
 #include "home/front_page.h"
 #include "input/key_test.h"
 #include "input/key_watch.h"
+#include "links/links.h"
 #include "mp/multiplayer.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
@@ -62,6 +63,7 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  Links links;
   Multiplayer multiplayer;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
