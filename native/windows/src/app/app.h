@@ -25,6 +25,7 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "social/social_hub.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -64,6 +65,7 @@ struct App {
   WorldLoad worldLoad;
   Services services;
   Links links;
+  SocialHub socialScreens;
   Multiplayer multiplayer;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages

@@ -32,6 +32,7 @@ void askAllToStop(App& app) {
   app.stores.stop.request_stop();
   app.loader.askToStop();
   app.worker.askToStop();
+  app.socialScreens.askToStop();
   app.multiplayer.endRide();
   if (!app.run.servicesStarted) return;
   app.services.sensors.flatten();
@@ -44,6 +45,7 @@ bool joinAll(App& app) {
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
+  ended &= app.socialScreens.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);

@@ -162,7 +162,7 @@ void handle(App& app, const UiAction& action) {
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
     return row.handle(app, action);
   }
-  app.services.hub.handleAction(action);
+  if (!app.socialScreens.handleAction(app.ui, action)) app.services.hub.handleAction(action);
 }
 
 }  // namespace
