@@ -85,10 +85,15 @@ void drawSettingsHub(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 void drawSignOut(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::string body = signOutText(hubLoaded(frame) ? frame.hub->log.unsyncedCount : 0);
-  const Answer answer = confirm(
-      impl, {.title = "Sign out?", .body = body, .action = "Sign out", .cancelLeft = false, .width = 600});
-  if (answer == Answer::No) return ui.popSheet();
-  if (answer != Answer::Yes) return;
+  // "Cancel" is the bright one and has the focus.
+  const Answer answer = confirm(impl, {.title = "Sign out?",
+                                       .body = body,
+                                       .action = "Cancel",
+                                       .cancel = "Sign out",
+                                       .focused = Answer::Yes,
+                                       .width = 600});
+  if (answer == Answer::Yes) return ui.popSheet();
+  if (answer != Answer::No) return;
   ui.post(Action::SignOut);
   ui.page == Page::Ride ? ui.popSheet() : ui.goHome();
 }

@@ -31,8 +31,8 @@ void replaceBy(Ui& ui, Ui::Impl& impl, Sheet other) {
   ui.stackSheet(other);
 }
 
-bool accountsAvailable(const UiFrame& frame) {
-  return frame.account && frame.account->available;
+bool hasAccount(const UiFrame& frame) {
+  return frame.account != nullptr;
 }
 
 void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -134,7 +134,7 @@ void followAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 ScreenFamily signInSheets() {
   return {.sheets = {{.number = Sheet::SignIn,
                       .draw = drawSignIn,
-                      .shownWhen = accountsAvailable,
+                      .shownWhen = hasAccount,
                       .otherwise = Otherwise::Leave,
                       .leave = leaveForm},
                      {.number = Sheet::CreateAccount,
