@@ -17,6 +17,7 @@
 #include "input/key_test.h"
 #include "input/key_watch.h"
 #include "links/links.h"
+#include "live/livestream.h"
 #include "mp/multiplayer.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
@@ -65,6 +66,7 @@ struct App {
   WorldLoad worldLoad;
   Services services;
   Links links;
+  Livestream live;
   SocialHub socialScreens;
   Multiplayer multiplayer;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
