@@ -41,7 +41,7 @@ void SocialHub::start(const Setup& setup) {
   state.available = true;
   state.studioUrl = setup.studioUrl;
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
-  refresh({SocialList::Groups, SocialList::Races, SocialList::Tours});
+  refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours});
 }
 
 void SocialHub::refresh(std::initializer_list<SocialList> lists) {
@@ -138,7 +138,7 @@ void SocialHub::followSignIn(const Ui& ui) {
     for (const SocialArea& area : allSocialAreas())
       if (area.forget) area.forget(*this);
   }
-  refresh({SocialList::Groups, SocialList::Tours});
+  refresh({SocialList::Groups, SocialList::Events, SocialList::Tours});
   if (ui.page == Page::Studio) refresh({SocialList::Creations});
   if (ui.page == Page::Group) refresh({SocialList::Group});
 }
