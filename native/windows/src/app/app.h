@@ -16,6 +16,7 @@
 #include "home/front_page.h"
 #include "input/key_test.h"
 #include "input/key_watch.h"
+#include "live/livestream.h"
 #include "mp/multiplayer.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
@@ -63,6 +64,7 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  Livestream live;
   SocialHub socialScreens;
   Multiplayer multiplayer;
   JobQueue worker{JobQueue::AtStop::finish};  // account work

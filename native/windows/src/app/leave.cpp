@@ -38,6 +38,7 @@ void askAllToStop(App& app) {
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
   app.services.antSensors.askToStop();
+  app.live.askToStop();
 }
 
 bool joinAll(App& app) {
@@ -49,6 +50,7 @@ bool joinAll(App& app) {
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
+  ended &= app.live.joinUntil(deadline);
   return ended;
 }
 

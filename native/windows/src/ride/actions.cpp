@@ -100,6 +100,9 @@ void signOut(App& app, const UiAction&) {
   app.services.hub.handleAction({.kind = Action::SignOut});
   if (app.run.servicesStarted) signOutAccount(app);
 }
+void changeStream(App& app, const UiAction& action) {
+  app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No, platform::nowSeconds());
+}
 void sendNote(App& app, const UiAction& action) {
   reportProblem(app, action.text);
 }
@@ -131,6 +134,7 @@ constexpr Row rows[] = {
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},
+    {Action::Stream, changeStream},
     {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},
