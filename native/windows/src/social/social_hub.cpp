@@ -151,11 +151,12 @@ void SocialHub::pump(Ui& ui) {
     state.supportUrl = base + "/support";
   }
   if (!state.sampleData && host.guidelinesAcknowledged) state.guidelinesAcknowledged = host.guidelinesAcknowledged();
-  for (const SocialArea& area : allSocialAreas())
+  if (started_) {
+    runReady(ui);
+    followSignIn(ui);
+  }
+  for (const SocialArea& area : allSocialAreas())  // behind the answers, which they complete
     if (area.step) area.step(*this);
-  if (!started_) return;
-  runReady(ui);
-  followSignIn(ui);
 }
 
 void SocialHub::hideFoundersCard() {
