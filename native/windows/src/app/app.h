@@ -12,6 +12,7 @@
 #include "app/session_log.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
+#include "gpx/road_heights.h"
 #include "gpx/your_roads.h"
 #include "home/front_page.h"
 #include "input/key_test.h"
@@ -55,6 +56,7 @@ struct App {
   pv::Ride rideState;
   RideSession rideSession;
   YourRoads roads;
+  RoadHeights roadHeights;
   Ui ui;
   KeyWatch keyWatch;
   KeyTest keyTest;
