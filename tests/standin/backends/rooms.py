@@ -10,6 +10,7 @@ import time
 import urllib.parse
 
 from answers import json_answer
+from backends.account import rider_of
 from websocket import Socket
 
 INTERVAL = 0.2
@@ -61,13 +62,9 @@ def name_of(request):
     session = request.headers.get("x-pelvantir-session")
     if not session:
         return None
-    try:
-        from backends.account import rider_of
-        rider = rider_of(request)
-        if rider:
-            return rider["user"]["name"] or rider["user"]["email"]
-    except ImportError:
-        pass
+    rider = rider_of(request)
+    if rider:
+        return rider["user"]["name"] or rider["user"]["email"]
     named = re.search(r"\brider=([^;]+)", session)
     return named and urllib.parse.unquote(named[1])
 

@@ -17,6 +17,7 @@
 #include "input/key_test.h"
 #include "input/key_watch.h"
 #include "mp/multiplayer.h"
+#include "mp/rooms_ui.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
@@ -63,6 +64,7 @@ struct App {
   WorldLoad worldLoad;
   Services services;
   Multiplayer multiplayer;
+  RoomsUi rooms;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
 };

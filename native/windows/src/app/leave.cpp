@@ -33,6 +33,7 @@ void askAllToStop(App& app) {
   app.loader.askToStop();
   app.worker.askToStop();
   app.multiplayer.endRide();
+  app.rooms.askToStop();
   if (!app.run.servicesStarted) return;
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
@@ -45,6 +46,7 @@ bool joinAll(App& app) {
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
+  ended &= app.rooms.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
   return ended;

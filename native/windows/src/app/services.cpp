@@ -5,6 +5,7 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
+#include "ride/company.h"
 
 namespace pvw {
 namespace {
@@ -63,6 +64,7 @@ void startServices(App& app) {
   services.sensors.start(pv::joinPath(known, "sensors.json"));
   services.antSensors.start(pv::joinPath(known, "ant-sensors.json"));
   attachHub(app);
+  startRooms(app);
 
   RideSession& ride = app.rideSession;
   ride.recording = true;

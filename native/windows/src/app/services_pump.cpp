@@ -80,6 +80,7 @@ void showServices(App& app, UiFrame& frame) {
   frame.accountClient = services.account.get();
   const HubSettings& settings = services.hub.settings;
   app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
+  frame.room = &app.rooms.view();
   if (services.hub.ready) frame.hub = &services.hub;
 }
 
@@ -88,6 +89,7 @@ void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   takeAccount(app, now);
+  app.rooms.update();
   showNoteOutcome(app, now);
   announceSavedRides(app);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);

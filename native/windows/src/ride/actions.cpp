@@ -139,6 +139,7 @@ constexpr Row rows[] = {
     {Action::UseSensor, changeSensor, "Use this sensor"},
     {Action::SignOut, signOut},
     {Action::RideWithOthers, toggleCompany},
+    {Action::Room, handleRoomAction},
     {Action::RideCommand, handleSkyAction},
     {Action::Choice, takeChoice},
     {Action::OpenGpx, handleRoadAction},
