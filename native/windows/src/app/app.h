@@ -16,6 +16,7 @@
 #include "home/front_page.h"
 #include "input/key_test.h"
 #include "input/key_watch.h"
+#include "live/livestream.h"
 #include "mp/multiplayer.h"
 #include "mp/rooms_ui.h"
 #include "platform/instance.h"
@@ -25,6 +26,7 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "social/social_hub.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -63,6 +65,8 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  Livestream live;
+  SocialHub socialScreens;
   Multiplayer multiplayer;
   RoomsUi rooms;
   JobQueue worker{JobQueue::AtStop::finish};  // account work

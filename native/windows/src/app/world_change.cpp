@@ -28,6 +28,7 @@ void beginRide(App& app) {
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
   app.log.event("scene-ready");
+  app.live.autoStartForRide();
   sendLog(app, "scene-ready");
 }
 
@@ -107,6 +108,7 @@ void endRide(App& app, RideCounts counts) {
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
     sendLog(app, "ride-end");
   }
+  app.live.stop("ride ended");
   keepRidePlace(app);
   app.rideSession.end();
   app.multiplayer.endRide();

@@ -121,8 +121,7 @@ bool RoomsUi::failed(const RoomResult& result, const char* screen) {
 
 void RoomsUi::created(const RoomResult& result) {
   if (failed(result, "/world/riding")) return;
-  view_.joined = result.room;
-  if (host.setOpenRide) host.setOpenRide(true);
+  join(result.room);
   log("private-ride-created", pv::Json::object().set("world", result.world));
 }
 
@@ -134,19 +133,22 @@ void RoomsUi::enterWorld(const RoomResult& result) {
 
 void RoomsUi::joinedByCode(const RoomResult& result) {
   if (failed(result, "/groups/join")) return;
-  view_.joined = result.room;
+  join(result.room);
   view_.joins++;
-  if (host.setOpenRide) host.setOpenRide(true);  // else the ride would have no room at all
   log("private-ride-joined", pv::Json::object().set("world", result.world));
   enterWorld(result);
 }
 
 void RoomsUi::joinedGroup(const RoomResult& result) {
   if (failed(result, "/groups/ride")) return;
-  view_.joined = result.room;
-  if (result.room && host.setOpenRide) host.setOpenRide(true);
+  join(result.room);
   log("group-ride", pv::Json::object().set("world", result.world).set("room", static_cast<bool>(result.room)));
   enterWorld(result);
+}
+
+void RoomsUi::join(const pv::social::RideTarget& ride) {
+  view_.joined = ride;
+  if (ride && host.setOpenRide) host.setOpenRide(true);  // else the ride would have no room at all
 }
 
 std::optional<pv::social::RideTarget> RoomsUi::takeRoomFor(const std::string& world) {

@@ -47,7 +47,7 @@ class RoomsUi {
   const RoomView& view() const { return view_; }
   // The ride that was joined, when it is on this world. It is used up in any case.
   std::optional<pv::social::RideTarget> takeRoomFor(const std::string& world);
-  void join(const pv::social::RideTarget& ride) { view_.joined = ride; }
+  void join(const pv::social::RideTarget& ride);  // one without an instance: none
 
   void loadSample(const std::string& screen);  // for pictures
 

@@ -100,6 +100,9 @@ void signOut(App& app, const UiAction&) {
   app.services.hub.handleAction({.kind = Action::SignOut});
   if (app.run.servicesStarted) signOutAccount(app);
 }
+void changeStream(App& app, const UiAction& action) {
+  app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No, platform::nowSeconds());
+}
 void sendNote(App& app, const UiAction& action) {
   reportProblem(app, action.text);
 }
@@ -131,6 +134,7 @@ constexpr Row rows[] = {
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},
+    {Action::Stream, changeStream},
     {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},
@@ -157,7 +161,7 @@ void handle(App& app, const UiAction& action) {
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
     return row.handle(app, action);
   }
-  app.services.hub.handleAction(action);
+  if (!app.socialScreens.handleAction(app.ui, action)) app.services.hub.handleAction(action);
 }
 
 }  // namespace

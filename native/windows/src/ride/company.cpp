@@ -1,5 +1,7 @@
 #include "ride/company.h"
 
+#include <algorithm>
+
 #include "app/app.h"
 #include "app/servers.h"
 #include "app/world_change.h"
@@ -28,6 +30,15 @@ void showWorldPage(App& app, const std::string& id, RoomsHost::RoadList roads) {
   if (const int road = app.roads.find(id); road >= 0) app.ui.openRoad(road);
 }
 
+std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) {
+  const pv::social::GroupView& open = app.socialScreens.state.open;
+  const auto ride = std::ranges::find(open.rides, id, &pv::social::GroupRide::id);
+  if (ride == open.rides.end()) return {};
+  pv::Json fields = pv::Json::object();
+  fields.set("id", ride->id).set("title", ride->title).set("world", ride->world).set("instance", ride->instance);
+  return GroupRideToJoin{fields, !open.group.role.empty() || open.group.admin, ride->sharedId, ride->sharedBy};
+}
+
 }  // namespace
 
 void prepareCompany(App& app) {
@@ -49,6 +60,7 @@ void startRooms(App& app) {
   host.worlds = [&app] { return ridableWorlds(app); };
   host.worldName = [&app](const std::string& world) { return worldTitle(app, world); };
   host.openWorld = [&app](const std::string& world, RoomsHost::RoadList roads) { showWorldPage(app, world, roads); };
+  host.groupRide = [&app](const std::string& id) { return groupRide(app, id); };
   host.openRide = [&app] { return app.multiplayer.enabled; };
   host.setOpenRide = [&app](bool on) { app.multiplayer.setEnabled(on); };
   host.copyText = platform::setClipboardText;
