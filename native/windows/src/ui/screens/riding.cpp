@@ -4,6 +4,7 @@
 #include "pv/route/gpx_import.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
+#include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
 
@@ -68,7 +69,7 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool withFriends = here && !room.joined.code.empty();
   const bool ownRoad = pv::isGpxWorldId(world);
   const float s = impl.scale;
-  const Dialog dialog = dialogFrame(impl, "Riding", 640, withFriends ? 790 : 620, {.titleSize = 32});
+  const Dialog dialog = dialogFrame(impl, "Riding", 640, withFriends ? 730 : 600, {.titleSize = 32});
   if (room.sampleData) sampleMark(impl, dialog.panel.x + dialog.panel.w - 250 * s, dialog.panel.y + 42 * s);
 
   const float x = dialog.content.x, width = dialog.content.w;
@@ -126,7 +127,7 @@ bool hasRoom(const UiFrame& frame) {
 }  // namespace
 
 float ridingRowHeight(const UiFrame& frame) {
-  return frame.room ? 66.0f : 0.0f;
+  return frame.room ? 76.0f : 0.0f;
 }
 
 float ridingRow(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string& world, float x, float y,
@@ -134,7 +135,8 @@ float ridingRow(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string&
   if (!frame.room) return 0;
   const RoomView& room = *frame.room;
   const std::string mode = pv::social::rideModeLabel(room.joined, world, room.openRide);
-  if (impl.button("Riding", {x, y, width, 52 * impl.scale}, ButtonStyle::Row, {.detail = mode}))
+  // Two lines: "With friends" and a code need the whole width.
+  if (twoLineRow(impl, {x, y, width, 62 * impl.scale}, "Riding", mode))
     openJoinDialog(ui, Sheet::Riding, world);
   return ridingRowHeight(frame) * impl.scale;
 }
