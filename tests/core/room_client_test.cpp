@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "pv/base/text.h"
 #include "pv/mp/client.h"
 #include "support.h"
 
@@ -116,17 +117,21 @@ TEST(room_client, comesBackAfterLostLinksAndWaitsLongerEachTime) {
   scene.pass(0.3);
   EXPECT_EQ(scene.lastEvent(), "mp-lost why=receive retryS=1.0");
   const std::uint64_t lost = scene.current;
-  for (const char* delay : {"2.0", "4.0", "8.0", "15.0", "15.0"}) {
-    scene.pass(16);  // the next attempt hears nothing for 12 s, or is refused here
-    if (!scene.lastEvent().ends_with(delay)) scene.client.onError(scene.current, 0);
-    EXPECT_TRUE(scene.lastEvent().ends_with(delay)) << scene.lastEvent();
+  double wait = 1;
+  for (const double next : {2, 4, 8, 15, 15}) {
+    scene.pass(wait + 0.1);
+    scene.client.onError(scene.current, 0);
+    EXPECT_EQ(scene.lastEvent(), pv::formatString("mp-lost why=error retryS=%.1f", next));
+    wait = next;
   }
-  scene.pass(15.1);
+  scene.pass(wait + 0.1);
   scene.client.onMessage(lost, R"({"t":"welcome","v":1})");  // of a connection that is long gone
   EXPECT_EQ(scene.client.status().state, "reconnecting");
   scene.welcome();
   EXPECT_EQ(scene.lastEvent(), "mp-reconnect room=w/main attempts=6");
   EXPECT_EQ(scene.client.status().reconnects, 1);
+  scene.pass(14);
+  EXPECT_EQ(scene.lastEvent(), "mp-lost why=silent retryS=1.0");
 }
 
 TEST(room_client, aRoomThatSendsItsRidersInCirclesIsLeft) {
