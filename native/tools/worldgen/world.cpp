@@ -10,6 +10,7 @@
 #include "pv/base/sha256.h"
 #include "worldgen/documents.h"
 #include "worldgen/features/animals.h"
+#include "worldgen/features/environment.h"
 #include "worldgen/features/lake.h"
 #include "worldgen/features/stream.h"
 #include "worldgen/features/venue.h"
@@ -88,6 +89,7 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
     land.stream()->write(preset, pack);
     addBridge(preset, land, pack);
   }
+  if (preset.painted) addEnvironment(preset, land, surface, planting, pack);
   if (preset.animals) addAnimals(preset, land, pack);
   if (preset.venue) addVenue(preset, land, passes ? passes->laps : pv::Json(), pack);
 

@@ -16,7 +16,7 @@ struct Options {
 // Writes one world folder; its name becomes the world's id. Failures are thrown with a text that says where.
 void makeWorld(const std::string& preset, const std::string& folder, const Options& options);
 
-// The four worlds that come with the program, their journey, and the catalogue for both places that look for
+// The worlds that come with the program, their journey, and the catalogue for both places that look for
 // it.
 void makeShippedWorlds(const std::string& content, const std::string& looks);
 

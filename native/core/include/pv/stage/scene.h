@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <cmath>
 #include <map>
 #include <memory>
 #include <optional>
@@ -16,6 +17,7 @@
 #include "pv/stage/animals.h"
 #include "pv/stage/bytes.h"
 #include "pv/stage/environment.h"
+#include "pv/stage/road_mesh.h"
 #include "pv/stage/structures.h"
 #include "pv/stage/uniforms.h"
 #include "pv/stage/water_palette.h"
@@ -35,10 +37,12 @@ struct RawPicture {
   std::int32_t width = 0, height = 0;
 };
 
-// When a mesh is skipped: farther from the camera than radius and the pass's margin.
+// When a mesh is skipped: farther from the camera than the pass's limit.
 struct CullRecord {
   bool on = false;
   float centreX = 0, centreZ = 0, radius = 0;
+
+  float distanceTo(float x, float z) const { return std::hypot(centreX - x, centreZ - z) - radius; }
 };
 
 // A piece of land: backdrop tiles, the strip along the road, far hills, gates, birds.
@@ -53,16 +57,6 @@ struct TileMesh {
   IndexView indices;
   RawPicture macro;  // the land's normal in world axes, * 0.5 + 0.5
   CullRecord cull;
-};
-
-// A road surface, or the shoulder beside one.
-struct RoadMesh {
-  std::uint64_t vertexCount = 0;
-  ByteView positions;  // 3 floats
-  ByteView uvs;        // 2 floats: 0 to 1 across, along in eighths of a metre
-  ByteView normals;    // 3 floats
-  IndexView indices;
-  bool withoutCobble = true;  // shoulders: the chunk brings no cobbles of its own
 };
 
 struct CobbleMesh {
