@@ -20,17 +20,15 @@ struct FakeAccount : pvw::AccountClient {
   pv::Json getProfile() override {
     return pv::Json::object().set("display_name", user.name).set("units", "imperial");
   }
-  pv::Json saveProfile(const pv::Json&, double, std::string&) override {
+  pvw::ProfileSaveResult saveProfile(const pv::Json&, double) override {
     ++writes;
-    return getProfile();
+    return {.saved = true, .profile = getProfile()};
   }
-  bool signUp(const std::string&, const std::string&, const std::string&, std::string& error) override {
-    if (!accepts) error = "This address is taken.";
+  bool signUp(const std::string&, const std::string&, const std::string&, pvw::AccountError& error) override {
+    if (!accepts) error.message = "This address is taken.";
     return accepts;
   }
-  bool requestPasswordReset(const std::string&, std::string&) override { return accepts; }
-  void signOut() override {}
-  Uploaded uploadPendingRides(pv::RideStore&) override { return {}; }
+  bool requestPasswordReset(const std::string&, pvw::AccountError&) override { return accepts; }
 };
 
 // A hub on a folder of its own; jobs wait until the test lets them run.

@@ -15,6 +15,17 @@
 
 namespace support {
 
+// A throw-away certificate and its key in one file, for {"--tls", file}; the certificate alone in file +
+// ".crt". name: "IP:127.0.0.1" or "DNS:host"
+inline void makeCertificate(const std::string& file, const std::string& name) {
+  const std::string command =
+      "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -days 2 -subj /CN=test "
+      "-addext subjectAltName=" +
+      name + " -keyout " + file + ".key -out " + file + ".crt 2>/dev/null && cat " + file + ".key " + file +
+      ".crt > " + file;
+  if (std::system(command.c_str()) != 0) throw std::runtime_error("openssl made no certificate");
+}
+
 // The stand-in server, for as long as this object lives. It also ends when the test does.
 class StandIn {
  public:

@@ -55,7 +55,7 @@ void runAccountSync(Services& services, Session session) {
 void startServices(App& app) {
   Services& services = app.services;
   app.run.servicesStarted = true;
-  services.account = makeSignedOutAccount();
+  services.account = makeHttpAccount({app.options.apiBase, platform::dataFolder(), app.options.offline});
   services.rides = std::make_unique<pv::RideStore>(pv::joinPath(platform::dataFolder(), "activities"));
   takeStoredSession(services);
   if (!app.options.offline) syncAccount(app, Session::renewed);

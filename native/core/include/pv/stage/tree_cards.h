@@ -1,0 +1,27 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "pv/base/image.h"
+
+namespace pv {
+
+class Files;
+
+// The picture of a tree, for views that draw single trees of a land.
+struct TreeCard {
+  RgbaImage picture;
+  float frameW = 1, frameH = 1;  // metres
+  float footU = 0.5f;            // where the trunk stands, across the picture
+  bool fullTint = false;         // the picture has no light of its own
+};
+struct TreeCards {
+  std::vector<TreeCard> cards;
+  std::string error;  // the last one; the cards that could be had are there all the same
+};
+
+enum class TreeCardSet { forest, rocky };
+TreeCards loadTreeCards(Files& files, TreeCardSet set);
+std::string treeCardFolder(TreeCardSet set);  // on the content server
+
+}  // namespace pv
