@@ -301,7 +301,7 @@ TEST(renderer, waterStructuresAndPlantsStandWhereTheStagePutsThem) {
   EXPECT_TRUE(drawing.renderer->log.warnings.empty());
   const support::Picture picture = drawing.take({0, 14, 75}, {0, 0, 20});
   const auto colourAt = [&](pv::float3 p) {
-    const pv::float4 clip = drawing.renderer->frameConstants.viewProj * pv::float4{p.x, p.y, p.z, 1};
+    const pv::float4 clip = pv::transform(drawing.renderer->frameConstants.viewProj, {p.x, p.y, p.z, 1});
     const auto pixel = [&](float along, std::uint32_t size) {
       return static_cast<std::uint32_t>((along / clip.w * 0.5f + 0.5f) * static_cast<float>(size)) - 2;
     };

@@ -116,12 +116,12 @@ void makeAggregate(const std::string& folder) {
   picture.savePng(folder + "stone.png");
 }
 
-// --- the sheet of plants: four columns, two rows; worldgen knows who stands where ---
+// --- the sheet of plants, in four columns; worldgen knows who stands where ---
 
-constexpr int sheetSize = 2048, columnWidth = 512, rowHeight = 1024;
+constexpr int sheetSize = 2048, columnWidth = 512;
 
 struct Cell {
-  int column, row, height;  // low plants fill the lower half
+  int column, top, height;
   std::function<void(Painter&, Random&)> paint;
 };
 
@@ -172,16 +172,24 @@ std::function<void(Painter&, Random&)> tuft(int blades, float dry, int flowers, 
   };
 }
 
+// Low grass that closes the ground from one tuft to the next.
+void paintSward(Painter& picture, Random& random) {
+  herbs::Tuft grass;
+  grass.blades = 420, grass.height = 0.95f, grass.spread = 0.47f, grass.dry = 0.2f;
+  herbs::paintTuft(picture, grass, random);
+}
+
 void makePlantSheet(const std::string& folder) {
   const std::vector<Cell> cells = {
-      {0, 0, rowHeight, broadleaf({0.120f, 0.155f, 0.070f}, {0.470f, 0.530f, 0.245f}, 0.1f, 64)},
-      {1, 0, rowHeight, broadleaf({0.105f, 0.150f, 0.070f}, {0.420f, 0.510f, 0.240f}, 0.3f, 54)},
-      {2, 0, rowHeight, conifer({0.080f, 0.112f, 0.070f}, {0.340f, 0.415f, 0.250f}, 0.92f, 0.32f, 0.05f)},
-      {3, 0, rowHeight, conifer({0.120f, 0.150f, 0.065f}, {0.470f, 0.530f, 0.250f}, 0.84f, 0.22f, 0.08f)},
-      {0, 1, columnWidth, paintShrub},
-      {1, 1, columnWidth, tuft(150, 0.12f, 0, {})},
-      {2, 1, columnWidth, tuft(120, 0.75f, 0, {})},
-      {3, 1, columnWidth, tuft(80, 0.1f, 15, {0.93f, 0.92f, 0.87f})}};
+      {0, 0, 1024, broadleaf({0.120f, 0.155f, 0.070f}, {0.470f, 0.530f, 0.245f}, 0.1f, 64)},
+      {1, 0, 1024, broadleaf({0.105f, 0.150f, 0.070f}, {0.420f, 0.510f, 0.240f}, 0.3f, 54)},
+      {2, 0, 1024, conifer({0.080f, 0.112f, 0.070f}, {0.340f, 0.415f, 0.250f}, 0.92f, 0.32f, 0.05f)},
+      {3, 0, 1024, conifer({0.120f, 0.150f, 0.065f}, {0.470f, 0.530f, 0.250f}, 0.84f, 0.22f, 0.08f)},
+      {0, 1024, 128, paintSward},
+      {0, 1536, 512, paintShrub},
+      {1, 1536, 512, tuft(150, 0.12f, 0, {})},
+      {2, 1536, 512, tuft(120, 0.75f, 0, {})},
+      {3, 1536, 512, tuft(80, 0.1f, 15, {0.93f, 0.92f, 0.87f})}};
   std::vector<Painter> pictures;
   for (const Cell& cell : cells) pictures.emplace_back(columnWidth, cell.height);
   pv::parallelFor(static_cast<int>(cells.size()), [&](int i) {
@@ -191,7 +199,7 @@ void makePlantSheet(const std::string& folder) {
   });
   Painter sheet(sheetSize, sheetSize);
   for (std::size_t i = 0; i < cells.size(); ++i) {
-    const int left = cells[i].column * columnWidth, top = (cells[i].row + 1) * rowHeight - cells[i].height;
+    const int left = cells[i].column * columnWidth, top = cells[i].top;
     for (int y = 0; y < cells[i].height; ++y) {
       for (int x = 0; x < columnWidth; ++x) {
         const pv::float4 p = pictures[i].at(x, y);

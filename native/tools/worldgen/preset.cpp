@@ -1,5 +1,6 @@
 #include "worldgen/preset.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "shared/noise.h"
@@ -181,6 +182,24 @@ std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed) {
     preset.seed = seed;
   }
   return preset;
+}
+
+bool addFeature(Preset& preset, std::string_view name) {
+  const std::size_t middle = preset.road.points.size() / 2;
+  if (name == "stream") {
+    preset.streamAt = std::min<std::size_t>(700, middle);
+  } else if (name == "cobbles") {
+    preset.cobblesAt = std::min<std::size_t>(800, middle);
+  } else if (name == "animals") {
+    preset.animals = true;
+  } else if (name == "venue") {
+    preset.venue = true;
+  } else if (name == "painted") {
+    preset.painted = true;
+  } else {
+    return false;
+  }
+  return true;
 }
 
 void makeShort(Preset& preset, bool loop) {

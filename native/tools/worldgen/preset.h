@@ -44,6 +44,10 @@ struct Preset {
 std::vector<std::string> shippedWorlds();  // in the order of the catalogue
 // None for a name that is no preset. Another seed than 0 gives the world another road by the same rules.
 std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed = 0);
+// What any world can have beside its own: "stream" (with a bridge and a fall), "cobbles", "animals", "venue",
+// "painted". False for another name.
+bool addFeature(Preset& preset, std::string_view name);
+inline constexpr std::string_view features[] = {"stream", "cobbles", "animals", "venue", "painted"};
 // A world for tests, with 1 km of land: the first 1.2 km of the road, or a loop as long in its place.
 void makeShort(Preset& preset, bool loop);
 

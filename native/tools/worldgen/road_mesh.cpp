@@ -16,7 +16,7 @@ struct VergeLine {
 };
 constexpr VergeLine besideAsphalt[] = {{roadHalfWidth, 0, 1}, {5.6f, 0.55f, 0}};
 // Below a frame that is wider than its asphalt the verge begins where that may end.
-constexpr VergeLine besidePainted[] = {{2.8f, 0.03f, 1}, {paintedHalfWidth, 0.07f, 0.72f}, {6.2f, 0.52f, 0}};
+constexpr VergeLine besidePainted[] = {{2.8f, 0.03f, 1}, {paintedHalfWidth, 0.07f, 0.90f}, {6.2f, 0.52f, 0}};
 
 // Both sides of one row, the left one first, each from left to right.
 template <std::size_t lines>

@@ -110,7 +110,7 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   }
   writeDocument(pv::joinPath(folder, "manifest.json"), manifestDocument(preset, files, needs));
   writeDocument(pv::joinPath(folder, "route.json"), route);
-  writeDocument(pv::joinPath(folder, "look.json"), lookDocument(preset, options.art));
+  writeDocument(pv::joinPath(folder, "look.json"), lookDocument(preset, options.art, passes ? passes->traversals : pv::Json()));
   if (!options.shortRoad) makePictures(preset, land, planting.trees, folder);
   removeOtherVersions(folder, version);
 
@@ -132,6 +132,7 @@ void makeWorld(const std::string& presetName, const std::string& folder, const O
   if (options.laps > 0 && !preset->road.closed) throw std::runtime_error(presetName + " is no loop");
   if (options.shortRoad) makeShort(*preset, options.laps > 0);
   preset->venue |= options.laps > 0;
+  for (const std::string& name : options.features) addFeature(*preset, name);
   build(*preset, folder, options);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <vector>
 
 namespace worldgen {
 
@@ -11,6 +12,7 @@ struct Options {
   bool outAndBack = false;
   int laps = 0;
   bool art = false;
+  std::vector<std::string> features;  // of those in preset.h
 };
 
 // Writes one world folder; its name becomes the world's id. Failures are thrown with a text that says where.

@@ -24,11 +24,16 @@ float3 upwards(float3 n) {
 struct Tile {
   float2 uv, dx, dy;
 };
+// Along the ground a pixel is much longer than wide. Its mean decides how fine the tile is read, or all grain would
+// be gone a few steps away.
 Tile tileOf(float2 uv) {
   Tile t;
   t.uv = uv;
   t.dx = ddx(uv);
   t.dy = ddy(uv);
+  float sharper = min(1, pixelOf(uv) / max(max(length(t.dx), length(t.dy)), 1e-6));
+  t.dx *= sharper;
+  t.dy *= sharper;
   return t;
 }
 // Scaled, moved and, when wanted, mirrored along the diagonal, so that layers of one tile don't line up.
@@ -97,7 +102,8 @@ float3 envGround(float3 world, float3 n, float near) {
   if (near > 0) {
     float litter = smoothstep(0.45, 0.7, 0.6 * grainAt(grass.uv, 0.9, pixel) + 0.4 * grainAt(grass.uv, 2.7, pixel));
     c = lerp(c, f.e.floorC.rgb, near * tree * litter * f.e.forestHigh.w * (1 - b));
-    c *= lerp(1, (0.62 + 1.05 * g1) * (0.74 + 0.52 * grainAt(grass.uv, 5, pixel)), near);
+    float3 grain = (0.62 + 1.05 * g1) * (0.74 + 0.52 * grainAt(grass.uv, 5, pixel));
+    c *= lerp(1, lerp(grain, meadowTone(xz, pixel, 0.6), 0.6 * (1 - b)), near);
   }
   float snow = smoothstep(f.e.levels.y - 40, f.e.levels.y + 260, hgt + (mid - 0.5) * 520 + (big - 0.5) * 420) *
                (1 - smoothstep(0.30, 0.55, up));
@@ -359,7 +365,11 @@ float4 env_plant_f(PlantOut i) : SV_Target {
   c = leafColour(speciesAt(i.look.x), c * c, i.look.y / 255.0, i.corner.y);
   float through = max(0, dot(normalize(i.world - f.camPos.xyz), f.sunDir.xyz));
   float back = through * through * through * f.e.sun.w * smoothstep(0.2, 0.7, i.corner.y + 0.5 * abs(i.corner.x));
-  c = envLit(c, normalize(i.normal), i.world, i.shade, envSunlit(i.world), back);
+  // What is low is lit as the ground it grows on, or every tuft had a dark side.
+  float mode = tSpecies.Load(int(i.look.x) * 4 + 2).w;
+  float3 n = normalize(i.normal);
+  if (mode > 0.5 && mode < 3.5) n = normalize(0.3 * n + float3(0, 1, 0));
+  c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back);
   return float4(finish(c, i.world, i.pos.xy), alpha);
 }
 
