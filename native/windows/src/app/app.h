@@ -12,10 +12,13 @@
 #include "app/session_log.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
+#include "gpx/road_heights.h"
 #include "gpx/your_roads.h"
 #include "home/front_page.h"
 #include "input/key_test.h"
 #include "input/key_watch.h"
+#include "live/livestream.h"
+#include "mp/multiplayer.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
@@ -23,6 +26,7 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "social/social_hub.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -51,6 +55,7 @@ struct App {
   pv::Ride rideState;
   RideSession rideSession;
   YourRoads roads;
+  RoadHeights roadHeights;
   Ui ui;
   KeyWatch keyWatch;
   KeyTest keyTest;
@@ -61,6 +66,9 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  Livestream live;
+  SocialHub socialScreens;
+  Multiplayer multiplayer;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
 };

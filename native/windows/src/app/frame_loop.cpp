@@ -40,6 +40,7 @@ bool followWindow(App& app) {
 
 void homeTurn(App& app, double seconds) {
   if (!app.run.uiOn) return startWorldLoad(app, app.options.worldId);
+  followRoadHeights(app);
   frameWithoutStage(app, seconds);
   if (!app.options.keyTestPath.empty()) app.keyTest.step(app);
 }
@@ -77,6 +78,7 @@ void runFrames(App& app) {
     showPointer(app);
     pumpServices(app, now);
     handleInterfaceActions(app);
+    app.socialScreens.pump(app.ui);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;
     switch (app.run.phase) {

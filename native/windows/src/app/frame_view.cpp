@@ -43,6 +43,7 @@ UiFrame fillFrameView(App& app) {
   refreshFrontPage(app.front, app.worlds, app.ui,
                    {platform::nowSeconds(), app.options.offline, app.run.imperial});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
+  app.front.home.fitnessLine = app.services.hub.fitnessLine();
   showFrontPage(app.front, frame);
   if (app.ui.page == Page::Loading) fillLoadingView(app, app.views.loading);
   frame.climb = &app.views.loading;
@@ -51,6 +52,8 @@ UiFrame fillFrameView(App& app) {
   if (app.run.phase == Phase::riding) showRide(app, frame);
   showSky(app, frame);
   if (app.run.servicesStarted) showServices(app, frame);
+  frame.live = app.live.view(platform::nowSeconds());
+  frame.community = &app.socialScreens.state;
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();

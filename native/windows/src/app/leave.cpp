@@ -31,11 +31,15 @@ void saveEverything(App& app) {
 void askAllToStop(App& app) {
   app.stores.stop.request_stop();
   app.loader.askToStop();
+  app.roadHeights.askToStop();
   app.worker.askToStop();
+  app.socialScreens.askToStop();
+  app.multiplayer.endRide();
   if (!app.run.servicesStarted) return;
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
   app.services.antSensors.askToStop();
+  app.live.askToStop();
 }
 
 bool joinAll(App& app) {
@@ -43,8 +47,12 @@ bool joinAll(App& app) {
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
+  ended &= app.roadHeights.joinUntil(deadline);
+  ended &= app.socialScreens.joinUntil(deadline);
+  ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
+  ended &= app.live.joinUntil(deadline);
   return ended;
 }
 

@@ -63,6 +63,10 @@ void startServices(App& app) {
   services.sensors.start(pv::joinPath(known, "sensors.json"));
   services.antSensors.start(pv::joinPath(known, "ant-sensors.json"));
   attachHub(app);
+  app.live.load(platform::dataFolder(), app.options);
+  app.live.onEvent = [&log = app.log](const std::string& what, const std::string& detail) {
+    log.event("livestream", pv::Json::object().set("what", what).set("detail", detail));
+  };
 
   RideSession& ride = app.rideSession;
   ride.recording = true;

@@ -18,16 +18,26 @@ constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
 std::vector<std::string> missingPasses(const App& app) {
   const bool rider = !app.renderer->world.rider.empty() && app.rideState.cameraMode != firstPerson;
   const bool shadows = app.renderer->frameConstants.shadow.z > 0;  // the sun is up
+  const bool others = app.options.fakeRiders > 0;
   const struct {
     const char* name;
     bool expected;
+    const char* pass = nullptr;  // where the renderer calls it otherwise
   } rows[] = {
-      {"remoteRiders", app.options.fakeRiders > 0}, {"sky", true},    {"terrain", true},      {"road", true},
-      {"cards", !app.stage->cardBatches.empty()},   {"rider", rider}, {"riderShadow", rider && shadows},
+      {"remoteRiders", others, "remote"},
+      {"otherShadows", others && shadows && drawsOf(app.renderer->drawStats, "remote") > 0},
+      {"sky", true},
+      {"terrain", true},
+      {"road", true},
+      {"cards", !app.stage->cardBatches.empty()},
+      {"rider", rider},
+      {"riderShadow", rider && shadows},
   };
   std::vector<std::string> missing;
-  for (const auto& row : rows)
-    if (row.expected && drawsOf(app.renderer->drawStats, row.name) == 0) missing.emplace_back(row.name);
+  for (const auto& row : rows) {
+    const char* pass = row.pass ? row.pass : row.name;
+    if (row.expected && drawsOf(app.renderer->drawStats, pass) == 0) missing.emplace_back(row.name);
+  }
   return missing;
 }
 
@@ -57,6 +67,17 @@ pv::Json captureSection(const App& app, bool written) {
   return json;
 }
 
+// Beside the frame's statistics when test riders were asked for.
+void addOtherRiders(const Renderer& renderer, pv::Json& frame) {
+  const auto drawn = renderer.drawStats.find("remote");
+  const pv::RiderModel* model = renderer.rider.gpu.model.get();
+  frame.set("remoteRiders", drawn == renderer.drawStats.end() ? 0 : renderer.others.placements.size());
+  frame.set("remoteSeen", renderer.others.gathered);
+  frame.set("remoteTris", drawn == renderer.drawStats.end() ? 0 : drawn->second.triangles);
+  frame.set("riderLods", model ? model->lods.size() : 0);
+  frame.set("otherShadows", drawsOf(renderer.drawStats, "otherShadows"));
+}
+
 // How long the card took for each pass, on average and without the first frame.
 pv::Json perfSection(App& app) {
   PassTimer& timer = app.graphics.passes;
@@ -83,6 +104,7 @@ int runFrameCapture(App& app) {
     perf = perfSection(app);
     run.takeFrame();
     frame = frameStatistics(app.renderer->drawStats);
+    if (app.options.fakeRiders > 0) addOtherRiders(*app.renderer, frame);
     for (const std::string& name : missingPasses(app)) {
       missing.push(name);
       app.errors.fail("pass did not run: " + name);

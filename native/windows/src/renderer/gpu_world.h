@@ -125,6 +125,9 @@ struct GpuWorld {
 
   std::vector<SkinnedPart> rider;
   platform::gpu::Buffer riderJoints;  // four columns a joint, rewritten each frame
+
+  std::vector<std::vector<SkinnedPart>> otherRiders;  // the finest level first; none: only the user is drawn
+  platform::gpu::Buffer otherJoints;                  // of all of them, one rider after the other
 };
 
 }  // namespace pvw

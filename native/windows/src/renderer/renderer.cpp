@@ -1,6 +1,7 @@
 #include "renderer/renderer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "platform/clock.h"
@@ -52,6 +53,7 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
   frameConstants = world.look.frame;
   if (uploaded) {
     uploadRider(target, riderPath, riderAnimation, rider.gpu);
+    others.begin();
     refreshRiderMaterials(log, textures, rider.gpu, rider.look, world);
   }
   return uploaded;
@@ -108,6 +110,7 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
   const pv::Viewport viewport = {static_cast<float>(targets.width), static_cast<float>(targets.height)};
   race.update(ride, stage.roadLine, dt, log);
   pv::stepRide(ride, camera, stage.roadLine, dt, viewport, time, frameConstants);
+  race.userHeading = std::atan2(-camera.direction.z, camera.direction.x);
   race.advance(ride, dt, static_cast<double>(platform::nowMs()));
   const auto ridden = static_cast<float>(ride.distanceM);
   frame.roadPosition = ridden;
@@ -130,6 +133,10 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
   if (rider.gpu.model) {
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
+    others.step(*rider.gpu.model, stage, ride, race, camera.direction, dt,
+                riderAnimation == RiderAnimation::wholeBody);
+    if (!others.palettes.empty())
+      frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }
   const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
   updateAnimals(frame.commands, world, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
@@ -162,6 +169,7 @@ void Renderer::drawShadows(FrameContext& frame, bool ownRider) {
     sunMapDrawn_ = true;
   }
   drawRiderShadow(frame, world, ownRider && frameConstants.shadow.z > 0);
+  if (frameConstants.shadow.z > 0 && !frame.pinned) drawOtherShadows(frame, world, others);
 }
 
 void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
@@ -186,12 +194,14 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawEnvironment(frame, world);
     drawPhotoscans(frame, world);
     if (ownRider) drawRider(frame, world);
+    if (!frame.pinned) drawOtherRiders(frame, world, others);
   } else {
     drawSky(frame, world, stars_, frame.pinned ? nullptr : sky_.get());
     if (ownRider) drawRider(frame, world);
     drawRoad(frame, world);
     drawTerrain(frame, world, true);
     drawPhotoscans(frame, world);
+    if (!frame.pinned) drawOtherRiders(frame, world, others);
     drawCards(frame, world, CardPass::depth);
     drawCards(frame, world, CardPass::afterDepth);
     drawEnvironment(frame, world);

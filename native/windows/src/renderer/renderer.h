@@ -15,6 +15,7 @@
 #include "renderer/race.h"
 #include "renderer/shader_library.h"
 #include "renderer/textures.h"
+#include "riders/other_riders.h"
 #include "riders/own_rider.h"
 
 namespace pvw {
@@ -87,7 +88,8 @@ class Renderer {
   TextureStore textures{log};
   GpuWorld world;
   OwnRider rider;
-  RendererRace race;  // start and clear from any thread
+  RendererRace race;   // start and clear from any thread
+  OtherRiders others;  // where the race's riders are drawn
   pv::FrameUniforms frameConstants;
   pv::RideCamera camera;  // of the last frame
   DrawStats drawStats;    // of the last frame

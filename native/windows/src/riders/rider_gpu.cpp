@@ -1,6 +1,7 @@
 #include "riders/rider_gpu.h"
 
 #include "pv/base/file.h"
+#include "pv/mp/placement.h"
 #include "renderer/models.h"
 
 namespace pvw {
@@ -15,15 +16,22 @@ SkinnedPart uploadPart(const UploadTarget& target, const pv::GLB& glb, const pv:
   return part;
 }
 
-bool uploadParts(const UploadTarget& target, RiderGpu& rider) {
-  GpuWorld& world = target.world;
-  const auto joints = static_cast<std::size_t>(rider.model->paletteSize);
-  const std::vector<pv::float4x4> rest(joints);
-  const platform::gpu::BufferDesc desc = {.name = "joint palette",
+// The joints of so many riders, rewritten each frame. Null after a failure that the log names.
+platform::gpu::Buffer jointBuffer(RenderLog& log, const pv::RiderModel& model, std::size_t riders,
+                                  const char* name) {
+  const std::vector<pv::float4x4> rest(static_cast<std::size_t>(model.paletteSize) * riders);
+  const platform::gpu::BufferDesc desc = {.name = name,
                                           .use = platform::gpu::BufferUse::shader,
                                           .contents = std::as_bytes(std::span(rest)),
                                           .dynamic = true};
-  if (!target.log.check(target.log.gpu.makeBuffer(desc, world.riderJoints), desc.name)) return false;
+  platform::gpu::Buffer buffer;
+  return log.check(log.gpu.makeBuffer(desc, buffer), desc.name) ? buffer : nullptr;
+}
+
+bool uploadParts(const UploadTarget& target, RiderGpu& rider) {
+  GpuWorld& world = target.world;
+  world.riderJoints = jointBuffer(target.log, *rider.model, 1, "joint palette");
+  if (!world.riderJoints) return false;
   bool any = false;
   for (const pv::RiderModel::Mesh& mesh : rider.model->meshes) {
     world.rider.push_back(uploadPart(target, *rider.model->glb, mesh));
@@ -33,6 +41,26 @@ bool uploadParts(const UploadTarget& target, RiderGpu& rider) {
   return any;
 }
 
+// The others are drawn with the model as its file has it, and with lighter ones from the files beside it.
+void uploadOtherRiders(const UploadTarget& target, const std::string& path, pv::RiderModel& model) {
+  GpuWorld& world = target.world;
+  world.otherJoints = jointBuffer(target.log, model, pv::mp::mostPlacedRiders, "remote joint palettes");
+  if (!world.otherJoints) return;
+  world.otherRiders.push_back(world.rider);
+  const std::string base = path.ends_with(".glb") ? path.substr(0, path.size() - 4) : path;
+  for (const char* level : {"1", "2"}) {
+    if (!model.addLod(base + "-lod" + level + ".glb")) {
+      target.log.warnings.push_back(std::string("rider level of detail ") + level +
+                                    " not loaded: the others are drawn at full detail");
+      return;
+    }
+    std::vector<SkinnedPart> parts;
+    for (const pv::RiderModel::Mesh& mesh : model.lods.back())
+      parts.push_back(uploadPart(target, *model.glb, mesh));
+    world.otherRiders.push_back(std::move(parts));
+  }
+}
+
 }  // namespace
 
 void uploadRider(const UploadTarget& target, const std::string& path, RiderAnimation animation,
@@ -40,6 +68,8 @@ void uploadRider(const UploadTarget& target, const std::string& path, RiderAnima
   rider = {};
   target.world.rider.clear();
   target.world.riderJoints = nullptr;
+  target.world.otherRiders.clear();
+  target.world.otherJoints = nullptr;
   if (path.empty()) return;
   target.report("Preparing the rider…");
   rider.model = pv::loadRiderModel(path);
@@ -54,7 +84,7 @@ void uploadRider(const UploadTarget& target, const std::string& path, RiderAnima
     target.log.warnings.push_back("rider rig refused: " + rider.model->rigError +
                                   " (the original pedalling clip plays)");
   }
-  if (uploadParts(target, rider)) return;
+  if (uploadParts(target, rider)) return uploadOtherRiders(target, path, *rider.model);
   rider = {};
   target.world.rider.clear();
 }

@@ -46,16 +46,16 @@ void storeForUser(HubShared& shared, const std::string& userId, Change change) {
   if (shared.userId == userId) change();
 }
 
-std::string userOf(HubShared& shared) {
-  const std::lock_guard lock(shared.mutex);
-  return shared.userId;
-}
-
 }  // namespace
 
 bool TrainingHub::canPost() const {
   const HubHost& host = state_->host;
   return host.accountClient && host.post && !host.offline && !sampleMode;
+}
+
+std::string TrainingHub::signedInUser() const {
+  const std::lock_guard lock(shared->mutex);
+  return shared->userId;
 }
 
 double TrainingHub::nextWriteStamp() {
@@ -72,7 +72,7 @@ void TrainingHub::setAccountMessage(const std::string& text, bool isError, bool 
 
 void TrainingHub::refreshAccount() {
   if (!canPost()) return;
-  state_->host.post([client = state_->host.accountClient, to = shared, user = userOf(*shared)] {
+  state_->host.post([client = state_->host.accountClient, to = shared, user = signedInUser()] {
     const pv::Json profile = client->getProfile();
     const std::optional<AccountUser> found = client->currentUser();
     storeForUser(*to, user, [&] {
@@ -98,7 +98,7 @@ void TrainingHub::sendPendingFields() {
   if (account.pendingHeight && heightCm > 0) body.set("height_m", heightCm / 100);
   account.pendingFtp = account.pendingWeight = account.pendingHeight = false;
 
-  state_->host.post([client = state_->host.accountClient, to = shared, user = userOf(*shared), body,
+  state_->host.post([client = state_->host.accountClient, to = shared, user = signedInUser(), body,
                      stamp = nextWriteStamp()] {
     const ProfileSaveResult result = client->saveProfile(body, stamp);
     if (result.profile.type() != pv::Json::Object) return;

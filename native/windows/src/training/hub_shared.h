@@ -41,6 +41,11 @@ struct HubShared {
   bool cloudRidesLoading = false;
   std::string cloudRidesError;
 
+  bool syncRunning = false;
+  std::string syncMessage;    // of the last exchange with the account; empty when all went well
+  pv::Json pendingTraining;   // training settings from another device, for the next frame
+  std::mutex libraryFile;     // taken before mutex: see saveRideLibrary
+
   std::string statusText;  // of the ride actions
   bool statusIsError = false;
   bool statusBusy = false;

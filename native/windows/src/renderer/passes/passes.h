@@ -6,8 +6,12 @@
 // needs and leaves nothing that the next one relies on.
 namespace pvw {
 
+class OtherRiders;
+
 void drawSunShadow(FrameContext& frame, const GpuWorld& world);
 void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider);
+// The nearest of the others, into the tiles that the user's own shadow leaves free.
+void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRiders& others);
 
 // driver: whose stars are drawn; null: none.
 void drawSky(FrameContext& frame, const GpuWorld& world, const Stars& stars, const pv::sky::Driver* driver);
@@ -22,6 +26,7 @@ enum class CardPass {
 void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass);
 void drawPhotoscans(FrameContext& frame, const GpuWorld& world);
 void drawRider(FrameContext& frame, const GpuWorld& world);
+void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others);
 void drawDrapes(FrameContext& frame, const GpuWorld& world);
 
 }  // namespace pvw
