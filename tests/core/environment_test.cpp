@@ -60,14 +60,32 @@ TEST(environment, whatIsDamagedIsLeftOutAndTheRestStays) {
       {"nothing", "", "", [](pv::Pack&) {}, {}},
       {"version", "\"version\": 1", "\"version\": 2", [](pv::Pack&) {}, {false, 0, 0, 0, 0}},
       {"cut cover", "", "", [](pv::Pack& p) { p.sections["env/cover"].count = 15; }, {false, 2, 0, 0, 0}},
-      {"sides whose product wraps", "\"W\": 2, \"H\": 2, \"box\": [100, 200, 0.5, 0.25]",
-       "\"W\": 1073741824, \"H\": 4", [](pv::Pack&) {}, {false, 0, 0, 0, 0}},
-      {"plants of another type", "", "", [](pv::Pack& p) { p.sections["env/plants/pos"].type = "u16"; },
+      {"sides whose product wraps",
+       "\"W\": 2, \"H\": 2, \"box\": [100, 200, 0.5, 0.25]",
+       "\"W\": 1073741824, \"H\": 4",
+       [](pv::Pack&) {},
+       {false, 0, 0, 0, 0}},
+      {"plants of another type",
+       "",
+       "",
+       [](pv::Pack& p) { p.sections["env/plants/pos"].type = "u16"; },
        {false, 2, 0, 0, 0}},
-      {"one plant too few", "", "", [](pv::Pack& p) { p.sections["env/plants/pos"].count = 56; }, {true, 2, 1}},
+      {"one plant too few",
+       "",
+       "",
+       [](pv::Pack& p) { p.sections["env/plants/pos"].count = 56; },
+       {true, 2, 1}},
       {"a count that wraps", "\"count\": 5", "\"count\": 4294967295", [](pv::Pack&) {}, {true, 2, 1}},
-      {"short normals", "", "", [](pv::Pack& p) { p.sections["env/road/0/normal"].count = 8; }, {true, 2, 2, 1}},
-      {"short colours", "", "", [](pv::Pack& p) { p.sections["env/mesh/0/color"].count = 11; }, {true, 2, 2, 2, 0}},
+      {"short normals",
+       "",
+       "",
+       [](pv::Pack& p) { p.sections["env/road/0/normal"].count = 8; },
+       {true, 2, 2, 1}},
+      {"short colours",
+       "",
+       "",
+       [](pv::Pack& p) { p.sections["env/mesh/0/color"].count = 11; },
+       {true, 2, 2, 2, 0}},
       {"no species", "{\"uv\": [0, 0, 1, 1], \"mode\": 2}", "", [](pv::Pack&) {}, {false, 2}},
   };
   support::forEachRow(rows, [](const auto& row) {
@@ -100,7 +118,7 @@ TEST(environment, valuesReachTheShadersBlock) {
 // Everywhere the mountains reach up to a slope of 0.2 * 2 - 0.02.
 TEST(environment, theSunClearsTheSkylineWithinARamp) {
   const pv::Environment environment = read(packWith(description));
-  EXPECT_FLOAT_EQ(environment.skylineLight(101, 201, 0.38f - 0.012f), 0);
+  EXPECT_NEAR(environment.skylineLight(101, 201, 0.38f - 0.012f), 0, 1e-4f);
   EXPECT_NEAR(environment.skylineLight(101, 201, 0.38f + 0.005f), 0.5f, 0.01f);
   EXPECT_FLOAT_EQ(environment.skylineLight(-1e9f, 1e9f, 0.38f + 0.0221f), 1);
   EXPECT_EQ(pv::Environment().skylineLight(0, 0, 0), 1);

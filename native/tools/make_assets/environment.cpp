@@ -1,5 +1,5 @@
-// What worlds are painted with whose land follows rules: tiles that only bring grain, since colours come from the
-// world, and one sheet with all plants.
+// What worlds are painted with whose land follows rules: tiles that only bring grain, since colours come from
+// the world, and one sheet with all plants.
 #include <cmath>
 #include <functional>
 #include <string>
@@ -108,9 +108,10 @@ void makeAggregate(const std::string& folder) {
   for (int y = 0; y < size; ++y) {
     for (int x = 0; x < size; ++x) {
       const float along = at(x, y + 1) - at(x, y - 1), across = at(x + 1, y) - at(x - 1, y);
-      picture.blend(x, y,
-                    {pv::clamp01(at(x, y)), pv::clamp01(0.502f + 0.9f * along), pv::clamp01(0.502f + 0.9f * across)},
-                    1);
+      picture.blend(
+          x, y,
+          {pv::clamp01(at(x, y)), pv::clamp01(0.502f + 0.9f * along), pv::clamp01(0.502f + 0.9f * across)},
+          1);
     }
   }
   picture.savePng(folder + "stone.png");
@@ -141,7 +142,8 @@ std::function<void(Painter&, Random&)> broadleaf(float3 dark, float3 light, floa
   };
 }
 
-std::function<void(Painter&, Random&)> conifer(float3 dark, float3 light, float width, float droop, float from) {
+std::function<void(Painter&, Random&)> conifer(float3 dark, float3 light, float width, float droop,
+                                               float from) {
   return [=](Painter& picture, Random& random) {
     trees::Conifer tree;
     tree.height = static_cast<float>(picture.height()) - 30;

@@ -26,7 +26,10 @@ float lowestPoint(const Preset& preset) {
 }  // namespace
 
 Land::Land(const Preset& preset)
-    : roads_(allRoads(preset)), ownRoad_({preset.road}), seed_(preset.seed), valley_(lowestPoint(preset)),
+    : roads_(allRoads(preset)),
+      ownRoad_({preset.road}),
+      seed_(preset.seed),
+      valley_(lowestPoint(preset)),
       treeline_(preset.treeline),
       mountainsWithin_(preset.mountainsWithin) {
   for (const std::size_t at : preset.alpsAt) {
@@ -67,7 +70,8 @@ Ground Land::at(double x, double z) const {
   if (d > 40) y += 210 * (tools::fbm(x / 560, z / 560, 4, seed_ + 2) - 0.42f) * smoothstep01((d - 40) / 560);
   if (d > 450) {
     const auto [mx, mz] = folded(x, z);
-    y += 1150 * tools::ridges(mx / 2700, mz / 2700, 5, seed_ + 3) * smoothstep01((d - 450) / mountainsWithin_);
+    y +=
+        1150 * tools::ridges(mx / 2700, mz / 2700, 5, seed_ + 3) * smoothstep01((d - 450) / mountainsWithin_);
   }
   ground.height = y;
   for (const auto& feature : features_) feature->shape(x, z, ground);

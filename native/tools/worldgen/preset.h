@@ -19,16 +19,16 @@ struct Preset {
   std::vector<Road> roadsNearby;  // of neighbours that share the land
   std::uint32_t seed = 1;
   bool lake = false;
-  std::size_t streamAt = 0;  // the point where a bridge leads the road over one; 0: none
+  std::size_t streamAt = 0;   // the point where a bridge leads the road over one; 0: none
   std::size_t cobblesAt = 0;  // the point where a cobbled sector begins; 0: none
   bool animals = false;
-  bool venue = false;        // a built finish
-  bool painted = false;      // by rules instead of photographs: features/environment.h
-  float mountainsWithin = 3600;  // metres from the road until mountains have their full height
-  float treeline = 1e6f;     // no tree grows above this height
+  bool venue = false;               // a built finish
+  bool painted = false;             // by rules instead of photographs: features/environment.h
+  float mountainsWithin = 3600;     // metres from the road until mountains have their full height
+  float treeline = 1e6f;            // no tree grows above this height
   std::vector<std::size_t> alpsAt;  // the points where walls and huts stand beside the road
-  double lift = 0;           // raises the finished world
-  double shift = 0;          // moves the finished world along x and z
+  double lift = 0;                  // raises the finished world
+  double shift = 0;                 // moves the finished world along x and z
   bool photographedSky = false;
   double latitude = 47, longitude = 12;
   double farLand = 6000;  // metres of land around the road

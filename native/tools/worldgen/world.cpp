@@ -110,7 +110,8 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   }
   writeDocument(pv::joinPath(folder, "manifest.json"), manifestDocument(preset, files, needs));
   writeDocument(pv::joinPath(folder, "route.json"), route);
-  writeDocument(pv::joinPath(folder, "look.json"), lookDocument(preset, options.art, passes ? passes->traversals : pv::Json()));
+  writeDocument(pv::joinPath(folder, "look.json"),
+                lookDocument(preset, options.art, passes ? passes->traversals : pv::Json()));
   if (!options.shortRoad) makePictures(preset, land, planting.trees, folder);
   removeOtherVersions(folder, version);
 

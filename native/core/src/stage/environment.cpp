@@ -28,7 +28,7 @@ bool namesContain(const Json& names, std::string_view name, bool fallback) {
 
 struct Value {
   const char* key;
-  float4 EnvironmentUniforms::* slot;
+  float4 EnvironmentUniforms::*slot;
 };
 constexpr Value values[] = {{"tone", &EnvironmentUniforms::tone},
                             {"air", &EnvironmentUniforms::air},
@@ -79,9 +79,7 @@ class Reader {
   }
 
  private:
-  void leaveOut(const char* why) {
-    notes_.push_back(std::string("the environment was left out: ") + why);
-  }
+  void leaveOut(const char* why) { notes_.push_back(std::string("the environment was left out: ") + why); }
 
   static std::int32_t sideOf(const Json& value) {
     const std::int64_t side = value.asInt().value_or(0);
@@ -98,7 +96,8 @@ class Reader {
     };
     const std::uint64_t coverTexels = texels(out_.coverWidth, out_.coverHeight),
                         skylineTexels = texels(out_.skylineWidth, out_.skylineHeight);
-    if (!cover || !skyline || !positions || !attributes || coverTexels == 0 || skylineTexels == 0) return false;
+    if (!cover || !skyline || !positions || !attributes || coverTexels == 0 || skylineTexels == 0)
+      return false;
     if (cover->byteCount() < coverTexels * 4 || skyline->byteCount() < skylineTexels) return false;
     if (positions->type != "f32" || attributes->byteCount() < static_cast<std::uint64_t>(positions->count))
       return false;
@@ -158,16 +157,18 @@ class Reader {
     const auto plants = static_cast<std::int64_t>(out_.plantPositions.bytes / sizeof(float4));
     for (const Json& item : meta_["plants"]["groups"].items()) {
       const Json box = item["box"];
-      const std::int64_t first = item["start"].asInt().value_or(-1), count = item["count"].asInt().value_or(0);
+      const std::int64_t first = item["start"].asInt().value_or(-1),
+                         count = item["count"].asInt().value_or(0);
       if (box.size() != 6 || first < 0 || count <= 0 || first > plants || count > plants - first) {
         notes_.push_back("a group of plants was left out: its box or its range makes no sense");
         continue;
       }
-      out_.plantChunks.push_back({.first = static_cast<std::uint32_t>(first),
-                                  .count = static_cast<std::uint32_t>(count),
-                                  .min = readFloat3(box),
-                                  .max = {box.at(3).numberOr(0), box.at(4).numberOr(0), box.at(5).numberOr(0)},
-                                  .verge = item["kind"].asString() == "verge"});
+      out_.plantChunks.push_back(
+          {.first = static_cast<std::uint32_t>(first),
+           .count = static_cast<std::uint32_t>(count),
+           .min = readFloat3(box),
+           .max = {box.at(3).numberOr(0), box.at(4).numberOr(0), box.at(5).numberOr(0)},
+           .verge = item["kind"].asString() == "verge"});
     }
   }
 
@@ -231,9 +232,10 @@ float Environment::skylineLight(float x, float z, float tanSun) const {
     return static_cast<float>(readAt<std::uint8_t>(skyline, row * width + column)) / 255;
   };
   const float s = u - static_cast<float>(i), t = v - static_cast<float>(j);
-  const float slope = mix(mix(texel(i, j), texel(i + 1, j), s), mix(texel(i, j + 1), texel(i + 1, j + 1), s), t) *
-                          uniforms.tone.z -
-                      0.02f;
+  const float slope =
+      mix(mix(texel(i, j), texel(i + 1, j), s), mix(texel(i, j + 1), texel(i + 1, j + 1), s), t) *
+          uniforms.tone.z -
+      0.02f;
   return smoothstep01((tanSun - slope + 0.012f) / 0.034f);
 }
 

@@ -51,8 +51,8 @@ struct Masonry {
   }
 };
 
-constexpr pv::float3 stone = {0.60f, 0.58f, 0.54f}, wood = {0.47f, 0.34f, 0.24f}, lime = {0.83f, 0.81f, 0.75f},
-                     shingle = {0.38f, 0.34f, 0.31f};
+constexpr pv::float3 stone = {0.60f, 0.58f, 0.54f}, wood = {0.47f, 0.34f, 0.24f},
+                     lime = {0.83f, 0.81f, 0.75f}, shingle = {0.38f, 0.34f, 0.31f};
 
 // A wall of stones along the road, which follows the ground.
 void addWall(const Preset& preset, const GroundMesh& surface, std::size_t from, std::size_t to, double side,
@@ -72,7 +72,8 @@ void addWall(const Preset& preset, const GroundMesh& surface, std::size_t from, 
     const double3 faces[3][4] = {
         {a.point(-thick, 0, 0), b.point(-thick, 0, 0), b.point(-thick, high, 0), a.point(-thick, high, 0)},
         {b.point(thick, 0, 0), a.point(thick, 0, 0), a.point(thick, high, 0), b.point(thick, high, 0)},
-        {a.point(-thick, high, 0), b.point(-thick, high, 0), b.point(thick, high, 0), a.point(thick, high, 0)}};
+        {a.point(-thick, high, 0), b.point(-thick, high, 0), b.point(thick, high, 0),
+         a.point(thick, high, 0)}};
     for (const auto& face : faces) out.quad(face, dryStone, stone, length, high);
   }
 }
@@ -105,8 +106,8 @@ void addHut(const GroundMesh& surface, Spot spot, float halfLength, float halfWi
     storey(2.2, eaves, wood);
     if (i % 2 == 0) continue;
     // The gable, as a face whose upper corners meet.
-    const double3 gable[4] = {spot.point(x, eaves, z), spot.point(nextX, eaves, nextZ), spot.point(x, ridge, 0),
-                              spot.point(x, ridge, 0)};
+    const double3 gable[4] = {spot.point(x, eaves, z), spot.point(nextX, eaves, nextZ),
+                              spot.point(x, ridge, 0), spot.point(x, ridge, 0)};
     out.quad(gable, roof, wood, width, 1);
   }
   const double slope = (ridge - eaves) / halfWidth, edge = halfWidth + jut, end = halfLength + jut,
@@ -133,11 +134,13 @@ int addAlp(const Preset& preset, const GroundMesh& surface, tools::PackWriter& p
       double beside, turn;
       float halfLength, halfWidth;
     };
-    for (const Hut& hut : {Hut{30, -21, 0.2, 5.5f, 4}, Hut{66, -33, 1.1, 6.5f, 4.5f}, Hut{128, 25, -0.4, 4.5f, 3.5f}}) {
+    for (const Hut& hut :
+         {Hut{30, -21, 0.2, 5.5f, 4}, Hut{66, -33, 1.1, 6.5f, 4.5f}, Hut{128, 25, -0.4, 4.5f, 3.5f}}) {
       const double3 p = points[at + hut.along];
       const pv::double2 t = preset.road.direction(at + hut.along);
       const double c = std::cos(hut.turn), s = std::sin(hut.turn);
-      addHut(surface, {{p.x - t.y * hut.beside, 0, p.z + t.x * hut.beside}, {t.x * c - t.y * s, t.x * s + t.y * c}},
+      addHut(surface,
+             {{p.x - t.y * hut.beside, 0, p.z + t.x * hut.beside}, {t.x * c - t.y * s, t.x * s + t.y * c}},
              hut.halfLength, hut.halfWidth, huts);
     }
     walls.write(preset, number++, pack);

@@ -52,7 +52,8 @@ pv::Json cobbledSurfaces(const Preset& preset, const pv::Json& traversals) {
     return surfaces;
   }
   // Such a road counts in metres on the map.
-  const double from = static_cast<double>(begin) * preset.road.step(), to = static_cast<double>(end) * preset.road.step();
+  const double from = static_cast<double>(begin) * preset.road.step(),
+               to = static_cast<double>(end) * preset.road.step();
   for (const pv::Json& pass : traversals["traversals"].items()) {
     const auto number = [&](const char* key) { return pass[key].asNumber().value_or(0); };
     const double start = number("routeD0"), first = number("s0");

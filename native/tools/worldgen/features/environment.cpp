@@ -68,8 +68,7 @@ struct LandMap {
   }
   Json describe(const Preset& preset) const {
     return Json::object().set("W", side).set("H", side).set(
-        "box",
-        Json::array().push(x0 + preset.shift).push(z0 + preset.shift).push(1 / width).push(1 / depth));
+        "box", Json::array().push(x0 + preset.shift).push(z0 + preset.shift).push(1 / width).push(1 / depth));
   }
 };
 
@@ -132,8 +131,8 @@ int addPaintedRoad(const Preset& preset, tools::PackWriter& pack) {
 }
 }  // namespace
 
-void addEnvironment(const Preset& preset, const Land& land, const GroundMesh& surface, const Planting& planting,
-                    tools::PackWriter& pack) {
+void addEnvironment(const Preset& preset, const Land& land, const GroundMesh& surface,
+                    const Planting& planting, tools::PackWriter& pack) {
   Json meta = Json::parse(description);
   const Json values = meta["values"];
   if (!values) throw std::logic_error("the environment's description is no JSON");

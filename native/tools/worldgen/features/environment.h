@@ -5,10 +5,10 @@
 
 namespace worldgen {
 
-// Land, road and woods that the program paints by rules: maps of what covers the land and of its skyline, plants as
-// far as one sees them, a road with edges of its own, and an alp with walls and huts.
-void addEnvironment(const Preset& preset, const Land& land, const GroundMesh& surface, const Planting& planting,
-                    tools::PackWriter& pack);
+// Land, road and woods that the program paints by rules: maps of what covers the land and of its skyline,
+// plants as far as one sees them, a road with edges of its own, and an alp with walls and huts.
+void addEnvironment(const Preset& preset, const Land& land, const GroundMesh& surface,
+                    const Planting& planting, tools::PackWriter& pack);
 
 // Trees, shrubs, grass and flowers in squares of 200 m. Answers their description.
 pv::Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMesh& surface,

@@ -20,7 +20,7 @@ struct Look {
   int column;
   float top, bottom;  // shares of the sheet's height
   float aspect;       // width / height
-  int mode;      // 0 tree, 1 tufts, 2 bunch grass, 3 as it is, 4 shrub
+  int mode;           // 0 tree, 1 tufts, 2 bunch grass, 3 as it is, 4 shrub
   pv::float3 tint, low, high;
   float palette;
 };
@@ -84,18 +84,23 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
       const pv::double3 p = road.points[i / aMetre];
       const pv::double2 t = road.direction(i / aMetre);
       const float outwards = random.unit(), size = random.unit(), own = random.unit();
-      const float beside = (paintedHalfWidth + 0.1f + widest * outwards) * (random.chance(0.5f) ? 1.0f : -1.0f);
+      const float beside =
+          (paintedHalfWidth + 0.1f + widest * outwards) * (random.chance(0.5f) ? 1.0f : -1.0f);
       const double x = p.x - t.y * beside + t.x * own, z = p.z + t.x * beside + t.y * own;
       const float patch = tools::fbm(x / 7, z / 7, 2, preset.seed + 71);
       if (patch + 0.3f * size < 0.5f || land.roadDistance(x, z) < paintedHalfWidth) continue;
       const float flowers = tools::valueNoise(x / 17, z / 17, preset.seed + 72);
-      const Species species = own > 0.14f ? sward : flowers > 0.6f ? flower : flowers < 0.4f ? bunchGrass : tufts;
+      const Species species = own > 0.14f      ? sward
+                              : flowers > 0.6f ? flower
+                              : flowers < 0.4f ? bunchGrass
+                                               : tufts;
       const float height = (0.13f + 0.22f * size * patch + 0.10f * outwards) * (size < 0.5f ? -1.0f : 1.0f);
       const float y = land.height(x, z);
       // The drawn ground is as fine as the land itself here.
       parts[static_cast<std::size_t>(number)].push_back(
           {static_cast<float>(x), y - 0.03f, static_cast<float>(z), height, species,
-           species == sward ? paleness(preset, y, patch) : tintAt(preset, static_cast<float>(x), static_cast<float>(z), size)});
+           species == sward ? paleness(preset, y, patch)
+                            : tintAt(preset, static_cast<float>(x), static_cast<float>(z), size)});
     }
   });
   for (const std::vector<Plant>& more : parts) out.insert(out.end(), more.begin(), more.end());
@@ -114,17 +119,19 @@ void plantFar(const Preset& preset, const Land& land, const GroundMesh& surface,
     for (double along = extent.left - margin; along < extent.right + margin; along += spacing) {
       const double x = along + random.between(-6, 6),
                    z = extent.top - margin + j * spacing + random.between(-6, 6);
-      const float chance = random.unit(), size = random.unit(), own = random.unit(), distance = land.roadDistance(x, z);
+      const float chance = random.unit(), size = random.unit(), own = random.unit(),
+                  distance = land.roadDistance(x, z);
       if (distance < from || distance > margin || chance > 1.15f - distance / reach) continue;
       if (land.wood(x, z) < 0.35f + 0.3f * own) continue;
       const pv::float3 n = land.normal(x, z, 8);
       if (std::hypot(n.x, n.z) / n.y > 0.8f) continue;
       const float y = surface.height(x, z) - 0.3f;
       const float cold = pv::smoothstep01((land.aboveValley(y) - 40 + 90 * (own - 0.5f)) / 120);
-      const Species species = size < cold * 0.96f ? (chance < 0.3f ? larch : spruce) : (own < 0.5f ? ash : maple);
+      const Species species =
+          size < cold * 0.96f ? (chance < 0.3f ? larch : spruce) : (own < 0.5f ? ash : maple);
       parts[static_cast<std::size_t>(j)].push_back(
-          {static_cast<float>(x), y, static_cast<float>(z), (12 + 8 * size) * (own < 0.5f ? -1.0f : 1.0f), species,
-           tintAt(preset, static_cast<float>(x), static_cast<float>(z), own)});
+          {static_cast<float>(x), y, static_cast<float>(z), (12 + 8 * size) * (own < 0.5f ? -1.0f : 1.0f),
+           species, tintAt(preset, static_cast<float>(x), static_cast<float>(z), own)});
     }
   });
   for (const std::vector<Plant>& part : parts) out.insert(out.end(), part.begin(), part.end());
@@ -178,12 +185,14 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
       pv::float3 low = {1e9f, 1e9f, 1e9f}, high = {-1e9f, -1e9f, -1e9f};
       const std::size_t first = attributes.size() / 4;
       for (const Plant* plant : inside) {
-        const float x = plant->x + static_cast<float>(preset.shift), y = plant->y + static_cast<float>(preset.lift),
+        const float x = plant->x + static_cast<float>(preset.shift),
+                    y = plant->y + static_cast<float>(preset.lift),
                     z = plant->z + static_cast<float>(preset.shift), height = std::abs(plant->height);
         positions.insert(positions.end(), {x, y, z, plant->height});
         attributes.insert(attributes.end(), {plant->species, plant->tint, 0, 0});
         low = {std::min(low.x, x - height / 2), std::min(low.y, y), std::min(low.z, z - height / 2)};
-        high = {std::max(high.x, x + height / 2), std::max(high.y, y + height), std::max(high.z, z + height / 2)};
+        high = {std::max(high.x, x + height / 2), std::max(high.y, y + height),
+                std::max(high.z, z + height / 2)};
       }
       groups.push(Json::object()
                       .set("box", list({low.x, low.y, low.z, high.x, high.y, high.z}))

@@ -47,7 +47,8 @@ Stream::Stream(const Road& road, std::size_t crossing, const std::function<float
 // The land that the stream comes from lies higher, behind a step of rock: there it falls.
 float Stream::terrace(double x, double z) const {
   const double dx = x - bridge_.x, dz = z - bridge_.z;
-  const double up = dx * upstream_.x + dz * upstream_.y, beside = std::abs(dx * upstream_.y - dz * upstream_.x);
+  const double up = dx * upstream_.x + dz * upstream_.y,
+               beside = std::abs(dx * upstream_.y - dz * upstream_.x);
   const double edge = fallAbove * step;
   if (up < edge - 40 || up > 800 || beside > 260) return 0;
   const double slope = 9 + 0.7 * beside;
@@ -69,7 +70,8 @@ Stream::Nearest Stream::nearest(double x, double z) const {
     if (px * px + pz * pz >= best) continue;
     best = px * px + pz * pz;
     // The water leaves the rock in the middle between two points and falls straight down.
-    level = i == fall_ ? (share < 0.5 ? a.level : b.level) : pv::mix(a.level, b.level, static_cast<float>(share));
+    level =
+        i == fall_ ? (share < 0.5 ? a.level : b.level) : pv::mix(a.level, b.level, static_cast<float>(share));
   }
   return {static_cast<float>(std::sqrt(best)), level};
 }
@@ -102,10 +104,11 @@ struct Stream::Mesh {
   std::vector<float> positions = {}, normals = {}, uvs = {}, flows = {}, water = {};
   std::vector<std::uint32_t> indices = {};
 
-  std::uint32_t add(const Preset& preset, pv::double3 p, pv::float3 normal, pv::float2 uv, float speed, float depth,
-                    float shore, float white) {
-    positions.insert(positions.end(), {static_cast<float>(p.x + preset.shift), static_cast<float>(p.y + preset.lift),
-                                       static_cast<float>(p.z + preset.shift)});
+  std::uint32_t add(const Preset& preset, pv::double3 p, pv::float3 normal, pv::float2 uv, float speed,
+                    float depth, float shore, float white) {
+    positions.insert(positions.end(),
+                     {static_cast<float>(p.x + preset.shift), static_cast<float>(p.y + preset.lift),
+                      static_cast<float>(p.z + preset.shift)});
     normals.insert(normals.end(), {normal.x, normal.y, normal.z});
     uvs.insert(uvs.end(), {uv.x, uv.y});
     flows.insert(flows.end(), {0, speed});
@@ -143,11 +146,13 @@ void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
       const float depth = deepest * (1 - static_cast<float>(across * across) / (halfWidth * halfWidth));
       // White where it is steep, and in the pool below the fall.
       const float below = i > fall_ ? 1 - static_cast<float>(i - fall_ - 1) / 3 : 0;
-      const std::uint32_t d = mesh.add(
-          preset, {course_[i].x + (dx * on - dz * across) / length, course_[i].level, course_[i].z + (dz * on + dx * across) / length},
-          up, {static_cast<float>(across), static_cast<float>(static_cast<double>(i) * step + on)}, 1.2f + 8 * fall,
-          std::max(depth, 0.0f), halfWidth - static_cast<float>(std::abs(across)),
-          std::max(pv::clamp01((fall - 0.02f) * 12), 0.8f * below));
+      const std::uint32_t d =
+          mesh.add(preset,
+                   {course_[i].x + (dx * on - dz * across) / length, course_[i].level,
+                    course_[i].z + (dz * on + dx * across) / length},
+                   up, {static_cast<float>(across), static_cast<float>(static_cast<double>(i) * step + on)},
+                   1.2f + 8 * fall, std::max(depth, 0.0f), halfWidth - static_cast<float>(std::abs(across)),
+                   std::max(pv::clamp01((fall - 0.02f) * 12), 0.8f * below));
       if (i > 0 && c > 0 && i != fall_ + 1) mesh.quad(d - columns - 1, d - columns, d - 1, d);
     }
   }
@@ -157,7 +162,8 @@ void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
   int number = 0;
   for (const char* kind : {"river", "fall", "mist"})
     meshes.push(pv::Json::object().set("i", number++).set("kind", kind).set("body", "stream"));
-  pack.addJson("water/meta", pv::Json::object().set("version", 1).set("style", "river").set("meshes", meshes));
+  pack.addJson("water/meta",
+               pv::Json::object().set("version", 1).set("style", "river").set("meshes", meshes));
 }
 
 // A sheet that bends over the edge, and two crossed pictures of mist at its foot.
@@ -179,9 +185,10 @@ void Stream::writeFall(const Preset& preset, tools::PackWriter& pack) const {
     for (int c = 0; c < columns; ++c) {
       const double across = halfSheet * (2.0 * c / (columns - 1) - 1);
       // uv begins above the edge, where the sheet is still clear.
-      const std::uint32_t d = sheet.add(preset, place(across, 0.15 + 0.5 * std::sqrt(fallen), above.level + 0.05 - fallen),
-                                        face, {static_cast<float>(across + halfSheet), 0.4f + fallen}, 4, 1,
-                                        static_cast<float>(halfSheet - std::abs(across)) + 0.3f, 1);
+      const std::uint32_t d =
+          sheet.add(preset, place(across, 0.15 + 0.5 * std::sqrt(fallen), above.level + 0.05 - fallen), face,
+                    {static_cast<float>(across + halfSheet), 0.4f + fallen}, 4, 1,
+                    static_cast<float>(halfSheet - std::abs(across)) + 0.3f, 1);
       if (row > 0 && c > 0) sheet.quad(d - columns - 1, d - columns, d - 1, d);
     }
   }
@@ -190,8 +197,9 @@ void Stream::writeFall(const Preset& preset, tools::PackWriter& pack) const {
     std::uint32_t corners[4];
     for (int i = 0; i < 4; ++i) {
       const double side = i % 2 ? halfMist : -halfMist, up = i / 2 ? 2 * halfMist - 1.5 : -1.5;
-      corners[i] = mist.add(preset, along ? place(0, 1.6 + side, below.level + up) : place(side, 1.6, below.level + up), face,
-                            {static_cast<float>(i % 2), static_cast<float>(i / 2)}, 0, 1, 1, 1);
+      corners[i] = mist.add(
+          preset, along ? place(0, 1.6 + side, below.level + up) : place(side, 1.6, below.level + up), face,
+          {static_cast<float>(i % 2), static_cast<float>(i / 2)}, 0, 1, 1, 1);
     }
     mist.quad(corners[0], corners[1], corners[2], corners[3]);
   }

@@ -37,7 +37,7 @@ class Stream : public LandFeature {
   std::vector<Point> course_;  // downhill, every 4 m
   pv::double3 bridge_;
   pv::double2 upstream_;
-  std::size_t fall_ = 0;       // the last point above it
+  std::size_t fall_ = 0;  // the last point above it
   Extent extent_;
 };
 

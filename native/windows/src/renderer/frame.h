@@ -45,7 +45,7 @@ class FrameContext {
   bool cullReady = false;                // the camera is final; never set while shadow maps are drawn
   pv::float3 riderPoint, roadDirection;  // relative to the origin
   const pv::LookAhead* lookAhead = nullptr;
-  bool linked = false;                   // the next stage is drawn too: where both cover the land it is cut
+  bool linked = false;  // the next stage is drawn too: where both cover the land it is cut
   bool startGateShown = false;
   float roadPosition = 0;  // of the rider, in metres
 

@@ -76,8 +76,8 @@ struct CreatorObjects {
   std::int32_t objectCount = 0, drawnCount = 0;
 };
 
-// What a world brings whose land is painted by rules. Its maps of the land stand where others have a ground map
-// and a canopy photograph.
+// What a world brings whose land is painted by rules. Its maps of the land stand where others have a ground
+// map and a canopy photograph.
 struct EnvironmentObjects {
   bool ready = false;  // all of it is here
   platform::gpu::Texture grass, rock, stone, plants;

@@ -146,30 +146,25 @@ bool Pipelines::create(ShaderLibrary& library, RenderLog& log) {
 void Pipelines::createEnvironmentPipelines(ShaderLibrary& library, RenderLog& log) {
   using namespace states;
   EnvironmentPipelines& e = environment;
+  constexpr const char *land = "environment.hlsl", *plants = "environment_plants.hlsl";
   const struct {
     platform::gpu::Pipeline& out;
-    const char *vertex, *pixel;
-    const platform::gpu::InputLayout& layout;
-    platform::gpu::RasterState raster = rasterNone;
-    platform::gpu::DepthState depth = depthWrite;
-    platform::gpu::BlendState blend = blendOpaque;
+    PipelineSpec spec;
   } rows[] = {
-      {e.terrain, "env_terrain_v", "env_terrain_f", layouts::terrain, rasterTerrain},
-      {e.terrainJoint, "env_terrain_v", "env_terrain_joint_f", layouts::terrain, rasterTerrain},
-      {e.road, "env_road_v", "env_road_f", layouts::road},
-      {e.verge, "env_road_v", "env_shoulder_f", layouts::road},
-      {e.plants.several, "env_plant_v", "env_plant_f", layouts::plant, rasterNone, depthWrite, blendCoverage},
-      {e.plants.single, "env_plant_v", "env_plant_f", layouts::plant},
-      {e.masonry, "env_mesh_v", "env_mesh_f", layouts::masonry},
-      {e.plantShadow, "sh_env_plant_v", "sh_env_plant_f", layouts::plant, rasterShadow, depthShadow},
+      {e.terrain, {land, "env_terrain_v", "env_terrain_f", &layouts::terrain, rasterTerrain}},
+      {e.terrainJoint, {land, "env_terrain_v", "env_terrain_joint_f", &layouts::terrain, rasterTerrain}},
+      {e.road, {land, "env_road_v", "env_road_f", &layouts::road}},
+      {e.verge, {land, "env_road_v", "env_shoulder_f", &layouts::road}},
+      {e.plants.several,
+       {plants, "env_plant_v", "env_plant_f", &layouts::plant, rasterNone, depthWrite, blendCoverage}},
+      {e.plants.single, {plants, "env_plant_v", "env_plant_f", &layouts::plant}},
+      {e.masonry, {plants, "env_mesh_v", "env_mesh_f", &layouts::masonry}},
+      {e.plantShadow,
+       {plants, "sh_env_plant_v", "sh_env_plant_f", &layouts::plant, rasterShadow, depthShadow}},
   };
   const std::size_t before = log.errors.size();
   e.complete = true;
-  for (const auto& row : rows) {
-    const PipelineSpec spec = {"environment.hlsl", row.vertex, row.pixel, &row.layout,
-                               row.raster,         row.depth,  row.blend};
-    e.complete = makePipeline(library, log, spec, row.out) && e.complete;
-  }
+  for (const auto& row : rows) e.complete = makePipeline(library, log, row.spec, row.out) && e.complete;
   log.makeOptional(before, "environments");
 }
 

@@ -381,6 +381,15 @@ float3 shade(float3 albedo, float3 n, float3 world, float3 shadowPos, float tran
   return shadeW(albedo, n, world, shadowPos, trans, ambient, canopyK, 0, 1);
 }
 
+// In worlds that are painted by rules. back: light through leaves.
+float3 envLit(float3 albedo, float3 n, float3 world, float3 shadowPoint, float sunVis, float back) {
+  float2 sv = shadowAt(shadowPoint, n);
+  float vis = lerp(1, sv.x, sv.y * f.shadow.x) * sunVis;
+  float3 light = f.sunColor.rgb * max(dot(n, f.sunDir.xyz), 0) * vis +
+                 lerp(f.hemiGround.rgb, f.hemiSky.rgb, n.y * 0.5 + 0.5) + headLight(n, world);
+  return albedo * (light + f.e.sun.rgb * back * vis);
+}
+
 // --- instances ---
 
 static const float2 corner[6] = {float2(0, 0), float2(1, 0), float2(1, 1), float2(0, 0), float2(1, 1), float2(0, 1)};

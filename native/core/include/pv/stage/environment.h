@@ -47,8 +47,8 @@ struct Environment {
   float skylineLight(float x, float z, float tanSun) const;
 };
 
-// Fills stage.environment from the package, before anything that its light or plants replace is built. Without a
-// usable one it is not present.
+// Fills stage.environment from the package, before anything that its light or plants replace is built.
+// Without a usable one it is not present.
 void readEnvironment(SceneData& stage);
 
 }  // namespace pv

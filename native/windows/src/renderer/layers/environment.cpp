@@ -136,8 +136,7 @@ bool uploadEnvironment(const UploadTarget& target, pv::Files& files) {
   GpuWorld& world = target.world;
   if (!world.stage->environment.present) return true;
   if (!target.pipelines.environment.complete) {
-    target.log.errors.push_back(
-        "this world needs the environment shaders, which did not compile on this PC");
+    target.log.errors.push_back("this world needs the environment shaders, which did not compile on this PC");
     return false;
   }
   if (!loadPictures(target, files) || !uploadPlants(target)) {

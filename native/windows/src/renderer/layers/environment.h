@@ -2,8 +2,9 @@
 #include "renderer/frame.h"
 #include "renderer/world_upload.h"
 
-// Worlds whose land, road and plants are painted by rules. Each function takes the world whose meshes are drawn,
-// which may be another one than the ridden: where that has no environment, the ordinary material is bound.
+// Worlds whose land, road and plants are painted by rules. Each function takes the world whose meshes are
+// drawn, which may be another one than the ridden: where that has no environment, the ordinary material is
+// bound.
 namespace pvw {
 
 // False when a world has an environment and cannot show it: nobody can ride there then.

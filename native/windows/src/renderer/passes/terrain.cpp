@@ -29,8 +29,7 @@ std::vector<std::size_t> drawingOrder(const std::vector<LandMesh>& meshes, const
 }
 
 bool tooFar(const pv::CullRecord& cull, const pv::FrameUniforms& f) {
-  return cull.on &&
-         cull.distanceTo(f.camPos.x + f.origin.x, f.camPos.z + f.origin.z) > landBeyondRadius;
+  return cull.on && cull.distanceTo(f.camPos.x + f.origin.x, f.camPos.z + f.origin.z) > landBeyondRadius;
 }
 
 // Land of imported roads keeps its own colours and gets its grain from the shader.
