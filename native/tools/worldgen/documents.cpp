@@ -173,7 +173,7 @@ Json lookDocument(const Preset& preset, bool art, const Json& traversals) {
     look.set("cobble", Json::object()
                            .set("tint", colour(0.68, 0.66, 0.62))
                            .set("earth", colour(0.135, 0.118, 0.080))
-                           .set("verge", colour(0.205, 0.200, 0.135)));
+                           .set("verge", colour(0.165, 0.138, 0.060)));
   }
   look.set("solar", solar).set("experience", experience);
   return look;
