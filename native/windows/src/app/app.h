@@ -17,8 +17,10 @@
 #include "home/front_page.h"
 #include "input/key_test.h"
 #include "input/key_watch.h"
+#include "links/links.h"
 #include "live/livestream.h"
 #include "mp/multiplayer.h"
+#include "mp/rooms_ui.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
@@ -66,9 +68,11 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  Links links;
   Livestream live;
   SocialHub socialScreens;
   Multiplayer multiplayer;
+  RoomsUi rooms;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
 };
