@@ -107,6 +107,7 @@ void showServices(App& app, UiFrame& frame) {
   if (services.accountService) frame.link = &app.links.view;
   const HubSettings& settings = services.hub.settings;
   app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
+  frame.room = &app.rooms.view();
   if (services.hub.ready) frame.hub = &services.hub;
 }
 
@@ -116,6 +117,7 @@ void pumpServices(App& app, double now) {
   Services& services = app.services;
   takeAccount(app, now);
   showTrainingLog(services);
+  app.rooms.update();
   pumpLinks(app);
   showNoteOutcome(app, now);
   announceSavedRides(app);
