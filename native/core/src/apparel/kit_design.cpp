@@ -147,6 +147,12 @@ const KitDesign& coachKitDesign() {
   return design;
 }
 
+const KitDesign* findKitPreset(std::string_view id) {
+  for (const KitPreset& preset : kitPresets())
+    if (preset.id == id) return &preset.design;
+  return id == "coach" ? &coachKitDesign() : nullptr;
+}
+
 KitDesign tourJersey(std::string_view classification, const KitDesign* base) {
   struct Jersey {
     std::string_view classification;

@@ -46,6 +46,7 @@ class FrameContext {
   pv::float3 riderPoint, roadDirection;  // relative to the origin
   const pv::LookAhead* lookAhead = nullptr;
   bool startGateShown = false;
+  float clothView = 0;
   float roadPosition = 0;  // of the rider, in metres
 
   void beginPass(const char* name);                          // draws count for this pass from now on

@@ -80,11 +80,20 @@ struct DrapeMesh : Mesh {
   float roadPosition = 0;  // metres along the road
 };
 
+// What the cloth shader knows about a rider's clothes besides their colours: seams, folds and fabrics, as
+// pv::apparel::GarmentMap has them.
+struct ClothSurface {
+  platform::gpu::Texture material, panels, fabrics, panelTable;
+  float metresAcross = 1;  // of cloth, the whole atlas
+  float tileMetres = 1;    // of cloth, one tile of a fabric
+};
+
 // A part of a rider: 64-byte vertices that follow joints of the palette.
 struct SkinnedPart : GpuPrimitive {
   std::uint32_t firstJoint = 0;  // of its skin within the palette
   bool hidden = false;
-  bool hair = false;  // drawn from both sides, cut out
+  bool hair = false;                          // drawn from both sides, cut out
+  std::shared_ptr<const ClothSurface> cloth;  // of a part that lies on the garments' atlas
 };
 
 // One stage on the GPU: what the passes draw. Filled by uploadWorld on any thread, then only read; a replaced

@@ -50,8 +50,9 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
   const bool uploaded = uploadStage(target, std::move(stage), files);
   frameConstants = world.look.frame;
   if (uploaded) {
-    uploadRider(target, riderPath, riderAnimation, rider.gpu);
-    refreshRiderMaterials(log, textures, rider.gpu, rider.look, world);
+    uploadRider(target, riderPath, riderAnimation, *wardrobe, rider.gpu);
+    rider.dress(*wardrobe, OwnRider::Dress::now);
+    refreshRider();
   }
   return uploaded;
 }
@@ -64,7 +65,19 @@ void Renderer::setSky(std::shared_ptr<pv::sky::Driver> driver) {
 void Renderer::setRiderLook(const pv::RenderLook& look) {
   if (look == rider.look) return;
   rider.look = look;
-  refreshRiderMaterials(log, textures, rider.gpu, look, world);
+  refreshRider();
+}
+
+void Renderer::setKitDesign(const std::optional<pv::apparel::KitDesign>& design) {
+  if (rider.kit != design) rider.kit = design;
+}
+
+void Renderer::finishKit() {
+  if (rider.gpu.model && rider.dress(*wardrobe, OwnRider::Dress::now)) refreshRider();
+}
+
+void Renderer::refreshRider() {
+  refreshRiderMaterials(log, textures, rider.gpu, rider.dressedLook(), rider.cloth(), world);
 }
 
 void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time) {
@@ -80,6 +93,7 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   frame.timer = passTimer;
   frame.pinned = pinned.has_value();
   frame.startGateShown = startGateShown;
+  frame.clothView = clothView;
   frame.lookAhead = &lookAhead_;
   const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
@@ -122,6 +136,7 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
     frame.roadDirection = {};
   }
   if (rider.gpu.model) {
+    if (rider.dress(*wardrobe, OwnRider::Dress::whenPainted)) refreshRider();
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
   }

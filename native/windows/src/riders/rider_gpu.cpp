@@ -27,16 +27,16 @@ bool uploadParts(const UploadTarget& target, RiderGpu& rider) {
   bool any = false;
   for (const pv::RiderModel::Mesh& mesh : rider.model->meshes) {
     world.rider.push_back(uploadPart(target, *rider.model->glb, mesh));
-    rider.ownTextures.push_back(world.rider.back().texture);
     any = any || world.rider.back().vertices;
   }
+  rider.ownParts = world.rider;
   return any;
 }
 
 }  // namespace
 
 void uploadRider(const UploadTarget& target, const std::string& path, RiderAnimation animation,
-                 RiderGpu& rider) {
+                 Wardrobe& wardrobe, RiderGpu& rider) {
   rider = {};
   target.world.rider.clear();
   target.world.riderJoints = nullptr;
@@ -54,7 +54,17 @@ void uploadRider(const UploadTarget& target, const std::string& path, RiderAnima
     target.log.warnings.push_back("rider rig refused: " + rider.model->rigError +
                                   " (the original pedalling clip plays)");
   }
-  if (uploadParts(target, rider)) return;
+  if (uploadParts(target, rider)) {
+    const std::string error = wardrobe.open(target.log.gpu, *rider.model, rider.folder);
+    rider.clothPart = wardrobe.clothPart(rider.model->meshes, 0);
+    if (!error.empty()) {
+      target.log.warnings.push_back("kit designs: the garment map did not load (" + error +
+                                    "); the kit's colours on the photographed cloth");
+    } else if (!rider.clothPart.vertices) {
+      target.log.warnings.push_back("kit designs: the garment map does not fit this rider model");
+    }
+    return;
+  }
   rider = {};
   target.world.rider.clear();
 }

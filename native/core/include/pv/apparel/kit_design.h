@@ -76,6 +76,7 @@ struct KitPreset {
 };
 const std::vector<KitPreset>& kitPresets();  // never empty
 const KitDesign& coachKitDesign();
+const KitDesign* findKitPreset(std::string_view id);  // "coach" too; null: none
 
 // The jersey of a tour's classification ("gc", "points", "kom", else the most combative's) over the rider's
 // own shorts, helmet and shoes.

@@ -21,6 +21,8 @@ enum class CardPass {
 };
 void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass);
 void drawPhotoscans(FrameContext& frame, const GpuWorld& world);
+// One part of any rider, whose joints are bound.
+void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part);
 void drawRider(FrameContext& frame, const GpuWorld& world);
 void drawDrapes(FrameContext& frame, const GpuWorld& world);
 
