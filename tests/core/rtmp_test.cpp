@@ -2,6 +2,7 @@
 
 #include "pv/rtmp/big_endian.h"
 #include "pv/rtmp/h264.h"
+#include "pv/rtmp/picture.h"
 #include "pv/rtmp/session.h"
 #include "pv/rtmp/stream_key.h"
 
@@ -227,6 +228,47 @@ TEST(rtmp, picturesGetLengths) {
   EXPECT_TRUE(avcConfiguration(picture.sps.first(3), picture.pps).empty());
   EXPECT_EQ(aacConfiguration(48000, 2), (Bytes{0x11, 0x90}));
   EXPECT_TRUE(aacConfiguration(48001, 2).empty());
+}
+
+TEST(rtmp, aWindowFitsIntoTheStream) {
+  struct Row {
+    PictureSize source, stream;
+    PicturePlace place;
+  };
+  const Row rows[] = {
+      {{2560, 1440}, {1280, 720}, {0, 0, 1280, 720}},
+      {{1280, 1024}, {1280, 720}, {190, 0, 900, 720}},
+      {{1366, 768}, {1280, 720}, {0, 0, 1280, 718}},
+      {{1, 4000}, {1280, 720}, {638, 0, 2, 720}},
+  };
+  for (const Row& row : rows) {
+    const PicturePlace place = placePicture(row.source, row.stream);
+    EXPECT_EQ(place.x, row.place.x);
+    EXPECT_EQ(place.y, row.place.y);
+    EXPECT_EQ(place.width, row.place.width);
+    EXPECT_EQ(place.height, row.place.height);
+  }
+}
+
+TEST(rtmp, coloursOfTheStream) {
+  struct Row {
+    const char* name;
+    unsigned char red, green, blue;
+    int brightness, blueness, redness;
+  };
+  const Row rows[] = {{"white", 255, 255, 255, 235, 127, 128},
+                      {"black", 0, 0, 0, 16, 128, 128},
+                      {"blue", 0, 0, 255, 32, 240, 118},
+                      {"red", 255, 0, 0, 63, 102, 240}};
+  for (const Row& row : rows) {
+    Bytes rgba, planes;
+    for (int i = 0; i < 8 * 4; ++i) rgba.insert(rgba.end(), {row.red, row.green, row.blue, 7});
+    makePlanes(rgba, {8, 4}, {16, 16}, planes);  // with bars above and below
+    EXPECT_EQ(planes[0], 16) << row.name;
+    EXPECT_EQ(planes[8 * 16], row.brightness) << row.name;
+    EXPECT_EQ(planes[256 + 4 * 8], row.blueness) << row.name;
+    EXPECT_EQ(planes[256 + 64 + 4 * 8], row.redness) << row.name;
+  }
 }
 
 }  // namespace

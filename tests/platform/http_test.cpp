@@ -140,16 +140,8 @@ TEST(http, aStopEndsAHangingRequestAtOnce) {
 
 TEST(http, certificatesAndHostNamesAreChecked) {
   support::TemporaryHome home;
-  const auto makeCertificate = [&](const std::string& file, const std::string& name) {
-    const std::string command =
-        "openssl req -x509 -newkey rsa:2048 -nodes -days 2 -subj /CN=test -addext subjectAltName=" + name +
-        " -keyout " + home.file(file + ".key") + " -out " + home.file(file + ".crt") +
-        " 2>/dev/null && cat " + home.file(file + ".key") + " " + home.file(file + ".crt") + " > " +
-        home.file(file);
-    ASSERT_EQ(std::system(command.c_str()), 0);
-  };
-  makeCertificate("here.pem", "IP:127.0.0.1");
-  makeCertificate("other.pem", "DNS:elsewhere.example");
+  support::makeCertificate(home.file("here.pem"), "IP:127.0.0.1");
+  support::makeCertificate(home.file("other.pem"), "DNS:elsewhere.example");
   struct Row {
     const char* name;
     const char* server;

@@ -6,6 +6,7 @@
 #include "support.h"
 #include "training/hub_host.h"
 #include "training/hub_shared.h"
+#include "training/kit_shelf.h"
 #include "ui/ui.h"
 
 namespace {
@@ -14,23 +15,23 @@ struct FakeAccount : pvw::AccountClient {
   pvw::AccountUser user = {"1", "ada@example.org", "Ada"};
   bool accepts = true;
   int writes = 0;
+  std::string written;
   bool isSignedIn() const override { return true; }
   std::optional<pvw::AccountUser> currentUser() const override { return user; }
   bool getSession() override { return true; }
   pv::Json getProfile() override {
     return pv::Json::object().set("display_name", user.name).set("units", "imperial");
   }
-  pv::Json saveProfile(const pv::Json&, double, std::string&) override {
+  pvw::ProfileSaveResult saveProfile(const pv::Json& changes, double) override {
     ++writes;
-    return getProfile();
+    written = changes.dump();
+    return {.saved = true, .profile = getProfile()};
   }
-  bool signUp(const std::string&, const std::string&, const std::string&, std::string& error) override {
-    if (!accepts) error = "This address is taken.";
+  bool signUp(const std::string&, const std::string&, const std::string&, pvw::AccountError& error) override {
+    if (!accepts) error.message = "This address is taken.";
     return accepts;
   }
-  bool requestPasswordReset(const std::string&, std::string&) override { return accepts; }
-  void signOut() override {}
-  Uploaded uploadPendingRides(pv::RideStore&) override { return {}; }
+  bool requestPasswordReset(const std::string&, pvw::AccountError&) override { return accepts; }
 };
 
 // A hub on a folder of its own; jobs wait until the test lets them run.
@@ -153,6 +154,159 @@ TEST(training_hub, whatTheSignUpFormReads) {
   scene.account.accepts = true;
   EXPECT_EQ(message("ada@example.org", "12345678"), "Creating your account…|");
   EXPECT_EQ(scene.hub.account.createdSerial, 1u);
+}
+
+TEST(training_hub, whenRidesAreSynced) {
+  Scene scene;
+  scene.frame();
+  scene.runJobs();
+  const auto startsAfter = [&](double seconds) {
+    scene.seconds += seconds;
+    scene.frame();
+    const bool started = !scene.jobs.empty();
+    scene.runJobs();
+    return started;
+  };
+  startsAfter(6);  // the first look at the rides on this PC
+  EXPECT_FALSE(startsAfter(600));
+  EXPECT_TRUE(startsAfter(0.1));
+  startsAfter(30);
+  scene.hub.requestEarlySync();
+  EXPECT_FALSE(startsAfter(0.1));
+  startsAfter(31);
+  scene.hub.requestEarlySync();
+  EXPECT_TRUE(startsAfter(0.1));
+  scene.hub.markRidesDeleted({"a"});
+  EXPECT_TRUE(startsAfter(0.1));
+}
+
+TEST(training_hub, trainingSettingsFromAnotherDevice) {
+  const struct {
+    const char* name;
+    const char* settings;
+    double maxHr, restHr;
+    std::size_t plan;
+  } rows[] = {
+      {"all", R"({"maxHr":230,"restHr":30,"planStart":"a","at":5})", 230, 30, 1},
+      {"outside", R"({"maxHr":231,"restHr":29.5,"at":6})", 230, 30, 1},
+      {"automatic", R"({"maxHr":0,"at":7})", 0, 30, 1},
+      {"a long plan", nullptr, 0, 30, 0},
+  };
+  Scene scene;
+  const pv::Json longPlan = pv::Json::object().set("planStart", std::string(2001, 'a'));
+  support::forEachRow(rows, [&](const auto& row) {
+    scene.hub.shared->pendingTraining = row.settings ? pv::Json::parse(row.settings) : longPlan;
+    scene.frame();
+    EXPECT_EQ(scene.hub.settings.maxHr, row.maxHr);
+    EXPECT_EQ(scene.hub.settings.restHr, row.restHr);
+    EXPECT_EQ(scene.hub.settings.planStart.size(), row.plan);
+  });
+  EXPECT_EQ(scene.hub.settings.trainingAt, 7);
+}
+
+TEST(training_hub, theProfileForm) {
+  const char* pounds = "Weight: a number of pounds between 66 and 440.";
+  const char* kilograms = "Weight: a number of kilograms between 30 and 200.";
+  const char* ftp = "FTP: a number of watts between 50 and 600.";
+  const struct {
+    const char* name;
+    std::string rider, weight, ftp;
+    int imperial;
+    const char* outcome;  // a message, or what is sent
+  } rows[] = {
+      {"long name", std::string(61, 'a'), "", "", 0, "The name is longer than 60 characters."},
+      {"blank behind", "", "70 ", "", 0, kilograms},
+      {"a unit", "", "70kg", "", 0, kilograms},
+      {"too light", "", "66", "", 1, pounds},
+      {"weak", "", "", "49", 0, ftp},
+      {"nothing typed", "", "", "", 1, R"({"units":"imperial"})"},
+      {"all", " Ada L ", " 65.44", "249.5", 0,
+       R"({"display_name":"Ada L","weight_kg":65.4,"ftp_w":250,"units":"metric"})"},
+      {"in pounds", "", "440.5", "", 1, R"({"weight_kg":199.8,"units":"imperial"})"},
+  };
+  Scene scene;
+  scene.frame();
+  scene.runJobs();
+  support::forEachRow(rows, [&](const auto& row) {
+    scene.account.written.clear();
+    scene.hub.handleAction({.kind = pvw::Action::SaveProfile,
+                            .text = row.rider,
+                            .text2 = row.weight,
+                            .text3 = row.ftp,
+                            .index = row.imperial});
+    scene.runJobs();
+    const std::string sent = scene.account.written;
+    EXPECT_EQ(sent.empty() ? scene.hub.shared->accountMessage : sent, row.outcome);
+    EXPECT_EQ(scene.hub.shared->accountMessageIsError, sent.empty());
+  });
+}
+
+TEST(training_hub, stepsOfTheRidersNumbers) {
+  Scene scene;
+  pvw::TrainingHub& hub = scene.hub;
+  hub.account.ftpKnown = true;
+  hub.account.ftpUsed = 203;
+  hub.adjustFtp(1);
+  EXPECT_EQ(hub.settings.ftpW, 210);
+  hub.adjustHeight(1, true);
+  EXPECT_NEAR(hub.settings.riderCm, 180.34, 1e-9);
+  hub.settings.riderKg = 70.2;
+  hub.adjustWeight(pvw::TrainingHub::Weight::Rider, 1, false);
+  EXPECT_EQ(hub.settings.riderKg, 70.5);
+  hub.adjustWeight(pvw::TrainingHub::Weight::Bike, -100, true);
+  EXPECT_EQ(hub.settings.bikeKg, 4);
+
+  scene.frame();
+  scene.runJobs();
+  scene.frame();
+  scene.account.writes = 0;
+  for (int i = 0; i < 3; ++i) hub.adjustFtp(1);  // a burst is sent once
+  scene.seconds += 1.6;
+  scene.frame();
+  scene.runJobs();
+  EXPECT_EQ(scene.account.writes, 1);
+}
+
+void kit(Scene& scene, pvw::KitCommand command, std::string text, std::string id) {
+  scene.hub.handleAction({.kind = pvw::Action::Kit,
+                          .text = std::move(text),
+                          .text2 = std::move(id),
+                          .index = static_cast<std::int32_t>(command)});
+}
+
+TEST(training_hub, keptKitsAreWornAndComeBack) {
+  Scene scene;
+  const pv::apparel::KitDesigns& store = scene.hub.kits->designs;
+  EXPECT_EQ(wornDesign(store).name, "My kit");
+  using enum pvw::KitCommand;
+  kit(scene, preview, R"({"v":1,"c":{"helmet":"00FF00"}})", "");
+  EXPECT_EQ(designColour(scene.hub.kits->shown(), "helmet"), 0x00FF00);
+  kit(scene, keep, R"({"v":1,"c":{"helmet":"0000FF"}})", "abcd1234");
+  EXPECT_EQ(store.worn, "abcd1234");
+  EXPECT_EQ(wornDesign(store).name, "My kit 2");
+  EXPECT_EQ(scene.hub.settings.look[2], 0x0000FF);
+  kit(scene, keep, R"({"v":1})", "preset:navy");  // never changed in place
+  EXPECT_EQ(store.worn.size(), 8u);
+  kit(scene, wear, "", "nothing");
+  kit(scene, rename, "\x01", "abcd1234");  // nothing to see in it
+  kit(scene, rename, "Sunday", "abcd1234");
+  kit(scene, wear, "", "abcd1234");
+  kit(scene, keep, "damaged", "abcd1234");
+
+  pvw::TrainingHub next;
+  scene.attach(next);
+  EXPECT_EQ(wornDesign(next.kits->designs).name, "Sunday");
+  EXPECT_EQ(next.kits->designs.designs.size(), 3u);
+}
+
+TEST(training_hub, damagedKitsAreMovedAside) {
+  Scene scene;
+  const std::string path = scene.home.file("kit-designs.json");
+  ASSERT_TRUE(pv::writeFile(path, "{\"designs\":"));
+  pvw::TrainingHub next;
+  scene.attach(next);
+  EXPECT_EQ(next.kits->designs.designs.size(), 1u);
+  EXPECT_TRUE(pv::isFile(path + ".bad"));
 }
 
 }  // namespace

@@ -52,7 +52,8 @@ class Memory:
         return {}
 
 
-# --- endpoints: each answers (status, headers, body), body being bytes or (path, first, count) ---
+# --- endpoints: each answers (status, headers, body), body being bytes or (path, first, count); None when it
+# has talked to the client itself ---
 
 
 def client_log(request):
@@ -133,8 +134,11 @@ class Handler(BaseHTTPRequestHandler):
         if queued.get("drop"):
             self.close_connection = True
             return
-        self.send_whole(*(self.queued_answer(queued) if "status" in queued else self.ordinary_answer()),
-                        cut=queued.get("cut"))
+        answer = self.queued_answer(queued) if "status" in queued else self.ordinary_answer()
+        if answer is None:  # the endpoint has talked itself
+            self.close_connection = True
+            return
+        self.send_whole(*answer, cut=queued.get("cut"))
 
     do_GET = do_POST = do_PUT = do_PATCH = do_DELETE = answer
 

@@ -15,18 +15,28 @@
 
 namespace support {
 
-// The stand-in server, for as long as this object lives. It also ends when the test does.
-class StandIn {
+// A throw-away certificate and its key in one file, for {"--tls", file}; the certificate alone in file +
+// ".crt". name: "IP:127.0.0.1" or "DNS:host"
+inline void makeCertificate(const std::string& file, const std::string& name) {
+  const std::string command =
+      "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -days 2 -subj /CN=test "
+      "-addext subjectAltName=" +
+      name + " -keyout " + file + ".key -out " + file + ".crt 2>/dev/null && cat " + file + ".key " + file +
+      ".crt > " + file;
+  if (std::system(command.c_str()) != 0) throw std::runtime_error("openssl made no certificate");
+}
+
+// A server of this folder, for as long as this object lives; it also ends when the test does. What it prints
+// comes by the line: the first one is its port.
+class Server {
  public:
-  // more: further options, such as {"--tls", FILE}
-  explicit StandIn(const std::string& root, const std::vector<std::string>& more = {}) {
+  Server(const std::string& script, std::vector<std::string> options) {
     int input[2], output[2];
     if (pipe2(input, O_CLOEXEC) != 0 || pipe2(output, O_CLOEXEC) != 0) throw std::runtime_error("no pipe");
-    std::vector<std::string> words = {"python3", sourceFolder() + "/tests/standin/server.py", "--watch-stdin",
-                                      "--root", root};
-    words.insert(words.end(), more.begin(), more.end());
+    options.insert(options.begin(),
+                   {"python3", sourceFolder() + "/tests/standin/" + script, "--watch-stdin"});
     std::vector<char*> arguments;
-    for (std::string& word : words) arguments.push_back(word.data());
+    for (std::string& word : options) arguments.push_back(word.data());
     arguments.push_back(nullptr);
     process_ = fork();
     if (process_ == 0) {
@@ -38,20 +48,42 @@ class StandIn {
     close(input[0]);
     close(output[1]);
     input_ = input[1];
-    std::FILE* lines = fdopen(output[0], "r");
-    if (std::fscanf(lines, "%d", &port_) != 1) throw std::runtime_error("the stand-in server did not start");
-    std::fclose(lines);
-    secure_ = !more.empty() && more.front() == "--tls";
+    lines_ = fdopen(output[0], "r");
+    port_ = std::atoi(line().c_str());
+    if (port_ == 0) throw std::runtime_error(script + " did not start");
   }
-  ~StandIn() {
+  ~Server() {
     close(input_);
+    std::fclose(lines_);
     waitpid(process_, nullptr, 0);
   }
-  StandIn(const StandIn&) = delete;
+  Server(const Server&) = delete;
 
   int port() const { return port_; }
+  std::string line() {  // waits for it; "" at the end
+    char text[1000] = "";
+    std::string read = std::fgets(text, sizeof text, lines_) ? text : "";
+    while (read.ends_with('\n')) read.pop_back();
+    return read;
+  }
+
+ private:
+  pid_t process_ = -1;
+  int input_ = -1;
+  std::FILE* lines_ = nullptr;
+  int port_ = 0;
+};
+
+// All of the program's backends over HTTP.
+class StandIn {
+ public:
+  // more: further options, such as {"--tls", FILE}
+  explicit StandIn(const std::string& root, const std::vector<std::string>& more = {})
+      : server_("server.py", withRoot(root, more)), secure_(!more.empty() && more.front() == "--tls") {}
+
+  int port() const { return server_.port(); }
   std::string url() const {
-    return (secure_ ? "https://127.0.0.1:" : "http://127.0.0.1:") + std::to_string(port_);
+    return (secure_ ? "https://127.0.0.1:" : "http://127.0.0.1:") + std::to_string(port());
   }
 
   // answers: a list as the server's own description has it
@@ -95,8 +127,12 @@ class StandIn {
     return pv::Json::parse(answer);
   }
 
-  pid_t process_ = 0;
-  int input_ = -1, port_ = 0;
+  static std::vector<std::string> withRoot(const std::string& root, std::vector<std::string> more) {
+    more.insert(more.end(), {"--root", root});
+    return more;
+  }
+
+  Server server_;
   bool secure_ = false;
 };
 

@@ -125,7 +125,7 @@ int riderCommand(tools::Arguments& arguments) {
         return 1;
       }
       const double start = platform::nowSeconds();
-      view.renderer().setKitDesign(design);
+      view.renderer().setKitDesign(&*design);
       view.renderer().finishKit();
       std::printf("kit        painted in %.0f ms\n", 1000 * (platform::nowSeconds() - start));
     }

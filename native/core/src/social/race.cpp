@@ -114,4 +114,10 @@ double defaultRaceStart(double now) {
   return std::ceil(now / minute) * minute + 5 * minute;
 }
 
+std::string raceHostLabel(const Race& race) {
+  if (!race.groupName.empty()) return race.groupName;
+  if (!race.onDemand) return "Race";
+  return race.mine ? "Your race" : "Race · " + (race.host.empty() ? "a rider" : race.host);
+}
+
 }  // namespace pv::social

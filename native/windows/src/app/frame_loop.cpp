@@ -77,6 +77,7 @@ void runFrames(App& app) {
     showPointer(app);
     pumpServices(app, now);
     handleInterfaceActions(app);
+    app.socialScreens.pump(app.ui);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;
     switch (app.run.phase) {

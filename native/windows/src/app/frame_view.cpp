@@ -51,6 +51,8 @@ UiFrame fillFrameView(App& app) {
   if (app.run.phase == Phase::riding) showRide(app, frame);
   showSky(app, frame);
   if (app.run.servicesStarted) showServices(app, frame);
+  frame.live = app.live.view(platform::nowSeconds());
+  frame.community = &app.socialScreens.state;
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();

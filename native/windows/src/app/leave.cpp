@@ -32,10 +32,14 @@ void askAllToStop(App& app) {
   app.stores.stop.request_stop();
   app.loader.askToStop();
   app.worker.askToStop();
+  app.graphics.wardrobe->askToStop();
+  app.socialScreens.askToStop();
+  app.multiplayer.endRide();
   if (!app.run.servicesStarted) return;
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
   app.services.antSensors.askToStop();
+  app.live.askToStop();
 }
 
 bool joinAll(App& app) {
@@ -43,8 +47,12 @@ bool joinAll(App& app) {
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
+  ended &= app.graphics.wardrobe->joinUntil(deadline);
+  ended &= app.socialScreens.joinUntil(deadline);
+  ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
+  ended &= app.live.joinUntil(deadline);
   return ended;
 }
 

@@ -11,6 +11,7 @@
 #include "pv/base/frame_times.h"
 #include "pv/base/text.h"
 #include "pv/base/version.h"
+#include "ride/company.h"
 
 namespace pvw {
 namespace {
@@ -151,6 +152,7 @@ void recordFigures(App& app, double now) {
     readout.records.push(record);
   else
     app.log.event("fps", record);
+  logRoomFigures(app, frames.fps);
   sendLogAtIntervals(app, now);
   app.window.showRide(worldTitle(app, app.stage->worldId), frames.fps);
   readout.frameMs.clear();

@@ -7,4 +7,7 @@ const char* const social = PELVANTIR_SOCIAL_SERVER;
 const char* const studio = PELVANTIR_STUDIO_SERVER;
 const char* const multiplayer = PELVANTIR_MULTIPLAYER_SERVER;
 
+const char* const streamTls = PELVANTIR_STREAM_TLS_SERVER;
+const char* const stream = PELVANTIR_STREAM_SERVER;
+
 }  // namespace pvw::servers

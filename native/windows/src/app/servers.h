@@ -9,4 +9,8 @@ extern const char* const social;       // communities
 extern const char* const studio;       // asset library and the Studio on the web
 extern const char* const multiplayer;  // rooms
 
+// Where rides are streamed to until the rider names a server, encrypted and not; either may be empty.
+extern const char* const streamTls;
+extern const char* const stream;
+
 }  // namespace pvw::servers

@@ -55,7 +55,7 @@ void runAccountSync(Services& services, Session session) {
 void startServices(App& app) {
   Services& services = app.services;
   app.run.servicesStarted = true;
-  services.account = makeSignedOutAccount();
+  services.account = makeHttpAccount({app.options.apiBase, platform::dataFolder(), app.options.offline});
   services.rides = std::make_unique<pv::RideStore>(pv::joinPath(platform::dataFolder(), "activities"));
   takeStoredSession(services);
   if (!app.options.offline) syncAccount(app, Session::renewed);
@@ -63,6 +63,10 @@ void startServices(App& app) {
   services.sensors.start(pv::joinPath(known, "sensors.json"));
   services.antSensors.start(pv::joinPath(known, "ant-sensors.json"));
   attachHub(app);
+  app.live.load(platform::dataFolder(), app.options);
+  app.live.onEvent = [&log = app.log](const std::string& what, const std::string& detail) {
+    log.event("livestream", pv::Json::object().set("what", what).set("detail", detail));
+  };
 
   RideSession& ride = app.rideSession;
   ride.recording = true;

@@ -90,6 +90,7 @@ void pumpServices(App& app, double now) {
   takeAccount(app, now);
   showNoteOutcome(app, now);
   announceSavedRides(app);
+  app.live.tick(now);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   for (const std::string& event : services.antSensors.takeEvents()) logSensorEvent(app.log, event);
   if (services.lastListRefresh < 0 || now - services.lastListRefresh >= listInterval)

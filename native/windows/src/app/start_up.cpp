@@ -4,10 +4,12 @@
 #include "app/input_router.h"
 #include "app/renderer_setup.h"
 #include "app/session_log.h"
+#include "app/social_link.h"
 #include "app/world_change.h"
 #include "gpx/open_file.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
+#include "ride/company.h"
 
 namespace pvw {
 namespace {
@@ -48,9 +50,11 @@ bool startUp(App& app) {
   takeUrgentInput(app);
   startSessionLog(app);
 
+  prepareCompany(app);
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {
     prepareFrontPage(app);
+    if (app.run.servicesStarted) startSocialScreens(app);
     app.roads.reload();
   }
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;

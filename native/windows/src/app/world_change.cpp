@@ -11,6 +11,7 @@
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
+#include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 #include "worlds/world_loader.h"
@@ -21,11 +22,13 @@ namespace {
 void beginRide(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   beginSession(app);
+  beginCompany(app, CompanyClock::running);
   app.run.phase = Phase::riding;
   resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
   app.log.event("scene-ready");
+  app.live.autoStartForRide();
   sendLog(app, "scene-ready");
 }
 
@@ -105,8 +108,10 @@ void endRide(App& app, RideCounts counts) {
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
     sendLog(app, "ride-end");
   }
+  app.live.stop("ride ended");
   keepRidePlace(app);
   app.rideSession.end();
+  app.multiplayer.endRide();
   app.services.hub.endRideWorkout();
   app.log.clearRide();
   app.run.phase = Phase::home;

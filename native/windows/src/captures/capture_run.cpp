@@ -13,6 +13,7 @@
 #include "pv/base/file.h"
 #include "pv/base/image.h"
 #include "pv/ride/ride_step.h"
+#include "ride/company.h"
 #include "ride/ride_frame.h"
 
 namespace pvw {
@@ -65,6 +66,10 @@ bool CaptureRun::startInterface() {
 bool CaptureRun::loadWorld() {
   if (!loadWorldNow(app_)) return false;
   app_.rideState.speedPinned = true;
+  if (app_.options.fakeRiders > 0) {
+    prepareCompany(app_);
+    beginCompany(app_, CompanyClock::pumped);
+  }
   return true;
 }
 

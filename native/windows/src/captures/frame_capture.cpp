@@ -1,9 +1,8 @@
-#include <numbers>
-
 #include "app/app.h"
 #include "app/performance.h"
 #include "captures/capture_run.h"
 #include "captures/captures.h"
+#include "captures/kit_options.h"
 #include "diagnostics/frame_statistics.h"
 #include "diagnostics/report.h"
 #include "gpx/road_world.h"
@@ -18,29 +17,27 @@ constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
 std::vector<std::string> missingPasses(const App& app) {
   const bool rider = !app.renderer->world.rider.empty() && app.rideState.cameraMode != firstPerson;
   const bool shadows = app.renderer->frameConstants.shadow.z > 0;  // the sun is up
+  const bool others = app.options.fakeRiders > 0;
   const struct {
     const char* name;
     bool expected;
+    const char* pass = nullptr;  // where the renderer calls it otherwise
   } rows[] = {
-      {"remoteRiders", app.options.fakeRiders > 0}, {"sky", true},    {"terrain", true},      {"road", true},
-      {"cards", !app.stage->cardBatches.empty()},   {"rider", rider}, {"riderShadow", rider && shadows},
+      {"remoteRiders", others, "remote"},
+      {"otherShadows", others && shadows && drawsOf(app.renderer->drawStats, "remote") > 0},
+      {"sky", true},
+      {"terrain", true},
+      {"road", true},
+      {"cards", !app.stage->cardBatches.empty()},
+      {"rider", rider},
+      {"riderShadow", rider && shadows},
   };
   std::vector<std::string> missing;
-  for (const auto& row : rows)
-    if (row.expected && drawsOf(app.renderer->drawStats, row.name) == 0) missing.emplace_back(row.name);
+  for (const auto& row : rows) {
+    const char* pass = row.pass ? row.pass : row.name;
+    if (row.expected && drawsOf(app.renderer->drawStats, pass) == 0) missing.emplace_back(row.name);
+  }
   return missing;
-}
-
-// Looks at the rider from near instead of at the road.
-void aimAtKit(const Options& options, pv::Ride& ride) {
-  if (options.kitView.empty()) return;
-  constexpr float turn = std::numbers::pi_v<float>;
-  const bool side = options.kitView == "side";
-  ride.holdRider = true;
-  ride.orbitYaw = options.kitView == "front" ? turn : side ? turn / 2 : 0;
-  ride.orbitPitch = static_cast<float>(options.kitPitch);
-  ride.orbitDistance = options.kitDistance > 0 ? static_cast<float>(options.kitDistance) : side ? 3.7f : 3.3f;
-  ride.orbitHeight = 0.98f;
 }
 
 pv::Json captureSection(const App& app, bool written) {
@@ -55,6 +52,17 @@ pv::Json captureSection(const App& app, bool written) {
                                       : ride.distanceM);
   json.set("physicalCardChunks", app.renderer ? app.renderer->world.cards.size() : 0);
   return json;
+}
+
+// Beside the frame's statistics when test riders were asked for.
+void addOtherRiders(const Renderer& renderer, pv::Json& frame) {
+  const auto drawn = renderer.drawStats.find("remote");
+  const pv::RiderModel* model = renderer.rider.gpu.model.get();
+  frame.set("remoteRiders", drawn == renderer.drawStats.end() ? 0 : renderer.others.placements.size());
+  frame.set("remoteSeen", renderer.others.gathered);
+  frame.set("remoteTris", drawn == renderer.drawStats.end() ? 0 : drawn->second.triangles);
+  frame.set("riderLods", model ? model->lods.size() : 0);
+  frame.set("otherShadows", drawsOf(renderer.drawStats, "otherShadows"));
 }
 
 // How long the card took for each pass, on average and without the first frame.
@@ -78,11 +86,12 @@ int runFrameCapture(App& app) {
   pv::Json frame, perf, missing = pv::Json::array();
   if (run.startRenderer() &&
       app.renderer->setOutputSize(app.graphics.window.width, app.graphics.window.height) && run.loadWorld()) {
-    aimAtKit(app.options, app.rideState);
+    applyCaptureKitOptions(app);
     run.drawRide();
     perf = perfSection(app);
     run.takeFrame();
     frame = frameStatistics(app.renderer->drawStats);
+    if (app.options.fakeRiders > 0) addOtherRiders(*app.renderer, frame);
     for (const std::string& name : missingPasses(app)) {
       missing.push(name);
       app.errors.fail("pass did not run: " + name);

@@ -24,6 +24,17 @@ bool showRideScreenSettings(CaptureRun& run, App& app) {
   return shown;
 }
 
+bool showLivestream(CaptureRun& run, App& app) {
+  static const LiveView sample = {.hasKey = true,
+                                  .maskedKey = "••••-••••-••••-••••-q7r2",
+                                  .server = "rtmps://live.example/app",
+                                  .note = "Stream key saved."};
+  app.views.sample = [](UiFrame& frame) { frame.live = &sample; };
+  const bool shown = showHome(run, app);
+  app.ui.openSheet(Sheet::Livestream);
+  return shown;
+}
+
 bool showLoading(CaptureRun&, App& app) {
   app.worldLoad.setStatus("Checking " + app.options.worldId + "…");
   app.ui.showPage(Page::Loading);
@@ -36,6 +47,7 @@ std::vector<ScreenCapture> startCaptures() {
   return {{.name = "home", .setUp = showHome},
           {.name = "road", .setUp = showRoad},
           {.name = "ride-screen", .setUp = showRideScreenSettings},
+          {.name = "livestream", .setUp = showLivestream},
           {.name = "loading", .setUp = showLoading}};
 }
 

@@ -92,8 +92,10 @@ struct ClothSurface {
 struct SkinnedPart : GpuPrimitive {
   std::uint32_t firstJoint = 0;  // of its skin within the palette
   bool hidden = false;
+  std::int32_t image = -1;                    // its picture's number in the model
+  bool onAtlas = false;                       // cloth that a kit's texture fits, and no other
   bool hair = false;                          // drawn from both sides, cut out
-  std::shared_ptr<const ClothSurface> cloth;  // of a part that lies on the garments' atlas
+  std::shared_ptr<const ClothSurface> cloth;  // its fabric; null: a plain picture
 };
 
 // One stage on the GPU: what the passes draw. Filled by uploadWorld on any thread, then only read; a replaced
@@ -123,6 +125,10 @@ struct GpuWorld {
 
   std::vector<SkinnedPart> rider;
   platform::gpu::Buffer riderJoints;  // four columns a joint, rewritten each frame
+
+  std::vector<std::vector<SkinnedPart>> otherRiders;  // the finest level first; none: only the user is drawn
+  std::vector<std::vector<SkinnedPart>> dressedRiders;  // the same for those who wear a kit
+  platform::gpu::Buffer otherJoints;                    // of all of them, one rider after the other
 };
 
 }  // namespace pvw

@@ -52,6 +52,8 @@ void RendererRace::update(pv::Ride& ride, const pv::RouteLine& route, double dt,
 
 void RendererRace::build(RaceStart& race, const pv::RouteLine& route, RenderLog& log) {
   cast_ = std::move(race.personas);
+  jerseys = std::move(race.jerseys);
+  ++number;
   pv::races::RaceSetup setup;
   setup.seed = race.seed;
   setup.category = race.category;
@@ -73,6 +75,10 @@ void RendererRace::build(RaceStart& race, const pv::RouteLine& route, RenderLog&
 
 void RendererRace::advance(const pv::Ride& ride, double dt, double wallClockMs) {
   riders.clear();
+  if (roomRiders) roomRiders(ride, dt, riders);
+  pv::mp::Rider coach;
+  coach.id = pv::mp::Rider::coachId;
+  if (coachRider && coachRider(coach)) riders.push_back(coach);
   if (!bots) return;
   const auto distance = static_cast<float>(ride.distanceM);
   bots->advance(ride.hold || ride.paused ? 0 : dt, wallClockMs, distance, static_cast<float>(ride.speedMs),

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -37,8 +38,8 @@ struct RaceStart {
   bool fluidMotion = true, riderSizes = true, groupRide = false, fullMotion = true;
 };
 
-// The other riders of a renderer's frame, and what they mean for the user's own: the draft, the line, the
-// place.
+// The other riders of a renderer's frame (those of the room, the pace coach, the bots of a race), and what
+// they mean for the user's own: the draft, the line, the place.
 class RendererRace {
  public:
   RendererRace();
@@ -54,11 +55,22 @@ class RendererRace {
   // After it: moves the race on and gathers the riders.
   void advance(const pv::Ride& ride, double dt, double wallClockMs);
 
+  // --- who else rides; each may be empty. Set and called on the device's thread ---
+  // Appends the riders of the room as they are in this frame.
+  std::function<void(const pv::Ride& ride, double dt, std::vector<pv::mp::Rider>& riders)> roomRiders;
+  // False when there is no coach in this frame. The record comes with its id.
+  std::function<bool(pv::mp::Rider& coach)> coachRider;
+  std::function<double(double grade)> coachPower;  // watts; the grade is rise over run
+  double coachFtp = 200;
+  float userHeading = 0;  // of travel in this frame, radians; for those who tell others about the user
+
   bool autoDraft = true;  // steers by itself; the draft counts anyway
   pv::races::WheelFollow wheels;
   std::vector<pv::mp::Rider> riders;
-  std::int32_t place = 0, fieldSize = 0;      // of the user, 1: first; 0 without a race
-  std::unique_ptr<pv::races::RaceBots> bots;  // null without a race
+  std::int32_t place = 0, fieldSize = 0;       // of the user, 1: first; 0 without a race
+  std::unique_ptr<pv::races::RaceBots> bots;   // null without a race
+  std::map<std::string, std::string> jerseys;  // which jersey one of them wears, by the persona's id
+  std::uint32_t number = 0;                    // of the race, counted
 
  private:
   void build(RaceStart& race, const pv::RouteLine& route, RenderLog& log);

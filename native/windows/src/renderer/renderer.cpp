@@ -1,6 +1,7 @@
 #include "renderer/renderer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "platform/clock.h"
@@ -51,6 +52,8 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
   frameConstants = world.look.frame;
   if (uploaded) {
     uploadRider(target, riderPath, riderAnimation, *wardrobe, rider.gpu);
+    others.begin();
+    otherKits_.begin();
     rider.dress(*wardrobe, OwnRider::Dress::now);
     refreshRider();
   }
@@ -68,8 +71,12 @@ void Renderer::setRiderLook(const pv::RenderLook& look) {
   refreshRider();
 }
 
-void Renderer::setKitDesign(const std::optional<pv::apparel::KitDesign>& design) {
-  if (rider.kit != design) rider.kit = design;
+void Renderer::setKitDesign(const pv::apparel::KitDesign* design) {
+  if (!design) {
+    rider.kit.reset();
+  } else if (rider.kit != *design) {
+    rider.kit = *design;
+  }
 }
 
 void Renderer::finishKit() {
@@ -116,6 +123,7 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
   const pv::Viewport viewport = {static_cast<float>(targets.width), static_cast<float>(targets.height)};
   race.update(ride, stage.roadLine, dt, log);
   pv::stepRide(ride, camera, stage.roadLine, dt, viewport, time, frameConstants);
+  race.userHeading = std::atan2(-camera.direction.z, camera.direction.x);
   race.advance(ride, dt, static_cast<double>(platform::nowMs()));
   const auto ridden = static_cast<float>(ride.distanceM);
   frame.roadPosition = ridden;
@@ -139,6 +147,11 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
     if (rider.dress(*wardrobe, OwnRider::Dress::whenPainted)) refreshRider();
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
+    others.step(*rider.gpu.model, stage, ride, race, camera.direction, dt,
+                riderAnimation == RiderAnimation::wholeBody);
+    others.kits = otherKits_.dress(others.riders, race, *wardrobe);
+    if (!others.palettes.empty())
+      frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }
   const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
   updateAnimals(frame.commands, world, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
@@ -171,6 +184,7 @@ void Renderer::drawShadows(FrameContext& frame, bool ownRider) {
     sunMapDrawn_ = true;
   }
   drawRiderShadow(frame, world, ownRider && frameConstants.shadow.z > 0);
+  if (frameConstants.shadow.z > 0 && !frame.pinned) drawOtherShadows(frame, world, others);
 }
 
 void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
@@ -194,12 +208,14 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawCards(frame, world, CardPass::whole);
     drawPhotoscans(frame, world);
     if (ownRider) drawRider(frame, world);
+    if (!frame.pinned) drawOtherRiders(frame, world, others);
   } else {
     drawSky(frame, world, stars_, frame.pinned ? nullptr : sky_.get());
     if (ownRider) drawRider(frame, world);
     drawRoad(frame, world);
     drawTerrain(frame, world, true);
     drawPhotoscans(frame, world);
+    if (!frame.pinned) drawOtherRiders(frame, world, others);
     drawCards(frame, world, CardPass::depth);
     drawCards(frame, world, CardPass::afterDepth);
   }

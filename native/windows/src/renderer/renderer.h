@@ -15,6 +15,8 @@
 #include "renderer/race.h"
 #include "renderer/shader_library.h"
 #include "renderer/textures.h"
+#include "riders/other_kits.h"
+#include "riders/other_riders.h"
 #include "riders/own_rider.h"
 
 namespace pvw {
@@ -67,9 +69,9 @@ class Renderer {
   void setSky(std::shared_ptr<pv::sky::Driver> driver);
 
   void setRiderLook(const pv::RenderLook& look);
-  // None: the look's colours alone. The rider wears it some frames later; from the first frame when it is set
+  // Null: the look's colours alone. The rider wears it some frames later; from the first frame when it is set
   // before uploadWorld.
-  void setKitDesign(const std::optional<pv::apparel::KitDesign>& design);
+  void setKitDesign(const pv::apparel::KitDesign* design);
   // Before pictures are taken: the rider wears the last design at once.
   void finishKit();
 
@@ -94,7 +96,8 @@ class Renderer {
   TextureStore textures{log};
   GpuWorld world;
   OwnRider rider;
-  RendererRace race;  // start and clear from any thread
+  RendererRace race;   // start and clear from any thread
+  OtherRiders others;  // where the race's riders are drawn
   pv::FrameUniforms frameConstants;
   pv::RideCamera camera;  // of the last frame
   DrawStats drawStats;    // of the last frame
@@ -110,6 +113,7 @@ class Renderer {
   void drawWorld(FrameContext& frame, bool ownRider);
 
   Device& device_;
+  OtherKits otherKits_;
   std::shared_ptr<pv::sky::Driver> sky_;
   Stars stars_;
   pv::LookAhead lookAhead_;

@@ -10,6 +10,7 @@
 #include "home/home.h"
 #include "platform/clock.h"
 #include "ride/ant_actions.h"
+#include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 
@@ -99,6 +100,9 @@ void signOut(App& app, const UiAction&) {
   app.services.hub.handleAction({.kind = Action::SignOut});
   if (app.run.servicesStarted) signOutAccount(app);
 }
+void changeStream(App& app, const UiAction& action) {
+  app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No, platform::nowSeconds());
+}
 void sendNote(App& app, const UiAction& action) {
   reportProblem(app, action.text);
 }
@@ -130,6 +134,7 @@ constexpr Row rows[] = {
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},
+    {Action::Stream, changeStream},
     {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},
@@ -137,6 +142,7 @@ constexpr Row rows[] = {
     {Action::ForgetSensor, changeSensor},
     {Action::UseSensor, changeSensor, "Use this sensor"},
     {Action::SignOut, signOut},
+    {Action::RideWithOthers, toggleCompany},
     {Action::RideCommand, handleSkyAction},
     {Action::Choice, takeChoice},
     {Action::OpenGpx, handleRoadAction},
@@ -154,7 +160,7 @@ void handle(App& app, const UiAction& action) {
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
     return row.handle(app, action);
   }
-  app.services.hub.handleAction(action);
+  if (!app.socialScreens.handleAction(app.ui, action)) app.services.hub.handleAction(action);
 }
 
 }  // namespace

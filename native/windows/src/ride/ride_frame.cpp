@@ -9,6 +9,7 @@
 #include "pv/route/road_library.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
+#include "ride/company.h"
 #include "worlds/world_files.h"
 
 namespace pvw {
@@ -76,6 +77,7 @@ void recordRide(App& app, double step) {
   app.rideSession.imperial = app.run.imperial;
   const bool lapEnded = app.rideSession.afterStep(app.rideState, step, moment());
   if (lapEnded) saveRideProgress(app.worlds, app.options.worldId, 0, 0);  // nothing is left to go on with
+  logCompany(app);
   app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
 }
 
@@ -104,6 +106,7 @@ void showRide(App& app, UiFrame& frame) {
   input.averagePower = app.services.hub.settings.powerAverage3s;
   input.readout = app.readout.text + sensorStatusLine(app);
   model.fill(app.rideSession, app.rideState, input);
+  app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
   frame.ride = &model.hud;
   frame.rideSummary = &model.summary;
 }

@@ -70,7 +70,7 @@ void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rid
     SkinnedPart& part = world.rider[i];
     part.hidden = !part.vertices || (!look.darkLenses && material.name == "glass");
     part.baseColour = baseColour(material, look);
-    if (cloth && !dressed && material.name == "cloth") {
+    if (cloth && !dressed && isCloth(rider.model->meshes[i])) {
       dressed = true;
       part = rider.clothPart;
       part.texture = cloth;

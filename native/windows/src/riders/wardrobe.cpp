@@ -71,6 +71,10 @@ std::string keyOf(const KitOrder& order) {
 
 }  // namespace
 
+bool isCloth(const pv::RiderModel::Mesh& mesh) {
+  return mesh.material.name == "cloth";
+}
+
 pv::RenderLook dressedLook(const pv::RenderLook& look, const pv::apparel::KitDesign& design, bool hasAtlas) {
   const std::vector<std::int32_t> colours = pv::apparel::legacyColours(design);
   pv::RenderLook dressed = look;
@@ -163,9 +167,7 @@ std::shared_ptr<const ClothSurface> Wardrobe::surface() const {
 SkinnedPart Wardrobe::clothPart(const std::vector<pv::RiderModel::Mesh>& meshes, std::size_t level) const {
   SkinnedPart part;
   const std::shared_ptr<const Measures> from = measures();
-  const auto mesh = std::find_if(meshes.begin(), meshes.end(), [](const pv::RiderModel::Mesh& candidate) {
-    return candidate.material.name == "cloth";
-  });
+  const auto mesh = std::find_if(meshes.begin(), meshes.end(), isCloth);
   std::vector<pv::RiderModel::SkinnedVertex> vertices;
   std::vector<std::uint32_t> indices;
   if (!from || !from->map || level >= from->map->clothUv.size() || mesh == meshes.end() ||
@@ -183,6 +185,7 @@ SkinnedPart Wardrobe::clothPart(const std::vector<pv::RiderModel::Mesh>& meshes,
   }
   part.indexCount = static_cast<std::uint32_t>(indices.size());
   part.firstJoint = static_cast<std::uint32_t>(mesh->paletteBase);
+  part.onAtlas = true;
   part.cloth = from->surface;
   return part;
 }

@@ -35,12 +35,17 @@ using KitPtr = std::shared_ptr<const KitTextures>;
 // atlas.
 pv::RenderLook dressedLook(const pv::RenderLook& look, const pv::apparel::KitDesign& design, bool hasAtlas);
 
+bool isCloth(const pv::RiderModel::Mesh& mesh);  // the part of a model that a kit is painted on
+
 // Turns kit designs into textures, away from the thread that draws. Renderers may share one, and then each
 // kit is painted once for all of them. Any thread.
 class Wardrobe {
  public:
   Wardrobe();
   ~Wardrobe();  // waits for the kit that is being painted
+
+  void askToStop() { painter_.askToStop(); }
+  bool joinUntil(double nowSeconds) { return painter_.joinUntil(nowSeconds); }
 
   // Takes the measures of a rider's model: the garment map beside it. Does nothing for the same folder again.
   // Answers why there is no map; designs are then worn as plain colours.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/jobs.h"
+#include "platform/clock.h"
 #include "pv/base/json.h"
 #include "pv/tiles/road_layout.h"
 #include "pv/tiles/tile_files.h"
@@ -18,8 +19,8 @@ namespace pvw {
 // What the editor asks of the studio's session. An empty one is skipped.
 struct LandHooks {
   std::function<void(const char* event, const pv::Json& data)> logEvent;
-  std::function<void()> save;                             // the open tile is due
-  std::function<void(const std::string&)> wantTreeCards;  // a folder of pv/stage/tree_cards.h
+  std::function<void()> save;                          // the open tile is due
+  std::function<void(pv::TreeCardSet)> wantTreeCards;  // answered by takeTreeCards
 };
 
 // The view circles a point of the land.
@@ -42,6 +43,7 @@ class LandEditor {
   LandEditor& operator=(const LandEditor&) = delete;
 
   LandHooks hooks;
+  double (*clock)() = platform::nowSeconds;  // how long the brush is held
 
   // --- the tile ---
   void open(pv::tile::LoadedTile tile);  // in place of the one that is open
@@ -58,6 +60,7 @@ class LandEditor {
   void update(double now);  // seconds of platform::nowSeconds
   void draw(platform::gpu::Commands& commands, const platform::gpu::Texture& target);
   bool landComplete() const;  // nothing of the view is out of date
+  bool forestReady() const { return state_.treesReady; }
   LandOrbit orbit;
   void clampCamera();  // after every change of the orbit
 
@@ -82,10 +85,12 @@ class LandEditor {
   void redo();
 
   // --- trees ---
-  void takeTreeCards(const std::string& folder, const std::vector<pv::TreeCard>& cards);
+  // How many pictures the view has now; -1 when another set was asked for since.
+  int takeTreeCards(pv::TreeCardSet set, const std::vector<pv::TreeCard>& cards);
 
  private:
   enum class Part { shape, road, trees };
+  enum class Way { back, forward };
   struct RoadSnapshot {
     pv::tile::Path points;
     bool loop = false;
@@ -96,9 +101,11 @@ class LandEditor {
   };
   struct Forest;  // what its thread shares with this one
 
+  void scaleBrush(double factor);
   std::optional<pv::float3> pickLand(float x, float y) const;
   void log(const char* event, const pv::Json& data);
   void saveSoon();
+  void makeMeshes(double seconds);  // of pv::tile::RebuildBudget
 
   // land_shape.cpp
   void brushDown(float x, float y);
@@ -108,7 +115,6 @@ class LandEditor {
   void cancelBrush();
   void dab(pv::float3 at, double seconds);
   void showRing(pv::float3 centre, double radius, pv::float3 colour);
-  void hideRing();
 
   // land_road.cpp, land_overlays.cpp
   void roadDown(float x, float y);
@@ -119,7 +125,8 @@ class LandEditor {
   void eraseRoadPoints(pv::double2 at);
   void commitRoad();
   void changeRoad(pv::tile::Path points, bool loop);
-  double pickRadius() const;
+  bool roadIs(const RoadSnapshot& road) const;
+  float pickRadius() const;
   bool previewDue(double seconds);
   void refreshOverlays();
   void showOverlays();
@@ -136,15 +143,14 @@ class LandEditor {
 
   // land_history.cpp
   void recordStep(Part part);
-  bool stepPart(Part part, bool back);
-  void step(bool back);
+  void step(Way way);
+  bool stepPart(Part part, Way way);
   void updateUndoFlags();
   void afterShapeChange();
   void afterTreesChange();
 
   // land_camera.cpp
   void pan(float dx, float dy);
-  void turn(float yaw, float pitch);
   LandCamera camera() const;
 
   TileStudioView& state_;
@@ -174,8 +180,9 @@ class LandEditor {
   std::optional<pv::tile::TreeStroke> treeStroke_;
   pv::tile::Cover cover_;
   pv::tile::RoadDistance roadDistance_;
-  pv::float3 treesAt_;  // the target for which trees stand
-  std::string cardFolder_;
+  pv::float3 treesAt_;                      // the target for which trees stand
+  std::optional<pv::TreeCardSet> cardSet_;  // that was asked for
+  bool cardsMissing_ = false;
   std::shared_ptr<Forest> forest_;
 
   std::vector<Part> undoParts_, redoParts_;  // of each step; the shape's own states are the terrain's

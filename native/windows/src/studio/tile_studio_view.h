@@ -80,4 +80,7 @@ struct TileStudioView {
   std::string message;  // of the list
 };
 
+// As before any tile was opened; what belongs to the list stays.
+void forgetTile(TileStudioView& state);
+
 }  // namespace pvw

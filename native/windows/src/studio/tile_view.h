@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "platform/gpu.h"
+#include "pv/ride/ride_camera.h"
 #include "pv/stage/tree_cards.h"
 #include "pv/tiles/land_cover.h"
 #include "pv/tiles/tile_mesh.h"
@@ -23,7 +24,7 @@ class TileView {
  public:
   // False when there is no land to be seen on this card; error says why. Without tree cards the view works,
   // and notice says so.
-  [[nodiscard]] bool init(const platform::gpu::Device& device);
+  [[nodiscard]] bool init(const platform::gpu::Device& device, const std::string& shaderCacheFolder);
   std::string error, notice;
 
   // Where the land's heights are stretched about, how much, and how high the studio's floor lies.
@@ -62,32 +63,32 @@ class TileView {
     std::uint32_t first = 0, count = 0;
   };
 
-  bool makePipelines();
   platform::gpu::Buffer makeBuffer(platform::gpu::BufferUse use, platform::gpu::Bytes bytes);
-  bool upload(const pv::tile::MeshData& mesh, Mesh& out);
+  Mesh upload(const pv::tile::MeshData& data);
   void rebuildTrees();
   bool makeCards();
   void makeCones();
-  bool prepareTarget();
-  void drawMesh(platform::gpu::Commands& commands, const Mesh& mesh);
-  void drawCards(platform::gpu::Commands& commands);
+  bool prepareDepth(std::uint32_t width, std::uint32_t height);
+  static void drawMesh(platform::gpu::Commands& commands, const Mesh& mesh);
+  void drawTrees(platform::gpu::Commands& commands);
 
   platform::gpu::Device device_;
-  platform::gpu::Pipeline land_, flat_, card_, ground_;
-  platform::gpu::Buffer constants_;
-  platform::gpu::Sampler cardSampler_;
+  platform::gpu::Pipeline land_, marks_, floor_;
+  platform::gpu::Pipeline trees_;  // null: cones
+  platform::gpu::Buffer frameConstants_, drawConstants_;
+  platform::gpu::Sampler treeSampler_;
   platform::gpu::Texture depth_;
 
   std::vector<Mesh> chunks_, overlays_;
   Mesh cones_;
   std::vector<Picture> pictures_;
-  std::vector<pv::tile::PlacedTree> trees_;
+  std::vector<pv::tile::PlacedTree> placed_;
   platform::gpu::Buffer instances_;
   std::vector<Batch> batches_;
   int cardsDrawn_ = 0, conesDrawn_ = 0;
 
-  LandCamera camera_;
-  std::uint32_t width_ = 1, height_ = 1;
+  pv::CameraView camera_;
+  pv::Viewport viewport_;
 };
 
 }  // namespace pvw

@@ -46,16 +46,16 @@ void storeForUser(HubShared& shared, const std::string& userId, Change change) {
   if (shared.userId == userId) change();
 }
 
-std::string userOf(HubShared& shared) {
-  const std::lock_guard lock(shared.mutex);
-  return shared.userId;
-}
-
 }  // namespace
 
 bool TrainingHub::canPost() const {
   const HubHost& host = state_->host;
   return host.accountClient && host.post && !host.offline && !sampleMode;
+}
+
+std::string TrainingHub::signedInUser() const {
+  const std::lock_guard lock(shared->mutex);
+  return shared->userId;
 }
 
 double TrainingHub::nextWriteStamp() {
@@ -72,7 +72,7 @@ void TrainingHub::setAccountMessage(const std::string& text, bool isError, bool 
 
 void TrainingHub::refreshAccount() {
   if (!canPost()) return;
-  state_->host.post([client = state_->host.accountClient, to = shared, user = userOf(*shared)] {
+  state_->host.post([client = state_->host.accountClient, to = shared, user = signedInUser()] {
     const pv::Json profile = client->getProfile();
     const std::optional<AccountUser> found = client->currentUser();
     storeForUser(*to, user, [&] {
@@ -98,13 +98,12 @@ void TrainingHub::sendPendingFields() {
   if (account.pendingHeight && heightCm > 0) body.set("height_m", heightCm / 100);
   account.pendingFtp = account.pendingWeight = account.pendingHeight = false;
 
-  state_->host.post([client = state_->host.accountClient, to = shared, user = userOf(*shared), body,
+  state_->host.post([client = state_->host.accountClient, to = shared, user = signedInUser(), body,
                      stamp = nextWriteStamp()] {
-    std::string error;
-    const pv::Json profile = client->saveProfile(body, stamp, error);
-    if (profile.type() != pv::Json::Object) return;
+    const ProfileSaveResult result = client->saveProfile(body, stamp);
+    if (result.profile.type() != pv::Json::Object) return;
     storeForUser(*to, user, [&] {
-      to->profile = profile;
+      to->profile = result.profile;
       to->profilePresent = true;
     });
   });
@@ -123,11 +122,11 @@ void TrainingHub::signUp(const UiAction& form) {
     bool created = false;
     {
       FormAnswer answer(to, "The account could not be created.");
-      std::string error;
+      AccountError error;
       const UiAction& sent = forms->front();
       created = client->signUp(sent.text, sent.text2, sent.text3, error);
       answer.created = created;
-      created ? answer.succeed("") : answer.fail(error);
+      created ? answer.succeed("") : answer.fail(error.message);
       wipe(*forms);
     }
     if (created && changed) changed();
@@ -142,11 +141,11 @@ void TrainingHub::requestPasswordReset(const UiAction& form) {
   setAccountMessage("Sending…", false, true);
   host.post([client = host.accountClient, to = shared, email = form.text] {
     FormAnswer answer(to, "The request could not be sent.");
-    std::string error;
+    AccountError error;
     if (client->requestPasswordReset(email, error))
       answer.succeed("If that address has an account, a reset link is on its way.");
     else
-      answer.fail(error);
+      answer.fail(error.message);
   });
 }
 

@@ -15,6 +15,7 @@ namespace pvw {
 namespace {
 
 constexpr const char* settingsFile = "settings.json";
+constexpr const char* libraryFile = "training-sync.json";
 
 template <typename F, typename... Arguments>
 void tell(const F& callback, const Arguments&... arguments) {
@@ -41,6 +42,10 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
 
   loadSettings();
   loadWorkoutsAndPlans();
+  {
+    const std::lock_guard lock(shared->mutex);
+    shared->library = pv::RideLibrary::load(pv::joinPath(folder, libraryFile));
+  }
   reloadRides();
   state.importer.open(folder, [this] { markRidesForReload(); });
   ready = true;

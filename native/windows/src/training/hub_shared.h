@@ -7,6 +7,7 @@
 
 #include "pv/base/file.h"
 #include "pv/base/json.h"
+#include "pv/rides/library.h"
 #include "pv/training/ride_metrics.h"
 
 namespace pvw {
@@ -34,10 +35,16 @@ struct HubShared {
   std::uint32_t createdSerial = 0;  // accounts made by the sign-up form
   std::uint32_t messageSerial = 0;  // changes of accountMessage
 
-  std::vector<pv::Json> cloudRides;
+  pv::RideLibrary library;            // the account's rides on this PC, and what syncing them needs
+  std::vector<pv::Json> cloudRides;  // its rows, while the account's rider is signed in
   bool cloudRidesKnown = false;  // fetched since the program started
   bool cloudRidesLoading = false;
   std::string cloudRidesError;
+
+  bool syncRunning = false;
+  std::string syncMessage;    // of the last exchange with the account; empty when all went well
+  pv::Json pendingTraining;   // training settings from another device, for the next frame
+  std::mutex libraryFile;     // taken before mutex: see saveRideLibrary
 
   std::string statusText;  // of the ride actions
   bool statusIsError = false;

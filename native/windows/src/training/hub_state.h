@@ -16,6 +16,8 @@ struct HubState {
   bool attached = false;
   bool signedInLast = false;
   double nextTrainingLogRefresh = 0;  // seconds
+  double lastSyncStart = 0;           // seconds
+  std::string syncedRides;            // how many there were then; a change is a reason for the next
 
   WorkoutLists lists;
   RideImporter importer;

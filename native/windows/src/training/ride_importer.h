@@ -52,13 +52,14 @@ class RideImporter {
   void removeAll();                     // the rides of a running import come when it ends
   std::optional<std::vector<pv::RideSample>> loadSamples(const std::string& id) const;
 
+  std::string samplesPath(const std::string& id) const;  // the id must be valid
+
   enum class Sample { None, Running, Done };
   void showSample(Sample sample);  // for pictures
 
  private:
   std::string listPath() const;
   std::string importsFolder() const;
-  std::string samplesPath(const std::string& id) const;  // the id must be valid
   void removeSamples(const std::string& id) const;
   std::uint64_t diskUsage() const;
 

@@ -211,6 +211,10 @@ class TrainingHub {
   void forgetProfile();
   void refreshTrainingLog(double now);
   void sendPendingFields();
+  void takeTrainingSettings(const pv::Json& training);
+  std::string signedInUser() const;
+  void changeProfile(const char* member, double value);
+  void sendSoon(bool& pending);
   void writeFetchedFit();
   void reloadRides();
 

@@ -14,8 +14,6 @@ namespace {
 
 using namespace platform;
 
-constexpr std::size_t longestSocialText = 600;  // bytes
-
 // --- what pages have in common ---
 
 int arrowStep(int key) { return key == keyLeft || key == keyUp ? -1 : key == keyRight || key == keyDown ? 1 : 0; }
@@ -79,11 +77,6 @@ unsigned abilitiesOf(Page page) {
   return 0;
 }
 
-void scrollPage(Ui& ui, float by) {
-  const bool home = ui.page == Page::Home;
-  (home ? ui.impl->scrollTarget : ui.impl->state<SocialUi>().listScroll) += by;
-}
-
 bool pageKey(Ui& ui, const KeyPress& press) {
   Ui::Impl& impl = *ui.impl;
   const unsigned can = abilitiesOf(ui.page);
@@ -100,7 +93,7 @@ bool pageKey(Ui& ui, const KeyPress& press) {
     case keyPageUp:
     case keyPageDown:
       if (!(can & scrolls)) return false;
-      scrollPage(ui, (press.key == keyPageUp ? -0.8f : 0.8f) * impl.height);
+      impl.scrollTarget += (press.key == keyPageUp ? -0.8f : 0.8f) * impl.height;
       return true;
     case keyHome:
       if (!(can & hasFirst)) return false;
@@ -172,35 +165,10 @@ bool rideKey(Ui& ui, const KeyPress& press) {
 
 // --- sheets ---
 
-// A dialog of the social screens whose text is typed at its end, without a text field's caret.
-bool typingKey(Ui& ui, SocialUi& social, const KeyPress& press) {
-  std::string& text = *social.textTarget;
-  switch (press.key) {
-    case keyBackspace: popCharacter(text); return true;
-    case keyEnter:
-      if (!press.repeat) ui.impl->moveFocus(1);
-      return true;
-    case keySpace:
-    case keyLeft:
-    case keyRight: return true;
-    case 'V':
-      if (press.control) {
-        const std::string pasted = ui.impl->readClipboardFlat();
-        if (text.size() + pasted.size() < longestSocialText) text += pasted;
-      }
-      return true;
-    default: return false;
-  }
-}
-
 bool sheetKey(Ui& ui, const KeyPress& press) {
   Ui::Impl& impl = *ui.impl;
   const Sheet top = ui.topSheet();
   const bool editing = impl.editTarget != nullptr;
-  if (isSocialSheet(top) && !editing) {
-    SocialUi& social = impl.state<SocialUi>();
-    if (social.textTarget && impl.focusId >= 0 && typingKey(ui, social, press)) return true;
-  }
   if (press.key == keyTab || !editing || press.key == keyUp || press.key == keyDown) {
     if (focusKey(impl, press)) return true;
   }
@@ -215,7 +183,7 @@ bool sheetKey(Ui& ui, const KeyPress& press) {
       break;
     case keyBackspace:
       if (!press.repeat && !editing && (top == Sheet::Shortcuts || top == Sheet::Sensors || isSocialSheet(top)))
-        isSocialSheet(top) ? popSocialSheet(ui) : ui.popSheet();
+        ui.leaveSheet();
       break;
     default: break;
   }
@@ -289,10 +257,7 @@ void Ui::character(char16_t unit) {
 
   std::string utf8;
   pv::appendUtf8(utf8, codePoint);
-  if (impl->editTarget) return impl->insertText(utf8);
-  SocialUi& social = impl->state<SocialUi>();
-  if (isSocialSheet(topSheet()) && social.textTarget && social.textTarget->size() + utf8.size() <= longestSocialText)
-    *social.textTarget += utf8;
+  if (impl->editTarget) impl->insertText(utf8);
 }
 
 }  // namespace pvw

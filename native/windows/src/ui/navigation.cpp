@@ -106,9 +106,7 @@ void Ui::openJourney(std::int32_t index) {
   go(*this, Page::Journey, Way::Journey);
 }
 void Ui::openSocialAt(std::string_view item) {
-  SocialUi& social = impl->state<SocialUi>();
-  social.openItem = item;
-  social.mode = 3;
+  impl->state<SocialUi>().openItem = item;
   go(*this, Page::Group, Way::Tab);
 }
 void Ui::openLand() {
@@ -147,7 +145,6 @@ void Ui::leavePage() {
       return post(Action::SocialBack);
     case Page::Groups:
     case Page::Studio:
-      impl->state<SocialUi>().mode = 0;
       go(*this, Page::Home, Way::HomeTop);
       return post(Action::TabShown, 0);
     case Page::TrainingLog:
@@ -209,7 +206,7 @@ void Ui::leaveSheet() {
     case Sheet::EndRide:
       return sheets.size() == 1 ? closeSheets() : popSheet();
     case Sheet::GroupTools:
-      popSocialSheet(*this);
+      popSheet();
       return post(Action::OpenGroup);
     case Sheet::AddObject:
       popSheet();
@@ -218,7 +215,7 @@ void Ui::leaveSheet() {
       popSheet();
       return post({.kind = Action::Editor, .text = "close-cancel"});
     default:
-      return isSocialSheet(top) ? popSocialSheet(*this) : popSheet();
+      return popSheet();
   }
 }
 
@@ -232,47 +229,6 @@ bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view 
   post(Action::SignInWanted);
   openSheet(Sheet::SignIn);
   return false;
-}
-
-// --- social sheets ---
-
-bool isSocialSheet(Sheet number) {
-  return (number >= Sheet::NewGroup && number <= Sheet::ScheduleRide) ||
-         (number >= Sheet::RaceDetail && number <= Sheet::ScheduleRace) ||
-         (number >= Sheet::Report && number <= Sheet::AddTourStage);
-}
-
-void popSocialSheet(Ui& ui) {
-  ui.popSheet();
-  ui.impl->state<SocialUi>().textTarget = nullptr;
-}
-
-void stackSocialSheet(Ui& ui, Sheet number) {
-  ui.stackSheet(number);
-  SocialUi& social = ui.impl->state<SocialUi>();
-  social.sheetScroll[0] = social.sheetScroll[1] = 0;
-}
-
-void SocialUi::afterSignIn(Ui& ui, Ui::Impl&, Community community) {
-  if (pending == AfterSignIn::Nothing) return;
-  if (ui.topSheet() == Sheet::SignIn) {
-    waitedForSignIn = true;
-  } else if (community == Community::SignedIn) {
-    const AfterSignIn then = std::exchange(pending, AfterSignIn::Nothing);
-    if (then == AfterSignIn::JoinGroup) return ui.post({.kind = Action::JoinGroup, .text = pendingText});
-    stackSocialSheet(ui, then == AfterSignIn::NewGroup ? Sheet::NewGroup : Sheet::JoinByInvitation);
-  } else if (waitedForSignIn || ui.sheets.empty()) {
-    pending = AfterSignIn::Nothing;  // the rider thought better of it
-  }
-}
-
-void SocialUi::scrollIntoView(const Ui::Impl& impl, const UiRect& rect) {
-  const float lowest = impl.height - 16 * impl.scale;
-  if (rect.y < listTop) {
-    listScroll -= listTop - rect.y + 12 * impl.scale;
-  } else if (rect.y + rect.h > lowest) {
-    listScroll += rect.y + rect.h - lowest;
-  }
 }
 
 }  // namespace pvw

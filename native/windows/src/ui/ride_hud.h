@@ -150,7 +150,12 @@ struct LiveView {
   double kbps = 0;     // as sent; 0 when not measured
   Health health = Health::Good;
   bool fullHd = false;  // 1080p, else 720p
-  std::string message = {};  // why it failed
+  std::string message = {};  // why it failed, or was stopped
+
+  // The rider's settings.
+  std::string maskedKey = {}, server = {};
+  bool autoStart = false;
+  std::string note = {};  // what came of the last change
 };
 
 // The light over the road.

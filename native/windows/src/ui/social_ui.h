@@ -1,36 +1,38 @@
 #pragma once
 #include <string>
-#include <vector>
 
 #include "ui/ui_impl.h"
 
 namespace pvw {
 
-// What the social screens and the top bar remember: impl.state<SocialUi>().
+// What the social screens and the top bar remember: impl.state<SocialUi>(). Each dialog keeps its own texts in its file.
 struct SocialUi {
   enum class Tab { Ride, Train, Studio, Groups };
   Tab tab = Tab::Ride;
-  int mode = 0;          // of the groups page; 3 opens the item below
-  std::string openItem;  // a group's id
+  std::string openItem;  // the id or slug of the group on show
 
   AfterSignIn pending = AfterSignIn::Nothing;
   std::string pendingText;
   bool waitedForSignIn = false;  // the sign-in sheet has been seen
 
-  float listScroll = 0;  // of the list on show
-  float listTop = 0;     // of its visible area
-  float sheetScroll[2] = {0, 0};
-  std::string* textTarget = nullptr;  // what an open dialog types into
+  Page framedPage = Page::Loading;  // the social page that was drawn last
+  bool guidelinesShown = false;
+  std::int32_t seenChanges = 0;  // of SocialState::changeCount
+  Sheet seenSheet = Sheet::None;
 
-  // Goes on with what waited for the sign-in, once that has happened. Called every frame by the social screens.
-  enum class Community { SignedOut, SignedIn };
-  void afterSignIn(Ui& ui, Ui::Impl& impl, Community community);
-  void scrollIntoView(const Ui::Impl& impl, const UiRect& rect);
+  std::string raceGroupId;  // for ScheduleRace: the group that the new race is for, "" for everyone
+
+  // Both once a frame. The first goes on with what waited for the sign-in; the second closes what has done its work.
+  void afterSignIn(Ui& ui, const UiFrame& frame);
+  void followNotices(Ui& ui, const UiFrame& frame);
 };
 
-// Sheets of the social screens also forget what was typed into and where they were scrolled.
-void popSocialSheet(Ui& ui);
-void stackSocialSheet(Ui& ui, Sheet number);
-bool isSocialSheet(Sheet number);
+// On the way to them from several pages.
+void openScheduleRace(Ui& ui, std::string_view groupId);
+void openRace(Ui& ui, std::string_view raceId);
+void openNewGroup(Ui& ui);
+void openJoinByInvitation(Ui& ui);
+
+bool isSocialSheet(Sheet number);  // Backspace closes them, Ctrl+1 to 4 leave them
 
 }  // namespace pvw

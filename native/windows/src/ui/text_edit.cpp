@@ -71,10 +71,6 @@ std::size_t prevWordStart(std::string_view text, std::size_t position) {
   return position;
 }
 
-std::size_t popCharacter(std::string& text) {
-  text.erase(pv::prevCharStart(text, text.size()));
-  return text.size();
-}
 
 int unitsBefore(std::string_view text, std::size_t position, bool masked) {
   int units = 0;

@@ -7,17 +7,12 @@
 #include <utility>
 
 #include "platform/clipboard.h"
+#include "platform/secret.h"
 #include "ui/studio_ui.h"
 #include "ui/ui_impl.h"
 
 namespace pvw {
 namespace {
-
-void overwrite(std::string& text) {
-  volatile char* bytes = text.data();
-  for (std::size_t i = 0; i < text.size(); ++i) bytes[i] = 0;
-  text.clear();
-}
 
 bool ownedByView(const Ui& ui, Page page, const std::vector<UiRect>& areas, float x, float y) {
   return ui.page == page && ui.sheets.empty() &&
@@ -28,7 +23,7 @@ bool ownedByView(const Ui& ui, Page page, const std::vector<UiRect>& areas, floa
 
 void wipe(std::vector<UiAction>& actions) {
   for (UiAction& action : actions) {
-    for (std::string* text : {&action.text, &action.text2, &action.text3}) overwrite(*text);
+    for (std::string* text : {&action.text, &action.text2, &action.text3}) platform::wipe(*text);
   }
   actions.clear();
 }

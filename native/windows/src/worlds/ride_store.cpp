@@ -14,8 +14,10 @@ std::unique_ptr<Store> makeStore(App& app) {
   auto store = std::make_unique<Store>(options.apiBase, cacheRoot(options), app.stores.stop.get_token());
   store->offline = options.offline;
   store->contentFolder = pv::joinPath(platform::exeDir(), "content");
-  // Nobody can be signed in yet: worlds of riders are asked for without a session.
-  if (!options.socialBase.empty()) store->setSocial(options.socialBase, nullptr);
+  if (!options.socialBase.empty())
+    store->setSocial(options.socialBase, [&services = app.services] {
+      return services.account ? services.account->sessionToken() : std::string();
+    });
   return store;
 }
 

@@ -40,6 +40,12 @@ constexpr std::uint32_t fnv1a32(std::string_view text) {
   return h;
 }
 
+constexpr std::uint64_t fnv1a64(std::string_view text) {
+  std::uint64_t h = 0xCBF29CE484222325u;
+  for (const char c : text) h = (h ^ static_cast<unsigned char>(c)) * 0x100000001B3u;
+  return h;
+}
+
 // A number of a document as a seed: without its fraction, modulo 2^32. 0 when it is not finite.
 inline std::uint32_t seedFromNumber(double x) {
   constexpr double range = 4294967296.0;

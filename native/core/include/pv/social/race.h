@@ -47,6 +47,7 @@ struct Race {
 
 // None without an id or a start. Categories without an id or a seed are left out.
 std::optional<Race> readRace(const Json& race);
+std::string raceHostLabel(const Race& race);  // "Your race", the group's name
 
 // The service writes some numbers as texts. Finite numbers only.
 std::optional<double> numberOrNumericString(const Json& value);

@@ -20,8 +20,8 @@ struct TreeCards {
   std::string error;  // the last one; the cards that could be had are there all the same
 };
 
-// The folder on the content server whose trees grow in such land.
-std::string treeCardFolder(bool alpine);
-TreeCards loadTreeCards(Files& files, bool alpine);
+enum class TreeCardSet { forest, rocky };
+TreeCards loadTreeCards(Files& files, TreeCardSet set);
+std::string treeCardFolder(TreeCardSet set);  // on the content server
 
 }  // namespace pv

@@ -6,8 +6,12 @@
 // needs and leaves nothing that the next one relies on.
 namespace pvw {
 
+class OtherRiders;
+
 void drawSunShadow(FrameContext& frame, const GpuWorld& world);
 void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider);
+// The nearest of the others, into the tiles that the user's own shadow leaves free.
+void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRiders& others);
 
 // driver: whose stars are drawn; null: none.
 void drawSky(FrameContext& frame, const GpuWorld& world, const Stars& stars, const pv::sky::Driver* driver);
@@ -21,9 +25,15 @@ enum class CardPass {
 };
 void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass);
 void drawPhotoscans(FrameContext& frame, const GpuWorld& world);
-// One part of any rider, whose joints are bound.
-void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part);
+// One part of any rider, whose joints are bound: those of the part begin at firstJoint.
+struct RiderPartDraw {
+  const platform::gpu::Texture& texture;
+  float firstJoint = 0;
+  bool synthetic = false;  // a test rider
+};
+void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPartDraw& how);
 void drawRider(FrameContext& frame, const GpuWorld& world);
+void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others);
 void drawDrapes(FrameContext& frame, const GpuWorld& world);
 
 }  // namespace pvw

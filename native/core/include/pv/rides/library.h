@@ -1,0 +1,43 @@
+#pragma once
+#include <map>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "pv/base/json.h"
+
+namespace pv {
+
+// This PC's copy of the rides in the rider's account, and what the exchange with it has to remember:
+// training-sync.json. The training hub owns one in HubShared; every use of it holds that mutex.
+struct RideLibrary {
+  std::string account;  // whose rides these are; empty: nobody's
+  std::string path;     // empty: never read or written
+  double cursor = -1;   // how far the account's list of changes was read; -1: not at all
+  std::map<std::string, Json> rowsById;
+  std::set<std::string> tombstones;          // deleted here or on another device
+  std::set<std::string> deletes;             // deleted here, and the account doesn't know yet
+  std::map<std::string, std::string> sent;   // rideDocumentHash of what the account last took
+  std::map<std::string, std::string> files;  // what it still asks for: "stream" or "fit"
+  bool migrated = false;                     // rides hidden in the training log have become deletions
+
+  // A file that is missing or doesn't parse gives an empty library.
+  static RideLibrary load(const std::string& path);
+  [[nodiscard]] bool save() const;
+  void bindAccount(const std::string& id);  // forgets everything about another one
+
+  // One page of changes. Answers the rides that the account says are deleted.
+  std::vector<std::string> applyPage(const std::vector<Json>& items, double pageCursor);
+  std::vector<Json> rows() const;  // newest first
+
+  void markDeletedHere(const std::string& id);
+  void markDeletedOnAccount(const std::string& id);
+  void deletesAcknowledged(const std::vector<std::string>& ids);
+  void markSent(const std::string& id, const std::string& digest, const std::string& need);
+  void clearNeed(const std::string& id) { files.erase(id); }
+
+ private:
+  void forget(const std::string& id);
+};
+
+}  // namespace pv

@@ -1,0 +1,88 @@
+#include "pv/mp/placement.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pv/math/quaternion.h"
+#include "pv/route/route_line.h"
+#include "pv/route/traversals.h"
+
+namespace pv::mp {
+namespace {
+
+constexpr float farthest = 500;
+
+RiderPlacement placeRider(const RouteLine& route, const Rider& rider, float3 fallbackHeading) {
+  const float end = route.length(), at = std::max(std::min(rider.distance, end), 0.0f);
+  const auto [from, to] = route.breakWindow(at, 1.5f);
+  const float3 point = route.pointAt(at);
+  const float3 behind = route.pointAt(std::max(from, 0.0f)), ahead = route.pointAt(std::min(to, end));
+
+  float3 heading = {ahead.x - behind.x, 0, ahead.z - behind.z};
+  const float run = length(heading);
+  heading = run > 0.01f ? heading * (1 / run) : fallbackHeading;
+  const float3 place = {point.x - heading.z * rider.lateral, (point.y + behind.y + ahead.y) / 3,
+                        point.z + heading.x * rider.lateral};
+  if (rider.lateralSpeed != 0) {  // a bicycle that changes its lane points there
+    const float drift = std::clamp(rider.lateralSpeed / std::max(1.0f, rider.speed), -0.25f, 0.25f);
+    heading = normalize(float3{heading.x - heading.z * drift, heading.y, heading.z + heading.x * drift});
+  }
+  const float4 turned = quatFromAxisAngle({0, 1, 0}, std::atan2(-heading.z, heading.x));
+  const float4 pitched = quatFromAxisAngle({0, 0, 1}, std::atan2(ahead.y - behind.y, std::max(0.5f, run)));
+
+  RiderPlacement placement;
+  placement.world = composeTRS(place, quatMul(turned, pitched), {1, 1, 1});
+  placement.phase = rider.phase;
+  placement.synthetic = rider.synthetic;
+  return placement;
+}
+
+}  // namespace
+
+float courseGap(const Course& course, float a, float b) {
+  if (!course.traversals || course.route.sourceSpacing <= 0) return std::abs(a - b);
+  return static_cast<float>(
+      course.traversals->nearestPass(course.route.sourceDistance(a), course.route.sourceDistance(b)));
+}
+
+void placeRiders(const Course& course, float userDistance, std::vector<Rider>& riders,
+                 std::vector<RiderPlacement>& placements, std::int32_t lodBias, float3 fallbackHeading) {
+  const auto gapOf = [&](const Rider& rider) { return courseGap(course, rider.distance, userDistance); };
+  std::erase_if(riders, [&](const Rider& rider) { return !(gapOf(rider) <= farthest); });
+  if (riders.size() > mostPlacedRiders) {
+    std::ranges::sort(riders, {}, gapOf);
+    riders.resize(mostPlacedRiders);
+  }
+  placements.clear();
+  for (const Rider& rider : riders) {
+    RiderPlacement placement = placeRider(course.route, rider, fallbackHeading);
+    const float gap = gapOf(rider);
+    placement.poseLod = gap < 20 ? 0 : gap < 70 ? 1 : 2;
+    placement.meshLod = std::clamp(placement.poseLod + lodBias, 0, 2);
+    placement.gap = rider.distance - userDistance;
+    placements.push_back(placement);
+  }
+}
+
+std::size_t nearestRiders(const Course& course, float userDistance, const std::vector<Rider>& riders,
+                          float radius, std::array<std::size_t, 3>& nearest) {
+  std::array<float, 3> gaps = {};
+  std::size_t count = 0;
+  for (std::size_t i = 0; i < riders.size(); i++) {
+    const float gap = courseGap(course, riders[i].distance, userDistance);
+    if (!(gap < radius)) continue;
+    std::size_t at = count;
+    while (at > 0 && gaps[at - 1] > gap) at--;
+    if (at == nearest.size()) continue;
+    count = std::min(count + 1, nearest.size());
+    for (std::size_t k = count - 1; k > at; k--) {
+      gaps[k] = gaps[k - 1];
+      nearest[k] = nearest[k - 1];
+    }
+    gaps[at] = gap;
+    nearest[at] = i;
+  }
+  return count;
+}
+
+}  // namespace pv::mp

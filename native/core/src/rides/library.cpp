@@ -1,0 +1,128 @@
+#include "pv/rides/library.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pv/base/file.h"
+#include "pv/rides/account_form.h"
+#include "pv/rides/merge.h"
+#include "pv/rides/store.h"
+
+namespace pv {
+namespace {
+
+Json textList(const std::set<std::string>& texts) {
+  Json out = Json::array();
+  for (const std::string& text : texts) out.push(text);
+  return out;
+}
+std::set<std::string> readTexts(const Json& list) {
+  std::set<std::string> out;
+  for (const Json& item : list.items()) out.insert(jsonStringOr(item, ""));
+  return out;
+}
+
+Json textMap(const std::map<std::string, std::string>& texts) {
+  Json out = Json::object();
+  for (const auto& [key, text] : texts) out.set(key, text);
+  return out;
+}
+std::map<std::string, std::string> readTextMap(const Json& object) {
+  std::map<std::string, std::string> out;
+  for (const auto& [key, value] : object.members()) out[key] = jsonStringOr(value, "");
+  return out;
+}
+
+}  // namespace
+
+RideLibrary RideLibrary::load(const std::string& path) {
+  RideLibrary library;
+  library.path = path;
+  Bytes bytes;
+  if (path.empty() || !readFile(path, bytes)) return library;
+  const Json document = Json::parse(bytes.data(), bytes.size());
+  library.account = jsonStringOr(document["account"], "");
+  const double cursor = document["cursor"].asNumber().value_or(-1);
+  if (std::isfinite(cursor)) library.cursor = cursor;
+  for (const auto& [id, row] : document["rows"].members()) library.rowsById[id] = row;
+  library.tombstones = readTexts(document["tombstones"]);
+  library.deletes = readTexts(document["deletes"]);
+  library.sent = readTextMap(document["sent"]);
+  library.files = readTextMap(document["files"]);
+  library.migrated = document["migrated"].asBool().value_or(false);
+  return library;
+}
+
+bool RideLibrary::save() const {
+  if (path.empty()) return true;
+  Json rows = Json::object();
+  for (const auto& [id, row] : rowsById) rows.set(id, row);
+  Json out = Json::object();
+  out.set("v", 1).set("account", account).set("cursor", cursor).set("rows", rows);
+  out.set("tombstones", textList(tombstones)).set("deletes", textList(deletes));
+  out.set("sent", textMap(sent)).set("files", textMap(files)).set("migrated", migrated);
+  return writeFileAtomically(path, out.dump());
+}
+
+void RideLibrary::bindAccount(const std::string& id) {
+  const std::string file = path;
+  *this = {};
+  path = file;
+  account = id;
+}
+
+void RideLibrary::forget(const std::string& id) {
+  rowsById.erase(id);
+  sent.erase(id);
+  files.erase(id);
+}
+
+std::vector<std::string> RideLibrary::applyPage(const std::vector<Json>& items, double pageCursor) {
+  std::vector<std::string> deleted;
+  for (const Json& item : items) {
+    const std::string id = jsonStringOr(item["id"], "");
+    if (id.empty()) continue;
+    if (item["deleted"].asBool().value_or(false)) {
+      markDeletedOnAccount(id);
+      deleted.push_back(id);
+    } else if (const std::optional<Json> row = rideFromAccount(item)) {
+      rowsById[id] = *row;
+      tombstones.erase(id);
+    }
+  }
+  if (pageCursor > cursor) cursor = pageCursor;
+  return deleted;
+}
+
+std::vector<Json> RideLibrary::rows() const {
+  std::vector<Json> out;
+  out.reserve(rowsById.size());
+  for (const auto& [id, row] : rowsById) out.push_back(row);
+  std::ranges::stable_sort(out, rideNewerFirst);
+  return out;
+}
+
+void RideLibrary::markDeletedHere(const std::string& id) {
+  if (!isValidRideId(id)) return;
+  markDeletedOnAccount(id);
+  deletes.insert(id);
+}
+
+void RideLibrary::markDeletedOnAccount(const std::string& id) {
+  forget(id);
+  tombstones.insert(id);
+}
+
+void RideLibrary::deletesAcknowledged(const std::vector<std::string>& ids) {
+  for (const std::string& id : ids) deletes.erase(id);
+}
+
+void RideLibrary::markSent(const std::string& id, const std::string& digest, const std::string& need) {
+  sent[id] = digest;
+  if (need.empty())
+    files.erase(id);
+  else
+    files[id] = need;
+}
+
+}  // namespace pv

@@ -1,0 +1,46 @@
+#include "pv/stage/tree_cards.h"
+
+#include <exception>
+
+#include "card_set.h"
+#include "pv/base/file.h"
+#include "pv/world/files.h"
+
+namespace pv {
+
+std::string treeCardFolder(TreeCardSet set) {
+  return set == TreeCardSet::rocky ? "/textures/rocky/cards/" : "/textures/forest/cards/";
+}
+
+TreeCards loadTreeCards(Files& files, TreeCardSet set) {
+  static constexpr const char* forest[] = {"scan-broadleaf-02", "scan-broadleaf-03", "clump-broadleaf-a"};
+  static constexpr const char* rocky[] = {"spruce-01", "fir-02", "pine-01"};
+  TreeCards loaded;
+  try {
+    const CardSet cards(files, Json::object(), treeCardFolder(set));
+    for (const char* name : set == TreeCardSet::rocky ? rocky : forest) {
+      const Card* card = cards.find(name, true);
+      if (!card) {
+        loaded.error = std::string("no card ") + name;
+        continue;
+      }
+      const auto path = files.fetch(card->texture, false);
+      if (!path) {
+        loaded.error = "not fetched: " + card->texture;
+        continue;
+      }
+      TreeCard tree = {{}, card->frameW, card->frameH, card->footU, card->flat};
+      std::string error;
+      if (loadImageFile(*path, tree.picture, &error)) {
+        loaded.cards.push_back(std::move(tree));
+      } else {
+        loaded.error = card->texture + ": " + error;
+      }
+    }
+  } catch (const std::exception& error) {
+    loaded.error = error.what();
+  }
+  return loaded;
+}
+
+}  // namespace pv

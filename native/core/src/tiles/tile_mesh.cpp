@@ -1,0 +1,195 @@
+#include "pv/tiles/tile_mesh.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ground_light.h"
+#include "pv/base/parallel.h"
+
+namespace pv::tile {
+namespace {
+
+constexpr double chunkMetres = tileSize / chunkRow;
+constexpr float skirtDepth = 40;  // metres: closes the gap to a neighbour with less detail
+constexpr float skirtShade = 0.6f;
+constexpr std::size_t batchSize = 12;
+
+float3 blend(float3 colour, float3 towards, double amount) {
+  return mix(colour, towards, static_cast<float>(amount));
+}
+
+float3 coverColour(float3 colour, const TileTerrain& terrain, int column, int row) {
+  constexpr int samples = coverCell / cellSize;
+  const std::size_t cell =
+      coverIndex(std::min(column / samples, coverSize - 1), std::min(row / samples, coverSize - 1));
+  const Cover& cover = terrain.cover();
+  if (2 * cell + 1 >= cover.size()) return colour;
+  const bool desert = terrain.preset().isDesert();
+  switch (cover[2 * cell]) {
+    case land_class::forest:
+    case land_class::sparseForest: {
+      const bool alpine = terrain.preset().landClass == "alpine";
+      return blend(colour, alpine ? float3{0.12f, 0.20f, 0.14f} : float3{0.13f, 0.24f, 0.11f},
+                   0.55 + 0.45 * cover[2 * cell + 1] / 255);
+    }
+    case land_class::shrubs:
+      return blend(colour, desert ? float3{0.50f, 0.48f, 0.30f} : float3{0.28f, 0.36f, 0.18f}, 0.6);
+    case land_class::rock:
+      return blend(colour, desert ? float3{0.62f, 0.58f, 0.50f} : float3{0.55f, 0.53f, 0.48f}, 0.6);
+    default:
+      return colour;
+  }
+}
+
+// The samples of a chunk that a mesh uses: with the first one of the next chunk, or there would be a gap.
+std::vector<int> meshLines(int first, int step) {
+  std::vector<int> lines;
+  for (int at = first; at < first + chunkSamples; at += step) lines.push_back(at);
+  lines.push_back(first + chunkSamples);
+  return lines;
+}
+
+class ChunkBuilder {
+ public:
+  ChunkBuilder(const TileTerrain& terrain, int step) : terrain_(terrain), reach_(std::max(1, step / 2)) {}
+
+  void ground(const std::vector<int>& columns, const std::vector<int>& rows) {
+    for (const int row : rows) {
+      for (const int column : columns) vertex(column, row, 0);
+    }
+    const auto width = static_cast<std::uint32_t>(columns.size());
+    for (std::uint32_t row = 1; row < rows.size(); ++row) {
+      for (std::uint32_t column = 1; column < width; ++column) {
+        const std::uint32_t d = row * width + column, b = d - width;
+        mesh.triangle(b - 1, b, d - 1);
+        mesh.triangle(b, d, d - 1);
+      }
+    }
+  }
+
+  // Hangs from one side of the chunk; at the tile's border down to its foot. Seen from both sides.
+  void skirt(const std::vector<int>& columns, const std::vector<int>& rows) {
+    const int line = columns.size() == 1 ? columns[0] : rows[0];
+    const bool wall = line == 0 || line == gridSize - 1;
+    std::uint32_t previous = 0;
+    for (const int row : rows) {
+      for (const int column : columns) {
+        const float drawn = terrain_.drawnHeight(terrain_.heights()[gridIndex(column, row)]);
+        const std::uint32_t top = vertex(column, row, 0);
+        vertex(column, row, wall ? std::max(skirtDepth, drawn - terrain_.floorHeight()) : skirtDepth);
+        if (row != rows[0] || column != columns[0]) {
+          mesh.triangle(previous, top, previous + 1);
+          mesh.triangle(top, top + 1, previous + 1);
+          mesh.triangle(previous, previous + 1, top);
+          mesh.triangle(top, previous + 1, top + 1);
+        }
+        previous = top;
+      }
+    }
+  }
+
+  MeshData mesh;
+
+ private:
+  float height(int column, int row) const {
+    return terrain_
+        .heights()[gridIndex(std::clamp(column, 0, gridSize - 1), std::clamp(row, 0, gridSize - 1))];
+  }
+
+  std::uint32_t vertex(int column, int row, float drop) {
+    const float run = 2.0f * cellSize * static_cast<float>(reach_);
+    const float dx = (height(column + reach_, row) - height(column - reach_, row)) * viewRelief / run;
+    const float dy = (height(column, row + reach_) - height(column, row - reach_)) * viewRelief / run;
+    const float3 colour = groundColour(terrain_, column, row) * (drop > 0 ? skirtShade : 1);
+    return mesh.add({static_cast<float>(column * cellSize), terrain_.drawnHeight(height(column, row)) - drop,
+                     static_cast<float>(-row * cellSize)},
+                    normalize({-dx, 1, dy}), linearColour(colour));
+  }
+
+  const TileTerrain& terrain_;
+  int reach_;
+};
+
+double distanceToChunk(int chunk, float3 eye) {
+  const auto outside = [](double at, int block) {
+    const double first = block * chunkMetres;
+    return std::max({first - at, at - first - chunkMetres, 0.0});
+  };
+  return std::hypot(outside(eye.x, chunk % chunkRow), outside(-eye.z, chunk / chunkRow));
+}
+
+}  // namespace
+
+float3 groundColour(const TileTerrain& terrain, int column, int row) {
+  const LandPreset& preset = terrain.preset();
+  const double height = terrain.heights()[gridIndex(column, row)];
+  const double slope = slopeAt(terrain.heights(), column, row);
+  float3 colour = {0.33f, 0.43f, 0.24f};
+  if (preset.isDesert()) {
+    colour = float3{0.72f, 0.56f, 0.38f} * static_cast<float>(0.92 + 0.12 * std::min(height / 1200, 1.0));
+  } else {
+    if (preset.landClass == "alpine") colour = {0.40f, 0.46f, 0.30f};
+    if (preset.landClass == "upland") colour = {0.42f, 0.45f, 0.28f};
+    const double bare = (height - preset.treeLine) / std::max(preset.rockLine - preset.treeLine, 1.0);
+    colour = blend(colour, {0.52f, 0.50f, 0.42f}, 0.8 * std::clamp(bare, 0.0, 1.0));
+    if (preset.landClass == "alpine" && height > 2300) {
+      colour = blend(colour, {0.92f, 0.93f, 0.95f}, std::min((height - 2300) / 120, 1.0));
+    }
+  }
+  colour = blend(colour, {0.46f, 0.44f, 0.41f}, std::clamp((slope - 30) / 12, 0.0, 1.0));
+  return coverColour(colour, terrain, column, row);
+}
+
+MeshData chunkMesh(const TileTerrain& terrain, int chunk, int step) {
+  const SampleRange range = chunkRange(chunk);
+  const std::vector<int> columns = meshLines(range.column0, step), rows = meshLines(range.row0, step);
+  ChunkBuilder builder(terrain, step);
+  builder.ground(columns, rows);
+  builder.skirt(columns, {rows.front()});
+  builder.skirt(columns, {rows.back()});
+  builder.skirt({columns.front()}, rows);
+  builder.skirt({columns.back()}, rows);
+  return std::move(builder.mesh);
+}
+
+std::vector<ChunkWish> lodQueue(const TileTerrain& terrain, float3 eye) {
+  std::vector<ChunkWish> queue;
+  for (int chunk = 0; chunk < chunkCount; ++chunk) {
+    const double distance = distanceToChunk(chunk, eye);
+    const int built = terrain.builtStep(chunk);
+    const bool dirty = terrain.isDirty(chunk);
+    int step = 2;
+    if (distance >= terrain.lodNear) {
+      step = 8;
+    } else if (terrain.interactive && (dirty || built == 4)) {
+      step = 4;
+    }
+    if (step != built || dirty) queue.push_back({chunk, step, distance});
+  }
+  std::stable_sort(queue.begin(), queue.end(),
+                   [](const ChunkWish& a, const ChunkWish& b) { return a.distance < b.distance; });
+  return queue;
+}
+
+int rebuildChunks(TileTerrain& terrain, float3 eye, const RebuildBudget& budget, const ChunkSink& sink) {
+  const std::vector<ChunkWish> queue = lodQueue(terrain, eye);
+  const double seconds = budget.seconds >= 0 ? budget.seconds : terrain.interactive ? 0.010 : 0.006;
+  const double started = budget.clock();
+  std::size_t done = 0;
+  while (done < queue.size()) {
+    std::vector<MeshData> meshes(std::min(batchSize, queue.size() - done));
+    parallelFor(static_cast<int>(meshes.size()), [&](int i) {
+      const ChunkWish& wish = queue[done + static_cast<std::size_t>(i)];
+      meshes[static_cast<std::size_t>(i)] = chunkMesh(terrain, wish.chunk, wish.step);
+    });
+    for (MeshData& mesh : meshes) {
+      const ChunkWish& wish = queue[done++];
+      sink(wish.chunk, std::move(mesh));
+      terrain.setBuilt(wish.chunk, wish.step);
+    }
+    if (budget.clock() - started > seconds) break;
+  }
+  return static_cast<int>(done);
+}
+
+}  // namespace pv::tile

@@ -1,0 +1,35 @@
+#include <algorithm>
+#include <cmath>
+
+#include "pv/base/number.h"
+#include "pv/tiles/land_noise.h"
+#include "pv/tiles/tile_terrain.h"
+
+namespace pv::tile {
+
+std::vector<PlacedTree> treesAround(const TileTerrain& terrain, const Cover& cover, float3 place) {
+  constexpr float reach = 600;  // metres
+  const auto first = [](float metres) { return std::max(toInt32((metres - reach) / coverCell), 0); };
+  const auto last = [](float metres) {
+    return std::min(toInt32((metres + reach) / coverCell), coverSize - 1);
+  };
+  std::vector<PlacedTree> trees;
+  for (int row = first(-place.z); row <= last(-place.z); ++row) {
+    for (int column = first(place.x); column <= last(place.x); ++column) {
+      const std::size_t cell = 2 * coverIndex(column, row);
+      const auto chance = [&](int what) { return hash01(column, row, what); };
+      if (!isWooded(cover[cell]) || chance(77) >= 0.5 * cover[cell + 1] / 255) continue;
+      const auto x = static_cast<float>((chance(78) + column - 0.5) * coverCell);
+      const auto z = static_cast<float>((chance(79) + row - 0.5) * -coverCell);
+      if (std::hypot(x - place.x, z - place.z) > reach) continue;
+      trees.push_back({{x, terrain.viewHeight(x, z), z},
+                       static_cast<float>(chance(81) * 0.4 + 0.75),
+                       static_cast<float>(chance(82) * 0.25 + 0.85),
+                       static_cast<float>(chance(80)),
+                       chance(83) < 0.5});
+    }
+  }
+  return trees;
+}
+
+}  // namespace pv::tile

@@ -1,0 +1,106 @@
+#include "app/social_link.h"
+
+#include <utility>
+
+#include "app/app.h"
+#include "app/world_change.h"
+#include "home/home.h"
+#include "platform/clipboard.h"
+#include "platform/folders.h"
+#include "platform/web_page.h"
+#include "pv/base/format.h"
+#include "pv/base/url.h"
+#include "ui/navigation.h"
+#include "worlds/world_pictures.h"
+
+namespace pvw {
+namespace {
+
+// Null for a world that is not in the catalogue.
+const pv::WorldEntry* findWorld(const App& app, const std::string& id) {
+  const std::int32_t index = app.worlds.list.indexOf(id);
+  return index < 0 ? nullptr : &app.worlds.list.worlds[static_cast<std::size_t>(index)];
+}
+
+std::string worldLine(const App& app, const std::string& id) {
+  const pv::WorldEntry* world = findWorld(app, id);
+  if (!world) return "";
+  return pv::distanceText(world->distanceM, app.run.imperial, 1) + "  ·  ↑ " +
+         pv::heightText(world->ascentM, app.run.imperial);
+}
+
+int worldPicture(App& app, const std::string& id) {
+  const pv::WorldEntry* world = findWorld(app, id);
+  if (world && world->smallPicture < 0) requestWorldPicture(app.worlds, *world, PictureSize::small);
+  return world ? world->smallPicture : -1;
+}
+
+std::vector<SocialChoice> worldChoices(const App& app) {
+  std::vector<SocialChoice> choices;
+  for (const pv::WorldEntry& world : app.worlds.list.worlds)
+    if (!world.virtualWorld && !world.part) choices.push_back({world.id, world.title});
+  return choices;
+}
+
+bool showWorld(App& app, const std::string& id) {
+  const std::int32_t index = app.worlds.list.indexOf(id);
+  if (index < 0 || app.run.phase != Phase::home) return false;
+  openWorldPage(app.worlds, app.ui, index);
+  return true;
+}
+
+void joinEvent(App& app, const std::string& world, const std::string& instance) {
+  if (!findWorld(app, world) || app.run.phase != Phase::home) return;
+  app.log.event("tap", pv::Json::object().set("label", instance.empty() ? "Event: open the road" : "Event: join"));
+  app.log.event("event-open", pv::Json::object().set("world", world).set("room", !instance.empty()));
+  // The ride that follows enters its room.
+  app.multiplayer.joinedRide.reset();
+  if (!instance.empty())
+    app.multiplayer.joinedRide = {.world = world, .instance = instance, .title = "Event ride", .code = {}};
+  showWorld(app, world);
+}
+
+void rideTogether(App& app, const std::string& world) {
+  const std::int32_t index = app.worlds.list.indexOf(world);
+  if (index < 0 || app.run.phase != Phase::home) return;
+  app.log.event("tap", pv::Json::object().set("label", "Group ride"));
+  rideWorld(app, {.kind = Action::Ride, .text = "group", .index = index});
+}
+
+}  // namespace
+
+SocialHost makeSocialHost(App& app) {
+  SocialHost host;
+  if (!pv::parseBaseUrl(app.options.apiBase).none()) host.webBase = app.options.apiBase;
+  host.sessionToken = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; };
+  host.isSignedIn = [&app] { return app.services.accountView.signedIn; };
+  host.hasWorld = [&app](const std::string& id) { return findWorld(app, id) != nullptr; };
+  host.worldName = [&app](const std::string& id) { return findWorld(app, id) ? worldTitle(app, id) : ""; };
+  host.worldLine = [&app](const std::string& id) { return worldLine(app, id); };
+  host.worldPicture = [&app](const std::string& id) { return worldPicture(app, id); };
+  host.worldChoices = [&app] { return worldChoices(app); };
+  host.openWorld = [&app](const std::string& id) { showWorld(app, id); };
+  host.rideWorld = [&app](const std::string& id) { rideTogether(app, id); };
+  host.joinEvent = [&app](const std::string& world, const std::string& room) { joinEvent(app, world, room); };
+  host.copyText = platform::setClipboardText;
+  host.openUrl = [](const std::string& address) { platform::openWebPage(address); };
+  host.guidelinesAcknowledged = [&app] {
+    const TrainingHub& hub = app.services.hub;
+    return !hub.ready || hub.settings.communityGuidelines;
+  };
+  host.acknowledgeGuidelines = [&app] {
+    TrainingHub& hub = app.services.hub;
+    if (!hub.ready || std::exchange(hub.settings.communityGuidelines, true)) return;
+    hub.saveSettings();
+  };
+  host.logEvent = [&app](const std::string& name, const pv::Json& fields) { app.log.event(name, fields); };
+  return host;
+}
+
+void startSocialScreens(App& app) {
+  const Options& options = app.options;
+  app.socialScreens.host = makeSocialHost(app);
+  app.socialScreens.start({options.socialBase, options.studioBase, platform::dataFolder(), options.offline});
+}
+
+}  // namespace pvw

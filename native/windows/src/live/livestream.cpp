@@ -1,0 +1,129 @@
+#include "live/livestream.h"
+
+#include <utility>
+
+#include "app/options.h"
+#include "pv/base/text.h"
+#include "pv/rtmp/stream_key.h"
+#include "ui/ui.h"
+
+namespace pvw {
+
+using State = LiveView::State;
+
+Livestream::~Livestream() {
+  stop("");
+}
+
+void Livestream::load(const std::string& folder, const Options& options) {
+  available_ = options.stream;
+  if (!available_) return;
+  settings.load(folder, options);
+  stopAfterSeconds_ = options.streamSeconds;
+}
+
+void Livestream::say(const std::string& what, const std::string& detail) {
+  if (onEvent) onEvent(what, detail);
+}
+
+void Livestream::start() {
+  if (!available_ || streaming_) return;
+  thread_.join();
+  const auto fail = [&](const char* text) {
+    board_.change([&](StreamProgress& progress) { progress = {.state = State::Failed, .message = text}; });
+  };
+  if (settings.key().empty()) return fail("Add your stream key in Settings → Livestream");
+  plan_ = {.server = settings.server(), .key = settings.key()};
+  if (settings.fullHd()) plan_.width = 1920, plan_.height = 1080, plan_.kbps = 4500;
+  board_.dropFrames();
+  board_.change([](StreamProgress& progress) { progress = {.state = State::Starting}; });
+  stop_ = {};
+  if (!thread_.start([this, stop = stop_.get_token()] { runStream(plan_, board_, stop); })) {
+    return fail("The stream could not start");
+  }
+  streaming_ = true;
+  say("live-start", std::to_string(plan_.width) + "x" + std::to_string(plan_.height) + " " +
+                        std::to_string(plan_.kbps) + " kbps");
+}
+
+void Livestream::stop(const std::string& reason) {
+  if (!streaming_) return;
+  stop_.request_stop();
+  thread_.join();
+  streaming_ = false;
+  tap_.reset();
+  board_.change([&](StreamProgress& progress) {
+    if (progress.state == State::Failed) return;
+    progress.state = State::Idle;
+    if (!reason.empty()) progress.message = "Stream stopped: " + reason;
+  });
+  say("live-stop", reason);
+}
+
+void Livestream::autoStartForRide() {
+  if (settings.autoStart() && !settings.key().empty()) start();
+}
+
+void Livestream::tick(double now) {
+  if (!streaming_) return;
+  const StreamProgress progress = board_.progress();
+  if (progress.state == State::Failed) {
+    thread_.join();
+    streaming_ = false;
+    tap_.reset();
+    say("live-failed", progress.message);
+  } else if (stopAfterSeconds_ > 0 && progress.liveSince > 0 &&
+             now - progress.liveSince >= stopAfterSeconds_) {
+    stop("time (--stream-seconds)");
+  }
+}
+
+void Livestream::capture(platform::gpu::Commands& commands, const platform::gpu::Texture& picture,
+                         double now) {
+  if (streaming_) tap_.take(commands, picture, board_, now);
+}
+
+const LiveView* Livestream::view(double now) {
+  if (!available_) return nullptr;
+  StreamProgress progress = board_.progress();
+  view_.hasKey = !settings.key().empty();
+  view_.maskedKey = pv::rtmp::maskStreamKey(settings.key());
+  view_.server = settings.server();
+  view_.fullHd = settings.fullHd();
+  view_.autoStart = settings.autoStart();
+  view_.state = progress.state;
+  view_.liveFor = progress.liveSince > 0 ? now - progress.liveSince : 0;
+  view_.kbps = progress.kbps;
+  view_.health = progress.health;
+  view_.message = std::move(progress.message);
+  view_.note = now < noteUntil_ ? note_ : "";
+  return &view_;
+}
+
+void Livestream::note(std::string text, double now) {
+  note_ = std::move(text);
+  noteUntil_ = now + 8;
+}
+
+void Livestream::handle(const UiAction& action, Riding riding, double now) {
+  if (!available_) return;
+  note_.clear();
+  if (action.text == "save") {
+    std::string error;
+    const bool saved = settings.save(action.text2, action.text3, error);
+    note(!saved ? error : action.text2.empty() ? "Saved." : "Stream key saved.", now);
+  } else if (action.text == "clear-key") {
+    settings.clearKey();
+    note("Stream key removed.", now);
+  } else if (action.text == "quality") {
+    settings.setFullHd(action.index == 1);
+  } else if (action.text == "auto") {
+    settings.setAutoStart(action.index == 1);
+  } else if (action.text == "go" && riding == Riding::Yes) {
+    start();
+  } else if (action.text == "stop") {
+    stop("stopped by the rider");
+  }
+}
+
+}  // namespace pvw

@@ -1,0 +1,61 @@
+#pragma once
+#include <functional>
+#include <stop_token>
+#include <string>
+
+#include "app/thread.h"
+#include "live/frame_tap.h"
+#include "live/stream_board.h"
+#include "live/stream_run.h"
+#include "live/stream_settings.h"
+
+namespace pvw {
+
+struct UiAction;
+
+// The rider's live stream: what the window shows, sent to a streaming service. Main thread.
+class Livestream {
+ public:
+  Livestream() = default;
+  ~Livestream();
+
+  std::function<void(const std::string& what, const std::string& detail)> onEvent;  // for the session's log
+
+  void load(const std::string& folder, const Options& options);
+  StreamSettings settings;
+
+  void start();
+  void stop(const std::string& reason);
+  void autoStartForRide();
+  bool streaming() const { return streaming_; }
+
+  void tick(double now);  // every frame: ends what is over
+  void capture(platform::gpu::Commands& commands, const platform::gpu::Texture& picture, double now);
+  // What the screens show; null when this run may not stream.
+  const LiveView* view(double now);
+
+  // "save", "clear-key", "quality", "auto", "go", "stop"
+  enum class Riding { No, Yes };
+  void handle(const UiAction& action, Riding riding, double now);
+
+  void askToStop() { stop_.request_stop(); }
+  bool joinUntil(double deadline) { return thread_.joinUntil(deadline); }
+
+ private:
+  void say(const std::string& what, const std::string& detail);
+  void note(std::string text, double now);
+
+  bool available_ = false;
+  bool streaming_ = false;
+  double stopAfterSeconds_ = 0;  // of being live; 0: no limit
+  std::string note_;             // what came of the last change of the settings
+  double noteUntil_ = 0;
+  LiveView view_;
+  FrameTap tap_;
+  StreamBoard board_;
+  StreamPlan plan_;
+  std::stop_source stop_;
+  Thread thread_;
+};
+
+}  // namespace pvw

@@ -1,0 +1,102 @@
+#include "live/stream_settings.h"
+
+#include "app/options.h"
+#include "app/servers.h"
+#include "platform/secret.h"
+#include "pv/base/file.h"
+#include "pv/base/json.h"
+#include "pv/rtmp/session.h"
+#include "pv/rtmp/stream_key.h"
+
+namespace pvw {
+namespace {
+
+constexpr std::string_view purpose = "stream key";
+constexpr std::size_t longestFile = 64 << 10;
+
+std::string textOf(const pv::Bytes& bytes) {
+  return {bytes.begin(), bytes.end()};
+}
+
+}  // namespace
+
+StreamSettings::StreamSettings() : savedServer_(servers::streamTls) {}
+
+std::string StreamSettings::keyFile() const {
+  return pv::joinPath(folder_, "livestream-key.bin");
+}
+
+void StreamSettings::load(const std::string& folder, const Options& options) {
+  folder_ = folder;
+  read();
+  fullHd_ = options.streamQuality < 0 ? savedFullHd_ : options.streamQuality == 1;
+  autoStart_ = options.streamAuto < 0 ? savedAutoStart_ : options.streamAuto == 1;
+  givenKey_ = pv::rtmp::validStreamKey(options.streamKey).value_or("");
+  if (pv::rtmp::parseRtmpUrl(options.streamUrl)) givenServer_ = options.streamUrl;
+}
+
+void StreamSettings::read() {
+  pv::Bytes bytes;
+  if (pv::readFileLimited(pv::joinPath(folder_, "livestream.json"), longestFile, bytes)) {
+    const pv::Json file = pv::Json::parse(textOf(bytes));
+    const std::string server = file.get("server").asString().value_or("");
+    if (pv::rtmp::parseRtmpUrl(server)) savedServer_ = server;
+    savedFullHd_ = file.get("quality").asBool().value_or(false);
+    savedAutoStart_ = file.get("auto").asBool().value_or(false);
+  }
+  if (pv::readFileLimited(keyFile(), longestFile, bytes)) {
+    savedKey_ = platform::openSecret(textOf(bytes), purpose).value_or("");
+  }
+}
+
+void StreamSettings::write() const {
+  if (folder_.empty()) return;
+  const pv::Json file = pv::Json::object()
+                            .set("server", savedServer_)
+                            .set("quality", savedFullHd_ ? 1 : 0)
+                            .set("auto", savedAutoStart_);
+  // What can't be kept still holds for this run.
+  (void)pv::writeFileAtomically(pv::joinPath(folder_, "livestream.json"), file.dump(2));
+}
+
+bool StreamSettings::save(const std::string& key, const std::string& server, std::string& error) {
+  const auto fail = [&](const char* text) {
+    error = text;
+    return false;
+  };
+  if (!server.empty() && !pv::rtmp::parseRtmpUrl(server))
+    return fail("The server should start with rtmps:// or rtmp://");
+  if (!key.empty()) {
+    const std::optional<std::string> valid = pv::rtmp::validStreamKey(key);
+    if (!valid) return fail("That does not look like a stream key");
+    const std::optional<std::string> sealed = platform::sealSecret(*valid, purpose);
+    if (!sealed) return fail("This PC could not protect the key");
+    if (!pv::writeFileAtomically(keyFile(), *sealed)) return fail("The key could not be saved");
+    savedKey_ = *valid;
+    givenKey_.clear();  // the newer one is meant
+  }
+  if (!server.empty()) {
+    savedServer_ = server;
+    givenServer_.clear();
+  }
+  write();
+  return true;
+}
+
+void StreamSettings::clearKey() {
+  platform::wipe(savedKey_);
+  platform::wipe(givenKey_);
+  (void)pv::removeFile(keyFile());  // may not be there
+}
+
+void StreamSettings::setFullHd(bool on) {
+  fullHd_ = savedFullHd_ = on;
+  write();
+}
+
+void StreamSettings::setAutoStart(bool on) {
+  autoStart_ = savedAutoStart_ = on;
+  write();
+}
+
+}  // namespace pvw

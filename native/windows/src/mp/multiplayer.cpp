@@ -1,0 +1,131 @@
+#include "mp/multiplayer.h"
+
+#include <algorithm>
+
+#include "pv/base/file.h"
+#include "pv/base/url.h"
+#include "pv/base/version.h"
+#include "pv/ride/ride.h"
+#include "renderer/renderer.h"
+#include "ui/ride_hud.h"
+
+namespace pvw {
+namespace {
+
+pv::mp::LocalState stateOf(const pv::Ride& ride, float heading) {
+  return {.distance = static_cast<float>(ride.distanceM),
+          .speed = ride.speedKmh / 3.6f,
+          .power = ride.powerW,
+          .cadence = ride.cadenceRpm,
+          .heading = heading};
+}
+
+std::string choicePath(const std::string& folder) {
+  return pv::joinPath(folder, "multiplayer.json");
+}
+
+}  // namespace
+
+void Multiplayer::beginRide(Renderer& renderer, const pv::Ride& ride, const RideContext& context) {
+  endRide();
+  context_ = context;
+  atStart_ = stateOf(ride, 0);
+  riding_ = true;
+  renderer.others.lodBias = lodBias;
+  renderer.race.roomRiders = [this, &race = renderer.race](const pv::Ride& now, double dt, auto& list) {
+    riders(now, race.userHeading, dt, list);
+  };
+  connect();
+}
+
+void Multiplayer::connect() {
+  const pv::social::RoomChoice room =
+      pv::social::chooseRoomInstance(joinedRide, context_.world, simulatedRiders, instance);
+  quiet_ = room.quiet;
+  state_ = "off";
+  const bool synthetic = syntheticRiders > 0;
+  if (!synthetic) {
+    if (!enabled || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
+    state_ = "signed-out";
+    if (!context_.sessionToken) return;
+  }
+  MpSession::Config config;
+  config.client.room = {serverUrl, context_.world, context_.worldVersion, room.instance};
+  config.client.clientName = std::string("windows-d3d11/") + pv::appVersion;  // as the rooms know it
+  config.client.routeM = context_.routeM;
+  config.client.sessionToken = context_.sessionToken;
+  config.syntheticRiders = syntheticRiders;
+  config.local = atStart_;
+  if (context_.pumped) config.frameClock = [this] { return frameClock_; };
+  if (!session_.start(config)) state_ = "unavailable";
+}
+
+void Multiplayer::endRide() {
+  session_.stop();
+  state_ = "off";
+  riding_ = false;
+}
+
+void Multiplayer::riders(const pv::Ride& ride, float heading, double dt, std::vector<pv::mp::Rider>& list) {
+  session_.setLocalState(stateOf(ride, heading));
+  frameClock_ += dt;
+  session_.pump();
+  session_.sampleRiders(static_cast<float>(dt), list);
+}
+
+// --- the rider's choice ---
+
+void Multiplayer::toggle() {
+  setEnabled(!enabled);
+}
+
+void Multiplayer::setEnabled(bool on) {
+  if (on == enabled) return;
+  enabled = on;
+  // Lost on a full disk, the choice still holds for this run.
+  (void)pv::writeFileAtomically(choicePath(folder), on ? R"({"on":true})" : R"({"on":false})");
+  if (!riding_) return;
+  if (!on) {
+    session_.stop();
+    state_ = "off";
+  } else if (!session_.running()) {
+    connect();
+  }
+}
+
+void Multiplayer::loadChoice() {
+  pv::Bytes bytes;
+  enabled = !pv::readFile(choicePath(folder), bytes) ||
+            pv::Json::parse(bytes.data(), bytes.size())["on"].asBool().value_or(true);
+}
+
+// --- what is shown ---
+
+void Multiplayer::show(RideHud& hud, bool offered) const {
+  constexpr std::size_t mostRows = 4;
+  hud.roomOffered = offered;
+  hud.roomOn = enabled;
+  hud.roomStatus = state_;
+  hud.roomRiders = 0;
+  hud.roomNearby.clear();
+  if (!session_.running()) return;
+  const pv::mp::Client::Status status = session_.status();
+  hud.roomStatus = pv::social::roomStateLabel(status.state, quiet_);
+  hud.roomRiders = status.nearCount;
+  for (const pv::mp::NearRider& rider : status.near)
+    if (hud.roomNearby.size() < mostRows) hud.roomNearby.push_back({rider.name, rider.synthetic, rider.gap});
+}
+
+pv::Json Multiplayer::statusBlock(std::size_t drawn, double fps) const {
+  if (!session_.running()) return {};
+  const pv::mp::Client::Status status = session_.status();
+  pv::Json block = pv::Json::object();
+  block.set("state", pv::social::roomStateLabel(status.state, quiet_)).set("quiet", quiet_);
+  block.set("room", status.room).set("riders", status.nearCount).set("drawn", drawn);
+  block.set("rttMs", static_cast<int>(status.rttMs)).set("reconnects", status.reconnects);
+  block.set("bytesIn", status.bytesIn).set("bytesOut", status.bytesOut);
+  block.set("msgsIn", status.messagesIn).set("msgsOut", status.messagesOut);
+  return block.set("batches", status.batches).set("fps", static_cast<int>(fps));
+}
+
+}  // namespace pvw

@@ -1,0 +1,67 @@
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "mp/session.h"
+#include "pv/base/json.h"
+#include "pv/social/ride_room.h"
+
+namespace pv {
+struct Ride;
+}
+
+namespace pvw {
+
+class Renderer;
+struct RideHud;
+
+// Riding with others: when there is a session, with which room, and what the ride shows of it. Main thread.
+class Multiplayer {
+ public:
+  // --- from the command line ---
+  std::string serverUrl;
+  int simulatedRiders = 0;  // that the server adds
+  int syntheticRiders = 0;  // above 0: a room inside the program
+  std::string instance;     // a room by its name
+  int lodBias = 0;
+
+  std::string folder;                                // of the rider's choice
+  bool enabled = true;                               // that choice
+  std::optional<pv::social::RideTarget> joinedRide;  // a ride with friends or a group, for its world
+
+  struct RideContext {
+    std::string world, worldVersion;
+    float routeM = 0;
+    bool signedIn = false;  // and online
+    std::function<std::string()> sessionToken;  // called on the session's thread; empty: no stored session
+    bool pumped = false;  // the frames are the clock: for pictures
+  };
+  // The renderer asks for the riders of the room from now on.
+  void beginRide(Renderer& renderer, const pv::Ride& ride, const RideContext& context);
+  void endRide();
+
+  void toggle();  // and keeps the choice
+  void setEnabled(bool on);
+  void loadChoice();
+
+  std::vector<RoomEvent> takeEvents() { return session_.takeEvents(); }
+  void show(RideHud& hud, bool offered) const;
+  pv::Json statusBlock(std::size_t drawn, double fps) const;  // for the log; null without a session
+
+  bool joinUntil(double nowSeconds) { return session_.joinUntil(nowSeconds); }
+
+ private:
+  void connect();
+  void riders(const pv::Ride& ride, float heading, double dt, std::vector<pv::mp::Rider>& list);
+
+  MpSession session_;
+  RideContext context_;
+  pv::mp::LocalState atStart_;
+  std::string state_ = "off";  // while there is no session
+  bool riding_ = false;
+  bool quiet_ = false;          // a road of the rider's own: nobody is expected there
+  double frameClock_ = 1000;  // seconds
+};
+
+}  // namespace pvw

@@ -1,0 +1,78 @@
+#include <algorithm>
+
+#include "pv/ride/ride_camera.h"
+#include "renderer/passes/passes.h"
+#include "riders/other_riders.h"
+
+namespace pvw {
+namespace {
+
+const std::vector<SkinnedPart>& partsOf(const std::vector<std::vector<SkinnedPart>>& levels,
+                                        const pv::mp::RiderPlacement& placement) {
+  const auto level = static_cast<std::size_t>(placement.meshLod);
+  return levels[std::min(level, levels.size() - 1)];
+}
+
+const platform::gpu::Texture& textureOf(const SkinnedPart& part, const KitTextures& kit) {
+  if (part.onAtlas) return kit.cloth;
+  const auto found = kit.recoloured.find(part.image);
+  return found == kit.recoloured.end() ? part.texture : found->second;
+}
+
+// Where the joints of a part begin among those of all riders.
+float firstJoint(const OtherRiders& others, std::size_t rider, const SkinnedPart& part) {
+  const std::size_t each = others.palettes.size() / others.placements.size();
+  return static_cast<float>(rider * each + part.firstJoint);
+}
+
+}  // namespace
+
+void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others) {
+  if (others.placements.empty() || world.otherRiders.empty()) return;
+  frame.beginPass("remote");
+  frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.otherJoints);
+  for (std::size_t i = 0; i < others.placements.size(); i++) {
+    const KitTextures* const kit = others.kits[i].get();
+    for (const SkinnedPart& part :
+         partsOf(kit && kit->cloth ? world.dressedRiders : world.otherRiders, others.placements[i])) {
+      if (!part.vertices) continue;
+      frame.countFor(part.cloth ? "cloth" : "remote");
+      drawSkinnedPart(frame, part,
+                      {kit ? textureOf(part, *kit) : part.texture, firstJoint(others, i, part),
+                       others.placements[i].synthetic});
+    }
+  }
+}
+
+void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRiders& others) {
+  if (others.placements.empty() || world.otherRiders.empty()) return;
+  constexpr float radius = 45;
+  constexpr std::uint32_t side = FixedObjects::riderShadowSize / 2;
+  std::array<std::size_t, 3> nearest = {};
+  const pv::SceneData& stage = *world.stage;
+  const std::size_t count =
+      pv::mp::nearestRiders({stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr},
+                            frame.roadPosition, others.riders, radius, nearest);
+  frame.countFor("otherShadows");
+  frame.commands.setPipeline(frame.pipelines.shadowSkin);
+  frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.otherJoints);
+  for (std::size_t k = 0; k < count; k++) {
+    const pv::mp::RiderPlacement& placement = others.placements[nearest[k]];
+    pv::float4x4& view = frame.constants.riderVP[k + 1];
+    view = pv::riderShadowMatrix(frame.sunDirection(), pv::translationOf(placement.world));
+    pv::FrameUniforms tile = frame.constants;
+    tile.shadowVP = view;
+    frame.uploadFrame(tile);
+    frame.commands.setViewport(static_cast<float>((k + 1) % 2 * side), static_cast<float>((k + 1) / 2 * side),
+                               side, side);
+    for (const SkinnedPart& part : partsOf(world.otherRiders, placement)) {
+      if (!part.vertices) continue;
+      pv::DrawUniforms draw;
+      draw.c.w = firstJoint(others, nearest[k], part);
+      frame.uploadDraw(draw);
+      frame.drawPrimitive(part, 1);
+    }
+  }
+}
+
+}  // namespace pvw

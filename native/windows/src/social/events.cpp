@@ -1,0 +1,63 @@
+// Rides that riders schedule, for everyone or for a group.
+#include <cmath>
+
+#include "platform/clock.h"
+#include "social/open_group.h"
+#include "social/social_area.h"
+
+namespace pvw {
+namespace {
+
+void fetchEvents(SocialHub& hub) {
+  hub.fetch(hub.state.eventsFetch, "/events", [&hub](const SocialResult& result) {
+    hub.state.events = pv::social::readEvents(result.body, static_cast<double>(platform::nowMs()));
+    hub.state.scheduleGroups = pv::social::readChoices(result.body["schedule"], "");
+  });
+}
+
+void showWorlds(SocialHub& hub) {
+  if (!hub.host.hasWorld) return;
+  for (SocialEvent& event : hub.state.events) {
+    if (event.inCatalogue || !hub.host.hasWorld(event.world)) continue;
+    event.inCatalogue = true;
+    if (hub.host.worldName) event.worldName = hub.host.worldName(event.world);
+  }
+}
+
+// index: -2 everyone, -1 the open group, else the place in scheduleGroups.
+void schedule(SocialHub& hub, const UiAction& action) {
+  const std::string open = currentGroupId(hub.state);
+  const auto at = static_cast<std::size_t>(action.index);
+  const std::vector<SocialChoice>& groups = hub.state.scheduleGroups;
+  const std::string group = action.index >= 0 && at < groups.size() ? groups[at].id : open;
+  const pv::Json body = pv::Json::object()
+                            .set("title", action.text)
+                            .set("world", action.text2)
+                            .set("startsAt", std::floor(action.value));
+  hub.send("Schedule ride", "POST", action.index == -2 ? "/events" : idPath("/groups/", group, "/rides"), body,
+           [&hub, group, open](Ui&, const SocialResult& result) {
+             if (!result.ok()) return;
+             hub.state.message = "Scheduled.";
+             hub.state.changed("scheduled");
+             if (group == open) openGroup(hub, group);
+             hub.refresh({SocialList::Groups, SocialList::Events});
+           });
+}
+
+bool act(SocialHub& hub, Ui&, const UiAction& action) {
+  if (action.kind == Action::ScheduleRide) {
+    schedule(hub, action);
+    return true;
+  }
+  if (action.kind != Action::JoinEvent) return false;
+  if (hub.host.joinEvent) hub.host.joinEvent(action.text, action.text2);
+  return true;
+}
+
+}  // namespace
+
+SocialArea eventArea() {
+  return {.list = SocialList::Events, .fetch = fetchEvents, .step = showWorlds, .act = act};
+}
+
+}  // namespace pvw

@@ -1,0 +1,158 @@
+// The rider's groups and those to discover; joining, leaving, making them.
+#include <algorithm>
+#include <map>
+
+#include "social/open_group.h"
+#include "social/social_area.h"
+#include "ui/navigation.h"
+
+namespace pvw {
+namespace {
+
+using pv::social::GroupSummary;
+
+using RideLines = std::map<std::string, std::string>;  // by the group's id
+
+// Each costs a request.
+RideLines nextRides(SocialClient& client, const pv::Json& mine, const std::string& token) {
+  constexpr std::size_t mostRequests = 6;
+  RideLines lines;
+  for (std::size_t i = 0; i < std::min(mine.size(), mostRequests); ++i) {
+    const std::string id = pv::jsonStringOr(mine.at(i)["id"], "");
+    if (id.empty()) continue;
+    const SocialResult group = client.requestJson("GET", idPath("/groups/", id), {}, token);
+    if (group.ok()) lines[id] = pv::social::nextRideLine(group.body);
+  }
+  return lines;
+}
+
+std::vector<GroupSummary> readGroups(const pv::Json& list) {
+  constexpr std::size_t mostGroups = 500;
+  std::vector<GroupSummary> groups;
+  for (std::size_t i = 0; i < std::min(list.size(), mostGroups); ++i)
+    groups.push_back(pv::social::parseGroupSummary(list.at(i)));
+  return groups;
+}
+
+const GroupSummary* foundersIn(const std::vector<GroupSummary>& groups) {
+  const auto found = std::ranges::find(groups, "founders", &GroupSummary::slug);
+  return found == groups.end() ? nullptr : &*found;
+}
+
+}  // namespace
+
+void applyGroups(SocialHub& hub, const pv::Json& answer, const std::map<std::string, std::string>& rideLines) {
+  SocialState& state = hub.state;
+  state.myId = pv::jsonStringOr(answer["me"]["id"], "");
+  state.standing = pv::social::readStanding(answer["me"]["standing"]);
+  state.myGroups = readGroups(answer["mine"]);
+  state.discoverGroups = readGroups(answer["discover"]);
+  for (GroupSummary& group : state.myGroups)
+    if (const auto line = rideLines.find(group.id); line != rideLines.end()) group.nextRide = line->second;
+
+  const GroupSummary* joined = foundersIn(state.myGroups);
+  const GroupSummary* founders = joined ? joined : foundersIn(state.discoverGroups);
+  state.foundersGroupId = founders ? founders->id : "";
+  state.showFoundersCard = state.available && !joined && !hub.foundersHidden();
+}
+
+namespace {
+
+void fetchGroups(SocialHub& hub) {
+  SocialFetch& list = hub.state.groupsFetch;
+  const std::uint32_t generation = hub.beginFetch(list);
+  hub.post([&hub, &list, generation, token = hub.session()](SocialClient& client) {
+    const SocialResult result = client.requestJson("GET", "/groups", {}, token);
+    const RideLines lines = result.ok() ? nextRides(client, result.body["mine"], token) : RideLines();
+    return [&hub, &list, generation, result, lines](Ui&) {
+      if (SocialHub::takeAnswer(list, generation, result)) applyGroups(hub, result.body, lines);
+    };
+  });
+}
+
+void step(SocialHub& hub) {
+  std::int32_t& picture = hub.state.defaultWorldPicture;
+  if (picture < 0 && hub.host.worldPicture) picture = hub.host.worldPicture("six-gap-choestoe");
+}
+
+void forget(SocialHub& hub) { hub.state.standing = {}; }
+
+void showGroups(Ui& ui) {
+  if (mayLeavePage(ui)) go(ui, Page::Groups, Way::Tab);
+}
+
+// After a group was made or joined.
+void showNewGroup(SocialHub& hub, Ui& ui, const SocialResult& result) {
+  if (!result.ok()) return;
+  const std::string id = pv::jsonStringOr(result.body["group"]["id"], "");
+  hub.refresh({SocialList::Groups});
+  if (id.empty()) return;
+  if (mayLeavePage(ui)) ui.openSocialAt(id);
+  openGroup(hub, id);
+}
+
+void join(SocialHub& hub, const UiAction& action) {
+  hub.send("Join group", "POST", idPath("/groups/", action.text, "/join"), {},
+           [&hub, id = action.text](Ui&, const SocialResult& result) {
+             if (!result.ok()) return;
+             hub.refresh({SocialList::Groups});
+             openGroup(hub, id);
+           });
+}
+
+void leave(SocialHub& hub, const UiAction& action) {
+  hub.send("Leave group", "POST", idPath("/groups/", action.text, "/leave"), {},
+           [&hub](Ui& ui, const SocialResult& result) {
+             if (!result.ok()) return;
+             showGroups(ui);
+             hub.refresh({SocialList::Groups});
+           });
+}
+
+void remove(SocialHub& hub, const UiAction& action) {
+  const std::string id = action.text.empty() ? currentGroupId(hub.state) : action.text;
+  hub.send("Delete group", "DELETE", idPath("/groups/", id), {}, [&hub](Ui& ui, const SocialResult& result) {
+    if (!result.ok()) return;
+    showGroups(ui);
+    hub.state.openGroupId.clear();
+    hub.state.open = {};
+    hub.refresh({SocialList::Groups});
+  });
+}
+
+void create(SocialHub& hub, const UiAction& action) {
+  const pv::Json body = pv::Json::object()
+                            .set("name", action.text)
+                            .set("about", action.text2)
+                            .set("visibility", action.index == 1 ? "public" : "private");
+  hub.send("Create group", "POST", "/groups", body,
+           [&hub](Ui& ui, const SocialResult& result) { showNewGroup(hub, ui, result); });
+}
+
+void acceptInvitation(SocialHub& hub, const UiAction& action) {
+  hub.send("Accept invitation", "POST", "/invites/accept", pv::Json::object().set("token", action.text),
+           [&hub](Ui& ui, const SocialResult& result) { showNewGroup(hub, ui, result); });
+}
+
+bool act(SocialHub& hub, Ui&, const UiAction& action) {
+  switch (action.kind) {
+    case Action::JoinGroup: join(hub, action); return true;
+    case Action::LeaveGroup: leave(hub, action); return true;
+    case Action::CreateGroup: create(hub, action); return true;
+    case Action::AcceptInvitation: acceptInvitation(hub, action); return true;
+    case Action::DeleteGroup: remove(hub, action); return true;
+    case Action::FoundersCard:
+      hub.hideFoundersCard();
+      hub.tapped("Founders: not now");
+      return true;
+    default: return false;
+  }
+}
+
+}  // namespace
+
+SocialArea groupArea() {
+  return {.list = SocialList::Groups, .fetch = fetchGroups, .forget = forget, .step = step, .act = act};
+}
+
+}  // namespace pvw

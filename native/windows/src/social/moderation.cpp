@@ -1,0 +1,118 @@
+// Reports, blocked riders and the community's rules.
+#include "pv/base/text.h"
+#include "pv/social/rider_text.h"
+#include "social/open_group.h"
+#include "social/social_area.h"
+
+namespace pvw {
+namespace {
+
+void fetchBlocks(SocialHub& hub) {
+  SocialState& state = hub.state;
+  if (hub.session().empty()) {
+    state.blockedRiders.clear();
+    hub.beginFetch(state.blocksFetch);  // an answer that is under way belongs to somebody else
+    state.blocksFetch.loading = false;
+    state.blocksFetch.loaded = true;
+    state.blocksFetch.error.clear();
+    return;
+  }
+  hub.fetch(state.blocksFetch, "/blocks", [&state](const SocialResult& result) {
+    state.blockedRiders = pv::social::readChoices(result.body["blocked"], "Rider");
+  });
+}
+
+void forget(SocialHub& hub) {
+  hub.state.blockedRiders.clear();
+  hub.state.blocksFetch.loaded = false;
+}
+
+// Who is blocked disappears everywhere.
+void refreshAfterBlocks(SocialHub& hub) {
+  hub.refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours, SocialList::Blocks,
+               SocialList::Group});
+  hub.log("blocks-changed", pv::Json::object());
+}
+
+void report(SocialHub& hub, const std::string& kind, const UiAction& action) {
+  constexpr const char* reasons[] = {"spam",     "harassment",    "hate", "sexual",
+                                     "violence", "impersonation", "other"};
+  constexpr std::size_t longestNote = 500;
+  if (action.index < 0 || action.index >= static_cast<int>(std::size(reasons))) return;
+  pv::Json body = pv::Json::object();
+  body.set("kind", kind).set("targetId", action.text2).set("reason", reasons[action.index]);
+  if (!action.text3.empty()) body.set("note", pv::truncateBytes(action.text3, longestNote));
+  hub.state.moderationOk = false;
+  hub.send("Report: " + kind, "POST", "/reports", body, [&hub](Ui&, const SocialResult& result) {
+    SocialState& state = hub.state;
+    state.moderationOk = result.ok();
+    if (result.ok())
+      state.message = pv::social::riderText(result.body["message"], pv::social::longestText,
+                                            "Thanks — we’ll review it within 24 hours.");
+    state.changed("moderation");
+  });
+}
+
+void block(SocialHub& hub, const UiAction& action) {
+  hub.state.moderationOk = false;
+  hub.send("Block: " + action.text2, "POST", "/blocks",
+           pv::Json::object().set("kind", action.text2).set("id", action.text3),
+           [&hub](Ui&, const SocialResult& result) {
+             SocialState& state = hub.state;
+             state.moderationOk = result.ok();
+             if (result.ok()) {
+               const std::string name = pv::social::riderText(result.body["blocked"]["name"],
+                                                              pv::social::longestName, "this rider");
+               state.message = "You blocked " + name + ". You will not see each other in groups, events or races.";
+               refreshAfterBlocks(hub);
+             }
+             state.changed("moderation");
+           });
+}
+
+void unblock(SocialHub& hub, const std::string& rider) {
+  if (rider.empty()) return;
+  hub.send("Unblock", "DELETE", idPath("/blocks/", rider), {}, [&hub](Ui&, const SocialResult& result) {
+    if (result.ok()) refreshAfterBlocks(hub);
+    hub.state.changed("unblocked");
+  });
+}
+
+void openPage(SocialHub& hub, const std::string& address, const char* label) {
+  if (hub.host.openUrl && !address.empty()) hub.host.openUrl(address);
+  hub.tapped(label);
+}
+
+void agree(SocialHub& hub) {
+  hub.state.guidelinesAcknowledged = true;
+  if (hub.host.acknowledgeGuidelines) hub.host.acknowledgeGuidelines();
+  hub.tapped("Community guidelines: I agree");
+}
+
+bool act(SocialHub& hub, Ui&, const UiAction& action) {
+  if (action.kind != Action::Moderation && action.kind != Action::Report) return false;
+  const bool reports = action.kind == Action::Report;
+  const std::string& verb = action.text;
+  if (!reports && verb == "guidelines") return openPage(hub, hub.state.guidelinesUrl, "Community guidelines"), true;
+  if (!reports && verb == "support") return openPage(hub, hub.state.supportUrl, "Support"), true;
+  if (!reports && verb == "ack") return agree(hub), true;
+  if (!reports && verb == "blocks") return hub.refresh({SocialList::Blocks}), true;
+  if (!hub.reachable()) {
+    hub.state.message = "Reporting and blocking need the network.";
+    hub.state.moderationOk = false;
+    hub.state.changed("moderation");
+    return true;
+  }
+  if (reports) report(hub, verb, action);
+  if (!reports && verb == "block") block(hub, action);
+  if (!reports && verb == "unblock") unblock(hub, action.text2);
+  return true;
+}
+
+}  // namespace
+
+SocialArea moderationArea() {
+  return {.list = SocialList::Blocks, .fetch = fetchBlocks, .forget = forget, .act = act};
+}
+
+}  // namespace pvw

@@ -1,0 +1,121 @@
+#include "social/open_group.h"
+
+#include <utility>
+
+#include "pv/base/number.h"
+#include "social/social_area.h"
+#include "ui/navigation.h"
+
+namespace pvw {
+
+void openGroup(SocialHub& hub, const std::string& idOrSlug) {
+  SocialState& state = hub.state;
+  if (idOrSlug.empty()) return;
+  if (state.openGroupId != idOrSlug) {
+    state.openGroupId = idOrSlug;
+    state.open = {};
+    state.inviteLink.clear();
+    state.message.clear();
+    state.groupFetch.error.clear();
+  }
+  hub.fetch(state.groupFetch, idPath("/groups/", idOrSlug), [&state](const SocialResult& result) {
+    state.open = pv::social::readGroupView(result.body, state.myId);
+  });
+}
+
+const std::string& currentGroupId(const SocialState& state) {
+  return state.open.group.id.empty() ? state.openGroupId : state.open.group.id;
+}
+
+bool mayLeavePage(const Ui& ui) {
+  return ui.page != Page::Loading && ui.page != Page::Ride && ui.page != Page::Land && ui.page != Page::Editor;
+}
+
+namespace {
+
+void reloadOpenGroup(SocialHub& hub) { openGroup(hub, std::string(currentGroupId(hub.state))); }
+
+// The catalogue may learn of a world after the answer came, and pictures take their time.
+void showWorlds(SocialHub& hub) {
+  const SocialHost& host = hub.host;
+  if (!host.hasWorld) return;
+  for (pv::social::GroupRide& ride : hub.state.open.rides) {
+    if (ride.inCatalogue || !host.hasWorld(ride.world)) continue;
+    ride.inCatalogue = true;
+    ride.sharedId.clear();
+    if (host.worldName) ride.worldName = host.worldName(ride.world);
+  }
+  for (pv::social::CollectionItem& item : hub.state.open.worlds) {
+    if (!item.inCatalogue && host.hasWorld(item.world)) {
+      item.inCatalogue = true;
+      if (host.worldName) item.name = host.worldName(item.world);
+      if (host.worldLine) item.subtitle = host.worldLine(item.world);
+    }
+    if (item.inCatalogue && item.picture < 0 && host.worldPicture) item.picture = host.worldPicture(item.world);
+  }
+}
+
+// --- actions on the open group ---
+
+void post(SocialHub& hub, const UiAction& action) {
+  const bool feedback = action.kind == Action::GroupFeedback;
+  pv::Json body = pv::Json::object();
+  if (feedback) body.set("kind", "feedback");
+  body.set("text", action.text);
+  const std::string group = currentGroupId(hub.state);
+  hub.send(feedback ? "Send feedback" : "Post announcement", "POST", idPath("/groups/", group, "/posts"), body,
+           [&hub, group, feedback](Ui&, const SocialResult& result) {
+             if (!result.ok()) return;
+             hub.state.message = feedback ? "Sent to the administrators." : "Posted.";
+             hub.state.changed(feedback ? "feedback" : "posted");
+             openGroup(hub, group);
+           });
+}
+
+void makeInvitation(SocialHub& hub) {
+  constexpr int days = 7, riders = 25;  // as the dialog says
+  const std::string group = currentGroupId(hub.state);
+  hub.send("Create invitation", "POST", idPath("/groups/", group, "/invites"),
+           pv::Json::object().set("days", days).set("maxUses", riders),
+           [&hub, group](Ui&, const SocialResult& result) {
+             if (!result.ok() || group != currentGroupId(hub.state)) return;
+             hub.state.inviteLink = pv::jsonStringOr(result.body["link"], "").substr(0, 2000);
+             if (!hub.state.inviteLink.empty() && hub.host.copyText) hub.host.copyText(hub.state.inviteLink);
+           });
+}
+
+void changeMember(SocialHub& hub, const UiAction& action) {
+  const std::string group = currentGroupId(hub.state);
+  const std::string path = idPath("/groups/", group) + idPath("/members/", action.text);
+  const bool role = action.kind == Action::GroupRole;
+  hub.send(role ? "Change role" : "Remove member", role ? "PATCH" : "DELETE", path,
+           role ? pv::Json::object().set("role", action.text2) : pv::Json(),
+           [&hub, group, role](Ui&, const SocialResult& result) {
+             if (!result.ok()) return;
+             if (!role) hub.state.changed("member-removed");
+             openGroup(hub, group);
+           });
+}
+
+bool act(SocialHub& hub, Ui&, const UiAction& action) {
+  switch (action.kind) {
+    case Action::OpenGroup:
+      openGroup(hub, action.text.empty() ? hub.state.openGroupId : action.text);
+      if (!action.text.empty()) hub.log("screen", pv::Json::object().set("community", action.text));
+      return true;
+    case Action::GroupPost:
+    case Action::GroupFeedback: post(hub, action); return true;
+    case Action::Invitation: makeInvitation(hub); return true;
+    case Action::GroupRole:
+    case Action::RemoveMember: changeMember(hub, action); return true;
+    default: return false;
+  }
+}
+
+}  // namespace
+
+SocialArea openGroupArea() {
+  return {.list = SocialList::Group, .fetch = reloadOpenGroup, .step = showWorlds, .act = act};
+}
+
+}  // namespace pvw

@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+
+#include "social/social_hub.h"
+
+namespace pvw {
+
+// Asks for the group's page. The one that is open is loaded anew and stays until its answer is there.
+void openGroup(SocialHub& hub, const std::string& idOrSlug);
+
+// The group whose page is open or was last asked for; actions on "the group" mean this one.
+const std::string& currentGroupId(const SocialState& state);
+
+// Shows another page after an answer, unless the rider is on the road or at work in an editor by now.
+bool mayLeavePage(const Ui& ui);
+
+}  // namespace pvw

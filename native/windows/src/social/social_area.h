@@ -1,0 +1,24 @@
+#pragma once
+#include "social/social_hub.h"
+#include "ui/ui.h"
+
+// What an area of the communities does for the hub. To add one: write it in a file here
+//
+//   SocialArea raceArea() { return {.list = SocialList::Races, .fetch = fetchRaces, .act = raceAction}; }
+//
+// and add the line AREA(raceArea) to areas.inc. Its data is a member of SocialState; its pages and sheets are a screen
+// family (ui/registry.h).
+namespace pvw {
+
+struct SocialArea {
+  SocialList list = SocialList::Groups;
+  void (*fetch)(SocialHub& hub) = nullptr;
+  void (*forget)(SocialHub& hub) = nullptr;  // the rider has signed out
+  void (*step)(SocialHub& hub) = nullptr;    // once a frame
+  // True when the action was its own.
+  bool (*act)(SocialHub& hub, Ui& ui, const UiAction& action) = nullptr;
+};
+
+const std::vector<SocialArea>& allSocialAreas();
+
+}  // namespace pvw

@@ -1,0 +1,35 @@
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "pv/base/json.h"
+#include "pv/social/groups.h"
+
+namespace pvw {
+
+// What the program lends the communities. All are called on the main thread; whatever is missing is skipped.
+// Races and tours add theirs where they need more of the program.
+struct SocialHost {
+  std::string webBase;  // the account service's address, with the pages about rules and help
+
+  std::function<std::string()> sessionToken;  // "" when signed out
+  std::function<bool()> isSignedIn;
+
+  std::function<bool(const std::string& world)> hasWorld;
+  std::function<std::string(const std::string& world)> worldName;
+  std::function<std::string(const std::string& world)> worldLine;  // its length and climbing
+  std::function<int(const std::string& world)> worldPicture;       // -1 until it is there; asking loads it
+  std::function<std::vector<pv::social::SocialChoice>()> worldChoices;
+  std::function<void(const std::string& world)> openWorld;  // its page
+  std::function<void(const std::string& world)> rideWorld;
+  std::function<void(const std::string& world, const std::string& instance)> joinEvent;
+
+  std::function<void(const std::string& text)> copyText;
+  std::function<void(const std::string& address)> openUrl;
+  std::function<bool()> guidelinesAcknowledged;
+  std::function<void()> acknowledgeGuidelines;
+  std::function<void(const std::string& name, const pv::Json& fields)> logEvent;
+};
+
+}  // namespace pvw

@@ -1,0 +1,174 @@
+#include "social/social_hub.h"
+
+#include <utility>
+
+#include "pv/base/file.h"
+#include "social/social_area.h"
+
+namespace pvw {
+
+#define AREA(name) SocialArea name();
+#include "social/areas.inc"
+#undef AREA
+
+const std::vector<SocialArea>& allSocialAreas() {
+  static const std::vector<SocialArea> all = {
+#define AREA(name) name(),
+#include "social/areas.inc"
+#undef AREA
+  };
+  return all;
+}
+
+namespace {
+
+constexpr const char* offlineText = "Pelvantir is offline (--offline): groups need the network.";
+
+std::string socialFile(const std::string& folder) { return pv::joinPath(folder, "social.json"); }
+
+bool readFoundersHidden(const std::string& folder) {
+  pv::Bytes bytes;
+  if (folder.empty() || !pv::readFileLimited(socialFile(folder), 1 << 16, bytes)) return false;
+  const pv::Json hidden = pv::Json::parse(bytes.data(), bytes.size())["foundersHidden"];
+  return hidden.type() == pv::Json::Bool && hidden.asBool().value_or(false);
+}
+
+}  // namespace
+
+void SocialHub::start(const Setup& setup) {
+  if (std::exchange(started_, true)) return;
+  setup_ = setup;
+  state.available = true;
+  state.studioUrl = setup.studioUrl;
+  foundersHidden_ = readFoundersHidden(setup.dataFolder);
+  refresh({SocialList::Groups, SocialList::Races, SocialList::Tours});
+}
+
+void SocialHub::refresh(std::initializer_list<SocialList> lists) {
+  if (!started_) return;
+  for (const SocialList list : lists)
+    for (const SocialArea& area : allSocialAreas())
+      if (area.fetch && area.list == list) area.fetch(*this);
+}
+
+// --- requests ---
+
+void SocialHub::post(SocialJob job) {
+  if (!reachable()) return;
+  worker_.post([this, job = std::move(job)] {
+    if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
+    SocialContinuation continuation = job(*client_);
+    if (!continuation) return;
+    const std::lock_guard lock(lock_);
+    ready_.push_back(std::move(continuation));
+  });
+}
+
+std::uint32_t SocialHub::beginFetch(SocialFetch& list) {
+  list.loading = reachable();  // or it would load for ever
+  if (!reachable()) {
+    list.loaded = true;
+    list.error = offlineText;
+  }
+  return ++list.generation;
+}
+
+bool SocialHub::takeAnswer(SocialFetch& list, std::uint32_t generation, const SocialResult& result) {
+  if (list.generation != generation) return false;
+  list.loading = false;
+  list.loaded = true;
+  list.error = result.ok() ? "" : result.message;
+  return result.ok();
+}
+
+void SocialHub::fetch(SocialFetch& list, const std::string& path, std::function<void(const SocialResult&)> apply) {
+  const std::uint32_t generation = beginFetch(list);
+  post([&list, generation, path, token = session(), apply = std::move(apply)](SocialClient& client) {
+    return [&list, generation, apply, result = client.requestJson("GET", path, {}, token)](Ui&) {
+      if (takeAnswer(list, generation, result)) apply(result);
+    };
+  });
+}
+
+void SocialHub::send(const std::string& label, const std::string& method, const std::string& path,
+                     const pv::Json& body, SocialResultHandler handler) {
+  if (state.busy) return;
+  state.message.clear();
+  tapped(label);
+  if (!reachable()) {
+    state.message = offlineText;
+    return;
+  }
+  state.busy = true;
+  post([this, method, path, body, token = session(), handler = std::move(handler)](SocialClient& client) {
+    return [this, handler, result = client.requestJson(method, path, body, token)](Ui& ui) {
+      state.busy = false;
+      if (!result.ok()) {
+        state.message = result.message;
+        log("shown-error", pv::Json::object()
+                               .set("text", result.message)
+                               .set("screen", "communities")
+                               .set("status", result.status));
+      }
+      if (handler) handler(ui, result);
+    };
+  });
+}
+
+void SocialHub::log(const char* name, const pv::Json& fields) const {
+  if (host.logEvent) host.logEvent(name, fields);
+}
+
+// --- once a frame ---
+
+void SocialHub::runReady(Ui& ui) {
+  std::vector<SocialContinuation> ready;
+  {
+    const std::lock_guard lock(lock_);
+    ready.swap(ready_);
+  }
+  for (const SocialContinuation& continuation : ready) continuation(ui);
+}
+
+void SocialHub::followSignIn(const Ui& ui) {
+  state.signedIn = host.isSignedIn && host.isSignedIn();
+  if (std::exchange(wasSignedIn_, state.signedIn) == state.signedIn) return;
+  if (!state.signedIn) {
+    state.myId.clear();
+    for (const SocialArea& area : allSocialAreas())
+      if (area.forget) area.forget(*this);
+  }
+  refresh({SocialList::Groups, SocialList::Tours});
+  if (ui.page == Page::Studio) refresh({SocialList::Creations});
+  if (ui.page == Page::Group) refresh({SocialList::Group});
+}
+
+void SocialHub::pump(Ui& ui) {
+  if (state.worldChoices.empty() && host.worldChoices) state.worldChoices = host.worldChoices();
+  if (state.guidelinesUrl.empty() && !host.webBase.empty()) {
+    const std::string base = host.webBase.substr(0, host.webBase.find_last_not_of('/') + 1);
+    state.guidelinesUrl = base + "/community-guidelines";
+    state.supportUrl = base + "/support";
+  }
+  if (!state.sampleData && host.guidelinesAcknowledged) state.guidelinesAcknowledged = host.guidelinesAcknowledged();
+  for (const SocialArea& area : allSocialAreas())
+    if (area.step) area.step(*this);
+  if (!started_) return;
+  runReady(ui);
+  followSignIn(ui);
+}
+
+void SocialHub::hideFoundersCard() {
+  foundersHidden_ = true;
+  state.showFoundersCard = false;
+  if (setup_.dataFolder.empty()) return;
+  const std::string text = pv::Json::object().set("foundersHidden", true).dump();
+  if (!pv::writeFileAtomically(socialFile(setup_.dataFolder), text)) log("social-file-failed", pv::Json::object());
+}
+
+void SocialHub::askToStop() {
+  stop_.request_stop();
+  worker_.askToStop();
+}
+
+}  // namespace pvw

@@ -1,0 +1,88 @@
+#pragma once
+#include <functional>
+#include <initializer_list>
+#include <mutex>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "app/jobs.h"
+#include "backend/social_client.h"
+#include "social/social_host.h"
+#include "social/social_state.h"
+
+namespace pvw {
+
+class Ui;
+struct UiAction;
+
+// Applies what a job brought, on the main thread. May be empty.
+using SocialContinuation = std::function<void(Ui& ui)>;
+// Runs on the worker thread with copies of all it needs, and makes as many requests as it likes.
+using SocialJob = std::function<SocialContinuation(SocialClient& client)>;
+using SocialResultHandler = std::function<void(Ui& ui, const SocialResult& result)>;
+
+// The lists that can be asked for anew. Who fetches which: areas.inc.
+enum class SocialList { Groups, Group, Events, Races, Tours, Creations, Blocks };
+
+// The program's side of the communities service. Screens read state and queue actions; requests go through one
+// worker, and what they bring is applied by pump. Main thread only.
+//
+// Groups, events and moderation live in files beside this one, as do races, tours and creations: see social_area.h.
+class SocialHub {
+ public:
+  struct Setup {
+    std::string socialBase, studioUrl;
+    std::string dataFolder;  // "": nothing is kept, as in captures
+    bool offline = false;    // no request is ever made
+  };
+  ~SocialHub() { askToStop(); }
+  SocialHost host;
+  SocialState state;
+
+  void start(const Setup& setup);  // a second call does nothing
+  void pump(Ui& ui);               // once a frame
+  // False when the action is not a social one.
+  bool handleAction(Ui& ui, const UiAction& action);
+
+  bool reachable() const { return started_ && !setup_.offline; }
+  void refresh(std::initializer_list<SocialList> lists);
+
+  // --- for the areas ---
+
+  void post(SocialJob job);  // dropped when not reachable
+  std::string session() const { return host.sessionToken ? host.sessionToken() : ""; }
+
+  // GET. apply runs with a good answer, unless the same list was asked for again meanwhile.
+  void fetch(SocialFetch& list, const std::string& path, std::function<void(const SocialResult&)> apply);
+  // The same for a job of several requests; its continuation must ask takeAnswer first.
+  std::uint32_t beginFetch(SocialFetch& list);
+  static bool takeAnswer(SocialFetch& list, std::uint32_t generation, const SocialResult& result);
+
+  // Changes something on the service. While one such request runs others are ignored. The label names it in the log;
+  // the handler runs after success and failure, with busy and message already set.
+  void send(const std::string& label, const std::string& method, const std::string& path, const pv::Json& body,
+            SocialResultHandler handler);
+  void log(const char* name, const pv::Json& fields) const;
+  void tapped(const std::string& label) const { log("tap", pv::Json::object().set("label", label)); }
+
+  void hideFoundersCard();
+  bool foundersHidden() const { return foundersHidden_; }
+
+  void askToStop();
+  bool joinUntil(double nowSeconds) { return worker_.joinUntil(nowSeconds); }
+
+ private:
+  void runReady(Ui& ui);
+  void followSignIn(const Ui& ui);
+
+  Setup setup_;
+  bool started_ = false, wasSignedIn_ = false, foundersHidden_ = false;
+  std::stop_source stop_;
+  std::unique_ptr<SocialClient> client_;  // made and used on the worker
+  std::mutex lock_;
+  std::vector<SocialContinuation> ready_;  // under the lock
+  JobQueue worker_{JobQueue::AtStop::drop};
+};
+
+}  // namespace pvw

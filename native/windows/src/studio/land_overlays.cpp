@@ -1,0 +1,69 @@
+// The road as a band on the land, and the marks of the road's tools.
+#include <algorithm>
+
+#include "studio/land_editor.h"
+#include "studio/mark_colours.h"
+
+namespace pvw {
+
+namespace tile = pv::tile;
+
+namespace {
+
+constexpr double steepestRoad = 0.2;  // rise over run
+
+tile::MeshData roadBand(const tile::RoadLayout& road, const tile::TileTerrain& terrain, float distance) {
+  const float lift = std::max(1.5f, 0.0012f * distance);
+  std::vector<pv::float3> points, colours;
+  for (std::size_t i = 0; i < road.cut.size(); ++i) {
+    const auto height = static_cast<float>(std::max(road.ground[i], road.profile[i]));
+    points.push_back({static_cast<float>(road.samples[i].x), terrain.drawnHeight(height) + lift,
+                      static_cast<float>(-road.samples[i].y)});
+    colours.push_back(road.cut[i] ? marks::roadCut : marks::roadOnGround);
+  }
+  return tile::roadRibbon(points, std::max(8.0f, 0.006f * distance), colours, road.loop);
+}
+
+}  // namespace
+
+void LandEditor::refreshOverlays() {
+  if (!isOpen()) return;
+  const auto groundAt = [&](double x, double y) { return tile::sampleHeight(terrain_->heights(), x, y); };
+  const tile::Path path = tile::smoothRoad(roadPoints_, state_.loop, 10);
+  layout_ = tile::layoutRoad(path.size() < 2 ? tile::Path() : path, state_.loop, steepestRoad, groundAt);
+  const bool cut = std::find(layout_.cut.begin(), layout_.cut.end(), true) != layout_.cut.end();
+  state_.roadNote = cut ? "Red: steeper than 20 % there. It will be cut into the hill or built up." : "";
+  state_.roadReady = layout_.samples.size() >= 2;
+  state_.roadLength = layout_.length;
+  state_.roadClimb = layout_.ascent;
+  state_.roadSteepest = layout_.steepest;
+  state_.profileDistance.assign(layout_.distances.begin(), layout_.distances.end());
+  state_.profileHeight.assign(layout_.profile.begin(), layout_.profile.end());
+
+  overlays_.clear();
+  if (state_.roadReady) overlays_.push_back(roadBand(layout_, *terrain_, orbit.distance));
+  if (state_.tool == LandTool::road && !roadPoints_.empty()) {
+    std::vector<pv::float3> points;
+    for (const pv::double2& at : roadPoints_) {
+      points.push_back(
+          {static_cast<float>(at.x), terrain_->viewHeight(at.x, -at.y) + 3, static_cast<float>(-at.y)});
+    }
+    const float reach = pickRadius(), radius = 0.35f * reach;
+    if (state_.roadMode != RoadMode::draw) {
+      overlays_.push_back(
+          tile::ringMarkers(points, radius, std::max(4.0f, 0.35f * radius), marks::roadPoint));
+    }
+    if (!state_.loop) {
+      overlays_.push_back(tile::ringMarkers({points[0]}, 30, std::max(5.0f, 0.15f * reach), marks::brush));
+    }
+  }
+  showOverlays();
+}
+
+void LandEditor::showOverlays() {
+  std::vector<tile::MeshData> shown = overlays_;
+  if (ring_) shown.push_back(*ring_);
+  view_.setOverlays(shown);
+}
+
+}  // namespace pvw

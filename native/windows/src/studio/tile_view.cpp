@@ -1,0 +1,140 @@
+#include "studio/tile_view.h"
+
+#include <cmath>
+
+#include "pv/stage/uniforms.h"
+#include "renderer/pipelines.h"
+
+namespace pvw {
+namespace {
+
+namespace gpu = platform::gpu;
+using gpu::Format;
+
+constexpr std::array<float, 4> floorColour = {13 / 255.0f, 16 / 255.0f, 21 / 255.0f, 1};
+constexpr float shadeLight = 0.28f;
+
+const gpu::InputLayout landLayout = {{{"POSITION", Format::rgb32Float, 0, 0},
+                                      {"NORMAL", Format::rgb32Float, 1, 0},
+                                      {"COLOR", Format::rgba8, 2, 0}},
+                                     {{12}, {12}, {4}}};
+const gpu::InputLayout treeLayout = {
+    {{"IPOS", Format::rgba32Float, 0, 0}, {"ICARD", Format::rgba32Float, 0, 16}}, {{32, true}}};
+
+}  // namespace
+
+bool TileView::init(const gpu::Device& device, const std::string& shaderCacheFolder) {
+  RenderLog log;
+  log.gpu = device;
+  ShaderLibrary library(log);
+  library.cacheFolder = shaderCacheFolder;
+  device_ = device;
+
+  using namespace states;
+  const auto make = [&](const PipelineSpec& spec, gpu::Pipeline& out) {
+    return makePipeline(library, log, spec, out);
+  };
+  const auto strip = gpu::Topology::triangleStrip;
+  const bool ready =
+      make({"tile.hlsl", "land_v", "land_f", &landLayout}, land_) &&
+      make({"tile.hlsl", "land_v", "mark_f", &landLayout}, marks_) &&
+      make({"tile.hlsl", "floor_v", "floor_f", &layouts::none, rasterNone, depthRead, blendOpaque, strip},
+           floor_) &&
+      log.check(device_.makeBuffer({"tile frame", gpu::BufferUse::constants, {}, true}, frameConstants_),
+                "tile constants") &&
+      log.check(device_.makeBuffer({"tile draw", gpu::BufferUse::constants, {}, true}, drawConstants_),
+                "tile constants");
+  if (!ready) {
+    error = log.errors.empty() ? "" : log.errors.back();
+    device_ = {};
+    return false;
+  }
+
+  const gpu::SamplerDesc sampler = {.name = "tree pictures", .filter = gpu::Filter::linearLevels};
+  const bool cards =
+      make({"tile.hlsl", "tree_v", "tree_f", &treeLayout, rasterNone, depthWrite, blendOpaque, strip},
+           trees_) &&
+      log.check(device_.makeSampler(sampler, treeSampler_), "tile card sampler");
+  if (!cards) {
+    notice = "tree cards unavailable (" + log.errors.back() + "): cones";
+    trees_ = nullptr;
+  }
+  return true;
+}
+
+void TileView::look(const LandCamera& camera, std::uint32_t width, std::uint32_t height) {
+  viewport_ = {static_cast<float>(std::max(width, 1u)), static_cast<float>(std::max(height, 1u))};
+  constexpr float degrees = 57.2957795f;
+  camera_ = pv::viewAlong(camera.eye, camera.target - camera.eye, camera.fov * degrees, viewport_);
+}
+
+ViewRay TileView::pickRay(float u, float v) const {
+  const pv::CameraView& c = camera_;
+  const pv::float3 direction =
+      c.forward + c.right * ((2 * u - 1) * c.tanHalfFov * c.aspect) + c.up * ((1 - 2 * v) * c.tanHalfFov);
+  return {c.eye, pv::normalize(direction)};
+}
+
+// Reads: meshes, tree pictures. Draws into target, over all of it, with reversed depth of its own.
+void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const LandCamera& camera) {
+  look(camera, target->width, target->height);
+  if (!device_ || !prepareDepth(target->width, target->height)) return;
+
+  pv::FrameUniforms frame = {};
+  pv::setView(frame, camera_, viewport_, 0);
+  const pv::float3 sun = pv::normalize({-0.55f, 0.45f, -0.70f});
+  pv::DrawUniforms draw = {};
+  draw.a = {floor, relief, gridPlane, contours ? 1.0f : 0.0f};
+  draw.b = {floorColour[0], floorColour[1], floorColour[2], 1};
+  draw.c = {sun.x, sun.y, sun.z, shadeLight};
+  commands.write(frameConstants_, gpu::bytesOf(frame));
+  commands.write(drawConstants_, gpu::bytesOf(draw));
+
+  commands.setTargets(target, depth_);
+  commands.clearColour(floorColour);
+  commands.clearDepth(0);
+  commands.setConstants(1, frameConstants_);
+  commands.setConstants(2, drawConstants_);
+
+  commands.setPipeline(land_);
+  for (const Mesh& chunk : chunks_) drawMesh(commands, chunk);
+  drawMesh(commands, cones_);
+  drawTrees(commands);
+  commands.setPipeline(marks_);
+  for (const Mesh& overlay : overlays_) drawMesh(commands, overlay);
+  commands.setPipeline(floor_);
+  commands.draw(4);
+  commands.setTargets(target, nullptr);
+}
+
+bool TileView::prepareDepth(std::uint32_t width, std::uint32_t height) {
+  if (depth_ && depth_->width == width && depth_->height == height) return true;
+  depth_ = nullptr;
+  const gpu::TextureDesc desc = {
+      .name = "tile depth", .width = width, .height = height, .format = Format::depth32, .target = true};
+  return device_.makeTexture(desc, depth_) == 0;
+}
+
+void TileView::drawMesh(gpu::Commands& commands, const Mesh& mesh) {
+  if (mesh.indexCount == 0) return;
+  commands.setStream(0, mesh.positions);
+  commands.setStream(1, mesh.normals);
+  commands.setStream(2, mesh.colours);
+  commands.setIndices(mesh.indices);
+  commands.drawIndexed(mesh.indexCount);
+}
+
+void TileView::drawTrees(gpu::Commands& commands) {
+  if (batches_.empty()) return;
+  commands.setPipeline(trees_);
+  commands.setSampler(1, treeSampler_);
+  commands.setStream(0, instances_);
+  for (const Batch& batch : batches_) {
+    commands.setTexture(platform::ShaderStage::pixel, 0, pictures_[batch.picture].texture);
+    commands.draw(4, batch.count, 0, batch.first);
+  }
+  commands.setTexture(platform::ShaderStage::pixel, 0, nullptr);
+  commands.setPipeline(land_);
+}
+
+}  // namespace pvw

@@ -1,0 +1,47 @@
+#include "ui/screens/social_screens.h"
+
+#include <utility>
+
+#include "ui/screens/schedule_ride.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+void step(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  SocialUi& social = impl.state<SocialUi>();
+  const bool framed = ui.page == Page::Groups || ui.page == Page::Group || ui.page == Page::Events ||
+                      ui.page == Page::Studio;
+  if (!framed) social.framedPage = ui.page;  // the next one begins at its top
+  social.followNotices(ui, frame);
+  // What came of an earlier request is no news to a dialog that has just opened.
+  if (std::exchange(social.seenSheet, ui.topSheet()) != ui.topSheet() && isSocialSheet(ui.topSheet()) &&
+      frame.community)
+    frame.community->message.clear();
+  social.afterSignIn(ui, frame);
+}
+
+template <DrawSocialContent content>
+void page(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  hubPage(ui, impl, frame, content);
+}
+
+}  // namespace
+
+ScreenFamily socialScreens() {
+  return {.pages = {{.number = Page::Groups, .draw = page<drawGroupsPage>},
+                    {.number = Page::Group, .draw = page<drawGroupPage>},
+                    {.number = Page::Events, .draw = page<drawEventsPage>}},
+          .sheets = {{.number = Sheet::NewGroup, .draw = drawNewGroup},
+                     {.number = Sheet::JoinByInvitation, .draw = drawJoinByInvitation},
+                     {.number = Sheet::GroupTools, .draw = drawGroupTools},
+                     {.number = Sheet::LeaveGroup, .draw = drawLeaveGroup},
+                     {.number = Sheet::GroupFeedback, .draw = drawGroupFeedback},
+                     {.number = Sheet::ScheduleRide, .draw = drawScheduleRide},
+                     {.number = Sheet::Report, .draw = drawReport},
+                     {.number = Sheet::BlockedRiders, .draw = drawBlockedRiders},
+                     {.number = Sheet::Guidelines, .draw = drawGuidelines}},
+          .steps = {step}};
+}
+
+}  // namespace pvw

@@ -1,0 +1,33 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "ui/ui_impl.h"
+
+// What the pages and sheets behind "Train" share. They are two pages with one title and one row of tabs:
+// Page::TrainingLog with the tabs of screens/training_tabs.cpp, and Page::Train for workouts and plans.
+namespace pvw {
+
+enum class LogTab { Calendar, Fitness, Rides };
+
+// What they remember: impl.state<TrainUi>().
+struct TrainUi {
+  std::string selectedId;  // of the ride, workout or plan whose sheet is open; "new" for a new plan
+  LogTab logTab = LogTab::Calendar;
+  int rideTab = 0;       // of a ride's sheet: overview, power, heart rate
+  int fitnessRange = 2;  // of the fitness chart
+};
+
+// Opens a sheet for one item. The sheet looks it up in every frame, and closes when it is gone.
+void showTrainItem(Ui& ui, Sheet sheet, std::string_view id);
+
+inline constexpr float trainListTop = 164;  // units of scale: below the title and the tabs
+
+// The title, the top bar and the tabs. Pages draw their content first and this at the end, so that it lies
+// above what scrolls. True: it has changed the page or opened a sheet, return at once.
+//
+// The page of workouts and plans calls it too: its tab is the last one, and it may put buttons of its own at
+// the right, at y = 96, height 46.
+[[nodiscard]] bool trainingHeader(Ui& ui, Ui::Impl& impl, const UiFrame& frame);
+
+}  // namespace pvw

@@ -1,0 +1,125 @@
+#include "pv/rides/library.h"
+
+#include "pv/base/file.h"
+#include "pv/rides/account_form.h"
+#include "pv/rides/merge.h"
+#include "support.h"
+
+namespace {
+
+using pv::Json;
+using Texts = std::vector<std::string>;
+
+Texts idsOf(const std::vector<Json>& rides) {
+  Texts ids;
+  for (const Json& ride : rides) ids.push_back(pv::jsonStringOr(ride["id"], "?"));
+  return ids;
+}
+
+Json ride(const std::string& id, double startS, double durationS, const char* more = "{}") {
+  Json out = Json::object();
+  out.set("id", id).set("started_at", startS * 1000).set("duration_s", durationS).set("distance_m", 10000);
+  const Json extra = Json::parse(more);
+  for (const auto& [key, value] : extra.members()) out.set(key, value);
+  return out;
+}
+
+TEST(ride_library, a_page_of_changes_survives_the_file) {
+  const support::TemporaryHome home;
+  pv::RideLibrary library = pv::RideLibrary::load(home.file("training-sync.json"));
+  library.bindAccount("u1");
+  const auto gone = library.applyPage({ride("a", 10, 60), ride("b", 20, 60), ride("not an id", 5, 1),
+                                       Json::parse(R"({"id":"a","deleted":1})")},
+                                      5);
+  EXPECT_EQ(gone, Texts{"a"});
+  library.applyPage({}, 3);
+  library.markSent("b", "ff", "fit");
+  library.markDeletedHere("c");
+  library.markDeletedHere(std::string(65, 'x'));
+  ASSERT_TRUE(library.save());
+
+  pv::RideLibrary read = pv::RideLibrary::load(library.path);
+  EXPECT_EQ(read.account, "u1");
+  EXPECT_EQ(read.cursor, 5);
+  EXPECT_EQ(idsOf(read.rows()), Texts{"b"});
+  EXPECT_EQ(read.tombstones, (std::set<std::string>{"a", "c"}));
+  EXPECT_EQ(read.deletes, std::set<std::string>{"c"});
+  EXPECT_EQ(read.files.at("b"), "fit");
+  read.applyPage({ride("a", 30, 60)}, 6);
+  EXPECT_EQ(idsOf(read.rows()), (Texts{"a", "b"}));
+  EXPECT_FALSE(read.tombstones.contains("a")) << "the account's later state wins";
+}
+
+TEST(ride_library, a_broken_file_gives_an_empty_library) {
+  const support::TemporaryHome home;
+  ASSERT_TRUE(pv::writeFile(home.file("x"), R"({"v":1,"cursor":"7","rows":[1],"deletes":{}})"));
+  const pv::RideLibrary library = pv::RideLibrary::load(home.file("x"));
+  EXPECT_EQ(library.cursor, -1);
+  EXPECT_TRUE(library.rowsById.empty());
+}
+
+TEST(ride_library, rides_keep_their_origin_on_the_way_to_the_account_and_back) {
+  const struct {
+    const char *name, *row, *sent;
+  } cases[] = {
+      {"own", R"({"name":5,"sources":{"power":"sensor"}})",
+       R"({"sources":{"power":"sensor"},"source":"pelvantir","summary":{}})"},
+      {"training log", R"({"_icu":77.0,"_icuType":"Ride","_pelvantir":"a1","summary":{"an":{}}})",
+       R"({"source":"intervals","source_id":"77","copy_of":"a1","summary":{"an":{},"x":{"icuType":"Ride"}}})"},
+      {"import", R"({"_imp":"strava:1","_impFile":"a.fit"})",
+       R"({"source":"import","source_id":"strava:1","summary":{"x":{"impFile":"a.fit"}}})"},
+      {"by hand", R"({"source":"manual"})", R"({"source":"manual","summary":{}})"},
+  };
+  support::forEachRow(cases, [](const auto& test) {
+    const Json row = ride("r1", 1, 60, test.row);
+    const auto sent = pv::rideUploadDocument(row);
+    ASSERT_TRUE(sent);
+    EXPECT_EQ(pv::canonicalJson(*sent), pv::canonicalJson(ride("r1", 1, 60, test.sent)));
+    const auto back = pv::rideFromAccount(*sent);
+    ASSERT_TRUE(back);
+    EXPECT_EQ(pv::rideSourceKind(*back), pv::rideSourceKind(row));
+    EXPECT_EQ(pv::rideUploadDocument(*back)->dump(), sent->dump());
+  });
+  EXPECT_FALSE(pv::rideUploadDocument(Json::parse(R"({"id":"a","started_at":1,"duration_s":1})")));
+}
+
+TEST(ride_library, the_hash_does_not_depend_on_the_order_of_members) {
+  const Json a = Json::parse(R"({"b":1,"a":[true,null]})"), b = Json::parse(R"({"a":[true,null],"b":1})");
+  EXPECT_EQ(pv::canonicalJson(a), R"({"a":[true,null],"b":1})");
+  EXPECT_EQ(pv::rideDocumentHash(a), pv::rideDocumentHash(b));
+  EXPECT_EQ(pv::rideDocumentHash(Json(1)), "af63ac4c86019afc") << "FNV-1a of \"1\"";
+}
+
+TEST(ride_library, the_log_lists_each_ride_once) {
+  const Json own = ride("own", 43261, 3700);
+  const struct {
+    const char* name;
+    pv::RideLists lists;
+    Texts expected;
+  } cases[] = {
+      {"this PC's record wins",
+       {.localRides = {own}, .accountRows = {ride("own", 1, 1), ride("older", 9, 1)}},
+       {"own", "older"}},
+      {"a simulated ride doesn't hide the account's",
+       {.localRides = {ride("r", 5, 1, R"({"sources":{"power":"simulated"}})")}, .accountRows = {ride("r", 6, 1)}},
+       {"r"}},
+      {"the training log's copies of a listed, a deleted and an uploaded ride",
+       {.localRides = {own},
+        .trainingLogRides = {ride("icu-1", 9, 1, R"({"_icu":"1","_pelvantir":"own"})"),
+                             ride("icu-2", 8, 1, R"({"_icu":"2","_pelvantir":"gone"})"),
+                             ride("icu-3", 7, 1, R"({"_icu":3})"),
+                             ride("icu-4", 6, 1, R"({"_icu":"4","_pelvantir":"elsewhere"})")},
+        .hidden = {"gone"},
+        .uploadedActivityIds = {"3"}},
+       {"own", "icu-4"}},
+      {"an import within a minute and a fifth of its length is the same ride",
+       {.localRides = {own, ride("short", 100, 390)},
+        .importedRides = {ride("near", 43216, 3500, R"({"_imp":"f"})"), ride("far", 43322, 3500, R"({"_imp":"f"})"),
+                          ride("alike", 100, 100, R"({"_imp":"f"})"), ride("longer", 100, 800, R"({"_imp":"f"})")}},
+       {"far", "own", "longer", "short"}},
+  };
+  support::forEachRow(cases, [](const auto& test) { EXPECT_EQ(idsOf(pv::mergeRideLists(test.lists)), test.expected); });
+  EXPECT_EQ(pv::hiddenRideIds({"own:b2", "icu-9", "own:b2", "a b", "own:"}), (Texts{"b2", "icu-9"}));
+}
+
+}  // namespace

@@ -1,0 +1,54 @@
+#include "platform/media.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+#include <vector>
+
+namespace {
+
+constexpr int keyPicture = 5, streamParameters = 7, pictureParameters = 8;
+
+// The kinds of the units in a stream with start codes.
+std::multiset<int> kinds(const pv::Bytes& stream) {
+  std::multiset<int> result;
+  for (std::size_t i = 0; i + 3 < stream.size(); ++i) {
+    if (stream[i] == 0 && stream[i + 1] == 0 && stream[i + 2] == 1) result.insert(stream[i + 3] & 0x1F);
+  }
+  return result;
+}
+
+TEST(media, picturesBecomeAStream) {
+  platform::VideoEncoder encoder;
+  std::string error;
+  ASSERT_TRUE(encoder.open(320, 180, 600, error)) << error;
+  pv::Bytes planes(320 * 180 * 3 / 2, 128), first, later;
+  encoder.encode(planes, 0, first);
+  for (int kind : {keyPicture, streamParameters, pictureParameters})
+    EXPECT_TRUE(kinds(first).contains(kind)) << kind;
+
+  int keys = 0, pictures = 0;
+  for (int i = 1; i <= 20; ++i) {
+    for (std::size_t at = 0; at < 320 * 180; ++at) planes[at] = static_cast<unsigned char>(at / 7 + i * 5);
+    if (i == 10) encoder.askForKeyPicture();
+    later.clear();
+    encoder.encode(planes, i * 33, later);
+    pictures += !later.empty();
+    keys += kinds(later).contains(keyPicture);
+  }
+  EXPECT_GT(pictures, 10);
+  EXPECT_EQ(keys, 1);
+}
+
+TEST(media, soundBecomesFrames) {
+  platform::AudioEncoder encoder;
+  std::string error;
+  ASSERT_TRUE(encoder.open(error)) << error;
+  const std::vector<std::int16_t> silence(platform::AudioEncoder::frameSamples *
+                                          platform::AudioEncoder::channels);
+  std::size_t frames = 0;
+  for (int i = 0; i < 10; ++i) frames += !encoder.encode(silence).empty();
+  EXPECT_GE(frames, 8u);
+}
+
+}  // namespace

@@ -1,0 +1,171 @@
+#include "backend/account.h"
+
+#include "pv/rides/store.h"
+#include "standin/standin.h"
+
+namespace {
+
+// A connection that was kept and breaks is tried once more: no answer takes two drops.
+
+using pvw::AccountClient;
+using pvw::AccountError;
+
+// A server and a folder; every client is a new start of the program.
+struct Scene {
+  std::unique_ptr<AccountClient> start() { return pvw::makeHttpAccount({server.url() + "/", home.path()}); }
+
+  support::TemporaryHome home;
+  support::StandIn server{home.path()};
+  AccountError error;
+};
+
+TEST(account, staysSignedInAcrossStarts) {
+  Scene scene;
+  std::unique_ptr<AccountClient> account = scene.start();
+  EXPECT_FALSE(account->isSignedIn());
+  EXPECT_FALSE(account->signIn("ada@example.org", "long enough", scene.error));
+  EXPECT_EQ(scene.error.message, "Invalid email or password");
+  ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "", scene.error)) << scene.error.message;
+  const std::string token = account->sessionToken();
+  EXPECT_NE(token, "");
+
+  account = scene.start();
+  EXPECT_EQ(account->currentUser().value_or(pvw::AccountUser{}).name, "ada");
+  EXPECT_EQ(account->sessionToken(), token);
+  EXPECT_TRUE(account->getSession());
+  pv::Bytes kept;
+  ASSERT_TRUE(pv::readFile(scene.home.file("session.bin"), kept));
+  EXPECT_EQ(std::string(kept.begin(), kept.end()).find("example.org"), std::string::npos);
+  EXPECT_FALSE(pvw::makeHttpAccount({"http://127.0.0.1:1", scene.home.path()})->isSignedIn());
+
+  account->signOut();
+  EXPECT_FALSE(pv::isFile(scene.home.file("session.bin")));
+  EXPECT_FALSE(scene.start()->isSignedIn());
+}
+
+TEST(account, whatEndsTheSession) {
+  const struct {
+    const char* name;
+    const char* answer;
+    bool stays;
+  } rows[] = {
+      {"nobody is signed in", R"({"status":200,"body":"null"})", false},
+      {"refused", R"({"status":401})", false},
+      {"a fault of the server", R"({"status":500,"body":"{}"})", true},
+      {"no answer", R"({"drop":true,"times":2})", true},
+      {"a gateway's page in the answer's place", R"({"status":200,"body":"<html>Welcome to the hotel"})", true},
+      {"a cookie taken away", R"({"status":500,"headers":{"Set-Cookie":"pelvantir.session_token=x; MAX-AGE=0"}})",
+       false},
+  };
+  Scene scene;
+  const std::unique_ptr<AccountClient> account = scene.start();
+  ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", scene.error));
+  support::forEachRow(rows, [&](const auto& row) {
+    ASSERT_TRUE(account->signIn("ada@example.org", "long enough", scene.error));
+    scene.server.queue(std::string("[") + row.answer + "]");
+    account->getSession();
+    EXPECT_EQ(account->isSignedIn(), row.stays);
+    EXPECT_EQ(scene.start()->isSignedIn(), row.stays);
+  });
+}
+
+TEST(account, theTextOfAFailure) {
+  const struct {
+    const char* name;
+    const char* answer;
+    const char* message;
+    int status;
+  } rows[] = {
+      {"message first", R"({"status":500,"body":"{\"error\":\"b\",\"message\":\"a\"}"})", "a", 500},
+      {"else the error", R"({"status":400,"body":"{\"error\":\"b\"}"})", "b", 400},
+      {"no document", R"({"status":502,"body":"<html>"})", "The server answered 502.", 502},
+      {"a redirect is no answer", R"({"status":302,"headers":{"Location":"/"}})", "The server answered 302.", 302},
+      {"no connection", R"({"drop":true,"times":2})", "No connection. Check the network and try again.", 0},
+      {"no user in it", R"({"status":200,"body":"{}"})", "Sign-in failed.", 500},
+  };
+  Scene scene;
+  const std::unique_ptr<AccountClient> account = scene.start();
+  support::forEachRow(rows, [&](const auto& row) {
+    scene.server.queue(std::string("[") + row.answer + "]");
+    EXPECT_FALSE(account->signIn("a@b", "x", scene.error));
+    EXPECT_EQ(scene.error.message, row.message);
+    EXPECT_EQ(scene.error.status, row.status);
+  });
+}
+
+TEST(account, anAccountIsDeletedWithItsPassword) {
+  Scene scene;
+  const std::unique_ptr<AccountClient> account = scene.start();
+  EXPECT_FALSE(account->deleteAccount("long enough", scene.error));
+  EXPECT_EQ(scene.error.message, "Sign in first.");
+  ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", scene.error));
+  EXPECT_FALSE(account->deleteAccount("wrong", scene.error));
+  EXPECT_EQ(scene.error.message, "That is not the password of this account.");
+  EXPECT_TRUE(account->isSignedIn());
+  EXPECT_TRUE(account->deleteAccount("long enough", scene.error));
+  EXPECT_FALSE(account->isSignedIn());
+  EXPECT_FALSE(account->signIn("ada@example.org", "long enough", scene.error));
+}
+
+TEST(account, anOlderProfileIsNotWritten) {
+  Scene scene;
+  const std::unique_ptr<AccountClient> account = scene.start();
+  ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", scene.error));
+  EXPECT_TRUE(account->saveProfile(pv::Json::object().set("ftp_w", 250), 20).saved);
+  const pvw::ProfileSaveResult late = account->saveProfile(pv::Json::object().set("ftp_w", 100), 10);
+  EXPECT_TRUE(late.conflict);
+  EXPECT_FALSE(late.saved);
+  EXPECT_EQ(late.profile["ftp_w"].asNumber(), 250);
+  EXPECT_EQ(account->getProfile()["ftp_w"].asNumber(), 250);
+}
+
+// Three saved rides; the second has no activity file.
+struct Rides {
+  explicit Rides(const std::string& folder) : store(folder) {
+    for (const char* id : {"a", "b", "c"}) {
+      const pv::Json record = pv::Json::object().set("id", id).set("started_at", id[0]).set("duration_s", 60);
+      std::string error;
+      EXPECT_TRUE(store.save(record, id[0] == 'b' ? pv::Bytes() : pv::Bytes(20, 7), error)) << error;
+    }
+  }
+  pv::RideStore store;
+};
+
+TEST(account, waitingRidesAreSent) {
+  const struct {
+    const char* name;
+    const char* answers;
+    int sent;
+    std::size_t requests;
+  } rows[] = {
+      {"no connection: the rest waits", R"([{"for":"PUT","drop":true,"times":2}])", 0, 2},
+      {"one is refused", R"([{"for":"PUT /api/activities/b","status":500}])", 2, 5},
+      {"a file is refused", R"([{"for":"PUT /api/activities/b/fit","status":204}])", 1, 1},
+  };
+  Scene scene;
+  const std::unique_ptr<AccountClient> account = scene.start();
+  Rides rides(scene.home.file("activities"));
+  EXPECT_EQ(account->uploadPendingRides(rides.store).waiting, 3);
+  ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", scene.error));
+  int waiting = 3;
+  support::forEachRow(rows, [&](const auto& row) {
+    scene.server.queue(row.answers);
+    scene.server.takeLog();
+    const AccountClient::Uploaded result = account->uploadPendingRides(rides.store);
+    EXPECT_EQ(result.sent, row.sent);
+    EXPECT_EQ(result.waiting, waiting -= row.sent);
+    EXPECT_EQ(scene.server.takeLog().size(), row.requests);
+  });
+  EXPECT_EQ(account->getActivityFit("a", scene.error), pv::Bytes(20, 7));
+  EXPECT_FALSE(account->getActivityFit("b", scene.error));
+  EXPECT_EQ(scene.error.message, "This ride has no file to export.");
+  EXPECT_FALSE(account->getActivityFit("../me", scene.error));
+  EXPECT_EQ(scene.error.status, 400);
+
+  const std::optional<pvw::ActivitySyncPage> page = account->syncActivities(-1.5, scene.error);
+  ASSERT_TRUE(page);
+  EXPECT_EQ(page->activities.size(), 3u);
+  EXPECT_EQ(page->batch, 40);
+}
+
+}  // namespace

@@ -1,0 +1,99 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <thread>
+
+#include "app/options.h"
+#include "live/stream_board.h"
+#include "live/stream_run.h"
+#include "live/stream_settings.h"
+#include "platform/clock.h"
+#include "pv/base/file.h"
+#include "pv/base/json.h"
+#include "standin/standin.h"
+#include "wait.h"
+
+namespace {
+
+using State = pvw::LiveView::State;
+
+std::string addressOf(const support::Server& server) {
+  return "rtmp://127.0.0.1:" + std::to_string(server.port()) + "/app";
+}
+
+// A stream of small pictures until done says so.
+pvw::StreamProgress streamTo(const std::string& address,
+                             const std::function<bool(const pvw::StreamProgress&)>& done) {
+  pvw::StreamBoard board;
+  const pvw::StreamPlan plan = {
+      .server = address, .key = "the-key-1234", .width = 320, .height = 180, .kbps = 300};
+  std::jthread thread([&](std::stop_token stop) { pvw::runStream(plan, board, stop); });
+  EXPECT_TRUE(support::within(20, [&] {
+    pvw::StreamFrame frame = board.spare();
+    frame.rgba.assign(160 * 90 * 4, static_cast<unsigned char>(platform::nowMs() / 10));
+    frame.width = 160;
+    frame.height = 90;
+    frame.time = platform::nowSeconds();
+    board.put(std::move(frame));
+    return done(board.progress());
+  }));
+  thread.request_stop();
+  thread.join();
+  return board.progress();
+}
+
+TEST(live, aStreamComesBackAfterABrokenLine) {
+  support::Server server("rtmp_server.py", {"--cut", "40"});
+  bool wasBroken = false;
+  const auto liveAgain = [&, since = 0.0](const pvw::StreamProgress& now) mutable {
+    wasBroken |= now.state == State::Reconnecting;
+    if (!wasBroken || now.state != State::Live) return false;
+    if (since == 0) since = platform::nowSeconds();
+    return platform::nowSeconds() - since > 0.5;
+  };
+  EXPECT_EQ(streamTo(addressOf(server), liveAgain).state, State::Live);
+  for (int i = 0; i < 2; ++i) {
+    const pv::Json stream = pv::Json::parse(server.line());  // one line a stream that has ended
+    EXPECT_EQ(stream["key"].asString(), "the-key-1234");
+    EXPECT_GT(stream["audio"].numberOr(0), 5);
+    EXPECT_GT(stream["video"].numberOr(0), 2);
+    EXPECT_GE(stream["keys"].numberOr(0), 1);
+  }
+}
+
+TEST(live, aRefusedKeyEndsTheStreamAndStaysHidden) {
+  support::Server server("rtmp_server.py", {"--refuse", "the-key-1234"});
+  const pvw::StreamProgress end =
+      streamTo(addressOf(server), [](const pvw::StreamProgress& now) { return now.state == State::Failed; });
+  EXPECT_EQ(end.message, "Livestream refused the stream key (NetStream.Publish.BadName)");
+}
+
+TEST(live, settingsComeBackAndTheKeyIsSealed) {
+  support::TemporaryHome home;
+  pvw::Options options;
+  pvw::StreamSettings settings;
+  settings.load(home.path(), options);
+  std::string error;
+  EXPECT_FALSE(settings.save("a/b", "rtmp://h/app", error));
+  EXPECT_EQ(error, "That does not look like a stream key");
+  EXPECT_FALSE(settings.save("", "http://h/app", error));
+  EXPECT_TRUE(settings.save(" secret-key-99 ", "rtmp://h/app", error)) << error;
+  settings.setFullHd(true);
+
+  pv::Bytes file;
+  ASSERT_TRUE(pv::readFile(home.file("livestream-key.bin"), file));
+  EXPECT_EQ(std::string(file.begin(), file.end()).find("secret"), std::string::npos);
+  pvw::StreamSettings again;
+  options.streamAuto = 1;
+  again.load(home.path(), options);
+  EXPECT_EQ(again.key(), "secret-key-99");
+  EXPECT_EQ(again.server(), "rtmp://h/app");
+  EXPECT_TRUE(again.fullHd());
+  EXPECT_TRUE(again.autoStart());
+  again.clearKey();
+  again.load(home.path(), {});
+  EXPECT_EQ(again.key(), "");
+  EXPECT_FALSE(again.autoStart());  // the command line's holds for one run
+}
+
+}  // namespace

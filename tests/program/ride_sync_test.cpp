@@ -1,0 +1,157 @@
+#include "training/ride_sync.h"
+
+#include "backend/account.h"
+#include "pv/rides/store.h"
+#include "standin/standin.h"
+#include "training/hub_shared.h"
+#include "training/ride_importer.h"
+
+namespace {
+
+pv::Json ride(const std::string& id) {
+  return pv::Json::object().set("id", id).set("started_at", 1e12).set("duration_s", 600).set("distance_m", 5000);
+}
+
+// One PC of the rider's, with everything below a folder of its own.
+struct Pc {
+  Pc(const support::StandIn& server, const std::string& where, const std::vector<std::string>& imported = {})
+      : folder(where), store(pv::joinPath(where, "activities")) {
+    pv::Json list = pv::Json::array();
+    for (const std::string& id : imported) {
+      list.push(ride(id).set("_imp", "file"));
+      EXPECT_TRUE(pv::writeFileAtomically(folder + "/imports/" + id + ".pvs", "samples of " + id));
+    }
+    EXPECT_TRUE(pv::writeFileAtomically(folder + "/imported-rides.json", list.dump()));
+    imports.open(folder, {});
+    account = pvw::makeHttpAccount({server.url(), folder});
+    shared->library = pv::RideLibrary::load(folder + "/training-sync.json");
+  }
+  void signIn() {
+    pvw::AccountError error;
+    ASSERT_TRUE(account->signIn("ada@example.org", "long enough", error) ||
+                account->signUp("ada@example.org", "long enough", "Ada", error))
+        << error.message;
+    shared->userId = account->currentUser()->id;
+  }
+  void sync() {
+    pvw::runRideSync({.account = account.get(),
+                      .shared = shared,
+                      .imports = &imports,
+                      .rides = &store,
+                      .training = training,
+                      .stamp = ++stamp});
+    EXPECT_FALSE(shared->syncRunning);
+  }
+  void remove(const std::string& id) { shared->library.markDeletedHere(id); }
+  std::string rides() const {
+    std::string ids;
+    for (const pv::Json& row : shared->cloudRides) ids += pv::jsonStringOr(row["id"], "?") + " ";
+    return ids;
+  }
+
+  std::string folder;
+  pv::RideStore store;
+  pvw::RideImporter imports;
+  std::unique_ptr<pvw::AccountClient> account;
+  std::shared_ptr<pvw::HubShared> shared = std::make_shared<pvw::HubShared>();
+  pv::Json training;
+  double stamp = 0;
+};
+
+TEST(ride_sync, ridesAndDeletionsReachTheOtherPc) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc one(server, home.file("one"), {"imp-a", "imp-b"}), two(server, home.file("two"));
+  one.signIn();
+  two.signIn();
+  std::string error;
+  ASSERT_TRUE(one.store.save(ride("own"), {}, error));
+  EXPECT_EQ(one.account->uploadPendingRides(one.store).sent, 1);
+  one.sync();
+  two.sync();
+  EXPECT_EQ(two.rides(), "imp-a imp-b own ");
+  pvw::AccountError failure;
+  const pv::Bytes stream = two.account->getActivityStream("imp-a", failure).value_or(pv::Bytes());
+  EXPECT_EQ(std::string(stream.begin(), stream.end()), "samples of imp-a");
+
+  server.takeLog();
+  one.sync();
+  EXPECT_EQ(server.takeLog().size(), 2u) << "nothing has changed: it asks for changes and the profile";
+
+  two.remove("imp-a");
+  two.remove("own");
+  two.sync();
+  one.sync();
+  EXPECT_EQ(one.rides(), "imp-b ");
+  EXPECT_EQ(one.imports.rides().size(), 1u);
+  EXPECT_FALSE(one.store.load("own"));
+}
+
+// "Delete from the account" leaves this PC's copy, although the account reports the ride as deleted.
+TEST(ride_sync, aRideDeletedInTheAccountAloneStaysHere) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc pc(server, home.file("one"));
+  pc.signIn();
+  std::string error;
+  ASSERT_TRUE(pc.store.save(ride("own"), {}, error));
+  pc.account->uploadPendingRides(pc.store);
+  pc.sync();
+  pc.remove("own");
+  pc.sync();
+  EXPECT_EQ(pc.rides(), "");
+  EXPECT_TRUE(pc.store.load("own"));
+}
+
+TEST(ride_sync, whatTheRiderReads) {
+  const struct {
+    const char* name;
+    const char* answers;
+    const char* message;
+    bool read;
+    std::size_t requests;
+  } rows[] = {
+      {"no connection", R"([{"drop":true,"times":2}])",
+       "Your rides could not be synced: no connection. They are sent when you are online.", false, 2},
+      {"a deletion fails", R"([{"for":"POST","status":500,"body":"{\"message\":\"Busy.\"}"}])",
+       "Deleted rides could not reach your account yet: Busy.", true, 2},
+      {"no room for rides",
+       R"([{"for":"POST","status":200,"body":"{\"results\":[{\"id\":\"imp-gone\",\"status\":\"deleted\"}]}"},
+           {"for":"POST","status":200,"body":"{\"results\":[{\"id\":\"imp-a\",\"status\":\"error\",\"code\":\"quota\"}]}"}])",
+       "Your account’s training history is full: older rides were not sent.", true, 5},
+      {"no room for charts", R"([{"for":"PUT","status":507}])",
+       "Your account’s storage is full: some rides’ charts stay on this PC only.", true, 5},
+      {"and then there is room", "[]", "", true, 4},
+  };
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc pc(server, home.file("one"), {"imp-a"});
+  pc.signIn();
+  pc.shared->library.bindAccount(pc.shared->userId);
+  pc.remove("imp-gone");
+  support::forEachRow(rows, [&](const auto& row) {
+    server.takeLog();
+    server.queue(row.answers);
+    pc.sync();
+    EXPECT_EQ(pc.shared->syncMessage, row.message);
+    EXPECT_EQ(pc.shared->cloudRidesError, row.read ? "" : row.message);
+    EXPECT_EQ(server.takeLog().size(), row.requests);
+  });
+}
+
+TEST(ride_sync, theLaterTrainingSettingsWin) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc one(server, home.file("one")), two(server, home.file("two"));
+  one.signIn();
+  two.signIn();
+  one.training = pv::Json::object().set("maxHr", 180).set("at", 20);
+  two.training = pv::Json::object().set("maxHr", 190).set("at", 10);
+  one.sync();
+  two.sync();
+  EXPECT_EQ(two.shared->pendingTraining["maxHr"].asNumber(), 180);
+  one.sync();
+  EXPECT_FALSE(one.shared->pendingTraining);
+}
+
+}  // namespace

@@ -1,0 +1,198 @@
+#include "social/social_hub.h"
+
+#include "standin/standin.h"
+#include "ui_driver.h"
+#include "wait.h"
+
+namespace {
+
+using pvw::Action;
+
+// A rider of the program with a hub of their own, against the local server.
+struct Rider {
+  Rider(const support::StandIn& server, std::string name, std::string folder = "") {
+    hub.host.isSignedIn = [] { return true; };
+    hub.host.sessionToken = [session = name.empty() ? "" : "as:" + name] { return session; };
+    hub.host.copyText = [this](const std::string& text) { copied = text; };
+    hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = std::move(folder), .offline = false});
+    settle();
+  }
+  void settle() {
+    EXPECT_TRUE(support::within(5, [this] {
+      hub.pump(screen.ui);
+      const pvw::SocialState& state = hub.state;
+      return !state.busy && !state.groupsFetch.loading && !state.groupFetch.loading && !state.eventsFetch.loading &&
+             !state.blocksFetch.loading;
+    }));
+  }
+  void act(pvw::UiAction action) {
+    EXPECT_TRUE(hub.handleAction(screen.ui, action));
+    settle();
+  }
+  std::string groups() const {
+    std::string names;
+    for (const auto& group : hub.state.myGroups) names += group.name + "(" + group.role + ") ";
+    return names;
+  }
+
+  support::UiDriver screen;
+  std::string copied;
+  pvw::SocialHub hub;  // its worker ends before the screen does
+};
+
+}  // namespace
+
+TEST(social, aPrivateGroupIsJoinedByItsInvitationAlone) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Rider ada(server, "Ada"), tavi(server, "Tavi");
+  ada.act({.kind = Action::CreateGroup, .text = "Chain gang", .text2 = "Steady.", .index = 0});
+  EXPECT_EQ(ada.groups(), "Chain gang(owner) ");
+  EXPECT_EQ(ada.screen.ui.page, pvw::Page::Group);
+  const std::string id = ada.hub.state.open.group.id;
+
+  tavi.act({.kind = Action::JoinGroup, .text = id});
+  EXPECT_EQ(tavi.hub.state.message, "There is no such group.");
+  EXPECT_EQ(tavi.groups(), "");
+
+  ada.act({.kind = Action::Invitation});
+  EXPECT_EQ(ada.copied, ada.hub.state.inviteLink);
+  tavi.act({.kind = Action::AcceptInvitation, .text = ada.copied});
+  EXPECT_EQ(tavi.groups(), "Chain gang(member) ");
+  EXPECT_EQ(tavi.hub.state.open.group.id, id);
+
+  ada.act({.kind = Action::OpenGroup});
+  ASSERT_EQ(ada.hub.state.open.members.size(), 2u);
+  ada.act({.kind = Action::RemoveMember, .text = ada.hub.state.open.members[1].id});
+  EXPECT_EQ(ada.hub.state.changeTag, "member-removed");
+  tavi.act({.kind = Action::TabShown, .index = 3});
+  EXPECT_EQ(tavi.groups(), "");
+}
+
+TEST(social, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Rider ada(server, "Ada"), tavi(server, "Tavi");
+  const double soon = static_cast<double>(time(nullptr)) * 1000 + 600000;
+  ada.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  ada.act({.kind = Action::ScheduleRide, .text = "Inside", .text2 = "six-gap", .index = -1, .value = soon});
+  EXPECT_EQ(ada.hub.state.message, "Scheduled.");
+  EXPECT_TRUE(ada.hub.state.myGroups[0].nextRide.starts_with("Next ride: Inside · "));
+  ASSERT_EQ(ada.hub.state.open.rides.size(), 1u);
+
+  ada.act({.kind = Action::ScheduleRide, .text = "For all", .text2 = "six-gap", .index = -2, .value = soon + 1});
+  tavi.act({.kind = Action::TabShown, .index = 4});
+  ASSERT_EQ(tavi.hub.state.events.size(), 2u);
+  EXPECT_FALSE(tavi.hub.state.events[0].member);
+  EXPECT_TRUE(tavi.hub.state.events[1].member && tavi.hub.state.events[1].roomOpen);
+
+  tavi.act({.kind = Action::Moderation, .text = "block", .text2 = "event", .text3 = tavi.hub.state.events[1].id});
+  EXPECT_EQ(tavi.hub.state.message, "You blocked Ada. You will not see each other in groups, events or races.");
+  EXPECT_TRUE(tavi.hub.state.events.empty());
+  ASSERT_EQ(tavi.hub.state.blockedRiders.size(), 1u);
+  tavi.act({.kind = Action::Moderation, .text = "unblock", .text2 = tavi.hub.state.blockedRiders[0].id});
+  EXPECT_EQ(tavi.hub.state.events.size(), 2u);
+}
+
+TEST(social, reportsCarryOneOfTheReasonsAndABoundedNote) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Rider ada(server, "Ada");
+  server.takeLog();
+  ada.act({.kind = Action::Report, .text = "post", .text2 = "p-1", .index = 7});
+  EXPECT_TRUE(server.takeLog().empty());
+  ada.act({.kind = Action::Report, .text = "post", .text2 = "p-1", .text3 = std::string(600, 'x'), .index = 6});
+  const pv::Json sent = server.takeLog().at(0)["json"];
+  EXPECT_EQ(pv::jsonStringOr(sent["reason"], ""), "other");
+  EXPECT_EQ(pv::jsonStringOr(sent["note"], "").size(), 500u);
+  EXPECT_TRUE(ada.hub.state.moderationOk);
+}
+
+TEST(social, onlyTheNewestAnswerCounts) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Rider ada(server, "Ada");
+  server.queue(R"([{"for": "GET /social/v1/groups/a", "status": 200, "body": "{\"group\": {\"id\": \"a\"}}"},
+                   {"for": "GET /social/v1/groups/b", "status": 500}])");
+  ada.hub.handleAction(ada.screen.ui, {.kind = Action::OpenGroup, .text = "a"});
+  ada.act({.kind = Action::OpenGroup, .text = "b"});
+  EXPECT_EQ(ada.hub.state.open.group.id, "");
+  EXPECT_EQ(ada.hub.state.groupFetch.error, "The server answered 500.");
+}
+
+TEST(social, offlineNothingLoadsForEverAndActionsSaySo) {
+  support::UiDriver screen;
+  pvw::SocialHub hub;
+  hub.start({.socialBase = "", .studioUrl = "", .dataFolder = "", .offline = true});
+  hub.pump(screen.ui);
+  EXPECT_FALSE(hub.state.groupsFetch.loading);
+  hub.handleAction(screen.ui, {.kind = Action::JoinGroup, .text = "a"});
+  EXPECT_EQ(hub.state.message, "Pelvantir is offline (--offline): groups need the network.");
+  hub.handleAction(screen.ui, {.kind = Action::Moderation, .text = "block"});
+  EXPECT_EQ(hub.state.message, "Reporting and blocking need the network.");
+}
+
+TEST(social, theFoundersCardStaysAwayOnceItWasAnswered) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  {
+    Rider ada(server, "Ada", home.path());
+    EXPECT_TRUE(ada.hub.state.showFoundersCard);
+    ada.act({.kind = Action::FoundersCard});
+  }
+  EXPECT_FALSE(Rider(server, "Ada", home.path()).hub.state.showFoundersCard);
+}
+
+// An id from outside must not lead to another request than the one that was meant.
+TEST(social, anIdIsOnePartOfThePath) {
+  EXPECT_EQ(pvw::idPath("/groups/", "a/../b?c", "/join"), "/groups/a%2F..%2Fb%3Fc/join");
+  EXPECT_EQ(pvw::idPath("/blocks/", ".."), "/blocks/%2E%2E");
+}
+
+TEST(social, theClientTellsWhatWentWrong) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  struct Row {
+    const char *name, *queued;
+    int status;
+    const char *message, *code;
+  };
+  const Row rows[] = {
+      {"its own words", R"("status": 403, "body": "{\"error\": {\"message\": \"No.\", \"code\": \"no\"}}")", 403, "No.",
+       "no"},
+      {"a page", R"("status": 502, "body": "<html>")", 502, "The server answered 502.", ""},
+      {"another shape", R"("status": 400, "body": "{\"error\": \"text\"}")", 400, "The server answered 400.", ""},
+      {"nothing to say", R"("status": 204)", 204, "", ""},
+      {"half an answer", R"("status": 200, "body": "{\"a\": 1}", "cut": 3)", 0,
+       "No connection. Groups need the network.", "offline"},
+      {"a redirect is not followed", R"("status": 302, "headers": {"Location": "/elsewhere"})", 302,
+       "The server answered 302.", ""},
+  };
+  support::forEachRow(rows, [&](const Row& row) {
+    server.queue("[{" + std::string(row.queued) + "}]");
+    const pvw::SocialResult result = pvw::SocialClient(server.url() + "/base/").requestJson("GET", "/x", {}, "secret");
+    EXPECT_EQ(result.status, row.status);
+    EXPECT_EQ(result.message, row.message);
+    EXPECT_EQ(result.code, row.code);
+    const std::vector<pv::Json> log = server.takeLog();
+    ASSERT_EQ(log.size(), 1u);
+    EXPECT_EQ(pv::jsonStringOr(log[0]["target"], ""), "/base/social/v1/x");
+    EXPECT_EQ(support::StandIn::header(log[0], "x-pelvantir-session"), "secret");
+  });
+}
+
+// A ride's file that broke off would be kept as if it were whole.
+TEST(social, aTransferIsWholeOrAFailure) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  std::string raw;
+  const auto transfer = [&](const char* queued, std::size_t limit) {
+    server.queue("[{" + std::string(queued) + "}]");
+    return pvw::transferRequest(server.url(), {.method = "GET", .path = "/f", .body = {}, .session = {}, .raw = &raw,
+                                               .limit = limit});
+  };
+  EXPECT_TRUE(transfer(R"("status": 200, "body": "0123456789")", 10).ok());
+  EXPECT_EQ(raw, "0123456789");
+  EXPECT_EQ(transfer(R"("status": 200, "body": "0123456789")", 9).code, "too-long");
+  EXPECT_EQ(transfer(R"("status": 200, "body": "0123456789", "cut": 5)", 10).code, "offline");
+}
