@@ -3,9 +3,10 @@ set(PELVANTIR_API_SERVER "https://api.invalid" CACHE STRING "Accounts, rides, wo
 set(PELVANTIR_SOCIAL_SERVER "https://social.invalid" CACHE STRING "Communities")
 set(PELVANTIR_STUDIO_SERVER "https://studio.invalid" CACHE STRING "Asset library and the Studio on the web")
 set(PELVANTIR_MULTIPLAYER_SERVER "https://rooms.invalid" CACHE STRING "Rooms of riders")
+set(PELVANTIR_TERRAIN_SERVER "https://terrain.invalid" CACHE STRING "Heights of the world, as terrarium tiles")
 set(PELVANTIR_STREAM_TLS_SERVER "" CACHE STRING "A streaming service that takes rtmps")
 set(PELVANTIR_STREAM_SERVER "" CACHE STRING "The same by rtmp")
-foreach(server API SOCIAL STUDIO MULTIPLAYER STREAM_TLS STREAM)
+foreach(server API SOCIAL STUDIO MULTIPLAYER TERRAIN STREAM_TLS STREAM)
   set_property(SOURCE native/windows/src/app/servers.cpp APPEND PROPERTY
                COMPILE_DEFINITIONS PELVANTIR_${server}_SERVER="${PELVANTIR_${server}_SERVER}")
 endforeach()

@@ -20,6 +20,10 @@ TEST(file_kind, isToldByContent) {
       {"both", "<gpx><workout_file>", "workout"},
       {"last bytes that count", filler + "      <gpx", "gpx"},
       {"one byte later", filler + "       <gpx", ""},
+      {"export.zip", "PK\x03\x04", "rides"},
+      {"ride.fit", std::string("\x0E\x10\0\0\0\0\0\0.FIT", 12), "rides"},
+      {"ride.gz", "\x1F\x8B\x08", "rides"},
+      {"ride.tcx", "<?xml?><TrainingCenterDatabase>", "rides"},
       {"d.erg", "hello", ""},
       {"empty", "", ""},
   };

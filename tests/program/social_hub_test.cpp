@@ -42,7 +42,7 @@ struct Rider {
 
 }  // namespace
 
-TEST(social, aPrivateGroupIsJoinedByItsInvitationAlone) {
+TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
   Rider ada(server, "Ada"), tavi(server, "Tavi");
@@ -69,7 +69,7 @@ TEST(social, aPrivateGroupIsJoinedByItsInvitationAlone) {
   EXPECT_EQ(tavi.groups(), "");
 }
 
-TEST(social, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
+TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
   Rider ada(server, "Ada"), tavi(server, "Tavi");
@@ -94,7 +94,7 @@ TEST(social, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   EXPECT_EQ(tavi.hub.state.events.size(), 2u);
 }
 
-TEST(social, reportsCarryOneOfTheReasonsAndABoundedNote) {
+TEST(social_hub, reportsCarryOneOfTheReasonsAndABoundedNote) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
   Rider ada(server, "Ada");
@@ -108,7 +108,7 @@ TEST(social, reportsCarryOneOfTheReasonsAndABoundedNote) {
   EXPECT_TRUE(ada.hub.state.moderationOk);
 }
 
-TEST(social, onlyTheNewestAnswerCounts) {
+TEST(social_hub, onlyTheNewestAnswerCounts) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
   Rider ada(server, "Ada");
@@ -120,7 +120,7 @@ TEST(social, onlyTheNewestAnswerCounts) {
   EXPECT_EQ(ada.hub.state.groupFetch.error, "The server answered 500.");
 }
 
-TEST(social, offlineNothingLoadsForEverAndActionsSaySo) {
+TEST(social_hub, offlineNothingLoadsForEverAndActionsSaySo) {
   support::UiDriver screen;
   pvw::SocialHub hub;
   hub.start({.socialBase = "", .studioUrl = "", .dataFolder = "", .offline = true});
@@ -132,7 +132,7 @@ TEST(social, offlineNothingLoadsForEverAndActionsSaySo) {
   EXPECT_EQ(hub.state.message, "Reporting and blocking need the network.");
 }
 
-TEST(social, theFoundersCardStaysAwayOnceItWasAnswered) {
+TEST(social_hub, theFoundersCardStaysAwayOnceItWasAnswered) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
   {
@@ -144,12 +144,12 @@ TEST(social, theFoundersCardStaysAwayOnceItWasAnswered) {
 }
 
 // An id from outside must not lead to another request than the one that was meant.
-TEST(social, anIdIsOnePartOfThePath) {
+TEST(social_hub, anIdIsOnePartOfThePath) {
   EXPECT_EQ(pvw::idPath("/groups/", "a/../b?c", "/join"), "/groups/a%2F..%2Fb%3Fc/join");
   EXPECT_EQ(pvw::idPath("/blocks/", ".."), "/blocks/%2E%2E");
 }
 
-TEST(social, theClientTellsWhatWentWrong) {
+TEST(social_hub, theClientTellsWhatWentWrong) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
   struct Row {
@@ -182,7 +182,7 @@ TEST(social, theClientTellsWhatWentWrong) {
 }
 
 // A ride's file that broke off would be kept as if it were whole.
-TEST(social, aTransferIsWholeOrAFailure) {
+TEST(social_hub, aTransferIsWholeOrAFailure) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
   std::string raw;

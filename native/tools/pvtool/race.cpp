@@ -17,6 +17,7 @@
 #include "pv/ride/ride_step.h"
 #include "pv/world/files.h"
 #include "race_cast.h"
+#include "race_commentary.h"
 #include "race_course.h"
 #include "road.h"
 #include "shared/command.h"
@@ -186,6 +187,7 @@ int runRace(tools::Arguments& arguments, const std::vector<pv::races::Persona>& 
   setup.humanInSim = watts > 0;
   const std::string profile = arguments.option("--profile").value_or("hills");
   const auto csv = arguments.option("--csv");
+  const bool commented = arguments.flag("--commentary");
   const auto road = arguments.next();
   if (!(km > 0 && km <= 500)) throw std::runtime_error("--km is at most 500");
   const pv::RouteLine route = road ? openRoad(*road).road.line : madeRaceCourse(profile, km);
@@ -199,6 +201,10 @@ int runRace(tools::Arguments& arguments, const std::vector<pv::races::Persona>& 
     std::fprintf(rows.get(), "second,rider,distance,speed,lateral,power,mode,wbalance\n");
   }
 
+  std::optional<RaceCommentary> commentary;
+  if (commented) {
+    commentary.emplace(pv::joinPath(platform::exeDir(), "assets", "commentary"), *race, route, setup.seed);
+  }
   Reporter reporter(*race);
   reporter.printField();
   std::unique_ptr<Companion> you;
@@ -212,6 +218,9 @@ int runRace(tools::Arguments& arguments, const std::vector<pv::races::Persona>& 
     reporter.afterTick();
     const double time = race->sim().raceTime;
     if (rows && std::fmod(time, 1) == 0) writeRow(rows.get(), *race);
+    if (commentary && std::fmod(time, 1) == 0) {
+      commentary->afterSecond(you && !you->arrived() ? std::optional<double>(you->distance()) : std::nullopt);
+    }
     if (you && !you->arrived() && std::fmod(time, 60) == 0) you->print(*race);
   }
   reporter.printResult();

@@ -22,6 +22,12 @@ bool isWorkout(const std::string& lowered) {
          lowered.find("[course header]") != std::string::npos;
 }
 
+// ZIP and gzip archives, FIT and TCX recordings.
+bool holdsRides(std::string_view bytes, const std::string& lowered) {
+  return bytes.starts_with("PK\x03\x04") || bytes.starts_with("\x1F\x8B") || bytes.substr(0, 12).ends_with(".FIT") ||
+         lowered.find("<trainingcenterdatabase") != std::string::npos;
+}
+
 }  // namespace
 
 bool isLinkArgument(std::string_view argument) {
@@ -43,7 +49,8 @@ std::string sniffContentKind(std::string_view bytes) {
   const std::string lowered = start(bytes);
   const auto has = [&](const char* marker) { return lowered.find(marker) != std::string::npos; };
   if (isWorkout(lowered)) return "workout";
-  return has("<gpx") || (has("<trkpt") && has("<?xml")) ? "gpx" : "";
+  if (has("<gpx") || (has("<trkpt") && has("<?xml"))) return "gpx";
+  return holdsRides(bytes, lowered) ? "rides" : "";
 }
 
 std::string sniffFileKind(const std::string& path) {

@@ -154,4 +154,38 @@ RouteImportResult importRouteFile(const std::string& routes, const std::string& 
   }
 }
 
+Json fillRouteElevation(const std::string& routes, std::string_view id, const TerrainTileFetcher& tileAt) {
+  constexpr std::size_t mostTiles = 600;  // 150 MB while the heights are read
+  Bytes gpx;
+  const std::string path = roadGpxPath(routes, id);
+  if (path.empty() || !readFile(path, gpx)) throw GpxError("The route's file is missing.");
+  const std::vector<double2> places = readGpxPoints(textOf(gpx));
+  const std::vector<TerrainTileKey> keys = terrainTileKeys(places);
+  if (keys.size() > mostTiles) {
+    throw GpxError(
+        formatString("The route crosses %zu terrain tiles (the limit is %zu).", keys.size(), mostTiles));
+  }
+  for (const TerrainTileKey& key : keys) {
+    if (!tileAt(key)) throw GpxError("A terrain tile could not be read (" + terrainTileName(key) + ").");
+  }
+
+  std::vector<double> heights = sampleTerrainHeights(places, tileAt);
+  Json stored = Json::array();
+  for (double& height : heights) {
+    height = std::round(height * 10) / 10;  // as every later load reads them
+    stored.push(height);
+  }
+  const Json older = loadRouteSummary(routes, id);
+  const ImportedRoute route = importGpxRoute(textOf(gpx), jsonStringOr(older["name"], fallbackName), heights);
+  if (route.elevation != ElevationSource::terrain) throw GpxError("The file has elevation; nothing to fill.");
+  Json summary = routeDocument(route);
+  keepSummaryKeys(older, summary);
+  const std::string folder = roadFolder(routes, id);
+  if (!writeJsonAtomically(joinPath(folder, terrainFile), stored) ||
+      !writeJsonAtomically(joinPath(folder, summaryFile), summary)) {
+    throw GpxError("The heights could not be saved.");
+  }
+  return summary;
+}
+
 }  // namespace pv

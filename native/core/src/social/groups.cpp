@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "pv/base/dates.h"
 #include "pv/base/number.h"
 #include "pv/social/ride_room.h"
 #include "pv/social/rider_text.h"
@@ -113,8 +114,12 @@ std::string nextRideLine(const Json& answer) {
                                       countOf((*next)["riding"]));
 }
 
-std::vector<SocialEvent> readEvents(const Json& answer, double now) {
+bool roomIsOpen(const SocialEvent& event, double now) {
   constexpr double openBefore = 900000;
+  return now + openBefore >= event.startsAt;
+}
+
+std::vector<SocialEvent> readEvents(const Json& answer) {
   std::vector<SocialEvent> events;
   for (const Json& event : itemsOf(answer["events"])) {
     SocialEvent read;
@@ -128,7 +133,6 @@ std::vector<SocialEvent> readEvents(const Json& answer, double now) {
     read.instance = idOf(event["instance"]);
     read.member = flag(event["member"]);
     read.mine = flag(event["mine"]);
-    read.roomOpen = now + openBefore >= read.startsAt;
     events.push_back(std::move(read));
   }
   return events;

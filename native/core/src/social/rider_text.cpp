@@ -1,8 +1,5 @@
 #include "pv/social/rider_text.h"
 
-#include <cmath>
-#include <ctime>
-
 #include "pv/base/text.h"
 
 namespace pv::social {
@@ -38,17 +35,6 @@ std::string shownText(std::string_view text, std::size_t limit) {
 
 std::string riderText(const Json& value, std::size_t limit, std::string_view fallback) {
   return shownText(jsonStringOr(value, fallback), limit);
-}
-
-std::string eventTimeText(double ms) {
-  constexpr double latest = 8.64e15;  // the year 275760
-  if (!(ms > 0) || ms > latest) return "";
-  const auto seconds = static_cast<std::time_t>(ms / 1000);
-  std::tm local = {};
-  char date[64] = "";
-  if (!localtime_r(&seconds, &local) || std::strftime(date, sizeof date, "%a %d %b", &local) == 0) return "";
-  return date + formatString(" · %d:%02d %s", (local.tm_hour + 11) % 12 + 1, local.tm_min,
-                             local.tm_hour < 12 ? "AM" : "PM");
 }
 
 }  // namespace pv::social

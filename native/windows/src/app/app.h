@@ -12,10 +12,12 @@
 #include "app/session_log.h"
 #include "app/world_load.h"
 #include "diagnostics/client_log.h"
+#include "gpx/road_heights.h"
 #include "gpx/your_roads.h"
 #include "home/front_page.h"
 #include "input/key_test.h"
 #include "input/key_watch.h"
+#include "links/links.h"
 #include "live/livestream.h"
 #include "mp/multiplayer.h"
 #include "platform/instance.h"
@@ -54,6 +56,7 @@ struct App {
   pv::Ride rideState;
   RideSession rideSession;
   YourRoads roads;
+  RoadHeights roadHeights;
   Ui ui;
   KeyWatch keyWatch;
   KeyTest keyTest;
@@ -64,6 +67,7 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  Links links;
   Livestream live;
   SocialHub socialScreens;
   Multiplayer multiplayer;

@@ -35,6 +35,7 @@ void applyEnvironmentOverrides(Options& options) {
       {"PELVANTIR_API_BASE", options.apiBase},
       {"PELVANTIR_SOCIAL_BASE", options.socialBase},
       {"PELVANTIR_STUDIO_BASE", options.studioBase},
+      {"PELVANTIR_TERRAIN_BASE", options.terrainBase},
       {"PELVANTIR_MP_URL", options.mpUrl},
   };
   for (const auto& row : rows)

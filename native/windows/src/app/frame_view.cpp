@@ -43,6 +43,7 @@ UiFrame fillFrameView(App& app) {
   refreshFrontPage(app.front, app.worlds, app.ui,
                    {platform::nowSeconds(), app.options.offline, app.run.imperial});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
+  app.front.home.fitnessLine = app.services.hub.fitnessLine();
   showFrontPage(app.front, frame);
   if (app.ui.page == Page::Loading) fillLoadingView(app, app.views.loading);
   frame.climb = &app.views.loading;

@@ -32,7 +32,7 @@ bool takeUrgent(App& app, const WindowEvent& event) {
 void takePosted(App& app, const WindowEvent& event) {
   if (event.code != startReceived) return;
   app.window->restoreAndRaise();
-  if (event.text.starts_with('/')) return openFile(app, event.text);
+  if (event.text.starts_with('/')) return openFiles(app, {event.text});
   if (!event.text.empty()) say("link: " + event.text);
 }
 
@@ -40,10 +40,7 @@ void takePosted(App& app, const WindowEvent& event) {
 void take(App& app, const WindowEvent& event) {
   if (takeUrgent(app, event)) return;
   if (event.kind == Kind::Posted) return takePosted(app, event);
-  if (event.kind == Kind::FilesDropped) {
-    for (const std::string& file : event.files) openFile(app, file);
-    return;
-  }
+  if (event.kind == Kind::FilesDropped) return openFiles(app, event.files);
   Ui& ui = app.ui;
   if (event.kind == Kind::KeyDown) {
     const bool taken = app.run.uiOn && ui.key(event.key, event.repeat, event.shift, event.control);

@@ -31,6 +31,7 @@ void saveEverything(App& app) {
 void askAllToStop(App& app) {
   app.stores.stop.request_stop();
   app.loader.askToStop();
+  app.roadHeights.askToStop();
   app.worker.askToStop();
   app.graphics.wardrobe->askToStop();
   app.socialScreens.askToStop();
@@ -48,6 +49,7 @@ bool joinAll(App& app) {
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
   ended &= app.graphics.wardrobe->joinUntil(deadline);
+  ended &= app.roadHeights.joinUntil(deadline);
   ended &= app.socialScreens.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);

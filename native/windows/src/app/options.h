@@ -26,6 +26,7 @@ struct Options {
   std::string apiBase = servers::api;
   std::string socialBase = servers::social;
   std::string studioBase = servers::studio;
+  std::string terrainBase = servers::terrain;
   std::string mpUrl;  // empty: the build's own
   std::string updateUrl;
   std::string cacheDir, looksDir, riderModelPath, shaderDir;  // empty: the usual place

@@ -6,6 +6,7 @@ const char* const api = PELVANTIR_API_SERVER;
 const char* const social = PELVANTIR_SOCIAL_SERVER;
 const char* const studio = PELVANTIR_STUDIO_SERVER;
 const char* const multiplayer = PELVANTIR_MULTIPLAYER_SERVER;
+const char* const terrain = PELVANTIR_TERRAIN_SERVER;
 
 const char* const streamTls = PELVANTIR_STREAM_TLS_SERVER;
 const char* const stream = PELVANTIR_STREAM_SERVER;

@@ -8,6 +8,7 @@ extern const char* const api;          // accounts, rides, worlds, diagnostics
 extern const char* const social;       // communities
 extern const char* const studio;       // asset library and the Studio on the web
 extern const char* const multiplayer;  // rooms
+extern const char* const terrain;      // heights for roads whose files have none
 
 // Where rides are streamed to until the rider names a server, encrypted and not; either may be empty.
 extern const char* const streamTls;

@@ -64,7 +64,7 @@ bool startUp(App& app) {
     return true;
   }
   goToFrontPage(app);
-  for (const std::string& file : givenFiles(options)) openFile(app, file);
+  openFiles(app, givenFiles(options));
   return true;
 }
 

@@ -7,6 +7,7 @@
 #include "pv/base/file.h"
 #include "pv/base/file_kind.h"
 #include "pv/route/road_library.h"
+#include "ui/header.h"
 
 namespace pvw {
 
@@ -48,8 +49,18 @@ void importGpx(App& app, const std::string& path) {
                    entry->name + " is one of your roads now. You find it there after this ride.");
 }
 
-void openFile(App& app, const std::string& path) {
-  const std::string kind = pv::sniffFileKind(path);
+namespace {
+
+void importRides(App& app, const std::vector<std::string>& paths) {
+  TrainingHub& hub = app.services.hub;
+  if (!hub.ready || paths.empty()) return;
+  hub.startRideImport(paths);
+  if (!app.run.uiOn || app.run.phase == Phase::riding || app.ui.topSheet() == Sheet::ImportHistory) return;
+  if (app.ui.page != Page::TrainingLog) switchTab(app.ui, SocialUi::Tab::Train);
+  app.ui.openSheet(Sheet::ImportHistory);
+}
+
+void openFile(App& app, const std::string& path, const std::string& kind) {
   app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
   if (kind == "gpx") return importGpx(app, path);
   if (kind == "workout") {
@@ -58,8 +69,20 @@ void openFile(App& app, const std::string& path) {
   }
   tellRider(
       app, "This file was not opened",
-      "Pelvantir cannot open " + pv::fileName(path) + ": it is not a GPX route or a workout (ZWO, ERG, MRC).",
+      "Pelvantir cannot open " + pv::fileName(path) +
+          ": it is not a GPX route, a workout (ZWO, ERG, MRC) or a recorded ride.",
       15);
+}
+
+}  // namespace
+
+void openFiles(App& app, const std::vector<std::string>& paths) {
+  std::vector<std::string> rides;
+  for (const std::string& path : paths) {
+    const std::string kind = pv::sniffFileKind(path);
+    kind == "rides" ? rides.push_back(path) : openFile(app, path, kind);
+  }
+  importRides(app, rides);
 }
 
 }  // namespace pvw

@@ -1,13 +1,14 @@
 #pragma once
 #include <string>
+#include <vector>
 
 namespace pvw {
 
 struct App;
 
-// A file that the rider dropped on the window or named on the command line: its content decides what it is.
-// For what the program does not know, a notice says what it can open.
-void openFile(App& app, const std::string& path);
+// Files that the rider dropped on the window or named on the command line: their content decides what they are.
+// For what the program does not know, a notice says what it can open. All rides go into one import.
+void openFiles(App& app, const std::vector<std::string>& paths);
 
 // Keeps the road and opens its page, or says why it is none.
 void importGpx(App& app, const std::string& path);

@@ -10,17 +10,20 @@ namespace {
 
 void fetchEvents(SocialHub& hub) {
   hub.fetch(hub.state.eventsFetch, "/events", [&hub](const SocialResult& result) {
-    hub.state.events = pv::social::readEvents(result.body, static_cast<double>(platform::nowMs()));
+    hub.state.events = pv::social::readEvents(result.body);
     hub.state.scheduleGroups = pv::social::readChoices(result.body["schedule"], "");
   });
 }
 
-void showWorlds(SocialHub& hub) {
-  if (!hub.host.hasWorld) return;
+// A room opens while its card is on the screen, and the catalogue may learn of a world later.
+void step(SocialHub& hub) {
+  const auto now = static_cast<double>(platform::nowMs());
+  const SocialHost& host = hub.host;
   for (SocialEvent& event : hub.state.events) {
-    if (event.inCatalogue || !hub.host.hasWorld(event.world)) continue;
+    event.roomOpen = pv::social::roomIsOpen(event, now);
+    if (event.inCatalogue || !host.hasWorld || !host.hasWorld(event.world)) continue;
     event.inCatalogue = true;
-    if (hub.host.worldName) event.worldName = hub.host.worldName(event.world);
+    if (host.worldName) event.worldName = host.worldName(event.world);
   }
 }
 
@@ -57,7 +60,7 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
 }  // namespace
 
 SocialArea eventArea() {
-  return {.list = SocialList::Events, .fetch = fetchEvents, .step = showWorlds, .act = act};
+  return {.list = SocialList::Events, .fetch = fetchEvents, .step = step, .act = act};
 }
 
 }  // namespace pvw

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <map>
 
+#include "social/apply_groups.h"
 #include "social/open_group.h"
 #include "social/social_area.h"
 #include "ui/navigation.h"

@@ -41,7 +41,7 @@ void SocialHub::start(const Setup& setup) {
   state.available = true;
   state.studioUrl = setup.studioUrl;
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
-  refresh({SocialList::Groups, SocialList::Races, SocialList::Tours});
+  refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours});
 }
 
 void SocialHub::refresh(std::initializer_list<SocialList> lists) {
@@ -138,7 +138,7 @@ void SocialHub::followSignIn(const Ui& ui) {
     for (const SocialArea& area : allSocialAreas())
       if (area.forget) area.forget(*this);
   }
-  refresh({SocialList::Groups, SocialList::Tours});
+  refresh({SocialList::Groups, SocialList::Events, SocialList::Tours});
   if (ui.page == Page::Studio) refresh({SocialList::Creations});
   if (ui.page == Page::Group) refresh({SocialList::Group});
 }
@@ -151,11 +151,12 @@ void SocialHub::pump(Ui& ui) {
     state.supportUrl = base + "/support";
   }
   if (!state.sampleData && host.guidelinesAcknowledged) state.guidelinesAcknowledged = host.guidelinesAcknowledged();
-  for (const SocialArea& area : allSocialAreas())
+  if (started_) {
+    runReady(ui);
+    followSignIn(ui);
+  }
+  for (const SocialArea& area : allSocialAreas())  // behind the answers, which they complete
     if (area.step) area.step(*this);
-  if (!started_) return;
-  runReady(ui);
-  followSignIn(ui);
 }
 
 void SocialHub::hideFoundersCard() {

@@ -88,6 +88,7 @@ void TrainingHub::frame(bool signedIn, const std::string& name, const std::strin
     ridesChanged = std::exchange(shared->dirty, false);
   }
   if (ridesChanged) {
+    listImportedAgain();
     reloadRides();
     rebuildRideRows();
   }
@@ -198,22 +199,6 @@ double TrainingHub::riderWeightKg() const {
 
 double TrainingHub::metricsFtp() const {
   return account.ftpKnown ? account.ftpUsed : 200;
-}
-
-double TrainingHub::maxHrUsed() const {
-  return settings.maxHr > 0 ? settings.maxHr : 185;
-}
-
-void TrainingHub::addRideSummary(pv::Json& record, const pv::Bytes& fit) const {
-  std::string error;
-  const auto samples = pv::rideSamplesFromFit(fit, error);
-  if (!samples) return;
-  const pv::RideMetrics metrics =
-      pv::computeRideMetrics(*samples, metricsFtp(), maxHrUsed(), settings.restHr);
-  if (!metrics.valid) return;
-  pv::Json summary = record["summary"];
-  summary.set("an", metrics.toJson());
-  record.set("summary", summary);
 }
 
 // The program's window offers dropped files by itself; this is where the hub's own kinds will be taken.

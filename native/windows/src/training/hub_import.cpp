@@ -2,7 +2,9 @@
 #include <functional>
 
 #include "platform/dialogs.h"
+#include "training/hub_shared.h"
 #include "training/hub_state.h"
+#include "training/ride_sync.h"
 #include "training/training_hub.h"
 
 namespace pvw {
@@ -22,7 +24,7 @@ std::vector<std::string> chooseRideFiles(const platform::DialogOwner& owner) {
 bool TrainingHub::startRideImport(const std::vector<std::string>& paths) {
   if (paths.empty() || !state_->attached) return false;
   importView.message.clear();
-  switch (state_->importer.start(paths, {metricsFtp(), maxHrUsed(), settings.restHr}, log.localRides)) {
+  switch (state_->importer.start(paths, {metricsFtp(), maxHrUsed(), settings.restHr}, state_->loggedRides)) {
     case ImportStart::Started:
       return true;
     case ImportStart::Failed:
@@ -43,7 +45,31 @@ void TrainingHub::handleImportCommand(const std::string& command) {
   }
   if (sampleMode) return;
   if (command == "import-choose") startRideImport(chooseRideFiles(state_->host.dialogOwner()));
-  if (command == "import-remove-all") importer.removeAll();
+  if (command == "import-remove-all") {
+    std::vector<std::string> ids;
+    for (const pv::Json& ride : importer.rides()) ids.push_back(pv::jsonStringOr(ride["id"], ""));
+    {
+      const std::lock_guard lock(shared->mutex);
+      for (const auto& [id, ride] : shared->library.rowsById)
+        if (ride["_imp"]) ids.push_back(id);
+    }
+    importer.removeAll();
+    forgetMetrics(ids);
+    markRidesDeleted(ids);
+    requestEarlySync();
+  }
+}
+
+// Who imports a ride that he removed once wants it back.
+void TrainingHub::listImportedAgain() {
+  const std::vector<std::string> ids = state_->importer.takeNewIds();
+  std::size_t hidden = 0;
+  {
+    const std::lock_guard lock(shared->mutex);
+    pv::RideLibrary& library = shared->library;
+    for (const std::string& id : ids) hidden += library.tombstones.erase(id) + library.deletes.erase(id);
+  }
+  if (hidden) saveRideLibrary(*shared);
 }
 
 void TrainingHub::updateImportView() {

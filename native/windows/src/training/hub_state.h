@@ -1,13 +1,30 @@
 #pragma once
+#include <map>
 #include <optional>
+#include <set>
 #include <string>
+#include <vector>
 
+#include "pv/training/ride_metrics.h"
 #include "training/document_folder.h"
 #include "training/hub_host.h"
 #include "training/ride_importer.h"
 #include "training/workout_lists.h"
 
 namespace pvw {
+
+// The metrics of the listed rides, and of the rides whose files a job has still to read.
+struct RideMetricsShelf {
+  struct Request {
+    std::string rideId;
+    bool fileOnThisPc = false;  // else it is in the account
+  };
+
+  std::map<std::string, pv::RideMetrics> rows;   // of every listed ride
+  std::map<std::string, pv::RideMetrics> known;  // out of files: analytics.json
+  std::set<std::string> failed;                  // no usable file; not tried again
+  std::vector<Request> queue;
+};
 
 // What the hub's own files keep between frames and no screen reads. Main thread.
 struct HubState {
@@ -21,6 +38,8 @@ struct HubState {
 
   WorkoutLists lists;
   RideImporter importer;
+  RideMetricsShelf metrics;
+  std::vector<pv::Json> loggedRides;  // listed and not imported: an import leaves them out
   DocumentFolder workoutFiles, planFiles;
   std::string sampleScreen;                // the screen that samples were installed for
   std::optional<pv::Workout> rideWorkout;  // a copy: the lists may change during the ride

@@ -130,6 +130,7 @@ void RideImporter::finish(pv::rideimport::ImportSummary result) {
     const std::lock_guard lock(mutex_);
     if (!result.rides.empty()) {
       addRides(rides_, result.rides);
+      for (const pv::Json& record : result.rides) newIds_.push_back(idOf(record));
       if (!saveList()) noteFailedFile(result, listPath(), "No room left on this device.");
     }
     result.rides.clear();
@@ -165,6 +166,11 @@ void RideImporter::dismiss() {
 std::vector<pv::Json> RideImporter::rides() const {
   const std::lock_guard lock(mutex_);
   return rides_;
+}
+
+std::vector<std::string> RideImporter::takeNewIds() {
+  const std::lock_guard lock(mutex_);
+  return std::exchange(newIds_, {});
 }
 
 bool RideImporter::remove(const std::string& id) {

@@ -48,6 +48,8 @@ class RideImporter {
   void dismiss();  // the result has been read
 
   std::vector<pv::Json> rides() const;  // newest first
+  // The rides that came since the last call. One that was removed earlier has its old id again.
+  std::vector<std::string> takeNewIds();
   bool remove(const std::string& id);   // false when there was none
   void removeAll();                     // the rides of a running import come when it ends
   std::optional<std::vector<pv::RideSample>> loadSamples(const std::string& id) const;
@@ -71,8 +73,9 @@ class RideImporter {
   std::string root_;
   std::function<void()> onChange_;
 
-  mutable std::mutex mutex_;  // for these two; never held during onChange
+  mutable std::mutex mutex_;  // for these three; never held during onChange
   std::vector<pv::Json> rides_;
+  std::vector<std::string> newIds_;
   ImportStatus status_;
 
   std::atomic<bool> cancelRequested_ = false;

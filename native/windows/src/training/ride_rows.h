@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "pv/base/json.h"
 #include "pv/training/ride_metrics.h"
 
 // The training log as the screens show it. Days are counted from 1970-01-01 on the rider's calendar.
@@ -39,6 +40,8 @@ struct RideDetail {
   std::vector<pv::PowerCurvePoint> recentBests;
 };
 
+void buildCharts(RideDetail& detail, const std::vector<pv::RideSample>& samples, double restHr);
+
 struct CalendarDay {
   std::int32_t day = 0;
   std::string label;
@@ -57,5 +60,20 @@ struct CalendarWeek {
   std::string distributionClass;
   std::array<std::vector<std::int32_t>, 7> ridesByWeekday;  // indexes of ride rows
 };
+
+inline constexpr const char* trainingLogName = "the training-log service";
+
+// What a ride's own document says. Where the ride is stored and its metrics are the hub's to fill in.
+RideRow buildRideRow(const pv::Json& ride);
+bool hasAccountFile(const pv::Json& ride);  // by the account's own document
+
+std::int32_t weekdayOf(std::int32_t day);     // 0 is Monday
+std::string dayLabel(std::int32_t day);       // "Tue 12 Mar 2024"
+std::string weekLabel(std::int32_t monday);   // "28 Apr – 4 May 2025"
+std::string shortDayLabel(std::int32_t day);  // "12 Mar"
+struct CalendarDate {
+  int year = 1970, month = 1, day = 1;
+};
+CalendarDate dateOfDay(std::int32_t day);
 
 }  // namespace pvw

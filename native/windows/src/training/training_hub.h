@@ -173,8 +173,8 @@ class TrainingHub {
   void exportRideFit(const std::string& rideId);
   void showRideFile(const std::string& rideId);
   void loadAnalytics();
-  void startAnalysis();
   void buildCalendar();
+  std::string fitnessLine() const;  // for the home page; empty without rides
   void installSamples(const std::string& screen, bool imperial);
 
   // --- the profile ---
@@ -217,6 +217,23 @@ class TrainingHub {
   void sendSoon(bool& pending);
   void writeFetchedFit();
   void reloadRides();
+  void listImportedAgain();
+
+  // --- the training log ---
+  void fillMetrics(RideRow& row, const pv::Json& ride);
+  void startAnalysis();
+  void takeAnalysis();
+  void saveAnalytics() const;
+  void forgetMetrics(const std::vector<std::string>& rideIds);
+  // Over the rides of these days, but one.
+  std::vector<pv::PowerCurvePoint> bestPowers(std::int32_t firstDay, std::int32_t lastDay,
+                                              const std::string& without = {}) const;
+  void fetchRideFile(const RideRow& row);
+  void takeRideFile();
+  void setRideStatus(const std::string& text, bool isError, bool busy = false);
+  void saveFitAs(const std::string& name, const pv::Bytes& fit);
+  void addSampleRides();
+  void addSampleWorkouts();
 
   void namedCommand(const UiAction& action);
   void stepHeartRate(const UiAction& action);

@@ -103,6 +103,9 @@ struct Ui::Impl {
 
   // The rule for everything that can be clicked, for widgets that draw themselves.
   Interaction interact(const UiRect& rect, bool focusable, bool enabled = true);
+  // A focusable widget out of sight that isn't drawn: it keeps its place in the order of Tab, and its list
+  // follows when the focus comes there.
+  void skipFocus(const UiRect& rect);
   bool clicked(const UiRect& rect) const;  // a click on it ended in this frame; takes no focus
   bool hovers(const UiRect& rect) const;
 

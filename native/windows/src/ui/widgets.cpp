@@ -93,6 +93,10 @@ Interaction Ui::Impl::interact(const UiRect& rect, bool focusable, bool enabled)
   return state;
 }
 
+void Ui::Impl::skipFocus(const UiRect& rect) {
+  if (interactive && nextId++ == focusId) focusedArea = rect;
+}
+
 bool Ui::Impl::hovers(const UiRect& rect) const {
   return interactive && pointerInside && contains(rect, pointerX, pointerY) &&
          (!hitArea || contains(*hitArea, pointerX, pointerY));

@@ -14,7 +14,7 @@ bool isFileArgument(const std::string& argument);
 // A ZWO, ERG or MRC workout.
 bool looksLikeWorkoutFile(std::string_view text);
 
-// "gpx", "workout", or "" for everything else, unreadable files included. A file that could be both is a
+// "gpx", "workout", "rides" (an archive or a recording of a ride), or "" for everything else, unreadable files included. A file that could be both is a
 // workout.
 std::string sniffFileKind(const std::string& path);
 std::string sniffContentKind(std::string_view bytes);

@@ -6,6 +6,7 @@
 
 #include "pv/base/json.h"
 #include "pv/route/gpx_import.h"
+#include "pv/route/terrain_tiles.h"
 
 // The rider's own roads on this PC: a folder for each in the routes folder, named by the road's id, with the
 // GPX file as it came and a summary. A summary is the route document with what the rider added to it. Files
@@ -41,5 +42,9 @@ struct RouteImportResult {
 // Keeps the road of a GPX file. The same road again keeps its name and what else the rider has for it. now:
 // seconds since 1970.
 RouteImportResult importRouteFile(const std::string& routes, const std::string& path, double now);
+
+// Gives a kept road whose file has no heights those of the terrain model. Answers its new summary. Throws
+// GpxError with a text for the rider, and leaves the road as it was.
+Json fillRouteElevation(const std::string& routes, std::string_view id, const TerrainTileFetcher& tileAt);
 
 }  // namespace pv

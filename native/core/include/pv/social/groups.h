@@ -85,11 +85,12 @@ struct SocialEvent {
   std::string instance;            // the room
   bool member = false;             // this rider may join
   bool inCatalogue = false;        // as in GroupRide
-  bool roomOpen = false;           // from a quarter of an hour before the start
+  bool roomOpen = false;           // by roomIsOpen, kept up to date by who shows it
   bool mine = false;
   double startsAt = 0;
 };
-std::vector<SocialEvent> readEvents(const Json& answer, double now);
+std::vector<SocialEvent> readEvents(const Json& answer);
+bool roomIsOpen(const SocialEvent& event, double now);  // from a quarter of an hour before the start
 std::vector<SocialChoice> readChoices(const Json& list, const char* fallbackName);
 
 // Whether moderators keep the rider from posting, or have warned him.

@@ -16,7 +16,4 @@ inline constexpr std::size_t longestId = 200, longestName = 120, longestTitle = 
 std::string shownText(std::string_view text, std::size_t limit);
 std::string riderText(const Json& value, std::size_t limit, std::string_view fallback = {});
 
-// "Tue 05 Mar · 6:30 PM" on the local clock, of milliseconds since 1970; "" when there is no such time.
-std::string eventTimeText(double ms);
-
 }  // namespace pv::social

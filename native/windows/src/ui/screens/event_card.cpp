@@ -1,23 +1,32 @@
 #include "ui/screens/event_card.h"
 
+#include <algorithm>
+
+#include "platform/clock.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/report.h"
 #include "ui/social_ui.h"
 
 namespace pvw {
-namespace {
 
-constexpr Colour openRoomColour{0.16f, 0.13f, 0.12f, 1};
-constexpr float height = 92, actionWidth = 250;
+std::vector<UpcomingItem> upcoming(const SocialState& state) {
+  const auto now = static_cast<double>(platform::nowMs());
+  std::vector<UpcomingItem> items;
+  for (const SocialEvent& event : state.events) items.push_back({.event = &event});
+  for (const pv::social::Race& race : state.races.list)
+    if (race.entriesCloseAt >= now) items.push_back({.race = &race});
+  std::ranges::stable_sort(
+      items, {}, [](const UpcomingItem& item) { return item.race ? item.race->startsAt : item.event->startsAt; });
+  return items;
+}
 
-// What the rider can do about it, at the card's right.
-Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area) {
+Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area, Align side) {
   Ui& ui = column.ui;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   const auto note = [&](std::string_view text) {
-    impl.label(text, area.x + area.w, area.y + 15 * s, {.size = 16 * s, .maxWidth = area.w}, faded(ink, 0.55f),
-               Align::Right);
+    impl.label(text, side == Align::Right ? area.x + area.w : area.x, area.y + area.h / 2 - 11 * s,
+               {.size = 16 * s, .maxWidth = area.w}, faded(ink, 0.55f), side);
     return Piece::drawn;
   };
   if (!event.member && !event.groupId.empty()) {
@@ -33,9 +42,8 @@ Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area
   return Piece::drawn;
 }
 
-}  // namespace
-
 Piece drawEventCard(PageColumn& column, const SocialEvent& event) {
+  constexpr float height = 92, actionWidth = 250;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   const UiRect card{column.x, column.y, column.width, height * s};
@@ -47,7 +55,7 @@ Piece drawEventCard(PageColumn& column, const SocialEvent& event) {
              {.size = 16 * s, .maxWidth = room}, event.roomOpen ? accent : faded(secondaryText, 0.9f));
 
   const UiRect area{card.x + card.w - (20 + actionWidth) * s, card.y + 20 * s, actionWidth * s, 52 * s};
-  if (drawWayIn(column, event, area) == Piece::leftPage) return Piece::leftPage;
+  if (drawWayIn(column, event, area, Align::Right) == Piece::leftPage) return Piece::leftPage;
   if (!event.mine && !event.id.empty() &&
       impl.button("…", {area.x - 66 * s, area.y + 4 * s, 54 * s, 44 * s}, ButtonStyle::Quiet))
     openReport(column.ui, {"event", event.id, "Event: " + event.title, "the rider who scheduled it"});

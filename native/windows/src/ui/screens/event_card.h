@@ -4,8 +4,20 @@
 
 namespace pvw {
 
+// Rides and races that can still be entered, the earliest first. One of the two is set.
+struct UpcomingItem {
+  const SocialEvent* event = nullptr;
+  const pv::social::Race* race = nullptr;
+};
+std::vector<UpcomingItem> upcoming(const SocialState& state);
+
 // A ride that somebody has scheduled, with the way to it. Moves the column on.
 Piece drawEventCard(PageColumn& column, const SocialEvent& event);
+
+// What the rider can do about it: join, open its road, see its group. A note in its place stands at the side.
+Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area, Align side);
+
+inline constexpr Colour openRoomColour{0.16f, 0.13f, 0.12f, 1};  // of a card that can be joined now
 
 // A race in one line; a click opens it.
 void drawRaceRow(PageColumn& column, const pv::social::Race& race, std::string_view detail);

@@ -33,7 +33,7 @@ void drawEventsPage(PageColumn& column, const SocialState& state) {
   if (impl.button("Schedule a ride", {right - 230 * s, column.y + 6 * s, 230 * s, 52 * s}, ButtonStyle::Primary) &&
       column.ui.requireSignIn(column.frame, AfterSignIn::Nothing))
     openScheduleRide(column.ui, RideAudience::Chosen);
-  column.y += 74 * s;
+  column.y += 84 * s;
   drawStatus(column, state);
   column.width = std::min(1200 * s, column.width);
   for (const SocialEvent& event : state.events) {

@@ -5,7 +5,7 @@
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/social/ride_room.h"
-#include "pv/social/rider_text.h"
+#include "pv/base/dates.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/texts.h"
@@ -179,7 +179,7 @@ void drawRaces(PageColumn& column, const SocialState& state) {
     if (race.groupId != state.open.group.id || race.entriesCloseAt < static_cast<double>(platform::nowMs())) continue;
     if (!std::exchange(titled, true)) sectionTitle(column, "RACES", 26);
     const std::string entered = race.entered.empty() ? "" : "you are in " + race.entered;
-    drawRaceRow(column, race, joinDots({pv::social::eventTimeText(race.startsAt), entered}, "  ·  "));
+    drawRaceRow(column, race, joinDots({pv::eventTimeText(race.startsAt), entered}, "  ·  "));
     column.y += column.units(8);
   }
   if (titled) column.y += column.units(10);

@@ -1,9 +1,7 @@
 // The Groups tab: the rider's groups, those to join, and what is coming up.
 #include <algorithm>
-#include <variant>
 
-#include "platform/clock.h"
-#include "pv/social/rider_text.h"
+#include "pv/base/dates.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
@@ -31,7 +29,7 @@ void drawTitle(PageColumn& column, const SocialState& state) {
                   ButtonStyle::Secondary) &&
       column.ui.requireSignIn(column.frame, AfterSignIn::JoinByInvitation))
     openJoinByInvitation(column.ui);
-  column.y += 74 * s;
+  column.y += 84 * s;
 }
 
 void drawStatus(PageColumn& column, const SocialState& state) {
@@ -143,12 +141,7 @@ Piece drawGroupList(PageColumn& column, std::string_view title, const std::vecto
 
 Piece drawUpcoming(PageColumn& column, const SocialState& state) {
   constexpr std::size_t most = 3;
-  using Item = std::variant<const SocialEvent*, const pv::social::Race*>;
-  std::vector<std::pair<double, Item>> items;
-  for (const SocialEvent& event : state.events) items.emplace_back(event.startsAt, &event);
-  for (const pv::social::Race& race : state.races.list)
-    if (race.entriesCloseAt >= static_cast<double>(platform::nowMs())) items.emplace_back(race.startsAt, &race);
-  std::ranges::stable_sort(items, {}, &std::pair<double, Item>::first);
+  const std::vector<UpcomingItem> items = upcoming(state);
   if (items.empty()) {
     const bool loading = state.eventsFetch.loading && !state.eventsFetch.loaded;
     column.impl.label(loading ? "Loading events…"
@@ -157,10 +150,10 @@ Piece drawUpcoming(PageColumn& column, const SocialState& state) {
     column.y += column.units(44);
   }
   for (std::size_t i = 0; i < std::min(items.size(), most); ++i) {
-    if (const auto* race = std::get_if<const pv::social::Race*>(&items[i].second))
-      drawRaceRow(column, **race,
-                  joinDots({pv::social::eventTimeText((*race)->startsAt), raceHostLabel(**race)}, "  ·  "));
-    else if (drawEventCard(column, *std::get<const SocialEvent*>(items[i].second)) == Piece::leftPage)
+    const auto& [event, race] = items[i];
+    if (race)
+      drawRaceRow(column, *race, joinDots({pv::eventTimeText(race->startsAt), raceHostLabel(*race)}, "  ·  "));
+    else if (drawEventCard(column, *event) == Piece::leftPage)
       return Piece::leftPage;
     column.y += column.units(10);
   }

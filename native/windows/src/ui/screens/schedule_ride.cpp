@@ -6,7 +6,7 @@
 
 #include "platform/clock.h"
 #include "pv/base/text.h"
-#include "pv/social/rider_text.h"
+#include "pv/base/dates.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/social_screens.h"
 
@@ -38,7 +38,7 @@ double startOf(const ScheduleForm& form) {
 
 // "Tomorrow  ·  6:00 PM"
 std::string startText(const ScheduleForm& form) {
-  const std::string whole = pv::social::eventTimeText(startOf(form));
+  const std::string whole = pv::eventTimeText(startOf(form));
   const std::size_t dot = whole.find(" · ");
   const std::string date = form.day == 0 ? "Today" : form.day == 1 ? "Tomorrow" : whole.substr(0, dot);
   return date + "  ·  " + whole.substr(std::min(whole.size(), dot + std::string_view(" · ").size()));

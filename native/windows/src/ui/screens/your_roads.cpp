@@ -90,7 +90,8 @@ bool drawList(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
 void drawYourRoads(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale, width = impl.width;
   impl.label("Your roads", margin * s, 84 * s, {.size = 46 * s, .weight = 600}, ink);
-  impl.label("Kept on this PC. Only you can see them.", width - margin * s, 112 * s,
+  const std::string& status = frame.roads->status;
+  impl.label(status.empty() ? "Kept on this PC. Only you can see them." : status, width - margin * s, 112 * s,
              {.size = 17 * s, .maxWidth = 0.45f * width}, faded(ink, 0.5f), Align::Right);
   if (frame.roads->roads->empty()) {
     impl.paragraph(

@@ -1,0 +1,74 @@
+#include "pv/collections/summary.h"
+
+#include <algorithm>
+
+namespace pv::collections {
+namespace {
+
+constexpr double worthResumingM = 200;
+
+const StageProgress* entryOf(const Progress* progress, const Stage& stage) {
+  if (!progress) return nullptr;
+  const auto found = progress->stages.find(stage.id);
+  return found == progress->stages.end() ? nullptr : &found->second;
+}
+
+double share(double part, double whole) {
+  return whole > 0 ? std::min(1.0, part / whole) : 0;
+}
+
+}  // namespace
+
+CollectionSummary summarizeCollection(const Collection& collection, const Progress* progress) {
+  CollectionSummary summary;
+  bool open = false;
+  for (const Stage& stage : collection.stages) {
+    const StageProgress* entry = entryOf(progress, stage);
+    StageRow row{.stage = stage.id, .ridable = isRidable(stage), .bestTimeS = {}};
+    if (entry) {
+      row.completions = entry->completions;
+      row.done = entry->completions > 0;
+      row.riddenM = row.done ? stage.distanceM : std::min(entry->furthestM, stage.distanceM);
+      row.bestTimeS = entry->bestTimeS;
+    }
+    row.fraction = row.done ? 1 : share(row.riddenM, stage.distanceM);
+    summary.completedCount += row.done;
+    summary.riddenM += row.riddenM;
+    if (row.ridable) {
+      ++summary.ridableCount;
+      summary.ridableM += stage.distanceM;
+      open |= !row.done;
+    }
+    summary.rows.push_back(std::move(row));
+  }
+  summary.fractionOfRidable = share(summary.riddenM, summary.ridableM);
+  summary.fractionOfCollection = share(summary.riddenM, collection.distanceM);
+  summary.allDone = summary.ridableCount > 0 && !open;
+  return summary;
+}
+
+std::optional<ResumeTarget> resumeTarget(const Collection& collection, const Progress* progress) {
+  if (!progress) return {};
+  if (progress->resume) {
+    const Stage* stage = findStage(collection, progress->resume->stage);
+    if (stage && isRidable(*stage) && progress->resume->distanceM < stage->distanceM - worthResumingM) {
+      return ResumeTarget{stage->id, stage->world, std::max(0.0, progress->resume->distanceM)};
+    }
+  }
+  if (progress->stages.empty()) return {};
+  for (const Stage& stage : collection.stages) {
+    const StageProgress* entry = entryOf(progress, stage);
+    if (!isRidable(stage) || (entry && entry->completions > 0)) continue;
+    const double furthest = entry ? entry->furthestM : 0;
+    return ResumeTarget{stage.id, stage.world, furthest >= worthResumingM ? furthest : 0};
+  }
+  return {};
+}
+
+std::optional<StageBefore> stageBefore(const Collection& collection, const Stage& stage) {
+  const Stage* before = stage.prev.empty() ? nullptr : findStage(collection, stage.prev);
+  if (!before || before->id == stage.id) return {};
+  return StageBefore{.stage = before, .joined = before->end.gapM < 1, .gapM = before->end.gapM};
+}
+
+}  // namespace pv::collections

@@ -1,0 +1,112 @@
+#include <algorithm>
+#include <cmath>
+
+#include "pv/commentary/engine.h"
+
+// The rider's own race: attacked, dropped, caught, bridged.
+namespace pv::commentary {
+namespace {
+
+constexpr double togetherM = 25;
+constexpr int certainS = 4;  // apart for so long means more than a gap that opens and closes
+constexpr std::size_t mostMoves = 6;
+
+bool contains(const std::vector<int>& riders, int rider) {
+  return std::find(riders.begin(), riders.end(), rider) != riders.end();
+}
+
+}  // namespace
+
+void Engine::watchRider() {
+  const int mine = now_.clusterOf(me_);
+  if (anyFinished() || !now_.myM || mine < 0) return;
+  countApart(mine);
+  const std::string* climb = nullptr;
+  if (const auto name = now_.facts.find("climbName"); name != now_.facts.end())
+    climb = std::get_if<std::string>(&name->second);
+  if (aheadS_ >= certainS) {
+    const ThreadPtr thread =
+        openThread({.kind = "me-attack", .subject = me_, .startTime = now_.time, .leftBehind = companions_});
+    fire(isTrue(now_.facts, "onClimb") ? "me-attack-climb" : "me-attack", {}, {}, thread);
+    if (!myMove_) {
+      myMove_ = {.kind = "attack", .at = *now_.myM, .climb = {}, .leftBehind = companions_};
+      if (climb) myMove_->climb = *climb;
+    }
+    companions_.clear();
+    aheadS_ = 0;
+  }
+  if (behindS_ >= certainS) {
+    if (now_.peloton >= 0 && now_.peloton < now_.myGroup) {
+      fire("me-dropped", {}, {}, openThread({.kind = "me-dropped", .subject = me_, .startTime = now_.time}));
+      recordNow("dropped");
+    }
+    companions_.clear();
+    behindS_ = 0;
+  }
+  watchCaughtAndBridged(mine);
+  const Riders& cluster = now_.clusters[static_cast<std::size_t>(mine)];
+  if (aheadS_ == 0 && behindS_ == 0 && cluster.size() >= 3) {
+    companions_ = cluster;
+    std::erase(companions_, me_);
+  }
+}
+
+void Engine::countApart(int myCluster) {
+  const Riders& cluster = now_.clusters[static_cast<std::size_t>(myCluster)];
+  int onRoad = 0, ahead = 0, behind = 0;
+  bool together = false;
+  for (const int companion : companions_) {
+    together |= contains(cluster, companion);
+    const auto position = now_.positionOf(companion);
+    onRoad += position.has_value();
+    ahead += position && *position > *now_.myM;
+    behind += position && *position < *now_.myM;
+  }
+  aheadS_ = onRoad > 0 && !together && behind == onRoad ? aheadS_ + 1 : 0;
+  behindS_ = onRoad > 0 && !together && ahead == onRoad ? behindS_ + 1 : 0;
+}
+
+void Engine::watchCaughtAndBridged(int myCluster) {
+  const Riders& cluster = now_.clusters[static_cast<std::size_t>(myCluster)];
+  const auto caughtBy = [&](int rider) { return contains(cluster, rider); };
+  if (myMove_ && std::any_of(myMove_->leftBehind.begin(), myMove_->leftBehind.end(), caughtBy)) {
+    fire("me-caught");
+    endMyMove(*now_.myM, true);
+  }
+  const int last = before_ ? before_->clusterOf(me_) : -1;
+  if (last < 0) return;
+  const Riders& clusterBefore = before_->clusters[static_cast<std::size_t>(last)];
+  const long joined = std::count_if(cluster.begin(), cluster.end(), [&](int rider) {
+    const auto position = before_->positionOf(rider);
+    return rider != me_ && !contains(clusterBefore, rider) && position &&
+           *position - *before_->myM > togetherM;
+  });
+  if (joined < 2) return;
+  fire("me-bridge");
+  recordNow("bridge");
+}
+
+void Engine::recordNow(const char* kind) {
+  Move move{.kind = kind, .at = now_.myM.value_or(0)};
+  if (const auto name = now_.facts.find("climbName"); name != now_.facts.end())
+    move.climb = std::get<std::string>(name->second);
+  recordMove(std::move(move));
+}
+
+void Engine::recordMove(Move move) {
+  move.at = std::floor(move.at + 0.5);
+  move.lastedM = std::floor(move.lastedM + 0.5);
+  if (moves_.size() < mostMoves) moves_.push_back(std::move(move));
+}
+
+void Engine::endMyMove(double distance, bool caught) {
+  if (!myMove_) return;
+  recordMove({.kind = myMove_->kind,
+              .at = myMove_->at,
+              .climb = myMove_->climb,
+              .lastedM = distance - myMove_->at,
+              .caught = caught});
+  myMove_.reset();
+}
+
+}  // namespace pv::commentary

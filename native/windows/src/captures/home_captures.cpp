@@ -1,0 +1,81 @@
+#include <memory>
+
+#include "app/app.h"
+#include "captures/capture_run.h"
+#include "captures/screens.h"
+#include "home/home.h"
+#include "pv/base/format.h"
+#include "ui/account_view.h"
+#include "ui/ride_hud.h"
+#include "ui/ui_frame.h"
+#include "worlds/world_pictures.h"
+
+// The home page of a rider who has left a road half-way.
+namespace pvw {
+namespace {
+
+constexpr double riddenM = 4200;
+
+struct SampleHome {
+  HomeView home;
+  AccountView account{.available = true, .signedIn = true, .name = "Sample Rider"};
+  SensorsView sensors{.available = true, .trainerText = "None connected"};
+};
+
+void proposeWorkout(HomeView& home) {
+  home.kind = pv::HomeCardKind::workout;
+  home.headline = "Workout chosen";
+  home.title = "Sweet spot 3 × 12";
+  home.detail = "1 h 05  ·  choose where to ride it";
+  home.action = "Choose a road";
+}
+
+void proposeRoad(HomeView& home, App& app) {
+  const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
+  if (worlds.empty()) return;
+  home.worldIndex = std::max(app.worlds.list.indexOf(app.options.worldId), 0);
+  const pv::WorldEntry& world = worlds[static_cast<std::size_t>(home.worldIndex)];
+  const bool imperial = app.run.imperial;
+  const std::string ridden = pv::distanceText(riddenM, imperial, 1);
+  home.kind = pv::HomeCardKind::resume;
+  home.resumeM = riddenM;
+  home.headline = "Continue where you stopped";
+  home.title = world.title;
+  home.detail =
+      ridden + " of " + pv::distanceText(world.distanceM, imperial, 1) + " ridden  ·  " + world.location;
+  home.action = "Resume at " + ridden;
+  requestWorldPicture(app.worlds, world, PictureSize::large, Urgency::next);
+}
+
+bool showHome(CaptureRun& run, App& app) {
+  goToFrontPage(app);
+  run.settle(2);  // the list of worlds is there
+  const std::string& name = app.options.captureScreen;
+  const auto sample = std::make_shared<SampleHome>();
+  HomeView& home = sample->home;
+  home.present = home.sample = true;
+  name == "ride-home-workout" ? proposeWorkout(home) : proposeRoad(home, app);
+  home.offline = name == "ride-home-offline";
+  home.trainerLine = "No trainer · simulated power, rides are not saved";
+  home.savedRoads = 2;
+  sample->sensors.scanning = name == "sensors-no-trainer";
+  app.views.sample = [sample, &app](UiFrame& frame) {
+    if (sample->home.worldIndex >= 0) sample->home.picture = cardPicture(app.worlds, sample->home.worldIndex);
+    frame.home = &sample->home;
+    frame.account = &sample->account;
+    frame.sensors = &sample->sensors;
+  };
+  if (name == "sensors-no-trainer") app.ui.openSheet(Sheet::Sensors);
+  return true;
+}
+
+}  // namespace
+
+std::vector<ScreenCapture> homeCaptures() {
+  return {{.name = "ride-home", .sampleData = true, .setUp = showHome},
+          {.name = "ride-home-workout", .sampleData = true, .setUp = showHome},
+          {.name = "ride-home-offline", .sampleData = true, .setUp = showHome},
+          {.name = "sensors-no-trainer", .sampleData = true, .setUp = showHome}};
+}
+
+}  // namespace pvw

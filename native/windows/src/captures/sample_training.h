@@ -1,0 +1,10 @@
+#pragma once
+
+namespace pvw {
+
+struct App;
+
+// Fills the training hub with a made-up rider for this picture, and lets the screens see it.
+void showTrainingSamples(App& app);
+
+}  // namespace pvw

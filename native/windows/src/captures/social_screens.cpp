@@ -1,0 +1,107 @@
+#include "app/app.h"
+#include "app/social_link.h"
+#include "captures/capture_run.h"
+#include "captures/screens.h"
+#include "home/home.h"
+#include "social/sample_social.h"
+#include "ui/screens/report.h"
+#include "ui/screens/schedule_ride.h"
+#include "ui/screens/social_screens.h"
+
+// Groups, events and moderation with a made-up community.
+namespace pvw {
+namespace {
+
+const AccountView sampleAccount{.available = true, .signedIn = true, .name = "Sample Rider"};
+
+bool showPage(CaptureRun& run, App& app, Page page) {
+  goToFrontPage(app);
+  SocialHub& hub = app.socialScreens;
+  hub.host = makeSocialHost(app);
+  hub.host.sessionToken = nullptr;
+  hub.host.webBase = "https://pelvantir.example";
+  fillSampleSocial(hub, app.options.captureScreen);
+  app.views.sample = [&app](UiFrame& frame) {
+    app.socialScreens.pump(app.ui);
+    frame.account = &sampleAccount;
+  };
+  if (page == Page::Group)
+    app.ui.openSocialAt("g-sample-1");
+  else
+    app.ui.showPage(page);
+  run.settle(2);
+  return true;
+}
+
+void type(App& app, std::string_view text) {
+  for (const char letter : text) app.ui.character(static_cast<unsigned char>(letter));
+}
+
+template <Page page>
+bool show(CaptureRun& run, App& app) {
+  return showPage(run, app, page);
+}
+
+template <Page page, void (*open)(Ui&)>
+bool showSheet(CaptureRun& run, App& app) {
+  if (!showPage(run, app, page)) return false;
+  open(app.ui);
+  run.settle(2);
+  return true;
+}
+
+template <Sheet sheet>
+void openPlain(Ui& ui) {
+  ui.openSheet(sheet);
+}
+
+bool showNewGroup(CaptureRun& run, App& app) {
+  const bool shown = showSheet<Page::Groups, openNewGroup>(run, app);
+  type(app, "Saturday hill club");
+  return shown;
+}
+bool showInvitation(CaptureRun& run, App& app) {
+  const bool shown = showSheet<Page::Groups, openJoinByInvitation>(run, app);
+  type(app, "https://groups.example/i/SAMPLE-not-a-real-invitation");
+  return shown;
+}
+
+void scheduleForGroup(Ui& ui) { openScheduleRide(ui, RideAudience::OpenGroup); }
+void scheduleForAll(Ui& ui) { openScheduleRide(ui, RideAudience::Chosen); }
+void leave(Ui& ui) { openConfirmation(ui, ConfirmKind::Leave, "g-sample-1", "Thursday chain gang"); }
+
+const ReportTarget samplePost{"post", "p-sample-2", "Announcement by Tavi", "Tavi"};
+void moderatePost(Ui& ui) { openSampleReport(ui, samplePost, ReportStage::Menu, -1); }
+void reportPost(Ui& ui) { openSampleReport(ui, samplePost, ReportStage::ReportForm, 1); }
+void blockRider(Ui& ui) {
+  openSampleReport(ui, {"user", "u-sample-3", "Rider: Sam", "Sam"}, ReportStage::BlockConfirm, -1);
+}
+
+}  // namespace
+
+std::vector<ScreenCapture> socialCaptures() {
+  const std::vector<std::pair<const char*, bool (*)(CaptureRun&, App&)>> rows = {
+      {"communities", show<Page::Groups>},
+      {"groups-standing", show<Page::Groups>},
+      {"community", show<Page::Group>},
+      {"events", show<Page::Events>},
+      {"home-events", show<Page::Home>},
+      {"community-manage", showSheet<Page::Group, openGroupTools>},
+      {"create-community", showNewGroup},
+      {"accept-invite", showInvitation},
+      {"leave-community", showSheet<Page::Group, leave>},
+      {"group-feedback", showSheet<Page::Group, openGroupFeedback>},
+      {"schedule-ride", showSheet<Page::Group, scheduleForGroup>},
+      {"schedule-event", showSheet<Page::Events, scheduleForAll>},
+      {"moderate-post", showSheet<Page::Group, moderatePost>},
+      {"report-post", showSheet<Page::Group, reportPost>},
+      {"block-rider", showSheet<Page::Group, blockRider>},
+      {"blocked-riders", showSheet<Page::Group, openPlain<Sheet::BlockedRiders>>},
+      {"guidelines", showSheet<Page::Groups, openPlain<Sheet::Guidelines>>},
+  };
+  std::vector<ScreenCapture> captures;
+  for (const auto& [name, setUp] : rows) captures.push_back({.name = name, .sampleData = true, .setUp = setUp});
+  return captures;
+}
+
+}  // namespace pvw

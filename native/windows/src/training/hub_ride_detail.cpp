@@ -1,0 +1,140 @@
+#include <algorithm>
+
+#include "backend/account.h"
+#include "pv/base/file.h"
+#include "pv/rideimport/sample_stream.h"
+#include "pv/rides/store.h"
+#include "training/hub_shared.h"
+#include "training/hub_state.h"
+#include "training/sample_rides.h"
+#include "training/training_hub.h"
+
+// The ride whose sheet is open: its samples, wherever they are, become charts.
+namespace pvw {
+namespace {
+
+constexpr const char* unreadableFile = "This ride’s file could not be read.";
+
+void chartsOfFit(RideDetail& detail, const pv::Bytes& fit, double restHr) {
+  std::string error;
+  const auto samples = pv::rideSamplesFromFit(fit, error);
+  if (samples)
+    buildCharts(detail, *samples, restHr);
+  else
+    detail.message = unreadableFile;
+}
+
+}  // namespace
+
+std::vector<pv::PowerCurvePoint> TrainingHub::bestPowers(std::int32_t firstDay, std::int32_t lastDay,
+                                                         const std::string& without) const {
+  const auto& metrics = state_->metrics.rows;
+  std::vector<pv::PowerCurvePoint> bests;
+  for (const std::int32_t duration : pv::powerCurveDurations) bests.push_back({duration, 0});
+  for (const RideRow& row : log.rideRows) {
+    const auto found = metrics.find(row.id);
+    if (row.day < firstDay || row.day > lastDay || row.id == without || found == metrics.end()) continue;
+    for (pv::PowerCurvePoint& best : bests)
+      best.watts = std::max(best.watts, found->second.bestPower(best.durationS));
+  }
+  std::erase_if(bests, [](const pv::PowerCurvePoint& best) { return best.watts <= 0; });
+  return bests;
+}
+
+void TrainingHub::openRideDetail(const std::string& rideId) {
+  constexpr std::int32_t recentDays = 42;
+  RideDetail& detail = log.detail = {};
+  detail.rideId = rideId;
+  detail.ftp = metricsFtp();
+  detail.maxHr = maxHrUsed();
+  const auto metrics = state_->metrics.rows.find(rideId);
+  if (metrics != state_->metrics.rows.end()) detail.metrics = metrics->second;
+  const auto row = std::ranges::find(log.rideRows, rideId, &RideRow::id);
+  if (row == log.rideRows.end()) return;
+  detail.recentBests = bestPowers(row->day - recentDays, row->day, rideId);
+
+  if (sampleMode) return buildCharts(detail, sampleRideSamples(*row), settings.restHr);
+  if (row->imported) {
+    if (const auto samples = state_->importer.loadSamples(rideId))
+      return buildCharts(detail, *samples, settings.restHr);
+  } else if (state_->host.rideStore) {
+    const std::optional<pv::Bytes> fit = state_->host.rideStore->loadFit(rideId);
+    if (fit && !fit->empty()) return chartsOfFit(detail, *fit, settings.restHr);
+  }
+  fetchRideFile(*row);
+}
+
+void TrainingHub::fetchRideFile(const RideRow& row) {
+  RideDetail& detail = log.detail;
+  bool streamInAccount = false;
+  if (row.imported) {
+    const std::lock_guard lock(shared->mutex);
+    const auto known = shared->library.rowsById.find(row.id);
+    streamInAccount =
+        known != shared->library.rowsById.end() && known->second["stream_bytes"].asNumber().value_or(0) > 0;
+  }
+  const bool exists = row.imported ? streamInAccount : row.fileInAccount;
+  if (!exists || !account.signedIn || !canPost()) {
+    detail.message = row.fromTrainingLog ? "Connect to see this ride’s charts: its file is on " +
+                                               std::string(trainingLogName) + "."
+                     : streamInAccount ? "Connect to see this ride’s charts: its stream is in your account."
+                     : row.imported    ? "This ride’s stream is not on this device, so there is no chart."
+                     : exists          ? "Sign in to see this ride’s charts: its file is in your account."
+                              : "This ride has no file, so its numbers are estimated from its average power.";
+    return;
+  }
+  detail.loading = true;
+  {
+    const std::lock_guard lock(shared->mutex);
+    shared->fetchRideId = row.id;
+    shared->fetchDone = false;
+    shared->fetchBytes.clear();
+    shared->fetchIsStream = row.imported;
+  }
+  // A stream is kept, so that the next opening finds it here.
+  const std::string keepAs = row.imported ? state_->importer.samplesPath(row.id) : "";
+  state_->host.post([client = state_->host.accountClient, to = shared, id = row.id, keepAs] {
+    AccountError error;
+    std::optional<pv::Bytes> bytes =
+        keepAs.empty() ? client->getActivityFit(id, error) : client->getActivityStream(id, error);
+    if (bytes && !keepAs.empty()) (void)pv::writeFileAtomically(keepAs, bytes->data(), bytes->size());
+    const std::lock_guard lock(to->mutex);
+    if (to->fetchRideId != id) return;  // another ride was opened meanwhile
+    to->fetchDone = true;
+    to->fetchFailed = !bytes;
+    if (bytes) to->fetchBytes = std::move(*bytes);
+  });
+}
+
+void TrainingHub::takeRideFile() {
+  pv::Bytes bytes;
+  std::string rideId;
+  bool failed = false, isStream = false;
+  {
+    const std::lock_guard lock(shared->mutex);
+    if (!std::exchange(shared->fetchDone, false)) return;
+    bytes.swap(shared->fetchBytes);
+    rideId = shared->fetchRideId;
+    failed = std::exchange(shared->fetchFailed, false);
+    isStream = std::exchange(shared->fetchIsStream, false);
+  }
+  RideDetail& detail = log.detail;
+  if (rideId != detail.rideId) return;
+  detail.loading = false;
+  if (failed || bytes.empty()) {
+    detail.message = "This ride’s file could not be fetched, so there is no chart.";
+  } else if (!isStream) {
+    chartsOfFit(detail, bytes, settings.restHr);
+  } else if (const auto samples = pv::rideimport::decodeSampleStream(bytes)) {
+    buildCharts(detail, *samples, settings.restHr);
+  } else {
+    detail.message = "This ride’s stream could not be read.";
+  }
+}
+
+void TrainingHub::rideDetailStep() {
+  takeAnalysis();
+  takeRideFile();
+}
+
+}  // namespace pvw

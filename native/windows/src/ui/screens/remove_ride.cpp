@@ -1,0 +1,79 @@
+#include "training/training_hub.h"
+#include "ui/kit/sheets.h"
+#include "ui/screens/training_log.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+// What a button deletes, as the hub counts it.
+enum Scope { thisPc, account, everywhere, trainingLog, importedRide };
+
+struct Choice {
+  const char* label;
+  Scope scope;
+};
+struct RemoveQuestion {
+  std::string title;
+  const char* body;
+  Choice first;
+  const Choice* second = nullptr;
+};
+
+RemoveQuestion questionFor(const RideRow& ride, bool signedIn) {
+  static constexpr Choice deleteEverywhere = {"Delete everywhere", everywhere};
+  const std::string title = "Delete this ride?";
+  if (ride.imported)
+    return {"Remove “" + ride.name + "”?",
+            "It came from a history file. It leaves your training log on this PC and, when you are signed "
+            "in, on every device of your account.",
+            {"Remove ride", importedRide}};
+  if (ride.fromTrainingLog)
+    return {"Remove this ride from your log?",
+            "It leaves your training log on every device of your account, and your fitness and totals are "
+            "worked out again without it. It stays on the training-log service, and it stays removed when "
+            "your rides are fetched again.",
+            {"Remove", trainingLog}};
+  if (ride.onThisPc && ride.inAccount && signedIn)
+    return {title,
+            "“Delete from this PC” keeps it in your account. “Delete everywhere” removes it from your "
+            "account on every device too. This cannot be undone.",
+            {"Delete from this PC", thisPc},
+            &deleteEverywhere};
+  if (!ride.onThisPc)
+    return {title,
+            "It is removed from your account on every device. This cannot be undone.",
+            {"Delete from account", account}};
+  return {title,
+          ride.synced ? "It is removed from this PC and stays in your account."
+                      : "It is removed from this PC. It is not in your account, so it is gone for good.",
+          {"Delete", thisPc}};
+}
+
+}  // namespace
+
+void drawRemoveRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const RideRow* ride = selectedRide(impl, frame);
+  if (!ride) return ui.popSheet();
+  const RemoveQuestion question = questionFor(*ride, frame.hub->account.signedIn);
+  const float s = impl.scale, width = question.second ? 800 : 640;
+  const float room = std::min(width * s, impl.width - 24 * s) - 72 * s;
+  const TextEntry& body = impl.text(question.body, {.size = 18 * s, .maxWidth = room, .wrap = true});
+  const Dialog dialog = dialogFrame(impl, question.title, width, 200 + body.height / s, {.titleSize = 30});
+  impl.drawText(body, dialog.content.x, dialog.content.y, faded(ink, 0.8f));
+
+  const FooterButton first{question.first.label}, cancel{"Cancel", ButtonStyle::Primary};
+  const int clicked = question.second ? footer(impl, dialog.panel, {first, {question.second->label}, cancel},
+                                               {.firstFocus = 2})
+                                      : footer(impl, dialog.panel, {first, cancel}, {.firstFocus = 1});
+  if (clicked < 0) return;
+  const int cancelPlace = question.second ? 2 : 1;
+  if (clicked != cancelPlace) {
+    const Scope scope = clicked == 0 ? question.first.scope : question.second->scope;
+    ui.post({.kind = Action::DeleteRide, .text = ride->id, .value = static_cast<double>(scope)});
+  }
+  ui.popSheet();
+  if (clicked != cancelPlace && ui.topSheet() == Sheet::RideDetail) ui.popSheet();
+}
+
+}  // namespace pvw

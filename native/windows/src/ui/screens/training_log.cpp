@@ -1,0 +1,41 @@
+#include "ui/screens/training_log.h"
+
+#include <algorithm>
+#include <array>
+
+#include "training/training_hub.h"
+#include "ui/registry.h"
+#include "ui/train_ui.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+constexpr std::array<DrawScreen, 3> tabs = {drawCalendarTab, drawFitnessTab, drawRidesTab};
+
+void drawTrainingLog(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  tabs[static_cast<std::size_t>(impl.state<TrainUi>().logTab)](ui, impl, frame);
+}
+
+}  // namespace
+
+const RideRow* selectedRide(Ui::Impl& impl, const UiFrame& frame) {
+  const std::vector<RideRow>& rides = frame.hub->log.rideRows;
+  const auto found = std::ranges::find(rides, impl.state<TrainUi>().selectedId, &RideRow::id);
+  return found == rides.end() ? nullptr : &*found;
+}
+
+ScreenFamily trainingLogScreens() {
+  return {.pages = {{.number = Page::TrainingLog,
+                     .draw = drawTrainingLog,
+                     .shownWhen = hubLoaded,
+                     .otherwise = Otherwise::Leave}},
+          .sheets = {{.number = Sheet::RideDetail, .draw = drawRideDetail, .shownWhen = hubLoaded},
+                     {.number = Sheet::RemoveRide, .draw = drawRemoveRide, .shownWhen = hubLoaded},
+                     {.number = Sheet::ImportHistory,
+                      .draw = drawImportHistory,
+                      .shownWhen = hubLoaded,
+                      .leave = leaveImportHistory}}};
+}
+
+}  // namespace pvw

@@ -1,0 +1,193 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "pv/commentary/engine.h"
+#include "pv/commentary/words.h"
+#include "support.h"
+
+namespace {
+
+using namespace pv::commentary;
+using pv::races::BotMode;
+
+TEST(commentary, numbersAsTheyAreSpoken) {
+  EXPECT_EQ(numberWord(0) + numberWord(20) + numberWord(21), "notwenty21");
+  EXPECT_EQ(ordinal(2) + ordinal(21) + ordinal(112) + ordinal(23), "second21st112th23rd");
+  EXPECT_EQ(joinNames({"A", "B", "C"}), "A, B and C");
+  struct Row {
+    double value;
+    bool imperial;
+    const char* text;
+  };
+  const Row distances[] = {{949.9, false, "950 metres"},    {950, false, "1 kilometre"},
+                           {1050, false, "1.1 kilometres"}, {9500, false, "10 kilometres"},
+                           {-30, false, "0 metres"},        {600, true, "650 yards"},
+                           {1000, true, "half a mile"},     {1006, true, "three-quarters of a mile"},
+                           {1530, true, "1 mile"},          {2414, true, "1.5 miles"},
+                           {15289, true, "10 miles"}};
+  for (const Row& row : distances) EXPECT_EQ(distanceText(row.value, row.imperial), row.text) << row.value;
+  const Row durations[] = {{0.4, false, "0 seconds"},  {1.2, false, "one second"},
+                           {59.6, false, "a minute"},  {63, false, "a minute 5"},
+                           {118, false, "2 minutes"},  {3598, false, "over an hour"},
+                           {-75, false, "a minute 15"}};
+  for (const Row& row : durations) EXPECT_EQ(durationText(row.value), row.text) << row.value;
+  EXPECT_EQ(rateText(-12, true), "19 seconds a mile");
+}
+
+Pack packOf(const char* lines) {
+  return readPack({pv::Json::parse(std::string(R"({"lines": [)") + lines + "]}")});
+}
+
+TEST(commentary, linesAreChosenByWhatIsKnown) {
+  const Pack pack = packOf(R"(
+    {"id": "range", "topic": "t", "text": "r", "when": {"n": [3, 3]}},
+    {"id": "word", "topic": "t", "text": "{who} {a|a}. {who}!"},
+    {"id": "leader", "topic": "l", "text": "{leader}"}, {"id": "leader2", "topic": "l", "text": "{leader}"},
+    {"id": "leader3", "topic": "l", "text": "{leader}"},
+    {"id": "vague", "topic": "a.t", "text": "v"}, {"id": "exact", "topic": "a.t", "text": "e", "when": {"b": true}})");
+  Speaker speaker(pack, 1, {});
+  EXPECT_FALSE(speaker.say(0, "t", {{"who", ""}}, {{"n", "3"}}));
+  EXPECT_EQ(speaker.say(0, "t", {}, {{"n", 3.0}})->lineId, "range");
+  EXPECT_FALSE(speaker.say(0, "t", {}, {{"n", 3.0}}));  // once in a race
+  EXPECT_EQ(speaker.say(0, "t", {{"who", "ann"}}, {})->turns[0].text, "Ann a. Ann!");
+  EXPECT_EQ(speaker.say(0, "a.t", {}, {{"b", true}})->lineId, "exact");
+  EXPECT_TRUE(speaker.say(0, "l", {{"leader", "x"}}, {}) && speaker.say(0, "l", {{"leader", "x"}}, {}));
+  EXPECT_FALSE(speaker.say(0, "l", {{"leader", "x"}}, {}));  // worn out
+
+  Speaker later(pack, 1, {{"leader", 2}, {"leader2", 2}, {"leader3", 1}});
+  EXPECT_EQ(later.say(0, "l", {{"leader", "x"}}, {})->lineId, "leader3");  // heard least
+}
+
+TEST(commentary, memoryReadsWhatItWrote) {
+  TourHistoryStage stage = readHistoryStage(pv::Json::parse(
+      R"({"tour": "t", "stage": 2.9, "place": true, "of": "3", "moves": [{"kind": "attack", "caught": 1, "lastedM": 2000, "climb": "Old Hill"}]})"));
+  EXPECT_EQ(stage.stage, 2);
+  EXPECT_EQ(stage.place, 1);
+  EXPECT_EQ(stage.of, 0);
+  EXPECT_EQ(moveText(stage.moves[0], false), "attacked on Old Hill and was caught after 2 kilometres");
+  EXPECT_FALSE(writeHistoryStage(stage)["efforts"]);
+  stage.efforts.emplace();
+  EXPECT_EQ(readHistoryStage(writeHistoryStage(stage)).efforts->size(), 0u);
+
+  std::vector<TourHistoryStage> stages;
+  for (int i = 0; i < 402; ++i)
+    addToHistory(stages, {.tour = "t",
+                          .stage = i % 401,
+                          .world = {},
+                          .jerseys = {},
+                          .winner = {},
+                          .moves = {},
+                          .efforts = {}});
+  EXPECT_EQ(stages.size(), 400u);
+  EXPECT_EQ(stages.back().stage, 0);
+  EXPECT_EQ(effortText({.name = "", .hardS = 320, .attacks = 2}, false),
+            "spent 5 minutes 20 well above threshold");
+}
+
+// Five riders and "me" on a flat road of 20 km, told second by second. Every topic has one line a time.
+class Race {
+ public:
+  Race() {
+    std::string lines;
+    for (const char* topic :
+         {"start", "attack", "counter", "dig", "break-formed", "break-caught", "solo", "me-dropped",
+          "me-attack", "togo-10", "winner", "me-finish", "q.attack", "a.attack", "f.attack", "r.attack"}) {
+      for (int i = 0; i < 3; ++i) {
+        const char* voice = std::string(topic) == "a.attack" ? "colour" : "play";
+        lines += std::string(lines.empty() ? "" : ",") + R"({"id": ")" + topic + std::to_string(i) +
+                 R"(", "topic": ")" + topic + R"(", "voice": ")" + voice + R"(", "text": "x"})";
+      }
+    }
+    pack_ = packOf(lines.c_str());
+    Setup setup;
+    setup.riderNames = {"Ann A", "Bo B", "Cy C", "Di D", "Ed E", "You"};
+    setup.riders.assign(
+        5, RiderInfo{.archetype = "diesel", .countryName = "Home", .age = 30, .kg = 70, .ftp = 250});
+    setup.riders.emplace_back();
+    setup.route.lengthM = 20000;
+    engine_.emplace(std::move(setup), pack_);
+    for (std::size_t i = 0; i < 6; ++i) at_.emplace_back(100.0 - 2.0 * static_cast<double>(i));
+  }
+
+  // speeds: metres a second for each rider; attacker: who is in that mode
+  void ride(int seconds, std::vector<double> speeds, int attacker = -1) {
+    for (int s = 0; s < seconds; ++s) {
+      Engine::States states(6, BotMode::ride);
+      states[5].reset();
+      if (attacker >= 0) states[static_cast<std::size_t>(attacker)] = BotMode::attack;
+      for (std::size_t i = 0; i < 6; ++i) {
+        if (!at_[i]) continue;
+        *at_[i] += speeds[i];
+        if (*at_[i] >= 20000) at_[i].reset();
+      }
+      for (const Utterance& line : engine_->update(++time_, at_, states, Engine::Watts(6)))
+        said.push_back(line.topic);
+    }
+  }
+  bool wasSaid(const char* topic) const { return std::find(said.begin(), said.end(), topic) != said.end(); }
+  const Engine& engine() const { return *engine_; }
+
+  std::vector<std::string> said;
+
+ private:
+  Pack pack_;
+  std::optional<Engine> engine_;
+  pv::races::Positions at_;
+  double time_ = 0;
+};
+
+const std::vector<double> together(6, 10);
+
+TEST(commentary, anAttackIsToldAskedAboutAndEnded) {
+  Race race;
+  race.ride(70, together);
+  race.ride(8, {16, 10, 10, 10, 10, 10}, 0);
+  race.ride(12, {10, 10, 10, 10, 10, 10}, 0);
+  EXPECT_EQ(race.said, (std::vector<std::string>{"start", "attack", "q.attack", "a.attack"}));
+  race.ride(10, {4, 10, 10, 10, 10, 10});
+  race.ride(20, together);
+  EXPECT_EQ(race.said.back(), "f.attack");
+}
+
+TEST(commentary, aBreakNeedsTimeAndAGap) {
+  Race race;
+  race.ride(70, together);
+  race.ride(40, {15, 15, 10, 10, 10, 10});
+  EXPECT_TRUE(race.wasSaid("break-formed"));
+  EXPECT_FALSE(race.wasSaid("break-caught"));
+  race.ride(40, {5, 5, 10, 10, 10, 10});
+  race.ride(20, together);
+  EXPECT_TRUE(race.wasSaid("break-caught"));
+}
+
+TEST(commentary, theRidersOwnRace) {
+  Race race;
+  race.ride(70, together);
+  race.ride(12, {10, 10, 10, 10, 10, 16});
+  EXPECT_TRUE(race.wasSaid("me-attack"));
+  race.ride(1940, together);
+  EXPECT_TRUE(race.wasSaid("togo-10"));
+  EXPECT_TRUE(race.engine().riderFinished());
+  ASSERT_EQ(race.engine().moves().size(), 2u);
+  EXPECT_EQ(race.engine().moves()[0].kind, "win");
+  EXPECT_FALSE(race.engine().moves()[1].caught);
+}
+
+// The lines that ship: nothing that could never be said, and both voices for every question.
+TEST(commentary, theShippedLinesAreSound) {
+  const auto pack = loadPack(support::sourceFolder() + "/assets/commentary");
+  ASSERT_TRUE(pack);
+  std::set<std::string> ids;
+  for (const Line& line : pack->lines) {
+    EXPECT_TRUE(ids.insert(line.id).second) << line.id;
+    for (const Turn& turn : line.turns)
+      EXPECT_TRUE(pack->voices.contains(turn.voice) && !turn.text.empty()) << line.id;
+  }
+  for (const auto& [topic, lines] : pack->topics) {
+    const bool answered = !topic.starts_with("q.") || pack->topics.contains("a." + topic.substr(2));
+    EXPECT_TRUE(answered) << topic;
+  }
+}
+
+}  // namespace

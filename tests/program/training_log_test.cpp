@@ -1,0 +1,194 @@
+#include <algorithm>
+
+#include "pv/base/file.h"
+#include "pv/base/text.h"
+#include "pv/rides/store.h"
+#include "shared/ride_files.h"
+#include "training/hub_host.h"
+#include "training/training_hub.h"
+#include "ui/train_ui.h"
+#include "ui_driver.h"
+#include "wait.h"
+
+namespace {
+
+using namespace pvw;
+using platform::keyEnter;
+
+constexpr double dayS = 86400, todayS = 1.78e9;  // 28 May 2026, a Thursday
+
+// A hub with rides on this PC; jobs wait until the test lets them run.
+struct Log {
+  explicit Log(const std::string& folder) : store(pv::joinPath(folder, "rides")) {
+    HubHost host;
+    host.rideStore = &store;
+    host.post = [this](std::function<void()> job) { jobs.push_back(std::move(job)); };
+    host.wallMs = [] { return todayS * 1000; };
+    hub.attach(std::move(host), folder, false);
+  }
+  void save(const std::string& id, double startS, double seconds, const pv::Bytes& fit) {
+    pv::Json record = pv::Json::object().set("id", id).set("name", "Ride " + id);
+    record.set("started_at", startS * 1000).set("duration_s", seconds).set("distance_m", 10000);
+    record.set("avg_power_w", 150);
+    std::string error;
+    ASSERT_TRUE(store.save(record, fit, error)) << error;
+    hub.markRidesForReload();
+    frame();
+  }
+  void frame() { hub.frame(false, "", ""); }
+  void runJobs() {
+    for (const auto& job : std::exchange(jobs, {})) job();
+    frame();
+    frame();
+  }
+  std::string names() const {
+    std::string all;
+    for (const RideRow& row : hub.log.rideRows) all += row.id + " ";
+    return all;
+  }
+
+  pv::RideStore store;
+  std::vector<std::function<void()>> jobs;
+  TrainingHub hub;
+};
+
+TEST(training_log, a_ride_is_estimated_until_its_file_was_read) {
+  const support::TemporaryHome home;
+  double load = 0;
+  {
+    Log log(home.path());
+    log.save("a", todayS, 1200, tools::fitRide({todayS, 1200}));
+    log.save("broken", todayS - dayS, 1200, {1, 2, 3});
+    ASSERT_EQ(log.names(), "a broken ");
+    EXPECT_TRUE(log.hub.log.rideRows[0].metricsEstimated);
+    log.runJobs();
+    log.runJobs();  // the second ride came while the first was read
+    EXPECT_FALSE(log.hub.log.rideRows[0].metricsEstimated);
+    EXPECT_TRUE(log.hub.log.rideRows[1].metricsEstimated);
+    load = log.hub.log.rideRows[0].load;
+    EXPECT_GT(load, 0);
+    log.hub.openRideDetail("a");
+    EXPECT_EQ(log.hub.log.detail.chartPower.size(), 900u);
+    log.hub.openRideDetail("broken");
+    EXPECT_EQ(log.hub.log.detail.message, "This ride’s file could not be read.");
+  }
+  Log later(home.path());
+  EXPECT_NEAR(later.hub.log.rideRows[0].load, load, 0.1) << "kept in analytics.json";
+  EXPECT_TRUE(later.jobs.empty()) << "a file that can't be read is not tried again";
+  later.hub.deleteRide("a", 0);
+  later.frame();
+  EXPECT_EQ(later.names(), "broken ");
+  EXPECT_EQ(later.hub.log.detail.rideId, "");
+}
+
+TEST(training_log, the_calendar_adds_up) {
+  const support::TemporaryHome home;
+  Log log(home.path());
+  log.save("today", todayS, 3600, {});
+  log.save("earlier_today", todayS - 7200, 1800, {});
+  log.save("last_week", todayS - 8 * dayS, 3600, {});
+  log.save("tomorrow", todayS + dayS, 3600, {});
+  const HubLog& shown = log.hub.log;
+  ASSERT_EQ(shown.calendarWeeks.size(), 2u);
+  const CalendarWeek& week = shown.calendarWeeks[0];
+  EXPECT_EQ(week.label, "25 – 31 May 2026");
+  EXPECT_EQ(week.rides, 2);
+  EXPECT_EQ(week.durationS, 5400);
+  const auto& thursday = week.ridesByWeekday[3];
+  ASSERT_EQ(thursday.size(), 2u);
+  EXPECT_EQ(shown.rideRows[static_cast<std::size_t>(thursday[0])].id, "earlier_today") << "the oldest first";
+  ASSERT_EQ(shown.calendarDays.size(), 21u);
+  const CalendarDay& today = shown.calendarDays[static_cast<std::size_t>(shown.todayIndex)];
+  EXPECT_EQ(today.label, "Thu 28 May 2026");
+  EXPECT_FLOAT_EQ(today.load, static_cast<float>(week.load));
+  EXPECT_FLOAT_EQ(today.fitness, static_cast<float>(week.fitness));
+}
+
+TEST(training_log, weeks_are_named_after_their_days) {
+  EXPECT_EQ(weekLabel(20206), "28 Apr – 4 May 2025");
+  EXPECT_EQ(weekLabel(20213), "5 – 11 May 2025");
+  EXPECT_EQ(weekLabel(20451), "29 Dec – 4 Jan 2026");
+}
+
+TEST(training_log, a_removed_import_returns_when_it_is_imported_again) {
+  const support::TemporaryHome home;
+  const pv::Bytes fit = tools::fitRide({todayS - dayS, 1200});
+  ASSERT_TRUE(pv::writeFile(home.file("ride.fit"), fit.data(), fit.size()));
+  Log log(home.path());
+  const auto import = [&] {
+    ASSERT_TRUE(log.hub.startRideImport({home.file("ride.fit")}));
+    EXPECT_TRUE(support::within(5, [&] {
+      log.frame();
+      return log.hub.importView.state == ImportState::Done && log.hub.log.rideRows.size() == 1;
+    }));
+    log.hub.handleImportCommand("import-reset");
+  };
+  import();
+  log.hub.deleteRide(log.hub.log.rideRows.at(0).id, 4);
+  log.frame();
+  EXPECT_EQ(log.names(), "");
+  import();
+  EXPECT_EQ(log.hub.log.rideRows.size(), 1u);
+}
+
+// --- the screens ---
+
+struct Screens {
+  explicit Screens(LogTab tab) {
+    hub.installSamples("history", false);
+    driver.frame.hub = &hub;
+    driver.ui.impl->state<TrainUi>().logTab = tab;
+    driver.ui.showPage(Page::TrainingLog);
+    driver.draw();
+  }
+  // As the program does after a frame.
+  std::string asked() {
+    std::string text;
+    for (const UiAction& action : driver.ui.takeActions()) {
+      hub.handleAction(action);
+      text +=
+          pv::formatString("%d:%s:%.0f ", static_cast<int>(action.kind), action.text.c_str(), action.value);
+    }
+    driver.draw();
+    return text;
+  }
+
+  TrainingHub hub;
+  support::UiDriver driver;
+};
+
+TEST(training_log, a_ride_opens_from_the_calendar_and_is_deleted_only_on_purpose) {
+  Screens screens(LogTab::Calendar);
+  support::UiDriver& rider = screens.driver;
+  rider.click("SAMPLE · Alto de l’Angliru");
+  ASSERT_EQ(rider.ui.topSheet(), Sheet::RideDetail);
+  EXPECT_EQ(screens.asked(), "58:open:0 ");
+  EXPECT_TRUE(rider.canvas.placeOf("NORMALISED POWER"));
+  rider.click("Power");
+  EXPECT_TRUE(rider.canvas.placeOf("VARIABILITY"));
+  rider.click("Delete…");
+  ASSERT_EQ(rider.ui.topSheet(), Sheet::RemoveRide);
+  rider.key(keyEnter);
+  EXPECT_EQ(rider.ui.topSheet(), Sheet::RideDetail);
+  EXPECT_EQ(screens.asked(), "") << "the focus was on Cancel";
+  rider.click("Delete…");
+  rider.click("Delete from account");
+  EXPECT_EQ(screens.asked(), "62:sample-3:1 ");
+  EXPECT_EQ(rider.ui.topSheet(), Sheet::None);
+}
+
+TEST(training_log, a_long_list_draws_only_what_is_seen) {
+  Screens screens(LogTab::Rides);
+  std::vector<RideRow>& rides = screens.hub.log.rideRows;
+  const RideRow ride = rides.front();
+  rides.assign(3000, ride);
+  rides.back().name = "the first ride of all";
+  support::UiDriver& rider = screens.driver;
+  rider.draw();
+  EXPECT_LT(std::ranges::count(rider.canvas.texts(), '\n'), 150);
+  rider.pointAt(700, 700);
+  for (int i = 0; i < 60; ++i) rider.ui.wheel(-50), rider.draw();
+  EXPECT_TRUE(rider.canvas.placeOf("the first ride of all"));
+}
+
+}  // namespace
