@@ -139,6 +139,13 @@ bool RideStore::setSynced(const std::string& id, bool synced) {
   return update(id, [synced](Json& record) { record.set("synced", synced); });
 }
 
+void RideStore::removeAll() {
+  const std::lock_guard lock(mutex_);
+  known_.clear();
+  for (const FolderEntry& entry : listFolder(folder_)) (void)removeFile(joinPath(folder_, entry.name));
+  (void)removeEmptyFolder(folder_);
+}
+
 bool RideStore::remove(const std::string& id) {
   if (!isValidRideId(id)) return false;
   const std::lock_guard lock(mutex_);

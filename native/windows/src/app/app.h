@@ -17,6 +17,7 @@
 #include "home/front_page.h"
 #include "input/key_test.h"
 #include "input/key_watch.h"
+#include "links/links.h"
 #include "live/livestream.h"
 #include "mp/multiplayer.h"
 #include "platform/instance.h"
@@ -66,6 +67,7 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  Links links;
   Livestream live;
   SocialHub socialScreens;
   Multiplayer multiplayer;

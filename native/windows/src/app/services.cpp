@@ -4,7 +4,9 @@
 #include "app/hub_link.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
+#include "platform/secret.h"
 #include "pv/base/file.h"
+#include "pv/base/url.h"
 
 namespace pvw {
 namespace {
@@ -56,6 +58,7 @@ void startServices(App& app) {
   Services& services = app.services;
   app.run.servicesStarted = true;
   services.account = makeHttpAccount({app.options.apiBase, platform::dataFolder(), app.options.offline});
+  services.accountService = !pv::parseBaseUrl(app.options.apiBase).none();
   services.rides = std::make_unique<pv::RideStore>(pv::joinPath(platform::dataFolder(), "activities"));
   takeStoredSession(services);
   if (!app.options.offline) syncAccount(app, Session::renewed);
@@ -63,6 +66,7 @@ void startServices(App& app) {
   services.sensors.start(pv::joinPath(known, "sensors.json"));
   services.antSensors.start(pv::joinPath(known, "ant-sensors.json"));
   attachHub(app);
+  startLinks(app);
   app.live.load(platform::dataFolder(), app.options);
   app.live.onEvent = [&log = app.log](const std::string& what, const std::string& detail) {
     log.event("livestream", pv::Json::object().set("what", what).set("detail", detail));
@@ -80,6 +84,27 @@ void startServices(App& app) {
 
 void syncAccount(App& app, Session session) {
   app.worker.post([&services = app.services, session] { runAccountSync(services, session); });
+}
+
+void signInAccount(App& app, const UiAction& action) {
+  Services& services = app.services;
+  {
+    const std::lock_guard lock(services.accountState.mutex);
+    if (std::exchange(services.accountState.busy, true)) return;
+    services.accountState.error.clear();
+  }
+  app.worker.post([&services, email = action.text, password = action.text2]() mutable {
+    AccountError error;
+    const bool signedIn = services.account->signIn(email, password, error);
+    platform::wipe(password);
+    {
+      const std::lock_guard lock(services.accountState.mutex);
+      services.accountState.busy = false;
+      services.accountState.signInSucceeded = signedIn;
+      if (!signedIn) services.accountState.error = error.message.empty() ? "Sign-in failed." : error.message;
+    }
+    if (signedIn) runAccountSync(services, Session::asItIs);
+  });
 }
 
 void signOutAccount(App& app) {

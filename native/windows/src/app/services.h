@@ -21,7 +21,8 @@ struct UiFrame;
 struct AccountState {
   std::mutex mutex;
   bool signedIn = false;
-  bool busy = false;  // a sign-in is running
+  bool busy = false;             // a sign-in is running
+  bool signInSucceeded = false;  // and the main thread has not seen it yet
   std::string name, email, error;
   std::string notice;       // for the rider, once
   double systemMassKg = 0;  // rider and bicycle; 0 until the profile was read
@@ -31,6 +32,7 @@ struct AccountState {
 // the program and started once; jobs of App::worker use it, so it outlives them.
 struct Services {
   std::unique_ptr<AccountClient> account;
+  bool accountService = false;  // there is a server for it
   std::unique_ptr<pv::RideStore> rides;
   Sensors sensors;
   AntSensors antSensors;
@@ -53,6 +55,8 @@ void showServices(App& app, UiFrame& frame);
 // Sends waiting rides and reads the profile, on the worker.
 enum class Session { asItIs, renewed };
 void syncAccount(App& app, Session session);
+// With the text and text2 of the action: address and password.
+void signInAccount(App& app, const UiAction& action);
 void signOutAccount(App& app);
 
 // What the physics move: rider and bicycle, by the best source there is.

@@ -12,12 +12,15 @@ namespace {
 void takeAccount(App& app, double now) {
   Services& services = app.services;
   std::string notice;
+  bool signedInNow = false;
   {
     const std::lock_guard lock(services.accountState.mutex);
     AccountState& state = services.accountState;
-    services.accountView = {true, state.signedIn, state.busy, state.name, state.email, state.error};
+    services.accountView = {services.accountService, state.signedIn, state.busy, state.name, state.email, state.error};
     notice.swap(state.notice);
+    signedInNow = std::exchange(state.signInSucceeded, false);
   }
+  if (signedInNow && app.ui.topSheet() == Sheet::SignIn) app.ui.closeSheets();
   if (notice.empty()) return;
   app.front.notice = notice;
   app.front.noticeUntil = now + 12;
@@ -77,7 +80,8 @@ void showServices(App& app, UiFrame& frame) {
   showTrainer(services, app.front);
   frame.sensors = &services.sensorsView;
   frame.account = &services.accountView;
-  frame.accountClient = services.account.get();
+  if (services.accountService) frame.accountClient = services.account.get();
+  if (services.accountService) frame.link = &app.links.view;
   const HubSettings& settings = services.hub.settings;
   app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
   if (services.hub.ready) frame.hub = &services.hub;
@@ -88,6 +92,7 @@ void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   takeAccount(app, now);
+  pumpLinks(app);
   showNoteOutcome(app, now);
   announceSavedRides(app);
   app.live.tick(now);

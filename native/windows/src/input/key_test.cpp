@@ -27,13 +27,22 @@ void openRoadName(App& app) {
   openRenameSheet(app.ui, *app.ui.impl, app.roads.all().front());
 }
 
+template <Sheet sheet>
+void openForm(App& app) {
+  app.ui.openSheet(sheet);
+}
+
 struct KeyTestField {
   const char* name;
   void (*open)(App& app);
   int tabs;  // from the page's first focus to the field
   bool secret;
 };
-constexpr KeyTestField keyTestFields[] = {{"gpx-rename", openRoadName, 0, false}};
+constexpr KeyTestField keyTestFields[] = {{"signin-email", openForm<Sheet::SignIn>, 0, false},
+                                          {"signin-password", openForm<Sheet::SignIn>, 1, true},
+                                          {"signup-email", openForm<Sheet::CreateAccount>, 1, false},
+                                          {"forgot-email", openForm<Sheet::ResetPassword>, 0, false},
+                                          {"gpx-rename", openRoadName, 0, false}};
 
 std::vector<int> typingKeys() {
   std::vector<int> keys;

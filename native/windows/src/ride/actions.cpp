@@ -96,6 +96,9 @@ void switchUnits(App& app, const UiAction&) {
   app.services.hub.handleAction({.kind = Action::UnitsSetting, .index = imperial});
   app.run.imperial = imperial;  // also where the command line holds for new starts
 }
+void signIn(App& app, const UiAction& action) {
+  if (app.run.servicesStarted) signInAccount(app, action);
+}
 void signOut(App& app, const UiAction&) {
   app.services.hub.handleAction({.kind = Action::SignOut});
   if (app.run.servicesStarted) signOutAccount(app);
@@ -141,7 +144,10 @@ constexpr Row rows[] = {
     {Action::ConnectSensor, changeSensor, "Connect sensor"},
     {Action::ForgetSensor, changeSensor},
     {Action::UseSensor, changeSensor, "Use this sensor"},
+    {Action::SignIn, signIn},
     {Action::SignOut, signOut},
+    {Action::Welcome, takeWelcomeChoice},
+    {Action::DeleteAccount, deleteAccount},
     {Action::RideWithOthers, toggleCompany},
     {Action::RideCommand, handleSkyAction},
     {Action::Choice, takeChoice},

@@ -82,9 +82,9 @@ enum class Sheet : std::int32_t {
   RaceDetail = 51,
   SimulatedRider = 52,
   ScheduleRace = 53,
-  Welcome = 54,  // and the two after it
-  RideLink = 55,
-  RideLinkDone = 56,
+  Welcome = 54,
+  RideCode = 55,
+  DeleteAccount = 56,
   Report = 57,
   BlockedRiders = 58,
   Guidelines = 59,

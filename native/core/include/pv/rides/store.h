@@ -43,6 +43,7 @@ class RideStore {
   }
   [[nodiscard]] bool setSynced(const std::string& id, bool synced);
   bool remove(const std::string& id);  // with its file; false when there was no record
+  void removeAll();                    // and every other file in the folder
 
   std::string jsonPath(const std::string& id) const { return joinPath(folder_, id + ".json"); }
   std::string fitPath(const std::string& id) const { return joinPath(folder_, id + ".fit"); }

@@ -1,0 +1,74 @@
+#include <memory>
+
+#include "app/app.h"
+#include "captures/screens.h"
+#include "home/home.h"
+#include "links/link_view.h"
+
+// The account's page and the sheets around it, with a rider who doesn't exist.
+namespace pvw {
+namespace {
+
+struct SampleAccount {
+  AccountView account = {.available = true, .signedIn = true, .name = "Ada Rider", .login = "ada@example.org"};
+  TrainingHub hub;
+  LinkView link;
+
+  SampleAccount() {
+    hub.ready = hub.sampleMode = true;
+    HubAccount& form = hub.account;
+    form.signedIn = form.profileLoaded = true;
+    form.accountName = form.formName = account.name;
+    form.accountEmail = account.login;
+    form.formWeight = "68";
+    form.formFtp = "245";
+    form.formSerial = 1;
+    hub.log.unsyncedCount = 2;
+    RideRow ride;
+    ride.distanceM = 41'300;
+    ride.durationS = 5400;
+    ride.ascentM = 1071;
+    ride.avgPowerW = 187;
+    hub.log.rideRows.assign(31, ride);
+    link.title = "Cloud Pass";
+    link.details = "13.8 km  ·  ↑ 1,071 m";
+    link.codesLookedUp = true;
+  }
+  void signOut() {
+    account = {.available = true};
+    hub.account = {};
+  }
+};
+
+enum class Rider { SignedIn, SignedOut };
+template <Rider rider, Page page, Sheet... sheets>
+bool show(CaptureRun&, App& app) {
+  const auto sample = std::make_shared<SampleAccount>();
+  if (rider == Rider::SignedOut) sample->signOut();
+  app.views.sample = [sample](UiFrame& frame) {
+    frame.account = &sample->account;
+    frame.hub = &sample->hub;
+    frame.link = &sample->link;
+  };
+  goToFrontPage(app);
+  if (page != Page::Home) app.ui.showPage(page);
+  (app.ui.openSheet(sheets), ...);
+  return true;
+}
+
+}  // namespace
+
+std::vector<ScreenCapture> accountCaptures() {
+  using enum Rider;
+  return {{.name = "profile", .sampleData = true, .setUp = show<SignedIn, Page::Account>},
+          {.name = "settings-hub", .sampleData = true, .setUp = show<SignedIn, Page::Home, Sheet::SettingsHub>},
+          {.name = "confirm-signout", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::SignOut>},
+          {.name = "delete-account", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::DeleteAccount>},
+          {.name = "signin", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
+          {.name = "signup", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::CreateAccount>},
+          {.name = "forgot", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::ResetPassword>},
+          {.name = "welcome", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::Welcome>},
+          {.name = "ride-code", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::RideCode>}};
+}
+
+}  // namespace pvw

@@ -1,0 +1,92 @@
+#include "links/pending_link.h"
+
+#include "app/rider_file.h"
+#include "platform/folders.h"
+#include "pv/base/file.h"
+
+namespace pvw {
+namespace {
+
+constexpr const char* pendingFile = "pending-link.json";
+constexpr const char* referralFile = "referral.json";
+constexpr double dayMs = 24.0 * 60 * 60 * 1000;
+
+// When it can't be written, it holds for this run.
+void keep(const char* name, const pv::Json& document) {
+  if (document)
+    (void)writeRiderFile(name, document.dump());
+  else
+    (void)pv::removeFile(pv::joinPath(platform::dataFolder(), name));
+}
+
+}  // namespace
+
+bool isPendingLinkFresh(const PendingLink& link, double nowMs) {
+  // A clock that was set back a little since does no harm.
+  return !link.world.empty() && nowMs - link.at < 7 * dayMs && nowMs >= link.at - dayMs;
+}
+
+std::optional<PendingLink> readPendingLink() {
+  const pv::Json file = readRiderFile(pendingFile);
+  const std::optional<std::string> world = file["world"].asString();
+  if (!world) return std::nullopt;
+  return PendingLink{.world = *world,
+                     .climb = pv::jsonStringOr(file["climb"], ""),
+                     .partner = pv::jsonStringOr(file["partner"], ""),
+                     .campaign = pv::jsonStringOr(file["campaign"], ""),
+                     .via = pv::jsonStringOr(file["via"], "link"),
+                     .at = file["at"].asNumber().value_or(0)};
+}
+
+void savePendingLink(const std::optional<PendingLink>& link) {
+  if (!link) return keep(pendingFile, {});
+  keep(pendingFile, pv::Json::object()
+                        .set("world", link->world)
+                        .set("climb", link->climb)
+                        .set("partner", link->partner)
+                        .set("campaign", link->campaign)
+                        .set("via", link->via)
+                        .set("at", link->at));
+}
+
+std::optional<ReferralRecord> readReferral() {
+  const pv::Json file = readRiderFile(referralFile);
+  const std::optional<std::string> partner = file["partner"].asString();
+  if (!partner) return std::nullopt;
+  return ReferralRecord{.partner = *partner,
+                        .campaign = pv::jsonStringOr(file["campaign"], ""),
+                        .world = pv::jsonStringOr(file["world"], ""),
+                        .firstSeen = file["firstSeen"].asNumber().value_or(0),
+                        .token = pv::jsonStringOr(file["token"], ""),
+                        .via = pv::jsonStringOr(file["via"], "link"),
+                        .sentFor = pv::jsonStringOr(file["sentFor"], "")};
+}
+
+void saveReferral(const std::optional<ReferralRecord>& referral) {
+  if (!referral) return keep(referralFile, {});
+  pv::Json document = referralReport(*referral);
+  if (!referral->sentFor.empty()) document.set("sentFor", referral->sentFor);
+  keep(referralFile, document);
+}
+
+std::optional<ReferralRecord> mergeReferral(const std::optional<ReferralRecord>& stored,
+                                            const ReferralRecord& link, double nowMs) {
+  const bool stays = stored && !stored->partner.empty() && nowMs - stored->firstSeen < 30 * dayMs;
+  if (link.partner.empty() || stays) return stored;
+  ReferralRecord merged = link;
+  merged.firstSeen = nowMs;
+  merged.sentFor.clear();
+  return merged;
+}
+
+pv::Json referralReport(const ReferralRecord& referral) {
+  return pv::Json::object()
+      .set("partner", referral.partner)
+      .set("campaign", referral.campaign)
+      .set("world", referral.world)
+      .set("firstSeen", referral.firstSeen)
+      .set("via", referral.via)
+      .set("token", referral.token);
+}
+
+}  // namespace pvw

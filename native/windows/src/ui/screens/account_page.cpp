@@ -1,0 +1,181 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "pv/base/format.h"
+#include "pv/base/number.h"
+#include "pv/base/text.h"
+#include "training/training_hub.h"
+#include "ui/header.h"
+#include "ui/kit/choices.h"
+#include "ui/kit/figures.h"
+#include "ui/kit/forms.h"
+#include "ui/kit/pieces.h"
+#include "ui/navigation.h"
+#include "ui/screens/account_forms.h"
+#include "ui/ui_frame.h"
+
+// "Your account": the profile that every device shares, and what the rider has ridden.
+namespace pvw {
+namespace {
+
+struct AccountPage {
+  std::string name, weight, ftp;
+  bool pounds = true;
+  std::uint32_t formSeen = 0;  // the hub's form, as it was taken over last
+  AnswerWatch watch;
+};
+
+// --- the profile ---
+
+void drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
+  const HubAccount& account = frame.hub->account;
+  const float s = impl.scale;
+  AccountPage& form = impl.state<AccountPage>();
+  if (!account.profileLoaded) {
+    impl.label(account.signedIn ? "Loading your profile…" : "Not signed in.", x, y, {.size = 19 * s},
+               faded(ink, 0.7f));
+    return;
+  }
+  if (std::exchange(form.formSeen, account.formSerial) != account.formSerial) {
+    form.name = account.formName;
+    form.weight = account.formWeight;
+    form.ftp = account.formFtp;
+    form.pounds = account.formImperial;
+  }
+  y -= 26 * s;  // the captions stand above the boxes
+  FieldColumn name(impl, x, y, width, 98);
+  name.field("NAME", form.name);
+  FieldColumn weight(impl, x, name.bottom(), 0.48f * width);
+  weight.field(form.pounds ? "WEIGHT (LB)" : "WEIGHT (KG)", form.weight);
+  FieldColumn ftp(impl, x + 0.52f * width, name.bottom(), 0.48f * width);
+  ftp.field("FTP (W)", form.ftp);
+  y = ftp.bottom() + 10 * s;
+
+  impl.sectionLabel("UNITS", x, y, faded(ink, 0.62f));
+  constexpr std::array<std::string_view, 2> units = {"Imperial", "Metric"};
+  const int clicked = choices(impl, {x, y + 14 * s, 360 * s, 0}, units, form.pounds ? 0 : 1, {.height = 44});
+  if (clicked >= 0) switchWeightUnits(form.weight, form.pounds, clicked == 0);
+  y += 84 * s;
+
+  if (busyButton(impl, "Save", "Saving…", account.accountBusy ? Busy::Yes : Busy::No, {x, y, 200 * s, 54 * s}))
+    ui.post({.kind = Action::SaveProfile,
+             .text = form.name,
+             .text2 = form.weight,
+             .text3 = form.ftp,
+             .index = form.pounds});
+  y += 70 * s;
+  if (form.watch.isNews(impl, account.messageSerial))
+    y += messageLine(impl, account.accountMessage,
+                     account.accountMessageIsError ? MessageKind::Error : MessageKind::Answer, x, y, width, 17);
+  impl.paragraph("The FTP sets your workout targets. Weight and units are the same on the web and on the iPhone.", x,
+                 y + 20 * s, width, 15 * s, faded(ink, 0.55f));
+}
+
+// --- what was ridden ---
+
+struct Lifetime {
+  double distanceM = 0, ascentM = 0, seconds = 0, kilojoules = 0;
+  int rides = 0;
+};
+
+Lifetime sumOf(const std::vector<RideRow>& rides) {
+  Lifetime sum;
+  for (const RideRow& ride : rides) {
+    if (ride.fromTrainingLog) continue;
+    sum.distanceM += ride.distanceM;
+    sum.ascentM += ride.ascentM;
+    sum.seconds += ride.durationS;
+    sum.kilojoules += ride.durationS * ride.avgPowerW / 1000;
+    ++sum.rides;
+  }
+  return sum;
+}
+
+// Answers the y below them.
+float drawLifetime(Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
+  const float s = impl.scale;
+  const Lifetime sum = sumOf(frame.hub->log.rideRows);
+  const auto minutes = pv::toInt64(sum.seconds / 60);
+  const std::string time = std::to_string(minutes / 60) + " h " + std::to_string(minutes % 60) + " min";
+  const std::array<std::pair<std::string_view, std::string>, 4> tiles = {
+      {{"DISTANCE", pv::distanceText(sum.distanceM, frame.imperial, 1)},
+       {"CLIMBING", pv::heightText(sum.ascentM, frame.imperial)},
+       {"RIDING TIME", time},
+       {"RIDES", std::to_string(sum.rides)}}};
+  impl.sectionLabel("LIFETIME", x, y - 14 * s, faded(ink, 0.62f));
+  for (std::size_t i = 0; i < tiles.size(); ++i) {
+    const UiRect place{x + (i % 2 ? width / 2 : 0), y + (i < 2 ? 0 : 72) * s, width / 2 - 10 * s, 60 * s};
+    figure(impl, tiles[i].second, tiles[i].first, place, {.size = 24, .box = false});
+  }
+  y += 150 * s;
+  const auto line = [&](const std::string& text) {
+    impl.label(text, x, y, {.size = 15 * s, .maxWidth = width}, faded(ink, 0.55f));
+    y += 26 * s;
+  };
+  if (sum.kilojoules >= 1) line("About " + pv::groupThousands(std::llround(sum.kilojoules)) + " kcal at the pedals.");
+  if (frame.hub->log.cloudRidesLoading) line("Still loading your account's rides…");
+  return y;
+}
+
+std::string unsyncedText(std::int32_t count) {
+  if (count < 1) return "Every saved ride is in your account.";
+  return pv::formatString("%d ride%s not synced yet.", count, count == 1 ? " is" : "s are");
+}
+
+// True: the page or a sheet has changed.
+bool drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
+  const float s = impl.scale;
+  const bool signedIn = frame.hub->account.signedIn;
+  const auto pressed = [&](bool there, std::string_view label) {
+    if (!there) return false;
+    const UiRect rect{x, y, width, 52 * s};
+    y += 64 * s;
+    return impl.button(label, rect, ButtonStyle::Secondary);
+  };
+  if (pressed(hasTab(ui, SocialUi::Tab::Train), "Train")) return switchTab(ui, SocialUi::Tab::Train), true;
+  if (pressed(ui.hasSheet(Sheet::Settings), "Settings")) return ui.openSheet(Sheet::Settings), true;
+  if (pressed(signedIn, "Sign out")) return ui.openSheet(Sheet::SignOut), true;
+  if (pressed(signedIn && frame.link, "Delete account")) return ui.openSheet(Sheet::DeleteAccount), true;
+  return false;
+}
+
+void drawAccountPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  constexpr float widestForm = 560, widestSummary = 420, narrowestSummary = 200;
+  const float s = impl.scale, left = 64 * s, top = 230 * s;
+  const TrainingHub& hub = *frame.hub;
+  impl.label("Your account", left, 96 * s, {.size = 40 * s, .weight = 600}, ink);
+  impl.label(hub.account.accountEmail, left, 150 * s, {.size = 19 * s, .maxWidth = impl.width - 2 * left},
+             secondaryText);
+  const float formWidth = std::min(widestForm * s, 0.45f * impl.width);
+  drawProfile(ui, impl, frame, left, top, formWidth);
+
+  const float x = std::max(left + formWidth + 80 * s, 0.56f * impl.width);
+  const float width = std::min(impl.width - left - x, widestSummary * s);
+  if (width > narrowestSummary * s) {
+    float y = drawLifetime(impl, frame, x, top, width) + 24 * s;
+    impl.sectionLabel("ON THIS PC", x, y, faded(ink, 0.62f));
+    impl.label(unsyncedText(hub.log.unsyncedCount), x, y + 12 * s, {.size = 17 * s, .maxWidth = width},
+               faded(ink, 0.75f));
+    if (drawWays(ui, impl, frame, x, y + 50 * s, width)) return;
+  }
+  topBar(ui, impl, frame);
+  accountChip(ui, impl, frame);
+  if (hub.sampleMode) sampleMark(impl, left, impl.height - 20 * s);
+}
+
+}  // namespace
+
+void openAccountPage(Ui& ui) {
+  ui.post(Action::ClearAccountMessage);
+  go(ui, Page::Account, Way::Tab);
+}
+
+ScreenFamily accountPage() {
+  return {.pages = {{.number = Page::Account,
+                     .draw = drawAccountPage,
+                     .shownWhen = hubLoaded,
+                     .otherwise = Otherwise::Leave}}};
+}
+
+}  // namespace pvw

@@ -1,0 +1,153 @@
+#include "links/link_view.h"
+#include "platform/secret.h"
+#include "training/training_hub.h"
+#include "ui/account_view.h"
+#include "ui/kit/figures.h"
+#include "ui/kit/forms.h"
+#include "ui/kit/sheets.h"
+#include "ui/screens/account_forms.h"
+#include "ui/ui_frame.h"
+
+// Signing in, a new account, a forgotten password.
+namespace pvw {
+
+void AccountForms::wipePasswords() {
+  for (std::string* text : {&password, &newPassword, &deletionPassword}) platform::wipe(*text);
+}
+
+namespace {
+
+constexpr float titleSize = 32;
+constexpr FooterLook buttons = {.fromBottom = 84, .height = 54};
+
+void leaveForm(Ui& ui, Ui::Impl& impl) {
+  impl.state<AccountForms>().wipePasswords();
+  ui.popSheet();
+}
+
+// One of these sheets in place of the other.
+void replaceBy(Ui& ui, Ui::Impl& impl, Sheet other) {
+  leaveForm(ui, impl);
+  ui.stackSheet(other);
+}
+
+bool hasAccount(const UiFrame& frame) {
+  return frame.account != nullptr;
+}
+
+void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  AccountForms& forms = impl.state<AccountForms>();
+  const AccountView& account = *frame.account;
+  const float s = impl.scale;
+  const bool others = ui.hasSheet(Sheet::CreateAccount) && hubLoaded(frame);
+  const float below = others ? 58 : 0;
+  const Dialog dialog = dialogFrame(impl, "Sign in", 560, 440 + below, {.titleSize = titleSize});
+  const UiRect& area = dialog.content;
+  FieldColumn fields(impl, area.x, area.y, area.w);
+  fields.field("E-MAIL", forms.email);
+  fields.field("PASSWORD", forms.password, {.masked = true});
+  messageLine(impl, account.error, MessageKind::Error, area.x, fields.bottom(), area.w);
+
+  FooterLook look = buttons;
+  look.fromBottom += below;
+  const int clicked = footer(impl, dialog.panel,
+                             {{account.busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !account.busy}, {"Cancel"}},
+                             look);
+  if (clicked == 1) return leaveForm(ui, impl);
+  if (clicked == 0 && !forms.email.empty() && !forms.password.empty())
+    ui.post({.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
+
+  if (others) {
+    const int other = footer(impl, dialog.panel,
+                             {{"Create an account", ButtonStyle::Quiet}, {"Forgot password", ButtonStyle::Quiet}},
+                             {.fromBottom = 72, .height = 42});
+    if (other == 0) forms.newEmail = forms.email;
+    if (other == 1) forms.resetEmail = forms.email;
+    if (other >= 0) return replaceBy(ui, impl, other == 0 ? Sheet::CreateAccount : Sheet::ResetPassword);
+  }
+  const UiRect code{area.x + area.w - 210 * s, dialog.panel.y + 30 * s, 210 * s, 40 * s};
+  if (frame.link && frame.link->codesLookedUp && impl.button("Have a ride code?", code, ButtonStyle::Quiet))
+    replaceBy(ui, impl, Sheet::RideCode);
+}
+
+// What came back since the sheet opened.
+void hubAnswer(Ui::Impl& impl, const TrainingHub& hub, float x, float y, float width) {
+  if (impl.state<AccountForms>().watch.isNews(impl, hub.account.messageSerial))
+    messageLine(impl, hub.account.accountMessage,
+                hub.account.accountMessageIsError ? MessageKind::Error : MessageKind::Answer, x, y, width);
+  if (hub.sampleMode) sampleMark(impl, 64 * impl.scale, impl.height - 20 * impl.scale);
+}
+
+void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  AccountForms& forms = impl.state<AccountForms>();
+  const TrainingHub& hub = *frame.hub;
+  const bool busy = hub.account.accountBusy;
+  const Dialog dialog = dialogFrame(impl, "Create an account", 580, 620, {.titleSize = titleSize});
+  const UiRect& area = dialog.content;
+  const float intro = impl.paragraph(
+      "The same account as the web Player and the iPhone app: your rides and profile on every device.", area.x, area.y,
+      area.w, 16 * impl.scale, faded(ink, 0.65f));
+  FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
+  fields.field("NAME (OPTIONAL)", forms.newName);
+  fields.field("E-MAIL", forms.newEmail);
+  fields.field("PASSWORD (8 CHARACTERS OR MORE)", forms.newPassword, {.masked = true});
+  hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
+  const int clicked = footer(
+      impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy}, {"Cancel"}}, buttons);
+  if (clicked == 1) return leaveForm(ui, impl);
+  if (clicked == 0)
+    ui.post({.kind = Action::CreateAccount,
+             .text = forms.newEmail,
+             .text2 = forms.newPassword,
+             .text3 = forms.newName});
+}
+
+void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  AccountForms& forms = impl.state<AccountForms>();
+  const TrainingHub& hub = *frame.hub;
+  const bool busy = hub.account.accountBusy;
+  const Dialog dialog = dialogFrame(impl, "Reset your password", 580, 420, {.titleSize = titleSize});
+  const UiRect& area = dialog.content;
+  const float intro =
+      impl.paragraph("We send a link to your e-mail. It opens the reset page in your browser.", area.x, area.y, area.w,
+                     16 * impl.scale, faded(ink, 0.65f));
+  FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
+  fields.field("E-MAIL", forms.resetEmail);
+  hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
+  const int clicked =
+      footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy}, {"Close"}}, buttons);
+  if (clicked == 1) return leaveForm(ui, impl);
+  if (clicked == 0) ui.post({.kind = Action::ResetPassword, .text = forms.resetEmail});
+}
+
+// A new account closes its form.
+void followAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  if (!hubLoaded(frame)) return;
+  AccountForms& forms = impl.state<AccountForms>();
+  if (std::exchange(forms.createdSeen, frame.hub->account.createdSerial) == frame.hub->account.createdSerial) return;
+  forms.wipePasswords();
+  if (ui.topSheet() == Sheet::CreateAccount) ui.closeSheets();
+}
+
+}  // namespace
+
+ScreenFamily signInSheets() {
+  return {.sheets = {{.number = Sheet::SignIn,
+                      .draw = drawSignIn,
+                      .shownWhen = hasAccount,
+                      .otherwise = Otherwise::Leave,
+                      .leave = leaveForm},
+                     {.number = Sheet::CreateAccount,
+                      .draw = drawCreateAccount,
+                      .shownWhen = hubLoaded,
+                      .otherwise = Otherwise::Leave,
+                      .leave = leaveForm},
+                     {.number = Sheet::ResetPassword,
+                      .draw = drawResetPassword,
+                      .shownWhen = hubLoaded,
+                      .otherwise = Otherwise::Leave,
+                      .leave = leaveForm}},
+          .steps = {followAccount}};
+}
+
+}  // namespace pvw

@@ -1,0 +1,149 @@
+#include "links/link_view.h"
+#include "training/training_hub.h"
+#include "ui/account_view.h"
+#include "ui_driver.h"
+
+namespace {
+
+using pvw::Action;
+using pvw::Page;
+using pvw::Sheet;
+
+// A rider in front of the program, with or without an account.
+struct Screen : support::UiDriver {
+  Screen() {
+    frame.account = &account;
+    frame.link = &link;
+    frame.hub = &hub;
+    hub.ready = true;
+    draw();
+  }
+  void open(Sheet sheet) {
+    ui.openSheet(sheet);
+    draw();
+  }
+  pvw::UiAction action(Action kind) {
+    for (const pvw::UiAction& posted : ui.takeActions())
+      if (posted.kind == kind) return posted;
+    return {};
+  }
+  bool shows(std::string_view text) { return canvas.placeOf(text).has_value(); }
+
+  pvw::AccountView account = {.available = true};
+  pvw::LinkView link;
+  pvw::TrainingHub hub;
+};
+
+TEST(account_screens, signingIn) {
+  Screen screen;
+  screen.open(Sheet::SignIn);
+  screen.type("ada@example.org");
+  screen.click("Sign in");
+  EXPECT_EQ(screen.action(Action::SignIn).kind, Action::None) << "without a password";
+  screen.ui.impl->focusId = 1;
+  screen.draw();
+  screen.type("secret");
+  EXPECT_FALSE(screen.shows("secret"));
+  screen.ui.impl->focusId = 2;
+  screen.draw();
+  screen.key(platform::keyEnter);
+  const pvw::UiAction sent = screen.action(Action::SignIn);
+  EXPECT_EQ(sent.text + " " + sent.text2, "ada@example.org secret");
+
+  screen.account.error = "Invalid email or password";
+  screen.draw();
+  EXPECT_TRUE(screen.shows("Invalid email or password"));
+  screen.click("Create an account");  // takes the address along, and not the password
+  EXPECT_EQ(screen.ui.topSheet(), Sheet::CreateAccount);
+  EXPECT_TRUE(screen.shows("ada@example.org"));
+  screen.click("Create account");
+  EXPECT_EQ(screen.action(Action::CreateAccount).text2, "");
+}
+
+TEST(account_screens, aFormShowsItsOwnAnswersAndClosesWhenTheAccountIsThere) {
+  Screen screen;
+  screen.hub.account.accountMessage = "An old message";
+  screen.hub.account.messageSerial = 3;
+  screen.open(Sheet::CreateAccount);
+  EXPECT_FALSE(screen.shows("An old message"));
+  screen.hub.account.accountMessage = "This address is taken.";
+  screen.hub.account.messageSerial = 4;
+  screen.draw();
+  EXPECT_TRUE(screen.shows("This address is taken."));
+  screen.hub.account.createdSerial = 1;
+  screen.draw();
+  EXPECT_EQ(screen.ui.topSheet(), Sheet::None);
+}
+
+TEST(account_screens, theHubShowsWhatThereIs) {
+  const struct {
+    const char* name;
+    bool available, signedIn;
+    const char* line;
+  } rows[] = {
+      {"no service", false, false, "This PC"},
+      {"signed out", true, false, "Not signed in: rides stay on this PC"},
+      {"signed in", true, true, "ada@example.org"},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    Screen screen;
+    screen.account = {.available = row.available, .signedIn = row.signedIn, .login = "ada@example.org"};
+    screen.open(Sheet::SettingsHub);
+    EXPECT_TRUE(screen.shows(row.line));
+    EXPECT_EQ(screen.shows("Your rides on every device"), row.available && !row.signedIn);
+    EXPECT_EQ(screen.shows("Your account"), row.signedIn);
+    EXPECT_EQ(screen.shows("Asked first"), row.signedIn);
+  });
+}
+
+TEST(account_screens, signingOutIsAskedFirst) {
+  Screen screen;
+  screen.account = {.available = true, .signedIn = true, .login = "ada@example.org"};
+  screen.hub.log.unsyncedCount = 1;
+  screen.open(Sheet::SettingsHub);
+  screen.click("Sign out");
+  EXPECT_TRUE(screen.shows("1 ride is not synced yet. It stays on this PC and syncs when you sign in again."));
+  screen.key(platform::keyEnter);
+  EXPECT_EQ(screen.ui.topSheet(), Sheet::SettingsHub) << "Cancel has the focus";
+  screen.click("Sign out");
+  screen.click("Sign out");
+  EXPECT_EQ(screen.action(Action::SignOut).kind, Action::SignOut);
+  EXPECT_EQ(screen.ui.topSheet(), Sheet::None);
+}
+
+TEST(account_screens, theProfileIsEditedInEitherUnit) {
+  Screen screen;
+  pvw::HubAccount& account = screen.hub.account;
+  account.signedIn = account.profileLoaded = true;
+  account.formName = "Ada";
+  account.formWeight = "70";
+  account.formSerial = 1;
+  screen.ui.showPage(Page::Account);
+  screen.draw();
+  EXPECT_TRUE(screen.shows("WEIGHT (KG)"));
+  screen.click("Imperial");
+  screen.click("Save");
+  const pvw::UiAction sent = screen.action(Action::SaveProfile);
+  EXPECT_EQ(sent.text + " " + sent.text2, "Ada 154.3");
+  EXPECT_EQ(sent.index, 1);
+}
+
+TEST(account_screens, deletingTheAccount) {
+  Screen screen;
+  screen.ui.showPage(Page::Account);
+  screen.open(Sheet::DeleteAccount);
+  screen.type("secret");
+  screen.click("Delete account");
+  EXPECT_EQ(screen.action(Action::DeleteAccount).text, "secret");
+  screen.link.error = true;
+  screen.link.message = "That is not the password of this account.";
+  ++screen.link.messageGeneration;
+  screen.draw();
+  EXPECT_TRUE(screen.shows(screen.link.message));
+  screen.link.done = true;
+  screen.draw();
+  EXPECT_EQ(screen.ui.page, Page::Home);
+  EXPECT_EQ(screen.ui.topSheet(), Sheet::None);
+}
+
+}  // namespace
