@@ -14,6 +14,9 @@ int runFrameCapture(App& app);
 int runCobblesCapture(App& app);
 int runWaterCapture(App& app);
 
+// A land of the studio with its forest, without the pages around it.
+int runLandCapture(App& app);
+
 // One screen of the table in screens.h.
 int runScreenCapture(App& app);
 

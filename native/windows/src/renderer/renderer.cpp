@@ -8,6 +8,7 @@
 #include "pv/ride/ride_step.h"
 #include "pv/stage/birds.h"
 #include "renderer/layers/animals.h"
+#include "renderer/layers/environment.h"
 #include "renderer/layers/water.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_upload.h"
@@ -87,6 +88,11 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
 
   step(frame, ride, dt, time);
   if (!frame.pinned) stepSky(frame);
+  if (const pv::Environment& painted = world.stage->environment; painted.present) {
+    const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
+    frameConstants.e.hor.w =
+        painted.skylineLight(eye.x + origin.x, eye.z + origin.z, frameConstants.e.tone.y);
+  }
   frameConstants.shadow.z = shadowsOn && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
   bindFixed(commands);
   drawShadows(frame, !frame.pinned && ride.riderShown && ride.cameraMode != firstPerson);
@@ -185,6 +191,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawTerrain(frame, world, false);
     drawRoad(frame, world);
     drawCards(frame, world, CardPass::whole);
+    drawEnvironment(frame, world);
     drawPhotoscans(frame, world);
     if (ownRider) drawRider(frame, world);
     if (!frame.pinned) drawOtherRiders(frame, world, others);
@@ -197,6 +204,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     if (!frame.pinned) drawOtherRiders(frame, world, others);
     drawCards(frame, world, CardPass::depth);
     drawCards(frame, world, CardPass::afterDepth);
+    drawEnvironment(frame, world);
   }
   drawDrapes(frame, world);
   drawWater(frame, world);

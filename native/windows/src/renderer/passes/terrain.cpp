@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "renderer/layers/environment.h"
 #include "renderer/passes/passes.h"
 
 namespace pvw {
@@ -28,8 +29,7 @@ std::vector<std::size_t> drawingOrder(const std::vector<LandMesh>& meshes, const
 }
 
 bool tooFar(const pv::CullRecord& cull, const pv::FrameUniforms& f) {
-  return cull.on && std::hypot(cull.centreX - f.origin.x - f.camPos.x,
-                               cull.centreZ - f.origin.z - f.camPos.z) > cull.radius + landBeyondRadius;
+  return cull.on && cull.distanceTo(f.camPos.x + f.origin.x, f.camPos.z + f.origin.z) > landBeyondRadius;
 }
 
 // Land of imported roads keeps its own colours and gets its grain from the shader.
@@ -69,8 +69,7 @@ void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
 
 void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   frame.beginPass("terrain");
-  frame.commands.setPipeline(frame.pipelines.terrain);
-  for (std::uint32_t i = 0; i < world.ground.size(); i++) frame.setTexture(i, world.ground[i]);
+  bindLand(frame, world);
   if (nearestFirst) {
     drawRibbon(frame, world, true);
     drawBackdrop(frame, world, true);
