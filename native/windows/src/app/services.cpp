@@ -105,6 +105,7 @@ void signInAccount(App& app, const UiAction& action) {
     AccountError error;
     const bool signedIn = services.account->signIn(email, password, error);
     platform::wipe(password);
+    if (signedIn) takeStoredSession(services);  // before the sheet closes: something may wait for it
     {
       const std::lock_guard lock(services.accountState.mutex);
       services.accountState.busy = false;
