@@ -38,7 +38,7 @@ TEST(collections, documents) {
 TEST(collections, whatFollowsAStage) {
   struct Row {
     const char* world;
-    PlaceHint hint;
+    pv::CollectionPlace hint;
     const char *kind, *next, *source;
   };
   const std::vector<Collection> all = {journey()};

@@ -28,9 +28,9 @@ std::vector<std::vector<std::string>> readyRuns(const Collection& collection, co
 }  // namespace
 
 Place locateStage(const std::vector<Collection>& collections, const std::string& world,
-                  const PlaceHint& hint) {
+                  const CollectionPlace& hint) {
   for (const Collection& collection : collections) {
-    if (hint.collection.empty() || collection.id != hint.collection) continue;
+    if (hint.collectionId.empty() || collection.id != hint.collectionId) continue;
     const Stage* stage = hint.stage.empty() ? nullptr : findStage(collection, hint.stage);
     if (!stage) stage = firstStageOnWorld(collection, world);
     if (stage) return {&collection, stage};
@@ -45,11 +45,11 @@ Place locateStage(const std::vector<Collection>& collections, const std::string&
 }
 
 NextStep afterStage(const std::vector<Collection>& collections, const std::string& world,
-                    const WorldTest& ready, const PlaceHint& hint) {
+                    const WorldTest& ready, const CollectionPlace& hint) {
   NextStep step;
   const Place place = locateStage(collections, world, hint);
   if (!place) {
-    step.inCollection = !hint.collection.empty() && !collections.empty();
+    step.inCollection = !hint.collectionId.empty() && !collections.empty();
     step.source = step.inCollection ? "manifest" : "titles";
     step.kind = step.inCollection ? "end" : "";
     return step;
@@ -84,6 +84,19 @@ std::vector<std::string> worldChain(const Collection* collection, const std::vec
   if (match != runs.end()) return *match;
   return *std::max_element(runs.begin(), runs.end(),
                            [](const auto& a, const auto& b) { return a.size() < b.size(); });
+}
+
+CoursePoint findOnCourse(const std::vector<double>& stageLengths, double courseM) {
+  CoursePoint point;
+  if (stageLengths.empty() || !(courseM > 0)) return point;
+  double begins = 0;
+  for (std::size_t i = 0; i < stageLengths.size(); ++i) {
+    const double length = std::max(stageLengths[i], 0.0);
+    point = {i, std::min(courseM - begins, length)};
+    if (courseM < begins + length) break;
+    begins += length;
+  }
+  return point;
 }
 
 Collection displayCopy(const Collection& collection, const WorldTest& ready) {

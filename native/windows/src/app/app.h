@@ -11,6 +11,7 @@
 #include "app/services.h"
 #include "app/session_log.h"
 #include "app/world_load.h"
+#include "collections/journeys.h"
 #include "diagnostics/client_log.h"
 #include "gpx/road_heights.h"
 #include "gpx/your_roads.h"
@@ -67,6 +68,7 @@ struct App {
   Readout readout;
   Stores stores;  // outlives the threads that use it
   Worlds worlds;
+  Journeys journeys;
   FrontPage front;
   WorldLoad worldLoad;
   Services services;

@@ -40,11 +40,13 @@ void fillLoadingView(App& app, LoadingView& view) {
 
 UiFrame fillFrameView(App& app) {
   UiFrame frame;
+  updateJourneys(app);
   refreshFrontPage(app.front, app.worlds, app.ui,
                    {platform::nowSeconds(), app.options.offline, app.run.imperial});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
   app.front.home.fitnessLine = app.services.hub.fitnessLine();
   showFrontPage(app.front, frame);
+  showJourneys(app, frame);
   if (app.ui.page == Page::Loading) fillLoadingView(app, app.views.loading);
   frame.climb = &app.views.loading;
   app.views.roads = app.roads.view();

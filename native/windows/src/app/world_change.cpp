@@ -110,6 +110,7 @@ void endRide(App& app, RideCounts counts) {
   }
   app.live.stop("ride ended");
   keepRidePlace(app);
+  endJourneyStage(app);
   app.rideSession.end();
   app.multiplayer.endRide();
   app.services.hub.endRideWorkout();

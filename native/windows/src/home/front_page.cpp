@@ -35,7 +35,7 @@ void refreshHome(FrontPage& front, Worlds& worlds, const FrontPageInput& input) 
   HomeView& home = front.home;
   if (home.sample) return;
   const pv::HomeCardInput card{
-      worlds.list.worlds, worlds.rideProgress, worlds.featured.id, front.state.lastRoad, {}, {},
+      worlds.list.worlds, worlds.rideProgress, worlds.featured.id, front.state.lastRoad, {}, front.series,
       input.imperial};
   static_cast<pv::HomeCard&>(home) = pv::chooseHomeCard(card);
   home.present = true;

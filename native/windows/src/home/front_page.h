@@ -18,6 +18,7 @@ struct FrontPage {
   HomeView home;
   RouteView route;
   HomeState state;
+  std::vector<pv::HomeSeries> series;     // WorldEntry::collection counts them
   std::vector<OwnWorldSource> ownWorlds;  // who knows worlds that riders made adds a function
   std::string notice;                     // shown until noticeUntil, in seconds of platform::nowSeconds
   double noticeUntil = 0;

@@ -31,6 +31,7 @@ void prepareFrontPage(App& app) {
   if (!forPicture) {
     app.front.state = loadHomeState();
     loadRideProgress(worlds);
+    app.journeys.service.loadProgress();
   }
   loadLocalCatalogues(worlds, looksFolder(app.options));
 }

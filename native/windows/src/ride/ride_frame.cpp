@@ -77,6 +77,7 @@ void recordRide(App& app, double step) {
   app.rideSession.imperial = app.run.imperial;
   const bool lapEnded = app.rideSession.afterStep(app.rideState, step, moment());
   if (lapEnded) saveRideProgress(app.worlds, app.options.worldId, 0, 0);  // nothing is left to go on with
+  followJourney(app);
   logCompany(app);
   app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
 }

@@ -1,19 +1,16 @@
 #pragma once
+#include <cstddef>
 #include <functional>
 #include <string>
 #include <vector>
 
 #include "pv/collections/collection.h"
+#include "pv/world/world_list.h"
 
 // Where a world that is being ridden lies in a journey, and what follows.
 namespace pv::collections {
 
 using WorldTest = std::function<bool(const std::string& world)>;  // whether it is ready to be ridden
-
-// What the world catalogue says of a world's place; may be empty or wrong.
-struct PlaceHint {
-  std::string collection, stage;
-};
 
 struct Place {
   const Collection* collection = nullptr;
@@ -21,8 +18,9 @@ struct Place {
 
   explicit operator bool() const { return stage != nullptr; }
 };
+// hint: what the world catalogue says; may be empty or wrong.
 Place locateStage(const std::vector<Collection>& collections, const std::string& world,
-                  const PlaceHint& hint);
+                  const CollectionPlace& hint);
 
 // What to offer when a stage ends.
 struct NextStep {
@@ -34,11 +32,18 @@ struct NextStep {
   std::string kind;                    // "next", "loop", "planned", "end", or ""
 };
 NextStep afterStage(const std::vector<Collection>& collections, const std::string& world,
-                    const WorldTest& ready, const PlaceHint& hint);
+                    const WorldTest& ready, const CollectionPlace& hint);
 
 // The worlds of one long ride: those of the collection that are ready in a row, for the planned ones.
 std::vector<std::string> worldChain(const Collection* collection, const std::vector<std::string>& planned,
                                     const WorldTest& ready);
+
+// Where a ride that begins so many metres along a course starts. A length that isn't positive counts as 0.
+struct CoursePoint {
+  std::size_t stage = 0;
+  double alongM = 0;  // of that stage
+};
+CoursePoint findOnCourse(const std::vector<double>& stageLengths, double courseM);
 
 // A copy in which stages whose world isn't there are only planned. Without a test only the world's name
 // counts.

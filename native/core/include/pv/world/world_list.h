@@ -27,7 +27,6 @@ struct WorldEntry {
   bool part = false;          // one package of a larger creation, listed nowhere by itself
 
   std::int32_t collection = -1;  // the journey it belongs to
-  bool firstOfCollection = false;
 };
 
 struct WorldPictures {

@@ -20,9 +20,6 @@ void PageColumn::smallCapitals(std::string_view text) {
 }
 
 // Filled by the areas that these belong to.
-Piece drawSeries(PageColumn&) {
-  return Piece::drawn;
-}
 Piece drawTours(PageColumn&) {
   return Piece::drawn;
 }

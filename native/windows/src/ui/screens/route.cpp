@@ -6,6 +6,7 @@
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
 #include "ui/screens/route_panel.h"
+#include "ui/screens/stage_start.h"
 #include "ui/ui_frame.h"
 #include "worlds/route_profile.h"
 
@@ -137,7 +138,8 @@ void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (ui.selectedWorld != impl.startWorld) ui.setStartPoint(ui.selectedWorld, -1);
   const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - 64 * s - panelWidth;
   // First, so that Enter rides.
-  drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
+  const float below = drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
+  drawStageStart(ui, impl, frame, ui.selectedWorld, panelX, below + 24 * s, panelWidth);
   const char* back = ui.returnJourney >= 0 ? "‹  Series" : "‹  Ride";
   if (impl.button(back, {64 * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
   RouteColumn(impl, frame, 64 * s, panelX - 104 * s).draw(top);

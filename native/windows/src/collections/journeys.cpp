@@ -1,0 +1,72 @@
+#include "collections/journeys.h"
+
+#include "app/app.h"
+#include "platform/clock.h"
+#include "pv/route/gpx_import.h"
+
+namespace pvw {
+namespace {
+
+// The journey's own figures are a little off the length of the road that was built.
+void keep(App& app, const RiddenStretch& ridden) {
+  CollectionsService& service = app.journeys.service;
+  const pv::collections::Place place = service.locateWorld(app.worlds.list, ridden.world);
+  if (!place || ridden.lengthM <= 0) return;
+  const double scale = place.stage->distanceM / ridden.lengthM;
+  service.recordSpan(app.worlds.list, ridden.world,
+                     {.stage = {},
+                      .fromM = ridden.fromM * scale,
+                      .toM = ridden.toM * scale,
+                      .timeS = ridden.timeS,
+                      .at = static_cast<double>(platform::nowMs()),
+                      .rideKey = ridden.key});
+}
+
+void followCourses(App& app) {
+  Worlds& worlds = app.worlds;
+  for (const std::string& id : app.journeys.service.updateCourses(worlds.list)) {
+    app.log.event("course-from-manifest",
+                  pv::Json::object().set("course", id).set("stages", worlds.list.stages[id].size()));
+    worlds.asked.erase("R:" + id);  // its profile is that of other stages
+    worlds.profiles.erase(id);
+  }
+}
+
+}  // namespace
+
+void updateJourneys(App& app) {
+  CollectionsService& service = app.journeys.service;
+  if (app.worlds.store && app.worlds.askOnce("collections"))
+    app.loader.post([&service, &store = *app.worlds.store] { service.fetchCollections(store); });
+  service.takePending();
+  if (app.run.phase != Phase::home) return;
+  followCourses(app);
+  const HubLog& log = app.services.hub.log;
+  service.setHistory(app.options.seriesSync && app.services.hub.ready ? &log.mergedRides : nullptr,
+                     log.mergedGeneration);
+  service.rebuildViews(app.worlds.list);
+  app.front.series = homeSeries(service.view);
+}
+
+void showJourneys(const App& app, UiFrame& frame) {
+  const CollectionsView& view = app.journeys.service.view;
+  if (!view.list.empty()) frame.collections = &view;
+}
+
+void followJourney(App& app) {
+  if (!app.run.uiOn || !app.stage || pv::isGpxWorldId(app.options.worldId)) return;
+  app.journeys.ridden.follow({.world = app.options.worldId,
+                              .alongM = app.rideState.distanceM,
+                              .lengthM = app.stage->roadLine.length(),
+                              .laps = app.rideState.laps,
+                              .ridingS = app.rideState.movingS,
+                              .seconds = platform::nowSeconds(),
+                              .wallSeconds = static_cast<double>(platform::nowMs()) / 1000},
+                             [&app](const RiddenStretch& ridden) { keep(app, ridden); });
+}
+
+void endJourneyStage(App& app) {
+  app.journeys.ridden.end([&app](const RiddenStretch& ridden) { keep(app, ridden); });
+}
+
+}  // namespace pvw

@@ -1,0 +1,24 @@
+#pragma once
+#include "collections/collections_service.h"
+#include "collections/ridden_stage.h"
+
+namespace pvw {
+
+struct App;
+struct UiFrame;
+
+// The journeys in the program. Main thread.
+struct Journeys {
+  CollectionsService service;
+  RiddenStage ridden;
+};
+
+// Before the pages are drawn.
+void updateJourneys(App& app);
+void showJourneys(const App& app, UiFrame& frame);
+
+// After every step of a ride, and when it is over.
+void followJourney(App& app);
+void endJourneyStage(App& app);
+
+}  // namespace pvw

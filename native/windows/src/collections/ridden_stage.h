@@ -1,0 +1,43 @@
+#pragma once
+#include <functional>
+#include <optional>
+#include <string>
+
+namespace pvw {
+
+// Where the rider is, in one frame of a ride.
+struct StageMoment {
+  std::string world;
+  double alongM = 0, lengthM = 0;  // of the world's road
+  int laps = 0;
+  double ridingS = 0;
+  double seconds = 0;       // any clock
+  double wallSeconds = 0;  // since 1970
+};
+
+// A stretch of a world's road that was ridden without a break.
+struct RiddenStretch {
+  std::string world, key;
+  double fromM = 0, toM = 0, lengthM = 0;  // of the road
+  std::optional<double> timeS;             // when it was ridden from its start
+};
+
+// Tells every few seconds how far the rider has come on the road, and once more when its end is reached or the
+// ride is over.
+class RiddenStage {
+ public:
+  using Report = std::function<void(const RiddenStretch&)>;
+
+  void follow(const StageMoment& now, const Report& report);
+  void end(const Report& report);
+
+ private:
+  void begin(const StageMoment& now, double fromM);
+  void tell(const Report& report, double toM);
+
+  std::optional<StageMoment> last_;
+  std::string key_;
+  double fromM_ = 0, beganS_ = 0, nextReport_ = 0;
+};
+
+}  // namespace pvw

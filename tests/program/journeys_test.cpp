@@ -1,0 +1,133 @@
+#include "collections/collections_service.h"
+#include "collections/ridden_stage.h"
+#include "home/home_view.h"
+#include "pv/base/file.h"
+#include "ui_driver.h"
+
+namespace {
+
+using pvw::RiddenStretch;
+
+// What a server publishes.
+struct Published : pv::Files {
+  std::optional<std::string> fetch(const std::string& serverPath, bool) override {
+    asked.push_back(serverPath);
+    const auto found = documents.find(serverPath);
+    if (found == documents.end()) return {};
+    const std::string path = home.file("document.json");
+    EXPECT_TRUE(pv::writeFile(path, found->second));
+    return path;
+  }
+  support::TemporaryHome home;
+  std::map<std::string, std::string> documents;
+  std::vector<std::string> asked;
+};
+
+constexpr const char* loop = R"({"format": "pelvantir-collection/1", "id": "tour", "title": "The Tour", "kind": "loop",
+  "distanceM": 30000, "ascentM": 500, "stages": [
+  {"id": "a", "title": "Up", "world": "wa", "state": "published", "distanceM": 10000, "next": "b", "end": {"name": "Pass", "gapM": 1060}},
+  {"id": "b", "title": "Down", "world": "wb", "state": "published", "distanceM": 10000, "prev": "a", "next": "c", "start": {"name": "Hut"}},
+  {"id": "c", "title": "Home", "world": "wc", "state": "published", "distanceM": 10000, "prev": "b"}]})";
+
+pv::collections::RiddenSpan span(double toM, std::optional<double> timeS, double at) {
+  return {.stage = {}, .fromM = 0, .toM = toM, .timeS = timeS, .at = at, .rideKey = std::to_string(at)};
+}
+
+struct Scene {
+  Scene() {
+    server.documents = {{"/worlds/collections/index.json",
+                         R"({"format": "pelvantir-collections/1", "collections": [
+                             {"id": "tour", "url": "/tour.json"}, {"id": "far", "url": "http://elsewhere/x.json"},
+                             {"id": "broken", "url": "/broken.json"}]})"},
+                        {"/tour.json", loop},
+                        {"/broken.json", "{"}};
+    for (const char* id : {"other", "wa", "wb"}) worlds.worlds.emplace_back().id = id;
+    service.fetchCollections(server);
+    service.loadProgress();
+    EXPECT_TRUE(service.takePending());
+  }
+  Published server;
+  pv::WorldList worlds;
+  pvw::CollectionsService service;
+};
+
+}  // namespace
+
+TEST(journeys, aStretchIsKeptAndShown) {
+  Scene scene;
+  EXPECT_EQ(scene.server.asked.size(), 3u);  // nothing from another server
+  scene.service.recordSpan(scene.worlds, "wa", span(10000, 1500, 1));
+  scene.service.recordSpan(scene.worlds, "wb", span(4000, 600, 2));
+
+  pvw::CollectionsService next;  // the next start of the program
+  next.fetchCollections(scene.server);
+  next.takePending();
+  next.loadProgress();
+  next.rebuildViews(scene.worlds);
+  ASSERT_EQ(next.view.list.size(), 1u);
+  const pvw::CollectionView& view = next.view.list[0];
+  EXPECT_EQ(view.completedCount, 1);
+  EXPECT_EQ(view.resumeStage, 1);
+  EXPECT_EQ(view.resumeM, 4000);
+  EXPECT_EQ(view.stages[1].gapM, 1060);
+  EXPECT_EQ(view.stages[1].world, 2);
+  EXPECT_FALSE(view.stages[2].ridable);  // its world isn't here
+  EXPECT_EQ(scene.worlds.worlds[0].collection, -1);
+  EXPECT_EQ(scene.worlds.worlds[2].collection, 0);
+  EXPECT_EQ(next.afterStageFor(scene.worlds, "wa").nextWorld, "wb");
+  EXPECT_EQ(next.afterStageFor(scene.worlds, "wb").nextWorld, "");
+}
+
+TEST(journeys, aRideTellsWhatItCovered) {
+  std::vector<RiddenStretch> told;
+  const pvw::RiddenStage::Report report = [&](const RiddenStretch& stretch) { told.push_back(stretch); };
+  pvw::RiddenStage ridden;
+  const auto at = [&](const char* world, double along, int laps, double seconds) {
+    ridden.follow({world, along, 1000, laps, seconds, seconds, 50}, report);
+  };
+  at("w1", 300, 0, 0);
+  at("w1", 310, 0, 1);
+  at("w1", 350, 0, 6);  // some seconds later
+  at("w2", 5, 0, 9);    // on to the next stage
+  at("w2", 2, 1, 20);   // a lap of it
+  ridden.end(report);
+  ridden.end(report);  // nothing more to tell
+  ASSERT_EQ(told.size(), 4u);
+  EXPECT_EQ(told[0].toM, 350);
+  EXPECT_FALSE(told[0].timeS);  // not from the start
+  EXPECT_EQ(told[1].toM, 1000);
+  EXPECT_EQ(told[1].world, "w1");
+  EXPECT_EQ(told[1].key, told[0].key);
+  EXPECT_EQ(told[2].world, "w2");
+  EXPECT_EQ(told[2].toM, 1000);
+  EXPECT_EQ(told[2].timeS, 11 - 0.0);
+  EXPECT_EQ(told[3].toM, 2);
+}
+
+TEST(journeys, pageGoesOnWhereTheRiderStopped) {
+  Scene scene;
+  scene.service.recordSpan(scene.worlds, "wa", span(10000, 3907.4, 1));
+  scene.service.recordSpan(scene.worlds, "wb", span(4000, {}, 2));
+  scene.service.rebuildViews(scene.worlds);
+  support::UiDriver rider;
+  pvw::CatalogView catalog;
+  catalog.worlds = &scene.worlds.worlds;
+  rider.frame.catalog = &catalog;
+  rider.frame.collections = &scene.service.view;
+  rider.ui.openJourney(0);
+  rider.draw();
+  const std::string page = rider.canvas.texts();
+  for (const char* text : {"1 of 3", "Completed  ·  best 1:05:07", "Ridden 4.0 km of 10.0 km", "Not available in this app",
+                           "14.0 km of 20.0 km ridden", "14.0 km of the whole 30.0 km journey"})
+    EXPECT_NE(page.find(text), std::string::npos) << text << "\n" << page;
+  rider.click("Resume: stage 2 at 4.0 km");
+  const std::vector<pvw::UiAction> actions = rider.ui.takeActions();
+  ASSERT_EQ(actions.size(), 1u);
+  EXPECT_EQ(actions[0].kind, pvw::Action::Ride);
+  EXPECT_EQ(actions[0].index, 2);
+  EXPECT_EQ(actions[0].value, 4000);
+
+  rider.frame.collections = nullptr;
+  rider.draw();
+  EXPECT_EQ(rider.ui.page, pvw::Page::Home);
+}
