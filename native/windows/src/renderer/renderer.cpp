@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <set>
 
 #include "platform/clock.h"
@@ -58,6 +59,53 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
   return uploaded;
 }
 
+void Renderer::exchangeStage(StageGpu& other) {
+  if (sky_) sky_->bind(nullptr);  // the block below is another world's
+  std::swap(world, other.world);
+  std::swap(world.rider, other.world.rider);
+  std::swap(world.riderJoints, other.world.riderJoints);
+  textures.exchange(other.textures);
+  frameConstants = world.look.frame;
+  sunMapDrawn_ = false;
+}
+
+void Renderer::link(const Neighbour& neighbour) {
+  neighbour_ = neighbour;
+  blendLook(frameConstants, world.look.frame, world.look.frame, 0);
+}
+
+void Renderer::unlink() {
+  if (!neighbour_) return;
+  neighbour_.reset();
+  blendLook(frameConstants, world.look.frame, world.look.frame, 0);
+}
+
+Renderer::Rows Renderer::releaseNeighbourRows() {
+  Rows rows;
+  if (!neighbour_) return rows;
+  std::vector<CardRow>& cards = neighbour_->world->cards;
+  const auto near = std::ranges::stable_partition(cards, [](const CardRow& row) { return !row.segmented; });
+  rows.cards.assign(std::make_move_iterator(near.begin()), std::make_move_iterator(near.end()));
+  cards.erase(near.begin(), near.end());
+  rows.models.swap(neighbour_->world->models);
+  return rows;
+}
+
+// Over the last metres of a stage the light turns into that of the next one.
+void Renderer::updateLink(float ridden) {
+  frameConstants.joint = frameConstants.jointRole = {};
+  if (!neighbour_) return;
+  const Neighbour& beside = *neighbour_;
+  const float drawn = beside.drawn ? 1.0f : 0.0f;
+  frameConstants.joint = beside.gpu->placement;
+  frameConstants.jointRole = {beside.riddenRole(), drawn, beside.riddenRole(), 0};
+  if (!beside.ahead || pinned) return;
+  const pv::SceneData& stage = *world.stage;
+  const float length = stage.roadLine.length(), place = stage.reversed ? length - ridden : ridden;
+  const float t = pv::smoothstep01((place - (length - beside.blendM)) / std::max(beside.blendM, 1.0f));
+  blendLook(frameConstants, world.look.frame, beside.world->look.frame, t);
+}
+
 void Renderer::setSky(std::shared_ptr<pv::sky::Driver> driver) {
   if (sky_ && sky_ != driver) sky_->bind(nullptr);
   sky_ = std::move(driver);
@@ -83,6 +131,10 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   frame.pinned = pinned.has_value();
   frame.startGateShown = startGateShown;
   frame.lookAhead = &lookAhead_;
+  frame.ridden = &world;
+  frame.neighbour = neighbour();
+  frame.first = frameCounter == 1;
+  frame.sky = frame.pinned ? nullptr : sky_.get();
   const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
   step(frame, ride, dt, time);
@@ -114,6 +166,7 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
   lookAhead_.update(stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr,
                     stage.reversed ? stage.roadLine.length() - ridden : ridden, ride.speedKmh);
   frameConstants.camFwd.w = lookAhead_.farEdge();
+  updateLink(ridden);
   if (pinned) {
     camera.view = pv::viewAlong(pinned->eye, pinned->target - pinned->eye, pinned->fovDeg, viewport);
     camera.target = pinned->target;
@@ -154,6 +207,8 @@ void Renderer::stepSky(const FrameContext& frame) {
 }
 
 void Renderer::drawShadows(FrameContext& frame, bool ownRider) {
+  const platform::gpu::Texture& mask = neighbour_ ? neighbour_->gpu->mask : fixed.noJoint;
+  for (const Stage stage : {Stage::vertex, Stage::pixel}) frame.commands.setTexture(stage, 12, mask);
   for (const std::uint32_t slot : {8u, 9u, 10u}) frame.setTexture(slot, nullptr);
   frame.setTexture(15, fixed.noise[0]);
   frame.setTexture(16, fixed.noise[1]);
@@ -175,7 +230,6 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
   commands.setTexture(Stage::pixel, 8, fixed.sunShadow);
   commands.setTexture(Stage::pixel, 10, fixed.riderShadow);
   frame.setTexture(9, world.canopy);
-  for (const Stage stage : {Stage::vertex, Stage::pixel}) commands.setTexture(stage, 12, fixed.noJoint);
   frame.setTexture(13, world.groundMap);
   frame.setTexture(14, world.canopyPhoto);
   frame.cullReady = true;
