@@ -27,6 +27,7 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "ride/stage_stream.h"
 #include "social/social_hub.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
@@ -56,6 +57,7 @@ struct App {
   pv::Ride rideState;
   RideSession rideSession;
   YourRoads roads;
+  StageStream stages;
   RoadHeights roadHeights;
   Ui ui;
   KeyWatch keyWatch;
@@ -73,6 +75,7 @@ struct App {
   Multiplayer multiplayer;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
+  JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one
 };
 
 }  // namespace pvw

@@ -8,6 +8,7 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
+#include "ride/ride_gates.h"
 
 namespace pvw {
 namespace {
@@ -21,6 +22,7 @@ std::string riderModel(const Options& options) {
 }  // namespace
 
 bool loadStageIntoRenderer(App& app) {
+  putUpGates(app);
   return app.renderer->uploadWorld(app.stage, ensureRideStore(app), riderModel(app.options),
                                    [&app](const std::string& line) {
                                      say(line);

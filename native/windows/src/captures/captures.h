@@ -14,6 +14,9 @@ int runFrameCapture(App& app);
 int runCobblesCapture(App& app);
 int runWaterCapture(App& app);
 
+// The road's end and the stage that follows it, from above.
+int runStageJointCapture(App& app);
+
 // One screen of the table in screens.h.
 int runScreenCapture(App& app);
 
