@@ -101,7 +101,8 @@ TEST(ride_library, the_log_lists_each_ride_once) {
        {.localRides = {own}, .accountRows = {ride("own", 1, 1), ride("older", 9, 1)}},
        {"own", "older"}},
       {"a simulated ride doesn't hide the account's",
-       {.localRides = {ride("r", 5, 1, R"({"sources":{"power":"simulated"}})")}, .accountRows = {ride("r", 6, 1)}},
+       {.localRides = {ride("r", 5, 1, R"({"sources":{"power":"simulated"}})")},
+        .accountRows = {ride("r", 6, 1)}},
        {"r"}},
       {"the training log's copies of a listed, a deleted and an uploaded ride",
        {.localRides = {own},
@@ -114,11 +115,14 @@ TEST(ride_library, the_log_lists_each_ride_once) {
        {"own", "icu-4"}},
       {"an import within a minute and a fifth of its length is the same ride",
        {.localRides = {own, ride("short", 100, 390)},
-        .importedRides = {ride("near", 43216, 3500, R"({"_imp":"f"})"), ride("far", 43322, 3500, R"({"_imp":"f"})"),
-                          ride("alike", 100, 100, R"({"_imp":"f"})"), ride("longer", 100, 800, R"({"_imp":"f"})")}},
+        .importedRides = {ride("near", 43216, 3500, R"({"_imp":"f"})"),
+                          ride("far", 43322, 3500, R"({"_imp":"f"})"),
+                          ride("alike", 100, 100, R"({"_imp":"f"})"),
+                          ride("longer", 100, 800, R"({"_imp":"f"})")}},
        {"far", "own", "longer", "short"}},
   };
-  support::forEachRow(cases, [](const auto& test) { EXPECT_EQ(idsOf(pv::mergeRideLists(test.lists)), test.expected); });
+  support::forEachRow(
+      cases, [](const auto& test) { EXPECT_EQ(idsOf(pv::mergeRideLists(test.lists)), test.expected); });
   EXPECT_EQ(pv::hiddenRideIds({"own:b2", "icu-9", "own:b2", "a b", "own:"}), (Texts{"b2", "icu-9"}));
 }
 

@@ -10,16 +10,19 @@ TEST(key_test, everyKeyArrivesInEveryField) {
   const support::TemporaryHome home;
   const std::string path = home.file("keys.json");
   const support::Finished run = support::run("xvfb-run -a " + support::programFolder() +
-                                             "/pelvantir --offline --size 640x400 --key-test " + path + " " +
+                                             "/pelvantir --offline --vsync 0 --size 640x400 --key-test " + path + " " +
                                              support::fixture("hill.gpx"));
   EXPECT_EQ(run.code, 0) << run.output;
   pv::Bytes bytes;
   ASSERT_TRUE(pv::readFile(path, bytes));
   const pv::Json result = pv::Json::parse(bytes.data(), bytes.size());
   for (const char* method : {"sendinput", "post"}) {
-    const pv::Json field = result["methods"][method]["fields"]["gpx-rename"];
-    EXPECT_EQ(field["arrived"].asNumber(), 96) << method;
-    EXPECT_EQ(field["typed"].asString(), field["wanted"].asString()) << method;
+    const pv::Json fields = result["methods"][method]["fields"];
+    for (const char* name : {"signin-email", "signin-password", "signup-email", "forgot-email", "gpx-rename"}) {
+      EXPECT_EQ(fields[name]["arrived"].asNumber(), 96) << method << " " << name;
+      EXPECT_EQ(fields[name]["typed"].asString(), fields[name]["wanted"].asString()) << method << " " << name;
+    }
+    EXPECT_FALSE(fields["signin-password"]["typed"]) << "a password is never written down";
   }
   EXPECT_EQ(result["keyDroppedSeen"].asNumber(), 0);
 }

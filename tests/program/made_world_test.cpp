@@ -100,6 +100,18 @@ TEST(made_world, hasItsRoadOnTopOfTheLand) {
   }
 }
 
+TEST(made_world, paintedLandIsReadWhole) {
+  const support::TemporaryHome home;
+  pv::SceneData stage;
+  stage.pack = makeWorld(home.file("painted"), "--world sample-pass");
+  pv::readEnvironment(stage);
+  EXPECT_TRUE(stage.environment.present);
+  EXPECT_EQ(stage.notes, std::vector<std::string>());
+  EXPECT_FALSE(stage.environment.roads.empty());
+  EXPECT_FALSE(stage.environment.meshes.empty());
+  EXPECT_GT(stage.environment.plantChunks.size(), 10u);
+}
+
 // What a kept world does not list is deleted with the next one, and a file that nobody makes is asked for in
 // vain.
 void expectSharedFiles(const std::string& content, const std::string& world) {

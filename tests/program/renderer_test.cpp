@@ -235,4 +235,85 @@ TEST(renderer, readsItsOutputBackAndNeverHasNoSize) {
   EXPECT_EQ(pixels.size(), 4u);
 }
 
+// 40 by 20 m beside the road, level with it.
+pv::WaterMesh lake() {
+  pv::WaterMesh mesh;
+  mesh.vertexCount = 4;
+  mesh.positions = pv::ownBytes(std::vector<float>{-20, 0.1f, 10, -20, 0.1f, 30, 20, 0.1f, 10, 20, 0.1f, 30});
+  mesh.normals = {0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1, 0};
+  mesh.uvs = {0, 0, 0, 20, 40, 0, 40, 20};
+  mesh.flows.assign(8, 0);
+  for (int i = 0; i < 4; i++) mesh.waterAttributes.insert(mesh.waterAttributes.end(), {3, 9, 0, 1});
+  mesh.indices.bytes = pv::ownBytes(std::vector<std::uint16_t>{0, 1, 2, 2, 1, 3});
+  mesh.indices.count = 6;
+  mesh.bbox = {-20, 0, 10, 20, 0.2f, 30};
+  return mesh;
+}
+
+// A red post of 4 by 6 m.
+pv::BridgeData post(pv::float3 foot) {
+  pv::BridgeData data;
+  const float half[] = {2, 3, 1};
+  const std::vector<float> box = {foot.x, foot.y + half[1], foot.z,  1,       0, 0, 0, 1,
+                                  0,      half[0],          half[1], half[2], 0, 0, 0, 0};
+  const double tiles[] = {2};
+  data.materials.push_back({.id = "paint", .diff = "", .nor = "", .tint = {0.6f, 0.05f, 0.05f}});
+  data.meshes = pv::buildStructureMeshes(box, tiles);
+  return data;
+}
+
+pv::StageImage plain(std::uint8_t r, std::uint8_t g, std::uint8_t b) {
+  pv::StageImage image;
+  image.picture.width = image.picture.height = 1;
+  image.picture.pixels = {r, g, b, 255};
+  image.srgb = image.makeMips = false;
+  return image;
+}
+
+// One leafy square of 8 m on land that keeps its own materials.
+void addPlant(pv::SceneData& stage, pv::float3 foot) {
+  pv::Environment& e = stage.environment;
+  e.present = true;
+  e.sunDir = {0.45f, 0.7f, 0.55f}, e.sunColor = {1, 1, 1};
+  e.hemiSky = e.hemiGround = {0.3f, 0.3f, 0.3f};
+  e.uniforms.tone = {0, 1, 1, 1};
+  e.cover = pv::ownBytes(std::vector<std::uint8_t>(4));
+  e.skyline = pv::ownBytes(std::vector<std::uint8_t>(1));
+  e.coverWidth = e.coverHeight = e.skylineWidth = e.skylineHeight = 1;
+  e.grassTexture = e.rockTexture = e.stoneTexture = "#white";
+  e.plantsTexture = "#leaf";
+  stage.images["#leaf"] = plain(60, 120, 40);
+  e.species = {{0, 0, 1, 1}, {1, 1, 1, 1}, {0, 0, 0, 3}, {}};
+  e.plantPositions = pv::ownBytes(std::vector<float>{foot.x, foot.y, foot.z, 8});
+  e.plantAttributes = pv::ownBytes(std::vector<std::uint8_t>(4));
+  e.plantChunks = {
+      {.first = 0, .count = 1, .min = foot - pv::float3{4, 0, 4}, .max = foot + pv::float3{4, 8, 4}}};
+}
+
+TEST(renderer, waterStructuresAndPlantsStandWhereTheStagePutsThem) {
+  const auto stage = support::smallStage();
+  stage->waterMeshes.push_back(lake());
+  stage->waterPalette = pv::water::paletteForStyle("clear");
+  stage->waterNormalTexture = "#flat", stage->waterFoamTexture = "#black";
+  stage->images["#black"] = plain(0, 0, 0);
+  stage->bridges = post({-10, -0.3f, 6});
+  addPlant(*stage, {12, -0.3f, 6});
+  Drawing drawing(stage);
+  EXPECT_TRUE(drawing.renderer->log.warnings.empty());
+  const support::Picture picture = drawing.take({0, 10, 45}, {0, 0, 12});
+  const auto colourAt = [&](pv::float3 p) {
+    const pv::float4 clip = pv::transform(drawing.renderer->frameConstants.viewProj, {p.x, p.y, p.z, 1});
+    const auto pixel = [&](float along, std::uint32_t size) {
+      return static_cast<std::uint32_t>((along / clip.w * 0.5f + 0.5f) * static_cast<float>(size)) - 2;
+    };
+    return meanOf(picture, pixel(clip.x, width), pixel(-clip.y, height), 4);
+  };
+  const Colour water = colourAt({0, 0.1f, 20}), meadow = colourAt({-24, -0.3f, 15}),
+               red = colourAt({-10, 2.7f, 7}), leaves = colourAt({12, 4, 6});
+  EXPECT_GT(water.b, water.r);
+  EXPECT_GT(meadow.g, 1.2 * meadow.b);
+  EXPECT_GT(red.r, 3 * red.g);
+  EXPECT_GT(leaves.g, 1.5 * leaves.r);
+}
+
 }  // namespace

@@ -146,7 +146,8 @@ struct Screens {
     std::string text;
     for (const UiAction& action : driver.ui.takeActions()) {
       hub.handleAction(action);
-      text += pv::formatString("%d:%s:%.0f ", static_cast<int>(action.kind), action.text.c_str(), action.value);
+      text +=
+          pv::formatString("%d:%s:%.0f ", static_cast<int>(action.kind), action.text.c_str(), action.value);
     }
     driver.draw();
     return text;

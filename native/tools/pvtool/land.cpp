@@ -175,7 +175,7 @@ int landCommand(tools::Arguments& arguments) {
   const std::string out = arguments.option("--out").value_or("out/land.png");
   const std::string content = arguments.option("--content").value_or("build/dev/bin/content");
   const auto preview = arguments.option("--preview"), save = arguments.option("--save");
-  const bool held = arguments.flag("--hold");
+  const bool held = arguments.flag("--hold"), far = arguments.flag("--far");
   const Sizes size = {static_cast<int>(arguments.number("--width", 1280)),
                       static_cast<int>(arguments.number("--height", 720))};
   if (const auto folder = arguments.next()) return listLands(*folder);
@@ -196,6 +196,10 @@ int landCommand(tools::Arguments& arguments) {
   if (tool.find("shape") != std::string::npos) sculpt(desk);
   if (tool.find("road") != std::string::npos) layRoad(desk);
   if (tool.find("trees") != std::string::npos) plant(desk);
+  if (far) {
+    desk.editor.orbit = {.target = {5000, 0, -5400}, .pitch = 0.55f, .distance = 7000};
+    desk.editor.clampCamera();
+  }
   desk.updates.print("frames of work");
   desk.moves.print("moves of the mouse");
   desk.draws.print("pictures");

@@ -109,7 +109,7 @@ Json routeDocument(const Preset& preset) {
   return route.set("climbs", climbList(preset)).set("track", track).set("points", places);
 }
 
-Json lookDocument(const Preset& preset, bool art) {
+Json lookDocument(const Preset& preset, bool art, const Json& traversals) {
   Json solar = Json::object();
   const Json haze = colour(0.50, 0.62, 0.82);
   solar.set("sun", Json::object()
@@ -154,7 +154,7 @@ Json lookDocument(const Preset& preset, bool art) {
   shoulder.set("tint", colour(0.78, 0.80, 0.53));
   shoulder.set("litter", "/textures/meadow/litter_diff.jpg");
   Json road = Json::object().set("asphalt", asphalt).set("shoulder", shoulder);
-  if (preset.cobblesAt > 0) road.set("surfaces", cobbledSurfaces(preset));
+  if (preset.cobblesAt > 0) road.set("surfaces", cobbledSurfaces(preset, traversals));
   experience.set("road", road);
 
   Json look = Json::object();
@@ -169,11 +169,11 @@ Json lookDocument(const Preset& preset, bool art) {
     look.set("art", Json::object().set("means", means));
   }
   if (preset.cobblesAt > 0) {
-    // The margin ends in the gravel that the verge begins with.
+    // The margin ends in the soil that the verge begins with beside setts.
     look.set("cobble", Json::object()
                            .set("tint", colour(0.68, 0.66, 0.62))
                            .set("earth", colour(0.135, 0.118, 0.080))
-                           .set("verge", colour(0.205, 0.200, 0.135)));
+                           .set("verge", colour(0.165, 0.138, 0.060)));
   }
   look.set("solar", solar).set("experience", experience);
   return look;

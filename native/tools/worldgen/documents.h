@@ -10,7 +10,7 @@ namespace worldgen {
 // The documents beside a world's packages, and those that list several worlds.
 
 pv::Json routeDocument(const Preset& preset);
-pv::Json lookDocument(const Preset& preset, bool art);
+pv::Json lookDocument(const Preset& preset, bool art, const pv::Json& traversals);
 
 struct PackageFile {
   std::string name, sha256;

@@ -26,7 +26,15 @@ float lowestPoint(const Preset& preset) {
 }  // namespace
 
 Land::Land(const Preset& preset)
-    : roads_(allRoads(preset)), ownRoad_({preset.road}), seed_(preset.seed), valley_(lowestPoint(preset)) {
+    : roads_(allRoads(preset)),
+      ownRoad_({preset.road}),
+      seed_(preset.seed),
+      valley_(lowestPoint(preset)),
+      treeline_(preset.treeline),
+      mountainsWithin_(preset.mountainsWithin) {
+  for (const std::size_t at : preset.alpsAt) {
+    if (at + 110 < preset.road.points.size()) alps_.push_back(preset.road.points[at + 110]);
+  }
   if (preset.lake) features_.push_back(makeLake(preset.road, preset.seed));
   if (preset.streamAt > 0) {
     auto stream = std::make_unique<Stream>(preset.road, preset.streamAt,
@@ -42,6 +50,13 @@ float Land::detailDistance(double x, double z) const {
   return nearest;
 }
 
+// Where mountains are close one would see that their crests follow the squares of the noise.
+pv::double2 Land::folded(double x, double z) const {
+  if (mountainsWithin_ > 3000) return {x, z};
+  return {x + 1300 * (tools::fbm(x / 1500, z / 1500, 3, seed_ + 10) - 0.5f),
+          z + 1300 * (tools::fbm(x / 1500, z / 1500, 3, seed_ + 11) - 0.5f)};
+}
+
 Ground Land::at(double x, double z) const {
   using pv::smoothstep01;
   Ground ground;
@@ -53,7 +68,11 @@ Ground Land::at(double x, double z) const {
   if (d > 10) y += 1.6f * (tools::valueNoise(x / 17, z / 17, seed_) - 0.5f) * smoothstep01((d - 10) / 30);
   if (d > 9) y += 44 * (tools::fbm(x / 170, z / 170, 4, seed_ + 1) - 0.46f) * smoothstep01((d - 9) / 150);
   if (d > 40) y += 210 * (tools::fbm(x / 560, z / 560, 4, seed_ + 2) - 0.42f) * smoothstep01((d - 40) / 560);
-  if (d > 450) y += 1150 * tools::ridges(x / 2700, z / 2700, 5, seed_ + 3) * smoothstep01((d - 450) / 3600);
+  if (d > 450) {
+    const auto [mx, mz] = folded(x, z);
+    y +=
+        1150 * tools::ridges(mx / 2700, mz / 2700, 5, seed_ + 3) * smoothstep01((d - 450) / mountainsWithin_);
+  }
   ground.height = y;
   for (const auto& feature : features_) feature->shape(x, z, ground);
   return ground;
@@ -70,7 +89,12 @@ pv::float3 Land::normal(double x, double z, double reach) const {
 float Land::wood(double x, double z) const {
   const float n =
       0.75f * tools::fbm(x / 260, z / 260, 3, seed_ + 4) + 0.25f * tools::fbm(x / 70, z / 70, 3, seed_ + 5);
-  return pv::smoothstep01((n - 0.40f) / 0.10f);
+  float share = pv::smoothstep01((n - 0.40f) / 0.10f);
+  for (const pv::double3& alp : alps_)
+    share *= pv::smoothstep01((static_cast<float>(std::hypot(x - alp.x, z - alp.z)) - 100) / 60);
+  if (share <= 0 || treeline_ > 1e5f) return share;
+  // The last trees stand where the wood is thickest.
+  return share * pv::smoothstep01((treeline_ + 300 * (n - 0.5f) - height(x, z)) / 90);
 }
 
 void checkRoad(const Preset& preset, const Land& land) {

@@ -37,7 +37,7 @@ class Land {
   Ground at(double x, double z) const;
   float height(double x, double z) const { return at(x, z).height; }
   pv::float3 normal(double x, double z, double reach) const;
-  // 0 in a meadow, 1 in a wood.
+  // 0 in a meadow and above the treeline, 1 in a wood.
   float wood(double x, double z) const;
   float roadDistance(double x, double z) const { return ownRoad_.distance(x, z); }  // the ridden road only
   // To the next place that needs small triangles: the ridden road, or what a feature made.
@@ -48,9 +48,12 @@ class Land {
   std::uint32_t seed() const { return seed_; }
 
  private:
+  pv::double2 folded(double x, double z) const;
+
   RoadField roads_, ownRoad_;
   std::uint32_t seed_;
-  float valley_;
+  float valley_, treeline_, mountainsWithin_;
+  std::vector<pv::double3> alps_;  // cleared of trees
   std::vector<std::unique_ptr<LandFeature>> features_;
   const Stream* stream_ = nullptr;  // one of them
 };

@@ -5,6 +5,7 @@
 
 #include "pv/base/file.h"
 #include "shared/command.h"
+#include "worldgen/preset.h"
 #include "worldgen/test_entries.h"
 #include "worldgen/world.h"
 
@@ -18,7 +19,8 @@ constexpr const char* usage =
     "  --low            also the package for weaker machines\n"
     "  --out-and-back   ridden to its end and back on the same road\n"
     "  --laps N         the loop ridden N times, with a finish arch\n"
-    "  --art            a look that paints the ground from the land's own map\n";
+    "  --art            a look that paints the ground from the land's own map\n"
+    "  --stream, --cobbles, --animals, --venue, --painted   with this, also where the preset has none\n";
 }
 
 int main(int count, char** words) {
@@ -32,6 +34,9 @@ int main(int count, char** words) {
   options.outAndBack = arguments.flag("--out-and-back");
   options.laps = static_cast<int>(arguments.number("--laps", 0));
   options.art = arguments.flag("--art");
+  for (const std::string_view name : worldgen::features) {
+    if (arguments.flag("--" + std::string(name))) options.features.emplace_back(name);
+  }
   const bool testEntries = arguments.flag("--test-entries");
   if (!arguments.rest().empty() || !(content && looks) == !(world && out)) {
     std::fputs(usage, stderr);

@@ -1,5 +1,6 @@
 #include "worldgen/preset.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "shared/noise.h"
@@ -39,6 +40,15 @@ constexpr Control marlValley[] = {
     {4470, -1240, 601}, {4200, -1310, 624}, {3980, -1450, 646}, {3960, -1680, 666}, {4120, -1890, 688},
     {4060, -2130, 711}, {3840, -2280, 728}, {3560, -2340, 727}, {3280, -2480, 714}, {3000, -2520, 698},
     {2700, -2420, 688}, {2400, -2480, 684}};
+// Out of a wooded valley in bends, over the treeline, through a saddle and down to the high meadows behind
+// it.
+constexpr Control highSaddle[] = {
+    {-2600, 700, 1486},  {-2250, 620, 1492},  {-1900, 700, 1500},  {-1550, 640, 1512},  {-1230, 500, 1528},
+    {-920, 480, 1547},   {-620, 560, 1568},   {-330, 520, 1590},   {-180, 330, 1608},   {-330, 160, 1626},
+    {-620, 120, 1648},   {-880, 10, 1668},    {-900, -190, 1684},  {-680, -290, 1702},  {-390, -270, 1723},
+    {-110, -330, 1745},  {60, -500, 1763},    {-60, -690, 1781},   {-320, -760, 1801},  {-560, -880, 1821},
+    {-600, -1090, 1837}, {-410, -1250, 1855}, {-140, -1300, 1874}, {130, -1370, 1890},  {380, -1500, 1900},
+    {620, -1650, 1899},  {880, -1720, 1888},  {1150, -1690, 1872}, {1420, -1740, 1855}, {1700, -1850, 1840}};
 constexpr int hallowBridge = 20;  // the control where the first stage ends
 
 std::vector<double3> lakeControls() {
@@ -129,10 +139,29 @@ Preset marlPreset(bool second) {
   p.stage = second ? "2" : "1";
   return p;
 }
+
+Preset saddlePreset() {
+  Preset p;
+  p.id = "sample-pass";
+  p.title = "High Saddle";
+  p.location = "Eastern Alps";
+  p.blurb = "Through larch woods to the alps above them, and over a pass at 1900 m.";
+  p.climbs = {"High Saddle"};
+  const std::vector<double3> controls = toPoints(highSaddle);
+  p.road = roadThrough(controls, false, 0, static_cast<int>(controls.size()) - 1);
+  p.seed = 53;
+  p.painted = true;
+  p.mountainsWithin = 1700;
+  p.treeline = 1790;
+  p.alpsAt = {700, 6300};
+  p.latitude = 47.05, p.longitude = 12.85;
+  p.viewAt = 5200, p.viewUp = 14, p.viewPitch = -0.04;
+  return p;
+}
 }  // namespace
 
 std::vector<std::string> shippedWorlds() {
-  return {"six-gap-choestoe", "td-banff-water-start", "marl-valley-1", "marl-valley-2"};
+  return {"six-gap-choestoe", "td-banff-water-start", "marl-valley-1", "marl-valley-2", "sample-pass"};
 }
 
 std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed) {
@@ -143,6 +172,8 @@ std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed) {
     preset = lakePreset();
   } else if (id == "marl-valley-1" || id == "marl-valley-2") {
     preset = marlPreset(id.back() == '2');
+  } else if (id == "sample-pass") {
+    preset = saddlePreset();
   } else {
     return {};
   }
@@ -152,6 +183,24 @@ std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed) {
     preset.seed = seed;
   }
   return preset;
+}
+
+bool addFeature(Preset& preset, std::string_view name) {
+  const std::size_t middle = preset.road.points.size() / 2;
+  if (name == "stream") {
+    preset.streamAt = std::min<std::size_t>(700, middle);
+  } else if (name == "cobbles") {
+    preset.cobblesAt = std::min<std::size_t>(800, middle);
+  } else if (name == "animals") {
+    preset.animals = true;
+  } else if (name == "venue") {
+    preset.venue = true;
+  } else if (name == "painted") {
+    preset.painted = true;
+  } else {
+    return false;
+  }
+  return true;
 }
 
 void makeShort(Preset& preset, bool loop) {

@@ -10,7 +10,27 @@
 namespace worldgen {
 namespace {
 constexpr std::size_t chunk = 1000;  // points of the road
-constexpr float vergeEdge = 5.6f, vergeDrop = 0.55f;
+// The verge from the road outwards, on both sides.
+struct VergeLine {
+  float beside, drop, u;
+};
+constexpr VergeLine besideAsphalt[] = {{roadHalfWidth, 0, 1}, {5.6f, 0.55f, 0}};
+// Below a frame that is wider than its asphalt the verge begins where that may end.
+constexpr VergeLine besidePainted[] = {{2.8f, 0.03f, 1}, {paintedHalfWidth, 0.07f, 0.90f}, {6.2f, 0.52f, 0}};
+
+// Both sides of one row, the left one first, each from left to right.
+template <std::size_t lines>
+void addVerge(const VergeLine (&verge)[lines], const std::vector<RoadRow>& rows, RoadStrip& out) {
+  for (std::size_t i = 0; i < rows.size(); ++i) {
+    for (std::size_t k = lines; k-- > 0;)
+      out.add(rows[i].beside(-verge[k].beside, verge[k].drop), rows[i], verge[k].u);
+    for (const VergeLine& line : verge) out.add(rows[i].beside(line.beside, line.drop), rows[i], line.u);
+    if (i + 1 == rows.size()) return;
+    for (std::size_t k = 0; k + 1 < 2 * lines; ++k) {
+      if (k + 1 != lines) out.quad(i * 2 * lines + k, 2 * lines);
+    }
+  }
+}
 
 // Where the chunk that begins at a point ends. Cobbles have a chunk of their own, since the verge beside them
 // is another one.
@@ -25,6 +45,7 @@ std::size_t chunkEnd(const Preset& preset, std::size_t from) {
 
 std::size_t addRoad(const Preset& preset, tools::PackWriter& pack) {
   const std::size_t last = preset.road.points.size() - 1;
+  const float halfWidth = preset.painted ? paintedHalfWidth : roadHalfWidth;
   std::size_t triangles = 0;
   pv::Json chunks = pv::Json::array();
   int number = 0;
@@ -38,17 +59,14 @@ std::size_t addRoad(const Preset& preset, tools::PackWriter& pack) {
       const RoadRow& row = rows[i];
       // Under cobbles the asphalt makes room; at both ends they meet without a step.
       const double down = cobbled && i > 0 && i + 1 < rows.size() ? cobbleDepth : 0;
-      asphalt.add(row.beside(-roadHalfWidth, down), row, 0);
-      asphalt.add(row.beside(roadHalfWidth, down), row, 1);
-      verge.add(row.beside(-vergeEdge, vergeDrop), row, 0);
-      verge.add(row.beside(-roadHalfWidth, 0), row, 1);
-      verge.add(row.beside(roadHalfWidth, 0), row, 1);
-      verge.add(row.beside(vergeEdge, vergeDrop), row, 0);
+      asphalt.add(row.beside(-halfWidth, down), row, 0);
+      asphalt.add(row.beside(halfWidth, down), row, 1);
+      if (i + 1 < rows.size()) asphalt.quad(i * 2, 2);
     }
-    for (std::size_t row = 0; row + 1 < rows.size(); ++row) {
-      asphalt.quad(row * 2, 2);
-      verge.quad(row * 4, 4);
-      verge.quad(row * 4 + 2, 4);
+    if (preset.painted) {
+      addVerge(besidePainted, rows, verge);
+    } else {
+      addVerge(besideAsphalt, rows, verge);
     }
     asphalt.write(name + "/road", pack);
     verge.write(name + "/shoulder", pack);

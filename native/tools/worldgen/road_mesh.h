@@ -7,6 +7,7 @@
 namespace worldgen {
 
 constexpr float roadHalfWidth = 3.2f;
+constexpr float paintedHalfWidth = 4;  // of a frame in which a shader finds the asphalt's edge
 
 // The asphalt and its verges, a chunk a kilometre ("rd/N"). Answers the number of triangles.
 std::size_t addRoad(const Preset& preset, tools::PackWriter& pack);

@@ -10,6 +10,7 @@
 #include "pv/base/sha256.h"
 #include "worldgen/documents.h"
 #include "worldgen/features/animals.h"
+#include "worldgen/features/environment.h"
 #include "worldgen/features/lake.h"
 #include "worldgen/features/stream.h"
 #include "worldgen/features/venue.h"
@@ -88,6 +89,7 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
     land.stream()->write(preset, pack);
     addBridge(preset, land, pack);
   }
+  if (preset.painted) addEnvironment(preset, land, surface, planting, pack);
   if (preset.animals) addAnimals(preset, land, pack);
   if (preset.venue) addVenue(preset, land, passes ? passes->laps : pv::Json(), pack);
 
@@ -108,7 +110,8 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   }
   writeDocument(pv::joinPath(folder, "manifest.json"), manifestDocument(preset, files, needs));
   writeDocument(pv::joinPath(folder, "route.json"), route);
-  writeDocument(pv::joinPath(folder, "look.json"), lookDocument(preset, options.art));
+  writeDocument(pv::joinPath(folder, "look.json"),
+                lookDocument(preset, options.art, passes ? passes->traversals : pv::Json()));
   if (!options.shortRoad) makePictures(preset, land, planting.trees, folder);
   removeOtherVersions(folder, version);
 
@@ -130,6 +133,7 @@ void makeWorld(const std::string& presetName, const std::string& folder, const O
   if (options.laps > 0 && !preset->road.closed) throw std::runtime_error(presetName + " is no loop");
   if (options.shortRoad) makeShort(*preset, options.laps > 0);
   preset->venue |= options.laps > 0;
+  for (const std::string& name : options.features) addFeature(*preset, name);
   build(*preset, folder, options);
 }
 

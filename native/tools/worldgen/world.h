@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <vector>
 
 namespace worldgen {
 
@@ -11,12 +12,13 @@ struct Options {
   bool outAndBack = false;
   int laps = 0;
   bool art = false;
+  std::vector<std::string> features;  // of those in preset.h
 };
 
 // Writes one world folder; its name becomes the world's id. Failures are thrown with a text that says where.
 void makeWorld(const std::string& preset, const std::string& folder, const Options& options);
 
-// The four worlds that come with the program, their journey, and the catalogue for both places that look for
+// The worlds that come with the program, their journey, and the catalogue for both places that look for
 // it.
 void makeShippedWorlds(const std::string& content, const std::string& looks);
 

@@ -1,4 +1,4 @@
-"""Rooms: riders on the same world see each other.
+"""Rooms: riders on the same world see each other. Private rides have a code, and a room that only it opens.
 
 Each world has a room for every instance that somebody asks for; "sim-12" brings 12 simulated riders along.
 POST /_rooms/close ends all connections: with ?code=4002 by that code, without one in mid-word.
@@ -6,10 +6,12 @@ A session that no account knows may name its rider itself: "rider=Ada".
 """
 import json
 import re
+import secrets
 import time
 import urllib.parse
 
 from answers import json_answer
+from backends.account import rider_of
 from websocket import Socket
 
 INTERVAL = 0.2
@@ -61,13 +63,9 @@ def name_of(request):
     session = request.headers.get("x-pelvantir-session")
     if not session:
         return None
-    try:
-        from backends.account import rider_of
-        rider = rider_of(request)
-        if rider:
-            return rider["user"]["name"] or rider["user"]["email"]
-    except ImportError:
-        pass
+    rider = rider_of(request)
+    if rider:
+        return rider["user"]["name"] or rider["user"]["email"]
     named = re.search(r"\brider=([^;]+)", session)
     return named and urllib.parse.unquote(named[1])
 
@@ -79,6 +77,8 @@ def join(request):
     asked = dict(urllib.parse.parse_qsl(request.query))
     if asked.get("pv") != "1":
         return json_answer({"message": "Another protocol."}, 426)
+    if asked.get("instance", "").startswith("p-") and not private_ride(request, "instance", asked["instance"]):
+        return json_answer({"message": "This ride is not open to you."}, 403)
     key = (asked.get("world"), asked.get("instance"))
     simulated = re.fullmatch(r"sim-(\d+)", asked.get("instance", ""))
     rooms, lock = request.memory.area("rooms"), request.memory.lock
@@ -133,7 +133,39 @@ def end_connections(request):
     return json_answer({"ended": len(sockets)})
 
 
+# --- private rides ---
+
+
+def private_ride(request, key, value):
+    return next((ride for ride in request.memory.area("private rides", list) if ride[key] == value), None)
+
+
+def refuse(status, message):
+    return json_answer({"error": {"message": message}}, status)
+
+
+def open_private_ride(request):
+    name, sent = name_of(request), request.sent_document() or {}
+    if not name:
+        return refuse(401, "Sign in first.")
+    code = "".join(secrets.choice("ABCDEFGHJKMNPQRSTUVWXYZ23456789") for _ in range(8))
+    ride = {"world": sent["world"], "instance": "p-" + secrets.token_hex(8), "code": code[:4] + "-" + code[4:],
+            "by": name, "route": {"creation": sent["creation"]} if "creation" in sent else None}
+    request.memory.area("private rides", list).append(ride)
+    return json_answer(ride)
+
+
+def resolve_code(request):
+    typed = re.sub(r"[^A-Z0-9]", "", str((request.sent_document() or {}).get("code", "")).upper())
+    if not name_of(request):
+        return refuse(401, "Sign in first.")
+    ride = private_ride(request, "code", typed[:4] + "-" + typed[4:])
+    return json_answer(ride) if ride else refuse(404, "No ride has this code. Codes work for a day.")
+
+
 ENDPOINTS = [
     ("GET", r"/mp/v1/ws", join),
     ("POST", r"/_rooms/close", end_connections),
+    ("POST", r"/social/v1/rides/private", open_private_ride),
+    ("POST", r"/social/v1/rides/private/resolve", resolve_code),
 ]

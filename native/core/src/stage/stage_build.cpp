@@ -57,11 +57,6 @@ void readStructures(SceneData& stage, const StageBuildOptions& options) {
   if (options.venue) add(stage.venue, readVenue, "venue/boxes");
 }
 
-// Environments have no reader yet.
-void noteUnread(SceneData& stage) {
-  if (stage.pack->find("env/meta")) stage.notes.push_back("env/meta was left out: it cannot be read yet");
-}
-
 }  // namespace
 
 // The order of the steps is what progress texts, counters and the order of batches follow.
@@ -73,6 +68,7 @@ std::unique_ptr<SceneData> buildStage(std::string worldId, std::shared_ptr<const
   stage.look = std::move(look);
   stage.pack = std::move(pack);
   if (jsonStringOr(stage.pack->meta["tier"], "high") == "low") stage.tier = "low";
+  if (options.environment) readEnvironment(stage);
   const Environment& environment = stage.environment;
 
   report(options, "Building terrain…");
@@ -98,7 +94,6 @@ std::unique_ptr<SceneData> buildStage(std::string worldId, std::shared_ptr<const
   stage.forestField = readForestField(*stage.pack, stage.notes);
   countTriangles(stage);
   readStructures(stage, options);
-  noteUnread(stage);
 
   if (options.models) {
     report(options, "Scattering the undergrowth…");

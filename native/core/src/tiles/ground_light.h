@@ -1,5 +1,5 @@
 #pragma once
-#include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "pv/stage/mesh_builder.h"
@@ -8,8 +8,17 @@ namespace pv::tile {
 
 // A colour as a screen shows it, as meshes hold it.
 inline VertexColour linearColour(float3 shown) {
-  const auto linear = [](float c) { return std::pow(std::max(c, 0.0f), 2.2f); };
-  return vertexColour({linear(shown.x), linear(shown.y), linear(shown.z)});
+  constexpr int steps = 4096;
+  static const auto table = [] {
+    std::array<std::uint8_t, steps + 1> bytes;
+    for (int i = 0; i <= steps; ++i) {
+      bytes[static_cast<std::size_t>(i)] =
+          static_cast<std::uint8_t>(std::pow(static_cast<float>(i) / steps, 2.2f) * 255);
+    }
+    return bytes;
+  }();
+  const auto linear = [](float c) { return table[static_cast<std::size_t>(clamp01(c) * steps)]; };
+  return {linear(shown.x), linear(shown.y), linear(shown.z), 255};
 }
 
 }  // namespace pv::tile

@@ -18,29 +18,33 @@ int nearestSample(double metres) {
 }
 
 // A part of the heights as they were, so that smoothing never reads what it has just written.
-struct HeightPatch {
-  HeightPatch(const Heights& heights, const SampleRange& range) : range_(range) {
-    width_ = static_cast<std::size_t>(range.column1 - range.column0 + 1);
+class HeightPatch {
+ public:
+  HeightPatch(const Heights& heights, const SampleRange& range, std::vector<float>& copy)
+      : range_(range), width_(static_cast<std::size_t>(range.column1 - range.column0 + 1)), copy_(copy) {
+    copy.resize(width_ * static_cast<std::size_t>(range.row1 - range.row0 + 1));
     for (int row = range.row0; row <= range.row1; ++row) {
-      const float* begin = &heights[gridIndex(range.column0, row)];
-      heights_.insert(heights_.end(), begin, begin + width_);
+      std::copy_n(&heights[gridIndex(range.column0, row)], width_, &copy[indexOf(row)]);
     }
   }
-  float at(int column, int row) const {
-    const int i = std::clamp(column, range_.column0, range_.column1) - range_.column0;
-    const int j = std::clamp(row, range_.row0, range_.row1) - range_.row0;
-    return heights_[static_cast<std::size_t>(j) * width_ + static_cast<std::size_t>(i)];
-  }
+  // At its border the patch repeats its last heights.
   float meanAround(int column, int row, int reach) const {
-    return (at(column - reach, row) + at(column + reach, row) + at(column, row - reach) +
-            at(column, row + reach)) /
+    const float* here = &copy_[indexOf(row)];
+    const auto at = static_cast<std::size_t>(column - range_.column0);
+    const int west = std::max(column - reach, range_.column0),
+              east = std::min(column + reach, range_.column1);
+    return (here[west - range_.column0] + here[east - range_.column0] +
+            copy_[indexOf(std::max(row - reach, range_.row0)) + at] +
+            copy_[indexOf(std::min(row + reach, range_.row1)) + at]) /
            4;
   }
 
  private:
+  std::size_t indexOf(int row) const { return static_cast<std::size_t>(row - range_.row0) * width_; }
+
   SampleRange range_;
-  std::size_t width_ = 0;
-  std::vector<float> heights_;
+  std::size_t width_;
+  const std::vector<float>& copy_;
 };
 
 SampleRange grown(const SampleRange& range, int by) {
@@ -72,7 +76,7 @@ void TileTerrain::applyStroke(const Dab& dab) {
   const auto rate = static_cast<float>(std::min(dab.strength * dab.seconds * 12, 1.0));
   const int reach = std::max(1, toInt32(dab.radius / cellSize / 12));
   const bool smooth = dab.brush == Brush::smooth;
-  const HeightPatch before(heights_, smooth ? grown(range, reach) : SampleRange{0, 0, 0, 0});
+  const HeightPatch before(heights_, smooth ? grown(range, reach) : SampleRange(), smoothed_);
 
   const auto changed = [&](float height, float weight, int i, int j) {
     switch (dab.brush) {
@@ -98,9 +102,10 @@ void TileTerrain::applyStroke(const Dab& dab) {
       height = std::clamp(changed(height, weight, i, j), 0.0f, highestLand);
     }
   };
-  // Bands of rows: for a small brush starting threads costs more than the work.
-  constexpr int band = 64;
+  // Only a large brush is worth the start of threads.
+  constexpr int bandSamples = 200'000;
   const int rows = range.row1 - range.row0 + 1;
+  const int band = std::max(bandSamples / (range.column1 - range.column0 + 1), 1);
   parallelFor((rows + band - 1) / band, [&](int index) {
     const int first = range.row0 + index * band;
     for (int j = first; j <= std::min(first + band - 1, range.row1); ++j) sculptRow(j);

@@ -12,7 +12,6 @@ namespace {
 constexpr double chunkMetres = tileSize / chunkRow;
 constexpr float skirtDepth = 40;  // metres: closes the gap to a neighbour with less detail
 constexpr float skirtShade = 0.6f;
-constexpr std::size_t batchSize = 12;
 
 float3 blend(float3 colour, float3 towards, double amount) {
   return mix(colour, towards, static_cast<float>(amount));
@@ -174,6 +173,7 @@ std::vector<ChunkWish> lodQueue(const TileTerrain& terrain, float3 eye) {
 int rebuildChunks(TileTerrain& terrain, float3 eye, const RebuildBudget& budget, const ChunkSink& sink) {
   const std::vector<ChunkWish> queue = lodQueue(terrain, eye);
   const double seconds = budget.seconds >= 0 ? budget.seconds : terrain.interactive ? 0.010 : 0.006;
+  const std::size_t batchSize = seconds > 0.1 ? 100 : 12;  // the time is looked at between batches
   const double started = budget.clock();
   std::size_t done = 0;
   while (done < queue.size()) {

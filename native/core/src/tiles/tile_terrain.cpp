@@ -57,12 +57,24 @@ float TileTerrain::viewHeight(double x, double z) const {
 }
 
 HeightRange TileTerrain::heightRange() const {
-  HeightRange range = {std::numeric_limits<float>::max(), -std::numeric_limits<float>::max()};
-  for (const float height : heights_) {
-    range.lowest = std::min(range.lowest, height);
-    range.highest = std::max(range.highest, height);
+  // Several at once: the processor then compares them side by side.
+  constexpr std::size_t lanes = 16;
+  std::array<float, lanes> low, high;
+  low.fill(std::numeric_limits<float>::max());
+  high.fill(-std::numeric_limits<float>::max());
+  std::size_t i = 0;
+  for (; i + lanes <= heights_.size(); i += lanes) {
+    for (std::size_t lane = 0; lane < lanes; ++lane) {
+      const float height = heights_[i + lane];
+      low[lane] = height < low[lane] ? height : low[lane];
+      high[lane] = height > high[lane] ? height : high[lane];
+    }
   }
-  return range;
+  for (; i < heights_.size(); ++i) {
+    low[0] = std::min(low[0], heights_[i]);
+    high[0] = std::max(high[0], heights_[i]);
+  }
+  return {*std::min_element(low.begin(), low.end()), *std::max_element(high.begin(), high.end())};
 }
 
 std::optional<float3> TileTerrain::pick(float3 origin, float3 direction) const {

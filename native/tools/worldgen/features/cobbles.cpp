@@ -1,5 +1,6 @@
 #include "worldgen/features/cobbles.h"
 
+#include <cmath>
 #include <cstdio>
 #include <iterator>
 
@@ -39,12 +40,26 @@ std::size_t addCobbles(const std::vector<RoadRow>& rows, const std::string& chun
   return strip.indices.size() / 3;
 }
 
-pv::Json cobbledSurfaces(const Preset& preset) {
-  const std::vector<double> distances = preset.road.distances();
-  pv::Json range = pv::Json::object().set("kind", "cobble");
-  range.set("from", distances.at(preset.cobblesAt)).set("to", distances.at(cobblesEnd(preset)));
+pv::Json cobbledSurfaces(const Preset& preset, const pv::Json& traversals) {
   pv::Json surfaces = pv::Json::array();
-  surfaces.push(range);
+  const auto add = [&](double from, double to) {
+    surfaces.push(pv::Json::object().set("kind", "cobble").set("from", from).set("to", to));
+  };
+  const std::size_t begin = preset.cobblesAt, end = cobblesEnd(preset);
+  if (!traversals) {
+    const std::vector<double> distances = preset.road.distances();
+    add(distances.at(begin), distances.at(end));
+    return surfaces;
+  }
+  // Such a road counts in metres on the map.
+  const double from = static_cast<double>(begin) * preset.road.step(),
+               to = static_cast<double>(end) * preset.road.step();
+  for (const pv::Json& pass : traversals["traversals"].items()) {
+    const auto number = [&](const char* key) { return pass[key].asNumber().value_or(0); };
+    const double start = number("routeD0"), first = number("s0");
+    add(start + std::abs((number("direction") > 0 ? from : to) - first),
+        start + std::abs((number("direction") > 0 ? to : from) - first));
+  }
   return surfaces;
 }
 

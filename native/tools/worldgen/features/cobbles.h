@@ -16,7 +16,8 @@ std::size_t cobblesEnd(const Preset& preset);
 // Setts with a margin of earth on these rows of the road. Answers the number of triangles.
 std::size_t addCobbles(const std::vector<RoadRow>& rows, const std::string& chunk, tools::PackWriter& pack);
 
-// Where a ride feels them, as the look keeps it.
-pv::Json cobbledSurfaces(const Preset& preset);
+// Where a ride feels them, as the look keeps it. traversals: of a road that is ridden more than once, or
+// null.
+pv::Json cobbledSurfaces(const Preset& preset, const pv::Json& traversals);
 
 }  // namespace worldgen

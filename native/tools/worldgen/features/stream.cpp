@@ -2,21 +2,29 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 
 namespace worldgen {
 namespace {
 constexpr double step = 4, reach = 380;
 constexpr float deepest = 0.55f, underRoad = 3.8f, bankSlope = 0.6f, widest = 40;
+constexpr std::size_t fallAbove = 16;  // points from the bridge up to the fall
+constexpr float highestFall = 8, terraceHeight = 11.5f;
 }  // namespace
 
-Stream::Stream(const Road& road, std::size_t crossing, const std::function<float(double, double)>& natural) {
-  const pv::double3 bridge = road.points[crossing];
+Stream::Stream(const Road& road, std::size_t crossing, const std::function<float(double, double)>& natural)
+    : bridge_(road.points[crossing]) {
+  const pv::double3 bridge = bridge_;
   const pv::double2 t = road.direction(crossing);
+  upstream_ = {-t.y, t.x};
+  if (natural(bridge.x - t.y * reach, bridge.z + t.x * reach) <
+      natural(bridge.x + t.y * reach, bridge.z - t.x * reach))
+    upstream_ = {t.y, -t.x};
   for (double s = -reach; s <= reach; s += step) {
     const double away = pv::smoothstep01(static_cast<float>((std::abs(s) - 16) / 60));
     const double bend = away * (13 * std::sin(s / 31) + 7 * std::sin(s / 13 + 1));
     const double x = bridge.x - t.y * s + t.x * bend, z = bridge.z + t.x * s + t.y * bend;
-    course_.push_back({x, z, natural(x, z) - 1});
+    course_.push_back({x, z, natural(x, z) + terrace(x, z) - 1});
   }
   if (course_.front().level < course_.back().level) std::ranges::reverse(course_);
 
@@ -25,14 +33,28 @@ Stream::Stream(const Road& road, std::size_t crossing, const std::function<float
   course_[middle].level = std::min(course_[middle].level, static_cast<float>(bridge.y) - underRoad);
   for (std::size_t i = 1; i < course_.size(); ++i)
     course_[i].level = std::min(course_[i].level, course_[i - 1].level - 0.02f);
+  fall_ = middle - fallAbove;
   for (std::size_t i = course_.size() - 1; i-- > 0;)
-    course_[i].level = std::min(course_[i].level, course_[i + 1].level + 0.4f);
+    course_[i].level = std::min(course_[i].level, course_[i + 1].level + (i == fall_ ? highestFall : 0.4f));
 
   extent_ = {course_[0].x, course_[0].x, course_[0].z, course_[0].z};
   for (const Point& p : course_) {
     extent_.left = std::min(extent_.left, p.x), extent_.right = std::max(extent_.right, p.x);
     extent_.top = std::min(extent_.top, p.z), extent_.bottom = std::max(extent_.bottom, p.z);
   }
+}
+
+// The land that the stream comes from lies higher, behind a step of rock: there it falls.
+float Stream::terrace(double x, double z) const {
+  const double dx = x - bridge_.x, dz = z - bridge_.z;
+  const double up = dx * upstream_.x + dz * upstream_.y,
+               beside = std::abs(dx * upstream_.y - dz * upstream_.x);
+  const double edge = fallAbove * step;
+  if (up < edge - 40 || up > 800 || beside > 260) return 0;
+  const double slope = 9 + 0.7 * beside;
+  return terraceHeight * pv::smoothstep01(static_cast<float>((up - edge + 8) / slope)) *
+         (1 - pv::smoothstep01(static_cast<float>((beside - 70) / 180))) *
+         (1 - pv::smoothstep01(static_cast<float>((up - 400) / 330)));
 }
 
 Stream::Nearest Stream::nearest(double x, double z) const {
@@ -47,7 +69,9 @@ Stream::Nearest Stream::nearest(double x, double z) const {
     const double px = a.x + dx * share - x, pz = a.z + dz * share - z;
     if (px * px + pz * pz >= best) continue;
     best = px * px + pz * pz;
-    level = pv::mix(a.level, b.level, static_cast<float>(share));
+    // The water leaves the rock in the middle between two points and falls straight down.
+    level =
+        i == fall_ ? (share < 0.5 ? a.level : b.level) : pv::mix(a.level, b.level, static_cast<float>(share));
   }
   return {static_cast<float>(std::sqrt(best)), level};
 }
@@ -57,6 +81,7 @@ float Stream::distance(double x, double z) const {
 }
 
 void Stream::shape(double x, double z, Ground& ground) const {
+  ground.height += terrace(x, z);
   const auto [away, level] = nearest(x, z);
   if (away > widest) return;
   ground.shore = halfWidth - away, ground.waterLevel = level;
@@ -72,43 +97,115 @@ void Stream::shape(double x, double z, Ground& ground) const {
     ground.height = std::max(ground.height, level + std::min(0.6f * beyond, 0.5f - 0.25f * beyond));
 }
 
+// Vertices of water with all that its shader wants to know.
+struct Stream::Mesh {
+  enum Kind : std::uint8_t { lake, river, sheet, mist };  // numbers of the shader
+  Kind kind;
+  std::vector<float> positions = {}, normals = {}, uvs = {}, flows = {}, water = {};
+  std::vector<std::uint32_t> indices = {};
+
+  std::uint32_t add(const Preset& preset, pv::double3 p, pv::float3 normal, pv::float2 uv, float speed,
+                    float depth, float shore, float white) {
+    positions.insert(positions.end(),
+                     {static_cast<float>(p.x + preset.shift), static_cast<float>(p.y + preset.lift),
+                      static_cast<float>(p.z + preset.shift)});
+    normals.insert(normals.end(), {normal.x, normal.y, normal.z});
+    uvs.insert(uvs.end(), {uv.x, uv.y});
+    flows.insert(flows.end(), {0, speed});
+    water.insert(water.end(), {depth, shore, white, static_cast<float>(kind)});
+    return static_cast<std::uint32_t>(positions.size() / 3 - 1);
+  }
+  void quad(std::uint32_t a, std::uint32_t b, std::uint32_t c, std::uint32_t d) {
+    indices.insert(indices.end(), {a, b, c, c, b, d});
+  }
+  void write(int number, tools::PackWriter& pack) const {
+    const std::string name = "water/" + std::to_string(number);
+    pack.add(name + "/position", positions);
+    pack.add(name + "/normal", normals);
+    pack.add(name + "/uv", uvs);
+    pack.add(name + "/flow", flows);
+    pack.add(name + "/water", water);
+    pack.add(name + "/index", indices);
+  }
+};
+
 void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
-  std::vector<float> positions, normals, uvs, flows, water;
-  std::vector<std::uint32_t> indices;
+  Mesh mesh = {Mesh::river};
   constexpr int columns = 7;
   for (std::size_t i = 0; i < course_.size(); ++i) {
-    const Point &before = course_[i > 0 ? i - 1 : 0], &after = course_[std::min(i + 1, course_.size() - 1)];
+    // Above and below the fall the surface goes on to the rock.
+    const Point& before = course_[i > 0 && i != fall_ + 1 ? i - 1 : i];
+    const Point& after = course_[i + 1 < course_.size() && i != fall_ ? i + 1 : i];
     const double dx = after.x - before.x, dz = after.z - before.z, length = std::hypot(dx, dz);
     const float fall = (before.level - after.level) / static_cast<float>(length);
     const pv::float3 up =
         pv::normalize({static_cast<float>(fall * dx / length), 1, static_cast<float>(fall * dz / length)});
+    const double on = i == fall_ ? step / 2 : i == fall_ + 1 ? -step / 2 : 0;
     for (int c = 0; c < columns; ++c) {
       const double across = 1.1 * (c - columns / 2);
       const float depth = deepest * (1 - static_cast<float>(across * across) / (halfWidth * halfWidth));
-      positions.insert(positions.end(),
-                       {static_cast<float>(course_[i].x - dz / length * across + preset.shift),
-                        course_[i].level + static_cast<float>(preset.lift),
-                        static_cast<float>(course_[i].z + dx / length * across + preset.shift)});
-      normals.insert(normals.end(), {up.x, up.y, up.z});
-      uvs.insert(uvs.end(), {static_cast<float>(across), static_cast<float>(static_cast<double>(i) * step)});
-      flows.insert(flows.end(), {0, 1.2f + 8 * fall});
-      water.insert(water.end(), {std::max(depth, 0.0f), halfWidth - static_cast<float>(std::abs(across)),
-                                 pv::clamp01((fall - 0.02f) * 12), 1});
-      if (i == 0 || c == 0) continue;
-      const auto d = static_cast<std::uint32_t>(positions.size() / 3 - 1), b = d - columns;
-      indices.insert(indices.end(), {b - 1, b, d - 1, d - 1, b, d});
+      // White where it is steep, and in the pool below the fall.
+      const float below = i > fall_ ? 1 - static_cast<float>(i - fall_ - 1) / 3 : 0;
+      const std::uint32_t d =
+          mesh.add(preset,
+                   {course_[i].x + (dx * on - dz * across) / length, course_[i].level,
+                    course_[i].z + (dz * on + dx * across) / length},
+                   up, {static_cast<float>(across), static_cast<float>(static_cast<double>(i) * step + on)},
+                   1.2f + 8 * fall, std::max(depth, 0.0f), halfWidth - static_cast<float>(std::abs(across)),
+                   std::max(pv::clamp01((fall - 0.02f) * 12), 0.8f * below));
+      if (i > 0 && c > 0 && i != fall_ + 1) mesh.quad(d - columns - 1, d - columns, d - 1, d);
     }
   }
-  const pv::Json mesh = pv::Json::object().set("i", 0).set("kind", "river").set("body", "stream");
-  pack.addJson(
-      "water/meta",
-      pv::Json::object().set("version", 1).set("style", "river").set("meshes", pv::Json::array().push(mesh)));
-  pack.add("water/0/position", positions);
-  pack.add("water/0/normal", normals);
-  pack.add("water/0/uv", uvs);
-  pack.add("water/0/flow", flows);
-  pack.add("water/0/water", water);
-  pack.add("water/0/index", indices);
+  mesh.write(0, pack);
+  writeFall(preset, pack);
+  pv::Json meshes = pv::Json::array();
+  int number = 0;
+  for (const char* kind : {"river", "fall", "mist"})
+    meshes.push(pv::Json::object().set("i", number++).set("kind", kind).set("body", "stream"));
+  pack.addJson("water/meta",
+               pv::Json::object().set("version", 1).set("style", "river").set("meshes", meshes));
+}
+
+// A sheet that bends over the edge, and two crossed pictures of mist at its foot.
+void Stream::writeFall(const Preset& preset, tools::PackWriter& pack) const {
+  const Point &above = course_[fall_], &below = course_[fall_ + 1];
+  const double length = std::hypot(below.x - above.x, below.z - above.z);
+  const pv::double2 ahead = {(below.x - above.x) / length, (below.z - above.z) / length};
+  const auto place = [&](double across, double on, double y) {
+    return pv::double3{(above.x + below.x) / 2 + ahead.x * on - ahead.y * across, y,
+                       (above.z + below.z) / 2 + ahead.y * on + ahead.x * across};
+  };
+  const float drop = above.level - below.level;
+  const pv::float3 face = {static_cast<float>(ahead.x), 0, static_cast<float>(ahead.y)};
+  Mesh sheet = {Mesh::sheet}, mist = {Mesh::mist};
+  constexpr int rows = 9, columns = 5;
+  constexpr double halfSheet = 1.9;
+  for (int row = 0; row < rows; ++row) {
+    const float share = static_cast<float>(row) / (rows - 1), fallen = share * drop;
+    for (int c = 0; c < columns; ++c) {
+      const double across = halfSheet * (2.0 * c / (columns - 1) - 1);
+      // uv begins above the edge, where the sheet is still clear.
+      const std::uint32_t d =
+          sheet.add(preset, place(across, 0.15 + 0.5 * std::sqrt(fallen), above.level + 0.05 - fallen), face,
+                    {static_cast<float>(across + halfSheet), 0.4f + fallen}, 4, 1,
+                    static_cast<float>(halfSheet - std::abs(across)) + 0.3f, 1);
+      if (row > 0 && c > 0) sheet.quad(d - columns - 1, d - columns, d - 1, d);
+    }
+  }
+  constexpr double halfMist = 3;
+  for (const bool along : {false, true}) {
+    std::uint32_t corners[4];
+    for (int i = 0; i < 4; ++i) {
+      const double side = i % 2 ? halfMist : -halfMist, up = i / 2 ? 2 * halfMist - 1.5 : -1.5;
+      corners[i] = mist.add(
+          preset, along ? place(0, 1.6 + side, below.level + up) : place(side, 1.6, below.level + up), face,
+          {static_cast<float>(i % 2), static_cast<float>(i / 2)}, 0, 1, 1, 1);
+    }
+    mist.quad(corners[0], corners[1], corners[2], corners[3]);
+  }
+  sheet.write(1, pack);
+  mist.write(2, pack);
+  std::printf("  a fall of %.1f m, %.0f m up the stream from the bridge\n", drop, fallAbove * step);
 }
 
 }  // namespace worldgen

@@ -26,12 +26,18 @@ class Stream : public LandFeature {
     double x, z;
     float level;  // of the water
   };
+  float terrace(double x, double z) const;
+  struct Mesh;
+  void writeFall(const Preset& preset, tools::PackWriter& pack) const;
   struct Nearest {
     float distance, level;
   };
   Nearest nearest(double x, double z) const;
 
   std::vector<Point> course_;  // downhill, every 4 m
+  pv::double3 bridge_;
+  pv::double2 upstream_;
+  std::size_t fall_ = 0;  // the last point above it
   Extent extent_;
 };
 

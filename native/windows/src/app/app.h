@@ -20,6 +20,7 @@
 #include "links/links.h"
 #include "live/livestream.h"
 #include "mp/multiplayer.h"
+#include "mp/rooms_ui.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
@@ -73,6 +74,7 @@ struct App {
   Livestream live;
   SocialHub socialScreens;
   Multiplayer multiplayer;
+  RoomsUi rooms;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
   JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one

@@ -36,6 +36,7 @@ void askAllToStop(App& app) {
   app.worker.askToStop();
   app.socialScreens.askToStop();
   app.multiplayer.endRide();
+  app.rooms.askToStop();
   if (!app.run.servicesStarted) return;
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
@@ -52,6 +53,7 @@ bool joinAll(App& app) {
   ended &= app.roadHeights.joinUntil(deadline);
   ended &= app.socialScreens.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
+  ended &= app.rooms.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
   ended &= app.live.joinUntil(deadline);

@@ -7,6 +7,7 @@
 #include "platform/secret.h"
 #include "pv/base/file.h"
 #include "pv/base/url.h"
+#include "ride/company.h"
 
 namespace pvw {
 namespace {
@@ -66,6 +67,7 @@ void startServices(App& app) {
   services.sensors.start(pv::joinPath(known, "sensors.json"));
   services.antSensors.start(pv::joinPath(known, "ant-sensors.json"));
   attachHub(app);
+  startRooms(app);
   startLinks(app);
   app.live.load(platform::dataFolder(), app.options);
   app.live.onEvent = [&log = app.log](const std::string& what, const std::string& detail) {

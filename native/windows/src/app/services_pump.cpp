@@ -84,6 +84,7 @@ void showServices(App& app, UiFrame& frame) {
   if (services.accountService) frame.link = &app.links.view;
   const HubSettings& settings = services.hub.settings;
   app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
+  frame.room = &app.rooms.view();
   if (services.hub.ready) frame.hub = &services.hub;
 }
 
@@ -92,6 +93,7 @@ void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   takeAccount(app, now);
+  app.rooms.update();
   pumpLinks(app);
   showNoteOutcome(app, now);
   announceSavedRides(app);

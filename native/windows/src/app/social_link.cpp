@@ -54,9 +54,7 @@ void joinEvent(App& app, const std::string& world, const std::string& instance) 
   app.log.event("tap", pv::Json::object().set("label", instance.empty() ? "Event: open the road" : "Event: join"));
   app.log.event("event-open", pv::Json::object().set("world", world).set("room", !instance.empty()));
   // The ride that follows enters its room.
-  app.multiplayer.joinedRide.reset();
-  if (!instance.empty())
-    app.multiplayer.joinedRide = {.world = world, .instance = instance, .title = "Event ride", .code = {}};
+  app.rooms.join({.world = world, .instance = instance, .title = "Event ride", .code = {}});
   showWorld(app, world);
 }
 

@@ -129,10 +129,14 @@ void CaptureRun::takeFrame() {
   take(read, picture);
 }
 
-void CaptureRun::takeInterface() {
-  Picture picture{.width = target_->width, .height = target_->height, .rgba = {}};
-  const bool read = app_.graphics.readBack(target_, picture.rgba);
+void CaptureRun::takePicture(const platform::gpu::Texture& drawn) {
+  Picture picture{.width = drawn->width, .height = drawn->height, .rgba = {}};
+  const bool read = app_.graphics.readBack(drawn, picture.rgba);
   take(read, picture);
+}
+
+void CaptureRun::takeInterface() {
+  takePicture(target_);
   if (!app_.ui.error.empty()) app_.errors.fail("interface: " + app_.ui.error);
 }
 

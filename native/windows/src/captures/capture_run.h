@@ -53,6 +53,7 @@ class CaptureRun {
 
   void takeFrame();      // the world alone
   void takeInterface();  // what settle has drawn
+  void takePicture(const platform::gpu::Texture& drawn);
   bool written() const { return written_; }
 
   // Writes the report beside the picture, says how it went and answers the exit code.

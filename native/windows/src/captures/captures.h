@@ -17,6 +17,9 @@ int runWaterCapture(App& app);
 // The road's end and the stage that follows it, from above.
 int runStageJointCapture(App& app);
 
+// A land of the studio with its forest, without the pages around it.
+int runLandCapture(App& app);
+
 // One screen of the table in screens.h.
 int runScreenCapture(App& app);
 

@@ -11,7 +11,9 @@
 namespace pvw {
 namespace {
 
-bool showHud(CaptureRun& run, App&) { return run.overRide(); }
+bool showHud(CaptureRun& run, App&) {
+  return run.overRide();
+}
 
 bool showHidden(CaptureRun& run, App& app) {
   app.ui.hudHidden = true;
@@ -53,7 +55,9 @@ bool showLoading(App& app, std::string_view failure) {
   app.ui.showPage(Page::Loading);
   return true;
 }
-bool showBuilding(CaptureRun&, App& app) { return showLoading(app, ""); }
+bool showBuilding(CaptureRun&, App& app) {
+  return showLoading(app, "");
+}
 bool showLoadFailure(CaptureRun&, App& app) {
   return showLoading(app, "The terrain could not be downloaded. Check your connection and try again.");
 }
@@ -90,7 +94,9 @@ std::vector<ScreenCapture> rideCaptures() {
           {.name = "finish", .sampleData = true, .setUp = showEnd<Saving::No, RideComplete>},
           {.name = "finish-save", .sampleData = true, .setUp = showEnd<Saving::Yes, RideComplete>},
           {.name = "confirm-end", .sampleData = true, .setUp = showEnd<Saving::No, Pause, EndRide>},
-          {.name = "confirm-discard", .sampleData = true, .setUp = showEnd<Saving::Yes, RideComplete, DiscardRide>},
+          {.name = "confirm-discard",
+           .sampleData = true,
+           .setUp = showEnd<Saving::Yes, RideComplete, DiscardRide>},
           {.name = "power-lost", .sampleData = true, .setUp = showSample<&SampleRide::losePower, PowerLost>},
           {.name = "loading-building", .sampleData = true, .setUp = showBuilding},
           {.name = "loading-failed", .sampleData = true, .setUp = showLoadFailure},

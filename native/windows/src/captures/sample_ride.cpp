@@ -32,12 +32,28 @@ SampleRide::SampleRide() {
     elevations.push_back(elevationAt(share));
     road.push_back(placeAt(share));
   }
-  devices = {{.id = "a1", .name = "KICKR 4295", .kinds = "trainer power cadence", .status = "connected",
-              .use = "Power + resistance", .inUse = true, .wanted = true},
-             {.id = "a2", .name = "KICKR 7649", .kinds = "trainer power", .status = "connected",
-              .use = "Not used — another trainer is in use", .inUse = true, .canUse = true, .wanted = true},
-             {.id = "a3", .name = "Polar H10 8A1C2B3D", .kinds = "hr", .status = "connected", .use = "Heart rate",
-              .inUse = true, .wanted = true},
+  devices = {{.id = "a1",
+              .name = "KICKR 4295",
+              .kinds = "trainer power cadence",
+              .status = "connected",
+              .use = "Power + resistance",
+              .inUse = true,
+              .wanted = true},
+             {.id = "a2",
+              .name = "KICKR 7649",
+              .kinds = "trainer power",
+              .status = "connected",
+              .use = "Not used — another trainer is in use",
+              .inUse = true,
+              .canUse = true,
+              .wanted = true},
+             {.id = "a3",
+              .name = "Polar H10 8A1C2B3D",
+              .kinds = "hr",
+              .status = "connected",
+              .use = "Heart rate",
+              .inUse = true,
+              .wanted = true},
              {.id = "a4", .name = "Assioma DUO", .kinds = "power cadence", .status = "found"}};
 
   hud.title = "Col de la Croix-Haute — Forêt d'Été";
@@ -66,14 +82,27 @@ SampleRide::SampleRide() {
   hud.mapPoints = &road;
   hud.readout = "60 fps  ·  GPU 6.2 ms  ·  1920x1080\n1.8M tris  ·  412 draws";
 
-  summary = {.title = "Col de la Croix-Haute — Forêt d'Été", .distance = 12340, .movingTime = 2412, .averagePower = 205,
-             .climbing = 412, .canSave = true, .savingEnabled = true,
+  summary = {.title = "Col de la Croix-Haute — Forêt d'Été",
+             .distance = 12340,
+             .movingTime = 2412,
+             .averagePower = 205,
+             .climbing = 412,
+             .canSave = true,
+             .savingEnabled = true,
              .footerNote = "Save keeps it on this PC. Sign in to send it to your account."};
-  loading = {.name = hud.title, .subtitle = "Drôme, France", .status = "Building the forest…", .progress = 0.62,
-             .length = roadLength, .ascent = 730, .outline = &road};
+  loading = {.name = hud.title,
+             .subtitle = "Drôme, France",
+             .status = "Building the forest…",
+             .progress = 0.62,
+             .length = roadLength,
+             .ascent = 730,
+             .outline = &road};
   sensors = {.available = true, .trainerText = "KICKR 4295", .devices = &devices};
   live = {.hasKey = true, .fullHd = true};
-  sky = {.changeable = true, .label = "Actual time", .savedLight = "Light · Actual time", .savedClock = "Clock · my time"};
+  sky = {.changeable = true,
+         .label = "Actual time",
+         .savedLight = "Light · Actual time",
+         .savedClock = "Clock · my time"};
 }
 
 void SampleRide::happen() {
@@ -93,8 +122,9 @@ void SampleRide::happen() {
   hud.raceFooter = "Virtual yellow: Žofie Nováková by 0:31";
   hud.raceCompactTitle = "3rd of 24  ·  8.1 km to go";
   hud.commentaryKind = "ATTACK";
-  hud.commentary = "Two riders have gone clear on the steep ramps under the larches, and behind them nobody wants to be "
-                   "the first to chase.";
+  hud.commentary =
+      "Two riders have gone clear on the steep ramps under the larches, and behind them nobody wants to be "
+      "the first to chase.";
   hud.commentaryPlay = true;
   hud.commentaryAlpha = 1;
   hud.summitTitle = hud.climbName + " · summit";
@@ -105,7 +135,8 @@ void SampleRide::happen() {
   hud.roomStatus = "riding";
   hud.roomRiders = 5;
   hud.roomOffered = hud.roomOn = true;
-  hud.roomNearby = {{"Žofie", false, 340}, {"Μαρία", true, 12}, {"Jørgen", false, -85}, {"太郎", false, -1500}};
+  hud.roomNearby = {
+      {"Žofie", false, 340}, {"Μαρία", true, 12}, {"Jørgen", false, -85}, {"太郎", false, -1500}};
   live.state = LiveView::State::Live;
   live.liveFor = 912;
   live.kbps = 6120;

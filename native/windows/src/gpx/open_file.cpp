@@ -7,6 +7,7 @@
 #include "pv/base/file.h"
 #include "pv/base/file_kind.h"
 #include "pv/route/road_library.h"
+#include "ui/header.h"
 
 namespace pvw {
 
@@ -55,7 +56,7 @@ void importRides(App& app, const std::vector<std::string>& paths) {
   if (!hub.ready || paths.empty()) return;
   hub.startRideImport(paths);
   if (!app.run.uiOn || app.run.phase == Phase::riding || app.ui.topSheet() == Sheet::ImportHistory) return;
-  app.ui.showPage(Page::TrainingLog);
+  if (app.ui.page != Page::TrainingLog) switchTab(app.ui, SocialUi::Tab::Train);
   app.ui.openSheet(Sheet::ImportHistory);
 }
 

@@ -43,9 +43,10 @@ void FrameContext::drawMesh(const Mesh& mesh) {
   count(mesh.indexCount / 3, 0);
 }
 
-void FrameContext::drawInstances(std::uint32_t vertices, std::uint32_t instances) {
+void FrameContext::drawInstances(std::uint32_t vertices, std::uint32_t instances,
+                                 std::uint32_t firstInstance) {
   const std::uint32_t times = std::max(instances, 1u);
-  commands.draw(vertices, times);
+  commands.draw(vertices, times, 0, firstInstance);
   count(std::int64_t{vertices / 3} * times, instances);
 }
 

@@ -52,6 +52,7 @@ class FrameContext {
   bool cullReady = false;                // the camera is final; never set while shadow maps are drawn
   pv::float3 riderPoint, roadDirection;  // relative to the origin
   const pv::LookAhead* lookAhead = nullptr;
+  bool linked = false;  // the next stage is drawn too: where both cover the land it is cut
   bool startGateShown = false;
   float roadPosition = 0;  // of the rider, in metres
 
@@ -61,7 +62,7 @@ class FrameContext {
   const pv::sky::Driver* sky = nullptr;  // in charge of the light
   // The first frame is drawn with the pipelines of a joint, so that no later one waits for them.
   bool first = false;
-  bool joint() const { return neighbour || first; }
+  bool below() const { return beside || first; }  // where roads overlap the ridden one is on top
 
   void beginPass(const char* name);                          // draws count for this pass from now on
   void countFor(const char* name) { pass_ = &stats[name]; }  // the same within a pass that is timed as one
@@ -83,7 +84,8 @@ class FrameContext {
   bool inFrustum(const Bounds& bounds) const { return !cullReady || inView(bounds, constants); }
   void drawMesh(const Mesh& mesh);  // with the bound pipeline, unless the camera cannot see it
   void drawTriangles(std::uint32_t vertices) { drawInstances(vertices, 0); }  // that the shader makes itself
-  void drawInstances(std::uint32_t vertices, std::uint32_t instances);        // 0: once, and none is counted
+  // 0 instances: once, and none is counted.
+  void drawInstances(std::uint32_t vertices, std::uint32_t instances, std::uint32_t firstInstance = 0);
   void drawCards(const InstanceRow& row);
   void drawPrimitive(const GpuPrimitive& primitive, std::uint32_t instances, std::uint32_t firstInstance = 0);
   // The texture of an item, or the blank one, for the pixel stage.

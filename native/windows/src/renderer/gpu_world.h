@@ -76,6 +76,16 @@ struct CreatorObjects {
   std::int32_t objectCount = 0, drawnCount = 0;
 };
 
+// What a world brings whose land is painted by rules. Its maps of the land stand where others have a ground
+// map and a canopy photograph.
+struct EnvironmentObjects {
+  bool ready = false;  // all of it is here
+  platform::gpu::Texture grass, rock, stone, plants;
+  platform::gpu::Buffer plantPositions, plantAttributes, species;
+  std::vector<Mesh> roads;
+  std::vector<LandMesh> masonry;
+};
+
 struct DrapeMesh : Mesh {
   float roadPosition = 0;  // metres along the road
 };
@@ -106,6 +116,7 @@ struct GpuWorld {
   std::vector<ModelRow> models;
   Animals animals;
   CreatorObjects creators;
+  EnvironmentObjects environment;
   std::vector<DrapeMesh> drapes;
 
   float skySunAzimuth = 0, skySunHeight = 0;  // in the picture of the sky, radians

@@ -51,6 +51,13 @@ const InputLayout cobble = {{{"POSITION", Format::rgb32Float, 0, 0},
                              {"SURF", Format::r32Float, 3, 0},
                              {"COLOR", Format::rgb32Float, 4, 0}},
                             {{12}, {8}, {12}, {4}, {12}}};
+const InputLayout plant = {{{"PPOS", Format::rgba32Float, 0, 0}, {"PATTR", Format::rgba8Uint, 1, 0}},
+                           {{16, true}, {4, true}}};
+const InputLayout masonry = {{{"POSITION", Format::rgb32Float, 0, 0},
+                              {"NORMAL", Format::rgb32Float, 1, 0},
+                              {"COLOR", Format::rgba8, 2, 0},
+                              {"TEXCOORD", Format::rg32Float, 3, 0}},
+                             {{12}, {12}, {4}, {8}}};
 const InputLayout position = {{{"POSITION", Format::rgb32Float, 0, 0}}, {{12}}};
 
 }  // namespace layouts
@@ -133,7 +140,34 @@ bool Pipelines::create(ShaderLibrary& library, RenderLog& log) {
     makePipeline(library, log, row.spec, row.out);
     log.makeOptional(before, row.feature);
   }
+  createEnvironmentPipelines(library, log);
   return all;
+}
+
+// Other worlds are drawn without them.
+void Pipelines::createEnvironmentPipelines(ShaderLibrary& library, RenderLog& log) {
+  using namespace states;
+  EnvironmentPipelines& e = environment;
+  constexpr const char *land = "environment.hlsl", *plants = "environment_plants.hlsl";
+  const struct {
+    platform::gpu::Pipeline& out;
+    PipelineSpec spec;
+  } rows[] = {
+      {e.terrain, {land, "env_terrain_v", "env_terrain_f", &layouts::terrain, rasterTerrain}},
+      {e.terrainJoint, {land, "env_terrain_v", "env_terrain_joint_f", &layouts::terrain, rasterTerrain}},
+      {e.road, {land, "env_road_v", "env_road_f", &layouts::road}},
+      {e.verge, {land, "env_road_v", "env_shoulder_f", &layouts::road}},
+      {e.plants.several,
+       {plants, "env_plant_v", "env_plant_f", &layouts::plant, rasterNone, depthWrite, blendCoverage}},
+      {e.plants.single, {plants, "env_plant_v", "env_plant_f", &layouts::plant}},
+      {e.masonry, {plants, "env_mesh_v", "env_mesh_f", &layouts::masonry}},
+      {e.plantShadow,
+       {plants, "sh_env_plant_v", "sh_env_plant_f", &layouts::plant, rasterShadow, depthShadow}},
+  };
+  const std::size_t before = log.errors.size();
+  e.complete = true;
+  for (const auto& row : rows) e.complete = makePipeline(library, log, row.spec, row.out) && e.complete;
+  log.makeOptional(before, "environments");
 }
 
 }  // namespace pvw

@@ -37,7 +37,7 @@ inline constexpr BlendState blendNoColour = {.writeColour = false};
 // How vertices and instances lie in their buffers, by the names in the shaders.
 namespace layouts {
 extern const platform::gpu::InputLayout none, terrain, road, drape, card, model, skin, position, water,
-    cobble;
+    cobble, plant, masonry;
 }
 
 // What a pipeline is made from: a file of the library, its functions, and states.
@@ -64,6 +64,13 @@ struct CoveragePipeline {
   }
 };
 
+// The materials of worlds that are painted by rules.
+struct EnvironmentPipelines {
+  platform::gpu::Pipeline terrain, terrainJoint, road, verge, masonry, plantShadow;
+  CoveragePipeline plants;
+  bool complete = false;
+};
+
 // Every pipeline of the world. Those of layers are null when their shader failed, and the layer is left out.
 struct Pipelines {
   platform::gpu::Pipeline sky;
@@ -76,8 +83,12 @@ struct Pipelines {
   platform::gpu::Pipeline shadowPosition, shadowCard, shadowModel, shadowSkin;
   platform::gpu::Pipeline hud, blit;
   platform::gpu::Pipeline water, cobble;  // layers
+  EnvironmentPipelines environment;
 
   bool create(ShaderLibrary& library, RenderLog& log);
+
+ private:
+  void createEnvironmentPipelines(ShaderLibrary& library, RenderLog& log);
 };
 
 }  // namespace pvw

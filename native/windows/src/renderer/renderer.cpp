@@ -9,7 +9,9 @@
 #include "pv/ride/ride_step.h"
 #include "pv/stage/birds.h"
 #include "renderer/layers/animals.h"
+#include "renderer/layers/environment.h"
 #include "renderer/layers/water.h"
+#include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_upload.h"
 
@@ -134,11 +136,17 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   frame.ridden = &world;
   frame.neighbour = neighbour();
   frame.first = frameCounter == 1;
+  frame.linked = frame.neighbour || frame.first;
   frame.sky = frame.pinned ? nullptr : sky_.get();
   const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
   step(frame, ride, dt, time);
   if (!frame.pinned) stepSky(frame);
+  if (const pv::Environment& painted = world.stage->environment; painted.present) {
+    const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
+    frameConstants.e.hor.w =
+        painted.skylineLight(eye.x + origin.x, eye.z + origin.z, frameConstants.e.tone.y);
+  }
   frameConstants.shadow.z = shadowsOn && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
   bindFixed(commands);
   drawShadows(frame, !frame.pinned && ride.riderShown && ride.cameraMode != firstPerson);
@@ -239,6 +247,8 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawTerrain(frame, world, false);
     drawRoad(frame, world);
     drawCards(frame, world, CardPass::whole);
+    drawEnvironment(frame, world);
+    if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
     drawPhotoscans(frame, world);
     if (ownRider) drawRider(frame, world);
     if (!frame.pinned) drawOtherRiders(frame, world, others);
@@ -251,6 +261,8 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     if (!frame.pinned) drawOtherRiders(frame, world, others);
     drawCards(frame, world, CardPass::depth);
     drawCards(frame, world, CardPass::afterDepth);
+    drawEnvironment(frame, world);
+    if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
   }
   drawDrapes(frame, world);
   drawWater(frame, world);

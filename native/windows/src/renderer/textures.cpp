@@ -18,6 +18,18 @@ Format formatOf(bool colour) {
   return colour ? Format::rgba8Srgb : Format::rgba8;
 }
 
+pv::TextureKind kindOf(TextureStore::Content content) {
+  using Content = TextureStore::Content;
+  return content == Content::colour   ? pv::TextureKind::srgbColour
+         : content == Content::linear ? pv::TextureKind::linearColour
+                                      : pv::TextureKind::twoChannel;
+}
+
+// One file may be a colour here and four numbers there.
+std::string keyOf(const std::string& path, TextureStore::Content content) {
+  return content == TextureStore::Content::linear ? path + "|data" : path;
+}
+
 class Stopwatch {
  public:
   explicit Stopwatch(double& sumMs) : sumMs_(sumMs), begin_(platform::nowSeconds()) {}
@@ -120,20 +132,21 @@ platform::gpu::Texture TextureStore::createPrepared(const std::string& name,
 
 platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::Files& files,
                                             const std::string& path, Content content, Need need) {
-  if (const auto texture = known(path)) return texture;
+  const std::string key = keyOf(path, content);
+  if (const auto texture = known(key)) return texture;
   if (const auto image = stage.images.find(path); image != stage.images.end()) {
     const pv::StageImage& made = image->second;
-    return create(path, made.picture.pixels.data(), static_cast<std::uint32_t>(made.picture.width),
+    return create(key, made.picture.pixels.data(), static_cast<std::uint32_t>(made.picture.width),
                   static_cast<std::uint32_t>(made.picture.height), formatOf(made.srgb),
                   made.makeMips ? Levels::chain : Levels::one);
   }
-  if (prepared_.contains(path)) {
-    if (const auto texture = fromImage(path, {}, content)) return texture;
+  if (prepared_.contains(key)) {
+    if (const auto texture = fromImage(key, {}, content)) return texture;
   }
   const std::optional<std::string> file = path.empty() ? std::nullopt : files.fetch(path, false);
   pv::Bytes bytes;
   if (file && pv::readFile(*file, bytes)) {
-    if (const auto texture = fromImage(path, bytes, content)) return texture;
+    if (const auto texture = fromImage(key, bytes, content)) return texture;
   }
   (need == Need::required ? log_.errors : log_.warnings).push_back("texture not loaded: " + path);
   return nullptr;
@@ -141,13 +154,9 @@ platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::File
 
 bool TextureStore::load(std::span<const std::uint8_t> encoded, Content content, int threads, Ready& out,
                         std::string* error) {
-  const bool colour = content == Content::colour;
-  if (compresses_) {
-    const auto kind = colour ? pv::TextureKind::srgbColour : pv::TextureKind::twoChannel;
-    return cache_.load(encoded, kind, threads, "", out.texture, error);
-  }
+  if (compresses_) return cache_.load(encoded, kindOf(content), threads, "", out.texture, error);
   if (!pv::decodeImage(encoded.data(), encoded.size(), out.image, error)) return false;
-  if (out.image.translucent && colour) pv::multiplyInLight(out.image);
+  if (out.image.translucent && content == Content::colour) pv::multiplyInLight(out.image);
   return true;
 }
 
@@ -171,12 +180,13 @@ platform::gpu::Texture TextureStore::fromImage(const std::string& key, std::span
 
 void TextureStore::collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage,
                            pv::Files& files, const std::string& path, Content content) const {
-  if (path.empty() || path[0] == '#' || seen.contains(path) || textures_.contains(path)) return;
-  if (stage.images.contains(path) || sharedTextures().find(shared(path), log_.gpu).texture) return;
-  seen.insert(path);
+  const std::string key = keyOf(path, content);
+  if (path.empty() || path[0] == '#' || seen.contains(key) || textures_.contains(key)) return;
+  if (stage.images.contains(path) || sharedTextures().find(shared(key), log_.gpu).texture) return;
+  seen.insert(key);
   // A file that cannot be had is reported when the texture is asked for.
   const std::optional<std::string> file = files.fetch(path, false);
-  Job job = {path, {}, content};
+  Job job = {key, {}, content};
   if (file && pv::readFile(*file, job.encoded)) jobs.push_back(std::move(job));
 }
 

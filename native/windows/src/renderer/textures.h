@@ -26,8 +26,9 @@ class TextureStore {
   // cannot read such blocks everything stays as it is, with a warning. Before the first texture.
   void compressInto(const std::string& folder);
 
-  // Colours are stored as the display shows them; everything else (normals, masks) as plain numbers.
-  enum class Content { colour, numbers };
+  // Colours are stored as the display shows them, everything else as plain numbers: two of them (normals,
+  // masks) or all four.
+  enum class Content { colour, numbers, linear };
   enum class Need { required, optional };  // what a missing file is: an error or a warning
   enum class Levels { one, chain };
 

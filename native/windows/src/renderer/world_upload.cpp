@@ -5,6 +5,7 @@
 
 #include "renderer/layers/animals.h"
 #include "renderer/layers/cobbles.h"
+#include "renderer/layers/environment.h"
 #include "renderer/layers/structures.h"
 #include "renderer/layers/water.h"
 #include "renderer/models.h"
@@ -44,19 +45,6 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
   }
 }
 
-void uploadStrips(const UploadTarget& target, const std::vector<pv::RoadMesh>& strips,
-                  std::vector<Mesh>& list, const char* name) {
-  list.clear();
-  for (std::size_t i = 0; i < strips.size(); i++) {
-    const MeshStream streams[] = {streamOf(strips[i].positions, 12), streamOf(strips[i].uvs, 8),
-                                  streamOf(strips[i].normals, 12)};
-    Mesh mesh;
-    if (!createMesh(target.log, mesh, streams, indicesOf(strips[i].indices), name)) continue;
-    mesh.sourceIndex = static_cast<std::int32_t>(i);
-    list.push_back(std::move(mesh));
-  }
-}
-
 // Birds move every frame: their positions are rewritten, and they are never culled.
 void makeBirdsMovable(const UploadTarget& target) {
   std::vector<LandMesh>& birds = target.world.birds;
@@ -92,6 +80,11 @@ void prepareTextures(const UploadTarget& target, pv::Files& files) {
     if (!batch.instances.empty()) add(batch.texture, true);
   }
   for (const pv::Drape& drape : stage.drapes) add(drape.texture, true);
+  if (const pv::Environment& painted = stage.environment; painted.present) {
+    for (const std::string* path :
+         {&painted.grassTexture, &painted.rockTexture, &painted.stoneTexture, &painted.plantsTexture})
+      target.textures.collect(jobs, seen, stage, files, *path, Content::linear);
+  }
   target.textures.prepare(std::move(jobs), target.progress);
 }
 
@@ -229,6 +222,19 @@ void uploadLandPictures(const UploadTarget& target, pv::Files& files) {
 
 }  // namespace
 
+void uploadStrips(const UploadTarget& target, const std::vector<pv::RoadMesh>& strips,
+                  std::vector<Mesh>& list, const char* name) {
+  list.clear();
+  for (std::size_t i = 0; i < strips.size(); i++) {
+    const MeshStream streams[] = {streamOf(strips[i].positions, 12), streamOf(strips[i].uvs, 8),
+                                  streamOf(strips[i].normals, 12)};
+    Mesh mesh;
+    if (!createMesh(target.log, mesh, streams, indicesOf(strips[i].indices), name)) continue;
+    mesh.sourceIndex = static_cast<std::int32_t>(i);
+    list.push_back(std::move(mesh));
+  }
+}
+
 bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData> built, pv::Files& files) {
   const std::size_t errorsBefore = target.log.errors.size();
   GpuWorld& world = target.world;
@@ -264,9 +270,10 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   const bool complete = target.log.errors.size() == errorsBefore;
   uploadCobbles(target, files);
   uploadWater(target, files);
+  const bool painted = uploadEnvironment(target, files);
   uploadStructures(target, files);
   uploadAnimals(target);
-  return complete;
+  return complete && painted;
 }
 
 }  // namespace pvw

@@ -23,6 +23,10 @@ struct UploadTarget {
   }
 };
 
+// Roads and shoulders, one mesh for each that can be made.
+void uploadStrips(const UploadTarget& target, const std::vector<pv::RoadMesh>& strips,
+                  std::vector<Mesh>& list, const char* name);
+
 // Puts a stage on the GPU, in the order in which a world becomes visible. False when something is missing
 // without which nobody can ride there; optional things leave a warning.
 bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData> stage, pv::Files& files);

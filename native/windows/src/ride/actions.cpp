@@ -150,6 +150,7 @@ constexpr Row rows[] = {
     {Action::Welcome, takeWelcomeChoice},
     {Action::DeleteAccount, deleteAccount},
     {Action::RideWithOthers, toggleCompany},
+    {Action::Room, handleRoomAction},
     {Action::RideCommand, handleSkyAction},
     {Action::Choice, takeChoice},
     {Action::OpenGpx, handleRoadAction},

@@ -1,10 +1,45 @@
 #include "ride/company.h"
 
+#include <algorithm>
+
 #include "app/app.h"
 #include "app/servers.h"
+#include "app/world_change.h"
+#include "home/front_page.h"
+#include "platform/clipboard.h"
 #include "platform/folders.h"
+#include "pv/route/gpx_import.h"
 
 namespace pvw {
+namespace {
+
+std::vector<std::string> ridableWorlds(const App& app) {
+  std::vector<std::string> ids;
+  for (const pv::WorldEntry& world : app.worlds.list.worlds) ids.push_back(world.id);
+  for (const RouteEntry& road : app.roads.all()) ids.push_back(road.id);
+  return ids;
+}
+
+void showWorldPage(App& app, const std::string& id, RoomsHost::RoadList roads) {
+  if (app.run.phase != Phase::home) return;
+  if (!pv::isGpxWorldId(id)) {
+    const std::int32_t index = app.worlds.list.indexOf(id);
+    return index < 0 ? void() : openWorldPage(app.worlds, app.ui, index);
+  }
+  if (roads == RoomsHost::RoadList::Grown) app.roads.reload();
+  if (const int road = app.roads.find(id); road >= 0) app.ui.openRoad(road);
+}
+
+std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) {
+  const pv::social::GroupView& open = app.socialScreens.state.open;
+  const auto ride = std::ranges::find(open.rides, id, &pv::social::GroupRide::id);
+  if (ride == open.rides.end()) return {};
+  pv::Json fields = pv::Json::object();
+  fields.set("id", ride->id).set("title", ride->title).set("world", ride->world).set("instance", ride->instance);
+  return GroupRideToJoin{fields, !open.group.role.empty() || open.group.admin, ride->sharedId, ride->sharedBy};
+}
+
+}  // namespace
 
 void prepareCompany(App& app) {
   const Options& options = app.options;
@@ -18,6 +53,25 @@ void prepareCompany(App& app) {
   company.loadChoice();
 }
 
+void startRooms(App& app) {
+  RoomsHost& host = app.rooms.host;
+  host.sessionToken = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; };
+  host.isSignedIn = [&app] { return app.services.accountView.signedIn; };
+  host.worlds = [&app] { return ridableWorlds(app); };
+  host.worldName = [&app](const std::string& world) { return worldTitle(app, world); };
+  host.openWorld = [&app](const std::string& world, RoomsHost::RoadList roads) { showWorldPage(app, world, roads); };
+  host.groupRide = [&app](const std::string& id) { return groupRide(app, id); };
+  host.openRide = [&app] { return app.multiplayer.enabled; };
+  host.setOpenRide = [&app](bool on) { app.multiplayer.setEnabled(on); };
+  host.copyText = platform::setClipboardText;
+  host.logEvent = [&app](const std::string& name, const pv::Json& fields) { app.log.event(name, fields); };
+  app.rooms.start(app.options.socialBase, app.options.offline);
+}
+
+void handleRoomAction(App& app, const UiAction& action) {
+  app.rooms.handle(action);
+}
+
 void beginCompany(App& app, CompanyClock clock) {
   const pv::SceneData& stage = *app.stage;
   Multiplayer::RideContext context;
@@ -26,7 +80,11 @@ void beginCompany(App& app, CompanyClock clock) {
   context.routeM = stage.roadLine.length();
   context.pumped = clock == CompanyClock::pumped;
   const AccountClient* account = app.services.account.get();
-  context.signedIn = account && account->isSignedIn() && !app.options.offline;
+  if (account && account->isSignedIn() && !app.options.offline) {
+    context.signedIn = true;
+    context.sessionToken = [account] { return account->cookieHeader(); };
+  }
+  app.multiplayer.joinedRide = app.rooms.takeRoomFor(context.world);
   app.multiplayer.simulatedRiders = app.options.simRiders;  // developers change it between rides
   app.multiplayer.beginRide(*app.renderer, app.rideState, context);
 }

@@ -197,10 +197,15 @@ float3 envHaze(float3 c, float3 world) {
   return lerp(c, lerp(f.e.hor.rgb, air, 0.6) * 1.02, clamp(mist, 0, 0.9));
 }
 
+// Eyes get used to the dark: what is faint gains most, or hills would vanish before a moonless sky.
+float3 seenAtNight(float3 c) {
+  return f.n.on.y > 0 ? c * pow(max(luminance(c), 1e-5), -0.3 * f.n.on.y) : c;
+}
+
 float3 envTone(float3 c) {
   const float3x3 into = float3x3(0.59719, 0.07600, 0.02840, 0.35458, 0.90834, 0.13383, 0.04823, 0.01566, 0.83777);
   const float3x3 outOf = float3x3(1.60475, -0.10208, -0.00327, -0.53108, 1.10813, -0.07276, -0.07367, -0.00605, 1.07602);
-  c = mul(c * f.e.tone.w / 0.6, into);
+  c = mul(seenAtNight(c * f.e.tone.w) / 0.6, into);
   float3 a = c * (c + 0.0245786) - 0.000090537;
   float3 b = c * (0.983729 * c + 0.4329510) + 0.238081;
   c = saturate(mul(a / b, outOf));
@@ -210,12 +215,9 @@ float3 envTone(float3 c) {
 float3 gradeOnly(float3 col, float2 pixel) {
   if (f.e.tone.x > 0.5) return envTone(col);
   col *= f.grade.x * f.warm.rgb;
-  // Eyes get used to the dark: what is faint gains most, or hills would vanish before a moonless sky.
-  float night = f.n.on.y;
-  if (night > 0) col *= pow(max(luminance(col), 1e-5), -0.3 * night);
-  col = aces(col);
+  col = aces(seenAtNight(col));
   float3 contrasted = (col - 0.5) * f.grade.y + 0.5;
-  float toe = max(f.warm.w, 0.3 * night);
+  float toe = max(f.warm.w, 0.3 * f.n.on.y);
   col = toe > 0 ? lerp(col, contrasted, smoothstep(0, toe, col)) : contrasted;
   col = lerp(luminance(col).xxx, col, f.grade.z);
   float rim = distance(pixel / f.misc.zw, float2(0.5, 0.5));
@@ -380,6 +382,15 @@ float3 shadeW(float3 albedo, float3 n, float3 world, float3 shadowPos, float tra
 
 float3 shade(float3 albedo, float3 n, float3 world, float3 shadowPos, float trans, float ambient, float canopyK) {
   return shadeW(albedo, n, world, shadowPos, trans, ambient, canopyK, 0, 1);
+}
+
+// In worlds that are painted by rules. back: light through leaves.
+float3 envLit(float3 albedo, float3 n, float3 world, float3 shadowPoint, float sunVis, float back) {
+  float2 sv = shadowAt(shadowPoint, n);
+  float vis = lerp(1, sv.x, sv.y * f.shadow.x) * sunVis;
+  float3 light = f.sunColor.rgb * max(dot(n, f.sunDir.xyz), 0) * vis +
+                 lerp(f.hemiGround.rgb, f.hemiSky.rgb, n.y * 0.5 + 0.5) + headLight(n, world);
+  return albedo * (light + f.e.sun.rgb * back * vis);
 }
 
 // --- instances ---

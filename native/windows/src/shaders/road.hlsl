@@ -176,6 +176,7 @@ float3 banded(float3 grass, float3 soil, float outward, float2 xz, bool patchy) 
   float2 border = patchy ? float2(0.05, 0.22) : float2(0.09, 0.30);
   border += (wander - 0.5) * (patchy ? 0.34 : 0.20);
   float3 gravel = lerp(soil, luminance(soil).xxx * float3(1.05, 1.0, 0.93), 0.6) * 1.12;
+  if (d.b.y > 0.5) gravel = soil;  // setts bring a margin of their own
   float3 c = lerp(gravel, soil, smoothstep(border.x - 0.05, border.x + 0.05, outward));
   return lerp(c, grass, smoothstep(border.y - 0.08, border.y + 0.10, outward));
 }

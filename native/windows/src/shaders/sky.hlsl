@@ -128,8 +128,27 @@ float3 night_sky(float3 sky, float3 dir) {
   return moonOver(sky + milkyWay(dir) + auroraAt(dir), dir);
 }
 
+// The sky over a world that is painted by rules: its air, bluer overhead, with a veil of high cloud.
+float3 paintedSky(float3 dir) {
+  float up = max(dir.y, 0);
+  float3 air = envAir(dir), c = lerp(air, f.e.zen.rgb, 1 - exp(-3.4 * up));
+  if (up > 0.01 && f.e.air.w > 0) {
+    float2 at = dir.xz / (up + 0.16) + 0.0012 * f.camPos.w;
+    float2 along = float2(0.80 * at.x + 0.60 * at.y, 0.80 * at.y - 0.60 * at.x);
+    float bend = 0.9 * eN(along * 0.7 + 7) + 0.35 * eN(along * 2.3);
+    float threads = eFbm(float2(along.x * 0.55, along.y * 1.9) + bend);
+    float veil = smoothstep(0.42, 0.80, threads) * smoothstep(0.01, 0.22, up) * f.e.air.w;
+    c = lerp(c, max(c, lerp(air, luminance(air).xxx, 0.5) * 1.18), veil);
+  }
+  // The driver knows where the sun is; f.sunDir may be the moon.
+  float day = f.n.on.x > 0.5 ? f.n.sun.w : 1, s = max(dot(dir, glowDirection()), 0);
+  float glow = 0.05 * pow(s, 6) + 0.16 * pow(s, 60) + 0.5 * pow(s, 900) + 14 * smoothstep(0.99986, 0.99994, s);
+  return c + f.sunColor.rgb * glow * day;
+}
+
 float4 sky_f(SkyOut i) : SV_Target {
   float3 dir = skyDirection(i.screen);
+  if (f.e.tone.x > 0.5) return float4(gradeOnly(night_sky(paintedSky(dir), dir), i.pos.xy), 1);
   float photograph = f.sky.z < 0.5 ? 0 : f.n.on.x > 0.5 ? f.n.on.z : 1;
   float3 c = 0;
   if (photograph < 1) c = clouded(gradientSky(dir), dir);

@@ -60,7 +60,6 @@ void LandEditor::wheel(float notches) {
   if (!isOpen()) return;
   orbit.distance /= std::pow(1.18f, notches);
   clampCamera();
-  if (previewDue(0.1)) refreshOverlays();  // the marks are as wide as they are far
 }
 
 void LandEditor::toggleTopView() {

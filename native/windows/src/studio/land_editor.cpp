@@ -121,6 +121,7 @@ void LandEditor::update(double now) {
     if (hooks.save) hooks.save();
   }
   takeForest();
+  if (orbit.distance != overlayDistance_ && previewDue(0.1)) refreshOverlays();  // marks are as wide as far
   makeMeshes(-1);
 }
 
@@ -177,7 +178,6 @@ void LandEditor::mouseMove(float x, float y) {
   if (!isOpen() || button_ == none) return;
   if (panning_) {
     pan(dx, dy);
-    if (previewDue(0.1)) refreshOverlays();
   } else if (button_ == right) {
     constexpr float perPixel = 0.006f;  // radians
     orbit.yaw -= perPixel * dx;

@@ -176,6 +176,7 @@ class LandEditor {
   double previewTime_ = 0;
   pv::tile::RoadLayout layout_;
   std::vector<pv::tile::MeshData> overlays_;
+  float overlayDistance_ = 0;  // of the camera for which they were made
 
   std::optional<pv::tile::TreeStroke> treeStroke_;
   pv::tile::Cover cover_;

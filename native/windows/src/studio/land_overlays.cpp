@@ -28,6 +28,7 @@ tile::MeshData roadBand(const tile::RoadLayout& road, const tile::TileTerrain& t
 
 void LandEditor::refreshOverlays() {
   if (!isOpen()) return;
+  overlayDistance_ = orbit.distance;
   const auto groundAt = [&](double x, double y) { return tile::sampleHeight(terrain_->heights(), x, y); };
   const tile::Path path = tile::smoothRoad(roadPoints_, state_.loop, 10);
   layout_ = tile::layoutRoad(path.size() < 2 ? tile::Path() : path, state_.loop, steepestRoad, groundAt);

@@ -16,7 +16,8 @@ void addRide(CalendarWeek& week, const RideRow& row, std::int32_t index) {
   week.distanceM += row.distanceM;
   week.ascentM += row.ascentM;
   ++week.rides;
-  for (std::size_t zone = 0; zone < row.powerZoneS.size(); ++zone) week.powerZoneS[zone] += row.powerZoneS[zone];
+  for (std::size_t zone = 0; zone < row.powerZoneS.size(); ++zone)
+    week.powerZoneS[zone] += row.powerZoneS[zone];
 }
 
 void finishWeek(CalendarWeek& week, const pv::TrainingLoadSeries& series, std::size_t lastDay) {
@@ -53,7 +54,7 @@ void TrainingHub::buildCalendar() {
   const auto weeks = static_cast<std::size_t>((thisMonday - firstMonday) / 7 + 1);
 
   std::vector<double> loads(days, 0);
-  log.calendarWeeks.resize(weeks);  // newest first
+  log.calendarWeeks.resize(weeks);                       // newest first
   for (std::size_t i = log.rideRows.size(); i-- > 0;) {  // from the oldest
     const RideRow& row = log.rideRows[i];
     if (row.day < firstMonday || row.day > now) continue;
@@ -84,7 +85,7 @@ std::string TrainingHub::fitnessLine() const {
   const auto index = static_cast<std::size_t>(log.todayIndex);
   const double fitness = log.calendarDays[index].fitness;
   const double change = fitness - (index >= 7 ? log.calendarDays[index - 7].fitness : 0);
-  const long minutes = std::lround(log.calendarWeeks.front().durationS) / 60;
+  const long minutes = std::lround(log.calendarWeeks.front().durationS / 60);
   return pv::formatString("Fitness %.0f %s  ·  %ld h %02ld this week", fitness,
                           change > 0.5    ? "↑"
                           : change < -0.5 ? "↓"

@@ -77,11 +77,11 @@ void TrainingHub::deleteRide(const std::string& rideId, std::int32_t scope) {
         setRideStatus("Sign in to delete it from your account.", true);
         break;
       }
-      const bool localGone =
-          scope == everywhere && store && (store->remove(rideId) || !store->load(rideId));
+      const bool localGone = scope == everywhere && store && (store->remove(rideId) || !store->load(rideId));
       forget(ids);
       if (scope == everywhere && store && !localGone)
-        setRideStatus("The ride was deleted from your account. Its copy on this PC could not be deleted.", true);
+        setRideStatus("The ride was deleted from your account. Its copy on this PC could not be deleted.",
+                      true);
       else
         setRideStatus((scope == everywhere ? "The ride was deleted from this PC and from your account."
                                            : "The ride was deleted from your account.") +
@@ -107,7 +107,8 @@ void TrainingHub::deleteRide(const std::string& rideId, std::int32_t scope) {
 }
 
 void TrainingHub::saveFitAs(const std::string& name, const pv::Bytes& fit) {
-  const auto path = platform::saveFile(state_->host.dialogOwner(), "", {{"FIT activity file", {"*.fit"}}}, "fit", name);
+  const auto path =
+      platform::saveFile(state_->host.dialogOwner(), "", {{"FIT activity file", {"*.fit"}}}, "fit", name);
   if (!path) return;
   const bool written = pv::writeFileAtomically(*path, fit.data(), fit.size());
   setRideStatus(written ? "Saved " + *path : "The file could not be written to " + *path + ".", !written);
@@ -120,6 +121,8 @@ void TrainingHub::exportRideFit(const std::string& rideId) {
   const std::string name = exportNameOf(*ride);
   const std::optional<pv::Bytes> local = host.rideStore ? host.rideStore->loadFit(rideId) : std::nullopt;
   if (local && !local->empty()) return saveFitAs(name, *local);
+  if (account.signedIn && host.offline)
+    return setRideStatus("No connection. Check the network and try again.", true);
   if (!canPost() || !account.signedIn)
     return setRideStatus("This ride has no file on this PC. Sign in to get it from your account.", true);
 

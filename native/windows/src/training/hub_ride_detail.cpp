@@ -77,9 +77,9 @@ void TrainingHub::fetchRideFile(const RideRow& row) {
   if (!exists || !account.signedIn || !canPost()) {
     detail.message = row.fromTrainingLog ? "Connect to see this ride’s charts: its file is on " +
                                                std::string(trainingLogName) + "."
-                     : streamInAccount   ? "Connect to see this ride’s charts: its stream is in your account."
-                     : row.imported      ? "This ride’s stream is not on this device, so there is no chart."
-                     : exists ? "Sign in to see this ride’s charts: its file is in your account."
+                     : streamInAccount ? "Connect to see this ride’s charts: its stream is in your account."
+                     : row.imported    ? "This ride’s stream is not on this device, so there is no chart."
+                     : exists          ? "Sign in to see this ride’s charts: its file is in your account."
                               : "This ride has no file, so its numbers are estimated from its average power.";
     return;
   }

@@ -82,7 +82,8 @@ void TrainingHub::rebuildRideRows() {
       row.inAccount = accountEntry != inAccount.end();
       row.synced = row.inAccount || isSynced(ride);
       row.fileInAccount = row.inAccount && hasAccountFile(*accountEntry->second);
-      row.fileOnThisPc = row.onThisPc && state.host.rideStore && pv::isFile(state.host.rideStore->fitPath(row.id));
+      row.fileOnThisPc =
+          row.onThisPc && state.host.rideStore && pv::isFile(state.host.rideStore->fitPath(row.id));
     }
     fillMetrics(row, ride);
     // The account may hold measured ones where this PC has none.
@@ -91,8 +92,7 @@ void TrainingHub::rebuildRideRows() {
     if (!row.imported) state.loggedRides.push_back(ride);
     log.rideRows.push_back(std::move(row));
   }
-  log.unsyncedCount =
-      static_cast<std::int32_t>(std::ranges::count_if(log.localRides, std::not_fn(isSynced)));
+  log.unsyncedCount = static_cast<std::int32_t>(std::ranges::count_if(log.localRides, std::not_fn(isSynced)));
   log.rideListStatus = listStatus(account.signedIn, log.cloudRidesLoading, error);
   buildCalendar();
   startAnalysis();

@@ -82,7 +82,8 @@ void buildCharts(RideDetail& detail, const std::vector<pv::RideSample>& samples,
     detail.chartPower.push_back(power);
     detail.chartPower30s.push_back(power30s);
     detail.chartHeartRate.push_back(meanOf(seconds, from, to, &pv::RideSample::heartRate, positive, gap));
-    detail.chartAltitude.push_back(meanOf(seconds, from, to, &pv::RideSample::altitude, measured, altitudeGap));
+    detail.chartAltitude.push_back(
+        meanOf(seconds, from, to, &pv::RideSample::altitude, measured, altitudeGap));
     detail.chartCadence.push_back(meanOf(seconds, from, to, &pv::RideSample::cadence, notNegative, gap));
   }
   if (metrics.hasPower) fillHistogram(detail, seconds, metrics.maxPowerW);

@@ -85,8 +85,7 @@ std::string dayLabel(std::int32_t day) {
 
 std::string weekLabel(std::int32_t monday) {
   const CalendarDate first = dateOfDay(monday), last = dateOfDay(monday + 6);
-  const std::string from =
-      first.month == last.month ? std::to_string(first.day) : shortDayLabel(monday);
+  const std::string from = first.month == last.month ? std::to_string(first.day) : shortDayLabel(monday);
   return from + " – " + shortDayLabel(monday + 6) + " " + std::to_string(last.year);
 }
 

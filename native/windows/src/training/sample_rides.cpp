@@ -60,8 +60,8 @@ void addHistory(std::vector<pv::Json>& rides) {
     const double watts = numbers.next() * 55 + 165 + (oldest - day) * 0.12;
     const double ascent = (numbers.next() * 8 + 4) * minutes;
     const double startedAt = sampleClockMs - day * dayMs - (numbers.next() * 5 + 1) * hourMs;
-    rides.push_back(rideOf("sample-h" + std::to_string(day), names[static_cast<std::size_t>(day % 5)], startedAt,
-                           {minutes * 0.42, minutes, ascent, watts})
+    rides.push_back(rideOf("sample-h" + std::to_string(day), names[static_cast<std::size_t>(day % 5)],
+                           startedAt, {minutes * 0.42, minutes, ascent, watts})
                         .set("synced", true)
                         .set("fit_bytes", 40000));
   }
@@ -73,10 +73,11 @@ SampleLog sampleLog() {
   const auto ride = [](const char* id, const char* name, int daysBefore, const Totals& totals) {
     return rideOf(id, name, sampleClockMs - daysBefore * dayMs, totals);
   };
-  const auto inAccount = [](pv::Json document) { return document.set("synced", true).set("fit_bytes", 51234); };
-  const pv::Json upload = pv::Json::object()
-                              .set("status", "failed")
-                              .set("error", "No connection. It will be tried again later.");
+  const auto inAccount = [](pv::Json document) {
+    return document.set("synced", true).set("fit_bytes", 51234);
+  };
+  const pv::Json upload =
+      pv::Json::object().set("status", "failed").set("error", "No connection. It will be tried again later.");
   const pv::Json both = inAccount(ride("sample-2", "SAMPLE · Loveland Pass", 2, {15.9, 71, 788, 231}))
                             .set("intervals", pv::Json::object().set("status", "ok").set("id", "i0000"));
   SampleLog log;
@@ -113,7 +114,8 @@ std::vector<pv::RideSample> sampleRideSamples(const SampleRide& ride) {
     distance += speed;
     altitude += (numbers.next() * 1.6 + 0.2) * climb * (std::sin(9 * along) > -0.4 ? 1.4 : -0.6);
     const double cadence = std::round(numbers.next() * 4 + (effort - 1) * 10 + 82);
-    samples.push_back({static_cast<double>(i), std::round(power), std::round(heartRate), cadence, speed, altitude, distance});
+    samples.push_back({static_cast<double>(i), std::round(power), std::round(heartRate), cadence, speed,
+                       altitude, distance});
   }
   return samples;
 }

@@ -5,9 +5,12 @@
 
 #include "pv/math/vector.h"
 #include "pv/stage/bytes.h"
+#include "pv/stage/road_mesh.h"
 #include "pv/stage/uniforms.h"
 
 namespace pv {
+
+struct SceneData;
 
 // A stage whose land, road and forest are painted by rules instead of photographs. Absent in most worlds: the
 // flags then read false and the light is not used.
@@ -16,12 +19,6 @@ struct Environment {
     std::uint32_t first = 0, count = 0;
     float3 min, max;
     bool verge = false;
-  };
-  struct Road {
-    std::uint64_t vertexCount = 0;
-    ByteView positions, normals;  // 3 floats each
-    std::vector<float> uvs;       // 2 a vertex
-    IndexView indices;
   };
   struct Masonry {
     ByteView positions, normals, colours, loc;  // 3 floats, 3 floats, 4 bytes, 2 floats
@@ -42,11 +39,16 @@ struct Environment {
   std::vector<float4> species;  // four for each
   ByteView plantPositions, plantAttributes;
   std::vector<PlantChunk> plantChunks;
-  std::vector<Road> roads;
+  std::vector<RoadMesh> roads;
   std::vector<Masonry> meshes;
 
-  // The skyline's light, 0 to 1, at a point in package coordinates.
+  // How much of the sun gets past the mountains, 0 to 1, at a point in package coordinates. tanSun: the
+  // tangent of the sun's height.
   float skylineLight(float x, float z, float tanSun) const;
 };
+
+// Fills stage.environment from the package, before anything that its light or plants replace is built.
+// Without a usable one it is not present.
+void readEnvironment(SceneData& stage);
 
 }  // namespace pv

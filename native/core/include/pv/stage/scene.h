@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <cmath>
 #include <map>
 #include <memory>
 #include <optional>
@@ -16,6 +17,7 @@
 #include "pv/stage/animals.h"
 #include "pv/stage/bytes.h"
 #include "pv/stage/environment.h"
+#include "pv/stage/road_mesh.h"
 #include "pv/stage/structures.h"
 #include "pv/stage/uniforms.h"
 #include "pv/stage/water_palette.h"
@@ -35,10 +37,12 @@ struct RawPicture {
   std::int32_t width = 0, height = 0;
 };
 
-// When a mesh is skipped: farther from the camera than radius and the pass's margin.
+// When a mesh is skipped: farther from the camera than the pass's limit.
 struct CullRecord {
   bool on = false;
   float centreX = 0, centreZ = 0, radius = 0;
+
+  float distanceTo(float x, float z) const { return std::hypot(centreX - x, centreZ - z) - radius; }
 };
 
 // A piece of land: backdrop tiles, the strip along the road, far hills, gates, birds.
@@ -55,19 +59,9 @@ struct TileMesh {
   CullRecord cull;
 };
 
-// A road surface, or the shoulder beside one.
-struct RoadMesh {
-  std::uint64_t vertexCount = 0;
-  ByteView positions;  // 3 floats
-  ByteView uvs;        // 2 floats: 0 to 1 across, along in eighths of a metre
-  ByteView normals;    // 3 floats
-  IndexView indices;
-  bool withoutCobble = true;  // shoulders: the chunk brings no cobbles of its own
-};
-
 struct CobbleMesh {
   std::uint64_t vertexCount = 0;
-  ByteView positions;  // 3 floats
+  ByteView positions;                              // 3 floats
   std::vector<float> uvs, normals, surf, colours;  // 2, 3, 1 and 3 a vertex
   IndexView indices;
 };
@@ -75,8 +69,8 @@ struct CobbleMesh {
 // A band of far scenery.
 struct Drape {
   std::uint64_t vertexCount = 0;
-  ByteView positions;                // 3 floats
-  std::vector<float> uvs, weights;   // 2 and 1 a vertex
+  ByteView positions;               // 3 floats
+  std::vector<float> uvs, weights;  // 2 and 1 a vertex
   IndexView indices;
   std::string texture;
   float anchorD = 0;
@@ -84,7 +78,7 @@ struct Drape {
 
 struct WaterMesh {
   std::uint64_t vertexCount = 0;
-  ByteView positions;                                      // 3 floats
+  ByteView positions;                                       // 3 floats
   std::vector<float> normals, uvs, flows, waterAttributes;  // 3, 2, 2 and 4 a vertex
   IndexView indices;
   std::string kind = "lake";  // "fall" and "mist" are drawn after all others
@@ -188,14 +182,14 @@ struct Bird {
 
 struct SceneData {
   std::string worldId, worldVersion;
-  std::string tier = "high";            // or "low", "ribbon"
+  std::string tier = "high";  // or "low", "ribbon"
   std::string lookSource = "bundled";
   Json look;
   std::shared_ptr<const Pack> pack;
-  bool importedRoute = false;           // made from a GPX file
-  bool reversed = false;                // ridden back
+  bool importedRoute = false;  // made from a GPX file
+  bool reversed = false;       // ridden back
 
-  RouteLine roadLine;                   // relative to origin
+  RouteLine roadLine;  // relative to origin
   float3 origin;
   std::optional<double> refLat, refLon;
   std::optional<RoadTraversals> physicalRoad;
@@ -224,7 +218,7 @@ struct SceneData {
   std::vector<animals::Animal> animals;
   std::map<std::int32_t, std::vector<AnimalLod>> animalModels;
 
-  std::vector<TileMesh> gateMeshes;     // made when a ride begins
+  std::vector<TileMesh> gateMeshes;  // made when a ride begins
   std::int32_t startGateIndex = -1, finishGateIndex = -1;
   float finishRevealDistance = 0;
   std::vector<Bird> birds;
@@ -235,7 +229,7 @@ struct SceneData {
   std::vector<std::string> missingCards;
   std::map<std::string, std::int32_t> statistics;
   std::uint64_t triangleCount = 0;
-  std::vector<std::string> notes;       // what the build left out, and why
+  std::vector<std::string> notes;  // what the build left out, and why
 };
 
 }  // namespace pv

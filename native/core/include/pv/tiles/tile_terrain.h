@@ -109,6 +109,7 @@ class TileTerrain {
   std::set<int> dirty_;
 
   float flattenTarget_ = 0;
+  std::vector<float> smoothed_;  // kept for the next dab
   Snapshots pending_;  // chunks of the stroke that runs, as they were before it
   std::vector<Snapshots> undo_, redo_;
 };

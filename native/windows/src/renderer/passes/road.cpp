@@ -1,4 +1,5 @@
 #include "renderer/layers/cobbles.h"
+#include "renderer/layers/environment.h"
 #include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 #include "renderer/stage_joint.h"
@@ -7,23 +8,12 @@ namespace pvw {
 
 namespace {
 
-void bindRoad(FrameContext& frame, const GpuWorld& world, const platform::gpu::Pipeline& pipeline) {
-  frame.commands.setPipeline(pipeline);
-  frame.uploadDraw(world.roadDraw);
-  frame.setTexture(0, world.road[0]);
-  frame.setTexture(1, world.road[1]);
-}
-
 void drawSurfaces(FrameContext& frame, const GpuWorld& world) {
-  // Where the roads overlap at a joint the ridden one is on top.
-  const bool below = frame.beside || frame.first;
-  frame.commands.setPipeline(below ? frame.pipelines.shoulderBeside : frame.pipelines.shoulder);
-  frame.uploadDraw(world.vergeDraw);
-  for (std::uint32_t i = 0; i < 3; i++) frame.setTexture(i, world.road[2 + i]);
+  bindVerge(frame, world);
   for (const Mesh& mesh : world.shoulders)
-    if (frame.keeps(&pv::stage::KeepSets::shoulders, mesh)) frame.drawMesh(mesh);
-  bindRoad(frame, world, below ? frame.pipelines.roadBeside : frame.pipelines.road);
-  for (const Mesh& mesh : world.roads)
+    if (frame.keeps(&pv::stage::KeepSets::shoulders, mesh)) drawVergeStrip(frame, world, mesh);
+  bindRoad(frame, world);
+  for (const Mesh& mesh : roadMeshes(frame, world))
     if (frame.keeps(&pv::stage::KeepSets::roads, mesh)) frame.drawMesh(mesh);
   drawCobbles(frame, world);
 }
@@ -35,7 +25,7 @@ void drawRoad(FrameContext& frame, const GpuWorld& world) {
   drawSurfaces(frame, world);
   if (const NeighbourLook beside(frame); beside) drawSurfaces(frame, *beside);
   if (!frame.neighbour || !frame.neighbour->drawn || !frame.neighbour->gpu->wedge) return;
-  bindRoad(frame, world, frame.pipelines.road);
+  bindRoad(frame, world);
   frame.drawMesh(*frame.neighbour->gpu->wedge);
 }
 

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "pv/ride/ride_camera.h"
+#include "renderer/layers/environment.h"
 #include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 
@@ -63,8 +64,8 @@ void drawStandingShadows(FrameContext& frame, const GpuWorld& world) {
   const pv::float4& origin = frame.constants.origin;
   const pv::float3 rider = frame.riderPoint + pv::float3{origin.x, origin.y, origin.z};
   for (const LandMesh& mesh : world.ribbon) {
-    const float away = std::hypot(mesh.cull.centreX - rider.x, mesh.cull.centreZ - rider.z);
-    if (mesh.castsShadows && away < mesh.cull.radius + 2 * world.look.shadowRadius) frame.drawMesh(mesh);
+    const float away = mesh.cull.distanceTo(rider.x, rider.z);
+    if (mesh.castsShadows && away < 2 * world.look.shadowRadius) frame.drawMesh(mesh);
   }
 }
 
@@ -84,6 +85,8 @@ void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
     drawCardShadows(frame, *beside);
     drawModelShadows(frame, *beside);
   }
+  const float radius = world.look.shadowRadius;
+  drawEnvironmentShadows(frame, world, frame.riderPoint + frame.roadDirection * (0.35f * radius), radius);
 }
 
 }  // namespace pvw

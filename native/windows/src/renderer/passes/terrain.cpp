@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "renderer/layers/environment.h"
 #include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 #include "renderer/stage_joint.h"
@@ -30,8 +31,7 @@ std::vector<std::size_t> drawingOrder(const std::vector<LandMesh>& meshes, const
 }
 
 bool tooFar(const pv::CullRecord& cull, const pv::FrameUniforms& f) {
-  return cull.on && std::hypot(cull.centreX - f.origin.x - f.camPos.x,
-                               cull.centreZ - f.origin.z - f.camPos.z) > cull.radius + landBeyondRadius;
+  return cull.on && cull.distanceTo(f.camPos.x + f.origin.x, f.camPos.z + f.origin.z) > landBeyondRadius;
 }
 
 // What gives way to the other stage's land at a joint, as the shader counts.
@@ -73,7 +73,7 @@ void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
 }
 
 void drawLand(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
-  for (std::uint32_t i = 0; i < world.ground.size(); i++) frame.setTexture(i, world.ground[i]);
+  bindLand(frame, world);
   if (nearestFirst) {
     drawRibbon(frame, world, true);
     drawBackdrop(frame, world, true);
@@ -89,7 +89,7 @@ void drawCurtain(FrameContext& frame, const GpuWorld& world) {
   if (!neighbour || !neighbour->drawn || !neighbour->curtains) return;
   const std::optional<Mesh>& curtain = neighbour->gpu->curtains[neighbour->ahead ? 0 : 1];
   if (!curtain) return;
-  for (std::uint32_t i = 0; i < world.ground.size(); i++) frame.setTexture(i, world.ground[i]);
+  bindLand(frame, world);
   frame.setTexture(7, nullptr);
   frame.uploadDraw({.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}});
   frame.drawMesh(*curtain);
@@ -99,7 +99,6 @@ void drawCurtain(FrameContext& frame, const GpuWorld& world) {
 
 void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   frame.beginPass("terrain");
-  frame.commands.setPipeline(frame.joint() ? frame.pipelines.terrainJoint : frame.pipelines.terrain);
   drawLand(frame, world, nearestFirst);
   if (const NeighbourLook beside(frame); beside) drawLand(frame, *beside, nearestFirst);
   drawCurtain(frame, world);

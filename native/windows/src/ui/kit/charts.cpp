@@ -14,7 +14,8 @@ Colour powerZoneColour(double watts, double ftp) {
   return powerZoneColours[static_cast<std::size_t>(zone)];
 }
 
-void zoneBar(Ui::Impl& impl, const UiRect& rect, std::span<const float> values, std::span<const Colour> colours) {
+void zoneBar(Ui::Impl& impl, const UiRect& rect, std::span<const float> values,
+             std::span<const Colour> colours) {
   impl.fillRoundRect(rect, rect.h / 2, faded(ink, 0.08f));
   float sum = 0;
   for (const float value : values) sum += value;
@@ -30,7 +31,8 @@ void zoneBar(Ui::Impl& impl, const UiRect& rect, std::span<const float> values, 
 std::string durationLabel(std::int32_t seconds) {
   const std::int32_t minutes = seconds / 60, rest = seconds % 60;
   if (seconds < 60) return pv::formatString("%d s", seconds);
-  if (seconds < 3600) return rest ? pv::formatString("%d:%02d", minutes, rest) : pv::formatString("%d min", minutes);
+  if (seconds < 3600)
+    return rest ? pv::formatString("%d:%02d", minutes, rest) : pv::formatString("%d min", minutes);
   return seconds % 3600 ? pv::formatString("%d h %02d", minutes / 60, minutes % 60)
                         : pv::formatString("%d h", minutes / 60);
 }
@@ -79,7 +81,8 @@ float blurred(std::span<const float> piece, std::size_t at, std::size_t reach) {
 
 }  // namespace
 
-void seriesLine(Ui::Impl& impl, const ChartScale& scale, std::span<const float> values, const SeriesLook& look) {
+void seriesLine(Ui::Impl& impl, const ChartScale& scale, std::span<const float> values,
+                const SeriesLook& look) {
   std::vector<Point> points;
   for (std::size_t from = 0; from < values.size();) {
     std::size_t to = from;
@@ -108,7 +111,8 @@ void valueGrid(Ui::Impl& impl, const ChartScale& scale, double step, AxisText te
     const float y = scale.y(value);
     impl.fillRoundRect({plot.x, std::floor(y), plot.w, thickness}, 0, faded(ink, 0.07f));
     if (y < plot.y + freeTop) continue;
-    impl.drawMiddle(impl.text(text(value), {.size = 13 * s}), plot.x - 8 * s, y, faded(ink, 0.5f), Align::Right);
+    impl.drawMiddle(impl.text(text(value), {.size = 13 * s}), plot.x - 8 * s, y, faded(ink, 0.5f),
+                    Align::Right);
   }
 }
 
@@ -118,7 +122,8 @@ void timeLabels(Ui::Impl& impl, const UiRect& plot, double seconds, float y) {
   if (!(seconds > 0)) return;
   for (double at = 0; at <= seconds; at += step) {
     const float x = plot.x + static_cast<float>(at / seconds) * plot.w;
-    const TextEntry& entry = impl.text(at > 0 ? durationLabel(static_cast<std::int32_t>(at)) : "0", {.size = 13 * s});
+    const TextEntry& entry =
+        impl.text(at > 0 ? durationLabel(static_cast<std::int32_t>(at)) : "0", {.size = 13 * s});
     impl.drawText(entry, std::min(x, plot.x + plot.w - entry.width / 2), y, faded(ink, 0.5f), Align::Centre);
   }
 }

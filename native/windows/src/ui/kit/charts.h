@@ -21,7 +21,8 @@ inline constexpr std::array<double, 6> powerZoneBounds = {0.55, 0.75, 0.9, 1.05,
 Colour powerZoneColour(double watts, double ftp);  // grey without an FTP
 
 // Shares of a whole, side by side.
-void zoneBar(Ui::Impl& impl, const UiRect& rect, std::span<const float> values, std::span<const Colour> colours);
+void zoneBar(Ui::Impl& impl, const UiRect& rect, std::span<const float> values,
+             std::span<const Colour> colours);
 
 std::string durationLabel(std::int32_t seconds);  // "5 s", "1:30", "5 min", "1 h 30"
 
@@ -46,7 +47,8 @@ struct SeriesLook {
   float gap = -0.5f;     // values up to this one interrupt the line
   std::size_t blur = 0;  // values at each side that a point is averaged with: sensors count in steps
 };
-void seriesLine(Ui::Impl& impl, const ChartScale& scale, std::span<const float> values, const SeriesLook& look);
+void seriesLine(Ui::Impl& impl, const ChartScale& scale, std::span<const float> values,
+                const SeriesLook& look);
 
 // Lines at round values with their numbers at the plot's left. Those under the plot's title stay away.
 using AxisText = std::string (*)(double value);

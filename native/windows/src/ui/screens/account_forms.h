@@ -16,7 +16,7 @@ struct AnswerWatch {
 };
 
 // What the rider types into the sheets around the account: impl.state<AccountForms>(). It outlives them, so
-// that an address is typed once; passwords go when their sheet closes.
+// that an address is typed once; a password goes with its sheet.
 struct AccountForms {
   std::string email, password;
   std::string newName, newEmail, newPassword;
@@ -26,8 +26,6 @@ struct AccountForms {
   std::int32_t rideCodeSeen = 0;
   std::uint32_t createdSeen = 0;
   AnswerWatch watch;  // of the sheet on top
-
-  void wipePasswords();
 };
 
 // "2 rides are not synced yet. …": what signing out means for the rides on this PC.

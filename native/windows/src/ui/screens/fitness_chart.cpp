@@ -20,7 +20,8 @@ struct Range {
   std::string_view label;
   std::int32_t days;
 };
-constexpr std::array<Range, 5> ranges = {{{"42 d", 42}, {"3 mo", 91}, {"6 mo", 182}, {"1 y", 365}, {"All", 100000}}};
+constexpr std::array<Range, 5> ranges = {
+    {{"42 d", 42}, {"3 mo", 91}, {"6 mo", 182}, {"1 y", 365}, {"All", 100000}}};
 
 struct FormBand {
   const char* zone;
@@ -66,7 +67,8 @@ class FitnessChart {
     drawForm();
     drawLoad();
     const float x = fitness_.x(today_, days_.size());
-    impl_.fillRoundRect({x, fitness_.plot.y, std::max(s, 1.0f), bottom() - fitness_.plot.y}, 0, faded(accent, 0.5f));
+    impl_.fillRoundRect({x, fitness_.plot.y, std::max(s, 1.0f), bottom() - fitness_.plot.y}, 0,
+                        faded(accent, 0.5f));
     drawReadout();
   }
 
@@ -101,9 +103,11 @@ class FitnessChart {
   // Today belongs to both parts, so that the lines meet.
   template <typename Value>
   std::vector<Point> line(const ChartScale& scale, Part part, Value value) const {
-    const std::size_t from = part == Part::Past ? 0 : today_, to = part == Part::Past ? today_ + 1 : days_.size();
+    const std::size_t from = part == Part::Past ? 0 : today_,
+                      to = part == Part::Past ? today_ + 1 : days_.size();
     std::vector<Point> points;
-    for (std::size_t i = from; i < to; ++i) points.push_back({scale.x(i, days_.size()), scale.y(value(days_[i]))});
+    for (std::size_t i = from; i < to; ++i)
+      points.push_back({scale.x(i, days_.size()), scale.y(value(days_[i]))});
     return points;
   }
   void stroke(const std::vector<Point>& points, Colour colour, float width) {
@@ -115,7 +119,8 @@ class FitnessChart {
     const UiRect& plot = fitness_.plot;
     const auto fitness = [](const CalendarDay& day) { return day.fitness; };
     const auto fatigue = [](const CalendarDay& day) { return day.fatigue; };
-    valueGrid(impl_, fitness_, roundStep(fitness_.top, std::clamp(static_cast<int>(plot.h / (34 * s)), 2, 6)));
+    valueGrid(impl_, fitness_,
+              roundStep(fitness_.top, std::clamp(static_cast<int>(plot.h / (34 * s)), 2, 6)));
     const std::vector<Point> past = line(fitness_, Part::Past, fitness);
     impl_.fillUnderLine(past, plot.y + plot.h, faded(fitnessColour, 0.10f));
     stroke(line(fitness_, Part::Past, fatigue), faded(fatigueColour, 0.9f), 1.8f);
@@ -124,7 +129,8 @@ class FitnessChart {
     stroke(line(fitness_, Part::Projection, fitness), faded(fitnessColour, 0.4f), 2);
 
     float x = plot.x + 5 * s;
-    for (const auto& [name, colour] : {std::pair("Fitness (42 days)", fitnessColour), {"Fatigue (7 days)", fatigueColour}}) {
+    for (const auto& [name, colour] :
+         {std::pair("Fitness (42 days)", fitnessColour), {"Fatigue (7 days)", fatigueColour}}) {
       impl_.circle(x, plot.y - 14 * s, 5 * s, colour);
       const TextEntry& entry = impl_.text(name, {.size = 14 * s});
       impl_.drawMiddle(entry, x + 12 * s, plot.y - 14 * s, faded(ink, 0.75f));
@@ -132,7 +138,8 @@ class FitnessChart {
     }
     const float left = fitness_.x(today_, days_.size()) + 8 * s;
     const TextEntry& rest = impl_.text("if you rest", {.size = 13 * s});
-    if (left + rest.width < plot.x + plot.w) impl_.drawText(rest, left, plot.y + plot.h - 22 * s, faded(ink, 0.45f));
+    if (left + rest.width < plot.x + plot.w)
+      impl_.drawText(rest, left, plot.y + plot.h - 22 * s, faded(ink, 0.45f));
   }
 
   void drawForm() {
@@ -144,10 +151,11 @@ class FitnessChart {
       const Colour colour = formZoneColour(band.zone);
       impl_.fillRoundRect({plot.x, from, plot.w, to - from}, 0, faded(colour, 0.11f));
       if (band.from > form_.bottom)
-        impl_.drawMiddle(impl_.text(pv::signedText(band.from, pv::Decimals::None), {.size = 13 * s}), plot.x - 8 * s, to,
-                         faded(ink, 0.5f), Align::Right);
+        impl_.drawMiddle(impl_.text(pv::signedText(band.from, pv::Decimals::None), {.size = 13 * s}),
+                         plot.x - 8 * s, to, faded(ink, 0.5f), Align::Right);
       if (to - from > 13 * s)
-        impl_.drawMiddle(impl_.text(band.zone, {.size = 13 * s}), plot.x + plot.w + 8 * s, (from + to) / 2, faded(colour, 0.9f));
+        impl_.drawMiddle(impl_.text(band.zone, {.size = 13 * s}), plot.x + plot.w + 8 * s, (from + to) / 2,
+                         faded(colour, 0.9f));
     }
     stroke(line(form_, Part::Past, formOf), ink, 2.2f);
     stroke(line(form_, Part::Projection, formOf), faded(ink, 0.4f), 1.8f);
@@ -161,15 +169,16 @@ class FitnessChart {
     for (std::size_t i = 0; i <= today_; ++i) {
       if (days_[i].load <= 0.5f) continue;
       const float y = load_.y(days_[i].load);
-      impl_.fillRoundRect({load_.x(i, days_.size()) - width / 2, y, width, plot.y + plot.h - y}, std::min(width / 4, 3 * s),
-                          faded(accent, 0.85f));
+      impl_.fillRoundRect({load_.x(i, days_.size()) - width / 2, y, width, plot.y + plot.h - y},
+                          std::min(width / 4, 3 * s), faded(accent, 0.85f));
     }
     title("LOAD", plot);
     float free = plot.x - 100 * s;
     for (std::size_t i = 0; i < days_.size(); ++i) {
       const float x = load_.x(i, days_.size());
       if (!isLabelled(i) || x < free || x > plot.x + plot.w - 20 * s) continue;
-      impl_.label(shortDayLabel(days_[i].day), x, plot.y + plot.h + 4 * s, {.size = 13 * s}, faded(ink, 0.5f), Align::Centre);
+      impl_.label(shortDayLabel(days_[i].day), x, plot.y + plot.h + 4 * s, {.size = 13 * s}, faded(ink, 0.5f),
+                  Align::Centre);
       free = x + 70 * s;
     }
   }
@@ -187,9 +196,10 @@ class FitnessChart {
     const std::size_t i = fitness_.indexAt(impl_.pointerX, days_.size());
     const CalendarDay& day = days_[i];
     readout(impl_, fitness_.x(i, days_.size()), chart, panels_[0].y - 4 * impl_.scale,
-            pv::formatString("%s%s  ·  Load %.0f  ·  Fitness %.1f  ·  Fatigue %.1f  ·  Form %s (%s)", day.label.c_str(),
-                             day.future ? " (if you rest)" : "", day.load, day.fitness, day.fatigue,
-                             pv::signedText(formOf(day), pv::Decimals::One).c_str(), zoneOf(day).c_str()));
+            pv::formatString("%s%s  ·  Load %.0f  ·  Fitness %.1f  ·  Fatigue %.1f  ·  Form %s (%s)",
+                             day.label.c_str(), day.future ? " (if you rest)" : "", day.load, day.fitness,
+                             day.fatigue, pv::signedText(formOf(day), pv::Decimals::One).c_str(),
+                             zoneOf(day).c_str()));
   }
 
   Ui::Impl& impl_;
@@ -210,7 +220,8 @@ void drawHeadline(Ui::Impl& impl, const HubLog& log) {
   const std::string form = pv::signedText(formOf(today), pv::Decimals::None);
   headlineNumber(impl, form, "FORM", 336 * s, y, formZoneColour(zone), 30);
   const float formWidth = impl.text(form, {.size = 30 * s, .weight = 600}).width;
-  impl.label(zone, 336 * s + formWidth + 12 * s, y + 13 * s, {.size = 17 * s, .weight = 600}, formZoneColour(zone));
+  impl.label(zone, 336 * s + formWidth + 12 * s, y + 13 * s, {.size = 17 * s, .weight = 600},
+             formZoneColour(zone));
   headlineNumber(impl, pv::signedText(ramp, pv::Decimals::One), "RAMP, 7 DAYS", 530 * s, y, ink, 30);
 }
 
@@ -229,12 +240,14 @@ void drawBests(Ui::Impl& impl, const UiFrame& frame) {
   }
 }
 
-void heartRateSetting(Ui& ui, Ui::Impl& impl, std::string_view name, const char* command, double value, float x) {
+void heartRateSetting(Ui& ui, Ui::Impl& impl, std::string_view name, const char* command, double value,
+                      float x) {
   const float s = impl.scale, y = impl.height - 92 * s;
   impl.sectionLabel(name, x, y, faded(ink, 0.62f));
   int step = 0;
   if (impl.button("−", {x, y + 12 * s, 44 * s, 40 * s}, ButtonStyle::Quiet)) step = -1;
-  impl.drawMiddle(impl.text(wholeText(value), {.size = 22 * s, .weight = 600}), x + 84 * s, y + 32 * s, ink, Align::Centre);
+  impl.drawMiddle(impl.text(wholeText(value), {.size = 22 * s, .weight = 600}), x + 84 * s, y + 32 * s, ink,
+                  Align::Centre);
   if (impl.button("+", {x + 124 * s, y + 12 * s, 44 * s, 40 * s}, ButtonStyle::Quiet)) step = 1;
   if (step) ui.post({.kind = Action::Workout, .text = command, .value = static_cast<double>(step)});
 }
@@ -263,8 +276,9 @@ void drawFitnessTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const HubLog& log = frame.hub->log;
   if (log.calendarDays.empty()) {
     impl.paragraph(
-        "No rides yet. Fitness, fatigue and form are worked out from the training load of every ride you save.", 64 * s,
-        (trainListTop + 10) * s, impl.width - 128 * s, 20 * s, faded(ink, 0.7f));
+        "No rides yet. Fitness, fatigue and form are worked out from the training load of every ride you "
+        "save.",
+        64 * s, (trainListTop + 10) * s, impl.width - 128 * s, 20 * s, faded(ink, 0.7f));
     (void)trainingHeader(ui, impl, frame);
     return;
   }

@@ -7,6 +7,7 @@
 #include "ui/navigation.h"
 #include "ui/screens/event_card.h"
 #include "ui/screens/schedule_ride.h"
+#include "ui/screens/riding.h"
 #include "ui/screens/social_screens.h"
 #include "ui/ui_frame.h"
 
@@ -68,6 +69,15 @@ void drawStanding(PageColumn& column, const SocialState& state) {
   impl.drawText(text, box.x + 24 * s, box.y + 14 * s, ink);
   linkButtons(column, state, box.x + 24 * s, box.y + 28 * s + text.height, "support");
   column.y += box.h + 24 * s;
+}
+
+void drawJoinByCode(PageColumn& column) {
+  if (!column.frame.room) return;
+  const float s = column.impl.scale;
+  const UiRect row{column.x, column.y, std::min(760 * s, column.width), 60 * s};
+  column.y += 82 * s;
+  if (!column.impl.button("Join with a code", row, ButtonStyle::Row, {.detail = "From whoever started the ride  ›"})) return;
+  if (column.ui.requireSignIn(column.frame, AfterSignIn::Nothing)) openJoinDialog(column.ui, Sheet::JoinRide);
 }
 
 // --- groups as cards ---
@@ -206,6 +216,7 @@ void drawGroupsPage(PageColumn& column, const SocialState& state) {
   drawTitle(column, state);
   drawStatus(column, state);
   drawStanding(column, state);
+  drawJoinByCode(column);
   if (drawFounders(column, state) == Piece::leftPage) return;
   if (drawGroupList(column, "YOUR GROUPS", state.myGroups) == Piece::leftPage) return;
   if (drawEventsSection(column, state) == Piece::leftPage) return;

@@ -29,7 +29,8 @@ std::string sizeText(double bytes) {
 
 std::string spanText(double seconds) {
   const long whole = std::max(std::lround(seconds), 1L);
-  return whole < 60 ? pv::formatString("%ld s", whole) : pv::formatString("%ld min %ld s", whole / 60, whole % 60);
+  return whole < 60 ? pv::formatString("%ld s", whole)
+                    : pv::formatString("%ld min %ld s", whole / 60, whole % 60);
 }
 
 std::string ridesText(std::int32_t count) {
@@ -61,8 +62,8 @@ void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet& she
   if (import.rideCount < 1) return;
   if (!sheet.confirmsRemoval) {
     const UiRect button{right - 280 * s, column.y, 280 * s, 42 * s};
-    impl.drawMiddle(impl.text("Already imported: " + ridesText(import.rideCount) + " · " + sizeText(import.bytesOnDisk) +
-                                  " on this PC",
+    impl.drawMiddle(impl.text("Already imported: " + ridesText(import.rideCount) + " · " +
+                                  sizeText(import.bytesOnDisk) + " on this PC",
                               {.size = 16 * s, .maxWidth = column.width - 296 * s}),
                     column.x, button.y + button.h / 2, ink);
     if (impl.button("Remove all imported rides", button, ButtonStyle::Quiet)) sheet.confirmsRemoval = true;
@@ -70,15 +71,16 @@ void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet& she
   }
   const float room = column.width - 320 * s;
   impl.paragraph(
-      "They leave your training log on this PC and in your account. Rides Pelvantir saved and rides from the training-log "
-      "service are not touched.",
+      "They leave your training log on this PC and in your account. Rides Pelvantir saved and rides from the "
+      "training-log service are not touched.",
       column.x, column.y, room, 14 * s, accent);
+  // First in the order of the keys, so that a second Enter removes nothing.
+  if (impl.button("Keep them", {right - 146 * s, column.y, 146 * s, 42 * s}, ButtonStyle::Quiet))
+    sheet.confirmsRemoval = false;
   if (impl.button("Remove them", {right - 308 * s, column.y, 152 * s, 42 * s}, ButtonStyle::Quiet)) {
     command(ui, "import-remove-all");
     sheet.confirmsRemoval = false;
   }
-  if (impl.button("Keep them", {right - 146 * s, column.y, 146 * s, 42 * s}, ButtonStyle::Quiet))
-    sheet.confirmsRemoval = false;
 }
 
 void drawChoosing(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet& sheet) {
@@ -86,34 +88,35 @@ void drawChoosing(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet&
   const Colour quiet = faded(ink, 0.65f);
   Column column{impl, dialog.content.x, dialog.content.y, dialog.content.w};
   column.text(
-      "Bring in the rides you already have, with their power, heart rate and climbing, so your fitness here starts from "
-      "your real history.",
+      "Bring in the rides you already have, with their power, heart rate and climbing, so your fitness here "
+      "starts from your real history.",
       18, faded(ink, 0.85f), 16);
   column.heading("WHAT YOU CAN CHOOSE");
   constexpr std::pair<const char*, const char*> sources[] = {
       {"Strava",
-       "The .zip from Settings → My Account → Download or Delete Your Account → Request Your Archive. Strava e-mails it "
-       "to you."},
+       "The .zip from Settings → My Account → Download or Delete Your Account → Request Your Archive. Strava "
+       "e-mails it to you."},
       {"Garmin", "The .zip from Garmin → Account → Export Your Data."},
       {"Any ride files",
-       ".fit, .fit.gz, .gpx or .tcx from a bike computer, a watch or another app. Choose as many as you like, or drop "
-       ".zip / .fit / .tcx files on this window."}};
+       ".fit, .fit.gz, .gpx or .tcx from a bike computer, a watch or another app. Choose as many as you "
+       "like, or drop .zip / .fit / .tcx files on this window."}};
   for (const auto& [name, what] : sources) {
     impl.label(name, column.x, column.y, {.size = 17 * impl.scale, .weight = 600}, ink);
     column.y += 24 * impl.scale;
     column.text(what, 15, quiet, 10);
   }
   column.text(
-      "Only rides are imported (outdoor, virtual, e-bike, gravel, mountain bike); runs, swims and the rest are left out and "
-      "counted. A ride that is already in your log is not added twice. A large export is read a ride at a time: leave "
-      "Pelvantir open while it works.",
+      "Only rides are imported (outdoor, virtual, e-bike, gravel, mountain bike); runs, swims and the rest "
+      "are left out and counted. A ride that is already in your log is not added twice. A large export is "
+      "read a ride at a time: leave Pelvantir open while it works.",
       14, quiet, 10);
   column.text(
-      "Kept on this PC and, when you are signed in, in your Pelvantir account: your other devices show them too.", 15,
-      secondaryText, 10);
+      "Kept on this PC and, when you are signed in, in your Pelvantir account: your other devices show them "
+      "too.",
+      15, secondaryText, 10);
   if (!import.message.empty()) column.text(import.message, 15, accent, 8);
-  drawKept(ui, impl, import, sheet, column);
   const int clicked = buttons(impl, dialog.panel, "Choose files…", ButtonStyle::Primary, "Close");
+  drawKept(ui, impl, import, sheet, column);
   if (clicked == 0) command(ui, "import-choose");
   if (clicked == 1) ui.leaveSheet();
 }
@@ -132,12 +135,12 @@ void drawReading(Ui& ui, Ui::Impl& impl, const ImportView& import) {
   column.y += 30 * s;
   const UiRect box{column.x, column.y, column.width, 110 * s};
   impl.fillRoundRect(box, 12 * s, listRowColour);
-  const std::string files = import.filesTotal > 0
-                                ? pv::groupThousands(import.filesDone) + " of " + pv::groupThousands(import.filesTotal)
-                                : "Opening…";
+  const std::string files = import.filesTotal > 0 ? pv::groupThousands(import.filesDone) + " of " +
+                                                        pv::groupThousands(import.filesTotal)
+                                                  : "Opening…";
   figure(impl, files, "FILES", {box.x, box.y, box.w / 2, box.h}, {.box = false});
-  figure(impl, pv::groupThousands(import.ridesSoFar), "RIDES SO FAR", {box.x + box.w / 2, box.y, box.w / 2, box.h},
-         {.box = false, .colour = accent});
+  figure(impl, pv::groupThousands(import.ridesSoFar), "RIDES SO FAR",
+         {box.x + box.w / 2, box.y, box.w / 2, box.h}, {.box = false, .colour = accent});
   column.y += 128 * s;
   impl.label(import.file, column.x, column.y, {.size = 14 * s, .maxWidth = column.width}, faded(ink, 0.65f));
   column.y += 34 * s;
@@ -175,7 +178,8 @@ void drawLeftOut(Ui::Impl& impl, const ImportView& import, Column& column) {
     column.width = room - 70 * impl.scale;
     column.text(reason, 15, ink, 4);
     column.width = room;
-    impl.label(pv::groupThousands(count), column.x + room, top, {.size = 15 * impl.scale}, faded(ink, 0.65f), Align::Right);
+    impl.label(pv::groupThousands(count), column.x + room, top, {.size = 15 * impl.scale}, faded(ink, 0.65f),
+               Align::Right);
   }
 }
 
@@ -190,8 +194,8 @@ void drawUnreadable(Ui::Impl& impl, const ImportView& import, Column& column) {
     column.text(reason, 14, faded(ink, 0.65f), 6);
   }
   if (import.failureCount > static_cast<std::int32_t>(most))
-    column.text("and " + pv::groupThousands(import.failureCount - static_cast<std::int32_t>(most)) + " more", 14,
-                faded(ink, 0.65f), 0);
+    column.text("and " + pv::groupThousands(import.failureCount - static_cast<std::int32_t>(most)) + " more",
+                14, faded(ink, 0.65f), 0);
 }
 
 void drawOutcome(Ui& ui, Ui::Impl& impl, const ImportView& import) {
@@ -220,9 +224,10 @@ void drawOutcome(Ui& ui, Ui::Impl& impl, const ImportView& import) {
 
   impl.label("Kept on this PC (" + sizeText(import.bytesOnDisk) + " for " + ridesText(import.rideCount) +
                  ") and sent to your account when you are signed in.",
-             column.x, dialog.panel.y + dialog.panel.h - 124 * s, {.size = 15 * s, .maxWidth = column.width}, secondaryText);
-  const int clicked =
-      buttons(impl, dialog.panel, import.imported > 0 ? "See my training" : "Done", ButtonStyle::Primary, "Import more files");
+             column.x, dialog.panel.y + dialog.panel.h - 124 * s, {.size = 15 * s, .maxWidth = column.width},
+             secondaryText);
+  const int clicked = buttons(impl, dialog.panel, import.imported > 0 ? "See my training" : "Done",
+                              ButtonStyle::Primary, "Import more files");
   if (clicked >= 0) command(ui, "import-reset");
   if (clicked == 0) ui.leaveSheet();
 }
@@ -237,9 +242,15 @@ void leaveImportHistory(Ui& ui, Ui::Impl& impl) {
 void drawImportHistory(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const TrainingHub& hub = *frame.hub;
   switch (hub.importView.state) {
-    case ImportState::Idle: drawChoosing(ui, impl, hub.importView, impl.state<ImportSheet>()); break;
-    case ImportState::Running: drawReading(ui, impl, hub.importView); break;
-    case ImportState::Done: drawOutcome(ui, impl, hub.importView); break;
+    case ImportState::Idle:
+      drawChoosing(ui, impl, hub.importView, impl.state<ImportSheet>());
+      break;
+    case ImportState::Running:
+      drawReading(ui, impl, hub.importView);
+      break;
+    case ImportState::Done:
+      drawOutcome(ui, impl, hub.importView);
+      break;
   }
   if (hub.sampleMode && ui.topSheet() == Sheet::ImportHistory) impl.sampleBanner();
 }

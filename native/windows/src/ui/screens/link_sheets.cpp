@@ -16,11 +16,6 @@ bool hasLinks(const UiFrame& frame) {
   return frame.link != nullptr;
 }
 
-void leaveForm(Ui& ui, Ui::Impl& impl) {
-  impl.state<AccountForms>().wipePasswords();
-  ui.popSheet();
-}
-
 void drawWelcome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const LinkView& link = *frame.link;
   const float s = impl.scale;
@@ -78,16 +73,13 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (paste) ui.post(Action::PasteRideCode, 0);
   if (clicked == 0 && !forms.rideCode.empty())
     ui.post({.kind = Action::RideCode, .text = forms.rideCode, .index = 0});
-  if (clicked == 1) leaveForm(ui, impl);
+  if (clicked == 1) ui.popSheet();
 }
 
 void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const LinkView& link = *frame.link;
   AccountForms& forms = impl.state<AccountForms>();
-  if (link.done) {
-    forms.wipePasswords();
-    return ui.goHome();
-  }
+  if (link.done) return ui.goHome();
   const Dialog dialog = dialogFrame(impl, "Delete your account?", 640, 500, {.titleSize = 32});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
@@ -105,7 +97,7 @@ void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                              buttons);
   if (clicked == 0 && !forms.deletionPassword.empty())
     ui.post({.kind = Action::DeleteAccount, .text = forms.deletionPassword, .index = 0});
-  if (clicked == 1) leaveForm(ui, impl);
+  if (clicked == 1) ui.popSheet();
 }
 
 }  // namespace
@@ -115,8 +107,7 @@ ScreenFamily linkSheets() {
     return SheetRecord{.number = number,
                        .draw = draw,
                        .shownWhen = hasLinks,
-                       .otherwise = Otherwise::Leave,
-                       .leave = leaveForm};
+                       .otherwise = Otherwise::Leave};
   };
   return {.sheets = {sheet(Sheet::Welcome, drawWelcome), sheet(Sheet::RideCode, drawRideCode),
                      sheet(Sheet::DeleteAccount, drawDeleteAccount)}};

@@ -25,23 +25,24 @@ RemoveQuestion questionFor(const RideRow& ride, bool signedIn) {
   const std::string title = "Delete this ride?";
   if (ride.imported)
     return {"Remove “" + ride.name + "”?",
-            "It came from a history file. It leaves your training log on this PC and, when you are signed in, on every "
-            "device of your account.",
+            "It came from a history file. It leaves your training log on this PC and, when you are signed "
+            "in, on every device of your account.",
             {"Remove ride", importedRide}};
   if (ride.fromTrainingLog)
     return {"Remove this ride from your log?",
-            "It leaves your training log on every device of your account, and your fitness and totals are worked out "
-            "again without it. It stays on the training-log service, and it stays removed when your rides are fetched "
-            "again.",
+            "It leaves your training log on every device of your account, and your fitness and totals are "
+            "worked out again without it. It stays on the training-log service, and it stays removed when "
+            "your rides are fetched again.",
             {"Remove", trainingLog}};
   if (ride.onThisPc && ride.inAccount && signedIn)
     return {title,
-            "“Delete from this PC” keeps it in your account. “Delete everywhere” removes it from your account on every "
-            "device too. This cannot be undone.",
+            "“Delete from this PC” keeps it in your account. “Delete everywhere” removes it from your "
+            "account on every device too. This cannot be undone.",
             {"Delete from this PC", thisPc},
             &deleteEverywhere};
   if (!ride.onThisPc)
-    return {title, "It is removed from your account on every device. This cannot be undone.",
+    return {title,
+            "It is removed from your account on every device. This cannot be undone.",
             {"Delete from account", account}};
   return {title,
           ride.synced ? "It is removed from this PC and stays in your account."
@@ -62,9 +63,9 @@ void drawRemoveRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.drawText(body, dialog.content.x, dialog.content.y, faded(ink, 0.8f));
 
   const FooterButton first{question.first.label}, cancel{"Cancel", ButtonStyle::Primary};
-  const int clicked = question.second
-                          ? footer(impl, dialog.panel, {first, {question.second->label}, cancel}, {.firstFocus = 2})
-                          : footer(impl, dialog.panel, {first, cancel}, {.firstFocus = 1});
+  const int clicked = question.second ? footer(impl, dialog.panel, {first, {question.second->label}, cancel},
+                                               {.firstFocus = 2})
+                                      : footer(impl, dialog.panel, {first, cancel}, {.firstFocus = 1});
   if (clicked < 0) return;
   const int cancelPlace = question.second ? 2 : 1;
   if (clicked != cancelPlace) {

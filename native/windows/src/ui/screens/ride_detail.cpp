@@ -22,13 +22,14 @@ std::string storageText(const RideRow& ride, bool signedIn) {
   return joinDots({place, ride.trainingLogStatus}, "  ·  ");
 }
 
-void drawTitle(Ui::Impl& impl, const RideRow& ride, bool signedIn, const UiRect& panel, float x, float width) {
+void drawTitle(Ui::Impl& impl, const RideRow& ride, bool signedIn, const UiRect& panel, float x,
+               float width) {
   const float s = impl.scale, right = x + width;
   const std::string storage = storageText(ride, signedIn);
   const bool failed = ride.trainingLogStatus.find("failed") != std::string::npos;
   impl.label(ride.name, x, panel.y + 24 * s, {.size = 30 * s, .weight = 600, .maxWidth = 0.6f * width}, ink);
-  impl.label(ride.longDate, right, panel.y + 28 * s, {.size = 17 * s, .maxWidth = 0.38f * width}, secondaryText,
-             Align::Right);
+  impl.label(ride.longDate, right, panel.y + 28 * s, {.size = 17 * s, .maxWidth = 0.38f * width},
+             secondaryText, Align::Right);
   impl.label(storage, right, panel.y + 54 * s, {.size = 15 * s, .maxWidth = 0.5f * width},
              failed ? accent : faded(secondaryText, 0.8f), Align::Right);
 }
@@ -58,17 +59,21 @@ class ButtonRow {
 };
 
 // True when another sheet was opened or this one closed.
-bool drawButtons(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const RideRow& ride, const UiRect& panel, float x) {
+bool drawButtons(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const RideRow& ride, const UiRect& panel,
+                 float x) {
   const float s = impl.scale, y = panel.y + panel.h - 78 * s;
   const bool signedIn = hub.account.signedIn, busy = hub.log.statusBusy;
   ButtonRow row(impl, x, y);
   if (ride.fileOnThisPc || (ride.fileInAccount && signedIn)) {
     const char* label = busy ? "Getting the file…" : ride.fileOnThisPc ? "Export .fit" : "Get the .fit file";
-    if (row.button(label, 230, ButtonStyle::Primary) && !busy) ui.post({.kind = Action::ExportRide, .text = ride.id});
+    if (row.button(label, 230, ButtonStyle::Primary) && !busy)
+      ui.post({.kind = Action::ExportRide, .text = ride.id});
   }
-  if (ride.onThisPc && row.button("Show in folder", 190)) ui.post({.kind = Action::ShowRide, .text = ride.id});
+  if (ride.onThisPc && row.button("Show in folder", 190))
+    ui.post({.kind = Action::ShowRide, .text = ride.id});
   const bool fromElsewhere = ride.fromTrainingLog || ride.imported;
-  if ((fromElsewhere || ride.onThisPc || signedIn) && row.button(fromElsewhere ? "Remove…" : "Delete…", 150)) {
+  if ((fromElsewhere || ride.onThisPc || signedIn) &&
+      row.button(fromElsewhere ? "Remove…" : "Delete…", 150)) {
     ui.openSheet(Sheet::RemoveRide);
     return true;
   }

@@ -25,8 +25,8 @@ const char* storageText(const RideRow& ride) {
 void drawRide(Ui::Impl& impl, const RideRow& ride, const UiRect& row, bool imperial) {
   const float s = impl.scale, right = row.x + row.w - 20 * s, loadRight = row.x + 0.72f * row.w;
   const std::string distance = pv::distanceText(ride.distanceM, imperial, 1);
-  impl.label(ride.name, row.x + 20 * s, row.y + 11 * s, {.size = 20 * s, .weight = 600, .maxWidth = 0.58f * row.w - 20 * s},
-             ink);
+  impl.label(ride.name, row.x + 20 * s, row.y + 11 * s,
+             {.size = 20 * s, .weight = 600, .maxWidth = 0.58f * row.w - 20 * s}, ink);
   impl.label(rideSubtitle(ride, imperial), row.x + 20 * s, row.y + 43 * s,
              {.size = 16 * s, .maxWidth = 0.58f * row.w - 20 * s}, faded(ink, 0.62f));
   if (ride.hasMetrics) {
@@ -82,11 +82,12 @@ const RideRow* drawList(Ui::Impl& impl, const std::vector<RideRow>& rides, float
 
 std::string rideSubtitle(const RideRow& ride, bool imperial) {
   const auto minutes = static_cast<long>(ride.durationS / 60);
-  return joinDots({ride.shortDate, std::to_string(minutes) + " min",
-                   ride.ascentM > 0 ? "↑ " + pv::heightText(ride.ascentM, imperial) : "",
-                   ride.avgPowerW > 0 ? wholeText(ride.avgPowerW) + " W" : "",
-                   ride.onThisPc && !ride.synced ? "not synced yet" : "", ride.trainingLogStatus, ride.importOrigin},
-                  "  ·  ");
+  return joinDots(
+      {ride.shortDate, std::to_string(minutes) + " min",
+       ride.ascentM > 0 ? "↑ " + pv::heightText(ride.ascentM, imperial) : "",
+       ride.avgPowerW > 0 ? wholeText(ride.avgPowerW) + " W" : "",
+       ride.onThisPc && !ride.synced ? "not synced yet" : "", ride.trainingLogStatus, ride.importOrigin},
+      "  ·  ");
 }
 
 void drawRidesTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -96,12 +97,14 @@ void drawRidesTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!log.rideListStatus.empty())
     y += impl.paragraph(log.rideListStatus, margin * s, y, room, 17 * s, faded(ink, 0.6f)) + 6 * s;
   if (!log.statusText.empty())
-    y += impl.paragraph(log.statusText, margin * s, y, room, 17 * s, log.statusIsError ? accent : secondaryText) + 6 * s;
+    y += impl.paragraph(log.statusText, margin * s, y, room, 17 * s,
+                        log.statusIsError ? accent : secondaryText) +
+         6 * s;
   y += 8 * s;
   const RideRow* clicked = nullptr;
   if (log.rideRows.empty())
-    impl.paragraph(log.cloudRidesLoading ? "Loading…" : "No rides yet. A ride you save appears here.", margin * s,
-                   y + 10 * s, room, 20 * s, faded(ink, 0.7f));
+    impl.paragraph(log.cloudRidesLoading ? "Loading…" : "No rides yet. A ride you save appears here.",
+                   margin * s, y + 10 * s, room, 20 * s, faded(ink, 0.7f));
   else
     clicked = drawList(impl, log.rideRows, y, frame.imperial);
   if (!trainingHeader(ui, impl, frame) && clicked) showTrainItem(ui, Sheet::RideDetail, clicked->id);

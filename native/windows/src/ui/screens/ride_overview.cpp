@@ -7,6 +7,7 @@
 #include "ui/kit/charts.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
+#include "ui/screens/ride_zones.h"
 #include "ui/screens/training_log.h"
 
 namespace pvw {
@@ -45,7 +46,8 @@ std::vector<Tile> tilesOf(const RideRow& ride, const RideDetail* detail, bool im
   add("AVG HEART RATE", wholeText(ride.avgHrBpm) + " bpm", ride.avgHrBpm > 0);
   add("MAX HEART RATE", wholeText(metrics.maxHeartRate) + " bpm", metrics.maxHeartRate > 0);
   add("AVG CADENCE", wholeText(ride.avgCadenceRpm) + " rpm", ride.avgCadenceRpm > 0);
-  add("AVG SPEED", pv::formatNumber(imperial ? "%.1f mph" : "%.1f km/h", imperial ? kmh / kmPerMile : kmh), kmh > 0);
+  add("AVG SPEED", pv::formatNumber(imperial ? "%.1f mph" : "%.1f km/h", imperial ? kmh / kmPerMile : kmh),
+      kmh > 0);
   add("COASTING", pv::clockText(metrics.coastingS), metrics.coastingS > 0);
   return tiles;
 }
@@ -123,14 +125,16 @@ class RideCharts {
 
   void drawPower(const UiRect& plot) {
     const float s = impl_.scale;
-    const ChartScale scale{plot, 0, std::max<double>(extremesOf(detail_.chartPower, -0.5f).highest, 1.1 * detail_.ftp)};
+    const ChartScale scale{
+        plot, 0, std::max<double>(extremesOf(detail_.chartPower, -0.5f).highest, 1.1 * detail_.ftp)};
     valueGrid(impl_, scale, roundStep(scale.top, linesIn(plot)));
-    seriesLine(impl_, scale, detail_.chartPower, {.colour = faded(accent, 0.45f), .width = 1, .fillAlpha = 0.22f});
+    seriesLine(impl_, scale, detail_.chartPower,
+               {.colour = faded(accent, 0.45f), .width = 1, .fillAlpha = 0.22f});
     seriesLine(impl_, scale, detail_.chartPower30s, {.colour = accent, .width = 1.8f});
     const float ftp = scale.y(detail_.ftp);
     impl_.fillRoundRect({plot.x, ftp, plot.w, std::max(s, 1.0f)}, 0, faded(ink, 0.35f));
-    impl_.baselineLabel("FTP " + wholeText(detail_.ftp) + " W", plot.x + plot.w, plot.y - 6 * s, {.size = 13 * s},
-                        faded(ink, 0.6f), Align::Right);
+    impl_.baselineLabel("FTP " + wholeText(detail_.ftp) + " W", plot.x + plot.w, plot.y - 6 * s,
+                        {.size = 13 * s}, faded(ink, 0.6f), Align::Right);
     title("POWER", plot);
   }
 
@@ -138,7 +142,8 @@ class RideCharts {
     const Extremes found = extremesOf(detail_.chartHeartRate, 0.5f);
     const ChartScale scale{plot, found.lowest - 5, found.highest + 3};
     valueGrid(impl_, scale, roundStep(scale.top - scale.bottom, linesIn(plot)));
-    seriesLine(impl_, scale, detail_.chartHeartRate, {.colour = heartRateColour, .width = 1.8f, .gap = 0.5f, .blur = pointsIn(detail_, 15)});
+    seriesLine(impl_, scale, detail_.chartHeartRate,
+               {.colour = heartRateColour, .width = 1.8f, .gap = 0.5f, .blur = pointsIn(detail_, 15)});
     title("HEART RATE", plot);
   }
 
@@ -150,7 +155,11 @@ class RideCharts {
     valueGrid(impl_, scale, roundStep((scale.top - scale.bottom) / unit, linesIn(plot)) * unit,
               imperial_ ? feetText : metresText);
     seriesLine(impl_, scale, detail_.chartAltitude,
-               {.colour = faded(ink, 0.55f), .width = 1.4f, .fillAlpha = 0.22f, .gap = -999, .blur = pointsIn(detail_, 8)});
+               {.colour = faded(ink, 0.55f),
+                .width = 1.4f,
+                .fillAlpha = 0.22f,
+                .gap = -999,
+                .blur = pointsIn(detail_, 8)});
     title("ALTITUDE", plot);
   }
 
@@ -161,10 +170,13 @@ class RideCharts {
     if (count < 2 || !impl_.hovers(charts)) return;
     const ChartScale scale{charts};
     const std::size_t i = scale.indexAt(impl_.pointerX, count);
-    const float pulse = detail_.chartHeartRate[i], cadence = detail_.chartCadence[i], altitude = detail_.chartAltitude[i];
+    const float pulse = detail_.chartHeartRate[i], cadence = detail_.chartCadence[i],
+                altitude = detail_.chartAltitude[i];
     readout(impl_, scale.x(i, count), charts, area_.y + 4 * s,
             joinDots({pv::clockText(detail_.chartSampleIndex[i]),
-                      power ? pv::formatString("%.0f W (30 s %.0f W)", detail_.chartPower[i], detail_.chartPower30s[i]) : "",
+                      power ? pv::formatString("%.0f W (30 s %.0f W)", detail_.chartPower[i],
+                                               detail_.chartPower30s[i])
+                            : "",
                       heartRate && pulse > 0 ? wholeText(pulse) + " bpm" : "",
                       cadence >= 0 ? wholeText(cadence) + " rpm" : "",
                       altitude > -999 ? pv::heightText(altitude, imperial_) : ""},
@@ -180,7 +192,8 @@ class RideCharts {
 
 }  // namespace
 
-void rideOverviewTab(Ui::Impl& impl, const RideRow& ride, const RideDetail* detail, const UiRect& area, bool imperial) {
+void rideOverviewTab(Ui::Impl& impl, const RideRow& ride, const RideDetail* detail, const UiRect& area,
+                     bool imperial) {
   const float s = impl.scale, top = drawTiles(impl, tilesOf(ride, detail, imperial), area);
   if (detail && detail->chartsReady && detail->chartSampleIndex.size() > 1) {
     RideCharts(impl, *detail, {area.x, top, area.w, area.y + area.h - top}, imperial).draw();

@@ -5,6 +5,7 @@
 #include "pv/base/text.h"
 #include "ui/kit/texts.h"
 #include "ui/ride_hud.h"
+#include "ui/screens/riding.h"
 #include "ui/screens/road_screens.h"
 #include "ui/screens/route_panel.h"
 
@@ -30,9 +31,10 @@ void darkCard(Ui::Impl& impl, const UiRect& rect) {
 
 enum class PanelClick { None, Ride, Rename, Delete };
 
-PanelClick drawPanel(Ui::Impl& impl, const UiFrame& frame, double startM, float x, float width) {
+PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEntry& road, double startM,
+                     float x, float width) {
   const float s = impl.scale, inner = x + 24 * s, room = width - 48 * s;
-  darkCard(impl, {x, top * s, width, 392 * s});
+  darkCard(impl, {x, top * s, width, (392 + ridingRowHeight(frame)) * s});
   impl.sectionLabel("THIS RIDE", inner, 144 * s, faded(ink, 0.62f));
   impl.label("On this PC, from your GPX file", inner, 166 * s, {.size = 19 * s, .maxWidth = room}, ink);
   const bool trainer = frame.sensors && frame.sensors->available && !frame.sensors->trainerText.empty();
@@ -44,11 +46,11 @@ PanelClick drawPanel(Ui::Impl& impl, const UiFrame& frame, double startM, float 
   const std::string ride = startM > 0 ? "Start at " + pv::distanceText(startM, frame.imperial, 1) : "Ride";
   if (impl.button(ride, {inner, 264 * s, room, 66 * s}, ButtonStyle::Primary)) click = PanelClick::Ride;
   const float half = (room - 12 * s) / 2;
-  const UiRect left = {inner, 354 * s, half, 52 * s};
+  const UiRect left = {inner, 354 * s + ridingRow(ui, impl, frame, road.id, inner, 344 * s, room), half, 52 * s};
   if (impl.button("Rename", left, ButtonStyle::Secondary)) click = PanelClick::Rename;
   if (impl.button("Delete", {inner + half + 12 * s, left.y, half, left.h}, ButtonStyle::Secondary))
     click = PanelClick::Delete;
-  impl.label("Enter rides  ·  Esc goes back", x + width / 2, 444 * s, {.size = 15 * s, .maxWidth = room},
+  impl.label("Enter rides  ·  Esc goes back", x + width / 2, left.y + 90 * s, {.size = 15 * s, .maxWidth = room},
              faded(ink, 0.5f), Align::Centre);
   return click;
 }
@@ -170,7 +172,7 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   // The panel first: Enter rides.
   const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - margin - panelWidth;
-  const PanelClick click = drawPanel(impl, frame, state.startM, panelX, panelWidth);
+  const PanelClick click = drawPanel(ui, impl, frame, *road, state.startM, panelX, panelWidth);
   if (click == PanelClick::Rename) return openRenameSheet(ui, impl, *road);
   if (click == PanelClick::Delete) return ui.openSheet(Sheet::DeleteRoad);
   if (click == PanelClick::Ride) ui.post(Action::RideRoad, impl.roadIndex, std::max(state.startM, 0.0));

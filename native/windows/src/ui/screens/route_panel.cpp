@@ -5,6 +5,7 @@
 #include "home/home_view.h"
 #include "pv/base/format.h"
 #include "ui/ride_hud.h"
+#include "ui/screens/riding.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -16,7 +17,6 @@ struct StartButton {
   std::string label;
   enum { ride, clear } does = ride;
   double value = fromSavedStart;
-  const char* text = "";
 };
 
 std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
@@ -34,7 +34,6 @@ std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry
   } else {
     buttons.push_back({"Ride"});
   }
-  if (frame.room) buttons.push_back({"Group ride", StartButton::ride, fromBeginning, "group"});
   return buttons;
 }
 
@@ -68,7 +67,7 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
                                      {.size = 16 * s, .maxWidth = room, .wrap = true});
   const bool sky = frame.sky && !frame.sky->savedLight.empty();
   const float startsAt = 86 * s + here.height + power.height;
-  const float height = startsAt + (heightOf(buttons) + (sky ? 132 : 0) + (sensors ? 66 : 0) + 44) * s;
+  const float height = startsAt + (heightOf(buttons) + ridingRowHeight(frame) + (sky ? 132 : 0) + (sensors ? 66 : 0) + 44) * s;
   impl.fillRoundRect({x, y, width, height}, 18 * s, listRowColour);
   impl.strokeInside({x, y, width, height}, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
 
@@ -85,8 +84,9 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     if (button.does == StartButton::clear)
       impl.startDistance = -1;
     else
-      ui.post({.kind = Action::Ride, .text = button.text, .index = ui.selectedWorld, .value = button.value});
+      ui.post({.kind = Action::Ride, .index = ui.selectedWorld, .value = button.value});
   }
+  top += ridingRow(ui, impl, frame, world.id, left, top, room);
   if (sky) {
     // One below the other: "Light · The world's own light" needs the whole width.
     const auto choice = [&](const std::string& label, const char* name) {

@@ -11,23 +11,14 @@
 // Signing in, a new account, a forgotten password.
 namespace pvw {
 
-void AccountForms::wipePasswords() {
-  for (std::string* text : {&password, &newPassword, &deletionPassword}) platform::wipe(*text);
-}
-
 namespace {
 
 constexpr float titleSize = 32;
 constexpr FooterLook buttons = {.fromBottom = 84, .height = 54};
 
-void leaveForm(Ui& ui, Ui::Impl& impl) {
-  impl.state<AccountForms>().wipePasswords();
-  ui.popSheet();
-}
-
 // One of these sheets in place of the other.
-void replaceBy(Ui& ui, Ui::Impl& impl, Sheet other) {
-  leaveForm(ui, impl);
+void replaceBy(Ui& ui, Sheet other) {
+  ui.popSheet();
   ui.stackSheet(other);
 }
 
@@ -53,7 +44,7 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const int clicked = footer(impl, dialog.panel,
                              {{account.busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !account.busy}, {"Cancel"}},
                              look);
-  if (clicked == 1) return leaveForm(ui, impl);
+  if (clicked == 1) return ui.popSheet();
   if (clicked == 0 && !forms.email.empty() && !forms.password.empty())
     ui.post({.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
 
@@ -63,11 +54,11 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                              {.fromBottom = 72, .height = 42});
     if (other == 0) forms.newEmail = forms.email;
     if (other == 1) forms.resetEmail = forms.email;
-    if (other >= 0) return replaceBy(ui, impl, other == 0 ? Sheet::CreateAccount : Sheet::ResetPassword);
+    if (other >= 0) return replaceBy(ui, other == 0 ? Sheet::CreateAccount : Sheet::ResetPassword);
   }
   const UiRect code{area.x + area.w - 210 * s, dialog.panel.y + 30 * s, 210 * s, 40 * s};
   if (frame.link && frame.link->codesLookedUp && impl.button("Have a ride code?", code, ButtonStyle::Quiet))
-    replaceBy(ui, impl, Sheet::RideCode);
+    replaceBy(ui, Sheet::RideCode);
 }
 
 // What came back since the sheet opened.
@@ -94,7 +85,7 @@ void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
   const int clicked = footer(
       impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy}, {"Cancel"}}, buttons);
-  if (clicked == 1) return leaveForm(ui, impl);
+  if (clicked == 1) return ui.popSheet();
   if (clicked == 0)
     ui.post({.kind = Action::CreateAccount,
              .text = forms.newEmail,
@@ -116,16 +107,24 @@ void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
   const int clicked =
       footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy}, {"Close"}}, buttons);
-  if (clicked == 1) return leaveForm(ui, impl);
+  if (clicked == 1) return ui.popSheet();
   if (clicked == 0) ui.post({.kind = Action::ResetPassword, .text = forms.resetEmail});
+}
+
+// However a sheet was left, its password is gone.
+void forgetPasswords(const Ui& ui, AccountForms& forms) {
+  const Sheet top = ui.topSheet();
+  if (top != Sheet::SignIn) platform::wipe(forms.password);
+  if (top != Sheet::CreateAccount) platform::wipe(forms.newPassword);
+  if (top != Sheet::DeleteAccount) platform::wipe(forms.deletionPassword);
 }
 
 // A new account closes its form.
 void followAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  if (!hubLoaded(frame)) return;
   AccountForms& forms = impl.state<AccountForms>();
+  forgetPasswords(ui, forms);
+  if (!hubLoaded(frame)) return;
   if (std::exchange(forms.createdSeen, frame.hub->account.createdSerial) == frame.hub->account.createdSerial) return;
-  forms.wipePasswords();
   if (ui.topSheet() == Sheet::CreateAccount) ui.closeSheets();
 }
 
@@ -135,18 +134,15 @@ ScreenFamily signInSheets() {
   return {.sheets = {{.number = Sheet::SignIn,
                       .draw = drawSignIn,
                       .shownWhen = hasAccount,
-                      .otherwise = Otherwise::Leave,
-                      .leave = leaveForm},
+                      .otherwise = Otherwise::Leave},
                      {.number = Sheet::CreateAccount,
                       .draw = drawCreateAccount,
                       .shownWhen = hubLoaded,
-                      .otherwise = Otherwise::Leave,
-                      .leave = leaveForm},
+                      .otherwise = Otherwise::Leave},
                      {.number = Sheet::ResetPassword,
                       .draw = drawResetPassword,
                       .shownWhen = hubLoaded,
-                      .otherwise = Otherwise::Leave,
-                      .leave = leaveForm}},
+                      .otherwise = Otherwise::Leave}},
           .steps = {followAccount}};
 }
 

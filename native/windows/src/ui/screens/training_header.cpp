@@ -41,7 +41,8 @@ bool drawTabs(Ui& ui, Ui::Impl& impl, float x, float maxWidth) {
   int chosen = -1;
   for (const TabRow& row : tabs) {
     if (!ui.hasPage(row.page)) continue;
-    if (row.page == ui.page && (row.page == Page::Train || row.tab == logTab)) chosen = static_cast<int>(count);
+    if (row.page == ui.page && (row.page == Page::Train || row.tab == logTab))
+      chosen = static_cast<int>(count);
     labels[count] = row.label;
     rows[count++] = &row;
   }

@@ -1,5 +1,4 @@
 #pragma once
-#include <span>
 #include <string>
 
 #include "ui/ui_impl.h"
@@ -23,7 +22,8 @@ void drawImportHistory(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void leaveImportHistory(Ui& ui, Ui::Impl& impl);
 
 // --- the tabs of a ride's sheet; detail is null until the hub has opened the ride ---
-void rideOverviewTab(Ui::Impl& impl, const RideRow& ride, const RideDetail* detail, const UiRect& area, bool imperial);
+void rideOverviewTab(Ui::Impl& impl, const RideRow& ride, const RideDetail* detail, const UiRect& area,
+                     bool imperial);
 void ridePowerTab(Ui::Impl& impl, const RideDetail* detail, const UiRect& area);
 void rideHeartRateTab(Ui::Impl& impl, const RideDetail* detail, const UiRect& area);
 
@@ -37,21 +37,7 @@ inline constexpr Colour fatigueColour{0.69f, 0.53f, 0.96f, 1};
 inline constexpr Colour heartRateColour{0.96f, 0.42f, 0.52f, 1};
 
 // A value with its name in small capitals under it; no box. Lengths are units of scale.
-void headlineNumber(Ui::Impl& impl, const std::string& value, std::string_view name, float x, float y, Colour colour,
-                    float size);
-
-std::size_t pointsIn(const RideDetail& detail, double seconds);  // of its charts
-
-// Time in each zone as rows of a table.
-struct ZoneTable {
-  std::span<const double> seconds;
-  std::span<const std::string_view> names;
-  std::span<const Colour> colours;
-  std::span<const double> bounds;  // the upper ones, as shares of the reference; the last zone has none
-  double reference = 0;
-  const char* unit = "";
-  float rowHeight = 38;
-};
-void zoneRows(Ui::Impl& impl, const ZoneTable& table, float x, float y, float width);
+void headlineNumber(Ui::Impl& impl, const std::string& value, std::string_view name, float x, float y,
+                    Colour colour, float size);
 
 }  // namespace pvw

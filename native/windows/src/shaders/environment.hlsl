@@ -1,0 +1,243 @@
+// Worlds whose land and road are painted by rules. Every colour, level and share comes from f.e, none of
+// this knows which place it draws. t13: tree cover, bare, built-up and snow; t14: the skyline.
+
+Texture2D<float4> tFirst : register(t0);  // grass tile, or the road's stone
+Texture2D<float4> tRock : register(t1);
+Texture2D<float4> tMacro : register(t7);  // the land's normal where its mesh is coarse
+
+float3 upwards(float3 n) {
+  n = normalize(n);
+  return n.y < 0 ? -n : n;
+}
+
+// --- the land ---
+
+struct Tile {
+  float2 uv, dx, dy;
+};
+// Along the ground a pixel is much longer than wide. Its mean decides how fine the tile is read, or all grain would
+// be gone a few steps away.
+Tile tileOf(float2 uv) {
+  Tile t;
+  t.uv = uv;
+  t.dx = ddx(uv);
+  t.dy = ddy(uv);
+  float sharper = min(1, pixelOf(uv) / max(max(length(t.dx), length(t.dy)), 1e-6));
+  t.dx *= sharper;
+  t.dy *= sharper;
+  return t;
+}
+// Scaled, moved and, when wanted, mirrored along the diagonal, so that layers of one tile don't line up.
+float tileAt(Texture2D<float4> tile, Tile t, float scale, float offset) {
+  return tile.SampleGrad(sRepeat, t.uv * scale + offset, t.dx * scale, t.dy * scale).r;
+}
+Tile mirrored(Tile t) {
+  t.uv = t.uv.yx;
+  t.dx = t.dx.yx;
+  t.dy = t.dy.yx;
+  return t;
+}
+
+// near: 1 close to the camera, where grain counts; 0 where only colours do.
+float3 envGround(float3 world, float3 n, float near) {
+  float2 xz = world.xz;
+  float hgt = world.y + f.origin.y, dist = distance(world, f.camPos.xyz), pixel = pixelOf(xz);
+  Tile top = tileOf(xz), alongZ = tileOf(float2(world.z, hgt * 1.15)), alongX = tileOf(float2(world.x, hgt * 1.15));
+  Tile face = tileOf(float2(world.x + 0.6 * world.z, 1.25 * hgt)), wide = tileOf(float2(world.x - world.z, 1.4 * hgt));
+
+  float2 warp = (float2(eN(xz * 0.028), eN(xz.yx * 0.028 + 9)) - 0.5) * 52 +
+                (float2(eN(xz * 0.11), eN(xz.yx * 0.11 + 5)) - 0.5) * 18;
+  float2 q = (xz + warp * f.e.levels.w - f.e.coverBox.xy) * f.e.coverBox.zw;
+  float4 k = artMap.SampleLevel(sClamp, clamp(q, 0.001, 0.999), 0);
+  float inb = all(q >= 0) && all(q <= 1) ? 1 : 0;
+  float big = eFbm(xz * 0.0023), mid = eFbm(xz * 0.021 + 3), up = 1 - n.y, treeline = f.e.levels.x;
+
+  float wooded = smoothstep(0.42, 0.56, 0.6 * big + 0.45 * mid) *
+                 (1 - smoothstep(treeline - 260, treeline + 60, hgt + (mid - 0.5) * 300));
+  float tree = lerp(wooded, k.r, inb);
+  float bare = lerp(smoothstep(treeline + 200, treeline + 700, hgt + (big - 0.5) * 700), k.g, inb);
+  float alt = smoothstep(treeline - f.e.meadowLow.w, treeline + f.e.meadowHigh.w, hgt);
+
+  Tile grass = top;
+  if (up > 0.22) {
+    grass = alongX;
+    if (abs(n.x) > abs(n.z)) grass = alongZ;
+  }
+  float tufts = tileAt(tFirst, grass, 0.38, 0) * 0.6 + tileAt(tFirst, mirrored(grass), 0.11, 0.6) * 0.4;
+  float g1 = clamp((tufts - 0.42) * 2.3 + 0.5, 0, 1.2);
+  float g2 = tileAt(tFirst, mirrored(top), 0.017, 0.37);
+  float fine = f.e.dry.w * (1 - smoothstep(5, 40, dist));
+  if (fine > 0) {
+    float blades = clamp((tileAt(tFirst, grass, 1.45, 0.23) - 0.42) * 2.6 + 0.5, 0, 1.3);
+    g1 = lerp(g1, blades * 0.55 + 0.45 * g1, fine);
+  }
+  float r1 = tileAt(tRock, face, 0.085, 0), r2 = tileAt(tRock, wide, 0.0121, 0.2);
+
+  float3 c = lerp(f.e.meadowLow.rgb, f.e.meadowHigh.rgb, alt);
+  c = lerp(c, f.e.dry.rgb, smoothstep(0.50, 0.72, 0.6 * mid + 0.45 * big) * f.e.levels.z) * (0.66 + 0.68 * g2);
+
+  float steep = smoothstep(f.e.rockLow.w, f.e.rockHigh.w, up + (r2 - 0.5) * 0.16 + (mid - 0.5) * 0.14);
+  float b = saturate(max(steep, bare * smoothstep(0.30, 0.62, mid + 0.35 * bare)));
+  float wood = smoothstep(0.12, 0.62, tree + (mid - 0.5) * 0.3) * lerp(1, f.e.forestLow.w, near);
+  float bed = b * (1 - 0.65 * tree);
+  if (wood > 0) {
+    float crowns = lerp(grainAt(xz, 0.13, pixel), grainAt(xz, 0.31, pixel), 0.45);
+    c = lerp(c, lerp(f.e.forestLow.rgb, f.e.forestHigh.rgb, alt) * (0.55 + 0.95 * crowns), wood);
+  }
+  if (bed > 0) {
+    float relief = 0.42 + lerp(0.36, 0.62 * r1, near) +
+                   lerp(0.50 * mid + 0.25 * grainAt(xz, 0.09, pixel), 0.55 * r2, 0.35 + 0.65 * near);
+    c = lerp(c, lerp(f.e.rockLow.rgb, f.e.rockHigh.rgb, alt) * relief, bed);
+  }
+  c = lerp(c, f.e.built.rgb * (0.7 + 0.5 * g1), k.b * inb * f.e.built.w);
+  if (near > 0) {
+    float litter = smoothstep(0.45, 0.7, 0.6 * grainAt(grass.uv, 0.9, pixel) + 0.4 * grainAt(grass.uv, 2.7, pixel));
+    c = lerp(c, f.e.floorC.rgb, near * tree * litter * f.e.forestHigh.w * (1 - b));
+    float3 grain = (0.62 + 1.05 * g1) * (0.74 + 0.52 * grainAt(grass.uv, 5, pixel));
+    c *= lerp(1, lerp(grain, meadowTone(xz, pixel, 0.6), 0.6 * (1 - b)), near);
+  }
+  float snow = smoothstep(f.e.levels.y - 40, f.e.levels.y + 260, hgt + (mid - 0.5) * 520 + (big - 0.5) * 420) *
+               (1 - smoothstep(0.30, 0.55, up));
+  return lerp(c, f.e.snow.rgb, max(snow, k.a * inb * f.e.snow.w));
+}
+
+float nearness(float3 world) { return 1 - smoothstep(60, 420, distance(world, f.camPos.xyz)); }
+
+struct LandIn {
+  float3 pos : POSITION;
+  float2 uv : TEXCOORD;
+  float3 normal : NORMAL;
+};
+
+struct LandOut {
+  float4 pos : SV_Position;
+  float3 world : WORLD;
+  float2 uv : TEXCOORD;
+  float3 normal : NORMAL;
+};
+
+LandOut landVertex(LandIn i) {
+  LandOut o;
+  o.world = i.pos - f.origin.xyz;
+  o.pos = toClip(o.world);
+  o.uv = i.uv;
+  o.normal = i.normal;
+  return o;
+}
+
+LandOut env_terrain_v(LandIn i) { return landVertex(i); }
+
+float4 landColour(LandOut i) {
+  float3 n = normalize(i.normal);
+  if (d.a.x > 0.5) n = normalize(tMacro.Sample(sClamp, i.uv).xyz * 2 - 1);
+  float3 c = envLit(envGround(i.world, n, nearness(i.world)), n, i.world, i.world,
+                    envSunlit(i.world) * riderShadow(i.world), 0);
+  return float4(finish(c, i.world, i.pos.xy), 1);
+}
+
+float4 env_terrain_f(LandOut i) : SV_Target { return landColour(i); }
+
+// Only this one may discard: the other keeps the early depth test.
+float4 env_terrain_joint_f(LandOut i) : SV_Target {
+  uint bits = jointBits(i.world.xz);
+  if (d.a.z > 0.5 && (bits & jointInside) != 0) {
+    float other = 3 - f.jointRole.x;
+    if (d.a.z < 1.5 ? jointCovers(bits, 1) || jointCovers(bits, 2)
+                    : (bits & 32) == 0 && abs(jointOwner(bits) - other) < 0.5 && jointCovers(bits, other)) {
+      discard;
+    }
+  }
+  return landColour(i);
+}
+
+// --- road and verge ---
+
+LandOut env_road_v(LandIn i) { return landVertex(i); }
+
+float3 dirtAt(float2 p, float stone) {
+  return f.e.dirt.rgb * (0.45 + 1.15 * stone) * (0.55 + 0.5 * eN(p * float2(2, 0.7)) + 0.5 * eN(p * float2(14, 11)));
+}
+
+// p: metres from the middle and along. x: outside the asphalt's ragged edge.
+float asphaltEdge(float2 p) {
+  float ex = abs(p.x) - f.e.road.x;
+  if (ex + 0.17 * f.e.dirt.w > -0.10) ex += (eFbm(float2(0.9 * p.y, 7 * sign(p.x))) - 0.5) * 0.34 * f.e.dirt.w;
+  return ex;
+}
+
+// One patch at most in every 23 m of each lane.
+float repairAt(float2 p) {
+  float2 cell = float2(floor((p.y + 3) / 23), p.x > 0 ? 1 : 0);
+  if (f.e.road.w <= 0 || eH(cell + 4) < 0.70) return 0;
+  float size = eH(cell), along = p.y + 3 - 23 * cell.x, soft = 0.03, jitter = 0.06 * (eN(7 * p) - 0.5);
+  float2 inside = float2(min(abs(p.x) - 0.25, f.e.road.x * (0.55 + 0.4 * eH(cell + 9)) - abs(p.x)),
+                         min(along, 2.5 + 7 * size - along)) + jitter;
+  return smoothstep(-soft, soft, inside.x) * smoothstep(-soft, soft, inside.y) * f.e.road.w;
+}
+
+float3 asphaltAt(float2 p, float stone) {
+  float worn = eFbm(p * float2(0.55, 0.16)), patchy = eN(p * float2(0.23, 0.05) + 8);
+  float3 c = lerp(f.e.roadLow.rgb, f.e.roadHigh.rgb, worn) * (0.30 + f.e.roadLow.w * stone);
+  c *= 0.80 + 0.40 * (0.5 * eN(p * float2(9, 7)) + 0.5 * eN(p * float2(23, 19)));
+  c *= lerp(1, 0.80, smoothstep(0.62, 0.86, eN(p * float2(1.7, 0.9) + 31)));
+  c = lerp(c, f.e.roadLow.rgb * 0.67 * (0.45 + 1.2 * stone), repairAt(p));
+  float track = (abs(p.x) - 0.46 * f.e.road.x) * 1.9;
+  c *= lerp(1, 1.10, exp(-track * track)) * (0.9 + 0.2 * patchy);
+  float crack = abs(eN(p * float2(0.9, 0.5) + 2) - 0.5);
+  return c * lerp(1 - f.e.roadHigh.w, 1, smoothstep(0, 0.010, crack + 0.02 * smoothstep(0.25, 0.45, worn)));
+}
+
+float3 painted(float3 c, float2 p) {
+  float x = abs(p.x), edge = smoothstep(0.075, 0.045, abs(x - (f.e.road.x - f.e.road.z))) * f.e.road.y;
+  bool middle = f.e.centre.w > 0.5 && x < 0.2;
+  if (edge <= 0 && !middle) return c;
+  float worn = smoothstep(0.34, 0.60, eFbm(p * float2(3, 0.35)) + 0.14);
+  c = lerp(c, f.e.lineC.rgb, edge * worn);
+  if (!middle) return c;
+  float stroke = f.e.centre.w > 1.5 ? smoothstep(0.07, 0.04, abs(x - 0.11))
+                                    : smoothstep(0.075, 0.045, x) * (frac(p.y / 12) <= 0.27 ? 1 : 0);
+  return lerp(c, f.e.centre.rgb, stroke * worn * 0.85);
+}
+
+float4 env_road_f(LandOut i) : SV_Target {
+  // Metres, in a frame of 8 m. Far along a long road noise would lose its fine steps: it begins again where all of
+  // its lattices, which repeat after 251 cells, do.
+  const float again = 25100;
+  float along = 8 * i.uv.y;
+  float2 p = float2((i.uv.x - 0.5) * 8, along - again * floor(along / again));
+  float2 dx = ddx(i.uv) * 8, dy = ddy(i.uv) * 8;
+  float3 wx = ddx(i.world), wy = ddy(i.world);
+  float ex = asphaltEdge(p);
+  if (ex > 0.16 && ex > 0.16 + 0.42 * eN(p * float2(3, 2.1)) + 0.2 * eN(p * float2(11, 9))) discard;
+
+  // Two readings of one tile that change places, so that it never shows.
+  const float2x2 turn = float2x2(0.8, -0.6, 0.6, 0.8);
+  float2 at = p / 2.4;
+  float2 at2 = mul(turn, at) * 0.83 + 0.31, dx2 = mul(turn, dx) * 0.346, dy2 = mul(turn, dy) * 0.346;
+  float3 st = lerp(tFirst.SampleGrad(sRepeat, at, dx / 2.4, dy / 2.4).rgb,
+                   tFirst.SampleGrad(sRepeat, at2, dx2, dy2).rgb, smoothstep(0.42, 0.58, eN(0.55 * p)));
+  float3 c = painted(asphaltAt(p, st.r), p);
+  if (ex > -0.10) c = lerp(c, dirtAt(p, st.r), smoothstep(-0.10, 0.12, ex));
+
+  float3 n = upwards(i.normal);
+  float det = dx.x * dy.y - dy.x * dx.y;
+  if (abs(det) > 1e-12) {
+    float3 tangent = normalize((wx * dy.y - wy * dx.y) / det), bitangent = normalize((wy * dx.x - wx * dy.x) / det);
+    float depth = 1.7 * (1 - smoothstep(6, 34, distance(i.world, f.camPos.xyz)));
+    n = normalize(n - (bitangent * (st.g - 0.502) + tangent * (st.b - 0.502)) * depth);
+  }
+  c = envLit(c, n, i.world, i.world, envSunlit(i.world) * riderShadow(i.world), 0);
+  return float4(finish(c, i.world, i.pos.xy), 1);
+}
+
+// d.a.x: 1, or 0 beside a road that brings its own margin.
+float4 env_shoulder_f(LandOut i) : SV_Target {
+  float2 xz = i.world.xz;
+  float3 n = upwards(i.normal);
+  float3 c = envGround(i.world, float3(n.x, max(n.y, 0.9), n.z), nearness(i.world));
+  if (1 - i.uv.x > 0.80 + (eN(xz * 0.5) - 0.5) * 0.4) discard;
+  float edge = i.uv.x + (0.6 * eN(xz * 0.9) + 0.4 * eN(xz * 3.1) - 0.5) * 0.35;
+  if (edge > 0.80 && d.a.x > 0) c = lerp(c, dirtAt(xz, 0.36), smoothstep(0.80, 1.02, edge) * 0.85 * d.a.x);
+  c = envLit(c, n, i.world, i.world, envSunlit(i.world) * riderShadow(i.world), 0);
+  return float4(finish(c, i.world, i.pos.xy), 1);
+}

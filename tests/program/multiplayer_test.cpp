@@ -1,0 +1,97 @@
+#include "mp/multiplayer.h"
+
+#include "pv/base/file.h"
+#include "standin/standin.h"
+#include "ui/ride_hud.h"
+#include "wait.h"
+
+namespace {
+
+using pvw::MpSession;
+
+MpSession::Config roomOf(const support::StandIn& server, const std::string& rider, float distance) {
+  MpSession::Config config;
+  config.client.room = {server.url(), "w", "1", "main"};
+  config.client.clientName = "test";
+  config.client.sessionToken = [rider] { return "rider=" + rider; };
+  config.local.distance = distance;
+  return config;
+}
+
+// Whether a session sees the other rider at a distance.
+bool sees(MpSession& session, float distance) {
+  std::vector<pv::mp::Rider> riders;
+  session.sampleRiders(0.02f, riders);
+  return riders.size() == 1 && std::abs(riders[0].distance - distance) < 1;
+}
+
+TEST(multiplayer, twoRidersSeeEachOtherAlsoAfterALostConnection) {
+  support::StandIn server("");
+  MpSession ada, bo;
+  ASSERT_TRUE(ada.start(roomOf(server, "Ada", 100)));
+  ASSERT_TRUE(bo.start(roomOf(server, "Bo", 130)));
+  ASSERT_TRUE(support::within(5, [&] { return sees(ada, 130) && sees(bo, 100); }));
+  ASSERT_TRUE(support::within(3, [&] { return ada.status().near.size() == 1; }));
+  EXPECT_EQ(ada.status().near[0].name, "Bo");
+  EXPECT_NEAR(ada.status().near[0].gap, 30, 1);
+
+  support::run("curl -s -X POST " + server.url() + "/_rooms/close");
+  ASSERT_TRUE(support::within(5, [&] { return ada.status().reconnects == 1 && bo.status().reconnects == 1; }));
+  EXPECT_TRUE(support::within(5, [&] { return sees(ada, 130) && sees(bo, 100); }));
+
+  bo.stop();
+  EXPECT_EQ(bo.status().state, "off");
+  EXPECT_TRUE(support::within(3, [&] {
+    std::vector<pv::mp::Rider> riders;
+    ada.sampleRiders(0.02f, riders);
+    return riders.empty();
+  }));
+  ada.stop();
+  EXPECT_TRUE(ada.joinUntil(platform::nowSeconds() + 3));
+}
+
+TEST(multiplayer, theRoomInsideTheProgramFollowsTheFrames) {
+  MpSession session;
+  double clock = 0;
+  MpSession::Config config;
+  config.syntheticRiders = 100;
+  config.local = {.distance = 50, .speed = 8};
+  config.frameClock = [&] { return clock; };
+  ASSERT_TRUE(session.start(config));
+  std::vector<pv::mp::Rider> riders;
+  session.sampleRiders(0.02f, riders);
+  ASSERT_EQ(riders.size(), 64u);
+  EXPECT_FLOAT_EQ(riders[0].distance, 57);
+  EXPECT_FLOAT_EQ(riders[12].distance, 66);
+  clock = 1;
+  session.pump();
+  EXPECT_EQ(session.status().nearCount, 64u);
+  EXPECT_EQ(session.takeEvents().at(0).name, "mp-join");
+}
+
+TEST(multiplayer, theChoiceIsKept) {
+  support::TemporaryHome home;
+  const struct {
+    const char *name, *file;
+    bool on;
+  } rows[] = {{"never asked", "", true},
+              {"off", R"({"on":0})", false},
+              {"a text", R"({"on":"no"})", true},
+              {"damaged", "{", true}};
+  support::forEachRow(rows, [&](const auto& row) {
+    const std::string path = home.file("multiplayer.json");
+    if (*row.file) {
+      ASSERT_TRUE(pv::writeFile(path, row.file));
+    }
+    pvw::Multiplayer company;
+    company.folder = home.path();
+    company.loadChoice();
+    EXPECT_EQ(company.enabled, row.on);
+    company.toggle();
+    company.loadChoice();
+    EXPECT_EQ(company.enabled, !row.on);
+    (void)pv::removeFile(path);
+  });
+}
+
+}  // namespace

@@ -1,0 +1,125 @@
+#include "mp/rooms_ui.h"
+
+#include "standin/standin.h"
+#include "ui/screens/riding.h"
+#include "ui_driver.h"
+#include "wait.h"
+
+namespace {
+
+using pvw::Action, pvw::RoomsUi, pvw::Sheet;
+
+// A program on one PC, as far as riding together knows it.
+struct Rider {
+  RoomsUi rooms;
+  std::vector<std::string> worlds = {"six-gap-choestoe"};
+  std::string opened, copied;
+  bool openRide = false;
+
+  Rider(const support::StandIn& server, const std::string& name, bool offline = false) {
+    pvw::RoomsHost& host = rooms.host;
+    host.sessionToken = [name] { return "rider=" + name; };
+    host.isSignedIn = [] { return true; };
+    host.worlds = [this] { return worlds; };
+    host.openWorld = [this](const std::string& world, pvw::RoomsHost::RoadList) { opened = world; };
+    host.openRide = [this] { return openRide; };
+    host.setOpenRide = [this](bool on) { openRide = on; };
+    host.copyText = [this](const std::string& text) { copied = text; };
+    rooms.start(server.url(), offline);
+  }
+  const pvw::RoomView& ask(const char* command, const std::string& about = {}) {
+    rooms.handle({.kind = Action::Room, .text = command, .text2 = about});
+    support::within(5, [&] {
+      rooms.update();
+      return !rooms.view().busy;
+    });
+    return rooms.view();
+  }
+};
+
+TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
+  support::StandIn server("");
+  Rider ada(server, "Ada"), bo(server, "Bo");
+  const pv::social::RideTarget ride = ada.ask("friends", "six-gap-choestoe").joined;
+  ASSERT_EQ(ride.code.size(), 9u) << ada.rooms.view().message;
+  EXPECT_TRUE(ada.openRide);
+  ada.ask("copy");
+  EXPECT_TRUE(ada.copied.ends_with("Join with a code → " + ride.code));
+
+  EXPECT_EQ(bo.ask("join", "no such code").message, "No ride has this code. Codes work for a day.");
+  const pvw::RoomView& view = bo.ask("join", pv::toLower(ride.code));
+  EXPECT_EQ(view.message, "");
+  EXPECT_EQ(view.joins, 1);
+  EXPECT_EQ(view.joined.title, "Ada’s ride");
+  EXPECT_EQ(bo.opened, "six-gap-choestoe");
+  EXPECT_TRUE(bo.openRide);
+  EXPECT_EQ(bo.rooms.takeRoomFor("six-gap-choestoe")->instance, ride.instance);
+  EXPECT_FALSE(bo.rooms.takeRoomFor("six-gap-choestoe"));
+
+  ada.rooms.takeRoomFor("elsewhere");  // the rider has chosen another world
+  EXPECT_FALSE(ada.rooms.view().joined);
+}
+
+TEST(rooms_ui, aRideOnTheRidersOwnRoadBringsTheRoadAlong) {
+  support::StandIn server("");
+  const std::string road = "gpx-0123456789abcdef";
+  Rider ada(server, "Ada"), bo(server, "Bo");
+  EXPECT_EQ(ada.ask("friends", road).message, "The road could not be shared.");
+  ada.rooms.roads.publishRoad = [](auto&, auto&, auto&) { return pvw::SharedRoad{"rt-1", ""}; };
+  const std::string code = ada.ask("friends", road).joined.code;
+
+  const char* unknown = "This ride is on a world this version of Pelvantir does not have.";
+  EXPECT_EQ(bo.ask("join", code).message, unknown);
+  std::string kept = "gpx-another", asked;
+  bo.rooms.roads.keepRoad = [&](auto&, auto&, const pvw::RoomDesk::Offer& offer) {
+    asked = offer.creation + " " + offer.sharedBy;
+    return pvw::SharedRoad{kept, ""};
+  };
+  EXPECT_EQ(bo.ask("join", code).message, unknown);
+  kept = road;
+  EXPECT_EQ(bo.ask("join", code).joined.world, road);
+  EXPECT_EQ(asked, "rt-1 Ada");
+}
+
+TEST(rooms_ui, offlineNothingIsAskedFor) {
+  support::StandIn server("");
+  Rider ada(server, "Ada", true);
+  EXPECT_EQ(ada.ask("join", "ABCDEFGH").message,
+            "Pelvantir is offline (--offline): riding together needs the network.");
+  EXPECT_EQ(ada.ask("open", "six-gap-choestoe").message, "");
+  EXPECT_TRUE(ada.openRide);
+  ada.ask("alone", "gpx-0123456789abcdef");
+  EXPECT_TRUE(ada.openRide);
+  ada.ask("alone", "six-gap-choestoe");
+  EXPECT_FALSE(ada.openRide);
+  EXPECT_TRUE(server.takeLog().empty());
+}
+
+TEST(rooms_ui, theSheetsAskForWhatTheRiderChose) {
+  support::UiDriver driver;
+  pvw::RoomView view;
+  view.signedIn = true;
+  driver.frame.room = &view;
+  pvw::openJoinDialog(driver.ui, Sheet::Riding, "w");
+  driver.draw();
+  for (const char* choice : {"Open ride", "On my own", "With friends"}) driver.click(choice);
+  std::string asked;
+  for (const pvw::UiAction& action : driver.ui.takeActions()) asked += action.text + " " + action.text2 + "\n";
+  EXPECT_EQ(asked, "open w\nalone w\nfriends w\n");
+
+  for (const char* code : {"abcd 123", "abcd 1234"}) {
+    driver.ui.closeSheets();
+    pvw::openJoinDialog(driver.ui, Sheet::JoinRide);
+    driver.draw();
+    driver.type(code);
+    driver.click("Join");
+  }
+  const std::vector<pvw::UiAction> joined = driver.ui.takeActions();
+  ASSERT_EQ(joined.size(), 1u);  // the first code lacks a letter
+  EXPECT_EQ(joined[0].text2, "abcd 1234");
+  view.joins = 1;
+  driver.draw();
+  EXPECT_EQ(driver.ui.topSheet(), Sheet::None);
+}
+
+}  // namespace
