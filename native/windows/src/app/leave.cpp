@@ -34,6 +34,7 @@ void askAllToStop(App& app) {
   app.stageWork.askToStop();
   app.roadHeights.askToStop();
   app.worker.askToStop();
+  app.graphics.wardrobe->askToStop();
   app.socialScreens.askToStop();
   app.multiplayer.endRide();
   app.rooms.askToStop();
@@ -50,6 +51,7 @@ bool joinAll(App& app) {
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
   ended &= app.stageWork.joinUntil(deadline);
+  ended &= app.graphics.wardrobe->joinUntil(deadline);
   ended &= app.roadHeights.joinUntil(deadline);
   ended &= app.socialScreens.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);

@@ -54,6 +54,7 @@ class FrameContext {
   const pv::LookAhead* lookAhead = nullptr;
   bool linked = false;  // the next stage is drawn too: where both cover the land it is cut
   bool startGateShown = false;
+  float clothView = 0;
   float roadPosition = 0;  // of the rider, in metres
 
   const GpuWorld* ridden = nullptr;

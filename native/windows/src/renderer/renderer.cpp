@@ -54,9 +54,11 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
   const bool uploaded = uploadStage(target, std::move(stage), files);
   frameConstants = world.look.frame;
   if (uploaded) {
-    uploadRider(target, riderPath, riderAnimation, rider.gpu);
+    uploadRider(target, riderPath, riderAnimation, *wardrobe, rider.gpu);
     others.begin();
-    refreshRiderMaterials(log, textures, rider.gpu, rider.look, world);
+    otherKits_.begin();
+    rider.dress(*wardrobe, OwnRider::Dress::now);
+    refreshRider();
   }
   return uploaded;
 }
@@ -64,8 +66,11 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
 void Renderer::exchangeStage(StageGpu& other) {
   if (sky_) sky_->bind(nullptr);  // the block below is another world's
   std::swap(world, other.world);
-  std::swap(world.rider, other.world.rider);
-  std::swap(world.riderJoints, other.world.riderJoints);
+  world.rider.swap(other.world.rider);  // the riders stay
+  world.otherRiders.swap(other.world.otherRiders);
+  world.dressedRiders.swap(other.world.dressedRiders);
+  world.riderJoints.swap(other.world.riderJoints);
+  world.otherJoints.swap(other.world.otherJoints);
   textures.exchange(other.textures);
   frameConstants = world.look.frame;
   sunMapDrawn_ = false;
@@ -116,7 +121,26 @@ void Renderer::setSky(std::shared_ptr<pv::sky::Driver> driver) {
 void Renderer::setRiderLook(const pv::RenderLook& look) {
   if (look == rider.look) return;
   rider.look = look;
-  refreshRiderMaterials(log, textures, rider.gpu, look, world);
+  refreshRider();
+}
+
+void Renderer::setKitDesign(const pv::apparel::KitDesign* design) {
+  if (!design) {
+    rider.kit.reset();
+  } else if (rider.kit != *design) {
+    rider.kit = *design;
+  }
+}
+
+void Renderer::finishKit() {
+  if (rider.gpu.model && rider.dress(*wardrobe, OwnRider::Dress::now)) refreshRider();
+}
+
+void Renderer::refreshRider() {
+  const std::string warning = rider.kitWarning();
+  if (!warning.empty() && std::find(log.warnings.begin(), log.warnings.end(), warning) == log.warnings.end())
+    log.warnings.push_back(warning);
+  refreshRiderMaterials(log, textures, rider.gpu, rider.dressedLook(), rider.cloth(), world);
 }
 
 void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time) {
@@ -132,6 +156,7 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   frame.timer = passTimer;
   frame.pinned = pinned.has_value();
   frame.startGateShown = startGateShown;
+  frame.clothView = clothView;
   frame.lookAhead = &lookAhead_;
   frame.ridden = &world;
   frame.neighbour = neighbour();
@@ -186,10 +211,12 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
     frame.roadDirection = {};
   }
   if (rider.gpu.model) {
+    if (rider.dress(*wardrobe, OwnRider::Dress::whenPainted)) refreshRider();
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
     others.step(*rider.gpu.model, stage, ride, race, camera.direction, dt,
                 riderAnimation == RiderAnimation::wholeBody);
+    others.kits = otherKits_.dress(others.riders, race, *wardrobe);
     if (!others.palettes.empty())
       frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }

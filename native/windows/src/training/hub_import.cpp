@@ -84,7 +84,7 @@ void TrainingHub::updateImportView() {
   view.imported = result.imported;
   view.alreadyInLog = result.duplicates;
   view.failureCount = result.failureCount;
-  view.filesRead = result.files;
+  view.filesRead = result.cancelled ? status.progress.done : result.files;
   view.seconds = result.seconds;
   view.cancelled = result.cancelled;
   view.leftOutReasons.assign(result.reasons.begin(), result.reasons.end());
