@@ -90,8 +90,8 @@ TEST(journeys, aRideTellsWhatItCovered) {
   at("w1", 350, 0, 6);  // some seconds later
   at("w2", 5, 0, 9);    // on to the next stage
   at("w2", 2, 1, 20);   // a lap of it
-  ridden.end(report);
-  ridden.end(report);  // nothing more to tell
+  ridden.end(pvw::RiddenStage::Reached::here, report);
+  ridden.end(pvw::RiddenStage::Reached::here, report);  // nothing more to tell
   ASSERT_EQ(told.size(), 4u);
   EXPECT_EQ(told[0].toM, 350);
   EXPECT_FALSE(told[0].timeS);  // not from the start

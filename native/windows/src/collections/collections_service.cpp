@@ -58,7 +58,8 @@ void CollectionsService::loadProgress() {
   loaded_ = true;
   ++changes_;
   progress_.clear();
-  for (const auto& [id, document] : readRiderFile(progressFile).members()) {
+  const pv::Json stored = readRiderFile(progressFile);
+  for (const auto& [id, document] : stored.members()) {
     std::optional<Progress> progress = pv::collections::readProgress(document);
     if (!progress) continue;
     if (progress->collection.empty()) progress->collection = id;

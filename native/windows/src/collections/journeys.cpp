@@ -1,5 +1,9 @@
 #include "collections/journeys.h"
 
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
 #include "app/app.h"
 #include "platform/clock.h"
 #include "pv/route/gpx_import.h"
@@ -20,6 +24,12 @@ void keep(App& app, const RiddenStretch& ridden) {
                       .timeS = ridden.timeS,
                       .at = static_cast<double>(platform::nowMs()),
                       .rideKey = ridden.key});
+}
+
+double lengthOf(const Worlds& worlds, const std::string& id) {
+  if (const RouteProfile* road = worlds.profile(id); road && road->totalDistance > 0) return road->totalDistance;
+  const std::int32_t index = worlds.list.indexOf(id);
+  return index < 0 ? 0 : std::max(worlds.list.worlds[static_cast<std::size_t>(index)].distanceM, 0.0);
 }
 
 void followCourses(App& app) {
@@ -53,8 +63,33 @@ void showJourneys(const App& app, UiFrame& frame) {
   if (!view.list.empty()) frame.collections = &view;
 }
 
+std::string startCourse(App& app, const std::string& worldId) {
+  app.stages.course = {};
+  const auto found = app.worlds.list.stages.find(worldId);
+  if (found == app.worlds.list.stages.end() || found->second.empty()) return worldId;
+  Course course{.id = worldId, .stages = found->second, .lengths = {}};
+  for (const std::string& stage : course.stages) course.lengths.push_back(lengthOf(app.worlds, stage));
+  const pv::collections::CoursePoint start =
+      pv::collections::findOnCourse(course.lengths, app.options.startAtM);
+  course.index = start.stage;
+  app.options.startAtM = start.alongM;
+  const double behind = std::accumulate(course.lengths.begin(),
+                                        course.lengths.begin() + static_cast<std::ptrdiff_t>(start.stage), 0.0);
+  app.log.event("course-start",
+                pv::Json::object()
+                    .set("course", worldId)
+                    .set("stage", course.stages[start.stage])
+                    .set("atM", std::round(behind + start.alongM))
+                    .set("totalM", std::round(std::accumulate(course.lengths.begin(), course.lengths.end(), 0.0))));
+  const std::string stage = course.stages[start.stage];
+  if (course.stages.size() > 1) app.stages.course = std::move(course);
+  return stage;
+}
+
 void followJourney(App& app) {
   if (!app.run.uiOn || !app.stage || pv::isGpxWorldId(app.options.worldId)) return;
+  // Ridden back, a road counts only as far as it was ridden before.
+  if (app.stage->reversed) return endJourneyStage(app, RiddenStage::Reached::end);
   app.journeys.ridden.follow({.world = app.options.worldId,
                               .alongM = app.rideState.distanceM,
                               .lengthM = app.stage->roadLine.length(),
@@ -65,8 +100,8 @@ void followJourney(App& app) {
                              [&app](const RiddenStretch& ridden) { keep(app, ridden); });
 }
 
-void endJourneyStage(App& app) {
-  app.journeys.ridden.end([&app](const RiddenStretch& ridden) { keep(app, ridden); });
+void endJourneyStage(App& app, RiddenStage::Reached reached) {
+  app.journeys.ridden.end(reached, [&app](const RiddenStretch& ridden) { keep(app, ridden); });
 }
 
 }  // namespace pvw

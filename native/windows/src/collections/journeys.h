@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "collections/collections_service.h"
 #include "collections/ridden_stage.h"
 
@@ -17,8 +19,12 @@ struct Journeys {
 void updateJourneys(App& app);
 void showJourneys(const App& app, UiFrame& frame);
 
+// The world to load when the rider wants to ride this one: a course has no road of its own and begins with the
+// stage that lies where the ride shall start.
+std::string startCourse(App& app, const std::string& worldId);
+
 // After every step of a ride, and when it is over.
 void followJourney(App& app);
-void endJourneyStage(App& app);
+void endJourneyStage(App& app, RiddenStage::Reached reached = RiddenStage::Reached::here);
 
 }  // namespace pvw

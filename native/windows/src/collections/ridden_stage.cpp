@@ -38,8 +38,8 @@ void RiddenStage::follow(const StageMoment& now, const Report& report) {
   last_ = now;
 }
 
-void RiddenStage::end(const Report& report) {
-  if (last_) tell(report, last_->alongM);
+void RiddenStage::end(Reached reached, const Report& report) {
+  if (last_) tell(report, reached == Reached::end ? last_->lengthM : last_->alongM);
   last_.reset();
 }
 

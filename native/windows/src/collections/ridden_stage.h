@@ -29,7 +29,8 @@ class RiddenStage {
   using Report = std::function<void(const RiddenStretch&)>;
 
   void follow(const StageMoment& now, const Report& report);
-  void end(const Report& report);
+  enum class Reached { here, end };
+  void end(Reached reached, const Report& report);
 
  private:
   void begin(const StageMoment& now, double fromM);

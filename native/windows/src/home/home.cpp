@@ -1,6 +1,7 @@
 #include "home/home.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "app/app.h"
 #include "app/world_change.h"
@@ -43,7 +44,14 @@ void goToFrontPage(App& app) {
 
 void keepRidePlace(App& app) {
   if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return;
-  saveRideProgress(app.worlds, app.options.worldId, app.rideState.distanceM, app.stage->roadLine.length());
+  const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
+  if (const Course& course = app.stages.course; !course.stages.empty()) {
+    const auto here = course.lengths.begin() + static_cast<std::ptrdiff_t>(course.index);
+    const double behind = std::accumulate(course.lengths.begin(), here, 0.0);
+    return saveRideProgress(app.worlds, course.id, behind + ridden,
+                            std::accumulate(here, course.lengths.end(), behind));
+  }
+  saveRideProgress(app.worlds, app.options.worldId, app.stage->reversed ? length - ridden : ridden, length);
 }
 
 void openWorld(App& app, const UiAction& action) {
@@ -58,9 +66,7 @@ void rideWorld(App& app, const UiAction& action) {
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
   app.options.startAtM = std::max(action.value, 0.0);
-  // A road of several stages begins with the first; it has no package of its own.
-  const auto stages = app.worlds.list.stages.find(id);
-  startWorldLoad(app, stages == app.worlds.list.stages.end() ? id : stages->second.front());
+  startWorldLoad(app, startCourse(app, id));
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {

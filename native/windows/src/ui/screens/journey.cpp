@@ -60,7 +60,7 @@ class ProgressCard {
     const CollectionView& journey = page_.journey;
     const bool resumes = journey.resumeStage >= 0, unbuilt = journey.distanceM > journey.ridableM + 1;
     const float buttons = resumes + (journey.courseWorld >= 0);
-    const UiRect card{x_, top * s, width_, (250 + 66 * buttons + (unbuilt ? 30 : 0)) * s};
+    const UiRect card{x_, top * s, width_, (226 + 66 * buttons + (unbuilt ? 30 : 0)) * s};
     impl_.fillRoundRect(card, 18 * s, listRowColour);
     impl_.strokeInside(card, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
     x_ += 24 * s, width_ -= 48 * s, y_ = card.y;
@@ -166,9 +166,13 @@ void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size
     const PillLook look{.colour = panelColour, .fillAlpha = 0.75f, .textColour = ink, .size = 13, .padding = 12};
     pill(impl, pager, card.x + card.w - 16 * s - pillWidth(impl, pager, look), card.y + 14 * s, look);
     const float size = 46 * s, y = card.y + (card.h - size) / 2;
-    if (shown > 0 && impl.button("‹", {card.x + 8 * s, y, size, size}, ButtonStyle::Secondary)) move = -1;
-    if (shown + 1 < stages.size() && impl.button("›", {card.x + card.w - 8 * s - size, y, size, size}, ButtonStyle::Secondary))
-      move = 1;
+    const auto arrow = [&](const char* label, float x) {
+      const UiRect rect{x, y, size, size};
+      impl.fillRoundRect(rect, size / 2, faded(panelColour, 0.75f));
+      return impl.button(label, rect, ButtonStyle::Quiet);
+    };
+    if (shown > 0 && arrow("‹", card.x + 8 * s)) move = -1;
+    if (shown + 1 < stages.size() && arrow("›", card.x + card.w - 8 * s - size)) move = 1;
   }
   if (move != 0) {
     const auto next = static_cast<std::int64_t>(shown) + move;
