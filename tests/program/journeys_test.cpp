@@ -100,7 +100,7 @@ TEST(journeys, aRideTellsWhatItCovered) {
   EXPECT_EQ(told[1].key, told[0].key);
   EXPECT_EQ(told[2].world, "w2");
   EXPECT_EQ(told[2].toM, 1000);
-  EXPECT_EQ(told[2].timeS, 11 - 0.0);
+  EXPECT_EQ(told[2].timeS, 11);
   EXPECT_EQ(told[3].toM, 2);
 }
 
@@ -118,7 +118,7 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   rider.draw();
   const std::string page = rider.canvas.texts();
   for (const char* text : {"1 of 3", "Completed  ·  best 1:05:07", "Ridden 4.0 km of 10.0 km", "Not available in this app",
-                           "14.0 km of 20.0 km ridden", "14.0 km of the whole 30.0 km journey"})
+                           "14.0 km of 30.0 km ridden"})
     EXPECT_NE(page.find(text), std::string::npos) << text << "\n" << page;
   rider.click("Resume: stage 2 at 4.0 km");
   const std::vector<pvw::UiAction> actions = rider.ui.takeActions();

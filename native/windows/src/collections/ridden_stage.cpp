@@ -27,7 +27,10 @@ void RiddenStage::tell(const Report& report, double toM) {
 void RiddenStage::follow(const StageMoment& now, const Report& report) {
   // The next lap, or the next stage of a long ride: the road behind was ridden to its end.
   const bool onward = last_ && (last_->world != now.world || last_->laps != now.laps);
-  if (onward) tell(report, last_->lengthM);
+  if (onward) {
+    last_->ridingS = now.ridingS;
+    tell(report, last_->lengthM);
+  }
   if (!last_ || onward) {
     begin(now, onward ? 0 : now.alongM);
   } else if (now.seconds >= nextReport_) {
