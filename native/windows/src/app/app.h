@@ -28,9 +28,11 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "shell/updates.h"
 #include "social/social_hub.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
+#include "worlds/storage.h"
 #include "worlds/worlds.h"
 
 namespace pvw {
@@ -65,11 +67,13 @@ struct App {
   Readout readout;
   Stores stores;  // outlives the threads that use it
   Worlds worlds;
+  Storage storage;
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
   Links links;
   Livestream live;
+  Updates updates;
   SocialHub socialScreens;
   Multiplayer multiplayer;
   RoomsUi rooms;

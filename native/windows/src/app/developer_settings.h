@@ -31,6 +31,9 @@ void loadDeveloperSettings(DeveloperSettings& settings, const Options& options, 
 void applyDeveloperSettings(const DeveloperSettings& settings, const std::string& commandLine,
                             Options& options);
 
+// What a row of the panel asks for. False for other commands, and where there is no panel.
+bool changeDeveloperSetting(DeveloperSettings& settings, const std::string& command, double value);
+
 // A file that was damaged is moved aside first. Failures only cost the next start the change.
 void saveDeveloperSettings(const DeveloperSettings& settings);
 

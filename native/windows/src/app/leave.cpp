@@ -37,6 +37,7 @@ void askAllToStop(App& app) {
   app.socialScreens.askToStop();
   app.multiplayer.endRide();
   app.rooms.askToStop();
+  app.updates.updater.askToStop();
   if (!app.run.servicesStarted) return;
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
@@ -54,6 +55,7 @@ bool joinAll(App& app) {
   ended &= app.socialScreens.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.rooms.joinUntil(deadline);
+  ended &= app.updates.updater.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
   ended &= app.live.joinUntil(deadline);
@@ -97,6 +99,7 @@ int leave(App& app) {
   const double logDeadline = platform::nowSeconds() + logSeconds;
   const bool ended = joinAll(app);
   endSessionLog(app, logDeadline);
+  finishUpdate(app);
   if (!ended) platform::exitNow(result);  // a thread still uses what would be destroyed
   sharedTextures().clear();  // while the device exists: nothing static may outlive the driver
   return result;

@@ -94,7 +94,7 @@ void pumpServices(App& app, double now) {
   Services& services = app.services;
   takeAccount(app, now);
   app.rooms.update();
-  pumpLinks(app);
+  pumpLinks(app, now);
   showNoteOutcome(app, now);
   announceSavedRides(app);
   app.live.tick(now);

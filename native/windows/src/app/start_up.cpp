@@ -53,6 +53,8 @@ bool startUp(App& app) {
   prepareCompany(app);
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {
+    loadDeveloperSettings(app.developer, options, app.log.installId());
+    startUpdates(app);
     prepareFrontPage(app);
     if (app.run.servicesStarted) startSocialScreens(app);
     app.roads.reload();
@@ -64,6 +66,7 @@ bool startUp(App& app) {
     return true;
   }
   goToFrontPage(app);
+  if (!options.link.empty()) openLink(app, options.link);
   openFiles(app, givenFiles(options));
   return true;
 }

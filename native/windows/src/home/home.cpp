@@ -1,6 +1,7 @@
 #include "home/home.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/app.h"
 #include "app/world_change.h"
@@ -78,6 +79,13 @@ bool asksForTrainer(App& app, const UiAction& action) {
 
 namespace {
 
+void keepDeveloperSetting(App& app, const UiAction& action) {
+  if (action.text == "dev-perf") app.ui.showReadout = app.developer.perfLine;
+  saveDeveloperSettings(app.developer);
+  app.log.event("developer-setting",
+                pv::Json::object().set("key", action.text).set("value", std::trunc(action.value)));
+}
+
 void answerFirstRide(App& app, const UiAction& action) {
   constexpr std::int32_t connect = 1, simulated = 2;
   app.front.state.firstRideAsked = true;
@@ -92,6 +100,7 @@ void answerFirstRide(App& app, const UiAction& action) {
 }  // namespace
 
 void takeChoice(App& app, const UiAction& action) {
+  if (changeDeveloperSetting(app.developer, action.text, action.value)) return keepDeveloperSetting(app, action);
   if (action.text == "first-ride") return answerFirstRide(app, action);
   const bool button = action.text == "hero";
   if (!button && action.text != "hero-open") return;

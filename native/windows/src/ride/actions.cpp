@@ -109,6 +109,9 @@ void changeStream(App& app, const UiAction& action) {
 void sendNote(App& app, const UiAction& action) {
   reportProblem(app, action.text);
 }
+void restart(App& app, const UiAction&) {
+  restartAndUpdate(app);
+}
 void quit(App& app, const UiAction&) {
   requestQuit(app);
 }
@@ -138,6 +141,8 @@ constexpr Row rows[] = {
     {Action::Units, switchUnits},
     {Action::Quit, quit},
     {Action::Stream, changeStream},
+    {Action::Storage, handleStorageAction},
+    {Action::RestartAndUpdate, restart},
     {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},
@@ -147,6 +152,8 @@ constexpr Row rows[] = {
     {Action::SignIn, signIn},
     {Action::SignOut, signOut},
     {Action::Welcome, takeWelcomeChoice},
+    {Action::RideCode, submitRideCode},
+    {Action::PasteRideCode, pasteRideCode, "Ride code: paste"},
     {Action::DeleteAccount, deleteAccount},
     {Action::RideWithOthers, toggleCompany},
     {Action::Room, handleRoomAction},

@@ -21,11 +21,11 @@ class PacePlanState;
 struct CollectionsView;
 struct CreationsView;
 struct HomeView;
-struct DeveloperView;
+struct DeveloperSettings;  // app/developer_settings.h
 struct EditorView;
 struct EditorState;  // editor_ui.h
 struct LinkView;
-struct StorageView;
+struct StorageView;  // worlds/storage.h
 struct LiveView;  // ride_hud.h, with the next two
 struct SkyView;
 struct CaptureView;
@@ -49,7 +49,7 @@ struct UiFrame {
   const CollectionsView* collections = nullptr;
   const CreationsView* worldEditing = nullptr;
   const HomeView* home = nullptr;
-  const DeveloperView* developer = nullptr;
+  const DeveloperSettings* developer = nullptr;
   const EditorView* editor = nullptr;
   const EditorState* editorState = nullptr;
   const LinkView* link = nullptr;

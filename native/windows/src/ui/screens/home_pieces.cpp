@@ -29,8 +29,6 @@ Piece drawTours(PageColumn&) {
 float riderCardWidth(const PageColumn&) {
   return 0;
 }
-void drawUpdateNotice(PageColumn&) {}
-
 Piece drawYourRoads(PageColumn& column) {
   Ui::Impl& impl = column.impl;
   if (!column.frame.roads) return Piece::drawn;
