@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "app/app.h"
+#include "captures/capture_run.h"
 #include "captures/screens.h"
 #include "home/home.h"
 #include "platform/keys.h"

@@ -143,6 +143,8 @@ constexpr Row rows[] = {
     {Action::Stream, changeStream},
     {Action::Storage, handleStorageAction},
     {Action::RestartAndUpdate, restart},
+    {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
+    {Action::DisconnectTrainingLog, changeTrainingLog, "Disconnect the training log"},
     {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},

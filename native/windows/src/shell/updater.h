@@ -12,9 +12,9 @@ namespace pvw {
 struct UpdateStatus {
   enum State { disabled, idle, checking, upToDate, downloading, ready, failed };
   State state = disabled;
-  std::string current;    // the running version
-  std::string available;  // what the feed has, when that is newer
-  std::string error;
+  std::string current = {};    // the running version
+  std::string available = {};  // what the feed has, when that is newer
+  std::string error = {};
   int percent = 0;         // of the download
   bool installed = false;  // this copy can be replaced
 };

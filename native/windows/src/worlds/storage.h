@@ -26,9 +26,9 @@ struct StorageView {
   bool listed = false;  // this PC was looked at
   bool busy = false;    // a removal is running
   bool riding = false;
-  std::vector<StoredWorld> worlds;  // those in use first, then by size
+  std::vector<StoredWorld> worlds = {};  // those in use first, then by size
   std::int64_t totalBytes = 0;      // with what several worlds share
-  std::string message;              // about the last removal
+  std::string message = {};  // about the last removal
 };
 
 // The downloaded worlds: which there are, and making room. Main thread; the loader's jobs leave a report.
