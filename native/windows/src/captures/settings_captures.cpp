@@ -19,6 +19,7 @@ struct SampleSettings {
                                  .installId = "k7qx3mabcdef",
                                  .channelLabel = "developer build"};
   SocialState community;
+  LiveView live = {.hasKey = true};
 
   explicit SampleSettings(const std::string& screen) {
     hub.ready = hub.sampleMode = hub.diagnosticsAvailable = true;
@@ -42,6 +43,7 @@ void open(App& app, Sheet sheet) {
     frame.storage = &sample->storage;
     frame.developer = &sample->developer;
     frame.community = &sample->community;
+    frame.live = &sample->live;
   };
   goToFrontPage(app);
   if (sheet != Sheet::None) app.ui.openSheet(sheet);

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "pv/base/text.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"

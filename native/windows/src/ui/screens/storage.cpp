@@ -87,7 +87,7 @@ void drawStorage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float below = (pages > 1 ? 56.0f : 0) + (canRemove ? 64 : 0);
   const auto rows = static_cast<float>(std::max(last - first, 1));
   const Dialog dialog =
-      dialogFrame(impl, "Storage", 700, head + foot + pitch * rows + below, {.inset = 32, .titleSize = 32});
+      dialogFrame(impl, "Storage", 800, head + foot + pitch * rows + below, {.inset = 32, .titleSize = 32});
   const float x = dialog.content.x, w = dialog.content.w;
   const std::string kept = sizeText(view.totalBytes) + " on this PC  ·  " + plural(count, "world") + " kept";
   impl.label(view.listed ? std::string_view(kept) : "Reading this PC…", x, dialog.panel.y + 84 * s,

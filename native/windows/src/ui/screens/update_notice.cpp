@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "home/home_view.h"
 #include "ui/screens/home_pieces.h"
 #include "ui/ui_frame.h"
@@ -32,7 +34,9 @@ void drawUpdateNotice(PageColumn& column) {
   const TextEntry& text = impl.text(line, {.size = 16 * s, .weight = 600, .maxWidth = 0.6f * impl.width});
   const float width = text.width + (36 + (running ? 30 : 0) + (ready ? 236 : 0)) * s;
   const UiRect pill{(impl.width - width) / 2, impl.height - 62 * s, width, 46 * s};
-  impl.fillRoundRect(pill, 23 * s, faded(listRowColour, 0.97f));
+  constexpr Colour warm{0.161f, 0.129f, 0.122f, 0.97f};
+  impl.fillRoundRect(pill, 23 * s, warm);
+  impl.strokeInside(pill, 23 * s, faded(accent, 0.35f), std::max(s, 1.0f));
   const float middle = pill.y + pill.h / 2;
   float x = pill.x + 18 * s;
   if (running) {
