@@ -29,6 +29,7 @@
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
 #include "social/social_hub.h"
+#include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -68,6 +69,7 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  PacePlanState pace;
   Links links;
   Livestream live;
   SocialHub socialScreens;
