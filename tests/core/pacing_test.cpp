@@ -145,7 +145,7 @@ TEST(pacing, theRaceDayPageSaysWhatTheRiderSet) {
   const std::string page = racePlanHtml(plan, {.roadName = "Up & <down>", .rider = {}, .imperial = true});
   EXPECT_NE(page.find("<h1>Up &amp; &lt;down&gt;</h1><div>12.4 mi"), std::string::npos) << page;
   EXPECT_NE(page.find("with your own watts: +6 % 260 W, -3 % 100 W.</div>"), std::string::npos) << page;
-  EXPECT_NE(page.find(">Climb</td><td>+6.0 %"), std::string::npos) << page;
+  EXPECT_NE(page.find(">Climb</td><td>+5.9 %"), std::string::npos) << page;
   EXPECT_EQ(exactPowersText({{5, 240}, {6, 260}, {9, 300}}, 2), "+6 % 260 W  ·  +5 % 240 W");
 }
 

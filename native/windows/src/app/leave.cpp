@@ -33,6 +33,7 @@ void askAllToStop(App& app) {
   app.loader.askToStop();
   app.roadHeights.askToStop();
   app.worker.askToStop();
+  app.graphics.wardrobe->askToStop();
   app.socialScreens.askToStop();
   app.multiplayer.endRide();
   app.rooms.askToStop();
@@ -48,6 +49,7 @@ bool joinAll(App& app) {
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
+  ended &= app.graphics.wardrobe->joinUntil(deadline);
   ended &= app.roadHeights.joinUntil(deadline);
   ended &= app.socialScreens.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);

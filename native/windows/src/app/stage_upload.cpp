@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "app/dress_rider.h"
 #include "app/frame.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
@@ -21,6 +22,7 @@ std::string riderModel(const Options& options) {
 }  // namespace
 
 bool loadStageIntoRenderer(App& app) {
+  dressRider(app);
   return app.renderer->uploadWorld(app.stage, ensureRideStore(app), riderModel(app.options),
                                    [&app](const std::string& line) {
                                      say(line);

@@ -47,6 +47,7 @@ class FrameContext {
   const pv::LookAhead* lookAhead = nullptr;
   bool linked = false;  // the next stage is drawn too: where both cover the land it is cut
   bool startGateShown = false;
+  float clothView = 0;
   float roadPosition = 0;  // of the rider, in metres
 
   void beginPass(const char* name);                          // draws count for this pass from now on

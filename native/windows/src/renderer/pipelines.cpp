@@ -132,6 +132,9 @@ bool Pipelines::create(ShaderLibrary& library, RenderLog& log) {
       {water,
        "water (the water shader)",
        {"water.hlsl", "water_v", "water_f", &layouts::water, rasterNone, depthRead, blendAlpha}},
+      {cloth,
+       "kit designs (the cloth shader)",
+       {"models.hlsl", "skin_v", "cloth_f", &layouts::skin, rasterBack}},
   };
   for (const auto& row : layers) {
     const std::size_t before = log.errors.size();

@@ -82,6 +82,7 @@ struct Pipelines {
   platform::gpu::Pipeline shadowPosition, shadowCard, shadowModel, shadowSkin;
   platform::gpu::Pipeline hud, blit;
   platform::gpu::Pipeline water, cobble;  // layers
+  platform::gpu::Pipeline cloth;          // of riders in a kit; without it they wear it as a plain picture
   EnvironmentPipelines environment;
 
   bool create(ShaderLibrary& library, RenderLog& log);

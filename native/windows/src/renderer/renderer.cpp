@@ -52,9 +52,11 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
   const bool uploaded = uploadStage(target, std::move(stage), files);
   frameConstants = world.look.frame;
   if (uploaded) {
-    uploadRider(target, riderPath, riderAnimation, rider.gpu);
+    uploadRider(target, riderPath, riderAnimation, *wardrobe, rider.gpu);
     others.begin();
-    refreshRiderMaterials(log, textures, rider.gpu, rider.look, world);
+    otherKits_.begin();
+    rider.dress(*wardrobe, OwnRider::Dress::now);
+    refreshRider();
   }
   return uploaded;
 }
@@ -67,7 +69,26 @@ void Renderer::setSky(std::shared_ptr<pv::sky::Driver> driver) {
 void Renderer::setRiderLook(const pv::RenderLook& look) {
   if (look == rider.look) return;
   rider.look = look;
-  refreshRiderMaterials(log, textures, rider.gpu, look, world);
+  refreshRider();
+}
+
+void Renderer::setKitDesign(const pv::apparel::KitDesign* design) {
+  if (!design) {
+    rider.kit.reset();
+  } else if (rider.kit != *design) {
+    rider.kit = *design;
+  }
+}
+
+void Renderer::finishKit() {
+  if (rider.gpu.model && rider.dress(*wardrobe, OwnRider::Dress::now)) refreshRider();
+}
+
+void Renderer::refreshRider() {
+  const std::string warning = rider.kitWarning();
+  if (!warning.empty() && std::find(log.warnings.begin(), log.warnings.end(), warning) == log.warnings.end())
+    log.warnings.push_back(warning);
+  refreshRiderMaterials(log, textures, rider.gpu, rider.dressedLook(), rider.cloth(), world);
 }
 
 void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time) {
@@ -83,6 +104,7 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   frame.timer = passTimer;
   frame.pinned = pinned.has_value();
   frame.startGateShown = startGateShown;
+  frame.clothView = clothView;
   frame.lookAhead = &lookAhead_;
   const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
@@ -131,10 +153,12 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
     frame.roadDirection = {};
   }
   if (rider.gpu.model) {
+    if (rider.dress(*wardrobe, OwnRider::Dress::whenPainted)) refreshRider();
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
     others.step(*rider.gpu.model, stage, ride, race, camera.direction, dt,
                 riderAnimation == RiderAnimation::wholeBody);
+    others.kits = otherKits_.dress(others.riders, race, *wardrobe);
     if (!others.palettes.empty())
       frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }

@@ -141,6 +141,8 @@ constexpr Row rows[] = {
     {Action::Stream, changeStream},
     {Action::Pace, handlePaceAction},
     {Action::SelectWorkout, chooseWorkout},
+    {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
+    {Action::DisconnectTrainingLog, changeTrainingLog, "Disconnect the training log"},
     {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},
