@@ -85,7 +85,7 @@ void drawGap(Ui::Impl& impl, const pv::PaceCoach& coach, float right, float y) {
     return;
   }
   const double gap = coach.timeGap();
-  const bool ahead = gap >= 0;
+  const bool ahead = gap > -1;  // less is no second
   const std::string text = (ahead ? "+" : "−") + pv::clockText(std::abs(gap)) + (ahead ? " ahead" : " behind");
   impl.label(text, right, y - 4 * s, {.size = 19 * s, .weight = 600},
              std::abs(gap) < 2 ? ink : ahead ? secondaryText : accent, Align::Right);
