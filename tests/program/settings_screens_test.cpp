@@ -1,4 +1,5 @@
 #include "app/developer_settings.h"
+#include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui_driver.h"
 #include "worlds/storage.h"
@@ -25,7 +26,7 @@ struct Screen : support::UiDriver {
   }
   pvw::TrainingHub hub;
   pvw::StorageView storage;
-  pvw::DeveloperSettings developer;
+  pvw::DeveloperView developer;
 };
 
 TEST(settings_screens, aRowAsksForTheNextValue) {
@@ -42,6 +43,26 @@ TEST(settings_screens, aRowAsksForTheNextValue) {
     EXPECT_EQ(screen.clicked("Camera when a ride starts").index, now[1] == 'h' ? 1 : now[1] == 'a' ? 2 : 0) << now;
   }
   EXPECT_FALSE(screen.canvas.placeOf("Send diagnostics")) << "nothing is sent by this run";
+}
+
+TEST(settings_screens, numbersAreSteppedAndTellWhereTheyComeFrom) {
+  pvw::PacePlanState pace;
+  Screen screen(Sheet::Settings);
+  screen.ui.closeSheets();
+  screen.frame.pace = &pace;
+  screen.ui.openSheet(Sheet::YourNumbers);
+  screen.draw();
+  EXPECT_TRUE(screen.canvas.placeOf("FTP (not set yet: 200 W)"));
+  EXPECT_TRUE(screen.canvas.placeOf("Standard values"));
+  screen.ui.takeActions();
+  screen.key(platform::keyEnter);  // the first button takes a step off the weight
+  const pvw::UiAction step = screen.ui.takeActions().at(0);
+  EXPECT_EQ(step.text, "rider-kg");
+  EXPECT_EQ(step.value, -1);
+  pace.handleAction({.text = "cda", .value = 0.005}, false);
+  screen.draw();
+  EXPECT_TRUE(screen.canvas.placeOf("Set by hand"));
+  EXPECT_TRUE(screen.canvas.placeOf("0.325"));
 }
 
 TEST(settings_screens, worldsAreRemovedAfterAQuestion) {

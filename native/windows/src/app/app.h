@@ -50,7 +50,7 @@ struct App {
   ClientLog log;
   SessionLog sessionLog;
   Errors errors;
-  DeveloperSettings developer;
+  DeveloperView developer;
   RunState run;
   platform::Instance instance;  // a later start finds this one by it
   platform::KeepAwake awake;

@@ -19,6 +19,9 @@ struct DeveloperSettings {
   bool loaded = false;
 };
 
+// Those of the running program, which its panel shows.
+struct DeveloperView : DeveloperSettings {};
+
 bool isDeveloperBuild(bool publicBuild, std::string_view updateFeed, std::string_view version);
 
 std::string developerSettingsPath();

@@ -5,6 +5,7 @@
 #include "captures/screens.h"
 #include "home/home.h"
 #include "platform/keys.h"
+#include "training/pace_plan_state.h"
 
 // Settings, storage and updates, on a PC with seventeen worlds.
 namespace pvw {
@@ -13,17 +14,25 @@ namespace {
 struct SampleSettings {
   TrainingHub hub;
   StorageView storage = {.listed = true, .totalBytes = 9'431'000'000};
-  DeveloperSettings developer = {.active = true,
-                                 .simRiders = 16,
-                                 .versionLabel = "v0.1.99",
-                                 .installId = "k7qx3mabcdef",
-                                 .channelLabel = "developer build"};
+  DeveloperView developer;
   SocialState community;
+  PacePlanState pace;
   LiveView live = {.hasKey = true};
 
   explicit SampleSettings(const std::string& screen) {
     hub.ready = hub.sampleMode = hub.diagnosticsAvailable = true;
     hub.account.signedIn = true;
+    developer.simRiders = 16;
+    developer.versionLabel = "v0.1.99";
+    developer.channelLabel = "developer build";
+    developer.installId = "k7qx3mabcdef";
+    hub.settings.riderKg = 68.5;
+    pace.rider = {.ftp = 245, .ftpKnown = true, .massKg = 77.5};
+    pace.kept.cda = 0.304;
+    pace.kept.crr = 0.0042;
+    pace.kept.fitted = true;
+    pace.kept.fitName = "hill.fit";
+    pace.status = "From hill.fit: CdA 0.304, rolling resistance 0.0042 (2710 of 3600 seconds used, typical error 14 W).";
     community.available = true;
     community.guidelinesUrl = "https://example.org/guidelines";
     constexpr const char* names[] = {"Cloud Pass", "High Saddle", "Marl Valley", "Old Mill Road"};
@@ -40,6 +49,7 @@ void open(App& app, Sheet sheet) {
   const auto sample = std::make_shared<SampleSettings>(app.options.captureScreen);
   app.views.sample = [sample](UiFrame& frame) {
     frame.hub = &sample->hub;
+    frame.pace = &sample->pace;
     frame.storage = &sample->storage;
     frame.developer = &sample->developer;
     frame.community = &sample->community;
@@ -82,6 +92,7 @@ std::vector<ScreenCapture> settingsCaptures() {
           {.name = "storage", .sampleData = true, .setUp = show<Sheet::Storage>},
           {.name = "storage-riding", .sampleData = true, .setUp = show<Sheet::Storage>},
           {.name = "storage-remove", .sampleData = true, .setUp = showRemoval},
+          {.name = "your-numbers", .sampleData = true, .setUp = show<Sheet::YourNumbers>},
           {.name = "developer", .sampleData = true, .setUp = show<Sheet::Developer>},
           {.name = "report-problem", .sampleData = true, .setUp = show<Sheet::ReportProblem>},
           {.name = "update-downloading", .sampleData = true, .setUp = showUpdateState<UpdateState::downloading>},

@@ -21,11 +21,10 @@ class PacePlanState;
 struct CollectionsView;
 struct CreationsView;
 struct HomeView;
-struct DeveloperSettings;  // app/developer_settings.h
-struct EditorView;
-struct EditorState;  // editor_ui.h
+struct DeveloperView;
+struct EditorView;  // studio/editor_view.h
 struct LinkView;
-struct StorageView;  // worlds/storage.h
+struct StorageView;
 struct LiveView;  // ride_hud.h, with the next two
 struct SkyView;
 struct CaptureView;
@@ -49,9 +48,8 @@ struct UiFrame {
   const CollectionsView* collections = nullptr;
   const CreationsView* worldEditing = nullptr;
   const HomeView* home = nullptr;
-  const DeveloperSettings* developer = nullptr;
+  const DeveloperView* developer = nullptr;
   const EditorView* editor = nullptr;
-  const EditorState* editorState = nullptr;
   const LinkView* link = nullptr;
   const StorageView* storage = nullptr;
   const LiveView* live = nullptr;
