@@ -4,7 +4,9 @@
 #include <vector>
 
 #include "pv/base/json.h"
+#include "pv/races/persona.h"
 #include "pv/social/groups.h"
+#include "races/race_join.h"
 
 namespace pvw {
 
@@ -24,6 +26,13 @@ struct SocialHost {
   std::function<void(const std::string& world)> openWorld;  // its page
   std::function<void(const std::string& world)> rideWorld;
   std::function<void(const std::string& world, const std::string& instance)> joinEvent;
+
+  struct RiderNumbers {
+    double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
+  };
+  std::function<RiderNumbers()> riderNumbers;
+  std::function<std::vector<pv::races::Persona>(const pv::races::RaceField& field)> simulatedRiders;
+  std::function<void(const RaceJoin& race, const std::string& room)> joinRace;
 
   std::function<void(const std::string& text)> copyText;
   std::function<void(const std::string& address)> openUrl;
