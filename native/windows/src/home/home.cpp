@@ -42,7 +42,8 @@ void goToFrontPage(App& app) {
 
 void keepRidePlace(App& app) {
   if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return;
-  saveRideProgress(app.worlds, app.options.worldId, app.rideState.distanceM, app.stage->roadLine.length());
+  const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
+  saveRideProgress(app.worlds, app.options.worldId, app.stage->reversed ? length - ridden : ridden, length);
 }
 
 void openWorld(App& app, const UiAction& action) {
@@ -60,7 +61,9 @@ void rideWorld(App& app, const UiAction& action) {
   app.options.startAtM = std::max(action.value, 0.0);
   // A road of several stages begins with the first; it has no package of its own.
   const auto stages = app.worlds.list.stages.find(id);
-  startWorldLoad(app, stages == app.worlds.list.stages.end() ? id : stages->second.front());
+  if (stages == app.worlds.list.stages.end()) return startWorldLoad(app, id);
+  app.stages.course.stages = stages->second.size() > 1 ? stages->second : std::vector<std::string>();
+  startWorldLoad(app, stages->second.front());
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {
@@ -104,6 +107,16 @@ void takeChoice(App& app, const UiAction& action) {
     app.ui.openJourney(home.seriesIndex);
   else
     openWorldPage(app.worlds, app.ui, home.worldIndex);
+}
+
+void chooseWorkout(App& app, const UiAction& action) {
+  app.services.hub.handleAction(action);
+  const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
+  if (app.run.phase != Phase::home || worlds.empty()) return;
+  std::int32_t road = 0;
+  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.worlds.selectedId})
+    if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
+  openWorldPage(app.worlds, app.ui, road);
 }
 
 }  // namespace pvw

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/pace_link.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_document.h"
@@ -58,9 +59,12 @@ void beginSession(App& app) {
   const std::string& id = app.options.worldId;
   app.rideState.totalMassKg = systemMassKg(app);
   app.rideState.ftpW = static_cast<float>(app.services.hub.metricsFtp());
-  app.rideSession.begin(makeRideRoad(id, roadTitle(app, id), roadDocument(app, id), app.stage->roadLine),
-                        app.stage->venue.laps, app.rideState, moment());
+  RideRoad road = makeRideRoad(id, roadTitle(app, id), roadDocument(app, id), app.stage->roadLine);
+  const auto journey = app.worlds.list.collections.find(id);
+  if (journey != app.worlds.list.collections.end()) road.journey = journey->second;
+  app.rideSession.begin(std::move(road), app.stage->venue.laps, app.rideState, moment());
   app.services.hub.startRideWorkout();
+  beginPaceCoach(app);
   beginSky(app);
   startRace(app);
 }
@@ -85,6 +89,7 @@ void recordRide(App& app, double step) {
   followRace(app);
   logCompany(app);
   app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
+  stepPaceCoach(app, step);
 }
 
 void announceSavedRides(App& app) {
@@ -113,6 +118,7 @@ void showRide(App& app, UiFrame& frame) {
   input.readout = app.readout.text + sensorStatusLine(app);
   model.fill(app.rideSession, app.rideState, input);
   showRace(app, model.hud, model.summary);
+  showStageEnd(app, model.hud);
   app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
   frame.ride = &model.hud;
   frame.rideSummary = &model.summary;
