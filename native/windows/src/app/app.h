@@ -29,6 +29,7 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "riders/rider_preview.h"
 #include "social/social_hub.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
@@ -54,6 +55,7 @@ struct App {
   Graphics graphics;
   SkyControls sky;
   std::unique_ptr<Renderer> renderer;
+  RiderPreview riderPreview;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
   RideSession rideSession;

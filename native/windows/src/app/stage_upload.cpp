@@ -11,15 +11,12 @@
 #include "pv/base/file.h"
 
 namespace pvw {
-namespace {
 
 std::string riderModel(const Options& options) {
   if (options.noRider) return "";
   return options.riderModelPath.empty() ? pv::joinPath(platform::exeDir(), "assets/cyclist.glb")
                                         : options.riderModelPath;
 }
-
-}  // namespace
 
 bool loadStageIntoRenderer(App& app) {
   dressRider(app);

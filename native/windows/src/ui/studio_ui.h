@@ -24,16 +24,4 @@ struct EditorState {
   Point gizmoCentre, gizmoRadii, gizmoHandleA, gizmoHandleB;
 };
 
-// The rider as the kit studio shows him.
-struct RiderPreview {
-  KitPreviewRequest request;  // shown is set anew in each frame that draws the rider
-  bool resetWanted = false;   // once the kit studio is closed
-  bool dragging = false;
-  int selection = -1;
-  std::string pendingName;
-  bool photoWanted = false;
-  bool nameChanged = false;
-  std::string name;
-};
-
 }  // namespace pvw

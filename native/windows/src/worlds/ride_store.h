@@ -19,5 +19,7 @@ struct Stores {
 Store& ensureRideStore(App& app);
 // For jobs of App::loader, which run one at a time. Make it on the main thread.
 Store& ensureLoaderStore(App& app);
+// Another one, for what must be there without the network.
+std::unique_ptr<Store> makeOfflineStore(App& app);
 
 }  // namespace pvw
