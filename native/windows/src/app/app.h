@@ -30,6 +30,7 @@
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
 #include "riders/rider_preview.h"
+#include "ride/stage_stream.h"
 #include "social/social_hub.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
@@ -61,6 +62,7 @@ struct App {
   RideSession rideSession;
   RaceRide raceRide;
   YourRoads roads;
+  StageStream stages;
   RoadHeights roadHeights;
   Ui ui;
   KeyWatch keyWatch;
@@ -79,6 +81,7 @@ struct App {
   RoomsUi rooms;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
+  JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one
 };
 
 }  // namespace pvw

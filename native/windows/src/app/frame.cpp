@@ -40,6 +40,7 @@ void rideFrame(App& app, double seconds) {
 
   const double begun = platform::nowSeconds();
   beginMeasuredFrame(app, seconds);
+  updateStageStream(app);
   readRideSensors(app);
   changeSkyInTime(app);
   dressRider(app);

@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
+#include "ride/ride_gates.h"
 
 namespace pvw {
 
@@ -19,6 +20,7 @@ std::string riderModel(const Options& options) {
 }
 
 bool loadStageIntoRenderer(App& app) {
+  putUpGates(app);
   dressRider(app);
   return app.renderer->uploadWorld(app.stage, ensureRideStore(app), riderModel(app.options),
                                    [&app](const std::string& line) {

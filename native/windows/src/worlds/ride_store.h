@@ -11,7 +11,7 @@ struct App;
 // The program's two ways to the content server: one for the world that is loaded, one for the pages' jobs.
 // Each is made when it is first needed and lives as long as the program.
 struct Stores {
-  std::unique_ptr<Store> ride, loader;
+  std::unique_ptr<Store> ride, loader, stages;
   std::stop_source stop;  // ends every request of both
 };
 
@@ -21,5 +21,7 @@ Store& ensureRideStore(App& app);
 Store& ensureLoaderStore(App& app);
 // Another one, for what must be there without the network.
 std::unique_ptr<Store> makeOfflineStore(App& app);
+// For jobs of App::stageWork.
+Store& ensureStageStore(App& app);
 
 }  // namespace pvw

@@ -24,9 +24,6 @@ void PageColumn::smallCapitals(std::string_view text) {
 Piece drawSeries(PageColumn&) {
   return Piece::drawn;
 }
-Piece drawTours(PageColumn&) {
-  return Piece::drawn;
-}
 float riderCardWidth(const PageColumn& column) {
   const bool room = column.width >= column.units(1240);
   return room && hubLoaded(column.frame) && column.ui.hasSheet(Sheet::KitStudio) ? column.units(330) : 0;
