@@ -32,6 +32,7 @@
 #include "riders/rider_preview.h"
 #include "ride/stage_stream.h"
 #include "social/social_hub.h"
+#include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -74,6 +75,7 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  PacePlanState pace;
   Links links;
   Livestream live;
   SocialHub socialScreens;
