@@ -47,6 +47,7 @@ bool preparePreview(App& app) {
   if (app.riderPreview.started()) return true;
   RendererSetup renderer = rendererSetup(app.options, nullptr);
   renderer.wardrobe = app.graphics.wardrobe;
+  renderer.shadowMapSize = 1024;
   app.riderPreview.start(app.graphics.device,
                          {.renderer = std::move(renderer),
                           .files = makeOfflineStore(app),

@@ -156,7 +156,7 @@ std::optional<std::int32_t> colourPicker(Ui::Impl& impl, ColourPicker& state, co
   }
 
   float x = area.x;
-  const float row = bottom - cell;
+  const float row = look.field ? bottom - cell : strip.y + strip.h + 16 * s;
   if (!look.resetLabel.empty()) {
     if (resetCell(impl, {x, row, cell, cell}, colour < 0)) picked = -1;
     x += cell + gap;

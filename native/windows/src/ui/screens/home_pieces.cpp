@@ -31,7 +31,7 @@ float riderCardWidth(const PageColumn& column) {
 
 void drawRiderCard(PageColumn& column, const UiRect& card) {
   struct HomeRider {
-    RiderCamera camera{.distance = 5.2f, .height = 0.92f};
+    RiderCamera camera{.distance = 4.0f, .height = 0.95f};
   };
   Ui::Impl& impl = column.impl;
   const float s = impl.scale, capitals = 13.5f * s;

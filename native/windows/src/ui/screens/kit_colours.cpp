@@ -15,12 +15,12 @@ using pv::apparel::GarmentRegion;
 using pv::apparel::ResolvedKit;
 
 RiderCamera viewOf(std::string_view garment) {
-  if (garment == "bibs") return {2.7f, 0.1f, 2.9f, 0.75f};
-  if (garment == "helmet") return {2.1f, 0.1f, 1.9f, 1.3f};
+  if (garment == "bibs") return {2.7f, 0.1f, 2.6f, 0.95f};
+  if (garment == "helmet") return {2.1f, 0.1f, 1.7f, 1.72f};
   if (garment == "bike") return {1.57f, 0.1f, 3.9f, 0.62f};
   if (garment == "shoes") return {1.8f, 0.1f, 1.9f, 0.38f};
-  if (garment == "gloves") return {2.6f, 0.1f, 2.0f, 0.95f};
-  return {2.25f, 0.1f, 3.0f, 1.05f};
+  if (garment == "extras") return {2.4f, 0.1f, 3.0f, 0.75f};  // hands and feet
+  return {2.25f, 0.1f, 2.6f, 1.35f};
 }
 
 // Chips of everything that has an id and a title. Answers the chosen one; y moves below them.

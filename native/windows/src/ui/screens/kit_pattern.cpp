@@ -80,8 +80,11 @@ std::string regionLabel(const KitPanel& panel, const GarmentRegion& region) {
   if (region.group == "jersey" || panel.garments.groups.size() < 2) return region.title;
   const auto& groups = panel.garments.groups;
   const auto group = std::ranges::find(groups, region.group, &pv::apparel::GarmentGroup::id);
-  if (group == groups.end() || group->title == region.title) return region.title;
-  return group->title + " " + pv::apparel::lowerFirst(region.title);
+  if (group == groups.end()) return region.title;
+  const std::string lowered = pv::apparel::lowerFirst(region.title);
+  // "Gloves and socks" would only be said again.
+  const bool named = pv::apparel::lowerFirst(group->title).find(lowered) != std::string::npos;
+  return named ? region.title : group->title + " " + lowered;
 }
 
 void drawWhere(KitPanel& panel, const ResolvedKit& resolved, float y) {

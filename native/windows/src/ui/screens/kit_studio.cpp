@@ -24,7 +24,7 @@ using pv::apparel::KitDesign;
 using pv::apparel::KitDesigns;
 
 constexpr std::uint32_t framesToTakeOver = 4;  // until the application has done what was asked for
-constexpr RiderCamera usualView;
+constexpr RiderCamera usualView{2.25f, 0.1f, 3.5f, 1.08f};
 
 // The measures that come with the rider's model. Without them garments have one colour each.
 const pv::apparel::GarmentManifest& riderGarments() {
@@ -270,7 +270,7 @@ void moveCamera(KitUi& kit, const RiderCamera& to) {
 }
 
 void lookAtRiderSection(KitUi& kit) {
-  constexpr RiderCamera views[] = {{0.9f, 0.1f, 1.5f, 1.25f}, {3.75f, 0.1f, 1.15f, 1.13f}, {3.9f, 0.1f, 2.6f, 1}};
+  constexpr RiderCamera views[] = {{0.9f, 0.1f, 1.5f, 1.7f}, {3.75f, 0.05f, 1.3f, 1.68f}, {3.9f, 0.1f, 2.6f, 1.35f}};
   moveCamera(kit, views[kit.riderSection]);
 }
 

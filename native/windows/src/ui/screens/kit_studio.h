@@ -70,8 +70,8 @@ void wearKitDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const 
 void postLook(KitPanel& panel, int entry, std::int32_t value);
 
 void moveCamera(KitUi& kit, const RiderCamera& to);
-inline constexpr RiderCamera fromFront{3.14159f, 0.1f, 3.3f, 0.98f}, fromSide{1.5708f, 0.1f, 3.7f, 0.98f},
-    fromBehind{0, 0.1f, 3.3f, 0.98f};
+inline constexpr RiderCamera fromFront{3.14159f, 0.1f, 3.5f, 1.08f}, fromSide{1.5708f, 0.1f, 3.7f, 1.08f},
+    fromBehind{0, 0.1f, 3.5f, 1.08f};
 void lookAtRiderSection(KitUi& kit);
 
 // The colours of all garments.
