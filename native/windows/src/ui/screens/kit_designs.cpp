@@ -85,7 +85,7 @@ void rename(KitPanel& panel, const StoredDesign& own, const UiRect& row, const U
   Ui::Impl& impl = panel.impl;
   const float s = impl.scale, x = row.x + 66 * s;
   KitUi& kit = panel.kit;
-  if (std::exchange(kit.renameBegins, false)) impl.focusId = impl.nextId;  // to type at once
+  if (std::exchange(kit.typeAtOnce, false)) impl.focusId = impl.nextId;
   impl.textField("", &kit.renameText, {x, row.y + 10 * s, second.x - 12 * s - x, 40 * s}, {.limit = longestName});
   const bool cancelled = impl.button("Cancel", second, ButtonStyle::Secondary);
   const bool saved = impl.button("Save", third, ButtonStyle::Primary);
@@ -140,7 +140,7 @@ void drawOwnDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const 
   if (impl.button("Rename", first, ButtonStyle::Quiet)) {
     panel.kit.renameId = own.id;
     panel.kit.renameText = own.design.name;
-    panel.kit.renameBegins = true;
+    panel.kit.typeAtOnce = true;
   }
   if (impl.button("Duplicate", second, ButtonStyle::Quiet)) duplicate(panel, design);
   if (impl.button("Delete", third, ButtonStyle::Quiet)) remove(panel, own.id, worn);

@@ -1,5 +1,7 @@
 // The kit studio's lettering: up to four lines of the rider's own words.
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "pv/apparel/kit_edits.h"
 #include "pv/base/text.h"
@@ -31,6 +33,13 @@ void change(KitPanel& panel, std::size_t mark, Value KitMark::* part, const Valu
   applyKitEdit(panel, std::move(changed));
 }
 
+void lookAt(KitUi& kit, const std::string& slot) {
+  const bool atSide = slot.find('.') != std::string::npos;
+  RiderCamera side = fromSide;
+  if (slot.ends_with("right")) side.turn = -side.turn;
+  moveCamera(kit, slot.starts_with("chest") ? fromFront : atSide ? side : fromBehind);
+}
+
 void chooseLine(KitPanel& panel, const std::vector<std::size_t>& lines, float& y) {
   std::vector<std::string> labels;
   for (std::size_t i = 1; i <= lines.size(); ++i) labels.push_back("Line " + std::to_string(i));
@@ -43,6 +52,8 @@ void chooseLine(KitPanel& panel, const std::vector<std::size_t>& lines, float& y
   if (static_cast<std::size_t>(clicked) < lines.size()) return;
   KitDesign changed = panel.kit.design;
   addMark(changed, panel.garments);
+  lookAt(panel.kit, changed.marks.back().slot);
+  panel.kit.typeAtOnce = true;
   applyKitEdit(panel, std::move(changed));
 }
 
@@ -58,6 +69,7 @@ bool editWords(KitPanel& panel, std::size_t mark, float y) {
     kit.words = text;
     kit.wordsOfMark = static_cast<int>(mark);
   }
+  if (std::exchange(kit.typeAtOnce, false)) impl.focusId = impl.nextId;
   impl.textField("YOUR WORDS", &kit.words, {area.x, y, area.w - 130 * s, 46 * s}, {.limit = 72});
   if (typing) {
     const std::string cleaned = pv::apparel::cleanMarkText(kit.words);
@@ -82,10 +94,7 @@ void choosePlace(KitPanel& panel, std::size_t mark, const std::vector<const Garm
   if (clicked < 0) return;
   const std::string& slot = slots[static_cast<std::size_t>(clicked)]->id;
   change(panel, mark, &KitMark::slot, slot);
-  const bool atSide = slot.find('.') != std::string::npos;
-  RiderCamera side = fromSide;
-  if (slot.ends_with("right")) side.turn = -side.turn;
-  moveCamera(panel.kit, slot.starts_with("chest") ? fromFront : atSide ? side : fromBehind);
+  lookAt(panel.kit, slot);
 }
 
 void chooseSize(KitPanel& panel, std::size_t mark, float y) {

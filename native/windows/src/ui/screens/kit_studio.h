@@ -39,7 +39,7 @@ struct KitUi {
   bool looksPending = false;  // a look was changed and is not written yet
   bool skinDrag = false;
   std::string renameId, renameText;
-  bool renameBegins = false;
+  bool typeAtOnce = false;  // the next text field that is drawn gets the keyboard
   ScrollState designsScroll;
   std::string words;    // of the lettering, as typed
   int wordsOfMark = -1;
