@@ -29,6 +29,8 @@
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
 #include "social/social_hub.h"
+#include "studio/editing.h"
+#include "studio/ride_edits.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -73,6 +75,8 @@ struct App {
   SocialHub socialScreens;
   Multiplayer multiplayer;
   RoomsUi rooms;
+  StudioEdits edits;
+  Editing editing;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
 };

@@ -52,6 +52,7 @@ UiFrame fillFrameView(App& app) {
   if (app.run.phase == Phase::riding) showRide(app, frame);
   showSky(app, frame);
   if (app.run.servicesStarted) showServices(app, frame);
+  showEditing(app, frame);
   frame.live = app.live.view(platform::nowSeconds());
   frame.community = &app.socialScreens.state;
   frame.rideScreen = &app.views.rideScreen;

@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
+#include "renderer/layers/creators.h"
 
 namespace pvw {
 namespace {
@@ -23,12 +24,15 @@ std::string riderModel(const Options& options) {
 
 bool loadStageIntoRenderer(App& app) {
   dressRider(app);
-  return app.renderer->uploadWorld(app.stage, ensureRideStore(app), riderModel(app.options),
-                                   [&app](const std::string& line) {
-                                     say(line);
-                                     app.worldLoad.setStatus(line);
-                                     pumpWhileBusy(app);
-                                   });
+  const auto progress = [&app](const std::string& line) {
+    say(line);
+    app.worldLoad.setStatus(line);
+    pumpWhileBusy(app);
+  };
+  Store& store = ensureRideStore(app);
+  if (!app.renderer->uploadWorld(app.stage, store, riderModel(app.options), progress)) return false;
+  applyCreatorBatches(*app.renderer, app.edits.takeBatches(), store);
+  return true;
 }
 
 void warmUpGpu(App& app) {
