@@ -25,6 +25,7 @@
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
 #include "pv/stage/scene.h"
+#include "races/race_ride.h"
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
@@ -58,6 +59,7 @@ struct App {
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
   RideSession rideSession;
+  RaceRide raceRide;
   YourRoads roads;
   RoadHeights roadHeights;
   Ui ui;

@@ -85,6 +85,9 @@ void Renderer::finishKit() {
 }
 
 void Renderer::refreshRider() {
+  const std::string warning = rider.kitWarning();
+  if (!warning.empty() && std::find(log.warnings.begin(), log.warnings.end(), warning) == log.warnings.end())
+    log.warnings.push_back(warning);
   refreshRiderMaterials(log, textures, rider.gpu, rider.dressedLook(), rider.cloth(), world);
 }
 

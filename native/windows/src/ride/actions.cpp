@@ -138,6 +138,8 @@ constexpr Row rows[] = {
     {Action::Units, switchUnits},
     {Action::Quit, quit},
     {Action::Stream, changeStream},
+    {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
+    {Action::DisconnectTrainingLog, changeTrainingLog, "Disconnect the training log"},
     {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},

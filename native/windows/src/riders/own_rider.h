@@ -25,6 +25,9 @@ class OwnRider {
   pv::RenderLook dressedLook() const;
   platform::gpu::Texture cloth() const { return worn_ && gpu.clothPart.vertices ? worn_->cloth : nullptr; }
 
+  // What the kit that was put on had to do without; "": nothing.
+  std::string kitWarning() const { return worn_ ? worn_->warning : ""; }
+
   // One frame after the ride and its camera have moved.
   void step(const pv::Ride& ride, const pv::RideCamera& camera, const pv::SceneData& stage, double dt,
             bool wholeBody);
