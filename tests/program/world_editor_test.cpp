@@ -23,7 +23,10 @@ void makeLibrary(const std::string& root) {
     for (const float x : {0.0f, 1.0f})
       for (const float z : {0.0f, 1.0f}) cube.positions.push_back({x, y, z}), cube.normals.push_back({0, 1, 0});
   cube.indices = {0, 1, 3, 0, 3, 2, 4, 5, 7, 4, 7, 6};
-  tools::writeGlb(root + "/cube.glb", {.nodes = {{"cube", -1, {}, 0, -1}}, .meshes = {{"cube", {cube}}}});
+  tools::GlbModel model;
+  model.meshes = {{"cube", {cube}}};
+  model.nodes = {{"cube", -1, {}, 0, -1}};
+  tools::writeGlb(root + "/cube.glb", model);
   pv::makeParentDirs(root + "/assets/library.json");
   ASSERT_TRUE(pv::writeFile(root + "/assets/library.json", std::string_view(R"({"assets": [
     {"id": "cube", "url": "/cube.glb", "kind": "crate", "name": "Cube"},

@@ -82,7 +82,7 @@ void showEditor(CaptureRun& run, App& app, std::string_view screen) {
     editor.handleAction({.text = "centre"});
     editor.camera.distance = 16;
     editor.camera.pitch = 0.42f;
-    editor.camera.yaw += 0.6f;
+    editor.camera.yaw -= 0.35f;  // over the road, where no tree stands before the lens
   } else {
     editor.camera.distance = 46;
     editor.camera.pitch = 0.5f;

@@ -1,6 +1,7 @@
 #include "studio/editing.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/app.h"
 #include "app/world_change.h"
@@ -68,11 +69,16 @@ OrbitCamera::Flight heldFlight(const App& app) {
           .rise = held('E', 'E') - held('Q', 'Q')};
 }
 
-void lookAt(pv::Ride& ride, const WorldEditor::Look& look) {
+void lookAt(App& app, const WorldEditor::Look& look) {
+  pv::Ride& ride = app.rideState;
   if (look.routeDistance) ride.distanceM = *look.routeDistance;
   ride.fixedCamera = look.free;
   ride.fixedEye = look.eye;
   ride.fixedTarget = look.target;
+  // Plants before the lens are left out, or they would hide what is edited.
+  constexpr float share = 0.6f, most = 25;
+  const float away = std::hypot(look.target.x - look.eye.x, look.target.z - look.eye.z);
+  app.renderer->frameConstants.origin.w = look.free ? std::min(share * away, most) : 0;
 }
 
 void leaveEditor(App& app) {
@@ -140,7 +146,7 @@ void stepEditing(App& app, double now, double seconds) {
   if (app.run.phase == Phase::editing) {
     const pv::Viewport viewport = {static_cast<float>(app.graphics.window.width),
                                    static_cast<float>(app.graphics.window.height)};
-    lookAt(app.rideState, editor.tick(seconds, heldFlight(app), viewport));
+    lookAt(app, editor.tick(seconds, heldFlight(app), viewport));
   } else {
     editor.runContinuations();
   }
