@@ -29,6 +29,7 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "ride/stage_stream.h"
 #include "social/social_hub.h"
 #include "studio/editing.h"
 #include "studio/ride_edits.h"
@@ -61,6 +62,7 @@ struct App {
   RideSession rideSession;
   RaceRide raceRide;
   YourRoads roads;
+  StageStream stages;
   RoadHeights roadHeights;
   Ui ui;
   KeyWatch keyWatch;
@@ -81,6 +83,7 @@ struct App {
   Editing editing;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
+  JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one
 };
 
 }  // namespace pvw

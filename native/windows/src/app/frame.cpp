@@ -40,7 +40,10 @@ void rideFrame(App& app, double seconds) {
 
   const double begun = platform::nowSeconds();
   beginMeasuredFrame(app, seconds);
-  if (ridden) readRideSensors(app);
+  if (ridden) {
+    updateStageStream(app);
+    readRideSensors(app);
+  }
   changeSkyInTime(app);
   dressRider(app);
   graphics.passes.beginFrame();

@@ -10,6 +10,7 @@
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "renderer/layers/creators.h"
+#include "ride/ride_gates.h"
 
 namespace pvw {
 namespace {
@@ -23,6 +24,7 @@ std::string riderModel(const Options& options) {
 }  // namespace
 
 bool loadStageIntoRenderer(App& app) {
+  putUpGates(app);
   dressRider(app);
   const auto progress = [&app](const std::string& line) {
     say(line);

@@ -134,6 +134,7 @@ struct GpuWorld {
   platform::gpu::Texture sky, canopy, groundMap, canopyPhoto;
   pv::SceneLighting look;  // what the stage says; frames begin from it
 
+  // Those who ride there. They come along when another stage takes this one's place: Renderer::exchangeStage.
   std::vector<SkinnedPart> rider;
   platform::gpu::Buffer riderJoints;  // four columns a joint, rewritten each frame
 

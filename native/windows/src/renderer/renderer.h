@@ -14,6 +14,7 @@
 #include "renderer/passes/stars.h"
 #include "renderer/race.h"
 #include "renderer/shader_library.h"
+#include "renderer/stage_joint.h"
 #include "renderer/textures.h"
 #include "riders/other_kits.h"
 #include "riders/other_riders.h"
@@ -68,6 +69,20 @@ class Renderer {
   // null before another thread releases the renderer: the driver has no lock.
   void setSky(std::shared_ptr<pv::sky::Driver> driver);
 
+  // Rides on in another stage, without a gap between two frames: rider, sky and camera stay. The one that was
+  // ridden is then in other's place. Unlink before; the new one's place on earth may be another.
+  void exchangeStage(StageGpu& other);
+  // Draws another stage beside the ridden one. Render thread.
+  void link(const Neighbour& neighbour);
+  void unlink();
+  const Neighbour* neighbour() const { return neighbour_ ? &*neighbour_ : nullptr; }
+  // What stands on the stage beside, when the rider has left it behind; for another thread to drop.
+  struct Rows {
+    std::vector<CardRow> cards;
+    std::vector<ModelRow> models;
+  };
+  Rows releaseNeighbourRows();
+
   void setRiderLook(const pv::RenderLook& look);
   // Null: the look's colours alone. The rider wears it some frames later; from the first frame when it is set
   // before uploadWorld.
@@ -109,6 +124,7 @@ class Renderer {
   void bindFixed(platform::gpu::Commands& commands);
   void step(FrameContext& frame, pv::Ride& ride, double dt, float time);
   void stepSky(const FrameContext& frame);
+  void updateLink(float ridden);
   void drawShadows(FrameContext& frame, bool ownRider);
   void drawWorld(FrameContext& frame, bool ownRider);
 
@@ -116,6 +132,7 @@ class Renderer {
   OtherKits otherKits_;
   std::shared_ptr<pv::sky::Driver> sky_;
   Stars stars_;
+  std::optional<Neighbour> neighbour_;
   pv::LookAhead lookAhead_;
   std::vector<float> birdPositions_;  // kept between frames
   bool sunMapDrawn_ = false;

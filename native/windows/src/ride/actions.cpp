@@ -146,6 +146,7 @@ constexpr Row rows[] = {
     {Action::ConnectSensor, changeSensor, "Connect sensor"},
     {Action::ForgetSensor, changeSensor},
     {Action::UseSensor, changeSensor, "Use this sensor"},
+    {Action::StageEnd, chooseStageEnd},
     {Action::SignIn, signIn},
     {Action::SignOut, signOut},
     {Action::Welcome, takeWelcomeChoice},

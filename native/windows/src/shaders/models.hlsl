@@ -26,7 +26,7 @@ ModelOut model_v(ModelIn i) {
   o.normal = turned(i.normal, i.syYaw.xy);
   o.uv = i.uv;
   o.tint = i.tint.rgb;
-  if (jointHides(foot.xz)) o.pos = nowhere;
+  if (jointHides(foot.xz, false)) o.pos = nowhere;
   return o;
 }
 
