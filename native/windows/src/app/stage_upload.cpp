@@ -31,6 +31,7 @@ bool loadStageIntoRenderer(App& app) {
     app.worldLoad.setStatus(line);
     pumpWhileBusy(app);
   };
+  if (app.editing.worldOpen) app.renderer->setSky(nullptr);  // who builds sees the world's own light, at night too
   Store& store = ensureRideStore(app);
   if (!app.renderer->uploadWorld(app.stage, store, riderModel(app.options), progress)) return false;
   applyCreatorBatches(*app.renderer, app.edits.takeBatches(), store);

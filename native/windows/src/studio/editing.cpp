@@ -14,7 +14,6 @@
 #include "pv/base/image.h"
 #include "renderer/layers/creators.h"
 #include "ride/ride_state.h"
-#include "ride/sky_controls.h"
 #include "ui/registry.h"
 #include "ui/ui_frame.h"
 
@@ -44,11 +43,13 @@ bool onPage(const App& app) {
   return app.run.phase == Phase::editing && app.ui.page == Page::Editor && app.ui.sheets.empty();
 }
 
-void prepareSample(App& app) {
+// For the pages that offer worlds to edit.
+void prepareWorlds(App& app) {
   const bool seen = app.ui.page == Page::Studio || app.ui.topSheet() == Sheet::WorldEditor;
   const bool arrives = seen && !std::exchange(app.editing.studioSeen, seen);
   if (!seen) app.editing.studioSeen = false;
   if (!arrives || !app.run.servicesStarted) return;
+  app.socialScreens.refresh({SocialList::Creations});  // the rider's worlds are among them
   app.editing.sample.start({.apiBase = app.options.apiBase,
                             .cacheFolder = cacheRoot(app.options),
                             .contentFolder = contentFolder(),
@@ -141,7 +142,7 @@ void handleEditorAction(App& app, const UiAction& action) {
 
 void stepEditing(App& app, double now, double seconds) {
   if (!app.run.uiOn) return;
-  prepareSample(app);
+  prepareWorlds(app);
   WorldEditor& editor = app.editing.editor;
   if (app.run.phase == Phase::editing) {
     const pv::Viewport viewport = {static_cast<float>(app.graphics.window.width),
@@ -171,7 +172,6 @@ void beginEditing(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
   app.rideState.paused = true;
   app.rideState.cameraMode = 2;  // nobody rides here
-  beginSky(app);
   app.run.phase = Phase::editing;
   resetReadout(app, platform::nowSeconds());
   editor.sceneReady(app.stage, app.rideState.distanceM);

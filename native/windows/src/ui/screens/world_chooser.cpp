@@ -130,7 +130,9 @@ void drawWorldChooser(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float foot = dialog.panel.y + dialog.panel.h - 80 * s;
   {
     ChooserUi& state = impl.state<ChooserUi>();
-    ScrollView list(impl, state.scroll, state.height, {content.x, content.y, content.w, foot - 16 * s - content.y});
+    const float ring = 6 * s;  // round the focused row
+    ScrollView list(impl, state.scroll, state.height,
+                    {content.x - ring, content.y, content.w + 2 * ring, foot - 16 * s - content.y});
     Chooser chooser{ui, impl, content.x, list.top() + 16 * s, content.w};
     if (drawChoices(chooser, frame)) return;
     state.height = chooser.y - list.top();
