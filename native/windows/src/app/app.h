@@ -33,6 +33,7 @@
 #include "social/social_hub.h"
 #include "studio/editing.h"
 #include "studio/ride_edits.h"
+#include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -74,6 +75,7 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  PacePlanState pace;
   Links links;
   Livestream live;
   SocialHub socialScreens;
