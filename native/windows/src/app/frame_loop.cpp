@@ -81,6 +81,7 @@ void runFrames(App& app) {
     pumpStorage(app);
     handleInterfaceActions(app);
     app.socialScreens.pump(app.ui);
+    stepEditing(app, now, seconds);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;
     switch (app.run.phase) {
@@ -91,6 +92,7 @@ void runFrames(App& app) {
         loadingTurn(app, std::min(longestStep, seconds));
         break;
       case Phase::riding:
+      case Phase::editing:
         rideFrame(app, seconds);
         break;
     }
