@@ -29,6 +29,7 @@
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
 #include "social/social_hub.h"
+#include "studio/tile_studio_session.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -71,6 +72,7 @@ struct App {
   Links links;
   Livestream live;
   SocialHub socialScreens;
+  TileStudioSession studio;
   Multiplayer multiplayer;
   RoomsUi rooms;
   JobQueue worker{JobQueue::AtStop::finish};  // account work

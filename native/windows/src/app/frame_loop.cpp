@@ -79,6 +79,7 @@ void runFrames(App& app) {
     pumpServices(app, now);
     handleInterfaceActions(app);
     app.socialScreens.pump(app.ui);
+    app.studio.pump(app.ui, now);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;
     switch (app.run.phase) {

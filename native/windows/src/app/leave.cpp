@@ -19,6 +19,7 @@ constexpr double cancelSeconds = 2;   // and a cancelled request so long to noti
 // Quick and on this machine: nothing here waits for anybody.
 void saveEverything(App& app) {
   app.rideSession.saver.retryWaiting();
+  app.studio.saveAtEnd();
   if (app.run.phase == Phase::riding) {
     if (app.run.saveRideAtQuit) (void)app.rideSession.save(app.rideState);  // too late to tell anybody
     keepRidePlace(app);
@@ -34,6 +35,7 @@ void askAllToStop(App& app) {
   app.roadHeights.askToStop();
   app.worker.askToStop();
   app.socialScreens.askToStop();
+  app.studio.askToStop();
   app.multiplayer.endRide();
   app.rooms.askToStop();
   if (!app.run.servicesStarted) return;
@@ -50,6 +52,7 @@ bool joinAll(App& app) {
   ended &= app.loader.joinUntil(deadline);
   ended &= app.roadHeights.joinUntil(deadline);
   ended &= app.socialScreens.joinUntil(deadline);
+  ended &= app.studio.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.rooms.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);

@@ -109,6 +109,9 @@ void changeStream(App& app, const UiAction& action) {
 void sendNote(App& app, const UiAction& action) {
   reportProblem(app, action.text);
 }
+void changeLand(App& app, const UiAction& action) {
+  app.studio.handleAction(app.ui, action);
+}
 void quit(App& app, const UiAction&) {
   requestQuit(app);
 }
@@ -138,6 +141,7 @@ constexpr Row rows[] = {
     {Action::Units, switchUnits},
     {Action::Quit, quit},
     {Action::Stream, changeStream},
+    {Action::Studio, changeLand},
     {Action::ReportProblem, sendNote, "Report a problem"},
     {Action::FindSensors, scan},
     {Action::SearchAgain, scan},
