@@ -6,6 +6,7 @@
 #include "support.h"
 #include "training/hub_host.h"
 #include "training/hub_shared.h"
+#include "training/kit_shelf.h"
 #include "ui/ui.h"
 
 namespace {
@@ -264,6 +265,48 @@ TEST(training_hub, stepsOfTheRidersNumbers) {
   scene.frame();
   scene.runJobs();
   EXPECT_EQ(scene.account.writes, 1);
+}
+
+void kit(Scene& scene, pvw::KitCommand command, std::string text, std::string id) {
+  scene.hub.handleAction({.kind = pvw::Action::Kit,
+                          .text = std::move(text),
+                          .text2 = std::move(id),
+                          .index = static_cast<std::int32_t>(command)});
+}
+
+TEST(training_hub, keptKitsAreWornAndComeBack) {
+  Scene scene;
+  const pv::apparel::KitDesigns& store = scene.hub.kits->designs;
+  EXPECT_EQ(wornDesign(store).name, "My kit");
+  using enum pvw::KitCommand;
+  kit(scene, preview, R"({"v":1,"c":{"helmet":"00FF00"}})", "");
+  EXPECT_EQ(designColour(scene.hub.kits->shown(), "helmet"), 0x00FF00);
+  kit(scene, keep, R"({"v":1,"c":{"helmet":"0000FF"}})", "abcd1234");
+  EXPECT_EQ(store.worn, "abcd1234");
+  EXPECT_EQ(wornDesign(store).name, "My kit 2");
+  EXPECT_EQ(scene.hub.settings.look[2], 0x0000FF);
+  kit(scene, keep, R"({"v":1})", "preset:navy");  // never changed in place
+  EXPECT_EQ(store.worn.size(), 8u);
+  kit(scene, wear, "", "nothing");
+  kit(scene, rename, "\x01", "abcd1234");  // nothing to see in it
+  kit(scene, rename, "Sunday", "abcd1234");
+  kit(scene, wear, "", "abcd1234");
+  kit(scene, keep, "damaged", "abcd1234");
+
+  pvw::TrainingHub next;
+  scene.attach(next);
+  EXPECT_EQ(wornDesign(next.kits->designs).name, "Sunday");
+  EXPECT_EQ(next.kits->designs.designs.size(), 3u);
+}
+
+TEST(training_hub, damagedKitsAreMovedAside) {
+  Scene scene;
+  const std::string path = scene.home.file("kit-designs.json");
+  ASSERT_TRUE(pv::writeFile(path, "{\"designs\":"));
+  pvw::TrainingHub next;
+  scene.attach(next);
+  EXPECT_EQ(next.kits->designs.designs.size(), 1u);
+  EXPECT_TRUE(pv::isFile(path + ".bad"));
 }
 
 }  // namespace

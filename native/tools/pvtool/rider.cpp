@@ -3,7 +3,10 @@
 
 #include <cstdio>
 #include <exception>
+#include <optional>
 
+#include "platform/clock.h"
+#include "pv/apparel/kit_design.h"
 #include "pv/base/file.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
@@ -61,6 +64,15 @@ pv::RenderLook readLook(const std::string& text) {
   return pv::look::toRenderLook(look);
 }
 
+// A built-in design, a tour's jersey ("gc", "kom") or a file with a design's text.
+std::optional<pv::apparel::KitDesign> readKit(const std::string& name) {
+  if (const pv::apparel::KitDesign* preset = pv::apparel::findKitPreset(name)) return *preset;
+  if (name == "gc" || name == "points" || name == "kom") return pv::apparel::tourJersey(name, nullptr);
+  pv::Bytes text;
+  if (!pv::readFile(name, text)) return std::nullopt;
+  return pv::apparel::parseKitDesign({reinterpret_cast<const char*>(text.data()), text.size()});
+}
+
 // A picture every half second from behind, through whatever bends come.
 int rideAlong(WorldView& view, pv::Ride& ride, double kmh, const std::string& out) {
   constexpr int pictures = 12, steps = 5;
@@ -80,6 +92,7 @@ int riderCommand(tools::Arguments& arguments) {
   const auto world = arguments.option("--world");
   const std::string out = arguments.option("--out").value_or("out/rider.png");
   const std::string look = arguments.option("--look").value_or("");
+  const auto kit = arguments.option("--kit");
   const std::vector<std::string> views = pv::splitText(arguments.option("--from").value_or("90"), ',');
   pv::Ride ride;
   ride.holdRider = true;
@@ -95,7 +108,7 @@ int riderCommand(tools::Arguments& arguments) {
     std::fprintf(
         stderr,
         "usage: pvtool rider ASSETS [--world FOLDER --from DEGREES,… --pitch DEGREES --dist M --height M "
-        "--crank DEGREES --look NAME=VALUE,… --ride KMH --size PIXELS --out FILE.png]\n");
+        "--crank DEGREES --look NAME=VALUE,… --kit PRESET|FILE --ride KMH --size PIXELS --out FILE.png]\n");
     return 64;
   }
   if (!printFiles(*folder)) return 1;
@@ -105,6 +118,17 @@ int riderCommand(tools::Arguments& arguments) {
     if (!view.open(*world, size, size, pv::joinPath(*folder, "cyclist.glb"), WorldView::Scenery::none))
       return 1;
     view.renderer().setRiderLook(readLook(look));
+    if (kit) {
+      const std::optional<pv::apparel::KitDesign> design = readKit(*kit);
+      if (!design) {
+        std::fprintf(stderr, "no kit design: %s\n", kit->c_str());
+        return 1;
+      }
+      const double start = platform::nowSeconds();
+      view.renderer().setKitDesign(&*design);
+      view.renderer().finishKit();
+      std::printf("kit        painted in %.0f ms\n", 1000 * (platform::nowSeconds() - start));
+    }
     view.draw(ride, 0, 1);
     if (rideKmh > 0) return rideAlong(view, ride, rideKmh, out);
     // One second more than a turn brings the crank up to its speed and round to the angle.

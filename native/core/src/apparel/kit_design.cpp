@@ -11,32 +11,23 @@ using Colours = std::map<std::string, std::uint32_t>;
 using Params = std::map<std::string, std::int32_t>;
 
 KitMark textMark(std::string slot, std::string text, std::uint32_t colour, std::int32_t height) {
-  KitMark mark;
-  mark.slot = std::move(slot);
-  mark.text = std::move(text);
-  mark.colour = colour;
-  mark.height = height;
-  return mark;
+  return {.slot = std::move(slot), .text = std::move(text), .colour = colour, .height = height};
 }
 
 KitPattern makePattern(std::string kind, std::vector<std::string> on, std::vector<std::uint32_t> colours,
                        Params params) {
-  KitPattern pattern;
-  pattern.kind = std::move(kind);
-  pattern.on = std::move(on);
-  pattern.colours = std::move(colours);
-  pattern.params = std::move(params);
-  return pattern;
+  return {.kind = std::move(kind),
+          .on = std::move(on),
+          .colours = std::move(colours),
+          .params = std::move(params)};
 }
 
 KitDesign makeDesign(std::string name, Colours colours, std::optional<KitPattern> pattern = {},
                      std::vector<KitMark> marks = {}) {
-  KitDesign design;
-  design.name = std::move(name);
-  design.colours = std::move(colours);
-  design.pattern = std::move(pattern);
-  design.marks = std::move(marks);
-  return design;
+  return {.name = std::move(name),
+          .colours = std::move(colours),
+          .pattern = std::move(pattern),
+          .marks = std::move(marks)};
 }
 
 std::vector<KitPreset> makePresets() {
@@ -145,6 +136,12 @@ const std::vector<KitPreset>& kitPresets() {
 const KitDesign& coachKitDesign() {
   static const KitDesign design = makeCoachDesign();
   return design;
+}
+
+const KitDesign* findKitPreset(std::string_view id) {
+  for (const KitPreset& preset : kitPresets())
+    if (preset.id == id) return &preset.design;
+  return id == "coach" ? &coachKitDesign() : nullptr;
 }
 
 KitDesign tourJersey(std::string_view classification, const KitDesign* base) {

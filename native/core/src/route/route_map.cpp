@@ -62,4 +62,29 @@ RouteMap readRouteMap(const Json& document) {
   return result;
 }
 
+RouteMap reversedMap(const RouteMap& map) {
+  RouteMap back = map;
+  std::ranges::reverse(back.points);
+  std::ranges::reverse(back.track);
+  std::ranges::reverse(back.lengths);
+  for (double& length : back.lengths) length = map.lengths.back() - length;
+  return back;
+}
+
+RouteMap joinedMap(const RouteMap& first, double firstM, const RouteMap& second, double secondM) {
+  RouteMap joined;
+  joined.totalDistance = firstM + secondM;
+  const auto add = [&](const RouteMap& road, double beginM, double lengthM) {
+    const bool placed = road.track.size() > 1 && road.lengths.back() > 0;
+    for (std::size_t i = 0; i < (placed ? road.track.size() : 2); ++i) {
+      const double share = placed ? road.lengths[i] / road.lengths.back() : static_cast<double>(i);
+      joined.lengths.push_back(beginM + share * lengthM);
+      joined.track.push_back(placed ? road.track[i] : TrackPoint{});
+    }
+  };
+  add(first, 0, firstM);
+  add(second, firstM, secondM);
+  return joined;
+}
+
 }  // namespace pv

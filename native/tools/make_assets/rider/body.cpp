@@ -140,6 +140,11 @@ class Builder {
     piece.paint = paint;
     pieces_.push_back(std::move(piece));
   }
+  void addCloth(Garment garment, const Surface& surface, const std::vector<int>& joints, Chart chart,
+                Paint paint) {
+    addAlong(Material::cloth, surface, joints, chart, paint);
+    last().garment = garment;
+  }
   void addAlong(Material material, const Surface& surface, const std::vector<int>& joints, Chart chart,
                 Paint paint) {
     add(material, surface, holdsAlong(surface, joints), chart, paint);
@@ -194,7 +199,7 @@ void addTorso(Builder& b) {
         b.shape(left ? legRings(thighL, calfL, footL) : legRings(thighR, calfR, footR), rightward, soft),
         hipReach);
   }
-  b.addAlong(Material::cloth, hips, joints, charts::hips, paints::shorts);
+  b.addCloth(Garment::hips, hips, joints, charts::hips, paints::shorts);
   std::vector<Ring> jersey = cut(rings, waist, whole, .003f);
   // It hangs over the hips, where the thighs come out of the trunk.
   for (Ring& ring : jersey) {
@@ -203,7 +208,7 @@ void addTorso(Builder& b) {
     ring.deep += over * .5f;
   }
   jersey.back().wide -= .003f;
-  b.addAlong(Material::cloth,
+  b.addCloth(Garment::jersey,
              blendBoth(b.loft(jersey, rightward, 2.2f), b.shape(armRings, upward, soft), shoulderReach),
              joints, charts::jersey, paints::jersey);
 }
@@ -218,7 +223,7 @@ void addArm(Builder& b, bool left) {
   addHem(cloth);
   Surface worn = b.loft(cloth, upward, soft);
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), shoulderReach);
-  b.addAlong(Material::cloth, side(worn), joints, charts::sleeve, paints::sleeve);
+  b.addCloth(Garment::sleeve, side(worn), joints, charts::sleeve, paints::sleeve);
   b.addAlong(Material::arm, side(bare(b.loft(rings, upward, soft), rings, sleeve)), joints, {}, paints::skin);
 
   const int hand = left ? handL : handR;
@@ -228,6 +233,7 @@ void addArm(Builder& b, bool left) {
     b.add(material, std::move(surface), std::move(holds), chart, paint);
   };
   addHand(Material::cloth, b.loft(handRings, {0, 0, 1}, 2.3f), charts::glove, paints::glove);
+  b.last().garment = Garment::glove;
   if (!b.detail().smallParts) return;
   // Four fingers round the outside of the hood and under it, the thumb round the inside.
   for (int i = 0; i < 4; ++i) {
@@ -261,14 +267,14 @@ void addLeg(Builder& b, bool left) {
   addHem(shorts);
   Surface worn = b.loft(shorts, rightward, soft);
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), hipReach);
-  b.addAlong(Material::cloth, side(worn), joints, charts::thigh, paints::shortsLeg);
+  b.addCloth(Garment::thigh, side(worn), joints, charts::thigh, paints::shortsLeg);
   b.addAlong(Material::leg, side(bare(b.loft(rings, rightward, soft), rings, shortsEnd)), joints, {},
              paints::skin);
 
   std::vector<Ring> sock = cut(rings, sockStart, whole, .0028f);
   const float3 ankle = sock.back().centre, down = pv::normalize(ankle - sock[0].centre);
   sock.push_back({ankle + down * .03f, .034f, .040f});
-  b.addAlong(Material::shoes, side(b.loft(sock)), joints, charts::sock, paints::sock);
+  b.addCloth(Garment::sock, side(b.loft(sock)), joints, charts::sock, paints::sock);
 
   const float3 at = placeOf(foot), pedal = at - ankleFromPedal;
   std::vector<Ring> shoe = shoeRings;

@@ -9,7 +9,8 @@ namespace charts {
 constexpr Chart hips = {.01f, .01f, .18f, .44f}, thigh = {.20f, .01f, .37f, .44f};
 constexpr Chart jersey = {.42f, .01f, .99f, .60f}, sleeve = {.42f, .63f, .99f, .80f},
                 glove = {.42f, .83f, .99f, .97f};
-constexpr Chart shoe = {.02f, .02f, .98f, .70f}, sock = {.02f, .76f, .98f, .98f};
+constexpr Chart sock = {.02f, .50f, .37f, .70f};
+constexpr Chart shoe = {.02f, .02f, .98f, .98f};
 constexpr Chart face = {0, .60f, 1, 0}, neck = {0, .98f, 1, .67f}, nose = {.49f, .30f, .52f, .33f};
 }  // namespace charts
 

@@ -32,6 +32,9 @@ struct Hold {
   float share = 0;  // of the second
 };
 
+// What a piece of cloth is part of; none: not cloth.
+enum class Garment { none, hips, thigh, jersey, sleeve, glove, sock };
+
 using Paint = pv::float3 (*)(float around, float along);
 
 struct Piece {
@@ -39,6 +42,7 @@ struct Piece {
   Surface surface;
   std::vector<Hold> holds;  // one a row
   Chart chart;
+  Garment garment = Garment::none;
   Paint paint = nullptr;  // none: its part of the picture is painted elsewhere
   pv::float2 (*unwrap)(pv::float3, pv::float3) = nullptr;  // from place and normal, instead of the chart
 };

@@ -1,6 +1,7 @@
 #include <stdexcept>
 
 #include "make_assets/rider/clip.h"
+#include "make_assets/rider/garments.h"
 #include "make_assets/rider/hair.h"
 #include "make_assets/rider/paints.h"
 #include "make_assets/rider/rig_map.h"
@@ -84,13 +85,15 @@ void writeRigMap(const std::string& folder, const std::string& file) {
 void makeRider(const std::string& folder) {
   std::vector<pv::Bytes> pictures;
   const char* const names[] = {"cyclist.glb", "cyclist-lod1.glb", "cyclist-lod2.glb"};
+  std::vector<rider::Pieces> levels(std::size(names));
   for (std::size_t level = 0; level < std::size(names); ++level) {
-    rider::Pieces pieces;
+    rider::Pieces& pieces = levels[level];
     rider::addBody(pieces, rider::levels[level]);
     rider::addBicycle(pieces, rider::levels[level]);
     if (level == 0) pictures = rider::paintPictures(pieces);
     tools::writeGlb(pv::joinPath(folder, names[level]), rider::assemble(pieces, pictures));
   }
   rider::writeRigMap(folder, pv::joinPath(folder, names[0]));
+  rider::writeGarments(pv::joinPath(folder, "apparel"), levels);
   rider::writeHair(pv::joinPath(folder, "hair"));
 }

@@ -25,9 +25,11 @@
 #include "platform/keep_awake.h"
 #include "pv/ride/ride.h"
 #include "pv/stage/scene.h"
+#include "races/race_ride.h"
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "ride/stage_stream.h"
 #include "social/social_hub.h"
 #include "studio/tile_studio_session.h"
 #include "ui/ui.h"
@@ -57,7 +59,9 @@ struct App {
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
   RideSession rideSession;
+  RaceRide raceRide;
   YourRoads roads;
+  StageStream stages;
   RoadHeights roadHeights;
   Ui ui;
   KeyWatch keyWatch;
@@ -77,6 +81,7 @@ struct App {
   RoomsUi rooms;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
+  JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one
 };
 
 }  // namespace pvw

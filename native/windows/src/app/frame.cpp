@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "app/bench.h"
+#include "app/dress_rider.h"
 #include "app/frame_loop.h"
 #include "app/input_router.h"
 #include "app/leave.h"
@@ -44,8 +45,10 @@ void rideFrame(App& app, double seconds) {
 
   const double begun = platform::nowSeconds();
   beginMeasuredFrame(app, seconds);
+  updateStageStream(app);
   readRideSensors(app);
   changeSkyInTime(app);
+  dressRider(app);
   graphics.passes.beginFrame();
   app.renderer->renderFrame(graphics.commands, app.rideState, step, static_cast<float>(app.run.sceneClock));
   recordRide(app, step);

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "app/errors.h"
@@ -7,6 +8,7 @@
 #include "diagnostics/gpu_frame_timer.h"
 #include "renderer/device.h"
 #include "renderer/pass_timer.h"
+#include "riders/wardrobe.h"
 
 namespace pvw {
 
@@ -16,8 +18,9 @@ struct App;
 // thread.
 struct Graphics {
   Device device;
-  platform::gpu::Commands commands;  // of the frame
-  PixelSize window;                  // of the back buffer
+  platform::gpu::Commands commands;                                   // of the frame
+  PixelSize window;                                                   // of the back buffer
+  std::shared_ptr<Wardrobe> wardrobe = std::make_shared<Wardrobe>();  // of all renderers
 
   GpuStamps stamps;
   PassTimer passes;

@@ -17,6 +17,7 @@ void attachHub(App& app) {
   HubHost host;
   host.accountClient = services.account.get();
   host.rideStore = services.rides.get();
+  host.trainingLog = &services.trainingLog;
   host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
   host.post = [&app](std::function<void()> job) { app.worker.post(std::move(job)); };

@@ -32,8 +32,10 @@ void saveEverything(App& app) {
 void askAllToStop(App& app) {
   app.stores.stop.request_stop();
   app.loader.askToStop();
+  app.stageWork.askToStop();
   app.roadHeights.askToStop();
   app.worker.askToStop();
+  app.graphics.wardrobe->askToStop();
   app.socialScreens.askToStop();
   app.studio.askToStop();
   app.multiplayer.endRide();
@@ -50,6 +52,8 @@ bool joinAll(App& app) {
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
+  ended &= app.stageWork.joinUntil(deadline);
+  ended &= app.graphics.wardrobe->joinUntil(deadline);
   ended &= app.roadHeights.joinUntil(deadline);
   ended &= app.socialScreens.joinUntil(deadline);
   ended &= app.studio.joinUntil(deadline);

@@ -46,6 +46,7 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
   renderer->legacyPasses = setup.legacyPasses;
   renderer->riderAnimation = setup.riderAnimation;
   renderer->passTimer = setup.passTimer;
+  if (setup.wardrobe) renderer->wardrobe = setup.wardrobe;
   renderer->race.autoDraft = setup.autoDraft;
   renderer->race.wheels.tightPack = setup.tightPack;
   if (renderer->createPipelines()) return renderer;
@@ -58,7 +59,9 @@ bool createRenderer(App& app) {
   dropRenderer(app);
   PassTimer* timer = app.graphics.passes.created() ? &app.graphics.passes : nullptr;
   const double begun = platform::nowSeconds();
-  app.renderer = makeRenderer(app.graphics.device, rendererSetup(app.options, timer));
+  RendererSetup setup = rendererSetup(app.options, timer);
+  setup.wardrobe = app.graphics.wardrobe;
+  app.renderer = makeRenderer(app.graphics.device, setup);
   app.graphics.pipelinesMs = (platform::nowSeconds() - begun) * 1000;
   if (!app.renderer) return false;
   applySky(app);

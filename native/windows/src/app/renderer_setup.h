@@ -21,6 +21,7 @@ struct RendererSetup {
   bool legacyPasses = false;
   RiderAnimation riderAnimation = RiderAnimation::wholeBody;
   PassTimer* passTimer = nullptr;
+  std::shared_ptr<Wardrobe> wardrobe = {};  // null: one of its own
   bool autoDraft = true;
   bool tightPack = true;  // rides close to others
 };

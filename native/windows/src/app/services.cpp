@@ -40,6 +40,8 @@ void runAccountSync(Services& services, Session session) {
     if (const pv::Json profile = account.getProfile())
       massKg = profile["weight_kg"].asNumber().value_or(usualRiderKg) + bicycleKg;
     notice = noticeAfter(account.uploadPendingRides(*services.rides));
+    services.trainingLog.refreshIfStale();
+    services.trainingLog.uploadPending();
   }
   {
     const std::lock_guard lock(services.accountState.mutex);
@@ -61,6 +63,10 @@ void startServices(App& app) {
   services.account = makeHttpAccount({app.options.apiBase, platform::dataFolder(), app.options.offline});
   services.accountService = !pv::parseBaseUrl(app.options.apiBase).none();
   services.rides = std::make_unique<pv::RideStore>(pv::joinPath(platform::dataFolder(), "activities"));
+  services.trainingLog.open({app.options.offline ? "" : app.options.socialBase, platform::dataFolder(),
+                             app.stores.stop.get_token()},
+                            services.account.get(), services.rides.get(),
+                            [&hub = services.hub] { hub.markRidesForReload(); });
   takeStoredSession(services);
   if (!app.options.offline) syncAccount(app, Session::renewed);
   const std::string known = pv::joinPath(platform::dataRoot(), "PelvantirData");
@@ -99,6 +105,7 @@ void signInAccount(App& app, const UiAction& action) {
     AccountError error;
     const bool signedIn = services.account->signIn(email, password, error);
     platform::wipe(password);
+    if (signedIn) takeStoredSession(services);  // before the sheet closes: something may wait for it
     {
       const std::lock_guard lock(services.accountState.mutex);
       services.accountState.busy = false;
@@ -112,11 +119,20 @@ void signInAccount(App& app, const UiAction& action) {
 void signOutAccount(App& app) {
   app.worker.post([&services = app.services] {
     services.account->signOut();
+    services.trainingLog.clearImported();
     const std::lock_guard lock(services.accountState.mutex);
     services.accountState.signedIn = false;
     services.accountState.name.clear();
     services.accountState.email.clear();
   });
+}
+
+void changeTrainingLog(App& app, const UiAction& action) {
+  TrainingLogLink& log = app.services.trainingLog;
+  if (!app.run.servicesStarted || app.options.offline) return;
+  log.setBusy();
+  if (action.kind == Action::DisconnectTrainingLog) return app.worker.post([&log] { log.disconnect(); });
+  app.worker.post([&log, key = action.text]() mutable { log.connect(std::move(key)); });
 }
 
 double systemMassKg(App& app) {

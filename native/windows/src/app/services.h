@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "backend/account.h"
+#include "backend/training_log_link.h"
 #include "pv/rides/store.h"
 #include "sensors/ant_sensors.h"
 #include "sensors/sensors.h"
@@ -15,6 +16,7 @@
 namespace pvw {
 
 struct App;
+struct UiAction;
 struct UiFrame;
 
 // What the account's jobs leave for the main thread.
@@ -36,6 +38,7 @@ struct Services {
   std::unique_ptr<pv::RideStore> rides;
   Sensors sensors;
   AntSensors antSensors;
+  TrainingLogLink trainingLog;
   TrainingHub hub;
 
   AccountState accountState;
@@ -58,6 +61,9 @@ void syncAccount(App& app, Session session);
 // With the text and text2 of the action: address and password.
 void signInAccount(App& app, const UiAction& action);
 void signOutAccount(App& app);
+
+// Connects the outside training log with the rider's key for it, or disconnects it.
+void changeTrainingLog(App& app, const UiAction& action);
 
 // What the physics move: rider and bicycle, by the best source there is.
 double systemMassKg(App& app);

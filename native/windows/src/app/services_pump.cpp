@@ -16,7 +16,8 @@ void takeAccount(App& app, double now) {
   {
     const std::lock_guard lock(services.accountState.mutex);
     AccountState& state = services.accountState;
-    services.accountView = {services.accountService, state.signedIn, state.busy, state.name, state.email, state.error};
+    services.accountView = {
+        services.accountService, state.signedIn, state.busy, state.name, state.email, state.error};
     notice.swap(state.notice);
     signedInNow = std::exchange(state.signInSucceeded, false);
   }
@@ -73,6 +74,28 @@ void showTrainer(const Services& services, FrontPage& front) {
   saveHomeState(front.state);
 }
 
+void showTrainingLog(Services& services) {
+  TrainingLogView& view = services.hub.trainingLogView;
+  view = {.shown = services.accountService, .line = {}, .message = {}};
+  if (!services.accountView.signedIn) return services.trainingLog.forget();
+  const TrainingLogState state = services.trainingLog.state();
+  view.connected = state.connected;
+  view.busy = state.busy;
+  view.message = state.message;
+  view.messageIsError = state.messageIsError;
+  view.line = services.trainingLog.statusLine();
+  if (!state.connected) return;
+  if (state.importing) {
+    view.line += "  ·  fetching your rides…";
+  } else if (!state.importMessage.empty()) {
+    view.line += "  ·  " + state.importMessage;
+  } else if (state.importedCount > 0) {
+    view.line += "  ·  " + std::to_string(state.importedCount) +
+                 (state.importedCount == 1 ? " ride" : " rides") + " from " + trainingLogName +
+                 " in Training";
+  }
+}
+
 }  // namespace
 
 void showServices(App& app, UiFrame& frame) {
@@ -93,6 +116,7 @@ void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   takeAccount(app, now);
+  showTrainingLog(services);
   app.rooms.update();
   pumpLinks(app);
   showNoteOutcome(app, now);

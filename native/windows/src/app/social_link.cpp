@@ -53,8 +53,9 @@ void joinEvent(App& app, const std::string& world, const std::string& instance) 
   if (!findWorld(app, world) || app.run.phase != Phase::home) return;
   app.log.event("tap", pv::Json::object().set("label", instance.empty() ? "Event: open the road" : "Event: join"));
   app.log.event("event-open", pv::Json::object().set("world", world).set("room", !instance.empty()));
-  // The ride that follows enters its room.
-  app.rooms.join({.world = world, .instance = instance, .title = "Event ride", .code = {}});
+  // The next ride on this world enters the event's room.
+  app.rooms.join(instance.empty() ? pv::social::RideTarget()
+                                  : pv::social::RideTarget{world, instance, "Event ride", ""});
   showWorld(app, world);
 }
 

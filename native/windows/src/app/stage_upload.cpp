@@ -4,10 +4,12 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "app/dress_rider.h"
 #include "app/frame.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
+#include "ride/ride_gates.h"
 
 namespace pvw {
 namespace {
@@ -21,6 +23,8 @@ std::string riderModel(const Options& options) {
 }  // namespace
 
 bool loadStageIntoRenderer(App& app) {
+  putUpGates(app);
+  dressRider(app);
   return app.renderer->uploadWorld(app.stage, ensureRideStore(app), riderModel(app.options),
                                    [&app](const std::string& line) {
                                      say(line);

@@ -21,6 +21,8 @@ namespace {
 
 void beginRide(App& app) {
   prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
+  app.rideState.startRamp = app.stage->startGateIndex >= 0;
+  app.rideState.rampStartM = static_cast<float>(app.rideState.distanceM);
   beginSession(app);
   beginCompany(app, CompanyClock::running);
   app.run.phase = Phase::riding;
@@ -110,6 +112,7 @@ void endRide(App& app, RideCounts counts) {
   }
   app.live.stop("ride ended");
   keepRidePlace(app);
+  endStageStream(app);
   app.rideSession.end();
   app.multiplayer.endRide();
   app.services.hub.endRideWorkout();

@@ -9,6 +9,7 @@ int runCapture(App& app) {
   if (screen.empty()) return runFrameCapture(app);
   if (screen == "cobbles") return runCobblesCapture(app);
   if (screen == "water") return runWaterCapture(app);
+  if (screen == "stage-joint") return runStageJointCapture(app);
   if (screen == "land") return runLandCapture(app);
   return runScreenCapture(app);
 }

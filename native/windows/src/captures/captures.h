@@ -14,6 +14,9 @@ int runFrameCapture(App& app);
 int runCobblesCapture(App& app);
 int runWaterCapture(App& app);
 
+// The road's end and the stage that follows it, from above.
+int runStageJointCapture(App& app);
+
 // A land of the studio with its forest, without the pages around it.
 int runLandCapture(App& app);
 

@@ -1,9 +1,8 @@
-#include <numbers>
-
 #include "app/app.h"
 #include "app/performance.h"
 #include "captures/capture_run.h"
 #include "captures/captures.h"
+#include "captures/kit_options.h"
 #include "diagnostics/frame_statistics.h"
 #include "diagnostics/report.h"
 #include "gpx/road_world.h"
@@ -39,18 +38,6 @@ std::vector<std::string> missingPasses(const App& app) {
     if (row.expected && drawsOf(app.renderer->drawStats, pass) == 0) missing.emplace_back(row.name);
   }
   return missing;
-}
-
-// Looks at the rider from near instead of at the road.
-void aimAtKit(const Options& options, pv::Ride& ride) {
-  if (options.kitView.empty()) return;
-  constexpr float turn = std::numbers::pi_v<float>;
-  const bool side = options.kitView == "side";
-  ride.holdRider = true;
-  ride.orbitYaw = options.kitView == "front" ? turn : side ? turn / 2 : 0;
-  ride.orbitPitch = static_cast<float>(options.kitPitch);
-  ride.orbitDistance = options.kitDistance > 0 ? static_cast<float>(options.kitDistance) : side ? 3.7f : 3.3f;
-  ride.orbitHeight = 0.98f;
 }
 
 pv::Json captureSection(const App& app, bool written) {
@@ -99,7 +86,7 @@ int runFrameCapture(App& app) {
   pv::Json frame, perf, missing = pv::Json::array();
   if (run.startRenderer() &&
       app.renderer->setOutputSize(app.graphics.window.width, app.graphics.window.height) && run.loadWorld()) {
-    aimAtKit(app.options, app.rideState);
+    applyCaptureKitOptions(app);
     run.drawRide();
     perf = perfSection(app);
     run.takeFrame();

@@ -17,7 +17,7 @@
 namespace pvw {
 namespace {
 
-// What the pages read for this picture.
+// What the pages read for this picture: one is drawn in a run.
 struct SampleStudio {
   TileStudioView lands;
   CreationsView creations;
@@ -43,19 +43,22 @@ std::int32_t landPicture(App& app, const char* land, int width, int height) {
   return app.ui.addBitmap(picture.pixels.data(), picture.width, picture.height);
 }
 
-SampleStudio& sampleStudio(App& app) {
+SampleStudio& sampleStudio() {
   static SampleStudio sample;
-  sample = {};
+  return sample;
+}
+
+void beginSample(App& app) {
+  SampleStudio& sample = sampleStudio();
   sample.lands.ready = sample.lands.signedIn = true;
   sample.community.available = sample.community.signedIn = sample.community.sampleData = true;
   sample.creations.signedIn = sample.creations.sample = sample.creations.libraryLoaded = true;
-  app.views.sample = [](UiFrame& frame) {
+  app.views.sample = [&sample](UiFrame& frame) {
     frame.tiles = &sample.lands;
     frame.community = &sample.community;
     frame.account = &sample.account;
     frame.worldEditing = &sample.creations;
   };
-  return sample;
 }
 
 void addLands(App& app, TileStudioView& studio) {
@@ -80,7 +83,8 @@ void addCreations(SampleStudio& sample) {
 
 bool showHome(CaptureRun& run, App& app) {
   goToFrontPage(app);
-  SampleStudio& sample = sampleStudio(app);
+  beginSample(app);
+  SampleStudio& sample = sampleStudio();
   addLands(app, sample.lands);
   addCreations(sample);
   app.ui.showPage(Page::Studio);
@@ -89,7 +93,8 @@ bool showHome(CaptureRun& run, App& app) {
 }
 bool showEmptyHome(CaptureRun& run, App& app) {
   goToFrontPage(app);
-  SampleStudio& sample = sampleStudio(app);
+  beginSample(app);
+  SampleStudio& sample = sampleStudio();
   sample.community.signedIn = sample.lands.signedIn = false;
   app.ui.showPage(Page::Studio);
   run.settle(2);
@@ -108,7 +113,7 @@ void deleteLand(Ui& ui) { openDeleteLand(ui, {.land = "b", .world = "gen-b", .na
 
 bool showNewLand(CaptureRun& run, App& app) {
   const bool shown = showSheet<openNewLand>(run, app);
-  sampleStudio(app).lands.previewPicture = landPicture(app, "temperate", 400, 225);
+  sampleStudio().lands.previewPicture = landPicture(app, "temperate", 400, 225);
   for (const char letter : std::string_view("Hill country")) app.ui.character(static_cast<unsigned char>(letter));
   return shown;
 }
@@ -129,7 +134,8 @@ WorldBuild sampleBuild(std::string_view name) {
 
 bool showBuildWorld(CaptureRun& run, App& app) {
   goToFrontPage(app);
-  CreationsView& creations = sampleStudio(app).creations;
+  beginSample(app);
+  CreationsView& creations = sampleStudio().creations;
   creations.buildCreation = "road";
   creations.buildRoadName = "Hill Loop  ·  14.8 km";
   creations.generation = sampleBuild(app.options.captureScreen);

@@ -37,6 +37,7 @@ int drawsOf(const DrawStats& stats, std::string_view pass) {
 PassStats totalOf(const DrawStats& stats) {
   PassStats total;
   for (const auto& [name, pass] : stats) {
+    if (name == "neighbour") continue;  // counted with its passes too
     total.draws += pass.draws;
     total.triangles += pass.triangles;
     total.instances += pass.instances;

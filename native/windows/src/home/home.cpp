@@ -42,7 +42,8 @@ void goToFrontPage(App& app) {
 
 void keepRidePlace(App& app) {
   if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return;
-  saveRideProgress(app.worlds, app.options.worldId, app.rideState.distanceM, app.stage->roadLine.length());
+  const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
+  saveRideProgress(app.worlds, app.options.worldId, app.stage->reversed ? length - ridden : ridden, length);
 }
 
 void openWorld(App& app, const UiAction& action) {
@@ -59,7 +60,9 @@ void rideWorld(App& app, const UiAction& action) {
   app.options.startAtM = std::max(action.value, 0.0);
   // A road of several stages begins with the first; it has no package of its own.
   const auto stages = app.worlds.list.stages.find(id);
-  startWorldLoad(app, stages == app.worlds.list.stages.end() ? id : stages->second.front());
+  if (stages == app.worlds.list.stages.end()) return startWorldLoad(app, id);
+  app.stages.course.stages = stages->second.size() > 1 ? stages->second : std::vector<std::string>();
+  startWorldLoad(app, stages->second.front());
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {

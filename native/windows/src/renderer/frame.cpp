@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "renderer/stage_joint.h"
+
 namespace pvw {
 
 using Stage = platform::ShaderStage;
@@ -21,9 +23,12 @@ void FrameContext::uploadDraw(const pv::DrawUniforms& block) {
 
 void FrameContext::count(std::int64_t triangles, std::int64_t instances) {
   if (!pass_) return;
-  pass_->draws++;
-  pass_->triangles += triangles;
-  pass_->instances += instances;
+  for (PassStats* counter : {pass_, beside ? &stats["neighbour"] : nullptr}) {
+    if (!counter) continue;
+    counter->draws++;
+    counter->triangles += triangles;
+    counter->instances += instances;
+  }
 }
 
 void FrameContext::setTexture(std::uint32_t slot, const platform::gpu::Texture& texture) {
@@ -50,11 +55,35 @@ bool FrameContext::showsGate(const LandMesh& gate, const pv::SceneData& stage) c
   return gate.sourceIndex != stage.finishGateIndex || roadPosition >= stage.finishRevealDistance;
 }
 
+bool FrameContext::besideNear(const InstanceRow& row, int segmentsAhead) const {
+  const int here = lookAhead->segment();
+  return neighbour->inWindow(*ridden->stage, row.segment, here - 1, here + segmentsAhead);
+}
+
+bool FrameContext::keeps(std::vector<bool> pv::stage::KeepSets::*set, const Mesh& mesh) const {
+  if (!beside) return true;
+  const std::vector<bool>& kept = neighbour->kept().*set;
+  const auto index = static_cast<std::size_t>(mesh.sourceIndex);
+  return index < kept.size() && kept[index];
+}
+
+bool FrameContext::castsCards(const CardRow& row) const {
+  if (!row.castsShadows) return false;
+  return beside ? row.segmented && besideNear(row, 2) : pinned || lookAhead->castsCards(row.segment);
+}
+
+bool FrameContext::castsModels(const ModelRow& row) const {
+  if (!row.castsShadows) return false;
+  return beside ? besideNear(row, 1) : pinned || lookAhead->castsModels(row.segment);
+}
+
 bool FrameContext::showsCards(const CardRow& row) const {
+  if (beside) return (!row.segmented || besideNear(row, lookAhead->kept())) && inFrustum(row.bounds);
   return (!row.segmented || pinned || lookAhead->showsCards(row.segment)) && inFrustum(row.bounds);
 }
 
 bool FrameContext::showsModels(const ModelRow& row) const {
+  if (beside) return besideNear(row, lookAhead->ahead()) && inFrustum(row.bounds);
   return (pinned || lookAhead->showsModels(row.segment)) && inFrustum(row.bounds);
 }
 

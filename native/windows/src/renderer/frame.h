@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "pv/ride/look_ahead.h"
+#include "pv/stage/stage_link.h"
 #include "pv/stage/uniforms.h"
 #include "renderer/fixed_objects.h"
 #include "renderer/gpu_world.h"
@@ -11,7 +12,13 @@
 #include "renderer/pipelines.h"
 #include "renderer/targets.h"
 
+namespace pv::sky {
+class Driver;
+}
+
 namespace pvw {
+
+struct Neighbour;
 
 struct PassStats {
   int draws = 0;
@@ -47,7 +54,16 @@ class FrameContext {
   const pv::LookAhead* lookAhead = nullptr;
   bool linked = false;  // the next stage is drawn too: where both cover the land it is cut
   bool startGateShown = false;
+  float clothView = 0;
   float roadPosition = 0;  // of the rider, in metres
+
+  const GpuWorld* ridden = nullptr;
+  const Neighbour* neighbour = nullptr;  // the stage beside it, near their joint
+  bool beside = false;                   // its items are being drawn: see NeighbourLook
+  const pv::sky::Driver* sky = nullptr;  // in charge of the light
+  // The first frame is drawn with the pipelines of a joint, so that no later one waits for them.
+  bool first = false;
+  bool below() const { return beside || first; }  // where roads overlap the ridden one is on top
 
   void beginPass(const char* name);                          // draws count for this pass from now on
   void countFor(const char* name) { pass_ = &stats[name]; }  // the same within a pass that is timed as one
@@ -62,6 +78,10 @@ class FrameContext {
   // A fixed camera looks at places where no rider is: everything is near then.
   bool showsCards(const CardRow& row) const;
   bool showsModels(const ModelRow& row) const;
+  bool castsCards(const CardRow& row) const;
+  bool castsModels(const ModelRow& row) const;
+  // Land and road: all of the ridden stage, and of the one beside it what the joint keeps.
+  bool keeps(std::vector<bool> pv::stage::KeepSets::*set, const Mesh& mesh) const;
   bool inFrustum(const Bounds& bounds) const { return !cullReady || inView(bounds, constants); }
   void drawMesh(const Mesh& mesh);  // with the bound pipeline, unless the camera cannot see it
   void drawTriangles(std::uint32_t vertices) { drawInstances(vertices, 0); }  // that the shader makes itself
@@ -74,6 +94,7 @@ class FrameContext {
 
  private:
   void count(std::int64_t triangles, std::int64_t instances);
+  bool besideNear(const InstanceRow& row, int segmentsAhead) const;
   PassStats* pass_ = nullptr;
 };
 

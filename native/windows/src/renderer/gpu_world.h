@@ -90,11 +90,22 @@ struct DrapeMesh : Mesh {
   float roadPosition = 0;  // metres along the road
 };
 
+// What the cloth shader knows about a rider's clothes besides their colours: seams, folds and fabrics, as
+// pv::apparel::GarmentMap has them.
+struct ClothSurface {
+  platform::gpu::Texture material, panels, fabrics, panelTable;
+  float metresAcross = 1;  // of cloth, the whole atlas
+  float tileMetres = 1;    // of cloth, one tile of a fabric
+};
+
 // A part of a rider: 64-byte vertices that follow joints of the palette.
 struct SkinnedPart : GpuPrimitive {
   std::uint32_t firstJoint = 0;  // of its skin within the palette
   bool hidden = false;
-  bool hair = false;  // drawn from both sides, cut out
+  std::int32_t image = -1;                    // its picture's number in the model
+  bool onAtlas = false;                       // cloth that a kit's texture fits, and no other
+  bool hair = false;                          // drawn from both sides, cut out
+  std::shared_ptr<const ClothSurface> cloth;  // its fabric; null: a plain picture
 };
 
 // One stage on the GPU: what the passes draw. Filled by uploadWorld on any thread, then only read; a replaced
@@ -123,11 +134,13 @@ struct GpuWorld {
   platform::gpu::Texture sky, canopy, groundMap, canopyPhoto;
   pv::SceneLighting look;  // what the stage says; frames begin from it
 
+  // Those who ride there. They come along when another stage takes this one's place: Renderer::exchangeStage.
   std::vector<SkinnedPart> rider;
   platform::gpu::Buffer riderJoints;  // four columns a joint, rewritten each frame
 
   std::vector<std::vector<SkinnedPart>> otherRiders;  // the finest level first; none: only the user is drawn
-  platform::gpu::Buffer otherJoints;                  // of all of them, one rider after the other
+  std::vector<std::vector<SkinnedPart>> dressedRiders;  // the same for those who wear a kit
+  platform::gpu::Buffer otherJoints;                    // of all of them, one rider after the other
 };
 
 }  // namespace pvw

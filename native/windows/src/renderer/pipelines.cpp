@@ -94,6 +94,8 @@ bool Pipelines::create(ShaderLibrary& library, RenderLog& log) {
       {terrainOpen, {"terrain.hlsl", "terrain_v", "terrain_f", &layouts::terrain}},
       {road, {"road.hlsl", "road_v", "road_f", &layouts::road}},
       {shoulder, {"road.hlsl", "road_v", "shoulder_f", &layouts::road}},
+      {roadBeside, {"road.hlsl", "road_v", "road_f", &layouts::road, rasterNeighbourRoad}},
+      {shoulderBeside, {"road.hlsl", "road_v", "shoulder_f", &layouts::road, rasterNeighbourRoad}},
       {drape, {"drape.hlsl", "drape_v", "drape_f", &layouts::drape, rasterNone, depthRead, blendAlpha}},
       {card.several,
        {"cards.hlsl", "card_v", "card_f", &layouts::card, rasterNone, depthWrite, blendCoverage}},
@@ -132,6 +134,9 @@ bool Pipelines::create(ShaderLibrary& library, RenderLog& log) {
       {water,
        "water (the water shader)",
        {"water.hlsl", "water_v", "water_f", &layouts::water, rasterNone, depthRead, blendAlpha}},
+      {cloth,
+       "kit designs (the cloth shader)",
+       {"models.hlsl", "skin_v", "cloth_f", &layouts::skin, rasterBack}},
   };
   for (const auto& row : layers) {
     const std::size_t before = log.errors.size();

@@ -77,11 +77,13 @@ struct Pipelines {
   platform::gpu::Pipeline terrain, terrainJoint;
   platform::gpu::Pipeline terrainOpen;  // both sides: gates and birds
   platform::gpu::Pipeline road, shoulder, drape;
+  platform::gpu::Pipeline roadBeside, shoulderBeside;  // of the stage beside the ridden one
   CoveragePipeline card, cardDepth, cardEqual, model;
   platform::gpu::Pipeline skin, skinOpen;  // open: hair, from both sides
   platform::gpu::Pipeline shadowPosition, shadowCard, shadowModel, shadowSkin;
   platform::gpu::Pipeline hud, blit;
   platform::gpu::Pipeline water, cobble;  // layers
+  platform::gpu::Pipeline cloth;          // of riders in a kit; without it they wear it as a plain picture
   EnvironmentPipelines environment;
 
   bool create(ShaderLibrary& library, RenderLog& log);

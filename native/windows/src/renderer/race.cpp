@@ -52,6 +52,8 @@ void RendererRace::update(pv::Ride& ride, const pv::RouteLine& route, double dt,
 
 void RendererRace::build(RaceStart& race, const pv::RouteLine& route, RenderLog& log) {
   cast_ = std::move(race.personas);
+  jerseys = std::move(race.jerseys);
+  ++number;
   pv::races::RaceSetup setup;
   setup.seed = race.seed;
   setup.category = race.category;

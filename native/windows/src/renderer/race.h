@@ -67,8 +67,10 @@ class RendererRace {
   bool autoDraft = true;  // steers by itself; the draft counts anyway
   pv::races::WheelFollow wheels;
   std::vector<pv::mp::Rider> riders;
-  std::int32_t place = 0, fieldSize = 0;      // of the user, 1: first; 0 without a race
-  std::unique_ptr<pv::races::RaceBots> bots;  // null without a race
+  std::int32_t place = 0, fieldSize = 0;       // of the user, 1: first; 0 without a race
+  std::unique_ptr<pv::races::RaceBots> bots;   // null without a race
+  std::map<std::string, std::string> jerseys;  // which jersey one of them wears, by the persona's id
+  std::uint32_t number = 0;                    // of the race, counted
 
  private:
   void build(RaceStart& race, const pv::RouteLine& route, RenderLog& log);

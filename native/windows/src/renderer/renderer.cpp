@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <set>
 
 #include "platform/clock.h"
@@ -10,6 +11,7 @@
 #include "renderer/layers/animals.h"
 #include "renderer/layers/environment.h"
 #include "renderer/layers/water.h"
+#include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_upload.h"
 
@@ -52,11 +54,63 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
   const bool uploaded = uploadStage(target, std::move(stage), files);
   frameConstants = world.look.frame;
   if (uploaded) {
-    uploadRider(target, riderPath, riderAnimation, rider.gpu);
+    uploadRider(target, riderPath, riderAnimation, *wardrobe, rider.gpu);
     others.begin();
-    refreshRiderMaterials(log, textures, rider.gpu, rider.look, world);
+    otherKits_.begin();
+    rider.dress(*wardrobe, OwnRider::Dress::now);
+    refreshRider();
   }
   return uploaded;
+}
+
+void Renderer::exchangeStage(StageGpu& other) {
+  if (sky_) sky_->bind(nullptr);  // the block below is another world's
+  std::swap(world, other.world);
+  world.rider.swap(other.world.rider);  // the riders stay
+  world.otherRiders.swap(other.world.otherRiders);
+  world.dressedRiders.swap(other.world.dressedRiders);
+  world.riderJoints.swap(other.world.riderJoints);
+  world.otherJoints.swap(other.world.otherJoints);
+  textures.exchange(other.textures);
+  frameConstants = world.look.frame;
+  sunMapDrawn_ = false;
+}
+
+void Renderer::link(const Neighbour& neighbour) {
+  neighbour_ = neighbour;
+  blendLook(frameConstants, world.look.frame, world.look.frame, 0);
+}
+
+void Renderer::unlink() {
+  if (!neighbour_) return;
+  neighbour_.reset();
+  blendLook(frameConstants, world.look.frame, world.look.frame, 0);
+}
+
+Renderer::Rows Renderer::releaseNeighbourRows() {
+  Rows rows;
+  if (!neighbour_) return rows;
+  std::vector<CardRow>& cards = neighbour_->world->cards;
+  const auto near = std::ranges::stable_partition(cards, [](const CardRow& row) { return !row.segmented; });
+  rows.cards.assign(std::make_move_iterator(near.begin()), std::make_move_iterator(near.end()));
+  cards.erase(near.begin(), near.end());
+  rows.models.swap(neighbour_->world->models);
+  return rows;
+}
+
+// Over the last metres of a stage the light turns into that of the next one.
+void Renderer::updateLink(float ridden) {
+  frameConstants.joint = frameConstants.jointRole = {};
+  if (!neighbour_) return;
+  const Neighbour& beside = *neighbour_;
+  const float drawn = beside.drawn ? 1.0f : 0.0f;
+  frameConstants.joint = beside.gpu->placement;
+  frameConstants.jointRole = {beside.riddenRole(), drawn, beside.riddenRole(), 0};
+  if (!beside.ahead || pinned) return;
+  const pv::SceneData& stage = *world.stage;
+  const float length = stage.roadLine.length(), place = stage.reversed ? length - ridden : ridden;
+  const float t = pv::smoothstep01((place - (length - beside.blendM)) / std::max(beside.blendM, 1.0f));
+  blendLook(frameConstants, world.look.frame, beside.world->look.frame, t);
 }
 
 void Renderer::setSky(std::shared_ptr<pv::sky::Driver> driver) {
@@ -67,7 +121,26 @@ void Renderer::setSky(std::shared_ptr<pv::sky::Driver> driver) {
 void Renderer::setRiderLook(const pv::RenderLook& look) {
   if (look == rider.look) return;
   rider.look = look;
-  refreshRiderMaterials(log, textures, rider.gpu, look, world);
+  refreshRider();
+}
+
+void Renderer::setKitDesign(const pv::apparel::KitDesign* design) {
+  if (!design) {
+    rider.kit.reset();
+  } else if (rider.kit != *design) {
+    rider.kit = *design;
+  }
+}
+
+void Renderer::finishKit() {
+  if (rider.gpu.model && rider.dress(*wardrobe, OwnRider::Dress::now)) refreshRider();
+}
+
+void Renderer::refreshRider() {
+  const std::string warning = rider.kitWarning();
+  if (!warning.empty() && std::find(log.warnings.begin(), log.warnings.end(), warning) == log.warnings.end())
+    log.warnings.push_back(warning);
+  refreshRiderMaterials(log, textures, rider.gpu, rider.dressedLook(), rider.cloth(), world);
 }
 
 void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time) {
@@ -83,7 +156,13 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   frame.timer = passTimer;
   frame.pinned = pinned.has_value();
   frame.startGateShown = startGateShown;
+  frame.clothView = clothView;
   frame.lookAhead = &lookAhead_;
+  frame.ridden = &world;
+  frame.neighbour = neighbour();
+  frame.first = frameCounter == 1;
+  frame.linked = frame.neighbour || frame.first;
+  frame.sky = frame.pinned ? nullptr : sky_.get();
   const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
   step(frame, ride, dt, time);
@@ -120,6 +199,7 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
   lookAhead_.update(stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr,
                     stage.reversed ? stage.roadLine.length() - ridden : ridden, ride.speedKmh);
   frameConstants.camFwd.w = lookAhead_.farEdge();
+  updateLink(ridden);
   if (pinned) {
     camera.view = pv::viewAlong(pinned->eye, pinned->target - pinned->eye, pinned->fovDeg, viewport);
     camera.target = pinned->target;
@@ -131,10 +211,12 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
     frame.roadDirection = {};
   }
   if (rider.gpu.model) {
+    if (rider.dress(*wardrobe, OwnRider::Dress::whenPainted)) refreshRider();
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
     others.step(*rider.gpu.model, stage, ride, race, camera.direction, dt,
                 riderAnimation == RiderAnimation::wholeBody);
+    others.kits = otherKits_.dress(others.riders, race, *wardrobe);
     if (!others.palettes.empty())
       frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }
@@ -160,6 +242,8 @@ void Renderer::stepSky(const FrameContext& frame) {
 }
 
 void Renderer::drawShadows(FrameContext& frame, bool ownRider) {
+  const platform::gpu::Texture& mask = neighbour_ ? neighbour_->gpu->mask : fixed.noJoint;
+  for (const Stage stage : {Stage::vertex, Stage::pixel}) frame.commands.setTexture(stage, 12, mask);
   for (const std::uint32_t slot : {8u, 9u, 10u}) frame.setTexture(slot, nullptr);
   frame.setTexture(15, fixed.noise[0]);
   frame.setTexture(16, fixed.noise[1]);
@@ -181,7 +265,6 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
   commands.setTexture(Stage::pixel, 8, fixed.sunShadow);
   commands.setTexture(Stage::pixel, 10, fixed.riderShadow);
   frame.setTexture(9, world.canopy);
-  for (const Stage stage : {Stage::vertex, Stage::pixel}) commands.setTexture(stage, 12, fixed.noJoint);
   frame.setTexture(13, world.groundMap);
   frame.setTexture(14, world.canopyPhoto);
   frame.cullReady = true;
@@ -192,6 +275,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawRoad(frame, world);
     drawCards(frame, world, CardPass::whole);
     drawEnvironment(frame, world);
+    if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
     drawPhotoscans(frame, world);
     if (ownRider) drawRider(frame, world);
     if (!frame.pinned) drawOtherRiders(frame, world, others);
@@ -205,6 +289,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     drawCards(frame, world, CardPass::depth);
     drawCards(frame, world, CardPass::afterDepth);
     drawEnvironment(frame, world);
+    if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
   }
   drawDrapes(frame, world);
   drawWater(frame, world);

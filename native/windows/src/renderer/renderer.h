@@ -14,7 +14,9 @@
 #include "renderer/passes/stars.h"
 #include "renderer/race.h"
 #include "renderer/shader_library.h"
+#include "renderer/stage_joint.h"
 #include "renderer/textures.h"
+#include "riders/other_kits.h"
 #include "riders/other_riders.h"
 #include "riders/own_rider.h"
 
@@ -43,12 +45,14 @@ class Renderer {
   std::uint32_t shadowMapSize = 2048;
 
   // --- set at any time ---
-  int msaaRequested = 4;  // counts at the next change of size
+  std::shared_ptr<Wardrobe> wardrobe = std::make_shared<Wardrobe>();  // one for several renderers saves work
+  int msaaRequested = 4;                                              // counts at the next change of size
   bool shadowsOn = true;
   bool legacyPasses = false;  // the older order, without the cards' depth pass
   PassTimer* passTimer = nullptr;
   std::optional<PinnedCamera> pinned;
   bool startGateShown = true;
+  float clothView = 0;  // instead of the rider's cloth: 1 its normals, 2 seams and edges, 3 fabrics
   RiderAnimation riderAnimation = RiderAnimation::wholeBody;  // counts from the next upload
 
   // Everything that the program needs to draw at all. False: errors say why.
@@ -65,7 +69,26 @@ class Renderer {
   // null before another thread releases the renderer: the driver has no lock.
   void setSky(std::shared_ptr<pv::sky::Driver> driver);
 
+  // Rides on in another stage, without a gap between two frames: rider, sky and camera stay. The one that was
+  // ridden is then in other's place. Unlink before; the new one's place on earth may be another.
+  void exchangeStage(StageGpu& other);
+  // Draws another stage beside the ridden one. Render thread.
+  void link(const Neighbour& neighbour);
+  void unlink();
+  const Neighbour* neighbour() const { return neighbour_ ? &*neighbour_ : nullptr; }
+  // What stands on the stage beside, when the rider has left it behind; for another thread to drop.
+  struct Rows {
+    std::vector<CardRow> cards;
+    std::vector<ModelRow> models;
+  };
+  Rows releaseNeighbourRows();
+
   void setRiderLook(const pv::RenderLook& look);
+  // Null: the look's colours alone. The rider wears it some frames later; from the first frame when it is set
+  // before uploadWorld.
+  void setKitDesign(const pv::apparel::KitDesign* design);
+  // Before pictures are taken: the rider wears the last design at once.
+  void finishKit();
 
   // One frame into the renderer's own target. dt and time in seconds. Nothing without a stage or a size.
   void renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time);
@@ -97,15 +120,19 @@ class Renderer {
 
  private:
   void beginScreen(platform::gpu::Commands& commands, const platform::gpu::Texture& target);
+  void refreshRider();
   void bindFixed(platform::gpu::Commands& commands);
   void step(FrameContext& frame, pv::Ride& ride, double dt, float time);
   void stepSky(const FrameContext& frame);
+  void updateLink(float ridden);
   void drawShadows(FrameContext& frame, bool ownRider);
   void drawWorld(FrameContext& frame, bool ownRider);
 
   Device& device_;
+  OtherKits otherKits_;
   std::shared_ptr<pv::sky::Driver> sky_;
   Stars stars_;
+  std::optional<Neighbour> neighbour_;
   pv::LookAhead lookAhead_;
   std::vector<float> birdPositions_;  // kept between frames
   bool sunMapDrawn_ = false;

@@ -55,6 +55,17 @@ void TextureStore::compressInto(const std::string& folder) {
   cache_.setFolder(folder);
 }
 
+void TextureStore::exchange(TextureStore& other) {
+  textures_.swap(other.textures_);
+  prepared_.swap(other.prepared_);
+  std::swap(bytes_, other.bytes_);
+  std::swap(sharedBytes_, other.sharedBytes_);
+  std::swap(count_, other.count_);
+  std::swap(sharedCount_, other.sharedCount_);
+  std::swap(blockCompressedCount_, other.blockCompressedCount_);
+  std::swap(wallMs_, other.wallMs_);
+}
+
 std::string TextureStore::shared(const std::string& name) const {
   return (compresses_ ? "bc|" : "rgba|") + name;
 }

@@ -58,6 +58,9 @@ class TextureStore {
   // progress may be empty; it hears of the count at most once a second.
   void prepare(std::vector<Job> jobs, const std::function<void(const std::string&)>& progress);
 
+  // Both keep writing to their own logs.
+  void exchange(TextureStore& other);
+
   const std::map<std::string, platform::gpu::Texture>& all() const { return textures_; }
   std::uint64_t bytes() const { return bytes_; }
   int count() const { return count_; }

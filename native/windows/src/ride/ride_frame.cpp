@@ -58,8 +58,10 @@ void beginSession(App& app) {
   const std::string& id = app.options.worldId;
   app.rideState.totalMassKg = systemMassKg(app);
   app.rideState.ftpW = static_cast<float>(app.services.hub.metricsFtp());
-  app.rideSession.begin(makeRideRoad(id, roadTitle(app, id), roadDocument(app, id), app.stage->roadLine),
-                        app.stage->venue.laps, app.rideState, moment());
+  RideRoad road = makeRideRoad(id, roadTitle(app, id), roadDocument(app, id), app.stage->roadLine);
+  const auto journey = app.worlds.list.collections.find(id);
+  if (journey != app.worlds.list.collections.end()) road.journey = journey->second;
+  app.rideSession.begin(std::move(road), app.stage->venue.laps, app.rideState, moment());
   app.services.hub.startRideWorkout();
   beginSky(app);
 }
@@ -106,6 +108,7 @@ void showRide(App& app, UiFrame& frame) {
   input.averagePower = app.services.hub.settings.powerAverage3s;
   input.readout = app.readout.text + sensorStatusLine(app);
   model.fill(app.rideSession, app.rideState, input);
+  showStageEnd(app, model.hud);
   app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
   frame.ride = &model.hud;
   frame.rideSummary = &model.summary;

@@ -19,6 +19,27 @@ const std::vector<pv::float2>* RideRoad::outline() const {
   return planView.size() > 1 ? &planView : nullptr;
 }
 
+void RideRoad::sumAscent() {
+  ascent_.clear();
+  double climbed = 0;
+  for (std::size_t i = 0; i < elevations.size(); ++i) {
+    if (i > 0) climbed += std::max(0.0f, elevations[i] - elevations[i - 1]);
+    ascent_.push_back(climbed);
+  }
+}
+
+RideRoad RideRoad::turned() const {
+  RideRoad road = *this;
+  std::ranges::reverse(road.elevations);
+  std::ranges::reverse(road.planView);
+  std::ranges::reverse(road.profile.track);
+  std::ranges::reverse(road.profile.ele);
+  road.profile.climbs.clear();
+  road.map = pv::reversedMap(map);
+  road.sumAscent();
+  return road;
+}
+
 RideRoad makeRideRoad(const std::string& id, const std::string& title, const pv::Json& document,
                       const pv::RouteLine& line) {
   constexpr int samples = 240;
@@ -35,11 +56,7 @@ RideRoad makeRideRoad(const std::string& id, const std::string& title, const pv:
     road.profile = buildRouteProfile(document);
     road.map = pv::readRouteMap(document);
   }
-  double climbed = 0;
-  for (std::size_t i = 0; i < road.elevations.size(); ++i) {
-    if (i > 0) climbed += std::max(0.0f, road.elevations[i] - road.elevations[i - 1]);
-    road.ascent_.push_back(climbed);
-  }
+  road.sumAscent();
   return road;
 }
 

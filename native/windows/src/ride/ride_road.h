@@ -5,6 +5,7 @@
 #include "pv/base/json.h"
 #include "pv/math/vector.h"
 #include "pv/route/route_map.h"
+#include "pv/world/world_list.h"
 #include "worlds/route_profile.h"
 
 namespace pv {
@@ -16,6 +17,7 @@ namespace pvw {
 // What a ride needs to know of its road beside the line. Holds nothing of the stage, which may go first.
 struct RideRoad {
   std::string id, title;
+  pv::CollectionPlace journey;  // the stage of one that this road is
   double lengthM = 0;
   std::vector<float> elevations;     // evenly spaced from start to end
   std::vector<pv::float2> planView;  // seen from above
@@ -25,7 +27,11 @@ struct RideRoad {
   double ascentAt(double share) const;             // metres climbed from the start to there
   const std::vector<pv::float2>* outline() const;  // null with fewer than two points
 
+  // The same road for somebody who has turned round. Its climbs are named for the way there alone.
+  RideRoad turned() const;
+
  private:
+  void sumAscent();
   friend RideRoad makeRideRoad(const std::string&, const std::string&, const pv::Json&, const pv::RouteLine&);
   std::vector<double> ascent_;  // one for each elevation
 };

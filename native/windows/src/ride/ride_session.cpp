@@ -1,5 +1,6 @@
 #include "ride/ride_session.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -26,7 +27,68 @@ void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride
   rideId_.clear();
   saveError.clear();
   lapsSeen_ = ride.laps;
+  beginStage(ride);
   input_.begin(ride, now.seconds);
+}
+
+// The first stage of a ride, or of a lap.
+void RideSession::beginStage(const pv::Ride& ride) {
+  roadThere_.reset();
+  map_ = road_.map;
+  behindM_ = 0;
+  stageBegan_ = {ride.movingS, 0, ride.distanceM};
+}
+
+// Which part of a journey's stage this ride has covered so far. Called again it says how far it has got since.
+void RideSession::noteStage(const pv::Ride& ride, double reachedM) {
+  if (road_.journey.collectionId.empty() || roadThere_) return;
+  recorder_.noteSitting(road_.id + "@" + std::to_string(std::lround(behindM_)),
+                        {.collection = road_.journey.collectionId,
+                         .stage = road_.journey.stage,
+                         .world = road_.id,
+                         .fromM = stageBegan_.atM,
+                         .toM = reachedM,
+                         .timeS = ride.movingS - stageBegan_.rideS});
+}
+
+void RideSession::continueOn(RideRoad road, pv::Ride& ride) {
+  map_ = pv::joinedMap(map_, behindM_ + road_.lengthM, road.map, road.lengthM);
+  behindM_ += road_.lengthM;
+  ride.distanceM = std::max(ride.distanceM - road_.lengthM, 0.0);
+  road_ = std::move(road);
+  climb_ = {};
+  stageBegan_ = {ride.movingS, totals_.distanceM, 0};
+}
+
+void RideSession::rideOn(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride) {
+  noteStage(ride, road_.lengthM);
+  double watts = 0;
+  int samples = 0;
+  for (const pv::RideRecorder::Sample& sample : recorder_.samples()) {
+    if (sample.rideTimeS < stageBegan_.rideS) continue;
+    watts += sample.powerW;
+    ++samples;
+  }
+  recorder_.addEvent(pv::Json::object()
+                         .set("kind", "stage")
+                         .set("world", road_.id)
+                         .set("name", road_.title)
+                         .set("timeS", std::round(ride.movingS - stageBegan_.rideS))
+                         .set("distanceM", std::round(totals_.distanceM - stageBegan_.rideM))
+                         .set("avgPowerW", samples > 0 ? std::round(watts / samples) : 0));
+  continueOn(std::move(road), ride);
+  roadThere_.reset();
+  laps_ = std::move(laps);
+}
+
+void RideSession::turnRound(pv::Ride& ride, Way way) {
+  noteStage(ride, road_.lengthM);
+  recorder_.addEvent(
+      pv::Json::object().set("kind", "loop").set("world", road_.id).set("back", way == Way::back));
+  RideRoad there = roadThere_ ? std::move(*roadThere_) : road_;
+  continueOn(way == Way::back ? there.turned() : there, ride);
+  roadThere_.reset();
+  if (way == Way::back) roadThere_ = std::move(there);
 }
 
 RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::RouteLine& line,
@@ -46,7 +108,13 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
     grade.line = &line;
     grade.distanceM = static_cast<float>(ride.distanceM);
     grade.speedMps = ride.speedMs;
-    grade.looped = ride.noFinish;
+    grade.looped = ride.noFinish && !ride.nextRoute && !ride.nextStageComing;
+    // The trainer hears of the next stage's slope before the wheel is there.
+    const double soon = ride.distanceM + ride.speedMs * grade.leadSeconds - line.length();
+    if (ride.nextRoute && soon > 0) {
+      grade.line = ride.nextRoute;
+      grade.distanceM = static_cast<float>(ride.distanceM - line.length());
+    }
     grade.crr = ride.crr;
     grade.difficulty = trainerDifficulty;
     const double slope = pv::trainerGrade(grade);
@@ -90,7 +158,7 @@ bool RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment&
 
 void RideSession::record(const pv::Ride& ride, const RideMoment& now) {
   pv::RideTick tick;
-  tick.distanceM = static_cast<float>(ride.distanceM);
+  tick.distanceM = static_cast<float>(behindM_ + ride.distanceM);
   tick.speedKmh = ride.speedKmh;
   tick.gradePct = ride.gradient;
   tick.altitudeM = ride.elevationM;
@@ -108,7 +176,7 @@ pv::RideInfo RideSession::info(const pv::Ride& ride) const {
   info.id = rideId_;
   info.routeKey = road_.id;
   info.name = road_.title;
-  info.routeLengthM = road_.lengthM;
+  info.routeLengthM = behindM_ + road_.lengthM;
   info.massKg = ride.totalMassKg;
   info.version = pv::appVersion;
   return info;
@@ -116,8 +184,9 @@ pv::RideInfo RideSession::info(const pv::Ride& ride) const {
 
 RideSaver::Outcome RideSession::save(const pv::Ride& ride) {
   if (!recording) return RideSaver::Outcome::notSavable;
+  noteStage(ride, ride.distanceM);
   pv::RideInfo described = info(ride);
-  const RideSaver::Outcome outcome = saver.save(recorder_, road_.map, described);
+  const RideSaver::Outcome outcome = saver.save(recorder_, map_, described);
   rideId_ = described.id;
   saveError = outcome == RideSaver::Outcome::failed ? saver.error : "";
   return outcome;
@@ -131,8 +200,9 @@ void RideSession::end() {
 
 void RideSession::finishLap(const pv::Ride& ride, const RideMoment& now) {
   lapsSeen_ = ride.laps;
+  noteStage(ride, road_.lengthM);
   pv::RideInfo described = info(ride);
-  const auto outcome = saver.save(recorder_, road_.map, described, RideSaver::IfItFails::keepIt);
+  const auto outcome = saver.save(recorder_, map_, described, RideSaver::IfItFails::keepIt);
   std::string note = pv::notSavedNote(pv::savable(recorder_));
   if (outcome == RideSaver::Outcome::saved) note = "Saved to your rides.";
   if (outcome == RideSaver::Outcome::failed) note = "The ride could not be saved.";
@@ -154,6 +224,7 @@ void RideSession::finishLap(const pv::Ride& ride, const RideMoment& now) {
   totals_ = {};
   climb_ = {};
   rideId_.clear();
+  beginStage(ride);
 }
 
 double RideSession::climbScale() const {

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "pv/rides/recorder.h"
 #include "pv/route/laps.h"
@@ -64,6 +65,13 @@ class RideSession {
   // After it. True when it ended a lap: the lap is saved, and the next one begins.
   bool afterStep(const pv::Ride& ride, double step, const RideMoment& now);
 
+  // The rider has come to the end of the road and rides on, in the same ride: on another road, or back on this
+  // one. Puts the rider where the next one has begun.
+  void rideOn(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride);
+  enum class Way { there, back };
+  void turnRound(pv::Ride& ride, Way way);
+  void showBanner(RideBanner banner) { banner_ = std::move(banner); }
+
   // On failure the ride can be saved again; saveError says why.
   RideSaver::Outcome save(const pv::Ride& ride);
   std::string saveError;
@@ -88,12 +96,22 @@ class RideSession {
   SensorRoles readRoles(double now);
   void trackClimb(const pv::Ride& ride, const RideMoment& now);
   void showSummit(const pv::Climb& climb, const RideMoment& now);
+  void beginStage(const pv::Ride& ride);
+  void noteStage(const pv::Ride& ride, double reachedM);
+  void continueOn(RideRoad road, pv::Ride& ride);
   void finishLap(const pv::Ride& ride, const RideMoment& now);
   void record(const pv::Ride& ride, const RideMoment& now);
   pv::RideInfo info(const pv::Ride& ride) const;
   void logEvent(const char* kind, pv::Json fields) const;
 
   RideRoad road_;
+  std::optional<RideRoad> roadThere_;  // while it is ridden back
+  pv::RouteMap map_;                   // of all roads of this ride
+  double behindM_ = 0;                 // how long those are that the rider has left
+  struct {
+    double rideS = 0, rideM = 0;  // of the ride
+    double atM = 0;               // of the road
+  } stageBegan_;
   std::optional<pv::LapPlan> laps_;
   RideTotals totals_;
   pv::RideRecorder recorder_;

@@ -19,6 +19,7 @@ class OtherRiders {
 
   std::vector<pv::mp::Rider> riders;               // of this frame, as they are drawn
   std::vector<pv::mp::RiderPlacement> placements;  // one for each
+  std::vector<KitPtr> kits;                        // what each wears; null: the model's own clothes
   std::vector<pv::float4x4> palettes;              // and the joints of each, one rider after the other
   std::size_t gathered = 0;                        // before the far ones were left out
 

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <numbers>
 #include <optional>
+#include <utility>
 
 #include "platform/clock.h"
 
@@ -47,6 +48,30 @@ LastMotion& lastMotion() {
 }
 
 }  // namespace
+
+bool OwnRider::dress(Wardrobe& wardrobe, Dress when) {
+  const auto wears = [&](const std::optional<KitOrder>& order) {
+    return order.has_value() == kit.has_value() &&
+           (!kit || (order->skin == look.skin && order->design == *kit));
+  };
+  if (!ordered_ && wears(wornOrder_)) return false;
+  if (!kit) {
+    worn_ = nullptr;
+    ordered_ = wornOrder_ = std::nullopt;
+    return true;
+  }
+  // One at a time: while the rider tries colours, those in between are left out.
+  if (!ordered_ || when == Dress::now) ordered_ = KitOrder{.design = *kit, .skin = look.skin};
+  KitPtr painted = when == Dress::now ? wardrobe.paint(*ordered_) : wardrobe.find(*ordered_);
+  if (!painted) return false;
+  worn_ = std::move(painted);
+  wornOrder_ = std::exchange(ordered_, std::nullopt);
+  return true;
+}
+
+pv::RenderLook OwnRider::dressedLook() const {
+  return worn_ ? pvw::dressedLook(look, wornOrder_->design, cloth() != nullptr) : look;
+}
 
 void OwnRider::begin() {
   movedModel_ = gpu.model.get();

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "pv/ride/ride_camera.h"
@@ -12,8 +13,20 @@ class OwnRider {
  public:
   RiderGpu gpu;
   pv::RenderLook look;
-  pv::float3 scale = {1, 1, 1};       // length, height and girth
-  std::vector<pv::float4x4> palette;  // of the last step, for the GPU
+  std::optional<pv::apparel::KitDesign> kit;  // that the rider is to wear; none: the look's colours
+  pv::float3 scale = {1, 1, 1};               // length, height and girth
+  std::vector<pv::float4x4> palette;          // of the last step, for the GPU
+
+  // Puts on the kit, when it is painted. Answers whether the rider's materials have changed; whenPainted
+  // leaves the old kit on meanwhile.
+  enum class Dress { now, whenPainted };
+  bool dress(Wardrobe& wardrobe, Dress when);
+  // What refreshRiderMaterials takes.
+  pv::RenderLook dressedLook() const;
+  platform::gpu::Texture cloth() const { return worn_ && gpu.clothPart.vertices ? worn_->cloth : nullptr; }
+
+  // What the kit that was put on had to do without; "": nothing.
+  std::string kitWarning() const { return worn_ ? worn_->warning : ""; }
 
   // One frame after the ride and its camera have moved.
   void step(const pv::Ride& ride, const pv::RideCamera& camera, const pv::SceneData& stage, double dt,
@@ -23,6 +36,9 @@ class OwnRider {
   void begin();
   pv::MotionInput motionInput(const pv::Ride& ride, const pv::RideCamera& camera, const pv::SceneData& stage,
                               double dt);
+
+  KitPtr worn_;
+  std::optional<KitOrder> ordered_, wornOrder_;
 
   pv::RiderMotion motion_;
   const pv::RiderModel* movedModel_ = nullptr;  // whose motion this is

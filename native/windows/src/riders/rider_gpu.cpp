@@ -1,5 +1,7 @@
 #include "riders/rider_gpu.h"
 
+#include <algorithm>
+
 #include "pv/base/file.h"
 #include "pv/mp/placement.h"
 #include "renderer/models.h"
@@ -13,6 +15,7 @@ SkinnedPart uploadPart(const UploadTarget& target, const pv::GLB& glb, const pv:
       uploadPrimitive(target.log, target.textures, glb,
                       {std::as_bytes(std::span(mesh.vertices)), mesh.indices, mesh.material, "rider"});
   part.firstJoint = static_cast<std::uint32_t>(mesh.paletteBase);
+  part.image = mesh.material.image;
   return part;
 }
 
@@ -35,18 +38,40 @@ bool uploadParts(const UploadTarget& target, RiderGpu& rider) {
   bool any = false;
   for (const pv::RiderModel::Mesh& mesh : rider.model->meshes) {
     world.rider.push_back(uploadPart(target, *rider.model->glb, mesh));
-    rider.ownTextures.push_back(world.rider.back().texture);
     any = any || world.rider.back().vertices;
   }
+  rider.ownParts = world.rider;
   return any;
 }
 
+void measureClothes(const UploadTarget& target, Wardrobe& wardrobe, RiderGpu& rider) {
+  const std::string error = wardrobe.open(target.log.gpu, *rider.model, rider.folder);
+  rider.clothPart = wardrobe.clothPart(rider.model->meshes, 0);
+  if (!error.empty()) {
+    target.log.warnings.push_back("kit designs: the garment map did not load (" + error +
+                                  "); the kit's colours on the photographed cloth");
+  } else if (!rider.clothPart.vertices) {
+    target.log.warnings.push_back("kit designs: the garment map does not fit this rider model");
+  }
+}
+
+// A level for those who wear a kit: the cloth lies on the garments' atlas.
+std::vector<SkinnedPart> dressedParts(const Wardrobe& wardrobe, std::vector<SkinnedPart> parts,
+                                      const std::vector<pv::RiderModel::Mesh>& meshes, std::size_t level) {
+  const SkinnedPart cloth = wardrobe.clothPart(meshes, level);
+  const auto mesh = std::find_if(meshes.begin(), meshes.end(), isCloth);
+  if (cloth.vertices && mesh != meshes.end()) parts[static_cast<std::size_t>(mesh - meshes.begin())] = cloth;
+  return parts;
+}
+
 // The others are drawn with the model as its file has it, and with lighter ones from the files beside it.
-void uploadOtherRiders(const UploadTarget& target, const std::string& path, pv::RiderModel& model) {
+void uploadOtherRiders(const UploadTarget& target, const std::string& path, const Wardrobe& wardrobe,
+                       pv::RiderModel& model) {
   GpuWorld& world = target.world;
   world.otherJoints = jointBuffer(target.log, model, pv::mp::mostPlacedRiders, "remote joint palettes");
   if (!world.otherJoints) return;
   world.otherRiders.push_back(world.rider);
+  world.dressedRiders.push_back(dressedParts(wardrobe, world.rider, model.meshes, 0));
   const std::string base = path.ends_with(".glb") ? path.substr(0, path.size() - 4) : path;
   for (const char* level : {"1", "2"}) {
     if (!model.addLod(base + "-lod" + level + ".glb")) {
@@ -57,6 +82,8 @@ void uploadOtherRiders(const UploadTarget& target, const std::string& path, pv::
     std::vector<SkinnedPart> parts;
     for (const pv::RiderModel::Mesh& mesh : model.lods.back())
       parts.push_back(uploadPart(target, *model.glb, mesh));
+    world.dressedRiders.push_back(
+        dressedParts(wardrobe, parts, model.lods.back(), world.dressedRiders.size()));
     world.otherRiders.push_back(std::move(parts));
   }
 }
@@ -64,11 +91,12 @@ void uploadOtherRiders(const UploadTarget& target, const std::string& path, pv::
 }  // namespace
 
 void uploadRider(const UploadTarget& target, const std::string& path, RiderAnimation animation,
-                 RiderGpu& rider) {
+                 Wardrobe& wardrobe, RiderGpu& rider) {
   rider = {};
   target.world.rider.clear();
   target.world.riderJoints = nullptr;
   target.world.otherRiders.clear();
+  target.world.dressedRiders.clear();
   target.world.otherJoints = nullptr;
   if (path.empty()) return;
   target.report("Preparing the rider…");
@@ -84,7 +112,10 @@ void uploadRider(const UploadTarget& target, const std::string& path, RiderAnima
     target.log.warnings.push_back("rider rig refused: " + rider.model->rigError +
                                   " (the original pedalling clip plays)");
   }
-  if (uploadParts(target, rider)) return uploadOtherRiders(target, path, *rider.model);
+  if (uploadParts(target, rider)) {
+    measureClothes(target, wardrobe, rider);
+    return uploadOtherRiders(target, path, wardrobe, *rider.model);
+  }
   rider = {};
   target.world.rider.clear();
 }

@@ -6,6 +6,7 @@
 #include "pv/rider/look.h"
 #include "pv/rider/model.h"
 #include "renderer/world_upload.h"
+#include "riders/wardrobe.h"
 
 namespace pvw {
 
@@ -15,7 +16,8 @@ enum class RiderAnimation { clip, rig, wholeBody };  // "baseline", "v1", "v2"
 // meshes, with the hair after them. A part that could not be uploaded keeps its place.
 struct RiderGpu {
   std::unique_ptr<pv::RiderModel> model;
-  std::vector<platform::gpu::Texture> ownTextures;  // before a look changed them
+  std::vector<SkinnedPart> ownParts;  // before a look or a kit changed them
+  SkinnedPart clothPart;              // the cloth on the garments' atlas; without buffers there is none
   struct Recoloured {
     std::string key;  // of the look's colours
     platform::gpu::Texture texture;
@@ -27,11 +29,11 @@ struct RiderGpu {
 // Loads the model and puts it into the world; without one the ride is first person. Log warnings say what is
 // missing.
 void uploadRider(const UploadTarget& target, const std::string& path, RiderAnimation animation,
-                 RiderGpu& rider);
+                 Wardrobe& wardrobe, RiderGpu& rider);
 
 // Colours the parts and sets the hair as the look says. A picture is only coloured again when its colours
-// have changed.
+// have changed. cloth: a kit on the garments' atlas; null: none.
 void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rider,
-                           const pv::RenderLook& look, GpuWorld& world);
+                           const pv::RenderLook& look, const platform::gpu::Texture& cloth, GpuWorld& world);
 
 }  // namespace pvw

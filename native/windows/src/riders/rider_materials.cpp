@@ -61,15 +61,21 @@ void addHair(RenderLog& log, TextureStore& textures, const RiderGpu& rider, cons
 }  // namespace
 
 void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rider,
-                           const pv::RenderLook& look, GpuWorld& world) {
+                           const pv::RenderLook& look, const platform::gpu::Texture& cloth, GpuWorld& world) {
   if (!rider.model) return;
-  world.rider.resize(rider.model->meshes.size());  // the hair goes
+  world.rider = rider.ownParts;  // the hair goes
+  bool dressed = false;
   for (std::size_t i = 0; i < world.rider.size(); ++i) {
     const pv::GLB::Material& material = rider.model->meshes[i].material;
     SkinnedPart& part = world.rider[i];
     part.hidden = !part.vertices || (!look.darkLenses && material.name == "glass");
     part.baseColour = baseColour(material, look);
-    part.texture = rider.ownTextures[i];
+    if (cloth && !dressed && isCloth(rider.model->meshes[i])) {
+      dressed = true;
+      part = rider.clothPart;
+      part.texture = cloth;
+      continue;
+    }
     const MaterialKind kind = pv::look::materialKind(material.name);
     if (material.image < 0 || !pv::look::lookNeedsTexture(kind, look)) continue;
     const auto texture = recoloured(textures, rider, material.image, kind, look);

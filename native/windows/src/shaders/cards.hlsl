@@ -47,7 +47,7 @@ CardOut card_v(CardInstance i, uint id : SV_VertexID) {
     o.fade = saturate((f.camFwd.w - distance(foot.xz, f.camPos.xz)) / 150);
   }
   o.halfWidth = 0.5 * abs(i.posSx.w) * d.a.x;
-  if (jointHides(foot.xz)) o.pos = nowhere;
+  if (jointHides(foot.xz, d.b.w < 0.5)) o.pos = nowhere;
   return o;
 }
 

@@ -152,9 +152,12 @@ bool jointCovers(uint bits, float role) {
 
 float jointOwner(uint bits) { return (bits & 16) != 0 ? 2 : 1; }
 
-// Plants and models are drawn by the stage that owns the ground they stand on.
-bool jointHides(float2 foot) {
+// Plants and models are drawn by the stage that owns the ground they stand on. Beyond the mask the ridden one
+// has all that is seen from everywhere.
+bool jointHides(float2 foot, bool fromEverywhere) {
   uint bits = jointBits(foot);
+  if (fromEverywhere && (bits & jointInside) == 0)
+    return f.jointRole.y > 0.5 && abs(f.jointRole.x - f.jointRole.z) > 0.5;
   return (bits & jointInside) != 0 && abs(jointOwner(bits) - f.jointRole.x) > 0.5;
 }
 

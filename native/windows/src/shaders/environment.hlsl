@@ -143,7 +143,7 @@ float4 env_terrain_joint_f(LandOut i) : SV_Target {
   if (d.a.z > 0.5 && (bits & jointInside) != 0) {
     float other = 3 - f.jointRole.x;
     if (d.a.z < 1.5 ? jointCovers(bits, 1) || jointCovers(bits, 2)
-                    : abs(jointOwner(bits) - other) < 0.5 && jointCovers(bits, other)) {
+                    : (bits & 32) == 0 && abs(jointOwner(bits) - other) < 0.5 && jointCovers(bits, other)) {
       discard;
     }
   }

@@ -94,7 +94,7 @@ PlantOut env_plant_v(PlantIn i, uint id : SV_VertexID) {
   float3 foot = i.place.xyz - f.origin.xyz;
   float4 trunk = toClip(float3(foot.x, plant.world.y, foot.z));
   if (trunk.w > 1) o.pos.z = trunk.z / trunk.w * o.pos.w;
-  if (plant.shown < 0.03 || jointHides(foot.xz)) o.pos = nowhere;
+  if (plant.shown < 0.03 || jointHides(foot.xz, false)) o.pos = nowhere;
   return o;
 }
 

@@ -26,7 +26,7 @@ ModelOut model_v(ModelIn i) {
   o.normal = turned(i.normal, i.syYaw.xy);
   o.uv = i.uv;
   o.tint = i.tint.rgb;
-  if (jointHides(foot.xz)) o.pos = nowhere;
+  if (jointHides(foot.xz, false)) o.pos = nowhere;
   return o;
 }
 
@@ -48,6 +48,19 @@ ModelOut skin_v(SkinIn i) {
   return o;
 }
 
+// The light on a model or a rider, and a help in the shade.
+float3 lightOn(float3 albedo, float3 n, float3 world, float trans, float open) {
+  float3 shadowPos = world + f.sunDir.xyz * d.b.y;
+  float ambient = (1 + d.a.w) * open, emissive = d.a.z;
+  if (f.e.tone.x > 0.5 && d.e.y > 0.5) {
+    albedo = lerp(albedo, luminance(albedo).xxx, f.e.tree.x / 3);
+    ambient *= lerp(0.42, 1, smoothstep(-0.7, 0.6, n.y));
+    emissive = 0;
+  }
+  float3 c = shadeW(albedo, n, world, shadowPos, trans, ambient, 1, d.b.y > 0 ? 1.6 : 0, 1);
+  return c + albedo * emissive * lerp(1, 0.04, f.n.on.y);  // by day only: it is no lamp
+}
+
 float4 model_f(ModelOut i, bool front : SV_IsFrontFace) : SV_Target {
   float4 photo = 1;
   if (d.b.x > 0.5) photo = tPhoto.Sample(sRepeat, i.uv);
@@ -57,15 +70,63 @@ float4 model_f(ModelOut i, bool front : SV_IsFrontFace) : SV_Target {
   float3 albedo = unpremultiply(photo) * d.tint.rgb * i.tint;
   if (d.e.w > 0.5) albedo = lerp(albedo, luminance(albedo) * float3(0.5, 0.8, 1.6), 0.8);
   float3 n = normalize(front ? i.normal : -i.normal);
-  float3 shadowPos = i.world + f.sunDir.xyz * d.b.y;
-  float ambient = 1 + d.a.w, emissive = d.a.z;
-  if (f.e.tone.x > 0.5 && d.e.y > 0.5) {
-    albedo = lerp(albedo, luminance(albedo).xxx, f.e.tree.x / 3);
-    ambient *= lerp(0.42, 1, smoothstep(-0.7, 0.6, n.y));
-    emissive = 0;
-  }
-  float3 c = shadeW(albedo, n, i.world, shadowPos, cutOut ? f.grassTint.w : 0, ambient, 1, d.b.y > 0 ? 1.6 : 0, 1);
-  c += albedo * emissive * lerp(1, 0.04, f.n.on.y);  // a help in the shade of the day, not a lamp
+  float3 c = lightOn(albedo, n, i.world, cutOut ? f.grassTint.w : 0, 1);
   float a = cutOut ? saturate((photo.a - 0.5) / max(fwidth(photo.a), 0.001) + 0.5) : 1;
   return float4(finish(c, i.world, i.pos.xy), a);
+}
+
+// --- riders' clothes: pv/apparel/garment_map.h says what the pictures hold ---
+// d.c: metres of cloth across the atlas, tiles of fabric across it, what is shown instead (1 normals, 2 seams, edges
+// and folds, 3 fabric).
+
+Texture2D<float4> tSeams : register(t1);
+Texture2D<float> tPanels : register(t2);
+Texture2DArray<float4> tFabrics : register(t3);
+Texture2D<float4> tPanelTable : register(t4);
+
+// Turns a normal by a slope across the atlas, whose directions come from the screen.
+float3 bend(float3 n, float3 world, float2 uv, float2 slope) {
+  float3 px = ddx(world), py = ddy(world);
+  float2 ux = ddx(uv), uy = ddy(uv);
+  float3 a = cross(py, n), b = cross(n, px);
+  float3 t = a * ux.x + b * uy.x, s = a * ux.y + b * uy.y;
+  float size = max(dot(t, t), dot(s, s));
+  return size > 0 ? normalize(n + (t * slope.x + s * slope.y) * rsqrt(size)) : n;
+}
+
+float4 cloth_f(ModelOut i) : SV_Target {
+  float4 kit = tPhoto.Sample(sMask, i.uv);
+  float4 seams = tSeams.Sample(sAtlas, i.uv);
+  float2 metres = i.uv * d.c.x;
+  float pixel = max(length(ddx(metres)), length(ddy(metres)));
+  float panel = round(tPanels.Sample(sNearest, i.uv) * 255);
+  float4 table = tPanelTable.Load(int3(int(panel), 0, 0));
+  float4 weave = tFabrics.Sample(sWeave, float3(i.uv * d.c.y, round(table.x * 255)));
+
+  // The thread is seen from near, and not below the print.
+  float near = saturate(1.6 - pixel / 0.0005) * (1 - 0.8 * kit.a);
+  // A seam is a flat band of 5 mm with a groove in its middle.
+  float away = seams.r * 0.0128, seen = saturate(1.5 - pixel / 0.0022);
+  float band = (1 - smoothstep(0.0022, 0.0030, away)) * seen, groove = (1 - smoothstep(0.0004, 0.0012, away)) * seen;
+  float edge = (1 - smoothstep(0, 0.003, seams.b * 0.040)) * seen;
+
+  float3 n = normalize(i.normal);
+  float3 bent = bend(n, i.world, i.uv, (weave.xy * 2 - 1) * near);
+  float open = lerp(0.5, 1, seams.g) * lerp(1, 0.55 + 0.45 * weave.z, near);
+  float3 albedo = kit.rgb * lerp(1, 0.5 + 0.5 * weave.z, near) * (1 - 0.10 * band - 0.35 * groove - 0.25 * edge);
+  float3 c = lightOn(albedo * lerp(0.75, 1, seams.g), bent, i.world, 0, open);
+
+  float3 view = normalize(f.camPos.xyz - i.world), sun = f.sunDir.xyz;
+  float gloss = exp2(2 + 6 * (1 - table.y));
+  float ndh = saturate(dot(bent, normalize(view + sun)));
+  float sunlit = saturate(dot(bent, sun)) * lerp(1, shadowAt(i.world, n).x, f.shadow.x);
+  float shine = 0.04 * (gloss + 8) / 8 * pow(ndh, gloss) * lerp(1, weave.w, near);
+  float rim = pow(1 - saturate(dot(bent, view)), 4);
+  float3 sky = lerp(f.hemiGround.rgb, f.hemiSky.rgb, 0.5 * n.y + 0.5);
+  c += f.sunColor.rgb * sunlit * shine + sky * rim * table.z * 0.25 * open;
+
+  if (d.c.z > 2.5) return float4(weave.zzz, 1);
+  if (d.c.z > 1.5) return float4(band, seams.b, seams.g, 1);
+  if (d.c.z > 0.5) return float4(bent * 0.5 + 0.5, 1);
+  return float4(finish(c, i.world, i.pos.xy), 1);
 }

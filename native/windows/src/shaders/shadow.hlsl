@@ -27,7 +27,7 @@ ShadowOut sh_card_v(CardInstance i, uint id : SV_VertexID) {
   o.uv = float2(uv.x, 1 - uv.y);
   o.leaf = float2(x, y);
   o.phase = 97 * eH(floor(i.posSx.xz));
-  if (jointHides(foot.xz)) o.pos = float4(0, 0, 2, 1);
+  if (jointHides(foot.xz, false)) o.pos = float4(0, 0, 2, 1);
   return o;
 }
 

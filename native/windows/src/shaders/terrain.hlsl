@@ -180,7 +180,8 @@ float4 terrain_joint_f(TerrainOut i) : SV_Target {
     bool earlier = jointCovers(bits, 1), later = jointCovers(bits, 2);
     float owner = jointOwner(bits);
     bool other = abs(owner - f.jointRole.x) > 0.5;
-    if (d.a.z < 1.5 ? earlier || later : other && (owner < 1.5 ? earlier : later)) discard;
+    bool seam = (bits & 32) != 0;  // both are drawn: nobody looks through between them
+    if (d.a.z < 1.5 ? earlier || later : other && !seam && (owner < 1.5 ? earlier : later)) discard;
   }
   return terrainColour(i);
 }

@@ -11,13 +11,13 @@ class RideStore;
 namespace pvw {
 
 class AccountClient;
-class TrainingLog;
+class TrainingLogLink;
 
 // What the program lends its training hub. Whatever is missing is skipped.
 struct HubHost {
   AccountClient* accountClient = nullptr;
   pv::RideStore* rideStore = nullptr;
-  TrainingLog* trainingLog = nullptr;
+  TrainingLogLink* trainingLog = nullptr;
   bool offline = false;  // no request is ever posted
 
   std::function<void(std::function<void()> job)> post;  // runs it on the worker thread, in order

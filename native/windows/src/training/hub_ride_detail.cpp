@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "backend/account.h"
+#include "backend/training_log_link.h"
 #include "pv/base/file.h"
 #include "pv/rideimport/sample_stream.h"
 #include "pv/rides/store.h"
@@ -73,7 +74,8 @@ void TrainingHub::fetchRideFile(const RideRow& row) {
     streamInAccount =
         known != shared->library.rowsById.end() && known->second["stream_bytes"].asNumber().value_or(0) > 0;
   }
-  const bool exists = row.imported ? streamInAccount : row.fileInAccount;
+  const bool exists =
+      row.imported ? streamInAccount : row.fileInAccount || (row.fromTrainingLog && state_->host.trainingLog);
   if (!exists || !account.signedIn || !canPost()) {
     detail.message = row.fromTrainingLog ? "Connect to see this ride’s charts: its file is on " +
                                                std::string(trainingLogName) + "."
@@ -93,10 +95,13 @@ void TrainingHub::fetchRideFile(const RideRow& row) {
   }
   // A stream is kept, so that the next opening finds it here.
   const std::string keepAs = row.imported ? state_->importer.samplesPath(row.id) : "";
-  state_->host.post([client = state_->host.accountClient, to = shared, id = row.id, keepAs] {
+  TrainingLogLink* trainingLog = row.fromTrainingLog ? state_->host.trainingLog : nullptr;
+  state_->host.post([client = state_->host.accountClient, trainingLog, to = shared, id = row.id, keepAs] {
     AccountError error;
     std::optional<pv::Bytes> bytes =
-        keepAs.empty() ? client->getActivityFit(id, error) : client->getActivityStream(id, error);
+        trainingLog      ? trainingLog->fetchFit(id.substr(std::min<std::size_t>(4, id.size())))  // "icu-"
+        : keepAs.empty() ? client->getActivityFit(id, error)
+                         : client->getActivityStream(id, error);
     if (bytes && !keepAs.empty()) (void)pv::writeFileAtomically(keepAs, bytes->data(), bytes->size());
     const std::lock_guard lock(to->mutex);
     if (to->fetchRideId != id) return;  // another ride was opened meanwhile

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <map>
 
+#include "backend/training_log_link.h"
 #include "pv/base/file.h"
 #include "pv/rides/account_form.h"
 #include "pv/rides/merge.h"
@@ -61,7 +62,10 @@ void TrainingHub::rebuildRideRows() {
     const std::string uploaded = pv::jsonStringOr(ride["intervals"]["id"], "");
     if (!uploaded.empty()) lists.uploadedActivityIds.insert(uploaded);
   }
-  if (!sampleMode) lists.importedRides = state.importer.rides();
+  if (!sampleMode) {
+    lists.importedRides = state.importer.rides();
+    if (state.host.trainingLog) lists.trainingLogRides = state.host.trainingLog->importedRides();
+  }
 
   const RidesById local = byId(lists.localRides), inAccount = byId(lists.accountRows);
   log.mergedRides = pv::mergeRideLists(lists);

@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "backend/account.h"
+#include "backend/training_log_link.h"
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
 #include "training/hub_shared.h"
@@ -34,6 +35,10 @@ void TrainingHub::startRideSync() {
                      .shared = shared,
                      .imports = &state.importer,
                      .rides = state.host.rideStore};
+  if (TrainingLogLink* trainingLog = state.host.trainingLog) {
+    job.trainingLogRides = [trainingLog] { return trainingLog->importedRides(); };
+    job.hiddenRides = [trainingLog] { return trainingLog->hiddenIds(); };
+  }
   job.training = pv::Json::object()
                      .set("maxHr", settings.maxHr)
                      .set("restHr", settings.restHr)
@@ -104,7 +109,12 @@ void TrainingHub::forgetAccountRides() {
   state_->importer.removeAll();
 }
 
-void TrainingHub::refreshTrainingLog(double) {}
+void TrainingHub::refreshTrainingLog(double now) {
+  HubState& state = *state_;
+  if (!state.host.trainingLog || !canPost() || !account.signedIn || now < state.nextTrainingLogRefresh) return;
+  state.nextTrainingLogRefresh = now + usualPause;
+  state.host.post([trainingLog = state.host.trainingLog] { trainingLog->refreshIfStale(); });
+}
 
 void TrainingHub::stampTrainingSettings() {
   settings.trainingAt = state_->host.wallMs();

@@ -96,6 +96,14 @@ struct RiddenWorkout {
   HudStep rideStep;
 };
 
+// The outside service that rides are sent to and read from.
+struct TrainingLogView {
+  bool shown = false;
+  bool connected = false, busy = false;
+  std::string line, message;
+  bool messageIsError = false;
+};
+
 // What stands behind the training and settings screens: the rider's settings, profile, rides, workouts and
 // plans. One for the program's whole run. Main thread only; screens read the structs, jobs write to shared.
 // Each group of functions has a source file of its own, hub_*.cpp.
@@ -120,7 +128,7 @@ class TrainingHub {
   RiddenWorkout ridden;
   std::unique_ptr<KitShelf> kits;
   ImportView importView;
-  std::string trainingLogLine;  // about the connected training service
+  TrainingLogView trainingLogView;
 
   // --- the program's calls ---
   void attach(HubHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start

@@ -18,7 +18,7 @@ struct SocialUi {
   Page framedPage = Page::Loading;  // the social page that was drawn last
   bool guidelinesShown = false;
   std::int32_t seenChanges = 0;  // of SocialState::changeCount
-  Sheet seenSheet = Sheet::None;
+  std::size_t seenSheets = 0;  // how many lay on each other
 
   std::string raceGroupId;  // for ScheduleRace: the group that the new race is for, "" for everyone
 

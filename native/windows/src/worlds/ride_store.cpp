@@ -47,4 +47,9 @@ Store& ensureLoaderStore(App& app) {
   return *app.stores.loader;
 }
 
+Store& ensureStageStore(App& app) {
+  if (!app.stores.stages) app.stores.stages = makeStore(app);
+  return *app.stores.stages;
+}
+
 }  // namespace pvw

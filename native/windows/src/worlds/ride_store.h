@@ -11,7 +11,7 @@ struct App;
 // The program's two ways to the content server: one for the world that is loaded, one for the pages' jobs.
 // Each is made when it is first needed and lives as long as the program.
 struct Stores {
-  std::unique_ptr<Store> ride, loader;
+  std::unique_ptr<Store> ride, loader, stages;
   std::stop_source stop;  // ends every request of both
 };
 
@@ -19,5 +19,7 @@ struct Stores {
 Store& ensureRideStore(App& app);
 // For jobs of App::loader, which run one at a time. Make it on the main thread.
 Store& ensureLoaderStore(App& app);
+// For jobs of App::stageWork.
+Store& ensureStageStore(App& app);
 
 }  // namespace pvw

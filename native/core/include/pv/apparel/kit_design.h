@@ -17,11 +17,11 @@ namespace pv::apparel {
 // nothing.
 
 struct KitPattern {
-  std::string kind = "solid";        // pattern_kinds.h
-  std::vector<std::string> on, off;  // regions that it covers; those it leaves out even so
-  std::vector<std::uint32_t> colours;
-  std::map<std::string, std::int32_t> params;
-  JsonValue::Object extra;
+  std::string kind = "solid";                  // pattern_kinds.h
+  std::vector<std::string> on = {}, off = {};  // regions that it covers; those it leaves out even so
+  std::vector<std::uint32_t> colours = {};
+  std::map<std::string, std::int32_t> params = {};
+  JsonValue::Object extra = {};
 
   bool operator==(const KitPattern&) const = default;
 };
@@ -30,23 +30,23 @@ struct KitPattern {
 struct KitMark {
   std::string kind = "text";
   std::string slot = "chest";
-  std::string text;
+  std::string text = {};
   std::uint32_t colour = 0xFFFFFF;
   std::int32_t height = 55;   // of the letters, thousandths of the torso's height
   std::int32_t x = 0, y = 0;  // to the side and up, thousandths of the slot's room
-  JsonValue::Object extra;
+  JsonValue::Object extra = {};
 
   bool operator==(const KitMark&) const = default;
 };
 
 struct KitDesign {
   std::int32_t version = 1;
-  std::string name;
-  std::map<std::string, std::uint32_t> colours;  // by region, such as "jersey.body"
-  std::optional<KitPattern> pattern;
-  std::vector<KitMark> marks;
-  std::map<std::string, std::string> variants;  // such as "sleeves": "long"
-  JsonValue::Object extra;
+  std::string name = {};
+  std::map<std::string, std::uint32_t> colours = {};  // by region, such as "jersey.body"
+  std::optional<KitPattern> pattern = {};
+  std::vector<KitMark> marks = {};
+  std::map<std::string, std::string> variants = {};  // such as "sleeves": "long"
+  JsonValue::Object extra = {};
 
   bool operator==(const KitDesign&) const = default;
 };
@@ -76,6 +76,7 @@ struct KitPreset {
 };
 const std::vector<KitPreset>& kitPresets();  // never empty
 const KitDesign& coachKitDesign();
+const KitDesign* findKitPreset(std::string_view id);  // "coach" too; null: none
 
 // The jersey of a tour's classification ("gc", "points", "kom", else the most combative's) over the rider's
 // own shorts, helmet and shoes.

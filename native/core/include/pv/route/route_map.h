@@ -18,4 +18,9 @@ struct RouteMap {
 // One point that cannot be read discards the whole track.
 RouteMap readRouteMap(const Json& document);
 
+RouteMap reversedMap(const RouteMap& map);
+// The places of a ride that went on from one road to another. Metres: how long each road is when ridden. Only
+// for places: a picture shows one road. Where a road has no map its places are unknown.
+RouteMap joinedMap(const RouteMap& first, double firstM, const RouteMap& second, double secondM);
+
 }  // namespace pv

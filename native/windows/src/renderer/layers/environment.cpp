@@ -170,7 +170,7 @@ void bindVerge(FrameContext& frame, const GpuWorld& world) {
     frame.setTexture(1, world.environment.rock);
     return;
   }
-  frame.commands.setPipeline(frame.pipelines.shoulder);
+  frame.commands.setPipeline(frame.below() ? frame.pipelines.shoulderBeside : frame.pipelines.shoulder);
   for (std::uint32_t i = 0; i < 3; i++) frame.setTexture(i, world.road[2 + i]);
 }
 
@@ -195,7 +195,7 @@ void bindRoad(FrameContext& frame, const GpuWorld& world) {
     frame.setTexture(0, world.environment.stone);
     return;
   }
-  frame.commands.setPipeline(frame.pipelines.road);
+  frame.commands.setPipeline(frame.below() ? frame.pipelines.roadBeside : frame.pipelines.road);
   frame.uploadDraw(world.roadDraw);
   frame.setTexture(0, world.road[0]);
   frame.setTexture(1, world.road[1]);

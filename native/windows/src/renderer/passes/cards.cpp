@@ -1,6 +1,20 @@
+#include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 
 namespace pvw {
+
+namespace {
+
+void drawRows(FrameContext& frame, const GpuWorld& world) {
+  for (const CardRow& row : world.cards) {
+    if (!frame.showsCards(row)) continue;
+    frame.uploadDraw(row.draw);
+    frame.setTexture(0, row.texture);
+    frame.drawCards(row);
+  }
+}
+
+}  // namespace
 
 void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass) {
   frame.beginPass(pass == CardPass::depth ? "cardsDepth" : "cards");
@@ -9,12 +23,8 @@ void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass) {
                                      : pass == CardPass::afterDepth ? pipelines.cardEqual
                                                                     : pipelines.card;
   frame.commands.setPipeline(pipeline(frame.targets.multisampled()));
-  for (const CardRow& row : world.cards) {
-    if (!frame.showsCards(row)) continue;
-    frame.uploadDraw(row.draw);
-    frame.setTexture(0, row.texture);
-    frame.drawCards(row);
-  }
+  drawRows(frame, world);
+  if (const NeighbourLook beside(frame); beside) drawRows(frame, *beside);
 }
 
 }  // namespace pvw

@@ -7,9 +7,16 @@
 namespace pvw {
 namespace {
 
-const std::vector<SkinnedPart>& partsOf(const GpuWorld& world, const pv::mp::RiderPlacement& placement) {
+const std::vector<SkinnedPart>& partsOf(const std::vector<std::vector<SkinnedPart>>& levels,
+                                        const pv::mp::RiderPlacement& placement) {
   const auto level = static_cast<std::size_t>(placement.meshLod);
-  return world.otherRiders[std::min(level, world.otherRiders.size() - 1)];
+  return levels[std::min(level, levels.size() - 1)];
+}
+
+const platform::gpu::Texture& textureOf(const SkinnedPart& part, const KitTextures& kit) {
+  if (part.onAtlas) return kit.cloth;
+  const auto found = kit.recoloured.find(part.image);
+  return found == kit.recoloured.end() ? part.texture : found->second;
 }
 
 // Where the joints of a part begin among those of all riders.
@@ -23,18 +30,16 @@ float firstJoint(const OtherRiders& others, std::size_t rider, const SkinnedPart
 void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others) {
   if (others.placements.empty() || world.otherRiders.empty()) return;
   frame.beginPass("remote");
-  frame.commands.setPipeline(frame.pipelines.skin);
   frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.otherJoints);
   for (std::size_t i = 0; i < others.placements.size(); i++) {
-    for (const SkinnedPart& part : partsOf(world, others.placements[i])) {
+    const KitTextures* const kit = others.kits[i].get();
+    for (const SkinnedPart& part :
+         partsOf(kit && kit->cloth ? world.dressedRiders : world.otherRiders, others.placements[i])) {
       if (!part.vertices) continue;
-      pv::DrawUniforms draw = {.a = {0, 0, 0.06f, 0.35f}, .b = {}, .tint = part.baseColour, .c = {}, .e = {}};
-      draw.b.x = part.texture ? 1.0f : 0.0f;
-      draw.c.w = firstJoint(others, i, part);
-      draw.e.w = others.placements[i].synthetic ? 1.0f : 0.0f;
-      frame.uploadDraw(draw);
-      frame.setTexture(0, part.texture);
-      frame.drawPrimitive(part, 1);
+      frame.countFor(part.cloth ? "cloth" : "remote");
+      drawSkinnedPart(frame, part,
+                      {kit ? textureOf(part, *kit) : part.texture, firstJoint(others, i, part),
+                       others.placements[i].synthetic});
     }
   }
 }
@@ -60,7 +65,7 @@ void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRid
     frame.uploadFrame(tile);
     frame.commands.setViewport(static_cast<float>((k + 1) % 2 * side), static_cast<float>((k + 1) / 2 * side),
                                side, side);
-    for (const SkinnedPart& part : partsOf(world, placement)) {
+    for (const SkinnedPart& part : partsOf(world.otherRiders, placement)) {
       if (!part.vertices) continue;
       pv::DrawUniforms draw;
       draw.c.w = firstJoint(others, nearest[k], part);

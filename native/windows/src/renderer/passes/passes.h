@@ -25,6 +25,13 @@ enum class CardPass {
 };
 void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass);
 void drawPhotoscans(FrameContext& frame, const GpuWorld& world);
+// One part of any rider, whose joints are bound: those of the part begin at firstJoint.
+struct RiderPartDraw {
+  const platform::gpu::Texture& texture;
+  float firstJoint = 0;
+  bool synthetic = false;  // a test rider
+};
+void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPartDraw& how);
 void drawRider(FrameContext& frame, const GpuWorld& world);
 void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others);
 void drawDrapes(FrameContext& frame, const GpuWorld& world);

@@ -1,3 +1,4 @@
+#include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 
 namespace pvw {
@@ -18,16 +19,21 @@ void drawParts(FrameContext& frame, const std::vector<GpuPrimitive>& primitives,
   }
 }
 
-}  // namespace
-
-void drawPhotoscans(FrameContext& frame, const GpuWorld& world) {
-  frame.beginPass("photoscans");
-  frame.commands.setPipeline(frame.pipelines.model(frame.targets.multisampled()));
+void drawRows(FrameContext& frame, const GpuWorld& world) {
   for (const ModelRow& row : world.models) {
     if (!frame.showsModels(row)) continue;
     frame.commands.setStream(1, row.instances);
     drawParts(frame, *row.primitives, row.draw, row.count, 0);
   }
+}
+
+}  // namespace
+
+void drawPhotoscans(FrameContext& frame, const GpuWorld& world) {
+  frame.beginPass("photoscans");
+  frame.commands.setPipeline(frame.pipelines.model(frame.targets.multisampled()));
+  drawRows(frame, world);
+  if (const NeighbourLook beside(frame); beside) drawRows(frame, *beside);
   if (world.animals.drawn.empty()) return;
   frame.commands.setStream(1, world.animals.instances);
   const pv::DrawUniforms plain = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};

@@ -2,20 +2,38 @@
 
 namespace pvw {
 
+void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPartDraw& how) {
+  const bool cloth = part.cloth && frame.pipelines.cloth;
+  frame.commands.setPipeline(cloth       ? frame.pipelines.cloth
+                             : part.hair ? frame.pipelines.skinOpen
+                                         : frame.pipelines.skin);
+  // A little light of its own and a softer shade keep the rider readable under trees.
+  pv::DrawUniforms draw = {.a = {0, 0, 0.06f, 0.35f}, .b = {}, .tint = part.baseColour, .c = {}, .e = {}};
+  draw.b.x = how.texture ? 1.0f : 0.0f;
+  draw.c.w = how.firstJoint;
+  draw.e.x = part.hair ? 1.0f : 0.0f;
+  draw.e.w = how.synthetic ? 1.0f : 0.0f;
+  if (cloth) {
+    draw.c.x = part.cloth->metresAcross;
+    draw.c.y = part.cloth->metresAcross / part.cloth->tileMetres;
+    draw.c.z = frame.clothView;
+    frame.setTexture(1, part.cloth->material);
+    frame.setTexture(2, part.cloth->panels);
+    frame.setTexture(3, part.cloth->fabrics);
+    frame.setTexture(4, part.cloth->panelTable);
+  }
+  frame.uploadDraw(draw);
+  frame.setTexture(0, how.texture);
+  frame.drawPrimitive(part, 1);
+}
+
 void drawRider(FrameContext& frame, const GpuWorld& world) {
   frame.beginPass("rider");
   frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.riderJoints);
   for (const SkinnedPart& part : world.rider) {
     if (part.hidden) continue;
-    frame.commands.setPipeline(part.hair ? frame.pipelines.skinOpen : frame.pipelines.skin);
-    // A little light of its own and a softer shade keep the rider readable under trees.
-    pv::DrawUniforms draw = {.a = {0, 0, 0.06f, 0.35f}, .b = {}, .tint = part.baseColour, .c = {}, .e = {}};
-    draw.b.x = part.texture ? 1.0f : 0.0f;
-    draw.c.w = static_cast<float>(part.firstJoint);
-    draw.e.x = part.hair ? 1.0f : 0.0f;
-    frame.uploadDraw(draw);
-    frame.setTexture(0, part.texture);
-    frame.drawPrimitive(part, 1);
+    frame.countFor(part.cloth ? "cloth" : "rider");
+    drawSkinnedPart(frame, part, {part.texture, static_cast<float>(part.firstJoint)});
   }
 }
 

@@ -1,16 +1,32 @@
 #include "renderer/layers/cobbles.h"
 #include "renderer/layers/environment.h"
+#include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
+#include "renderer/stage_joint.h"
 
 namespace pvw {
 
+namespace {
+
+void drawSurfaces(FrameContext& frame, const GpuWorld& world) {
+  bindVerge(frame, world);
+  for (const Mesh& mesh : world.shoulders)
+    if (frame.keeps(&pv::stage::KeepSets::shoulders, mesh)) drawVergeStrip(frame, world, mesh);
+  bindRoad(frame, world);
+  for (const Mesh& mesh : roadMeshes(frame, world))
+    if (frame.keeps(&pv::stage::KeepSets::roads, mesh)) frame.drawMesh(mesh);
+  drawCobbles(frame, world);
+}
+
+}  // namespace
+
 void drawRoad(FrameContext& frame, const GpuWorld& world) {
   frame.beginPass("road");
-  bindVerge(frame, world);
-  for (const Mesh& mesh : world.shoulders) drawVergeStrip(frame, world, mesh);
+  drawSurfaces(frame, world);
+  if (const NeighbourLook beside(frame); beside) drawSurfaces(frame, *beside);
+  if (!frame.neighbour || !frame.neighbour->drawn || !frame.neighbour->gpu->wedge) return;
   bindRoad(frame, world);
-  for (const Mesh& mesh : roadMeshes(frame, world)) frame.drawMesh(mesh);
-  drawCobbles(frame, world);
+  frame.drawMesh(*frame.neighbour->gpu->wedge);
 }
 
 }  // namespace pvw

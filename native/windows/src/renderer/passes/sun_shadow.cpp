@@ -3,6 +3,7 @@
 
 #include "pv/ride/ride_camera.h"
 #include "renderer/layers/environment.h"
+#include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 
 namespace pvw {
@@ -11,11 +12,11 @@ namespace {
 
 void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
   frame.countFor("shadowCards");
-  const pv::SceneLighting& look = world.look;
+  const pv::SceneLighting& look = frame.ridden->look;
   if (!look.cardShadows || frame.sunDirection().y < look.cardShadowMinY) return;
   frame.commands.setPipeline(frame.pipelines.shadowCard);
   for (const CardRow& row : world.cards) {
-    if (!row.castsShadows || (!frame.pinned && !frame.lookAhead->castsCards(row.segment))) continue;
+    if (!frame.castsCards(row)) continue;
     pv::DrawUniforms draw = row.draw;
     draw.b.z = 1;
     draw.b.w = look.cardShadowGaps;
@@ -40,10 +41,11 @@ void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
   frame.countFor("shadowModels");
   frame.commands.setPipeline(frame.pipelines.shadowModel);
   for (const ModelRow& row : world.models) {
-    if (!row.castsShadows || (!frame.pinned && !frame.lookAhead->castsModels(row.segment))) continue;
+    if (!frame.castsModels(row)) continue;
     frame.commands.setStream(1, row.instances);
     drawPartShadows(frame, *row.primitives, row.count, 0);
   }
+  if (frame.beside) return;
   constexpr std::size_t mostAnimals = 12;
   constexpr float farthestAnimal = 160;
   const std::vector<DrawnAnimal>& animals = world.animals.drawn;
@@ -79,6 +81,10 @@ void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
   drawCardShadows(frame, world);
   drawModelShadows(frame, world);
   drawStandingShadows(frame, world);
+  if (const NeighbourLook beside(frame, NeighbourLook::Textures::untouched); beside) {
+    drawCardShadows(frame, *beside);
+    drawModelShadows(frame, *beside);
+  }
   const float radius = world.look.shadowRadius;
   drawEnvironmentShadows(frame, world, frame.riderPoint + frame.roadDirection * (0.35f * radius), radius);
 }

@@ -3,7 +3,9 @@
 #include <numeric>
 
 #include "renderer/layers/environment.h"
+#include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
+#include "renderer/stage_joint.h"
 
 namespace pvw {
 
@@ -32,17 +34,20 @@ bool tooFar(const pv::CullRecord& cull, const pv::FrameUniforms& f) {
   return cull.on && cull.distanceTo(f.camPos.x + f.origin.x, f.camPos.z + f.origin.z) > landBeyondRadius;
 }
 
+// What gives way to the other stage's land at a joint, as the shader counts.
+constexpr float cutBackdrop = 1, cutStrip = 2;
+
 // Land of imported roads keeps its own colours and gets its grain from the shader.
-pv::DrawUniforms landDraw(const GpuWorld& world) {
+pv::DrawUniforms landDraw(const GpuWorld& world, float cut) {
   const float own = world.stage->importedRoute ? 1.0f : 0.0f;
-  return {.a = {0, own, 0, own}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
+  return {.a = {0, own, cut, own}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
 }
 
 void drawBackdrop(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
-  pv::DrawUniforms draw = landDraw(world);
+  pv::DrawUniforms draw = landDraw(world, cutBackdrop);
   for (const std::size_t i : drawingOrder(world.backdrop, frame, nearestFirst)) {
     const LandMesh& tile = world.backdrop[i];
-    if (!frame.inFrustum(tile.bounds)) continue;
+    if (!frame.inFrustum(tile.bounds) || !frame.keeps(&pv::stage::KeepSets::backdrop, tile)) continue;
     draw.a.x = tile.texture ? 1.0f : 0.0f;
     frame.uploadDraw(draw);
     frame.setTexture(7, tile.texture);
@@ -55,20 +60,19 @@ void drawRibbon(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   frame.setTexture(7, nullptr);
   // What stands on the ground comes second: posts have no grain of grass.
   for (const bool standing : {false, true}) {
-    pv::DrawUniforms draw = landDraw(world);
+    pv::DrawUniforms draw = landDraw(world, cutStrip);
     if (standing) draw.a.w = 0;
     frame.uploadDraw(draw);
     for (const std::size_t i : order) {
       const LandMesh& mesh = world.ribbon[i];
-      if (mesh.castsShadows == standing && !tooFar(mesh.cull, frame.constants)) frame.drawMesh(mesh);
+      if (mesh.castsShadows == standing && !tooFar(mesh.cull, frame.constants) &&
+          frame.keeps(&pv::stage::KeepSets::ribbon, mesh))
+        frame.drawMesh(mesh);
     }
   }
 }
 
-}  // namespace
-
-void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
-  frame.beginPass("terrain");
+void drawLand(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   bindLand(frame, world);
   if (nearestFirst) {
     drawRibbon(frame, world, true);
@@ -77,6 +81,27 @@ void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) 
     drawBackdrop(frame, world, false);
     drawRibbon(frame, world, false);
   }
+}
+
+// Hides the steps in the ground where one stage's land gives way to the other's.
+void drawCurtain(FrameContext& frame, const GpuWorld& world) {
+  const Neighbour* neighbour = frame.neighbour;
+  if (!neighbour || !neighbour->drawn || !neighbour->curtains) return;
+  const std::optional<Mesh>& curtain = neighbour->gpu->curtains[neighbour->ahead ? 0 : 1];
+  if (!curtain) return;
+  bindLand(frame, world);
+  frame.setTexture(7, nullptr);
+  frame.uploadDraw({.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}});
+  frame.drawMesh(*curtain);
+}
+
+}  // namespace
+
+void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
+  frame.beginPass("terrain");
+  drawLand(frame, world, nearestFirst);
+  if (const NeighbourLook beside(frame); beside) drawLand(frame, *beside, nearestFirst);
+  drawCurtain(frame, world);
 
   const bool gates = !world.gates.empty() && world.gates.size() == world.stage->gateMeshes.size();
   if (!gates && world.birds.empty()) return;

@@ -15,7 +15,7 @@ void step(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!framed) social.framedPage = ui.page;  // the next one begins at its top
   social.followNotices(ui, frame);
   // What came of an earlier request is no news to a dialog that has just opened.
-  if (std::exchange(social.seenSheet, ui.topSheet()) != ui.topSheet() && isSocialSheet(ui.topSheet()) &&
+  if (std::exchange(social.seenSheets, ui.sheets.size()) < ui.sheets.size() && isSocialSheet(ui.topSheet()) &&
       frame.community)
     frame.community->message.clear();
   social.afterSignIn(ui, frame);

@@ -83,7 +83,7 @@ void drawPicture(const StudioHome& home, const UiRect& pane) {
   impl.label(status, pane.x + 20 * s, pane.y + 16 * s, small, green);
   impl.label(pv::toUpper(name), pane.x + pane.w - 20 * s, pane.y + 16 * s, small, {0.435f, 0.498f, 0.447f, 1}, Align::Right);
 
-  const UiRect picture = {pane.x + s, pane.y + 44 * s, pane.w - s, 395 * s};
+  const UiRect picture = {pane.x + s, pane.y + 44 * s, pane.w - s, pane.h - 45 * s};
   impl.fillRoundRect(picture, 14 * s, {0.071f, 0.090f, 0.102f, 1});
   const std::int32_t image = home.first ? home.lands.recentPicture : home.community.defaultWorldPicture;
   impl.image(image, picture, 14 * s);

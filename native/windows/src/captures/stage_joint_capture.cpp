@@ -1,0 +1,116 @@
+#include <algorithm>
+#include <cmath>
+
+#include "app/app.h"
+#include "captures/capture_run.h"
+#include "captures/captures.h"
+#include "diagnostics/frame_statistics.h"
+#include "diagnostics/report.h"
+#include "ride/stage_change.h"
+#include "worlds/world_loader.h"
+
+namespace pvw {
+namespace {
+
+constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
+
+// From above the end of the road along it, over the joint.
+PinnedCamera stageJointCamera(const pv::RouteLine& road) {
+  const float length = road.length();
+  const pv::float3 end = road.pointAt(length), before = road.pointAt(std::max(length - 90, 0.0f));
+  const pv::float3 along = pv::levelDirection(before, end);
+  PinnedCamera camera;
+  camera.eye = before - along * 10 + pv::float3{0, 25, 0};
+  camera.target = end + along * 70;
+  camera.fovDeg = 55;
+  return camera;
+}
+
+double wholeMB(std::uint64_t bytes) {
+  return std::round(static_cast<double>(bytes) / (1 << 20));
+}
+
+// Loads, builds and joins the next stage while nobody waits. False: the errors say why.
+bool joinNext(App& app, const std::string& nextId, std::string& refused, pv::Json& section) {
+  const auto next = app.stages.next = std::make_shared<NextStage>();
+  next->worldId = nextId;
+  loadNextStage(*next, prepareInput(app.options, nextId), ensureRideStore(app));
+  if (next->state != NextStage::State::loaded)
+    return app.errors.fail("the stage after (" + nextId + ") could not be built");
+  StagePreparation with(*app.renderer);
+  with.ridden = app.stage;
+  prepareNextStage(*next, with, ensureRideStore(app));
+  refused = next->refusal;
+  if (!next->link && next->gpu->log.errors.empty())
+    return app.errors.fail(next->joint ? refused : "the stages did not link: " + refused);
+  if (next->state != NextStage::State::ready) {
+    for (const std::string& text : next->gpu->log.errors)
+      app.errors.fail("the next stage's renderer: " + text);
+    return false;
+  }
+  attachNextStage(app);
+  const TextureStore& textures = app.stages.beside->gpu->textures;
+  section = next->link->stats;
+  section.set("linkMs", std::round(next->linkMs)).set("nextBuildMs", std::round(next->loadMs));
+  section.set("texturesShared", textures.sharedCount());
+  section.set("sharedTextureMB", wholeMB(textures.sharedBytes()));
+  section.set("nextTextureMB", wholeMB(textures.bytes() + textures.sharedBytes()));
+  return true;
+}
+
+pv::Json drawJoint(App& app, CaptureRun& run) {
+  pv::Ride& ride = app.rideState;
+  ride.distanceM = std::max(app.stage->roadLine.length() - 30, 0.0f);
+  ride.speedPinned = ride.paused = true;
+  ride.cameraMode = firstPerson;
+  app.renderer->pinned = stageJointCamera(app.stage->roadLine);
+  app.options.captureFrames = std::max(app.options.captureFrames, 2);
+  app.options.benchSeconds = 0;
+  run.drawRide();
+  run.takeFrame();
+  app.renderer->pinned.reset();
+  const DrawStats& drawn = app.renderer->drawStats;
+  const auto beside = drawn.find("neighbour");
+  return frameStatistics(drawn)
+      .set("neighbourCalls", drawsOf(drawn, "neighbour"))
+      .set("neighbourTris", beside == drawn.end() ? 0 : beside->second.triangles)
+      .set("linked", app.renderer->neighbour() != nullptr);
+}
+
+}  // namespace
+
+int runStageJointCapture(App& app) {
+  const std::string world = app.options.worldId;
+  const std::string next =
+      app.options.stageNext.empty() ? pv::nextNumberedName(world) : app.options.stageNext;
+  CaptureRun run(app, {.firstErrorLine = false});
+  std::string refused;
+  pv::Json link, frame, missing = pv::Json::array();
+  if (next.empty())
+    app.errors.fail("--capture-screen stage-joint: no stage after '" + world + "' (give --stage-next)");
+  else if (run.startRenderer() &&
+           app.renderer->setOutputSize(app.graphics.window.width, app.graphics.window.height) &&
+           run.loadWorld() && joinNext(app, next, refused, link)) {
+    frame = drawJoint(app, run);
+    for (const char* pass : {"terrain", "road", "neighbour"}) {
+      if (drawsOf(app.renderer->drawStats, pass) > 0) continue;
+      missing.push(pass);
+      app.errors.fail(std::string("pass did not run: ") + pass);
+    }
+  }
+  pv::Json report = diagnosticsReport(app, "capture");
+  report.set("capture", pv::Json::object()
+                            .set("file", app.options.capturePath)
+                            .set("screen", "stage-joint")
+                            .set("written", run.written())
+                            .set("world", world)
+                            .set("next", next)
+                            .set("refused", refused));
+  if (link) report.set("link", link);
+  if (frame) report.set("frame", frame);
+  report.set("passesMissing", missing);
+  endStageStream(app);
+  return run.finish(report);
+}
+
+}  // namespace pvw

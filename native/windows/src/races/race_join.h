@@ -1,0 +1,31 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "pv/races/field.h"
+#include "pv/tours/stage_plan.h"
+#include "pv/tours/stage_result.h"
+
+// What a rider has joined on the pages of the communities, for the ride that follows on its world.
+namespace pvw {
+
+struct RaceJoin {
+  std::string id, title;
+  std::string world;
+  pv::races::RaceField field;
+  double startsAtMs = 0;  // since 1970
+};
+
+struct TourStageJoin {
+  std::string tourId, tourTitle;
+  std::string world;
+  int stage = 0, stageCount = 1;  // from 0
+  std::string category;
+  std::uint32_t seed = 0;  // of the tour
+  pv::tours::StagePlan plan;
+  std::vector<std::string> riderIds;           // the simulated riders
+  std::vector<pv::tours::StageResult> earlier;  // of the stages before this one
+};
+
+}  // namespace pvw

@@ -1,0 +1,48 @@
+#include "renderer/neighbour_look.h"
+
+#include <algorithm>
+
+#include "pv/sky/driver.h"
+#include "renderer/stage_joint.h"
+
+namespace pvw {
+
+NeighbourLook::NeighbourLook(FrameContext& frame, Textures textures) : frame_(frame), textures_(textures) {
+  frame.beside = frame.neighbour && frame.neighbour->drawn;
+  if (!frame.beside) return;
+  const pv::FrameUniforms& look = (**this).look.frame;
+  pv::FrameUniforms block = frame.constants;
+  for (const auto member :
+       {&pv::FrameUniforms::canopyXf, &pv::FrameUniforms::canopyPg, &pv::FrameUniforms::canopyP,
+        &pv::FrameUniforms::canopyP2, &pv::FrameUniforms::art, &pv::FrameUniforms::artP,
+        &pv::FrameUniforms::artFloor, &pv::FrameUniforms::artRock, &pv::FrameUniforms::artSoil,
+        &pv::FrameUniforms::artVerge, &pv::FrameUniforms::artCool, &pv::FrameUniforms::artWarm})
+    block.*member = look.*member;
+  std::ranges::copy(look.artMean, block.artMean);
+  block.e = look.e;
+  block.e.hor.w = frame.constants.e.hor.w;  // the sun at the rider
+  block.jointRole.x = frame.neighbour->role();
+  if (frame.sky) frame.sky->copySkyTo(frame.constants, block);
+  frame.uploadFrame(block);
+  bindGround(**this);
+}
+
+NeighbourLook::~NeighbourLook() {
+  if (!frame_.beside) return;
+  frame_.beside = false;
+  frame_.uploadFrame();
+  bindGround(*frame_.ridden);
+}
+
+const GpuWorld& NeighbourLook::operator*() const {
+  return *frame_.neighbour->world;
+}
+
+void NeighbourLook::bindGround(const GpuWorld& world) {
+  if (textures_ == Textures::untouched) return;
+  frame_.setTexture(9, world.canopy);
+  frame_.setTexture(13, world.groundMap);
+  frame_.setTexture(14, world.canopyPhoto);
+}
+
+}  // namespace pvw

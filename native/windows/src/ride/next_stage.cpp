@@ -1,0 +1,100 @@
+#include "ride/next_stage.h"
+
+#include <exception>
+
+#include "platform/clock.h"
+#include "pv/stage/birds.h"
+#include "pv/world/world_documents.h"
+#include "renderer/renderer.h"
+#include "store/store.h"
+
+namespace pvw {
+namespace {
+
+using State = NextStage::State;
+
+class Reason : public PrepareSink {
+ public:
+  explicit Reason(std::string& text) : text_(text) {}
+  void fail(const std::string& text) override { text_ = text; }
+
+ private:
+  std::string& text_;
+};
+
+double msSince(double seconds) {
+  return (platform::nowSeconds() - seconds) * 1000;
+}
+
+void link(NextStage& next, const StagePreparation& with) {
+  const double begun = platform::nowSeconds();
+  // The ride goes on reading its stage: the joint changes a copy, which shares what is large.
+  next.ridden = std::make_shared<pv::SceneData>(*with.ridden);
+  next.readsRidden = false;
+  auto made = pv::stage::linkStages(*next.ridden, *next.stage, &next.refusal, platform::nowSeconds);
+  next.linkMs = msSince(begun);
+  if (!made) return;
+  next.ridden->roadLine = made->road;
+  next.link = std::make_shared<pv::stage::StageLink>(std::move(*made));
+}
+
+bool upload(NextStage& next, const StagePreparation& with, Store& store) {
+  next.gpu = std::make_unique<StageGpu>();
+  StageGpu& gpu = *next.gpu;
+  gpu.log.gpu = with.gpu;
+  if (with.compressedTextureDir) gpu.textures.compressInto(*with.compressedTextureDir);
+  const UploadTarget target = {gpu.log, gpu.textures, gpu.world, with.pipelines, with.shadowMapSize, {}};
+  if (uploadStage(target, next.stage, store)) return true;
+  next.error = gpu.log.errors.empty() ? "the graphics card took no stage" : gpu.log.errors.front();
+  return false;
+}
+
+void joinOnCard(NextStage& next) {
+  next.joint = makeJointGpu(next.gpu->log, *next.link);
+  if (next.joint) {
+    next.refresh = makeRefresh(next.gpu->log, *next.ridden, next.link->changedEarlier);
+    return;
+  }
+  next.link.reset();
+  next.refusal = "the joint mask could not be created";
+}
+
+}  // namespace
+
+StagePreparation::StagePreparation(const Renderer& renderer)
+    : gpu(renderer.log.gpu),
+      pipelines(renderer.pipelines),
+      compressedTextureDir(renderer.compressedTextureDir),
+      shadowMapSize(static_cast<int>(renderer.shadowMapSize)) {}
+
+void loadNextStage(NextStage& next, const PrepareInput& input, Store& store) {
+  const double begun = platform::nowSeconds();
+  try {
+    Reason reason(next.error);
+    next.stage = prepareWorld(store, input, reason).stage;
+  } catch (const std::exception& error) {
+    next.error = error.what();
+  }
+  next.loadMs = msSince(begun);
+  next.state = next.stage ? State::loaded : State::failed;
+}
+
+void prepareNextStage(NextStage& next, const StagePreparation& with, Store& store) {
+  bool prepared = false;
+  try {
+    pv::buildGates(*next.stage, with.gates);
+    pv::buildBirds(*next.stage, with.gates.climbs);
+    if (with.ridden) link(next, with);
+    const pv::Json document = pv::readJsonFile(store, pv::worldPath(next.worldId, "route.json"), false);
+    next.road = makeRideRoad(next.worldId, next.title, document, next.stage->roadLine);
+    prepared = upload(next, with, store);
+    if (prepared && next.link) joinOnCard(next);
+  } catch (const std::exception& error) {
+    prepared = false;
+    next.error = error.what();
+  }
+  next.readsRidden = false;
+  next.state = prepared ? State::ready : State::failed;
+}
+
+}  // namespace pvw

@@ -1,0 +1,216 @@
+#include "ride/stage_change.h"
+
+#include <cmath>
+#include <utility>
+
+#include "app/app.h"
+#include "app/session_log.h"
+#include "app/world_change.h"
+#include "platform/clock.h"
+#include "platform/system.h"
+#include "pv/ride/ride_step.h"
+#include "ride/company.h"
+#include "ride/stage_stream.h"
+#include "worlds/world_files.h"
+
+namespace pvw {
+namespace {
+
+using State = NextStage::State;
+using AtEnd = StageStream::AtEnd;
+
+// Freeing a stage takes longer than a frame may.
+template <typename T>
+void dropLater(App& app, T value) {
+  app.stageWork.post([held = std::make_shared<T>(std::move(value))]() mutable { held.reset(); });
+}
+
+void drawBeside(App& app) {
+  const StageBeside& beside = *app.stages.beside;
+  app.renderer->link({.world = &beside.gpu->world,
+                      .gpu = beside.joint,
+                      .link = beside.link,
+                      .ahead = beside.ahead,
+                      .drawn = app.options.stageDraw,
+                      .curtains = app.options.stageCurtain});
+}
+
+void reportRefusal(App& app, NextStage& next) {
+  if (std::exchange(next.told, true)) return;
+  app.log.event("stage-link-refused", pv::Json::object().set("world", next.worldId).set("why", next.refusal));
+}
+
+void release(App& app) {
+  StageStream& stages = app.stages;
+  app.rideState.nextRoute = app.rideState.previousRoute = nullptr;
+  if (!stages.beside) return;
+  app.renderer->unlink();
+  app.log.event("stage-release", pv::Json::object()
+                                     .set("world", stages.beside->worldId)
+                                     .set("what", "all")
+                                     .set("atM", std::round(app.rideState.distanceM)));
+  dropLater(app, std::move(stages.beside));
+}
+
+void chooseAnew(StageStream& stages) {
+  stages.next.reset();
+  stages.chosen = stages.picked = false;
+  stages.atEnd = AtEnd::rideOn;
+  stages.offeredUntil = -1;
+}
+
+// The stage beside and the ridden one change places, on the card and in the ride.
+void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneData>& stage) {
+  StageStream& stages = app.stages;
+  const std::shared_ptr<NextStage> next = stages.next;
+  const std::string left = std::exchange(app.options.worldId, next->worldId);
+  const double length = app.stage->roadLine.length();
+  const bool linked = next->link != nullptr;
+  app.log.event("stage-next", pv::Json::object()
+                                  .set("from", left)
+                                  .set("to", next->worldId)
+                                  .set("ready", true)
+                                  .set("gpu", 2)
+                                  .set("seamless", true)
+                                  .set("linked", linked)
+                                  .set("oneActivity", true)
+                                  .set("rideM", std::round(app.rideSession.totals().distanceM)));
+  if (stages.course.stages.empty())
+    saveRideProgress(app.worlds, left, length, length);
+  else
+    stages.course.index = (stages.course.index + 1) % stages.course.stages.size();
+  sendLog(app, "ride-end");
+  app.log.clearRide();
+
+  app.multiplayer.endRide();
+  app.renderer->unlink();
+  app.renderer->exchangeStage(*gpu);
+  std::swap(app.stage, stage);
+  app.rideSession.rideOn(std::move(next->road), app.stage->venue.laps, app.rideState);
+  chooseAnew(stages);
+
+  app.log.setRide(next->worldId, app.options.tier);
+  app.log.event("ride-start", pv::Json::object()
+                                  .set("world", next->worldId)
+                                  .set("tier", app.options.tier)
+                                  .set("stage", true)
+                                  .set("linked", linked));
+  app.log.event("scene-ready");
+  beginCompany(app, CompanyClock::running);
+  app.rideSession.showBanner({"On to " + next->title, worldTitle(app, left) + " ridden · one ride", "",
+                              platform::nowSeconds() + 6});
+}
+
+void crossJoint(App& app) {
+  StageBeside& beside = *app.stages.beside;
+  const std::string left = app.options.worldId;
+  rideOn(app, beside.gpu, beside.stage);
+  beside.worldId = left;
+  beside.ahead = false;
+  drawBeside(app);
+}
+
+// Where no joint could be made the rider comes onto the next road all the same, at another place.
+void jumpToNext(App& app) {
+  release(app);
+  const std::shared_ptr<NextStage> next = app.stages.next;
+  rideOn(app, next->gpu, next->stage);
+  app.rideState.smoothEye.reset();
+  app.rideState.smoothTarget.reset();
+  dropLater(app, next);
+}
+
+// The rider turns round and rides the same road back.
+void loopStage(App& app) {
+  pv::SceneData& stage = *app.stage;
+  pv::holdHeadingAt(app.rideState, stage.roadLine, stage.roadLine.length());
+  stage.roadLine = stage.roadLine.reversed();
+  stage.reversed = !stage.reversed;
+  app.rideSession.turnRound(app.rideState,
+                            stage.reversed ? RideSession::Way::back : RideSession::Way::there);
+  app.log.event("stage-loop", pv::Json::object()
+                                  .set("world", app.options.worldId)
+                                  .set("back", stage.reversed)
+                                  .set("rideM", std::round(app.rideSession.totals().distanceM)));
+  chooseAnew(app.stages);
+}
+
+void letGo(App& app) {
+  constexpr double rowsM = 400, allM = 1000, turnedM = 300;
+  if (!app.stages.beside) return;
+  StageBeside& beside = *app.stages.beside;
+  const double ridden = app.rideState.distanceM;
+  if (beside.ahead) {
+    if (app.stage->reversed && ridden > turnedM) release(app);
+    return;
+  }
+  if (ridden > rowsM && !std::exchange(beside.rowsReleased, true)) {
+    dropLater(app, app.renderer->releaseNeighbourRows());
+    app.log.event("stage-release", pv::Json::object()
+                                       .set("world", beside.worldId)
+                                       .set("what", "rows")
+                                       .set("atM", std::round(ridden)));
+  }
+  if (ridden > allM) release(app);
+}
+
+}  // namespace
+
+void attachNextStage(App& app) {
+  StageStream& stages = app.stages;
+  NextStage& next = *stages.next;
+  if (next.told || stages.beside || next.state != State::ready) return;
+  if (!next.link) return reportRefusal(app, next);
+  next.told = true;
+  applyRefresh(app.renderer->world, next.refresh, next.ridden);
+  dropLater(app, std::exchange(app.stage, next.ridden));
+  stages.beside = std::make_unique<StageBeside>(
+      StageBeside{std::move(next.gpu), next.stage, next.link, next.joint, next.worldId});
+  drawBeside(app);
+  const TextureStore& textures = stages.beside->gpu->textures;
+  pv::Json event = next.link->stats;
+  event.set("world", next.worldId).set("linkMs", std::round(next.linkMs));
+  event.set("availableMB", platform::availablePhysicalMemoryMB());
+  event.set("texturesShared", textures.sharedCount());
+  event.set("sharedTextureMB", std::round(static_cast<double>(textures.sharedBytes()) / (1 << 20)));
+  app.log.event("stage-link", event);
+}
+
+bool stepStageChange(App& app) {
+  StageStream& stages = app.stages;
+  pv::Ride& ride = app.rideState;
+  if (stages.next) attachNextStage(app);
+  const StageBeside* beside = stages.beside.get();
+  const bool back = app.stage->reversed, course = !stages.course.stages.empty();
+  const bool ready = stages.next && stages.next->state == State::ready;
+  const bool loops = app.options.stageStream && !course && (back || (ready && stages.atEnd == AtEnd::loop));
+  const bool forward = ready && beside && beside->ahead && !back && !loops;
+  ride.nextRoute = forward ? &beside->stage->roadLine : nullptr;
+  ride.previousRoute = beside && !beside->ahead && !back ? &beside->stage->roadLine : nullptr;
+  ride.nextStageComing = loops || ready;
+
+  if (ride.distanceM >= app.stage->roadLine.length() && (loops || ready)) {
+    if (loops && stages.next && stages.next->readsRidden) return false;  // for some frames more
+    if (loops)
+      loopStage(app);
+    else if (forward)
+      crossJoint(app);
+    else
+      jumpToNext(app);
+    return true;
+  }
+  letGo(app);
+  return false;
+}
+
+void endStageStream(App& app) {
+  StageStream& stages = app.stages;
+  release(app);
+  dropLater(app, std::exchange(stages.next, nullptr));
+  chooseAnew(stages);
+  stages.course = {};
+  stages.waiting = false;
+  stages.retryAt = 0;
+}
+
+}  // namespace pvw

@@ -1,0 +1,64 @@
+#pragma once
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "pv/world/next_world.h"
+#include "ride/next_stage.h"
+#include "ride/ride_road.h"
+
+namespace pvw {
+
+struct App;
+struct RideHud;
+struct UiAction;
+
+// Another stage beside the ridden one, joined to it: first the next one, ahead; then the one that was left.
+struct StageBeside {
+  std::unique_ptr<StageGpu> gpu;
+  std::shared_ptr<pv::SceneData> stage;
+  std::shared_ptr<const pv::stage::StageLink> link;
+  std::shared_ptr<const JointGpu> joint;
+  std::string worldId;
+  bool ahead = true;
+  bool rowsReleased = false;  // what stands on it is gone already
+};
+
+// A tour in one ride: its stages in turn.
+struct Course {
+  std::vector<std::string> stages;  // worlds' ids; empty: no course is ridden
+  std::size_t index = 0;
+
+  bool hasNext() const { return index + 1 < stages.size(); }
+};
+
+// How a ride goes on in the next stage without a break. While a stage is ridden the next one is chosen, loaded
+// and built, laid on the graphics card and joined to the road's end, all beside the ride; at the end the two
+// change places. Main thread.
+struct StageStream {
+  // What the journeys say about the world after one; without it, or where they know nothing, titles decide.
+  std::function<pv::NextWorld(const std::string& worldId)> journeys;
+
+  Course course;
+  bool chosen = false;  // what follows this stage: next, or nothing
+  double gapM = 0;      // of road before it begins
+  std::shared_ptr<NextStage> next;
+  std::unique_ptr<StageBeside> beside;
+  bool waiting = false;  // the rider stands before the end: the next stage isn't ready
+
+  enum class AtEnd { rideOn, loop };
+  AtEnd atEnd = AtEnd::rideOn;
+  bool picked = false;       // by the rider, not by default
+  double offeredUntil = -1;  // seconds; -1: the rider was not asked yet
+  double retryAt = 0;
+};
+
+void updateStageStream(App& app);  // every frame of a ride, before its step
+void endStageStream(App& app);     // the ride is over
+
+void chooseStageEnd(App& app, const UiAction& action);
+void showStageEnd(const App& app, RideHud& hud);
+
+}  // namespace pvw

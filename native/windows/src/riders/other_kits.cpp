@@ -1,0 +1,53 @@
+#include "riders/other_kits.h"
+
+#include <algorithm>
+#include <array>
+
+#include "pv/races/bots.h"
+
+namespace pvw {
+namespace {
+
+using pv::apparel::KitDesign;
+
+// The design of somebody of the cast, or its colours alone.
+std::optional<KitDesign> kitOf(const pv::races::Persona& persona) {
+  if (auto design = pv::apparel::parseKitDesign(persona.design)) return design;
+  const std::array colours = {persona.jersey, persona.bibs, persona.helmet, persona.bike, persona.shoes};
+  KitDesign design = pv::apparel::designFromLegacyColours(colours, persona.name);
+  if (design.colours.empty()) return std::nullopt;
+  return design;
+}
+
+std::optional<KitOrder> orderOf(std::int32_t id, const RendererRace& race) {
+  if (id == pv::mp::Rider::coachId)
+    return KitOrder{.design = pv::apparel::coachKitDesign(), .wholeModel = true};
+  if (id < pv::mp::Rider::firstBotId || !race.bots) return std::nullopt;
+  const auto index = static_cast<std::size_t>(id - pv::mp::Rider::firstBotId);
+  if (index >= race.bots->personas().size()) return std::nullopt;
+  const pv::races::Persona& persona = *race.bots->personas()[index];
+  std::optional<KitDesign> design = kitOf(persona);
+  if (const auto jersey = race.jerseys.find(persona.id); jersey != race.jerseys.end())
+    design = pv::apparel::tourJersey(jersey->second, design ? &*design : nullptr);
+  if (!design) return std::nullopt;
+  return KitOrder{.design = std::move(*design), .atlasSize = 512, .wholeModel = true};
+}
+
+}  // namespace
+
+const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders,
+                                            const RendererRace& race, Wardrobe& wardrobe) {
+  if (raceNumber_ != race.number) known_.clear();  // the same ids are other riders now
+  raceNumber_ = race.number;
+  worn_.clear();
+  for (const pv::mp::Rider& rider : riders) {
+    const auto [at, isNew] = known_.try_emplace(rider.id);
+    Known& known = at->second;
+    if (isNew) known.order = orderOf(rider.id, race);
+    if (known.order && !known.kit) known.kit = wardrobe.find(*known.order);
+    worn_.push_back(known.kit);
+  }
+  return worn_;
+}
+
+}  // namespace pvw

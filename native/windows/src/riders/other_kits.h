@@ -1,0 +1,30 @@
+#pragma once
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "pv/mp/rider.h"
+#include "renderer/race.h"
+#include "riders/wardrobe.h"
+
+namespace pvw {
+
+// What the coach and the riders of a race wear. Those of a room come as the model is. Belongs to a renderer.
+class OtherKits {
+ public:
+  // In the order of the riders; null for who wears no kit, or none yet.
+  const std::vector<KitPtr>& dress(const std::vector<pv::mp::Rider>& riders, const RendererRace& race,
+                                   Wardrobe& wardrobe);
+  void begin() { known_.clear(); }  // the model has changed
+
+ private:
+  struct Known {
+    std::optional<KitOrder> order;  // none: no kit
+    KitPtr kit;
+  };
+  std::unordered_map<std::int32_t, Known> known_;
+  std::uint32_t raceNumber_ = 0;
+  std::vector<KitPtr> worn_;
+};
+
+}  // namespace pvw

@@ -1,0 +1,125 @@
+#include "social/sample_social.h"
+#include "ui/account_view.h"
+#include "ui/screens/report.h"
+#include "ui/screens/schedule_ride.h"
+#include "ui/social_ui.h"
+#include "ui_driver.h"
+
+namespace {
+
+using pvw::Action;
+using pvw::Page;
+using pvw::Sheet;
+
+// The sample community on the screen, without a service.
+struct Scene : support::UiDriver {
+  explicit Scene(Page page) {
+    pvw::fillSampleSocial(hub, "events");
+    hub.state.guidelinesUrl = "https://a.example/rules";
+    account.signedIn = true;
+    frame.community = &hub.state;
+    frame.account = &account;
+    page == Page::Group ? ui.openSocialAt("g-sample-1") : ui.showPage(page);
+    draw();
+  }
+  pvw::UiAction lastAction() {
+    const std::vector<pvw::UiAction> taken = ui.takeActions();
+    return taken.empty() ? pvw::UiAction() : taken.back();
+  }
+
+  pvw::SocialHub hub;
+  pvw::AccountView account;
+};
+
+}  // namespace
+
+TEST(social_screens, aGroupNeedsANameOfThreeLetters) {
+  Scene scene(Page::Groups);
+  scene.click("Create a group");
+  ASSERT_EQ(scene.ui.topSheet(), Sheet::NewGroup);
+  scene.type("   ab ");
+  scene.click("Create");
+  EXPECT_EQ(scene.lastAction().kind, Action::None);
+  for (int i = 0; i < 4; ++i) scene.key(platform::keyTab, true);  // back to the name
+  scene.type("c");
+  scene.click("Open to everyone");
+  scene.click("Create");
+  const pvw::UiAction made = scene.lastAction();
+  EXPECT_EQ(made.kind, Action::CreateGroup);
+  EXPECT_EQ(made.text.size(), 4u);
+  EXPECT_EQ(made.index, 1);
+}
+
+TEST(social_screens, aReportNeedsAReason) {
+  Scene scene(Page::Group);
+  pvw::openReport(scene.ui, {"post", "p-1", "Announcement by Tavi", "Tavi"});
+  scene.draw();
+  scene.click("Report…");
+  scene.click("Send report");
+  EXPECT_EQ(scene.actions(), "");
+  scene.click("Hate");
+  scene.click("Send report");
+  const pvw::UiAction sent = scene.lastAction();
+  EXPECT_EQ(sent.text + sent.text2 + std::to_string(sent.index), "postp-12");
+  EXPECT_TRUE(scene.canvas.shows("Sending…"));
+
+  scene.hub.state.moderationOk = false;
+  scene.hub.state.message = "Not now.";
+  scene.hub.state.changed("moderation");
+  scene.draw();
+  EXPECT_TRUE(scene.canvas.shows("That did not work") && scene.canvas.shows("Not now."));
+}
+
+TEST(social_screens, whoSignsInGoesOnWithJoining) {
+  Scene scene(Page::Groups);
+  scene.account.signedIn = false;
+  auto& social = scene.ui.impl->state<pvw::SocialUi>();
+  social.pending = pvw::AfterSignIn::JoinGroup;
+  social.pendingText = "g-sample-2";
+  scene.ui.sheets = {Sheet::SignIn};
+  social.afterSignIn(scene.ui, scene.frame);
+  scene.account.signedIn = true;
+  scene.ui.sheets.clear();
+  scene.draw();
+  EXPECT_EQ(scene.lastAction().text, "g-sample-2");
+
+  scene.account.signedIn = false;
+  social.pending = pvw::AfterSignIn::JoinGroup;
+  social.waitedForSignIn = true;  // and closed the sheet
+  scene.draw();
+  scene.account.signedIn = true;
+  scene.draw();
+  EXPECT_EQ(scene.actions(), "");
+}
+
+TEST(social_screens, aScheduledRideClosesItsDialogAlone) {
+  Scene scene(Page::Events);
+  scene.hub.state.worldChoices = {{"a", "World A"}, {"b", "World B"}};
+  pvw::openScheduleRide(scene.ui, pvw::RideAudience::Chosen);
+  scene.draw();
+  scene.key(platform::keyTab);
+  scene.key(platform::keyTab);
+  scene.type("Early spin");
+  scene.click("Schedule");
+  const pvw::UiAction ride = scene.lastAction();
+  EXPECT_EQ(ride.kind, Action::ScheduleRide);
+  EXPECT_EQ(ride.text + "/" + ride.text2 + "/" + std::to_string(ride.index), "Early spin/a/-2");
+
+  scene.hub.state.changed("member-removed");
+  scene.draw();
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::ScheduleRide);
+  scene.hub.state.changed("scheduled");
+  scene.draw();
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
+}
+
+TEST(social_screens, aLeaderWhoIsNotTheOwnerRemovesMembersOnly) {
+  Scene scene(Page::Group);
+  scene.click("Manage");
+  EXPECT_TRUE(scene.canvas.shows("Make admin") && scene.canvas.shows("Delete this group"));
+  scene.hub.state.open.group.owner = false;
+  scene.hub.state.open.members = {{"u", "Tavi", "admin", false}};
+  scene.draw();
+  EXPECT_FALSE(scene.canvas.shows("Remove") || scene.canvas.shows("Make member") ||
+               scene.canvas.shows("Delete this group"));
+}
