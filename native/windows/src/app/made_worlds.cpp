@@ -10,17 +10,6 @@
 namespace pvw {
 namespace {
 
-// A world that is not in the list yet is loaded without its page.
-void openMadeWorld(App& app, const std::string& worldId, const char* label) {
-  if (app.run.phase != Phase::home) return;
-  app.log.event("tap", pv::Json::object().set("label", label).set("world", worldId));
-  refreshOwnWorlds(app.worlds, app.front.ownWorlds);
-  const std::int32_t index = app.worlds.list.indexOf(worldId);
-  if (index >= 0) return openWorldPage(app.worlds, app.ui, index);
-  app.options.startAtM = pv::savedRideDistance(app.worlds.rideProgress, worldId);
-  startWorldLoad(app, worldId);
-}
-
 void tell(App& app, const std::string& text, double seconds) {
   app.front.notice = text;
   app.front.noticeUntil = platform::nowSeconds() + seconds;
@@ -28,12 +17,15 @@ void tell(App& app, const std::string& text, double seconds) {
 
 }  // namespace
 
-void rideLandWorld(App& app, const std::string& worldId) {
-  openMadeWorld(app, worldId, "Ride tile world");
-}
-
-void rideRoadWorld(App& app, const std::string& worldId, const std::string&) {
-  openMadeWorld(app, worldId, "Ride with its world");
+void openMadeWorld(App& app, const std::string& worldId, MadeFrom source) {
+  if (app.run.phase != Phase::home) return;
+  const char* label = source == MadeFrom::land ? "Ride tile world" : "Ride with its world";
+  app.log.event("tap", pv::Json::object().set("label", label).set("world", worldId));
+  refreshOwnWorlds(app.worlds, app.front.ownWorlds);
+  const std::int32_t index = app.worlds.list.indexOf(worldId);
+  if (index >= 0) return openWorldPage(app.worlds, app.ui, index);
+  app.options.startAtM = pv::savedRideDistance(app.worlds.rideProgress, worldId);
+  startWorldLoad(app, worldId);
 }
 
 void forgetWorld(App& app, const std::string& worldId) {

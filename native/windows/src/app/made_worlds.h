@@ -5,11 +5,11 @@ namespace pvw {
 
 struct App;
 
-// The worlds that the builder made from the rider's lands and roads. While a world is open or loading the first
-// two do nothing.
+// The worlds that the builder made from the rider's lands and roads.
 
-void rideLandWorld(App& app, const std::string& worldId);  // opens its page
-void rideRoadWorld(App& app, const std::string& worldId, const std::string& roadId);
+// Opens its page, or the world itself while the list doesn't know it yet. Does nothing during a ride.
+enum class MadeFrom { land, road };
+void openMadeWorld(App& app, const std::string& worldId, MadeFrom source);
 // The service has deleted it: so does this PC, with all that was kept for it.
 void forgetWorld(App& app, const std::string& worldId);
 

@@ -42,6 +42,7 @@ void TileStudioSession::buildTile() {
 
   const tile::RoadLayout& road = editor.roadLayout();
   tile::TileDoc sent = editor.doc;
+  sent.extra = tile::withMember(sent.extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
   sent.extra = tile::withMember(
       sent.extra, tiles::buildStats,
       pv::Json::object().set("distanceM", road.length).set("ascentM", road.ascent).set("steepest", road.steepest));
@@ -70,7 +71,9 @@ void TileStudioSession::buildFailed(const std::string& text) {
 void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json& answer, std::size_t kilobytes) {
   tile::TileDoc doc = load(sent.id).value_or(sent);
   doc.extra = tile::withMember(doc.extra, tiles::building, pv::jsonStringOr(answer["id"], "1"));
-  doc.extra = tile::withMember(doc.extra, tiles::buildStats, sent.extra[tiles::buildStats]);
+  // What was changed meanwhile is later than this time.
+  for (const char* key : {tiles::buildStats, tiles::syncedAt})
+    doc.extra = tile::withMember(doc.extra, key, sent.extra[key]);
   store(doc);
   state.buildSending = false;
   if (editor.isOpen() && editor.doc.id == sent.id) {

@@ -1,8 +1,8 @@
 #pragma once
 #include <functional>
-#include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -126,6 +126,7 @@ class TileStudioSession {
   double pictureStamp_ = -1;
   double lastPull_ = -1e9, lastListPoll_ = -1e9, lastStatusPoll_ = -1e9;
   int downloads_ = 0, pulled_ = 0;  // of the pull that runs
+  std::set<std::string> pushing_;   // tiles on their way to the account
 
   std::stop_source stop_;
   std::unique_ptr<SocialClient> client_;  // made and used on the worker

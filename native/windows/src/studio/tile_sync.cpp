@@ -120,7 +120,7 @@ void TileStudioSession::pushTile(const std::string& id) {
   auto doc = load(id);
   if (!doc || (!tiles::serverIdOf(*doc).empty() && !tiles::unsynced(*doc))) return;
   auto loaded = tile::loadTile(setup_.folder, id, wallSeconds());
-  if (!loaded) return;
+  if (!online() || !loaded || !pushing_.insert(id).second) return;
   // Known from now on: a second push must not make a second tile of it.
   if (!tiles::serverIdOf(*doc).starts_with("tl-")) {
     doc->extra = tile::withMember(doc->extra, tiles::serverId, pv::makeId("tl", platform::randomBytes));
@@ -133,12 +133,14 @@ void TileStudioSession::pushTile(const std::string& id) {
     const tiles::Sent answer = tiles::send(client, token, sent, *heights);
     if (answer.result.ok()) return [this, sent, kb = answer.kilobytes](Ui&) { takePushed(sent, kb); };
     return [this, id = sent.id, error = answer.result.message](Ui&) {
+      pushing_.erase(id);
       log("tile-push-failed", pv::Json::object().set("tile", id).set("error", error));
     };
   });
 }
 
 void TileStudioSession::takePushed(const tile::TileDoc& sent, std::size_t kilobytes) {
+  pushing_.erase(sent.id);
   auto doc = load(sent.id);
   if (!doc) return;
   // A tile that was changed meanwhile is sent again.

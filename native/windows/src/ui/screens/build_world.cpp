@@ -123,7 +123,7 @@ void drawBuildWorld(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (drawState(ui, impl, state, view, texts, buttons) == Next::LeftSheet) return;
     impl.label(view.buildMessage, texts.x, buttons - 36 * s, {.size = 15 * s, .maxWidth = texts.width}, accent);
   }
-  doneButton(impl, dialog.content, buttons, state.confirmUpload);
+  doneButton(impl, panel, buttons, state.confirmUpload);
 }
 
 }  // namespace pvw
