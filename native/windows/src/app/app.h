@@ -31,7 +31,10 @@
 #include "ride/sky_controls.h"
 #include "ride/stage_stream.h"
 #include "social/social_hub.h"
+#include "studio/editing.h"
+#include "studio/ride_edits.h"
 #include "studio/tile_studio_session.h"
+#include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -73,12 +76,15 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  PacePlanState pace;
   Links links;
   Livestream live;
   SocialHub socialScreens;
   TileStudioSession studio;
   Multiplayer multiplayer;
   RoomsUi rooms;
+  StudioEdits edits;
+  Editing editing;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
   JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one

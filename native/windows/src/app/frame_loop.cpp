@@ -80,6 +80,7 @@ void runFrames(App& app) {
     handleInterfaceActions(app);
     app.socialScreens.pump(app.ui);
     app.studio.pump(app.ui, now);
+    stepEditing(app, now, seconds);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;
     switch (app.run.phase) {
@@ -90,6 +91,7 @@ void runFrames(App& app) {
         loadingTurn(app, std::min(longestStep, seconds));
         break;
       case Phase::riding:
+      case Phase::editing:
         rideFrame(app, seconds);
         break;
     }

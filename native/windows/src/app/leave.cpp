@@ -20,6 +20,7 @@ constexpr double cancelSeconds = 2;   // and a cancelled request so long to noti
 void saveEverything(App& app) {
   app.rideSession.saver.retryWaiting();
   app.studio.saveAtEnd();
+  app.editing.editor.close();
   if (app.run.phase == Phase::riding) {
     if (app.run.saveRideAtQuit) (void)app.rideSession.save(app.rideState);  // too late to tell anybody
     keepRidePlace(app);
@@ -40,6 +41,8 @@ void askAllToStop(App& app) {
   app.studio.askToStop();
   app.multiplayer.endRide();
   app.rooms.askToStop();
+  app.editing.editor.askToStop();
+  app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
@@ -59,6 +62,8 @@ bool joinAll(App& app) {
   ended &= app.studio.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.rooms.joinUntil(deadline);
+  ended &= app.editing.editor.joinUntil(deadline);
+  ended &= app.editing.sample.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
   ended &= app.live.joinUntil(deadline);

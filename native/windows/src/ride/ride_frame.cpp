@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/pace_link.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_document.h"
@@ -63,6 +64,7 @@ void beginSession(App& app) {
   if (journey != app.worlds.list.collections.end()) road.journey = journey->second;
   app.rideSession.begin(std::move(road), app.stage->venue.laps, app.rideState, moment());
   app.services.hub.startRideWorkout();
+  beginPaceCoach(app);
   beginSky(app);
 }
 
@@ -81,6 +83,7 @@ void recordRide(App& app, double step) {
   if (lapEnded) saveRideProgress(app.worlds, app.options.worldId, 0, 0);  // nothing is left to go on with
   logCompany(app);
   app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
+  stepPaceCoach(app, step);
 }
 
 void announceSavedRides(App& app) {

@@ -23,9 +23,6 @@ void PageColumn::smallCapitals(std::string_view text) {
 Piece drawSeries(PageColumn&) {
   return Piece::drawn;
 }
-Piece drawTours(PageColumn&) {
-  return Piece::drawn;
-}
 float riderCardWidth(const PageColumn&) {
   return 0;
 }
