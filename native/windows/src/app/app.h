@@ -29,6 +29,7 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "riders/rider_preview.h"
 #include "ride/stage_stream.h"
 #include "social/social_hub.h"
 #include "studio/editing.h"
@@ -59,6 +60,7 @@ struct App {
   Graphics graphics;
   SkyControls sky;
   std::unique_ptr<Renderer> renderer;
+  RiderPreview riderPreview;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
   RideSession rideSession;

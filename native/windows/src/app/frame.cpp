@@ -22,6 +22,7 @@ void copyFrameTo(App& app, const platform::gpu::Texture& target) {
 }
 
 void drawInterface(App& app, double seconds, Ui::Background background) {
+  updateRiderPreview(app, seconds);
   UiFrame view = fillFrameView(app);
   app.ui.frame(view, seconds, background);
 }

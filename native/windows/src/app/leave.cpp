@@ -54,6 +54,7 @@ bool joinAll(App& app) {
   bool ended = app.worker.joinUntil(platform::nowSeconds() + uploadSeconds);
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
+  ended &= app.riderPreview.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
   ended &= app.stageWork.joinUntil(deadline);
   ended &= app.graphics.wardrobe->joinUntil(deadline);

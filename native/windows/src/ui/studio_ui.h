@@ -29,16 +29,4 @@ struct EditorUi {
   ScrollState browser, objects;  // its list, and that of the placed objects
 };
 
-// The rider as the kit studio shows him.
-struct RiderPreview {
-  KitPreviewRequest request;  // shown is set anew in each frame that draws the rider
-  bool resetWanted = false;   // once the kit studio is closed
-  bool dragging = false;
-  int selection = -1;
-  std::string pendingName;
-  bool photoWanted = false;
-  bool nameChanged = false;
-  std::string name;
-};
-
 }  // namespace pvw
