@@ -37,4 +37,8 @@ std::string registeredCommand(const std::string& id, const std::string& folder);
 std::string commandOf(const DesktopEntry& entry);
 bool isRegisteredFor(const std::string& id, const std::string& mimeType, const std::string& folder);
 
+// A message of the desktop, for what the rider waits for while doing something else. Long texts are cut. False
+// when the desktop shows none. May take a second: not for the main thread.
+bool showNotification(const std::string& title, const std::string& text);
+
 }  // namespace platform

@@ -35,6 +35,7 @@
 #include "social/social_hub.h"
 #include "studio/editing.h"
 #include "studio/ride_edits.h"
+#include "studio/tile_studio_session.h"
 #include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
@@ -85,6 +86,7 @@ struct App {
   Livestream live;
   Updates updates;
   SocialHub socialScreens;
+  TileStudioSession studio;
   Multiplayer multiplayer;
   RoomsUi rooms;
   StudioEdits edits;

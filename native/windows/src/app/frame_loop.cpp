@@ -81,6 +81,7 @@ void runFrames(App& app) {
     pumpStorage(app);
     handleInterfaceActions(app);
     app.socialScreens.pump(app.ui);
+    app.studio.pump(app.ui, now);
     stepEditing(app, now, seconds);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;

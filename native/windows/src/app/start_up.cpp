@@ -5,6 +5,7 @@
 #include "app/renderer_setup.h"
 #include "app/session_log.h"
 #include "app/social_link.h"
+#include "app/studio_link.h"
 #include "app/world_change.h"
 #include "gpx/open_file.h"
 #include "gpx/road_world.h"
@@ -58,7 +59,10 @@ bool startUp(App& app) {
     loadDeveloperSettings(app.developer, options, app.log.installId());
     startUpdates(app);
     prepareFrontPage(app);
-    if (app.run.servicesStarted) startSocialScreens(app);
+    if (app.run.servicesStarted) {
+      startSocialScreens(app);
+      startStudio(app);
+    }
     app.roads.reload();
   }
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;

@@ -113,6 +113,9 @@ void sendNote(App& app, const UiAction& action) {
 void restart(App& app, const UiAction&) {
   restartAndUpdate(app);
 }
+void changeLand(App& app, const UiAction& action) {
+  app.studio.handleAction(app.ui, action);
+}
 void quit(App& app, const UiAction&) {
   requestQuit(app);
 }
@@ -144,6 +147,7 @@ constexpr Row rows[] = {
     {Action::Stream, changeStream},
     {Action::Storage, handleStorageAction},
     {Action::RestartAndUpdate, restart},
+    {Action::Studio, changeLand},
     {Action::Pace, handlePaceAction},
     {Action::SelectWorkout, chooseWorkout},
     {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
