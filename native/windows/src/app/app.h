@@ -31,6 +31,8 @@
 #include "ride/sky_controls.h"
 #include "ride/stage_stream.h"
 #include "social/social_hub.h"
+#include "studio/editing.h"
+#include "studio/ride_edits.h"
 #include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
@@ -79,6 +81,8 @@ struct App {
   SocialHub socialScreens;
   Multiplayer multiplayer;
   RoomsUi rooms;
+  StudioEdits edits;
+  Editing editing;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
   JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "studio/editor_view.h"
 #include "ui/navigation.h"
 #include "ui/ride_hud.h"
 #include "ui/studio_ui.h"
@@ -60,7 +61,7 @@ void stepRiderPreview(Ui& ui, RiderPreview& preview) {
 }
 
 void stepEditor(Ui& ui, const UiFrame& frame) {
-  if (ui.page != Page::Editor || !frame.editorState || !frame.editorState->closeRequested) return;
+  if (ui.page != Page::Editor || !frame.editor || !frame.editor->closePrompt) return;
   if (std::find(ui.sheets.begin(), ui.sheets.end(), Sheet::SaveChanges) == ui.sheets.end())
     ui.stackSheet(Sheet::SaveChanges);
 }

@@ -13,7 +13,7 @@ std::unique_ptr<Store> makeStore(App& app) {
   const Options& options = app.options;
   auto store = std::make_unique<Store>(options.apiBase, cacheRoot(options), app.stores.stop.get_token());
   store->offline = options.offline;
-  store->contentFolder = pv::joinPath(platform::exeDir(), "content");
+  store->contentFolder = contentFolder();
   if (!options.socialBase.empty())
     store->setSocial(options.socialBase, [&services = app.services] {
       return services.account ? services.account->sessionToken() : std::string();
