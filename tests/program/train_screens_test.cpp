@@ -1,8 +1,8 @@
+#include "ui/screens/train_screens.h"
 #include "pv/training/workout_text.h"
 #include "training/hub_host.h"
 #include "training/pace_plan_state.h"
 #include "training/training_hub.h"
-#include "ui/screens/train_screens.h"
 #include "ui/screens/workout_steppers.h"
 #include "ui_driver.h"
 
@@ -56,7 +56,8 @@ TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
   const WorkoutRow saved = scene.hub.shelf.workoutRows.front();
   EXPECT_EQ(saved.source, 0);
   ASSERT_EQ(saved.lines.size(), 4u);
-  EXPECT_NE(saved.lines[2].left.find("75 %"), std::string::npos) << saved.lines[2].left;  // before the cool-down
+  EXPECT_NE(saved.lines[2].left.find("75 %"), std::string::npos)
+      << saved.lines[2].left;  // before the cool-down
 
   EXPECT_EQ(scene.ui.topSheet(), Sheet::Workout) << "a saved workout is shown";
   scene.press("Ride this workout");
@@ -82,7 +83,8 @@ TEST(train_screens, durationsGetCoarserWithTheirLength) {
     int direction;
     double to;
   };
-  for (const auto& [from, direction, to] : {Row{65, -1, 60}, {60, -1, 55}, {290, 1, 305}, {1190, 1, 1250}, {5, -1, 5}})
+  for (const auto& [from, direction, to] :
+       {Row{65, -1, 60}, {60, -1, 55}, {290, 1, 305}, {1190, 1, 1250}, {5, -1, 5}})
     EXPECT_EQ(steppedDuration(from, direction), to) << from;
   EXPECT_EQ(steppedDuration(5, -1, 0), 0);
 }
@@ -108,7 +110,8 @@ TEST(train_screens, aPlanIsMadeFollowedAndDeleted) {
   scene.press("Delete this plan");
   scene.press("Delete plan");
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
-  EXPECT_EQ(std::ranges::find(scene.hub.planShelf.planRows, true, &PlanRow::own), scene.hub.planShelf.planRows.end());
+  EXPECT_EQ(std::ranges::find(scene.hub.planShelf.planRows, true, &PlanRow::own),
+            scene.hub.planShelf.planRows.end());
 }
 
 TEST(train_screens, anImportedWorkoutWaitsForTheRider) {
