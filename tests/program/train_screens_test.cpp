@@ -101,12 +101,12 @@ TEST(train_screens, aPlanIsMadeFollowedAndDeleted) {
   const auto own = std::ranges::find(scene.hub.planShelf.planRows, true, &PlanRow::own);
   ASSERT_NE(own, scene.hub.planShelf.planRows.end());
   ASSERT_EQ(own->entries.size(), 2u);
-  EXPECT_EQ(own->entries[0].day, 2);  // by day
-  EXPECT_EQ(own->entries[1].day, 8);
+  EXPECT_EQ(own->entries[0].day, 1);
+  EXPECT_EQ(own->entries[1].day, 9);  // the day after, and a week
 
   scene.press("Spring");
   scene.press("Start this plan today");
-  EXPECT_TRUE(scene.canvas.placeOf("Day 1 of 8 · week 1")) << scene.canvas.texts();
+  EXPECT_TRUE(scene.canvas.placeOf("Day 1 of 9 · week 1")) << scene.canvas.texts();
   scene.press("Delete this plan");
   scene.press("Delete plan");
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
