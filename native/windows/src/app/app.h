@@ -29,10 +29,12 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "riders/rider_preview.h"
 #include "ride/stage_stream.h"
 #include "social/social_hub.h"
 #include "studio/editing.h"
 #include "studio/ride_edits.h"
+#include "studio/tile_studio_session.h"
 #include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
@@ -58,6 +60,7 @@ struct App {
   Graphics graphics;
   SkyControls sky;
   std::unique_ptr<Renderer> renderer;
+  RiderPreview riderPreview;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
   RideSession rideSession;
@@ -79,6 +82,7 @@ struct App {
   Links links;
   Livestream live;
   SocialHub socialScreens;
+  TileStudioSession studio;
   Multiplayer multiplayer;
   RoomsUi rooms;
   StudioEdits edits;

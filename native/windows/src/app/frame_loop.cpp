@@ -79,6 +79,7 @@ void runFrames(App& app) {
     pumpServices(app, now);
     handleInterfaceActions(app);
     app.socialScreens.pump(app.ui);
+    app.studio.pump(app.ui, now);
     stepEditing(app, now, seconds);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;

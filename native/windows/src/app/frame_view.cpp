@@ -57,6 +57,7 @@ UiFrame fillFrameView(App& app) {
   if (app.run.servicesStarted) showPacePlan(app, frame);
   frame.live = app.live.view(platform::nowSeconds());
   frame.community = &app.socialScreens.state;
+  frame.tiles = &app.studio.state;
   frame.rideScreen = &app.views.rideScreen;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();

@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "app/leave.h"
+#include "app/studio_link.h"
 #include "gpx/open_file.h"
 #include "input/key_watch.h"
 #include "input/ride_keys.h"
@@ -41,6 +42,7 @@ void take(App& app, const WindowEvent& event) {
   if (takeUrgent(app, event)) return;
   if (event.kind == Kind::Posted) return takePosted(app, event);
   if (event.kind == Kind::FilesDropped) return openFiles(app, event.files);
+  if (landTakes(app, event)) return;
   if (editorTakes(app, event)) return;
   Ui& ui = app.ui;
   if (event.kind == Kind::KeyDown) {

@@ -110,6 +110,9 @@ void changeStream(App& app, const UiAction& action) {
 void sendNote(App& app, const UiAction& action) {
   reportProblem(app, action.text);
 }
+void changeLand(App& app, const UiAction& action) {
+  app.studio.handleAction(app.ui, action);
+}
 void quit(App& app, const UiAction&) {
   requestQuit(app);
 }
@@ -139,6 +142,7 @@ constexpr Row rows[] = {
     {Action::Units, switchUnits},
     {Action::Quit, quit},
     {Action::Stream, changeStream},
+    {Action::Studio, changeLand},
     {Action::Pace, handlePaceAction},
     {Action::Workout, handleWorkoutAction},
     {Action::SelectWorkout, handleWorkoutAction},
