@@ -118,8 +118,10 @@ void takeChoice(App& app, const UiAction& action) {
     openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
 
-void chooseWorkout(App& app, const UiAction& action) {
+void handleWorkoutAction(App& app, const UiAction& action) {
   app.services.hub.handleAction(action);
+  const bool toRide = action.kind == Action::SelectWorkout || (action.text == "wk-save" && action.index == 1);
+  if (!toRide || app.services.hub.shelf.selectedWorkoutId.empty()) return;
   const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
   if (app.run.phase != Phase::home || worlds.empty()) return;
   std::int32_t road = 0;
