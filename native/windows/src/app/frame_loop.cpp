@@ -77,8 +77,12 @@ void runFrames(App& app) {
     const double seconds = now - previous;
     showPointer(app);
     pumpServices(app, now);
+    pumpUpdates(app, now);
+    pumpStorage(app);
     handleInterfaceActions(app);
     app.socialScreens.pump(app.ui);
+    app.studio.pump(app.ui, now);
+    stepEditing(app, now, seconds);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;
     switch (app.run.phase) {
@@ -89,6 +93,7 @@ void runFrames(App& app) {
         loadingTurn(app, std::min(longestStep, seconds));
         break;
       case Phase::riding:
+      case Phase::editing:
         rideFrame(app, seconds);
         break;
     }

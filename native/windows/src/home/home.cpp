@@ -1,6 +1,7 @@
 #include "home/home.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "app/app.h"
@@ -65,6 +66,7 @@ void rideWorld(App& app, const UiAction& action) {
   if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
+  app.raceRide.groupRideWanted = action.text == "group";
   app.options.startAtM = std::max(action.value, 0.0);
   startWorldLoad(app, startCourse(app, id));
 }
@@ -85,6 +87,13 @@ bool asksForTrainer(App& app, const UiAction& action) {
 
 namespace {
 
+void keepDeveloperSetting(App& app, const UiAction& action) {
+  if (action.text == "dev-perf") app.ui.showReadout = app.developer.perfLine;
+  saveDeveloperSettings(app.developer);
+  app.log.event("developer-setting",
+                pv::Json::object().set("key", action.text).set("value", std::trunc(action.value)));
+}
+
 void answerFirstRide(App& app, const UiAction& action) {
   constexpr std::int32_t connect = 1, simulated = 2;
   app.front.state.firstRideAsked = true;
@@ -99,6 +108,7 @@ void answerFirstRide(App& app, const UiAction& action) {
 }  // namespace
 
 void takeChoice(App& app, const UiAction& action) {
+  if (changeDeveloperSetting(app.developer, action.text, action.value)) return keepDeveloperSetting(app, action);
   if (action.text == "first-ride") return answerFirstRide(app, action);
   const bool button = action.text == "hero";
   if (!button && action.text != "hero-open") return;
@@ -110,6 +120,18 @@ void takeChoice(App& app, const UiAction& action) {
     app.ui.openJourney(home.seriesIndex);
   else
     openWorldPage(app.worlds, app.ui, home.worldIndex);
+}
+
+void handleWorkoutAction(App& app, const UiAction& action) {
+  app.services.hub.handleAction(action);
+  const bool toRide = action.kind == Action::SelectWorkout || (action.text == "wk-save" && action.index == 1);
+  if (!toRide || app.services.hub.shelf.selectedWorkoutId.empty()) return;
+  const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
+  if (app.run.phase != Phase::home || worlds.empty()) return;
+  std::int32_t road = 0;
+  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.worlds.selectedId})
+    if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
+  openWorldPage(app.worlds, app.ui, road);
 }
 
 }  // namespace pvw

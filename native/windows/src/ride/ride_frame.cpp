@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/pace_link.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_document.h"
@@ -63,10 +64,13 @@ void beginSession(App& app) {
   if (journey != app.worlds.list.collections.end()) road.journey = journey->second;
   app.rideSession.begin(std::move(road), app.stage->venue.laps, app.rideState, moment());
   app.services.hub.startRideWorkout();
+  beginPaceCoach(app);
   beginSky(app);
+  startRace(app);
 }
 
 void readRideSensors(App& app) {
+  holdAtStart(app);
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
   if (sheet == RideSession::SensorSheet::close && app.ui.topSheet() == Sheet::PowerLost) app.ui.closeSheets();
@@ -81,10 +85,13 @@ void recordRide(App& app, double step) {
   if (lapEnded) {  // nothing is left to go on with
     const std::string& course = app.stages.course.id;
     saveRideProgress(app.worlds, course.empty() ? app.options.worldId : course, 0, 0);
+    finishRace(app);
   }
   followJourney(app);
+  followRace(app);
   logCompany(app);
   app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
+  stepPaceCoach(app, step);
 }
 
 void announceSavedRides(App& app) {
@@ -112,6 +119,7 @@ void showRide(App& app, UiFrame& frame) {
   input.averagePower = app.services.hub.settings.powerAverage3s;
   input.readout = app.readout.text + sensorStatusLine(app);
   model.fill(app.rideSession, app.rideState, input);
+  showRace(app, model.hud, model.summary);
   showStageEnd(app, model.hud);
   app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
   frame.ride = &model.hud;
