@@ -10,7 +10,6 @@
 #include "platform/web_page.h"
 #include "pv/base/format.h"
 #include "pv/base/url.h"
-#include "pv/social/race.h"
 #include "races/road_summary.h"
 #include "ui/navigation.h"
 #include "worlds/world_pictures.h"
@@ -61,18 +60,19 @@ void joinEvent(App& app, const std::string& world, const std::string& instance) 
   showWorld(app, world);
 }
 
+std::vector<pv::races::Persona> simulatedRiders(App& app, const pv::races::RaceField& field) {
+  const std::vector<pv::races::Persona>& cast = racePersonas(app);
+  std::vector<pv::races::Persona> riders;
+  for (const std::string& id : pv::races::drawField(field.seed, field.category, field.count, cast))
+    riders.push_back(*pv::races::findPersona(cast, id));
+  return riders;
+}
+
 void rideTogether(App& app, const std::string& world) {
   const std::int32_t index = app.worlds.list.indexOf(world);
   if (index < 0 || app.run.phase != Phase::home) return;
   app.log.event("tap", pv::Json::object().set("label", "Group ride"));
   rideWorld(app, {.kind = Action::Ride, .text = "group", .index = index});
-}
-
-// Only a power that the rider or the account has given decides it.
-std::optional<std::string> raceCategory(const App& app) {
-  const TrainingHub& hub = app.services.hub;
-  if (!hub.account.ftpKnown) return {};
-  return pv::social::raceCategoryFor(hub.metricsFtp(), hub.riderWeightKg());
 }
 
 std::string simulatedRiderName(App& app, const std::string& id) {
@@ -111,13 +111,18 @@ SocialHost makeSocialHost(App& app) {
   host.openWorld = [&app](const std::string& id) { showWorld(app, id); };
   host.rideWorld = [&app](const std::string& id) { rideTogether(app, id); };
   host.joinEvent = [&app](const std::string& world, const std::string& room) { joinEvent(app, world, room); };
-  host.raceCategory = [&app] { return raceCategory(app); };
   host.simulatedRiderName = [&app](const std::string& id) { return simulatedRiderName(app, id); };
   host.measureStage = [&app](pv::social::TourStage& stage) { return measureStage(app, stage); };
   host.tourSummary = [&app](const std::string& id) { return tourSummary(app, id); };
   host.rideTourStage = [&app](const auto& tour, int stage, const std::string& category, const auto& earlier) {
     joinTourStage(app, tour, stage, category, earlier);
   };
+  host.riderNumbers = [&app]() -> SocialHost::RiderNumbers {
+    const TrainingHub& hub = app.services.hub;
+    return {hub.account.ftpKnown ? hub.metricsFtp() : 0, hub.riderWeightKg()};
+  };
+  host.simulatedRiders = [&app](const pv::races::RaceField& field) { return simulatedRiders(app, field); };
+  host.joinRace = [&app](const RaceJoin& race, const std::string& room) { joinRace(app, race, room); };
   host.copyText = platform::setClipboardText;
   host.openUrl = [](const std::string& address) { platform::openWebPage(address); };
   host.guidelinesAcknowledged = [&app] {

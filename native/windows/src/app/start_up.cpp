@@ -9,6 +9,8 @@
 #include "gpx/open_file.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
+#include "platform/folders.h"
+#include "races/stage_finish.h"
 #include "ride/company.h"
 
 namespace pvw {
@@ -51,6 +53,8 @@ bool startUp(App& app) {
   startSessionLog(app);
 
   prepareCompany(app);
+  app.raceRide.commentary.folder = platform::dataFolder();
+  trackTourStages(app);
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {
     prepareFrontPage(app);

@@ -57,6 +57,7 @@ void rideWorld(App& app, const UiAction& action) {
   if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
+  app.raceRide.groupRideWanted = action.text == "group";
   app.options.startAtM = std::max(action.value, 0.0);
   // A road of several stages begins with the first; it has no package of its own.
   const auto stages = app.worlds.list.stages.find(id);

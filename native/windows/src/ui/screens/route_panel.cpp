@@ -17,6 +17,7 @@ struct StartButton {
   std::string label;
   enum { ride, clear } does = ride;
   double value = fromSavedStart;
+  std::string_view company = {};  // "group": with simulated riders of the rider's own level
 };
 
 std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
@@ -34,6 +35,7 @@ std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry
   } else {
     buttons.push_back({"Ride"});
   }
+  buttons.push_back({"Group ride", StartButton::ride, fromBeginning, "group"});
   return buttons;
 }
 
@@ -84,7 +86,10 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     if (button.does == StartButton::clear)
       impl.startDistance = -1;
     else
-      ui.post({.kind = Action::Ride, .index = ui.selectedWorld, .value = button.value});
+      ui.post({.kind = Action::Ride,
+               .text = std::string(button.company),
+               .index = ui.selectedWorld,
+               .value = button.value});
   }
   top += ridingRow(ui, impl, frame, world.id, left, top, room);
   if (sky) {
