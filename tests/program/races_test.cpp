@@ -86,7 +86,9 @@ TEST(time_checks, tellPlaceAndGapAndWhereTheNextOneIs) {
   for (int t = 0; t <= 400; ++t) {
     tracker.step(t, {9.5 * t, t < 60 ? std::nullopt : std::optional(10.0 * (t - 60))});
     for (pv::Json& check : checks.update(tracker, riders, t, false)) passed.push_back(std::move(check));
-    if (t == 320) EXPECT_EQ(checks.nextLine, "Check 1 at 3.0 km  ·  best 5:16  ·  Ann Ash");
+    if (t == 320) {
+      EXPECT_EQ(checks.nextLine, "Check 1 at 3.0 km  ·  best 5:16  ·  Ann Ash");
+    }
   }
   ASSERT_EQ(passed.size(), 1u);
   EXPECT_EQ(passed[0]["place"].asNumber(), 1);

@@ -3,6 +3,7 @@
 
 #include "social/races.h"
 #include "standin/standin.h"
+#include "ui/account_view.h"
 #include "ui/social_ui.h"
 #include "ui_driver.h"
 #include "wait.h"
@@ -49,7 +50,7 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   Racer ada(server, "Ada", 250);  // 3.57 W/kg
   ada.screen.ui.showPage(pvw::Page::Events);
   ada.waitFor([&] { return ada.reads("Your category: B"); });
-  ada.screen.click("Enter");
+  openRace(ada.screen.ui, "race-next");
   ada.waitFor([&] { return ada.reads("Enter category B"); });
 
   ada.screen.click("A   0 + 15");  // not hers

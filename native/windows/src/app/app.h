@@ -31,6 +31,7 @@
 #include "ride/sky_controls.h"
 #include "ride/stage_stream.h"
 #include "social/social_hub.h"
+#include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -72,6 +73,7 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  PacePlanState pace;
   Links links;
   Livestream live;
   SocialHub socialScreens;

@@ -10,6 +10,7 @@
 #include "platform/web_page.h"
 #include "pv/base/format.h"
 #include "pv/base/url.h"
+#include "pv/social/race.h"
 #include "races/road_summary.h"
 #include "ui/navigation.h"
 #include "worlds/world_pictures.h"
@@ -75,6 +76,13 @@ void rideTogether(App& app, const std::string& world) {
   rideWorld(app, {.kind = Action::Ride, .text = "group", .index = index});
 }
 
+// Only a power that the rider or the account has given decides it.
+std::optional<std::string> raceCategory(const App& app) {
+  const TrainingHub& hub = app.services.hub;
+  if (!hub.account.ftpKnown) return {};
+  return pv::social::raceCategoryFor(hub.metricsFtp(), hub.riderWeightKg());
+}
+
 std::string simulatedRiderName(App& app, const std::string& id) {
   const pv::races::Persona* rider = pv::races::findPersona(racePersonas(app), id);
   return rider ? rider->name : id;
@@ -111,18 +119,19 @@ SocialHost makeSocialHost(App& app) {
   host.openWorld = [&app](const std::string& id) { showWorld(app, id); };
   host.rideWorld = [&app](const std::string& id) { rideTogether(app, id); };
   host.joinEvent = [&app](const std::string& world, const std::string& room) { joinEvent(app, world, room); };
-  host.simulatedRiderName = [&app](const std::string& id) { return simulatedRiderName(app, id); };
-  host.measureStage = [&app](pv::social::TourStage& stage) { return measureStage(app, stage); };
-  host.tourSummary = [&app](const std::string& id) { return tourSummary(app, id); };
-  host.rideTourStage = [&app](const auto& tour, int stage, const std::string& category, const auto& earlier) {
-    joinTourStage(app, tour, stage, category, earlier);
-  };
   host.riderNumbers = [&app]() -> SocialHost::RiderNumbers {
     const TrainingHub& hub = app.services.hub;
     return {hub.account.ftpKnown ? hub.metricsFtp() : 0, hub.riderWeightKg()};
   };
   host.simulatedRiders = [&app](const pv::races::RaceField& field) { return simulatedRiders(app, field); };
   host.joinRace = [&app](const RaceJoin& race, const std::string& room) { joinRace(app, race, room); };
+  host.raceCategory = [&app] { return raceCategory(app); };
+  host.simulatedRiderName = [&app](const std::string& id) { return simulatedRiderName(app, id); };
+  host.measureStage = [&app](pv::social::TourStage& stage) { return measureStage(app, stage); };
+  host.tourSummary = [&app](const std::string& id) { return tourSummary(app, id); };
+  host.rideTourStage = [&app](const auto& tour, int stage, const std::string& category, const auto& earlier) {
+    joinTourStage(app, tour, stage, category, earlier);
+  };
   host.copyText = platform::setClipboardText;
   host.openUrl = [](const std::string& address) { platform::openWebPage(address); };
   host.guidelinesAcknowledged = [&app] {

@@ -117,6 +117,7 @@ void endRide(App& app, RideCounts counts) {
   app.rideSession.end();
   app.multiplayer.endRide();
   app.services.hub.endRideWorkout();
+  app.pace.coach.stop();
   app.log.clearRide();
   app.run.phase = Phase::home;
   app.worldLoad.setState(WorldLoadState::idle);

@@ -109,4 +109,14 @@ void takeChoice(App& app, const UiAction& action) {
     openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
 
+void chooseWorkout(App& app, const UiAction& action) {
+  app.services.hub.handleAction(action);
+  const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
+  if (app.run.phase != Phase::home || worlds.empty()) return;
+  std::int32_t road = 0;
+  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.worlds.selectedId})
+    if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
+  openWorldPage(app.worlds, app.ui, road);
+}
+
 }  // namespace pvw

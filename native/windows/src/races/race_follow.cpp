@@ -266,11 +266,7 @@ void showRace(App& app, RideHud& hud, RideSummary& summary) {
     hud.place = ride.finish->place.value_or(0);
     hud.fieldSize = ride.finish->field.value_or(0);
     summary.raceResult = resultText(*ride.finish);
-    if (ride.result) {
-      summary.raceResult = ride.result->title;
-      summary.raceDetail = ride.result->detail;
-      summary.raceNote = ride.result->note;
-    }
+    if (ride.result) summary.raceResult = ride.result->title + "\n" + ride.result->detail + "\n" + ride.result->note;
   }
   ride.commentary.show(hud, now, commentaryWanted(app));
 }

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/pace_link.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_document.h"
@@ -63,6 +64,7 @@ void beginSession(App& app) {
   if (journey != app.worlds.list.collections.end()) road.journey = journey->second;
   app.rideSession.begin(std::move(road), app.stage->venue.laps, app.rideState, moment());
   app.services.hub.startRideWorkout();
+  beginPaceCoach(app);
   beginSky(app);
   startRace(app);
 }
@@ -87,6 +89,7 @@ void recordRide(App& app, double step) {
   followRace(app);
   logCompany(app);
   app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
+  stepPaceCoach(app, step);
 }
 
 void announceSavedRides(App& app) {
@@ -114,8 +117,8 @@ void showRide(App& app, UiFrame& frame) {
   input.averagePower = app.services.hub.settings.powerAverage3s;
   input.readout = app.readout.text + sensorStatusLine(app);
   model.fill(app.rideSession, app.rideState, input);
-  showStageEnd(app, model.hud);
   showRace(app, model.hud, model.summary);
+  showStageEnd(app, model.hud);
   app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
   frame.ride = &model.hud;
   frame.rideSummary = &model.summary;

@@ -30,7 +30,14 @@ struct SocialHost {
   std::function<void(const std::string& world)> rideWorld;
   std::function<void(const std::string& world, const std::string& instance)> joinEvent;
 
+  struct RiderNumbers {
+    double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
+  };
+  std::function<RiderNumbers()> riderNumbers;
+  std::function<std::vector<pv::races::Persona>(const pv::races::RaceField& field)> simulatedRiders;
+  std::function<void(const RaceJoin& race, const std::string& room)> joinRace;
   // --- races and tours ---
+  std::function<std::optional<std::string>()> raceCategory;  // by the rider's power and weight; none: unknown
   std::function<std::string(const std::string& id)> simulatedRiderName;
   std::function<bool(pv::social::TourStage& stage)> measureStage;  // its road's length and climbing; false: unknown
   // Its profile with the climbs; none until it is there. Asking loads it.
@@ -38,12 +45,6 @@ struct SocialHost {
   std::function<void(const pv::social::SocialTour& tour, int stage, const std::string& category,
                      const std::vector<pv::tours::StageResult>& earlier)>
       rideTourStage;
-  struct RiderNumbers {
-    double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
-  };
-  std::function<RiderNumbers()> riderNumbers;
-  std::function<std::vector<pv::races::Persona>(const pv::races::RaceField& field)> simulatedRiders;
-  std::function<void(const RaceJoin& race, const std::string& room)> joinRace;
 
   std::function<void(const std::string& text)> copyText;
   std::function<void(const std::string& address)> openUrl;

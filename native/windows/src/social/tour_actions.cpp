@@ -13,8 +13,8 @@ using pv::social::TourStage;
 constexpr std::array categories = {"A", "B", "C", "D"};
 
 void open(SocialHub& hub, const UiAction& action) {
-  const SocialHost::RiderNumbers rider = hub.host.riderNumbers ? hub.host.riderNumbers() : SocialHost::RiderNumbers();
-  hub.state.tours.category = pv::social::raceCategoryFor(rider.ftpW, rider.massKg).value_or("C");
+  const std::optional<std::string> category = hub.host.raceCategory ? hub.host.raceCategory() : std::nullopt;
+  hub.state.tours.category = category.value_or("C");
   showTour(hub, action.text2);
   hub.log("screen", pv::Json::object().set("tour", action.text2));
 }

@@ -84,6 +84,7 @@ void drawRacesSection(PageColumn& column, const SocialState& state) {
   if (!races.fetch.loaded && races.list.empty()) return;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
+  column.y += 12 * s;
   if (!races.riderCategory.empty()) {
     const std::string own = races.anyCategory ? "You: " + races.riderCategory + "  ·  any category"
                                               : "Your category: " + races.riderCategory;

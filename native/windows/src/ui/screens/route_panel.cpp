@@ -4,6 +4,7 @@
 
 #include "home/home_view.h"
 #include "pv/base/format.h"
+#include "training/pace_plan_state.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/riding.h"
 #include "ui/ui_frame.h"
@@ -33,7 +34,7 @@ std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry
                        world.resumeM});
     buttons.push_back({"Start over", StartButton::ride, fromBeginning});
   } else {
-    buttons.push_back({"Ride"});
+    buttons.push_back({frame.pace && frame.pace->coachOn(world.id) ? "Ride with the coach" : "Ride"});
   }
   buttons.push_back({"Group ride", StartButton::ride, fromBeginning, "group"});
   return buttons;
