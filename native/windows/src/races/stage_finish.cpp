@@ -41,7 +41,10 @@ const StageRider* winnerOf(const StageResult& result) {
 
 StageRider ownResult(const StageResult& result) {
   const auto mine = std::ranges::find(result.riders, pv::tours::riderId, &StageRider::id);
-  return mine == result.riders.end() ? StageRider{.id = pv::tours::riderId} : *mine;
+  if (mine != result.riders.end()) return *mine;
+  StageRider none;
+  none.id = pv::tours::riderId;
+  return none;
 }
 
 double gapToWinner(const StageResult& result, const StageRider& mine) {
