@@ -29,8 +29,11 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "riders/rider_preview.h"
 #include "ride/stage_stream.h"
 #include "social/social_hub.h"
+#include "studio/editing.h"
+#include "studio/ride_edits.h"
 #include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
@@ -56,6 +59,7 @@ struct App {
   Graphics graphics;
   SkyControls sky;
   std::unique_ptr<Renderer> renderer;
+  RiderPreview riderPreview;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
   RideSession rideSession;
@@ -79,6 +83,8 @@ struct App {
   SocialHub socialScreens;
   Multiplayer multiplayer;
   RoomsUi rooms;
+  StudioEdits edits;
+  Editing editing;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
   JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one

@@ -53,6 +53,7 @@ UiFrame fillFrameView(App& app) {
   if (app.run.phase == Phase::riding) showRide(app, frame);
   showSky(app, frame);
   if (app.run.servicesStarted) showServices(app, frame);
+  showEditing(app, frame);
   if (app.run.servicesStarted) showPacePlan(app, frame);
   frame.live = app.live.view(platform::nowSeconds());
   frame.community = &app.socialScreens.state;

@@ -53,7 +53,7 @@ bool startUp(App& app) {
   startSessionLog(app);
 
   prepareCompany(app);
-  app.raceRide.commentary.folder = platform::dataFolder();
+  if (options.benchSeconds <= 0) app.raceRide.commentary.folder = platform::dataFolder();
   trackTourStages(app);
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {

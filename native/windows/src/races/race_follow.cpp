@@ -194,9 +194,10 @@ std::string raceTitle(const RaceOfRide& ride) {
 
 void holdAtStart(App& app) {
   StartPen& pen = app.raceRide.pen;
+  if (pen.opensAtMs <= 0) return;
   const double now = wallMs();
   app.rideState.hold = pen.opensAtMs > now;
-  if (pen.opensAtMs <= 0 || app.rideState.hold) return;
+  if (app.rideState.hold) return;
   pen = {.goUntilMs = now + 1500};
   app.log.event("pen-gun");
 }
@@ -250,7 +251,9 @@ void finishRace(App& app) {
   }
   RideBanner banner = app.rideSession.banner();
   banner.title = resultText(*ride.finish);
-  app.rideSession.showBanner(ride.result ? *ride.result : banner, platform::nowSeconds() + 20);
+  if (ride.result) banner = *ride.result;
+  banner.until = platform::nowSeconds() + 20;
+  app.rideSession.showBanner(banner);
 }
 
 void showRace(App& app, RideHud& hud, RideSummary& summary) {

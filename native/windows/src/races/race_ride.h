@@ -33,6 +33,7 @@ struct StartPen {
 
 // The race of one ride beside its simulation, which the renderer has. Each ride begins with a new one.
 struct RaceOfRide {
+  bool on = false;                // with others, until the ride ends
   std::optional<RaceJoin> race;  // none of both: a race or group ride without anybody else
   std::optional<TourStageJoin> stage;
   pv::tours::TourStandings standings;  // of the tour before this stage

@@ -19,7 +19,11 @@ double wallMs() { return static_cast<double>(platform::nowMs()); }
 void takeJoined(App& app) {
   RaceRide& ride = app.raceRide;
   const std::string& world = app.options.worldId;
-  if (ride.pendingRace && ride.pendingRace->world == world) ride.race = std::exchange(ride.pendingRace, {});
+  if (ride.pendingRace && ride.pendingRace->world == world) {
+    constexpr double latestMs = 15 * 60000;  // who comes later rides alone
+    const auto joined = std::exchange(ride.pendingRace, {});
+    if (wallMs() < joined->startsAtMs + latestMs) ride.race = joined;
+  }
   if (ride.pendingStage && ride.pendingStage->world == world) ride.stage = std::move(ride.pendingStage);
   ride.pendingStage.reset();
 }
@@ -121,6 +125,7 @@ void startRace(App& app) {
   else
     return app.renderer->race.clear();
 
+  ride.on = true;
   ride.seed = start.seed;
   start.fluidMotion = app.options.riderMotion >= 1;
   start.fullMotion = app.options.riderMotion >= 2;

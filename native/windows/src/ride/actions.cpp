@@ -158,6 +158,7 @@ constexpr Row rows[] = {
     {Action::Room, handleRoomAction},
     {Action::RideCommand, handleSkyAction},
     {Action::Choice, takeChoice},
+    {Action::Editor, handleEditorAction},
     {Action::OpenGpx, handleRoadAction},
     {Action::RoadOpened, handleRoadAction},
     {Action::RideRoad, handleRoadAction},

@@ -90,10 +90,6 @@ class RideSession {
   const pv::Climb* currentClimb() const;
   double climbScale() const;  // from the document's metres to the line's
   const RideBanner& banner() const { return banner_; }
-  void showBanner(RideBanner banner, double until) {
-    banner_ = std::move(banner);
-    banner_.until = until;
-  }
   std::optional<pv::LapStatus> lapStatus(double distanceM) const;
 
  private:
