@@ -13,15 +13,12 @@
 #include "ride/ride_gates.h"
 
 namespace pvw {
-namespace {
 
 std::string riderModel(const Options& options) {
   if (options.noRider) return "";
   return options.riderModelPath.empty() ? pv::joinPath(platform::exeDir(), "assets/cyclist.glb")
                                         : options.riderModelPath;
 }
-
-}  // namespace
 
 bool loadStageIntoRenderer(App& app) {
   putUpGates(app);

@@ -9,25 +9,24 @@ namespace pvw {
 
 struct TileUi {
   std::vector<UiRect> interfaceAreas;  // filled while drawing; the rest of the window belongs to the 3D view
-  std::string biome = "temperate";
+
+  // The land that is about to be made.
+  std::string newName;
+  std::string newLand = "temperate";  // a land preset
+  int newStart = 0;                   // flat, hills, a valley
+
+  // What the sheet asks to delete: a land, its world, or a world alone.
+  struct Doomed {
+    std::string land = {}, world = {};  // ids; "" when there is none
+    std::string name = {};
+    bool fromRoad = false;  // the world was built for a road
+  } doomed;
 };
 
 struct EditorUi {
   std::vector<UiRect> interfaceAreas;
   std::string search, category;  // of the object browser; "" for all
   ScrollState browser, objects;  // its list, and that of the placed objects
-};
-
-// The rider as the kit studio shows him.
-struct RiderPreview {
-  KitPreviewRequest request;  // shown is set anew in each frame that draws the rider
-  bool resetWanted = false;   // once the kit studio is closed
-  bool dragging = false;
-  int selection = -1;
-  std::string pendingName;
-  bool photoWanted = false;
-  bool nameChanged = false;
-  std::string name;
 };
 
 }  // namespace pvw

@@ -42,6 +42,12 @@ Store& ensureRideStore(App& app) {
   return *app.stores.ride;
 }
 
+std::unique_ptr<Store> makeOfflineStore(App& app) {
+  auto store = makeStore(app);
+  store->offline = true;
+  return store;
+}
+
 Store& ensureLoaderStore(App& app) {
   if (!app.stores.loader) app.stores.loader = makeStore(app);
   return *app.stores.loader;
