@@ -61,6 +61,14 @@ void joinEvent(App& app, const std::string& world, const std::string& instance) 
   showWorld(app, world);
 }
 
+std::vector<pv::races::Persona> simulatedRiders(App& app, const pv::races::RaceField& field) {
+  const std::vector<pv::races::Persona>& cast = racePersonas(app);
+  std::vector<pv::races::Persona> riders;
+  for (const std::string& id : pv::races::drawField(field.seed, field.category, field.count, cast))
+    riders.push_back(*pv::races::findPersona(cast, id));
+  return riders;
+}
+
 void rideTogether(App& app, const std::string& world) {
   const std::int32_t index = app.worlds.list.indexOf(world);
   if (index < 0 || app.run.phase != Phase::home) return;
@@ -111,6 +119,12 @@ SocialHost makeSocialHost(App& app) {
   host.openWorld = [&app](const std::string& id) { showWorld(app, id); };
   host.rideWorld = [&app](const std::string& id) { rideTogether(app, id); };
   host.joinEvent = [&app](const std::string& world, const std::string& room) { joinEvent(app, world, room); };
+  host.riderNumbers = [&app]() -> SocialHost::RiderNumbers {
+    const TrainingHub& hub = app.services.hub;
+    return {hub.account.ftpKnown ? hub.metricsFtp() : 0, hub.riderWeightKg()};
+  };
+  host.simulatedRiders = [&app](const pv::races::RaceField& field) { return simulatedRiders(app, field); };
+  host.joinRace = [&app](const RaceJoin& race, const std::string& room) { joinRace(app, race, room); };
   host.raceCategory = [&app] { return raceCategory(app); };
   host.simulatedRiderName = [&app](const std::string& id) { return simulatedRiderName(app, id); };
   host.measureStage = [&app](pv::social::TourStage& stage) { return measureStage(app, stage); };

@@ -77,6 +77,16 @@ void blockRider(Ui& ui) {
   openSampleReport(ui, {"user", "u-sample-3", "Rider: Sam", "Sam"}, ReportStage::BlockConfirm, -1);
 }
 
+void scheduleRace(Ui& ui) { openScheduleRace(ui, "g-sample-1"); }
+bool showRaceDetail(CaptureRun& run, App& app) { return showSheet<Page::Events, openPlain<Sheet::RaceDetail>>(run, app); }
+bool showSimulatedRider(CaptureRun& run, App& app) {
+  if (!showRaceDetail(run, app)) return false;
+  app.socialScreens.state.races.persona = 2;
+  app.ui.openSheet(Sheet::SimulatedRider);
+  run.settle(2);
+  return true;
+}
+
 }  // namespace
 
 std::vector<ScreenCapture> socialCaptures() {
@@ -86,6 +96,11 @@ std::vector<ScreenCapture> socialCaptures() {
       {"community", show<Page::Group>},
       {"events", show<Page::Events>},
       {"home-events", show<Page::Home>},
+      {"races", show<Page::Events>},
+      {"home-races", show<Page::Home>},
+      {"race", showRaceDetail},
+      {"race-rider", showSimulatedRider},
+      {"schedule-race", showSheet<Page::Events, scheduleRace>},
       {"community-manage", showSheet<Page::Group, openGroupTools>},
       {"create-community", showNewGroup},
       {"accept-invite", showInvitation},

@@ -5,9 +5,11 @@
 #include <vector>
 
 #include "pv/base/json.h"
+#include "pv/races/persona.h"
 #include "pv/social/groups.h"
 #include "pv/social/tour.h"
 #include "pv/tours/summary.h"
+#include "races/race_join.h"
 
 namespace pvw {
 
@@ -28,6 +30,12 @@ struct SocialHost {
   std::function<void(const std::string& world)> rideWorld;
   std::function<void(const std::string& world, const std::string& instance)> joinEvent;
 
+  struct RiderNumbers {
+    double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
+  };
+  std::function<RiderNumbers()> riderNumbers;
+  std::function<std::vector<pv::races::Persona>(const pv::races::RaceField& field)> simulatedRiders;
+  std::function<void(const RaceJoin& race, const std::string& room)> joinRace;
   // --- races and tours ---
   std::function<std::optional<std::string>()> raceCategory;  // by the rider's power and weight; none: unknown
   std::function<std::string(const std::string& id)> simulatedRiderName;

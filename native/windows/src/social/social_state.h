@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "pv/races/persona.h"
 #include "pv/social/groups.h"
 #include "pv/social/race.h"
 #include "pv/social/tour.h"
@@ -26,9 +27,32 @@ struct SocialFetch {
 };
 
 // Each of these three belongs to its own file in this folder, with its screens.
+struct ListedRace : pv::social::Race {
+  bool installed = false;  // its world is in the catalogue
+};
+struct RaceEntrant {
+  std::string name, category;
+  bool you = false;
+};
+struct RaceFinisher : RaceEntrant {
+  std::int32_t rank = 0;
+  pv::social::RaceResult result;
+};
 struct SocialRaces {
   SocialFetch fetch;
-  std::vector<pv::social::Race> list;
+  std::vector<ListedRace> list;
+  bool anyCategory = false;   // the service lets this rider enter all of them
+  std::string riderCategory;  // by the rider's FTP and weight; "" when they are unknown
+  double riderWkg = 0;
+
+  std::string openId;    // whose dialog is open
+  std::string category;  // chosen in it
+  std::vector<RaceEntrant> entrants;
+  std::vector<RaceFinisher> finishers;
+  std::vector<pv::races::Persona> simulated;  // of the chosen category
+  std::int32_t persona = -1;                  // the one on show
+
+  const ListedRace* open() const;  // null while it isn't listed
 };
 // The road of a stage as its panel draws it. Distances in metres from the start.
 struct StageProfileView {
@@ -64,10 +88,10 @@ struct SocialTours {
 };
 // Something that the rider made, as the Studio lists it.
 struct CreationRow {
-  std::string title, kind, audience;  // "Hill Loop", "World", "private"
-  std::string groupId, worldId;       // where it leads; "": nowhere
-  bool isWorld = false;               // that the rider may edit
-  std::string roadId;                 // of the road that a world was built for
+  std::string title = {}, kind = {}, audience = {};  // "Hill Loop", "World", "private"
+  std::string groupId = {}, worldId = {};            // where it leads; "": nowhere
+  bool isWorld = false;                              // that the rider may edit
+  std::string roadId = {};                           // of the road that a world was built for
 };
 struct SocialCreations {
   SocialFetch fetch;

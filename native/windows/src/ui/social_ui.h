@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 
 #include "ui/ui_impl.h"
@@ -20,7 +21,7 @@ struct SocialUi {
   std::int32_t seenChanges = 0;  // of SocialState::changeCount
   std::size_t seenSheets = 0;  // how many lay on each other
 
-  std::string raceGroupId;  // for ScheduleRace: the group that the new race is for, "" for everyone
+  std::optional<std::string> raceFor;  // ScheduleRace begins anew, for this group; "" for everyone
 
   // Both once a frame. The first goes on with what waited for the sign-in; the second closes what has done its work.
   void afterSignIn(Ui& ui, const UiFrame& frame);
