@@ -41,6 +41,7 @@ void askAllToStop(App& app) {
   app.studio.askToStop();
   app.multiplayer.endRide();
   app.rooms.askToStop();
+  app.updates.updater.askToStop();
   app.editing.editor.askToStop();
   app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
@@ -63,6 +64,7 @@ bool joinAll(App& app) {
   ended &= app.studio.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.rooms.joinUntil(deadline);
+  ended &= app.updates.updater.joinUntil(deadline);
   ended &= app.editing.editor.joinUntil(deadline);
   ended &= app.editing.sample.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
@@ -108,6 +110,7 @@ int leave(App& app) {
   const double logDeadline = platform::nowSeconds() + logSeconds;
   const bool ended = joinAll(app);
   endSessionLog(app, logDeadline);
+  finishUpdate(app);
   if (!ended) platform::exitNow(result);  // a thread still uses what would be destroyed
   sharedTextures().clear();  // while the device exists: nothing static may outlive the driver
   return result;

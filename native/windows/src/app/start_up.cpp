@@ -56,6 +56,8 @@ bool startUp(App& app) {
   if (options.benchSeconds <= 0) app.raceRide.commentary.folder = platform::dataFolder();
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {
+    loadDeveloperSettings(app.developer, options, app.log.installId());
+    startUpdates(app);
     prepareFrontPage(app);
     if (app.run.servicesStarted) {
       startSocialScreens(app);
@@ -70,6 +72,7 @@ bool startUp(App& app) {
     return true;
   }
   goToFrontPage(app);
+  if (!options.link.empty()) openLink(app, options.link);
   openFiles(app, givenFiles(options));
   return true;
 }
