@@ -7,6 +7,7 @@
 #include "platform/folders.h"
 #include "platform/process.h"
 #include "pv/base/version.h"
+#include "social/sharing.h"
 #include "training/hub_host.h"
 
 namespace pvw {
@@ -35,6 +36,7 @@ void attachHub(App& app) {
   host.onTrainerDifficulty = [&app](int percent) {
     app.rideSession.trainerDifficulty = std::clamp(percent / 100.0, 0.0, 1.0);
   };
+  host.onWorkoutDeleted = [&app](const std::string& id) { withdrawShared(app.socialScreens, id); };
   // Nothing is sent yet: there is no diagnostics service to turn on or off.
   services.hub.attach(std::move(host), platform::dataFolder(), false);
   services.hub.versionLine = pv::appVersion;

@@ -32,6 +32,8 @@ void openScheduleRace(Ui& ui, std::string_view groupId);
 void openRace(Ui& ui, std::string_view raceId);
 void openNewGroup(Ui& ui);
 void openJoinByInvitation(Ui& ui);
+// A "route", "workout" or "program" of the rider's own.
+void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title);
 
 bool isSocialSheet(Sheet number);  // Backspace closes them, Ctrl+1 to 4 leave them
 
