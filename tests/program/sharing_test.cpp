@@ -5,6 +5,7 @@
 #include "social/sharing.h"
 #include "social/social_hub.h"
 #include "standin/standin.h"
+#include "ui/social_ui.h"
 #include "ui_driver.h"
 #include "wait.h"
 
@@ -74,7 +75,7 @@ std::string importHill(const Rider& rider) {
 
 TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   const support::TemporaryHome home;
-  const support::StandIn server("");
+  support::StandIn server("");
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
   const std::string road = importHill(ada);
   ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
@@ -100,7 +101,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
 
   // It stays Ada's.
   pvw::openShareToGroups(bo.screen.ui, "route", road, "Hill");
-  bo.waitFor("●  Shared");
+  bo.waitFor("○  Not shared");
   bo.click("Save");
   EXPECT_EQ(bo.hub.state.share.message, "Only its owner shares this road.");
 
@@ -113,7 +114,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
 
 TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
   const support::TemporaryHome home;
-  const support::StandIn server("");
+  support::StandIn server("");
   Rider ada(server, home, "Ada");
   ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
   ada.settle();
@@ -141,7 +142,7 @@ TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
 
 TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
   const support::TemporaryHome home;
-  const support::StandIn server("");
+  support::StandIn server("");
   const pvw::RoadShelf adas = {home.file("a")}, bos = {home.file("b")};
   const std::string road = pv::importRouteFile(adas.routes, support::fixture("hill.gpx"), 1).id;
   pvw::SocialClient client(server.url());
@@ -169,7 +170,7 @@ TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
 
 TEST(sharing, offlineTheDialogSaysSo) {
   const support::TemporaryHome home;
-  const support::StandIn server("");
+  support::StandIn server("");
   Rider ada(server, home, "Ada", true);
   pvw::openShareToGroups(ada.screen.ui, "route", importHill(ada), "Hill");
   ada.waitFor("Pelvantir is offline (--offline): sharing needs the network.");
