@@ -5,6 +5,7 @@
 
 #include "pv/apparel/compose.h"
 #include "pv/apparel/kit_designs.h"
+#include "pv/apparel/kit_edits.h"
 #include "support.h"
 
 namespace {
@@ -299,6 +300,43 @@ TEST(apparel, paintedWhereTheBodyIs) {
   EXPECT_EQ(red(.2, .5), 0);
   EXPECT_EQ(red(.3, .5), 129);
   EXPECT_EQ(pixels[3], 0);  // no print in the corner
+}
+
+TEST(apparel, aPatternRestsAndComesBack) {
+  const GarmentManifest& garments = legacyGarmentManifest();
+  const auto choose = [&](KitDesign& design, const char* kind) {
+    choosePattern(design, *findPatternKind(kind), garments);
+  };
+  KitDesign design;
+  choose(design, "solid");
+  EXPECT_EQ(design, KitDesign()) << "solid makes no pattern";
+  choose(design, "band");
+  EXPECT_EQ(design.pattern->on, std::vector<std::string>{"jersey.body"});
+  EXPECT_EQ(design.pattern->colours.size(), 2u);
+  EXPECT_EQ(design.pattern->params.size(), findPatternKind("band")->params.size());
+
+  setPatternColour(design, 3, 0x123456);
+  EXPECT_EQ(design.pattern->colours, (std::vector<std::uint32_t>{0xF2F2F2, 0x15171A, 0xFFFFFF, 0x123456}));
+  togglePatternRegion(design, "jersey.body", true);
+  togglePatternRegion(design, "jersey.body", true);
+  EXPECT_EQ(design.pattern->off, std::vector<std::string>{"jersey.body"});
+  const KitPattern before = *design.pattern;
+  choose(design, "solid");
+  choose(design, "band");
+  EXPECT_EQ(*design.pattern, before);
+}
+
+TEST(apparel, newWordsGoWhereNoneAre) {
+  GarmentManifest garments;
+  for (const char* const id : {"chest", "hidden", "back"}) garments.slots.emplace_back().id = id;
+  garments.slots[1].offered = false;
+  KitDesign design;
+  std::string places;
+  for (int i = 0; i < 3; ++i) {
+    addMark(design, garments);
+    places += design.marks.back().slot + " ";
+  }
+  EXPECT_EQ(places, "chest back chest ");
 }
 
 }  // namespace

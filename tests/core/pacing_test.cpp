@@ -3,7 +3,9 @@
 #include <cmath>
 
 #include "pv/training/aero_fit.h"
+#include "pv/training/pace_coach.h"
 #include "pv/training/pace_plan.h"
+#include "pv/training/pacing.h"
 
 namespace {
 
@@ -92,6 +94,59 @@ TEST(pacing, dragIsMeasuredFromARide) {
   const AeroFit flat = fitAeroFromRide(std::span(ride).first(190), 80);
   EXPECT_EQ(flat.crr, 0.004);
   EXPECT_TRUE(flat.message.starts_with("This ride could not separate"));
+}
+
+TEST(pacing, aDamagedFileKeepsWhatIsSound) {
+  const Pacing read = Pacing::fromJson(Json::parse(R"({"cda": 0.1, "crr": 0.005, "fitted": true, "roads": {
+      "pass": {"mode": "effort", "effortPct": 70, "coach": true,
+               "exact": {"7": 2100, "16": 300, "-10": 0, "3": 210, "x": 1, "2.5": 9}},
+      "flat": {"mode": "EFFORT", "goalS": 3600}}})"));
+  EXPECT_EQ(read.cda, 0.32);  // beyond any rider
+  EXPECT_FALSE(read.fitted);
+  const ExactPowers exact = {{-10, 0}, {3, 210}};
+  EXPECT_EQ(read.roads.at("pass").exact, exact);
+  EXPECT_EQ(read.roads.at("flat").mode, PaceMode::Goal);
+
+  const Pacing again = Pacing::fromJson(Json::parse(read.toJson().dump(2)));
+  EXPECT_EQ(again.roads.at("pass").mode, PaceMode::Effort);
+  EXPECT_TRUE(again.roads.at("pass").coach);
+  EXPECT_EQ(again.roads.at("pass").exact, exact);
+  EXPECT_EQ(again.roads.at("flat").goal, 3600);
+}
+
+TEST(pacing, theCoachKeepsToItsPlan) {
+  const PacePlan plan = planAtEffort(hill(), {}, 0.7);
+  PaceCoach coach;
+  coach.start({}, 0);
+  EXPECT_FALSE(coach.active());
+  coach.start(plan, 2000);
+  EXPECT_NEAR(coach.distance(), 2000, 1);
+
+  coach.step({.seconds = 10, .distance = 2000});  // it waits for the rider
+  EXPECT_NEAR(coach.distance(), 2000, 1);
+  EXPECT_EQ(coach.speedMps(), 0);
+  coach.step({.seconds = 60, .distance = 2100, .speedMps = 5});
+  EXPECT_NEAR(coach.timeGap(), plan.timeAt(2100) - plan.timeAt(2000) - 60, 0.1);
+  EXPECT_GT(coach.speedMps(), 4);
+  const double there = coach.distance();
+  coach.step({.seconds = 60, .distance = 2100, .speedMps = 5, .paused = true});
+  EXPECT_EQ(coach.distance(), there);
+
+  coach.step({.seconds = 1, .distance = 19990, .speedMps = 5});
+  coach.step({.seconds = 1, .distance = 3, .speedMps = 5});  // the road begins again
+  EXPECT_LT(coach.distance(), 20);
+  coach.step({.seconds = plan.totalTime, .distance = 10, .speedMps = 5});
+  EXPECT_TRUE(coach.active() && coach.finished() && !coach.onRoad());
+}
+
+TEST(pacing, theRaceDayPageSaysWhatTheRiderSet) {
+  const PacePlan base = planAtEffort(hill(), {}, 0.7);
+  const PacePlan plan = applyExactPowers(base, {{-3, 100}, {6, 260}}, hill(), {});
+  const std::string page = racePlanHtml(plan, {.roadName = "Up & <down>", .rider = {}, .imperial = true});
+  EXPECT_NE(page.find("<h1>Up &amp; &lt;down&gt;</h1><div>12.4 mi"), std::string::npos) << page;
+  EXPECT_NE(page.find("with your own watts: +6 % 260 W, -3 % 100 W.</div>"), std::string::npos) << page;
+  EXPECT_NE(page.find(">Climb</td><td>+5.9 %"), std::string::npos) << page;
+  EXPECT_EQ(exactPowersText({{5, 240}, {6, 260}, {9, 300}}, 2), "+6 % 260 W  ·  +5 % 240 W");
 }
 
 }  // namespace

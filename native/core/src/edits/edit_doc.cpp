@@ -166,6 +166,11 @@ bool EditDoc::update(const std::string& id, const PlacedObject& object, Step how
   return true;
 }
 
+void EditDoc::endStep() {
+  if (cursor_ == 0 || !history_[cursor_ - 1]["coalesce"].asBool().value_or(false)) return;
+  history_[cursor_ - 1] = deepCopy(history_[cursor_ - 1]).set("coalesce", false);
+}
+
 std::string EditDoc::duplicate(const std::string& id, double eastM) {
   std::optional<PlacedObject> object = find(id);
   if (!object) return "";

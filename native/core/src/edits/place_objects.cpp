@@ -5,6 +5,7 @@
 #include <limits>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "pv/edits/ground_index.h"
 
@@ -44,47 +45,21 @@ class Placer {
     const auto x = static_cast<float>(point.x), z = static_cast<float>(point.z);
     const double distance = routeDistanceNear(stage_, x, z);
     const float ground = object.onGround() ? groundAt(x, z, distance) : 0;
-    Group& group = groups_[{object.asset, static_cast<int>(std::floor(distance / segmentM))}];
-    group.asset = asset;
-    group.model = model;
-    group.instances.push_back(placedInstance(*asset, object, {x, ground + static_cast<float>(object.dy), z}));
+    sorter_.add(*asset, model, distance,
+                placedInstance(*asset, object, {x, ground + static_cast<float>(object.dy), z}));
     ++report_.drawn;
     report_.triangles += model ? model->triangleCount : 2;
   }
 
   CreatorBatches take() {
-    CreatorBatches batches;
-    for (auto& [key, group] : groups_) {
-      const auto segment = static_cast<std::int32_t>(key.second);
-      if (group.model) {
-        batches.models.push_back({.model = group.model,
-                                  .instances = std::move(group.instances),
-                                  .segment = segment,
-                                  .draw = drawOf(*group.asset),
-                                  .castsShadows = true});
-      } else {
-        batches.cards.push_back({.texture = group.asset->url,
-                                 .instances = std::move(group.instances),
-                                 .draw = drawOf(*group.asset),
-                                 .segment = segment,
-                                 .segmented = true,
-                                 .castsShadows = group.asset->kind == "tree"});
-      }
-    }
+    CreatorBatches batches = sorter_.take();
     report_.models = static_cast<std::int32_t>(batches.models.size());
     report_.cards = static_cast<std::int32_t>(batches.cards.size());
     batches.objectCount = report_.objects;
-    batches.drawnCount = report_.drawn;
     return batches;
   }
 
  private:
-  struct Group {
-    const CreatorAsset* asset = nullptr;
-    std::shared_ptr<const ModelVariant> model;
-    std::vector<CardInstance> instances;
-  };
-
   // Each is tried once.
   std::shared_ptr<const ModelVariant> modelOf(const CreatorAsset& asset) {
     const auto [entry, isNew] = models_.emplace(asset.id, nullptr);
@@ -106,7 +81,7 @@ class Placer {
   const std::vector<CreatorAsset> library_;
   Files& files_;
   CreatorObjectsReport& report_;
-  std::map<std::pair<std::string, int>, Group> groups_;  // by asset and segment of the road
+  CreatorSorter sorter_;
   std::map<std::string, std::shared_ptr<const ModelVariant>> models_;
   std::set<std::string> unknown_;
   std::optional<GroundIndex> ground_;  // only when something stands on it
@@ -123,6 +98,40 @@ CreatorBatches placeCreatorObjects(const SceneData& stage, const Json& document,
   if (!placer.ready()) return {};
   for (const EditPlacement& placement : placements) placer.place(placement.object);
   return placer.take();
+}
+
+void CreatorSorter::add(const CreatorAsset& asset, const std::shared_ptr<const ModelVariant>& model,
+                        double routeDistance, const CardInstance& instance) {
+  Group& group = groups_[{asset.id, static_cast<int>(std::floor(routeDistance / segmentM))}];
+  if (group.instances.empty()) {
+    group.asset = asset;
+    group.model = model;
+  }
+  group.instances.push_back(instance);
+  ++count_;
+}
+
+CreatorBatches CreatorSorter::take() {
+  CreatorBatches batches;
+  for (auto& [key, group] : groups_) {
+    if (group.model) {
+      batches.models.push_back({.model = group.model,
+                                .instances = std::move(group.instances),
+                                .segment = key.second,
+                                .draw = drawOf(group.asset),
+                                .castsShadows = true});
+    } else {
+      batches.cards.push_back({.texture = group.asset.url,
+                               .instances = std::move(group.instances),
+                               .draw = drawOf(group.asset),
+                               .segment = key.second,
+                               .segmented = true,
+                               .castsShadows = group.asset.kind == "tree"});
+    }
+  }
+  batches.objectCount = batches.drawnCount = std::exchange(count_, 0);
+  groups_.clear();
+  return batches;
 }
 
 CardInstance placedInstance(const CreatorAsset& asset, const PlacedObject& object, float3 place) {

@@ -1,8 +1,11 @@
 #include "pv/social/race.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "pv/base/format.h"
 #include "pv/base/number.h"
+#include "pv/base/ordinal.h"
 
 namespace pv::social {
 
@@ -112,6 +115,21 @@ std::string_view checkRaceStart(std::optional<double> when, double now, std::int
 
 double defaultRaceStart(double now) {
   return std::ceil(now / minute) * minute + 5 * minute;
+}
+
+const RaceCategory* findCategory(const Race& race, std::string_view id) {
+  const auto found = std::find_if(race.categories.begin(), race.categories.end(),
+                                  [&](const RaceCategory& category) { return category.id == id; });
+  return found == race.categories.end() ? nullptr : &*found;
+}
+
+std::string resultText(const RaceResult& result) {
+  std::string text = "You finished ";
+  if (const std::int32_t place = result.place.value_or(0); place > 0) {
+    text += ordinalText(place) + " ";
+    if (result.field.value_or(0) > 0) text += "of " + std::to_string(*result.field) + " ";
+  }
+  return text + "in " + clockTextRounded(result.timeS);
 }
 
 std::string raceHostLabel(const Race& race) {

@@ -29,8 +29,12 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "riders/rider_preview.h"
 #include "ride/stage_stream.h"
 #include "social/social_hub.h"
+#include "studio/editing.h"
+#include "studio/ride_edits.h"
+#include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
 #include "worlds/worlds.h"
@@ -55,6 +59,7 @@ struct App {
   Graphics graphics;
   SkyControls sky;
   std::unique_ptr<Renderer> renderer;
+  RiderPreview riderPreview;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
   RideSession rideSession;
@@ -72,11 +77,14 @@ struct App {
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
+  PacePlanState pace;
   Links links;
   Livestream live;
   SocialHub socialScreens;
   Multiplayer multiplayer;
   RoomsUi rooms;
+  StudioEdits edits;
+  Editing editing;
   JobQueue worker{JobQueue::AtStop::finish};  // account work
   JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
   JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one

@@ -1,22 +1,83 @@
 #include "app/dress_rider.h"
 
 #include "app/app.h"
+#include "app/stage_upload.h"
+#include "app/world_folders.h"
+#include "pv/base/file.h"
+#include "pv/races/field.h"
 #include "training/kit_shelf.h"
+#include "ui/rider_view.h"
 
 namespace pvw {
+namespace {
 
-void dressRider(App& app) {
-  const TrainingHub& hub = app.services.hub;
-  if (!hub.ready || !app.options.kitDesign.empty()) return;
-  const LookChoices& chosen = hub.settings.look;
+pv::RenderLook chosenLook(const LookChoices& chosen) {
   pv::RiderLook look;
   look.hair = chosen[5];
   look.hairStyle = chosen[6];
   look.skin = chosen[7];
   look.face = chosen[8];
   look.glasses = chosen[9];
-  app.renderer->setRiderLook(pv::look::toRenderLook(look));
-  app.renderer->setKitDesign(&hub.kits->shown());
+  return pv::look::toRenderLook(look);
+}
+
+double heightCm(const TrainingHub& hub) {
+  constexpr double usual = 178;
+  if (hub.account.accountHeightCm > 0) return hub.account.accountHeightCm;
+  return hub.settings.riderCm > 0 ? hub.settings.riderCm : usual;
+}
+
+pv::float3 bodySize(const Options& options, const TrainingHub& hub) {
+  if (!options.riderSize) return {1, 1, 1};
+  const double kg = options.massGiven ? options.massKg : hub.riderWeightKg();
+  const pv::races::BodyFactors body =
+      pv::races::bodyFactors(kg, options.riderHeight > 0 ? options.riderHeight : heightCm(hub));
+  const auto scale = static_cast<float>(body.scale);
+  return {scale, scale, scale * static_cast<float>(body.build)};
+}
+
+RiderAppearance appearance(const App& app) {
+  const TrainingHub& hub = app.services.hub;
+  return {chosenLook(hub.settings.look), &hub.kits->shown(), bodySize(app.options, hub)};
+}
+
+// False: there is nobody to show.
+bool preparePreview(App& app) {
+  if (!app.services.hub.ready || app.options.noRider) return false;
+  if (app.riderPreview.started()) return true;
+  RendererSetup renderer = rendererSetup(app.options, nullptr);
+  renderer.wardrobe = app.graphics.wardrobe;
+  renderer.shadowMapSize = 1024;
+  app.riderPreview.start(app.graphics.device,
+                         {.renderer = std::move(renderer),
+                          .files = makeOfflineStore(app),
+                          .lookFile = pv::joinPath(looksFolder(app.options), "gpx-ribbon.json"),
+                          .riderPath = riderModel(app.options)},
+                         appearance(app));
+  return true;
+}
+
+}  // namespace
+
+void dressRider(App& app) {
+  if (app.services.hub.ready && app.options.kitDesign.empty()) dress(*app.renderer, appearance(app));
+}
+
+void updateRiderPreview(App& app, double seconds) {
+  const KitPreviewRequest request = app.ui.kitPreviewRequest();
+  if (!request.shown || !preparePreview(app)) return;
+  const platform::gpu::Texture picture =
+      app.riderPreview.draw(app.graphics.commands, request, appearance(app), seconds);
+  if (picture) {
+    setRiderPicture(app.ui, picture);
+  } else if (app.riderPreview.failed()) {
+    setRiderPictureMessage(
+        app.ui, "The rider could not be shown here. Your kit is still saved and worn on the road.");
+  }
+}
+
+void finishRiderPreview(App& app) {
+  if (preparePreview(app)) app.riderPreview.finish();
 }
 
 }  // namespace pvw

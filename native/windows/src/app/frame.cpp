@@ -22,6 +22,7 @@ void copyFrameTo(App& app, const platform::gpu::Texture& target) {
 }
 
 void drawInterface(App& app, double seconds, Ui::Background background) {
+  updateRiderPreview(app, seconds);
   UiFrame view = fillFrameView(app);
   app.ui.frame(view, seconds, background);
 }
@@ -34,18 +35,21 @@ void frameWithoutStage(App& app, double seconds) {
 void rideFrame(App& app, double seconds) {
   Graphics& graphics = app.graphics;
   const platform::gpu::Texture& picture = graphics.device.surface.backBuffer();
+  const bool ridden = app.run.phase == Phase::riding;  // else the world editor shows the world
   const double step = frameStep(seconds, graphics.display.refreshHz, app.run.vsync);
-  if (!app.rideState.paused) app.run.sceneClock += step;
+  if (!app.rideState.paused || !ridden) app.run.sceneClock += step;
 
   const double begun = platform::nowSeconds();
   beginMeasuredFrame(app, seconds);
-  updateStageStream(app);
-  readRideSensors(app);
+  if (ridden) {
+    updateStageStream(app);
+    readRideSensors(app);
+  }
   changeSkyInTime(app);
   dressRider(app);
   graphics.passes.beginFrame();
   app.renderer->renderFrame(graphics.commands, app.rideState, step, static_cast<float>(app.run.sceneClock));
-  recordRide(app, step);
+  if (ridden) recordRide(app, step);
   graphics.passes.mark("upscale");
   copyFrameTo(app, picture);
   graphics.passes.mark("ui");

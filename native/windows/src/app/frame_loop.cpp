@@ -79,6 +79,7 @@ void runFrames(App& app) {
     pumpServices(app, now);
     handleInterfaceActions(app);
     app.socialScreens.pump(app.ui);
+    stepEditing(app, now, seconds);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;
     switch (app.run.phase) {
@@ -89,6 +90,7 @@ void runFrames(App& app) {
         loadingTurn(app, std::min(longestStep, seconds));
         break;
       case Phase::riding:
+      case Phase::editing:
         rideFrame(app, seconds);
         break;
     }

@@ -1,6 +1,7 @@
 #include "app/frame_view.h"
 
 #include "app/app.h"
+#include "app/pace_link.h"
 #include "app/world_change.h"
 #include "platform/clock.h"
 #include "ride/ride_frame.h"
@@ -52,6 +53,8 @@ UiFrame fillFrameView(App& app) {
   if (app.run.phase == Phase::riding) showRide(app, frame);
   showSky(app, frame);
   if (app.run.servicesStarted) showServices(app, frame);
+  showEditing(app, frame);
+  if (app.run.servicesStarted) showPacePlan(app, frame);
   frame.live = app.live.view(platform::nowSeconds());
   frame.community = &app.socialScreens.state;
   frame.rideScreen = &app.views.rideScreen;

@@ -41,6 +41,7 @@ void take(App& app, const WindowEvent& event) {
   if (takeUrgent(app, event)) return;
   if (event.kind == Kind::Posted) return takePosted(app, event);
   if (event.kind == Kind::FilesDropped) return openFiles(app, event.files);
+  if (editorTakes(app, event)) return;
   Ui& ui = app.ui;
   if (event.kind == Kind::KeyDown) {
     const bool taken = app.run.uiOn && ui.key(event.key, event.repeat, event.shift, event.control);

@@ -19,6 +19,7 @@ constexpr double cancelSeconds = 2;   // and a cancelled request so long to noti
 // Quick and on this machine: nothing here waits for anybody.
 void saveEverything(App& app) {
   app.rideSession.saver.retryWaiting();
+  app.editing.editor.close();
   if (app.run.phase == Phase::riding) {
     if (app.run.saveRideAtQuit) (void)app.rideSession.save(app.rideState);  // too late to tell anybody
     keepRidePlace(app);
@@ -38,6 +39,8 @@ void askAllToStop(App& app) {
   app.socialScreens.askToStop();
   app.multiplayer.endRide();
   app.rooms.askToStop();
+  app.editing.editor.askToStop();
+  app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
@@ -49,6 +52,7 @@ bool joinAll(App& app) {
   bool ended = app.worker.joinUntil(platform::nowSeconds() + uploadSeconds);
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
+  ended &= app.riderPreview.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);
   ended &= app.stageWork.joinUntil(deadline);
   ended &= app.graphics.wardrobe->joinUntil(deadline);
@@ -56,6 +60,8 @@ bool joinAll(App& app) {
   ended &= app.socialScreens.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.rooms.joinUntil(deadline);
+  ended &= app.editing.editor.joinUntil(deadline);
+  ended &= app.editing.sample.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
   ended &= app.live.joinUntil(deadline);

@@ -43,6 +43,7 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
     renderer->compressedTextureDir = setup.textureCacheDir;
   }
   renderer->shadowsOn = setup.shadows;
+  renderer->shadowMapSize = setup.shadowMapSize;
   renderer->legacyPasses = setup.legacyPasses;
   renderer->riderAnimation = setup.riderAnimation;
   renderer->passTimer = setup.passTimer;

@@ -18,6 +18,7 @@ struct RendererSetup {
   bool compressTextures = true;
   bool compressForSoftware = false;
   bool shadows = true;
+  std::uint32_t shadowMapSize = 2048;  // of the sun's
   bool legacyPasses = false;
   RiderAnimation riderAnimation = RiderAnimation::wholeBody;
   PassTimer* passTimer = nullptr;

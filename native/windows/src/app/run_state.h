@@ -2,7 +2,7 @@
 
 namespace pvw {
 
-enum class Phase { home, loading, riding };
+enum class Phase { home, loading, riding, editing };
 
 // Where the program stands. Main thread.
 struct RunState {

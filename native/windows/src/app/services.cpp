@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "app/hub_link.h"
+#include "app/pace_link.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/secret.h"
@@ -73,6 +74,7 @@ void startServices(App& app) {
   services.sensors.start(pv::joinPath(known, "sensors.json"));
   services.antSensors.start(pv::joinPath(known, "ant-sensors.json"));
   attachHub(app);
+  attachPacePlan(app);
   startRooms(app);
   startLinks(app);
   app.live.load(platform::dataFolder(), app.options);

@@ -11,7 +11,9 @@
 #include "platform/web_page.h"
 #include "pv/base/format.h"
 #include "pv/base/url.h"
+#include "pv/social/race.h"
 #include "pv/training/program.h"
+#include "races/road_summary.h"
 #include "ui/navigation.h"
 #include "worlds/world_pictures.h"
 
@@ -61,6 +63,14 @@ void joinEvent(App& app, const std::string& world, const std::string& instance) 
   showWorld(app, world);
 }
 
+std::vector<pv::races::Persona> simulatedRiders(App& app, const pv::races::RaceField& field) {
+  const std::vector<pv::races::Persona>& cast = racePersonas(app);
+  std::vector<pv::races::Persona> riders;
+  for (const std::string& id : pv::races::drawField(field.seed, field.category, field.count, cast))
+    riders.push_back(*pv::races::findPersona(cast, id));
+  return riders;
+}
+
 void rideTogether(App& app, const std::string& world) {
   const std::int32_t index = app.worlds.list.indexOf(world);
   if (index < 0 || app.run.phase != Phase::home) return;
@@ -92,6 +102,34 @@ void lendCreations(App& app, SocialHost& host) {
   };
 }
 
+// Only a power that the rider or the account has given decides it.
+std::optional<std::string> raceCategory(const App& app) {
+  const TrainingHub& hub = app.services.hub;
+  if (!hub.account.ftpKnown) return {};
+  return pv::social::raceCategoryFor(hub.metricsFtp(), hub.riderWeightKg());
+}
+
+std::string simulatedRiderName(App& app, const std::string& id) {
+  const pv::races::Persona* rider = pv::races::findPersona(racePersonas(app), id);
+  return rider ? rider->name : id;
+}
+
+bool measureStage(const App& app, pv::social::TourStage& stage) {
+  const pv::WorldEntry* world = findWorld(app, stage.world);
+  if (!world) return false;
+  stage.distanceM = world->distanceM;
+  stage.gainM = world->ascentM;
+  return true;
+}
+
+std::optional<pv::tours::Summary> tourSummary(App& app, const std::string& id) {
+  const pv::WorldEntry* world = findWorld(app, id);
+  if (!world) return {};
+  requestWorldRoute(app.worlds, *world, Urgency::next);
+  const RouteProfile* road = app.worlds.profile(id);
+  return road ? summaryOf(*road) : std::nullopt;
+}
+
 }  // namespace
 
 SocialHost makeSocialHost(App& app) {
@@ -108,6 +146,19 @@ SocialHost makeSocialHost(App& app) {
   host.rideWorld = [&app](const std::string& id) { rideTogether(app, id); };
   host.joinEvent = [&app](const std::string& world, const std::string& room) { joinEvent(app, world, room); };
   lendCreations(app, host);
+  host.riderNumbers = [&app]() -> SocialHost::RiderNumbers {
+    const TrainingHub& hub = app.services.hub;
+    return {hub.account.ftpKnown ? hub.metricsFtp() : 0, hub.riderWeightKg()};
+  };
+  host.simulatedRiders = [&app](const pv::races::RaceField& field) { return simulatedRiders(app, field); };
+  host.joinRace = [&app](const RaceJoin& race, const std::string& room) { joinRace(app, race, room); };
+  host.raceCategory = [&app] { return raceCategory(app); };
+  host.simulatedRiderName = [&app](const std::string& id) { return simulatedRiderName(app, id); };
+  host.measureStage = [&app](pv::social::TourStage& stage) { return measureStage(app, stage); };
+  host.tourSummary = [&app](const std::string& id) { return tourSummary(app, id); };
+  host.rideTourStage = [&app](const auto& tour, int stage, const std::string& category, const auto& earlier) {
+    joinTourStage(app, tour, stage, category, earlier);
+  };
   host.copyText = platform::setClipboardText;
   host.openUrl = [](const std::string& address) { platform::openWebPage(address); };
   host.guidelinesAcknowledged = [&app] {

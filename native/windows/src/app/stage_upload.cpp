@@ -9,10 +9,10 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
+#include "renderer/layers/creators.h"
 #include "ride/ride_gates.h"
 
 namespace pvw {
-namespace {
 
 std::string riderModel(const Options& options) {
   if (options.noRider) return "";
@@ -20,17 +20,19 @@ std::string riderModel(const Options& options) {
                                         : options.riderModelPath;
 }
 
-}  // namespace
-
 bool loadStageIntoRenderer(App& app) {
   putUpGates(app);
   dressRider(app);
-  return app.renderer->uploadWorld(app.stage, ensureRideStore(app), riderModel(app.options),
-                                   [&app](const std::string& line) {
-                                     say(line);
-                                     app.worldLoad.setStatus(line);
-                                     pumpWhileBusy(app);
-                                   });
+  const auto progress = [&app](const std::string& line) {
+    say(line);
+    app.worldLoad.setStatus(line);
+    pumpWhileBusy(app);
+  };
+  if (app.editing.worldOpen) app.renderer->setSky(nullptr);  // who builds sees the world's own light, at night too
+  Store& store = ensureRideStore(app);
+  if (!app.renderer->uploadWorld(app.stage, store, riderModel(app.options), progress)) return false;
+  applyCreatorBatches(*app.renderer, app.edits.takeBatches(), store);
+  return true;
 }
 
 void warmUpGpu(App& app) {

@@ -1,8 +1,12 @@
 #pragma once
+#include <string>
 
 namespace pvw {
 
 struct App;
+struct Options;
+
+std::string riderModel(const Options& options);  // its file; "": no rider is drawn
 
 // Puts the built stage and the rider on the graphics card; the loading page says what is done. False: the
 // renderer's errors say why.

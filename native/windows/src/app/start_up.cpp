@@ -9,6 +9,7 @@
 #include "gpx/open_file.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
+#include "platform/folders.h"
 #include "ride/company.h"
 
 namespace pvw {
@@ -51,6 +52,7 @@ bool startUp(App& app) {
   startSessionLog(app);
 
   prepareCompany(app);
+  if (options.benchSeconds <= 0) app.raceRide.commentary.folder = platform::dataFolder();
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {
     prepareFrontPage(app);

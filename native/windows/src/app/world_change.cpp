@@ -41,7 +41,9 @@ WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
     };
   }
   return [&app, &store = ensureRideStore(app), input = prepareInput(app.options, worldId)] {
-    return loadWorld(store, input, app.worldLoad, app.errors).stage;
+    std::shared_ptr<pv::SceneData> stage = loadWorld(store, input, app.worldLoad, app.errors).stage;
+    if (stage) placeStudioEdits(app, *stage);
+    return stage;
   };
 }
 
@@ -64,12 +66,13 @@ void startWorldLoad(App& app, const std::string& worldId) {
   app.errors.clear();
   app.worldLoad.setError("");
   const std::string title = worldTitle(app, worldId);
-  app.worldLoad.setStatus("Checking " + title + "…");
+  const bool edited = app.editing.worldOpen;
+  app.worldLoad.setStatus(edited ? "Opening " + title + " in the editor…" : "Checking " + title + "…");
   app.run.phase = Phase::loading;
   if (app.run.uiOn) app.ui.showPage(Page::Loading);
   app.window.showLoading(title);
   app.log.setRide(worldId, app.options.tier);
-  app.log.event("ride-start", pv::Json::object().set("world", worldId).set("tier", app.options.tier));
+  if (!edited) app.log.event("ride-start", pv::Json::object().set("world", worldId).set("tier", app.options.tier));
   app.worldLoad.start(app.errors, preparationOf(app, worldId));
 }
 
@@ -90,7 +93,7 @@ void takeLoadedWorld(App& app) {
     return;
   }
   if (app.options.benchSeconds <= 0) warmUpGpu(app);
-  beginRide(app);
+  app.editing.worldOpen ? beginEditing(app) : beginRide(app);
 }
 
 void showLoadFailure(App& app) {
@@ -110,12 +113,14 @@ void endRide(App& app, RideCounts counts) {
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
     sendLog(app, "ride-end");
   }
+  endEditing(app);
   app.live.stop("ride ended");
   keepRidePlace(app);
   endStageStream(app);
   app.rideSession.end();
   app.multiplayer.endRide();
   app.services.hub.endRideWorkout();
+  app.pace.coach.stop();
   app.log.clearRide();
   app.run.phase = Phase::home;
   app.worldLoad.setState(WorldLoadState::idle);

@@ -11,6 +11,10 @@ std::string cacheRoot(const Options& options) {
                                   : options.cacheDir;
 }
 
+std::string contentFolder() {
+  return pv::joinPath(platform::exeDir(), "content");
+}
+
 std::string looksFolder(const Options& options) {
   return options.looksDir.empty() ? pv::joinPath(platform::exeDir(), "looks") : options.looksDir;
 }

@@ -44,6 +44,8 @@ class CaptureRun {
   // The world of the options, ridden for these frames. The interface lies over it from now on, on its ride
   // page.
   [[nodiscard]] bool overRide();
+  // What drawRide has drawn lies behind the interface from now on.
+  void overWorld() { overRide_ = true; }
   // Back to the start page, as when a ride ends. False when the graphics could not begin anew.
   [[nodiscard]] bool leaveRide();
   // Interface frames, until what moves on a page has come to rest and what it asked for is there.

@@ -1,4 +1,5 @@
 #pragma once
+#include <string_view>
 
 namespace pvw {
 
@@ -19,6 +20,10 @@ int runStageJointCapture(App& app);
 
 // A land of the studio with its forest, without the pages around it.
 int runLandCapture(App& app);
+
+// The world editor with sample objects beside the road. False when the name is none of its screens.
+bool isEditorCapture(std::string_view screen);
+int runEditorCapture(App& app);
 
 // One screen of the table in screens.h.
 int runScreenCapture(App& app);

@@ -89,6 +89,8 @@ std::vector<ScreenCapture> rideCaptures() {
   return {{.name = "hud", .setUp = showHud},
           {.name = "hud-hidden", .setUp = showHidden},
           {.name = "hud-events", .sampleData = true, .setUp = showSample<&SampleRide::happen>},
+          {.name = "hud-time-trial", .sampleData = true, .setUp = showSample<&SampleRide::rideTimeTrial>},
+          {.name = "finish-race", .sampleData = true, .setUp = showSample<&SampleRide::finishRace, RideComplete>},
           {.name = "pause", .setUp = showSheets<Pause>},
           {.name = "shortcuts", .setUp = showSheets<Shortcuts>},
           {.name = "finish", .sampleData = true, .setUp = showEnd<Saving::No, RideComplete>},

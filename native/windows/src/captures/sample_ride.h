@@ -17,6 +17,8 @@ struct SampleRide {
   SampleRide(const SampleRide&) = delete;
 
   void happen();  // a lap, a race, commentary, a summit, company and the stage's end, all at once
+  void rideTimeTrial();  // at a check
+  void finishRace();
   void losePower();
   void show(UiFrame& frame) const;
 

@@ -57,6 +57,7 @@ void rideWorld(App& app, const UiAction& action) {
   if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
+  app.raceRide.groupRideWanted = action.text == "group";
   app.options.startAtM = std::max(action.value, 0.0);
   // A road of several stages begins with the first; it has no package of its own.
   const auto stages = app.worlds.list.stages.find(id);
@@ -106,6 +107,16 @@ void takeChoice(App& app, const UiAction& action) {
     app.ui.openJourney(home.seriesIndex);
   else
     openWorldPage(app.worlds, app.ui, home.worldIndex);
+}
+
+void chooseWorkout(App& app, const UiAction& action) {
+  app.services.hub.handleAction(action);
+  const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
+  if (app.run.phase != Phase::home || worlds.empty()) return;
+  std::int32_t road = 0;
+  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.worlds.selectedId})
+    if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
+  openWorldPage(app.worlds, app.ui, road);
 }
 
 }  // namespace pvw

@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "app/leave.h"
+#include "app/pace_link.h"
 #include "app/session_log.h"
 #include "app/world_change.h"
 #include "gpx/road_actions.h"
@@ -138,6 +139,8 @@ constexpr Row rows[] = {
     {Action::Units, switchUnits},
     {Action::Quit, quit},
     {Action::Stream, changeStream},
+    {Action::Pace, handlePaceAction},
+    {Action::SelectWorkout, chooseWorkout},
     {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
     {Action::DisconnectTrainingLog, changeTrainingLog, "Disconnect the training log"},
     {Action::ReportProblem, sendNote, "Report a problem"},
@@ -155,6 +158,7 @@ constexpr Row rows[] = {
     {Action::Room, handleRoomAction},
     {Action::RideCommand, handleSkyAction},
     {Action::Choice, takeChoice},
+    {Action::Editor, handleEditorAction},
     {Action::OpenGpx, handleRoadAction},
     {Action::RoadOpened, handleRoadAction},
     {Action::RideRoad, handleRoadAction},

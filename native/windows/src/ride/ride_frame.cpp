@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/pace_link.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_document.h"
@@ -63,10 +64,13 @@ void beginSession(App& app) {
   if (journey != app.worlds.list.collections.end()) road.journey = journey->second;
   app.rideSession.begin(std::move(road), app.stage->venue.laps, app.rideState, moment());
   app.services.hub.startRideWorkout();
+  beginPaceCoach(app);
   beginSky(app);
+  startRace(app);
 }
 
 void readRideSensors(App& app) {
+  holdAtStart(app);
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
   if (sheet == RideSession::SensorSheet::close && app.ui.topSheet() == Sheet::PowerLost) app.ui.closeSheets();
@@ -78,9 +82,14 @@ void readRideSensors(App& app) {
 void recordRide(App& app, double step) {
   app.rideSession.imperial = app.run.imperial;
   const bool lapEnded = app.rideSession.afterStep(app.rideState, step, moment());
-  if (lapEnded) saveRideProgress(app.worlds, app.options.worldId, 0, 0);  // nothing is left to go on with
+  if (lapEnded) {
+    saveRideProgress(app.worlds, app.options.worldId, 0, 0);  // nothing is left to go on with
+    finishRace(app);
+  }
+  followRace(app);
   logCompany(app);
   app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
+  stepPaceCoach(app, step);
 }
 
 void announceSavedRides(App& app) {
@@ -108,6 +117,7 @@ void showRide(App& app, UiFrame& frame) {
   input.averagePower = app.services.hub.settings.powerAverage3s;
   input.readout = app.readout.text + sensorStatusLine(app);
   model.fill(app.rideSession, app.rideState, input);
+  showRace(app, model.hud, model.summary);
   showStageEnd(app, model.hud);
   app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
   frame.ride = &model.hud;

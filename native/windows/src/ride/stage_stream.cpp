@@ -142,6 +142,7 @@ void waitBeforeTheEnd(App& app, double remainingM) {
 
 void updateStageStream(App& app) {
   if (!app.stage || app.options.benchSeconds > 0 || pv::isGpxWorldId(app.options.worldId)) return;
+  if (app.raceRide.on) return;  // which ends where its road does
   if (stepStageChange(app) || app.stage->reversed) return;
   const double remainingM = app.stage->roadLine.length() - app.rideState.distanceM;
   lookAheadOfRoad(app, remainingM);

@@ -46,6 +46,8 @@ CardOut card_v(CardInstance i, uint id : SV_VertexID) {
   if (d.b.w > 0.5 && f.camFwd.w > 0) {
     o.fade = saturate((f.camFwd.w - distance(foot.xz, f.camPos.xz)) / 150);
   }
+  // The world editor looks past what grows before its lens: f.origin.w in metres, 0 while riding.
+  if (f.origin.w > 0) o.fade *= saturate((distance(foot.xz, f.camPos.xz) - f.origin.w) / 2);
   o.halfWidth = 0.5 * abs(i.posSx.w) * d.a.x;
   if (jointHides(foot.xz, d.b.w < 0.5)) o.pos = nowhere;
   return o;

@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "social/apply_groups.h"
+#include "social/races.h"
 
 namespace pvw {
 namespace {
@@ -60,6 +61,26 @@ constexpr const char* events = R"({"events": [
    "group": {"id": "g-sample-2", "name": "Six Gap Century · community demo"}},
   {"id": "e-4", "title": "Long Saturday", "world": "loveland-pass", "startsAt": @4, "member": true}]})";
 
+constexpr const char* races = R"({"races": [
+  {"id": "race-1", "title": "Evening race", "world": "marl-valley-1", "distanceM": 8900, "startsAt": @0.004,
+   "entered": "B", "categories": [
+    {"id": "A", "label": "4.0 W/kg and up", "seed": 11, "bots": 13, "entrants": 2},
+    {"id": "B", "label": "3.2 to 4.0 W/kg", "seed": 12, "bots": 12, "entrants": 3},
+    {"id": "C", "label": "2.5 to 3.2 W/kg", "seed": 13, "bots": 11, "entrants": 4},
+    {"id": "D", "label": "under 2.5 W/kg", "seed": 14, "bots": 15}]},
+  {"id": "race-2", "title": "Tavi’s race", "world": "marl-valley-1", "distanceM": 8900, "startsAt": @1.2,
+   "onDemand": true, "host": "Tavi", "group": {"id": "g-sample-1", "name": "Thursday chain gang"}, "categories": [
+    {"id": "A", "label": "4.0 W/kg and up", "seed": 21, "bots": 15}, {"id": "B", "label": "", "seed": 22, "bots": 15},
+    {"id": "C", "label": "", "seed": 23, "bots": 15}, {"id": "D", "label": "", "seed": 24, "bots": 15}]},
+  {"id": "race-3", "title": "Lunch race", "world": "marl-valley-1", "distanceM": 8900, "startsAt": @-0.05,
+   "entered": "B", "result": {"timeS": 842, "place": 3, "field": 15}, "categories": [
+    {"id": "B", "label": "3.2 to 4.0 W/kg", "seed": 32, "bots": 14, "entrants": 1}]}]})";
+
+constexpr const char* openRace = R"({
+  "entrants": [{"name": "Sample Rider", "category": "B", "you": true}, {"name": "Tavi", "category": "B"},
+               {"name": "Jo", "category": "B"}, {"name": "Sam", "category": "C"}],
+  "results": []})";
+
 }  // namespace
 
 void fillSampleSocial(SocialHub& hub, std::string_view captureTarget) {
@@ -81,6 +102,12 @@ void fillSampleSocial(SocialHub& hub, std::string_view captureTarget) {
     state.events = pv::social::readEvents(withTimes(events));
     state.scheduleGroups = {{"g-sample-1", "Thursday chain gang"}};
   }
+  if (captureTarget.find("race") == std::string_view::npos) return;
+  state.races.riderCategory = "B";
+  state.races.riderWkg = 3.57;
+  state.races.fetch.loaded = true;
+  showRaces(hub, withTimes(races));
+  showRace(hub, "race-1", pv::Json::parse(openRace));
 }
 
 }  // namespace pvw

@@ -1,10 +1,15 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "pv/base/json.h"
+#include "pv/races/persona.h"
 #include "pv/social/groups.h"
+#include "pv/social/tour.h"
+#include "pv/tours/summary.h"
+#include "races/race_join.h"
 
 namespace pvw {
 
@@ -24,6 +29,22 @@ struct SocialHost {
   std::function<void(const std::string& world)> openWorld;  // its page
   std::function<void(const std::string& world)> rideWorld;
   std::function<void(const std::string& world, const std::string& instance)> joinEvent;
+
+  struct RiderNumbers {
+    double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
+  };
+  std::function<RiderNumbers()> riderNumbers;
+  std::function<std::vector<pv::races::Persona>(const pv::races::RaceField& field)> simulatedRiders;
+  std::function<void(const RaceJoin& race, const std::string& room)> joinRace;
+  // --- races and tours ---
+  std::function<std::optional<std::string>()> raceCategory;  // by the rider's power and weight; none: unknown
+  std::function<std::string(const std::string& id)> simulatedRiderName;
+  std::function<bool(pv::social::TourStage& stage)> measureStage;  // its road's length and climbing; false: unknown
+  // Its profile with the climbs; none until it is there. Asking loads it.
+  std::function<std::optional<pv::tours::Summary>(const std::string& world)> tourSummary;
+  std::function<void(const pv::social::SocialTour& tour, int stage, const std::string& category,
+                     const std::vector<pv::tours::StageResult>& earlier)>
+      rideTourStage;
 
   // --- what riders share with groups ---
   std::string roads;  // the folder of the rider's own

@@ -138,7 +138,7 @@ void SocialHub::followSignIn(const Ui& ui) {
     for (const SocialArea& area : allSocialAreas())
       if (area.forget) area.forget(*this);
   }
-  refresh({SocialList::Groups, SocialList::Events, SocialList::Tours});
+  refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours});
   if (ui.page == Page::Studio) refresh({SocialList::Creations});
   if (ui.page == Page::Group) refresh({SocialList::Group});
 }

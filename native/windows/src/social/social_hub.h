@@ -51,6 +51,7 @@ class SocialHub {
   // --- for the areas ---
 
   void post(SocialJob job);  // dropped when not reachable
+  const std::string& dataFolder() const { return setup_.dataFolder; }  // "": keep nothing
   std::string session() const { return host.sessionToken ? host.sessionToken() : ""; }
 
   // GET. apply runs with a good answer, unless the same list was asked for again meanwhile.

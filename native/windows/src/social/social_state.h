@@ -1,12 +1,16 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
+#include "pv/races/persona.h"
 #include "pv/social/groups.h"
 #include "pv/social/race.h"
 #include "pv/social/shared_item.h"
 #include "pv/social/tour.h"
+#include "pv/tours/stage_plan.h"
+#include "pv/tours/standings.h"
 
 // What the social screens show about the communities. Main thread only.
 namespace pvw {
@@ -24,16 +28,75 @@ struct SocialFetch {
 };
 
 // Each of these three belongs to its own file in this folder, with its screens.
+struct ListedRace : pv::social::Race {
+  bool installed = false;  // its world is in the catalogue
+};
+struct RaceEntrant {
+  std::string name, category;
+  bool you = false;
+};
+struct RaceFinisher : RaceEntrant {
+  std::int32_t rank = 0;
+  pv::social::RaceResult result;
+};
 struct SocialRaces {
   SocialFetch fetch;
-  std::vector<pv::social::Race> list;
+  std::vector<ListedRace> list;
+  bool anyCategory = false;   // the service lets this rider enter all of them
+  std::string riderCategory;  // by the rider's FTP and weight; "" when they are unknown
+  double riderWkg = 0;
+
+  std::string openId;    // whose dialog is open
+  std::string category;  // chosen in it
+  std::vector<RaceEntrant> entrants;
+  std::vector<RaceFinisher> finishers;
+  std::vector<pv::races::Persona> simulated;  // of the chosen category
+  std::int32_t persona = -1;                  // the one on show
+
+  const ListedRace* open() const;  // null while it isn't listed
+};
+// The road of a stage as its panel draws it. Distances in metres from the start.
+struct StageProfileView {
+  std::string world;  // "": not there yet
+  bool timeTrial = false;
+  double distanceM = 0, gainM = 0;
+  std::vector<float> elevations = {};  // metres, evenly spaced
+  pv::tours::StagePlan plan;
+  std::vector<pv::tours::Climb> climbs = {};  // the categorised ones, in riding order
 };
 struct SocialTours {
   SocialFetch fetch;
   std::vector<SocialTour> list;
+  std::vector<pv::social::TourRoad> roads;  // of riders
+
+  SocialFetch openFetch;
+  std::string openId;         // of the tour on show, "" for none
+  pv::social::TourView open;  // until its answer is there: as the list knows it
+  bool resultsKnown = false;
+  pv::tours::TourStandings standings;             // of the rider's own race
+  std::map<std::string, std::string> riderNames;  // of the field, by id
+  std::string category = "C";
+  int board = 0;  // of races::jerseyKinds
+  bool showRiders = false;  // the community instead of the own race
+  int shownStage = -1;
+  StageProfileView profile;  // of that stage
+
+  pv::social::NewTour made;  // in the dialog; its title and text are typed there
+
+  // Results that the service doesn't have yet: {"tour", "rider", "result"} each.
+  pv::Json unsent;  // null: not read yet
+  bool sendWanted = false, sending = false;
+};
+// Something that the rider made, as the Studio lists it.
+struct CreationRow {
+  std::string title, kind, audience;  // "Hill Loop", "World", "private"
+  std::string groupId, worldId;       // where it leads; "": nowhere
+  bool isWorld = false;               // that the rider may edit
+  std::string roadId;                 // of the road that a world was built for
 };
 struct SocialCreations {
   SocialFetch fetch;
+  std::vector<CreationRow> rows;
 };
 
 // What the rider is about to share with groups.

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "studio/editor_view.h"
 #include "ui/navigation.h"
 #include "ui/ride_hud.h"
 #include "ui/studio_ui.h"
@@ -43,24 +44,8 @@ void drawSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (record->otherwise == Otherwise::Leave) ui.closeSheets();
 }
 
-// The kit studio's picture is asked for anew in every frame; what was half done ends with its sheet.
-void stepRiderPreview(Ui& ui, RiderPreview& preview) {
-  preview.request.shown = false;
-  if (ui.topSheet() == Sheet::KitStudio || !preview.resetWanted) return;
-  preview.dragging = false;
-  preview.selection = -1;
-  preview.pendingName.clear();
-  if (std::exchange(preview.photoWanted, false)) ui.post(Action::RiderLook, -2);
-  if (std::exchange(preview.nameChanged, false)) {
-    const bool fresh = preview.name.starts_with("new:");
-    ui.post({.kind = Action::Kit, .text = preview.name.substr(fresh ? 4 : 0), .text2 = preview.name, .index = 1});
-  }
-  ui.post(Action::Kit, 0);
-  preview.resetWanted = false;
-}
-
 void stepEditor(Ui& ui, const UiFrame& frame) {
-  if (ui.page != Page::Editor || !frame.editorState || !frame.editorState->closeRequested) return;
+  if (ui.page != Page::Editor || !frame.editor || !frame.editor->closePrompt) return;
   if (std::find(ui.sheets.begin(), ui.sheets.end(), Sheet::SaveChanges) == ui.sheets.end())
     ui.stackSheet(Sheet::SaveChanges);
 }
@@ -91,7 +76,6 @@ void Ui::frame(UiFrame& frame, double dt, Background background) {
   beginFrame(*impl, dt);
   impl->trainTabShown = hubLoaded(frame);
   for (const DrawScreen step : impl->registry.steps) step(*this, *impl, frame);
-  stepRiderPreview(*this, impl->state<RiderPreview>());
   stepEditor(*this, frame);
 
   const Sheet top = topSheet();

@@ -16,7 +16,7 @@ bool isSocialSheet(Sheet number) {
 }
 
 void openScheduleRace(Ui& ui, std::string_view groupId) {
-  ui.impl->state<SocialUi>().raceGroupId = groupId;
+  ui.impl->state<SocialUi>().raceFor = groupId;
   ui.openSheet(Sheet::ScheduleRace);
 }
 

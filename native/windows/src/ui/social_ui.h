@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 
 #include "ui/ui_impl.h"
@@ -20,7 +21,7 @@ struct SocialUi {
   std::int32_t seenChanges = 0;  // of SocialState::changeCount
   std::size_t seenSheets = 0;  // how many lay on each other
 
-  std::string raceGroupId;  // for ScheduleRace: the group that the new race is for, "" for everyone
+  std::optional<std::string> raceFor;  // ScheduleRace begins anew, for this group; "" for everyone
 
   // Both once a frame. The first goes on with what waited for the sign-in; the second closes what has done its work.
   void afterSignIn(Ui& ui, const UiFrame& frame);
@@ -33,6 +34,7 @@ void openRace(Ui& ui, std::string_view raceId);
 void openNewGroup(Ui& ui);
 void openJoinByInvitation(Ui& ui);
 // A "route", "workout" or "program" of the rider's own.
+bool canShareToGroups(const Ui& ui, const UiFrame& frame);
 void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title);
 
 bool isSocialSheet(Sheet number);  // Backspace closes them, Ctrl+1 to 4 leave them

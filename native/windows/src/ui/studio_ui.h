@@ -14,26 +14,8 @@ struct TileUi {
 
 struct EditorUi {
   std::vector<UiRect> interfaceAreas;
-};
-
-// What the world editor tells the interface.
-struct EditorState {
-  bool closeRequested = false;  // with changes that are not saved: the interface asks
-
-  // The handles of the selected object (kit/gizmo.h), in pixels of the window.
-  Point gizmoCentre, gizmoRadii, gizmoHandleA, gizmoHandleB;
-};
-
-// The rider as the kit studio shows him.
-struct RiderPreview {
-  KitPreviewRequest request;  // shown is set anew in each frame that draws the rider
-  bool resetWanted = false;   // once the kit studio is closed
-  bool dragging = false;
-  int selection = -1;
-  std::string pendingName;
-  bool photoWanted = false;
-  bool nameChanged = false;
-  std::string name;
+  std::string search, category;  // of the object browser; "" for all
+  ScrollState browser, objects;  // its list, and that of the placed objects
 };
 
 }  // namespace pvw

@@ -8,6 +8,7 @@
 
 #include "platform/clipboard.h"
 #include "platform/secret.h"
+#include "ui/rider_view.h"
 #include "ui/studio_ui.h"
 #include "ui/ui_impl.h"
 
@@ -118,7 +119,7 @@ bool Ui::landOwnsPoint(float x, float y) const {
 bool Ui::cursorHidden() const { return page == Page::Ride && sheets.empty() && impl->idleTime > 3; }
 std::size_t Ui::textCacheSize() const { return impl->texts.size(); }
 std::int32_t Ui::roadIndex() const { return impl->roadIndex; }
-KitPreviewRequest Ui::kitPreviewRequest() const { return impl->state<RiderPreview>().request; }
+KitPreviewRequest Ui::kitPreviewRequest() const { return impl->state<RiderView>().request; }
 
 std::string* Ui::editTarget(bool* masked) const {
   if (masked) *masked = impl->editTarget && impl->editOptions.masked;

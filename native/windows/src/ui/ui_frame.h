@@ -22,8 +22,7 @@ struct CollectionsView;
 struct CreationsView;
 struct HomeView;
 struct DeveloperView;
-struct EditorView;
-struct EditorState;  // editor_ui.h
+struct EditorView;  // studio/editor_view.h
 struct LinkView;
 struct StorageView;
 struct LiveView;  // ride_hud.h, with the next two
@@ -51,7 +50,6 @@ struct UiFrame {
   const HomeView* home = nullptr;
   const DeveloperView* developer = nullptr;
   const EditorView* editor = nullptr;
-  const EditorState* editorState = nullptr;
   const LinkView* link = nullptr;
   const StorageView* storage = nullptr;
   const LiveView* live = nullptr;

@@ -13,7 +13,7 @@ std::unique_ptr<Store> makeStore(App& app) {
   const Options& options = app.options;
   auto store = std::make_unique<Store>(options.apiBase, cacheRoot(options), app.stores.stop.get_token());
   store->offline = options.offline;
-  store->contentFolder = pv::joinPath(platform::exeDir(), "content");
+  store->contentFolder = contentFolder();
   if (!options.socialBase.empty())
     store->setSocial(options.socialBase, [&services = app.services] {
       return services.account ? services.account->sessionToken() : std::string();
@@ -40,6 +40,12 @@ Store& ensureRideStore(App& app) {
     };
   }
   return *app.stores.ride;
+}
+
+std::unique_ptr<Store> makeOfflineStore(App& app) {
+  auto store = makeStore(app);
+  store->offline = true;
+  return store;
 }
 
 Store& ensureLoaderStore(App& app) {

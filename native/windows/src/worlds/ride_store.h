@@ -19,6 +19,8 @@ struct Stores {
 Store& ensureRideStore(App& app);
 // For jobs of App::loader, which run one at a time. Make it on the main thread.
 Store& ensureLoaderStore(App& app);
+// Another one, for what must be there without the network.
+std::unique_ptr<Store> makeOfflineStore(App& app);
 // For jobs of App::stageWork.
 Store& ensureStageStore(App& app);
 

@@ -42,6 +42,7 @@ class EditDoc {
   // Changes that belong to one movement of the hand make one step back.
   enum class Step { New, Continued };
   bool update(const std::string& id, const PlacedObject& object, Step step = Step::New);
+  void endStep();  // the hand has let go: its next movement is a step of its own
   bool remove(const std::string& id);
   std::string duplicate(const std::string& id, double eastM);  // "" when there is no such object
 

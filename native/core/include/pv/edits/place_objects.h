@@ -1,5 +1,7 @@
 #pragma once
+#include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "pv/base/json.h"
@@ -26,6 +28,24 @@ CreatorBatches placeCreatorObjects(const SceneData& stage, const Json& document,
 
 // Stands on its lowest point, in the middle. Null without a triangle.
 std::shared_ptr<const ModelVariant> makeModelVariant(const std::string& name, std::shared_ptr<const GLB> glb);
+
+// Sorts placed objects into batches: those of one asset along 200 m of road are drawn together.
+class CreatorSorter {
+ public:
+  // model: null for a card.
+  void add(const CreatorAsset& asset, const std::shared_ptr<const ModelVariant>& model, double routeDistance,
+           const CardInstance& instance);
+  CreatorBatches take();
+
+ private:
+  struct Group {
+    CreatorAsset asset;
+    std::shared_ptr<const ModelVariant> model;
+    std::vector<CardInstance> instances;
+  };
+  std::map<std::pair<std::string, int>, Group> groups_;  // by asset and segment of the road
+  std::int32_t count_ = 0;
+};
 
 CardInstance placedInstance(const CreatorAsset& asset, const PlacedObject& object, float3 place);
 DrawUniforms drawOf(const CreatorAsset& asset);

@@ -70,6 +70,7 @@ class RaceBots {
   const std::vector<const Persona*>& personas() const { return personas_; }
   const std::vector<BodyFactors>& looks() const { return looks_; }
   const RaceSim& sim() const { return sim_; }
+  float startOffsetM() const { return startOffsetM_; }  // of the start line along the route
 
  private:
   struct Shown {  // a rider as it is drawn

@@ -21,6 +21,8 @@ struct WorkoutBlock {
   double offSeconds = 0;                     // one recovery
   std::optional<std::int32_t> cadence = {};  // of the efforts
   std::optional<std::string> text = {};      // of intervals: for the first effort
+
+  bool operator==(const WorkoutBlock&) const = default;
 };
 
 std::string blockKindName(BlockKind kind);

@@ -25,6 +25,26 @@ bool choice(Ui::Impl& impl, std::string_view label, const UiRect& rect, bool cho
   return state.clicked;
 }
 
+// Labels of their own width, wrapped. isOn(i) tells whether one stands out.
+template <typename IsOn>
+int wrappedChips(Ui::Impl& impl, float x, float& y, float maxWidth, std::span<const std::string_view> labels,
+                 float padding, float height, IsOn isOn) {
+  const float s = impl.scale, gap = 8 * s;
+  float left = x;
+  int clicked = -1;
+  for (int i = 0; i < static_cast<int>(labels.size()); ++i) {
+    const std::string_view label = labels[static_cast<std::size_t>(i)];
+    const float w = std::min(impl.text(label, {.size = 16.5f * s, .weight = 600}).width + 2 * padding * s, maxWidth);
+    if (left > x && left + w > x + maxWidth) {
+      left = x;
+      y += height * s + gap;
+    }
+    if (choice(impl, label, {left, y, w, height * s}, isOn(i), ChoiceLook::Pill)) clicked = i;
+    left += w + gap;
+  }
+  return clicked;
+}
+
 }  // namespace
 
 int choices(Ui::Impl& impl, const UiRect& area, std::span<const std::string_view> labels, int chosen,
@@ -45,21 +65,15 @@ int choices(Ui::Impl& impl, const UiRect& area, std::span<const std::string_view
 
 int chips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels, int chosen,
           float* bottom, float padding, float height) {
-  const float s = impl.scale, gap = 8 * s;
-  float left = x;
-  int clicked = -1;
-  for (int i = 0; i < static_cast<int>(labels.size()); ++i) {
-    const std::string_view label = labels[static_cast<std::size_t>(i)];
-    const float w = std::min(impl.text(label, {.size = 16.5f * s, .weight = 600}).width + 2 * padding * s, maxWidth);
-    if (left > x && left + w > x + maxWidth) {
-      left = x;
-      y += height * s + gap;
-    }
-    if (choice(impl, label, {left, y, w, height * s}, i == chosen, ChoiceLook::Pill) && i != chosen) clicked = i;
-    left += w + gap;
-  }
-  if (bottom) *bottom = y + height * s;
-  return clicked;
+  const int clicked =
+      wrappedChips(impl, x, y, maxWidth, labels, padding, height, [chosen](int i) { return i == chosen; });
+  if (bottom) *bottom = y + height * impl.scale;
+  return clicked == chosen ? -1 : clicked;
+}
+
+int toggleChips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels,
+                const std::vector<bool>& on) {
+  return wrappedChips(impl, x, y, maxWidth, labels, 16, 38, [&](int i) { return on[static_cast<std::size_t>(i)]; });
 }
 
 int stepper(Ui::Impl& impl, const UiRect& rect, std::string_view label, std::string_view value, std::string_view note) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "ui/ui_impl.h"
 
@@ -22,6 +23,10 @@ int choices(Ui::Impl& impl, const UiRect& area, std::span<const std::string_view
 // Labels of their own width, wrapped at the right edge. bottom becomes the y below the last line.
 int chips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels, int chosen,
           float* bottom = nullptr, float padding = 16, float height = 38);
+
+// The same where each is on or off for itself. Answers the clicked one.
+int toggleChips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels,
+                const std::vector<bool>& on);
 
 // "−  value  +", right-aligned in the rectangle, with the label at its left. Answers -1, 0 or 1.
 int stepper(Ui::Impl& impl, const UiRect& rect, std::string_view label, std::string_view value,

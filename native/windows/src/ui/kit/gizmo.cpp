@@ -6,15 +6,15 @@
 
 namespace pvw {
 
-void drawGizmo(Ui::Impl& impl, const EditorState& editor) {
+void drawGizmo(Ui::Impl& impl, const Gizmo& gizmo) {
   constexpr int segments = 40;
   const float s = impl.scale, width = std::max(2.5f * s, 1.5f);
-  const Point centre = editor.gizmoCentre, a = editor.gizmoHandleA, b = editor.gizmoHandleB;
+  const Point centre = gizmo.centre, a = gizmo.turnHandle, b = gizmo.liftHandle;
 
   std::vector<Point> ring;
   for (int i = 0; i <= segments; ++i) {
     const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / segments;
-    ring.push_back({centre.x + std::cos(angle) * editor.gizmoRadii.x, centre.y + std::sin(angle) * editor.gizmoRadii.y});
+    ring.push_back({centre.x + std::cos(angle) * gizmo.radii.x, centre.y + std::sin(angle) * gizmo.radii.y});
   }
   impl.polyline(ring, faded(accent, 0.9f), width);
   impl.canvas->line(centre, b, width, faded(secondaryText, 0.9f));

@@ -1,10 +1,10 @@
 #pragma once
-#include "ui/studio_ui.h"
+#include "studio/editor_view.h"
+#include "ui/ui_impl.h"
 
 namespace pvw {
 
-// The handles of the object that is selected in the world editor: a ring to move it, a first handle to turn it, a
-// second one to raise it.
-void drawGizmo(Ui::Impl& impl, const EditorState& editor);
+// The handles of the object that is selected in the world editor: a ring to move it, one to turn it, one to raise it.
+void drawGizmo(Ui::Impl& impl, const Gizmo& gizmo);
 
 }  // namespace pvw

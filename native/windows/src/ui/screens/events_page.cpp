@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "ui/screens/event_card.h"
+#include "ui/screens/race_screens.h"
 #include "ui/screens/schedule_ride.h"
 #include "ui/screens/social_screens.h"
 
@@ -36,6 +37,7 @@ void drawEventsPage(PageColumn& column, const SocialState& state) {
   column.y += 84 * s;
   drawStatus(column, state);
   column.width = std::min(1200 * s, column.width);
+  drawRacesSection(column, state);
   for (const SocialEvent& event : state.events) {
     if (drawEventCard(column, event) == Piece::leftPage) return;
     column.y += 12 * s;

@@ -112,6 +112,7 @@ void drawHeroRow(PageColumn& column) {
     drawNoRoads(column, card);
   else if (rider <= 0)
     return;
+  if (rider > 0) drawRiderCard(column, {column.x + column.width - rider, column.y, rider, height});
   column.y += height + 18 * s;
 }
 

@@ -3,6 +3,7 @@
 #include "gpx/roads_view.h"
 #include "home/home_view.h"
 #include "ui/navigation.h"
+#include "ui/rider_view.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -23,11 +24,25 @@ void PageColumn::smallCapitals(std::string_view text) {
 Piece drawSeries(PageColumn&) {
   return Piece::drawn;
 }
-Piece drawTours(PageColumn&) {
-  return Piece::drawn;
+float riderCardWidth(const PageColumn& column) {
+  const bool room = column.width >= column.units(1240);
+  return room && hubLoaded(column.frame) && column.ui.hasSheet(Sheet::KitStudio) ? column.units(330) : 0;
 }
-float riderCardWidth(const PageColumn&) {
-  return 0;
+
+void drawRiderCard(PageColumn& column, const UiRect& card) {
+  struct HomeRider {
+    RiderCamera camera{.distance = 4.0f, .height = 0.95f};
+  };
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale, capitals = 13.5f * s;
+  impl.fillRoundRect(card, 16 * s, listRowColour);
+  impl.baselineLabel("YOUR RIDER", card.x + 18 * s, card.y + 32 * s,
+                     {.size = capitals, .weight = 600, .spacing = capitals * 0.09f}, faded(ink, 0.62f));
+  drawRiderPreview(impl, {card.x + 10 * s, card.y + 46 * s, card.w - 20 * s, card.h - 122 * s}, 12 * s,
+                   impl.state<HomeRider>().camera, impl.interactive ? RiderViewInput::Turn : RiderViewInput::Off);
+  if (impl.button("Edit kit", {card.x + 14 * s, card.y + card.h - 64 * s, card.w - 28 * s, 50 * s},
+                  ButtonStyle::Secondary))
+    column.ui.openSheet(Sheet::KitStudio);
 }
 void drawUpdateNotice(PageColumn&) {}
 

@@ -25,6 +25,7 @@ Piece drawSeries(PageColumn& column);
 Piece drawYourRoads(PageColumn& column);
 Piece drawTours(PageColumn& column);
 float riderCardWidth(const PageColumn& column);  // beside the large card; 0 when it is not shown
+void drawRiderCard(PageColumn& column, const UiRect& card);
 void drawUpdateNotice(PageColumn& column);
 
 }  // namespace pvw

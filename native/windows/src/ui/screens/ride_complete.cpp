@@ -52,12 +52,18 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const RideSummary ride = frame.rideSummary ? *frame.rideSummary : RideSummary{};
   const RideEnd end = rideEnd(ride);
-  const Dialog dialog = dialogFrame(impl, ride.completed ? "Ride complete" : "Finish ride", 720, panelHeight(end), look);
-  const UiRect& panel = dialog.panel;
+  const float resultLine = ride.raceResult.empty() ? 0 : 36;
+  const Dialog dialog = dialogFrame(impl, ride.completed ? "Ride complete" : "Finish ride", 720,
+                                    panelHeight(end) + resultLine, look);
+  UiRect panel = dialog.panel;
   const float x = dialog.content.x, w = dialog.content.w, middle = panel.x + panel.w / 2;
   const auto line = [&](std::string_view text, float y, float size, int weight, Colour colour) {
     fittedLabel(impl, text, middle, y, {.size = size * s, .weight = weight, .maxWidth = w}, colour, Align::Centre);
   };
+  if (resultLine > 0) {
+    line(ride.raceResult, panel.y + 82 * s, 21, 600, accent);
+    panel.y += resultLine * s;
+  }
   line(subtitle(ride), panel.y + 82 * s, 19, 400, secondaryText);
   drawFigures(impl, ride, {x, panel.y + 132 * s, w, 96 * s}, frame.imperial);
 

@@ -3,9 +3,9 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "social/social_state.h"
 #include "ui/kit/texts.h"
 #include "ui/ride_hud.h"
+#include "ui/screens/pace_pills.h"
 #include "ui/screens/riding.h"
 #include "ui/screens/road_screens.h"
 #include "ui/screens/route_panel.h"
@@ -33,15 +33,11 @@ void darkCard(Ui::Impl& impl, const UiRect& rect) {
 
 enum class PanelClick { None, Ride, Rename, Delete, Share };
 
-// Only the rider's own roads are shared.
-bool canShare(const Ui& ui, const UiFrame& frame, const RouteEntry& road) {
-  return road.sharedBy.empty() && frame.community && frame.community->signedIn && ui.hasSheet(Sheet::Share);
-}
 
 PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEntry& road, double startM,
                      float x, float width) {
   const float s = impl.scale, inner = x + 24 * s, room = width - 48 * s;
-  const bool share = canShare(ui, frame, road);
+  const bool share = road.sharedBy.empty() && canShareToGroups(ui, frame);  // only the rider's own
   darkCard(impl, {x, top * s, width, (392 + ridingRowHeight(frame) + (share ? 64 : 0)) * s});
   impl.sectionLabel("THIS RIDE", inner, 144 * s, faded(ink, 0.62f));
   impl.label(road.sharedBy.empty() ? "On this PC, from your GPX file" : "On this PC, from " + road.sharedBy, inner, 166 * s, {.size = 19 * s, .maxWidth = room}, ink);
@@ -51,7 +47,9 @@ PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEn
       inner, 200 * s, room, 16 * s, faded(ink, 0.6f));
 
   PanelClick click = PanelClick::None;
-  const std::string ride = startM > 0 ? "Start at " + pv::distanceText(startM, frame.imperial, 1) : "Ride";
+  const std::string ride = startM > 0 ? "Start at " + pv::distanceText(startM, frame.imperial, 1)
+                           : frame.pace && frame.pace->coachOn(road.id) ? "Ride with the coach"
+                                                                        : "Ride";
   if (impl.button(ride, {inner, 264 * s, room, 66 * s}, ButtonStyle::Primary)) click = PanelClick::Ride;
   const float half = (room - 12 * s) / 2;
   const UiRect left = {inner, 354 * s + ridingRow(ui, impl, frame, road.id, inner, 344 * s, room), half, 52 * s};
@@ -150,17 +148,21 @@ void drawNotes(Ui::Impl& impl, const RouteEntry& road, float x, float y, float w
   }
 }
 
-void drawRoad(Ui::Impl& impl, RoadPageState& state, const RouteEntry& road, bool imperial, float x,
+void drawRoad(Ui& ui, Ui::Impl& impl, const UiFrame& frame, RoadPageState& state, const RouteEntry& road, float x,
               float width) {
   const float s = impl.scale;
+  const bool imperial = frame.imperial;
   float y = drawTitle(impl, state.outline, road, x, width);
   y = drawFigures(impl, road, imperial, x, y, width);
+  const PaceRoad paced{road.id, road.name, road.profile.ele, road.profile.totalDistance};
+  if (timeEstimatePill(ui, impl, frame, paced, x, y - 14 * s) > 0) y += 32 * s;
   if (road.profile.ele.size() > 1) {
     const UiRect chart = {x, y, width, 104 * s};
     const double start =
         state.startM >= 0 && road.profile.totalDistance > 0 ? state.startM / road.profile.totalDistance : -1;
     profileChart(impl, state.profile, road.profile.ele, road.profile.totalDistance, chart, start);
     state.startM = startPicker(impl, chart, road.profile.totalDistance, state.startM, imperial);
+    paceCoachPill(ui, impl, frame, road.id, x + width, y + 108 * s);
   }
   y += 152 * s;
   const float column = (width - 32 * s) / 2;
@@ -183,6 +185,7 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   // The panel first: Enter rides.
   const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - margin - panelWidth;
   const PanelClick click = drawPanel(ui, impl, frame, *road, state.startM, panelX, panelWidth);
+  workoutCard(ui, impl, frame, panelX, (top + 406 + ridingRowHeight(frame)) * s, panelWidth);
   if (click == PanelClick::Rename) return openRenameSheet(ui, impl, *road);
   if (click == PanelClick::Share) return openShareToGroups(ui, "route", road->id, road->name);
   if (click == PanelClick::Delete) return ui.openSheet(Sheet::DeleteRoad);
@@ -190,7 +193,7 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const char* back = impl.roadReturnPage == Page::YourRoads ? "‹  Your roads" : "‹  Ride";
   if (impl.button(back, {margin, 34 * s, 190 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
-  drawRoad(impl, state, *road, frame.imperial, margin, panelX - 104 * s);
+  drawRoad(ui, impl, frame, state, *road, margin, panelX - 104 * s);
 }
 
 }  // namespace pvw

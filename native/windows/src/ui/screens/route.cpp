@@ -5,6 +5,7 @@
 #include "pv/base/format.h"
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
+#include "ui/screens/pace_pills.h"
 #include "ui/screens/route_panel.h"
 #include "ui/ui_frame.h"
 #include "worlds/route_profile.h"
@@ -20,8 +21,9 @@ struct RouteCaches {
 // The left column of the page, drawn from the top down. Pixels.
 class RouteColumn {
  public:
-  RouteColumn(Ui::Impl& impl, const UiFrame& frame, float x, float width)
-      : impl_(impl),
+  RouteColumn(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float width)
+      : ui_(ui),
+        impl_(impl),
         frame_(frame),
         world_(*frame.route->world),
         profile_(frame.route->profile ? *frame.route->profile : notAsked()),
@@ -33,8 +35,11 @@ class RouteColumn {
     const float height = std::min(width_ * 9 / 16, 350 * s_);
     drawPicture({x_, top, width_, height});
     drawFigures(top + height + 22 * s_);
-    const float chart = top + height + 106 * s_;
+    float chart = top + height + 92 * s_;
+    const double length = profile_.totalDistance > 0 ? profile_.totalDistance : world_.distanceM;
+    chart += units(timeEstimatePill(ui_, impl_, frame_, {world_.id, world_.title, profile_.ele, length}, x_, chart) > 0 ? 46 : 14);
     drawProfile({x_, chart, width_, 104 * s_});
+    paceCoachPill(ui_, impl_, frame_, world_.id, x_ + width_, chart + 108 * s_);
     drawMapAndClimbs(chart + 150 * s_);
   }
 
@@ -125,6 +130,7 @@ class RouteColumn {
     return y + units(6);
   }
 
+  Ui& ui_;
   Ui::Impl& impl_;
   const UiFrame& frame_;
   const pv::WorldEntry& world_;
@@ -137,10 +143,11 @@ void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (ui.selectedWorld != impl.startWorld) ui.setStartPoint(ui.selectedWorld, -1);
   const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - 64 * s - panelWidth;
   // First, so that Enter rides.
-  drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
+  const float below = drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
+  workoutCard(ui, impl, frame, panelX, below + 14 * s, panelWidth);
   const char* back = ui.returnJourney >= 0 ? "‹  Series" : "‹  Ride";
   if (impl.button(back, {64 * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
-  RouteColumn(impl, frame, 64 * s, panelX - 104 * s).draw(top);
+  RouteColumn(ui, impl, frame, 64 * s, panelX - 104 * s).draw(top);
 }
 
 bool hasRoute(const UiFrame& frame) {

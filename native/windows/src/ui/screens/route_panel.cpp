@@ -4,6 +4,7 @@
 
 #include "home/home_view.h"
 #include "pv/base/format.h"
+#include "training/pace_plan_state.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/riding.h"
 #include "ui/ui_frame.h"
@@ -17,6 +18,7 @@ struct StartButton {
   std::string label;
   enum { ride, clear } does = ride;
   double value = fromSavedStart;
+  std::string_view company = {};  // "group": with simulated riders of the rider's own level
 };
 
 std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
@@ -32,8 +34,9 @@ std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry
                        world.resumeM});
     buttons.push_back({"Start over", StartButton::ride, fromBeginning});
   } else {
-    buttons.push_back({"Ride"});
+    buttons.push_back({frame.pace && frame.pace->coachOn(world.id) ? "Ride with the coach" : "Ride"});
   }
+  buttons.push_back({"Group ride", StartButton::ride, fromBeginning, "group"});
   return buttons;
 }
 
@@ -84,7 +87,10 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     if (button.does == StartButton::clear)
       impl.startDistance = -1;
     else
-      ui.post({.kind = Action::Ride, .index = ui.selectedWorld, .value = button.value});
+      ui.post({.kind = Action::Ride,
+               .text = std::string(button.company),
+               .index = ui.selectedWorld,
+               .value = button.value});
   }
   top += ridingRow(ui, impl, frame, world.id, left, top, room);
   if (sky) {

@@ -1,7 +1,6 @@
 #include "ui/screens/schedule_ride.h"
 
 #include <algorithm>
-#include <cmath>
 #include <ctime>
 
 #include "platform/clock.h"
@@ -13,39 +12,43 @@
 namespace pvw {
 namespace {
 
-constexpr int slots = 48, latestDay = 180;  // half-hours of a day; days from today
-
 struct ScheduleForm {
   std::string title;
   RideAudience audience = RideAudience::Chosen;
   std::size_t group = 0;  // 0 everyone, else the place in scheduleGroups plus one
   std::size_t world = 0;
-  int day = 1, slot = 36;
+  StartChoice start{.day = 1, .slot = 36};
 };
 
+int audienceIndex(const ScheduleForm& form) {
+  if (form.audience == RideAudience::OpenGroup) return -1;
+  return form.group == 0 ? -2 : static_cast<int>(form.group) - 1;
+}
+
+}  // namespace
+
 // The calendar takes care of months, years and the change of clocks.
-double startOf(const ScheduleForm& form) {
+double StartChoice::ms() const {
   const std::time_t now = platform::nowMs() / 1000;
+  const int minutes = slot * 24 * 60 / slots;
   std::tm local = {};
   localtime_r(&now, &local);
-  local.tm_mday += form.day;
-  local.tm_hour = form.slot / 2;
-  local.tm_min = form.slot % 2 * 30;
+  local.tm_mday += day;
+  local.tm_hour = minutes / 60;
+  local.tm_min = minutes % 60;
   local.tm_sec = 0;
   local.tm_isdst = -1;
   return static_cast<double>(std::mktime(&local)) * 1000;
 }
 
-// "Tomorrow  ·  6:00 PM"
-std::string startText(const ScheduleForm& form) {
-  const std::string whole = pv::eventTimeText(startOf(form));
+std::string StartChoice::text() const {
+  const std::string whole = pv::eventTimeText(ms());
   const std::size_t dot = whole.find(" · ");
-  const std::string date = form.day == 0 ? "Today" : form.day == 1 ? "Tomorrow" : whole.substr(0, dot);
+  const std::string date = day == 0 ? "Today" : day == 1 ? "Tomorrow" : whole.substr(0, dot);
   return date + "  ·  " + whole.substr(std::min(whole.size(), dot + std::string_view(" · ").size()));
 }
 
-// "‹  value  ›": one of many, around in a circle.
-void choose(Ui::Impl& impl, const UiRect& row, std::string_view value, std::size_t& index, std::size_t count) {
+void chooseOne(Ui::Impl& impl, const UiRect& row, std::string_view value, std::size_t& index, std::size_t count) {
   const float s = impl.scale, w = 56 * s;
   const bool back = impl.button("‹", {row.x, row.y, w, row.h}, ButtonStyle::Secondary);
   const bool on = impl.button("›", {row.x + row.w - w, row.y, w, row.h}, ButtonStyle::Secondary);
@@ -58,26 +61,17 @@ void choose(Ui::Impl& impl, const UiRect& row, std::string_view value, std::size
   if (on) index = (index + 1) % count;
 }
 
-void chooseStart(Ui::Impl& impl, ScheduleForm& form, const UiRect& row) {
+void chooseStart(Ui::Impl& impl, StartChoice& start, const UiRect& row) {
   const float s = impl.scale, w = (row.w - 12 * s) / 4 - 4 * s;
   const auto button = [&](std::string_view label, float x) {
     return impl.button(label, {x, row.y, w, row.h}, ButtonStyle::Secondary);
   };
   const float second = row.x + row.w - 2 * w - 8 * s;
-  if (button("‹  Day", row.x)) form.day = std::max(form.day - 1, 0);
-  if (button("Day  ›", row.x + w + 8 * s)) form.day = std::min(form.day + 1, latestDay);
-  if (button("‹  Time", second)) form.slot = (form.slot + slots - 1) % slots;
-  if (button("Time  ›", second + w + 8 * s)) form.slot = (form.slot + 1) % slots;
-  impl.label(startText(form), row.x + row.w / 2, row.y + 62 * s, {.size = 20 * s, .weight = 600}, secondaryText,
-             Align::Centre);
+  if (button("‹  Day", row.x)) start.day = std::max(start.day - 1, 0);
+  if (button("Day  ›", row.x + w + 8 * s)) start.day = std::min(start.day + 1, start.latestDay);
+  if (button("‹  Time", second)) start.slot = (start.slot + start.slots - 1) % start.slots;
+  if (button("Time  ›", second + w + 8 * s)) start.slot = (start.slot + 1) % start.slots;
 }
-
-int audienceIndex(const ScheduleForm& form) {
-  if (form.audience == RideAudience::OpenGroup) return -1;
-  return form.group == 0 ? -2 : static_cast<int>(form.group) - 1;
-}
-
-}  // namespace
 
 void openScheduleRide(Ui& ui, RideAudience audience) {
   ScheduleForm& form = ui.impl->state<ScheduleForm>();
@@ -104,17 +98,18 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   };
   if (choosesGroup) {
     section("WHO CAN JOIN");
-    choose(impl, {x, y, w, 50 * s}, form.group == 0 ? "Everyone" : groups[form.group - 1].name, form.group,
+    chooseOne(impl, {x, y, w, 50 * s}, form.group == 0 ? "Everyone" : groups[form.group - 1].name, form.group,
            groups.size() + 1);
     y += 88 * s;
   }
   impl.textField("RIDE TITLE", &form.title, {x, y + 10 * s, w, 54 * s}, {.limit = 4 * 80, .characters = 80});
   y += 96 * s;
   section("WORLD");
-  choose(impl, {x, y, w, 50 * s}, worlds.empty() ? "No worlds" : worlds[form.world].name, form.world, worlds.size());
+  chooseOne(impl, {x, y, w, 50 * s}, worlds.empty() ? "No worlds" : worlds[form.world].name, form.world, worlds.size());
   y += 80 * s;
   section("STARTS");
-  chooseStart(impl, form, {x, y, w, 50 * s});
+  chooseStart(impl, form.start, {x, y, w, 50 * s});
+  impl.label(form.start.text(), x + w / 2, y + 62 * s, {.size = 20 * s, .weight = 600}, secondaryText, Align::Centre);
 
   if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…"})) return;
   const std::string title = pv::trimText(form.title);
@@ -123,7 +118,7 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
            .text = title,
            .text2 = worlds[form.world].id,
            .index = audienceIndex(form),
-           .value = startOf(form)});
+           .value = form.start.ms()});
 }
 
 }  // namespace pvw

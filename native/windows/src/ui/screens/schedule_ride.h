@@ -1,4 +1,7 @@
 #pragma once
+#include <string>
+#include <string_view>
+
 #include "ui/ui_impl.h"
 
 namespace pvw {
@@ -7,5 +10,22 @@ enum class RideAudience { Chosen, OpenGroup };  // Chosen: in the dialog; at fir
 void openScheduleRide(Ui& ui, RideAudience audience);
 
 void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame);
+
+// --- pieces for whoever schedules something ---
+
+// A start on the rider's own clock.
+struct StartChoice {
+  int day = 0;  // from today
+  int slot = 0;
+  int slots = 48;  // of a day
+  int latestDay = 180;
+
+  double ms() const;         // since 1970
+  std::string text() const;  // "Tomorrow  ·  6:00 PM"
+};
+// "‹ Day", "Day ›", "‹ Time", "Time ›"
+void chooseStart(Ui::Impl& impl, StartChoice& start, const UiRect& row);
+// "‹  value  ›": one of many, around in a circle.
+void chooseOne(Ui::Impl& impl, const UiRect& row, std::string_view value, std::size_t& index, std::size_t count);
 
 }  // namespace pvw

@@ -1,0 +1,114 @@
+#include "app/pace_link.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/app.h"
+#include "app/frame.h"
+#include "platform/folders.h"
+#include "platform/web_page.h"
+
+namespace pvw {
+namespace {
+
+// Of a world or of one of the rider's own roads; without a length when it is gone.
+PaceRoad paceRoad(const App& app, const std::string& id) {
+  if (const RouteEntry* own = app.roads.at(app.roads.find(id)))
+    return {id, own->name, own->profile.ele, own->profile.totalDistance};
+  const std::int32_t index = app.worlds.list.indexOf(id);
+  if (index < 0) return {};
+  const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
+  const RouteProfile* profile = app.worlds.profile(id);
+  if (!profile) return {id, world.title, {}, world.distanceM};
+  return {id, world.title, profile->ele, profile->totalDistance > 0 ? profile->totalDistance : world.distanceM};
+}
+
+// The road being ridden, with the heights that its page has: the coach keeps to the plan that the rider saw.
+PaceRoad riddenRoad(const App& app) {
+  const RideRoad& road = app.rideSession.road();
+  return {road.id, road.title, road.profile.ele.size() > 1 ? road.profile.ele : road.elevations, road.lengthM};
+}
+
+PacePlanState::Rider riderNow(App& app) {
+  const TrainingHub& hub = app.services.hub;
+  return {.ftp = hub.account.ftpUsed,
+          .ftpKnown = hub.account.ftpKnown,
+          .massKg = systemMassKg(app),
+          .bikeKg = hub.settings.bikeKg};
+}
+
+void changeNumbers(App& app, const UiAction& action) {
+  TrainingHub& hub = app.services.hub;
+  const bool imperial = app.run.imperial;
+  if (action.text == "ftp") hub.adjustFtp(action.value);
+  if (action.text == "rider-cm") hub.adjustHeight(action.value, imperial);
+  if (action.text == "rider-kg") hub.adjustWeight(TrainingHub::Weight::Rider, action.value, imperial);
+  if (action.text == "bike-kg") hub.adjustWeight(TrainingHub::Weight::Bike, action.value, imperial);
+}
+
+bool isRidersNumber(const std::string& word) {
+  return word == "ftp" || word == "rider-cm" || word == "rider-kg" || word == "bike-kg";
+}
+
+void openSheet(App& app, const std::string& road) {
+  app.log.event("tap", pv::Json::object().set("label", "Pace plan"));
+  const PaceRoad opened = paceRoad(app, road);
+  if (opened.id.empty()) return;
+  app.pace.setRider(riderNow(app));
+  app.pace.selectRoad(opened);
+  app.ui.openSheet(Sheet::PacePlan);
+}
+
+}  // namespace
+
+void attachPacePlan(App& app) {
+  app.pace.dialogOwner = [&app] { return dialogOwner(app); };
+  app.pace.openPage = platform::openOwnPage;
+  app.pace.attach(platform::dataFolder());
+}
+
+void showPacePlan(App& app, UiFrame& frame) {
+  app.pace.setRider(riderNow(app));
+  frame.pace = &app.pace;
+}
+
+void handlePaceAction(App& app, const UiAction& action) {
+  if (isRidersNumber(action.text)) return changeNumbers(app, action);
+  if (action.text == "open") return openSheet(app, action.text2);
+  app.pace.handleAction(action, app.run.imperial);
+  app.log.event("pace", pv::Json::object()
+                            .set("cmd", action.text)
+                            .set("coach", app.pace.pacing().coach)
+                            .set("goalS", std::round(app.pace.pacing().goal))
+                            .set("fitted", app.pace.kept.fitted));
+}
+
+void beginPaceCoach(App& app) {
+  pv::Ride& ride = app.rideState;
+  ride.cdA = app.pace.kept.cda;
+  ride.crr = app.pace.kept.crr;
+  app.pace.setRider(riderNow(app));
+  if (app.pace.startCoach(riddenRoad(app), ride.distanceM))
+    app.log.event("pace-coach",
+                  pv::Json::object().set("finishS", std::round(app.pace.coach.plan().totalTime)));
+
+  RendererRace& race = app.renderer->race;
+  race.coachFtp = app.pace.rider.ftp;
+  race.coachPower = [&coach = app.pace.coach](double grade) { return coach.plan().powerFor(grade); };
+  race.coachRider = [&coach = app.pace.coach](pv::mp::Rider& rider) {
+    constexpr double beside = 1.5, crankTurnsPerMetre = 0.31;
+    if (!coach.onRoad()) return false;
+    rider.distance = static_cast<float>(coach.distance());
+    rider.speed = static_cast<float>(coach.speedMps());
+    rider.lateral = static_cast<float>(beside);
+    rider.phase = static_cast<float>(crankTurnsPerMetre * coach.distance());
+    return true;
+  };
+}
+
+void stepPaceCoach(App& app, double seconds) {
+  const pv::Ride& ride = app.rideState;
+  app.pace.coach.step({seconds, ride.distanceM, ride.gradient / 100, ride.speedKmh / 3.6, ride.paused});
+}
+
+}  // namespace pvw

@@ -1,0 +1,111 @@
+#include "races/race_commentary.h"
+
+#include <algorithm>
+
+#include "platform/folders.h"
+#include "pv/base/file.h"
+#include "pv/commentary/race_link.h"
+#include "pv/world/files.h"
+#include "ui/ride_hud.h"
+
+namespace pvw {
+namespace {
+
+constexpr std::size_t mostWaiting = 4;
+
+// A damaged file is moved aside, so that the next save doesn't end what could still be rescued from it.
+pv::Json readKept(const std::string& path) {
+  pv::Bytes bytes;
+  constexpr std::size_t limit = 16 << 20;
+  if (!pv::readFileLimited(path, limit, bytes)) return {};
+  std::string error;
+  const pv::Json document = pv::Json::parse(bytes.data(), bytes.size(), &error);
+  if (!error.empty()) pv::moveAside(path);
+  return document;
+}
+
+}  // namespace
+
+const pv::commentary::Pack* RaceCommentary::pack() {
+  if (!std::exchange(packRead_, true))
+    pack_ = pv::commentary::loadPack(pv::joinPath(platform::exeDir(), "assets/commentary"));
+  return pack_ ? &*pack_ : nullptr;
+}
+
+void RaceCommentary::beginRace() {
+  engine_.reset();
+  tried = false;
+  savedLines_ = 0;
+  waiting_.clear();
+  shown_.reset();
+}
+
+bool RaceCommentary::start(pv::commentary::Setup setup) {
+  const pv::commentary::Pack* lines = pack();
+  if (!lines) return false;
+  setup.heard = heard();
+  engine_ = std::make_unique<pv::commentary::Engine>(std::move(setup), *lines);
+  return true;
+}
+
+void RaceCommentary::feed(const pv::races::RaceBots& race, std::optional<double> riderM) {
+  if (!engine_) return;
+  const pv::commentary::Moment moment = pv::commentary::momentOf(race, riderM);
+  for (const auto& line : engine_->update(race.sim().raceTime, moment.positions, moment.states, moment.watts)) {
+    for (const auto& turn : line.turns) {
+      const auto voice = pack_->voices.find(turn.voice);
+      waiting_.push_back({turn.voice, voice == pack_->voices.end() ? turn.voice : voice->second.name, turn.text});
+    }
+  }
+  while (waiting_.size() > mostWaiting) waiting_.pop_front();
+
+  constexpr std::size_t saveEvery = 5;
+  const std::size_t spoken = engine_->speaker().history().size();
+  if (spoken < savedLines_ + saveEvery && !(engine_->riderFinished() && spoken > savedLines_)) return;
+  savedLines_ = spoken;
+  saveHeard();
+}
+
+void RaceCommentary::show(RideHud& hud, double now, bool wanted) {
+  if (shown_ && now >= shownUntil_) shown_.reset();
+  if (!shown_ && !waiting_.empty()) {
+    shown_ = std::move(waiting_.front());
+    waiting_.pop_front();
+    shownFrom_ = now;
+    shownUntil_ = now + 2.4 + 0.055 * static_cast<double>(shown_->text.size());
+  }
+  if (!shown_ || !wanted) return;
+  hud.commentaryKind = shown_->name;
+  hud.commentary = shown_->text;
+  hud.commentaryPlay = shown_->voice == "play";
+  hud.commentaryAlpha = static_cast<float>(std::min({1.0, (now - shownFrom_) * 4, (shownUntil_ - now) * 2}));
+}
+
+// --- the two files ---
+
+pv::commentary::HeardLines RaceCommentary::heard() const {
+  if (folder.empty()) return {};
+  return pv::commentary::readHeardLines(readKept(pv::joinPath(folder, "commentary-heard.json")));
+}
+
+void RaceCommentary::saveHeard() {
+  if (folder.empty() || !engine_) return;
+  // The next save writes all of it again.
+  (void)pv::writeJsonAtomically(pv::joinPath(folder, "commentary-heard.json"),
+                                pv::commentary::writeHeardLines(engine_->speaker().heard()));
+}
+
+std::vector<pv::commentary::TourHistoryStage> RaceCommentary::tourHistory() const {
+  if (folder.empty()) return {};
+  return pv::commentary::readTourHistory(readKept(pv::joinPath(folder, "tour-history.json")));
+}
+
+void RaceCommentary::appendTourHistory(pv::commentary::TourHistoryStage stage) {
+  if (folder.empty()) return;
+  std::vector<pv::commentary::TourHistoryStage> stages = tourHistory();
+  pv::commentary::addToHistory(stages, std::move(stage));
+  (void)pv::writeJsonAtomically(pv::joinPath(folder, "tour-history.json"), pv::commentary::writeTourHistory(stages));
+  saveHeard();
+}
+
+}  // namespace pvw

@@ -1,0 +1,148 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "app/app.h"
+#include "platform/clock.h"
+#include "pv/base/number.h"
+#include "pv/races/bots.h"
+#include "races/race_ride.h"
+#include "races/road_summary.h"
+
+namespace pvw {
+namespace {
+
+constexpr double penSeconds = 10;
+
+double wallMs() { return static_cast<double>(platform::nowMs()); }
+
+void takeJoined(App& app) {
+  RaceRide& ride = app.raceRide;
+  const std::string& world = app.options.worldId;
+  if (ride.pendingRace && ride.pendingRace->world == world) {
+    constexpr double latestMs = 15 * 60000;  // who comes later rides alone
+    const auto joined = std::exchange(ride.pendingRace, {});
+    if (wallMs() < joined->startsAtMs + latestMs) ride.race = joined;
+  }
+  if (ride.pendingStage && ride.pendingStage->world == world) ride.stage = std::move(ride.pendingStage);
+  ride.pendingStage.reset();
+}
+
+void orderTimeTrial(App& app, RaceStart& start) {
+  RaceRide& ride = app.raceRide;
+  std::vector<std::string> field = start.riderIds;
+  field.emplace_back(pv::tours::riderId);
+  std::map<std::string, double> offsets;
+  for (const auto& slot : timeTrialStartOrder(field, ride.standings.gc)) offsets[slot.id] = slot.startOffsetS;
+  for (const std::string& id : field) ride.startOffsets.push_back(offsets[id]);
+  start.startOffsets.assign(ride.startOffsets.begin(), ride.startOffsets.end() - 1);
+  start.playerStartOffset = ride.riderStartOffset = ride.startOffsets.back();
+  ride.checks = TimeChecks(ride.stage->plan, app.run.imperial);
+}
+
+void wearJerseys(App& app, RaceStart& start) {
+  for (const auto& [kind, holder] : jerseyHolders(app.raceRide.standings)) {
+    if (holder != pv::tours::riderId) {
+      start.jerseys.emplace(holder, kind);
+      continue;
+    }
+    const auto own = app.renderer->rider.kit;
+    const pv::apparel::KitDesign jersey = pv::apparel::tourJersey(kind, own ? &*own : nullptr);
+    app.renderer->setKitDesign(&jersey);
+  }
+}
+
+void startStage(App& app, RaceStart& start) {
+  RaceRide& ride = app.raceRide;
+  TourStageJoin& stage = *ride.stage;
+  const bool timeTrial = stage.plan.timeTrial;
+  if (const auto road = summaryOf(app.rideSession.road().profile))
+    stage.plan = planStage(*road, timeTrial ? pv::tours::Raced::TimeTrial : pv::tours::Raced::Together);
+  start.seed = pv::tours::stageSeed(stage.seed, stage.stage);
+  start.category = stage.category;
+  start.riderIds = stage.riderIds;
+  start.count = static_cast<std::int32_t>(stage.riderIds.size());
+  if (!stage.earlier.empty()) ride.standings = computeStandings(stage.earlier);
+  if (timeTrial) orderTimeTrial(app, start);
+  wearJerseys(app, start);
+  ride.pen.opensAtMs = wallMs() + penSeconds * 1000;
+}
+
+void startJoined(App& app, RaceStart& start) {
+  const RaceJoin& race = *app.raceRide.race;
+  start.seed = race.field.seed;
+  start.category = race.field.category;
+  start.count = race.field.count;
+  start.solo = false;
+  start.startAtMs = race.startsAtMs;
+  start.hasStartAt = true;
+  if (race.startsAtMs > wallMs() + 1000) app.raceRide.pen.opensAtMs = race.startsAtMs;
+}
+
+void startAlone(App& app, RaceStart& start) {
+  const Options& options = app.options;
+  if (!options.raceBots.empty()) {
+    start.seed = static_cast<std::uint32_t>(pv::toInt64(options.raceSeed));
+    start.category = options.raceBots;
+    start.count = options.raceCount;
+    start.solo = !options.raceShared;
+    start.groupRide = options.groupRide;
+  } else {
+    const TrainingHub& hub = app.services.hub;
+    constexpr double usualBicycleKg = 9;
+    const double riderKg = systemMassKg(app) - (hub.ready ? hub.settings.bikeKg : usualBicycleKg);
+    start.seed = static_cast<std::uint32_t>(platform::nowMs()) | 1;
+    start.category = pv::races::categoryForWkg(hub.metricsFtp(), riderKg);
+    start.count = 10;
+    start.groupRide = true;
+  }
+  if (options.pen) app.raceRide.pen.opensAtMs = wallMs() + penSeconds * 1000;
+}
+
+// Behind the simulated riders, who stand three in a row.
+void takePlaceOnGrid(App& app, const RaceStart& start) {
+  const int others = start.riderIds.empty() ? std::clamp(start.count, 4, 15) : static_cast<int>(start.riderIds.size());
+  const int rows = (std::max(others, 1) - 1) / 3 + 1;
+  const double place = std::max(19.5 - 2.5 * rows, 0.0);
+  if (app.stage->roadLine.length() - 1 > place) app.rideState.distanceM = place;
+}
+
+}  // namespace
+
+void startRace(App& app) {
+  RaceRide& ride = app.raceRide;
+  static_cast<RaceOfRide&>(ride) = {};
+  ride.commentary.beginRace();
+  takeJoined(app);
+  const bool groupRide = std::exchange(ride.groupRideWanted, false);
+  RaceStart start;
+  if (ride.stage)
+    startStage(app, start);
+  else if (ride.race)
+    startJoined(app, start);
+  else if (!app.options.raceBots.empty() || groupRide)
+    startAlone(app, start);
+  else
+    return app.renderer->race.clear();
+
+  ride.on = true;
+  ride.seed = start.seed;
+  start.fluidMotion = app.options.riderMotion >= 1;
+  start.fullMotion = app.options.riderMotion >= 2;
+  start.riderSizes = app.options.riderSize;
+  const bool timeTrial = ride.stage && ride.stage->plan.timeTrial;
+  if (!timeTrial && app.options.benchSeconds <= 0) takePlaceOnGrid(app, start);
+  start.personas = racePersonas(app);
+  app.log.event("race-bots", pv::Json::object()
+                                 .set("category", start.category)
+                                 .set("seed", static_cast<double>(start.seed))
+                                 .set("count", start.count)
+                                 .set("solo", start.solo)
+                                 .set("race", ride.race ? ride.race->id : "")
+                                 .set("group", start.groupRide)
+                                 .set("fluid", start.fluidMotion)
+                                 .set("size", start.riderSizes));
+  app.renderer->race.start(start);
+}
+
+}  // namespace pvw

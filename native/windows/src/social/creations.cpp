@@ -1,0 +1,103 @@
+// What the rider has made, as the Studio lists it: groups, worlds, and what is shared.
+#include <algorithm>
+#include <iterator>
+#include <map>
+
+#include "pv/base/number.h"
+#include "pv/base/text.h"
+#include "social/social_area.h"
+
+namespace pvw {
+namespace {
+
+std::string text(const pv::Json& object, const char* key, std::string_view fallback = "") {
+  return pv::jsonStringOr(object[key], fallback);
+}
+
+bool manages(const pv::social::GroupSummary& group) {
+  return group.admin || group.role == "owner" || group.role == "admin";
+}
+
+// Groups come with another answer, and stand first.
+void followGroups(SocialHub& hub) {
+  std::vector<CreationRow>& rows = hub.state.creations.rows;
+  const auto isGroup = [](const CreationRow& row) { return !row.groupId.empty(); };
+  const auto& groups = hub.state.myGroups;
+  if (hub.state.sampleData || std::ranges::count_if(rows, isGroup) == std::ranges::count_if(groups, manages)) return;
+  std::erase_if(rows, isGroup);
+  std::vector<CreationRow> own;
+  for (const pv::social::GroupSummary& group : groups) {
+    if (!manages(group)) continue;
+    std::string audience = group.isPrivate ? "By invitation" : "Open to everyone";
+    if (group.members > 0) audience += " · " + std::to_string(group.members) + (group.members == 1 ? " rider" : " riders");
+    own.push_back({.title = group.name, .kind = "Group", .audience = audience, .groupId = group.id, .worldId = {}, .roadId = {}});
+  }
+  rows.insert(rows.begin(), std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
+}
+
+// worlds: the rider's own and the edited ones. shared: roads, workouts and plans.
+std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& worlds, const pv::Json& shared) {
+  std::vector<CreationRow> rows;
+  std::map<std::string, std::int32_t> placed;  // objects by world
+  const pv::Json edits = worlds["edits"], made = worlds["made"], items = shared["creations"];
+  for (const pv::Json& edit : edits.items())
+    placed[text(edit, "world")] = pv::toInt32(edit["objects"].asNumber().value_or(0));
+  const auto add = [&](const std::string& world, std::string title, std::string audience, std::string road) {
+    if (placed[world] > 0) audience += " · " + std::to_string(placed[world]) + " placed";
+    rows.push_back({.title = std::move(title), .kind = "World", .audience = std::move(audience), .groupId = {},
+                    .worldId = world, .isWorld = true, .roadId = std::move(road)});
+  };
+  for (const pv::Json& world : made.items())
+    add(text(world, "id"), text(world, "title", "My world"), "Built from your road", text(world, "road"));
+  if (worlds["me"]["staff"].asBool().value_or(false)) {
+    for (const auto& [world, count] : std::map(placed)) {
+      const std::string name = hub.host.worldName ? hub.host.worldName(world) : "";
+      if (count > 0 && !world.starts_with("gen-")) add(world, name.empty() ? world : name, "Official", "");
+    }
+  }
+  for (const pv::Json& item : items.items()) {
+    const std::string kind = text(item, "kind");
+    std::string with;
+    for (const pv::Json& group : item["sharedWith"].items()) with += (with.empty() ? "" : ", ") + text(group, "name");
+    rows.push_back({.title = text(item, "title"),
+                    .kind = kind == "route" ? "Road" : kind == "program" ? "Program" : "Workout",
+                    .audience = with.empty() ? "Private" : "Shared with " + with,
+                    .groupId = {},
+                    .worldId = {},
+                    .roadId = {}});
+  }
+  return rows;
+}
+
+void forget(SocialHub& hub) {
+  hub.state.creations.rows.clear();
+  hub.state.creations.fetch.loaded = false;
+}
+
+void fetchCreations(SocialHub& hub) {
+  SocialFetch& list = hub.state.creations.fetch;
+  const std::string session = hub.session();
+  if (session.empty()) {
+    hub.beginFetch(list);  // an answer that is under way belongs to somebody else
+    list.loading = false;
+    return forget(hub);
+  }
+  hub.post([&hub, &list, session, generation = hub.beginFetch(list)](SocialClient& client) -> SocialContinuation {
+    const SocialResult worlds = client.requestJson("GET", "/studio/worlds", {}, session);
+    const SocialResult shared = client.requestJson("GET", "/creations", {}, session);
+    return [&hub, &list, generation, worlds, shared](Ui&) {
+      // One of the two is worth showing.
+      if (SocialHub::takeAnswer(list, generation, worlds.ok() ? worlds : shared))
+        hub.state.creations.rows = readCreations(hub, worlds.ok() ? worlds.body : pv::Json(),
+                                                 shared.ok() ? shared.body : pv::Json());
+    };
+  });
+}
+
+}  // namespace
+
+SocialArea creationArea() {
+  return {.list = SocialList::Creations, .fetch = fetchCreations, .forget = forget, .step = followGroups};
+}
+
+}  // namespace pvw

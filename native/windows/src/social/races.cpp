@@ -1,0 +1,261 @@
+// Races on the service: who enters which category, and how they came in.
+#include "social/races.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pv/base/format.h"
+#include "pv/base/number.h"
+#include "social/social_area.h"
+
+namespace pvw {
+
+const ListedRace* SocialRaces::open() const {
+  const auto found = std::ranges::find(list, openId, &ListedRace::id);
+  return found == list.end() || openId.empty() ? nullptr : &*found;
+}
+
+namespace {
+
+SocialHost::RiderNumbers riderNumbers(const SocialHub& hub) {
+  return hub.host.riderNumbers ? hub.host.riderNumbers() : SocialHost::RiderNumbers{};
+}
+
+pv::races::RaceField fieldOf(const pv::social::RaceCategory& category) {
+  return {.seed = category.seed, .category = category.id, .count = category.bots};
+}
+
+void drawSimulated(SocialHub& hub) {
+  SocialRaces& races = hub.state.races;
+  races.simulated.clear();
+  const ListedRace* race = races.open();
+  const pv::social::RaceCategory* category = race ? findCategory(*race, races.category) : nullptr;
+  if (category && hub.host.simulatedRiders) races.simulated = hub.host.simulatedRiders(fieldOf(*category));
+}
+
+// --- the list ---
+
+void takeRaceList(SocialHub& hub, const pv::Json& answer) {
+  SocialRaces& races = hub.state.races;
+  races.list.clear();
+  races.anyCategory = answer["you"]["anyCategory"].asBool().value_or(false);
+  for (const pv::Json& item : answer["races"].items())
+    if (auto race = pv::social::readRace(item)) races.list.push_back({std::move(*race)});
+  drawSimulated(hub);
+}
+
+void fetchRaces(SocialHub& hub) {
+  SocialRaces& races = hub.state.races;
+  const auto [ftpW, massKg] = riderNumbers(hub);
+  races.riderCategory = pv::social::raceCategoryFor(ftpW, massKg).value_or("");
+  races.riderWkg = pv::social::roundedWkg(ftpW, massKg).value_or(0);
+  constexpr double usualFtpW = 200;
+  const std::string path = "/races?days=28&ftp=" + std::to_string(pv::toInt32(ftpW > 0 ? ftpW : usualFtpW)) +
+                           "&kg=" + pv::formatNumber("%.1f", massKg);
+  const std::uint32_t generation = hub.beginFetch(races.fetch);
+  hub.post([&hub, path, generation, token = hub.session()](SocialClient& client) {
+    return [&hub, generation, result = client.requestJson("GET", path, {}, token)](Ui&) {
+      constexpr int notFound = 404, good = 200;
+      SocialResult answer = result;
+      if (answer.status == notFound) {  // a service without races
+        answer.status = good;
+        answer.body = {};
+      }
+      if (SocialHub::takeAnswer(hub.state.races.fetch, generation, answer)) takeRaceList(hub, answer.body);
+    };
+  });
+}
+
+// --- the open race ---
+
+void takeRace(SocialRaces& races, const pv::Json& answer) {
+  races.entrants.clear();
+  races.finishers.clear();
+  const auto entrant = [](const pv::Json& rider, const std::string& category) {
+    return RaceEntrant{pv::jsonStringOr(rider["name"], "Rider"), category, rider["you"].asBool().value_or(false)};
+  };
+  for (const pv::Json& rider : answer["entrants"].items())
+    races.entrants.push_back(entrant(rider, pv::jsonStringOr(rider["category"], "")));
+  for (const pv::Json& group : answer["results"].items()) {
+    for (const pv::Json& rider : group["riders"].items()) {
+      RaceFinisher finisher;
+      static_cast<RaceEntrant&>(finisher) = entrant(rider, pv::jsonStringOr(group["category"], ""));
+      const auto number = [&](const char* name) {
+        return pv::social::numberOrNumericString(rider[name]).value_or(0);
+      };
+      finisher.rank = pv::toInt32(number("rank"));
+      finisher.result = {.timeS = number("timeS"), .place = pv::toInt32(number("place")), .field = {}};
+      races.finishers.push_back(std::move(finisher));
+    }
+  }
+}
+
+void fetchRace(SocialHub& hub, const std::string& id) {
+  hub.post([&hub, id, token = hub.session()](SocialClient& client) {
+    return [&hub, id, result = client.requestJson("GET", idPath("/races/", id), {}, token)](Ui&) {
+      SocialRaces& races = hub.state.races;
+      if (result.ok() && races.openId == id) takeRace(races, result.body);
+    };
+  });
+}
+
+void refresh(SocialHub& hub, const std::string& id) {
+  fetchRaces(hub);
+  fetchRace(hub, id);
+}
+
+void beginWith(SocialHub& hub, const std::string& id, const std::string& entered) {
+  SocialRaces& races = hub.state.races;
+  races.openId = id;
+  races.persona = -1;
+  races.entrants.clear();
+  races.finishers.clear();
+  races.category = !entered.empty() ? entered : !races.riderCategory.empty() ? races.riderCategory : "C";
+  drawSimulated(hub);
+}
+
+void openRace(SocialHub& hub, const std::string& id) {
+  SocialRaces& races = hub.state.races;
+  const auto race = std::ranges::find(races.list, id, &ListedRace::id);
+  hub.state.message.clear();
+  beginWith(hub, id, race == races.list.end() ? "" : race->entered);
+  fetchRace(hub, id);
+  hub.log("screen", pv::Json::object().set("race", id));
+}
+
+// --- entries ---
+
+void enter(SocialHub& hub, const std::string& id, const std::string& category, SocialResultHandler then) {
+  const auto [ftpW, massKg] = riderNumbers(hub);
+  pv::Json body = pv::Json::object().set("category", category);
+  if (ftpW > 0) body.set("ftpW", ftpW);
+  body.set("kg", massKg);
+  hub.send("Race: enter " + category, "POST", idPath("/races/", id, "/entry"), body, std::move(then));
+}
+
+std::string enteredText(const SocialResult& result) {
+  return "You are in category " + pv::jsonStringOr(result.body["category"], "") + ".";
+}
+
+void enterOpenRace(SocialHub& hub, const std::string& id) {
+  enter(hub, id, hub.state.races.category, [&hub, id](Ui&, const SocialResult& result) {
+    if (!result.ok()) return;
+    hub.state.message = enteredText(result);
+    hub.log("race-entered", pv::Json::object().set("race", id));
+    refresh(hub, id);
+  });
+}
+
+void withdraw(SocialHub& hub, const std::string& id) {
+  hub.send("Race: withdraw", "DELETE", idPath("/races/", id, "/entry"), {}, [&hub, id](Ui&, const SocialResult& result) {
+    if (!result.ok()) return;
+    hub.state.message = "Withdrawn.";
+    refresh(hub, id);
+  });
+}
+
+// --- races that riders schedule ---
+
+void scheduled(SocialHub& hub, const SocialResult& result) {
+  if (!result.ok()) return;
+  const std::string id = pv::jsonStringOr(result.body["id"], "");
+  beginWith(hub, id, "");
+  hub.state.message = "Race scheduled.";
+  hub.state.changed("race-scheduled");
+  hub.log("race-scheduled", pv::Json::object().set("race", id));
+  const std::string category = hub.state.races.riderCategory;
+  if (category.empty() || !pv::jsonStringOr(result.body["race"]["entered"], "").empty()) return refresh(hub, id);
+  enter(hub, id, category, [&hub, id](Ui&, const SocialResult& entry) {
+    if (entry.ok()) hub.state.message = "Race scheduled. " + enteredText(entry);
+    refresh(hub, id);
+  });
+}
+
+void schedule(SocialHub& hub, const std::string& group, double when) {
+  const double start = std::floor(when);
+  pv::Json body = pv::Json::object().set("startsAt", start).set("key", pv::formatNumber("%.0f", start) + "|" + group);
+  if (!group.empty()) body.set("group", group);
+  hub.send("Race: schedule", "POST", "/races", body,
+           [&hub](Ui&, const SocialResult& result) { scheduled(hub, result); });
+}
+
+void cancel(SocialHub& hub, const std::string& id) {
+  hub.send("Race: cancel", "DELETE", idPath("/races/", id), {}, [&hub](Ui&, const SocialResult& result) {
+    if (!result.ok()) return;
+    hub.state.message = "Race cancelled.";
+    hub.state.changed("race-cancelled");
+    hub.state.races.openId.clear();
+    fetchRaces(hub);
+  });
+}
+
+void join(SocialHub& hub, const ListedRace& race) {
+  const pv::social::RaceCategory* category = findCategory(race, race.entered);
+  if (!category || !hub.host.joinRace) return;
+  hub.log("race-ride",
+          pv::Json::object().set("race", race.id).set("category", category->id).set("bots", category->bots));
+  hub.host.joinRace({race.id, race.title, race.world, fieldOf(*category), race.startsAt}, category->instance);
+}
+
+// --- the hub's side ---
+
+void chooseCategory(SocialHub& hub, std::int32_t place) {
+  const ListedRace* race = hub.state.races.open();
+  if (!race || place < 0 || static_cast<std::size_t>(place) >= race->categories.size()) return;
+  hub.state.races.category = race->categories[static_cast<std::size_t>(place)].id;
+  hub.state.races.persona = -1;
+  drawSimulated(hub);
+}
+
+// text: what to do; text2: the race, or for "schedule" the group; index: a category or a simulated rider.
+bool act(SocialHub& hub, Ui&, const UiAction& action) {
+  if (action.kind != Action::Race) return false;
+  const std::string &verb = action.text, &id = action.text2;
+  SocialRaces& races = hub.state.races;
+  if (verb == "open") openRace(hub, id);
+  if (verb == "category") chooseCategory(hub, action.index);
+  if (verb == "schedule") schedule(hub, id, action.value);
+  if (verb == "persona") {
+    races.persona = action.index;
+    hub.tapped("Race: persona");
+  }
+  const auto race = std::ranges::find(races.list, id, &ListedRace::id);
+  if (race == races.list.end()) return true;
+  if (verb == "enter") enterOpenRace(hub, id);
+  if (verb == "withdraw") withdraw(hub, id);
+  if (verb == "cancel") cancel(hub, id);
+  if (verb == "join") join(hub, *race);
+  return true;
+}
+
+void step(SocialHub& hub) {
+  if (!hub.host.hasWorld) return;
+  for (ListedRace& race : hub.state.races.list) race.installed = race.installed || hub.host.hasWorld(race.world);
+}
+
+}  // namespace
+
+void showRaces(SocialHub& hub, const pv::Json& answer) { takeRaceList(hub, answer); }
+
+void showRace(SocialHub& hub, const std::string& id, const pv::Json& answer) {
+  const auto race = std::ranges::find(hub.state.races.list, id, &ListedRace::id);
+  beginWith(hub, id, race == hub.state.races.list.end() ? "" : race->entered);
+  takeRace(hub.state.races, answer);
+}
+
+void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social::RaceResult& result) {
+  pv::Json body = pv::Json::object().set("timeS", result.timeS);
+  if (result.place.value_or(0) > 0) body.set("place", *result.place);
+  if (result.field.value_or(0) > 0) body.set("field", *result.field);
+  hub.post([&hub, raceId, body, token = hub.session()](SocialClient& client) {
+    const SocialResult answer = client.requestJson("POST", idPath("/races/", raceId, "/result"), body, token);
+    return [&hub, raceId, ok = answer.ok()](Ui&) {
+      hub.log(ok ? "race-result" : "race-result-failed", pv::Json::object().set("race", raceId));
+      fetchRaces(hub);
+    };
+  });
+}
+
+SocialArea raceArea() { return {.list = SocialList::Races, .fetch = fetchRaces, .step = step, .act = act}; }
+
+}  // namespace pvw

@@ -1,0 +1,13 @@
+#pragma once
+#include "social/social_hub.h"
+
+namespace pvw {
+
+// What the rider has ridden in a race of the service. Not tried again when it cannot be sent.
+void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social::RaceResult& result);
+
+// Answers of the service: the list, and one race with its riders, which is open from now on.
+void showRaces(SocialHub& hub, const pv::Json& answer);
+void showRace(SocialHub& hub, const std::string& id, const pv::Json& answer);
+
+}  // namespace pvw

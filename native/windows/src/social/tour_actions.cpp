@@ -1,0 +1,153 @@
+// What the tours' screens ask for: a tour on show, and the new one that the rider puts together.
+#include <algorithm>
+#include <array>
+
+#include "social/tours.h"
+#include "ui/ui.h"
+
+namespace pvw {
+namespace {
+
+using pv::social::TourStage;
+
+constexpr std::array categories = {"A", "B", "C", "D"};
+
+void open(SocialHub& hub, const UiAction& action) {
+  const std::optional<std::string> category = hub.host.raceCategory ? hub.host.raceCategory() : std::nullopt;
+  hub.state.tours.category = category.value_or("C");
+  showTour(hub, action.text2);
+  hub.log("screen", pv::Json::object().set("tour", action.text2));
+}
+
+void showStage(SocialHub& hub, const UiAction& action) {
+  SocialTours& state = hub.state.tours;
+  state.shownStage = state.shownStage == action.index ? -1 : action.index;
+  state.profile = {};
+  hub.tapped("Tour stage " + std::to_string(action.index + 1) + (state.shownStage < 0 ? ": close" : ": profile"));
+}
+
+void chooseCategory(SocialHub& hub, const UiAction& action) {
+  SocialTours& state = hub.state.tours;
+  if (action.index < 0 || action.index >= 4 || !state.open.results.empty()) return;
+  state.category = categories[static_cast<std::size_t>(action.index)];
+}
+
+void chooseBoard(SocialHub& hub, const UiAction& action) { hub.state.tours.board = std::clamp(action.index, 0, 3); }
+void chooseView(SocialHub& hub, const UiAction& action) { hub.state.tours.showRiders = action.index == 1; }
+
+// Always the first one that the rider hasn't ridden.
+void ride(SocialHub& hub, const UiAction&) {
+  const SocialTours& state = hub.state.tours;
+  const std::size_t stage = state.open.results.size();
+  if (!state.resultsKnown || stage >= state.open.tour.stages.size() || !hub.host.rideTourStage) return;
+  std::vector<pv::tours::StageResult> earlier;
+  for (const pv::social::TourResult& result : state.open.results)
+    if (result.field) earlier.push_back(*result.field);
+  hub.tapped("Tour ride stage " + std::to_string(stage + 1));
+  hub.host.rideTourStage(state.open.tour, static_cast<int>(stage), state.category, earlier);
+}
+
+void startAgain(SocialHub& hub, const UiAction&) {
+  const std::string id = hub.state.tours.openId;
+  hub.send("Tour: start again", "DELETE", idPath("/tours/", id, "/results"), {},
+           [&hub, id](Ui&, const SocialResult& result) {
+             if (!result.ok()) return;
+             if (id == hub.state.tours.openId) fetchTour(hub, id);
+             hub.refresh({SocialList::Tours});
+           });
+}
+
+void remove(SocialHub& hub, const UiAction&) {
+  hub.send("Tour: delete", "DELETE", idPath("/tours/", hub.state.tours.openId), {},
+           [&hub](Ui&, const SocialResult& result) {
+             if (!result.ok()) return;
+             hub.state.changed("tour-deleted");
+             hub.state.tours.openId.clear();
+             hub.refresh({SocialList::Tours});
+           });
+}
+
+// --- a new one ---
+
+void begin(SocialHub& hub, const UiAction&) {
+  hub.state.tours.made = {};
+  hub.state.message.clear();
+  if (hub.state.tours.roads.empty()) hub.refresh({SocialList::Tours});
+}
+
+void add(SocialHub& hub, const UiAction& action) {
+  std::vector<TourStage>& stages = hub.state.tours.made.stages;
+  if (stages.size() >= mostTourStages) return;
+  stages.push_back({.world = action.text2});
+  completeStages(hub, stages);
+}
+
+void moveUp(std::vector<TourStage>& stages, std::size_t index) {
+  if (index > 0 && index < stages.size()) std::swap(stages[index], stages[index - 1]);
+}
+
+template <void (*change)(std::vector<TourStage>& stages, std::size_t index)>
+void changeStage(SocialHub& hub, const UiAction& action) {
+  std::vector<TourStage>& stages = hub.state.tours.made.stages;
+  const auto index = static_cast<std::size_t>(std::max(action.index, 0));
+  if (index < stages.size()) change(stages, index);
+}
+void moveDown(std::vector<TourStage>& stages, std::size_t index) { moveUp(stages, index + 1); }
+void takeOut(std::vector<TourStage>& stages, std::size_t index) {
+  stages.erase(stages.begin() + static_cast<std::ptrdiff_t>(index));
+}
+void switchTimeTrial(std::vector<TourStage>& stages, std::size_t index) {
+  stages[index].timeTrial = !stages[index].timeTrial;
+}
+
+void share(SocialHub& hub, const UiAction& action) { hub.state.tours.made.groupId = action.text2; }
+
+void create(SocialHub& hub, const UiAction& action) {
+  pv::social::NewTour& tour = hub.state.tours.made;
+  tour.title = action.text2;
+  tour.about = action.text3;
+  if (tour.title.empty() || tour.stages.empty()) {
+    hub.state.message = "A tour needs a title and at least one stage.";
+    return;
+  }
+  hub.send("Tour: create", "POST", "/tours", writeNewTour(tour), [&hub](Ui&, const SocialResult& result) {
+    if (!result.ok()) return;
+    const std::string id = pv::jsonStringOr(result.body["tour"]["id"], "");
+    hub.log("tour-created", pv::Json::object().set("tour", id));
+    hub.state.changed("tour-created");
+    hub.refresh({SocialList::Tours});
+    showTour(hub, id);
+  });
+}
+
+}  // namespace
+
+bool tourAction(SocialHub& hub, Ui&, const UiAction& action) {
+  if (action.kind != Action::Tour) return false;
+  const struct {
+    std::string_view verb;
+    void (*run)(SocialHub& hub, const UiAction& action);
+  } rows[] = {
+      {"open", open},
+      {"expand", showStage},
+      {"category", chooseCategory},
+      {"jersey", chooseBoard},
+      {"view", chooseView},
+      {"ride", ride},
+      {"restart", startAgain},
+      {"delete", remove},
+      {"new", begin},
+      {"add", add},
+      {"up", changeStage<moveUp>},
+      {"down", changeStage<moveDown>},
+      {"remove", changeStage<takeOut>},
+      {"tt", changeStage<switchTimeTrial>},
+      {"group", share},
+      {"create", create},
+  };
+  for (const auto& row : rows)
+    if (row.verb == action.text) row.run(hub, action);
+  return true;
+}
+
+}  // namespace pvw

@@ -1,0 +1,270 @@
+#include "studio/world_editor.h"
+
+#include <algorithm>
+#include <exception>
+
+#include "platform/clock.h"
+#include "platform/system.h"
+#include "pv/base/file.h"
+#include "pv/base/number.h"
+
+namespace pvw {
+
+using pv::edits::DocSource;
+using pv::edits::EditDoc;
+
+namespace {
+
+constexpr pv::edits::EditSource source = {platform::nowMs, platform::randomBytes};
+constexpr const char* noConnection = "The editor needs a connection to open a world.";
+constexpr const char* noLibrary = "The asset library did not load. Check the connection and try again.";
+
+std::string readText(const std::string& path) {
+  pv::Bytes bytes;
+  return pv::readFile(path, bytes) ? std::string(bytes.begin(), bytes.end()) : std::string();
+}
+
+}  // namespace
+
+// What the worker found out about a world.
+struct WorldEditor::Opened {
+  std::string error;
+  int revision = 0;
+  pv::Json published;
+  pv::Json library;
+  std::optional<EditDoc> document;
+  DocSource from = DocSource::New;
+};
+
+void WorldEditor::start(const Setup& setup, EditorHost host) {
+  if (started_) return;
+  started_ = true;
+  setup_ = setup;
+  host_ = std::move(host);
+}
+
+void WorldEditor::askToStop() {
+  stop_.request_stop();
+  worker_.askToStop();
+}
+
+void WorldEditor::log(const char* name, const pv::Json& fields) const {
+  if (host_.logEvent) host_.logEvent(name, fields);
+}
+
+void WorldEditor::post(Turn turn, std::function<Continuation()> job) {
+  auto work = [this, number = opening_.load(), job = std::move(job)] {
+    if (number != opening_) return;
+    Continuation next = job();
+    const std::lock_guard lock(lock_);
+    ready_.emplace_back(number, std::move(next));
+  };
+  turn == Turn::next ? worker_.postFirst(std::move(work)) : worker_.post(std::move(work));
+}
+
+void WorldEditor::runContinuations() {
+  std::vector<std::pair<std::uint32_t, Continuation>> ready;
+  {
+    const std::lock_guard lock(lock_);
+    ready.swap(ready_);
+  }
+  for (const auto& [number, next] : ready)
+    if (number == opening_ && next) next();
+}
+
+Store& WorldEditor::store() {
+  if (!store_) {
+    store_ = std::make_unique<Store>(setup_.studioBase, setup_.cacheFolder, stop_.get_token());
+    store_->contentFolder = setup_.contentFolder;
+    store_->offline = setup_.offline;
+  }
+  return *store_;
+}
+
+// --- opening ---
+
+void WorldEditor::open(const EditorWorld& world) {
+  close();
+  world_ = world;
+  error_.clear();
+  status_.clear();
+  hint_.clear();
+  selected_.clear();
+  chosen_.clear();
+  baseRevision_ = 0;
+  dirty_ = saving_ = bikeView_ = closePrompt_ = closeRequested_ = closeAfterSave_ = false;
+  state_ = State::opening;
+  log("editor-open", pv::Json::object().set("world", world.id).set("practice", world.practice));
+  post(Turn::last, [this, world, session = host_.sessionToken ? host_.sessionToken() : ""]() -> Continuation {
+    auto opened = std::make_shared<Opened>();
+    try {
+      *opened = load(world, session);
+    } catch (const std::exception& error) {
+      opened->error = error.what();
+    }
+    return [this, opened] { finishOpen(std::move(*opened)); };
+  });
+}
+
+void WorldEditor::askServer(const EditorWorld& world, const std::string& session, Opened& opened) {
+  if (setup_.offline) {
+    opened.error = noConnection;
+    return;
+  }
+  SocialClient client(setup_.socialBase, stop_.get_token());
+  const SocialResult answer = client.requestJson("GET", idPath("/worlds/", world.id, "/edits"), {}, session);
+  if (answer.status == 0) {
+    opened.error = noConnection;
+  } else if (answer.status == 404) {
+    opened.error = "This world cannot be edited.";
+  } else if (!answer.ok()) {
+    opened.error = answer.message;
+  } else if (!answer.body["canEdit"].asBool().value_or(false)) {
+    opened.error = session.empty() ? "Sign in to edit a world." : "Only the person who built this world can change it.";
+  } else {
+    opened.revision = pv::toInt32(answer.body["revision"].asNumber().value_or(0));
+    opened.published = answer.body["doc"];
+  }
+}
+
+void WorldEditor::chooseDocument(const EditorWorld& world, Opened& opened) const {
+  std::optional<EditDoc> draft, published = EditDoc::fromJson(opened.published, source);
+  pv::edits::DocChoice choice{.practice = world.practice,
+                              .serverValid = published.has_value(),
+                              .serverRevision = opened.revision};
+  if (!setup_.forPicture) {
+    draft = EditDoc::parse(readText(draftPath(world)), source);
+    choice.draftValid = draft.has_value();
+    if (const auto base = pv::parseNumber(readText(draftBasePath(world)))) choice.draftBase = pv::toInt32(*base);
+  }
+  opened.from = chooseDocSource(choice);
+  switch (opened.from) {
+    case DocSource::Draft:
+      opened.document = std::move(draft);
+      break;
+    case DocSource::Server:
+      opened.document = std::move(published);
+      // The world was changed elsewhere since the draft began. It is the rider's work all the same.
+      if (!setup_.forPicture && pv::isFile(draftPath(world))) {
+        static_cast<void>(pv::moveAside(draftPath(world)));
+        static_cast<void>(pv::removeFile(draftBasePath(world)));
+      }
+      break;
+    case DocSource::New:
+      opened.document.emplace(world.practice ? "practice:" + world.id : world.id, source);
+      break;
+  }
+}
+
+WorldEditor::Opened WorldEditor::load(const EditorWorld& world, const std::string& session) {
+  Opened opened;
+  if (!world.practice && !setup_.forPicture) askServer(world, session, opened);
+  if (!opened.error.empty()) return opened;
+  opened.library = pv::readJsonFile(store(), "/assets/library.json", true);
+  if (opened.library["assets"].size() == 0)
+    opened.error = noLibrary;
+  else
+    chooseDocument(world, opened);
+  return opened;
+}
+
+void WorldEditor::finishOpen(Opened opened) {
+  if (state_ != State::opening) return;
+  if (!opened.error.empty()) {
+    error_ = opened.error;
+    state_ = State::failed;
+    return log("shown-error", pv::Json::object().set("text", error_));
+  }
+  baseRevision_ = opened.revision;
+  assets_ = pv::edits::readAssetLibrary(opened.library);
+  palette_ = makePalette(pv::edits::assetPalette(assets_, opened.library));
+  document_ = std::move(opened.document);
+  document_->onChange = [this](const std::vector<std::string>&) { onDocumentChanged(); };
+  fromDraft_ = opened.from == DocSource::Draft;
+  dirty_ = fromDraft_ && !world_.practice;
+  state_ = State::loaded;
+  requestThumbnails();
+}
+
+void WorldEditor::sceneReady(std::shared_ptr<const pv::SceneData> stage, double startDistance) {
+  if (state_ != State::loaded || !document_) return;
+  stage_ = std::move(stage);
+  ground_ = std::make_unique<StageGround>(*stage_);
+  camera = {};
+  camera.focusRoute(stage_->roadLine,
+                    std::min(std::max(static_cast<float>(startDistance), 60.0f), stage_->roadLine.length() / 2));
+  probe_.reset();
+  instances_.clear();
+  for (const pv::edits::EditPlacement& placed : document_->objects()) requestModel(placed.object.asset);
+  instancesChanged_ = true;
+  state_ = State::ready;
+  log("editor-ready", pv::Json::object()
+                          .set("world", world_.id)
+                          .set("objects", document_->objectCount())
+                          .set("revision", baseRevision_)
+                          .set("draft", fromDraft_));
+}
+
+void WorldEditor::close() {
+  writeDraft();
+  if (state_ != State::closed) log("editor-close", pv::Json::object().set("world", world_.id).set("dirty", dirty_));
+  ++opening_;  // what the worker still does for this world is forgotten
+  state_ = State::closed;
+  draftDue_ = -1;
+  button_ = -1;
+  instances_.clear();
+  models_.clear();
+  gizmo_.reset();
+  ground_.reset();
+  stage_.reset();
+  document_.reset();
+  if (host_.showObjects) host_.showObjects({});
+}
+
+// --- assets ---
+
+// In small jobs: a model that the rider waits for comes between them.
+void WorldEditor::requestThumbnails() {
+  constexpr std::size_t run = 12;
+  using Found = std::vector<std::pair<std::string, std::string>>;
+  for (std::size_t first = 0; first < palette_.size(); first += run) {
+    std::vector<std::string> ids;
+    for (std::size_t i = first; i < std::min(first + run, palette_.size()); ++i) ids.push_back(palette_[i].id);
+    post(Turn::last, [this, ids]() -> Continuation {
+      Found found;
+      for (const std::string& id : ids)
+        if (auto path = store().fetch(pv::edits::assetThumbPath(id), false)) found.emplace_back(id, *path);
+      return [this, found] {
+        for (const auto& [id, path] : found) takeThumbnail(id, path);
+      };
+    });
+  }
+}
+
+void WorldEditor::takeThumbnail(const std::string& asset, const std::string& path) {
+  const auto entry = std::ranges::find(palette_, asset, &PaletteEntry::id);
+  if (entry != palette_.end() && host_.addPicture) entry->thumbnail = host_.addPicture(path);
+}
+
+void WorldEditor::requestModel(const std::string& asset) {
+  const pv::edits::CreatorAsset* known = pv::edits::findAsset(assets_, asset);
+  if (!known || !models_.emplace(asset, nullptr).second) return;
+  post(Turn::next, [this, wanted = *known]() -> Continuation {
+    auto model = loadEditorModel(wanted, store());
+    return [this, id = wanted.id, model] { finishModel(id, model); };
+  });
+}
+
+void WorldEditor::finishModel(const std::string& asset, std::shared_ptr<const EditorModel> model) {
+  if (!model) {
+    models_.erase(asset);  // choosing it again tries again
+    if (chosen_ != asset) return;
+    chosen_.clear();
+    hint_ = "That object did not download. Check the connection and try again.";
+    return;
+  }
+  models_[asset] = std::move(model);
+  instancesChanged_ = true;
+}
+
+}  // namespace pvw

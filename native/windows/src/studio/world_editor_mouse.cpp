@@ -1,0 +1,133 @@
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "studio/world_editor.h"
+
+// The mouse over the world editor's 3D view.
+namespace pvw {
+
+using pv::edits::EditDoc;
+using pv::edits::PlacedObject;
+using platform::Point;
+
+const EditorInstance* WorldEditor::instanceAt(Point point) const {
+  const pv::CameraView view = cameraView();
+  return pickInstance(instances_, view.eye, rayThroughPixel(view, viewport_, point));
+}
+
+// None beside the ground, and in a world that doesn't know where on the earth it lies.
+std::optional<pv::edits::LatLon> WorldEditor::placeAt(Point point) const {
+  if (!stage_->refLat || !stage_->refLon) return std::nullopt;
+  const pv::CameraView view = cameraView();
+  const auto hit = marchRayToGround(*ground_, view.eye, rayThroughPixel(view, viewport_, point));
+  if (!hit) return std::nullopt;
+  const pv::float3 place = *hit + stage_->origin;
+  return pv::edits::localToLatLon({*stage_->refLat, *stage_->refLon}, {place.x, place.z});
+}
+
+float WorldEditor::angleRoundGizmo(Point point) const {
+  return std::atan2(point.y - gizmo_->centre.y, point.x - gizmo_->centre.x);
+}
+
+WorldEditor::Drag WorldEditor::grab(Point point) {
+  constexpr float reach = 18;
+  const std::optional<PlacedObject> object = selectedObject();
+  if (!chosen_.empty() || !object) return Drag::orbit;
+  const auto near = [&](Point handle) { return std::hypot(point.x - handle.x, point.y - handle.y) <= reach; };
+  if (gizmo_ && near(gizmo_->turnHandle)) {
+    startYaw_ = object->yaw;
+    startAngle_ = angleRoundGizmo(point);
+    return Drag::turn;
+  }
+  if (gizmo_ && near(gizmo_->liftHandle)) {
+    startLift_ = object->dy;
+    return Drag::lift;
+  }
+  const EditorInstance* hit = instanceAt(point);
+  return hit && hit->id == selected_ ? Drag::move : Drag::orbit;
+}
+
+void WorldEditor::mouseDown(int button, float x, float y) {
+  button_ = button;
+  press_ = pointer_ = {x, y};
+  dragged_ = false;
+  drag_ = Drag::none;
+  if (editing() && !bikeView_) drag_ = button == 0 ? grab(press_) : Drag::pan;
+}
+
+void WorldEditor::mouseMove(float x, float y) {
+  constexpr float still = 4;  // pixels that a click may move
+  if (button_ < 0) return;
+  const float dx = x - pointer_.x, dy = y - pointer_.y;
+  if (!dragged_ && std::abs(x - press_.x) + std::abs(y - press_.y) <= still) return;
+  dragged_ = true;
+  pointer_ = {x, y};
+  if (editing()) drag(dx, dy);
+}
+
+void WorldEditor::drag(float dx, float dy) {
+  switch (drag_) {
+    case Drag::none:
+      return;
+    case Drag::orbit:
+      return camera.orbit(dx, dy);
+    case Drag::pan:
+      return camera.pan(dx, dy, viewport_, ground_.get());
+    case Drag::move:
+      if (const auto place = placeAt(pointer_)) {
+        changeSelected(
+            [&](PlacedObject& object) {
+              object.lat = place->lat;
+              object.lon = place->lon;
+              object.mode = "terrain";
+            },
+            EditDoc::Step::Continued);
+      }
+      return;
+    case Drag::turn:
+      if (!gizmo_) return;
+      return changeSelected(
+          [&](PlacedObject& object) {
+            object.yaw = std::remainder(startYaw_ - (angleRoundGizmo(pointer_) - startAngle_), 2 * std::numbers::pi);
+          },
+          EditDoc::Step::Continued);
+    case Drag::lift: {
+      const EditorInstance* instance = selectedInstance();
+      const pv::CameraView view = cameraView();
+      const float away = instance ? pv::length(instance->place - view.eye) : camera.distance;
+      const double metresPerPixel = 2 * away * view.tanHalfFov / viewport_.height;
+      return changeSelected(
+          [&](PlacedObject& object) {
+            object.dy = std::clamp(startLift_ + (press_.y - pointer_.y) * metresPerPixel, -2.0, 6.0);
+          },
+          EditDoc::Step::Continued);
+    }
+  }
+}
+
+void WorldEditor::mouseUp(int button) {
+  if (button != button_) return;
+  button_ = -1;
+  drag_ = Drag::none;
+  if (!editing()) return;
+  if (dragged_) return document_->endStep();
+  if (button == 0) click();
+}
+
+void WorldEditor::click() {
+  if (bikeView_) return leaveBikeView();
+  if (chosen_.empty()) {
+    const EditorInstance* hit = instanceAt(press_);
+    return select(hit ? hit->id : "");
+  }
+  const auto model = models_.find(chosen_);
+  if (model == models_.end() || !model->second) return;  // still on its way
+  if (const auto at = placeAt(press_)) place(chosen_, *at);
+}
+
+void WorldEditor::wheel(float notches) {
+  if (editing() && !bikeView_) camera.zoom(notches);
+}
+
+}  // namespace pvw

@@ -1,0 +1,107 @@
+#include <algorithm>
+
+#include "platform/clock.h"
+#include "pv/base/file.h"
+#include "pv/base/number.h"
+#include "pv/base/text.h"
+#include "studio/world_editor.h"
+
+// Where the edits of a world are kept: with the server, and as a draft on this PC.
+namespace pvw {
+namespace {
+
+constexpr const char* thisPc = "this PC";
+
+std::string keyOf(const EditorWorld& world) {
+  return world.practice ? "practice:" + world.id : world.id;
+}
+
+}  // namespace
+
+std::string WorldEditor::draftPath(const EditorWorld& world) const {
+  return pv::joinPath(setup_.draftsFolder, pv::edits::draftFileName(keyOf(world)));
+}
+std::string WorldEditor::draftBasePath(const EditorWorld& world) const {
+  return pv::joinPath(setup_.draftsFolder, pv::edits::draftBaseFileName(keyOf(world)));
+}
+
+void WorldEditor::onDocumentChanged() {
+  constexpr double quietSeconds = 0.4;
+  dirty_ = true;
+  ++changes_;
+  hint_.clear();
+  if (status_ == "Saved") status_.clear();
+  instancesChanged_ = true;
+  draftDue_ = platform::nowSeconds() + quietSeconds;
+}
+
+void WorldEditor::writeDraft() {
+  draftDue_ = -1;
+  if (!document_ || setup_.forPicture || !(dirty_ || world_.practice)) return;
+  // The base first: a draft with an older one would give way to the server's copy.
+  if (pv::writeFileAtomically(draftBasePath(world_), std::to_string(baseRevision_)) &&
+      pv::writeFileAtomically(draftPath(world_), document_->text(pv::edits::EditDoc::History::With)))
+    return;
+  status_ = "The draft could not be written to " + std::string(thisPc) + ".";
+}
+
+void WorldEditor::save() {
+  if (!document_ || saving_) return;
+  writeDraft();
+  if (world_.practice) {
+    status_ = std::string("A practice copy is never published: it is kept on ") + thisPc + ".";
+    closeRequested_ |= std::exchange(closeAfterSave_, false);
+    return;
+  }
+  saving_ = true;
+  hint_.clear();
+  post(Turn::next, [this, id = world_.id, body = saveBody(*document_, baseRevision_), changes = changes_,
+                    objects = document_->objectCount(),
+                    session = host_.sessionToken ? host_.sessionToken() : ""]() -> Continuation {
+    SocialResult result = offlineResult();
+    if (!setup_.offline)
+      result = SocialClient(setup_.socialBase, stop_.get_token())
+                   .request("PUT", idPath("/worlds/", id, "/edits"), body, "application/json", session);
+    return [this, result, changes, objects] { finishSave(result, changes, objects); };
+  });
+}
+
+void WorldEditor::finishSave(const SocialResult& result, std::uint32_t changes, std::size_t objects) {
+  saving_ = false;
+  if (!result.ok()) {
+    status_ = pv::edits::saveErrorText(result.status, result.code, result.message, thisPc);
+    closeAfterSave_ = false;
+    return log("shown-error",
+               pv::Json::object().set("text", status_).set("code", result.code).set("status", result.status));
+  }
+  const auto revision = result.body["revision"].asNumber();
+  baseRevision_ = revision ? pv::toInt32(*revision) : baseRevision_ + 1;
+  log("editor-save",
+      pv::Json::object().set("world", world_.id).set("revision", baseRevision_).set("objects", objects));
+  closeRequested_ |= std::exchange(closeAfterSave_, false);
+  if (changes != changes_) return writeDraft();  // the rider went on meanwhile
+  dirty_ = false;
+  status_ = "Saved";
+  draftDue_ = -1;
+  static_cast<void>(pv::removeFile(draftPath(world_)));
+  static_cast<void>(pv::removeFile(draftBasePath(world_)));
+}
+
+std::vector<WorldEditor::Draft> WorldEditor::listDrafts() const {
+  constexpr std::string_view beginning = "draft-", ending = ".json";
+  std::vector<pv::FolderEntry> files = pv::listFolder(setup_.draftsFolder);
+  std::ranges::stable_sort(files, std::ranges::greater(), &pv::FolderEntry::modifiedMs);
+  std::vector<Draft> drafts;
+  for (const pv::FolderEntry& file : files) {
+    if (file.folder || !file.name.starts_with(beginning) || !file.name.ends_with(ending) ||
+        file.name.size() <= beginning.size() + ending.size())
+      continue;
+    std::string key = file.name.substr(beginning.size(), file.name.size() - beginning.size() - ending.size());
+    std::ranges::replace(key, '~', ':');
+    const pv::Json document = pv::readJsonFile(pv::joinPath(setup_.draftsFolder, file.name));
+    drafts.push_back({key, static_cast<int>(document["objects"].members().size())});
+  }
+  return drafts;
+}
+
+}  // namespace pvw

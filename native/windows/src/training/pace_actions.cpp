@@ -1,0 +1,152 @@
+#include <algorithm>
+#include <cmath>
+
+#include "pv/base/file.h"
+#include "pv/base/text.h"
+#include "pv/rides/fit.h"
+#include "pv/training/aero_fit.h"
+#include "training/pace_plan_state.h"
+#include "ui/ui.h"
+
+// What the rider does to a plan, by the action's command word.
+namespace pvw {
+namespace {
+
+constexpr double leastEffort = 40, mostEffort = 130;  // percent
+
+double stepped(double value, double step) {
+  return std::round(value / step) * step;
+}
+
+std::string fileNameOfRoad(std::string road) {
+  for (char& c : road) {
+    const char lower = static_cast<char>(c | 0x20);
+    if (!(lower >= 'a' && lower <= 'z') && !(c >= '0' && c <= '9')) c = '-';
+  }
+  return "race-plan-" + road + ".html";
+}
+
+}  // namespace
+
+void PacePlanState::handleAction(const UiAction& action, bool imperial) {
+  if (!std::isfinite(action.value)) return;
+  if (action.text == "sheet") return writeRacePlanSheet(imperial);
+  const Then then = act(action);
+  if (then == Then::Recompute || then == Then::Both) recomputePlan();
+  if (then == Then::Save || then == Then::Both) savePacing();
+}
+
+PacePlanState::Then PacePlanState::act(const UiAction& action) {
+  const std::string& word = action.text;
+  const double n = action.value;
+  const auto within = [](double value, double low, double high) { return std::clamp(value, low, high); };
+
+  // The rider's drag, for every road.
+  const auto typed = [&](double& value, double perUnit, double low, double high) {
+    value = within(std::round((value + n) * perUnit) / perUnit, low, high);
+    kept.fitted = false;
+    kept.fitName.clear();
+    status.clear();
+    return Then::Both;
+  };
+  if (word == "cda") return typed(kept.cda, 1000, 0.15, 0.7);
+  if (word == "crr") return typed(kept.crr, 10000, 0.002, 0.012);
+  if (word == "fit") return fitFromRide();
+  if (word == "standard") {
+    kept.cda = pv::Pacing().cda;
+    kept.crr = pv::Pacing().crr;
+    kept.fitted = false;
+    kept.fitName.clear();
+    status = pv::formatString("Standard values: CdA %.3f, rolling resistance %.4f.", kept.cda, kept.crr);
+    return Then::Both;
+  }
+  if (word == "slider-end") return Then::Save;
+
+  if (road.empty()) return Then::Nothing;
+  pv::RoadPacing& pacing = kept.roads[road];
+  const bool hasRange = slowestGoal > fastestGoal;
+  const auto goal = [&](double seconds) {
+    pacing.mode = pv::PaceMode::Goal;
+    pacing.goal = within(seconds, fastestGoal, slowestGoal);
+  };
+  const auto power = [&](double watts) {
+    pacing.mode = pv::PaceMode::Effort;
+    pacing.effortPercent = within(watts / rider.ftp * 100, leastEffort, mostEffort);
+  };
+  if (word == "time-set" && hasRange) return goal(stepped(n, 5)), Then::Recompute;
+  if (word == "time-step" && hasRange) return goal(stepped(shownTime + n, 60)), Then::Both;
+  if (word == "power-set" && rider.ftp > 0) return power(n), Then::Recompute;
+  if (word == "power-step" && rider.ftp > 0) return power(stepped(shownPower + n, 5)), Then::Both;
+  if (word == "mode") return switchMode(pacing), Then::Both;
+  if (word == "goal") return pacing.goal = within(pacing.goal + n, 120, 86400), Then::Both;
+  if (word == "effort")
+    return pacing.effortPercent = within(pacing.effortPercent + n, leastEffort, mostEffort), Then::Both;
+  if (word == "exact") return setExact(action.index, n);
+  if (word == "exact-reset") return pacing.exact.erase(action.index), Then::Both;
+  if (word == "exact-clear") return pacing.exact.clear(), Then::Both;
+  if (word == "coach") return pacing.coach = !pacing.coach, Then::Save;
+  if (word == "proj") return steadyPower = within(steadyPower + n, 50, 600), Then::Recompute;
+  return Then::Nothing;
+}
+
+// The other mode begins with what the plan comes to.
+void PacePlanState::switchMode(pv::RoadPacing& pacing) const {
+  const bool toGoal = pacing.mode == pv::PaceMode::Effort;
+  pacing.mode = toGoal ? pv::PaceMode::Goal : pv::PaceMode::Effort;
+  if (!plan.valid) return;
+  if (toGoal) pacing.goal = stepped(plan.totalTime, 60);
+  else pacing.effortPercent = std::clamp(std::round(plan.intensity * 100), leastEffort, 120.0);
+}
+
+PacePlanState::Then PacePlanState::setExact(int percent, double step) {
+  if (percent < pv::leastPercent || percent > pv::mostPercent || !basePlan.valid) return Then::Nothing;
+  const GradientRow& row = gradientRows[static_cast<std::size_t>(pv::mostPercent - percent)];
+  kept.roads[road].exact[percent] = std::clamp(stepped(row.power + step, 5), 0.0, pv::mostExactPower);
+  return Then::Both;
+}
+
+PacePlanState::Then PacePlanState::fitFromRide() {
+  if (!dialogOwner) return Then::Nothing;
+  const auto chosen = platform::openFiles(dialogOwner(), "An outdoor ride with a power meter",
+                                          {{"Recorded rides (FIT)", {"*.fit"}}, {"All files", {"*.*"}}},
+                                          platform::Choose::one);
+  if (chosen.empty()) return Then::Nothing;
+  pv::Bytes bytes;
+  const auto refuse = [&](const std::string& why) {
+    status = why;
+    return Then::Nothing;
+  };
+  if (!pv::readFile(chosen.front(), bytes) || bytes.empty()) return refuse("That file could not be read.");
+  std::string error;
+  const auto ride = pv::decodeFitActivity(bytes, error);
+  if (!ride) return refuse(error);
+  const std::vector<pv::AeroSample> samples = pv::aeroSamples(*ride);
+  if (samples.empty())
+    return refuse(
+        "That ride has no power, speed and altitude together. It needs a power meter and an outdoor recording.");
+  const pv::AeroFit fit = pv::fitAeroFromRide(samples, rider.massKg);
+  if (!fit.ok) return refuse(fit.message);
+  kept.cda = fit.cda;
+  kept.crr = fit.crr;
+  kept.fitted = true;
+  kept.fitName = pv::fileName(chosen.front());
+  status = "From " + kept.fitName +
+           pv::formatString(": CdA %.3f, rolling resistance %.4f (%d of %d seconds used, typical error %.0f W).", fit.cda,
+                            fit.crr, fit.usedSamples, fit.totalSamples, fit.typicalErrorW);
+  if (!fit.message.empty()) status += " " + fit.message;
+  return Then::Both;
+}
+
+void PacePlanState::writeRacePlanSheet(bool imperial) {
+  if (!plan.valid || folder_.empty()) return;
+  const std::string path = pv::joinPath(folder_, fileNameOfRoad(road));
+  if (!pv::writeFileAtomically(path, pv::racePlanHtml(plan, {roadName, paceRider(), kept.fitted, imperial}))) {
+    sheetStatus = "The sheet could not be written.";
+    return;
+  }
+  const bool opened = openPage && openPage(path);
+  sheetStatus = opened ? "Opened in your browser. Print it, or save it as a PDF, from there."
+                       : "The sheet is in " + path + ". Open it in a browser to print it.";
+}
+
+}  // namespace pvw

@@ -1,0 +1,95 @@
+#pragma once
+#include <array>
+#include <functional>
+#include <map>
+#include <span>
+#include <string>
+
+#include "platform/dialogs.h"
+#include "pv/training/pace_coach.h"
+#include "pv/training/pacing.h"
+
+namespace pvw {
+
+struct UiAction;
+
+// A road as the pages and the ride know it.
+struct PaceRoad {
+  std::string id, name;
+  std::span<const float> elevations;  // evenly spaced from start to finish
+  double lengthM = 0;
+};
+
+// The rider's own power at a whole percent, or the plan's.
+struct GradientRow {
+  int percent = 0;
+  bool exact = false;
+  double power = 0;
+  double distance = 0;  // metres of the road
+};
+
+// How the rider wants to pace roads, the plan of the road whose sheet is open, and the coach of the ride. The
+// program has one. Main thread.
+class PacePlanState {
+ public:
+  std::function<platform::DialogOwner()> dialogOwner;
+  std::function<bool(const std::string& path)> openPage;  // in the rider's browser
+
+  // Reads pacing.json there and writes it after every change. Without a folder nothing is kept.
+  void attach(const std::string& folder);
+  struct Rider {
+    double ftp = 200;
+    bool ftpKnown = false;
+    double massKg = 84, bikeKg = 9;  // the mass is that of both
+    bool operator==(const Rider&) const = default;
+  };
+  void setRider(const Rider& rider);
+  void handleAction(const UiAction& action, bool imperial);  // every command word but "open"
+
+  // --- the sheet's road ---
+  void selectRoad(const PaceRoad& road);
+  const pv::RoadPacing& pacing() const;
+
+  // --- any road, for its page ---
+  bool coachOn(const std::string& road) const;
+  double coachGoal(const std::string& road) const;  // seconds; 0 when the coach rides by effort
+  static constexpr double estimateShare = 0.75;     // of the FTP
+  double estimateRoadTime(const PaceRoad& road);    // at a steady effort; 0 without a profile. Kept for one road
+
+  // --- the ride ---
+  bool startCoach(const PaceRoad& road, double startDistance);  // false: the rider wants none here
+  pv::PaceCoach coach;
+
+  // --- what the sheets show ---
+  Rider rider;
+  pv::Pacing kept;
+  std::string road, roadName;
+  pv::CourseProfile profile;
+  pv::PacePlan plan, basePlan;                  // with and without the rider's exact powers
+  double shownTime = 0, shownPower = 0;         // one was set by the rider, the other follows
+  double fastestGoal = 0, slowestGoal = 0;      // seconds
+  double powerMin = 0, powerMax = 0;            // watts
+  std::array<GradientRow, pv::mostPercent - pv::leastPercent + 1> gradientRows;  // the steepest climb first
+  std::string status;                           // about drag and rolling resistance
+  std::string sheetStatus;                      // about the race-day sheet
+  double steadyPower = 0, steadyTime = 0;       // to compare with: the road at one power
+
+ private:
+  pv::PaceRider paceRider() const { return {rider.ftp, rider.massKg, kept.crr, kept.cda}; }
+  void updateGoalRange();
+  void recomputePlan();
+  void savePacing() const;
+  enum class Then { Nothing, Recompute, Save, Both };
+  Then act(const UiAction& action);
+  void switchMode(pv::RoadPacing& pacing) const;
+  Then setExact(int percent, double step);
+  Then fitFromRide();
+  void writeRacePlanSheet(bool imperial);
+
+  std::string folder_;
+  std::map<int, double> histogram_;  // of the sheet's road
+  std::string estimateKey_;
+  double estimate_ = 0;
+};
+
+}  // namespace pvw

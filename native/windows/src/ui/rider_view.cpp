@@ -1,0 +1,89 @@
+#include "ui/rider_view.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/gpu.h"
+
+namespace pvw {
+namespace {
+
+constexpr float buttonRoom = 60;  // units at the top that belong to the buttons over the picture
+
+bool moveByPointer(Ui::Impl& impl, RiderView& view, const UiRect& rect, RiderCamera& camera, RiderViewInput input) {
+  const float s = impl.scale;
+  const bool over = impl.hovers(rect);
+  const float top = input == RiderViewInput::All ? rect.y + buttonRoom * s : rect.y;
+  if (over && impl.pointerPressed && contains(rect, impl.pressX, impl.pressY) && impl.pressY > top) {
+    view.dragging = true;
+    view.grabbed = camera;
+    view.grabbedAt = {impl.pressX, impl.pressY};
+  }
+  if (!impl.pointerDown) view.dragging = false;
+  if (view.dragging) {
+    camera.turn = view.grabbed.turn - (impl.pointerX - view.grabbedAt.x) / s * 0.012f;
+    camera.tilt = view.grabbed.tilt;
+    turnCamera(camera, 0, (impl.pointerY - view.grabbedAt.y) / s * 0.006f, 1);
+  }
+  const bool scrolled = input == RiderViewInput::All && over && impl.wheelNotches != 0;
+  if (scrolled) turnCamera(camera, 0, 0, std::pow(0.9f, impl.wheelNotches));
+  return view.dragging || scrolled;
+}
+
+void drawHint(Ui::Impl& impl, const UiRect& rect, RiderViewInput input) {
+  const float s = impl.scale;
+  const TextEntry& text = impl.text(
+      input == RiderViewInput::All ? "Drag to turn  ·  Scroll to zoom" : "Drag to turn", {.size = 13 * s});
+  const UiRect pill{rect.x + rect.w / 2 - text.width / 2 - 10 * s, rect.y + rect.h - 36 * s, text.width + 20 * s, 26 * s};
+  impl.fillRoundRect(pill, 13 * s, faded(black, 0.35f));
+  impl.drawMiddle(text, rect.x + rect.w / 2, pill.y + pill.h / 2, faded(ink, 0.8f), Align::Centre);
+}
+
+}  // namespace
+
+void turnCamera(RiderCamera& camera, float turn, float tilt, float nearer) {
+  camera.turn += turn;
+  camera.tilt = std::clamp(camera.tilt + tilt, -0.1f, 1.2f);
+  camera.distance = std::clamp(camera.distance * nearer, 0.9f, 6.0f);
+}
+
+bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCamera& camera, RiderViewInput input) {
+  constexpr std::uint32_t freshFrames = 3;
+  const float s = impl.scale;
+  RiderView& view = impl.state<RiderView>();
+  impl.fillRoundRect(rect, radius, cardColour);
+  bool moved = false;
+  if (input != RiderViewInput::Off) {
+    moved = moveByPointer(impl, view, rect, camera, input);
+    const auto pixels = [](float length) { return std::max(static_cast<std::int32_t>(length), 64); };
+    view.request = {true,        pixels(rect.w), pixels(rect.h),  camera.turn,
+                    camera.tilt, camera.distance, camera.height};
+    if (view.number >= 0 && impl.frameNumber - view.frame <= freshFrames) {
+      const auto w = static_cast<float>(view.picture->width), h = static_cast<float>(view.picture->height);
+      const float k = std::max(rect.w / w, rect.h / h);
+      const Point shift{rect.x + (rect.w - k * w) / 2, rect.y + (rect.h - k * h) / 2};
+      impl.canvas->fill(rect, radius, platform::Paint::picture(view.number, k, shift));
+      drawHint(impl, rect, input);
+    } else {
+      impl.paragraph(view.message.empty() ? "Getting your rider ready…" : view.message, rect.x + 20 * s,
+                     rect.y + rect.h / 2 - 12 * s, rect.w - 40 * s, 16 * s, faded(ink, 0.55f));
+    }
+  }
+  impl.strokeInside(rect, radius, faded(ink, 0.08f), std::max(1.0f, s));
+  return moved;
+}
+
+void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture) {
+  RiderView& view = ui.impl->state<RiderView>();
+  if (picture != view.picture) {
+    if (view.number >= 0) ui.impl->canvas->dropPicture(view.number);
+    view.picture = picture;
+    view.number = ui.impl->canvas->addPicture(picture);
+  }
+  view.frame = ui.impl->frameNumber;
+  view.message.clear();
+}
+
+void setRiderPictureMessage(Ui& ui, std::string_view text) { ui.impl->state<RiderView>().message = text; }
+
+}  // namespace pvw

@@ -1,0 +1,33 @@
+#pragma once
+#include <optional>
+#include <string_view>
+
+#include "pv/training/workout.h"
+#include "training/training_hub.h"
+#include "ui/train_ui.h"
+#include "ui/ui_frame.h"
+
+// The sheets about workouts and plans, and how the others open them.
+namespace pvw {
+
+const WorkoutRow* findWorkout(const TrainingHub& hub, std::string_view id);  // null when it is gone
+std::optional<pv::Workout> readWorkout(const WorkoutRow& row);
+void openWorkout(Ui& ui, std::string_view id);
+void openPlan(Ui& ui, std::string_view id);
+
+enum class EditAs { Itself, Copy };
+// Null, or one that can't be read: a new workout or plan.
+void openWorkoutEditor(Ui& ui, const TrainingHub& hub, const WorkoutRow* workout, EditAs as = EditAs::Itself);
+void openPlanEditor(Ui& ui, const TrainingHub& hub, const PlanRow* plan);
+
+void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame);
+void drawDeleteWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame);
+void drawWorkoutEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame);
+void leaveWorkoutEditor(Ui& ui, Ui::Impl& impl);
+void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame);
+void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame);
+
+void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra = {},
+                 std::int32_t index = -1);
+
+}  // namespace pvw

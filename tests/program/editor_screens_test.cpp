@@ -1,0 +1,76 @@
+#include "studio/editor_view.h"
+#include "ui_driver.h"
+
+namespace {
+
+// The world editor's page as a rider finds it.
+struct editor_screens : testing::Test {
+  support::UiDriver rider;
+  pvw::EditorView view;
+
+  void SetUp() override {
+    rider.frame.editor = &view;
+    view.active = view.ready = view.assetsReady = true;
+    view.banner = "Six Gap";
+    view.palette = {{.id = "a/oak", .label = "Oak", .kind = "tree", .category = "Trees"},
+                    {.id = "a/crate", .label = "Crate", .kind = "crate", .category = "Buildings and props"}};
+    rider.ui.openEditor();
+    rider.draw();
+  }
+  // What was asked of the editor, such as "choose a/oak".
+  std::string asked() {
+    std::string all;
+    for (const pvw::UiAction& action : rider.ui.takeActions()) {
+      if (action.kind != pvw::Action::Editor) continue;
+      all += (all.empty() ? "" : ", ") + action.text + (action.text2.empty() ? "" : " " + action.text2);
+    }
+    return all;
+  }
+};
+
+}  // namespace
+
+TEST_F(editor_screens, anObjectIsFoundAndChosen) {
+  EXPECT_TRUE(rider.ui.editorOwnsPoint(780, 540));
+  rider.click("+  Add an object");
+  EXPECT_FALSE(rider.ui.editorOwnsPoint(780, 540));
+  rider.click("Rocks");
+  EXPECT_TRUE(rider.canvas.placeOf("Nothing matches."));
+  rider.click("All");
+  rider.click("Oak");
+  EXPECT_EQ(asked(), "choose a/oak");
+  EXPECT_EQ(rider.ui.topSheet(), pvw::Sheet::None);
+}
+
+TEST_F(editor_screens, unsavedChangesAreAskedAbout) {
+  view.canUndo = false;
+  rider.click("↶  Undo");
+  rider.click("✕  Close");
+  EXPECT_EQ(asked(), "close");
+  view.closePrompt = true;
+  rider.draw();
+  rider.draw();
+  rider.key(platform::keyEscape);
+  EXPECT_EQ(asked(), "close-cancel");
+  rider.draw();  // the editor has not answered yet
+  rider.draw();
+  rider.click("Keep as a draft");
+  EXPECT_EQ(asked(), "close-draft");
+}
+
+TEST_F(editor_screens, theSampleIsOfferedOnceItIsHere) {
+  view.sampleState = pvw::EditorView::Sample::downloading;
+  view.samplePercent = 42;
+  view.drafts = {"practice:six-gap-choestoe", "practice:old-hill", "practice:third"};
+  rider.ui.goHome();
+  rider.ui.openSheet(pvw::Sheet::WorldEditor);
+  rider.draw();
+  rider.draw();
+  EXPECT_TRUE(rider.canvas.placeOf("Downloading · 42 %"));
+  EXPECT_FALSE(rider.canvas.placeOf("third"));
+  rider.click("Choestoe · Six Gap");
+  EXPECT_EQ(asked(), "");
+  view.sampleState = pvw::EditorView::Sample::ready;
+  rider.click("Choestoe · Six Gap");
+  EXPECT_EQ(asked(), "open sample");
+}

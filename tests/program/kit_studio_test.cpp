@@ -1,0 +1,124 @@
+#include "pv/apparel/kit_edits.h"
+#include "training/hub_host.h"
+#include "training/kit_shelf.h"
+#include "training/training_hub.h"
+#include "ui/screens/kit_studio.h"
+#include "ui_driver.h"
+
+namespace {
+
+using namespace pvw;
+using pv::apparel::KitDesign;
+
+// A rider in the kit studio, with the hub that keeps the kits behind it.
+struct Studio : support::UiDriver {
+  Studio() {
+    hub.attach({}, home.path(), false);
+    hub.ready = true;
+    frame.hub = &hub;
+    ui.openSheet(Sheet::KitStudio);
+    step();
+  }
+  void step() {
+    for (int i = 0; i < 6; ++i) {  // as many as the studio gives the hub
+      draw();
+      for (const UiAction& action : ui.takeActions()) hub.handleAction(action);
+    }
+  }
+  void press(std::string_view text) {
+    click(text);
+    step();
+  }
+  void waitUntilKept() {
+    kit().editedAt -= 1;
+    step();
+  }
+  KitUi& kit() { return ui.impl->state<KitUi>(); }
+  const KitDesign& worn() const { return wornDesign(hub.kits->designs); }
+
+  support::TemporaryHome home;
+  TrainingHub hub;
+};
+
+TEST(kit_studio, aReadyDesignBecomesTheRidersOwnWithItsFirstChange) {
+  Studio studio;
+  const pv::apparel::KitPreset& preset = pv::apparel::kitPresets()[1];
+  studio.press(preset.design.name);
+  EXPECT_EQ(studio.hub.kits->designs.worn, "preset:" + preset.id);
+
+  studio.press("Pattern");
+  studio.press("Dots");
+  ASSERT_TRUE(studio.hub.kits->preview) << "shown on the rider at once";
+  EXPECT_EQ(studio.hub.kits->preview->pattern->kind, "dots");
+  studio.waitUntilKept();
+  EXPECT_EQ(studio.worn().name, "My " + pv::apparel::lowerFirst(preset.design.name));
+  const std::string id = studio.hub.kits->designs.worn;
+
+  studio.press("Lettering");
+  studio.press("+ Add lettering");
+  const auto caption = studio.canvas.placeOf("YOUR WORDS");
+  ASSERT_TRUE(caption);
+  studio.click(caption->x + 20, caption->y + 40);
+  studio.type("Ada\u200b");
+  studio.waitUntilKept();
+  EXPECT_EQ(studio.hub.kits->shown().marks.at(0).text, "Ada");
+  EXPECT_TRUE(studio.worn().marks.empty()) << "kept when the rider has done with typing";
+  studio.key(platform::keyEscape);
+  studio.step();
+  EXPECT_EQ(studio.worn().marks.at(0).text, "Ada");
+  EXPECT_EQ(studio.hub.kits->designs.worn, id);
+  EXPECT_FALSE(studio.hub.kits->preview);
+}
+
+TEST(kit_studio, ownDesignsAreCopiedRenamedAndDeleted) {
+  Studio studio;
+  studio.press("Duplicate");
+  EXPECT_EQ(studio.worn().name, "My kit copy");
+  studio.press("Rename");  // the list's last one
+  studio.type(" 7");
+  studio.press("Save");
+  EXPECT_TRUE(studio.canvas.shows("My kit copy 7"));
+  studio.press("Delete");
+  EXPECT_EQ(studio.worn().name, "My kit");
+  EXPECT_EQ(studio.kit().design, studio.worn());
+  studio.press("Delete");
+  EXPECT_TRUE(studio.canvas.shows("None yet. Wear a ready design and change anything: it becomes yours."));
+}
+
+TEST(kit_studio, looksAreNoPartOfADesign) {
+  Studio studio;
+  studio.press("Rider");
+  studio.press("Ponytail");
+  studio.press("Face");
+  studio.press("Beard");
+  studio.press("Dark lenses");
+  EXPECT_EQ(studio.hub.settings.look[6], 1);
+  EXPECT_EQ(studio.hub.settings.look[8], 4);
+  EXPECT_EQ(studio.hub.settings.look[9], 1);
+  studio.press("The rider as photographed");
+  EXPECT_EQ(studio.hub.settings.look[8], 0);
+  EXPECT_FALSE(studio.canvas.shows("The rider as photographed"));
+}
+
+TEST(kit_studio, draggingTurnsTheRider) {
+  Studio studio;
+  const KitPreviewRequest before = studio.ui.kitPreviewRequest();
+  EXPECT_TRUE(before.shown);
+  const auto front = studio.canvas.placeOf("Front");
+  ASSERT_TRUE(front);
+  const float x = front->x + 100, y = front->y + 300;
+  studio.ui.pointerMove(x, y);
+  studio.ui.pointerButton(true, x, y);
+  studio.draw();
+  studio.ui.pointerMove(x + 100, y);
+  studio.draw();
+  EXPECT_NEAR(studio.ui.kitPreviewRequest().turn, before.turn - 1.2f, 1e-4);
+  studio.ui.pointerButton(false, x + 100, y);
+  studio.ui.wheel(3);
+  studio.draw();
+  EXPECT_LT(studio.ui.kitPreviewRequest().distance, before.distance);
+  studio.key(platform::keyEscape);
+  EXPECT_FALSE(studio.ui.kitPreviewRequest().shown) << "nothing is drawn for a closed studio";
+}
+
+}  // namespace

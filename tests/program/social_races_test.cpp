@@ -1,0 +1,98 @@
+// Races on the service, from the list to the result, against the local server.
+#include <gtest/gtest.h>
+
+#include "social/races.h"
+#include "standin/standin.h"
+#include "ui/account_view.h"
+#include "ui/social_ui.h"
+#include "ui_driver.h"
+#include "wait.h"
+
+namespace {
+
+using pvw::Action;
+
+struct Racer {
+  Racer(const support::StandIn& server, const std::string& name, double ftpW) {
+    hub.host.isSignedIn = [] { return true; };
+    hub.host.sessionToken = [name] { return "as:" + name; };
+    hub.host.hasWorld = [](const std::string&) { return true; };
+    hub.host.riderNumbers = [ftpW] { return pvw::SocialHost::RiderNumbers{ftpW, 70}; };
+    hub.host.joinRace = [this](const pvw::RaceJoin& race, const std::string& room) { joined = race, joinedRoom = room; };
+    hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = false});
+    screen.frame.community = &hub.state;
+    account.signedIn = true;
+    screen.frame.account = &account;
+    settle();
+  }
+  template <typename Done>
+  void waitFor(Done done) {
+    EXPECT_TRUE(support::within(5, [&] {
+      hub.pump(screen.ui);
+      for (const pvw::UiAction& action : screen.ui.takeActions()) hub.handleAction(screen.ui, action);
+      screen.draw();
+      return !hub.state.busy && !hub.state.races.fetch.loading && done();
+    })) << hub.state.message << "\n" << screen.canvas.texts();
+  }
+  void settle() { waitFor([] { return true; }); }
+  bool reads(std::string_view text) const { return screen.canvas.placeOf(text).has_value(); }
+
+  pvw::AccountView account;
+  support::UiDriver screen;
+  pvw::RaceJoin joined;
+  std::string joinedRoom;
+  pvw::SocialHub hub;  // its worker ends before the screen does
+};
+
+TEST(social_races, aRiderEntersJoinsAndFinishes) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250);  // 3.57 W/kg
+  ada.screen.ui.showPage(pvw::Page::Events);
+  ada.waitFor([&] { return ada.reads("Your category: B"); });
+  openRace(ada.screen.ui, "race-next");
+  ada.waitFor([&] { return ada.reads("Enter category B"); });
+
+  ada.screen.click("A   0 + 15");  // not hers
+  ada.waitFor([&] { return ada.reads("Enter category A"); });
+  ada.screen.click("Enter category A");
+  ada.settle();
+  EXPECT_EQ(ada.hub.state.races.list.at(0).entered, "");
+
+  ada.screen.click("B   0 + 15");
+  ada.waitFor([&] { return ada.reads("Enter category B"); });
+  ada.screen.click("Enter category B");
+  ada.waitFor([&] { return ada.reads("Join the race") && ada.reads("You are in category B."); });
+  ada.screen.click("Join the race");
+  ada.settle();
+  const pvw::ListedRace race = ada.hub.state.races.list.at(0);
+  EXPECT_EQ(ada.joined.id, race.id);
+  EXPECT_EQ(ada.joined.field.count, 14);
+  EXPECT_EQ(ada.joinedRoom, race.id + "-b");
+
+  postRaceResult(ada.hub, race.id, {.timeS = 725, .place = 3, .field = 15});
+  ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
+  EXPECT_FALSE(ada.reads("Join the race"));
+}
+
+TEST(social_races, aScheduledRaceOpensWithTheRiderInIt) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250), tavi(server, "Tavi", 0);
+  openScheduleRace(ada.screen.ui, "");
+  ada.screen.draw();
+  ada.screen.click("Start the race");
+  ada.waitFor([&] { return ada.screen.ui.topSheet() == pvw::Sheet::RaceDetail && ada.reads("You scheduled this race  ·  open to everyone"); });
+  ada.waitFor([&] { return ada.reads("Race scheduled. You are in category B."); });
+
+  tavi.screen.ui.showPage(pvw::Page::Events);
+  ada.hub.refresh({});
+  tavi.hub.refresh({pvw::SocialList::Races});
+  tavi.waitFor([&] { return tavi.reads("Ada’s race"); });
+
+  ada.screen.click("Cancel race");
+  ada.waitFor([&] { return ada.screen.ui.sheets.empty(); });
+  EXPECT_EQ(ada.hub.state.races.list.size(), 2u);
+}
+
+}  // namespace

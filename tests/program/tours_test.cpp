@@ -1,0 +1,188 @@
+#include "social/tours.h"
+
+#include "pv/base/file.h"
+#include "social/sample_social.h"
+#include "social/sample_tours.h"
+#include "standin/standin.h"
+#include "ui_driver.h"
+#include "wait.h"
+
+namespace {
+
+using pvw::Action;
+using pvw::Sheet;
+
+// A rider with a hub of their own, against the local server. What they ride is kept in ridden.
+struct Rider {
+  Rider(const std::string& url, const std::string& name, std::string folder = "") {
+    hub.host.isSignedIn = [] { return true; };
+    hub.host.sessionToken = [name] { return "as:" + name; };
+    hub.host.rideTourStage = [this](const auto& tour, int stage, const std::string& category, const auto& earlier) {
+      ridden = tour.id + " " + std::to_string(stage) + " " + category + " " + std::to_string(earlier.size());
+    };
+    hub.start({.socialBase = url, .studioUrl = "", .dataFolder = std::move(folder), .offline = false});
+    settle();
+  }
+  void settle() {
+    EXPECT_TRUE(support::within(5, [this] {
+      hub.pump(screen.ui);
+      const pvw::SocialState& state = hub.state;
+      return !state.busy && !state.groupsFetch.loading && !tours.fetch.loading && !tours.openFetch.loading &&
+             !tours.sending && !tours.sendWanted;
+    }));
+  }
+  void act(std::string_view verb, std::int32_t index = -1, std::string_view text = "") {
+    EXPECT_TRUE(hub.handleAction(screen.ui, {.kind = Action::Tour,
+                                             .text = std::string(verb),
+                                             .text2 = std::string(text),
+                                             .index = index}));
+    settle();
+  }
+  // Comes in behind one other rider, who leads from then on.
+  void finish(int stage) {
+    const pv::tours::StageRider me{.id = "me", .timeS = 70, .gcTimeS = 70, .place = 2, .points = 30};
+    pv::social::StageReport report{.tourId = tours.openId, .stage = stage, .category = "B", .rider = me, .field = {}, .checks = {}};
+    report.field = {.kind = "flat", .riders = {{.id = "b-1", .timeS = 60, .gcTimeS = 60, .place = 1}, me}, .combative = {}};
+    reportTourStage(hub, report);
+    settle();
+  }
+
+  support::UiDriver screen;
+  std::string ridden;
+  pvw::SocialHub hub;  // its worker ends before the screen does
+  pvw::SocialTours& tours = hub.state.tours;
+};
+
+}  // namespace
+
+TEST(tours_hub, theNextStageIsTheFirstOneThatWasNotRidden) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Rider ada(server.url(), "Ada"), tavi(server.url(), "Tavi");
+  ada.act("create", -1, "Short week");
+  EXPECT_EQ(ada.hub.state.message, "A tour needs a title and at least one stage.");
+  for (const char* world : {"b", "a", "x"}) ada.act("add", -1, world);
+  ada.act("up", 1);
+  ada.act("remove", 2);
+  ada.act("tt", 1);
+  ada.act("create", -1, "Short week");
+  EXPECT_EQ(ada.hub.state.changeTag, "tour-created");
+  ASSERT_EQ(ada.tours.open.tour.stages.size(), 2u);
+  EXPECT_EQ(ada.tours.open.tour.stages[0].world, "a");
+  EXPECT_TRUE(ada.tours.open.tour.stages[1].timeTrial);
+
+  ada.act("category", 1);
+  ada.act("ride");
+  EXPECT_EQ(ada.ridden, ada.tours.openId + " 0 B 0");
+  ada.finish(0);
+  ada.act("category", 3);  // it stays for the whole tour
+  ada.act("ride");
+  EXPECT_EQ(ada.ridden, ada.tours.openId + " 1 B 1");
+  ASSERT_EQ(ada.tours.standings.gc.size(), 2u);
+  EXPECT_EQ(ada.tours.standings.gc[1].gapS, 10);
+  EXPECT_EQ(ada.tours.open.boards[0].at(0).text, "1 st  ·  0:01:10");
+  ada.finish(1);
+  ada.ridden.clear();
+  ada.act("ride");
+  EXPECT_EQ(ada.ridden, "");
+
+  const std::string id = ada.tours.openId;
+  tavi.act("open", -1, id);  // not shared with her
+  EXPECT_EQ(tavi.tours.openFetch.error, "There is no such tour.");
+  ada.act("restart");
+  EXPECT_TRUE(ada.tours.open.results.empty());
+  ada.act("delete");
+  EXPECT_EQ(ada.hub.state.changeTag, "tour-deleted");
+  for (const auto& tour : ada.tours.list) EXPECT_NE(tour.id, id);
+}
+
+// An hour's ride was lost when the network was away at its end.
+TEST(tours_hub, aResultThatDidNotArriveIsSentInTheNextRun) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  {
+    Rider ada(server.url(), "Ada", home.path());
+    ada.act("open", -1, "t-first");
+    server.queue(R"([{"for": "POST /social/v1/tours/t-first/result", "status": 503}])");
+    ada.finish(0);
+    EXPECT_TRUE(ada.tours.open.results.empty());
+  }
+  {
+    Rider tavi(server.url(), "Tavi", home.path());  // the same PC, another rider
+    tavi.act("open", -1, "t-first");
+    EXPECT_TRUE(tavi.tours.open.results.empty());
+  }
+  server.takeLog();
+  Rider ada(server.url(), "Ada", home.path());
+  ada.act("open", -1, "t-first");
+  EXPECT_EQ(ada.tours.open.results.size(), 1u);
+  EXPECT_EQ(ada.tours.unsent.size(), 0u);
+}
+
+TEST(tours_hub, aListThatFailsKeepsTheOneBefore) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Rider ada(server.url(), "Ada");
+  ASSERT_EQ(ada.tours.list.size(), 1u);
+  server.queue(R"([{"for": "GET /social/v1/tours", "status": 500}])");
+  ada.hub.refresh({pvw::SocialList::Tours});
+  ada.settle();
+  EXPECT_EQ(ada.tours.list.size(), 1u);
+  EXPECT_EQ(ada.tours.fetch.error, "The server answered 500.");
+  server.queue(R"([{"for": "GET /social/v1/tours", "status": 404}])");  // a service without tours
+  ada.hub.refresh({pvw::SocialList::Tours});
+  ada.settle();
+  EXPECT_TRUE(ada.tours.list.empty() && ada.tours.fetch.error.empty());
+}
+
+namespace {
+
+struct Scene : support::UiDriver {
+  explicit Scene(std::string_view sample, Sheet sheet) {
+    pvw::fillSampleSocial(hub, "");
+    pvw::fillSampleTours(hub, sample);
+    frame.community = &hub.state;
+    ui.openSheet(sheet);
+    draw();
+    draw();
+  }
+  // What the click asked of the tours: "expand 1".
+  std::string asked(std::string_view label) {
+    click(label);
+    std::string all;
+    for (const pvw::UiAction& action : ui.takeActions())
+      if (action.kind == Action::Tour) all += action.text + " " + std::to_string(action.index) + action.text2;
+    return all;
+  }
+  pvw::SocialHub hub;
+};
+
+}  // namespace
+
+TEST(tours_screens, theDetailLeadsToTheNextStage) {
+  Scene scene("tour", Sheet::TourDetail);
+  EXPECT_TRUE(scene.canvas.shows("Category C  ·  the same 15 riders every stage"));
+  EXPECT_EQ(scene.asked("KOM"), "jersey 2");
+  EXPECT_EQ(scene.asked("Delete"), "");
+  EXPECT_EQ(scene.asked("Sure?"), "delete -1");
+  EXPECT_EQ(scene.asked("Ride stage 3"), "ride -1");
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
+}
+
+TEST(tours_screens, beforeTheFirstStageTheCategoryIsChosen) {
+  Scene scene("tour-new", Sheet::TourDetail);
+  EXPECT_EQ(scene.asked("Cat A"), "category 0");
+  EXPECT_FALSE(scene.canvas.shows("Start again") || scene.canvas.shows("Delete"));
+  EXPECT_TRUE(scene.canvas.shows("Ride stage 1 to see where you stand in your peloton."));
+}
+
+TEST(tours_screens, aRoadBecomesAStage) {
+  Scene scene("", Sheet::NewTour);
+  scene.hub.state.worldChoices = {{"w", "World W"}};
+  EXPECT_EQ(scene.asked("Share with"), "group -1");  // behind the only group comes "Only me"
+  scene.click("+  Add a stage");
+  ASSERT_EQ(scene.ui.topSheet(), Sheet::AddTourStage);
+  EXPECT_TRUE(scene.canvas.shows("BUILT BY YOU") && scene.canvas.shows("Built by Tavi"));
+  EXPECT_EQ(scene.asked("World W"), "add -1w");
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::NewTour);
+}

@@ -1,0 +1,207 @@
+#include "studio/world_editor.h"
+
+#include "platform/keys.h"
+#include "pv/base/file.h"
+#include "shared/glb_writer.h"
+#include "small_stage.h"
+#include "standin/standin.h"
+#include "studio/ride_edits.h"
+#include "ui/registry.h"
+#include "wait.h"
+
+namespace {
+
+using pvw::WorldEditor;
+using State = WorldEditor::State;
+
+constexpr pv::Viewport window{1280, 720};
+
+// A cube of one metre, a card without a picture, and a model that is missing.
+void makeLibrary(const std::string& root) {
+  tools::GlbPrimitive cube;
+  for (const float y : {0.0f, 1.0f})
+    for (const float x : {0.0f, 1.0f})
+      for (const float z : {0.0f, 1.0f}) cube.positions.push_back({x, y, z}), cube.normals.push_back({0, 1, 0});
+  cube.indices = {0, 1, 3, 0, 3, 2, 4, 5, 7, 4, 7, 6};
+  tools::GlbModel model;
+  model.meshes = {{"cube", {cube}}};
+  model.nodes = {{"cube", -1, {}, 0, -1}};
+  tools::writeGlb(root + "/cube.glb", model);
+  pv::makeParentDirs(root + "/assets/library.json");
+  ASSERT_TRUE(pv::writeFile(root + "/assets/library.json", std::string_view(R"({"assets": [
+    {"id": "cube", "url": "/cube.glb", "kind": "crate", "name": "Cube"},
+    {"id": "gone", "url": "/gone.glb", "kind": "crate"}]})")));
+}
+
+std::shared_ptr<pv::SceneData> stageOnEarth() {
+  auto stage = support::smallStage();
+  stage->refLat = 34.7;
+  stage->refLon = -83.9;
+  for (int i = 0; i <= 200; ++i) stage->roadLine.positions.push_back({static_cast<float>(i) * 4 - 400, 0, 0});
+  stage->roadLine.measure();
+  return stage;
+}
+
+struct world_editor : testing::Test {
+  support::TemporaryHome home;
+  support::StandIn server{home.path()};
+  std::shared_ptr<pv::SceneData> stage = stageOnEarth();
+  pvw::EditorView view;
+  pv::CreatorBatches shown;
+
+  void SetUp() override { makeLibrary(home.path()); }
+
+  std::unique_ptr<WorldEditor> start(bool offline = false) {
+    auto editor = std::make_unique<WorldEditor>();
+    editor->start({.socialBase = server.url(),
+                   .studioBase = server.url(),
+                   .cacheFolder = home.file("cache"),
+                   .contentFolder = "",
+                   .draftsFolder = home.file("drafts"),
+                   .offline = offline},
+                  {.sessionToken = [] { return std::string("as:Ada"); },
+                   .addPicture = {},
+                   .logEvent = {},
+                   .showObjects = [this](const pv::CreatorBatches& batches) { shown = batches; }});
+    return editor;
+  }
+  State open(WorldEditor& editor, bool practice) {
+    editor.open({.id = "small", .title = "Small", .practice = practice});
+    EXPECT_TRUE(support::within(5, [&] {
+      editor.runContinuations();
+      return editor.state() != State::opening;
+    }));
+    editor.sceneReady(stage, 0);
+    editor.fillView(view);
+    return editor.state();
+  }
+  void step(WorldEditor& editor) {
+    editor.tick(0, {}, window);
+    editor.fillView(view);
+  }
+  template <typename Condition>
+  bool reaches(WorldEditor& editor, Condition condition) {
+    return support::within(5, [&] { return step(editor), condition(); });
+  }
+  void choose(WorldEditor& editor, const std::string& asset) {
+    editor.handleAction({.text = "choose", .text2 = asset});
+  }
+  void click(WorldEditor& editor, float x, float y) {
+    editor.mouseDown(0, x, y);
+    editor.mouseUp(0);
+    step(editor);
+  }
+  void drag(WorldEditor& editor, platform::Point from, float dx, float dy) {
+    editor.mouseDown(0, from.x, from.y);
+    for (int i = 1; i <= 5; ++i) editor.mouseMove(from.x + dx * static_cast<float>(i) / 5, from.y + dy * static_cast<float>(i) / 5), step(editor);
+    editor.mouseUp(0);
+    step(editor);
+  }
+};
+
+}  // namespace
+
+TEST_F(world_editor, oneMovementOfTheHandIsOneStepBack) {
+  const auto editor = start();
+  ASSERT_EQ(open(*editor, true), State::ready) << view.error;
+  choose(*editor, "cube");
+  click(*editor, 640, 400);  // the model is still on its way
+  ASSERT_TRUE(reaches(*editor, [&] { return view.chosenReady; }));
+  click(*editor, 640, 400);
+  ASSERT_EQ(view.objects.size(), 1u);
+  EXPECT_EQ(shown.drawnCount, 1);
+  ASSERT_TRUE(view.gizmoVisible);
+  EXPECT_NEAR(view.gizmo.centre.x, 640, 2);  // it stands where the rider clicked
+  EXPECT_NEAR(view.gizmo.centre.y, 400, 2);
+
+  EXPECT_TRUE(editor->keyDown({.key = platform::keyEscape}));  // no more cubes
+  drag(*editor, view.gizmo.turnHandle, -20, 40);
+  EXPECT_LT(view.selectedYaw, -10);
+  const double turned = view.selectedYaw;
+  drag(*editor, view.gizmo.liftHandle, 0, -30);
+  EXPECT_GT(view.selectedLift, 0.2);
+  drag(*editor, {view.gizmo.centre.x, view.gizmo.centre.y - 4}, 100, 0);
+  EXPECT_NEAR(view.gizmo.centre.x, 740, 12);
+  editor->keyDown({.key = 'Z', .control = true});
+  step(*editor);
+  EXPECT_NEAR(view.gizmo.centre.x, 640, 2);
+  editor->keyDown({.key = 'Z', .control = true});
+  step(*editor);
+  EXPECT_EQ(view.selectedLift, 0);
+  EXPECT_EQ(view.selectedYaw, turned);
+  editor->keyDown({.key = 'Z', .control = true});
+  editor->keyDown({.key = 'Z', .control = true});
+  step(*editor);
+  EXPECT_TRUE(view.objects.empty());
+  EXPECT_FALSE(view.canUndo);
+  EXPECT_EQ(shown.drawnCount, 0);
+
+  choose(*editor, "gone");
+  EXPECT_TRUE(reaches(*editor, [&] { return view.chosenAsset.empty(); }));
+  EXPECT_EQ(view.statusLine, "That object did not download. Check the connection and try again.");
+}
+
+TEST_F(world_editor, whatWasSavedIsRiddenByOthersAndOffline) {
+  const auto editor = start();
+  ASSERT_EQ(open(*editor, false), State::ready) << view.error;
+  const std::string id = editor->place("cube", {34.7, -83.9});
+  editor->handleAction({.text = "close"});
+  step(*editor);
+  EXPECT_TRUE(view.closePrompt);
+  EXPECT_FALSE(editor->takeCloseRequest());
+  editor->handleAction({.text = "close-save"});
+  editor->handleAction({.text = "size", .index = 0, .value = 10});  // while the first answer is on its way
+  ASSERT_TRUE(reaches(*editor, [&] { return editor->takeCloseRequest(); }));
+  EXPECT_EQ(view.statusLine, "Draft on this PC");
+  editor->handleAction({.text = "save"});
+  ASSERT_TRUE(reaches(*editor, [&] { return view.statusLine == "Saved"; }));
+  EXPECT_TRUE(editor->listDrafts().empty());
+  EXPECT_EQ(view.selected, id);
+  EXPECT_EQ(view.selectedScale, 4);
+
+  pvw::SocialClient client(server.url());
+  pvw::Store assets(server.url(), home.file("cache"));
+  pvw::RideEditsInput input{.worldId = "small", .session = "", .keptFolder = home.file("kept"), .sample = {}};
+  const auto ride = [&] {
+    pvw::RideEditsReport report;
+    const pv::CreatorBatches batches = applyWorldEdits(*stage, input, &client, assets, report);
+    return report.source + " " + std::to_string(batches.drawnCount) + " " + report.error;
+  };
+  EXPECT_EQ(ride(), "server 1 ");
+  server.queue(R"([{"for": "GET /social", "status": 500, "body": "{}"}])");
+  EXPECT_EQ(ride(), "cache 1 The server answered 500.");
+  input.offline = true;
+  EXPECT_EQ(ride(), "cache 1 ");
+  input.worldId = "other";
+  EXPECT_EQ(ride(), "none 0 ");
+}
+
+TEST_F(world_editor, aDraftOutlivesTheProgramUntilTheWorldIsChangedElsewhere) {
+  {
+    const auto editor = start();
+    ASSERT_EQ(open(*editor, false), State::ready) << view.error;
+    editor->place("cube", {34.7, -83.9});
+    editor->close();
+    ASSERT_EQ(open(*editor, true), State::ready);
+    editor->place("cube", {34.7, -83.9});
+    editor->place("cube", {34.7, -83.9});
+    editor->close();
+    EXPECT_EQ(editor->listDrafts().size(), 2u);
+  }
+  const auto editor = start();
+  ASSERT_EQ(open(*editor, false), State::ready) << view.error;
+  EXPECT_EQ(view.statusLine, "Draft on this PC");
+  EXPECT_EQ(view.objects.size(), 1u);
+
+  server.queue(R"([{"for": "GET /social", "status": 200, "body":
+    "{\"canEdit\": true, \"revision\": 7, \"doc\": {\"format\": \"pelvantir-edits/1\", \"objects\": {}}}"}])");
+  ASSERT_EQ(open(*editor, false), State::ready);
+  EXPECT_TRUE(view.objects.empty());
+  EXPECT_TRUE(pv::isFile(home.file("drafts/draft-small.json.bad")));  // nothing of the rider's is thrown away
+
+  const auto offline = start(true);
+  EXPECT_EQ(open(*offline, false), State::failed);
+  EXPECT_EQ(view.error, "The editor needs a connection to open a world.");
+  EXPECT_EQ(open(*offline, true), State::ready);  // a private copy needs none
+  EXPECT_EQ(view.objects.size(), 2u);
+}
