@@ -164,9 +164,9 @@ TEST(ride_screens, everyRowOfThePauseMenuWorksByKeys) {
     }
     EXPECT_EQ(actions, everything ? "Resume ride:5 Finish ride:6 Trainer and sensors:21 Camera:15 Units:19 "
                                     "Time of day:100 Ride with others:76 Fullscreen:18 Go live:99 "
-                                    "Keyboard shortcuts: Quit Pelvantir:20 "
+                                    "Keyboard shortcuts: Report a problem: Quit Pelvantir:20 "
                                   : "Resume ride:5 Finish ride:6 Camera:15 Units:19 Fullscreen:18 "
-                                    "Keyboard shortcuts: Quit Pelvantir:20 ");
+                                    "Keyboard shortcuts: Report a problem: Quit Pelvantir:20 ");
   }
 }
 

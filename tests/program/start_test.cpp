@@ -39,12 +39,20 @@ TEST(start, secondOneHandsItsLinkOver) {
                               R"(/pelvantir
       $program >"$PELVANTIR_HOME/first" 2>&1 & first=$!
       while [ ! -e "$PELVANTIR_HOME/run/pelvantir.socket" ]; do sleep 0.05; done
-      $program pelvantir://ride/x; echo "second: $?"
-      timeout 20 sh -c "until grep ^link: $PELVANTIR_HOME/first; do sleep 0.05; done"
+      $program pelvantir://ride/six-gap; echo "second: $?"
+      timeout 20 sh -c "until cat $PELVANTIR_HOME/config/Pelvantir/pending-link.json; do sleep 0.05; done" 2>/dev/null
       kill -TERM $first; wait $first; echo "first: $?"')");
-  EXPECT_NE(result.output.find("link: pelvantir://ride/x\n"), std::string::npos) << result.output;
+  EXPECT_NE(result.output.find("\"world\":\"six-gap\""), std::string::npos) << result.output;
   EXPECT_NE(result.output.find("second: 0\n"), std::string::npos) << result.output;
   EXPECT_NE(result.output.find("first: 0\n"), std::string::npos) << result.output;
+}
+
+TEST(start, theDesktopFindsItAndItUnderstandsWhatTheDesktopSends) {
+  const support::TemporaryHome home;
+  for (const char* check : {"--assoc-check ", "--protocol-check "}) {
+    const Finished result = run(support::programFolder() + "/pelvantir " + check + home.file("new/check.json"));
+    EXPECT_EQ(result.code, 0) << result.output << run("cat " + home.file("new/check.json")).output;
+  }
 }
 
 TEST(start, leavesWhileAServerHangs) {

@@ -181,6 +181,7 @@ TEST(workouts, theWorkoutInARide) {
 
 TEST(workouts, samplesForPicturesTouchNoFile) {
   Scene scene;
+  const std::size_t files = pv::listFolder(scene.home.path()).size();
   scene.hub->installSamples("program-follow", false);
   const pvw::PlanRow& plan = scene.plan("pg-5a5a5a5a5a5a5a01");
   EXPECT_TRUE(plan.own && plan.following);
@@ -189,8 +190,8 @@ TEST(workouts, samplesForPicturesTouchNoFile) {
   scene.hub->selectWorkout("lib-endurance-60");
   scene.hub->installSamples("hud-workout", false);
   scene.hub->startRideWorkout();
-  EXPECT_EQ(scene.hub->ridden.rideStep.remaining, 3600 - 300 - 1235);
-  EXPECT_TRUE(pv::listFolder(scene.home.path()).empty());
+  EXPECT_EQ(scene.hub->ridden.rideStep.remaining, 1380 - 1235);  // an interval, well under way
+  EXPECT_EQ(pv::listFolder(scene.home.path()).size(), files);
 }
 
 TEST(workouts, followedPlans) {

@@ -1,7 +1,6 @@
-"""What riders share: roads, workouts and plans, and the worlds that are built for their roads.
+"""What riders share: roads, workouts and plans.
 
-Everybody in a group may open what is shared with it. A road that belongs to a private ride also opens to its code. A
-build goes one step on with every question about it.
+Everybody in a group may open what is shared with it. A road that belongs to a private ride also opens to its code.
 """
 import urllib.parse
 
@@ -10,8 +9,6 @@ from backends.rooms import private_ride
 from backends.social import BASE, community, in_group, manages, part, refuse, signed_in
 
 KINDS = {"rt": "route", "wk": "workout", "pg": "program"}
-STEPS = [{"status": "queued", "ahead": 0}, {"status": "running", "step": "imagery"}, {"status": "ready"}]
-BUILDS = 3  # that a rider has
 
 
 def creations(request):
@@ -65,7 +62,7 @@ def put(request, who):
     kind = KINDS.get(id[:2])
     if not kind or not isinstance(sent.get("body"), dict):
         return refuse(400, "This cannot be shared.")
-    creation = creations(request).setdefault(id, {"id": id, "kind": kind, "owner": who["id"], "file": None, "build": None})
+    creation = creations(request).setdefault(id, {"id": id, "kind": kind, "owner": who["id"], "file": None})
     if creation["owner"] != who["id"]:
         return refuse(403, "Only its owner shares this.")
     creation.update(by=who["name"], title=str(sent.get("title", "")), summary=str(sent.get("summary", "")),
@@ -122,42 +119,6 @@ def remove_from_group(request, who, group):
     return json_answer({})
 
 
-# --- worlds for roads ---
-
-
-def builds_left(request, who):
-    return BUILDS - sum(creation["owner"] == who["id"] and creation["build"] is not None
-                        for creation in creations(request).values())
-
-
-@of_owner
-def generate(request, who, creation):
-    if creation["file"] is None:
-        return refuse(400, "The road's file is missing.")
-    if builds_left(request, who) < 1:
-        return refuse(402, "You have used your complimentary builds.")
-    creation["build"] = 0
-    return json_answer({})
-
-
-@signed_in
-def generation(request, who):
-    creation = opened(request, who)
-    if not creation or creation["build"] is None:
-        return refuse(404, "No world has been built.", "not-found")
-    state = dict(STEPS[min(creation["build"], len(STEPS) - 1)])
-    creation["build"] += 1
-    if state["status"] == "ready":
-        state.update(world="gen-" + creation["id"][3:], bytes=44040192)
-    return json_answer({"generation": state, "mine": creation["owner"] == who["id"],
-                        "credits": builds_left(request, who)})
-
-
-@signed_in
-def credits(request, who):
-    return json_answer({"credits": {"left": builds_left(request, who)}})
-
-
 ENDPOINTS = [
     ("GET", BASE + r"/creations", list_own),
     ("PUT", BASE + r"/creations/[^/]+", put),
@@ -167,7 +128,4 @@ ENDPOINTS = [
     ("GET", BASE + r"/creations/[^/]+/file", get_file),
     ("PUT", BASE + r"/creations/[^/]+/audience", put_audience),
     ("DELETE", BASE + r"/groups/[^/]+/creations/[^/]+", remove_from_group),
-    ("POST", BASE + r"/creations/[^/]+/generate", generate),
-    ("GET", BASE + r"/creations/[^/]+/generation", generation),
-    ("GET", BASE + r"/generations", credits),
 ]

@@ -20,10 +20,14 @@ constexpr const char* styles =
 std::string escapeHtml(std::string_view text) {
   std::string escaped;
   for (const char c : text) {
-    if (c == '<') escaped += "&lt;";
-    else if (c == '>') escaped += "&gt;";
-    else if (c == '&') escaped += "&amp;";
-    else escaped += c;
+    if (c == '<')
+      escaped += "&lt;";
+    else if (c == '>')
+      escaped += "&gt;";
+    else if (c == '&')
+      escaped += "&amp;";
+    else
+      escaped += c;
   }
   return escaped;
 }
@@ -34,9 +38,10 @@ std::string cell(const std::string& text) {
 
 std::string summary(const PacePlan& plan, double ftp) {
   return "<div class=\"sum\"><div><b>" + clockTextRounded(plan.totalTime) + "</b>finish</div>" +
-         formatString("<div><b>%.0f W</b>average</div><div><b>%.0f W</b>normalised</div>"
-                      "<div><b>%.0f %%</b>of FTP (%.0f W)</div><div><b>%.0f</b>TSS</div></div>",
-                      plan.averagePower, plan.normalisedPower, plan.intensity * 100, ftp, plan.tss);
+         formatString(
+             "<div><b>%.0f W</b>average</div><div><b>%.0f W</b>normalised</div>"
+             "<div><b>%.0f %%</b>of FTP (%.0f W)</div><div><b>%.0f</b>TSS</div></div>",
+             plan.averagePower, plan.normalisedPower, plan.intensity * 100, ftp, plan.tss);
 }
 
 std::string classTable(const PacePlan& plan, double ftp, bool imperial) {
@@ -46,12 +51,11 @@ std::string classTable(const PacePlan& plan, double ftp, bool imperial) {
   for (std::size_t i = 0; i < plan.classes.size(); ++i) {
     const PaceClassRow& row = plan.classes[i];
     if (!row.present) continue;
-    const std::string target = row.coast && !row.hasExact
-                                   ? "coast"
-                                   : formatString("%.0f W%s", row.power, row.hasExact ? " *" : "");
+    const std::string target =
+        row.coast && !row.hasExact ? "coast" : formatString("%.0f W%s", row.power, row.hasExact ? " *" : "");
     table += "<tr>" + cell(gradientClassLabels[i]) + cell(target) +
-             cell(formatNumber("%.0f %%", row.power / ftp * 100)) + cell(distanceText(row.length, imperial, 1)) +
-             cell(clockTextRounded(row.time)) + "</tr>";
+             cell(formatNumber("%.0f %%", row.power / ftp * 100)) +
+             cell(distanceText(row.length, imperial, 1)) + cell(clockTextRounded(row.time)) + "</tr>";
   }
   return table + "</table>";
 }
@@ -60,7 +64,8 @@ std::string exactLine(const ExactPowers& exact) {
   if (exact.empty()) return "";
   std::string line = "<div class=\"foot\">* with your own watts:";
   for (auto entry = exact.rbegin(); entry != exact.rend(); ++entry)
-    line += formatString(" %+d %% %.0f W%s", entry->first, entry->second, std::next(entry) == exact.rend() ? "." : ",");
+    line += formatString(" %+d %% %.0f W%s", entry->first, entry->second,
+                         std::next(entry) == exact.rend() ? "." : ",");
   return line + "</div>";
 }
 
@@ -71,10 +76,11 @@ std::string sectionTable(const PacePlan& plan, bool imperial) {
   for (const PaceSection& section : plan.sections) {
     const char* style = section.kind > 0 ? "up" : section.kind < 0 ? "down" : "";
     const char* name = section.kind > 0 ? "Climb" : section.kind < 0 ? "Descent" : "Flat";
-    table += "<tr>" + cell(distanceText(section.start, imperial, 1)) + cell(distanceText(section.end, imperial, 1)) +
-             formatString("<td class=\"%s\">%s</td>", style, name) + cell(formatNumber("%+.1f %%", section.grade * 100)) +
-             cell(formatNumber("%.0f W", section.power)) + cell(clockTextRounded(section.time)) +
-             cell(clockTextRounded(section.clock)) + "</tr>";
+    table +=
+        "<tr>" + cell(distanceText(section.start, imperial, 1)) +
+        cell(distanceText(section.end, imperial, 1)) + formatString("<td class=\"%s\">%s</td>", style, name) +
+        cell(formatNumber("%+.1f %%", section.grade * 100)) + cell(formatNumber("%.0f W", section.power)) +
+        cell(clockTextRounded(section.time)) + cell(clockTextRounded(section.clock)) + "</tr>";
   }
   return table + "</table>";
 }
@@ -84,16 +90,18 @@ std::string sectionTable(const PacePlan& plan, bool imperial) {
 std::string racePlanHtml(const PacePlan& plan, const RacePlanPage& page) {
   const std::string name = escapeHtml(page.roadName);
   std::string html = "<!doctype html><html><head><meta charset=\"utf-8\"><title>" + name +
-                     " race plan</title><style>" + styles + "</style></head><body><h1>" + name + "</h1><div>" +
-                     distanceText(plan.length, page.imperial, 1) + " &middot; pace plan</div>" +
-                     summary(plan, page.rider.ftp);
+                     " race plan</title><style>" + styles + "</style></head><body><h1>" + name +
+                     "</h1><div>" + distanceText(plan.length, page.imperial, 1) +
+                     " &middot; pace plan</div>" + summary(plan, page.rider.ftp);
   if (!plan.message.empty()) html += "<div class=\"note\">" + escapeHtml(plan.message) + "</div>";
-  html += classTable(plan, page.rider.ftp, page.imperial) + exactLine(plan.exact) + sectionTable(plan, page.imperial);
+  html += classTable(plan, page.rider.ftp, page.imperial) + exactLine(plan.exact) +
+          sectionTable(plan, page.imperial);
   return html +
-         formatString("<div class=\"foot\">Rider and bike %.0f kg &middot; CdA %.3f &middot; rolling resistance %.4f%s"
-                      " &middot; still air. Made with Pelvantir.</div></body></html>",
-                      page.rider.massKg, page.rider.cda, page.rider.crr,
-                      page.measured ? " (measured from your ride)" : " (standard values)");
+         formatString(
+             "<div class=\"foot\">Rider and bike %.0f kg &middot; CdA %.3f &middot; rolling resistance %.4f%s"
+             " &middot; still air. Made with Pelvantir.</div></body></html>",
+             page.rider.massKg, page.rider.cda, page.rider.crr,
+             page.measured ? " (measured from your ride)" : " (standard values)");
 }
 
 }  // namespace pv

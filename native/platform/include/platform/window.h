@@ -89,6 +89,7 @@ class Window {
 
   virtual void setPointerVisible(bool visible) = 0;
   virtual void setAcceptFiles(bool accept) = 0;  // off at first
+  virtual void askForAttention() = 0;  // the desktop marks its entry until the rider looks
   virtual void setKeepScreenOn(bool keep) = 0;   // holds the screen saver back
 
   virtual NativeWindow native() const = 0;

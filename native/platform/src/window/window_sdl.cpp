@@ -140,6 +140,7 @@ class SdlWindow final : public Window {
 
   void setPointerVisible(bool visible) override { SDL_ShowCursor(visible ? SDL_ENABLE : SDL_DISABLE); }
   void setAcceptFiles(bool accept) override { SDL_EventState(SDL_DROPFILE, accept ? SDL_ENABLE : SDL_DISABLE); }
+  void askForAttention() override { SDL_FlashWindow(window_, SDL_FLASH_UNTIL_FOCUSED); }
   void setKeepScreenOn(bool keep) override { keep ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver(); }
 
   NativeWindow native() const override {

@@ -29,14 +29,17 @@
 #include "renderer/renderer.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "shell/updates.h"
 #include "riders/rider_preview.h"
 #include "ride/stage_stream.h"
 #include "social/social_hub.h"
 #include "studio/editing.h"
 #include "studio/ride_edits.h"
+#include "studio/tile_studio_session.h"
 #include "training/pace_plan_state.h"
 #include "ui/ui.h"
 #include "worlds/ride_store.h"
+#include "worlds/storage.h"
 #include "worlds/worlds.h"
 
 namespace pvw {
@@ -51,7 +54,7 @@ struct App {
   ClientLog log;
   SessionLog sessionLog;
   Errors errors;
-  DeveloperSettings developer;
+  DeveloperView developer;
   RunState run;
   platform::Instance instance;  // a later start finds this one by it
   platform::KeepAwake awake;
@@ -74,13 +77,16 @@ struct App {
   Readout readout;
   Stores stores;  // outlives the threads that use it
   Worlds worlds;
+  Storage storage;
   FrontPage front;
   WorldLoad worldLoad;
   Services services;
   PacePlanState pace;
   Links links;
   Livestream live;
+  Updates updates;
   SocialHub socialScreens;
+  TileStudioSession studio;
   Multiplayer multiplayer;
   RoomsUi rooms;
   StudioEdits edits;

@@ -60,11 +60,26 @@ void applyDeveloperSettings(const DeveloperSettings& settings, const std::string
   if (!settings.active) return;
   const auto given = [&](const char* option) { return commandLine.find(option) != std::string::npos; };
   if (!given("--sim-riders")) options.simRiders = settings.simRiders;
-  if (!given("--tier") && !settings.tier.empty()) options.tier = settings.tier;
+  if (!given("--tier")) options.tier = settings.tier.empty() ? Options().tier : settings.tier;
   if (!given("--no-shadows")) options.noShadows = settings.noShadows;
   if (!given("--no-models")) options.noModels = settings.noModels;
   if (!given("--no-bc")) options.noBc = settings.noBc;
   if (!given("--rider-anim")) options.riderAnim = settings.riderAnim;
+}
+
+bool changeDeveloperSetting(DeveloperSettings& settings, const std::string& command, double value) {
+  if (!settings.active || !command.starts_with("dev-")) return false;
+  const int number = pv::toInt32(value);
+  const bool on = number != 0;
+  if (command == "dev-sim-riders") settings.simRiders = number;
+  if (command == "dev-perf") settings.perfLine = on;
+  if (command == "dev-sensor-lines") settings.sensorLines = on;
+  if (command == "dev-no-shadows") settings.noShadows = on;
+  if (command == "dev-no-models") settings.noModels = on;
+  if (command == "dev-no-bc") settings.noBc = on;
+  if (command == "dev-rider-anim") settings.riderAnim = number == 1 ? "v1" : number == 2 ? "baseline" : "v2";
+  if (command == "dev-tier") settings.tier = number == 1 ? "high" : number == 2 ? "low" : "";
+  return true;
 }
 
 void saveDeveloperSettings(const DeveloperSettings& settings) {

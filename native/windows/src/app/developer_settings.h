@@ -14,10 +14,13 @@ struct DeveloperSettings {
   bool sensorLines = false;
   bool noShadows = false, noModels = false, noBc = false;
   std::string riderAnim = "v2";
-  std::string tier;                                   // "": no preference
-  std::string versionLabel, installId, channelLabel;  // for the panel that shows them
+  std::string tier = {};                              // "": no preference
+  std::string versionLabel = {}, installId = {}, channelLabel = {};  // for the panel that shows them
   bool loaded = false;
 };
+
+// Those of the running program, which its panel shows.
+struct DeveloperView : DeveloperSettings {};
 
 bool isDeveloperBuild(bool publicBuild, std::string_view updateFeed, std::string_view version);
 
@@ -30,6 +33,9 @@ void loadDeveloperSettings(DeveloperSettings& settings, const Options& options, 
 // anywhere in the command line.
 void applyDeveloperSettings(const DeveloperSettings& settings, const std::string& commandLine,
                             Options& options);
+
+// What a row of the panel asks for. False for other commands, and where there is no panel.
+bool changeDeveloperSetting(DeveloperSettings& settings, const std::string& command, double value);
 
 // A file that was damaged is moved aside first. Failures only cost the next start the change.
 void saveDeveloperSettings(const DeveloperSettings& settings);

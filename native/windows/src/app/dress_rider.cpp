@@ -66,6 +66,7 @@ void dressRider(App& app) {
 void updateRiderPreview(App& app, double seconds) {
   const KitPreviewRequest request = app.ui.kitPreviewRequest();
   if (!request.shown || !preparePreview(app)) return;
+  if (app.graphics.device.software && keepRiderPicture(app.ui)) return;
   const platform::gpu::Texture picture =
       app.riderPreview.draw(app.graphics.commands, request, appearance(app), seconds);
   if (picture) {

@@ -27,8 +27,14 @@ void drawInterface(App& app, double seconds, Ui::Background background) {
   app.ui.frame(view, seconds, background);
 }
 
+void drawPages(App& app, const platform::gpu::Texture& target, double seconds) {
+  const bool land = app.ui.page == Page::Land && app.studio.editor.isOpen();
+  if (land) app.studio.editor.draw(app.graphics.commands, target);
+  drawInterface(app, seconds, land ? Ui::Background::Keep : Ui::Background::Clear);
+}
+
 void frameWithoutStage(App& app, double seconds) {
-  if (app.run.uiOn) drawInterface(app, seconds, Ui::Background::Clear);
+  if (app.run.uiOn) drawPages(app, app.graphics.device.surface.backBuffer(), seconds);
   present(app, true);
 }
 

@@ -77,8 +77,11 @@ void runFrames(App& app) {
     const double seconds = now - previous;
     showPointer(app);
     pumpServices(app, now);
+    pumpUpdates(app, now);
+    pumpStorage(app);
     handleInterfaceActions(app);
     app.socialScreens.pump(app.ui);
+    app.studio.pump(app.ui, now);
     stepEditing(app, now, seconds);
     keepMachineAwake(app);
     if (app.run.quitRequested) return;

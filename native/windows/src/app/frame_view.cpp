@@ -57,7 +57,10 @@ UiFrame fillFrameView(App& app) {
   if (app.run.servicesStarted) showPacePlan(app, frame);
   frame.live = app.live.view(platform::nowSeconds());
   frame.community = &app.socialScreens.state;
+  frame.tiles = &app.studio.state;
   frame.rideScreen = &app.views.rideScreen;
+  frame.storage = &app.storage.view;
+  if (app.developer.active) frame.developer = &app.developer;
   frame.imperial = app.run.imperial;
   frame.fullscreen = app.window && app.window->fullScreen();
   if (app.views.sample) app.views.sample(frame);

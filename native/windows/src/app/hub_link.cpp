@@ -37,8 +37,10 @@ void attachHub(App& app) {
     app.rideSession.trainerDifficulty = std::clamp(percent / 100.0, 0.0, 1.0);
   };
   host.onWorkoutDeleted = [&app](const std::string& id) { withdrawShared(app.socialScreens, id); };
-  // Nothing is sent yet: there is no diagnostics service to turn on or off.
-  services.hub.attach(std::move(host), platform::dataFolder(), false);
+  // The rider may turn off what would be sent, not turn on what this run keeps to itself.
+  const bool diagnostics = app.log.enabled;
+  host.onDiagnostics = [&app, diagnostics](bool on) { app.log.enabled = diagnostics && on; };
+  services.hub.attach(std::move(host), platform::dataFolder(), diagnostics);
   services.hub.versionLine = pv::appVersion;
   services.hub.acceptDroppedFiles();
 }

@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "app/leave.h"
+#include "app/studio_link.h"
 #include "gpx/open_file.h"
 #include "input/key_watch.h"
 #include "input/ride_keys.h"
@@ -33,7 +34,7 @@ void takePosted(App& app, const WindowEvent& event) {
   if (event.code != startReceived) return;
   app.window->restoreAndRaise();
   if (event.text.starts_with('/')) return openFiles(app, {event.text});
-  if (!event.text.empty()) say("link: " + event.text);
+  if (!event.text.empty()) openLink(app, event.text);
 }
 
 // Whoever is asked first may use the event up.
@@ -41,6 +42,7 @@ void take(App& app, const WindowEvent& event) {
   if (takeUrgent(app, event)) return;
   if (event.kind == Kind::Posted) return takePosted(app, event);
   if (event.kind == Kind::FilesDropped) return openFiles(app, event.files);
+  if (landTakes(app, event)) return;
   if (editorTakes(app, event)) return;
   Ui& ui = app.ui;
   if (event.kind == Kind::KeyDown) {

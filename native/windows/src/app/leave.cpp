@@ -19,6 +19,7 @@ constexpr double cancelSeconds = 2;   // and a cancelled request so long to noti
 // Quick and on this machine: nothing here waits for anybody.
 void saveEverything(App& app) {
   app.rideSession.saver.retryWaiting();
+  app.studio.saveAtEnd();
   app.editing.editor.close();
   if (app.run.phase == Phase::riding) {
     if (app.run.saveRideAtQuit) (void)app.rideSession.save(app.rideState);  // too late to tell anybody
@@ -37,8 +38,10 @@ void askAllToStop(App& app) {
   app.worker.askToStop();
   app.graphics.wardrobe->askToStop();
   app.socialScreens.askToStop();
+  app.studio.askToStop();
   app.multiplayer.endRide();
   app.rooms.askToStop();
+  app.updates.updater.askToStop();
   app.editing.editor.askToStop();
   app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
@@ -58,8 +61,10 @@ bool joinAll(App& app) {
   ended &= app.graphics.wardrobe->joinUntil(deadline);
   ended &= app.roadHeights.joinUntil(deadline);
   ended &= app.socialScreens.joinUntil(deadline);
+  ended &= app.studio.joinUntil(deadline);
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.rooms.joinUntil(deadline);
+  ended &= app.updates.updater.joinUntil(deadline);
   ended &= app.editing.editor.joinUntil(deadline);
   ended &= app.editing.sample.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
@@ -105,6 +110,7 @@ int leave(App& app) {
   const double logDeadline = platform::nowSeconds() + logSeconds;
   const bool ended = joinAll(app);
   endSessionLog(app, logDeadline);
+  finishUpdate(app);
   if (!ended) platform::exitNow(result);  // a thread still uses what would be destroyed
   sharedTextures().clear();  // while the device exists: nothing static may outlive the driver
   return result;

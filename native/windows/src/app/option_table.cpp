@@ -280,10 +280,10 @@ const OptionRow rows[] = {
     {"--multi-instance", "", "", set<&Options::multiInstance>},
     {"--crash-test", "", "", set<&Options::crashTest>},
     {"--crash-check", "FILE.json", "check crash records, write the result", text<&Options::crashCheckPath>},
-    {"--assoc-check", "FILE.json", "", text<&Options::assocCheckPath>},
+    {"--assoc-check", "FILE.json", "check how files open from the desktop, write the result", text<&Options::assocCheckPath>},
     {"--offline-check", "FILE.json", "", text<&Options::offlineCheckPath>},
     {"--programs-check", "FILE.json", "", text<&Options::programsCheckPath>},
-    {"--protocol-check", "FILE.json", "", text<&Options::protocolCheckPath>},
+    {"--protocol-check", "FILE.json", "the same for links", text<&Options::protocolCheckPath>},
 };
 
 }  // namespace

@@ -21,7 +21,10 @@ const OptionRow* findRow(const std::string& name) {
 }
 
 // What no option claims: a route, a link, another file.
-std::string storePositional(Options& options, const std::string& argument) {
+std::string storePositional(Options& options, std::string argument) {
+  // The desktop may send a file's address in place of its path.
+  constexpr std::string_view fileAddress = "file://";
+  if (argument.starts_with("file:///")) argument = pv::percentDecode(argument.substr(fileAddress.size()));
   if (argument.size() > 4 && !argument.starts_with("--") && pv::toLower(argument).ends_with(".gpx")) {
     options.gpxFiles.push_back(argument);
   } else if (pv::isLinkArgument(argument)) {

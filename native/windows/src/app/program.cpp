@@ -1,6 +1,5 @@
 #include "app/program.h"
 
-#include <algorithm>
 #include <filesystem>
 #include <memory>
 #include <system_error>
@@ -16,6 +15,7 @@
 #include "platform/process.h"
 #include "platform/system.h"
 #include "pv/base/version.h"
+#include "shell/desktop_entry.h"
 #include "training/programs_check.h"
 
 namespace pvw {
@@ -24,26 +24,16 @@ namespace {
 constexpr const char* instanceName = "pelvantir";
 constexpr int wrongUsage = 64, noWindow = 2;
 
-// An updater calls the program with one of these after it changed its files.
-bool isUpdaterHook(const std::string& argument) {
-  return argument == "--duduzod-install" || argument == "--duduzod-updated" ||
-         argument == "--duduzod-uninstall";
-}
-
-std::string updateFeed(const Options& options) {
-  return options.updateUrl.empty() ? pv::defaultUpdateFeed : options.updateUrl;
-}
-
-// One line for scripts.
-int reportUpdate(const std::string& feed) {
-  pv::Json status = pv::Json::object();
-  status.set("current", pv::appVersion)
-      .set("available", "")
-      .set("state", feed.empty() ? "disabled" : "failed");
-  status.set("installed", false).set("applied", false).set("feed", feed);
-  status.set("error", feed.empty() ? "no update feed" : "this build cannot update itself");
-  say(status.dump() + "\n");
-  return feed.empty() ? 0 : 1;
+// An installer calls the program with one of these after it changed its files. False: it is no such call.
+bool answerInstaller(const std::vector<std::string>& arguments) {
+  bool called = false;
+  for (const std::string& argument : arguments) {
+    const bool removed = argument == "--duduzod-uninstall";
+    if (!removed && argument != "--duduzod-install" && argument != "--duduzod-updated") continue;
+    removed ? unregisterFromDesktop() : registerWithDesktop();
+    called = true;
+  }
+  return called;
 }
 
 bool usesImperial(const std::string& units) {
@@ -81,7 +71,7 @@ int runWindow(App& app) {
 int runProgram() {
   platform::flushOutputByLine();
   const std::vector<std::string> arguments = platform::arguments();
-  if (std::any_of(arguments.begin(), arguments.end(), isUpdaterHook)) return 0;
+  if (answerInstaller(arguments)) return 0;
 
   const auto app = std::make_unique<App>();
   std::string error;
@@ -100,9 +90,12 @@ int runProgram() {
     say(std::string(pv::appVersion) + "\n");
     return 0;
   }
-  if (options.updateCheck || options.updateNow) return reportUpdate(updateFeed(options));
+  if (options.updateCheck || options.updateNow)
+    return runUpdateCheck(updateFeed(options), options.updateNow ? Updater::Download::Yes : Updater::Download::No);
 
   if (!options.crashCheckPath.empty()) return runCrashCheck(app->log, options.crashCheckPath);
+  if (!options.assocCheckPath.empty()) return runFilesCheck(options);
+  if (!options.protocolCheckPath.empty()) return runLinksCheck(options);
   if (!options.programsCheckPath.empty()) return runProgramsCheck(options.programsCheckPath);
 
   app->run.imperial = usesImperial(options.units);

@@ -118,7 +118,7 @@ void pumpServices(App& app, double now) {
   takeAccount(app, now);
   showTrainingLog(services);
   app.rooms.update();
-  pumpLinks(app);
+  pumpLinks(app, now);
   showNoteOutcome(app, now);
   announceSavedRides(app);
   app.live.tick(now);

@@ -5,6 +5,7 @@
 #include "app/renderer_setup.h"
 #include "app/session_log.h"
 #include "app/social_link.h"
+#include "app/studio_link.h"
 #include "app/world_change.h"
 #include "gpx/open_file.h"
 #include "gpx/road_world.h"
@@ -55,8 +56,13 @@ bool startUp(App& app) {
   if (options.benchSeconds <= 0) app.raceRide.commentary.folder = platform::dataFolder();
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {
+    loadDeveloperSettings(app.developer, options, app.log.installId());
+    startUpdates(app);
     prepareFrontPage(app);
-    if (app.run.servicesStarted) startSocialScreens(app);
+    if (app.run.servicesStarted) {
+      startSocialScreens(app);
+      startStudio(app);
+    }
     app.roads.reload();
   }
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
@@ -66,6 +72,7 @@ bool startUp(App& app) {
     return true;
   }
   goToFrontPage(app);
+  if (!options.link.empty()) openLink(app, options.link);
   openFiles(app, givenFiles(options));
   return true;
 }

@@ -57,7 +57,7 @@ std::string worldTitle(const App& app, const std::string& worldId) {
 
 void startWorldLoad(App& app, const std::string& worldId) {
   if (app.worldLoad.started()) return;
-  loadDeveloperSettings(app.developer, app.options, "");
+  loadDeveloperSettings(app.developer, app.options, app.log.installId());
   applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
   if (app.developer.active && app.developer.perfLine) app.ui.showReadout = true;
 

@@ -30,6 +30,7 @@ struct SampleAccount {
     ride.ascentM = 1071;
     ride.avgPowerW = 187;
     hub.log.rideRows.assign(31, ride);
+    hub.trainingLogView.shown = true;
     link.title = "Cloud Pass";
     link.details = "13.8 km  ·  ↑ 1,071 m";
     link.codesLookedUp = true;

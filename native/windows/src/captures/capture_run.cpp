@@ -117,8 +117,12 @@ bool CaptureRun::leaveRide() {
 void CaptureRun::settle(int frames) {
   for (int i = 0; i < frames; i++) {
     app_.loader.runWaiting();
-    if (overRide_) copyFrameTo(app_, target_);
-    drawInterface(app_, frameSeconds, overRide_ ? Ui::Background::Keep : Ui::Background::Clear);
+    if (!overRide_) {
+      drawPages(app_, target_, frameSeconds);
+      continue;
+    }
+    copyFrameTo(app_, target_);
+    drawInterface(app_, frameSeconds, Ui::Background::Keep);
   }
 }
 

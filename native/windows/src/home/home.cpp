@@ -1,6 +1,7 @@
 #include "home/home.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/app.h"
 #include "app/world_change.h"
@@ -82,6 +83,13 @@ bool asksForTrainer(App& app, const UiAction& action) {
 
 namespace {
 
+void keepDeveloperSetting(App& app, const UiAction& action) {
+  if (action.text == "dev-perf") app.ui.showReadout = app.developer.perfLine;
+  saveDeveloperSettings(app.developer);
+  app.log.event("developer-setting",
+                pv::Json::object().set("key", action.text).set("value", std::trunc(action.value)));
+}
+
 void answerFirstRide(App& app, const UiAction& action) {
   constexpr std::int32_t connect = 1, simulated = 2;
   app.front.state.firstRideAsked = true;
@@ -96,6 +104,7 @@ void answerFirstRide(App& app, const UiAction& action) {
 }  // namespace
 
 void takeChoice(App& app, const UiAction& action) {
+  if (changeDeveloperSetting(app.developer, action.text, action.value)) return keepDeveloperSetting(app, action);
   if (action.text == "first-ride") return answerFirstRide(app, action);
   const bool button = action.text == "hero";
   if (!button && action.text != "hero-open") return;
@@ -109,8 +118,10 @@ void takeChoice(App& app, const UiAction& action) {
     openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
 
-void chooseWorkout(App& app, const UiAction& action) {
+void handleWorkoutAction(App& app, const UiAction& action) {
   app.services.hub.handleAction(action);
+  const bool toRide = action.kind == Action::SelectWorkout || (action.text == "wk-save" && action.index == 1);
+  if (!toRide || app.services.hub.shelf.selectedWorkoutId.empty()) return;
   const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
   if (app.run.phase != Phase::home || worlds.empty()) return;
   std::int32_t road = 0;

@@ -21,6 +21,6 @@ bool asksForTrainer(App& app, const UiAction& action);
 void openWorld(App& app, const UiAction& action);
 void rideWorld(App& app, const UiAction& action);
 void takeChoice(App& app, const UiAction& action);
-void chooseWorkout(App& app, const UiAction& action);  // and a road for it
+void handleWorkoutAction(App& app, const UiAction& action);  // one chosen for riding gets a road
 
 }  // namespace pvw

@@ -28,9 +28,10 @@ void Links::fail(const std::string& message) {
 
 void startLinks(App& app) {
   Links& links = app.links;
+  links.view.codesLookedUp = app.services.accountService;
   links.pending = readPendingLink();
   if (!links.pending) return;
-  if (!isPendingLinkFresh(*links.pending, static_cast<double>(platform::nowMs()))) {
+  if (!pv::links::isPendingLinkFresh(links.pending->at, static_cast<double>(platform::nowMs()))) {
     links.pending.reset();
     return savePendingLink({});
   }
@@ -38,7 +39,7 @@ void startLinks(App& app) {
   showWelcome(app);
 }
 
-void pumpLinks(App& app) {
+void pumpLinks(App& app, double now) {
   Links& links = app.links;
   if (links.doneCountdown > 0 && --links.doneCountdown == 0) links.view.done = false;
   std::vector<std::function<void(App&)>> outcomes;
@@ -48,7 +49,10 @@ void pumpLinks(App& app) {
   }
   for (const auto& outcome : outcomes) outcome(app);
 
-  if (!links.pending || links.notNow || app.services.accountView.signedIn) return;
+  startAtLinkedClimb(app, now);
+  if (!links.pending) return;
+  if (links.notNow || !app.services.accountService || app.services.accountView.signedIn)
+    return followPendingLink(app, now);
   if (app.ui.topSheet() == Sheet::Welcome)
     fillWelcomeLines(app);  // the world may be known by now
   else if (app.ui.sheets.empty() && app.run.phase == Phase::home && app.ui.page == Page::Home)

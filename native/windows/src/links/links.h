@@ -1,8 +1,10 @@
 #pragma once
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "links/link_view.h"
@@ -21,6 +23,13 @@ struct Links {
   std::optional<PendingLink> pending;
   bool notNow = false;  // the rider goes on to the pending link's world without an account
 
+  // Worlds that are in no catalogue are asked for once; again, after this moment, when nobody answered. Seconds.
+  std::map<std::string, double> lookedUp;
+  struct {
+    std::string world, climb;  // none without a world
+    double until = 0;          // its road is there by then, or the rider starts as usual
+  } climbWish;
+
   struct Outcomes {
     std::mutex mutex;
     std::vector<std::function<void(App&)>> waiting;
@@ -32,8 +41,21 @@ struct Links {
   void fail(const std::string& message);
 };
 
-void startLinks(App& app);  // takes up the link that was waiting when the program ended
-void pumpLinks(App& app);   // once a frame
+void startLinks(App& app);             // takes up the link that was waiting when the program ended
+void pumpLinks(App& app, double now);  // once a frame
+
+// --- ride_links.cpp: how links and ride codes arrive ---
+
+void openLink(App& app, const std::string& text);  // from the command line, the desktop or a second start
+void submitRideCode(App& app, const UiAction& action);  // text: what the rider typed
+void pasteRideCode(App& app, const UiAction& action);
+
+// --- linked_worlds.cpp: from the link to the road ---
+
+void lookUpLinkedWorld(App& app, const std::string& id);
+// Takes the rider to the pending link's world once nothing else is in the way.
+void followPendingLink(App& app, double now);
+void startAtLinkedClimb(App& app, double now);
 
 // --- welcome.cpp: for who comes by a link and has no account ---
 

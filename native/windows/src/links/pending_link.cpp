@@ -9,7 +9,6 @@ namespace {
 
 constexpr const char* pendingFile = "pending-link.json";
 constexpr const char* referralFile = "referral.json";
-constexpr double dayMs = 24.0 * 60 * 60 * 1000;
 
 // When it can't be written, it holds for this run.
 void keep(const char* name, const pv::Json& document) {
@@ -20,11 +19,6 @@ void keep(const char* name, const pv::Json& document) {
 }
 
 }  // namespace
-
-bool isPendingLinkFresh(const PendingLink& link, double nowMs) {
-  // A clock that was set back a little since does no harm.
-  return !link.world.empty() && nowMs - link.at < 7 * dayMs && nowMs >= link.at - dayMs;
-}
 
 std::optional<PendingLink> readPendingLink() {
   const pv::Json file = readRiderFile(pendingFile);
@@ -56,8 +50,8 @@ std::optional<ReferralRecord> readReferral() {
   return ReferralRecord{.partner = *partner,
                         .campaign = pv::jsonStringOr(file["campaign"], ""),
                         .world = pv::jsonStringOr(file["world"], ""),
-                        .firstSeen = file["firstSeen"].asNumber().value_or(0),
                         .token = pv::jsonStringOr(file["token"], ""),
+                        .firstSeen = file["firstSeen"].asNumber().value_or(0),
                         .via = pv::jsonStringOr(file["via"], "link"),
                         .sentFor = pv::jsonStringOr(file["sentFor"], "")};
 }
@@ -67,16 +61,6 @@ void saveReferral(const std::optional<ReferralRecord>& referral) {
   pv::Json document = referralReport(*referral);
   if (!referral->sentFor.empty()) document.set("sentFor", referral->sentFor);
   keep(referralFile, document);
-}
-
-std::optional<ReferralRecord> mergeReferral(const std::optional<ReferralRecord>& stored,
-                                            const ReferralRecord& link, double nowMs) {
-  const bool stays = stored && !stored->partner.empty() && nowMs - stored->firstSeen < 30 * dayMs;
-  if (link.partner.empty() || stays) return stored;
-  ReferralRecord merged = link;
-  merged.firstSeen = nowMs;
-  merged.sentFor.clear();
-  return merged;
 }
 
 pv::Json referralReport(const ReferralRecord& referral) {

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "pv/base/json.h"
+#include "pv/links/ride_link.h"
 
 // Two small files in the data folder that keep where a link led and who sent the rider, across restarts and
 // signing in. Main thread.
@@ -14,25 +15,14 @@ struct PendingLink {
   std::string via = "link";  // "link", "paste" or "code"
   double at = 0;             // milliseconds since 1970
 };
-bool isPendingLinkFresh(const PendingLink& link, double nowMs);  // a week old at most
-
 std::optional<PendingLink> readPendingLink();
 void savePendingLink(const std::optional<PendingLink>& link);  // none removes the file
 
 // The partner whose link brought the rider here first.
-struct ReferralRecord {
-  std::string partner, campaign = {}, world = {};
-  double firstSeen = 0;  // milliseconds since 1970
-  std::string token = {};
-  std::string via = "link";  // "link" or "code"
-  std::string sentFor = {};  // the account that it was reported for
-};
+using pv::links::ReferralRecord;
 std::optional<ReferralRecord> readReferral();
 void saveReferral(const std::optional<ReferralRecord>& referral);
 
-// Which one counts when a link has come: the first for thirty days. A link without a partner changes nothing.
-std::optional<ReferralRecord> mergeReferral(const std::optional<ReferralRecord>& stored,
-                                            const ReferralRecord& link, double nowMs);
 pv::Json referralReport(const ReferralRecord& referral);  // as AccountClient::postReferral sends it
 
 }  // namespace pvw

@@ -110,6 +110,12 @@ void changeStream(App& app, const UiAction& action) {
 void sendNote(App& app, const UiAction& action) {
   reportProblem(app, action.text);
 }
+void restart(App& app, const UiAction&) {
+  restartAndUpdate(app);
+}
+void changeLand(App& app, const UiAction& action) {
+  app.studio.handleAction(app.ui, action);
+}
 void quit(App& app, const UiAction&) {
   requestQuit(app);
 }
@@ -139,8 +145,12 @@ constexpr Row rows[] = {
     {Action::Units, switchUnits},
     {Action::Quit, quit},
     {Action::Stream, changeStream},
+    {Action::Storage, handleStorageAction},
+    {Action::RestartAndUpdate, restart},
+    {Action::Studio, changeLand},
     {Action::Pace, handlePaceAction},
-    {Action::SelectWorkout, chooseWorkout},
+    {Action::Workout, handleWorkoutAction},
+    {Action::SelectWorkout, handleWorkoutAction},
     {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
     {Action::DisconnectTrainingLog, changeTrainingLog, "Disconnect the training log"},
     {Action::ReportProblem, sendNote, "Report a problem"},
@@ -153,6 +163,8 @@ constexpr Row rows[] = {
     {Action::SignIn, signIn},
     {Action::SignOut, signOut},
     {Action::Welcome, takeWelcomeChoice},
+    {Action::RideCode, submitRideCode},
+    {Action::PasteRideCode, pasteRideCode, "Ride code: paste"},
     {Action::DeleteAccount, deleteAccount},
     {Action::RideWithOthers, toggleCompany},
     {Action::Room, handleRoomAction},

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/pace_link.h"
 #include "app/session_log.h"
 #include "app/world_change.h"
 #include "platform/clock.h"
@@ -96,6 +97,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
                                   .set("stage", true)
                                   .set("linked", linked));
   app.log.event("scene-ready");
+  beginPaceCoach(app);
   beginCompany(app, CompanyClock::running);
   app.rideSession.showBanner({"On to " + next->title, worldTitle(app, left) + " ridden · one ride", "",
                               platform::nowSeconds() + 6});
@@ -128,6 +130,7 @@ void loopStage(App& app) {
   stage.reversed = !stage.reversed;
   app.rideSession.turnRound(app.rideState,
                             stage.reversed ? RideSession::Way::back : RideSession::Way::there);
+  app.pace.coach.stop();  // its plan is for the way there
   app.log.event("stage-loop", pv::Json::object()
                                   .set("world", app.options.worldId)
                                   .set("back", stage.reversed)

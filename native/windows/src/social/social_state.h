@@ -89,10 +89,10 @@ struct SocialTours {
 };
 // Something that the rider made, as the Studio lists it.
 struct CreationRow {
-  std::string title, kind, audience;  // "Hill Loop", "World", "private"
-  std::string groupId, worldId;       // where it leads; "": nowhere
-  bool isWorld = false;               // that the rider may edit
-  std::string roadId;                 // of the road that a world was built for
+  std::string title = {}, kind = {}, audience = {};  // "Hill Loop", "World", "private"
+  std::string groupId = {}, worldId = {};            // where it leads; "": nowhere
+  bool isWorld = false;                              // that the rider may edit
+  std::string roadId = {};                           // of the road that a world was built for
 };
 struct SocialCreations {
   SocialFetch fetch;

@@ -70,6 +70,7 @@ class LandEditor {
   void mouseDown(Button button, float x, float y, bool shift);
   void mouseMove(float x, float y);
   void mouseUp(Button button);
+  bool pressed() const { return button_ != none; }
   void wheel(float notches);                     // away from the rider zooms in
   bool keyDown(int key, bool ctrl, bool shift);  // platform/keys.h; false when it is not used
 

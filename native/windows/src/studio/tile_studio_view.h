@@ -7,14 +7,14 @@ namespace pvw {
 
 // A tile as lists show it.
 struct TileListEntry {
-  std::string id, name;
-  std::string landLabel;
+  std::string id = {}, name = {};
+  std::string landLabel = {};
   bool hasWorld = false;  // was built at least once
   bool building = false;
   double roadLength = 0;  // metres
-  std::string world;      // of the last build
+  std::string world = {};  // of the last build
   double distanceM = 0, ascentM = 0;
-  std::string summary;  // "road drawn, trees on auto"
+  std::string summary = {};  // "road drawn, trees on auto"
 };
 
 enum class LandTool : std::int32_t { shape, road, trees, build };

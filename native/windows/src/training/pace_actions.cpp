@@ -94,8 +94,10 @@ void PacePlanState::switchMode(pv::RoadPacing& pacing) const {
   const bool toGoal = pacing.mode == pv::PaceMode::Effort;
   pacing.mode = toGoal ? pv::PaceMode::Goal : pv::PaceMode::Effort;
   if (!plan.valid) return;
-  if (toGoal) pacing.goal = stepped(plan.totalTime, 60);
-  else pacing.effortPercent = std::clamp(std::round(plan.intensity * 100), leastEffort, 120.0);
+  if (toGoal)
+    pacing.goal = stepped(plan.totalTime, 60);
+  else
+    pacing.effortPercent = std::clamp(std::round(plan.intensity * 100), leastEffort, 120.0);
 }
 
 PacePlanState::Then PacePlanState::setExact(int percent, double step) {
@@ -123,16 +125,18 @@ PacePlanState::Then PacePlanState::fitFromRide() {
   const std::vector<pv::AeroSample> samples = pv::aeroSamples(*ride);
   if (samples.empty())
     return refuse(
-        "That ride has no power, speed and altitude together. It needs a power meter and an outdoor recording.");
+        "That ride has no power, speed and altitude together. It needs a power meter and an outdoor "
+        "recording.");
   const pv::AeroFit fit = pv::fitAeroFromRide(samples, rider.massKg);
   if (!fit.ok) return refuse(fit.message);
   kept.cda = fit.cda;
   kept.crr = fit.crr;
   kept.fitted = true;
   kept.fitName = pv::fileName(chosen.front());
-  status = "From " + kept.fitName +
-           pv::formatString(": CdA %.3f, rolling resistance %.4f (%d of %d seconds used, typical error %.0f W).", fit.cda,
-                            fit.crr, fit.usedSamples, fit.totalSamples, fit.typicalErrorW);
+  status =
+      "From " + kept.fitName +
+      pv::formatString(": CdA %.3f, rolling resistance %.4f (%d of %d seconds used, typical error %.0f W).",
+                       fit.cda, fit.crr, fit.usedSamples, fit.totalSamples, fit.typicalErrorW);
   if (!fit.message.empty()) status += " " + fit.message;
   return Then::Both;
 }
@@ -140,7 +144,8 @@ PacePlanState::Then PacePlanState::fitFromRide() {
 void PacePlanState::writeRacePlanSheet(bool imperial) {
   if (!plan.valid || folder_.empty()) return;
   const std::string path = pv::joinPath(folder_, fileNameOfRoad(road));
-  if (!pv::writeFileAtomically(path, pv::racePlanHtml(plan, {roadName, paceRider(), kept.fitted, imperial}))) {
+  if (!pv::writeFileAtomically(path,
+                               pv::racePlanHtml(plan, {roadName, paceRider(), kept.fitted, imperial}))) {
     sheetStatus = "The sheet could not be written.";
     return;
   }

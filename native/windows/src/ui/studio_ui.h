@@ -9,7 +9,18 @@ namespace pvw {
 
 struct TileUi {
   std::vector<UiRect> interfaceAreas;  // filled while drawing; the rest of the window belongs to the 3D view
-  std::string biome = "temperate";
+
+  // The land that is about to be made.
+  std::string newName;
+  std::string newLand = "temperate";  // a land preset
+  int newStart = 0;                   // flat, hills, a valley
+
+  // What the sheet asks to delete: a land, its world, or a world alone.
+  struct Doomed {
+    std::string land = {}, world = {};  // ids; "" when there is none
+    std::string name = {};
+    bool fromRoad = false;  // the world was built for a road
+  } doomed;
 };
 
 struct EditorUi {

@@ -17,7 +17,7 @@ std::vector<OwnWorldEntry> collect(const Worlds& worlds, Tail tail,
                                    const std::vector<OwnWorldSource>& sources) {
   std::vector<OwnWorldEntry> entries;
   std::set<std::string> known;
-  for (const OwnWorldSource source : sources)
+  for (const OwnWorldSource& source : sources)
     for (OwnWorldEntry& entry : source()) {
       const bool listed =
           std::any_of(worlds.list.worlds.begin(), std::vector<pv::WorldEntry>::const_iterator(tail),

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -15,7 +16,7 @@ struct OwnWorldEntry {
   std::vector<std::string> packages = {};  // of a creation that has several
   bool part = false;                       // one of those packages
 };
-using OwnWorldSource = std::vector<OwnWorldEntry> (*)();
+using OwnWorldSource = std::function<std::vector<OwnWorldEntry>()>;
 
 // Puts them behind the catalogue's worlds, when ids, titles or owners are others than before. For every frame
 // of the home page. An id that is already listed is skipped. True when the list changed.

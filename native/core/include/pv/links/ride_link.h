@@ -35,9 +35,11 @@ std::optional<double> pickClimb(const std::vector<std::pair<std::string, double>
 // Who brought the rider here first.
 struct ReferralRecord {
   std::string partner = {}, campaign = {}, world = {}, token = {};
-  double firstSeen = 0;  // milliseconds since 1970
+  double firstSeen = 0;      // milliseconds since 1970
+  std::string via = "link";  // "link" or "code"
+  std::string sentFor = {};  // the account that it was reported for
 };
-// The first one counts for 30 days.
+// The first one counts for 30 days; a link without a partner changes nothing.
 std::optional<ReferralRecord> mergeReferral(const std::optional<ReferralRecord>& stored,
                                             const RideLinkTarget& target, double nowMs);
 

@@ -41,7 +41,8 @@ void workoutChart(Ui::Impl& impl, const UiRect& rect, std::span<const ChartBar> 
     const Colour colour = effortColour((bar.startPower + bar.endPower) / 2);
     if (bar.free) {
       const float y = yOf(0.5f);
-      impl.canvas->stroke({room.x + 0.5f, y + 0.5f, std::max(room.w - 1, 0.0f), bottom - y - 1}, 0, 1, faded(ink, 0.35f));
+      impl.canvas->stroke({room.x + 0.5f, y + 0.5f, std::max(room.w - 1, 0.0f), bottom - y - 1}, 0, 1,
+                          faded(ink, 0.35f));
     } else if (bar.startPower == bar.endPower || width < 2) {
       const float y = std::min(startY, endY);
       impl.canvas->fill({room.x, y, std::max(room.w, 0.5f), bottom - y}, 0, colour);

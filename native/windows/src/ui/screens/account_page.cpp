@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 #include "pv/base/format.h"
 #include "pv/base/number.h"
@@ -10,9 +11,11 @@
 #include "ui/kit/choices.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
+#include "ui/kit/page_scroll.h"
 #include "ui/kit/pieces.h"
 #include "ui/navigation.h"
 #include "ui/screens/account_forms.h"
+#include "ui/screens/training_log_panel.h"
 #include "ui/ui_frame.h"
 
 // "Your account": the profile that every device shares, and what the rider has ridden.
@@ -28,14 +31,15 @@ struct AccountPage {
 
 // --- the profile ---
 
-void drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
+// Answers the y below it.
+float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
   const HubAccount& account = frame.hub->account;
   const float s = impl.scale;
   AccountPage& form = impl.state<AccountPage>();
   if (!account.profileLoaded) {
     impl.label(account.signedIn ? "Loading your profile…" : "Not signed in.", x, y, {.size = 19 * s},
                faded(ink, 0.7f));
-    return;
+    return y + 40 * s;
   }
   if (std::exchange(form.formSeen, account.formSerial) != account.formSerial) {
     form.name = account.formName;
@@ -68,8 +72,9 @@ void drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y,
   if (form.watch.isNews(impl, account.messageSerial))
     y += messageLine(impl, account.accountMessage,
                      account.accountMessageIsError ? MessageKind::Error : MessageKind::Answer, x, y, width, 17);
-  impl.paragraph("The FTP sets your workout targets. Weight and units are the same on the web and on the iPhone.", x,
-                 y + 20 * s, width, 15 * s, faded(ink, 0.55f));
+  y += 20 * s;
+  return y + impl.paragraph("The FTP sets your workout targets. Weight and units are the same on the web and on the iPhone.",
+                            x, y, width, 15 * s, faded(ink, 0.55f));
 }
 
 // --- what was ridden ---
@@ -123,42 +128,57 @@ std::string unsyncedText(std::int32_t count) {
   return pv::formatString("%d ride%s not synced yet.", count, count == 1 ? " is" : "s are");
 }
 
-// True: the page or a sheet has changed.
-bool drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
-  const float s = impl.scale;
+// Two in a row. Answers the y below them; none when the page or a sheet has changed.
+std::optional<float> drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
+  const float s = impl.scale, half = (width - 12 * s) / 2;
   const bool signedIn = frame.hub->account.signedIn;
+  int count = 0;
   const auto pressed = [&](bool there, std::string_view label) {
     if (!there) return false;
-    const UiRect rect{x, y, width, 52 * s};
-    y += 64 * s;
+    const UiRect rect{x + (count % 2 ? half + 12 * s : 0), y + static_cast<float>(count / 2) * 64 * s, half, 52 * s};
+    ++count;
     return impl.button(label, rect, ButtonStyle::Secondary);
   };
-  if (pressed(hasTab(ui, SocialUi::Tab::Train), "Train")) return switchTab(ui, SocialUi::Tab::Train), true;
-  if (pressed(ui.hasSheet(Sheet::Settings), "Settings")) return ui.openSheet(Sheet::Settings), true;
-  if (pressed(signedIn, "Sign out")) return ui.openSheet(Sheet::SignOut), true;
-  if (pressed(signedIn && frame.link, "Delete account")) return ui.openSheet(Sheet::DeleteAccount), true;
-  return false;
+  if (pressed(hasTab(ui, SocialUi::Tab::Train), "Train")) return switchTab(ui, SocialUi::Tab::Train), std::nullopt;
+  if (pressed(ui.hasSheet(Sheet::Settings), "Settings")) return ui.openSheet(Sheet::Settings), std::nullopt;
+  if (pressed(signedIn, "Sign out")) return ui.openSheet(Sheet::SignOut), std::nullopt;
+  if (pressed(signedIn && frame.link, "Delete account")) return ui.openSheet(Sheet::DeleteAccount), std::nullopt;
+  return y + static_cast<float>((count + 1) / 2) * 64 * s;
+}
+
+// What was ridden, and where else the account leads. None when the page or a sheet has changed.
+std::optional<float> drawSummary(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float top, float width) {
+  const float s = impl.scale;
+  const float y = drawLifetime(impl, frame, x, top, width) + 24 * s;
+  impl.sectionLabel("ON THIS PC", x, y, faded(ink, 0.62f));
+  impl.label(unsyncedText(frame.hub->log.unsyncedCount), x, y + 12 * s, {.size = 17 * s, .maxWidth = width},
+             faded(ink, 0.75f));
+  const std::optional<float> below = drawWays(ui, impl, frame, x, y + 50 * s, width);
+  if (!below) return below;
+  return drawTrainingLogPanel(ui, impl, frame.hub->trainingLogView, x, *below + 28 * s, width);
 }
 
 void drawAccountPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float widestForm = 560, widestSummary = 420, narrowestSummary = 200;
-  const float s = impl.scale, left = 64 * s, top = 230 * s;
+  const float s = impl.scale, left = 64 * s;
   const TrainingHub& hub = *frame.hub;
-  impl.label("Your account", left, 96 * s, {.size = 40 * s, .weight = 600}, ink);
-  impl.label(hub.account.accountEmail, left, 150 * s, {.size = 19 * s, .maxWidth = impl.width - 2 * left},
+  PageScroll page(impl);
+  const float top = page.top() + 124 * s;
+  impl.label("Your account", left, top - 134 * s, {.size = 40 * s, .weight = 600}, ink);
+  impl.label(hub.account.accountEmail, left, top - 80 * s, {.size = 19 * s, .maxWidth = impl.width - 2 * left},
              secondaryText);
   const float formWidth = std::min(widestForm * s, 0.45f * impl.width);
-  drawProfile(ui, impl, frame, left, top, formWidth);
+  const float profileEnd = drawProfile(ui, impl, frame, left, top, formWidth);
 
   const float x = std::max(left + formWidth + 80 * s, 0.56f * impl.width);
-  const float width = std::min(impl.width - left - x, widestSummary * s);
-  if (width > narrowestSummary * s) {
-    float y = drawLifetime(impl, frame, x, top, width) + 24 * s;
-    impl.sectionLabel("ON THIS PC", x, y, faded(ink, 0.62f));
-    impl.label(unsyncedText(hub.log.unsyncedCount), x, y + 12 * s, {.size = 17 * s, .maxWidth = width},
-               faded(ink, 0.75f));
-    if (drawWays(ui, impl, frame, x, y + 50 * s, width)) return;
-  }
+  const float room = std::min(impl.width - left - x, widestSummary * s);
+  const bool beside = room > narrowestSummary * s;
+  const std::optional<float> summaryEnd =
+      beside ? drawSummary(ui, impl, frame, x, top, room)
+             : drawSummary(ui, impl, frame, left, profileEnd + 60 * s, impl.width - 2 * left);
+  if (!summaryEnd) return;
+  page.finish(std::max(profileEnd, *summaryEnd) + 30 * s);
+  impl.scrollJump = false;
   topBar(ui, impl, frame);
   accountChip(ui, impl, frame);
   if (hub.sampleMode) sampleMark(impl, left, impl.height - 20 * s);

@@ -44,8 +44,6 @@ void drawRiderCard(PageColumn& column, const UiRect& card) {
                   ButtonStyle::Secondary))
     column.ui.openSheet(Sheet::KitStudio);
 }
-void drawUpdateNotice(PageColumn&) {}
-
 Piece drawYourRoads(PageColumn& column) {
   Ui::Impl& impl = column.impl;
   if (!column.frame.roads) return Piece::drawn;

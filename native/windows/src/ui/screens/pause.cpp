@@ -47,7 +47,6 @@ void press(Ui& ui, const UiFrame& frame, PauseItem item) {
     case PauseItem::GoLive: return ui.post({.kind = Action::Stream, .text = "go"});
     case PauseItem::StopStream: return ui.post({.kind = Action::Stream, .text = "stop"});
     case PauseItem::Settings: return ui.openSheet(Sheet::Settings);
-    case PauseItem::RideScreen: return ui.openSheet(Sheet::RideScreenSettings);
     case PauseItem::Shortcuts: return ui.openSheet(Sheet::Shortcuts);
     case PauseItem::Report: return ui.openSheet(Sheet::ReportProblem);
     case PauseItem::Quit: return ui.post(Action::Quit);
@@ -127,9 +126,6 @@ std::vector<PauseRow> pauseRows(const Ui& ui, const UiFrame& frame) {
   add(true, PauseItem::FullScreen, "Fullscreen", frame.fullscreen ? "On" : "Off");
   if (frame.live && (frame.live->hasKey || ui.hasSheet(Sheet::Livestream))) rows.push_back(streamRow(*frame.live));
   add(frame.hub && ui.hasSheet(Sheet::Settings), PauseItem::Settings, "Settings", "Units, camera, diagnostics");
-  // The settings have a row for it; without them this is its only door.
-  add(frame.hub && frame.rideScreen && !ui.hasSheet(Sheet::Settings), PauseItem::RideScreen,
-      "What the ride screen shows", "Choose");
   add(true, PauseItem::Shortcuts, "Keyboard shortcuts", "F1");
   add(ui.hasSheet(Sheet::ReportProblem), PauseItem::Report, "Report a problem", "A note, sent with this session");
   add(true, PauseItem::Quit, "Quit Pelvantir", "");

@@ -8,7 +8,7 @@
 namespace pvw {
 
 enum class PauseItem {
-  Resume, Finish, Sensors, Camera, Units, Light, Others, FullScreen, StreamKey, GoLive, StopStream, Settings, RideScreen,
+  Resume, Finish, Sensors, Camera, Units, Light, Others, FullScreen, StreamKey, GoLive, StopStream, Settings,
   Shortcuts, Report, Quit,
 };
 struct PauseRow {

@@ -46,7 +46,8 @@ void takeImport(Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub) {
 
 std::string planHeading(const pv::Program& plan) {
   if (plan.entries.empty()) return "WORKOUTS";
-  return pv::formatString("WORKOUTS  ·  %zu over ", plan.entries.size()) + plural((plan.lastDay() + 6) / 7, "week") +
+  return pv::formatString("WORKOUTS  ·  %zu over ", plan.entries.size()) +
+         plural((plan.lastDay() + 6) / 7, "week") +
          pv::formatString("  ·  %.1f h", plan.totalSeconds() / 3600);
 }
 
@@ -71,9 +72,12 @@ int drawEntry(Ui::Impl& impl, const pv::ProgramEntry& entry, const UiRect& card,
     x += 50 * s;
   }
   const float room = first - card.x - 42 * s;
-  impl.label(entry.workout.title, card.x + 18 * s, card.y + 8 * s, {.size = 18 * s, .weight = 600, .maxWidth = room}, ink);
-  const std::string when = pv::formatString("Day %d · week %d · ", entry.day, (entry.day + 6) / 7) + entry.workout.durationText();
-  impl.label(when, card.x + 18 * s, card.y + 34 * s, {.size = 14.5f * s, .maxWidth = room}, faded(secondaryText, 0.95f));
+  impl.label(entry.workout.title, card.x + 18 * s, card.y + 8 * s,
+             {.size = 18 * s, .weight = 600, .maxWidth = room}, ink);
+  const std::string when =
+      pv::formatString("Day %d · week %d · ", entry.day, (entry.day + 6) / 7) + entry.workout.durationText();
+  impl.label(when, card.x + 18 * s, card.y + 34 * s, {.size = 14.5f * s, .maxWidth = room},
+             faded(secondaryText, 0.95f));
   return moved;
 }
 
@@ -82,7 +86,8 @@ void drawDays(Ui::Impl& impl, PlanDraft& draft, const UiRect& view) {
   std::vector<pv::ProgramEntry>& entries = draft.plan.entries;
   if (entries.empty()) {
     impl.paragraph(
-        "No workouts yet. Add them from the right: each goes on the day after the last; change its day with − and +.",
+        "No workouts yet. Add them from the right: each goes on the day after the last; change its day with "
+        "− and +.",
         view.x, view.y + 8 * s, view.w, 16 * s, faded(ink, 0.6f));
     return;
   }
@@ -103,14 +108,15 @@ void drawDays(Ui::Impl& impl, PlanDraft& draft, const UiRect& view) {
 
 void drawLeft(Ui::Impl& impl, PlanDraft& draft, float x, float top, float width, float bottom) {
   const float s = impl.scale;
-  constexpr TextFieldOptions name = {.limit = 4 * 80, .characters = 80}, about = {.limit = 4 * 1200, .characters = 1200};
+  constexpr TextFieldOptions name = {.limit = 4 * 80, .characters = 80},
+                             about = {.limit = 4 * 1200, .characters = 1200};
   impl.label(draft.isNew ? "New plan" : "Edit plan", x, top, {.size = 30 * s, .weight = 600}, ink);
   impl.textField("PROGRAM NAME", &draft.plan.title, {x, top + 74 * s, width, 48 * s}, name);
   impl.textField("WHAT WILL RIDERS ACCOMPLISH?", &draft.plan.about, {x, top + 154 * s, width, 48 * s}, about);
   const float y = top + 226 * s;
   impl.sectionLabel(planHeading(draft.plan), x, y + 14 * s, faded(ink, 0.62f));
-  impl.label("Days count from the day a rider starts the plan.", x, y + 22 * s, {.size = 14 * s, .maxWidth = width},
-             faded(ink, 0.55f));
+  impl.label("Days count from the day a rider starts the plan.", x, y + 22 * s,
+             {.size = 14 * s, .maxWidth = width}, faded(ink, 0.55f));
   drawDays(impl, draft, {x, y + 50 * s, width, bottom - 18 * s - y - 50 * s});
 }
 
@@ -119,14 +125,16 @@ void drawLeft(Ui::Impl& impl, PlanDraft& draft, float x, float top, float width,
 bool drawChoice(Ui::Impl& impl, const WorkoutRow& workout, const UiRect& card) {
   const float s = impl.scale, chart = std::min(150 * s, 0.3f * card.w), room = card.w - chart - 48 * s;
   const bool clicked = impl.listRow(card, 12 * s);
-  impl.label(workout.title, card.x + 16 * s, card.y + 8 * s, {.size = 16.5f * s, .weight = 600, .maxWidth = room}, ink);
+  impl.label(workout.title, card.x + 16 * s, card.y + 8 * s,
+             {.size = 16.5f * s, .weight = 600, .maxWidth = room}, ink);
   const std::string line = "+  " + workout.durationText + "  ·  " + wholeText(workout.intensity * 100) + " %";
   impl.label(line, card.x + 16 * s, card.y + 33 * s, {.size = 14 * s, .maxWidth = room}, faded(ink, 0.62f));
   workoutChart(impl, {card.x + card.w - 14 * s - chart, card.y + 12 * s, chart, 36 * s}, workout.bars);
   return clicked;
 }
 
-const WorkoutRow* drawChoices(Ui::Impl& impl, PlanDraft& draft, const std::vector<WorkoutRow>& rows, const UiRect& view) {
+const WorkoutRow* drawChoices(Ui::Impl& impl, PlanDraft& draft, const std::vector<WorkoutRow>& rows,
+                              const UiRect& view) {
   const float s = impl.scale;
   const auto ofSource = [&](int source) {
     return static_cast<float>(std::ranges::count(rows, source, &WorkoutRow::source));
@@ -138,24 +146,29 @@ const WorkoutRow* drawChoices(Ui::Impl& impl, PlanDraft& draft, const std::vecto
   float y = list.top();
   for (const int source : {0, 1}) {
     if (source == 0 && own == 0) continue;
-    impl.sectionLabel(source == 0 ? "YOUR WORKOUTS" : "LIBRARY · FROM PELVANTIR", view.x + 4 * s, y + 20 * s, faded(ink, 0.62f));
+    impl.sectionLabel(source == 0 ? "YOUR WORKOUTS" : "LIBRARY · FROM PELVANTIR", view.x + 4 * s, y + 20 * s,
+                      faded(ink, 0.62f));
     y += headingHeight * s;
     for (const WorkoutRow& row : rows) {
       if (row.source != source) continue;
       const UiRect card{view.x + 4 * s, y, view.w - 18 * s, 60 * s};
       y += choicePitch * s;
-      if (!list.shows(card)) impl.skipFocus(card);
-      else if (drawChoice(impl, row, card)) clicked = &row;
+      if (!list.shows(card))
+        impl.skipFocus(card);
+      else if (drawChoice(impl, row, card))
+        clicked = &row;
     }
   }
   return clicked;
 }
 
-void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub, float x, float top, float width, float bottom) {
+void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub, float x, float top,
+               float width, float bottom) {
   const float s = impl.scale;
   const bool full = draft.plan.entries.size() >= mostEntries;
   impl.sectionLabel("ADD A WORKOUT", x, top - 6 * s, faded(ink, 0.62f));
-  if (impl.button("Import a workout file…", {x, top, width, 48 * s}, ButtonStyle::Secondary, {.enabled = !full})) {
+  if (impl.button("Import a workout file…", {x, top, width, 48 * s}, ButtonStyle::Secondary,
+                  {.enabled = !full})) {
     draft.importNotice.clear();
     postWorkout(ui, "pg-import", "");
   }
@@ -165,7 +178,8 @@ void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub,
   };
   notice(draft.importNotice);
   if (full) notice(pv::formatString("A plan holds %zu workouts at most.", mostEntries));
-  const WorkoutRow* added = drawChoices(impl, draft, hub.shelf.workoutRows, {x - 4 * s, y, width + 18 * s, bottom - 18 * s - y});
+  const WorkoutRow* added =
+      drawChoices(impl, draft, hub.shelf.workoutRows, {x - 4 * s, y, width + 18 * s, bottom - 18 * s - y});
   if (!added) return;
   draft.importNotice.clear();
   addWorkout(impl, draft, added);
@@ -185,7 +199,8 @@ void openPlanEditor(Ui& ui, const TrainingHub& hub, const PlanRow* row) {
     for (const PlanRowEntry& entry : row->entries) {
       const auto index = static_cast<std::size_t>(entry.workoutIndex);
       if (index >= hub.shelf.workoutRows.size()) continue;
-      if (auto workout = readWorkout(hub.shelf.workoutRows[index])) draft.plan.entries.push_back({entry.day, *workout});
+      if (auto workout = readWorkout(hub.shelf.workoutRows[index]))
+        draft.plan.entries.push_back({entry.day, *workout});
     }
   }
   ui.impl->state<PlanDraft>() = std::move(draft);
@@ -208,9 +223,11 @@ void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool named = !pv::trimText(draft.plan.title, pv::Trim::BlanksAndLineBreaks).empty();
   const bool ready = draft.plan.canSave();
   if (!ready)
-    impl.label(named ? "Add a workout to save it." : "Name the plan to save it.", x + 170 * s, bottom + 16 * s,
-               {.size = 16 * s}, faded(ink, 0.6f));
-  if (!impl.button("Save", {x + inner - 170 * s, bottom, 170 * s, h}, ButtonStyle::Primary, {.enabled = ready})) return;
+    impl.label(named ? "Add a workout to save it." : "Name the plan to save it.", x + 170 * s,
+               bottom + 16 * s, {.size = 16 * s}, faded(ink, 0.6f));
+  if (!impl.button("Save", {x + inner - 170 * s, bottom, 170 * s, h}, ButtonStyle::Primary,
+                   {.enabled = ready}))
+    return;
   postWorkout(ui, "pg-save", draft.plan.toJson().dump(), draft.isNew ? "new" : "");
   ui.popSheet();
 }

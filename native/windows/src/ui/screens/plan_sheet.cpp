@@ -36,21 +36,25 @@ std::string sizeLine(const TrainingHub& hub, const PlanRow& plan) {
     if (const WorkoutRow* workout = workoutAt(hub, entry.workoutIndex)) seconds += workout->totalSeconds;
   const std::string all = seconds < 360 ? pv::formatString("%d min", static_cast<int>(seconds / 60))
                                         : pv::formatString("%.1f h", seconds / 3600);
-  return plural(static_cast<std::int64_t>(plan.entries.size()), "workout") + " over " + plural(plan.weeks, "week") +
-         " · " + all + " in all";
+  return plural(static_cast<std::int64_t>(plan.entries.size()), "workout") + " over " +
+         plural(plan.weeks, "week") + " · " + all + " in all";
 }
 
 enum class Top { None, Edit, Keep };
 
-float drawTitle(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, float x, float y, float width, Top& clicked) {
+float drawTitle(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, float x, float y, float width,
+                Top& clicked) {
   const float s = impl.scale, right = x + width;
   float titleEnd = right - 270 * s;
   if (plan.own) {
     titleEnd = right - 130 * s;
-    if (impl.button("Edit", {right - 110 * s, y + 2 * s, 110 * s, 38 * s}, ButtonStyle::Quiet)) clicked = Top::Edit;
+    if (impl.button("Edit", {right - 110 * s, y + 2 * s, 110 * s, 38 * s}, ButtonStyle::Quiet))
+      clicked = Top::Edit;
   } else if (plan.kept) {
-    impl.label("In your plans", right, y + 10 * s, {.size = 16 * s, .weight = 600}, faded(ink, 0.75f), Align::Right);
-  } else if (impl.button("Keep in my plans", {right - 250 * s, y + 2 * s, 250 * s, 38 * s}, ButtonStyle::Quiet)) {
+    impl.label("In your plans", right, y + 10 * s, {.size = 16 * s, .weight = 600}, faded(ink, 0.75f),
+               Align::Right);
+  } else if (impl.button("Keep in my plans", {right - 250 * s, y + 2 * s, 250 * s, 38 * s},
+                         ButtonStyle::Quiet)) {
     clicked = Top::Keep;
   }
   impl.label(plan.title, x, y, {.size = 30 * s, .weight = 600, .maxWidth = titleEnd - x}, ink);
@@ -71,29 +75,34 @@ float drawTitle(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, flo
 }
 
 // Where the rider stands. Answers the workout to open.
-const WorkoutRow* drawStatus(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, const UiRect& box) {
+const WorkoutRow* drawStatus(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan,
+                             const UiRect& box) {
   const float s = impl.scale, right = box.x + box.w - 20 * s, y = box.y + (box.h - 48 * s) / 2;
   impl.fillRoundRect(box, 16 * s, listRowColour);
   if (!plan.following) {
-    impl.label("Day 1 is the day you start. Rest days are the days without a ride.", box.x + 20 * s, box.y + 42 * s,
-               {.size = 17 * s, .maxWidth = box.w - 330 * s}, faded(ink, 0.8f));
+    impl.label("Day 1 is the day you start. Rest days are the days without a ride.", box.x + 20 * s,
+               box.y + 42 * s, {.size = 17 * s, .maxWidth = box.w - 330 * s}, faded(ink, 0.8f));
     if (impl.button("Start this plan today", {right - 270 * s, y, 270 * s, 48 * s}, ButtonStyle::Primary))
       postWorkout(ui, "plan-start", plan.id);
     return nullptr;
   }
   const WorkoutRow* today = workoutAt(hub, plan.todayWorkoutIndex);
   const float buttons = (plan.finished ? 240 : 270) * s, room = box.w - buttons - (today ? 322 : 60) * s;
-  impl.label(plan.status, box.x + 20 * s, box.y + 16 * s, {.size = 20 * s, .weight = 600, .maxWidth = room}, ink);
+  impl.label(plan.status, box.x + 20 * s, box.y + 16 * s, {.size = 20 * s, .weight = 600, .maxWidth = room},
+             ink);
   const TextEntry& next = impl.text(plan.todayText, {.size = 16 * s, .maxWidth = room, .wrap = true});
   impl.drawText(next, box.x + 20 * s, box.y + 50 * s, faded(ink, 0.85f));
   const UiRect last{right - buttons, y, buttons, 48 * s};
-  const bool open = today && impl.button("Open today's workout", {last.x - 262 * s, y, 250 * s, 48 * s}, ButtonStyle::Primary);
-  if (impl.button(plan.finished ? "Start it again today" : "Stop following this plan", last, ButtonStyle::Secondary))
+  const bool open = today && impl.button("Open today's workout", {last.x - 262 * s, y, 250 * s, 48 * s},
+                                         ButtonStyle::Primary);
+  if (impl.button(plan.finished ? "Start it again today" : "Stop following this plan", last,
+                  ButtonStyle::Secondary))
     postWorkout(ui, plan.finished ? "plan-start" : "plan-stop", plan.id);
   return open ? today : nullptr;
 }
 
-bool drawDay(Ui::Impl& impl, const PlanRow& plan, std::int32_t day, const WorkoutRow& workout, const UiRect& row) {
+bool drawDay(Ui::Impl& impl, const PlanRow& plan, std::int32_t day, const WorkoutRow& workout,
+             const UiRect& row) {
   const float s = impl.scale, chart = std::min(0.3f * row.w, 300 * s), right = row.x + row.w;
   const bool clicked = impl.listRow(row, 12 * s);
   const bool today = plan.following && !plan.finished && day == plan.day;
@@ -101,7 +110,8 @@ bool drawDay(Ui::Impl& impl, const PlanRow& plan, std::int32_t day, const Workou
              {.size = 15 * s, .weight = 600}, today ? accent : secondaryText);
   impl.label(workout.title, row.x + 96 * s, row.y + 16 * s,
              {.size = 17 * s, .weight = 600, .maxWidth = row.w - chart - 230 * s}, ink);
-  impl.label(workout.durationText, right - 36 * s - chart, row.y + 18 * s, {.size = 15 * s}, faded(ink, 0.7f), Align::Right);
+  impl.label(workout.durationText, right - 36 * s - chart, row.y + 18 * s, {.size = 15 * s}, faded(ink, 0.7f),
+             Align::Right);
   workoutChart(impl, {right - 16 * s - chart, row.y + 12 * s, chart, 34 * s}, workout.bars);
   return clicked;
 }
@@ -128,8 +138,10 @@ const WorkoutRow* drawDays(Ui::Impl& impl, const TrainingHub& hub, const PlanRow
     const UiRect row{view.x + 4 * s, y, view.w - 18 * s, dayHeight * s};
     y += dayPitch * s;
     const WorkoutRow* workout = workoutAt(hub, entry.workoutIndex);
-    if (!workout || !list.shows(row)) impl.skipFocus(row);
-    else if (drawDay(impl, plan, entry.day, *workout, row)) clicked = workout;
+    if (!workout || !list.shows(row))
+      impl.skipFocus(row);
+    else if (drawDay(impl, plan, entry.day, *workout, row))
+      clicked = workout;
   }
   return clicked;
 }
@@ -175,7 +187,8 @@ void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float y = drawTitle(impl, hub, *plan, x, panel.y + 28 * s, width, above);
   const WorkoutRow* opened = drawStatus(ui, impl, hub, *plan, {x, y, width, 112 * s});
   const float days = y + 128 * s;
-  if (const WorkoutRow* day = drawDays(impl, hub, *plan, {x - 4 * s, days, width + 18 * s, bottom - 16 * s - days}))
+  if (const WorkoutRow* day =
+          drawDays(impl, hub, *plan, {x - 4 * s, days, width + 18 * s, bottom - 16 * s - days}))
     opened = day;
   if (hub.sampleMode) sampleMark(impl, x, panel.y + panel.h - 24 * s);
   if (above == Top::Edit) return openPlanEditor(ui, hub, plan);

@@ -29,10 +29,12 @@ UiRect plate(Ui::Impl& impl, float x, float top, float offered, float height) {
 void drawIdle(Ui::Impl& impl, const RiddenWorkout& ridden, const UiRect& area) {
   const float s = impl.scale;
   const bool waiting = ridden.rideClock < 0;
-  impl.sectionLabel(waiting ? "WORKOUT" : "WORKOUT COMPLETE", area.x, area.y + 12 * s, waiting ? faded(ink, 0.7f) : accent);
-  impl.label(ridden.rideWorkoutRow.title, area.x, area.y + 24 * s, {.size = 19 * s, .weight = 600, .maxWidth = area.w}, ink);
-  impl.label(waiting ? "Starts when you pedal" : "Ride on, or finish from the pause menu.", area.x, area.y + 54 * s,
-             {.size = 15 * s, .maxWidth = area.w}, faded(ink, 0.7f));
+  impl.sectionLabel(waiting ? "WORKOUT" : "WORKOUT COMPLETE", area.x, area.y + 12 * s,
+                    waiting ? faded(ink, 0.7f) : accent);
+  impl.label(ridden.rideWorkoutRow.title, area.x, area.y + 24 * s,
+             {.size = 19 * s, .weight = 600, .maxWidth = area.w}, ink);
+  impl.label(waiting ? "Starts when you pedal" : "Ride on, or finish from the pause menu.", area.x,
+             area.y + 54 * s, {.size = 15 * s, .maxWidth = area.w}, faded(ink, 0.7f));
 }
 
 // "250 W  100 %  · 90 rpm"
@@ -42,9 +44,11 @@ void drawTarget(Ui::Impl& impl, const HudStep& step, double ftp, float x, float 
   x += impl.baselineLabel(wholeText(ftp * step.target), x, baseline, {.size = 42 * s, .weight = 600},
                           effortColour(step.target));
   x += 6 * s + impl.baselineLabel("W", x + 6 * s, baseline, {.size = 16 * s}, faded(ink, 0.7f));
-  x += 12 * s + impl.baselineLabel(wholeText(step.target * 100) + " %", x + 12 * s, baseline, {.size = 16 * s}, pale);
+  x += 12 * s +
+       impl.baselineLabel(wholeText(step.target * 100) + " %", x + 12 * s, baseline, {.size = 16 * s}, pale);
   if (step.cadence >= 1)
-    impl.baselineLabel(pv::formatString("· %d rpm", step.cadence), x + 8 * s, baseline, {.size = 16 * s}, pale);
+    impl.baselineLabel(pv::formatString("· %d rpm", step.cadence), x + 8 * s, baseline, {.size = 16 * s},
+                       pale);
 }
 
 std::string nextLine(const HudStep& step, double ftp) {
@@ -57,8 +61,8 @@ void drawRunning(Ui::Impl& impl, const RiddenWorkout& ridden, double ftp, const 
   const float s = impl.scale;
   const HudStep& step = ridden.rideStep;
   impl.sectionLabel("TARGET", area.x, area.y + 12 * s, faded(ink, 0.7f));
-  impl.label(pv::clockText(std::ceil(step.remaining)), area.x + area.w, area.y - 4 * s, {.size = 19 * s, .weight = 600}, ink,
-             Align::Right);
+  impl.label(pv::clockText(std::ceil(step.remaining)), area.x + area.w, area.y - 4 * s,
+             {.size = 19 * s, .weight = 600}, ink, Align::Right);
   float y = area.y + 24 * s;
   if (step.target < 0) {
     impl.label(step.cue.empty() ? "Free ride" : step.cue, area.x, y + 8 * s,
@@ -71,9 +75,12 @@ void drawRunning(Ui::Impl& impl, const RiddenWorkout& ridden, double ftp, const 
     }
   }
   const double total = ridden.rideWorkoutRow.totalSeconds;
-  workoutChart(impl, {area.x, y + 52 * s, area.w, 34 * s}, ridden.rideWorkoutRow.bars, ridden.rideClock / std::max(total, 1.0));
-  impl.label(nextLine(step, ftp), area.x, y + 96 * s, {.size = 15 * s, .maxWidth = area.w}, faded(ink, 0.65f));
-  impl.label("Your trainer follows the road.", area.x, y + 122 * s, {.size = 13 * s, .maxWidth = area.w}, faded(ink, 0.5f));
+  workoutChart(impl, {area.x, y + 52 * s, area.w, 34 * s}, ridden.rideWorkoutRow.bars,
+               ridden.rideClock / std::max(total, 1.0));
+  impl.label(nextLine(step, ftp), area.x, y + 96 * s, {.size = 15 * s, .maxWidth = area.w},
+             faded(ink, 0.65f));
+  impl.label("Your trainer follows the road.", area.x, y + 122 * s, {.size = 13 * s, .maxWidth = area.w},
+             faded(ink, 0.5f));
 }
 
 // --- the coach ---
@@ -86,9 +93,13 @@ void drawGap(Ui::Impl& impl, const pv::PaceCoach& coach, float right, float y) {
   }
   const double gap = coach.timeGap();
   const bool ahead = gap > -1;  // less is no second
-  const std::string text = (ahead ? "+" : "−") + pv::clockText(std::abs(gap)) + (ahead ? " ahead" : " behind");
+  const std::string text =
+      (ahead ? "+" : "−") + pv::clockText(std::abs(gap)) + (ahead ? " ahead" : " behind");
   impl.label(text, right, y - 4 * s, {.size = 19 * s, .weight = 600},
-             std::abs(gap) < 2 ? ink : ahead ? secondaryText : accent, Align::Right);
+             std::abs(gap) < 2 ? ink
+             : ahead           ? secondaryText
+                               : accent,
+             Align::Right);
 }
 
 std::string rowTarget(const pv::PaceClassRow& row) {
@@ -118,16 +129,18 @@ void drawCoach(Ui::Impl& impl, const pv::PaceCoach& coach, const UiRect& area) {
   for (std::size_t i = 0; i < plan.classes.size(); ++i) {
     if (!plan.classes[i].present) continue;
     const bool current = i == here;
-    if (current) impl.fillRoundRect({area.x - 6 * s, y, area.w + 12 * s, 22 * s}, 6 * s, faded(accent, 0.22f));
+    if (current)
+      impl.fillRoundRect({area.x - 6 * s, y, area.w + 12 * s, 22 * s}, 6 * s, faded(accent, 0.22f));
     const TextStyle style = {.size = 14 * s, .weight = current ? 600 : 400};
-    impl.drawMiddle(impl.text(pv::gradientClassLabels[i], style), area.x, y + 11 * s, faded(ink, current ? 1 : 0.65f));
-    impl.drawMiddle(impl.text(rowTarget(plan.classes[i]), style), right, y + 11 * s, current ? accent : faded(ink, 0.65f),
-                    Align::Right);
+    impl.drawMiddle(impl.text(pv::gradientClassLabels[i], style), area.x, y + 11 * s,
+                    faded(ink, current ? 1 : 0.65f));
+    impl.drawMiddle(impl.text(rowTarget(plan.classes[i]), style), right, y + 11 * s,
+                    current ? accent : faded(ink, 0.65f), Align::Right);
     y += 22 * s;
   }
   const std::string finish = coach.finished() ? "The coach has finished: " : "Coach finishes in ";
-  impl.label(finish + pv::clockTextRounded(plan.totalTime), area.x, y + 8 * s, {.size = 13 * s, .maxWidth = area.w},
-             faded(ink, 0.55f));
+  impl.label(finish + pv::clockTextRounded(plan.totalTime), area.x, y + 8 * s,
+             {.size = 13 * s, .maxWidth = area.w}, faded(ink, 0.55f));
 }
 
 }  // namespace
@@ -140,8 +153,10 @@ float workoutPanel(Ui::Impl& impl, const UiFrame& frame, float x, float top, flo
   const bool cue = ridden.rideStep.target >= 0 && !ridden.rideStep.cue.empty();
   const float height = (running ? 206 - 10 + (cue ? 24 : 0) : 108) * s;
   const UiRect area = plate(impl, x, top, width, height);
-  if (running) drawRunning(impl, ridden, frame.hub->account.ftpUsed, area);
-  else drawIdle(impl, ridden, area);
+  if (running)
+    drawRunning(impl, ridden, frame.hub->account.ftpUsed, area);
+  else
+    drawIdle(impl, ridden, area);
   return top + height;
 }
 

@@ -4,9 +4,11 @@
 
 #include "home/home_view.h"
 #include "pv/base/format.h"
+#include "pv/base/text.h"
 #include "training/pace_plan_state.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/riding.h"
+#include "ui/screens/studio_screens.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -69,8 +71,10 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
   const TextEntry& power = impl.text(powerLine(frame),
                                      {.size = 16 * s, .maxWidth = room, .wrap = true});
   const bool sky = frame.sky && !frame.sky->savedLight.empty();
+  const bool own = world.virtualWorld && world.id.starts_with("gen-") && (world.owner.empty() || world.owner == "you") &&
+                   ui.hasSheet(Sheet::DeleteLand);
   const float startsAt = 86 * s + here.height + power.height;
-  const float height = startsAt + (heightOf(buttons) + ridingRowHeight(frame) + (sky ? 132 : 0) + (sensors ? 66 : 0) + 44) * s;
+  const float height = startsAt + (heightOf(buttons) + ridingRowHeight(frame) + (sky ? 132 : 0) + (sensors ? 66 : 0) + (own ? 66 : 0) + 44) * s;
   impl.fillRoundRect({x, y, width, height}, 18 * s, listRowColour);
   impl.strokeInside({x, y, width, height}, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
 
@@ -108,6 +112,12 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
       ui.post(Action::FindSensors);
       ui.openSheet(Sheet::Sensors);
     }
+    top += 66 * s;
+  }
+  if (own) {
+    const bool fromRoad = pv::toLower(world.location).find("your road") != std::string::npos;
+    if (impl.button("Delete this world", {left, top, room, 52 * s}, ButtonStyle::Secondary))
+      openDeleteLand(ui, {.world = world.id, .name = world.title, .fromRoad = fromRoad});
     top += 66 * s;
   }
   impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + 4 * s, {.size = 15 * s}, faded(ink, 0.5f),

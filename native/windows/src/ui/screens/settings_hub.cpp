@@ -3,6 +3,7 @@
 
 #include "links/link_view.h"
 #include "pv/base/text.h"
+#include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui/account_view.h"
 #include "ui/kit/lists.h"
@@ -21,10 +22,11 @@ struct HubRow {
   Sheet sheet = Sheet::None;  // none: the account's page
 };
 
-std::string numbersText(const TrainingHub& hub, bool imperial) {
+std::string numbersText(const TrainingHub& hub, const PacePlanState& pace, bool imperial) {
   constexpr double poundsPerKilogram = 2.20462;
   const double weight = hub.riderWeightKg() * (imperial ? poundsPerKilogram : 1);
-  return pv::formatString("%.0f %s  ·  FTP %.0f W", weight, imperial ? "lb" : "kg", hub.metricsFtp());
+  return pv::formatString("%.0f %s  ·  FTP %.0f W  ·  CdA %.3f", weight, imperial ? "lb" : "kg", pace.rider.ftp,
+                          pace.kept.cda);
 }
 
 // A sheet that nobody has registered has no row.
@@ -36,7 +38,8 @@ std::vector<HubRow> hubRows(const Ui& ui, const UiFrame& frame, const AccountVie
   const bool hub = hubLoaded(frame);
   const std::string trainer = frame.sensors ? frame.sensors->trainerText : "";
   add(frame.sensors, Sheet::Sensors, "Trainer and sensors", trainer.empty() ? "None connected" : trainer);
-  add(hub, Sheet::YourNumbers, "Your numbers", hub ? numbersText(*frame.hub, frame.imperial) : "");
+  const bool numbers = hub && frame.pace;
+  add(numbers, Sheet::YourNumbers, "Your numbers", numbers ? numbersText(*frame.hub, *frame.pace, frame.imperial) : "");
   add(hub, Sheet::KitStudio, "Kit studio", "Your rider's kit");
   add(hub, Sheet::RideScreenSettings, "What the ride screen shows", "Choose");
   add(hub, Sheet::Settings, "Settings", "Units, camera, power, trainer, diagnostics");

@@ -25,7 +25,9 @@ constexpr float gap = 12;
 
 std::vector<Row> makeRows(const TrainingHub& hub) {
   std::vector<Row> rows;
-  const auto heading = [&](std::string_view text) { rows.push_back({Row::Heading, rows.empty() ? 40.0f : 52.0f, nullptr, nullptr, text}); };
+  const auto heading = [&](std::string_view text) {
+    rows.push_back({Row::Heading, rows.empty() ? 40.0f : 52.0f, nullptr, nullptr, text});
+  };
   const auto workouts = [&](int source) {
     for (const WorkoutRow& workout : hub.shelf.workoutRows)
       if (workout.source == source) rows.push_back({Row::Workout, 100 + gap, &workout});
@@ -35,16 +37,18 @@ std::vector<Row> makeRows(const TrainingHub& hub) {
       if (plan.own == own) rows.push_back({Row::Plan, 76 + gap, nullptr, &plan});
   };
   const auto hasWorkouts = [&](int source) {
-    return std::ranges::find(hub.shelf.workoutRows, source, &WorkoutRow::source) != hub.shelf.workoutRows.end();
+    return std::ranges::find(hub.shelf.workoutRows, source, &WorkoutRow::source) !=
+           hub.shelf.workoutRows.end();
   };
 
   for (const PlanRow& plan : hub.planShelf.planRows)
     if (plan.following) rows.push_back({Row::Followed, 104 + gap, nullptr, &plan});
   heading("YOUR WORKOUTS");
   if (!hasWorkouts(0))
-    rows.push_back({Row::Info, 64 + gap, nullptr, nullptr,
-                    "No workouts of your own yet. Create one from blocks, import a file, or keep one from the library "
-                    "below: Pelvantir keeps the steps as percentages of your FTP, and a ride can follow it."});
+    rows.push_back(
+        {Row::Info, 64 + gap, nullptr, nullptr,
+         "No workouts of your own yet. Create one from blocks, import a file, or keep one from the library "
+         "below: Pelvantir keeps the steps as percentages of your FTP, and a ride can follow it."});
   workouts(0);
   heading("YOUR PLANS");
   rows.push_back({Row::NewPlan, 76 + gap});
@@ -71,7 +75,8 @@ struct Clicked {
   bool newPlan = false;
 };
 
-void drawFollowed(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, const UiRect& rect, Clicked& clicked) {
+void drawFollowed(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, const UiRect& rect,
+                  Clicked& clicked) {
   const float s = impl.scale;
   impl.fillRoundRect(rect, 16 * s, faded(accent, 0.10f));
   impl.strokeInside(rect, 16 * s, faded(accent, 0.30f), std::max(s, 1.0f));
@@ -79,7 +84,8 @@ void drawFollowed(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, c
   const float room = rect.w - 520 * s;
   impl.label(joinDots({plan.title, plan.status}, "  ·  "), rect.x + 20 * s, rect.y + 36 * s,
              {.size = 20 * s, .weight = 600, .maxWidth = room}, ink);
-  impl.label(plan.todayText, rect.x + 20 * s, rect.y + 68 * s, {.size = 16 * s, .maxWidth = room}, faded(ink, 0.85f));
+  impl.label(plan.todayText, rect.x + 20 * s, rect.y + 68 * s, {.size = 16 * s, .maxWidth = room},
+             faded(ink, 0.85f));
 
   const UiRect open{rect.x + rect.w - 170 * s, rect.y + (rect.h - 48 * s) / 2, 150 * s, 48 * s};
   const auto today = static_cast<std::size_t>(plan.todayWorkoutIndex);
@@ -90,31 +96,36 @@ void drawFollowed(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, c
 }
 
 std::string workoutLine(const WorkoutRow& workout, bool chosen) {
-  return joinDots({workout.durationText, pv::formatString("%.0f %% intensity", std::round(workout.intensity * 100)),
-                   workout.source == 0 && !workout.author.empty() ? "by " + workout.author : "",
-                   workout.source == 1 && workout.kept ? "in your workouts" : "",
-                   chosen ? "chosen for the next ride" : ""},
-                  "  ·  ");
+  return joinDots(
+      {workout.durationText, pv::formatString("%.0f %% intensity", std::round(workout.intensity * 100)),
+       workout.source == 0 && !workout.author.empty() ? "by " + workout.author : "",
+       workout.source == 1 && workout.kept ? "in your workouts" : "",
+       chosen ? "chosen for the next ride" : ""},
+      "  ·  ");
 }
 
 bool drawWorkoutCard(Ui::Impl& impl, const WorkoutRow& workout, bool chosen, const UiRect& rect) {
   const float s = impl.scale, chart = std::min(380 * s, 0.34f * rect.w), room = rect.w - chart - 60 * s;
   const bool clicked = impl.listRow(rect, 16 * s);
-  impl.label(workout.title, rect.x + 20 * s, rect.y + 16 * s, {.size = 20 * s, .weight = 600, .maxWidth = room}, ink);
-  impl.label(workoutLine(workout, chosen), rect.x + 20 * s, rect.y + 52 * s, {.size = 16 * s, .maxWidth = room},
-             chosen ? accent : faded(ink, 0.62f));
-  workoutChart(impl, {rect.x + rect.w - 20 * s - chart, rect.y + 18 * s, chart, rect.h - 36 * s}, workout.bars);
+  impl.label(workout.title, rect.x + 20 * s, rect.y + 16 * s,
+             {.size = 20 * s, .weight = 600, .maxWidth = room}, ink);
+  impl.label(workoutLine(workout, chosen), rect.x + 20 * s, rect.y + 52 * s,
+             {.size = 16 * s, .maxWidth = room}, chosen ? accent : faded(ink, 0.62f));
+  workoutChart(impl, {rect.x + rect.w - 20 * s - chart, rect.y + 18 * s, chart, rect.h - 36 * s},
+               workout.bars);
   return clicked;
 }
 
 bool drawPlanCard(Ui::Impl& impl, const PlanRow& plan, const UiRect& rect) {
   const float s = impl.scale, right = rect.x + rect.w - 20 * s, room = rect.w - 300 * s;
   const bool clicked = impl.listRow(rect, 16 * s);
-  impl.label(plan.title, rect.x + 20 * s, rect.y + 12 * s, {.size = 20 * s, .weight = 600, .maxWidth = room}, ink);
-  impl.label(plan.summary, rect.x + 20 * s, rect.y + 44 * s, {.size = 16 * s, .maxWidth = room}, faded(ink, 0.62f));
+  impl.label(plan.title, rect.x + 20 * s, rect.y + 12 * s, {.size = 20 * s, .weight = 600, .maxWidth = room},
+             ink);
+  impl.label(plan.summary, rect.x + 20 * s, rect.y + 44 * s, {.size = 16 * s, .maxWidth = room},
+             faded(ink, 0.62f));
   if (plan.following)
-    impl.label(plan.finished ? "Finished" : "Following", right, rect.y + 26 * s, {.size = 16 * s, .weight = 600}, accent,
-               Align::Right);
+    impl.label(plan.finished ? "Finished" : "Following", right, rect.y + 26 * s,
+               {.size = 16 * s, .weight = 600}, accent, Align::Right);
   else if (plan.own && !plan.author.empty())
     impl.label("by " + plan.author, right, rect.y + 26 * s, {.size = 16 * s, .maxWidth = 260 * s},
                faded(secondaryText, 0.9f), Align::Right);
@@ -124,9 +135,12 @@ bool drawPlanCard(Ui::Impl& impl, const PlanRow& plan, const UiRect& rect) {
 bool drawNewPlan(Ui::Impl& impl, const UiRect& rect) {
   const float s = impl.scale, room = rect.w - 40 * s;
   const bool clicked = impl.listRow(rect, 16 * s);
-  impl.label("+  New plan", rect.x + 20 * s, rect.y + 12 * s, {.size = 20 * s, .weight = 600, .maxWidth = room}, accent);
-  impl.label("A plan is workouts over weeks: from yours, the library or a workout file. Follow it, share it with a group.",
-             rect.x + 20 * s, rect.y + 44 * s, {.size = 16 * s, .maxWidth = room}, faded(ink, 0.62f));
+  impl.label("+  New plan", rect.x + 20 * s, rect.y + 12 * s,
+             {.size = 20 * s, .weight = 600, .maxWidth = room}, accent);
+  impl.label(
+      "A plan is workouts over weeks: from yours, the library or a workout file. Follow it, share it with a "
+      "group.",
+      rect.x + 20 * s, rect.y + 44 * s, {.size = 16 * s, .maxWidth = room}, faded(ink, 0.62f));
   return clicked;
 }
 
@@ -172,7 +186,8 @@ Clicked drawList(Ui::Impl& impl, const TrainingHub& hub, float top) {
     const float cut = row.kind == Row::Heading ? 0 : gap;
     const UiRect rect{64 * s, y, std::min(1200 * s, impl.width - 128 * s), (row.height - cut) * s};
     y += row.height * s;
-    if (list.shows(rect)) drawRow(impl, hub, row, rect, clicked);
+    if (list.shows(rect))
+      drawRow(impl, hub, row, rect, clicked);
     else
       for (int slot = 0; slot < focusSlots(row); ++slot) impl.skipFocus(rect);
   }
@@ -183,7 +198,8 @@ void drawTrain(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const TrainingHub& hub = *frame.hub;
   const float s = impl.scale, room = impl.width - 128 * s;
   impl.paragraph(
-      "Create one from blocks, import a ZWO, ERG or MRC file (or drop it on this window), or ride one from the library.",
+      "Create one from blocks, import a ZWO, ERG or MRC file (or drop it on this window), or ride one from "
+      "the library.",
       64 * s, 150 * s, room, 17 * s, faded(ink, 0.6f));
   float top = 192 * s;
   if (!hub.shelf.workoutMessage.empty())
@@ -193,8 +209,10 @@ void drawTrain(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (trainingHeader(ui, impl, frame)) return;
 
   const UiRect create{impl.width - 294 * s, 96 * s, 230 * s, 46 * s};
-  if (impl.button("Create a workout", create, ButtonStyle::Secondary)) return openWorkoutEditor(ui, hub, nullptr);
-  if (impl.button("Import a workout…", {create.x - 242 * s, create.y, create.w, create.h}, ButtonStyle::Secondary))
+  if (impl.button("Create a workout", create, ButtonStyle::Secondary))
+    return openWorkoutEditor(ui, hub, nullptr);
+  if (impl.button("Import a workout…", {create.x - 242 * s, create.y, create.w, create.h},
+                  ButtonStyle::Secondary))
     ui.post(Action::ImportWorkout);
   if (clicked.newPlan) return openPlanEditor(ui, hub, nullptr);
   if (!clicked.plan.empty()) return openPlan(ui, clicked.plan);
@@ -210,8 +228,10 @@ struct SeenRequests {
 
 void showWorkout(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const std::string& id) {
   if (!findWorkout(hub, id)) return;
-  if (ui.topSheet() == Sheet::Workout) impl.state<TrainUi>().selectedId = id;
-  else if (ui.sheets.empty()) openWorkout(ui, id);
+  if (ui.topSheet() == Sheet::Workout)
+    impl.state<TrainUi>().selectedId = id;
+  else if (ui.sheets.empty())
+    openWorkout(ui, id);
 }
 
 void followRequests(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -233,17 +253,19 @@ void followRequests(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }  // namespace
 
 ScreenFamily trainScreens() {
-  return {
-      .pages = {{.number = Page::Train, .draw = drawTrain, .shownWhen = hubLoaded, .otherwise = Otherwise::Leave}},
-      .sheets = {{.number = Sheet::Workout, .draw = drawWorkout, .shownWhen = hubLoaded},
-                 {.number = Sheet::DeleteWorkout, .draw = drawDeleteWorkout, .shownWhen = hubLoaded},
-                 {.number = Sheet::WorkoutEditor,
-                  .draw = drawWorkoutEditor,
-                  .shownWhen = hubLoaded,
-                  .leave = leaveWorkoutEditor},
-                 {.number = Sheet::PlanDetail, .draw = drawPlan, .shownWhen = hubLoaded},
-                 {.number = Sheet::PlanEditor, .draw = drawPlanEditor, .shownWhen = hubLoaded}},
-      .steps = {followRequests}};
+  return {.pages = {{.number = Page::Train,
+                     .draw = drawTrain,
+                     .shownWhen = hubLoaded,
+                     .otherwise = Otherwise::Leave}},
+          .sheets = {{.number = Sheet::Workout, .draw = drawWorkout, .shownWhen = hubLoaded},
+                     {.number = Sheet::DeleteWorkout, .draw = drawDeleteWorkout, .shownWhen = hubLoaded},
+                     {.number = Sheet::WorkoutEditor,
+                      .draw = drawWorkoutEditor,
+                      .shownWhen = hubLoaded,
+                      .leave = leaveWorkoutEditor},
+                     {.number = Sheet::PlanDetail, .draw = drawPlan, .shownWhen = hubLoaded},
+                     {.number = Sheet::PlanEditor, .draw = drawPlanEditor, .shownWhen = hubLoaded}},
+          .steps = {followRequests}};
 }
 
 }  // namespace pvw

@@ -17,8 +17,8 @@ struct TrainingLogForm {
 
 }  // namespace
 
-void drawTrainingLogPanel(Ui& ui, Ui::Impl& impl, const TrainingLogView& log, float x, float y, float width) {
-  if (!log.shown) return;
+float drawTrainingLogPanel(Ui& ui, Ui::Impl& impl, const TrainingLogView& log, float x, float y, float width) {
+  if (!log.shown) return y;
   const float s = impl.scale;
   const Busy busy = log.busy ? Busy::Yes : Busy::No;
   impl.sectionLabel(pv::toUpper(trainingLogName), x, y, faded(ink, 0.62f));
@@ -45,13 +45,11 @@ void drawTrainingLogPanel(Ui& ui, Ui::Impl& impl, const TrainingLogView& log, fl
     }
   }
   y += 64 * s;
-  if (log.message.empty()) {
-    impl.paragraph("Your key is kept encrypted with your Pelvantir account, never on this PC.", x, y, width,
-                   14 * s, faded(ink, 0.5f));
-  } else {
-    messageLine(impl, log.message, log.messageIsError ? MessageKind::Error : MessageKind::Answer, x, y, width,
-                15);
-  }
+  if (log.message.empty())
+    return y + impl.paragraph("Your key is kept encrypted with your Pelvantir account, never on this PC.", x, y, width,
+                              14 * s, faded(ink, 0.5f));
+  const MessageKind kind = log.messageIsError ? MessageKind::Error : MessageKind::Answer;
+  return y + messageLine(impl, log.message, kind, x, y, width, 15);
 }
 
 }  // namespace pvw

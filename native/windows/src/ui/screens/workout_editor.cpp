@@ -59,8 +59,10 @@ void insert(Ui::Impl& impl, WorkoutDraft& draft, int at, const pv::WorkoutBlock&
 
 void add(Ui::Impl& impl, WorkoutDraft& draft, pv::BlockKind kind) {
   int at = count(draft);
-  if (kind == pv::BlockKind::WarmUp) at = 0;
-  else if (kind != pv::BlockKind::CoolDown && at > 0 && draft.blocks.back().kind == pv::BlockKind::CoolDown) --at;
+  if (kind == pv::BlockKind::WarmUp)
+    at = 0;
+  else if (kind != pv::BlockKind::CoolDown && at > 0 && draft.blocks.back().kind == pv::BlockKind::CoolDown)
+    --at;
   insert(impl, draft, at, pv::defaultBlock(kind));
 }
 
@@ -72,8 +74,10 @@ void remove(Ui::Impl& impl, WorkoutDraft& draft, int index) {
 void swapWithNext(Ui::Impl& impl, WorkoutDraft& draft, int index) {
   if (index < 0 || index + 1 >= count(draft)) return;
   std::swap(draft.blocks[static_cast<std::size_t>(index)], draft.blocks[static_cast<std::size_t>(index) + 1]);
-  if (draft.selected == index) select(impl, draft, index + 1);
-  else if (draft.selected == index + 1) select(impl, draft, index);
+  if (draft.selected == index)
+    select(impl, draft, index + 1);
+  else if (draft.selected == index + 1)
+    select(impl, draft, index);
 }
 
 // --- left: the workout, and the selected block ---
@@ -81,15 +85,18 @@ void swapWithNext(Ui::Impl& impl, WorkoutDraft& draft, int index) {
 void drawChartCard(Ui::Impl& impl, const pv::Workout& workout, double ftp, const UiRect& card) {
   const float s = impl.scale;
   impl.fillRoundRect(card, 14 * s, listRowColour);
-  workoutChart(impl, {card.x + 14 * s, card.y + 12 * s, card.w - 28 * s, 84 * s}, makeWorkoutRow(workout, ftp).bars);
-  const std::pair<std::string, const char*> figures[] = {{workout.durationText(), "TIME"},
-                                                         {wholeText(workout.intensity() * 100) + " %", "INTENSITY"},
-                                                         {wholeText(pv::workoutLoad(workout)), "STRESS"},
-                                                         {wholeText(workout.kilojoules(ftp)) + " kJ", "WORK"}};
+  workoutChart(impl, {card.x + 14 * s, card.y + 12 * s, card.w - 28 * s, 84 * s},
+               makeWorkoutRow(workout, ftp).bars);
+  const std::pair<std::string, const char*> figures[] = {
+      {workout.durationText(), "TIME"},
+      {wholeText(workout.intensity() * 100) + " %", "INTENSITY"},
+      {wholeText(pv::workoutLoad(workout)), "STRESS"},
+      {wholeText(workout.kilojoules(ftp)) + " kJ", "WORK"}};
   float middle = card.x + card.w / 8;
   for (const auto& [value, caption] : figures) {
     impl.label(value, middle, card.y + 100 * s, {.size = 18 * s, .weight = 600}, ink, Align::Centre);
-    impl.label(caption, middle, card.y + 126 * s, {.size = 11.5f * s, .weight = 600}, faded(ink, 0.55f), Align::Centre);
+    impl.label(caption, middle, card.y + 126 * s, {.size = 11.5f * s, .weight = 600}, faded(ink, 0.55f),
+               Align::Centre);
     middle += card.w / 4;
   }
 }
@@ -97,15 +104,16 @@ void drawChartCard(Ui::Impl& impl, const pv::Workout& workout, double ftp, const
 void drawBlock(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float y, float width) {
   const float s = impl.scale;
   if (draft.selected < 0) {
-    impl.paragraph(draft.blocks.empty() ? "Add a block on the right to begin."
-                                        : "Click a block on the right to change its time, power, repeats, cadence and note.",
+    impl.paragraph(draft.blocks.empty()
+                       ? "Add a block on the right to begin."
+                       : "Click a block on the right to change its time, power, repeats, cadence and note.",
                    x, y + 8 * s, width, 17 * s, faded(ink, 0.6f));
     return;
   }
   pv::WorkoutBlock& block = draft.blocks[static_cast<std::size_t>(draft.selected)];
   impl.sectionLabel(pv::toUpper(pv::blockKindName(block.kind)), x, y + 14 * s, accent);
-  const bool duplicate =
-      impl.button("Duplicate this block", {x + width - 210 * s, y - 4 * s, 210 * s, 32 * s}, ButtonStyle::Quiet);
+  const bool duplicate = impl.button("Duplicate this block",
+                                     {x + width - 210 * s, y - 4 * s, 210 * s, 32 * s}, ButtonStyle::Quiet);
   const float below = blockSteppers(impl, block, ftp, x, y + 34 * s, width);
   impl.textField("A NOTE SHOWN WHEN IT STARTS (OPTIONAL)", &draft.note, {x, below + 26 * s, width, 44 * s},
                  {.limit = pv::longestCue});
@@ -113,15 +121,16 @@ void drawBlock(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float y
   if (duplicate) insert(impl, draft, draft.selected + 1, pv::WorkoutBlock(block));
 }
 
-void drawLeft(Ui::Impl& impl, WorkoutDraft& draft, const HubAccount& account, float x, float top, float width) {
+void drawLeft(Ui::Impl& impl, WorkoutDraft& draft, const HubAccount& account, float x, float top,
+              float width) {
   const float s = impl.scale;
   impl.label(draft.isNew ? "New workout" : "Edit workout", x, top, {.size = 30 * s, .weight = 600}, ink);
   drawChartCard(impl, draft.workout(), account.ftpUsed, {x, top + 52 * s, width, 150 * s});
   float y = top + 236 * s;
   impl.textField("NAME THIS WORKOUT", &draft.name, {x, y, width, 48 * s}, {.limit = pv::longestTitle});
   y += 80 * s;
-  impl.textField("WHAT IS IT FOR? (OPTIONAL: RIDERS SEE IT BEFORE THEY START)", &draft.about, {x, y, width, 48 * s},
-                 {.limit = pv::longestAbout});
+  impl.textField("WHAT IS IT FOR? (OPTIONAL: RIDERS SEE IT BEFORE THEY START)", &draft.about,
+                 {x, y, width, 48 * s}, {.limit = pv::longestAbout});
   y += 58 * s;
   const std::string watts = account.ftpKnown
                                 ? "Watts are for your FTP of " + wholeText(account.ftpUsed) +
@@ -163,11 +172,12 @@ ListClick drawList(Ui::Impl& impl, WorkoutDraft& draft, double ftp, const UiRect
     impl.fillRoundRect({row.x + 8 * s, row.y + 10 * s, 5 * s, row.h - 20 * s}, 2.5f * s, stripeColour(block));
     impl.label(pv::blockKindName(block.kind), row.x + 24 * s, row.y + 5 * s,
                {.size = 17 * s, .weight = 600, .maxWidth = width - 36 * s}, ink);
-    impl.label(blockLine(block, ftp), row.x + 24 * s, row.y + 28 * s, {.size = 14 * s, .maxWidth = width - 36 * s},
-               faded(ink, 0.62f));
+    impl.label(blockLine(block, ftp), row.x + 24 * s, row.y + 28 * s,
+               {.size = 14 * s, .maxWidth = width - 36 * s}, faded(ink, 0.62f));
     if (i == draft.selected) impl.strokeInside(row, 12 * s, accent, 2 * s);
     float x = row.x + row.w + 4 * s;
-    for (const auto& [label, does] : {std::pair{"↑", ListClick::Up}, {"↓", ListClick::Down}, {"×", ListClick::Remove}}) {
+    for (const auto& [label, does] :
+         {std::pair{"↑", ListClick::Up}, {"↓", ListClick::Down}, {"×", ListClick::Remove}}) {
       if (impl.button(label, {x, row.y + 8 * s, 38 * s, 38 * s}, ButtonStyle::Quiet)) click = {does, i};
       x += 42 * s;
     }
@@ -184,10 +194,12 @@ void act(Ui::Impl& impl, WorkoutDraft& draft, const ListClick& click) {
   if (click.does == ListClick::Remove) remove(impl, draft, click.index);
 }
 
-void drawRight(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float top, float width, float bottom) {
+void drawRight(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float top, float width,
+               float bottom) {
   const float s = impl.scale;
   impl.sectionLabel("BLOCKS", x, top + 14 * s, faded(ink, 0.62f));
-  const ListClick click = drawList(impl, draft, ftp, {x, top + 30 * s, width, bottom - 168 * s - top - 30 * s});
+  const ListClick click =
+      drawList(impl, draft, ftp, {x, top + 30 * s, width, bottom - 168 * s - top - 30 * s});
   float y = bottom - 158 * s;
   impl.sectionLabel("ADD", x, y + 14 * s, faded(ink, 0.62f));
   y += 30 * s;
@@ -195,7 +207,8 @@ void drawRight(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float t
   std::optional<pv::BlockKind> added;
   for (int i = 0; i < 6; ++i) {
     const auto kind = static_cast<pv::BlockKind>(i);
-    const UiRect button{x + static_cast<float>(i % 3) * (each + 8 * s), y + static_cast<float>(i / 3) * 52 * s, each, 44 * s};
+    const UiRect button{x + static_cast<float>(i % 3) * (each + 8 * s),
+                        y + static_cast<float>(i / 3) * 52 * s, each, 44 * s};
     if (impl.button("+  " + pv::blockKindName(kind), button, ButtonStyle::Secondary)) added = kind;
   }
   act(impl, draft, click);
@@ -207,7 +220,8 @@ void drawRight(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float t
 const char* whyNot(const pv::Workout& workout) {
   if (workout.title.empty()) return "Name the workout to save it.";
   if (workout.steps.empty()) return "Add a block to save it.";
-  const bool fits = workout.totalSeconds() <= pv::longestWorkoutS && workout.steps.size() <= pv::mostWorkoutSteps;
+  const bool fits =
+      workout.totalSeconds() <= pv::longestWorkoutS && workout.steps.size() <= pv::mostWorkoutSteps;
   return fits ? nullptr : "A workout is 12 hours at most.";
 }
 
@@ -222,7 +236,8 @@ void drawFooter(Ui& ui, Ui::Impl& impl, WorkoutDraft& draft, float x, float y, f
   if (draft.confirmDiscard) {
     impl.label("Discard this workout?", x, y + 14 * s, {.size = 20 * s, .weight = 600}, accent);
     if (impl.button("Discard", {x + 260 * s, y, 170 * s, h}, ButtonStyle::Secondary)) return ui.popSheet();
-    if (impl.button("Keep editing", {x + 442 * s, y, 190 * s, h}, ButtonStyle::Primary)) draft.confirmDiscard = false;
+    if (impl.button("Keep editing", {x + 442 * s, y, 190 * s, h}, ButtonStyle::Primary))
+      draft.confirmDiscard = false;
     return;
   }
   if (impl.button("Cancel", {x, y, 150 * s, h}, ButtonStyle::Secondary)) return ui.leaveSheet();

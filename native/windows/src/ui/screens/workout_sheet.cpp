@@ -27,8 +27,13 @@ void openWorkout(Ui& ui, std::string_view id) {
   showTrainItem(ui, Sheet::Workout, id);
 }
 
-void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra, std::int32_t index) {
-  ui.post({.kind = Action::Workout, .text = command, .text2 = std::string(id), .text3 = std::string(extra), .index = index});
+void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra,
+                 std::int32_t index) {
+  ui.post({.kind = Action::Workout,
+           .text = command,
+           .text2 = std::string(id),
+           .text3 = std::string(extra),
+           .index = index});
 }
 
 namespace {
@@ -50,12 +55,13 @@ float drawTopButtons(Ui::Impl& impl, const WorkoutRow& workout, bool share, cons
     right -= 10 * s;
     return pressed;
   };
-  if (own ? button("Edit in the creator", 210) : button("Change a copy in the creator", 290)) clicked = Top::Edit;
+  if (own ? button("Edit in the creator", 210) : button("Change a copy in the creator", 290))
+    clicked = Top::Edit;
   if (own && share && button("Share with a group", 210)) clicked = Top::Share;
   if (own) return right - 10 * s;
   if (workout.kept)
-    right -= 16 * s + impl.label("In your workouts", right - 6 * s, area.y + 10 * s, {.size = 15 * s}, faded(ink, 0.7f),
-                                 Align::Right);
+    right -= 16 * s + impl.label("In your workouts", right - 6 * s, area.y + 10 * s, {.size = 15 * s},
+                                 faded(ink, 0.7f), Align::Right);
   else if (button("Keep in my workouts", 220))
     clicked = Top::Keep;
   return right - 10 * s;
@@ -95,9 +101,11 @@ void drawSteps(Ui::Impl& impl, const WorkoutRow& workout, float x, float y, floa
   for (const WorkoutRowLine& line : workout.lines) {
     const bool last = shown + 1 == workout.lines.size();
     if (y + (last ? 30 : 60) * s > bottom) break;  // the last place is for the number of the others
-    impl.fillRoundRect({x, y + 6 * s, 4 * s, 16 * s}, 2 * s, line.free ? faded(ink, 0.3f) : effortColour(line.level));
+    impl.fillRoundRect({x, y + 6 * s, 4 * s, 16 * s}, 2 * s,
+                       line.free ? faded(ink, 0.3f) : effortColour(line.level));
     impl.label(line.left, x + 16 * s, y, {.size = 16 * s, .maxWidth = 0.68f * width - 16 * s}, ink);
-    impl.label(line.right, x + width, y, {.size = 15 * s, .maxWidth = 0.3f * width}, faded(ink, 0.7f), Align::Right);
+    impl.label(line.right, x + width, y, {.size = 15 * s, .maxWidth = 0.3f * width}, faded(ink, 0.7f),
+               Align::Right);
     y += 30 * s;
     ++shown;
   }
@@ -109,7 +117,8 @@ enum class Bottom { None, Ride, Delete, Close };
 Bottom drawButtons(Ui& ui, Ui::Impl& impl, const WorkoutRow& workout, bool chosen, const UiRect& panel) {
   const float s = impl.scale, x = panel.x + 36 * s, y = panel.y + panel.h - 84 * s;
   Bottom clicked = Bottom::None;
-  if (impl.button(chosen ? "Chosen: choose a road" : "Ride this workout", {x, y, 240 * s, 54 * s}, ButtonStyle::Primary))
+  if (impl.button(chosen ? "Chosen: choose a road" : "Ride this workout", {x, y, 240 * s, 54 * s},
+                  ButtonStyle::Primary))
     clicked = Bottom::Ride;
   if (workout.source == 0) {
     float left = x + 252 * s;
@@ -120,7 +129,8 @@ Bottom drawButtons(Ui& ui, Ui::Impl& impl, const WorkoutRow& workout, bool chose
       left += 132 * s;
       ++format;
     }
-    if (impl.button("Delete…", {left, y + 6 * s, 116 * s, 42 * s}, ButtonStyle::Quiet)) clicked = Bottom::Delete;
+    if (impl.button("Delete…", {left, y + 6 * s, 116 * s, 42 * s}, ButtonStyle::Quiet))
+      clicked = Bottom::Delete;
   }
   const UiRect close{panel.x + panel.w - 166 * s, y, 130 * s, 54 * s};
   if (impl.button("Close", close, ButtonStyle::Secondary)) clicked = Bottom::Close;
@@ -129,7 +139,8 @@ Bottom drawButtons(Ui& ui, Ui::Impl& impl, const WorkoutRow& workout, bool chose
 
 float wantedHeight(const WorkoutRow& workout) {
   const float about = workout.about.empty() ? 0 : workout.source == 0 ? 78 : 200;
-  const auto lines = static_cast<float>(workout.lines.size()), notes = static_cast<float>(workout.notes.size());
+  const auto lines = static_cast<float>(workout.lines.size()),
+             notes = static_cast<float>(workout.notes.size());
   return std::clamp(30 * lines + 24 * notes + 530 + about, 600.0f, 900.0f);
 }
 
@@ -150,9 +161,11 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   drawFigures(impl, *workout, hub.account.ftpUsed, x, y);
   workoutChart(impl, {x, y + 74 * s, width, 96 * s}, workout->bars);
   y += 182 * s;
-  const std::string targets = hub.account.ftpKnown ? "Targets are for your FTP of " + wholeText(hub.account.ftpUsed) + " W. "
-                                                   : "Targets assume an FTP of 200 W. ";
-  impl.paragraph(targets + "Your trainer follows the road; you hold the target.", x, y, width, 15 * s, faded(ink, 0.65f));
+  const std::string targets = hub.account.ftpKnown
+                                  ? "Targets are for your FTP of " + wholeText(hub.account.ftpUsed) + " W. "
+                                  : "Targets assume an FTP of 200 W. ";
+  impl.paragraph(targets + "Your trainer follows the road; you hold the target.", x, y, width, 15 * s,
+                 faded(ink, 0.65f));
   y += 30 * s;
   for (const std::string& note : workout->notes) {
     impl.label(note, x, y, {.size = 15 * s, .maxWidth = width}, faded(accent, 0.9f));
@@ -181,8 +194,8 @@ void drawDeleteWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const WorkoutRow* workout = selectedWorkout(impl, frame);
   if (!workout) return ui.popSheet();
   const Dialog dialog = dialogFrame(impl, "Delete " + workout->title + "?", 600, 256);
-  impl.paragraph("It is removed from this PC. A copy of the file you imported is not touched.", dialog.content.x,
-                 dialog.content.y, dialog.content.w, 18 * impl.scale, faded(ink, 0.8f));
+  impl.paragraph("It is removed from this PC. A copy of the file you imported is not touched.",
+                 dialog.content.x, dialog.content.y, dialog.content.w, 18 * impl.scale, faded(ink, 0.8f));
   const int clicked =
       footer(impl, dialog.panel, {{"Delete workout"}, {"Cancel", ButtonStyle::Primary}}, {.firstFocus = 1});
   if (clicked < 0) return;

@@ -43,8 +43,10 @@ class Steppers {
     const Value value = rpm ? Value{pv::formatString("%d rpm", *rpm), ink} : Value{"free", faded(ink, 0.5f)};
     const int step = row("Cadence", value, false);
     if (!step) return;
-    if (!rpm) rpm = step > 0 ? 85 : 90;
-    else rpm = std::min(*rpm + 5 * step, fastest);
+    if (!rpm)
+      rpm = step > 0 ? 85 : 90;
+    else
+      rpm = std::min(*rpm + 5 * step, fastest);
     if (*rpm < slowest) rpm.reset();
   }
   void text(const char* words) {
@@ -71,7 +73,8 @@ class Steppers {
       impl_.drawMiddle(note, right, middle, faded(ink, 0.6f), Align::Right);
       right -= note.width + 12 * s;
     }
-    impl_.drawMiddle(impl_.text(value.text, {.size = 19 * s, .weight = 600}), right, middle, value.colour, Align::Right);
+    impl_.drawMiddle(impl_.text(value.text, {.size = 19 * s, .weight = 600}), right, middle, value.colour,
+                     Align::Right);
     int clicked = 0;
     for (const Step& step : steps) {
       if (!coarse && std::abs(step.by) > 1) continue;
@@ -91,7 +94,9 @@ class Steppers {
 }  // namespace
 
 double steppedDuration(double seconds, int direction, double least) {
-  const auto stepAt = [](double value) { return value < 60 ? 5 : value < 300 ? 15 : value < 1200 ? 60 : 300; };
+  const auto stepAt = [](double value) {
+    return value < 60 ? 5 : value < 300 ? 15 : value < 1200 ? 60 : 300;
+  };
   if (direction > 0) return std::min(seconds + stepAt(seconds), longestBlockS);
   const double step = stepAt(seconds - 1);
   return std::max(std::ceil((seconds - step) / step) * step, least);

@@ -8,6 +8,7 @@
 #include "ui/kit/pieces.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/editor_page.h"
+#include "ui/screens/studio_screens.h"
 
 // All that the rider can open for editing.
 namespace pvw {
@@ -113,7 +114,7 @@ bool drawChoices(Chooser& chooser, const UiFrame& frame) {
     const UiRect rect = {chooser.x, chooser.y, 220 * s, 46 * s};
     if (chooser.impl.button("From blank land", rect, ButtonStyle::Secondary)) {
       chooser.ui.popSheet();
-      chooser.ui.openSheet(Sheet::NewLand);
+      openNewLand(chooser.ui);
       return true;
     }
     chooser.y += 76 * s;

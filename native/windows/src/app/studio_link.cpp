@@ -1,0 +1,87 @@
+#include "app/studio_link.h"
+
+#include "app/app.h"
+#include "app/made_worlds.h"
+#include "app/world_folders.h"
+#include "platform/clock.h"
+#include "platform/desktop.h"
+#include "platform/folders.h"
+#include "platform/web_page.h"
+
+namespace pvw {
+namespace {
+
+// Lands whose world was built, for the world list.
+std::vector<OwnWorldEntry> landWorlds(const TileStudioView& studio) {
+  std::vector<OwnWorldEntry> worlds;
+  for (const TileListEntry& land : studio.tiles)
+    if (!land.world.empty())
+      worlds.push_back({.id = land.world,
+                        .title = land.name,
+                        .subtitle = "Your land, with its world",
+                        .distanceM = land.distanceM,
+                        .ascentM = land.ascentM});
+  return worlds;
+}
+
+void fillHost(App& app, TileStudioHost& host) {
+  host.tokenSource = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; };
+  host.isSignedIn = [&app] { return app.services.accountView.signedIn; };
+  host.rideBuiltWorld = [&app](const TileListEntry& land) { openMadeWorld(app, land.world, MadeFrom::land); };
+  host.openStudioWeb = [&app] { platform::openWebPage(app.options.studioBase); };
+  host.worldRemoved = [&app](const std::string& world) { forgetWorld(app, world); };
+  host.appNotice = [&app](const std::string& text) {
+    app.front.notice = text;
+    app.front.noticeUntil = platform::nowSeconds() + 12;
+  };
+  host.trayNotice = [&app](const std::string& title, const std::string& text) {
+    app.window->askForAttention();
+    app.worker.post([title, text] { platform::showNotification(title, text); });
+  };
+  host.logEvent = [&app](const char* name, const pv::Json& fields) { app.log.event(name, fields); };
+  host.loadTreeCards = [&app, &store = ensureLoaderStore(app)](pv::TreeCardSet set) {
+    app.loader.post([&app, &store, set] { app.studio.takeTreeCards(set, pv::loadTreeCards(store, set)); });
+  };
+}
+
+}  // namespace
+
+void startStudio(App& app) {
+  const Options& options = app.options;
+  fillHost(app, app.studio.host);
+  app.front.ownWorlds.push_back([&app] { return landWorlds(app.studio.state); });
+  app.studio.start({.folder = pv::joinPath(platform::dataFolder(), "tiles"),
+                    .socialBase = options.offline ? "" : options.socialBase,
+                    .gpu = app.graphics.device.gpu,
+                    .shaderCacheFolder = pv::joinPath(cacheRoot(options), "shaders")});
+}
+
+bool landTakes(App& app, const platform::WindowEvent& event) {
+  using Kind = platform::WindowEvent::Kind;
+  LandEditor& land = app.studio.editor;
+  if (!app.run.uiOn || app.ui.page != Page::Land || !land.isOpen()) return false;
+  const auto button = static_cast<LandEditor::Button>(event.button);
+  switch (event.kind) {
+    case Kind::KeyDown:
+      return app.ui.sheets.empty() && land.keyDown(event.key, event.control, event.shift);
+    case Kind::PointerMove:
+      land.mouseMove(event.x, event.y);
+      return false;
+    case Kind::ButtonDown:
+      if (!app.ui.landOwnsPoint(event.x, event.y)) return false;
+      land.mouseDown(button, event.x, event.y, event.shift);
+      return true;
+    case Kind::ButtonUp:
+      if (!land.pressed()) return false;
+      land.mouseUp(button);
+      return true;
+    case Kind::Wheel:
+      if (!app.ui.landOwnsPoint(event.x, event.y)) return false;
+      land.wheel(event.notches);
+      return true;
+    default:
+      return false;
+  }
+}
+
+}  // namespace pvw

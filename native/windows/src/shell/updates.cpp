@@ -1,0 +1,88 @@
+#include "shell/updates.h"
+
+#include <string_view>
+
+#include "app/app.h"
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "pv/base/file.h"
+#include "pv/base/version.h"
+#include "shell/desktop_entry.h"
+
+namespace pvw {
+namespace {
+
+// Tells the rider once that another version runs than the last time.
+void noteNewVersion(App& app) {
+  constexpr double noticeSeconds = 15;
+  const std::string path = pv::joinPath(platform::dataFolder(), "last-version.txt");
+  pv::Bytes bytes;
+  const std::string previous =
+      pv::readFileLimited(path, 100, bytes) ? std::string(bytes.begin(), bytes.end()) : std::string();
+  if (previous == pv::appVersion) return;
+  if (!previous.empty()) {
+    app.front.catalog.updatedNotice = pv::appVersion;
+    app.updates.noticeUntil = platform::nowSeconds() + noticeSeconds;
+    app.log.event("app-updated", pv::Json::object().set("from", previous).set("to", pv::appVersion));
+  }
+  (void)pv::writeFileAtomically(path, std::string_view(pv::appVersion));  // else the notice comes once more
+}
+
+}  // namespace
+
+std::string updateFeed(const Options& options) {
+  return options.updateUrl.empty() ? pv::defaultUpdateFeed : options.updateUrl;
+}
+
+void startUpdates(App& app) {
+  if (app.options.benchSeconds > 0) return;
+  noteNewVersion(app);
+  const std::string feed = updateFeed(app.options);
+  if (feed.empty() || !platform::Installation::ofThisProgram()) return;
+  keepDesktopEntry();
+  if (!app.options.offline) app.updates.updater.startCheck(feed);
+}
+
+void showUpdate(CatalogView& view, const UpdateStatus& status, bool restarting) {
+  view.updateState = UpdateState::none;
+  if (status.state == UpdateStatus::downloading) {
+    view.updateState = UpdateState::downloading;
+    view.updateLine =
+        "Downloading update " + status.available + "  ·  " + std::to_string(status.percent) + " %";
+  }
+  if (status.state == UpdateStatus::ready) {
+    view.updateState = restarting ? UpdateState::restarting : UpdateState::ready;
+    view.updateLine = "Update " + status.available + " is ready: it installs when you close Pelvantir";
+  }
+}
+
+void pumpUpdates(App& app, double now) {
+  constexpr double interval = 2;
+  Updates& updates = app.updates;
+  CatalogView& view = app.front.catalog;
+  if (now >= updates.noticeUntil) view.updatedNotice.clear();
+  if (now - updates.askedAt >= interval) {
+    updates.askedAt = now;
+    showUpdate(view, updates.updater.status(), updates.restartAt >= 0);
+  }
+  if (updates.restartAt >= 0 && now >= updates.restartAt) {
+    updates.startAnew = true;
+    app.run.quitRequested = true;
+  }
+}
+
+void restartAndUpdate(App& app) {
+  constexpr double coverSeconds = 1.5;  // the rider reads what happens
+  if (app.run.phase != Phase::home || app.updates.updater.status().state != UpdateStatus::ready) return;
+  app.log.event("tap", pv::Json::object().set("label", "Restart and update"));
+  app.updates.restartAt = platform::nowSeconds() + coverSeconds;
+  app.updates.askedAt = -1;
+}
+
+void finishUpdate(App& app) {
+  const bool applied = app.updates.updater.apply();
+  if (!applied || !app.updates.startAnew) return;
+  platform::startAnew(platform::Installation::ofThisProgram()->program());
+}
+
+}  // namespace pvw

@@ -1,0 +1,206 @@
+// Sends the open tile to the builder and follows its world until it can be ridden.
+#include <cmath>
+#include <utility>
+
+#include "platform/system.h"
+#include "pv/base/ids.h"
+#include "studio/tile_studio_session.h"
+#include "ui/ui.h"
+
+namespace pvw {
+
+namespace tile = pv::tile;
+
+namespace {
+
+pv::Json withMembers(pv::Json record, const pv::Json& more) {
+  for (const auto& [name, value] : more.members()) record.set(name, value);
+  return record;
+}
+
+int wholeOr(const pv::Json& value, int fallback) {
+  return static_cast<int>(std::trunc(value.asNumber().value_or(fallback)));
+}
+
+}  // namespace
+
+void TileStudioSession::buildTile() {
+  if (state.buildSending || !editor.isOpen()) return;
+  if (!signedIn()) {
+    state.buildMessage = "Sign in to build this tile.";
+    return;
+  }
+  if (!tiles::serverIdOf(editor.doc).starts_with("tl-"))
+    editor.doc.extra =
+        tile::withMember(editor.doc.extra, tiles::serverId, pv::makeId("tl", platform::randomBytes));
+  editor.doc.light = state.light;
+  editor.finishPress();
+  if (!saveTile()) return buildFailed("This land could not be saved on this PC.");
+  if (!online()) return buildFailed("The builder is not reachable from this PC.");
+  state.buildSending = true;
+  state.buildMessage.clear();
+
+  const tile::RoadLayout& road = editor.roadLayout();
+  tile::TileDoc sent = editor.doc;
+  sent.extra = tile::withMember(sent.extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
+  sent.extra = tile::withMember(
+      sent.extra, tiles::buildStats,
+      pv::Json::object().set("distanceM", road.length).set("ascentM", road.ascent).set("steepest", road.steepest));
+  auto heights = std::make_shared<const tile::Heights>(editor.terrain()->heights());
+  post([this, sent, heights, token = session()](SocialClient& client) -> Result {
+    const auto failed = [this](const SocialResult& result, const char* otherwise) -> Result {
+      std::string text = result.status == 0 ? "The builder is not reachable from this PC." : result.message;
+      if (text.empty()) text = otherwise;
+      return [this, text](Ui&) { buildFailed(text); };
+    };
+    const tiles::Sent tile = tiles::send(client, token, sent, *heights);
+    if (!tile.result.ok()) return failed(tile.result, "The tile could not be sent.");
+    const SocialResult order = client.requestJson("POST", idPath("/tiles/", tiles::serverIdOf(sent), "/build"),
+                                                  pv::Json::object().set("light", sent.light), token);
+    if (!order.ok()) return failed(order, "The builder did not take the land.");
+    return [this, sent, answer = order.body, kb = tile.kilobytes](Ui&) { takeBuildSent(sent, answer, kb); };
+  });
+}
+
+void TileStudioSession::buildFailed(const std::string& text) {
+  state.buildSending = false;
+  state.buildMessage = text;
+  showError(text, "/tile/build");
+}
+
+void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json& answer, std::size_t kilobytes) {
+  tile::TileDoc doc = load(sent.id).value_or(sent);
+  doc.extra = tile::withMember(doc.extra, tiles::building, pv::jsonStringOr(answer["id"], "1"));
+  // What was changed meanwhile is later than this time.
+  for (const char* key : {tiles::buildStats, tiles::syncedAt})
+    doc.extra = tile::withMember(doc.extra, key, sent.extra[key]);
+  store(doc);
+  state.buildSending = false;
+  if (editor.isOpen() && editor.doc.id == sent.id) {
+    state.buildStatus = "queued";
+    state.buildAhead = 0;
+    lastStatusPoll_ = now_ - 15;  // the first question follows soon
+  }
+  log("tile-build-requested", pv::Json::object()
+                                  .set("tile", sent.id)
+                                  .set("light", sent.light)
+                                  .set("rebuild", answer["rebuild"].asBool().value_or(false))
+                                  .set("kb", kilobytes));
+  refreshList();
+}
+
+// --- how far it is ---
+
+void TileStudioSession::pollBuilds() {
+  constexpr double listInterval = 30, tabInterval = 20;  // seconds
+  const bool tabShown = editor.isOpen() && state.tool == LandTool::build;
+  if (state.signedIn && now_ - lastListPoll_ > listInterval) {
+    lastListPoll_ = now_;
+    for (const TileListEntry& land : state.tiles)
+      if (land.building && !(tabShown && land.id == editor.doc.id)) pollBuild(land.id, Poll::background);
+  }
+  if (!tabShown) {
+    state.statusSeen = false;
+    lastStatusPoll_ = -1e9;
+    return;
+  }
+  if (!state.signedIn) {
+    lastStatusPoll_ = -1e9;  // asked at once after signing in
+    return;
+  }
+  const bool settled = state.statusSeen && state.buildStatus != "queued" && state.buildStatus != "running";
+  if (settled || now_ - lastStatusPoll_ <= tabInterval) return;
+  lastStatusPoll_ = now_;
+  if (online())
+    pollBuild(editor.doc.id, Poll::buildTab);
+  else
+    state.statusSeen = true;  // no answer can come
+}
+
+void TileStudioSession::pollBuild(const std::string& id, Poll poll) {
+  const auto doc = load(id);
+  const std::string server = doc ? tiles::serverIdOf(*doc) : "";
+  post([this, id, server, poll, token = session()](SocialClient& client) -> Result {
+    if (!server.empty()) {
+      const SocialResult answer = client.requestJson("GET", idPath("/tiles/", server, "/generation"), {}, token);
+      return [this, id, poll, body = answer.ok() ? answer.body : pv::Json()](Ui&) {
+        applyBuildStatus(id, body, poll);
+        if (poll == Poll::background) refreshList();
+      };
+    }
+    const SocialResult answer = client.requestJson("GET", "/generations", {}, token);
+    return [this, id, poll, left = answer.ok() ? wholeOr(answer.body["credits"]["left"], -1) : -1](Ui&) {
+      if (poll != Poll::buildTab || !editor.isOpen() || editor.doc.id != id) return;
+      state.credits = left;
+      state.buildStatus.clear();
+      state.builtWorld.clear();
+      state.statusSeen = true;
+    };
+  });
+}
+
+void TileStudioSession::applyBuildStatus(const std::string& id, const pv::Json& answer, Poll poll) {
+  const pv::Json generation = answer["generation"];
+  const std::string status = pv::jsonStringOr(generation["status"], "");
+  auto doc = load(id);
+  if (doc && doc->extra[tiles::building] && (status == "ready" || status == "failed")) endBuild(*doc, generation);
+  if (poll != Poll::buildTab || !editor.isOpen() || editor.doc.id != id) return;
+  state.statusSeen = true;
+  if (!answer) return;  // the last known state stays: without an answer nothing is known to have changed
+  state.buildStatus = status;
+  state.buildStep = pv::jsonStringOr(generation["step"], "");
+  state.buildError = pv::jsonStringOr(generation["error"], "");
+  state.buildAhead = wholeOr(generation["ahead"], 0);
+  if (answer["credits"]) state.credits = wholeOr(answer["credits"], -1);
+  state.builtWorld = pv::jsonStringOr(answer["built"]["world"], "");
+}
+
+void TileStudioSession::endBuild(tile::TileDoc& doc, const pv::Json& generation) {
+  doc.extra = tiles::withoutMember(doc.extra, tiles::building);
+  const std::string world = pv::jsonStringOr(generation["world"], "");
+  const std::string version = pv::jsonStringOr(generation["worldVersion"], "");
+  const auto tell = [this](const std::string& title, const std::string& text) {
+    if (host.trayNotice) host.trayNotice(title, text);
+  };
+  if (pv::jsonStringOr(generation["status"], "") == "ready" && !world.empty()) {
+    const pv::Json record = pv::Json::object()
+                                .set("version", version)
+                                .set("world", world)
+                                .set("at", tile::formatIsoTime(wallSeconds()))
+                                .set("light", pv::jsonStringOr(generation["params"]["light"], doc.light));
+    pv::Json builds = pv::Json::array();
+    for (const pv::Json& build : doc.builds.items()) builds.push(build);
+    doc.builds = builds.push(withMembers(record, doc.extra[tiles::buildStats]));
+    tell(doc.name + " is built", "Its world is ready to ride and to change in the world editor.");
+    state.message = doc.name + " is built. Ride it from its Build tab or from Your creations.";
+    log("tile-built", pv::Json::object().set("tile", doc.id).set("world", world).set("version", version));
+  } else {
+    const std::string error = pv::jsonStringOr(generation["error"], "Nothing was used. Try again.");
+    tell(doc.name + " did not build", error);
+    state.message = doc.name + " did not build: " + error;
+    log("tile-build-failed", pv::Json::object().set("tile", doc.id).set("text", error));
+  }
+  store(doc);
+  refreshList();
+}
+
+void TileStudioSession::leaveForBuiltWorld(Ui& ui, bool ride) {
+  if (state.builtWorld.empty()) return;
+  TileListEntry land;
+  land.id = editor.doc.id;
+  land.name = editor.doc.name;
+  land.world = state.builtWorld;
+  land.distanceM = editor.roadLayout().length;
+  land.ascentM = editor.roadLayout().ascent;
+  if (const std::size_t count = editor.doc.builds.size(); count > 0) {
+    const pv::Json last = editor.doc.builds.at(count - 1);
+    land.distanceM = last["distanceM"].asNumber().value_or(land.distanceM);
+    land.ascentM = last["ascentM"].asNumber().value_or(land.ascentM);
+  }
+  closeTile(ui);
+  if (editor.isOpen()) return;  // it could not be saved
+  if (ride && host.rideBuiltWorld) host.rideBuiltWorld(land);
+  if (!ride && host.openStudioWeb) host.openStudioWeb();
+}
+
+}  // namespace pvw

@@ -1,0 +1,51 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "backend/social_client.h"
+#include "pv/tiles/tile_doc.h"
+
+// A rider's tiles on the communities service, which also builds worlds from them. Requests block: for workers.
+namespace pvw::tiles {
+
+// What a tile's document remembers about the service, among its extra members. The last three are also written
+// while the tile is open, by answers that come in.
+inline constexpr const char* serverId = "serverId";      // "tl-" and 16 digits
+inline constexpr const char* syncedAt = "syncedAt";      // updatedAt of what was last sent or received
+inline constexpr const char* building = "building";      // the id of the build that runs
+inline constexpr const char* buildStats = "buildStats";  // of the road that was sent with it
+
+std::string serverIdOf(const pv::tile::TileDoc& doc);  // "" when it was never sent
+bool unsynced(const pv::tile::TileDoc& doc);
+pv::Json withoutMember(const pv::Json& object, std::string_view key);  // a new object
+
+// A tile as the service lists it.
+struct Listed {
+  std::string id;
+  double updatedAt = 0;       // seconds since 1970
+  std::string world, version;  // built from it; "" when there is none
+};
+// None without an answer.
+std::optional<std::vector<Listed>> list(SocialClient& client, const std::string& session);
+
+// The tile with its heights; none when either cannot be had or is damaged.
+struct Downloaded {
+  pv::tile::TileDoc doc;
+  pv::tile::Heights heights;
+};
+std::optional<Downloaded> download(SocialClient& client, const std::string& session, const std::string& id);
+
+// The document, then the heights. What failed first, or the last answer.
+struct Sent {
+  SocialResult result;
+  std::size_t kilobytes = 0;  // of the heights on their way
+};
+Sent send(SocialClient& client, const std::string& session, const pv::tile::TileDoc& doc,
+          const pv::tile::Heights& heights);
+
+// Raw deflate data of the heights file.
+std::string packHeights(const pv::tile::Heights& heights);
+std::optional<pv::tile::Heights> unpackHeights(std::string_view packed);
+
+}  // namespace pvw::tiles

@@ -1,0 +1,185 @@
+#include "studio/tile_studio_session.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/clock.h"
+#include "pv/tiles/tile_terrain.h"
+#include "ui/ui.h"
+
+namespace pvw {
+
+double wallSeconds() {
+  return static_cast<double>(platform::nowMs()) / 1000;
+}
+
+TileStudioSession::TileStudioSession() {
+  editor.hooks.logEvent = [this](const char* name, const pv::Json& fields) { log(name, fields); };
+  editor.hooks.save = [this] { (void)saveTile(); };
+  editor.hooks.wantTreeCards = [this](pv::TreeCardSet set) {
+    if (host.loadTreeCards) host.loadTreeCards(set);
+  };
+}
+
+TileStudioSession::~TileStudioSession() {
+  askToStop();
+}
+
+void TileStudioSession::start(const Setup& setup) {
+  if (std::exchange(started_, true)) return;
+  setup_ = setup;
+  state.ready = true;
+  refreshList();
+}
+
+bool TileStudioSession::startView() {
+  if (!viewReady_) viewReady_ = !setup_.gpu || view_.init(setup_.gpu, setup_.shaderCacheFolder);
+  if (!viewReady_) state.openError = "The tile's view could not start: " + view_.error;
+  return viewReady_;
+}
+
+// --- jobs ---
+
+void TileStudioSession::post(std::function<Result(SocialClient& client)> job) {
+  if (!online()) return;
+  service_.post([this, job = std::move(job)] {
+    if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
+    hand(job(*client_));
+  });
+}
+
+void TileStudioSession::postLocal(std::function<Result()> job) {
+  local_.post([this, job = std::move(job)] { hand(job()); });
+}
+
+void TileStudioSession::hand(Result result) {
+  if (!result) return;
+  const std::lock_guard lock(lock_);
+  results_.push_back(std::move(result));
+}
+
+void TileStudioSession::runResults(Ui& ui) {
+  std::vector<Result> results;
+  {
+    const std::lock_guard lock(lock_);
+    results.swap(results_);
+  }
+  for (const Result& result : results) result(ui);
+}
+
+void TileStudioSession::askToStop() {
+  stop_.request_stop();
+  service_.askToStop();
+  local_.askToStop();
+}
+
+bool TileStudioSession::joinUntil(double nowSeconds) {
+  const bool service = service_.joinUntil(nowSeconds);
+  return local_.joinUntil(nowSeconds) && service;
+}
+
+// --- telling others ---
+
+void TileStudioSession::log(const char* name, const pv::Json& fields) const {
+  if (host.logEvent) host.logEvent(name, fields);
+}
+void TileStudioSession::notice(const std::string& text) const {
+  if (host.appNotice) host.appNotice(text);
+}
+void TileStudioSession::showError(const std::string& text, const char* screen) const {
+  log("shown-error", pv::Json::object().set("text", text).set("screen", screen));
+}
+
+void TileStudioSession::takeTreeCards(pv::TreeCardSet set, pv::TreeCards cards) {
+  hand([this, set, cards = std::make_shared<const pv::TreeCards>(std::move(cards))](Ui&) {
+    const int kept = editor.takeTreeCards(set, cards->cards);
+    if (kept < 0) return;
+    log("tile-tree-cards", pv::Json::object()
+                               .set("set", pv::treeCardFolder(set))
+                               .set("kinds", kept)
+                               .set("drawn", kept > 0 ? "cards" : "cones")
+                               .set("error", cards->error.empty() ? view_.notice : cards->error));
+  });
+}
+
+// --- once a frame ---
+
+void TileStudioSession::pump(Ui& ui, double now) {
+  if (!started_) return;
+  now_ = now;
+  runResults(ui);
+  state.signedIn = signedIn();
+  const bool shown = ui.page == Page::Studio;
+  if (std::exchange(studioShown_, shown) != shown && shown) refreshList();
+  // A link or a ride has taken the page away; the land goes once it is saved.
+  if (editor.isOpen() && ui.page != Page::Land) {
+    editor.finishPress();
+    if (!hasChanges()) editor.close();
+  }
+  editor.update(now);
+  pollBuilds();
+}
+
+// --- what the pages ask for ---
+
+namespace {
+
+constexpr const char* starts[] = {"flat", "hills", "valley"};
+const char* startAt(int index) {
+  return starts[index == 1 || index == 2 ? index : 0];
+}
+
+// Sliders ask in every frame of a drag: the log has one line for each tap.
+bool isTap(std::string_view name) {
+  constexpr std::string_view streams[] = {"preview", "size", "strength", "density", "treeSize"};
+  return std::ranges::find(streams, name) == std::end(streams);
+}
+
+}  // namespace
+
+bool TileStudioSession::handleAction(Ui& ui, const UiAction& action) {
+  if (action.kind != Action::Studio) return false;
+  const std::string &name = action.text, &text = action.text2, &text3 = action.text3;
+  const int index = action.index;
+  if (isTap(name)) {
+    log("tap", pv::Json::object().set("label", "Tile " + name + (text.empty() ? "" : " " + text)));
+    if (name != "create") state.message.clear();  // it has been read
+  }
+
+  if (name == "list") refreshList();
+  if (name == "preview") requestPreview(text3, startAt(index));
+  if (name == "create") newTile(text, text3, startAt(index));
+  if (name == "open") openTile(ui, text);
+  if (name == "duplicate") duplicateTile(ui, text);
+  if (name == "delete-tile") deleteTile(ui, text);
+  if (name == "delete-world") deleteWorld(text3);
+  if (name == "ride") rideTile(text);
+  if (name == "editor" && host.openStudioWeb) host.openStudioWeb();
+  if (name == "close") closeTile(ui);
+  if (!editor.isOpen()) return true;
+
+  if (name == "undo") editor.undo();
+  if (name == "redo") editor.redo();
+  if (name == "tool") {
+    editor.setTool(index);
+    lastStatusPoll_ = -1e9;
+  }
+  if (name == "brush") state.brush = std::clamp(index, 0, 3);
+  if (name == "size") editor.setBrushSize(action.value);
+  if (name == "strength") state.strength = brushStrengths.held(action.value);
+  if (name == "top") editor.toggleTopView();
+  if (name == "roadMode") editor.setRoadMode(index);
+  if (name == "loop") editor.setLoop(index == 1);
+  if (name == "clearRoad") editor.clearRoad();
+  if (name == "auto") editor.setAutoTrees(index == 1);
+  if (name == "treeMode") state.treeMode = index == 1 ? TreeMode::erase : TreeMode::paint;
+  if (name == "treeKind") state.treeKind = text;
+  if (name == "density") state.density = treeDensities.held(action.value);
+  if (name == "treeSize") state.treeSize = treeSizes.held(action.value);
+  if (name == "light") state.light = text;
+  if (name == "build") buildTile();
+  if (name == "rideBuilt" || name == "editBuilt") leaveForBuiltWorld(ui, name == "rideBuilt");
+  return true;
+}
+
+}  // namespace pvw

@@ -1,0 +1,142 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <stop_token>
+#include <string>
+#include <vector>
+
+#include "app/jobs.h"
+#include "backend/social_client.h"
+#include "studio/land_editor.h"
+#include "studio/tile_service.h"
+
+namespace pvw {
+
+class Ui;
+struct UiAction;
+
+// What the program lends the land studio. All are called on the main thread; whatever is missing is skipped.
+struct TileStudioHost {
+  std::function<std::string()> tokenSource;  // of the account; "" when signed out
+  std::function<bool()> isSignedIn;
+  std::function<void(const TileListEntry& land)> rideBuiltWorld;
+  std::function<void()> openStudioWeb;
+  std::function<void(const std::string& world)> worldRemoved;
+  std::function<void(const std::string& text)> appNotice;
+  std::function<void(const std::string& title, const std::string& text)> trayNotice;
+  std::function<void(const char* name, const pv::Json& fields)> logEvent;
+  std::function<void(pv::TreeCardSet set)> loadTreeCards;  // answered by takeTreeCards
+};
+
+// The land studio behind its pages: the rider's tiles on this PC, the one that is open, and what of them is kept
+// and built by the communities service. Pages read state and queue actions. Main thread only; the two workers get
+// copies and hand back what is to be done here, so that only this thread writes files that exist.
+class TileStudioSession {
+ public:
+  struct Setup {
+    std::string folder;      // of the tiles
+    std::string socialBase;  // "": offline, nothing is ever sent
+    platform::gpu::Device gpu;  // none: lands are edited unseen, as in tests
+    std::string shaderCacheFolder;
+  };
+  TileStudioSession();
+  ~TileStudioSession();
+
+  TileStudioHost host;
+  TileStudioView state;
+
+ private:
+  TileView view_;
+
+ public:
+  LandEditor editor{state, view_};
+
+  void start(const Setup& setup);
+  void pump(Ui& ui, double now);  // once a frame; seconds of platform::nowSeconds
+  // False when it is not for the studio.
+  bool handleAction(Ui& ui, const UiAction& action);
+  void takeTreeCards(pv::TreeCardSet set, pv::TreeCards cards);  // from any thread
+
+  [[nodiscard]] bool startView();               // for the 3D view; state.openError says why not
+  bool openTile(Ui& ui, const std::string& id);
+  void closeTile(Ui& ui);                       // saves it and goes to the Studio page
+
+  void saveAtEnd();  // of the program
+  void askToStop();
+  bool joinUntil(double nowSeconds);
+
+ private:
+  // What a job found out, applied on the main thread. May be empty.
+  using Result = std::function<void(Ui& ui)>;
+  void post(std::function<Result(SocialClient& client)> job);  // needs the service
+  void postLocal(std::function<Result()> job);                 // slow work that must not wait for the network
+  void hand(Result result);
+  void runResults(Ui& ui);
+  bool online() const { return !setup_.socialBase.empty(); }
+  bool signedIn() const { return host.isSignedIn && host.isSignedIn(); }
+  std::string session() const { return host.tokenSource ? host.tokenSource() : ""; }
+  void log(const char* name, const pv::Json& fields) const;
+  void notice(const std::string& text) const;
+  void showError(const std::string& text, const char* screen) const;  // for the log
+
+  // tile_library.cpp
+  void refreshList();
+  void requestPicture(const pv::tile::TileDoc& newest);
+  void requestPreview(const std::string& land, const std::string& start);
+  void newTile(const std::string& name, const std::string& land, const std::string& start);
+  void duplicateTile(Ui& ui, const std::string& id);
+  void deleteTile(Ui& ui, const std::string& id);
+  void removeTile(const std::string& id);
+  void deleteWorld(const std::string& world);
+  void removeWorld(const std::string& world);
+  void rideTile(const std::string& id);
+  bool hasChanges() const { return editor.saveAt > 0 || editor.heightsDirty; }
+  bool saveTile();  // false when the disk refused it: the changes wait
+  std::optional<pv::tile::TileDoc> load(const std::string& id) const;
+  void store(const pv::tile::TileDoc& doc);  // and what the open tile shares with it
+
+  // tile_sync.cpp
+  void pullTiles();
+  void takeList(const std::vector<tiles::Listed>& listed);
+  void takeDownload(const tiles::Listed& listed, tiles::Downloaded tile);
+  void endPull();
+  void pushTile(const std::string& id);
+  void takePushed(const pv::tile::TileDoc& sent, std::size_t kilobytes);
+
+  // tile_build.cpp
+  void buildTile();
+  void takeBuildSent(const pv::tile::TileDoc& sent, const pv::Json& answer, std::size_t kilobytes);
+  void buildFailed(const std::string& text);
+  enum class Poll { background, buildTab };
+  void pollBuilds();
+  void pollBuild(const std::string& id, Poll poll);
+  void applyBuildStatus(const std::string& id, const pv::Json& answer, Poll poll);
+  void endBuild(pv::tile::TileDoc& doc, const pv::Json& generation);
+  void leaveForBuiltWorld(Ui& ui, bool ride);
+
+  Setup setup_;
+  bool started_ = false, viewReady_ = false;
+  double now_ = 0;
+  bool studioShown_ = false;
+  bool saveFailed_ = false;  // the rider has been told; closing again gives the changes up
+
+  std::string previewKey_, pictureId_;
+  double pictureStamp_ = -1;
+  double lastPull_ = -1e9, lastListPoll_ = -1e9, lastStatusPoll_ = -1e9;
+  int downloads_ = 0, pulled_ = 0;  // of the pull that runs
+  std::set<std::string> pushing_;   // tiles on their way to the account
+
+  std::stop_source stop_;
+  std::unique_ptr<SocialClient> client_;  // made and used on the worker
+  std::mutex lock_;
+  std::vector<Result> results_;               // under the lock
+  JobQueue service_{JobQueue::AtStop::drop};  // last: their threads end first
+  JobQueue local_{JobQueue::AtStop::drop};
+};
+
+double wallSeconds();  // since 1970, as tiles' documents have it
+std::string newTileId(const std::string& name);
+
+}  // namespace pvw

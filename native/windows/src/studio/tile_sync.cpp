@@ -1,0 +1,154 @@
+// Keeps the tiles on this PC and those of the account the same. Of two copies the one that was changed last wins.
+#include <algorithm>
+
+#include "platform/system.h"
+#include "pv/base/ids.h"
+#include "pv/base/text.h"
+#include "studio/tile_studio_session.h"
+
+namespace pvw {
+
+namespace tile = pv::tile;
+
+namespace {
+
+constexpr double sameTime = 0.5;  // seconds: documents have whole ones
+
+const tile::TileDoc* findByServerId(const std::vector<tile::TileDoc>& docs, const std::string& serverId) {
+  const auto found =
+      std::ranges::find_if(docs, [&](const tile::TileDoc& doc) { return tiles::serverIdOf(doc) == serverId; });
+  return found == docs.end() ? nullptr : &*found;
+}
+
+bool hasBuild(const tile::TileDoc& doc, const tiles::Listed& listed) {
+  return std::ranges::any_of(doc.builds.items(), [&](const pv::Json& build) {
+    return pv::jsonStringOr(build["world"], "") == listed.world &&
+           pv::jsonStringOr(build["version"], "") == listed.version;
+  });
+}
+
+pv::Json withItem(const pv::Json& list, const pv::Json& item) {
+  pv::Json copy = pv::Json::array();
+  for (const pv::Json& kept : list.items()) copy.push(kept);
+  return copy.push(item);
+}
+
+}  // namespace
+
+// --- from the account ---
+
+void TileStudioSession::pullTiles() {
+  const std::string token = session();
+  if (token.empty()) return;
+  post([this, token](SocialClient& client) -> Result {
+    auto listed = tiles::list(client, token);
+    if (!listed) return {};
+    return [this, listed = std::move(*listed)](Ui&) { takeList(listed); };
+  });
+}
+
+void TileStudioSession::takeList(const std::vector<tiles::Listed>& listed) {
+  std::vector<tile::TileDoc> docs = tile::listTiles(setup_.folder, wallSeconds());
+  std::vector<std::string> toPush;
+  for (const tiles::Listed& item : listed) {
+    const tile::TileDoc* local = findByServerId(docs, item.id);
+    if (local && item.world.empty() && local->builds.size() > 0 && !local->extra[tiles::building]) {
+      tile::TileDoc doc = *local;  // its world was deleted elsewhere
+      doc.builds = pv::Json::array();
+      store(doc);
+      ++pulled_;
+      if (host.worldRemoved)
+        for (const pv::Json& build : local->builds.items())
+          if (const std::string world = pv::jsonStringOr(build["world"], ""); !world.empty()) host.worldRemoved(world);
+    }
+    if (local && item.updatedAt <= local->updatedAt + sameTime) {
+      if (tiles::unsynced(*local)) toPush.push_back(local->id);
+      continue;
+    }
+    ++downloads_;
+    post([this, item, token = session()](SocialClient& client) -> Result {
+      auto tile = tiles::download(client, token, item.id);
+      return [this, item, tile = std::make_shared<std::optional<tiles::Downloaded>>(std::move(tile))](Ui&) {
+        if (*tile) takeDownload(item, std::move(**tile));
+        if (--downloads_ == 0) endPull();
+      };
+    });
+  }
+  for (const tile::TileDoc& doc : docs)
+    if (tiles::serverIdOf(doc).empty() && doc.road.points.size() >= 2) toPush.push_back(doc.id);
+  for (const std::string& id : toPush)
+    if (!editor.isOpen() || editor.doc.id != id) pushTile(id);
+  if (downloads_ == 0) endPull();
+}
+
+void TileStudioSession::takeDownload(const tiles::Listed& listed, tiles::Downloaded tile) {
+  const std::vector<tile::TileDoc> docs = tile::listTiles(setup_.folder, wallSeconds());
+  tile::TileDoc& doc = tile.doc;
+  const tile::TileDoc* local = findByServerId(docs, listed.id);
+  // Changed or opened while it was on its way: the next pull compares again.
+  if (local && (listed.updatedAt <= local->updatedAt + sameTime || (editor.isOpen() && editor.doc.id == local->id)))
+    return;
+  const bool taken = std::ranges::find(docs, doc.id, &tile::TileDoc::id) != docs.end();
+  if (local)
+    doc.id = local->id;
+  else if (taken || !tile::isPlainId(doc.id))
+    doc.id = newTileId(doc.name);
+  doc.extra = tiles::withoutMember(doc.extra, tiles::building);
+  doc.extra = tile::withMember(doc.extra, tiles::serverId, listed.id);
+  doc.extra = tile::withMember(doc.extra, tiles::syncedAt, tile::formatIsoTime(doc.updatedAt));
+  if (listed.world.empty())
+    doc.builds = pv::Json::array();
+  else if (!hasBuild(doc, listed))
+    doc.builds = withItem(doc.builds, pv::Json::object().set("world", listed.world).set("version", listed.version));
+  if (tile::saveTile(setup_.folder, doc, &tile.heights)) ++pulled_;
+}
+
+void TileStudioSession::endPull() {
+  const int count = std::exchange(pulled_, 0);
+  if (count == 0) return;
+  log("tiles-pulled", pv::Json::object().set("count", count));
+  pictureStamp_ = -1;
+  lastPull_ = now_;
+  refreshList();
+}
+
+// --- to the account ---
+
+void TileStudioSession::pushTile(const std::string& id) {
+  const std::string token = session();
+  if (!signedIn() || token.empty()) return;
+  auto doc = load(id);
+  if (!doc || (!tiles::serverIdOf(*doc).empty() && !tiles::unsynced(*doc))) return;
+  auto loaded = tile::loadTile(setup_.folder, id, wallSeconds());
+  if (!online() || !loaded || !pushing_.insert(id).second) return;
+  // Known from now on: a second push must not make a second tile of it.
+  if (!tiles::serverIdOf(*doc).starts_with("tl-")) {
+    doc->extra = tile::withMember(doc->extra, tiles::serverId, pv::makeId("tl", platform::randomBytes));
+    store(*doc);
+  }
+  tile::TileDoc sent = *doc;
+  sent.extra = tile::withMember(sent.extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
+  auto heights = std::make_shared<const tile::Heights>(std::move(loaded->heights));
+  post([this, sent, heights, token](SocialClient& client) -> Result {
+    const tiles::Sent answer = tiles::send(client, token, sent, *heights);
+    if (answer.result.ok()) return [this, sent, kb = answer.kilobytes](Ui&) { takePushed(sent, kb); };
+    return [this, id = sent.id, error = answer.result.message](Ui&) {
+      pushing_.erase(id);
+      log("tile-push-failed", pv::Json::object().set("tile", id).set("error", error));
+    };
+  });
+}
+
+void TileStudioSession::takePushed(const tile::TileDoc& sent, std::size_t kilobytes) {
+  pushing_.erase(sent.id);
+  auto doc = load(sent.id);
+  if (!doc) return;
+  // A tile that was changed meanwhile is sent again.
+  if (std::abs(doc->updatedAt - sent.updatedAt) < sameTime) {
+    doc->extra = tile::withMember(doc->extra, tiles::syncedAt, sent.extra[tiles::syncedAt]);
+    store(*doc);
+  }
+  log("tile-pushed", pv::Json::object().set("tile", sent.id).set("kb", kilobytes));
+}
+
+}  // namespace pvw

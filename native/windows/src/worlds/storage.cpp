@@ -1,0 +1,108 @@
+#include "worlds/storage.h"
+
+#include <algorithm>
+
+#include "app/app.h"
+#include "app/world_folders.h"
+#include "pv/base/text.h"
+#include "worlds/own_worlds.h"
+
+namespace pvw {
+namespace {
+
+std::string joined(const std::vector<std::string>& ids) {
+  std::string text;
+  for (const std::string& id : ids) text += (text.empty() ? "" : ",") + id;
+  return text;
+}
+
+// Those that were removed have to be downloaded before they can be ridden without a network.
+void forgetDownloads(Worlds& worlds, const std::vector<std::string>& removed) {
+  const auto gone = [&](const std::string& id) { return std::ranges::find(removed, id) != removed.end(); };
+  for (pv::WorldEntry& world : worlds.list.worlds) {
+    const auto stages = worlds.list.stages.find(world.id);
+    if (gone(world.id) || (stages != worlds.list.stages.end() && std::ranges::any_of(stages->second, gone)))
+      world.cached = false;
+  }
+}
+
+}  // namespace
+
+std::set<std::string> worldsInUse(const App& app) {
+  if (app.run.phase == Phase::home) return {};
+  std::set<std::string> ids = {app.options.worldId};
+  // A ride goes on without a break in the next stage, which is being read already.
+  ids.insert(app.stages.course.stages.begin(), app.stages.course.stages.end());
+  if (app.stages.next) ids.insert(app.stages.next->worldId);
+  for (const auto& [course, stages] : app.worlds.list.stages) {
+    if (std::ranges::find(stages, app.options.worldId) == stages.end()) continue;
+    ids.insert(course);
+    ids.insert(stages.begin(), stages.end());
+  }
+  return ids;
+}
+
+void handleStorageAction(App& app, const UiAction& action) {
+  StorageView& view = app.storage.view;
+  if (view.busy) return;
+  const std::set<std::string> inUse = worldsInUse(app);
+  pv::SweepRequest request;
+  if (action.text == "remove") {
+    if (!action.text2.empty() && !inUse.contains(action.text2)) request.worlds = {action.text2};
+  } else if (action.text == "remove-others") {
+    for (const StoredWorld& world : view.worlds)
+      if (!inUse.contains(world.id)) request.worlds.push_back(world.id);
+    request.prune = app.run.phase == Phase::home;
+  } else if (action.text != "refresh") {
+    return;
+  }
+  view.busy = request.prune || !request.worlds.empty();
+  if (view.busy) {
+    const std::string what = action.text == "remove" ? action.text2 : "all";
+    app.log.event("tap", pv::Json::object().set("label", "Storage: remove " + what));
+  } else {
+    view.message.clear();
+  }
+  app.loader.postFirst([&storage = app.storage, root = cacheRoot(app.options), request] {
+    StorageReport report = storageJob(root, request);
+    const std::lock_guard lock(storage.mutex);
+    storage.report = std::move(report);
+  });
+}
+
+void fillStorageView(StorageView& view, const StorageReport& report, const Worlds& worlds,
+                     const std::set<std::string>& inUse) {
+  view.worlds.clear();
+  for (const pv::CachedWorld& world : report.worlds)
+    view.worlds.push_back({.id = world.id,
+                           .title = packageTitle(worlds, world.id, world.name),
+                           .bytes = world.ownBytes + world.exclusiveSharedBytes,
+                           .complete = world.packageBytes > 0,
+                           .inUse = inUse.contains(world.id)});
+  std::ranges::stable_sort(view.worlds, [](const StoredWorld& a, const StoredWorld& b) {
+    return a.inUse != b.inUse ? a.inUse : a.bytes > b.bytes;
+  });
+  view.totalBytes = report.totalBytes;
+  view.listed = true;
+  if (!report.swept) return;
+  view.busy = false;
+  view.message = pv::formatString("Freed %.0f MB.", static_cast<double>(report.sweep.bytesFreed) / 1048576);
+}
+
+void pumpStorage(App& app) {
+  app.storage.view.riding = app.run.phase != Phase::home;
+  std::optional<StorageReport> report;
+  {
+    const std::lock_guard lock(app.storage.mutex);
+    report.swap(app.storage.report);
+  }
+  if (!report) return;
+  fillStorageView(app.storage.view, *report, app.worlds, worldsInUse(app));
+  if (!report->swept) return;
+  forgetDownloads(app.worlds, report->sweep.removedWorlds);
+  app.log.event("storage-removed", pv::Json::object()
+                                       .set("worlds", joined(report->sweep.removedWorlds))
+                                       .set("bytes", static_cast<double>(report->sweep.bytesFreed)));
+}
+
+}  // namespace pvw

@@ -1,0 +1,90 @@
+#include "links/links.h"
+
+#include <filesystem>
+
+#include "app/app.h"
+#include "platform/clock.h"
+#include "pv/base/file.h"
+#include "standin/standin.h"
+#include "ui/ui_impl.h"
+#include "wait.h"
+
+namespace {
+
+using pvw::Sheet;
+
+// The program on its start page, with a server that has a world which is in no catalogue.
+class links : public testing::Test {
+ protected:
+  links() {
+    const std::string folder = home_.file("web/worlds/ghost-pass");
+    std::filesystem::create_directories(folder);
+    write(folder + "/manifest.json", R"({"id": "ghost-pass", "name": "Ghost Pass", "requires": ["venue"]})");
+    write(folder + "/route.json", R"({"totalDistance": 9000, "elevationGain": 700, "climbs": [{"name": "Lower"}]})");
+    app_->run.servicesStarted = app_->run.uiOn = true;
+    app_->services.accountService = true;
+    app_->services.account = pvw::makeHttpAccount({server_.url(), home_.path()});
+    pvw::startLinks(*app_);
+  }
+  static void write(const std::string& path, std::string_view text) { ASSERT_TRUE(pv::writeFile(path, text)); }
+  template <typename Condition>
+  bool pumped(Condition condition) {
+    return support::within(5, [&] {
+      pvw::pumpLinks(*app_, platform::nowSeconds());
+      return condition();
+    });
+  }
+  const pvw::LinkView& view() { return app_->links.view; }
+
+  support::TemporaryHome home_;
+  support::StandIn server_{home_.file("web")};
+  std::unique_ptr<pvw::App> app_ = std::make_unique<pvw::App>();
+};
+
+TEST_F(links, aCodeLeadsToTheClimbOfAWorldThatWasNotKnown) {
+  server_.queue(R"([{"for": "GET /api/continue/K7QX3M", "status": 200,
+                     "body": "{\"world\": \"ghost-pass\", \"climb\": \"upper-part\", \"partner\": \"shop\"}"}])");
+  pvw::submitRideCode(*app_, {.text = "k7q-x3m"});
+  EXPECT_TRUE(view().busy);
+  ASSERT_TRUE(pumped([&] { return view().title == "Ghost Pass"; })) << view().message;
+  EXPECT_EQ(app_->ui.topSheet(), Sheet::Welcome);
+  EXPECT_EQ(pvw::readReferral()->partner + " " + pvw::readReferral()->via, "shop code");
+
+  app_->ui.popSheet();
+  pvw::takeWelcomeChoice(*app_, {.index = 2});
+  pvw::pumpLinks(*app_, platform::nowSeconds());
+  EXPECT_EQ(app_->ui.page, pvw::Page::Route);
+  EXPECT_FALSE(pvw::readPendingLink());
+  pvw::RouteProfile& road = app_->worlds.profiles["ghost-pass"];
+  road.loaded = true;
+  road.climbs.resize(2);
+  road.climbs[1].name = "Upper  part!";
+  road.climbs[1].startDistance = 4200;
+  pvw::pumpLinks(*app_, platform::nowSeconds());
+  EXPECT_EQ(app_->ui.impl->startDistance, 4200);
+}
+
+TEST_F(links, whatLeadsNowhereSaysWhy) {
+  pvw::submitRideCode(*app_, {.text = "no code in here"});
+  EXPECT_TRUE(view().message.starts_with("There is no ride code")) << view().message;
+  pvw::submitRideCode(*app_, {.text = "ABCDEF"});
+  ASSERT_TRUE(pumped([&] { return !view().busy; }));
+  EXPECT_TRUE(view().message.starts_with("That code is unknown or has expired")) << view().message;
+
+  pvw::openLink(*app_, "pelvantir://ride/no-such-world");
+  ASSERT_TRUE(pumped([&] { return !app_->links.pending; }));
+  EXPECT_TRUE(app_->front.notice.starts_with("This ride is not available")) << app_->front.notice;
+  EXPECT_EQ(app_->ui.topSheet(), Sheet::None);
+  pvw::openLink(*app_, "pelvantir:nonsense?t=secret");
+  EXPECT_TRUE(app_->front.notice.starts_with("This Pelvantir link")) << app_->front.notice;
+  EXPECT_EQ(app_->log.events().dump().find("secret"), std::string::npos);
+}
+
+TEST_F(links, aWorldIsAskedForAgainWhenNobodyAnswered) {
+  server_.queue(R"([{"for": "GET /worlds/ghost-pass", "drop": true, "times": 9}])");
+  pvw::openLink(*app_, "pelvantir://ride/ghost-pass");
+  ASSERT_TRUE(pumped([&] { return app_->front.notice.starts_with("No connection"); }));
+  ASSERT_TRUE(app_->links.pending) << "it opens when the network is back";
+}
+
+}  // namespace

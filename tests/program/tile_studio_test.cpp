@@ -1,0 +1,188 @@
+#include "studio/tile_studio_session.h"
+
+#include "standin/standin.h"
+#include "ui_driver.h"
+#include "wait.h"
+
+namespace {
+
+namespace tile = pv::tile;
+using pvw::Action;
+
+// A rider's studio on a PC of its own, without a graphics card. Its clock goes when it is told to.
+struct Studio {
+  explicit Studio(const std::string& server = "") {
+    studio.host.tokenSource = [this] { return token; };
+    studio.host.isSignedIn = [this] { return !token.empty(); };
+    studio.host.appNotice = [this](const std::string& text) { notice = text; };
+    studio.host.trayNotice = [this](const std::string& title, const std::string&) { tray = title; };
+    studio.host.worldRemoved = [this](const std::string& world) { removed.push_back(world); };
+    studio.start({.folder = folder(), .socialBase = server, .gpu = {}, .shaderCacheFolder = ""});
+  }
+  std::string folder() const { return home.file("tiles"); }
+  void ask(const char* name, const std::string& text = "", const std::string& text3 = "") {
+    studio.handleAction(rider.ui, {.kind = Action::Studio, .text = name, .text2 = text, .text3 = text3});
+  }
+  void pass(double seconds) { studio.pump(rider.ui, now += seconds); }
+  // Lets the workers go on, without the clock.
+  template <typename Condition>
+  bool until(Condition condition) {
+    return support::within(20, [&] {
+      pass(0);
+      return condition();
+    });
+  }
+  const std::vector<pvw::TileListEntry>& lands() const { return studio.state.tiles; }
+  std::optional<tile::TileDoc> stored(const std::string& id) const { return tile::loadTileDoc(folder(), id, 0); }
+  // A new land with a road of 6 km, open.
+  void makeLand(const std::string& name) {
+    rider.ui.showPage(pvw::Page::Studio);
+    ask("create", name, "temperate");
+    ASSERT_TRUE(until([&] { return studio.editor.isOpen(); }));
+    const std::string id = studio.state.tileId;
+    ask("close");
+    tile::TileDoc doc = *stored(id);
+    doc.road.points = {{2000, 5000}, {8000, 5000}};
+    doc.updatedAt += 5;
+    ASSERT_TRUE(tile::saveTile(folder(), doc, nullptr));
+    ask("open", id);
+    ASSERT_TRUE(studio.editor.isOpen());
+  }
+
+  support::TemporaryHome home;
+  support::UiDriver rider;
+  std::string token, notice, tray;
+  std::vector<std::string> removed;
+  double now = 1000;
+  pvw::TileStudioSession studio;
+};
+
+TEST(tile_studio, aLandIsMadeListedCopiedAndDeleted) {
+  Studio pc;
+  pc.rider.ui.showPage(pvw::Page::Studio);
+  pc.ask("create", "  ", "alpine");
+  pc.ask("create", "twice", "alpine");  // a double click makes one land
+  ASSERT_TRUE(pc.until([&] { return pc.studio.editor.isOpen(); }));
+  EXPECT_EQ(pc.rider.ui.page, pvw::Page::Land);
+  const std::string id = pc.studio.state.tileId;
+  const double made = pc.stored(id)->updatedAt;
+  pc.ask("close");
+  EXPECT_EQ(pc.rider.ui.page, pvw::Page::Studio);
+  EXPECT_EQ(pc.stored(id)->updatedAt, made) << "only looked at: a copy elsewhere may be newer";
+
+  pc.ask("duplicate", id);
+  pc.ask("close");
+  ASSERT_EQ(pc.lands().size(), 2u);
+  std::set<std::string> names = {pc.lands()[0].name, pc.lands()[1].name};
+  EXPECT_EQ(names, (std::set<std::string>{"My tile", "My tile copy"}));
+  pc.ask("delete-tile", id);
+  ASSERT_EQ(pc.lands().size(), 1u);
+  pc.ask("open", id);
+  EXPECT_EQ(pc.studio.state.openError, "This tile's files are missing on this PC.");
+  pc.ask("close");
+  EXPECT_EQ(pc.rider.ui.page, pvw::Page::Studio);
+}
+
+TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
+  support::StandIn server("");
+  Studio pc(server.url()), other(server.url());
+  pc.makeLand("Hills");
+  pc.ask("build");
+  EXPECT_EQ(pc.studio.state.buildMessage, "Sign in to build this tile.");
+  pc.token = other.token = "as:Ana";
+  pc.studio.handleAction(pc.rider.ui, {.kind = Action::Studio, .text = "tool", .index = 3});
+  ASSERT_TRUE(pc.until([&] { return pc.studio.state.statusSeen; }));
+  EXPECT_EQ(pc.studio.state.credits, 5);
+  pc.ask("build");
+  ASSERT_TRUE(pc.until([&] { return pc.studio.state.buildStatus == "queued"; })) << pc.studio.state.buildMessage;
+  EXPECT_TRUE(pc.lands()[0].building);
+  pc.pass(6);
+  ASSERT_TRUE(pc.until([&] { return pc.studio.state.buildStatus == "running"; }));
+  pc.pass(21);
+  ASSERT_TRUE(pc.until([&] { return !pc.studio.state.builtWorld.empty(); }));
+  EXPECT_EQ(pc.tray, "Hills is built");
+  const std::string world = pc.studio.state.builtWorld;
+  EXPECT_EQ(pc.lands()[0].world, world);
+  EXPECT_NEAR(pc.lands()[0].distanceM, 6000, 50);
+  pc.ask("close");
+  EXPECT_EQ(pc.lands()[0].world, world) << "the open land's copy must not undo what the builder told";
+
+  other.rider.ui.showPage(pvw::Page::Studio);
+  ASSERT_TRUE(other.until([&] { return !other.lands().empty(); }));
+  EXPECT_EQ(other.lands()[0].world, world);
+
+  pc.ask("delete-world", "", world);
+  ASSERT_TRUE(pc.until([&] { return !pc.removed.empty(); }));
+  EXPECT_FALSE(pc.lands()[0].hasWorld);
+  pc.token.clear();
+  pc.ask("delete-tile", pc.lands()[0].id);
+  EXPECT_EQ(pc.notice, "Sign in to delete this tile: it is kept on your account.");
+  EXPECT_EQ(pc.lands().size(), 1u);
+}
+
+TEST(tile_studio, heightsSurviveTheirWayAndDamageIsSeen) {
+  tile::Heights heights(std::size_t{tile::gridSize} * tile::gridSize, 300.0f);
+  heights[7] = 12.3f;
+  std::string packed = pvw::tiles::packHeights(heights);
+  const auto back = pvw::tiles::unpackHeights(packed);
+  ASSERT_TRUE(back);
+  EXPECT_EQ((*back)[7], 12.3f);
+  packed.resize(packed.size() / 2);
+  EXPECT_FALSE(pvw::tiles::unpackHeights(packed));
+}
+
+// --- the pages ---
+
+TEST(tile_studio, thePageOffersWhatIsThere) {
+  support::UiDriver rider;
+  pvw::TileStudioView studio;
+  rider.frame.tiles = &studio;
+  rider.ui.showPage(pvw::Page::Studio);
+  rider.draw();
+  EXPECT_FALSE(rider.canvas.placeOf("From blank land"));  // no studio runs
+  studio.ready = true;
+  studio.tiles = {{.id = "a", .name = "Built", .hasWorld = true, .world = "gen-a"}, {.id = "b", .name = "Busy", .building = true}};
+  rider.draw();
+  EXPECT_TRUE(rider.canvas.placeOf("Continue"));
+  rider.click("Delete");  // the building one has none
+  EXPECT_TRUE(rider.canvas.placeOf("Delete “Built”?")) << rider.canvas.texts();
+  rider.ui.takeActions();
+  rider.click("Delete land and world");
+  const std::vector<pvw::UiAction> actions = rider.ui.takeActions();
+  ASSERT_EQ(actions.size(), 1u);
+  EXPECT_EQ(actions[0].text + " " + actions[0].text2, "delete-tile a");
+  EXPECT_TRUE(rider.ui.sheets.empty());
+}
+
+TEST(tile_studio, theBuildPanelSaysWhatIsMissing) {
+  support::UiDriver rider;
+  pvw::TileStudioView land;
+  land.tileOpen = true;
+  land.tool = pvw::LandTool::build;
+  rider.frame.tiles = &land;
+  rider.ui.openLand();
+  const auto shows = [&](const char* text) {
+    rider.draw();
+    return rider.canvas.placeOf(text).has_value();
+  };
+  EXPECT_TRUE(shows("Building a world needs your account: the builder keeps it private to you."));
+  land.signedIn = true;
+  EXPECT_TRUE(shows("Draw a road first: the world is built along it."));
+  land.roadReady = true;
+  land.roadLength = 32201;
+  EXPECT_TRUE(shows("Draw a road between 2 and 32 km to build this world (it is 32.2 km)."));
+  land.roadLength = 32200;
+  EXPECT_TRUE(shows("Asking the builder…"));
+  land.statusSeen = true;
+  land.buildStatus = "queued";
+  land.buildAhead = 3;
+  EXPECT_TRUE(shows("Waiting: 3 ahead of yours"));
+  land.buildStatus = "failed";
+  EXPECT_TRUE(shows("The build did not finish."));
+  land.credits = 0;
+  EXPECT_FALSE(shows("Build this world"));
+  EXPECT_FALSE(rider.ui.landOwnsPoint(780, 900));  // the panel
+  EXPECT_TRUE(rider.ui.landOwnsPoint(780, 300));
+}
+
+}  // namespace

@@ -1,0 +1,164 @@
+#include "ui/screens/train_screens.h"
+#include "pv/training/workout_text.h"
+#include "training/hub_host.h"
+#include "training/pace_plan_state.h"
+#include "training/training_hub.h"
+#include "ui/screens/workout_steppers.h"
+#include "ui_driver.h"
+
+namespace {
+
+using namespace pvw;
+
+// A rider in front of the page of workouts and plans, with a hub that does what the screens ask for.
+struct Scene : support::UiDriver {
+  Scene() {
+    HubHost host;
+    host.wallMs = [this] { return wallMs; };
+    hub.attach(std::move(host), home.path(), false);
+    hub.frame(false, "", "");
+    frame.hub = &hub;
+    ui.showPage(Page::Train);
+    draw();
+  }
+  void act() {
+    for (const UiAction& action : ui.takeActions()) {
+      hub.handleAction(action);
+      pace.handleAction(action, false);
+    }
+    hub.frame(false, "", "");
+    draw();
+    draw();
+  }
+  void press(std::string_view text) {
+    click(text);
+    act();
+  }
+
+  support::TemporaryHome home;
+  double wallMs = 1'777'000'000'000;  // April 2026
+  TrainingHub hub;
+  PacePlanState pace;
+};
+
+TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
+  Scene scene;
+  scene.press("Create a workout");
+  ASSERT_EQ(scene.ui.topSheet(), Sheet::WorkoutEditor);
+  scene.press("Save");  // it has no name yet
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::WorkoutEditor);
+  scene.click(400, 400);
+  scene.type("  Hill repeats ");
+  scene.press("+  Steady");
+  scene.press("+5");  // the new block's power
+  scene.press("Save");
+  ASSERT_EQ(scene.hub.shelf.workoutRows.front().title, "Hill repeats");
+  const WorkoutRow saved = scene.hub.shelf.workoutRows.front();
+  EXPECT_EQ(saved.source, 0);
+  ASSERT_EQ(saved.lines.size(), 4u);
+  EXPECT_NE(saved.lines[2].left.find("75 %"), std::string::npos)
+      << saved.lines[2].left;  // before the cool-down
+
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::Workout) << "a saved workout is shown";
+  scene.press("Ride this workout");
+  EXPECT_EQ(scene.hub.shelf.selectedWorkoutId, saved.id);
+  EXPECT_EQ(scene.ui.page, Page::Home);
+}
+
+TEST(train_screens, aChangedWorkoutIsNotLostByEscape) {
+  Scene scene;
+  scene.press("Create a workout");
+  scene.press("+  Ramp");
+  scene.key(platform::keyEscape);
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::WorkoutEditor);
+  scene.press("Keep editing");
+  scene.key(platform::keyEscape);
+  scene.press("Discard");
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
+}
+
+TEST(train_screens, durationsGetCoarserWithTheirLength) {
+  struct Row {
+    double from;
+    int direction;
+    double to;
+  };
+  for (const auto& [from, direction, to] :
+       {Row{65, -1, 60}, {60, -1, 55}, {290, 1, 305}, {1190, 1, 1250}, {5, -1, 5}})
+    EXPECT_EQ(steppedDuration(from, direction), to) << from;
+  EXPECT_EQ(steppedDuration(5, -1, 0), 0);
+}
+
+TEST(train_screens, aPlanIsMadeFollowedAndDeleted) {
+  Scene scene;
+  scene.press("+  New plan");
+  scene.click(400, 210);
+  scene.type("Spring");
+  scene.press("FTP test · 20 minutes");
+  scene.press("Endurance 60 min");
+  scene.press("+7");
+  scene.press("Save");
+  const auto own = std::ranges::find(scene.hub.planShelf.planRows, true, &PlanRow::own);
+  ASSERT_NE(own, scene.hub.planShelf.planRows.end());
+  ASSERT_EQ(own->entries.size(), 2u);
+  EXPECT_EQ(own->entries[0].day, 1);
+  EXPECT_EQ(own->entries[1].day, 9);  // the day after, and a week
+
+  scene.press("Spring");
+  scene.press("Start this plan today");
+  EXPECT_TRUE(scene.canvas.placeOf("Day 1 of 9 · week 1")) << scene.canvas.texts();
+  scene.press("Delete this plan");
+  scene.press("Delete plan");
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
+  EXPECT_EQ(std::ranges::find(scene.hub.planShelf.planRows, true, &PlanRow::own),
+            scene.hub.planShelf.planRows.end());
+}
+
+TEST(train_screens, anImportedWorkoutWaitsForTheRider) {
+  Scene scene;
+  scene.ui.showPage(Page::Home);
+  scene.ui.openSheet(Sheet::Shortcuts);
+  EXPECT_TRUE(scene.hub.openWorkoutFile(support::fixture("workouts/over-and-under.zwo")));
+  scene.draw();
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::Shortcuts);
+  scene.key(platform::keyEscape);
+  scene.draw();
+  EXPECT_EQ(scene.ui.page, Page::Train);
+  EXPECT_EQ(scene.ui.topSheet(), Sheet::Workout);
+}
+
+TEST(train_screens, aPacePlanIsSetAndKept) {
+  Scene scene;
+  scene.pace.attach(scene.home.path());
+  std::vector<float> heights;
+  for (int i = 0; i <= 500; ++i) heights.push_back(static_cast<float>(i < 250 ? i : 500 - i));
+  const PaceRoad road{"pass", "The pass", heights, 10000};
+  scene.pace.selectRoad(road);
+  const double goal = scene.pace.shownTime;
+  EXPECT_EQ(std::fmod(goal, 60), 0);
+  EXPECT_FALSE(scene.pace.startCoach(road, 0));
+
+  scene.frame.pace = &scene.pace;
+  scene.ui.openSheet(Sheet::PacePlan);
+  scene.draw();
+  scene.press("−1 min");
+  EXPECT_EQ(scene.pace.shownTime, goal - 60);
+  EXPECT_NEAR(scene.pace.plan.totalTime, goal - 60, 1);
+  scene.press("Pace coach on this road");
+  scene.press("Edit the power at every gradient");
+  scene.press("+");  // of the steepest: not on this road
+  EXPECT_EQ(scene.pace.pacing().exact.size(), 1u);
+
+  PacePlanState again;
+  again.attach(scene.home.path());
+  EXPECT_EQ(again.coachGoal("pass"), goal - 60);
+  EXPECT_TRUE(again.startCoach(road, 0));
+  EXPECT_EQ(again.kept.roads["pass"].exact, scene.pace.pacing().exact);
+
+  std::string opened;
+  scene.pace.openPage = [&](const std::string& path) { return opened = path, true; };
+  scene.pace.handleAction({.kind = Action::Pace, .text = "sheet"}, false);
+  EXPECT_TRUE(pv::isFile(opened)) << scene.pace.sheetStatus;
+}
+
+}  // namespace
