@@ -10,10 +10,11 @@ const std::map<std::string, std::string> names = {{"me", "You"}, {"b-1", "Ann Be
 
 // The rider behind or before the only other one.
 std::string timeLine(double mine, double other, std::optional<std::string> combative = {}) {
-  const pv::tours::StageResult result{.kind = "flat",
-                                      .riders = {{.id = "b-1", .timeS = other, .gcTimeS = other, .place = mine < other ? 2 : 1},
-                                                 {.id = "me", .timeS = mine, .gcTimeS = mine, .place = mine < other ? 1 : 2}},
-                                      .combative = std::move(combative)};
+  const pv::tours::StageResult result{
+      .kind = "flat",
+      .riders = {{.id = "b-1", .timeS = other, .gcTimeS = other, .place = mine < other ? 2 : 1},
+                 {.id = "me", .timeS = mine, .gcTimeS = mine, .place = mine < other ? 1 : 2}},
+      .combative = std::move(combative)};
   return pvw::stageLines({0, result, {}, names}).time;
 }
 
@@ -26,7 +27,8 @@ TEST(stage_finish, theTimeLineSaysHowFarTheWinnerWas) {
 }
 
 TEST(stage_finish, jerseysComeInTheirOrder) {
-  const pv::tours::StageResult result{.kind = "flat", .riders = {{.id = "me", .timeS = 9, .gcTimeS = 9, .place = 1}}, .combative = {}};
+  const pv::tours::StageResult result{
+      .kind = "flat", .riders = {{.id = "me", .timeS = 9, .gcTimeS = 9, .place = 1}}, .combative = {}};
   const std::map<std::string, std::string> leaders = {{"kom", "me"}, {"gc", "b-1"}};
   const pvw::StageLines lines = pvw::stageLines({2, result, leaders, names});
   EXPECT_EQ(lines.stage, "Stage 3 · 1st of 1");

@@ -63,7 +63,8 @@ struct Stage {
   StageScale scale;
 
   // routeM: the rider's own place; none before their start in a time trial.
-  void step(double clock, const std::vector<std::optional<double>>& others, std::optional<double> planM) const {
+  void step(double clock, const std::vector<std::optional<double>>& others,
+            std::optional<double> planM) const {
     Times places;
     for (const auto& routeM : others) places.push_back(scale.place(routeM));
     places.push_back(planM);
@@ -76,7 +77,8 @@ std::optional<Stage> currentStage(App& app) {
   pv::races::RaceBots* race = app.renderer ? app.renderer->race.bots.get() : nullptr;
   if (!ride.stage || !race) return {};
   if (!ride.tracker)
-    ride.tracker = std::make_unique<pv::tours::StageTracker>(ride.stage->plan, static_cast<int>(race->personas().size()) + 1);
+    ride.tracker = std::make_unique<pv::tours::StageTracker>(ride.stage->plan,
+                                                             static_cast<int>(race->personas().size()) + 1);
   const StageScale scale(ride.stage->plan.totalDistance, race->sim().finishDistance, race->startOffsetM());
   return Stage{app, ride, *race, *ride.stage, scale};
 }
@@ -94,9 +96,10 @@ Times letFieldFinish(const Stage& stage, double clock) {
   constexpr double longestWait = 14400;
   const double lineM = stage.join.plan.totalDistance;
   stage.step(clock, stage.race.positions(), lineM);
-  stage.race.runToEnd(clock + longestWait, [&](double now, const std::vector<std::optional<double>>& positions) {
-    stage.step(now, positions, lineM);
-  });
+  stage.race.runToEnd(clock + longestWait,
+                      [&](double now, const std::vector<std::optional<double>>& positions) {
+                        stage.step(now, positions, lineM);
+                      });
   Times times = stage.race.finishTimes();
   times.push_back(clock - stage.ride.riderStartOffset);
   return times;
@@ -115,7 +118,8 @@ std::map<std::string, std::string> leadersAfter(const Stage& stage, const StageR
   const pv::tours::TourStandings standings = computeStandings(all);
   std::map<std::string, std::string> leaders;
   for (const std::string& kind : pv::races::jerseyKinds())
-    if (const std::vector<std::string> ids = boardIds(standings, kind); !ids.empty()) leaders[kind] = ids.front();
+    if (const std::vector<std::string> ids = boardIds(standings, kind); !ids.empty())
+      leaders[kind] = ids.front();
   return leaders;
 }
 
@@ -190,9 +194,10 @@ std::optional<double> StageScale::place(std::optional<double> routeM) const {
 StageLines stageLines(const StageOutcome& outcome) {
   const StageRider mine = ownResult(outcome.result);
   StageLines lines;
-  lines.stage = "Stage " + std::to_string(outcome.stage + 1) + " · " +
-                (mine.place < 1 ? "finished"
-                                : pv::ordinalText(mine.place) + " of " + std::to_string(outcome.result.riders.size()));
+  lines.stage =
+      "Stage " + std::to_string(outcome.stage + 1) + " · " +
+      (mine.place < 1 ? "finished"
+                      : pv::ordinalText(mine.place) + " of " + std::to_string(outcome.result.riders.size()));
 
   const double gap = gapToWinner(outcome.result, mine);
   const StageRider* winner = winnerOf(outcome.result);
@@ -201,7 +206,8 @@ StageLines stageLines(const StageOutcome& outcome) {
     lines.time += "+" + pv::clockTextRounded(gap) + " on " + nameOf(outcome, winner->id);
   else
     lines.time += mine.place == 1 ? "stage winner" : "same time";
-  if (outcome.result.combative) lines.time += "  ·  most combative: " + nameOf(outcome, *outcome.result.combative);
+  if (outcome.result.combative)
+    lines.time += "  ·  most combative: " + nameOf(outcome, *outcome.result.combative);
 
   for (const std::string& kind : pv::races::jerseyKinds()) {
     const auto leader = outcome.leaders.find(kind);

@@ -6,13 +6,14 @@
 
 #include "pv/tours/stage_result.h"
 
-// A tour's stage while it is ridden, and how it ends. In lists of riders the simulated ones come first, the rider last.
+// A tour's stage while it is ridden, and how it ends. In lists of riders the simulated ones come first, the
+// rider last.
 namespace pvw {
 
 struct App;
 
-// Follows the stages of tours from now on: who passes which check when, and the result at the finish, which goes to the
-// communities. Once at start-up.
+// Follows the stages of tours from now on: who passes which check when, and the result at the finish, which
+// goes to the communities. Once at start-up.
 void trackTourStages(App& app);
 // Back on the start page after a stage: the tour opens, with the standings and the next stage.
 void showTourAfterStage(App& app);
