@@ -26,7 +26,11 @@ TEST(tour_records, anOpenTourHasItsStagesInRidingOrder) {
 }
 
 TEST(tour_records, whatIsSentLeavesOutWhatIsNotThere) {
-  EXPECT_EQ(writeNewTour({.title = "T", .about = "", .stages = {{.world = "a"}, {.world = "b", .title = "B", .timeTrial = true}}, .groupId = ""}).dump(),
+  EXPECT_EQ(writeNewTour({.title = "T",
+                          .about = "",
+                          .stages = {{.world = "a"}, {.world = "b", .title = "B", .timeTrial = true}},
+                          .groupId = ""})
+                .dump(),
             R"({"title":"T","about":"","stages":[{"world":"a"},{"world":"b","title":"B","tt":true}]})");
 }
 

@@ -56,9 +56,6 @@ TEST(kit_studio, aReadyDesignBecomesTheRidersOwnWithItsFirstChange) {
 
   studio.press("Lettering");
   studio.press("+ Add lettering");
-  const auto caption = studio.canvas.placeOf("YOUR WORDS");
-  ASSERT_TRUE(caption);
-  studio.click(caption->x + 20, caption->y + 40);
   studio.type("Ada\u200b");
   studio.waitUntilKept();
   EXPECT_EQ(studio.hub.kits->shown().marks.at(0).text, "Ada");

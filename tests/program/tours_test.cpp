@@ -17,7 +17,8 @@ struct Rider {
   Rider(const std::string& url, const std::string& name, std::string folder = "") {
     hub.host.isSignedIn = [] { return true; };
     hub.host.sessionToken = [name] { return "as:" + name; };
-    hub.host.rideTourStage = [this](const auto& tour, int stage, const std::string& category, const auto& earlier) {
+    hub.host.rideTourStage = [this](const auto& tour, int stage, const std::string& category,
+                                    const auto& earlier) {
       ridden = tour.id + " " + std::to_string(stage) + " " + category + " " + std::to_string(earlier.size());
     };
     hub.start({.socialBase = url, .studioUrl = "", .dataFolder = std::move(folder), .offline = false});
@@ -32,17 +33,19 @@ struct Rider {
     }));
   }
   void act(std::string_view verb, std::int32_t index = -1, std::string_view text = "") {
-    EXPECT_TRUE(hub.handleAction(screen.ui, {.kind = Action::Tour,
-                                             .text = std::string(verb),
-                                             .text2 = std::string(text),
-                                             .index = index}));
+    EXPECT_TRUE(hub.handleAction(
+        screen.ui,
+        {.kind = Action::Tour, .text = std::string(verb), .text2 = std::string(text), .index = index}));
     settle();
   }
   // Comes in behind one other rider, who leads from then on.
   void finish(int stage) {
     const pv::tours::StageRider me{.id = "me", .timeS = 70, .gcTimeS = 70, .place = 2, .points = 30};
-    pv::social::StageReport report{.tourId = tours.openId, .stage = stage, .category = "B", .rider = me, .field = {}, .checks = {}};
-    report.field = {.kind = "flat", .riders = {{.id = "b-1", .timeS = 60, .gcTimeS = 60, .place = 1}, me}, .combative = {}};
+    pv::social::StageReport report{
+        .tourId = tours.openId, .stage = stage, .category = "B", .rider = me, .field = {}, .checks = {}};
+    report.field = {.kind = "flat",
+                    .riders = {{.id = "b-1", .timeS = 60, .gcTimeS = 60, .place = 1}, me},
+                    .combative = {}};
     reportTourStage(hub, report);
     settle();
   }

@@ -44,8 +44,8 @@ def rider(request):
     session = request.headers.get("x-pelvantir-session") or ""
     if account:
         found = {"id": account["user"]["id"], "name": account["user"]["name"] or "Rider"}
-    elif session.startswith("as:"):
-        found = {"id": "u-" + re.sub(r"\W", "", session[3:]).lower(), "name": session[3:]}
+    elif named := re.match(r"(?:as:|rider=)([^;]+)", session):
+        found = {"id": "u-" + re.sub(r"\W", "", named[1]).lower(), "name": named[1]}
     else:
         return None
     community(request)["names"][found["id"]] = found["name"]
@@ -294,7 +294,7 @@ def rider_behind(request, kind, id):
             return next((member for member, role in group["members"].items() if role == "owner"), None)
         for item in group["posts"] + group["rides"] + group["creations"]:
             if item["id"] == id:
-                return item.get("by")
+                return item.get("owner") or item.get("by")
     return next((ride["by"] for ride in known["events"] if ride["id"] == id), None)
 
 

@@ -52,14 +52,8 @@ def get_worlds(request, who):
         "edits": [{"world": world, "objects": len(worlds[world]["doc"].get("objects", {}))} for world in own]})
 
 
-@signed_in
-def get_creations(_request, _who):
-    return json_answer({"creations": []})
-
-
 ENDPOINTS = [
     ("GET", BASE + r"/studio/worlds", get_worlds),
-    ("GET", BASE + r"/creations", get_creations),
     ("GET", BASE + r"/worlds/[^/]+/edits", get_edits),
     ("PUT", BASE + r"/worlds/[^/]+/edits", put_edits),
 ]

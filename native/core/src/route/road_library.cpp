@@ -41,14 +41,14 @@ void keepSummaryKeys(const Json& older, Json& summary) {
   }
 }
 
-RouteImportResult keepRoute(const std::string& routes, const Bytes& gpx, const std::string& name,
+RouteImportResult keepRoute(const std::string& routes, std::string_view gpx, const std::string& name,
                             double now) {
-  ImportedRoute route = importGpxRoute(textOf(gpx), name);
+  ImportedRoute route = importGpxRoute(gpx, name);
   const std::string folder = roadFolder(routes, route.id);
   if (route.elevation == ElevationSource::none) {
     const auto heights = terrainHeights(folder);
     if (heights.size() == static_cast<std::size_t>(route.pointCount)) {
-      route = importGpxRoute(textOf(gpx), name, heights);
+      route = importGpxRoute(gpx, name, heights);
     }
   }
 
@@ -60,7 +60,7 @@ RouteImportResult keepRoute(const std::string& routes, const Bytes& gpx, const s
 
   if (writeFileAtomically(roadGpxPath(routes, route.id), gpx.data(), gpx.size()) &&
       writeJsonAtomically(summaryPath, summary)) {
-    return {true, route.id, "", summary};
+    return {true, route.id, "", summary, !isNew};
   }
   if (isNew) (void)deleteRoute(routes, route.id);  // half a road is never seen, only in the way
   return {false, "", "The route could not be saved in " + routes + ".", {}};
@@ -145,8 +145,12 @@ RouteImportResult importRouteFile(const std::string& routes, const std::string& 
   }
   Bytes gpx;
   if (!readFileLimited(path, largestGpxBytes, gpx)) return {false, "", "This file could not be opened.", {}};
+  return importRoute(routes, textOf(gpx), roadNameOfFile(path), now);
+}
+
+RouteImportResult importRoute(const std::string& routes, std::string_view gpx, const std::string& name, double now) {
   try {
-    return keepRoute(routes, gpx, roadNameOfFile(path), now);
+    return keepRoute(routes, gpx, name, now);
   } catch (const GpxError& error) {
     return {false, "", error.what(), {}};
   } catch (const std::exception& error) {

@@ -1,5 +1,7 @@
 #include "app/dress_rider.h"
 
+#include <algorithm>
+
 #include "app/app.h"
 #include "app/stage_upload.h"
 #include "app/world_folders.h"
@@ -36,6 +38,12 @@ pv::float3 bodySize(const Options& options, const TrainingHub& hub) {
   return {scale, scale, scale * static_cast<float>(body.build)};
 }
 
+bool leadsTour(const RaceOfRide& ride) {
+  if (!ride.stage) return false;
+  return std::ranges::any_of(jerseyHolders(ride.standings),
+                             [](const auto& jersey) { return jersey.second == pv::tours::riderId; });
+}
+
 RiderAppearance appearance(const App& app) {
   const TrainingHub& hub = app.services.hub;
   return {chosenLook(hub.settings.look), &hub.kits->shown(), bodySize(app.options, hub)};
@@ -60,12 +68,18 @@ bool preparePreview(App& app) {
 }  // namespace
 
 void dressRider(App& app) {
-  if (app.services.hub.ready && app.options.kitDesign.empty()) dress(*app.renderer, appearance(app));
+  if (!app.services.hub.ready || !app.options.kitDesign.empty()) return;
+  RiderAppearance rider = appearance(app);
+  // The start of the stage has put a jersey on; it stays until the ride is over.
+  const auto& worn = app.renderer->rider.kit;
+  if (worn && leadsTour(app.raceRide)) rider.kit = &*worn;
+  dress(*app.renderer, rider);
 }
 
 void updateRiderPreview(App& app, double seconds) {
   const KitPreviewRequest request = app.ui.kitPreviewRequest();
   if (!request.shown || !preparePreview(app)) return;
+  if (app.graphics.device.software && keepRiderPicture(app.ui)) return;
   const platform::gpu::Texture picture =
       app.riderPreview.draw(app.graphics.commands, request, appearance(app), seconds);
   if (picture) {

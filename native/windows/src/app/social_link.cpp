@@ -7,10 +7,12 @@
 #include "home/home.h"
 #include "platform/clipboard.h"
 #include "platform/folders.h"
+#include "platform/system.h"
 #include "platform/web_page.h"
 #include "pv/base/format.h"
 #include "pv/base/url.h"
 #include "pv/social/race.h"
+#include "pv/training/program.h"
 #include "races/road_summary.h"
 #include "ui/navigation.h"
 #include "worlds/world_pictures.h"
@@ -76,6 +78,30 @@ void rideTogether(App& app, const std::string& world) {
   rideWorld(app, {.kind = Action::Ride, .text = "group", .index = index});
 }
 
+void openRoad(App& app, const std::string& id) {
+  const int road = app.roads.find(id);
+  if (road >= 0 && app.run.phase == Phase::home) app.ui.openRoad(road);
+}
+
+bool hasTraining(const TrainingHub& hub, const pv::Json& document) {
+  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes)) return hub.hasWorkoutHash(workout->hash);
+  const auto plan = pv::Program::fromJson(document, platform::randomBytes);
+  return plan && hub.hasPlan(*plan);
+}
+
+void lendCreations(App& app, SocialHost& host) {
+  TrainingHub& hub = app.services.hub;
+  host.roads = routesFolder();
+  host.imperial = [&app] { return app.run.imperial; };
+  host.roadsChanged = [&app] { app.roads.reload(); };
+  host.openRoad = [&app](const std::string& id) { openRoad(app, id); };
+  host.training = [&hub](const std::string& id) { return hub.documentOf(id); };
+  host.hasTraining = [&hub](const pv::Json& document) { return hasTraining(hub, document); };
+  host.keepTraining = [&hub](const pv::Json& document, const std::string& by) {
+    return hub.ready ? hub.keepShared(document, by) : "Your workouts could not be opened.";
+  };
+}
+
 // Only a power that the rider or the account has given decides it.
 std::optional<std::string> raceCategory(const App& app) {
   const TrainingHub& hub = app.services.hub;
@@ -119,6 +145,7 @@ SocialHost makeSocialHost(App& app) {
   host.openWorld = [&app](const std::string& id) { showWorld(app, id); };
   host.rideWorld = [&app](const std::string& id) { rideTogether(app, id); };
   host.joinEvent = [&app](const std::string& world, const std::string& room) { joinEvent(app, world, room); };
+  lendCreations(app, host);
   host.riderNumbers = [&app]() -> SocialHost::RiderNumbers {
     const TrainingHub& hub = app.services.hub;
     return {hub.account.ftpKnown ? hub.metricsFtp() : 0, hub.riderWeightKg()};

@@ -11,6 +11,7 @@
 #include "gpx/road_world.h"
 #include "home/home.h"
 #include "platform/folders.h"
+#include "races/stage_finish.h"
 #include "ride/company.h"
 
 namespace pvw {
@@ -54,6 +55,7 @@ bool startUp(App& app) {
 
   prepareCompany(app);
   if (options.benchSeconds <= 0) app.raceRide.commentary.folder = platform::dataFolder();
+  trackTourStages(app);
   if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
   if (app.run.uiOn) {
     loadDeveloperSettings(app.developer, options, app.log.installId());

@@ -11,6 +11,7 @@
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
+#include "races/stage_finish.h"
 #include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
@@ -129,6 +130,7 @@ void endRide(App& app, RideCounts counts) {
   if (!createRendererAgain(app)) return;
   app.rideState = {};
   if (app.run.uiOn) goToFrontPage(app);
+  showTourAfterStage(app);
   app.window.showTitle();
 }
 

@@ -3,6 +3,9 @@
 #include "captures/capture_run.h"
 #include "captures/screens.h"
 #include "home/home.h"
+#include "platform/system.h"
+#include "pv/social/share.h"
+#include "pv/training/workout_library.h"
 #include "social/sample_social.h"
 #include "ui/screens/report.h"
 #include "ui/screens/schedule_ride.h"
@@ -87,6 +90,33 @@ bool showSimulatedRider(CaptureRun& run, App& app) {
   return true;
 }
 
+void shareRoad(Ui& ui) { openShareToGroups(ui, "route", "gpx-sample", "Sunday loop"); }
+bool showShare(CaptureRun& run, App& app) {
+  if (!showSheet<Page::Groups, shareRoad>(run, app)) return false;
+  ShareDraft& draft = app.socialScreens.state.share;
+  draft.groups = {{"g-1", "Thursday chain gang", true}, {"g-f", "Pelvantir Founders"}, {"g-2", "Saturday hill club"}};
+  draft.loaded = true;
+  run.settle(2);
+  return true;
+}
+
+bool showShared(CaptureRun& run, App& app) {
+  if (!showSheet<Page::Group, openPlain<Sheet::SharedItem>>(run, app)) return false;
+  OpenedShare& opened = app.socialScreens.state.opened;
+  opened.loaded = opened.mayRemove = true;
+  if (app.options.captureScreen == "shared-road") {
+    opened.item = {.kind = "route", .title = "Sunday loop", .summary = "7.7 mi · ↑ 1,418 ft", .by = "Tavi"};
+  } else {
+    const pv::Workout workout = pv::thresholdWorkout(4, 4);
+    pv::Json creation = pv::shareBody("4 × 4 min threshold", pv::workoutSummary(workout.durationText(), workout.intensity()),
+                                      workout.toJson());
+    creation.set("by", "Sam").set("kind", "workout");
+    opened.item = *pv::social::readSharedItem(pv::Json::object().set("creation", creation), {}, platform::randomBytes);
+  }
+  run.settle(2);
+  return true;
+}
+
 }  // namespace
 
 std::vector<ScreenCapture> socialCaptures() {
@@ -112,6 +142,9 @@ std::vector<ScreenCapture> socialCaptures() {
       {"report-post", showSheet<Page::Group, reportPost>},
       {"block-rider", showSheet<Page::Group, blockRider>},
       {"blocked-riders", showSheet<Page::Group, openPlain<Sheet::BlockedRiders>>},
+      {"share-groups", showShare},
+      {"shared-workout", showShared},
+      {"shared-road", showShared},
       {"guidelines", showSheet<Page::Groups, openPlain<Sheet::Guidelines>>},
   };
   std::vector<ScreenCapture> captures;

@@ -7,7 +7,8 @@
 #include "app/world_change.h"
 #include "gpx/open_file.h"
 #include "platform/dialogs.h"
-#include "pv/route/road_library.h"
+#include "pv/route/road_share.h"
+#include "social/sharing.h"
 
 namespace pvw {
 namespace {
@@ -39,7 +40,9 @@ void renameRoad(App& app, const std::string& id, const std::string& name) {
 }
 
 void deleteRoad(App& app, const std::string& id) {
+  const pv::ShareRecord shared = pv::readShareRecord(routesFolder(), id);
   const bool gone = pv::deleteRoute(routesFolder(), id);
+  if (gone && shared.sharedBy.empty()) withdrawShared(app.socialScreens, shared.shareId);
   app.log.event("gpx-deleted", pv::Json::object().set("route", id).set("ok", gone));
   app.roads.reload();
   if (!gone)

@@ -13,6 +13,7 @@ struct RouteEntry {
   std::string elevation = "full";  // or "partial", "none", "terrain": where its heights come from
   RouteProfile profile;
   double minElevation = 0, maxElevation = 0;
+  std::string sharedBy = {};  // the rider it came from; "": it is their own
   std::vector<std::string> findings;  // what the rider should know about the file
 };
 

@@ -2,11 +2,10 @@
 
 #include <algorithm>
 
-#include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/route/gpx_import.h"
-#include "pv/route/road_library.h"
+#include "pv/route/road_share.h"
 #include "pv/route/route_document.h"
 
 namespace pvw {
@@ -35,29 +34,12 @@ void YourRoads::reload() {
   if (nothingKept) return;
   roads_.clear();
   for (const pv::Json& summary : pv::listRouteSummaries(routesFolder())) add(summary);
+  for (RouteEntry& road : roads_) road.sharedBy = pv::readShareRecord(routesFolder(), road.id).sharedBy;
 }
 
 void YourRoads::add(const pv::Json& summary) {
   RouteEntry entry = entryOf(summary);
   if (!entry.id.empty()) roads_.push_back(std::move(entry));
-}
-
-std::string YourRoads::keepShared(const std::string& file, const std::string& shareId,
-                                  const std::string& sharedBy, std::string& error) {
-  if (nothingKept) {
-    error = "Your roads could not be opened.";
-    return "";
-  }
-  const std::string routes = routesFolder();
-  const pv::RouteImportResult kept =
-      pv::importRouteFile(routes, file, static_cast<double>(platform::nowMs()) / 1000);
-  const bool noted = kept.ok && pv::storeRouteSummaryValue(routes, kept.id, "shareId", shareId) &&
-                     pv::storeRouteSummaryValue(routes, kept.id, "sharedBy", sharedBy) &&
-                     pv::storeRouteSummaryValue(routes, kept.id, "uploaded", true);
-  reload();
-  if (noted) return kept.id;
-  error = kept.ok ? "The route could not be saved in " + routes + "." : kept.error;
-  return "";
 }
 
 const RouteEntry* YourRoads::at(int index) const {

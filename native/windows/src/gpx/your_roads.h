@@ -20,10 +20,6 @@ class YourRoads {
   void reload();                      // from the library
   void add(const pv::Json& summary);  // behind the others; nothing without an id
 
-  // Keeps a road that somebody shared with the rider. Its id; "" after setting error, a text for the rider.
-  std::string keepShared(const std::string& file, const std::string& shareId, const std::string& sharedBy,
-                         std::string& error);
-
   const std::vector<RouteEntry>& all() const { return roads_; }
   const RouteEntry* at(int index) const;  // null when there is no such road
   int find(const std::string& id) const;  // -1

@@ -251,7 +251,7 @@ void finishRace(App& app) {
   }
   RideBanner banner = app.rideSession.banner();
   banner.title = resultText(*ride.finish);
-  if (ride.result) banner = *std::exchange(ride.result, {});
+  if (ride.result) banner = *ride.result;
   banner.until = platform::nowSeconds() + 20;
   app.rideSession.showBanner(banner);
 }
@@ -269,6 +269,7 @@ void showRace(App& app, RideHud& hud, RideSummary& summary) {
     hud.place = ride.finish->place.value_or(0);
     hud.fieldSize = ride.finish->field.value_or(0);
     summary.raceResult = resultText(*ride.finish);
+    if (ride.result) summary.raceResult = ride.result->title + "\n" + ride.result->detail + "\n" + ride.result->note;
   }
   ride.commentary.show(hud, now, commentaryWanted(app));
 }

@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "app/servers.h"
 #include "app/world_change.h"
+#include "gpx/road_sharing.h"
 #include "home/front_page.h"
 #include "platform/clipboard.h"
 #include "platform/folders.h"
@@ -39,6 +40,19 @@ std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) 
   return GroupRideToJoin{fields, !open.group.role.empty() || open.group.admin, ride->sharedId, ride->sharedBy};
 }
 
+// Roads of the rider's own go along with the ride.
+RoomDesk roadDesk(const App& app) {
+  const RoadShelf shelf = {routesFolder(), app.run.imperial};
+  RoomDesk desk;
+  desk.publishRoad = [shelf](SocialClient& client, const std::string& session, const std::string& road) {
+    return publishRoad(client, session, shelf, road);
+  };
+  desk.keepRoad = [shelf](SocialClient& client, const std::string& session, const RoomDesk::Offer& offer) {
+    return fetchRoad(client, session, shelf, offer);
+  };
+  return desk;
+}
+
 }  // namespace
 
 void prepareCompany(App& app) {
@@ -69,6 +83,7 @@ void startRooms(App& app) {
 }
 
 void handleRoomAction(App& app, const UiAction& action) {
+  app.rooms.roads = roadDesk(app);  // for this request's worker
   app.rooms.handle(action);
 }
 

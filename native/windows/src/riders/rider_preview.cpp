@@ -52,18 +52,19 @@ void RiderPreview::start(Device& device, Setup setup, const RiderAppearance& rid
   state_ = State::building;
   ride_.powerW = 0;
   ride_.holdRider = true;
-  // The design may be gone before the thread is done; the renderer copies what it is given here.
-  renderer_ = makeRenderer(device, setup.renderer);
-  if (!renderer_) {
-    state_ = State::failed;
-    return;
-  }
-  dress(*renderer_, rider);
-  auto given = std::make_shared<Setup>(std::move(setup));
-  const bool running = thread_.start([this, given] {
+  struct Job {
+    Setup setup;
+    RiderAppearance rider;
+    std::optional<pv::apparel::KitDesign> kit;  // the rider may change it meanwhile
+  };
+  const auto job = std::make_shared<Job>(Job{std::move(setup), rider, std::nullopt});
+  if (rider.kit) job->rider.kit = &job->kit.emplace(*rider.kit);
+  const bool running = thread_.start([this, &device, job] {
     std::string failure;
     try {
-      failure = build(*given);
+      renderer_ = makeRenderer(device, job->setup.renderer);
+      if (renderer_) dress(*renderer_, job->rider);
+      failure = renderer_ ? build(job->setup) : "there is no renderer for it";
     } catch (const std::exception& error) {
       failure = error.what();
     }

@@ -13,7 +13,7 @@ constexpr const char* list = R"({"tours": [
    "you": {"category": "C", "stagesDone": 2}, "riders": 4, "seed": 7,
    "stages": [{"world": "marl-valley-1"}, {"world": "td-banff-water-start", "tt": true}, {"world": "six-gap-choestoe"},
               {"world": "marl-valley-2"}]},
-  {"id": "t-sample-2", "title": "Two climbs", "official": true, "riders": 38, "seed": 9,
+  {"id": "t-sample-2", "title": "Two climbs", "official": true, "owner": {"name": "Pelvantir"}, "riders": 38, "seed": 9,
    "stages": [{"world": "six-gap-choestoe"}, {"world": "marl-valley-2", "tt": true}]},
   {"id": "t-sample-3", "title": "Short and flat", "owner": {"name": "Tavi"}, "seed": 11,
    "stages": [{"world": "marl-valley-1"}]}]})";
@@ -31,9 +31,12 @@ constexpr const char* boards = R"({
 // The rider comes in third, then first.
 pv::Json stageResult(int stage) {
   const std::vector<std::string> order[] = {
-      {"c-sprinter-2", "c-puncheur-1", "me", "c-diesel-2", "c-attacker-2", "c-climber-1", "c-domestique-1", "c-erratic-2"},
-      {"me", "c-diesel-2", "c-climber-1", "c-puncheur-1", "c-sprinter-2", "c-domestique-1", "c-attacker-2", "c-erratic-2"}};
-  constexpr int points[] = {50, 30, 20, 18, 16, 14, 12, 10}, timeTrialPoints[] = {20, 17, 15, 13, 11, 10, 9, 8};
+      {"c-sprinter-2", "c-puncheur-1", "me", "c-diesel-2", "c-attacker-2", "c-climber-1", "c-domestique-1",
+       "c-erratic-2"},
+      {"me", "c-diesel-2", "c-climber-1", "c-puncheur-1", "c-sprinter-2", "c-domestique-1", "c-attacker-2",
+       "c-erratic-2"}};
+  constexpr int points[] = {50, 30, 20, 18, 16, 14, 12, 10},
+                timeTrialPoints[] = {20, 17, 15, 13, 11, 10, 9, 8};
   pv::tours::StageResult result{.kind = stage == 0 ? "flat" : "tt", .riders = {}, .combative = {}};
   for (std::size_t i = 0; i < order[stage].size(); ++i) {
     const double time = (stage == 0 ? 1284 : 1094) + static_cast<double>(i * i) * 1.7;
@@ -72,7 +75,8 @@ void fillSampleTours(SocialHub& hub, std::string_view captureTarget) {
                      .set("board", untouched ? pv::Json() : pv::Json::parse(boards)));
   if (captureTarget == "tour-stage") tours.shownStage = 3;
   tours.showRiders = captureTarget == "tour-riders";
-  tours.made.stages = {{.world = "marl-valley-1"}, {.world = "six-gap-choestoe", .timeTrial = true},
+  tours.made.stages = {{.world = "marl-valley-1"},
+                       {.world = "six-gap-choestoe", .timeTrial = true},
                        {.world = "marl-valley-2"}};
   tours.made.groupId = "g-sample-1";
 }

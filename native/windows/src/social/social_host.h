@@ -46,6 +46,15 @@ struct SocialHost {
                      const std::vector<pv::tours::StageResult>& earlier)>
       rideTourStage;
 
+  // --- what riders share with groups ---
+  std::string roads;  // the folder of the rider's own
+  std::function<bool()> imperial;
+  std::function<void()> roadsChanged;                       // one was added to the folder
+  std::function<void(const std::string& road)> openRoad;    // its page
+  std::function<pv::Json(const std::string& id)> training;  // a workout or plan of the rider's own, else null
+  std::function<bool(const pv::Json& document)> hasTraining;
+  std::function<std::string(const pv::Json& document, const std::string& by)> keepTraining;  // "" or what went wrong
+
   std::function<void(const std::string& text)> copyText;
   std::function<void(const std::string& address)> openUrl;
   std::function<bool()> guidelinesAcknowledged;

@@ -7,6 +7,7 @@
 #include "pv/races/persona.h"
 #include "pv/social/groups.h"
 #include "pv/social/race.h"
+#include "pv/social/shared_item.h"
 #include "pv/social/tour.h"
 #include "pv/tours/stage_plan.h"
 #include "pv/tours/standings.h"
@@ -98,6 +99,28 @@ struct SocialCreations {
   std::vector<CreationRow> rows;
 };
 
+// What the rider is about to share with groups.
+struct ShareDraft {
+  std::string kind = {}, id = {}, title = {};  // "route", "workout" or "program", and its id on this PC
+  struct Group {
+    std::string id, name;
+    bool shared = false;  // it is shared with them now
+  };
+  std::vector<Group> groups = {};
+  bool loaded = false, busy = false;
+  std::string message = {};
+};
+
+// What another rider shares, opened from the page of a group.
+struct OpenedShare {
+  std::string id = {}, groupId = {};
+  pv::social::SharedItem item = {};  // its kind and title are there at once
+  bool loaded = false, busy = false;
+  bool mayRemove = false;  // from the group
+  bool kept = false;       // it is on this PC
+  std::string message = {};
+};
+
 struct SocialState {
   bool available = false;  // the hub runs
   bool signedIn = false;
@@ -138,6 +161,8 @@ struct SocialState {
   SocialRaces races;
   SocialTours tours;
   SocialCreations creations;
+  ShareDraft share;
+  OpenedShare opened;
 
   std::vector<SocialChoice> worldChoices;  // to ride together on
   std::int32_t defaultWorldPicture = -1;

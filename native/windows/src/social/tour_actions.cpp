@@ -23,7 +23,8 @@ void showStage(SocialHub& hub, const UiAction& action) {
   SocialTours& state = hub.state.tours;
   state.shownStage = state.shownStage == action.index ? -1 : action.index;
   state.profile = {};
-  hub.tapped("Tour stage " + std::to_string(action.index + 1) + (state.shownStage < 0 ? ": close" : ": profile"));
+  hub.tapped("Tour stage " + std::to_string(action.index + 1) +
+             (state.shownStage < 0 ? ": close" : ": profile"));
 }
 
 void chooseCategory(SocialHub& hub, const UiAction& action) {
@@ -32,8 +33,12 @@ void chooseCategory(SocialHub& hub, const UiAction& action) {
   state.category = categories[static_cast<std::size_t>(action.index)];
 }
 
-void chooseBoard(SocialHub& hub, const UiAction& action) { hub.state.tours.board = std::clamp(action.index, 0, 3); }
-void chooseView(SocialHub& hub, const UiAction& action) { hub.state.tours.showRiders = action.index == 1; }
+void chooseBoard(SocialHub& hub, const UiAction& action) {
+  hub.state.tours.board = std::clamp(action.index, 0, 3);
+}
+void chooseView(SocialHub& hub, const UiAction& action) {
+  hub.state.tours.showRiders = action.index == 1;
+}
 
 // Always the first one that the rider hasn't ridden.
 void ride(SocialHub& hub, const UiAction&) {
@@ -92,7 +97,9 @@ void changeStage(SocialHub& hub, const UiAction& action) {
   const auto index = static_cast<std::size_t>(std::max(action.index, 0));
   if (index < stages.size()) change(stages, index);
 }
-void moveDown(std::vector<TourStage>& stages, std::size_t index) { moveUp(stages, index + 1); }
+void moveDown(std::vector<TourStage>& stages, std::size_t index) {
+  moveUp(stages, index + 1);
+}
 void takeOut(std::vector<TourStage>& stages, std::size_t index) {
   stages.erase(stages.begin() + static_cast<std::ptrdiff_t>(index));
 }
@@ -100,7 +107,9 @@ void switchTimeTrial(std::vector<TourStage>& stages, std::size_t index) {
   stages[index].timeTrial = !stages[index].timeTrial;
 }
 
-void share(SocialHub& hub, const UiAction& action) { hub.state.tours.made.groupId = action.text2; }
+void share(SocialHub& hub, const UiAction& action) {
+  hub.state.tours.made.groupId = action.text2;
+}
 
 void create(SocialHub& hub, const UiAction& action) {
   pv::social::NewTour& tour = hub.state.tours.made;

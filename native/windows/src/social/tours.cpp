@@ -40,7 +40,9 @@ void keepUnsent(SocialHub& hub, pv::Json waiting) {
 }
 
 // The service may take it later; anything else is its last word.
-bool mayWorkLater(int status) { return status == 0 || status == 401 || status == 408 || status == 429 || status >= 500; }
+bool mayWorkLater(int status) {
+  return status == 0 || status == 401 || status == 408 || status == 429 || status >= 500;
+}
 
 // Another rider of this PC doesn't get it.
 bool isMine(const SocialHub& hub, const pv::Json& waiting) {
@@ -81,7 +83,8 @@ void sendResults(SocialHub& hub) {
     return [&hub, mine, answers](Ui&) {
       hub.state.tours.sending = false;
       bool news = false;
-      for (std::size_t i = 0; i < mine.size(); ++i) news |= resultSent(hub, pv::Json::parse(mine[i]), answers[i]);
+      for (std::size_t i = 0; i < mine.size(); ++i)
+        news |= resultSent(hub, pv::Json::parse(mine[i]), answers[i]);
       if (!news) return;
       hub.refresh({SocialList::Tours});
       if (!hub.state.tours.openId.empty()) fetchTour(hub, hub.state.tours.openId);
@@ -100,7 +103,8 @@ void applyTours(SocialHub& hub, const SocialResult& tours, const SocialResult& r
   }
   if (!tours.ok()) return;
   state.list.clear();
-  for (const pv::Json& tour : tours.body["tours"].items()) state.list.push_back(pv::social::readSocialTour(tour));
+  for (const pv::Json& tour : tours.body["tours"].items())
+    state.list.push_back(pv::social::readSocialTour(tour));
 }
 
 void forget(SocialHub& hub) {
@@ -143,11 +147,12 @@ void readProfile(SocialHub& hub) {
   if (shown.world == stage.world && shown.timeTrial == stage.timeTrial) return;
   const std::optional<pv::tours::Summary> road = hub.host.tourSummary(stage.world);
   if (!road || !(road->totalDistance > 0)) return;
-  shown = {.world = stage.world,
-           .timeTrial = stage.timeTrial,
-           .distanceM = road->totalDistance,
-           .gainM = road->elevationGain,
-           .plan = planStage(*road, stage.timeTrial ? pv::tours::Raced::TimeTrial : pv::tours::Raced::Together)};
+  shown = {
+      .world = stage.world,
+      .timeTrial = stage.timeTrial,
+      .distanceM = road->totalDistance,
+      .gainM = road->elevationGain,
+      .plan = planStage(*road, stage.timeTrial ? pv::tours::Raced::TimeTrial : pv::tours::Raced::Together)};
   constexpr std::size_t mostHeights = 400;
   const std::size_t count = std::clamp(road->ele.size(), std::size_t{2}, mostHeights);
   for (std::size_t i = 0; i < count; ++i) {
@@ -195,7 +200,8 @@ void applyTour(SocialHub& hub, const pv::Json& answer) {
     stages.push_back(*result.field);
     for (const pv::tours::StageRider& rider : result.field->riders)
       if (!state.riderNames.contains(rider.id))
-        state.riderNames[rider.id] = hub.host.simulatedRiderName ? hub.host.simulatedRiderName(rider.id) : rider.id;
+        state.riderNames[rider.id] =
+            hub.host.simulatedRiderName ? hub.host.simulatedRiderName(rider.id) : rider.id;
   }
   state.standings = computeStandings(stages);
 }

@@ -34,7 +34,9 @@ WorldEditor::Drag WorldEditor::grab(Point point) {
   constexpr float reach = 18;
   const std::optional<PlacedObject> object = selectedObject();
   if (!chosen_.empty() || !object) return Drag::orbit;
-  const auto near = [&](Point handle) { return std::hypot(point.x - handle.x, point.y - handle.y) <= reach; };
+  const auto away = [&](Point from) { return std::hypot(point.x - from.x, point.y - from.y); };
+  // From afar the handles lie close round the object, which must still be got hold of.
+  const auto near = [&](Point handle) { return away(handle) <= std::min(reach, away(gizmo_->centre)); };
   if (gizmo_ && near(gizmo_->turnHandle)) {
     startYaw_ = object->yaw;
     startAngle_ = angleRoundGizmo(point);

@@ -108,7 +108,7 @@ struct RideSummary {
   double movingTime = 0;    // seconds
   double averagePower = 0;  // watts
   double climbing = 0;      // metres
-  std::string raceResult = {};  // "You finished 3rd of 12 in 41:22"
+  std::string raceResult = {};  // "You finished 3rd of 12 in 41:22", and lines about it
   bool completed = false;      // the rider is at the end of the road
   bool canSave = false;        // this ride may be saved
   bool savingEnabled = false;  // this session saves rides at all

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/clock.h"
 #include "platform/gpu.h"
 
 namespace pvw {
@@ -81,7 +82,20 @@ void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture) {
     view.number = ui.impl->canvas->addPicture(picture);
   }
   view.frame = ui.impl->frameNumber;
+  view.shown = view.request;
+  view.shownAt = platform::nowSeconds();
   view.message.clear();
+}
+
+bool keepRiderPicture(Ui& ui) {
+  constexpr double pause = 0.2;  // seconds
+  RiderView& view = ui.impl->state<RiderView>();
+  const KitPreviewRequest &a = view.shown, &b = view.request;
+  const bool same = view.number >= 0 && a.width == b.width && a.height == b.height && a.turn == b.turn &&
+                    a.tilt == b.tilt && a.distance == b.distance && a.lookHeight == b.lookHeight;
+  if (!same || platform::nowSeconds() - view.shownAt > pause) return false;
+  view.frame = ui.impl->frameNumber;
+  return true;
 }
 
 void setRiderPictureMessage(Ui& ui, std::string_view text) { ui.impl->state<RiderView>().message = text; }

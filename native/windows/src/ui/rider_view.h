@@ -18,6 +18,8 @@ struct RiderView {
   platform::gpu::Texture picture;
   int number = -1;          // the canvas's
   std::uint32_t frame = 0;  // in which the picture came
+  KitPreviewRequest shown;  // what it answered
+  double shownAt = 0;       // on the clock of platform/clock.h
   std::string message;      // instead of one
   bool dragging = false;
   RiderCamera grabbed;  // where the camera was when the rider took it
@@ -35,6 +37,9 @@ bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCam
 
 // The application's answer to Ui::kitPreviewRequest(), anew for each frame: what the texture holds is shown.
 void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture);
+// Where a picture costs more than the rest of the page: keeps the last one for a while, unless the rider is
+// looked at from elsewhere. False: a new one is due.
+bool keepRiderPicture(Ui& ui);
 void setRiderPictureMessage(Ui& ui, std::string_view text);  // instead of a picture
 
 void turnCamera(RiderCamera& camera, float turn, float tilt, float nearer);  // nearer: a factor on the distance

@@ -9,7 +9,8 @@
 namespace pvw {
 
 bool isSocialSheet(Sheet number) {
-  return (number >= Sheet::NewGroup && number <= Sheet::ScheduleRide) ||
+  return (number >= Sheet::NewGroup && number <= Sheet::ScheduleRide) || number == Sheet::Share ||
+         number == Sheet::SharedItem ||
          (number >= Sheet::RaceDetail && number <= Sheet::ScheduleRace) ||
          (number >= Sheet::Report && number <= Sheet::AddTourStage);
 }
@@ -49,6 +50,8 @@ void SocialUi::followNotices(Ui& ui, const UiFrame& frame) {
       {"member-removed", Sheet::LeaveGroup},
       {"race-scheduled", Sheet::ScheduleRace, Sheet::RaceDetail},
       {"race-cancelled", Sheet::RaceDetail},
+      {"shared", Sheet::Share},
+      {"share-removed", Sheet::SharedItem},
       {"tour-created", Sheet::NewTour, Sheet::TourDetail},
       {"tour-deleted", Sheet::TourDetail},
   };

@@ -38,10 +38,13 @@ struct RouteImportResult {
   std::string id;
   std::string error;  // for the rider, when not ok
   Json summary;       // as it was kept
+  bool wasHere = false;  // the same road had been kept before
 };
 // Keeps the road of a GPX file. The same road again keeps its name and what else the rider has for it. now:
 // seconds since 1970.
 RouteImportResult importRouteFile(const std::string& routes, const std::string& path, double now);
+// name: for a road that has none in the GPX.
+RouteImportResult importRoute(const std::string& routes, std::string_view gpx, const std::string& name, double now);
 
 // Gives a kept road whose file has no heights those of the terrain model. Answers its new summary. Throws
 // GpxError with a text for the rider, and leaves the road as it was.

@@ -19,7 +19,8 @@ struct TourStage {
   bool sizeKnown = false;
   double distanceM = 0, gainM = 0;
 };
-std::string_view stageKindOf(const TourStage& stage);  // "flat", "hilly", "mountain", "tt", or "" while unknown
+std::string_view stageKindOf(
+    const TourStage& stage);  // "flat", "hilly", "mountain", "tt", or "" while unknown
 
 struct SocialTour {
   std::string id, title, about;
@@ -55,7 +56,7 @@ struct BoardRow {
 };
 struct TourView {
   SocialTour tour;
-  std::vector<TourResult> results;            // in riding order
+  std::vector<TourResult> results;              // in riding order
   std::array<std::vector<BoardRow>, 4> boards;  // in the order of races::jerseyKinds
 };
 TourView readTourView(const Json& answer);

@@ -8,6 +8,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
+#include "ui/screens/land_page.h"
 
 namespace pvw {
 
@@ -37,13 +38,8 @@ void EditorPage::slider(std::string_view label, std::string_view value, double n
 }
 
 bool editorPill(Ui::Impl& impl, std::string_view label, const UiRect& rect, const EditorPillLook& look) {
-  const float s = impl.scale;
-  const bool hovered = look.enabled && impl.hovers(rect);
-  impl.fillRoundRect(rect, rect.h / 2, look.selected ? accent : hovered ? cardColour : faded(listRowColour, 0.96f));
-  const TextEntry& text = impl.text(label, {.size = look.size * s, .weight = 600, .maxWidth = rect.w - 12 * s});
-  impl.drawMiddle(text, rect.x + rect.w / 2, rect.y + rect.h / 2,
-                  look.selected ? inkOnAccent : faded(ink, look.enabled ? 1 : 0.38f), Align::Centre);
-  return look.enabled && impl.clicked(rect);
+  return landPill(impl, label, rect,
+                  {.selected = look.selected, .enabled = look.enabled, .size = look.size, .radius = -1});
 }
 
 namespace {

@@ -40,21 +40,23 @@ void lookAt(KitUi& kit, const std::string& slot) {
   moveCamera(kit, slot.starts_with("chest") ? fromFront : atSide ? side : fromBehind);
 }
 
-void chooseLine(KitPanel& panel, const std::vector<std::size_t>& lines, float& y) {
+// True when the design has got a line more.
+bool chooseLine(KitPanel& panel, const std::vector<std::size_t>& lines, float& y) {
   std::vector<std::string> labels;
   for (std::size_t i = 1; i <= lines.size(); ++i) labels.push_back("Line " + std::to_string(i));
   if (lines.size() < mostLines) labels.push_back(lines.empty() ? "+ Add lettering" : "+ Add another line");
   const std::vector<std::string_view> names(labels.begin(), labels.end());
   const int clicked =
       chips(panel.impl, panel.area.x, y, panel.area.w, names, lines.empty() ? -1 : panel.kit.line, &y);
-  if (clicked < 0) return;
+  if (clicked < 0) return false;
   panel.kit.line = clicked;
-  if (static_cast<std::size_t>(clicked) < lines.size()) return;
+  if (static_cast<std::size_t>(clicked) < lines.size()) return false;
   KitDesign changed = panel.kit.design;
   addMark(changed, panel.garments);
   lookAt(panel.kit, changed.marks.back().slot);
   panel.kit.typeAtOnce = true;
   applyKitEdit(panel, std::move(changed));
+  return true;
 }
 
 // False: the line was removed.
@@ -137,7 +139,7 @@ void drawLetteringPanel(KitPanel& panel) {
 
   panel.kit.line = std::clamp(panel.kit.line, 0, std::max(static_cast<int>(linesOf(panel.kit.design).size()) - 1, 0));
   float y = area.y;
-  chooseLine(panel, linesOf(panel.kit.design), y);
+  if (chooseLine(panel, linesOf(panel.kit.design), y)) return;
   const std::vector<std::size_t> lines = linesOf(panel.kit.design);
   if (lines.empty())
     return note("Words only: your name, your club, a number. Up to 4 lines.", y + 12 * s, 14, 0.6f);

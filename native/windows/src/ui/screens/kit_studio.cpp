@@ -270,7 +270,7 @@ void moveCamera(KitUi& kit, const RiderCamera& to) {
 }
 
 void lookAtRiderSection(KitUi& kit) {
-  constexpr RiderCamera views[] = {{0.9f, 0.1f, 1.5f, 1.7f}, {3.75f, 0.05f, 1.3f, 1.68f}, {3.9f, 0.1f, 2.6f, 1.35f}};
+  constexpr RiderCamera views[] = {{0.9f, 0.1f, 1.5f, 1.7f}, {3.45f, 0.05f, 1.4f, 1.68f}, {3.9f, 0.1f, 2.6f, 1.35f}};
   moveCamera(kit, views[kit.riderSection]);
 }
 

@@ -20,7 +20,8 @@ struct NewTourForm {
   std::int32_t seenChanges = 0;
 };
 
-void drawStage(Ui& ui, Ui::Impl& impl, const TourStage& stage, std::int32_t index, const UiRect& row, bool imperial) {
+void drawStage(Ui& ui, Ui::Impl& impl, const TourStage& stage, std::int32_t index, const UiRect& row,
+               bool imperial) {
   const float s = impl.scale;
   impl.drawMiddle(impl.text(std::to_string(index + 1) + ". " + stageName(stage),
                             {.size = 15.5f * s, .maxWidth = 0.40f * row.w}),
@@ -34,10 +35,11 @@ void drawStage(Ui& ui, Ui::Impl& impl, const TourStage& stage, std::int32_t inde
   const struct {
     std::string_view label, verb;
     ButtonStyle style = ButtonStyle::Quiet;
-  } buttons[] = {{stage.timeTrial ? "TT ✓" : "TT", "tt", stage.timeTrial ? ButtonStyle::Primary : ButtonStyle::Quiet},
-                 {"↑", "up"},
-                 {"↓", "down"},
-                 {"×", "remove"}};
+  } buttons[] = {
+      {stage.timeTrial ? "TT ✓" : "TT", "tt", stage.timeTrial ? ButtonStyle::Primary : ButtonStyle::Quiet},
+      {"↑", "up"},
+      {"↓", "down"},
+      {"×", "remove"}};
   for (const auto& [label, verb, style] : buttons) {
     if (impl.button(label, button, style)) postTour(ui, verb, index);
     button.x += button.w + 4 * s;
@@ -101,7 +103,9 @@ std::vector<RoadRow> stageRoads(const SocialState& state) {
 void followNewTour(Ui&, Ui::Impl& impl, UiFrame& frame) {
   const SocialState& state = communityOf(frame);
   NewTourForm& form = impl.state<NewTourForm>();
-  if (std::exchange(form.seenChanges, state.changeCount) == state.changeCount || state.changeTag != "tour-created") return;
+  if (std::exchange(form.seenChanges, state.changeCount) == state.changeCount ||
+      state.changeTag != "tour-created")
+    return;
   form.title.clear();
   form.about.clear();
 }
@@ -124,7 +128,8 @@ void drawNewTour(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     y += 74 * s;
     if (drawStages(ui, impl, state, x, w, y, frame.imperial)) return;
     y += impl.paragraph(
-        "Flat, hilly or mountain comes from the climbing per mile (under 35 ft/mi flat, 100 and over mountain). A time "
+        "Flat, hilly or mountain comes from the climbing per mile (under 35 ft/mi flat, 100 and over "
+        "mountain). A time "
         "trial is ridden alone, in reverse GC order, 30 s apart, with no sprint or mountain points.",
         x, y, w, 14 * s, faded(ink, 0.6f));
     y += 14 * s;
@@ -163,7 +168,8 @@ void drawAddTourStage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
   const float w = panel.w - 72 * s;
   if (!chosen.empty()) postTour(ui, "add", -1, chosen);
-  if (impl.button("Cancel", {panel.x + 36 * s, panel.y + panel.h - 82 * s, w, 54 * s}, ButtonStyle::Secondary) ||
+  if (impl.button("Cancel", {panel.x + 36 * s, panel.y + panel.h - 82 * s, w, 54 * s},
+                  ButtonStyle::Secondary) ||
       !chosen.empty())
     ui.leaveSheet();
 }

@@ -6,6 +6,7 @@
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/screens/train_screens.h"
+#include "ui/social_ui.h"
 
 // One training plan: what it is for, where the rider stands in it, and its days.
 namespace pvw {
@@ -145,12 +146,14 @@ const WorkoutRow* drawDays(Ui::Impl& impl, const TrainingHub& hub, const PlanRow
   return clicked;
 }
 
-void drawFooter(Ui& ui, Ui::Impl& impl, const PlanRow& plan, float x, float y, float width) {
+void drawFooter(Ui& ui, Ui::Impl& impl, const PlanRow& plan, bool share, float x, float y, float width) {
   const float s = impl.scale, h = 54 * s;
   bool& asking = impl.state<PlanSheetState>().confirmDelete;
   const UiRect close{x + width - 140 * s, y, 140 * s, h};
   if (plan.own && !asking) {
     if (impl.button("Delete this plan", {x, y, 250 * s, h}, ButtonStyle::Secondary)) asking = true;
+    if (share && impl.button("Share with a group", {x + 262 * s, y, 250 * s, h}, ButtonStyle::Secondary))
+      return openShareToGroups(ui, "program", plan.id, plan.title);
   } else if (plan.own) {
     impl.label("Delete it? If you shared it, it is withdrawn from those groups too.", x, y + 16 * s,
                {.size = 16 * s, .maxWidth = width - 560 * s}, accent);
@@ -191,7 +194,7 @@ void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (above == Top::Edit) return openPlanEditor(ui, hub, plan);
   if (above == Top::Keep) postWorkout(ui, "pg-keep", plan->id);
   if (opened) return openWorkout(ui, opened->id);
-  drawFooter(ui, impl, *plan, x, bottom, width);
+  drawFooter(ui, impl, *plan, canShareToGroups(ui, frame), x, bottom, width);
 }
 
 }  // namespace pvw

@@ -1,6 +1,7 @@
 #include "ui/screens/ride_complete.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "pv/base/format.h"
 #include "ui/kit/figures.h"
@@ -52,7 +53,8 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const RideSummary ride = frame.rideSummary ? *frame.rideSummary : RideSummary{};
   const RideEnd end = rideEnd(ride);
-  const float resultLine = ride.raceResult.empty() ? 0 : 36;
+  const auto resultLines = static_cast<float>(std::ranges::count(ride.raceResult, '\n'));
+  const float resultLine = ride.raceResult.empty() ? 0 : 36 + 26 * resultLines;
   const Dialog dialog = dialogFrame(impl, ride.completed ? "Ride complete" : "Finish ride", 720,
                                     panelHeight(end) + resultLine, look);
   UiRect panel = dialog.panel;
@@ -61,7 +63,11 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     fittedLabel(impl, text, middle, y, {.size = size * s, .weight = weight, .maxWidth = w}, colour, Align::Centre);
   };
   if (resultLine > 0) {
-    line(ride.raceResult, panel.y + 82 * s, 21, 600, accent);
+    std::istringstream lines(ride.raceResult);
+    std::string text;
+    std::getline(lines, text);
+    line(text, panel.y + 82 * s, 21, 600, accent);
+    for (float y = panel.y + 114 * s; std::getline(lines, text); y += 26 * s) line(text, y, 16, 400, ink);
     panel.y += resultLine * s;
   }
   line(subtitle(ride), panel.y + 82 * s, 19, 400, secondaryText);

@@ -9,6 +9,7 @@
 #include "ui/screens/riding.h"
 #include "ui/screens/road_screens.h"
 #include "ui/screens/route_panel.h"
+#include "ui/social_ui.h"
 
 // The page of one of the rider's own roads: what it is like, where to start, and the button to ride it.
 namespace pvw {
@@ -30,14 +31,16 @@ void darkCard(Ui::Impl& impl, const UiRect& rect) {
 
 // --- the panel at the right ---
 
-enum class PanelClick { None, Ride, Rename, Delete };
+enum class PanelClick { None, Ride, Rename, Delete, Share };
+
 
 PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEntry& road, double startM,
                      float x, float width) {
   const float s = impl.scale, inner = x + 24 * s, room = width - 48 * s;
-  darkCard(impl, {x, top * s, width, (392 + ridingRowHeight(frame)) * s});
+  const bool share = road.sharedBy.empty() && canShareToGroups(ui, frame);  // only the rider's own
+  darkCard(impl, {x, top * s, width, (392 + ridingRowHeight(frame) + (share ? 64 : 0)) * s});
   impl.sectionLabel("THIS RIDE", inner, 144 * s, faded(ink, 0.62f));
-  impl.label("On this PC, from your GPX file", inner, 166 * s, {.size = 19 * s, .maxWidth = room}, ink);
+  impl.label(road.sharedBy.empty() ? "On this PC, from your GPX file" : "On this PC, from " + road.sharedBy, inner, 166 * s, {.size = 19 * s, .maxWidth = room}, ink);
   const bool trainer = frame.sensors && frame.sensors->available && !frame.sensors->trainerText.empty();
   impl.paragraph(
       trainer ? frame.sensors->trainerText : "No trainer needed: ride with simulated power (Up / Down)",
@@ -53,7 +56,9 @@ PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEn
   if (impl.button("Rename", left, ButtonStyle::Secondary)) click = PanelClick::Rename;
   if (impl.button("Delete", {inner + half + 12 * s, left.y, half, left.h}, ButtonStyle::Secondary))
     click = PanelClick::Delete;
-  impl.label("Enter rides  ·  Esc goes back", x + width / 2, left.y + 90 * s, {.size = 15 * s, .maxWidth = room},
+  if (share && impl.button("Share with a group", {inner, left.y + 64 * s, room, left.h}, ButtonStyle::Secondary))
+    click = PanelClick::Share;
+  impl.label("Enter rides  ·  Esc goes back", x + width / 2, left.y + (share ? 154 : 90) * s, {.size = 15 * s, .maxWidth = room},
              faded(ink, 0.5f), Align::Centre);
   return click;
 }
@@ -182,6 +187,7 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const PanelClick click = drawPanel(ui, impl, frame, *road, state.startM, panelX, panelWidth);
   workoutCard(ui, impl, frame, panelX, (top + 406 + ridingRowHeight(frame)) * s, panelWidth);
   if (click == PanelClick::Rename) return openRenameSheet(ui, impl, *road);
+  if (click == PanelClick::Share) return openShareToGroups(ui, "route", road->id, road->name);
   if (click == PanelClick::Delete) return ui.openSheet(Sheet::DeleteRoad);
   if (click == PanelClick::Ride) ui.post(Action::RideRoad, impl.roadIndex, std::max(state.startM, 0.0));
 

@@ -28,6 +28,7 @@ constexpr Shortcut everywhere[] = {
     {"Esc / Backspace", "Back"},
     {"F11  or  Alt + Enter", "Fullscreen"},
     {"F3", "Performance line"},
+    {"Ctrl + arrows, + −", "Kit studio: turn the rider, zoom"},
 };
 
 // Answers its bottom. keysWidth in units.

@@ -38,6 +38,8 @@ ScreenFamily socialScreens() {
                      {.number = Sheet::LeaveGroup, .draw = drawLeaveGroup},
                      {.number = Sheet::GroupFeedback, .draw = drawGroupFeedback},
                      {.number = Sheet::ScheduleRide, .draw = drawScheduleRide},
+                     {.number = Sheet::Share, .draw = drawShareToGroups},
+                     {.number = Sheet::SharedItem, .draw = drawSharedItem},
                      {.number = Sheet::Report, .draw = drawReport},
                      {.number = Sheet::BlockedRiders, .draw = drawBlockedRiders},
                      {.number = Sheet::Guidelines, .draw = drawGuidelines}},

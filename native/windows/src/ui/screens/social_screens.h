@@ -14,6 +14,9 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawGroupFeedback(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawGroupTools(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 
+void drawShareToGroups(Ui& ui, Ui::Impl& impl, UiFrame& frame);
+void drawSharedItem(Ui& ui, Ui::Impl& impl, UiFrame& frame);
+
 void drawReport(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawBlockedRiders(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawGuidelines(Ui& ui, Ui::Impl& impl, UiFrame& frame);

@@ -17,8 +17,8 @@ namespace {
 
 constexpr std::array<std::string_view, 4> categoryNames = {"Cat A", "Cat B", "Cat C", "Cat D"};
 constexpr std::array<std::string_view, 4> boardNames = {"GC", "Sprint", "KOM", "Combative"};
-constexpr Colour leaderColours[] = {{0.96f, 0.78f, 0, 1}, {0.12f, 0.61f, 0.29f, 1}, {0.84f, 0.10f, 0.11f, 1},
-                                    {0.78f, 0.06f, 0.18f, 1}};
+constexpr Colour leaderColours[] = {
+    {0.96f, 0.78f, 0, 1}, {0.12f, 0.61f, 0.29f, 1}, {0.84f, 0.10f, 0.11f, 1}, {0.78f, 0.06f, 0.18f, 1}};
 constexpr float footerHeight = 100;
 
 struct TourDetailState {
@@ -49,9 +49,12 @@ struct Column {
 void drawHead(Column& column) {
   const pv::social::SocialTour& tour = column.tours.open.tour;
   const float s = column.s();
-  column.impl.sectionLabel(tour.official ? "PELVANTIR TOUR" : tour.mine ? "A TOUR BY YOU" : "A TOUR BY " + tour.ownerName,
+  column.impl.sectionLabel(tour.official ? "PELVANTIR TOUR"
+                           : tour.mine   ? "A TOUR BY YOU"
+                                         : "A TOUR BY " + tour.ownerName,
                            column.x, column.y + 12 * s, accent);
-  column.impl.label(tour.title, column.x, column.y + 20 * s, {.size = 28 * s, .weight = 600, .maxWidth = column.w}, ink);
+  column.impl.label(tour.title, column.x, column.y + 20 * s,
+                    {.size = 28 * s, .weight = 600, .maxWidth = column.w}, ink);
   column.y += 60 * s;
   column.text(joinDots({plural(static_cast<std::int64_t>(tour.stages.size()), "stage"),
                         tourSize(tour.stages, column.imperial),
@@ -71,8 +74,8 @@ void drawPeloton(Column& column) {
                               {.height = 44, .look = ChoiceLook::Primary});
   if (clicked >= 0) postTour(column.ui, "category", clicked);
   column.y += 52 * column.s();
-  column.text("15 simulated riders of this category ride every stage with you. It stays for the whole tour.", 13.5f,
-              faded(ink, 0.6f), 0);
+  column.text("15 simulated riders of this category ride every stage with you. It stays for the whole tour.",
+              13.5f, faded(ink, 0.6f), 0);
 }
 
 std::string resultText(const pv::social::TourResult& result) {
@@ -85,8 +88,10 @@ void drawStageTexts(Column& column, std::size_t index, const UiRect& row) {
   const pv::social::TourStage& stage = tours.open.tour.stages[index];
   const bool ridden = index < tours.open.results.size(), shown = static_cast<int>(index) == tours.shownStage;
   const float s = column.s(), middle = row.y + row.h / 2;
-  const auto put = [&](std::string_view text, float x, float size, int weight, float room, Colour colour, Align align) {
-    impl.drawMiddle(impl.text(text, {.size = size * s, .weight = weight, .maxWidth = room}), x, middle, colour, align);
+  const auto put = [&](std::string_view text, float x, float size, int weight, float room, Colour colour,
+                       Align align) {
+    impl.drawMiddle(impl.text(text, {.size = size * s, .weight = weight, .maxWidth = room}), x, middle,
+                    colour, align);
   };
   put(std::to_string(index + 1), row.x + 14 * s, 16, 600, 0, ridden ? accent : ink, Align::Left);
   put(stageName(stage), row.x + 48 * s, 16, 400, 0.34f * row.w, ink, Align::Left);
@@ -102,7 +107,8 @@ void drawStageTexts(Column& column, std::size_t index, const UiRect& row) {
   if (!stage.sizeKnown) return;
   const std::string size = stageSize(stage, column.imperial);
   const std::string rate = pv::formatNumber("%.0f ft/mi", pv::tours::climbRate(stage.distanceM, stage.gainM));
-  put(ridden ? size : size + "  ·  " + rate, row.x + 0.58f * row.w, 13.5f, 400, room, faded(ink, 0.75f), Align::Left);
+  put(ridden ? size : size + "  ·  " + rate, row.x + 0.58f * row.w, 13.5f, 400, room, faded(ink, 0.75f),
+      Align::Left);
 }
 
 void drawStages(Column& column) {
@@ -118,8 +124,8 @@ void drawStages(Column& column) {
     if (i < tours.open.results.size()) column.impl.fillRoundRect(row, 10 * s, faded(accent, 0.12f));
     drawStageTexts(column, i, row);
     if (shown)
-      drawStageProfile(column.impl, tours.profile, {row.x + 12 * s, row.y + 44 * s, row.w - 24 * s, extra - 8 * s},
-                       column.imperial);
+      drawStageProfile(column.impl, tours.profile,
+                       {row.x + 12 * s, row.y + 44 * s, row.w - 24 * s, extra - 8 * s}, column.imperial);
     column.y += 44 * s + extra;
   }
 }
@@ -133,23 +139,26 @@ void drawStandings(Column& column) {
   if (board >= 0) postTour(column.ui, "jersey", board);
   column.y += 50 * s;
   constexpr std::array<std::string_view, 2> views = {"Your race", "Riders"};
-  const int view = choices(column.impl, {column.x, column.y, column.w, 0}, views, tours.showRiders, {.height = 38});
+  const int view =
+      choices(column.impl, {column.x, column.y, column.w, 0}, views, tours.showRiders, {.height = 38});
   if (view >= 0) postTour(column.ui, "view", view);
   column.y += 48 * s;
 
   const std::vector<StandingRow> rows = standingRows(tours);
   if (rows.empty())
-    return column.text(tours.showRiders ? "Nobody has ridden a stage of this tour yet."
+    return column.text(tours.showRiders             ? "Nobody has ridden a stage of this tour yet."
                        : tours.open.results.empty() ? "Ride stage 1 to see where you stand in your peloton."
                                                     : "Nobody is in this classification yet.",
                        14.5f, faded(ink, 0.7f), 0);
   for (std::size_t i = 0; i < rows.size(); ++i, column.y += 30 * s) {
     const StandingRow& row = rows[i];
     const float middle = column.y + 14 * s;
-    if (row.mine) column.impl.fillRoundRect({column.x, column.y, column.w, 28 * s}, 8 * s, faded(accent, 0.14f));
+    if (row.mine)
+      column.impl.fillRoundRect({column.x, column.y, column.w, 28 * s}, 8 * s, faded(accent, 0.14f));
     const auto put = [&](std::string_view text, float x, int weight, Align align) {
-      column.impl.drawMiddle(column.impl.text(text, {.size = 15.5f * s, .weight = weight, .maxWidth = 0.6f * column.w}),
-                             x, middle, ink, align);
+      column.impl.drawMiddle(
+          column.impl.text(text, {.size = 15.5f * s, .weight = weight, .maxWidth = 0.6f * column.w}), x,
+          middle, ink, align);
     };
     put(std::to_string(i + 1), column.x + 32 * s, 400, Align::Right);
     if (i == 0) column.impl.circle(column.x + 46 * s, middle, 6 * s, leaderColours[tours.board]);
@@ -162,7 +171,8 @@ void drawStandings(Column& column) {
 void askTwice(Ui& ui, Ui::Impl& impl, TourDetailState& state, std::string_view verb, std::string_view label,
               const UiRect& rect, bool busy) {
   const bool asked = state.asked == verb;
-  if (!impl.button(asked ? "Sure?" : label, rect, asked ? ButtonStyle::Secondary : ButtonStyle::Quiet, {.enabled = !busy}))
+  if (!impl.button(asked ? "Sure?" : label, rect, asked ? ButtonStyle::Secondary : ButtonStyle::Quiet,
+                   {.enabled = !busy}))
     return;
   if (asked) postTour(ui, verb);
   state.asked = asked ? "" : std::string(verb);
@@ -184,7 +194,8 @@ void drawRideButton(Ui& ui, Ui::Impl& impl, const SocialTours& tours, const UiRe
   postTour(ui, "ride");
 }
 
-void drawFooter(Ui& ui, Ui::Impl& impl, const SocialState& community, TourDetailState& state, const UiRect& panel) {
+void drawFooter(Ui& ui, Ui::Impl& impl, const SocialState& community, TourDetailState& state,
+                const UiRect& panel) {
   const float s = impl.scale, gap = 12 * s, w = (panel.w - 72 * s - 2 * gap) / 3;
   UiRect rect{panel.x + 36 * s, panel.y + panel.h - 82 * s, w, 54 * s};
   if (impl.button("Close", rect, ButtonStyle::Secondary)) return ui.leaveSheet();
@@ -208,7 +219,8 @@ void drawWaiting(Ui& ui, Ui::Impl& impl, const SocialTours& tours, const UiRect&
   impl.label(failed ? "The tour could not be loaded." : "Loading…", x, panel.y + 28 * s,
              {.size = 22 * s, .weight = 600, .maxWidth = w}, ink);
   if (failed) impl.paragraph(tours.openFetch.error, x, panel.y + 64 * s, w, 16 * s, accent);
-  if (impl.button("Close", {x, panel.y + panel.h - 82 * s, w, 54 * s}, ButtonStyle::Secondary)) ui.leaveSheet();
+  if (impl.button("Close", {x, panel.y + panel.h - 82 * s, w, 54 * s}, ButtonStyle::Secondary))
+    ui.leaveSheet();
 }
 
 }  // namespace

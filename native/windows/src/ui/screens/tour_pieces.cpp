@@ -10,7 +10,9 @@ std::string sizeText(double distanceM, double gainM, bool imperial) {
   return pv::distanceText(distanceM, imperial, 1) + "  ·  ↑ " + pv::heightText(gainM, imperial);
 }
 
-std::string pointsText(double points) { return std::to_string(static_cast<int>(points)) + " pts"; }
+std::string pointsText(double points) {
+  return std::to_string(static_cast<int>(points)) + " pts";
+}
 
 StandingRow standing(const SocialTours& tours, const std::string& id, std::string value) {
   const auto name = tours.riderNames.find(id);
@@ -20,9 +22,9 @@ StandingRow standing(const SocialTours& tours, const std::string& id, std::strin
 std::vector<StandingRow> generalClassification(const SocialTours& tours) {
   std::vector<StandingRow> rows;
   for (const pv::tours::GcEntry& rider : tours.standings.gc)
-    rows.push_back(standing(tours, rider.id,
-                            rider.gapS < 0.5 ? pv::clockTextRounded(rider.timeS)
-                                             : "+" + pv::clockTextRounded(rider.gapS)));
+    rows.push_back(standing(
+        tours, rider.id,
+        rider.gapS < 0.5 ? pv::clockTextRounded(rider.timeS) : "+" + pv::clockTextRounded(rider.gapS)));
   return rows;
 }
 
@@ -61,15 +63,17 @@ std::vector<StandingRow> standingRows(const SocialTours& tours) {
   const auto board = static_cast<std::size_t>(tours.board);
   std::vector<StandingRow> rows;
   if (tours.showRiders) {
-    for (const pv::social::BoardRow& row : tours.open.boards[board]) rows.push_back({row.name, row.text, row.mine});
+    for (const pv::social::BoardRow& row : tours.open.boards[board])
+      rows.push_back({row.name, row.text, row.mine});
     return rows;
   }
   if (board == 0) return generalClassification(tours);
   const pv::tours::TourStandings& all = tours.standings;
   const auto& entries = board == 1 ? all.pointsBoard : board == 2 ? all.komBoard : all.combativeBoard;
   for (const pv::tours::ClassificationEntry& rider : entries)
-    rows.push_back(standing(tours, rider.id,
-                            board == 3 ? pv::clockTextRounded(rider.value) + " clear" : pointsText(rider.value)));
+    rows.push_back(
+        standing(tours, rider.id,
+                 board == 3 ? pv::clockTextRounded(rider.value) + " clear" : pointsText(rider.value)));
   return rows;
 }
 

@@ -23,13 +23,17 @@ std::string shortCategory(const std::string& category) {
   return category.starts_with("Cat ") ? category.substr(4) : category;
 }
 
-double lengthOf(const StageProfileView& stage) { return std::max(stage.distanceM, 1.0); }
+double lengthOf(const StageProfileView& stage) {
+  return std::max(stage.distanceM, 1.0);
+}
 
 // Places along the road as places on the chart.
 struct Chart {
   UiRect rect;
   double lengthM;
-  float x(double atM) const { return rect.x + static_cast<float>(std::clamp(atM / lengthM, 0.0, 1.0)) * rect.w; }
+  float x(double atM) const {
+    return rect.x + static_cast<float>(std::clamp(atM / lengthM, 0.0, 1.0)) * rect.w;
+  }
 };
 
 void marker(Ui::Impl& impl, const Chart& chart, double atM, const std::string& text, Colour colour) {
@@ -39,8 +43,8 @@ void marker(Ui::Impl& impl, const Chart& chart, double atM, const std::string& t
   const float w = (text.size() == 1 ? 18 : 26) * s;
   const UiRect tag{std::clamp(x - w / 2, chart.rect.x, right - w), chart.rect.y - tagsHeight * s, w, 17 * s};
   impl.fillRoundRect(tag, 4 * s, colour);
-  impl.drawMiddle(impl.text(text, {.size = 11.5f * s, .weight = 600}), tag.x + w / 2, tag.y + tag.h / 2, panelColour,
-                  Align::Centre);
+  impl.drawMiddle(impl.text(text, {.size = 11.5f * s, .weight = 600}), tag.x + w / 2, tag.y + tag.h / 2,
+                  panelColour, Align::Centre);
 }
 
 // At most nine marks.
@@ -55,15 +59,16 @@ void distanceScale(Ui::Impl& impl, const Chart& chart, bool imperial) {
   const double unit = imperial ? 1609.344 : 1000, step = scaleStep(chart.lengthM / unit) * unit;
   for (double at = 0; at <= chart.lengthM + 1; at += step) {
     const float x = chart.x(at);
-    if (at > 0 && at < chart.lengthM) impl.fillRoundRect({x, chart.rect.y, s, chart.rect.h}, 0, faded(ink, 0.08f));
+    if (at > 0 && at < chart.lengthM)
+      impl.fillRoundRect({x, chart.rect.y, s, chart.rect.h}, 0, faded(ink, 0.08f));
     impl.fillRoundRect({std::min(x, chart.rect.x + chart.rect.w - s), bottom, s, 4 * s}, 0, faded(ink, 0.4f));
     const TextEntry& text = impl.text(pv::formatNumber("%.0f", at / unit), {.size = 12 * s});
     const float half = text.width / 2 + 4 * s;
-    impl.drawText(text, std::clamp(x, chart.rect.x + half, chart.rect.x + chart.rect.w - half), bottom + 5 * s,
-                  faded(ink, 0.6f), Align::Centre);
+    impl.drawText(text, std::clamp(x, chart.rect.x + half, chart.rect.x + chart.rect.w - half),
+                  bottom + 5 * s, faded(ink, 0.6f), Align::Centre);
   }
-  impl.label(imperial ? "mi" : "km", chart.rect.x + chart.rect.w, bottom + 21 * s, {.size = 12 * s, .weight = 600},
-             faded(ink, 0.6f), Align::Right);
+  impl.label(imperial ? "mi" : "km", chart.rect.x + chart.rect.w, bottom + 21 * s,
+             {.size = 12 * s, .weight = 600}, faded(ink, 0.6f), Align::Right);
 }
 
 void legend(Ui::Impl& impl, const StageProfileView& stage, const UiRect& line, bool imperial) {
@@ -83,12 +88,14 @@ double heightAt(const StageProfileView& stage, double atM) {
   return std::lerp(stage.elevations[i], stage.elevations[i + 1], place - static_cast<double>(i));
 }
 
-void climbLine(Ui::Impl& impl, const StageProfileView& stage, const pv::tours::Climb& climb, const UiRect& line,
-               bool imperial) {
+void climbLine(Ui::Impl& impl, const StageProfileView& stage, const pv::tours::Climb& climb,
+               const UiRect& line, bool imperial) {
   const float s = impl.scale;
   const double length = std::max(climb.summitDistance - climb.startDistance, 0.0);
   const double grade =
-      length > 0 ? (heightAt(stage, climb.summitDistance) - heightAt(stage, climb.startDistance)) / length * 100 : 0;
+      length > 0
+          ? (heightAt(stage, climb.summitDistance) - heightAt(stage, climb.startDistance)) / length * 100
+          : 0;
   const UiRect chip{line.x, line.y, 50 * s, 18 * s};
   impl.fillRoundRect(chip, 4 * s, gradeColour(static_cast<float>(grade)));
   impl.drawMiddle(impl.text(climb.category, {.size = 11.5f * s, .weight = 600}), chip.x + chip.w / 2,
@@ -96,8 +103,8 @@ void climbLine(Ui::Impl& impl, const StageProfileView& stage, const pv::tours::C
   impl.label(climb.name.empty() ? "Climb" : climb.name, line.x + 58 * s, line.y,
              {.size = 14 * s, .weight = 600, .maxWidth = 0.4f * line.w}, ink);
   const auto distance = [imperial](double metres) { return pv::distanceText(metres, imperial, 1); };
-  impl.label(distance(climb.startDistance) + " → " + distance(climb.summitDistance) + "  ·  " + distance(length) +
-                 " at " + pv::formatNumber("%.1f %%", grade),
+  impl.label(distance(climb.startDistance) + " → " + distance(climb.summitDistance) + "  ·  " +
+                 distance(length) + " at " + pv::formatNumber("%.1f %%", grade),
              line.x + line.w, line.y, {.size = 13 * s}, faded(ink, 0.8f), Align::Right);
 }
 
@@ -127,7 +134,8 @@ void drawStageProfile(Ui::Impl& impl, const StageProfileView& stage, const UiRec
   legend(impl, stage, line, imperial);
   line.y += 26 * s;
   if (stage.climbs.empty())
-    impl.label(stage.timeTrial ? "No categorised climbs." : "No categorised climbs: no mountain points on this stage.",
+    impl.label(stage.timeTrial ? "No categorised climbs."
+                               : "No categorised climbs: no mountain points on this stage.",
                line.x, line.y, {.size = 13 * s}, faded(ink, 0.7f));
   for (std::size_t i = 0; i < std::min(stage.climbs.size(), mostClimbs); ++i, line.y += line.h)
     climbLine(impl, stage, stage.climbs[i], line, imperial);

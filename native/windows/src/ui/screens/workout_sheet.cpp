@@ -9,6 +9,7 @@
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/screens/train_screens.h"
+#include "ui/social_ui.h"
 
 // One workout: what it is like, step by step, and what can be done with it.
 namespace pvw {
@@ -41,10 +42,10 @@ const WorkoutRow* selectedWorkout(Ui::Impl& impl, const UiFrame& frame) {
   return findWorkout(*frame.hub, impl.state<TrainUi>().selectedId);
 }
 
-enum class Top { None, Edit, Keep };
+enum class Top { None, Edit, Keep, Share };
 
 // From the right edge leftwards. Answers where the title must end.
-float drawTopButtons(Ui::Impl& impl, const WorkoutRow& workout, const UiRect& area, Top& clicked) {
+float drawTopButtons(Ui::Impl& impl, const WorkoutRow& workout, bool share, const UiRect& area, Top& clicked) {
   const float s = impl.scale;
   const bool own = workout.source == 0;
   float right = area.x + area.w;
@@ -56,6 +57,7 @@ float drawTopButtons(Ui::Impl& impl, const WorkoutRow& workout, const UiRect& ar
   };
   if (own ? button("Edit in the creator", 210) : button("Change a copy in the creator", 290))
     clicked = Top::Edit;
+  if (own && share && button("Share with a group", 210)) clicked = Top::Share;
   if (own) return right - 10 * s;
   if (workout.kept)
     right -= 16 * s + impl.label("In your workouts", right - 6 * s, area.y + 10 * s, {.size = 15 * s},
@@ -153,7 +155,7 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float x = panel.x + 36 * s, width = panel.w - 72 * s, top = panel.y + 28 * s;
 
   Top above = Top::None;
-  const float titleEnd = drawTopButtons(impl, *workout, {x, top, width, 0}, above);
+  const float titleEnd = drawTopButtons(impl, *workout, canShareToGroups(ui, frame), {x, top, width, 0}, above);
   impl.label(workout->title, x, top, {.size = 30 * s, .weight = 600, .maxWidth = titleEnd - x}, ink);
   float y = drawAbout(impl, *workout, x, top + 44 * s, width);
   drawFigures(impl, *workout, hub.account.ftpUsed, x, y);
@@ -179,6 +181,7 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (hub.sampleMode) sampleMark(impl, panel.x + 36 * s, panel.y + panel.h - 24 * s);
   if (above == Top::Edit)
     return openWorkoutEditor(ui, hub, workout, workout->source == 0 ? EditAs::Itself : EditAs::Copy);
+  if (above == Top::Share) return openShareToGroups(ui, "workout", workout->id, workout->title);
   if (above == Top::Keep) postWorkout(ui, "wk-keep", workout->id);
   if (below == Bottom::Delete) return ui.openSheet(Sheet::DeleteWorkout);
   if (below == Bottom::Close) return ui.popSheet();

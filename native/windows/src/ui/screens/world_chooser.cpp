@@ -9,6 +9,7 @@
 #include "ui/kit/sheets.h"
 #include "ui/screens/editor_page.h"
 #include "ui/screens/studio_screens.h"
+#include "ui/screens/studio_screens.h"
 
 // All that the rider can open for editing.
 namespace pvw {

@@ -1,0 +1,25 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "pv/base/json.h"
+#include "pv/route/road_library.h"
+
+// Roads that go from rider to rider: what is noted about them on this PC, and what is told about them.
+namespace pv {
+
+struct ShareRecord {
+  std::string shareId;    // at the communities service; "": never shared
+  std::string sharedBy;   // the rider it came from; "" for a road of the rider's own
+  bool uploaded = false;  // its GPX file is there too
+};
+ShareRecord readShareRecord(const std::string& routes, std::string_view road);
+[[nodiscard]] bool writeShareRecord(const std::string& routes, std::string_view road, const ShareRecord& record);
+
+// What is sent about a road: its name, a line with its figures, and where it begins.
+Json roadCreation(const Json& summary, bool imperial);
+
+// Keeps another rider's road. One that is here already stays as it is, with whom it came from.
+RouteImportResult keepSharedRoad(const std::string& routes, std::string_view gpx, const ShareRecord& from, double now);
+
+}  // namespace pv

@@ -1,0 +1,251 @@
+// Roads, workouts and plans that riders share with their groups.
+#include "social/sharing.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "gpx/road_sharing.h"
+#include "platform/system.h"
+#include "pv/base/text.h"
+#include "pv/route/road_share.h"
+#include "pv/social/rider_text.h"
+#include "pv/social/share.h"
+#include "pv/training/program.h"
+#include "social/open_group.h"
+#include "social/social_area.h"
+
+namespace pvw {
+namespace {
+
+constexpr const char* offlineText = "Pelvantir is offline (--offline): sharing needs the network.";
+
+// Whether a request can be made; else the message says why not.
+bool mayAsk(const SocialHub& hub, std::string& message) {
+  message = hub.reachable() || hub.state.sampleData ? "" : offlineText;
+  return hub.reachable();
+}
+
+void showError(const SocialHub& hub, std::string& message, const std::string& error) {
+  message = error.empty() ? "Something went wrong." : error;
+  hub.log("shown-error", pv::Json::object().set("text", message).set("screen", "/share"));
+}
+
+std::pair<std::string, std::string> cutAtLine(const std::string& text) {
+  const std::size_t end = text.find('\n');
+  return {text.substr(0, end), end == std::string::npos ? "" : text.substr(end + 1)};
+}
+
+// --- sharing something of the rider's own ---
+
+std::vector<ShareDraft::Group> readGroups(const pv::Json& groups, const pv::Json& creations, const std::string& shareId) {
+  std::vector<ShareDraft::Group> read;
+  const pv::Json mine = groups["mine"], own = creations["creations"];
+  for (const pv::Json& group : mine.items())
+    read.push_back({pv::jsonStringOr(group["id"], ""), pv::social::riderText(group["name"], pv::social::longestName)});
+  for (const pv::Json& creation : own.items()) {
+    if (shareId.empty() || pv::jsonStringOr(creation["id"], "") != shareId) continue;
+    for (const pv::Json& with : creation["sharedWith"].items())
+      for (ShareDraft::Group& group : read) group.shared |= group.id == pv::jsonStringOr(with["group"], "");
+  }
+  return read;
+}
+
+void openShare(SocialHub& hub, const UiAction& action) {
+  ShareDraft& draft = hub.state.share;
+  const auto [kind, title] = cutAtLine(action.text3);
+  draft = {.kind = kind, .id = action.text2, .title = title};
+  const std::string session = hub.session();
+  if (session.empty() || !mayAsk(hub, draft.message)) return;
+  const std::string shareId = kind == "route" ? pv::readShareRecord(hub.host.roads, draft.id).shareId : draft.id;
+  hub.post([&hub, session, shareId, id = draft.id](SocialClient& client) -> SocialContinuation {
+    const SocialResult groups = client.requestJson("GET", "/groups", {}, session);
+    const SocialResult own = client.requestJson("GET", "/creations", {}, session);
+    return [&hub, id, groups, own, shareId](Ui&) {
+      ShareDraft& now = hub.state.share;
+      if (now.id != id) return;  // the rider has gone on to something else
+      now.loaded = groups.ok();
+      if (!groups.ok()) return showError(hub, now.message, groups.message);
+      now.groups = readGroups(groups.body, own.ok() ? own.body : pv::Json(), shareId);
+    };
+  });
+}
+
+// Makes the thing known to the service and answers its id there.
+using Publish = std::function<SharedRoad(SocialClient& client, const std::string& session)>;
+
+Publish publishTraining(const std::string& id, const std::string& title, const pv::Json& document) {
+  std::string summary;
+  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes))
+    summary = pv::workoutSummary(workout->durationText(), workout->intensity());
+  else if (const auto plan = pv::Program::fromJson(document, platform::randomBytes))
+    summary = pv::programSummary(static_cast<std::int32_t>(plan->entries.size()), (plan->lastDay() + 6) / 7);
+  return [id, body = pv::shareBody(title, summary, document)](SocialClient& client, const std::string& session) {
+    const SocialResult sent = client.requestJson("PUT", idPath("/creations/", id), body, session);
+    return sent.ok() ? SharedRoad{id, ""} : SharedRoad{"", sent.message};
+  };
+}
+
+// Empty when it cannot be shared; the draft's message then says why.
+Publish preparePublish(const SocialHub& hub, ShareDraft& draft) {
+  const SocialHost& host = hub.host;
+  if (draft.kind != "route") {
+    const pv::Json document = host.training && pv::isShareId(draft.id) ? host.training(draft.id) : pv::Json();
+    if (document) return publishTraining(draft.id, draft.title, document);
+    draft.message = "Only your own workouts and plans can be shared.";
+    return {};
+  }
+  if (!pv::readShareRecord(host.roads, draft.id).sharedBy.empty()) {
+    draft.message = "Only its owner shares this road.";
+    return {};
+  }
+  const RoadShelf shelf = {host.roads, host.imperial && host.imperial()};
+  return [shelf, road = draft.id](SocialClient& client, const std::string& session) {
+    return publishRoad(client, session, shelf, road);
+  };
+}
+
+void saveShare(SocialHub& hub, const UiAction& action) {
+  ShareDraft& draft = hub.state.share;
+  if (draft.busy || !mayAsk(hub, draft.message)) return;
+  const Publish publish = preparePublish(hub, draft);
+  if (!publish) return;
+  draft.busy = true;
+  std::vector<std::string> groups = pv::splitText(action.text2, ',');
+  std::erase(groups, "");
+  hub.post([&hub, publish, groups, session = hub.session()](SocialClient& client) -> SocialContinuation {
+    SharedRoad sent = publish(client, session);
+    if (!sent.id.empty()) {
+      const SocialResult answer =
+          client.requestJson("PUT", idPath("/creations/", sent.id, "/audience"), pv::audienceBody(groups), session);
+      if (!answer.ok()) sent = {"", answer.message};
+    }
+    return [&hub, sent, count = groups.size()](Ui&) {
+      hub.state.share.busy = false;
+      if (sent.id.empty()) return showError(hub, hub.state.share.message, sent.error);
+      hub.log("creation-shared", pv::Json::object().set("id", sent.id).set("groups", static_cast<double>(count)));
+      hub.state.changed("shared");
+      hub.refresh({SocialList::Creations});
+    };
+  });
+}
+
+// --- what others share ---
+
+void takeItem(SocialHub& hub, const SocialResult& answer) {
+  OpenedShare& opened = hub.state.opened;
+  if (!answer.ok()) return showError(hub, opened.message, answer.message);
+  const auto item = pv::social::readSharedItem(answer.body, opened.item, platform::randomBytes);
+  if (!item) return showError(hub, opened.message, "This could not be read.");
+  opened.item = *item;
+  opened.loaded = true;
+  opened.kept = item->kind == "route" ? static_cast<bool>(pv::loadRouteSummary(hub.host.roads, item->road))
+                                      : hub.host.hasTraining && hub.host.hasTraining(item->document);
+}
+
+void openItem(SocialHub& hub, const UiAction& action) {
+  OpenedShare& opened = hub.state.opened;
+  const auto [group, rest] = cutAtLine(action.text3);
+  const auto [kind, title] = cutAtLine(rest);
+  opened = {.id = action.text2, .groupId = group, .item = {.kind = kind, .title = title}, .mayRemove = action.index == 1};
+  if (!mayAsk(hub, opened.message)) return;
+  hub.post([&hub, id = opened.id, session = hub.session()](SocialClient& client) -> SocialContinuation {
+    return [&hub, id, answer = client.requestJson("GET", idPath("/creations/", id), {}, session)](Ui&) {
+      if (hub.state.opened.id == id) takeItem(hub, answer);
+    };
+  });
+}
+
+void takeRoad(SocialHub& hub, const Ui& ui, const std::string& id, const SharedRoad& road) {
+  OpenedShare& opened = hub.state.opened;
+  const bool shown = opened.id == id && ui.topSheet() == Sheet::SharedItem;
+  if (opened.id == id) opened.busy = false;
+  if (road.id.empty()) return shown ? showError(hub, opened.message, road.error) : void();
+  hub.log("route-fetched", pv::Json::object().set("route", road.id));
+  if (hub.host.roadsChanged) hub.host.roadsChanged();
+  if (!shown) return;
+  opened.kept = true;
+  opened.item.road = road.id;
+  if (hub.host.openRoad) hub.host.openRoad(road.id);
+}
+
+void keepItem(SocialHub& hub) {
+  OpenedShare& opened = hub.state.opened;
+  const pv::social::SharedItem& item = opened.item;
+  if (!opened.loaded || opened.busy) return;
+  if (item.kind == "route" && opened.kept) return hub.host.openRoad ? hub.host.openRoad(item.road) : void();
+  if (item.kind != "route") {
+    opened.message = hub.host.keepTraining ? hub.host.keepTraining(item.document, item.by) : "";
+    opened.kept = opened.message.empty();
+    if (opened.kept)
+      hub.log(item.kind == "program" ? "program-kept" : "workout-kept", pv::Json::object().set("id", opened.id));
+    return;
+  }
+  if (!mayAsk(hub, opened.message)) return;
+  opened.busy = true;
+  const RoadShelf shelf = {hub.host.roads, false};
+  const RoomDesk::Offer offer = {opened.id, item.by, ""};
+  hub.post([&hub, shelf, offer, session = hub.session()](SocialClient& client) -> SocialContinuation {
+    return [&hub, id = offer.creation, road = fetchRoad(client, session, shelf, offer)](Ui& ui) {
+      takeRoad(hub, ui, id, road);
+    };
+  });
+}
+
+void removeItem(SocialHub& hub) {
+  OpenedShare& opened = hub.state.opened;
+  if (opened.busy || !opened.mayRemove || !mayAsk(hub, opened.message)) return;
+  opened.busy = true;
+  const std::string path = idPath("/groups/", opened.groupId) + idPath("/creations/", opened.id);
+  hub.post([&hub, path, id = opened.id, session = hub.session()](SocialClient& client) -> SocialContinuation {
+    return [&hub, id, answer = client.requestJson("DELETE", path, {}, session)](Ui&) {
+      if (answer.ok()) hub.refresh({SocialList::Group, SocialList::Creations});
+      OpenedShare& now = hub.state.opened;
+      if (now.id != id) return;
+      now.busy = false;
+      if (!answer.ok()) return showError(hub, now.message, answer.message);
+      now.mayRemove = false;
+      hub.state.changed("share-removed");
+    };
+  });
+}
+
+bool act(SocialHub& hub, Ui&, const UiAction& action) {
+  if (action.kind != Action::Share) return false;
+  const std::pair<std::string_view, void (*)(SocialHub&, const UiAction&)> rows[] = {
+      {"share-open", openShare},
+      {"share-save", saveShare},
+      {"shared-open", openItem},
+      {"shared-keep", [](SocialHub& to, const UiAction&) { keepItem(to); }},
+      {"shared-remove", [](SocialHub& to, const UiAction&) { removeItem(to); }},
+  };
+  for (const auto& [command, handle] : rows) {
+    if (command != action.text) continue;
+    hub.log("share", pv::Json::object().set("cmd", action.text));
+    handle(hub, action);
+    return true;
+  }
+  return false;
+}
+
+void forget(SocialHub& hub) {
+  hub.state.share = {};
+  hub.state.opened = {};
+}
+
+}  // namespace
+
+void withdrawShared(SocialHub& hub, const std::string& shareId) {
+  const std::string session = hub.session();
+  if (!pv::isShareId(shareId) || session.empty()) return;
+  hub.post([&hub, shareId, session](SocialClient& client) -> SocialContinuation {
+    const SocialResult answer = client.requestJson("DELETE", idPath("/creations/", shareId), {}, session);
+    return [&hub, shareId, ok = answer.ok() || answer.status == 404](Ui&) {
+      const char* event = pv::shareKind(shareId) == "route" ? "route-withdrawn" : "creation-deleted";
+      hub.log(event, pv::Json::object().set("id", shareId).set("ok", ok));
+    };
+  });
+}
+
+SocialArea sharingArea() { return {.list = SocialList::Creations, .forget = forget, .act = act}; }
+
+}  // namespace pvw

@@ -1,0 +1,180 @@
+#include "gpx/road_sharing.h"
+#include "platform/system.h"
+#include "pv/route/road_share.h"
+#include "pv/training/workout_library.h"
+#include "social/sharing.h"
+#include "social/social_hub.h"
+#include "standin/standin.h"
+#include "ui/social_ui.h"
+#include "ui_driver.h"
+#include "wait.h"
+
+namespace {
+
+using pvw::Action, pvw::Page, pvw::Sheet;
+
+// A rider at a PC of their own: roads, one workout, the screens.
+struct Rider {
+  Rider(const support::StandIn& server, const support::TemporaryHome& home, const std::string& who, bool offline = false)
+      : name(who) {
+    pvw::SocialHost& host = hub.host;
+    host.isSignedIn = [] { return true; };
+    host.sessionToken = [who] { return "rider=" + who; };
+    host.roads = home.file(who);
+    host.openRoad = [this](const std::string& road) { openedRoad = road; };
+    host.training = [this](const std::string& id) { return id == workout.id ? workout.toJson() : pv::Json(); };
+    host.keepTraining = [this](const pv::Json& document, const std::string& by) {
+      keptFrom = by + ": " + pv::jsonStringOr(document["title"], "");
+      return std::string();
+    };
+    hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = offline});
+    screen.frame.community = &hub.state;
+    settle();
+  }
+  // Answers come in and the rider's clicks are carried out until nothing is under way.
+  void settle() {
+    EXPECT_TRUE(support::within(5, [this] {
+      for (const pvw::UiAction& action : screen.ui.takeActions()) hub.handleAction(screen.ui, action);
+      hub.pump(screen.ui);
+      screen.draw();
+      const pvw::SocialState& state = hub.state;
+      return !state.busy && !state.share.busy && !state.opened.busy && !state.groupsFetch.loading &&
+             !state.groupFetch.loading && screen.ui.actions.empty();
+    }));
+  }
+  void click(const std::string& text) {
+    screen.click(text);
+    settle();
+  }
+  void waitFor(const std::string& text) {
+    EXPECT_TRUE(support::within(5, [&] {
+      settle();
+      return screen.canvas.placeOf(text).has_value();
+    })) << text << " is not in\n" << screen.canvas.texts();
+  }
+  void openGroup(const std::string& id) {
+    screen.ui.openSocialAt(id);
+    hub.handleAction(screen.ui, {.kind = Action::OpenGroup, .text = id});
+    settle();
+  }
+
+  std::string name, openedRoad, keptFrom;
+  pv::Workout workout = [] {
+    pv::Workout own = pv::libraryWorkouts().front();
+    own.id = "wk-0123456789abcdef";
+    own.title = "Ada's hour";
+    return own;
+  }();
+  support::UiDriver screen;
+  pvw::SocialHub hub;  // its worker ends before the screen does
+};
+
+std::string importHill(const Rider& rider) {
+  return pv::importRouteFile(rider.hub.host.roads, support::fixture("hill.gpx"), 1).id;
+}
+
+TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  Rider ada(server, home, "Ada"), bo(server, home, "Bo");
+  const std::string road = importHill(ada);
+  ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  ada.settle();
+  const std::string group = ada.hub.state.open.group.id;
+  bo.hub.handleAction(bo.screen.ui, {.kind = Action::JoinGroup, .text = group});
+  bo.settle();
+
+  pvw::openShareToGroups(ada.screen.ui, "route", road, "Hill");
+  ada.waitFor("○  Not shared");
+  ada.click("Chain gang");
+  ada.click("Save");
+  EXPECT_EQ(ada.hub.state.share.message, "");
+  EXPECT_EQ(ada.screen.ui.topSheet(), Sheet::None);
+  EXPECT_TRUE(pv::readShareRecord(ada.hub.host.roads, road).uploaded);
+
+  bo.openGroup(group);
+  bo.click("Hill");
+  bo.waitFor("Add to my roads");
+  bo.click("Add to my roads");
+  EXPECT_EQ(bo.openedRoad, road);
+  EXPECT_EQ(pv::readShareRecord(bo.hub.host.roads, road).sharedBy, "Ada");
+
+  // It stays Ada's.
+  pvw::openShareToGroups(bo.screen.ui, "route", road, "Hill");
+  bo.waitFor("○  Not shared");
+  bo.click("Save");
+  EXPECT_EQ(bo.hub.state.share.message, "Only its owner shares this road.");
+
+  pvw::withdrawShared(ada.hub, pv::readShareRecord(ada.hub.host.roads, road).shareId);
+  EXPECT_TRUE(support::within(5, [&] {
+    bo.openGroup(group);
+    return bo.hub.state.open.creations.empty();
+  }));
+}
+
+TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  Rider ada(server, home, "Ada");
+  ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  ada.settle();
+  const std::string group = ada.hub.state.open.group.id;
+  pvw::openShareToGroups(ada.screen.ui, "workout", "lib-1", "Not mine");
+  ada.waitFor("○  Not shared");
+  ada.click("Save");
+  EXPECT_EQ(ada.hub.state.share.message, "Only your own workouts and plans can be shared.");
+  ada.screen.ui.closeSheets();
+
+  pvw::openShareToGroups(ada.screen.ui, "workout", ada.workout.id, ada.workout.title);
+  ada.waitFor("○  Not shared");
+  ada.click("Chain gang");
+  ada.click("Save");
+  ada.openGroup(group);
+  ada.click("Ada's hour");
+  ada.waitFor("Keep in my workouts");
+  EXPECT_EQ(ada.hub.state.opened.item.lines.size(), ada.workout.steps.size());
+  ada.click("Keep in my workouts");
+  EXPECT_EQ(ada.keptFrom, "Ada: Ada's hour");
+  ada.click("Remove from this group");
+  EXPECT_TRUE(ada.hub.state.open.creations.empty());
+  EXPECT_EQ(ada.screen.ui.topSheet(), Sheet::None);
+}
+
+TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  const pvw::RoadShelf adas = {home.file("a")}, bos = {home.file("b")};
+  const std::string road = pv::importRouteFile(adas.routes, support::fixture("hill.gpx"), 1).id;
+  pvw::SocialClient client(server.url());
+  pvw::RoomDesk ada, bo;
+  ada.session = "rider=Ada", bo.session = "rider=Bo";
+  ada.publishRoad = [&](auto& to, auto& session, auto& id) { return pvw::publishRoad(to, session, adas, id); };
+  bo.keepRoad = [&](auto& from, auto& session, auto& offer) { return pvw::fetchRoad(from, session, bos, offer); };
+
+  // The upload breaks off: the next attempt goes on under the same id.
+  server.queue(R"([{"for": "PUT /social/v1/creations", "status": 200}, {"for": "PUT /social/v1/creations", "status": 503}])");
+  EXPECT_FALSE(pvw::createPrivateRide(client, ada, road, "Hill").ok);
+  const std::string creation = pv::readShareRecord(adas.routes, road).shareId;
+  const pvw::RoomResult ride = pvw::createPrivateRide(client, ada, road, "Hill");
+  ASSERT_TRUE(ride.ok) << ride.error;
+  EXPECT_EQ(pv::readShareRecord(adas.routes, road).shareId, creation);
+
+  EXPECT_EQ(pvw::fetchRoad(client, bo.session, bos, {creation, "Ada", ""}).error, "This road is not shared any more.");
+  EXPECT_EQ(pvw::fetchRoad(client, bo.session, bos, {"rt-../../0123456789", "Ada", ""}).error,
+            "The road could not be kept on this PC.");
+  const pvw::RoomResult joined = pvw::resolveRideCode(client, bo, pv::toLower(ride.room.code));
+  EXPECT_TRUE(joined.ok) << joined.error;
+  EXPECT_TRUE(joined.roadKept);
+  EXPECT_EQ(pv::readShareRecord(bos.routes, road).sharedBy, "Ada");
+}
+
+TEST(sharing, offlineTheDialogSaysSo) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  Rider ada(server, home, "Ada", true);
+  pvw::openShareToGroups(ada.screen.ui, "route", importHill(ada), "Hill");
+  ada.waitFor("Pelvantir is offline (--offline): sharing needs the network.");
+  EXPECT_TRUE(server.takeLog().empty());
+}
+
+}  // namespace
