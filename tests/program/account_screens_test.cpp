@@ -105,6 +105,7 @@ TEST(account_screens, signingOutIsAskedFirst) {
   EXPECT_TRUE(screen.shows("1 ride is not synced yet. It stays on this PC and syncs when you sign in again."));
   screen.key(platform::keyEnter);
   EXPECT_EQ(screen.ui.topSheet(), Sheet::SettingsHub) << "Cancel has the focus";
+  screen.draw();
   screen.click("Sign out");
   screen.click("Sign out");
   EXPECT_EQ(screen.action(Action::SignOut).kind, Action::SignOut);

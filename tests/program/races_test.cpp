@@ -35,7 +35,7 @@ pvw::RideHud rideFor(pvw::RaceHud& race, const std::vector<double>& behind, bool
   return hud;
 }
 
-TEST(race_hud, saysHowFarItIsAndWhoRidesTogether) {
+TEST(races, saysHowFarItIsAndWhoRidesTogether) {
   pvw::RaceHud race(threeRiders());
   const pvw::RideHud hud = rideFor(race, {0, 300, 310, 305});
   EXPECT_TRUE(hud.raceShown);
@@ -50,7 +50,7 @@ TEST(race_hud, saysHowFarItIsAndWhoRidesTogether) {
   EXPECT_EQ(hud.raceCompactTitle, "Ann Ash +0:30  ·  you in Peloton (3)");
 }
 
-TEST(race_hud, theRiderAloneInFrontAndInMiles) {
+TEST(races, theRiderAloneInFrontAndInMiles) {
   pvw::RaceHud race(threeRiders());
   const pvw::RideHud hud = rideFor(race, {200, 205, 210, 0}, true);
   EXPECT_EQ(hud.raceTitle, "5.0 mi to go");
@@ -58,7 +58,7 @@ TEST(race_hud, theRiderAloneInFrontAndInMiles) {
   EXPECT_EQ(hud.raceCompactTitle, "You alone in front  ·  +0:20 on Peloton");
 }
 
-TEST(race_hud, inATourItTellsWhoWouldLead) {
+TEST(races, inATourItTellsWhoWouldLead) {
   pvw::RaceHud::Setup setup = threeRiders();
   setup.gcTimes = {100, 160, 170, 110};
   setup.jerseys = {{"gc", 0}, {"kom", 3}};
@@ -71,7 +71,7 @@ TEST(race_hud, inATourItTellsWhoWouldLead) {
   EXPECT_EQ(rideFor(other, {400, 410, 420, 0}).raceFooter, "Virtual GC  ·  you lead");
 }
 
-TEST(time_checks, tellPlaceAndGapAndWhereTheNextOneIs) {
+TEST(races, tellPlaceAndGapAndWhereTheNextOneIs) {
   pv::tours::StagePlan plan;
   plan.totalDistance = 9000;
   plan.timeTrial = true;
@@ -104,7 +104,7 @@ TEST(time_checks, tellPlaceAndGapAndWhereTheNextOneIs) {
   EXPECT_EQ(hud.noticeTitle, "");
 }
 
-TEST(start_pen, countsDownAndSaysGo) {
+TEST(races, countsDownAndSaysGo) {
   pvw::StartPen pen{.opensAtMs = 10000};
   EXPECT_EQ(pen.startIn(7500), 2.5);
   pen = {.goUntilMs = 11500};
@@ -112,7 +112,7 @@ TEST(start_pen, countsDownAndSaysGo) {
   EXPECT_EQ(pen.startIn(11500), -1);
 }
 
-TEST(race_commentary, aDamagedMemoryIsMovedAsideAndAStageTakesItsOldPlace) {
+TEST(races, aDamagedMemoryIsMovedAsideAndAStageTakesItsOldPlace) {
   support::TemporaryHome home;
   pvw::RaceCommentary commentary;
   commentary.folder = home.path();

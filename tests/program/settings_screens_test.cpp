@@ -15,6 +15,7 @@ struct Screen : support::UiDriver {
     frame.hub = &hub;
     frame.storage = &storage;
     frame.developer = &developer;
+    draw();
     ui.openSheet(sheet);
     draw();
   }

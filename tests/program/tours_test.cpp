@@ -58,7 +58,7 @@ struct Rider {
 
 }  // namespace
 
-TEST(tours_hub, theNextStageIsTheFirstOneThatWasNotRidden) {
+TEST(tours, theNextStageIsTheFirstOneThatWasNotRidden) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
   Rider ada(server.url(), "Ada"), tavi(server.url(), "Tavi");
@@ -100,7 +100,7 @@ TEST(tours_hub, theNextStageIsTheFirstOneThatWasNotRidden) {
 }
 
 // An hour's ride was lost when the network was away at its end.
-TEST(tours_hub, aResultThatDidNotArriveIsSentInTheNextRun) {
+TEST(tours, aResultThatDidNotArriveIsSentInTheNextRun) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
   {
@@ -122,7 +122,7 @@ TEST(tours_hub, aResultThatDidNotArriveIsSentInTheNextRun) {
   EXPECT_EQ(ada.tours.unsent.size(), 0u);
 }
 
-TEST(tours_hub, aListThatFailsKeepsTheOneBefore) {
+TEST(tours, aListThatFailsKeepsTheOneBefore) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
   Rider ada(server.url(), "Ada");
@@ -162,7 +162,7 @@ struct Scene : support::UiDriver {
 
 }  // namespace
 
-TEST(tours_screens, theDetailLeadsToTheNextStage) {
+TEST(tours, theDetailLeadsToTheNextStage) {
   Scene scene("tour", Sheet::TourDetail);
   EXPECT_TRUE(scene.canvas.shows("Category C  ·  the same 15 riders every stage"));
   EXPECT_EQ(scene.asked("KOM"), "jersey 2");
@@ -172,14 +172,14 @@ TEST(tours_screens, theDetailLeadsToTheNextStage) {
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
 }
 
-TEST(tours_screens, beforeTheFirstStageTheCategoryIsChosen) {
+TEST(tours, beforeTheFirstStageTheCategoryIsChosen) {
   Scene scene("tour-new", Sheet::TourDetail);
   EXPECT_EQ(scene.asked("Cat A"), "category 0");
   EXPECT_FALSE(scene.canvas.shows("Start again") || scene.canvas.shows("Delete"));
   EXPECT_TRUE(scene.canvas.shows("Ride stage 1 to see where you stand in your peloton."));
 }
 
-TEST(tours_screens, aRoadBecomesAStage) {
+TEST(tours, aRoadBecomesAStage) {
   Scene scene("", Sheet::NewTour);
   scene.hub.state.worldChoices = {{"w", "World W"}};
   EXPECT_EQ(scene.asked("Share with"), "group -1");  // behind the only group comes "Only me"
