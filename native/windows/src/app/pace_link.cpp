@@ -23,8 +23,18 @@ PaceRoad paceRoad(const App& app, const std::string& id) {
   return {id, world.title, profile->ele, profile->totalDistance > 0 ? profile->totalDistance : world.distanceM};
 }
 
+// A plan for a whole course holds for all of its stages.
+bool coursePlanned(const App& app) {
+  return !app.stages.course.id.empty() && app.pace.coachOn(app.stages.course.id);
+}
+
+double behindM(const App& app) {
+  return coursePlanned(app) ? app.stages.course.behindM() : 0;
+}
+
 // The road being ridden, with the heights that its page has: the coach keeps to the plan that the rider saw.
 PaceRoad riddenRoad(const App& app) {
+  if (coursePlanned(app)) return paceRoad(app, app.stages.course.id);
   const RideRoad& road = app.rideSession.road();
   return {road.id, road.title, road.profile.ele.size() > 1 ? road.profile.ele : road.elevations, road.lengthM};
 }
@@ -88,17 +98,19 @@ void beginPaceCoach(App& app) {
   ride.cdA = app.pace.kept.cda;
   ride.crr = app.pace.kept.crr;
   app.pace.setRider(riderNow(app));
-  if (app.pace.startCoach(riddenRoad(app), ride.distanceM))
+  const bool ridesOn = coursePlanned(app) && app.pace.coach.hasLeft();  // onto the course's next stage
+  if (!ridesOn && app.pace.startCoach(riddenRoad(app), behindM(app) + ride.distanceM))
     app.log.event("pace-coach",
                   pv::Json::object().set("finishS", std::round(app.pace.coach.plan().totalTime)));
 
   RendererRace& race = app.renderer->race;
   race.coachFtp = app.pace.rider.ftp;
   race.coachPower = [&coach = app.pace.coach](double grade) { return coach.plan().powerFor(grade); };
-  race.coachRider = [&coach = app.pace.coach](pv::mp::Rider& rider) {
+  race.coachRider = [&app, &coach = app.pace.coach](pv::mp::Rider& rider) {
     constexpr double beside = 1.5, crankTurnsPerMetre = 0.31;
-    if (!coach.onRoad()) return false;
-    rider.distance = static_cast<float>(coach.distance());
+    const double along = coach.distance() - behindM(app);
+    if (!coach.onRoad() || along < 0 || along > app.stage->roadLine.length()) return false;
+    rider.distance = static_cast<float>(along);
     rider.speed = static_cast<float>(coach.speedMps());
     rider.lateral = static_cast<float>(beside);
     rider.phase = static_cast<float>(crankTurnsPerMetre * coach.distance());
@@ -108,7 +120,7 @@ void beginPaceCoach(App& app) {
 
 void stepPaceCoach(App& app, double seconds) {
   const pv::Ride& ride = app.rideState;
-  app.pace.coach.step({seconds, ride.distanceM, ride.gradient / 100, ride.speedKmh / 3.6, ride.paused});
+  app.pace.coach.step({seconds, behindM(app) + ride.distanceM, ride.gradient / 100, ride.speedKmh / 3.6, ride.paused});
 }
 
 }  // namespace pvw

@@ -94,6 +94,7 @@ void shareRoad(Ui& ui) { openShareToGroups(ui, "route", "gpx-sample", "Sunday lo
 bool showShare(CaptureRun& run, App& app) {
   if (!showSheet<Page::Groups, shareRoad>(run, app)) return false;
   ShareDraft& draft = app.socialScreens.state.share;
+  draft.title = "Sunday loop";
   draft.groups = {{"g-1", "Thursday chain gang", true}, {"g-f", "Pelvantir Founders"}, {"g-2", "Saturday hill club"}};
   draft.loaded = true;
   run.settle(2);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "app/app.h"
 #include "platform/clock.h"
@@ -73,14 +72,12 @@ std::string startCourse(App& app, const std::string& worldId) {
       pv::collections::findOnCourse(course.lengths, app.options.startAtM);
   course.index = start.stage;
   app.options.startAtM = start.alongM;
-  const double behind = std::accumulate(course.lengths.begin(),
-                                        course.lengths.begin() + static_cast<std::ptrdiff_t>(start.stage), 0.0);
   app.log.event("course-start",
                 pv::Json::object()
                     .set("course", worldId)
                     .set("stage", course.stages[start.stage])
-                    .set("atM", std::round(behind + start.alongM))
-                    .set("totalM", std::round(std::accumulate(course.lengths.begin(), course.lengths.end(), 0.0))));
+                    .set("atM", std::round(course.behindM() + start.alongM))
+                    .set("totalM", std::round(course.lengthM())));
   const std::string stage = course.stages[start.stage];
   if (course.stages.size() > 1) app.stages.course = std::move(course);
   return stage;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "app/app.h"
 #include "app/world_change.h"
@@ -46,12 +45,8 @@ void goToFrontPage(App& app) {
 void keepRidePlace(App& app) {
   if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return;
   const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
-  if (const Course& course = app.stages.course; !course.stages.empty()) {
-    const auto here = course.lengths.begin() + static_cast<std::ptrdiff_t>(course.index);
-    const double behind = std::accumulate(course.lengths.begin(), here, 0.0);
-    return saveRideProgress(app.worlds, course.id, behind + ridden,
-                            std::accumulate(here, course.lengths.end(), behind));
-  }
+  if (const Course& course = app.stages.course; !course.stages.empty())
+    return saveRideProgress(app.worlds, course.id, course.behindM() + ridden, course.lengthM());
   saveRideProgress(app.worlds, app.options.worldId, app.stage->reversed ? length - ridden : ridden, length);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "app/app.h"
 #include "app/world_change.h"
@@ -140,6 +141,14 @@ void waitBeforeTheEnd(App& app, double remainingM) {
 }
 
 }  // namespace
+
+double Course::behindM() const {
+  return std::accumulate(lengths.begin(), lengths.begin() + static_cast<std::ptrdiff_t>(index), 0.0);
+}
+
+double Course::lengthM() const {
+  return std::accumulate(lengths.begin(), lengths.end(), 0.0);
+}
 
 void updateStageStream(App& app) {
   if (!app.stage || app.options.benchSeconds > 0 || pv::isGpxWorldId(app.options.worldId)) return;

@@ -32,6 +32,8 @@ struct Course {
   std::size_t index = 0;
 
   bool hasNext() const { return index + 1 < stages.size(); }
+  double behindM() const;  // of all stages before this one
+  double lengthM() const;
 };
 
 // How a ride goes on in the next stage without a break. While a stage is ridden the next one is chosen, loaded

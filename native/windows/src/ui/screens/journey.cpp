@@ -6,6 +6,7 @@
 #include "home/home_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "training/pace_plan_state.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/navigation.h"
@@ -59,7 +60,7 @@ class ProgressCard {
     const float s = impl_.scale;
     const CollectionView& journey = page_.journey;
     const bool resumes = journey.resumeStage >= 0, unbuilt = journey.distanceM > journey.ridableM + 1;
-    const float buttons = resumes + (journey.courseWorld >= 0);
+    const float buttons = resumes + (journey.courseWorld < 0 ? 0 : page_.frame.pace ? 2 : 1);
     const UiRect card{x_, top * s, width_, (226 + 66 * buttons + (unbuilt ? 30 : 0)) * s};
     impl_.fillRoundRect(card, 18 * s, listRowColour);
     impl_.strokeInside(card, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
@@ -106,6 +107,10 @@ class ProgressCard {
     if (journey.courseWorld < 0) return;
     const ButtonStyle style = journey.resumeStage >= 0 ? ButtonStyle::Secondary : ButtonStyle::Primary;
     if (button("Ride it all", 52, style)) page_.ride(journey.courseWorld, 0);
+    if (!page_.frame.pace) return;
+    const std::string& course = (*page_.frame.catalog->worlds)[static_cast<std::size_t>(journey.courseWorld)].id;
+    const char* label = page_.frame.pace->coachOn(course) ? "Pace plan for Ride it all · coach on" : "Pace plan for Ride it all";
+    if (button(label, 52, ButtonStyle::Secondary)) page_.ui.post({.kind = Action::Pace, .text = "open", .text2 = course});
   }
 
   const JourneyPage& page_;

@@ -154,7 +154,8 @@ void drawSharedItem(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const OpenedShare& opened = state.opened;
   const pv::social::SharedItem& item = opened.item;
   const float s = impl.scale;
-  const Dialog dialog = dialogFrame(impl, item.title, 820, 640, {.titleSize = 30});
+  const bool road = item.kind == "route";
+  const Dialog dialog = dialogFrame(impl, item.title, 820, road ? 360 : 640, {.titleSize = 30});
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, width = dialog.content.w, bottom = panel.y + panel.h;
   if (state.sampleData) sampleMark(impl, panel.x + panel.w - 250 * s, panel.y + 14 * s);
@@ -166,7 +167,6 @@ void drawSharedItem(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     closeButton(impl, panel, "Close", 160, 54, 86);
     return;
   }
-  const bool road = item.kind == "route";
   const std::string kind = road ? "road" : item.kind == "program" ? "plan" : "workout";
   impl.label("A " + kind + " from " + item.by, x, y, {.size = 18 * s, .maxWidth = width}, secondaryText);
   y += 30 * s;
