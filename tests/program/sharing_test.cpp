@@ -5,6 +5,7 @@
 #include "social/sharing.h"
 #include "social/social_hub.h"
 #include "standin/standin.h"
+#include "ui/screens/studio_screens.h"
 #include "ui/social_ui.h"
 #include "ui_driver.h"
 #include "wait.h"
@@ -110,6 +111,28 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
     bo.openGroup(group);
     return bo.hub.state.open.creations.empty();
   }));
+}
+
+TEST(sharing, aWorldIsBuiltForARoad) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  Rider ada(server, home, "Ada");
+  ada.screen.frame.worldEditing = &ada.hub.state.library;
+  pv::social::WorldBuild ridden;
+  ada.hub.host.rideBuiltWorld = [&](const pv::social::WorldBuild& build) { ridden = build; };
+  const std::string road = importHill(ada);
+  pvw::openBuildWorld(ada.screen.ui, road, "Hill");
+  ada.waitFor("Complimentary during early access: 5 builds left.");
+  ada.click("Build its world");
+  ada.click("Upload and build");
+  ada.waitFor("Planting and building the world");
+  ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "build-refresh"});
+  ada.waitFor("▶  Ride with its world");
+  ada.click("▶  Ride with its world");
+  EXPECT_TRUE(ridden.world.starts_with("gen-"));
+
+  ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "creator-open"});
+  EXPECT_EQ(ada.hub.state.library.roads.size(), 1u);
 }
 
 TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {

@@ -6,6 +6,7 @@ import urllib.parse
 
 from answers import json_answer
 from backends.rooms import private_ride
+from backends import tiles
 from backends.social import BASE, community, in_group, manages, part, refuse, signed_in
 
 KINDS = {"rt": "route", "wk": "workout", "pg": "program"}
@@ -119,7 +120,36 @@ def remove_from_group(request, who, group):
     return json_answer({})
 
 
+@of_owner
+def generate(request, who, creation):
+    mine = tiles.known(request, who)
+    if creation["file"] is None:
+        return refuse(400, "The road has no file yet.")
+    if mine["left"] == 0:
+        return refuse(402, "You have used your complimentary builds.")
+    mine["left"] -= 1
+    creation["build"] = {"asked": 0, "world": "gen-" + creation["id"].removeprefix("rt-")}
+    return json_answer({})
+
+
+@signed_in
+def generation(request, who):
+    """Goes one step on with every question, as that of lands."""
+    creation = opened(request, who)
+    if not creation or "build" not in creation:
+        return refuse(404, "Nothing is built for this road.", "not-found")
+    build = creation["build"]
+    state = dict(tiles.STEPS[min(build["asked"], len(tiles.STEPS) - 1)])
+    build["asked"] += 1
+    if state["status"] == "ready":
+        state["world"] = build["world"]
+    return json_answer({"generation": state, "mine": creation["owner"] == who["id"],
+                        "credits": tiles.known(request, who)["left"]})
+
+
 ENDPOINTS = [
+    ("POST", BASE + r"/creations/[^/]+/generate", generate),
+    ("GET", BASE + r"/creations/[^/]+/generation", generation),
     ("GET", BASE + r"/creations", list_own),
     ("PUT", BASE + r"/creations/[^/]+", put),
     ("GET", BASE + r"/creations/[^/]+", show),

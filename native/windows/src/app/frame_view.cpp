@@ -59,6 +59,7 @@ UiFrame fillFrameView(App& app) {
   if (app.run.servicesStarted) showPacePlan(app, frame);
   frame.live = app.live.view(platform::nowSeconds());
   frame.community = &app.socialScreens.state;
+  if (app.socialScreens.state.available) frame.worldEditing = &app.socialScreens.state.library;
   frame.tiles = &app.studio.state;
   frame.rideScreen = &app.views.rideScreen;
   frame.storage = &app.storage.view;

@@ -25,7 +25,7 @@ void openMadeWorld(App& app, const std::string& worldId, MadeFrom source) {
   const std::int32_t index = app.worlds.list.indexOf(worldId);
   if (index >= 0) return openWorldPage(app.worlds, app.ui, index);
   app.options.startAtM = pv::savedRideDistance(app.worlds.rideProgress, worldId);
-  startWorldLoad(app, worldId);
+  startWorldLoad(app, startCourse(app, worldId));
 }
 
 void forgetWorld(App& app, const std::string& worldId) {

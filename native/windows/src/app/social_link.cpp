@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/made_worlds.h"
 #include "app/world_change.h"
 #include "home/home.h"
 #include "platform/clipboard.h"
@@ -89,12 +90,42 @@ bool hasTraining(const TrainingHub& hub, const pv::Json& document) {
   return plan && hub.hasPlan(*plan);
 }
 
+std::vector<SocialChoice> ownTraining(const TrainingHub& hub) {
+  std::vector<SocialChoice> own;
+  for (const PlanRow& plan : hub.planShelf.planRows)
+    if (plan.own) own.push_back({plan.id, plan.title});
+  for (const WorkoutRow& workout : hub.shelf.workoutRows)
+    if (workout.source == 0) own.push_back({workout.id, workout.title});
+  return own;
+}
+
+// Worlds that were built for the rider's roads stand with those of other riders.
+std::vector<OwnWorldEntry> roadWorlds(const App& app) {
+  std::vector<OwnWorldEntry> worlds;
+  for (const CreationRow& made : app.socialScreens.state.creations.rows) {
+    if (made.roadId.empty() || !made.worldId.starts_with("gen-")) continue;
+    OwnWorldEntry& world = worlds.emplace_back();
+    world.id = made.worldId;
+    world.title = made.title;
+    world.subtitle = made.audience;
+    world.owner = "you";
+  }
+  return worlds;
+}
+
 void lendCreations(App& app, SocialHost& host) {
   TrainingHub& hub = app.services.hub;
   host.roads = routesFolder();
   host.imperial = [&app] { return app.run.imperial; };
   host.roadsChanged = [&app] { app.roads.reload(); };
   host.openRoad = [&app](const std::string& id) { openRoad(app, id); };
+  host.riderName = [&app] { return app.services.accountView.name; };
+  host.ownTraining = [&hub] { return ownTraining(hub); };
+  host.rideBuiltWorld = [&app](const pv::social::WorldBuild& build) {
+    // A long road has a world for each of its parts.
+    if (!build.stages.empty()) app.worlds.list.stages[build.road] = build.stages;
+    openMadeWorld(app, build.stages.empty() ? build.world : build.road, MadeFrom::road);
+  };
   host.training = [&hub](const std::string& id) { return hub.documentOf(id); };
   host.hasTraining = [&hub](const pv::Json& document) { return hasTraining(hub, document); };
   host.keepTraining = [&hub](const pv::Json& document, const std::string& by) {
@@ -177,6 +208,7 @@ SocialHost makeSocialHost(App& app) {
 void startSocialScreens(App& app) {
   const Options& options = app.options;
   app.socialScreens.host = makeSocialHost(app);
+  app.front.ownWorlds.push_back([&app] { return roadWorlds(app); });
   app.socialScreens.start({options.socialBase, options.studioBase, platform::dataFolder(), options.offline});
 }
 

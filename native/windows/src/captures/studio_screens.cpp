@@ -118,18 +118,15 @@ bool showNewLand(CaptureRun& run, App& app) {
   return shown;
 }
 
-WorldBuild sampleBuild(std::string_view name) {
-  using State = WorldBuild::State;
-  if (name == "world-build-running")
-    return {.state = State::running, .text = "It takes 10 to 30 minutes. You can go on riding.", .progress = "Planting the forest", .partsLine = "Part 1 of 2"};
-  if (name == "world-build-ready")
-    return {.state = State::built, .text = "Built: the real terrain, forest and meadows along this road.", .download = "Riding it downloads 84 MB once."};
-  const std::string error = name == "world-build-failed" ? "The last build did not finish. Nothing was used." : "";
-  return {.state = State::offered,
-          .text = "The real terrain, forest and meadows along this road, built by Pelvantir in 10 to 30 minutes.",
-          .error = error,
-          .creditsNote = "Complimentary during early access: 3 builds left.",
-          .action = "Build its world"};
+pv::social::WorldBuild sampleBuild(std::string_view name) {
+  const char* answer = name == "world-build-running" ? R"({"mine": true, "generation": {"status": "running", "step": "imagery"}})"
+                       : name == "world-build-ready"
+                           ? R"({"mine": true, "generation": {"status": "ready", "world": "gen-00000000000000aa", "bytes": 44040192}})"
+                       : name == "world-build-failed"
+                           ? R"({"mine": true, "credits": 1, "generation": {"status": "failed",
+                                 "error": "The build stopped before it finished. Nothing was used; try again."}})"
+                           : "null";
+  return pv::social::readWorldBuild(true, true, pv::Json::parse(answer), 2);
 }
 
 bool showBuildWorld(CaptureRun& run, App& app) {

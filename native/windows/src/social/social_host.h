@@ -8,6 +8,7 @@
 #include "pv/races/persona.h"
 #include "pv/social/groups.h"
 #include "pv/social/tour.h"
+#include "pv/social/world_build.h"
 #include "pv/tours/summary.h"
 #include "races/race_join.h"
 
@@ -51,6 +52,9 @@ struct SocialHost {
   std::function<bool()> imperial;
   std::function<void()> roadsChanged;                       // one was added to the folder
   std::function<void(const std::string& road)> openRoad;    // its page
+  std::function<std::string()> riderName;
+  std::function<std::vector<pv::social::SocialChoice>()> ownTraining;  // plans, then workouts
+  std::function<void(const pv::social::WorldBuild& build)> rideBuiltWorld;
   std::function<pv::Json(const std::string& id)> training;  // a workout or plan of the rider's own, else null
   std::function<bool(const pv::Json& document)> hasTraining;
   std::function<std::string(const pv::Json& document, const std::string& by)> keepTraining;  // "" or what went wrong

@@ -11,6 +11,7 @@
 #include "pv/social/tour.h"
 #include "pv/tours/stage_plan.h"
 #include "pv/tours/standings.h"
+#include "ui/creations_view.h"
 
 // What the social screens show about the communities. Main thread only.
 namespace pvw {
@@ -121,6 +122,11 @@ struct OpenedShare {
   std::string message = {};
 };
 
+// What the screens about creations read, and which answers they wait for.
+struct SocialLibrary : CreationsView {
+  SocialFetch buildFetch, shownFetch, listFetch;
+};
+
 struct SocialState {
   bool available = false;  // the hub runs
   bool signedIn = false;
@@ -163,6 +169,7 @@ struct SocialState {
   SocialCreations creations;
   ShareDraft share;
   OpenedShare opened;
+  SocialLibrary library;
 
   std::vector<SocialChoice> worldChoices;  // to ride together on
   std::int32_t defaultWorldPicture = -1;

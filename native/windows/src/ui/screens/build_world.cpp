@@ -12,6 +12,7 @@ namespace {
 struct BuildWorldUi {
   std::string roadId;
   bool confirmUpload = false;  // nothing leaves this PC before the rider was told
+  double askedAt = 0;          // on the interface's clock
 };
 
 // Texts one below the other; empty ones take no room.
@@ -54,16 +55,18 @@ void drawNotice(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, Texts& texts, float
   if (agreed || cancelled) state.confirmUpload = false;
 }
 
+using State = pv::social::WorldBuildState;
+
 enum class Next { Stay, LeftSheet };
 
 Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView& view, Texts& texts, float buttons) {
   const float s = impl.scale;
-  const WorldBuild& build = view.generation;
+  const pv::social::WorldBuild& build = view.generation;
   const auto button = [&](std::string_view label, float width) {
     return impl.button(label, {texts.x, buttons, width * s, 54 * s}, ButtonStyle::Primary);
   };
   switch (build.state) {
-    case WorldBuild::State::signedOut:
+    case State::signedOut:
       texts.add(build.text, 18, faded(ink, 0.8f));
       texts.add("Sign in to build a world.", 17, faded(ink, 0.7f), 12);
       if (!button("Sign in", 200)) return Next::Stay;
@@ -71,21 +74,21 @@ Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView&
       ui.post(Action::SignInWanted);
       ui.openSheet(Sheet::SignIn);
       return Next::LeftSheet;
-    case WorldBuild::State::asking: texts.waiting("Asking the builder…"); return Next::Stay;
-    case WorldBuild::State::built:
+    case State::waiting: texts.waiting("Asking the builder…"); return Next::Stay;
+    case State::ready:
       texts.add(build.text, 18, faded(ink, 0.85f));
       texts.add(build.download, 15, faded(ink, 0.6f), 16);
       if (!button("▶  Ride with its world", 300)) return Next::Stay;
       ask(ui, "build-ride", state.roadId);
       ui.closeSheets();
       return Next::LeftSheet;
-    case WorldBuild::State::running:
+    case State::building:
       texts.waiting(build.progress);
       texts.add(build.partsLine, 16, ink);
       texts.add(build.text, 16, faded(ink, 0.7f), build.partsLine.empty() ? 0 : 8);
       return Next::Stay;
-    case WorldBuild::State::notBuilt: texts.add(build.text, 18, faded(ink, 0.75f)); return Next::Stay;
-    case WorldBuild::State::offered: break;
+    case State::ownersOnly: texts.add(build.text, 18, faded(ink, 0.75f)); return Next::Stay;
+    case State::canBeBuilt: break;
   }
   if (!build.error.empty()) texts.add("⚠  " + build.error, 17, accent);
   texts.add(build.text, 17, faded(ink, 0.78f), build.error.empty() ? 0 : 10);
@@ -98,7 +101,7 @@ Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView&
 }  // namespace
 
 void openBuildWorld(Ui& ui, std::string_view roadId, std::string_view roadName) {
-  ui.impl->state<BuildWorldUi>() = {std::string(roadId), false};
+  ui.impl->state<BuildWorldUi>() = {std::string(roadId), false, ui.impl->time};
   ui.post({.kind = Action::Share, .text = "build-open", .text2 = std::string(roadId), .text3 = std::string(roadName)});
   ui.openSheet(Sheet::BuildWorld);
 }
@@ -115,6 +118,13 @@ void drawBuildWorld(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.label(answered ? view.buildRoadName : "", texts.x, texts.y, {.size = 18 * s, .maxWidth = texts.width}, secondaryText);
   texts.y = panel.y + 116 * s;
   const float buttons = panel.y + panel.h - 86 * s;
+
+  constexpr double askEvery = 20;  // seconds, while the builder works
+  const bool due = impl.time < state.askedAt || impl.time > state.askedAt + askEvery;
+  if (view.generation.building && due && !view.sample) {
+    state.askedAt = impl.time;
+    ask(ui, "build-refresh", state.roadId);
+  }
 
   if (state.confirmUpload) return drawNotice(ui, impl, state, texts, buttons);
   if (!answered) {

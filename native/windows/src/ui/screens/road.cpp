@@ -1,14 +1,17 @@
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "ui/kit/texts.h"
+#include "ui/creations_view.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/pace_pills.h"
 #include "ui/screens/riding.h"
 #include "ui/screens/road_screens.h"
 #include "ui/screens/route_panel.h"
+#include "ui/screens/studio_screens.h"
 #include "ui/social_ui.h"
 
 // The page of one of the rider's own roads: what it is like, where to start, and the button to ride it.
@@ -31,14 +34,29 @@ void darkCard(Ui::Impl& impl, const UiRect& rect) {
 
 // --- the panel at the right ---
 
-enum class PanelClick { None, Ride, Rename, Delete, Share };
+enum class PanelClick { None, Ride, Rename, Delete, Share, World };
 
+// The real land along the road, which the service builds; none when there is nothing to say about it.
+std::optional<pv::social::WorldBuildLabel> worldLabel(const UiFrame& frame, const RouteEntry& road) {
+  if (!frame.worldEditing || frame.worldEditing->shownRoad != road.id) return {};
+  const CreationsView& view = *frame.worldEditing;
+  const bool built = view.shownBuild.state == pv::social::WorldBuildState::ready;
+  return pv::social::roadBuildLabel(view.shownEditable, built, road.sharedBy.empty(), view.shownBuild.status);
+}
+
+bool canShare(const Ui& ui, const UiFrame& frame, const RouteEntry& road) {
+  return road.sharedBy.empty() && canShareToGroups(ui, frame);  // only the rider's own
+}
+
+float panelHeight(const Ui& ui, const UiFrame& frame, const RouteEntry& road) {  // units
+  return 392 + ridingRowHeight(frame) + (canShare(ui, frame, road) ? 64 : 0) + (worldLabel(frame, road) ? 64 : 0);
+}
 
 PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEntry& road, double startM,
                      float x, float width) {
   const float s = impl.scale, inner = x + 24 * s, room = width - 48 * s;
-  const bool share = road.sharedBy.empty() && canShareToGroups(ui, frame);  // only the rider's own
-  darkCard(impl, {x, top * s, width, (392 + ridingRowHeight(frame) + (share ? 64 : 0)) * s});
+  const float height = panelHeight(ui, frame, road) * s;
+  darkCard(impl, {x, top * s, width, height});
   impl.sectionLabel("THIS RIDE", inner, 144 * s, faded(ink, 0.62f));
   impl.label(road.sharedBy.empty() ? "On this PC, from your GPX file" : "On this PC, from " + road.sharedBy, inner, 166 * s, {.size = 19 * s, .maxWidth = room}, ink);
   const bool trainer = frame.sensors && frame.sensors->available && !frame.sensors->trainerText.empty();
@@ -56,9 +74,15 @@ PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEn
   if (impl.button("Rename", left, ButtonStyle::Secondary)) click = PanelClick::Rename;
   if (impl.button("Delete", {inner + half + 12 * s, left.y, half, left.h}, ButtonStyle::Secondary))
     click = PanelClick::Delete;
-  if (share && impl.button("Share with a group", {inner, left.y + 64 * s, room, left.h}, ButtonStyle::Secondary))
-    click = PanelClick::Share;
-  impl.label("Enter rides  ·  Esc goes back", x + width / 2, left.y + (share ? 154 : 90) * s, {.size = 15 * s, .maxWidth = room},
+  UiRect more = {inner, left.y + 64 * s, room, left.h};
+  if (canShare(ui, frame, road)) {
+    if (impl.button("Share with a group", more, ButtonStyle::Secondary)) click = PanelClick::Share;
+    more.y += 64 * s;
+  }
+  if (const auto world = worldLabel(frame, road);
+      world && impl.button("World", more, ButtonStyle::Row, {.detail = world->text}) && world->active)
+    click = PanelClick::World;
+  impl.label("Enter rides  ·  Esc goes back", x + width / 2, top * s + height - 52 * s, {.size = 15 * s, .maxWidth = room},
              faded(ink, 0.5f), Align::Centre);
   return click;
 }
@@ -181,13 +205,20 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     state.road = road->id;
     state.startM = -1;
   }
+  if (frame.worldEditing && frame.worldEditing->shownRoad != road->id)
+    ui.post({.kind = Action::Share, .text = "road-shown", .text2 = road->id});
 
   // The panel first: Enter rides.
   const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - margin - panelWidth;
   const PanelClick click = drawPanel(ui, impl, frame, *road, state.startM, panelX, panelWidth);
-  workoutCard(ui, impl, frame, panelX, (top + 406 + ridingRowHeight(frame)) * s, panelWidth);
+  workoutCard(ui, impl, frame, panelX, (top + 14 + panelHeight(ui, frame, *road)) * s, panelWidth);
   if (click == PanelClick::Rename) return openRenameSheet(ui, impl, *road);
   if (click == PanelClick::Share) return openShareToGroups(ui, "route", road->id, road->name);
+  if (click == PanelClick::World) {
+    const CreationsView& view = *frame.worldEditing;
+    if (!worldLabel(frame, *road)->opensEditor) return openBuildWorld(ui, road->id, road->name);
+    ui.post({.kind = Action::Editor, .text = "open", .text2 = view.shownBuild.world});
+  }
   if (click == PanelClick::Delete) return ui.openSheet(Sheet::DeleteRoad);
   if (click == PanelClick::Ride) ui.post(Action::RideRoad, impl.roadIndex, std::max(state.startM, 0.0));
 

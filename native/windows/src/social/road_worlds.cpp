@@ -1,0 +1,245 @@
+// The worlds that the service builds for riders' roads.
+#include <utility>
+
+#include "gpx/road_sharing.h"
+#include "pv/base/number.h"
+#include "pv/route/road_share.h"
+#include "pv/social/rider_text.h"
+#include "pv/social/share.h"
+#include "social/social_area.h"
+
+namespace pvw {
+namespace {
+
+using pv::social::readWorldBuild;
+using pv::social::WorldBuild;
+using pv::social::WorldBuildState;
+
+constexpr const char* offlineText = "Pelvantir is offline (--offline): sharing needs the network.";
+
+std::string shareIdOf(const SocialHub& hub, const std::string& road) {
+  return pv::readShareRecord(hub.host.roads, road).shareId;
+}
+
+// --- the road whose page is open ---
+
+void follow(SocialHub& hub, const std::string& road) {
+  SocialLibrary& view = hub.state.library;
+  view.shownRoad = road;
+  view.shownBuild = {};
+  view.shownEditable = false;
+  const std::string session = hub.session(), shareId = shareIdOf(hub, road);
+  if (session.empty() || shareId.empty()) return;
+  hub.post([&hub, session, shareId, request = hub.beginFetch(view.shownFetch)](SocialClient& client) -> SocialContinuation {
+    const SocialResult answer = client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
+    const WorldBuild build = readWorldBuild(true, answer.ok(), answer.body, {});
+    bool editable = false;
+    if (!build.world.empty()) {
+      const SocialResult edits = client.requestJson("GET", idPath("/worlds/", build.world, "/edits"), {}, session);
+      editable = edits.ok() && edits.body["canEdit"].asBool().value_or(false);
+    }
+    return [&hub, request, build, editable](Ui&) {
+      SocialLibrary& now = hub.state.library;
+      if (now.shownFetch.generation != request) return;  // another road is open
+      now.shownBuild = build;
+      now.shownEditable = editable;
+    };
+  });
+}
+
+// --- the sheet that orders a world ---
+
+struct BuilderAnswer {
+  pv::Json generation;                  // null: nothing was ordered yet
+  std::optional<std::int32_t> credits;  // builds that the rider has left
+  std::string error;
+};
+
+BuilderAnswer askBuilder(SocialClient& client, const std::string& session, const std::string& shareId) {
+  BuilderAnswer answer;
+  if (!shareId.empty()) {
+    const SocialResult build = client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
+    if (build.ok()) answer.generation = build.body;
+    if (!build.ok() && build.status != 404) answer.error = build.message;
+  }
+  if (answer.generation || !answer.error.empty()) return answer;
+  const SocialResult credits = client.requestJson("GET", "/generations", {}, session);
+  if (!credits.ok()) answer.error = credits.message;
+  if (const auto left = credits.body["credits"]["left"].asNumber()) answer.credits = pv::toInt32(*left);
+  return answer;
+}
+
+void takeBuild(SocialHub& hub, const BuilderAnswer& answer) {
+  SocialLibrary& view = hub.state.library;
+  view.buildMessage = answer.error;
+  const bool failedBefore = view.generation.status == "failed";
+  view.generation = readWorldBuild(true, answer.error.empty(), answer.generation, answer.credits);
+  if (view.generation.status == "failed" && !failedBefore)
+    hub.log("generation-failed", pv::Json::object().set("text", view.generation.error));
+  if (view.shownRoad == view.buildCreation) view.shownBuild = view.generation;
+}
+
+void refresh(SocialHub& hub) {
+  SocialLibrary& view = hub.state.library;
+  const std::string session = hub.session();
+  if (session.empty()) {
+    view.generation = readWorldBuild(false, false, {}, {});
+    return;
+  }
+  if (!hub.reachable()) {
+    view.buildMessage = offlineText;
+    return;
+  }
+  hub.post([&hub, session, shareId = shareIdOf(hub, view.buildCreation),
+            request = hub.beginFetch(view.buildFetch)](SocialClient& client) -> SocialContinuation {
+    return [&hub, request, answer = askBuilder(client, session, shareId)](Ui&) {
+      if (hub.state.library.buildFetch.generation == request) takeBuild(hub, answer);
+    };
+  });
+}
+
+void open(SocialHub& hub, const UiAction& action) {
+  SocialLibrary& view = hub.state.library;
+  view.buildCreation = action.text2;
+  view.buildRoadName = action.text3;
+  view.buildMessage.clear();
+  view.buildBusy = false;
+  view.generation = readWorldBuild(!hub.session().empty(), false, {}, {});
+  refresh(hub);
+}
+
+void order(SocialHub& hub) {
+  SocialLibrary& view = hub.state.library;
+  if (view.buildBusy) return;
+  if (!hub.reachable()) {
+    view.buildMessage = offlineText;
+    return;
+  }
+  view.buildBusy = true;
+  view.buildMessage.clear();
+  const RoadShelf shelf = {hub.host.roads, hub.host.imperial && hub.host.imperial()};
+  hub.post([&hub, shelf, road = view.buildCreation, session = hub.session()](SocialClient& client) -> SocialContinuation {
+    std::string error;
+    const SharedRoad sent = publishRoad(client, session, shelf, road);
+    if (sent.id.empty()) {
+      error = sent.error;
+    } else {
+      const SocialResult answer = client.requestJson("POST", idPath("/creations/", sent.id, "/generate"), {}, session);
+      if (!answer.ok()) error = answer.message.empty() ? "The builder did not take the road." : answer.message;
+    }
+    return [&hub, road, error](Ui&) {
+      SocialLibrary& now = hub.state.library;
+      now.buildBusy = false;
+      if (error.empty())
+        hub.log("generation-requested", pv::Json::object().set("route", road));
+      else
+        hub.log("shown-error", pv::Json::object().set("text", error).set("screen", "/world"));
+      if (now.shownRoad == road) follow(hub, road);
+      if (now.buildCreation != road) return;
+      now.buildMessage = error;
+      if (error.empty()) refresh(hub);
+    };
+  });
+}
+
+void ride(SocialHub& hub) {
+  const WorldBuild& build = hub.state.library.generation;
+  if (build.state == WorldBuildState::ready && hub.host.rideBuiltWorld) hub.host.rideBuiltWorld(build);
+}
+
+// --- everything that the rider has made ---
+
+std::string sharedWithText(const pv::Json& creations, const std::string& id) {
+  std::string names;
+  for (const pv::Json& creation : creations["creations"].items()) {
+    if (id.empty() || pv::jsonStringOr(creation["id"], "") != id) continue;
+    const pv::Json groups = creation["sharedWith"];
+    for (const pv::Json& group : groups.items())
+      names += (names.empty() ? "" : ", ") + pv::social::riderText(group["name"], pv::social::longestName);
+  }
+  return names.empty() ? "" : "shared with " + names;
+}
+
+void listLibrary(SocialHub& hub, const pv::Json& creations, const pv::Json& groups) {
+  SocialLibrary& view = hub.state.library;
+  const SocialHost& host = hub.host;
+  const bool imperial = host.imperial && host.imperial();
+  view.roads.clear(), view.training.clear(), view.groups.clear();
+  for (const pv::Json& summary : pv::listRouteSummaries(host.roads)) {
+    const pv::ShareRecord record = pv::readShareRecord(host.roads, pv::jsonStringOr(summary["id"], ""));
+    if (!record.sharedBy.empty()) continue;  // another rider's
+    const std::string with = sharedWithText(creations, record.shareId);
+    const pv::Json told = pv::roadCreation(summary, imperial);
+    view.roads.push_back({pv::jsonStringOr(told["title"], ""),
+                          pv::jsonStringOr(told["summary"], "") + " · " + (with.empty() ? "on this PC only" : with)});
+  }
+  for (const SocialChoice& item : host.ownTraining ? host.ownTraining() : std::vector<SocialChoice>{}) {
+    const std::string with = sharedWithText(creations, item.id);
+    const char* kind = pv::shareKind(item.id) == "program" ? "Plan · " : "Workout · ";
+    view.training.push_back({item.name, kind + (with.empty() ? "private" : with)});
+  }
+  for (const pv::Json& group : groups["mine"].items())
+    if (pv::jsonStringOr(group["role"], "") == "owner")
+      view.groups.push_back({pv::social::riderText(group["name"], pv::social::longestName),
+                             pv::jsonStringOr(group["visibility"], "") == "private" ? "By invitation" : "Open to everyone"});
+}
+
+void openLibrary(SocialHub& hub) {
+  SocialLibrary& view = hub.state.library;
+  view.riderName = hub.host.riderName ? hub.host.riderName() : "";
+  listLibrary(hub, {}, {});  // what this PC knows is there at once
+  const std::string session = hub.session();
+  view.libraryLoaded = session.empty() || !hub.reachable();
+  if (view.libraryLoaded) return;
+  hub.post([&hub, session, request = hub.beginFetch(view.listFetch)](SocialClient& client) -> SocialContinuation {
+    const SocialResult creations = client.requestJson("GET", "/creations", {}, session);
+    const SocialResult groups = client.requestJson("GET", "/groups", {}, session);
+    return [&hub, request, creations, groups](Ui&) {
+      if (hub.state.library.listFetch.generation != request) return;
+      listLibrary(hub, creations.ok() ? creations.body : pv::Json(), groups.ok() ? groups.body : pv::Json());
+      hub.state.library.libraryLoaded = true;
+    };
+  });
+}
+
+// --- the area ---
+
+bool act(SocialHub& hub, Ui&, const UiAction& action) {
+  if (action.kind != Action::Share) return false;
+  if (action.text == "road-shown")
+    follow(hub, action.text2);
+  else if (action.text == "build-open")
+    open(hub, action);
+  else if (action.text == "build-refresh")
+    refresh(hub);
+  else if (action.text == "build-request")
+    order(hub);
+  else if (action.text == "build-ride")
+    ride(hub);
+  else if (action.text == "creator-open")
+    openLibrary(hub);
+  else
+    return false;
+  return true;
+}
+
+// Who has signed in or out sees the road that is open anew.
+void step(SocialHub& hub) {
+  SocialLibrary& view = hub.state.library;
+  if (std::exchange(view.signedIn, hub.state.signedIn) != hub.state.signedIn && !view.shownRoad.empty())
+    follow(hub, std::string(view.shownRoad));
+}
+
+void forget(SocialHub& hub) {
+  SocialLibrary& view = hub.state.library;
+  view.training.clear(), view.groups.clear(), view.roads.clear();
+  view.generation = readWorldBuild(false, false, {}, {});
+  for (SocialFetch* fetch : {&view.buildFetch, &view.shownFetch, &view.listFetch})
+    hub.beginFetch(*fetch);  // an answer that is under way belongs to somebody else
+}
+
+}  // namespace
+
+SocialArea roadWorldArea() { return {.list = SocialList::Creations, .forget = forget, .step = step, .act = act}; }
+
+}  // namespace pvw
