@@ -281,7 +281,7 @@ const OptionRow rows[] = {
     {"--crash-test", "", "", set<&Options::crashTest>},
     {"--crash-check", "FILE.json", "check crash records, write the result", text<&Options::crashCheckPath>},
     {"--assoc-check", "FILE.json", "check how files open from the desktop, write the result", text<&Options::assocCheckPath>},
-    {"--offline-check", "FILE.json", "", text<&Options::offlineCheckPath>},
+    {"--offline-check", "FILE.json", "check that --world rides without a network, write the result", text<&Options::offlineCheckPath>},
     {"--programs-check", "FILE.json", "", text<&Options::programsCheckPath>},
     {"--protocol-check", "FILE.json", "the same for links", text<&Options::protocolCheckPath>},
 };

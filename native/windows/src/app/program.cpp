@@ -99,6 +99,7 @@ int runProgram() {
   if (!options.programsCheckPath.empty()) return runProgramsCheck(options.programsCheckPath);
 
   app->run.imperial = usesImperial(options.units);
+  if (!options.offlineCheckPath.empty()) return runOfflineCheck(*app);
   if (!options.capturePath.empty()) return runCapture(*app);
   if (handedOver(*app)) return 0;
   return runWindow(*app);

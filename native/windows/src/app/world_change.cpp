@@ -6,6 +6,7 @@
 #include "app/renderer_setup.h"
 #include "app/session_log.h"
 #include "app/stage_upload.h"
+#include "captures/share_card.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
 #include "platform/clock.h"
@@ -93,7 +94,10 @@ void takeLoadedWorld(App& app) {
     app.worldLoad.setState(WorldLoadState::failed);
     return;
   }
-  if (app.options.benchSeconds <= 0) warmUpGpu(app);
+  if (app.options.benchSeconds <= 0) {
+    keepMadeCard(app);
+    warmUpGpu(app);
+  }
   app.editing.worldOpen ? beginEditing(app) : beginRide(app);
 }
 

@@ -10,6 +10,7 @@ int runCapture(App& app) {
   if (screen == "cobbles") return runCobblesCapture(app);
   if (screen == "water") return runWaterCapture(app);
   if (screen == "stage-joint") return runStageJointCapture(app);
+  if (screen == "card-shot") return runCardShot(app);
   if (screen == "land") return runLandCapture(app);
   if (isEditorCapture(screen)) return runEditorCapture(app);
   return runScreenCapture(app);

@@ -25,6 +25,12 @@ int runLandCapture(App& app);
 bool isEditorCapture(std::string_view screen);
 int runEditorCapture(App& app);
 
+// A world's share card, taken from where the world shows best.
+int runCardShot(App& app);
+
+// Rides without a network, for a check of the program. Answers the exit code.
+int runOfflineCheck(App& app);
+
 // One screen of the table in screens.h.
 int runScreenCapture(App& app);
 
