@@ -93,6 +93,32 @@ TEST(ride_session, eachLapIsARide) {
   EXPECT_NEAR(*saved[0]["distance_m"].asNumber(), 500, 12);
 }
 
+TEST(ride_session, theNextStageBelongsToTheSameRide) {
+  support::TemporaryHome home;
+  const pvw::ScriptedRide::Setup setup = hill(home.path(), trainer);
+  pvw::ScriptedRide scene(setup);
+  scene.pairSensors();
+  scene.begin();
+  while (scene.ride.distanceM < 990) scene.pass(0.5);
+  pvw::RideRoad next = pvw::makeRideRoad(
+      "next", "Next", pv::Json::parse(R"({"totalDistance":1000,"track":[[46.0,8.013],[46.0,8.026]]})"), setup.line);
+  next.journey = {"tour", "second"};
+  scene.session.rideOn(std::move(next), {}, scene.ride);
+  while (scene.ride.distanceM < 400) scene.pass(0.5);
+
+  ASSERT_EQ(scene.session.save(scene.ride), Outcome::saved);
+  const std::vector<pv::Json> saved = scene.rides.list();
+  ASSERT_EQ(saved.size(), 1u);
+  EXPECT_NEAR(*saved[0]["distance_m"].asNumber(), 1390, 25);
+  const std::string record = saved[0].dump();
+  for (const char* part : {R"("kind":"stage")", R"("collection":"tour","stage":"second","world":"next","fromM":0)"})
+    EXPECT_NE(record.find(part), std::string::npos) << part << "\n" << record;
+  std::string error;
+  const auto file = pv::decodeFitActivity(*scene.rides.loadFit(*saved[0]["id"].asString()), error);
+  ASSERT_TRUE(file) << error;
+  EXPECT_NEAR(file->back().distance, 1390, 25);
+}
+
 TEST(ride_session, aLapThatCannotBeWrittenWaits) {
   support::TemporaryHome home;
   const std::string folder = home.file("activities");
