@@ -67,6 +67,9 @@ KeepSets buildKeepSets(const Zone& zone, const JointSide& stage, const JointSide
     bool kept = i < keys.size() && known.contains(keys[i]);
     for (std::size_t k = 0; k < stage.ribbon.size() && kept; ++k)
       kept = sets.ribbon[k] || !overlap(stage.ribbon[k], stage.backdrop[i]);
+    // Beyond the zone nothing cuts this land: it would lie over the other stage's road.
+    for (std::size_t k = 0; k < other.ribbon.size() && kept; ++k)
+      kept = zone.holds(other.ribbon[k]) || !overlap(other.ribbon[k], stage.backdrop[i]);
     sets.backdrop.push_back(kept);
   }
   return sets;
