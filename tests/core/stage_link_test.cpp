@@ -185,6 +185,20 @@ TEST(stage_link, pullsBothLandsTogetherWhereTheyMeet) {
     EXPECT_TRUE(std::abs(p.z) < 20 || std::abs(p.z) > 190) << p.z;
 }
 
+// Two kilometres before the joint the next stage's land covered the road.
+TEST(stage_link, theOtherLandStaysOffTheFarRoad) {
+  Pair pair(0);
+  const Strip far = {.x0 = -3200, .x1 = -2800, .height = 100}, near = {.x0 = -300, .x1 = 300, .height = 100};
+  pair.earlier.ribbonTiles.push_back(land(far));
+  for (pv::SceneData* scene : {&pair.earlier, &pair.later}) {
+    scene->backdropTiles = {land(far), land(near)};
+    scene->backdropKeys = {"far", "near"};
+  }
+  const auto link = pair.link();
+  ASSERT_TRUE(link) << pair.why;
+  EXPECT_EQ(link->keepLater.backdrop, (std::vector<bool>{false, true}));
+}
+
 TEST(stage_link, fillsTheOuterSideOfACorner) {
   Pair pair(0);
   pair.later = stageOf({0, 100, 0}, {0, 100, 200}, {.x0 = -100, .x1 = 100, .z0 = -100, .z1 = 200, .height = 100});
