@@ -6,6 +6,7 @@
 #include "pv/route/road_share.h"
 #include "pv/social/rider_text.h"
 #include "pv/social/share.h"
+#include "social/sharing.h"
 #include "social/social_area.h"
 
 namespace pvw {
@@ -14,8 +15,6 @@ namespace {
 using pv::social::readWorldBuild;
 using pv::social::WorldBuild;
 using pv::social::WorldBuildState;
-
-constexpr const char* offlineText = "Pelvantir is offline (--offline): sharing needs the network.";
 
 std::string shareIdOf(const SocialHub& hub, const std::string& road) {
   return pv::readShareRecord(hub.host.roads, road).shareId;
@@ -87,7 +86,7 @@ void refresh(SocialHub& hub) {
     return;
   }
   if (!hub.reachable()) {
-    view.buildMessage = offlineText;
+    view.buildMessage = sharingOfflineText;
     return;
   }
   hub.post([&hub, session, shareId = shareIdOf(hub, view.buildCreation),
@@ -112,7 +111,7 @@ void order(SocialHub& hub) {
   SocialLibrary& view = hub.state.library;
   if (view.buildBusy) return;
   if (!hub.reachable()) {
-    view.buildMessage = offlineText;
+    view.buildMessage = sharingOfflineText;
     return;
   }
   view.buildBusy = true;

@@ -17,11 +17,9 @@
 namespace pvw {
 namespace {
 
-constexpr const char* offlineText = "Pelvantir is offline (--offline): sharing needs the network.";
-
 // Whether a request can be made; else the message says why not.
 bool mayAsk(const SocialHub& hub, std::string& message) {
-  message = hub.reachable() || hub.state.sampleData ? "" : offlineText;
+  message = hub.reachable() || hub.state.sampleData ? "" : sharingOfflineText;
   return hub.reachable();
 }
 

@@ -4,7 +4,6 @@
 #include "collections/collections_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "ui/kit/figures.h"
 #include "ui/screens/home_pieces.h"
 #include "ui/ui_frame.h"
 
@@ -12,10 +11,6 @@ namespace pvw {
 namespace {
 
 constexpr float radius = 16;
-
-PillLook overPicture(Colour textColour) {
-  return {.colour = panelColour, .fillAlpha = 0.8f, .textColour = textColour, .padding = 10, .spacing = 0};
-}
 
 std::string statusLine(const CollectionView& collection, bool imperial) {
   const auto stages = static_cast<int>(collection.stages.size());

@@ -5,7 +5,6 @@
 
 #include "home/home_view.h"
 #include "pv/base/format.h"
-#include "ui/kit/figures.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
 
@@ -15,10 +14,6 @@ namespace {
 constexpr Colour placeholder{0.12f, 0.15f, 0.20f, 1};
 constexpr float radius = 16;
 constexpr float smallPictureWidth = 480;  // pixels
-
-PillLook overPicture(Colour textColour) {
-  return {.colour = panelColour, .fillAlpha = 0.78f, .textColour = textColour, .padding = 10, .spacing = 0};
-}
 
 // How far the rider got, along the picture's lower edge.
 void drawProgress(Ui::Impl& impl, const pv::WorldEntry& world, const UiRect& card, float pictureHeight) {
@@ -73,6 +68,10 @@ bool roadCard(Ui::Impl& impl, const pv::WorldEntry& world, bool selected, const 
 }
 
 }  // namespace
+
+PillLook overPicture(Colour textColour) {
+  return {.colour = panelColour, .fillAlpha = 0.78f, .textColour = textColour, .padding = 10, .spacing = 0};
+}
 
 void cardImage(Ui::Impl& impl, std::int32_t picture, const UiRect& rect, float cornerRadius) {
   if (!impl.image(picture, rect, cornerRadius)) impl.fillRoundRect(rect, cornerRadius, placeholder);
