@@ -65,6 +65,7 @@ TEST(track_xml, theKindOfActivity) {
       {"a number for rides", gpx("1", one), TrackFormat::Gpx, Cycling, ""},
       {"a number for runs", gpx("9", one), TrackFormat::Gpx, OtherSport, "Run"},
       {"other words", gpx("open WATER", one), TrackFormat::Gpx, OtherSport, "Open Water"},
+      {"literal text", gpx("<![CDATA[running]]>", one), TrackFormat::Gpx, OtherSport, "Running"},
       {"nothing said", gpx("", one), TrackFormat::Gpx, NotStated, ""},
       {"a virtual ride", gpx("VirtualRide", one), TrackFormat::Gpx, Cycling, ""},
       {"biking", tcx("Biking"), TrackFormat::Tcx, Cycling, ""},

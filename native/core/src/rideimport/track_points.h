@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "pv/base/xml_events.h"
 #include "pv/rideimport/track_xml.h"
-#include "xml_events.h"
 
 namespace pv::rideimport {
 

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-namespace pv::rideimport {
+namespace pv {
 
 using XmlAttributes = std::vector<std::pair<std::string_view, std::string>>;  // names, and decoded values
 
@@ -16,7 +16,8 @@ class XmlHandler {
   virtual void endElement(std::string_view name) = 0;
 };
 
-// A forgiving reader for ride files: end tags are counted, not compared. True when the document was whole.
+// A forgiving reader for files that others wrote: end tags are counted, not compared, and a "&" that begins no
+// reference is a "&". True when the document was whole.
 [[nodiscard]] bool readXml(std::string_view text, XmlHandler& handler);
 
-}  // namespace pv::rideimport
+}  // namespace pv

@@ -1,11 +1,11 @@
-#include "xml_events.h"
+#include "pv/base/xml_events.h"
 
 #include <charconv>
 #include <cstdint>
 
 #include "pv/base/text.h"
 
-namespace pv::rideimport {
+namespace pv {
 namespace {
 
 constexpr std::string_view whiteSpace = " \t\n\v\f\r";
@@ -69,7 +69,7 @@ class Reader {
     if (rest[0] != '<') return readText();
     if (rest.starts_with("<?")) return skipPast("?>", 2);
     if (rest.starts_with("<!--")) return skipPast("-->", 4);
-    if (rest.starts_with("<![CDATA[")) return skipPast("]]>", 9);
+    if (rest.starts_with("<![CDATA[")) return readLiteralText();
     if (rest.starts_with("<!")) return skipDeclaration();
     if (rest.starts_with("</")) return readEnd();
     return readStart();
@@ -79,6 +79,14 @@ class Reader {
     const std::size_t found = text_.find(end, at_ + opening);
     if (found == std::string_view::npos) return false;
     at_ = found + end.size();
+    return true;
+  }
+
+  bool readLiteralText() {
+    constexpr std::size_t opening = 9, closing = 3;
+    const std::size_t begin = at_ + opening;
+    if (!skipPast("]]>", opening)) return false;
+    if (depth_ > 0) handler_.characters(text_.substr(begin, at_ - closing - begin));
     return true;
   }
 
@@ -174,4 +182,4 @@ bool readXml(std::string_view text, XmlHandler& handler) {
   return Reader(text, handler).run();
 }
 
-}  // namespace pv::rideimport
+}  // namespace pv
