@@ -124,7 +124,7 @@ bool decodeXmlText(std::string_view text, XmlText kind, std::string& out) {
 // One reading. Walks the tags without building a tree; every step answers whether the file is sound so far.
 class GpxReader {
  public:
-  GpxReader(std::string_view text, GpxParse& result) : data(text), out(result) {}
+  GpxReader(std::string_view file, GpxParse& result) : data(file), out(result) {}
 
   void read() {
     while (at < data.size()) {
