@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "app/rider_file.h"
 #include "home/home.h"
 #include "platform/clock.h"
 #include "platform/process.h"
@@ -109,6 +110,7 @@ int leave(App& app) {
   askAllToStop(app);
   const double logDeadline = platform::nowSeconds() + logSeconds;
   const bool ended = joinAll(app);
+  finishRiderFiles();
   endSessionLog(app, logDeadline);
   finishUpdate(app);
   if (!ended) platform::exitNow(result);  // a thread still uses what would be destroyed

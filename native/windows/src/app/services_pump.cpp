@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/rider_file.h"
 #include "app/services.h"
 #include "app/session_log.h"
 #include "ride/ride_frame.h"
@@ -74,6 +75,14 @@ void showTrainer(const Services& services, FrontPage& front) {
   saveHomeState(front.state);
 }
 
+void tellAboutRiderFiles(App& app, double now) {
+  watchRiderFiles(now);
+  const std::optional<std::string> trouble = takeRiderFileTrouble();
+  if (!trouble) return;
+  app.front.notice = *trouble;
+  app.front.noticeUntil = now + 12;
+}
+
 void showTrainingLog(Services& services) {
   TrainingLogView& view = services.hub.trainingLogView;
   view = {.shown = services.accountService, .line = {}, .message = {}};
@@ -116,6 +125,7 @@ void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   takeAccount(app, now);
+  tellAboutRiderFiles(app, now);
   showTrainingLog(services);
   app.rooms.update();
   pumpLinks(app, now);

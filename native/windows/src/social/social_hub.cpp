@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/rider_file.h"
 #include "pv/base/file.h"
 #include "social/social_area.h"
 
@@ -27,9 +28,8 @@ constexpr const char* offlineText = "Pelvantir is offline (--offline): groups ne
 std::string socialFile(const std::string& folder) { return pv::joinPath(folder, "social.json"); }
 
 bool readFoundersHidden(const std::string& folder) {
-  pv::Bytes bytes;
-  if (folder.empty() || !pv::readFileLimited(socialFile(folder), 1 << 16, bytes)) return false;
-  const pv::Json hidden = pv::Json::parse(bytes.data(), bytes.size())["foundersHidden"];
+  if (folder.empty()) return false;
+  const pv::Json hidden = readRiderFileAt(socialFile(folder))["foundersHidden"];
   return hidden.type() == pv::Json::Bool && hidden.asBool().value_or(false);
 }
 
@@ -163,8 +163,7 @@ void SocialHub::hideFoundersCard() {
   foundersHidden_ = true;
   state.showFoundersCard = false;
   if (setup_.dataFolder.empty()) return;
-  const std::string text = pv::Json::object().set("foundersHidden", true).dump();
-  if (!pv::writeFileAtomically(socialFile(setup_.dataFolder), text)) log("social-file-failed", pv::Json::object());
+  writeRiderFileAt(socialFile(setup_.dataFolder), pv::Json::object().set("foundersHidden", true).dump());
 }
 
 void SocialHub::askToStop() {

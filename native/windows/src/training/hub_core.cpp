@@ -187,9 +187,7 @@ void TrainingHub::loadSettings() {
 
 void TrainingHub::saveSettings() {
   if (sampleMode || !state_->attached) return;
-  // When it fails the settings hold for this run.
-  (void)pv::writeFileAtomically(pv::joinPath(state_->folder, settingsFile),
-                                hubSettingsDocument(settings).dump(2));
+  writeRiderFileAt(pv::joinPath(state_->folder, settingsFile), hubSettingsDocument(settings).dump(2));
 }
 
 double TrainingHub::riderWeightKg() const {
