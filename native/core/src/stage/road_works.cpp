@@ -137,26 +137,15 @@ void addBridge(MeshBuilder& mesh, const Row& row, const Row& next) {
   }
 }
 
-// The verges of a stretch of road, a row at a time.
-class VergeStrip {
- public:
-  // Joined to the row before when that was added last.
-  void add(MeshBuilder& mesh, int number, const Row& row) {
-    if (number == last_) return;
-    const std::uint32_t next = mesh.vertexCount();
-    row.addVerge(mesh);
-    const auto triangle = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) { mesh.triangle(a, b, c); };
-    for (const std::uint32_t left : {next, next + 2}) {
-      if (number != last_ + 1) break;
-      addFacingUp(mesh.positions, left - 4, left - 3, left, triangle);
-      addFacingUp(mesh.positions, left - 3, left + 1, left, triangle);
-    }
-    last_ = number;
+// Joins the verges of the last two rows.
+void joinVerges(MeshBuilder& mesh) {
+  const std::uint32_t next = mesh.vertexCount() - 4;
+  const auto triangle = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) { mesh.triangle(a, b, c); };
+  for (const std::uint32_t left : {next, next + 2}) {
+    addFacingUp(mesh.positions, left - 4, left - 3, left, triangle);
+    addFacingUp(mesh.positions, left - 3, left + 1, left, triangle);
   }
-
- private:
-  int last_ = -2;
-};
+}
 
 }  // namespace
 
@@ -166,8 +155,8 @@ void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<Road
   std::vector<std::array<std::optional<TileMesh>, 3>> meshes(static_cast<std::size_t>(bands));
   parallelFor(bands, [&](int band) {
     MeshBuilder verges, banks, bridges;
-    VergeStrip strip;
     const int first = band * bandSteps, last = std::min(first + bandSteps, steps);
+    int lastVerge = -1;
     for (int i = first; i < last; ++i) {
       if (!rows.laidFrom(i)) continue;
       const RoadSection &here = sections[static_cast<std::size_t>(i)],
@@ -185,8 +174,10 @@ void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<Road
         }
         continue;
       }
-      strip.add(verges, i, row);
-      strip.add(verges, i + 1, next);
+      if (lastVerge != i) row.addVerge(verges);
+      next.addVerge(verges);
+      joinVerges(verges);
+      lastVerge = i + 1;
       for (const std::size_t side : {0, 1}) {
         if (row.hasBank(side) || next.hasBank(side)) addStrip(banks, row.bank(side), next.bank(side));
       }
