@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/rider_file.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 
@@ -21,9 +22,7 @@ double roundedTo(double value, double step) {
 
 void PacePlanState::attach(const std::string& folder) {
   folder_ = folder;
-  pv::Bytes bytes;
-  if (pv::readFile(pacingPath(folder), bytes))
-    kept = pv::Pacing::fromJson(pv::Json::parse(bytes.data(), bytes.size()));
+  kept = pv::Pacing::fromJson(readRiderFileAt(pacingPath(folder)));
 }
 
 // Nobody is told of a full disk: the plan holds for this run, and the next change tries again.
