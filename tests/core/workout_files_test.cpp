@@ -60,13 +60,37 @@ TEST(workout_files, whatAFileBecomes) {
       {"only the first cue of a step",
        zwo(R"(<MaxEffort Duration="9"/><SteadyState Duration="60" Power="1">)"
            R"(<textevent message=" a "/><textevent message="b"/></SteadyState>)"),
-       "9:0>0 free 'Max effort'\n60:1>1 'a'\n"},
+       "9:0>0 free 'Max effort'\n60:1>1 'a'\n1 cue was left out: a step shows only one.\n"},
       {"times, cadences and texts are cleaned",
        zwo(R"(<SteadyState Duration="0.6" Power="1"/><SteadyState Duration="1.5" Power="1" Cadence="19">)"
            R"(<textevent message=" &#10; "/></SteadyState>)"),
        "2:1>1\n"},
-      {"what stands before a bare ampersand", "<workout_file><workout>" + steady + "a & b" + steady, minute},
-      {"what stands before a wrong tag", zwo(steady + "<a></A>" + steady), minute},
+      {"a bare ampersand",
+       zwo(steady + "a & b" +
+           R"(<MaxEffort Duration="9"><textevent message="Up & over! &amp; down"/></MaxEffort>)"),
+       minute + "9:0>0 free 'Up & over! & down'\n"},
+      {"cut in a tag", "<workout_file><workout>" + steady + steady + "<SteadyState Dur",
+       minute + minute + "The file is damaged after step 2; the steps before it were kept.\n"},
+      {"a step that nothing closes", zwo(steady + R"(<SteadyState Duration="60" Power="1">)" + steady),
+       minute + minute + "The file is damaged after step 2; the steps before it were kept.\n"},
+      {"an end too many", zwo(steady + "</SteadyState>" + steady), minute + minute},
+      {"a header that nothing closes", "<workout_file><name", "This file is damaged before its first step."},
+      {"cues of intervals stand where they are ridden",
+       zwo(R"(<IntervalsT Repeat="2" OnDuration="60" OffDuration="30" OnPower="1" OffPower="0.5">)"
+           R"(<textevent timeoffset="900" message="behind the end"/><textevent message="at first"/>)"
+           R"(<textevent timeoffset="89" message="rest"/><textevent timeoffset="61" message="too many"/>)"
+           R"(</IntervalsT><textevent message="of no step"/>)"),
+       "60:1>1 'at first'\n30:0.5>0.5 'rest'\n60:1>1\n30:0.5>0.5 'behind the end'\n"
+       "2 cues were left out: a step shows only one.\n"},
+      {"a cool-down gets easier, whichever power is the low one",
+       zwo(R"(<Ramp Duration="60" PowerLow="0.4" PowerHigh="0.6"/>)"
+           R"(<Cooldown Duration="60" PowerLow="0.4" PowerHigh="0.6"/>)"
+           R"(<Cooldown Duration="60" PowerLow="0.6" PowerHigh="0.4"/>)"),
+       "60:0.4>0.6\n60:0.6>0.4\n60:0.6>0.4\n"},
+      {"texts of a course file",
+       mrc("MINUTES PERCENT",
+           "0 100\n1 100\n[END COURSE DATA]\n[COURSE TEXT]\n0 Go 10\n\n30 Stop 10\n[END COURSE TEXT]"),
+       minute + "2 texts were left out: Pelvantir reads cues from ZWO files only.\n"},
       {"comments, declarations and references",
        "\xEF\xBB\xBF<?xml version='1.0'?><!DOCTYPE a [<!ENTITY b 'c'>]><!-- > -->" +
            zwo(R"(<SteadyState Duration="6&#48;" Power="1" a='>'><textevent message="&#xE9;&quot;"/></SteadyState>)"),
@@ -109,6 +133,7 @@ TEST(workout_files, titlesComeFromTheFileOrItsName) {
   EXPECT_EQ(titleOf(fixtureText("steps.erg")), "Steps in watts");
   EXPECT_EQ(titleOf(fixtureText("steps.mrc")), "Steps in percent");
   EXPECT_EQ(titleOf(zwo(R"(<FreeRide Duration="60"/>)")), "A name");
+  EXPECT_EQ(titleOf(mrc("DESCRIPTION =\nFILE NAME = Hills.mrc", "0 100\n1 100")), "Hills.mrc");
 }
 
 // Every workout of the library has its own mixture of ramps, sets, cues and free parts.

@@ -148,11 +148,72 @@ TEST(workout, aWorkoutBecomesBlocksAndStepsAgain) {
   EXPECT_EQ(blocks[1].cadence, 100);
   EXPECT_EQ(pv::stepsFromBlocks(blocks), workout.steps);
 
-  const pv::WorkoutStep easy = {.seconds = 300, .startPower = 0.65, .endPower = 0.65};
-  EXPECT_EQ(pv::blocksFromSteps({easy, easy, easy})[0].seconds, 900);
   EXPECT_EQ(pv::blockSteps({.kind = pv::BlockKind::Intervals, .repeats = -2, .offSeconds = 0.5}).size(), 1u);
   EXPECT_EQ(pv::blockSummary(pv::defaultBlock(pv::BlockKind::Intervals), 250),
             "4 × 4 min at 275 W  /  4 min at 125 W");
+}
+
+// The editor shows less than a workout holds.
+TEST(workout, blocksKeepWhatTheyDoNotShow) {
+  std::vector<pv::WorkoutSteps> workouts;
+  for (const pv::Workout& workout : pv::libraryWorkouts()) {
+    workouts.push_back(workout.steps);
+    for (std::size_t i = 0; i < workout.steps.size(); ++i) {
+      workouts.back()[i].cadence = 60 + static_cast<int>(i);
+      workouts.back()[i].text = "Cue " + std::to_string(i);
+    }
+    workouts.push_back(workout.steps);
+  }
+  for (const pv::WorkoutSteps& steps : workouts)
+    EXPECT_EQ(pv::stepsFromBlocks(pv::blocksFromSteps(steps)), steps);
+}
+
+TEST(workout, aChangedBlockChangesThatAlone) {
+  const auto step = [](double seconds, double power, int cadence, const char* text) {
+    return pv::WorkoutStep{
+        .seconds = seconds, .startPower = power, .endPower = power, .cadence = cadence, .text = text};
+  };
+  const auto told = [](const pv::WorkoutBlock& block) {
+    std::string text;
+    for (const pv::WorkoutStep& each : pv::blockSteps(block))
+      text += pv::formatString("%g:%g %d %s|", each.seconds, each.startPower, each.cadence.value_or(0),
+                               each.text.value_or("-").c_str());
+    return text;
+  };
+  const pv::WorkoutBlock set = pv::blocksFromSteps({step(60, 1.1, 90, "One"), step(30, 0.5, 80, "Drink"),
+                                                    step(60, 1.1, 60, "Two"), step(30, 0.5, 70, "Eat")})[0];
+  const pv::WorkoutBlock run = pv::blocksFromSteps(
+      {step(300, 0.7, 90, "One"), step(300, 0.7, 80, "Two"), step(300, 0.7, 70, "Three")})[0];
+  EXPECT_EQ(run.seconds, 900);
+  const struct {
+    const char* name;
+    pv::WorkoutBlock block;
+    void (*change)(pv::WorkoutBlock& block);
+    const char* expected;
+  } rows[] = {
+      {"power", set, [](pv::WorkoutBlock& block) { block.startPower = 1.2; },
+       "60:1.2 90 One|30:0.5 80 Drink|60:1.2 60 Two|30:0.5 70 Eat|"},
+      {"length of the rests", set, [](pv::WorkoutBlock& block) { block.offSeconds = 45; },
+       "60:1.1 90 One|45:0.5 80 Drink|60:1.1 60 Two|45:0.5 70 Eat|"},
+      {"no rests", set, [](pv::WorkoutBlock& block) { block.offSeconds = 0; },
+       "60:1.1 90 One|60:1.1 60 Two|"},
+      {"cadence", set, [](pv::WorkoutBlock& block) { block.cadence = 95; },
+       "60:1.1 95 One|30:0.5 80 Drink|60:1.1 95 Two|30:0.5 70 Eat|"},
+      {"no cue", set, [](pv::WorkoutBlock& block) { block.text.reset(); },
+       "60:1.1 90 -|30:0.5 80 Drink|60:1.1 60 Two|30:0.5 70 Eat|"},
+      {"one less", set, [](pv::WorkoutBlock& block) { block.repeats = 1; }, "60:1.1 90 One|30:0.5 80 Drink|"},
+      {"one more", set, [](pv::WorkoutBlock& block) { block.repeats = 3; },
+       "60:1.1 90 One|30:0.5 80 Drink|60:1.1 60 Two|30:0.5 70 Eat|60:1.1 90 -|30:0.5 80 -|"},
+      {"a shorter run", run, [](pv::WorkoutBlock& block) { block.seconds = 540; },
+       "300:0.7 90 One|240:0.7 80 Two|"},
+      {"a longer run", run, [](pv::WorkoutBlock& block) { block.seconds = 960; },
+       "300:0.7 90 One|300:0.7 80 Two|360:0.7 70 Three|"},
+  };
+  support::forEachRow(rows, [&](const auto& row) {
+    pv::WorkoutBlock block = row.block;
+    row.change(block);
+    EXPECT_EQ(told(block), row.expected);
+  });
 }
 
 }  // namespace

@@ -68,8 +68,10 @@ TEST(tours, theNextStageIsTheFirstOneThatWasNotRidden) {
   ada.act("up", 1);
   ada.act("remove", 2);
   ada.act("tt", 1);
+  ada.act("new");  // the sheet was left, and is opened anew
   ada.act("create", -1, "Short week");
   EXPECT_EQ(ada.hub.state.changeTag, "tour-created");
+  EXPECT_TRUE(ada.tours.made.stages.empty());
   ASSERT_EQ(ada.tours.open.tour.stages.size(), 2u);
   EXPECT_EQ(ada.tours.open.tour.stages[0].world, "a");
   EXPECT_TRUE(ada.tours.open.tour.stages[1].timeTrial);

@@ -1,4 +1,7 @@
 #include "ui/screens/train_screens.h"
+
+#include "platform/dialogs.h"
+#include "pv/base/file.h"
 #include "pv/training/workout_text.h"
 #include "training/hub_host.h"
 #include "training/pace_plan_state.h"
@@ -33,6 +36,22 @@ struct Scene : support::UiDriver {
   void press(std::string_view text) {
     click(text);
     act();
+  }
+  std::string textOf(const std::string& file) {
+    pv::Bytes bytes;
+    EXPECT_TRUE(pv::readFile(home.file(file), bytes)) << file;
+    return {bytes.begin(), bytes.end()};
+  }
+  // Four steps with cues and cadences, and a note of the import's.
+  std::string importSet() {
+    const std::string file = home.file("set.zwo");
+    EXPECT_TRUE(pv::writeFile(file, R"(<workout_file><name>Силовая работа на длинных подъёмах</name><workout>
+      <SteadyState Duration="60" Power="1.1" Cadence="90"><textevent message="One"/></SteadyState>
+      <SteadyState Duration="60" Power="0.5" Cadence="80"><textevent message="Drink"/></SteadyState>
+      <SteadyState Duration="60" Power="1.1" Cadence="60"><textevent message="Second: big gear"/></SteadyState>
+      <SteadyState Duration="60" Power="0.5"><textevent message="Eat"/><textevent message="Now"/></SteadyState>
+      </workout></workout_file>)"));
+    return file;
   }
 
   support::TemporaryHome home;
@@ -77,6 +96,70 @@ TEST(train_screens, aChangedWorkoutIsNotLostByEscape) {
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
 }
 
+TEST(train_screens, aNewDescriptionIsNotLostByEscape) {
+  Scene scene;
+  scene.press("Create a workout");
+  scene.click(400, 480);
+  scene.type("For hills");
+  scene.key(platform::keyEscape);
+  EXPECT_TRUE(scene.canvas.placeOf("Discard this workout?")) << scene.canvas.texts();
+}
+
+// The editor once wrote back what its blocks could hold: one cue of four.
+TEST(train_screens, anImportedWorkoutIsOpenedAndSavedUnchanged) {
+  Scene scene;
+  EXPECT_TRUE(scene.hub.openWorkoutFile(scene.importSet()));
+  scene.act();
+  const std::string file = "workouts/" + scene.hub.shelf.showRequest.showWorkoutId + ".json";
+  const std::string before = scene.textOf(file);
+  EXPECT_NE(before.find("Eat"), std::string::npos);
+  scene.press("Edit in the creator");
+  scene.press("Intervals");  // selects the set
+  scene.press("Save");
+  EXPECT_EQ(scene.hub.shelf.workoutMessage, "Силовая работа на длинных подъёмах was saved.");
+  EXPECT_EQ(scene.textOf(file), before);
+}
+
+TEST(train_screens, aPlanKeepsItsWorkoutWhenTheRidersOwnIsChanged) {
+  Scene scene;
+  pv::Workout workout = pv::makeWorkout(
+      "wk-1", "Long climb", "", "", {{.seconds = 4200, .startPower = 0.8, .endPower = 0.8, .text = "Eat"}});
+  const auto save = [&] {
+    scene.hub.handleAction({.kind = Action::Workout, .text = "wk-save", .text2 = workout.toJson().dump()});
+    scene.act();
+    while (!scene.ui.sheets.empty()) scene.key(platform::keyEscape);
+  };
+  save();
+  scene.press("+  New plan");
+  scene.click(400, 210);
+  scene.type("Spring");
+  scene.press("Long climb");
+  scene.press("FTP test · 20 minutes");
+  scene.key(platform::keyEscape);
+  scene.press("Keep editing");
+  scene.press("Save");
+  const std::string file =
+      "programs/" + std::ranges::find(scene.hub.planShelf.planRows, true, &PlanRow::own)->id + ".json";
+  const std::string plan = scene.textOf(file);
+
+  workout.steps[0].text = "Drink";  // not in the hash
+  save();
+  scene.press("Spring");
+  scene.press("Edit");
+  scene.press("Save");
+  EXPECT_EQ(scene.textOf(file), plan);
+
+  workout.steps[0].seconds = 7200;
+  save();
+  scene.press("Spring");
+  scene.press("Start this plan today");
+  scene.press("Open today's workout");
+  EXPECT_TRUE(scene.canvas.placeOf("1 h 10")) << scene.canvas.texts();
+  scene.press("Ride this workout");
+  scene.hub.startRideWorkout();
+  EXPECT_EQ(scene.hub.ridden.rideWorkoutRow.durationText, "1 h 10");
+}
+
 TEST(train_screens, durationsGetCoarserWithTheirLength) {
   struct Row {
     double from;
@@ -114,6 +197,14 @@ TEST(train_screens, aPlanIsMadeFollowedAndDeleted) {
             scene.hub.planShelf.planRows.end());
 }
 
+TEST(train_screens, aPlanShowsWhatAnImportLeftOut) {
+  Scene scene;
+  scene.press("+  New plan");
+  platform::answerNextDialog({scene.importSet()});
+  scene.press("Import a workout file…");
+  EXPECT_TRUE(scene.canvas.placeOf("1 cue was left out: a step shows only one.")) << scene.canvas.texts();
+}
+
 TEST(train_screens, anImportedWorkoutWaitsForTheRider) {
   Scene scene;
   scene.ui.showPage(Page::Home);
@@ -129,7 +220,9 @@ TEST(train_screens, anImportedWorkoutWaitsForTheRider) {
 
 TEST(train_screens, aPacePlanIsSetAndKept) {
   Scene scene;
+  ASSERT_TRUE(pv::writeFile(scene.home.file("pacing.json"), R"({"cda":0.3,)"));
   scene.pace.attach(scene.home.path());
+  EXPECT_EQ(scene.textOf("pacing.json.bad"), R"({"cda":0.3,)");  // once overwritten by the next change
   std::vector<float> heights;
   for (int i = 0; i <= 500; ++i) heights.push_back(static_cast<float>(i < 250 ? i : 500 - i));
   const PaceRoad road{"pass", "The pass", heights, 10000};

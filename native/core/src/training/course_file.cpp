@@ -21,6 +21,7 @@ struct CourseFile {
   std::map<std::string, std::string> header;  // by upper-case key
   std::optional<bool> watts;                  // what the line "MINUTES …" says
   std::vector<Point> points;
+  int texts = 0;
 
   void readHeaderLine(const std::string& line) {
     const std::size_t equals = line.find('=');
@@ -57,9 +58,9 @@ struct CourseFile {
                                       [](const Point& point) { return point.value > noPercentage; }));
   }
 
-  std::string value(const std::string& key, const std::string& fallback) const {
+  std::string value(const std::string& key) const {  // empty when it has none
     const auto found = header.find(key);
-    return found == header.end() ? fallback : found->second;
+    return found == header.end() ? "" : found->second;
   }
 };
 
@@ -74,6 +75,8 @@ CourseFile parseCourseFile(std::string_view text) {
       course.readHeaderLine(line);
     else if (section == "[COURSE DATA]")
       course.readDataLine(line);
+    else if (section == "[COURSE TEXT]")
+      course.texts += !line.empty();
   }
   return course;
 }
@@ -86,7 +89,7 @@ Workout readCourseFile(std::string_view text) {
   Workout workout;
   double scale = 0.01;
   if (course.inWatts()) {
-    const std::string written = course.value("FTP", "");
+    const std::string written = course.value("FTP");
     const double ftp = parseNumber(written).value_or(0);
     if (!(ftp >= 50 && ftp <= 600))
       throw Failure{
@@ -103,7 +106,11 @@ Workout readCourseFile(std::string_view text) {
       workout.steps.push_back(
           {.seconds = seconds, .startPower = scale * from.value, .endPower = scale * to.value});
   }
-  workout.title = course.value("DESCRIPTION", course.value("FILE NAME", ""));
+  if (const int count = course.texts)
+    workout.notes.push_back(formatString("%d text%s left out: Pelvantir reads cues from ZWO files only.",
+                                         count, count == 1 ? " was" : "s were"));
+  workout.title = course.value("DESCRIPTION");
+  if (workout.title.empty()) workout.title = course.value("FILE NAME");
   return workout;
 }
 

@@ -1,6 +1,7 @@
 #include "pv/training/workout_blocks.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "pv/base/text.h"
 #include "pv/training/workout_text.h"
@@ -24,6 +25,11 @@ WorkoutBlock blockFromStep(BlockKind kind, double seconds, double startPower, do
           .text = step.text};
 }
 
+WorkoutSteps slice(const WorkoutSteps& steps, std::size_t first, std::size_t count) {
+  const auto begin = steps.begin() + static_cast<std::ptrdiff_t>(first);
+  return {begin, begin + static_cast<std::ptrdiff_t>(count)};
+}
+
 BlockKind singleKind(const WorkoutSteps& steps, std::size_t i) {
   const WorkoutStep& step = steps[i];
   if (step.free) return BlockKind::FreeRide;
@@ -36,6 +42,54 @@ std::size_t intervalsAt(const WorkoutSteps& steps, std::size_t i) {
   const bool harderThanNext = i + 1 < steps.size() && steps[i].steady() && steps[i + 1].steady() &&
                               steps[i].startPower > steps[i + 1].startPower;
   return harderThanNext ? countPairs(steps, i, sameEffort) : 0;
+}
+
+// Of one step, or of a run of equal ones, which grows and shrinks at its end.
+WorkoutSteps plainSteps(const WorkoutBlock& block) {
+  WorkoutSteps steps = block.steps;
+  if (steps.empty()) steps.push_back({.seconds = block.seconds, .cadence = block.cadence});
+  const double each = steps.front().seconds, count = static_cast<double>(steps.size());
+  if (block.seconds != count * each) {
+    steps.resize(static_cast<std::size_t>(std::clamp(std::ceil(block.seconds / each), 1.0, count)));
+    steps.back().seconds = block.seconds - static_cast<double>(steps.size() - 1) * each;
+  }
+  const bool newCadence = block.cadence != steps.front().cadence;
+  for (WorkoutStep& step : steps) {
+    if (newCadence) step.cadence = block.cadence;
+    step.free = block.kind == BlockKind::FreeRide;
+    if (step.free) continue;
+    step.startPower = block.startPower;
+    step.endPower = block.kind == BlockKind::Steady ? block.startPower : block.endPower;
+  }
+  steps.front().text = block.text;
+  return steps;
+}
+
+// An effort or a recovery as it was opened. A new one has the first one's cadence, and no cue.
+WorkoutStep openedStep(const WorkoutBlock& block, std::size_t index) {
+  if (index < block.steps.size()) return block.steps[index];
+  WorkoutStep step;
+  if (!block.steps.empty()) step.cadence = block.steps[index % 2].cadence;
+  return step;
+}
+
+WorkoutSteps intervalSteps(const WorkoutBlock& block) {
+  const bool newCadence = block.cadence != openedStep(block, 0).cadence;
+  WorkoutSteps steps;
+  const auto add = [&](std::size_t index, double seconds, double power) -> WorkoutStep& {
+    WorkoutStep& step = steps.emplace_back(openedStep(block, index));
+    step.seconds = seconds;
+    step.startPower = step.endPower = power;
+    return step;
+  };
+  const auto repeats = static_cast<std::size_t>(std::max(1, block.repeats));
+  for (std::size_t i = 0; i < repeats; ++i) {
+    WorkoutStep& effort = add(2 * i, block.seconds, block.startPower);
+    if (newCadence) effort.cadence = block.cadence;
+    if (i == 0) effort.text = block.text;
+    if (block.offSeconds >= 1) add(2 * i + 1, block.offSeconds, block.endPower);
+  }
+  return steps;
 }
 
 }  // namespace
@@ -87,6 +141,7 @@ std::vector<WorkoutBlock> blocksFromSteps(const WorkoutSteps& steps) {
           blockFromStep(BlockKind::Intervals, step.seconds, step.startPower, rest.startPower, step));
       blocks.back().repeats = static_cast<std::int32_t>(repeats);
       blocks.back().offSeconds = rest.seconds;
+      blocks.back().steps = slice(steps, i, 2 * repeats);
       i += 2 * repeats;
       continue;
     }
@@ -95,42 +150,14 @@ std::vector<WorkoutBlock> blocksFromSteps(const WorkoutSteps& steps) {
     const bool free = step.free;
     blocks.push_back(blockFromStep(singleKind(steps, i), static_cast<double>(run) * step.seconds,
                                    free ? 0 : step.startPower, free ? 0 : step.endPower, step));
+    blocks.back().steps = slice(steps, i, run);
     i += run;
   }
   return blocks;
 }
 
 WorkoutSteps blockSteps(const WorkoutBlock& block) {
-  WorkoutStep step = {.seconds = block.seconds,
-                      .startPower = block.startPower,
-                      .endPower = block.endPower,
-                      .cadence = block.cadence,
-                      .text = block.text};
-  switch (block.kind) {
-    case BlockKind::WarmUp:
-    case BlockKind::Ramp:
-    case BlockKind::CoolDown:
-      return {step};
-    case BlockKind::FreeRide:
-      step.free = true;
-      step.startPower = step.endPower = 0;
-      return {step};
-    case BlockKind::Steady:
-      step.endPower = step.startPower;
-      return {step};
-    case BlockKind::Intervals:
-      break;
-  }
-  step.endPower = step.startPower;
-  WorkoutSteps steps;
-  for (std::int32_t i = 0; i < std::max(1, block.repeats); ++i) {
-    steps.push_back(step);
-    step.text.reset();  // only the first effort has the cue
-    if (block.offSeconds >= 1)
-      steps.push_back(
-          {.seconds = block.offSeconds, .startPower = block.endPower, .endPower = block.endPower});
-  }
-  return steps;
+  return block.kind == BlockKind::Intervals ? intervalSteps(block) : plainSteps(block);
 }
 
 WorkoutSteps stepsFromBlocks(const std::vector<WorkoutBlock>& blocks) {

@@ -3,9 +3,9 @@
 
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "pv/base/xml_events.h"
 #include "pv/training/workout_text.h"
 #include "workout_readers.h"
-#include "xml_tokenizer.h"
 
 namespace pv {
 namespace {
@@ -13,12 +13,15 @@ namespace {
 // The attributes of one element by their lower-case names: writers of these files disagree about the case.
 class StepAttributes {
  public:
-  explicit StepAttributes(const XmlSink::Attributes& attributes) : attributes_(attributes) {}
+  explicit StepAttributes(const XmlAttributes& attributes) : attributes_(attributes) {}
 
   std::optional<std::string> text(std::string_view key) const {
     std::optional<std::string> found;
     for (const auto& [name, value] : attributes_)
       if (toLower(name) == key) found = value;
+    if (found)
+      std::ranges::replace_if(
+          *found, [](char c) { return c == '\t' || c == '\n' || c == '\r'; }, ' ');
     return found;
   }
 
@@ -38,7 +41,7 @@ class StepAttributes {
   }
 
  private:
-  const XmlSink::Attributes& attributes_;
+  const XmlAttributes& attributes_;
 };
 
 double firstOf(std::initializer_list<std::optional<double>> values, double fallback) {
@@ -51,48 +54,69 @@ WorkoutStep steadyStep(double seconds, double power, std::optional<std::int32_t>
   return {.seconds = seconds, .startPower = power, .endPower = power, .cadence = cadence};
 }
 
-class ZwoReader final : public XmlSink {
+class ZwoReader final : public XmlHandler {
  public:
   std::string name, description, author, sportType;
   WorkoutSteps steps;
-  int unlistedSteps = 0;
+  int unlistedSteps = 0, cuesLeftOut = 0;
+  bool complete = false;  // the workout's end was found where it belongs
 
-  void startElement(const std::string& written, const Attributes& attributes) override {
+  void startElement(std::string_view written, const XmlAttributes& attributes) override {
     buffer_.clear();
     const std::string element = toLower(written);
     if (element == "workout") {
       inWorkout_ = true;
     } else if (inWorkout_ && element == "textevent") {
-      // Every cue belongs to its step's start, and a step shows only its first.
-      const auto message = StepAttributes(attributes).text("message");
-      if (message && depth_ == 1 && !steps.empty() && !steps.back().text) steps.back().text = message;
+      addCue(StepAttributes(attributes));
     } else if (inWorkout_ && depth_++ == 0) {
+      firstOfElement_ = steps.size();
       addSteps(element, StepAttributes(attributes));
     }
   }
 
-  void text(std::string_view characters) override {
+  void characters(std::string_view text) override {
     constexpr std::size_t enough = 16000;  // bytes of 4000 characters: more than any text that is kept
-    if (buffer_.size() < enough) buffer_ += characters;
+    if (buffer_.size() < enough) buffer_ += text;
   }
 
-  void endElement(const std::string& written) override {
+  void endElement(std::string_view written) override {
     const std::string element = toLower(written);
-    if (element == "workout")
+    if (element == "workout") {
       inWorkout_ = false;
-    else if (inWorkout_)
-      depth_ -= element != "textevent";
-    else if (element == "name")
+      complete = depth_ == 0;
+    } else if (inWorkout_) {
+      if (element == "textevent" || depth_ == 0) return;
+      const bool unnamed = firstOfElement_ < steps.size() && !steps.back().text;
+      if (--depth_ == 0 && element == "maxeffort" && unnamed) steps.back().text = "Max effort";
+    } else if (element == "name") {
       name = buffer_;
-    else if (element == "description")
+    } else if (element == "description") {
       description = buffer_;
-    else if (element == "author")
+    } else if (element == "author") {
       author = buffer_;
-    else if (element == "sporttype")
+    } else if (element == "sporttype") {
       sportType = toLower(buffer_);
+    }
   }
 
  private:
+  // At the step that is ridden then, which shows only one: an element of intervals has many.
+  void addCue(const StepAttributes& attributes) {
+    const std::string message = attributes.text("message").value_or("");
+    if (trimText(message, Trim::BlanksAndLineBreaks).empty()) return;
+    if (depth_ != 1 || steps.empty()) {
+      ++cuesLeftOut;
+      return;
+    }
+    double offset = attributes.number("timeoffset").value_or(0);
+    std::size_t step = std::min(firstOfElement_, steps.size() - 1);
+    while (step + 1 < steps.size() && offset >= steps[step].seconds) offset -= steps[step++].seconds;
+    if (steps[step].text)
+      ++cuesLeftOut;
+    else
+      steps[step].text = message;
+  }
+
   void addSteps(const std::string& element, const StepAttributes& attributes) {
     if (element == "intervalst") return addIntervals(attributes);
     const auto seconds = attributes.number("duration");
@@ -109,14 +133,14 @@ class ZwoReader final : public XmlSink {
         step.startPower = *low;
         step.endPower = *high;
       }
+      // Programs disagree about which of the two is a cool-down's start.
+      if (element == "cooldown" && step.startPower < step.endPower) std::swap(step.startPower, step.endPower);
       steps.push_back(step);
     } else if (element == "freeride") {
       steps.push_back({.seconds = *seconds, .free = true, .cadence = cadence});
-    } else if (element == "maxeffort") {
-      steps.push_back({.seconds = *seconds, .free = true, .text = "Max effort"});
     } else {
       steps.push_back({.seconds = *seconds, .free = true});
-      ++unlistedSteps;
+      unlistedSteps += element != "maxeffort";
     }
   }
 
@@ -144,15 +168,17 @@ class ZwoReader final : public XmlSink {
   std::string buffer_;  // the text since the last start tag
   bool inWorkout_ = false;
   int depth_ = 0;  // below "workout", cues not counted
+  std::size_t firstOfElement_ = 0;
 };
 
 }  // namespace
 
 Workout readZwo(std::string_view text) {
   ZwoReader reader;
-  parseXml(text, reader);
+  const bool whole = readXml(text, reader);
   if (trimText(reader.sportType, Trim::BlanksAndLineBreaks) == "run")
     throw Failure{"This is a running workout. Pelvantir reads cycling workouts."};
+  if (reader.steps.empty() && !whole) throw Failure{"This file is damaged before its first step."};
   Workout workout = {.id = {},
                      .title = std::move(reader.name),
                      .about = std::move(reader.description),
@@ -164,6 +190,12 @@ Workout readZwo(std::string_view text) {
     workout.notes.push_back(
         formatString("%d step%s of a kind Pelvantir does not know %s kept as free riding.", count,
                      count == 1 ? "" : "s", count == 1 ? "was" : "were"));
+  if (const int count = reader.cuesLeftOut)
+    workout.notes.push_back(
+        formatString("%d cue%s left out: a step shows only one.", count, count == 1 ? " was" : "s were"));
+  if (!reader.complete)
+    workout.notes.push_back(formatString("The file is damaged after step %zu; the steps before it were kept.",
+                                         workout.steps.size()));
   return workout;
 }
 

@@ -76,6 +76,7 @@ bool startBehindWindow(App& app) {
   if (app.run.startedDirectly) {
     if (!options.worldGiven && !loadGpxDirect(app)) return false;
     startWorldLoad(app, options.worldId);
+    if (options.worldGiven && app.run.servicesStarted) openFiles(app, givenFiles(options));
     return true;
   }
   goToFrontPage(app);

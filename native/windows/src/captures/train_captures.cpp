@@ -3,6 +3,7 @@
 #include "captures/capture_run.h"
 #include "captures/sample_training.h"
 #include "captures/screens.h"
+#include "gpx/road_world.h"
 #include "ui/screens/train_screens.h"
 
 // Workouts, plans and the pace plan of a made-up rider.
@@ -96,6 +97,7 @@ bool showGradients(CaptureRun& run, App& app) {
 }
 
 bool showCoach(CaptureRun& run, App& app) {
+  if (!loadGpxDirect(app)) return false;  // an imported road has its id from its file
   app.pace.kept.roads[app.options.worldId] = {.mode = pv::PaceMode::Effort, .coach = true};
   app.views.sample = [&app](UiFrame& frame) { frame.pace = &app.pace; };
   return run.overRide();

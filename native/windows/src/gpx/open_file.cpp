@@ -55,7 +55,7 @@ void importRides(App& app, const std::vector<std::string>& paths) {
   TrainingHub& hub = app.services.hub;
   if (!hub.ready || paths.empty()) return;
   hub.startRideImport(paths);
-  if (!app.run.uiOn || app.run.phase == Phase::riding || app.ui.topSheet() == Sheet::ImportHistory) return;
+  if (!app.run.uiOn || app.run.phase != Phase::home || app.ui.topSheet() == Sheet::ImportHistory) return;
   if (app.ui.page != Page::TrainingLog) switchTab(app.ui, SocialUi::Tab::Train);
   app.ui.openSheet(Sheet::ImportHistory);
 }

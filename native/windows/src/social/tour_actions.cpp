@@ -74,8 +74,8 @@ void remove(SocialHub& hub, const UiAction&) {
 
 // --- a new one ---
 
+// With what was put together before, until it is created.
 void begin(SocialHub& hub, const UiAction&) {
-  hub.state.tours.made = {};
   hub.state.message.clear();
   if (hub.state.tours.roads.empty()) hub.refresh({SocialList::Tours});
 }
@@ -121,6 +121,7 @@ void create(SocialHub& hub, const UiAction& action) {
   }
   hub.send("Tour: create", "POST", "/tours", writeNewTour(tour), [&hub](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
+    hub.state.tours.made = {};
     const std::string id = pv::jsonStringOr(result.body["tour"]["id"], "");
     hub.log("tour-created", pv::Json::object().set("tour", id));
     hub.state.changed("tour-created");

@@ -112,6 +112,7 @@ void forget(SocialHub& hub) {
   state.roads.clear();
   state.openId.clear();
   state.open = {};
+  state.made = {};
   ++state.fetch.generation;  // answers on their way belong to who left
   ++state.openFetch.generation;
   state.fetch.loaded = true;

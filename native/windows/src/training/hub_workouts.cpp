@@ -95,9 +95,8 @@ void TrainingHub::saveWorkout(const UiAction& action) {
 
 void TrainingHub::keepWorkout(const std::string& id) {
   const WorkoutLists& lists = state_->lists;
-  const auto found = std::find_if(lists.library.rbegin(), lists.library.rend(),
-                                  [&](const pv::Workout& workout) { return workout.id == id; });
-  if (found == lists.library.rend() || lists.withHash(found->hash)) return;
+  const pv::Workout* found = lists.at(lists.indexOf(id));
+  if (!found || lists.withHash(found->hash)) return;
   pv::Workout copy = *found;
   copy.id = pv::makeId("wk", platform::randomBytes);
   putWorkout(copy);

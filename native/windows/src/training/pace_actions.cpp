@@ -118,7 +118,11 @@ PacePlanState::Then PacePlanState::fitFromRide() {
     status = why;
     return Then::Nothing;
   };
-  if (!pv::readFile(chosen.front(), bytes) || bytes.empty()) return refuse("That file could not be read.");
+  constexpr std::size_t largestRide = 128 << 20;
+  if (pv::fileSize(chosen.front()) > static_cast<std::int64_t>(largestRide))
+    return refuse("That file is too large for a ride.");
+  if (!pv::readFileLimited(chosen.front(), largestRide, bytes) || bytes.empty())
+    return refuse("That file could not be read.");
   std::string error;
   const auto ride = pv::decodeFitActivity(bytes, error);
   if (!ride) return refuse(error);

@@ -2,23 +2,12 @@
 
 #include <algorithm>
 
+#include "pv/base/sha256.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
 
 namespace pvw {
 namespace {
-
-template <typename Matches>
-std::int32_t findWorkout(const WorkoutLists& lists, Matches matches) {
-  std::int32_t index = 0;
-  for (const auto* workouts : {&lists.own, &lists.library}) {
-    for (const pv::Workout& workout : *workouts) {
-      if (matches(workout)) return index;
-      ++index;
-    }
-  }
-  return -1;
-}
 
 template <typename T>
 const T* withId(const std::vector<T>& list, const std::string& id) {
@@ -40,12 +29,18 @@ void WorkoutLists::sort() {
 
 void WorkoutLists::buildLibrary() {
   library = pv::libraryWorkouts();
+  indexOfDocument.clear();
+  std::int32_t count = 0;
+  for (const auto* workouts : {&own, &library})
+    for (const pv::Workout& workout : *workouts) indexOfDocument.emplace(workout.toJson().dump(), count++);
   for (const pv::Program* plan : allPlans())
-    for (const pv::ProgramEntry& entry : plan->entries)
-      if (findWorkout(*this, [&](const pv::Workout& workout) {
-            return workout.id == entry.workout.id && workout.hash == entry.workout.hash;
-          }) < 0)
-        library.push_back(entry.workout);
+    for (const pv::ProgramEntry& entry : plan->entries) {
+      const std::string document = entry.workout.toJson().dump();
+      if (!indexOfDocument.emplace(document, count).second) continue;
+      library.push_back(entry.workout);
+      library.back().id = "plan:" + pv::sha256Hex(document.data(), document.size());
+      ++count;
+    }
 }
 
 std::vector<const pv::Program*> WorkoutLists::allPlans() const {
@@ -64,15 +59,18 @@ const pv::Program* WorkoutLists::ownPlan(const std::string& id) const {
 }
 
 std::int32_t WorkoutLists::indexOf(const std::string& id) const {
-  if (id.empty()) return -1;  // nothing is selected; a plan's workout may have no id
-  return findWorkout(*this, [&](const pv::Workout& workout) { return workout.id == id; });
+  std::int32_t index = 0;
+  for (const auto* workouts : {&own, &library})
+    for (const pv::Workout& workout : *workouts) {
+      if (workout.id == id) return index;
+      ++index;
+    }
+  return -1;
 }
 
-std::int32_t WorkoutLists::indexOfEntry(const pv::Workout& entry) const {
-  const std::int32_t same = findWorkout(*this, [&](const pv::Workout& workout) {
-    return workout.id == entry.id && workout.hash == entry.hash;
-  });
-  return same >= 0 ? same : indexOf(entry.id);
+std::int32_t WorkoutLists::indexOfEntry(const pv::Workout& workout) const {
+  const auto found = indexOfDocument.find(workout.toJson().dump());
+  return found == indexOfDocument.end() ? -1 : found->second;
 }
 
 const pv::Workout* WorkoutLists::at(std::int32_t index) const {

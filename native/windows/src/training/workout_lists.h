@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -10,10 +11,13 @@ namespace pvw {
 
 // The workouts and plans behind the training screens. Plain data; the hub owns one and keeps it in order.
 // An index counts through the rider's own workouts first, then through the library's: that of workoutRows.
+// Each of them has an id of its own.
 struct WorkoutLists {
-  std::vector<pv::Workout> own;      // by title
-  std::vector<pv::Workout> library;  // the built-in ones, then those that only a plan has
-  std::vector<pv::Program> plans;    // the rider's own, by title
+  std::vector<pv::Workout> own;  // by title
+  // The built-in ones, then those that only a plan has: copies that the rider's own have moved away from.
+  // Their ids are made for this list; no file and nobody else gets them.
+  std::vector<pv::Workout> library;
+  std::vector<pv::Program> plans;  // the rider's own, by title
 
   void sort();
   void buildLibrary();  // after every change of the others
@@ -24,10 +28,12 @@ struct WorkoutLists {
   const pv::Program* ownPlan(const std::string& id) const;
 
   std::int32_t indexOf(const std::string& id) const;            // -1: none
-  std::int32_t indexOfEntry(const pv::Workout& workout) const;  // a plan's: the same steps when possible
+  std::int32_t indexOfEntry(const pv::Workout& workout) const;  // a plan's: the same in everything
   const pv::Workout* at(std::int32_t index) const;              // null outside the lists
   const pv::Workout* withHash(const std::string& hash) const;   // of the rider's own, else null
   bool hasPlan(const pv::Program& plan) const;                  // the same title, days and steps
+
+  std::map<std::string, std::int32_t> indexOfDocument;  // by a workout's JSON text
 };
 
 std::vector<WorkoutRow> makeWorkoutRows(const WorkoutLists& lists, double ftp);

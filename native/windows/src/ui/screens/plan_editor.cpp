@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <array>
 
+#include "platform/system.h"
 #include "pv/base/text.h"
 #include "pv/training/program.h"
 #include "pv/training/workout_text.h"
+#include "ui/kit/draft.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
@@ -16,10 +18,12 @@ namespace {
 
 struct PlanDraft {
   pv::Program plan;
+  std::string opened;  // its document
   bool isNew = true;
   std::string importNotice;
   std::uint32_t seenImport = 0;
   ScrollState days, choice;
+  DiscardQuestion discard;
 };
 
 constexpr int lastPossibleDay = 366;
@@ -39,7 +43,11 @@ void takeImport(Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub) {
   const PlanShelf& shelf = hub.planShelf;
   if (std::exchange(draft.seenImport, shelf.planImportSerial) == shelf.planImportSerial) return;
   draft.importNotice = shelf.planImportError;
-  if (shelf.planImportError.empty()) addWorkout(impl, draft, findWorkout(hub, shelf.planImportId));
+  const WorkoutRow* imported = findWorkout(hub, shelf.planImportId);
+  if (!imported) return;
+  addWorkout(impl, draft, imported);
+  for (const std::string& note : imported->notes)
+    draft.importNotice += (draft.importNotice.empty() ? "" : " ") + note;
 }
 
 // --- left: the plan ---
@@ -108,11 +116,10 @@ void drawDays(Ui::Impl& impl, PlanDraft& draft, const UiRect& view) {
 
 void drawLeft(Ui::Impl& impl, PlanDraft& draft, float x, float top, float width, float bottom) {
   const float s = impl.scale;
-  constexpr TextFieldOptions name = {.limit = 4 * 80, .characters = 80},
-                             about = {.limit = 4 * 1200, .characters = 1200};
   impl.label(draft.isNew ? "New plan" : "Edit plan", x, top, {.size = 30 * s, .weight = 600}, ink);
-  impl.textField("PROGRAM NAME", &draft.plan.title, {x, top + 74 * s, width, 48 * s}, name);
-  impl.textField("WHAT WILL RIDERS ACCOMPLISH?", &draft.plan.about, {x, top + 154 * s, width, 48 * s}, about);
+  impl.textField("PROGRAM NAME", &draft.plan.title, {x, top + 74 * s, width, 48 * s}, upTo(pv::longestTitle));
+  impl.textField("WHAT WILL RIDERS ACCOMPLISH?", &draft.plan.about, {x, top + 154 * s, width, 48 * s},
+                 upTo(pv::longestAbout));
   const float y = top + 226 * s;
   impl.sectionLabel(planHeading(draft.plan), x, y + 14 * s, faded(ink, 0.62f));
   impl.label("Days count from the day a rider starts the plan.", x, y + 22 * s,
@@ -189,22 +196,22 @@ void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub,
 
 void openPlanEditor(Ui& ui, const TrainingHub& hub, const PlanRow* row) {
   PlanDraft draft;
-  draft.isNew = !row;
+  // The plan's own document: its workouts are copies, and the rider's may have changed since.
+  auto plan = row ? pv::Program::fromJson(hub.documentOf(row->id), platform::randomBytes) : std::nullopt;
+  draft.isNew = !plan;
+  if (plan)
+    draft.plan = std::move(*plan);
+  else
+    draft.plan.author = hub.account.accountName;
+  draft.opened = draft.plan.toJson().dump();
   draft.seenImport = hub.planShelf.planImportSerial;
-  draft.plan.author = row ? row->author : hub.account.accountName;
-  if (row) {
-    draft.plan.id = row->id;
-    draft.plan.title = row->title;
-    draft.plan.about = row->about;
-    for (const PlanRowEntry& entry : row->entries) {
-      const auto index = static_cast<std::size_t>(entry.workoutIndex);
-      if (index >= hub.shelf.workoutRows.size()) continue;
-      if (auto workout = readWorkout(hub.shelf.workoutRows[index]))
-        draft.plan.entries.push_back({entry.day, *workout});
-    }
-  }
   ui.impl->state<PlanDraft>() = std::move(draft);
   ui.openSheet(Sheet::PlanEditor);
+}
+
+void leavePlanEditor(Ui& ui, Ui::Impl& impl) {
+  PlanDraft& draft = impl.state<PlanDraft>();
+  draft.discard.leave(ui, draft.plan.toJson().dump() != draft.opened);
 }
 
 void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -219,7 +226,8 @@ void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   drawRight(ui, impl, draft, hub, x + left + 32 * s, top + 74 * s, inner - left - 32 * s, bottom);
 
   if (hub.sampleMode) sampleMark(impl, x, panel.y + panel.h - 24 * s);
-  if (impl.button("Cancel", {x, bottom, 150 * s, h}, ButtonStyle::Secondary)) return ui.popSheet();
+  if (draft.discard.draw(ui, impl, "Discard this plan?", x, bottom)) return;
+  if (impl.button("Cancel", {x, bottom, 150 * s, h}, ButtonStyle::Secondary)) return ui.leaveSheet();
   const bool named = !pv::trimText(draft.plan.title, pv::Trim::BlanksAndLineBreaks).empty();
   const bool ready = draft.plan.canSave();
   if (!ready)

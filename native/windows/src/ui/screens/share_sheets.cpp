@@ -98,7 +98,7 @@ void drawButtons(Ui& ui, Ui::Impl& impl, const OpenedShare& opened, const Dialog
 }  // namespace
 
 bool canShareToGroups(const Ui& ui, const UiFrame& frame) {
-  return frame.community && frame.community->signedIn && ui.hasSheet(Sheet::Share);
+  return frame.community && frame.community->available && ui.hasSheet(Sheet::Share);
 }
 
 void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title) {

@@ -264,7 +264,10 @@ ScreenFamily trainScreens() {
                       .shownWhen = hubLoaded,
                       .leave = leaveWorkoutEditor},
                      {.number = Sheet::PlanDetail, .draw = drawPlan, .shownWhen = hubLoaded},
-                     {.number = Sheet::PlanEditor, .draw = drawPlanEditor, .shownWhen = hubLoaded}},
+                     {.number = Sheet::PlanEditor,
+                      .draw = drawPlanEditor,
+                      .shownWhen = hubLoaded,
+                      .leave = leavePlanEditor}},
           .steps = {followRequests}};
 }
 

@@ -6,6 +6,7 @@
 #include "training/training_hub.h"
 #include "ui/train_ui.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_impl.h"
 
 // The sheets about workouts and plans, and how the others open them.
 namespace pvw {
@@ -26,6 +27,13 @@ void drawWorkoutEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void leaveWorkoutEditor(Ui& ui, Ui::Impl& impl);
 void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame);
+void leavePlanEditor(Ui& ui, Ui::Impl& impl);
+
+// For a text that its document limits by characters.
+constexpr TextFieldOptions upTo(std::size_t characters) {
+  const int count = static_cast<int>(characters);
+  return {.limit = 4 * count, .characters = count};
+}
 
 void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra = {},
                  std::int32_t index = -1);

@@ -5,6 +5,7 @@
 #include "pv/base/text.h"
 #include "pv/training/workout_blocks.h"
 #include "pv/training/workout_text.h"
+#include "ui/kit/draft.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
@@ -18,20 +19,26 @@ namespace {
 using Blocks = std::vector<pv::WorkoutBlock>;
 
 struct WorkoutDraft {
-  std::string id, name, about, author;
+  pv::Workout opened;  // what the editor doesn't show stays as it is here
   bool isNew = true;
+  std::string name, about;
   Blocks blocks;
   int selected = -1;
 
-  std::string openedName;
-  Blocks openedBlocks;
   std::string note;  // of the selected block, in its field
   ScrollState list;
-  bool confirmDiscard = false;
+  DiscardQuestion discard;
 
-  bool changed() const { return blocks != openedBlocks || (!name.empty() && name != openedName); }
+  bool changed() const {
+    return name != opened.title || about != opened.about || pv::stepsFromBlocks(blocks) != opened.steps;
+  }
   pv::Workout workout() const {
-    return pv::makeWorkout(id, pv::trimText(name), about, author, pv::stepsFromBlocks(blocks));
+    pv::Workout edited = opened;
+    edited.title = pv::trimText(name);
+    edited.about = about;
+    edited.steps = pv::stepsFromBlocks(blocks);
+    edited.hash = pv::contentHash(edited.steps);
+    return edited;
   }
 };
 
@@ -101,6 +108,15 @@ void drawChartCard(Ui::Impl& impl, const pv::Workout& workout, double ftp, const
   }
 }
 
+// The field holds the first note of the block. A set may have more.
+std::string noteCaption(const pv::WorkoutBlock& block) {
+  const pv::WorkoutSteps steps = pv::blockSteps(block);
+  const auto later = std::count_if(steps.begin() + 1, steps.end(),
+                                   [](const pv::WorkoutStep& step) { return step.text.has_value(); });
+  if (later == 0) return "A NOTE SHOWN WHEN IT STARTS (OPTIONAL)";
+  return "A NOTE SHOWN WHEN IT STARTS  ·  " + plural(later, "LATER ONE STAYS", "LATER ONES STAY");
+}
+
 void drawBlock(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float y, float width) {
   const float s = impl.scale;
   if (draft.selected < 0) {
@@ -115,9 +131,9 @@ void drawBlock(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float y
   const bool duplicate = impl.button("Duplicate this block",
                                      {x + width - 210 * s, y - 4 * s, 210 * s, 32 * s}, ButtonStyle::Quiet);
   const float below = blockSteppers(impl, block, ftp, x, y + 34 * s, width);
-  impl.textField("A NOTE SHOWN WHEN IT STARTS (OPTIONAL)", &draft.note, {x, below + 26 * s, width, 44 * s},
-                 {.limit = pv::longestCue});
-  block.text = draft.note.empty() ? std::nullopt : std::optional(draft.note);
+  impl.textField(noteCaption(block), &draft.note, {x, below + 26 * s, width, 44 * s}, upTo(pv::longestCue));
+  if (draft.note != block.text.value_or(""))
+    block.text = draft.note.empty() ? std::nullopt : std::optional(draft.note);
   if (duplicate) insert(impl, draft, draft.selected + 1, pv::WorkoutBlock(block));
 }
 
@@ -127,10 +143,10 @@ void drawLeft(Ui::Impl& impl, WorkoutDraft& draft, const HubAccount& account, fl
   impl.label(draft.isNew ? "New workout" : "Edit workout", x, top, {.size = 30 * s, .weight = 600}, ink);
   drawChartCard(impl, draft.workout(), account.ftpUsed, {x, top + 52 * s, width, 150 * s});
   float y = top + 236 * s;
-  impl.textField("NAME THIS WORKOUT", &draft.name, {x, y, width, 48 * s}, {.limit = pv::longestTitle});
+  impl.textField("NAME THIS WORKOUT", &draft.name, {x, y, width, 48 * s}, upTo(pv::longestTitle));
   y += 80 * s;
   impl.textField("WHAT IS IT FOR? (OPTIONAL: RIDERS SEE IT BEFORE THEY START)", &draft.about,
-                 {x, y, width, 48 * s}, {.limit = pv::longestAbout});
+                 {x, y, width, 48 * s}, upTo(pv::longestAbout));
   y += 58 * s;
   const std::string watts = account.ftpKnown
                                 ? "Watts are for your FTP of " + wholeText(account.ftpUsed) +
@@ -233,13 +249,7 @@ void save(Ui& ui, const WorkoutDraft& draft, const pv::Workout& workout, bool ri
 
 void drawFooter(Ui& ui, Ui::Impl& impl, WorkoutDraft& draft, float x, float y, float right) {
   const float s = impl.scale, h = 54 * s;
-  if (draft.confirmDiscard) {
-    impl.label("Discard this workout?", x, y + 14 * s, {.size = 20 * s, .weight = 600}, accent);
-    if (impl.button("Discard", {x + 260 * s, y, 170 * s, h}, ButtonStyle::Secondary)) return ui.popSheet();
-    if (impl.button("Keep editing", {x + 442 * s, y, 190 * s, h}, ButtonStyle::Primary))
-      draft.confirmDiscard = false;
-    return;
-  }
+  if (draft.discard.draw(ui, impl, "Discard this workout?", x, y)) return;
   if (impl.button("Cancel", {x, y, 150 * s, h}, ButtonStyle::Secondary)) return ui.leaveSheet();
   const pv::Workout workout = draft.workout();
   const char* hint = whyNot(workout);
@@ -254,24 +264,24 @@ void drawFooter(Ui& ui, Ui::Impl& impl, WorkoutDraft& draft, float x, float y, f
 }  // namespace
 
 void openWorkoutEditor(Ui& ui, const TrainingHub& hub, const WorkoutRow* row, EditAs as) {
-  const std::optional<pv::Workout> workout = row ? readWorkout(*row) : std::nullopt;
   WorkoutDraft draft;
-  if (workout) {
-    const bool copy = as == EditAs::Copy;
-    draft.isNew = copy;
-    draft.id = copy ? "" : workout->id;
-    draft.name = pv::truncateBytes(workout->title + (copy ? " (mine)" : ""), pv::longestTitle);
-    draft.about = workout->about;
-    draft.author = copy ? hub.account.accountName : workout->author;
-    draft.blocks = pv::blocksFromSteps(workout->steps);
+  if (std::optional<pv::Workout> workout = row ? readWorkout(*row) : std::nullopt) {
+    draft.opened = std::move(*workout);
+    draft.isNew = as == EditAs::Copy;
+    if (draft.isNew) {
+      draft.opened.id.clear();
+      draft.opened.title = pv::truncateCodePoints(draft.opened.title + " (mine)", pv::longestTitle);
+      draft.opened.author = hub.account.accountName;
+    }
+    draft.blocks = pv::blocksFromSteps(draft.opened.steps);
   } else {
     using enum pv::BlockKind;
-    draft.author = hub.account.accountName;
     draft.blocks = {pv::defaultBlock(WarmUp), pv::defaultBlock(Intervals), pv::defaultBlock(CoolDown)};
     draft.selected = 1;
+    draft.opened = pv::makeWorkout("", "", "", hub.account.accountName, pv::stepsFromBlocks(draft.blocks));
   }
-  draft.openedName = draft.name;
-  draft.openedBlocks = draft.blocks;
+  draft.name = draft.opened.title;
+  draft.about = draft.opened.about;
   ui.impl->state<WorkoutDraft>() = std::move(draft);
   ui.openSheet(Sheet::WorkoutEditor);
 }
@@ -290,8 +300,7 @@ void drawWorkoutEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 void leaveWorkoutEditor(Ui& ui, Ui::Impl& impl) {
   WorkoutDraft& draft = impl.state<WorkoutDraft>();
-  if (!draft.changed()) return ui.popSheet();
-  draft.confirmDiscard = true;
+  draft.discard.leave(ui, draft.changed());
 }
 
 }  // namespace pvw
