@@ -9,6 +9,7 @@
 #include "app/app.h"
 #include "app/frame_loop.h"
 #include "app/leave.h"
+#include "app/renderer_setup.h"
 #include "app/start_up.h"
 #include "platform/recording_canvas.h"
 #include "platform/text.h"
@@ -84,7 +85,7 @@ class ProgramDriver {
     auto unseen = std::make_unique<UnseenWindow>(width, height);
     window = unseen.get();
     app->window.use(std::move(unseen));
-    app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);  // never opened: it draws nothing
+    EXPECT_TRUE(pvw::createRenderer(*app));
     app->run.uiOn = true;
     app->run.lastTurn = platform::nowSeconds();
     EXPECT_TRUE(pvw::startBehindWindow(*app));
