@@ -160,6 +160,21 @@ class ProgramDriver {
         seconds);
   }
 
+  // Whether a text comes to stand in the same row as another one, behind it.
+  bool beside(std::string_view left, std::string_view right, double seconds = 10) {
+    return until(
+        [&] {
+          const auto first = canvas->placeOf(left);
+          if (!first) return false;
+          for (const auto& call : canvas->calls())
+            if (call.kind == platform::RecordingCanvas::Kind::text && call.text == right &&
+                call.rect.x > first->x && call.rect.y < first->y + first->h && call.rect.y + call.rect.h > first->y)
+              return true;
+          return false;
+        },
+        seconds);
+  }
+
   // The window is closed: everything is saved and ended as in the program. Once.
   int leave() {
     if (!app) return 0;

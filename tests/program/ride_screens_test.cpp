@@ -11,7 +11,8 @@ namespace {
 using namespace pvw;
 
 struct Rider : support::UiDriver {
-  explicit Rider(int width = 1560, int height = 1080) : UiDriver(allScreens(), width, height) {
+  explicit Rider(int width = 1560, int height = 1080, int sensorsNear = 4)
+      : UiDriver(allScreens(), width, height), sample(sensorsNear) {
     sample.show(frame);
     ui.page = Page::Ride;
     draw();
@@ -153,7 +154,7 @@ TEST(ride_screens, everyRowOfThePauseMenuWorksByKeys) {
     SCOPED_TRACE(everything);
     Rider rider;
     rider.sample.hud.roomOffered = everything;
-    if (!everything) rider.frame.sensors = nullptr, rider.frame.sky = nullptr, rider.frame.live = nullptr;
+    if (!everything) rider.frame.sensors.reset(), rider.frame.sky = nullptr, rider.frame.live = nullptr;
     const std::vector<PauseRow> rows = pauseRows(rider.ui, rider.frame);
     std::string actions;
     for (std::size_t i = 0; i < rows.size(); ++i) {
@@ -175,12 +176,11 @@ TEST(ride_screens, sensorRowsActOnTheSensorThatWasDrawn) {
   const struct {
     const char* name;  // the text that is clicked
     std::string action;
-  } rows[] = {{"KICKR 4295  ·  trainer power cadence", ""},
-              {"KICKR 7649  ·  trainer power", "84:1 "},
-              {"Assioma DUO  ·  power cadence", "23:3 "},
-              {"Forget", "24:2 "},  // the last one
-              {"3 s average", "82:0 "},
-              {"Search again", "22:-1 "}};
+  } rows[] = {{"KICKR 7649  ·  trainer power", "84:C0DE00000002 "},
+              {"Assioma DUO  ·  power cadence", "23:C0DE00000004 "},
+              {"Forget", "24:C0DE00000003 "},  // the last one
+              {"3 s average", "82: "},
+              {"Search again", "22: "}};
   support::forEachRow(
       rows,
       [&](const auto& row) {
@@ -188,7 +188,7 @@ TEST(ride_screens, sensorRowsActOnTheSensorThatWasDrawn) {
         rider.click(row.name);
         std::string posted;
         for (const UiAction& action : rider.ui.takeActions())
-          posted += std::to_string(static_cast<int>(action.kind)) + ":" + std::to_string(action.index) + " ";
+          posted += std::to_string(static_cast<int>(action.kind)) + ":" + action.id + " ";
         EXPECT_EQ(posted, row.action);
       });
 }
@@ -201,10 +201,8 @@ TEST(ride_screens, everyButtonLiesInsideItsPanel) {
   for (const auto& [width, height] : sizes) {
     for (const Sheet sheet : sheets) {
       SCOPED_TRACE(std::to_string(width) + " pixels, sheet " + std::to_string(static_cast<int>(sheet)));
-      Rider rider(width, height);
+      Rider rider(width, height, 12);
       rider.sample.hud.roomOffered = true;
-      rider.sample.sensors.status = "This PC has no Bluetooth radio.";
-      rider.sample.devices.resize(12, rider.sample.devices[0]);
       rider.open(sheet);
       // The scrim covers the window; the next shape is the panel.
       const auto& calls = rider.canvas.calls();

@@ -170,13 +170,7 @@ TEST(ride_session, theRiderWaitsForTheTrainer) {
   ride.powerW = 200;
   pvw::SensorInput input;
   input.begin(ride, 100);
-  const std::vector<pvw::DeviceView> coming = {{.id = "1",
-                                                .name = "",
-                                                .kinds = "trainer power",
-                                                .status = "connecting",
-                                                .control = "",
-                                                .use = "",
-                                                .wanted = true}};
+  constexpr bool coming = true;
   input.apply({}, coming, 101, ride);
   EXPECT_EQ(ride.powerW, 0);
   EXPECT_EQ(input.powerFrom(), pv::PowerFrom::nowhere);
@@ -185,11 +179,10 @@ TEST(ride_session, theRiderWaitsForTheTrainer) {
   EXPECT_EQ(input.powerFrom(), pv::PowerFrom::simulated);
 
   pvw::SensorRoles roles;
-  roles.hasPower = true;
-  roles.power = 150;
+  roles.powerW = 150;
   input.apply(roles, coming, 122, ride);
   EXPECT_EQ(ride.powerW, 150);
-  input.apply({}, {}, 123, ride);  // back to the ride's own
+  input.apply({}, false, 123, ride);  // back to the ride's own
   EXPECT_EQ(ride.powerW, 200);
 }
 

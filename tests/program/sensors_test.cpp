@@ -57,18 +57,18 @@ TEST(sensors, aTrainerThatDropsOutComesBackByItself) {
   EXPECT_EQ(story.device().status, "connected");
   EXPECT_EQ(story.device().use, "Power + resistance");
   EXPECT_NE(story.device().control.find("sent 1"), std::string::npos) << story.device().control;
-  EXPECT_NEAR(story.sensors.roles().power, 200, 1e-6);
+  EXPECT_NEAR(story.sensors.roles().powerW.value_or(0), 200, 1e-6);
   EXPECT_EQ(story.sensors.roles().control, "FTMS");
 
   story.pass(10);
   EXPECT_EQ(story.device().status, "lost");
   EXPECT_TRUE(story.sensors.roles().powerLost);
-  EXPECT_FALSE(story.sensors.roles().hasCadence);
+  EXPECT_FALSE(story.sensors.roles().cadenceRpm);
   EXPECT_EQ(story.heard("sensor-lost"), 1);
 
   story.pass(8);
   EXPECT_EQ(story.device().status, "connected");
-  EXPECT_NEAR(story.sensors.roles().power, 200, 1e-6);
+  EXPECT_NEAR(story.sensors.roles().powerW.value_or(0), 200, 1e-6);
   EXPECT_NE(story.device().control.find("sent 1"), std::string::npos) << "the slope, again and at once";
   EXPECT_EQ(story.heard("sensor-lost"), 1);
 }

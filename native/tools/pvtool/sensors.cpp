@@ -1,8 +1,9 @@
-#include "sensors/sensors.h"
+#include "sensors/trainer_and_sensors.h"
 
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <optional>
 #include <thread>
 
 #include "platform/clock.h"
@@ -11,21 +12,19 @@
 #include "pv/base/file.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
-#include "sensors/ant_sensors.h"
 #include "shared/command.h"
 
 namespace {
 
 constexpr double massKg = 84;
 
-std::string figure(bool present, double value, const char* unit) {
-  return present ? pv::formatString("%.0f %s", value, unit) : std::string("— ") + unit;
+std::string figure(const std::optional<double>& value, const char* unit) {
+  return value ? pv::formatString("%.0f %s", *value, unit) : std::string("— ") + unit;
 }
 
 void printState(int second, const std::vector<pvw::DeviceView>& rows, const pvw::SensorRoles& roles) {
-  std::printf("%3d s  %s, %s, %s%s%s\n", second, figure(roles.hasPower, roles.power, "W").c_str(),
-              figure(roles.hasCadence, roles.cadence, "rpm").c_str(),
-              figure(roles.hasHeartRate, roles.heartRate, "bpm").c_str(),
+  std::printf("%3d s  %s, %s, %s%s%s\n", second, figure(roles.powerW, "W").c_str(),
+              figure(roles.cadenceRpm, "rpm").c_str(), figure(roles.heartRateBpm, "bpm").c_str(),
               roles.powerLost ? ", power lost" : "",
               roles.control.empty() ? "" : (", steered by " + roles.control).c_str());
   for (const pvw::DeviceView& row : rows) {
@@ -52,42 +51,28 @@ int sensorsCommand(tools::Arguments& arguments) {
     return pair.front() == "all" || std::find(pair.begin(), pair.end(), id) != pair.end();
   };
 
-  pvw::Sensors sensors;
-  pvw::AntSensors ant;
-  const std::string folder = pv::joinPath(platform::dataRoot(), "PelvantirData");
-  sensors.start(pv::joinPath(folder, "sensors.json"));
-  ant.start(pv::joinPath(folder, "ant-sensors.json"));
-  const auto pairWith = [&](const std::string& id) {
-    pvw::isAntId(id) ? ant.connect(id) : sensors.connect(id);
-  };
-  if (forget) pvw::isAntId(*forget) ? ant.disconnect(*forget) : sensors.disconnect(*forget);
+  pvw::TrainerAndSensors sensors;
+  sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
+  if (forget) sensors.forget(*forget);
   for (const std::string& id : pair)
-    if (pvw::isAntId(id)) ant.connect(id);  // also one that was never heard
-  sensors.scan(true);
+    if (pvw::isAntId(id)) sensors.use(id);  // also one that was never heard
+  sensors.search();
   const double start = platform::nowSeconds();
   for (int printed = 0; printed < seconds;) {
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    pvw::SensorRoles roles = sensors.roles();
+    sensors.update();
+    const pvw::SensorRoles roles = sensors.read();
     if (grade) sensors.setGrade(percent / 100, massKg);
-    if (grade && roles.control.empty()) ant.setGrade(percent / 100, massKg);
-    roles.mergeFrom(ant.reading());
     printEvents(sensors.takeEvents());
-    printEvents(ant.takeEvents());
     if (platform::nowSeconds() - start < printed + 1) continue;
-    auto rows = sensors.devices();
-    if (rows.empty()) std::printf("       Bluetooth: %s\n", sensors.radioState().c_str());
-    if (const std::string problem = ant.problemMessage(); !problem.empty())
-      std::printf("       %s\n", problem.c_str());
-    const auto antRows = ant.devices();
-    rows.insert(rows.end(), antRows.begin(), antRows.end());
+    const std::vector<pvw::DeviceView> rows = sensors.devices();
+    if (!sensors.status().empty()) std::printf("       %s\n", sensors.status().c_str());
     for (const pvw::DeviceView& row : rows)
-      if (!row.wanted && isMeant(row.id)) pairWith(row.id);
+      if (!row.wanted && isMeant(row.id)) sensors.use(row.id);
     printState(++printed, rows, roles);
   }
-  sensors.flatten();
-  sensors.stop();
-  ant.stop();
+  sensors.askToStop();
+  sensors.joinUntil(platform::nowSeconds() + 10);
   printEvents(sensors.takeEvents());
-  printEvents(ant.takeEvents());
   return 0;
 }

@@ -1,16 +1,15 @@
 #include "pv/base/file_problem.h"
 
-#include <sys/stat.h>
-
 #include <cerrno>
+#include <filesystem>
 
 #include "pv/base/file.h"
 
 namespace pv {
 
 bool isAbsent(const std::string& path) {
-  struct stat status;
-  return lstat(path.c_str(), &status) != 0 && (errno == ENOENT || errno == ENOTDIR);
+  std::error_code ignored;
+  return std::filesystem::symlink_status(path, ignored).type() == std::filesystem::file_type::not_found;
 }
 
 std::string writeProblem(const std::string& path) {

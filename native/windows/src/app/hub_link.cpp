@@ -30,8 +30,7 @@ void attachHub(App& app) {
     if (!cameraGiven) app.options.camera = camera;
   };
   host.onPowerSmoothing = [&app](bool average) {
-    app.services.sensors.setPowerMode(average);
-    app.rideSession.averagePower = average;
+    app.services.sensors.averagePower(average);
   };
   host.onTrainerDifficulty = [&app](int percent) {
     app.rideSession.trainerDifficulty = std::clamp(percent / 100.0, 0.0, 1.0);

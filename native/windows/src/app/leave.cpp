@@ -46,9 +46,7 @@ void askAllToStop(App& app) {
   app.editing.editor.askToStop();
   app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
-  app.services.sensors.flatten();
   app.services.sensors.askToStop();
-  app.services.antSensors.askToStop();
   app.live.askToStop();
 }
 
@@ -69,7 +67,6 @@ bool joinAll(App& app) {
   ended &= app.editing.editor.joinUntil(deadline);
   ended &= app.editing.sample.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
-  ended &= app.services.antSensors.joinUntil(deadline);
   ended &= app.live.joinUntil(deadline);
   return ended;
 }

@@ -70,9 +70,7 @@ void startServices(App& app) {
                             [&hub = services.hub] { hub.markRidesForReload(); });
   takeStoredSession(services);
   if (!app.options.offline) syncAccount(app, Session::renewed);
-  const std::string known = pv::joinPath(platform::dataRoot(), "PelvantirData");
-  services.sensors.start(pv::joinPath(known, "sensors.json"));
-  services.antSensors.start(pv::joinPath(known, "ant-sensors.json"));
+  services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
   attachHub(app);
   attachPacePlan(app);
   startRooms(app);
@@ -85,7 +83,6 @@ void startServices(App& app) {
   RideSession& ride = app.rideSession;
   ride.recording = true;
   ride.sensors = &services.sensors;
-  ride.antSensors = &services.antSensors;
   ride.log = &app.log;
   ride.saver.store = services.rides.get();
   ride.saver.hub = &services.hub;

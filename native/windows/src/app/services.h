@@ -7,11 +7,9 @@
 #include "backend/account.h"
 #include "backend/training_log_link.h"
 #include "pv/rides/store.h"
-#include "sensors/ant_sensors.h"
-#include "sensors/sensors.h"
+#include "sensors/trainer_and_sensors.h"
 #include "training/training_hub.h"
 #include "ui/account_view.h"
-#include "ui/ride_hud.h"
 
 namespace pvw {
 
@@ -36,18 +34,12 @@ struct Services {
   std::unique_ptr<AccountClient> account;
   bool accountService = false;  // there is a server for it
   std::unique_ptr<pv::RideStore> rides;
-  Sensors sensors;
-  AntSensors antSensors;
+  TrainerAndSensors sensors;
   TrainingLogLink trainingLog;
   TrainingHub hub;
 
   AccountState accountState;
   AccountView accountView;  // the main thread's copy
-
-  SensorsView sensorsView;
-  std::vector<DeviceView> devices;  // the rows, in the order in which they were drawn
-  double lastListRefresh = -1;      // seconds; -1: at the next frame
-  double scanUntil = 0;
 };
 
 void startServices(App& app);

@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <utility>
 
 #include "app/app.h"
@@ -35,46 +34,6 @@ void logSensorEvent(ClientLog& log, const std::string& event) {
   log.event(event.substr(0, blank), fields.type() == pv::Json::Object ? fields : pv::Json::object());
 }
 
-std::string radioNote(const std::string& radio) {
-  if (radio == "off") return "Bluetooth is off. Turn it on in the system settings.";
-  return radio == "unsupported" ? "This PC has no Bluetooth radio." : "";
-}
-
-void listSensors(Services& services, double now) {
-  services.lastListRefresh = now;
-  services.devices = services.sensors.devices();
-  for (DeviceView& device : services.antSensors.devices()) services.devices.push_back(std::move(device));
-  SensorsView& view = services.sensorsView;
-  view.available = true;
-  view.scanning = services.scanUntil > now;
-  view.averagePower = services.hub.settings.powerAverage3s;
-  view.status = radioNote(services.sensors.radioState());
-  const std::string antProblem = services.antSensors.problemMessage();
-  if (!antProblem.empty()) view.status += (view.status.empty() ? "" : " ") + antProblem;
-  view.trainerText.clear();
-  view.devices = &services.devices;
-  for (const DeviceView& device : services.devices) {
-    if (device.status != "connected") continue;
-    if (!view.trainerText.empty()) view.trainerText += ", ";
-    view.trainerText += device.name.empty() ? "Unnamed device" : device.name;
-  }
-  if (view.trainerText.empty()) view.trainerText = "None connected";
-}
-
-// On the front page. Who has a trainer needs no question about one.
-void showTrainer(const Services& services, FrontPage& front) {
-  const auto& devices = services.devices;
-  const auto connected = [](const DeviceView& device) { return device.status == "connected"; };
-  const auto inUse = [](const DeviceView& device) { return device.inUse; };
-  front.home.trainerPresent = std::any_of(devices.begin(), devices.end(), inUse);
-  if (!front.home.trainerPresent) return;
-  front.home.trainerLine = std::any_of(devices.begin(), devices.end(), connected)
-                               ? services.sensorsView.trainerText + " · connected"
-                               : "Trainer · connecting…";
-  if (std::exchange(front.state.firstRideAsked, true)) return;
-  saveHomeState(front.state);
-}
-
 void tellAboutRiderFiles(App& app, double now) {
   watchRiderFiles(now);
   const std::optional<std::string> trouble = takeRiderFileTrouble();
@@ -109,8 +68,7 @@ void showTrainingLog(Services& services) {
 
 void showServices(App& app, UiFrame& frame) {
   Services& services = app.services;
-  showTrainer(services, app.front);
-  frame.sensors = &services.sensorsView;
+  frame.sensors.emplace(services.sensors);
   frame.account = &services.accountView;
   if (services.accountService) frame.accountClient = services.account.get();
   if (services.accountService) frame.link = &app.links.view;
@@ -121,7 +79,6 @@ void showServices(App& app, UiFrame& frame) {
 }
 
 void pumpServices(App& app, double now) {
-  constexpr double listInterval = 0.25;
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   takeAccount(app, now);
@@ -133,9 +90,7 @@ void pumpServices(App& app, double now) {
   announceSavedRides(app);
   app.live.tick(now);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
-  for (const std::string& event : services.antSensors.takeEvents()) logSensorEvent(app.log, event);
-  if (services.lastListRefresh < 0 || now - services.lastListRefresh >= listInterval)
-    listSensors(services, now);
+  services.sensors.update();
   services.hub.frame(services.accountView.signedIn, services.accountView.name, services.accountView.login);
 }
 

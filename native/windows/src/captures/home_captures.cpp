@@ -5,6 +5,7 @@
 #include "captures/screens.h"
 #include "home/home.h"
 #include "pv/base/format.h"
+#include "sensors/scripted_sensors.h"
 #include "ui/account_view.h"
 #include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
@@ -19,7 +20,7 @@ constexpr double riddenM = 4200;
 struct SampleHome {
   HomeView home;
   AccountView account{.available = true, .signedIn = true, .name = "Sample Rider"};
-  SensorsView sensors{.available = true, .trainerText = "None connected"};
+  ScriptedSensors sensors{pv::Json::object()};  // nobody is near
 };
 
 void proposeWorkout(HomeView& home) {
@@ -56,14 +57,13 @@ bool showHome(CaptureRun& run, App& app) {
   home.present = home.sample = true;
   name == "ride-home-workout" ? proposeWorkout(home) : proposeRoad(home, app);
   home.offline = name == "ride-home-offline";
-  home.trainerLine = "No trainer · simulated power, rides are not saved";
   home.savedRoads = 2;
-  sample->sensors.scanning = name == "sensors-no-trainer";
+  if (name == "sensors-no-trainer") sample->sensors.sensors.search();
   app.views.sample = [sample, &app](UiFrame& frame) {
     if (sample->home.worldIndex >= 0) sample->home.picture = cardPicture(app.worlds, sample->home.worldIndex);
     frame.home = &sample->home;
     frame.account = &sample->account;
-    frame.sensors = &sample->sensors;
+    frame.sensors.emplace(sample->sensors.sensors);
   };
   if (name == "sensors-no-trainer") app.ui.openSheet(Sheet::Sensors);
   return true;

@@ -70,7 +70,7 @@ bool showFirstRide(CaptureRun&, App& app) {
 
 bool showSensors(CaptureRun&, App& app) {
   const auto sample = std::make_shared<SampleRide>();
-  app.views.sample = [sample](UiFrame& frame) { frame.sensors = &sample->sensors; };
+  app.views.sample = [sample](UiFrame& frame) { frame.sensors.emplace(sample->sensors.sensors); };
   goToFrontPage(app);
   app.ui.openSheet(Sheet::Sensors);
   return true;

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <numbers>
+#include <string>
+
+#include "pv/base/text.h"
 
 namespace pvw {
 namespace {
@@ -23,39 +27,31 @@ pv::float2 placeAt(float share) {
   return {4200 * share + 520 * std::sin(2.3f * angle), -2600 * share + 900 * std::cos(angle)};
 }
 
+// The first three are the rider's.
+pv::Json sensorsNearby(int count) {
+  pv::Json devices = pv::Json::array();
+  const auto add = [&](const char* name, std::initializer_list<const char*> services) {
+    pv::Json offered = pv::Json::array();
+    for (const char* service : services) offered.push(service);
+    const std::string id = pv::formatString("C0DE%08d", static_cast<int>(devices.size()) + 1);
+    devices.push(pv::Json::object().set("id", id).set("name", name).set("services", offered));
+  };
+  add("KICKR 4295", {"ftms", "power", "cadence"});
+  add("KICKR 7649", {"ftms", "power"});
+  add("Polar H10 8A1C2B3D", {"heart"});
+  while (static_cast<int>(devices.size()) < count) add("Assioma DUO", {"power", "cadence"});
+  return pv::Json::object().set("devices", devices);
+}
+
 }  // namespace
 
-SampleRide::SampleRide() {
+SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
   constexpr int samples = 240;
   for (int i = 0; i <= samples; ++i) {
     const float share = static_cast<float>(i) / samples;
     elevations.push_back(elevationAt(share));
     road.push_back(placeAt(share));
   }
-  devices = {{.id = "a1",
-              .name = "KICKR 4295",
-              .kinds = "trainer power cadence",
-              .status = "connected",
-              .use = "Power + resistance",
-              .inUse = true,
-              .wanted = true},
-             {.id = "a2",
-              .name = "KICKR 7649",
-              .kinds = "trainer power",
-              .status = "connected",
-              .use = "Not used — another trainer is in use",
-              .inUse = true,
-              .canUse = true,
-              .wanted = true},
-             {.id = "a3",
-              .name = "Polar H10 8A1C2B3D",
-              .kinds = "hr",
-              .status = "connected",
-              .use = "Heart rate",
-              .inUse = true,
-              .wanted = true},
-             {.id = "a4", .name = "Assioma DUO", .kinds = "power cadence", .status = "found"}};
-
   hud.title = "Col de la Croix-Haute — Forêt d'Été";
   hud.climbName = "Montée des Mélèzes";
   hud.power = hud.rawPower = 237;
@@ -97,7 +93,8 @@ SampleRide::SampleRide() {
              .length = roadLength,
              .ascent = 730,
              .outline = &road};
-  sensors = {.available = true, .trainerText = "KICKR 4295", .devices = &devices};
+  sensors.findAndUse(3);
+  sensors.pass(20);  // the search is over
   live = {.hasKey = true, .fullHd = true};
   sky = {.changeable = true,
          .label = "Actual time",
@@ -164,7 +161,7 @@ void SampleRide::show(UiFrame& frame) const {
   frame.ride = &hud;
   frame.rideSummary = &summary;
   frame.climb = &loading;
-  frame.sensors = &sensors;
+  frame.sensors.emplace(sensors.sensors);
   frame.live = &live;
   frame.sky = &sky;
   frame.rideScreen = &blocks;

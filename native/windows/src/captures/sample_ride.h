@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "pv/math/vector.h"
-#include "sensors/sensor_view.h"
+#include "sensors/scripted_sensors.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/ride_screen_settings.h"
 #include "ui/ui_frame.h"
@@ -13,7 +13,7 @@ namespace pvw {
 // that the screens around a ride read, for pictures of what seldom happens and for tests. Change what you like
 // before showing it.
 struct SampleRide {
-  SampleRide();
+  explicit SampleRide(int sensorCount = 4);  // that can be heard
   SampleRide(const SampleRide&) = delete;
 
   void happen();  // a lap, a race, commentary, a summit, company and the stage's end, all at once
@@ -24,11 +24,10 @@ struct SampleRide {
 
   std::vector<float> elevations;
   std::vector<pv::float2> road;  // seen from above
-  std::vector<DeviceView> devices;
   RideHud hud;
   RideSummary summary;
   LoadingView loading;
-  SensorsView sensors;
+  ScriptedSensors sensors;
   LiveView live;
   SkyView sky;
   RideScreenView blocks;

@@ -47,9 +47,6 @@ void refreshHome(FrontPage& front, Worlds& worlds, const FrontPageInput& input) 
     requestWorldRoute(worlds, world);
     home.profile = worlds.profile(world.id);
   }
-  home.trainerPresent = input.trainerPresent;
-  home.trainerLine = input.trainerPresent ? input.trainerText + " · connected"
-                                          : "No trainer · simulated power, rides are not saved";
 }
 
 // In a large window the small pictures are blurred. Only the first cards: a large one takes 6 MB.

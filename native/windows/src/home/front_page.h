@@ -29,8 +29,6 @@ struct FrontPageInput {
   double now = 0;        // seconds
   bool offline = false;  // asked for on the command line
   bool imperial = false;
-  bool trainerPresent = false;  // or another source of power
-  std::string trainerText = {};
 };
 
 // Once a frame before the pages are drawn. Cheap while nothing changes.

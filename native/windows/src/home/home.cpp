@@ -68,12 +68,14 @@ void rideWorld(App& app, const UiAction& action) {
 
 bool asksForTrainer(App& app, const UiAction& action) {
   if (action.kind != Action::Ride && action.kind != Action::RideRoad) return false;
-  const std::vector<DeviceView>& devices = app.services.devices;
-  const bool hasSensor =
-      std::any_of(devices.begin(), devices.end(), [](const DeviceView& device) { return device.inUse; });
-  if (app.front.state.firstRideAsked || hasSensor || !app.run.servicesStarted || app.run.phase != Phase::home ||
+  if (app.front.state.firstRideAsked || !app.run.servicesStarted || app.run.phase != Phase::home ||
       !app.ui.hasSheet(Sheet::FirstRide))
     return false;
+  if (app.services.sensors.hasTrainer()) {
+    app.front.state.firstRideAsked = true;
+    saveHomeState(app.front.state);
+    return false;
+  }
   app.front.heldRide = {action};
   app.ui.openSheet(Sheet::FirstRide);
   app.log.event("first-ride-question");

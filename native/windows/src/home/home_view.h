@@ -29,8 +29,6 @@ struct HomeView : pv::HomeCard {
   std::string fitnessLine;
   std::int32_t picture = -1;
   const RouteProfile* profile = nullptr;  // of the road
-  std::string trainerLine;
-  bool trainerPresent = false;
   std::int32_t savedRoads = 0;  // of the rider's own
   std::string notice;           // for a while
   bool offline = false;

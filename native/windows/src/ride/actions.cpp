@@ -10,7 +10,6 @@
 #include "gpx/road_actions.h"
 #include "home/home.h"
 #include "platform/clock.h"
-#include "ride/ant_actions.h"
 #include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
@@ -57,7 +56,7 @@ void setPower(App& app, const UiAction& action) {
                        (action.value > 0 ? action.value : 0) - app.options.powerW);
 }
 void useSimulatedPower(App& app, const UiAction&) {
-  if (app.run.servicesStarted) app.services.sensors.useSimulated();
+  app.services.sensors.useSimulated();
   app.rideSession.input().useSimulated();
 }
 void setCamera(App& app, const UiAction& action) {
@@ -67,23 +66,16 @@ void nextCamera(App& app, const UiAction&) {
   chooseCamera(app.rideState, (app.rideState.cameraMode + 1) % 3);
 }
 
-// --- sensors: a row's index means the list that was drawn ---
+// --- sensors ---
 
-void scan(App& app, const UiAction&) {
-  if (!app.run.servicesStarted) return;
-  app.services.sensors.scan(true);
-  app.services.scanUntil = platform::nowSeconds() + 20;
-  app.services.lastListRefresh = -1;
+void searchSensors(App& app, const UiAction&) {
+  app.services.sensors.search();
 }
-void changeSensor(App& app, const UiAction& action) {
-  Services& services = app.services;
-  const auto index = static_cast<std::size_t>(action.index);
-  if (index >= services.devices.size()) return;
-  const std::string id = services.devices[index].id;
-  if (action.kind == Action::ConnectSensor) services.sensors.connect(id);
-  if (action.kind == Action::ForgetSensor) services.sensors.disconnect(id);
-  if (action.kind == Action::UseSensor) services.sensors.setPrimary(id);
-  services.lastListRefresh = -1;
+void useSensor(App& app, const UiAction& action) {
+  app.services.sensors.use(action.id);
+}
+void forgetSensor(App& app, const UiAction& action) {
+  app.services.sensors.forget(action.id);
 }
 
 // --- the program ---
@@ -154,11 +146,11 @@ constexpr Row rows[] = {
     {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
     {Action::DisconnectTrainingLog, changeTrainingLog, "Disconnect the training log"},
     {Action::ReportProblem, sendNote, "Report a problem"},
-    {Action::FindSensors, scan},
-    {Action::SearchAgain, scan},
-    {Action::ConnectSensor, changeSensor, "Connect sensor"},
-    {Action::ForgetSensor, changeSensor},
-    {Action::UseSensor, changeSensor, "Use this sensor"},
+    {Action::FindSensors, searchSensors},
+    {Action::SearchAgain, searchSensors},
+    {Action::ConnectSensor, useSensor, "Connect sensor"},
+    {Action::ForgetSensor, forgetSensor},
+    {Action::UseSensor, useSensor, "Use this sensor"},
     {Action::StageEnd, chooseStageEnd},
     {Action::SignIn, signIn},
     {Action::SignOut, signOut},
@@ -181,7 +173,7 @@ constexpr Row rows[] = {
 
 // False when nobody took it.
 bool handle(App& app, const UiAction& action) {
-  if (asksForTrainer(app, action) || handleAntAction(app, action)) return true;
+  if (asksForTrainer(app, action)) return true;
   for (const Row& row : rows) {
     if (row.kind != action.kind) continue;
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));

@@ -6,6 +6,7 @@
 #include "pv/ride/ride.h"
 #include "pv/rides/savable.h"
 #include "ride/ride_session.h"
+#include "sensors/trainer_and_sensors.h"
 
 namespace pvw {
 namespace {
@@ -76,7 +77,9 @@ void fillSummary(RideSummary& summary, const RideSession& session, const pv::Rid
 
 void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudInput& input) {
   const SensorInput& sensors = session.input();
-  const bool hold = sensors.sensorPower() && input.averagePower && input.now >= powerShownAt &&
+  // Averaged power is calmer to read when it changes once a second.
+  const bool average = session.sensors && session.sensors->averagesPower();
+  const bool hold = sensors.sensorPower() && average && input.now >= powerShownAt &&
                     input.now - powerShownAt < 1;
   const double shown = hold ? hud.power : ride.powerW;
   if (!hold) powerShownAt = input.now;
@@ -102,7 +105,7 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
   constexpr const char* cameras[] = {"3rd", "Far", "1st"};
   hud.cameraLabel = cameras[std::clamp(ride.cameraMode, 0, 2)];
   hud.readout = input.readout;
-  if (session.slopeIgnored())
+  if (session.sensors && session.sensors->slopeIgnored())
     hud.trainerNote =
         "The trainer is not answering the slope over ANT+: the hills feel flat. Pair it over Bluetooth "
         "(Trainer "

@@ -14,7 +14,6 @@ struct HudInput {
   double now = 0;  // seconds
   std::string readout;
   bool signedIn = false;
-  bool averagePower = true;  // power is calmer to read when it changes once a second
 };
 
 // Writes both records anew. What stays from frame to frame is the power as last shown.

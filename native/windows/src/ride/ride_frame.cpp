@@ -42,14 +42,14 @@ void tell(App& app, const std::string& notice) {
 std::string sensorStatusLine(const App& app) {
   if (!app.developer.loaded || !app.developer.sensorLines || !app.run.servicesStarted) return "";
   const SensorRoles& roles = app.rideSession.roles();
-  const auto figure = [](bool present, double value, const char* unit) {
-    return present ? pv::formatString("%.0f %s", value, unit) : std::string("—");
+  const auto figure = [](const std::optional<double>& value, const char* unit) {
+    return value ? pv::formatString("%.0f %s", *value, unit) : std::string("—");
   };
-  const std::string problem = app.services.antSensors.problemMessage();
-  return "\nsensors  ·  power " + figure(roles.hasPower, roles.power, "W") +
+  const std::string problem = app.services.sensors.antProblem();
+  return "\nsensors  ·  power " + figure(roles.powerW, "W") +
          (roles.powerLost ? " (lost)" : "") + "  ·  cadence " +
-         figure(roles.hasCadence, roles.cadence, "rpm") + "  ·  HR " +
-         figure(roles.hasHeartRate, roles.heartRate, "bpm") + "  ·  control " +
+         figure(roles.cadenceRpm, "rpm") + "  ·  HR " +
+         figure(roles.heartRateBpm, "bpm") + "  ·  control " +
          (roles.control.empty() ? "none" : roles.control) + "  ·  ANT+ " + (problem.empty() ? "ok" : problem);
 }
 
@@ -116,7 +116,6 @@ void showRide(App& app, UiFrame& frame) {
   HudInput input;
   input.now = platform::nowSeconds();
   input.signedIn = app.services.accountView.signedIn;
-  input.averagePower = app.services.hub.settings.powerAverage3s;
   input.readout = app.readout.text + sensorStatusLine(app);
   model.fill(app.rideSession, app.rideState, input);
   showRace(app, model.hud, model.summary);

@@ -11,8 +11,7 @@
 #include "pv/ride/ride.h"
 #include "pv/rides/savable.h"
 #include "pv/route/trainer_grade.h"
-#include "sensors/ant_sensors.h"
-#include "sensors/sensors.h"
+#include "sensors/trainer_and_sensors.h"
 
 namespace pvw {
 
@@ -95,14 +94,8 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
                                                   const RideMoment& now) {
   if (!sensors) return SensorSheet::leave;
   const bool wasLost = input_.powerLost();
-  std::vector<DeviceView> devices;  // who they are matters only until the first watts
-  if (input_.mayWait(now.seconds)) {
-    devices = sensors->devices();
-    if (antSensors)
-      for (DeviceView& device : antSensors->devices()) devices.push_back(std::move(device));
-  }
-  roles_ = readRoles(now.seconds);
-  input_.apply(roles_, devices, now.seconds, ride);
+  roles_ = sensors->read();
+  input_.apply(roles_, sensors->powerIsComing(), now.seconds, ride);
   if (!ride.paused) {
     pv::TrainerGradeInput grade;
     grade.line = &line;
@@ -117,31 +110,10 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
     }
     grade.crr = ride.crr;
     grade.difficulty = trainerDifficulty;
-    const double slope = pv::trainerGrade(grade);
-    sensors->setGrade(slope, ride.totalMassKg);
-    if (antSensors && !steeredByBluetooth_) antSensors->setGrade(slope, ride.totalMassKg);
+    sensors->setGrade(pv::trainerGrade(grade), ride.totalMassKg);
   }
   if (!input_.powerLost()) return SensorSheet::close;
   return wasLost ? SensorSheet::leave : SensorSheet::open;
-}
-
-// Bluetooth comes first: ANT+ gives what it lacks.
-SensorRoles RideSession::readRoles(double now) {
-  SensorRoles roles = sensors->roles();
-  steeredByBluetooth_ = !roles.control.empty();
-  const bool fromBluetooth = roles.hasPower;
-  if (antSensors) roles.mergeFrom(antSensors->reading());
-  if (fromBluetooth || !roles.hasPower) {
-    antPower_.samples.clear();
-  } else {
-    antPower_.push(now, roles.power);
-    roles.power = antPower_.value(now, averagePower).value_or(roles.power);
-  }
-  return roles;
-}
-
-bool RideSession::slopeIgnored() const {
-  return antSensors && !steeredByBluetooth_ && antSensors->slopeStatus() < 0;
 }
 
 bool RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment& now) {
@@ -194,7 +166,6 @@ RideSaver::Outcome RideSession::save(const pv::Ride& ride) {
 
 void RideSession::end() {
   if (sensors) sensors->flatten();
-  if (antSensors) antSensors->flatten();
   saver.retryWaiting();
 }
 

@@ -5,7 +5,6 @@
 
 #include "pv/rides/recorder.h"
 #include "pv/route/laps.h"
-#include "pv/sensors/power_window.h"
 #include "ride/ride_road.h"
 #include "ride/ride_saver.h"
 #include "ride/ride_totals.h"
@@ -19,8 +18,7 @@ struct Ride;
 namespace pvw {
 
 class ClientLog;
-class AntSensors;
-class Sensors;
+class TrainerAndSensors;
 
 // Both clocks of the program; a test moves them by hand.
 struct RideMoment {
@@ -46,15 +44,13 @@ struct ClimbTracker {
 class RideSession {
  public:
   // Null pointers for what is not there.
-  Sensors* sensors = nullptr;
-  AntSensors* antSensors = nullptr;
+  TrainerAndSensors* sensors = nullptr;
   ClientLog* log = nullptr;
   RideSaver saver;
 
   bool recording = false;  // this run saves rides
   bool imperial = false;
   double trainerDifficulty = 1;
-  bool averagePower = true;  // over 3 s
 
   // The rider stands on the road. laps: of a circuit.
   void begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride, const RideMoment& now);
@@ -77,14 +73,11 @@ class RideSession {
   std::string saveError;
   void end();  // a flat road for the trainer
 
-  // An ANT+ trainer is asked for slopes and takes none.
-  bool slopeIgnored() const;
-
   const RideRoad& road() const { return road_; }
   const RideTotals& totals() const { return totals_; }
   const pv::RideRecorder& recorder() const { return recorder_; }
   const SensorInput& input() const { return input_; }
-  const SensorRoles& roles() const { return roles_; }  // of the last frame, both services together
+  const SensorRoles& roles() const { return roles_; }  // of the last frame
   SensorInput& input() { return input_; }
   const ClimbTracker& climb() const { return climb_; }
   const pv::Climb* currentClimb() const;
@@ -93,7 +86,6 @@ class RideSession {
   std::optional<pv::LapStatus> lapStatus(double distanceM) const;
 
  private:
-  SensorRoles readRoles(double now);
   void trackClimb(const pv::Ride& ride, const RideMoment& now);
   void showSummit(const pv::Climb& climb, const RideMoment& now);
   void beginStage(const pv::Ride& ride);
@@ -117,8 +109,6 @@ class RideSession {
   pv::RideRecorder recorder_;
   SensorInput input_;
   SensorRoles roles_;
-  pv::PowerWindow antPower_;  // Bluetooth power comes averaged
-  bool steeredByBluetooth_ = false;
   ClimbTracker climb_;
   RideBanner banner_;
   std::string rideId_;  // once its saving was tried

@@ -1,5 +1,6 @@
 #include "ride/scripted_ride.h"
 
+#include <cstdint>
 #include <utility>
 
 #include "pv/ride/ride_step.h"
@@ -12,27 +13,15 @@ constexpr double frame = 0.05;  // seconds
 ScriptedRide::ScriptedRide(Setup setup)
     : rides(setup.folder),
       setup_(std::move(setup)),
-      radio_(std::make_shared<platform::ble::ScriptedRadio>(setup_.radio)),
-      sensors({radio_, [radio = radio_] { return radio->seconds(); }}) {
+      near_(setup_.radio) {
   session.recording = true;
-  session.sensors = &sensors;
+  session.sensors = &near_.sensors;
   session.saver.store = &rides;
   session.saver.hub = &hub;
-  sensors.start("");
-}
-
-void ScriptedRide::wait(double seconds) {
-  for (const double end = radio_->seconds() + seconds; radio_->seconds() < end - frame / 2;) {
-    radio_->advance(frame);
-    sensors.step();
-  }
 }
 
 void ScriptedRide::pairSensors() {
-  sensors.scan(true);
-  wait(1);
-  for (const DeviceView& device : sensors.devices()) sensors.connect(device.id);
-  wait(3);
+  near_.findAndUse(SIZE_MAX);
 }
 
 void ScriptedRide::begin() {
@@ -41,8 +30,8 @@ void ScriptedRide::begin() {
 }
 
 void ScriptedRide::pass(double seconds) {
-  for (const double end = radio_->seconds() + seconds; radio_->seconds() < end - frame / 2;) {
-    wait(frame);
+  for (const double end = near_.seconds() + seconds; near_.seconds() < end - frame / 2;) {
+    near_.pass(frame);
     const auto sheet = session.readSensors(ride, setup_.line, now());
     if (sheet == RideSession::SensorSheet::open) ++sensorSheets;
     if (sheet != RideSession::SensorSheet::leave) sensorSheetOpen = sheet == RideSession::SensorSheet::open;

@@ -2,13 +2,12 @@
 #include <memory>
 #include <string>
 
-#include "platform/scripted_radio.h"
 #include "pv/base/json.h"
 #include "pv/ride/ride.h"
 #include "pv/rides/store.h"
 #include "pv/route/route_line.h"
 #include "ride/ride_session.h"
-#include "sensors/sensors.h"
+#include "sensors/scripted_sensors.h"
 #include "training/training_hub.h"
 
 namespace pvw {
@@ -32,7 +31,7 @@ class ScriptedRide {
   void begin();
   void pass(double seconds);
 
-  RideMoment now() const { return {radio_->seconds(), setup_.startedAt + radio_->seconds()}; }
+  RideMoment now() const { return {near_.seconds(), setup_.startedAt + near_.seconds()}; }
 
   pv::Ride ride;
   pv::RideStore rides;
@@ -42,13 +41,8 @@ class ScriptedRide {
   bool sensorSheetOpen = false;
 
  private:
-  void wait(double seconds);  // without riding
-
   Setup setup_;
-  std::shared_ptr<platform::ble::ScriptedRadio> radio_;
-
- public:
-  Sensors sensors;
+  ScriptedSensors near_;
 };
 
 }  // namespace pvw

@@ -1,7 +1,5 @@
 #include "ride/sensor_input.h"
 
-#include <algorithm>
-
 #include "pv/ride/ride.h"
 #include "sensors/sensor_view.h"
 
@@ -9,15 +7,6 @@ namespace pvw {
 namespace {
 
 constexpr double longestWait = 20;  // seconds from the ride's start
-
-bool givesPower(const DeviceView& device) {
-  return device.kinds.find("trainer") != std::string::npos || device.kinds.find("power") != std::string::npos;
-}
-
-bool isComing(const DeviceView& device) {
-  return device.wanted && givesPower(device) &&
-         (device.status == "connecting" || device.status == "connected");
-}
 
 }  // namespace
 
@@ -31,20 +20,17 @@ void SensorInput::useSimulated() {
   awaitUntil_ = 0;
 }
 
-SensorInput::Source SensorInput::sourceOf(const SensorRoles& roles, const std::vector<DeviceView>& devices,
-                                          double now) const {
-  if (roles.hasPower) return Source::sensor;
+SensorInput::Source SensorInput::sourceOf(const SensorRoles& roles, bool powerIsComing, double now) const {
+  if (roles.powerW) return Source::sensor;
   if (roles.powerLost) return Source::lost;
-  const bool coming = mayWait(now) && std::any_of(devices.begin(), devices.end(), isComing);
-  return coming ? Source::awaited : Source::simulated;
+  return powerIsComing && now < awaitUntil_ ? Source::awaited : Source::simulated;
 }
 
-void SensorInput::apply(const SensorRoles& roles, const std::vector<DeviceView>& devices, double now,
-                        pv::Ride& ride) {
+void SensorInput::apply(const SensorRoles& roles, bool powerIsComing, double now, pv::Ride& ride) {
   const Source before = source_;
-  source_ = sourceOf(roles, devices, now);
+  source_ = sourceOf(roles, powerIsComing, now);
   if (source_ == Source::sensor) {
-    ride.powerW = static_cast<float>(roles.power);
+    ride.powerW = static_cast<float>(*roles.powerW);
     awaitUntil_ = 0;
   } else if (source_ != Source::simulated) {
     ride.powerW = 0;
@@ -56,9 +42,9 @@ void SensorInput::apply(const SensorRoles& roles, const std::vector<DeviceView>&
   else if (source_ != Source::awaited)
     powerKind_ = roles.powerSource;
 
-  cadenceSeen_ |= roles.hasCadence && roles.cadence > 0;
-  cadence_ = roles.hasCadence && cadenceSeen_ ? std::optional(roles.cadence) : std::nullopt;
-  heartRate_ = roles.hasHeartRate ? std::optional(roles.heartRate) : std::nullopt;
+  cadenceSeen_ |= roles.cadenceRpm.value_or(0) > 0;
+  cadence_ = cadenceSeen_ ? roles.cadenceRpm : std::nullopt;
+  heartRate_ = roles.heartRateBpm;
   ride.hasSensorCadence = cadence_.has_value();
   ride.sensorCadenceRpm = static_cast<float>(cadence_.value_or(0));
 }

@@ -1,7 +1,6 @@
 #pragma once
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "pv/rides/recorder.h"
 
@@ -11,7 +10,6 @@ struct Ride;
 
 namespace pvw {
 
-struct DeviceView;
 struct SensorRoles;
 
 // Turns what the sensors measure into the inputs of the ride.
@@ -19,11 +17,9 @@ class SensorInput {
  public:
   void begin(const pv::Ride& ride, double now);  // a ride starts; its own power is the one without sensors
 
-  // Once a frame, before the ride's step. now: seconds.
-  void apply(const SensorRoles& roles, const std::vector<DeviceView>& devices, double now, pv::Ride& ride);
+  // Once a frame, before the ride's step. now: seconds. powerIsComing: a sensor of the rider's is being connected.
+  void apply(const SensorRoles& roles, bool powerIsComing, double now, pv::Ride& ride);
   void useSimulated();  // the rider won't wait for a sensor
-  // Whether a sensor that is being connected could still hold the ride's own power back.
-  bool mayWait(double now) const { return now < awaitUntil_; }
 
   pv::PowerFrom powerFrom() const;
   bool sensorPower() const { return source_ == Source::sensor; }
@@ -40,7 +36,7 @@ class SensorInput {
     lost,
     awaited,  // a sensor of the rider's is being connected: simulated watts would spoil the ride
   };
-  Source sourceOf(const SensorRoles& roles, const std::vector<DeviceView>& devices, double now) const;
+  Source sourceOf(const SensorRoles& roles, bool powerIsComing, double now) const;
 
   Source source_ = Source::simulated;
   std::string powerKind_;

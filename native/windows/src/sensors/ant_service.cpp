@@ -310,13 +310,10 @@ SensorRoles AntSensors::reading() const {
   const Impl::Lock guard(impl_->lock);
   const pv::ant::AntReading reading = impl_->manager.snapshot(nowSeconds());
   SensorRoles roles;
-  roles.hasPower = reading.hasPower;
-  roles.hasCadence = reading.hasCadence;
-  roles.hasHeartRate = reading.hasHeartRate;
+  if (reading.hasPower) roles.powerW = reading.power;
+  if (reading.hasCadence) roles.cadenceRpm = reading.cadence;
+  if (reading.hasHeartRate) roles.heartRateBpm = reading.heartRate;
   roles.powerLost = reading.powerStale;
-  roles.power = reading.power;
-  roles.cadence = reading.cadence;
-  roles.heartRate = reading.heartRate;
   roles.powerSource = reading.powerSource;
   if (reading.trainerPresent) roles.control = "FE-C";
   return roles;
@@ -353,7 +350,7 @@ std::vector<DeviceView> AntSensors::devices() const {
     DeviceView row;
     row.id = id;
     row.name = std::string(pv::ant::deviceName(device.type)) + " " + std::to_string(device.number);
-    row.kinds = pv::ant::deviceMeasures(device.type);
+    row.kinds = std::string("ANT+ · ") + pv::ant::deviceMeasures(device.type);
     row.status = statusOf(device, impl_->stickOpen, now);
     if (row.status == "connected") row.control = liveLine(device, now);
     row.wanted = device.connected;

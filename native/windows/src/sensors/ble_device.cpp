@@ -1,5 +1,6 @@
 #include "sensors/ble_device.h"
 
+#include <algorithm>
 #include <charconv>
 
 #include "pv/base/text.h"
@@ -7,6 +8,11 @@
 namespace pvw {
 
 namespace ble = platform::ble;
+
+namespace {
+constexpr std::pair<unsigned, const char*> kindNames[] = {
+    {kind::trainer, "trainer"}, {kind::power, "power"}, {kind::heartRate, "hr"}, {kind::cadence, "cadence"}};
+}
 
 unsigned serviceKind(const ble::Uuid& service) {
   switch (ble::shortNumber(service)) {
@@ -24,14 +30,18 @@ unsigned serviceKind(const ble::Uuid& service) {
 }
 
 std::string kindsText(unsigned kinds) {
-  constexpr std::pair<unsigned, const char*> names[] = {{kind::trainer, "trainer"},
-                                                        {kind::power, "power"},
-                                                        {kind::heartRate, "hr"},
-                                                        {kind::cadence, "cadence"}};
   std::string text;
-  for (const auto& [bit, name] : names)
+  for (const auto& [bit, name] : kindNames)
     if (kinds & bit) text += (text.empty() ? "" : " ") + std::string(name);
   return text;
+}
+
+unsigned kindsOf(const std::string& text) {
+  const std::vector<std::string> words = pv::splitText(text, ' ');
+  unsigned kinds = 0;
+  for (const auto& [bit, name] : kindNames)
+    if (std::ranges::find(words, name) != words.end()) kinds |= bit;
+  return kinds;
 }
 
 const char* statusName(LinkStatus status) {

@@ -19,6 +19,7 @@ inline constexpr unsigned trainer = 1, power = 2, heartRate = 4, cadence = 8;
 }
 unsigned serviceKind(const platform::ble::Uuid& service);  // 0 for all others
 std::string kindsText(unsigned kinds);                     // "trainer hr"
+unsigned kindsOf(const std::string& text);                 // the way back
 
 enum class LinkStatus { found, connecting, connected, lost };
 const char* statusName(LinkStatus status);

@@ -43,6 +43,7 @@ void Sensors::Impl::loadRemembered() {
     device.wanted = true;
     device.status = LinkStatus::connecting;
     device.name = pv::jsonStringOr(item["name"], "Sensor");
+    device.kinds = kindsOf(pv::jsonStringOr(item["kinds"], ""));
     const std::string type = pv::jsonStringOr(item["addressType"], "");
     device.addressType = type == "public" ? 0 : type == "random" ? 1 : -1;
   }
@@ -114,9 +115,6 @@ std::vector<DeviceView> Sensors::Impl::views() {
   std::vector<DeviceView> rows;
   for (const std::uint64_t address : order) {
     const BleDevice& device = devices[address];
-    const pv::PrimaryCandidate candidate = device.candidate();
-    const bool power = device.id == choice.powerId, trainer = device.id == choice.trainerId,
-               heartRate = candidate.heartRate && device.id == choice.heartRateId;
     DeviceView row;
     row.id = device.id;
     row.name = device.name;
@@ -124,12 +122,7 @@ std::vector<DeviceView> Sensors::Impl::views() {
     row.status = statusName(device.status);
     if (device.status == LinkStatus::connected) row.control = device.statusLine();
     row.rssi = device.rssi;
-    row.use = pv::roleLabel(candidate, choice);
-    row.inUse = candidate.connected && (power || trainer || heartRate);
-    if (candidate.powerSource || candidate.trainer)
-      row.canUse = candidate.connected && (!power || (candidate.trainer && !trainer));
-    else
-      row.canUse = candidate.connected && candidate.heartRate && !heartRate;
+    row.use = pv::roleLabel(device.candidate(), choice);
     row.wanted = device.wanted;
     rows.push_back(std::move(row));
   }

@@ -197,12 +197,9 @@ SensorRoles Sensors::Impl::roles() {
   const auto watts = window.value(now(), averagePower);
   SensorRoles roles;
   roles.powerLost = powerState == PowerState::lost || (powerState != PowerState::simulated && !watts);
-  roles.hasPower = watts && !roles.powerLost;
-  roles.power = roles.hasPower ? *watts : 0;
-  roles.hasCadence = cadenceNow.has_value();
-  roles.cadence = cadenceNow.value_or(0);
-  roles.hasHeartRate = heartRateNow.has_value();
-  roles.heartRate = heartRateNow.value_or(0);
+  if (watts && !roles.powerLost) roles.powerW = watts;
+  roles.cadenceRpm = cadenceNow;
+  roles.heartRateBpm = heartRateNow;
   if (powerState != PowerState::simulated)
     roles.powerSource = powerKind == PowerState::trainer ? "trainer" : "power meter";
   const BleDevice* trainer = find(choice.trainerId);

@@ -1,30 +1,37 @@
 #include "sensors/sensor_view.h"
 
+#include "sensors/trainer_and_sensors.h"
+
 namespace pvw {
 
 void SensorRoles::mergeFrom(const SensorRoles& other) {
-  if (!hasPower && other.hasPower) {
-    hasPower = true;
-    power = other.power;
+  if (!powerW && other.powerW) {
+    powerW = other.powerW;
     powerSource = other.powerSource;
     powerLost = false;
-  } else if (!hasPower && !powerLost && other.powerLost) {
+  } else if (!powerW && !powerLost && other.powerLost) {
     powerLost = true;
     powerSource = other.powerSource;
   }
-  if (!hasCadence && other.hasCadence) {
-    hasCadence = true;
-    cadence = other.cadence;
-  }
-  if (!hasHeartRate && other.hasHeartRate) {
-    hasHeartRate = true;
-    heartRate = other.heartRate;
-  }
+  if (!cadenceRpm) cadenceRpm = other.cadenceRpm;
+  if (!heartRateBpm) heartRateBpm = other.heartRateBpm;
   if (control.empty()) control = other.control;
 }
 
 bool isAntId(const std::string& id) {
   return id.starts_with("ant:");
 }
+
+bool givesPower(const DeviceView& device) {
+  return device.kinds.find("trainer") != std::string::npos || device.kinds.find("power") != std::string::npos;
+}
+
+SensorsView::SensorsView(const TrainerAndSensors& owner)
+    : devices(owner.devices()),
+      hasTrainer(owner.hasTrainer()),
+      searching(owner.searching()),
+      averagePower(owner.averagesPower()),
+      status(owner.status()),
+      connected(owner.connectedNames()) {}
 
 }  // namespace pvw

@@ -1,18 +1,18 @@
 #pragma once
+#include <optional>
+#include <span>
 #include <string>
+#include <string_view>
 
-// What the ride and the screens read of the sensor services: plain copies.
+// What the ride and the screens read of trainer and sensors.
 namespace pvw {
 
-// The rider's current figures and where they come from.
+class TrainerAndSensors;
+
+// The rider's current figures and where they come from. Empty is what nobody measures.
 struct SensorRoles {
-  bool hasPower = false;
-  bool hasCadence = false;
-  bool hasHeartRate = false;
+  std::optional<double> powerW, cadenceRpm, heartRateBpm;
   bool powerLost = false;   // a sensor drove the ride and fell silent
-  double power = 0;         // watts, 0 unless hasPower
-  double cadence = 0;       // rpm
-  double heartRate = 0;     // bpm
   std::string powerSource;  // "trainer", "power meter" or empty
   std::string control;      // the protocol that steers the trainer: "FTMS", "Wahoo", "FE-C", "none"; or empty
 
@@ -29,11 +29,22 @@ struct DeviceView {
   std::string control = {};  // a line about the link; empty unless connected
   int rssi = 0;
   std::string use = {};  // the device's role in words, empty unless connected
-  bool inUse = false;
-  bool canUse = false;  // connected, and may be made the primary one
-  bool wanted = false;  // the rider's own: connected again by itself at every start
+  bool wanted = false;   // the rider's own: connected again by itself at every start
 };
 
 bool isAntId(const std::string& id);
+bool givesPower(const DeviceView& device);  // a trainer or a power meter
+
+// What screens see of trainer and sensors in this frame. Only their owner can make one.
+struct SensorsView {
+  explicit SensorsView(const TrainerAndSensors& owner);
+
+  const std::span<const DeviceView> devices;  // Bluetooth first
+  const bool hasTrainer;                      // or a power meter: rides will be saved
+  const bool searching;                       // for the rider, who asked for it
+  const bool averagePower;                    // power is shown and recorded as an average of three seconds
+  const std::string_view status;              // radio switched off, and the like
+  const std::string_view connected;           // the devices' names; "None connected"
+};
 
 }  // namespace pvw

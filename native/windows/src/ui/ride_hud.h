@@ -9,7 +9,6 @@
 // frame. Empty texts hide what they stand for.
 namespace pvw {
 
-struct DeviceView;  // sensors/sensor_view.h
 
 // One rider in the race block.
 struct RaceRow {
@@ -126,15 +125,6 @@ struct LoadingView {
   double ascent = 0;    // metres
   const std::vector<pv::float2>* outline = nullptr;  // as RideHud::mapPoints
   std::int32_t picture = -1;                         // -1: none
-};
-
-struct SensorsView {
-  bool available = false;    // there is a sensor service
-  bool scanning = false;     // the rider's search is running
-  bool averagePower = true;  // power is shown and recorded as an average of three seconds
-  std::string status = {};        // radio switched off, and the like
-  std::string trainerText = {};   // the trainer in a few words; "None connected"
-  const std::vector<DeviceView>* devices = nullptr;  // in the services' order; actions name a row's index
 };
 
 // What riders stream to, wherever a text names it.

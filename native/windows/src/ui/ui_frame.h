@@ -1,4 +1,7 @@
 #pragma once
+#include <optional>
+
+#include "sensors/sensor_view.h"
 
 // Everything that screens may read, as the application sees it in this frame. Each record lives in a header
 // of its owner; a null pointer hides what needs it. Keep none of them beyond the frame.
@@ -10,7 +13,6 @@ struct RideScreenView;  // screens/ride_screen_settings.h
 struct LoadingView;     // ride_hud.h, with the next three
 struct RideHud;
 struct RideSummary;
-struct SensorsView;
 struct AccountView;  // account_view.h
 class AccountClient;
 struct RoadsView;
@@ -37,7 +39,7 @@ struct UiFrame {
   const RideHud* ride = nullptr;
   const RideSummary* rideSummary = nullptr;
   const RideScreenView* rideScreen = nullptr;  // which of the ride's figures are shown
-  const SensorsView* sensors = nullptr;
+  std::optional<SensorsView> sensors;
   const AccountView* account = nullptr;
   const AccountClient* accountClient = nullptr;
   const RoadsView* roads = nullptr;

@@ -121,7 +121,7 @@ enum class Action : std::int32_t {
   Quit = 20,
   FindSensors = 21,
   SearchAgain = 22,
-  ConnectSensor = 23,  // index: the device's row; so for ForgetSensor and UseSensor
+  ConnectSensor = 23,  // id: the device's; so for ForgetSensor and UseSensor
   ForgetSensor = 24,
   SignInWanted = 25,
   SignIn = 26,

@@ -117,8 +117,7 @@ void drawHeroRow(PageColumn& column) {
 }
 
 void drawTrainerStrip(PageColumn& column) {
-  const SensorsView* sensors = column.frame.sensors;
-  if (!sensors || !sensors->available || homeOf(column.frame).trainerPresent) return;
+  if (!column.frame.sensors || column.frame.sensors->hasTrainer) return;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   impl.fillRoundRect({column.x, column.y, column.width, 54 * s}, 14 * s, faded(secondaryText, 0.10f));

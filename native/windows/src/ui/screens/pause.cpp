@@ -117,8 +117,7 @@ std::vector<PauseRow> pauseRows(const Ui& ui, const UiFrame& frame) {
     if (there) rows.push_back({item, std::move(label), std::move(detail)});
   };
   const RideHud* ride = frame.ride;
-  add(frame.sensors && frame.sensors->available, PauseItem::Sensors, "Trainer and sensors",
-      frame.sensors ? frame.sensors->trainerText : "");
+  if (frame.sensors) add(true, PauseItem::Sensors, "Trainer and sensors", std::string(frame.sensors->connected));
   add(true, PauseItem::Camera, "Camera", ride ? ride->cameraLabel : "");
   add(true, PauseItem::Units, "Units", frame.imperial ? "Imperial" : "Metric");
   add(frame.sky && frame.sky->changeable, PauseItem::Light, "Time of day", frame.sky ? frame.sky->label : "");

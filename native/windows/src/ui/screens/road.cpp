@@ -59,10 +59,7 @@ PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEn
   darkCard(impl, {x, top * s, width, height});
   impl.sectionLabel("THIS RIDE", inner, 144 * s, faded(ink, 0.62f));
   impl.label(road.sharedBy.empty() ? "On this PC, from your GPX file" : "On this PC, from " + road.sharedBy, inner, 166 * s, {.size = 19 * s, .maxWidth = room}, ink);
-  const bool trainer = frame.sensors && frame.sensors->available && !frame.sensors->trainerText.empty();
-  impl.paragraph(
-      trainer ? frame.sensors->trainerText : "No trainer needed: ride with simulated power (Up / Down)",
-      inner, 200 * s, room, 16 * s, faded(ink, 0.6f));
+  impl.paragraph(powerLine(frame), inner, 200 * s, room, 16 * s, faded(ink, 0.6f));
 
   PanelClick click = PanelClick::None;
   const std::string ride = startM > 0 ? "Start at " + pv::distanceText(startM, frame.imperial, 1)

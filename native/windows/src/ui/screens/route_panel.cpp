@@ -51,22 +51,22 @@ std::string_view availability(const pv::WorldEntry& world) {
   return world.sizeLine.empty() ? std::string_view("Downloads when you press Ride") : world.sizeLine;
 }
 
-std::string_view powerLine(const UiFrame& frame) {
-  if (frame.sensors && frame.sensors->available && !frame.sensors->trainerText.empty()) return frame.sensors->trainerText;
-  return "No trainer needed: ride with simulated power (Up / Down)";
-}
-
 struct StartDrag {
   bool active = false;
 };
 
 }  // namespace
 
+std::string_view powerLine(const UiFrame& frame) {
+  if (frame.sensors && frame.sensors->hasTrainer) return frame.sensors->connected;
+  return "No trainer needed: ride with simulated power (Up / Down)";
+}
+
 float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::WorldEntry& world, float x,
                     float y, float width) {
   const float s = impl.scale, left = x + 24 * s, room = width - 48 * s;
   const std::vector<StartButton> buttons = startButtons(frame, world, impl.startDistance);
-  const bool sensors = frame.sensors && frame.sensors->available && ui.hasSheet(Sheet::Sensors);
+  const bool sensors = frame.sensors && ui.hasSheet(Sheet::Sensors);
   const TextEntry& here = impl.text(availability(world), {.size = 19 * s, .maxWidth = room, .wrap = true});
   const TextEntry& power = impl.text(powerLine(frame),
                                      {.size = 16 * s, .maxWidth = room, .wrap = true});

@@ -1,4 +1,6 @@
 #pragma once
+#include <string_view>
+
 #include "ui/ui_impl.h"
 
 namespace pv {
@@ -12,6 +14,9 @@ namespace pvw {
 // The panel is as high as what stands in it. Answers its bottom.
 float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::WorldEntry& world, float x,
                     float y, float width);
+
+// What the rider's power will come from.
+std::string_view powerLine(const UiFrame& frame);
 
 // Answers the start in metres: -1 none, 0 the beginning. Below the chart it says what a drag does.
 double startPicker(Ui::Impl& impl, const UiRect& chart, double routeLength, double start, bool imperial);

@@ -26,24 +26,22 @@ float noTrainerHint(Ui::Impl& impl, float x, float y, float width) {
   return y + 110 * s;
 }
 
-void deviceRow(Ui& ui, Ui::Impl& impl, const DeviceView& device, std::int32_t index, UiRect rect) {
+void deviceRow(Ui& ui, Ui::Impl& impl, const DeviceView& device, UiRect rect) {
   const float s = impl.scale;
   const UiRect forget{rect.x + rect.w - 130 * s, rect.y, 130 * s, rect.h};
   if (device.wanted) rect.w -= 140 * s;
-  if (impl.button(deviceLabel(device), rect, ButtonStyle::Row, {.detail = deviceState(device)})) {
-    if (!device.inUse)
-      ui.post(Action::ConnectSensor, index);
-    else if (device.canUse)
-      ui.post(Action::UseSensor, index);
-  }
-  if (device.wanted && impl.button("Forget", forget, ButtonStyle::Secondary)) ui.post(Action::ForgetSensor, index);
+  if (impl.button(deviceLabel(device), rect, ButtonStyle::Row, {.detail = deviceState(device)}))
+    ui.post({.kind = device.status == "connected" ? Action::UseSensor : Action::ConnectSensor, .id = device.id});
+  if (device.wanted && impl.button("Forget", forget, ButtonStyle::Secondary))
+    ui.post({.kind = Action::ForgetSensor, .id = device.id});
 }
 
 void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float pitch = 68, others = 432;  // units
   const float s = impl.scale;
-  const SensorsView view = frame.sensors ? *frame.sensors : SensorsView{};
-  const std::size_t found = view.devices ? std::min(view.devices->size(), mostDevices) : 0;
+  if (!frame.sensors) return ui.leaveSheet();  // nothing is behind it
+  const SensorsView& view = *frame.sensors;
+  const std::size_t found = std::min(view.devices.size(), mostDevices);
   const float status = view.status.empty() ? 0 : 34, rows = static_cast<float>(std::max<std::size_t>(found, 1));
   const Dialog dialog = dialogFrame(impl, "Trainer and sensors", 860, rows * pitch + others + status,
                                     {.inset = 32, .titleSize = 30});
@@ -57,12 +55,12 @@ void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y += status * s;
   if (found == 0) {
     y = noTrainerHint(impl, x, y, w);
-    impl.label(view.scanning ? "Looking for trainers, power meters and heart-rate straps…" : "Nothing found yet.", x,
+    impl.label(view.searching ? "Looking for trainers, power meters and heart-rate straps…" : "Nothing found yet.", x,
                y + 16 * s, {.size = 18 * s, .maxWidth = w}, faded(ink, 0.7f));
     y += step;
   } else {
     for (std::size_t i = 0; i < found; ++i, y += step)
-      deviceRow(ui, impl, (*view.devices)[i], static_cast<std::int32_t>(i), {x, y, w, step * 60 / pitch});
+      deviceRow(ui, impl, view.devices[i], {x, y, w, step * 60 / pitch});
     y = noTrainerHint(impl, x, y + 2 * s, w);
   }
 
@@ -75,8 +73,8 @@ void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       x, y + 70 * s, w, 15 * s, faded(ink, 0.55f));
 
   const float buttons = panel.y + panel.h - 78 * s;
-  if (impl.button(view.scanning ? "Searching…" : "Search again", {x, buttons, 200 * s, 52 * s}, ButtonStyle::Secondary) &&
-      !view.scanning)
+  if (impl.button(view.searching ? "Searching…" : "Search again", {x, buttons, 200 * s, 52 * s}, ButtonStyle::Secondary) &&
+      !view.searching)
     ui.post(Action::SearchAgain);
   if (impl.button("Done", {x + w - 200 * s, buttons, 200 * s, 52 * s}, ButtonStyle::Primary)) ui.leaveSheet();
 }
@@ -103,7 +101,7 @@ std::string deviceLabel(const DeviceView& device) {
 }
 
 std::string deviceState(const DeviceView& device) {
-  if (device.status == "connecting") return "Connecting…";
+  if (device.status == "connecting") return isAntId(device.id) ? "Waiting for it (ANT+)" : "Connecting…";
   if (device.status == "lost") return "Waiting for it to come back";
   if (device.status != "connected") return "Found";
   if (!device.use.empty()) return device.use;

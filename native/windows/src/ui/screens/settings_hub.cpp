@@ -36,8 +36,7 @@ std::vector<HubRow> hubRows(const Ui& ui, const UiFrame& frame, const AccountVie
     if (there && ui.hasSheet(sheet)) rows.push_back({label, std::move(detail), sheet});
   };
   const bool hub = hubLoaded(frame);
-  const std::string trainer = frame.sensors ? frame.sensors->trainerText : "";
-  add(frame.sensors, Sheet::Sensors, "Trainer and sensors", trainer.empty() ? "None connected" : trainer);
+  if (frame.sensors) add(true, Sheet::Sensors, "Trainer and sensors", std::string(frame.sensors->connected));
   const bool numbers = hub && frame.pace;
   add(numbers, Sheet::YourNumbers, "Your numbers", numbers ? numbersText(*frame.hub, *frame.pace, frame.imperial) : "");
   add(hub, Sheet::KitStudio, "Kit studio", "Your rider's kit");
