@@ -109,16 +109,18 @@ PacePlanState::Then PacePlanState::setExact(int percent, double step) {
 
 PacePlanState::Then PacePlanState::fitFromRide() {
   if (!dialogOwner) return Then::Nothing;
-  const auto chosen = platform::openFiles(dialogOwner(), "An outdoor ride with a power meter",
-                                          {{"Recorded rides (FIT)", {"*.fit"}}, {"All files", {"*.*"}}},
-                                          platform::Choose::one);
-  if (chosen.empty()) return Then::Nothing;
-  pv::Bytes bytes;
+  const platform::Chosen chosen = platform::openFiles(
+      dialogOwner(), "An outdoor ride with a power meter",
+      {{"Recorded rides (FIT)", {"*.fit"}}, {"All files", {"*.*"}}}, platform::Choose::one);
   const auto refuse = [&](const std::string& why) {
     status = why;
     return Then::Nothing;
   };
-  if (!pv::readFile(chosen.front(), bytes) || bytes.empty()) return refuse("That file could not be read.");
+  if (chosen.noDialog) return refuse(platform::noDialogText);
+  if (chosen.paths.empty()) return Then::Nothing;
+  pv::Bytes bytes;
+  const std::string& path = chosen.paths.front();
+  if (!pv::readFile(path, bytes) || bytes.empty()) return refuse("That file could not be read.");
   std::string error;
   const auto ride = pv::decodeFitActivity(bytes, error);
   if (!ride) return refuse(error);
@@ -132,7 +134,7 @@ PacePlanState::Then PacePlanState::fitFromRide() {
   kept.cda = fit.cda;
   kept.crr = fit.crr;
   kept.fitted = true;
-  kept.fitName = pv::fileName(chosen.front());
+  kept.fitName = pv::fileName(path);
   status =
       "From " + kept.fitName +
       pv::formatString(": CdA %.3f, rolling resistance %.4f (%d of %d seconds used, typical error %.0f W).",
