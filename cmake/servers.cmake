@@ -6,6 +6,10 @@ set(PELVANTIR_MULTIPLAYER_SERVER "https://rooms.invalid" CACHE STRING "Rooms of 
 set(PELVANTIR_TERRAIN_SERVER "https://terrain.invalid" CACHE STRING "Heights of the world, as terrarium tiles")
 set(PELVANTIR_STREAM_TLS_SERVER "" CACHE STRING "A streaming service that takes rtmps")
 set(PELVANTIR_STREAM_SERVER "" CACHE STRING "The same by rtmp")
+set(PELVANTIR_UPDATE_FEED "" CACHE STRING
+    "Where newer releases lie. Empty: a developer's build, which looks for none and sends no diagnostics by itself")
+set_property(SOURCE native/windows/src/app/servers.cpp APPEND PROPERTY
+             COMPILE_DEFINITIONS PELVANTIR_UPDATE_FEED="${PELVANTIR_UPDATE_FEED}")
 foreach(server API SOCIAL STUDIO MULTIPLAYER TERRAIN STREAM_TLS STREAM)
   set_property(SOURCE native/windows/src/app/servers.cpp APPEND PROPERTY
                COMPILE_DEFINITIONS PELVANTIR_${server}_SERVER="${PELVANTIR_${server}_SERVER}")

@@ -6,7 +6,7 @@
 set -euo pipefail
 [ $# = 4 ] || { sed -n 2,6p "$0" | cut -c3- >&2; exit 64; }
 what=$1 bin=$2 key=$3 target=$4
-version=$("$bin/pelvantir" --version | head -n 1)
+version=$("$bin/pelvantir" --version)
 parts=()
 for part in pelvantir assets looks content; do
   [ ! -e "$bin/$part" ] || parts+=("$part")

@@ -216,6 +216,34 @@ TEST(rtmp, aShorterMessageInTheMiddleOfALongOne) {
   EXPECT_FALSE(reader.next());
 }
 
+// Memory for what a server only promises would have no end.
+TEST(rtmp, aServerThatEndsNoMessageIsLeft) {
+  const auto promise = [](std::uint8_t stream, std::size_t length) {
+    Bytes bytes = {stream, 0, 0, 0};
+    putBigEndian<3>(bytes, length);
+    bytes.insert(bytes.end(), {amf0Command, 0, 0, 0, 0});
+    bytes.resize(bytes.size() + 128);
+    return bytes;
+  };
+  Server longMessage, manyStreams;
+  longMessage.shakeHands();
+  longMessage.session.onReceived(promise(3, 1 << 20));
+  EXPECT_NE(longMessage.session.state(), State::Failed);
+  longMessage.session.onReceived(promise(4, (1 << 20) + 1));
+  EXPECT_EQ(longMessage.session.state(), State::Failed);
+
+  manyStreams.shakeHands();
+  for (int stream = 2; stream < 64; ++stream)
+    manyStreams.session.onReceived(promise(static_cast<std::uint8_t>(stream), 1000));
+  EXPECT_NE(manyStreams.session.state(), State::Failed);
+  for (std::uint8_t more = 0; more < 3; ++more) {  // numbers of two bytes, from 64 on
+    Bytes bytes = promise(0, 1000);
+    bytes.insert(bytes.begin() + 1, more);
+    manyStreams.session.onReceived(bytes);
+  }
+  EXPECT_EQ(manyStreams.session.state(), State::Failed);
+}
+
 TEST(rtmp, picturesGetLengths) {
   // Delimiter, parameters, a key picture; start codes of three and four bytes.
   const Bytes bytes = {0, 0, 0,    1,    9,    16,   0, 0, 0, 1, 0x67, 100, 0, 31,   172,  0,

@@ -9,7 +9,8 @@ TEST(desktop, commandIsQuotedForTheDesktop) {
   const struct {
     const char* name;
     const char* command;
-  } rows[] = {{"/opt/pelvantir", R"("/opt/pelvantir" %u)"},
+  } rows[] = {{"/opt/pelvantir", "/opt/pelvantir %u"},
+              {"/opt/50%/pelvantir", "/opt/50%%/pelvantir %u"},
               {"/home/a b/pelvantir", R"("/home/a b/pelvantir" %u)"},
               {"/x$y/100%/p", R"("/x\\$y/100%%/p" %u)"}};
   support::forEachRow(rows, [](const auto& row) {

@@ -76,11 +76,16 @@ class Portal {
   std::unique_ptr<sdbus::IObject> object_, request_;
 };
 
-std::vector<std::string> choose(int patience) {
+platform::Chosen chooseOrNot(int patience) {
   const platform::DialogOwner owner = {{}, [&patience] { return patience-- > 0; }};
   return platform::openFiles(owner, "Ride your GPX",
                              {{"GPX routes (*.gpx)", {"*.gpx"}}, {"All files (*.*)", {"*.*"}}},
                              platform::Choose::one);
+}
+std::vector<std::string> choose(int patience) {
+  const platform::Chosen chosen = chooseOrNot(patience);
+  EXPECT_FALSE(chosen.noDialog);
+  return chosen.paths;
 }
 
 TEST(dialogs, theDesktopsPortalIsAsked) {
@@ -116,8 +121,9 @@ TEST(dialogs, withoutAPortalTheProgramZenityIsUsed) {
   ASSERT_TRUE(pv::writeFile(taken + ".zwo", "old"));
   install("echo \"$*\" >>" + home.file("saves") + "\ncase \"$*\" in *=ride.zwo*) echo " + taken +
           "-2;; *) echo " + taken + ";; esac\n");
-  EXPECT_EQ(platform::saveFile({{}, [] { return true; }}, "Save", {{"ZWO", {"*.zwo"}}}, "zwo", "Sweet spot"),
-            taken + "-2.zwo");
+  EXPECT_EQ(
+      platform::saveFile({{}, [] { return true; }}, "Save", {{"ZWO", {"*.zwo"}}}, "zwo", "Sweet spot").paths,
+      std::vector<std::string>{taken + "-2.zwo"});
   ASSERT_TRUE(pv::readFile(home.file("saves"), words));
   EXPECT_NE(
       std::string(words.begin(), words.end()).find("--save --confirm-overwrite --filename=Sweet spot.zwo"),
@@ -126,7 +132,7 @@ TEST(dialogs, withoutAPortalTheProgramZenityIsUsed) {
   EXPECT_TRUE(choose(3).empty());
 
   setenv("PATH", home.file("empty").c_str(), 1);
-  EXPECT_TRUE(choose(3).empty());
+  EXPECT_TRUE(chooseOrNot(3).noDialog);
   platform::answerNextDialog({"/rides/b.gpx"});
   EXPECT_EQ(choose(0), (std::vector<std::string>{"/rides/b.gpx"}));
   setenv("PATH", path.c_str(), 1);

@@ -40,6 +40,39 @@ TEST(media, picturesBecomeAStream) {
   EXPECT_EQ(keys, 1);
 }
 
+// The parameter sets in a stream with start codes, all in one.
+pv::Bytes parameters(const pv::Bytes& stream) {
+  pv::Bytes found;
+  bool inside = false;
+  for (std::size_t i = 0; i < stream.size(); ++i) {
+    const bool start = i >= 3 && stream[i - 1] == 1 && stream[i - 2] == 0 && stream[i - 3] == 0;
+    const int kind = stream[i] & 0x1F;
+    if (start) inside = kind == streamParameters || kind == pictureParameters;
+    if (inside) found.push_back(stream[i]);
+  }
+  return found;
+}
+
+// A recording knows only the first parameter sets, and who joins waits for a key picture.
+TEST(media, aSlowStreamCanBeJoinedAndRecorded) {
+  platform::VideoEncoder encoder;
+  std::string error;
+  ASSERT_TRUE(encoder.open(320, 180, 600, error)) << error;
+  pv::Bytes planes(320 * 180 * 3 / 2, 128);
+  pv::Bytes first;
+  encoder.encode(planes, 0, first);
+  int keys = 0;
+  for (int i = 1; i <= 20; ++i) {
+    planes[0] = static_cast<unsigned char>(i);
+    pv::Bytes picture;
+    encoder.encode(planes, i * 400, picture);
+    if (!kinds(picture).contains(keyPicture)) continue;
+    ++keys;
+    EXPECT_EQ(parameters(picture), parameters(first));
+  }
+  EXPECT_EQ(keys, 4);
+}
+
 TEST(media, soundBecomesFrames) {
   platform::AudioEncoder encoder;
   std::string error;

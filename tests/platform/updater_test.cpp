@@ -35,7 +35,7 @@ struct Copy {
   std::string program(const std::string& version) {
     const std::string folder = home.file("bin" + version);
     std::filesystem::create_directories(folder);
-    std::ofstream(folder + "/pelvantir") << "#!/bin/sh\necho " << version << "\n";
+    std::ofstream(folder + "/pelvantir") << "#!/bin/sh\necho " << version << "\nsleep 0.1\necho\n";  // as the real one
     sh("chmod +x " + folder + "/pelvantir");
     return folder;
   }
@@ -55,12 +55,12 @@ TEST(updater, aCutDownloadGoesOnAndTheNextStartIsTheNewRelease) {
   EXPECT_EQ(release->version, "0.1.2");
   copy.server.queue(R"([{"for": "GET /feed/pelvantir", "cut": 50}])");
   EXPECT_FALSE(copy.fetch(*release));
-  EXPECT_EQ(support::run(copy.installed.program()).output, "0.1.1\n");
+  EXPECT_EQ(support::run(copy.installed.program()).output, "0.1.1\n\n");
   copy.server.takeRequests();
   EXPECT_TRUE(copy.fetch(*release)) << copy.error;
   EXPECT_EQ(copy.server.takeRequests(), std::vector<std::string>{"GET /feed/pelvantir-0.1.2.tar.gz bytes=50-"});
   EXPECT_TRUE(copy.installed.use(*release, copy.error)) << copy.error;
-  EXPECT_EQ(support::run(copy.installed.program()).output, "0.1.2\n");
+  EXPECT_EQ(support::run(copy.installed.program()).output, "0.1.2\n\n");
   EXPECT_FALSE(pv::isFolder(copy.home.file("installed/versions/0.1.1")));
 }
 

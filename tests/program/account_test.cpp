@@ -1,6 +1,7 @@
 #include "backend/account.h"
 
 #include "pv/rides/store.h"
+#include "pv/route/gpx_reader.h"
 #include "standin/standin.h"
 
 namespace {
@@ -131,6 +132,22 @@ struct Rides {
   pv::RideStore store;
 };
 
+// A strict server refuses a whole document for one byte that is not UTF-8.
+TEST(account, aRoadsNameArrivesWhateverItsFilesEncodingWas) {
+  Scene scene;
+  const std::unique_ptr<AccountClient> account = scene.start();
+  ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", scene.error));
+  const std::string road = pv::parseGpx("<gpx><name>Gr\xF6\xDF" "e</name></gpx>").name;
+  pv::RideStore rides(scene.home.file("activities"));
+  std::string error;
+  ASSERT_TRUE(rides.save(pv::Json::object().set("id", "new").set("started_at", 1).set("name", road), {}, error));
+  // Saved before names were read rightly.
+  ASSERT_TRUE(pv::writeFile(rides.jsonPath("old"), "{\"id\":\"old\",\"started_at\":2,\"name\":\"Gr\xF6\xDF" "e\"}"));
+  scene.server.takeLog();
+  EXPECT_EQ(account->uploadPendingRides(rides).sent, 2);
+  for (const pv::Json& request : scene.server.takeLog()) EXPECT_EQ(request["json"]["name"].asString(), "Größe");
+}
+
 TEST(account, waitingRidesAreSent) {
   const struct {
     const char* name;
@@ -139,6 +156,7 @@ TEST(account, waitingRidesAreSent) {
     std::size_t requests;
   } rows[] = {
       {"no connection: the rest waits", R"([{"for":"PUT","drop":true,"times":2}])", 0, 2},
+      {"a busy server: the rest waits", R"([{"for":"PUT","status":503}])", 0, 1},
       {"one is refused", R"([{"for":"PUT /api/activities/b","status":500}])", 2, 5},
       {"a file is refused", R"([{"for":"PUT /api/activities/b/fit","status":204}])", 1, 1},
   };

@@ -25,8 +25,12 @@ std::string addressOf(const support::Server& server) {
 pvw::StreamProgress streamTo(const std::string& address,
                              const std::function<bool(const pvw::StreamProgress&)>& done) {
   pvw::StreamBoard board;
-  const pvw::StreamPlan plan = {
-      .server = address, .key = "the-key-1234", .width = 320, .height = 180, .kbps = 300};
+  const pvw::StreamPlan plan = {.server = address,
+                                .key = "the-key-1234",
+                                .width = 320,
+                                .height = 180,
+                                .kbps = 300,
+                                .silenceSeconds = 1};
   std::jthread thread([&](std::stop_token stop) { pvw::runStream(plan, board, stop); });
   EXPECT_TRUE(support::within(20, [&] {
     pvw::StreamFrame frame = board.spare();
@@ -42,8 +46,12 @@ pvw::StreamProgress streamTo(const std::string& address,
   return board.progress();
 }
 
-TEST(live, aStreamComesBackAfterABrokenLine) {
-  support::Server server("rtmp_server.py", {"--cut", "40"});
+// However the line breaks; the second server refuses the key until it hears that the old connection is over.
+class BrokenLine : public testing::TestWithParam<const char*> {};
+INSTANTIATE_TEST_SUITE_P(live, BrokenLine, testing::Values("--cut", "--deaf"));
+
+TEST_P(BrokenLine, theStreamComesBack) {
+  support::Server server("rtmp_server.py", {GetParam(), "40"});
   bool wasBroken = false;
   const auto liveAgain = [&, since = 0.0](const pvw::StreamProgress& now) mutable {
     wasBroken |= now.state == State::Reconnecting;
@@ -61,11 +69,19 @@ TEST(live, aStreamComesBackAfterABrokenLine) {
   }
 }
 
-TEST(live, aRefusedKeyEndsTheStreamAndStaysHidden) {
-  support::Server server("rtmp_server.py", {"--refuse", "the-key-1234"});
-  const pvw::StreamProgress end =
-      streamTo(addressOf(server), [](const pvw::StreamProgress& now) { return now.state == State::Failed; });
-  EXPECT_EQ(end.message, "Livestream refused the stream key (NetStream.Publish.BadName)");
+TEST(live, whatARefusalSays) {
+  const struct {
+    std::string name, option, message;
+  } rows[] = {
+      {"--refuse", "the-key-1234", "Livestream refused the stream key (NetStream.Publish.BadName)"},
+      {"--hang-up", "publish", "The server hung up. Check your stream key."},
+      {"--hang-up", "connect", "The server hung up. Check its address."},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    support::Server server("rtmp_server.py", {row.name, row.option});
+    const auto failed = [](const pvw::StreamProgress& now) { return now.state == State::Failed; };
+    EXPECT_EQ(streamTo(addressOf(server), failed).message, row.message);
+  });
 }
 
 TEST(live, settingsComeBackAndTheKeyIsSealed) {

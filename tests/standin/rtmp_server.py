@@ -2,11 +2,15 @@
 """A streaming server for tests: takes streams and keeps their pictures and sound as FLV files.
 
 The first line printed is the port. Each stream that ends prints a line of JSON: its key, and how many tags of
-which kind it had. --refuse KEY refuses that key; --cut N closes the connection after N tags, once.
+which kind it had. --refuse KEY refuses that key; --cut N closes the connection after N tags, once; --deaf N reads
+no further after N tags, once, as when the network goes. --hang-up COMMAND closes it at that command without a word.
+A key whose last connection still stands is refused, as real servers do.
 """
 import argparse
 import json
 import os
+import select
+import socket
 import socketserver
 import struct
 import sys
@@ -52,6 +56,7 @@ def plain_values(payload):
 class Stream(socketserver.StreamRequestHandler):
     options = None
     cuts = 0
+    published = set()  # keys
 
     def take(self, count):
         data = self.rfile.read(count)
@@ -87,13 +92,17 @@ class Stream(socketserver.StreamRequestHandler):
 
     def command(self, payload):
         name, number_sent, *rest = plain_values(payload)
+        if name == self.options.hang_up:
+            raise EOFError
         if name == "connect":
             self.say(text("_result"), number(number_sent), b"\x05", members(code="NetConnection.Connect.Success"))
         elif name == "createStream":
             self.say(text("_result"), number(number_sent), b"\x05", number(1))
         elif name == "publish":
-            self.key = rest[1]
-            refused = self.key == self.options.refuse
+            refused = rest[1] == self.options.refuse or rest[1] in self.published
+            if not refused:
+                self.key = rest[1]
+                self.published.add(self.key)
             code = "NetStream.Publish.BadName" if refused else "NetStream.Publish.Start"
             self.say(text("onStatus"), number(0), b"\x05", members(level="error" if refused else "status", code=code))
 
@@ -121,8 +130,15 @@ class Stream(socketserver.StreamRequestHandler):
                 if tags[AUDIO] + tags[VIDEO] == self.options.cut and Stream.cuts == 0:
                     Stream.cuts = 1
                     break
+                if tags[AUDIO] + tags[VIDEO] == self.options.deaf and Stream.cuts == 0:
+                    Stream.cuts = 1
+                    waiting = select.poll()
+                    waiting.register(self.connection, 0)  # only its end is heard
+                    waiting.poll()
+                    break
         except (EOFError, ConnectionError):
             pass
+        self.published.discard(self.key)
         if file:
             file.close()
         print(json.dumps({"key": self.key, "audio": tags[AUDIO], "video": tags[VIDEO], "keys": tags["key"]}), flush=True)
@@ -133,6 +149,8 @@ def main():
     parser.add_argument("--folder", help="where the streams are kept")
     parser.add_argument("--refuse", default="")
     parser.add_argument("--cut", type=int, default=-1)
+    parser.add_argument("--deaf", type=int, default=-1)
+    parser.add_argument("--hang-up", default="")
     parser.add_argument("--port", type=int, default=0)
     parser.add_argument("--watch-stdin", action="store_true", help="end when the standard input closes")
     Stream.options = parser.parse_args()
@@ -141,6 +159,8 @@ def main():
     socketserver.ThreadingTCPServer.daemon_threads = True
     socketserver.ThreadingTCPServer.allow_reuse_address = True
     with socketserver.ThreadingTCPServer(("127.0.0.1", Stream.options.port), Stream) as server:
+        if Stream.options.deaf >= 0:
+            server.socket.setsockopt(socket.SOL_SOCKET, socket.SO_RCVBUF, 4096)  # or the system reads on
         print(server.server_address[1], flush=True)
         try:
             server.serve_forever()

@@ -9,6 +9,7 @@ namespace pv::rtmp {
 namespace {
 
 constexpr std::uint32_t extendedMark = 0xFFFFFF;
+constexpr std::size_t mostStreams = 64, longestMessage = 1 << 20;
 constexpr std::size_t headerSizes[] = {11, 7, 3, 0};  // by the format in the first byte's top bits
 
 }  // namespace
@@ -40,7 +41,7 @@ void ChunkReader::append(std::span<const unsigned char> bytes) {
 }
 
 std::optional<ChunkReader::Arrived> ChunkReader::next() {
-  while (true) {
+  while (!tooMuch_) {
     // A chunk is taken whole or not at all.
     const std::span<const unsigned char> left = std::span(input_).subspan(position_);
     if (left.empty()) return {};
@@ -52,6 +53,7 @@ std::optional<ChunkReader::Arrived> ChunkReader::next() {
     if (idSize == 2) id = left[1] + 64u;
     if (idSize == 3) id = left[2] * 256u + left[1] + 64u;
 
+    if (!streams_.contains(id) && streams_.size() == mostStreams) break;
     Stream& stream = streams_[id];
     const unsigned char* header = left.data() + idSize;
     bool extended = stream.extendedTime;
@@ -62,6 +64,7 @@ std::optional<ChunkReader::Arrived> ChunkReader::next() {
       length = static_cast<std::uint32_t>(getBigEndian<3>(header + 3));
       type = header[6];
     }
+    if (length > longestMessage) break;
     if (extended) used += 4;
     // A new header in the middle of a message begins another one.
     const std::size_t held = length == stream.length ? stream.payload.size() : 0;
@@ -76,6 +79,11 @@ std::optional<ChunkReader::Arrived> ChunkReader::next() {
     position_ += used + count;
     if (stream.payload.size() == length) return Arrived{type, std::exchange(stream.payload, {})};
   }
+  tooMuch_ = true;
+  streams_.clear();
+  input_.clear();
+  position_ = 0;
+  return {};
 }
 
 }  // namespace pv::rtmp

@@ -57,6 +57,7 @@ void Session::onReceived(std::span<const unsigned char> bytes) {
     if (handshake_[0] != protocolVersion) return fail("handshake: version " + std::to_string(handshake_[0]));
     output_.insert(output_.end(), handshake_.begin() + 1, handshake_.begin() + 1 + helloSize);
     state_ = State::Connecting;
+    told_ = Told::Application;
     Message size{.chunkStream = control, .type = setChunkSize};
     putBigEndian<4>(size.payload, ourChunkSize);
     send(std::move(size));
@@ -74,11 +75,11 @@ void Session::onReceived(std::span<const unsigned char> bytes) {
     if (!message) break;
     onMessage(*message);
   }
+  if (chunks_.tooMuch()) return fail("an endless message");
   acknowledge();
 }
 
 Bytes Session::takeOutput() {
-  bytesOut_ += output_.size();
   return std::exchange(output_, {});
 }
 
@@ -198,6 +199,7 @@ void Session::onCommand(const std::vector<AmfValue>& values) {
 
 void Session::onResult(const std::string& command, const AmfValue* answer) {
   if (command == "connect") {
+    told_ = Told::Key;
     sendCommand("releaseStream", {AmfValue(), streamKey_});
     sendCommand("FCPublish", {AmfValue(), streamKey_});
     sendCommand("createStream", {AmfValue()});

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <stop_token>
@@ -30,7 +31,12 @@ class SecureSocket {
   // Only queues; flush sends as much as the line takes now.
   void write(std::span<const unsigned char> bytes);
   [[nodiscard]] bool flush();
-  std::size_t unsentBytes() const;  // grows when the line is too slow
+  // What the other side has not confirmed, here or in the system's buffers: grows when the line is too slow.
+  std::size_t unsentBytes() const;
+  std::uint64_t arrivedBytes() const;  // what it has confirmed, encrypted or not
+  // Ends the connection at once for the other side too, and drops what still waits: the server then knows
+  // that a connection which broke is over.
+  void abort();
 
  private:
   struct State;

@@ -64,8 +64,11 @@ std::string desktopFolder() {
   return dataRoot();
 }
 
-// Quoted for the command line, and once more as a text of the file.
+// Quoted for the command line, and once more as a text of the file. Small desktops leave links to a script that
+// takes quotes for a part of the name, so there are none where the name needs none.
 std::string commandOf(const DesktopEntry& entry) {
+  if (entry.program.find_first_of(" \t\n\"'\\><~|&;$*?#()`") == std::string::npos)
+    return pv::replaceAll(entry.program, "%", "%%") + " %u";
   std::string quoted;
   for (const char c : entry.program) {
     if (c == '"' || c == '`' || c == '$' || c == '\\') quoted += '\\';

@@ -13,11 +13,11 @@ std::optional<std::vector<std::string>>& preparedAnswer() {
   return answer;
 }
 
-std::vector<std::string> show(const FileDialog& dialog) {
-  if (preparedAnswer()) return *std::exchange(preparedAnswer(), std::nullopt);
+Chosen show(const FileDialog& dialog) {
+  if (preparedAnswer()) return {*std::exchange(preparedAnswer(), std::nullopt)};
   auto chosen = chooseByPortal(dialog);
   if (!chosen) chosen = chooseByZenity(dialog);
-  return chosen.value_or(std::vector<std::string>());
+  return chosen ? Chosen{std::move(*chosen)} : Chosen{.noDialog = true};
 }
 
 }  // namespace
@@ -35,21 +35,19 @@ std::string globIgnoringCase(const std::string& pattern) {
   return glob;
 }
 
-std::vector<std::string> openFiles(const DialogOwner& owner, const std::string& title,
-                                   const std::vector<FileType>& types, Choose choose) {
+Chosen openFiles(const DialogOwner& owner, const std::string& title, const std::vector<FileType>& types,
+                 Choose choose) {
   return show({owner, title, types, choose});
 }
 
-std::optional<std::string> saveFile(const DialogOwner& owner, const std::string& title,
-                                    const std::vector<FileType>& types, const std::string& extension,
-                                    const std::string& name) {
+Chosen saveFile(const DialogOwner& owner, const std::string& title, const std::vector<FileType>& types,
+                const std::string& extension, const std::string& name) {
   FileDialog dialog = {owner, title, types, Choose::one, name + "." + extension};
   for (;;) {
-    const std::vector<std::string> chosen = show(dialog);
-    if (chosen.empty()) return std::nullopt;
-    if (!pv::fileExtension(chosen.front()).empty()) return chosen.front();
-    const std::string path = chosen.front() + "." + extension;
-    if (!pv::isFile(path)) return path;
+    Chosen chosen = show(dialog);
+    if (chosen.paths.empty() || !pv::fileExtension(chosen.paths.front()).empty()) return chosen;
+    const std::string path = chosen.paths.front() + "." + extension;
+    if (!pv::isFile(path)) return {{path}};
     dialog.saveAs = pv::fileName(path);  // the rider was not asked about overwriting this one
   }
 }

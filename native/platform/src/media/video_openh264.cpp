@@ -3,10 +3,16 @@
 #include "platform/media.h"
 
 namespace platform {
+namespace {
+
+constexpr std::int64_t keyPeriodMs = 2000;
+
+}  // namespace
 
 struct VideoEncoder::State {
   ISVCEncoder* encoder = nullptr;
   int width = 0, height = 0;
+  std::int64_t lastKeyMs = 0;
 
   ~State() { close(); }
   void close() {
@@ -41,6 +47,8 @@ bool VideoEncoder::open(int width, int height, int kbps, std::string& error) {
   settings.iRCMode = RC_BITRATE_MODE;
   settings.bEnableFrameSkip = true;
   settings.uiIntraPeriod = 60;
+  // Else each key picture brings new numbers for its parameters, and a recording knows only the first ones.
+  settings.eSpsPpsIdStrategy = CONSTANT_ID;
   settings.iEntropyCodingModeFlag = 1;
   settings.iMultipleThreadIdc = 2;  // the ride needs the other processors
   settings.iSpatialLayerNum = 1;
@@ -84,9 +92,12 @@ void VideoEncoder::encode(std::span<const unsigned char> planes, std::int64_t ti
   picture.pData[1] = picture.pData[0] + size;
   picture.pData[2] = picture.pData[1] + size / 4;
   picture.uiTimeStamp = timeMs;
+  // The period of the library counts pictures, and a slow machine draws few of them.
+  if (timeMs - state_->lastKeyMs >= keyPeriodMs) askForKeyPicture();
 
   SFrameBSInfo result = {};
   if (state_->encoder->EncodeFrame(&picture, &result) != cmResultSuccess) return;
+  if (result.eFrameType == videoFrameTypeIDR) state_->lastKeyMs = timeMs;
   for (int i = 0; i < result.iLayerNum; ++i) {
     const SLayerBSInfo& layer = result.sLayerInfo[i];
     std::size_t bytes = 0;

@@ -1,9 +1,11 @@
 #include "platform/secure_socket.h"
 
 #include <fcntl.h>
+#include <linux/sockios.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -31,9 +33,10 @@ struct SecureSocket::State {
   TlsSession tls;  // null for a plain connection; reads and writes memory, not the socket
   BIO* arrived = nullptr;
   BIO* leaving = nullptr;
-  pv::Bytes output;  // encrypted already
-  std::size_t sent = 0;
-  bool broken = false;  // something could not be encrypted, and is missing from the stream
+  pv::Bytes output;           // encrypted already
+  std::size_t sent = 0;       // of the output
+  std::uint64_t allSent = 0;  // given to the system since the connection began
+  bool broken = false;        // something could not be encrypted, and is missing from the stream
 
   bool fail(std::string text) {
     error = std::move(text);
@@ -47,6 +50,7 @@ struct SecureSocket::State {
     socket = -1;
     output.clear();
     sent = 0;
+    allSent = 0;
     broken = false;
   }
 
@@ -113,6 +117,11 @@ struct SecureSocket::State {
 
   std::size_t unsent() const { return output.size() - sent; }
 
+  std::size_t unconfirmed() const {
+    int bytes = 0;
+    return socket >= 0 && ioctl(socket, SIOCOUTQ, &bytes) == 0 ? static_cast<std::size_t>(bytes) : 0;
+  }
+
   // Everything that the socket has: into plain, or for TLS to read.
   bool read(pv::Bytes* plain) {
     std::array<unsigned char, pieceSize> piece;
@@ -149,11 +158,13 @@ struct SecureSocket::State {
   }
 
   bool flush() {
+    if (broken) return false;
     while (sent < output.size()) {
       const ssize_t count =
           send(socket, output.data() + sent, std::min<std::size_t>(unsent(), 1 << 20), MSG_NOSIGNAL);
       if (count > 0) {
-        sent += count;
+        sent += static_cast<std::size_t>(count);
+        allSent += static_cast<std::uint64_t>(count);
       } else if (count < 0 && errno == EINTR) {
         continue;
       } else if (count < 0 && (errno == EAGAIN || errno == EWOULDBLOCK)) {
@@ -179,7 +190,16 @@ const std::string& SecureSocket::error() const {
   return state_->error;
 }
 std::size_t SecureSocket::unsentBytes() const {
-  return state_->unsent();
+  return state_->unsent() + state_->unconfirmed();
+}
+std::uint64_t SecureSocket::arrivedBytes() const {
+  return state_->allSent - state_->unconfirmed();
+}
+
+void SecureSocket::abort() {
+  const linger atOnce = {.l_onoff = 1, .l_linger = 0};
+  if (state_->socket >= 0) setsockopt(state_->socket, SOL_SOCKET, SO_LINGER, &atOnce, sizeof(atOnce));
+  state_->close();
 }
 
 bool SecureSocket::connect(const std::string& host, int port, Security security, double timeoutSeconds,

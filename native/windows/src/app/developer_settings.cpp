@@ -1,6 +1,7 @@
 #include "app/developer_settings.h"
 
 #include "app/rider_file.h"
+#include "app/servers.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/base/json.h"
@@ -37,9 +38,9 @@ void loadDeveloperSettings(DeveloperSettings& settings, const Options& options,
   if (settings.loaded) return;
   settings = {};
   settings.loaded = true;
-  settings.active = isDeveloperBuild(options.publicBuild, pv::defaultUpdateFeed, pv::appVersion);
+  settings.active = isDeveloperBuild(options.publicBuild, servers::updateFeed, pv::appVersion);
   settings.versionLabel = std::string("v") + pv::appVersion;
-  settings.channelLabel = *pv::defaultUpdateFeed ? "internal channel" : "developer build";
+  settings.channelLabel = *servers::updateFeed ? "internal channel" : "developer build";
   settings.installId = installId;
   if (!settings.active) return;
 

@@ -11,4 +11,6 @@ const char* const terrain = PELVANTIR_TERRAIN_SERVER;
 const char* const streamTls = PELVANTIR_STREAM_TLS_SERVER;
 const char* const stream = PELVANTIR_STREAM_SERVER;
 
+const char* const updateFeed = PELVANTIR_UPDATE_FEED;
+
 }  // namespace pvw::servers

@@ -14,4 +14,8 @@ extern const char* const terrain;      // heights for roads whose files have non
 extern const char* const streamTls;
 extern const char* const stream;
 
+// Where newer versions are looked for. Empty: a developer's build, which looks for none, registers nothing with
+// the desktop and sends no diagnostics by itself.
+extern const char* const updateFeed;
+
 }  // namespace pvw::servers

@@ -3,20 +3,20 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "app/servers.h"
 #include "diagnostics/device_description.h"
 #include "platform/clock.h"
 #include "platform/crash.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
-#include "pv/base/version.h"
 
 namespace pvw {
 namespace {
 
 bool sendsByItself(const Options& options) {
   if (options.report) return true;
-  return *pv::defaultUpdateFeed && !options.noReport && options.benchSeconds <= 0;
+  return *servers::updateFeed && !options.noReport && options.benchSeconds <= 0;
 }
 
 // They stay, and come again at the next start, until the backend has taken a document that told of them.

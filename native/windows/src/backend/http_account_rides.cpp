@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "backend/http_account.h"
+#include "platform/http_status.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/rides/store.h"
@@ -45,7 +46,7 @@ AccountClient::Uploaded HttpAccount::uploadPendingRides(pv::RideStore& rides) {
   if (!isSignedIn()) return result;
   for (const pv::Json& record : pending) {
     const std::optional<AccountError> error = upload(rides, record);
-    if (error && (error->status == 0 || error->status == 401)) break;
+    if (error && (error->status == 0 || error->status == 401 || platform::saysLater(error->status))) break;
     if (error) continue;
     ++result.sent;
     --result.waiting;

@@ -4,6 +4,7 @@
 
 #include "backend/account.h"
 #include "platform/clock.h"
+#include "platform/http_status.h"
 #include "platform/secret.h"
 #include "pv/base/text.h"
 #include "pv/rides/store.h"
@@ -195,7 +196,7 @@ int TrainingLogLink::uploadPending() {
     }
     // Deleted meanwhile: nothing to remember.
     (void)rides_->update(id, [&](pv::Json& record) { record.set("intervals", outcome); });
-    if (!result.ok() && is({"offline", "not-connected", "not-configured"})) break;
+    if (is({"offline", "not-connected", "not-configured"}) || platform::saysLater(result.status)) break;
   }
   refreshState();
   return sent;

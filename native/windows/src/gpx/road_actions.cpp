@@ -20,10 +20,11 @@ pv::Json tap(const char* label) {
 void chooseGpx(App& app) {
   app.log.event("tap", tap("Ride your GPX"));
   if (app.run.phase != Phase::home) return;
-  const auto chosen = platform::openFiles(dialogOwner(app), "Ride your GPX",
-                                          {{"GPX routes (*.gpx)", {"*.gpx"}}, {"All files (*.*)", {"*.*"}}},
-                                          platform::Choose::one);
-  if (!chosen.empty()) importGpx(app, chosen.front());
+  const platform::Chosen chosen = platform::openFiles(
+      dialogOwner(app), "Ride your GPX", {{"GPX routes (*.gpx)", {"*.gpx"}}, {"All files (*.*)", {"*.*"}}},
+      platform::Choose::one);
+  if (chosen.noDialog) showRoadNotice(app, "No file was chosen", platform::noDialogButDropText);
+  if (!chosen.paths.empty()) importGpx(app, chosen.paths.front());
 }
 
 void rideRoad(App& app, const std::string& id, double fromM) {

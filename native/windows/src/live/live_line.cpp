@@ -12,7 +12,9 @@ namespace {
 
 using platform::AudioEncoder;
 
-constexpr double calmSeconds = 15;
+constexpr double calmSeconds = 15, stepSeconds = 3;
+// How much of the stream may wait on its way before the rate goes down, and before pictures are left out.
+constexpr double slowSeconds = 0.5, jammedSeconds = 2;
 
 std::uint32_t milliseconds(double seconds) {
   return static_cast<std::uint32_t>(std::max(0.0, seconds * 1000));
@@ -20,9 +22,11 @@ std::uint32_t milliseconds(double seconds) {
 
 }  // namespace
 
-void StreamRate::reduce(double now) {
+bool StreamRate::reduce(double now) {
+  if (now - reducedAt_ < stepSeconds) return false;
   current_ = std::max(full_ * 3 / 10, current_ * 7 / 10);
   reducedAt_ = now;
+  return true;
 }
 
 bool StreamRate::raise(double now) {
@@ -79,16 +83,15 @@ void LiveLine::sendUnits(StreamEncoders& encoders, std::span<const unsigned char
     configured_ = true;
   }
 
-  const std::size_t twoSeconds = 2 * std::size_t(rate.kbps()) * 1000 / 8;
-  if (socket.unsentBytes() > twoSeconds) {
-    if (dropping_) return;
-    dropping_ = true;
-    rate.reduce(now);
-    encoders.video.setKbps(rate.kbps());
-    encoders.video.askForKeyPicture();
+  const double waitingSeconds = static_cast<double>(socket.unsentBytes()) * 8 / 1000 / rate.kbps();
+  const bool slow = waitingSeconds > slowSeconds;
+  if (slow && rate.reduce(now)) encoders.video.setKbps(rate.kbps());
+  if (waitingSeconds > jammedSeconds) dropping_ = true;
+  if (dropping_ && (slow || !picture.keyframe)) {
+    if (!slow) encoders.video.askForKeyPicture();
     return;
   }
-  if ((dropping_ && !picture.keyframe) || !configured_ || picture.units.empty()) return;
+  if (!configured_ || picture.units.empty()) return;
   dropping_ = false;
   using Picture = pv::rtmp::Session::Picture;
   session.sendVideo(timeMs, picture.keyframe ? Picture::Key : Picture::Between,

@@ -23,8 +23,8 @@ class StreamRate {
   int kbps() const { return current_; }
   bool full() const { return current_ == full_; }
   bool reducedSince(double time) const { return reducedAt_ > time; }
-  void reduce(double now);
-  bool raise(double now);  // whether it changed; for every turn
+  bool reduce(double now);  // whether it changed; a step takes a while to show
+  bool raise(double now);   // whether it changed; for every turn
   void connected(double now) { raisedAt_ = now; }
 
  private:
@@ -43,6 +43,7 @@ class LiveLine {
 
   [[nodiscard]] bool pump();  // bytes in and out; false when the connection is over
   void hangUp();              // says goodbye, for 0.2 seconds at most
+  bool dropping() const { return dropping_; }
 
   void begin(StreamEncoders& encoders, double now);
   void sendPicture(StreamEncoders& encoders, StreamRate& rate, std::span<const unsigned char> planes,
@@ -57,7 +58,7 @@ class LiveLine {
   double connectedAt_ = 0;
   std::int64_t soundFrames_ = 0;
   bool configured_ = false;  // the server knows the pictures' parameters
-  bool dropping_ = true;     // until the next key picture
+  bool dropping_ = true;     // until there is room again, and a key picture
 };
 
 }  // namespace pvw

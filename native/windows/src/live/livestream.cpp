@@ -11,6 +11,10 @@ namespace pvw {
 
 using State = LiveView::State;
 
+namespace {
+constexpr const char* noServer = "Add your server in Settings → Livestream";
+}
+
 Livestream::~Livestream() {
   stop("");
 }
@@ -33,6 +37,7 @@ void Livestream::start() {
     board_.change([&](StreamProgress& progress) { progress = {.state = State::Failed, .message = text}; });
   };
   if (settings.key().empty()) return fail("Add your stream key in Settings → Livestream");
+  if (settings.server().empty()) return fail(noServer);
   plan_ = {.server = settings.server(), .key = settings.key()};
   if (settings.fullHd()) plan_.width = 1920, plan_.height = 1080, plan_.kbps = 4500;
   board_.dropFrames();
@@ -111,7 +116,8 @@ void Livestream::handle(const UiAction& action, Riding riding, double now) {
   if (action.text == "save") {
     std::string error;
     const bool saved = settings.save(action.text2, action.text3, error);
-    note(!saved ? error : action.text2.empty() ? "Saved." : "Stream key saved.", now);
+    const bool aimless = !settings.key().empty() && settings.server().empty();
+    note(!saved ? error : aimless ? noServer : action.text2.empty() ? "Saved." : "Stream key saved.", now);
   } else if (action.text == "clear-key") {
     settings.clearKey();
     note("Stream key removed.", now);

@@ -23,7 +23,10 @@ using Health = LiveView::Health;
 constexpr double connectSeconds = 10;
 constexpr double publishSeconds = 12;  // for the server to accept the stream
 constexpr double measureSeconds = 2;
-constexpr int mostRetries = 8;
+constexpr int mostRetries = 8;  // of a stream that was never live: two minutes
+constexpr double mostAwaySeconds =
+    600;  // for one that was: a server may need long to miss the old connection
+constexpr int mostHangUps = 2;
 
 // Whether the whole time has passed.
 bool waitFor(double seconds, const std::stop_token& stop) {
@@ -48,18 +51,33 @@ class StreamRun {
     std::string error;
     if (!encoders_.video.open(plan_.width, plan_.height, plan_.kbps, error) || !encoders_.audio.open(error))
       return error;
-    for (int failed = 0; !stop_.stop_requested();) {
-      if (failed > mostRetries) return std::string("The connection to ") + streamingService + " was lost";
+    const std::string lost = std::string("The connection to ") + streamingService + " was lost";
+    bool everLive = false;
+    double lostAt = 0;
+    for (int failed = 0, hangUps = 0; !stop_.stop_requested();) {
+      if (everLive ? nowSeconds() - lostAt > mostAwaySeconds : failed > mostRetries)
+        return error.empty() ? lost : error;
       if (failed > 0 && !pauseBefore(failed)) break;
+      error.clear();
       const Attempt attempt = connect(*endpoint, error);
-      if (attempt == Attempt::refused) return error;
-      failed = attempt == Attempt::wasLive ? 1 : failed + 1;
+      if (attempt == Attempt::stopped) return error;
+      if (attempt == Attempt::wasLive) {
+        everLive = true;
+        lostAt = nowSeconds();
+        failed = 1;
+        continue;
+      }
+      ++failed;
+      if (everLive) continue;  // the server may still hold the old connection
+      if (attempt == Attempt::refused || (attempt == Attempt::hungUp && ++hangUps == mostHangUps))
+        return error;
     }
     return "";
   }
 
  private:
-  enum class Attempt { failed, wasLive, refused };
+  // hungUp: without a word, which is how many servers refuse. stopped: by the server, while live.
+  enum class Attempt { failed, hungUp, refused, wasLive, stopped };
 
   bool pauseBefore(int attempt) {
     board_.change([](StreamProgress& progress) {
@@ -70,17 +88,21 @@ class StreamRun {
   }
 
   Attempt connect(const pv::rtmp::Endpoint& endpoint, std::string& error) {
-    LiveLine line(
+    auto connection = std::make_unique<LiveLine>(
         endpoint, plan_.key,
-        {.width = plan_.width, .height = plan_.height, .videoKbps = double(plan_.kbps), .audioKbps = 128});
+        pv::rtmp::MediaInfo{
+            .width = plan_.width, .height = plan_.height, .videoKbps = double(plan_.kbps), .audioKbps = 128});
+    LiveLine& line = *connection;
     using Security = platform::SecureSocket::Security;
     if (!line.socket.connect(endpoint.host, endpoint.port, endpoint.secure ? Security::Tls : Security::Plain,
                              connectSeconds, stop_)) {
       return Attempt::failed;
     }
+    if (last_) last_->socket.abort();
+    last_ = std::move(connection);
     if (!publish(line)) {
-      if (line.session.state() != Session::State::Failed) return Attempt::failed;
-      const std::string reason = " (" + line.session.error() + ")";
+      if (line.session.state() != Session::State::Failed) return hangUp(line.session.told(), error);
+      const std::string reason = serversWords(line.session);
       const bool badKey = reason.find("BadName") != reason.npos || reason.find("publish") != reason.npos;
       error = badKey ? streamingService + (" refused the stream key" + reason)
                      : "The server refused the stream" + reason;
@@ -88,20 +110,34 @@ class StreamRun {
     }
     stayLive(line);
     if (line.session.state() != Session::State::Failed) return Attempt::wasLive;
-    error = "The server stopped the stream (" + line.session.error() + ")";
-    return Attempt::refused;
+    error = "The server stopped the stream" + serversWords(line.session);
+    return Attempt::stopped;
+  }
+
+  // They may repeat the key.
+  std::string serversWords(const Session& session) const {
+    return " (" + pv::rtmp::maskKeyInText(session.error(), plan_.key) + ")";
+  }
+
+  Attempt hangUp(Session::Told told, std::string& error) const {
+    if (!hungUp_ || told == Session::Told::Nothing) return Attempt::failed;
+    error = std::string("The server hung up. ") +
+            (told == Session::Told::Key ? "Check your stream key." : "Check its address.");
+    return Attempt::hungUp;
   }
 
   bool publish(LiveLine& line) {
     line.session.start();
     const double end = nowSeconds() + publishSeconds;
     bool open = true;
+    hungUp_ = false;
     while (open && line.session.state() != Session::State::Publishing) {
       if (line.session.state() == Session::State::Failed || stop_.stop_requested() || nowSeconds() >= end)
         return false;
       open = line.pump();
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
+    hungUp_ = !open;
     return open;
   }
 
@@ -116,8 +152,8 @@ class StreamRun {
     board_.dropFrames();
     line.begin(encoders_, begun);
     rate_.connected(begun);
-    measuredAt_ = begun;
-    measuredBytes_ = line.session.bytesOut();
+    measuredAt_ = arrivedAt_ = begun;
+    measuredBytes_ = arrivedBytes_ = line.socket.arrivedBytes();
     while (line.session.state() == Session::State::Publishing) {
       std::optional<StreamFrame> frame = board_.take(stop_);
       if (stop_.stop_requested()) return line.hangUp();
@@ -131,22 +167,31 @@ class StreamRun {
         board_.giveBack(std::move(*frame));
       }
       line.sendSilence(encoders_, now);
-      if (!line.pump()) return;
+      if (!line.pump() || isSilent(line.socket, now)) return;
       if (rate_.raise(now)) encoders_.video.setKbps(rate_.kbps());
-      measure(line.session, now);
+      measure(line, now);
     }
   }
 
-  void measure(const Session& session, double now) {
+  // The system keeps a connection for a quarter of an hour after the network has gone.
+  bool isSilent(const platform::SecureSocket& socket, double now) {
+    const std::uint64_t arrived = socket.arrivedBytes();
+    if (arrived != arrivedBytes_ || socket.unsentBytes() == 0) arrivedAt_ = now;
+    arrivedBytes_ = arrived;
+    return now - arrivedAt_ > plan_.silenceSeconds;
+  }
+
+  void measure(const LiveLine& line, double now) {
     if (now - measuredAt_ < measureSeconds) return;
-    const double kbps = (session.bytesOut() - measuredBytes_) * 8 / 1000.0 / (now - measuredAt_);
+    const std::uint64_t arrived = line.socket.arrivedBytes();
+    const double kbps = static_cast<double>(arrived - measuredBytes_) * 8 / 1000 / (now - measuredAt_);
     measuredAt_ = now;
-    measuredBytes_ = session.bytesOut();
+    measuredBytes_ = arrived;
     board_.change([&](StreamProgress& progress) {
       progress.kbps = kbps;
-      progress.health = rate_.reducedSince(now - 5) ? Health::Poor
-                        : rate_.full()              ? Health::Good
-                                                    : Health::Fair;
+      progress.health = rate_.reducedSince(now - 5) || line.dropping() ? Health::Poor
+                        : rate_.full()                                 ? Health::Good
+                                                                       : Health::Fair;
     });
   }
 
@@ -156,8 +201,12 @@ class StreamRun {
   StreamEncoders encoders_;
   StreamRate rate_;
   pv::Bytes planes_;
-  double measuredAt_ = 0;
-  std::uint64_t measuredBytes_ = 0;
+  // Kept after it broke, until the next one stands: then the server is told that this one is over. It would
+  // refuse the same key otherwise, for minutes.
+  std::unique_ptr<LiveLine> last_;
+  bool hungUp_ = false;  // in the last wait for the server to accept the stream
+  double measuredAt_ = 0, arrivedAt_ = 0;
+  std::uint64_t measuredBytes_ = 0, arrivedBytes_ = 0;
 };
 
 }  // namespace
@@ -166,9 +215,7 @@ void runStream(const StreamPlan& plan, StreamBoard& board, const std::stop_token
   // Its encoders are large: not on this thread's stack.
   const std::string failure = std::make_unique<StreamRun>(plan, board, stop)->run();
   if (failure.empty()) return;
-  // The server's own words stand in it, and may repeat the key.
-  const std::string text =
-      pv::truncateCodePoints(pv::validUtf8(pv::rtmp::maskKeyInText(failure, plan.key)), 200);
+  const std::string text = pv::truncateCodePoints(pv::validUtf8(failure), 200);
   board.change([&](StreamProgress& progress) {
     progress.state = State::Failed;
     progress.message = text;

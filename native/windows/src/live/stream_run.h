@@ -10,6 +10,7 @@ class StreamBoard;
 struct StreamPlan {
   std::string server, key;
   int width = 1280, height = 720, kbps = 3000;
+  int silenceSeconds = 15;  // a line on which nothing arrives for so long is over
 };
 
 // The stream's thread: encodes the board's pictures and silence, sends them, and connects again when the line

@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "app/app.h"
+#include "app/servers.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
@@ -12,34 +13,35 @@
 namespace pvw {
 namespace {
 
-// Tells the rider once that another version runs than the last time.
-void noteNewVersion(App& app) {
+// Whether another version runs than the last time; the rider is told once.
+bool noteNewVersion(App& app) {
   constexpr double noticeSeconds = 15;
   const std::string path = pv::joinPath(platform::dataFolder(), "last-version.txt");
   pv::Bytes bytes;
   const std::string previous =
       pv::readFileLimited(path, 100, bytes) ? std::string(bytes.begin(), bytes.end()) : std::string();
-  if (previous == pv::appVersion) return;
+  if (previous == pv::appVersion) return false;
   if (!previous.empty()) {
     app.front.catalog.updatedNotice = pv::appVersion;
     app.updates.noticeUntil = platform::nowSeconds() + noticeSeconds;
     app.log.event("app-updated", pv::Json::object().set("from", previous).set("to", pv::appVersion));
   }
   (void)pv::writeFileAtomically(path, std::string_view(pv::appVersion));  // else the notice comes once more
+  return true;
 }
 
 }  // namespace
 
 std::string updateFeed(const Options& options) {
-  return options.updateUrl.empty() ? pv::defaultUpdateFeed : options.updateUrl;
+  return options.updateUrl.empty() ? servers::updateFeed : options.updateUrl;
 }
 
 void startUpdates(App& app) {
   if (app.options.benchSeconds > 0) return;
-  noteNewVersion(app);
+  const bool isNew = noteNewVersion(app);
   const std::string feed = updateFeed(app.options);
   if (feed.empty() || !platform::Installation::ofThisProgram()) return;
-  keepDesktopEntry();
+  isNew ? registerWithDesktop() : keepDesktopEntry();  // with the new version's icon and kinds of files
   if (!app.options.offline) app.updates.updater.startCheck(feed);
 }
 

@@ -5,6 +5,7 @@
 #include <condition_variable>
 #include <mutex>
 
+#include "platform/http_status.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "store/store.h"
@@ -93,9 +94,10 @@ class Download {
     if (answer.status == 416 && done_ == 0) return withoutRange();
     const std::int64_t size = pv::fileSize(partial_);
     if (answer.status == 206 && answer.complete && size > done_) return rangeArrived(answer, size, end);
-    if (answer.status != 0 && answer.status != 206) return refused(answer.status);
+    const bool busy = platform::saysLater(answer.status);
+    if (answer.status != 0 && answer.status != 206 && !busy) return refused(answer.status);
     done_ = std::max(done_, size);
-    return tryAgain(error);
+    return tryAgain(busy ? "HTTP " + std::to_string(answer.status) : error);
   }
 
   // An empty file has no first byte to ask for.

@@ -10,7 +10,7 @@
 namespace pvw {
 namespace {
 
-std::vector<std::string> chooseRideFiles(const platform::DialogOwner& owner) {
+platform::Chosen chooseRideFiles(const platform::DialogOwner& owner) {
   return platform::openFiles(
       owner, "Import ride history",
       {{"Ride history (Strava / Garmin export, FIT, GPX, TCX)", {"*.zip", "*.fit", "*.gpx", "*.tcx", "*.gz"}},
@@ -44,7 +44,11 @@ void TrainingHub::handleImportCommand(const std::string& command) {
     importView.message.clear();
   }
   if (sampleMode) return;
-  if (command == "import-choose") startRideImport(chooseRideFiles(state_->host.dialogOwner()));
+  if (command == "import-choose") {
+    const platform::Chosen chosen = chooseRideFiles(state_->host.dialogOwner());
+    if (chosen.noDialog) importView.message = platform::noDialogButDropText;
+    startRideImport(chosen.paths);
+  }
   if (command == "import-remove-all") {
     std::vector<std::string> ids;
     for (const pv::Json& ride : importer.rides()) ids.push_back(pv::jsonStringOr(ride["id"], ""));

@@ -102,9 +102,10 @@ void TrainingHub::keepPlan(const std::string& id) {
 }
 
 void TrainingHub::importForPlan() {
-  const auto path = askWorkoutFile();
-  if (!path) return;
-  const TakenWorkout taken = takeWorkoutFile(*path);
+  const platform::Chosen chosen = askWorkoutFile();
+  if (chosen.paths.empty() && !chosen.noDialog) return;
+  const TakenWorkout taken =
+      chosen.noDialog ? TakenWorkout{.error = platform::noDialogText} : takeWorkoutFile(chosen.paths.front());
   planShelf.planImportId = taken.id;
   planShelf.planImportError = taken.error;
   ++planShelf.planImportSerial;

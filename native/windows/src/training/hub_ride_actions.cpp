@@ -107,11 +107,13 @@ void TrainingHub::deleteRide(const std::string& rideId, std::int32_t scope) {
 }
 
 void TrainingHub::saveFitAs(const std::string& name, const pv::Bytes& fit) {
-  const auto path =
-      platform::saveFile(state_->host.dialogOwner(), "", {{"FIT activity file", {"*.fit"}}}, "fit", name);
-  if (!path) return;
-  const bool written = pv::writeFileAtomically(*path, fit.data(), fit.size());
-  setRideStatus(written ? "Saved " + *path : "The file could not be written to " + *path + ".", !written);
+  const platform::Chosen chosen = platform::saveFile(state_->host.dialogOwner(), "Save the ride",
+                                                     {{"FIT activity file", {"*.fit"}}}, "fit", name);
+  if (chosen.noDialog) return setRideStatus(platform::noDialogText, true);
+  if (chosen.paths.empty()) return;
+  const std::string& path = chosen.paths.front();
+  const bool written = pv::writeFileAtomically(path, fit.data(), fit.size());
+  setRideStatus(written ? "Saved " + path : "The file could not be written to " + path + ".", !written);
 }
 
 void TrainingHub::exportRideFit(const std::string& rideId) {

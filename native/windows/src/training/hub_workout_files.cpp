@@ -21,13 +21,13 @@ std::string titleFromPath(const std::string& path) {
   return pv::replaceAll(name.substr(0, name.rfind('.')), "_", " ");
 }
 
+// Without what a file system somewhere refuses.
 std::string fileNameFromTitle(const std::string& title) {
-  std::string name;
-  for (const char c : title) {
-    const char lower = static_cast<char>(c | 0x20);
-    if ((lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') || c == ' ' || c == '-' || c == '_')
-      name += c;
-  }
+  constexpr std::string_view refused = "/\\:*?\"<>|\x7F";
+  constexpr std::size_t longest = 200;  // bytes; with its extension a name may have 255
+  std::string name = pv::truncateBytes(title, longest);
+  std::erase_if(name,
+                [&](char c) { return (c >= 0 && c < ' ') || refused.find(c) != std::string_view::npos; });
   name = pv::trimText(name);
   return name.empty() ? "workout" : name;
 }
@@ -45,12 +45,11 @@ WrittenWorkout writeAs(const pv::Workout& workout, std::int32_t fileType, double
 
 }  // namespace
 
-std::optional<std::string> TrainingHub::askWorkoutFile() const {
-  const auto chosen = platform::openFiles(
+platform::Chosen TrainingHub::askWorkoutFile() const {
+  return platform::openFiles(
       state_->host.dialogOwner(), "Import a workout",
       {{"Workouts (ZWO, ERG, MRC)", {"*.zwo", "*.erg", "*.mrc", "*.xml"}}, {"All files", {"*.*"}}},
       platform::Choose::one);
-  return chosen.empty() ? std::nullopt : std::optional(chosen.front());
 }
 
 TrainingHub::TakenWorkout TrainingHub::takeWorkoutFile(const std::string& path) {
@@ -83,7 +82,9 @@ void TrainingHub::showTrainingScreen(std::int32_t page, const std::string& worko
 }
 
 void TrainingHub::importWorkout() {
-  if (const auto path = askWorkoutFile()) showTaken(takeWorkoutFile(*path));
+  const platform::Chosen chosen = askWorkoutFile();
+  if (chosen.noDialog) tellAboutWorkout(platform::noDialogButDropText, true);
+  if (!chosen.paths.empty()) showTaken(takeWorkoutFile(chosen.paths.front()));
 }
 
 bool TrainingHub::openWorkoutFile(const std::string& path) {
@@ -100,12 +101,14 @@ void TrainingHub::exportWorkout(const std::string& id, std::int32_t fileType) {
   const pv::Workout* workout = state_->lists.ownWorkout(id);
   if (!workout) return;
   const WrittenWorkout file = writeAs(*workout, fileType, account.ftpUsed);
-  const auto path =
-      platform::saveFile(state_->host.dialogOwner(), "", {{file.label, {"*." + file.extension}}},
-                         file.extension, fileNameFromTitle(workout->title));
-  if (!path) return;
-  const bool written = pv::writeFileAtomically(*path, file.text);
-  tellAboutWorkout(written ? "Saved " + *path : "The file could not be written to " + *path + ".", !written);
+  const platform::Chosen chosen = platform::saveFile(state_->host.dialogOwner(), "Save the workout",
+                                                     {{file.label, {"*." + file.extension}}}, file.extension,
+                                                     fileNameFromTitle(workout->title));
+  if (chosen.noDialog) return tellAboutWorkout(platform::noDialogText, true);
+  if (chosen.paths.empty()) return;
+  const std::string& path = chosen.paths.front();
+  const bool written = pv::writeFileAtomically(path, file.text);
+  tellAboutWorkout(written ? "Saved " + path : "The file could not be written to " + path + ".", !written);
 }
 
 void TrainingHub::deleteWorkout(const std::string& id) {

@@ -109,19 +109,21 @@ PacePlanState::Then PacePlanState::setExact(int percent, double step) {
 
 PacePlanState::Then PacePlanState::fitFromRide() {
   if (!dialogOwner) return Then::Nothing;
-  const auto chosen = platform::openFiles(dialogOwner(), "An outdoor ride with a power meter",
-                                          {{"Recorded rides (FIT)", {"*.fit"}}, {"All files", {"*.*"}}},
-                                          platform::Choose::one);
-  if (chosen.empty()) return Then::Nothing;
-  pv::Bytes bytes;
+  const platform::Chosen chosen = platform::openFiles(
+      dialogOwner(), "An outdoor ride with a power meter",
+      {{"Recorded rides (FIT)", {"*.fit"}}, {"All files", {"*.*"}}}, platform::Choose::one);
   const auto refuse = [&](const std::string& why) {
     status = why;
     return Then::Nothing;
   };
+  if (chosen.noDialog) return refuse(platform::noDialogText);
+  if (chosen.paths.empty()) return Then::Nothing;
   constexpr std::size_t largestRide = 128 << 20;
-  if (pv::fileSize(chosen.front()) > static_cast<std::int64_t>(largestRide))
+  const std::string& path = chosen.paths.front();
+  if (pv::fileSize(path) > static_cast<std::int64_t>(largestRide))
     return refuse("That file is too large for a ride.");
-  if (!pv::readFileLimited(chosen.front(), largestRide, bytes) || bytes.empty())
+  pv::Bytes bytes;
+  if (!pv::readFileLimited(path, largestRide, bytes) || bytes.empty())
     return refuse("That file could not be read.");
   std::string error;
   const auto ride = pv::decodeFitActivity(bytes, error);
@@ -136,7 +138,7 @@ PacePlanState::Then PacePlanState::fitFromRide() {
   kept.cda = fit.cda;
   kept.crr = fit.crr;
   kept.fitted = true;
-  kept.fitName = pv::fileName(chosen.front());
+  kept.fitName = pv::fileName(path);
   status =
       "From " + kept.fitName +
       pv::formatString(": CdA %.3f, rolling resistance %.4f (%d of %d seconds used, typical error %.0f W).",

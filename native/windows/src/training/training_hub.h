@@ -16,6 +16,10 @@ struct Program;
 struct Workout;
 }  // namespace pv
 
+namespace platform {
+struct Chosen;
+}
+
 namespace pvw {
 
 struct HubHost;    // hub_host.h: what the program lends
@@ -267,7 +271,7 @@ class TrainingHub {
   bool putPlan(const pv::Program& plan);
   void saveWorkout(const UiAction& action);
   void keepWorkout(const std::string& id);
-  std::optional<std::string> askWorkoutFile() const;
+  platform::Chosen askWorkoutFile() const;
   TakenWorkout takeWorkoutFile(const std::string& path);
   void showTaken(const TakenWorkout& taken);
   void followPlan(const std::string& id, bool follow);

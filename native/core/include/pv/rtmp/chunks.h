@@ -43,6 +43,8 @@ class ChunkReader {
 
   void append(std::span<const unsigned char> bytes);
   std::optional<Arrived> next();  // nothing until a message is whole
+  // The server promised more than any server says; nothing comes after that.
+  bool tooMuch() const { return tooMuch_; }
 
  private:
   struct Stream {
@@ -55,6 +57,7 @@ class ChunkReader {
   std::map<std::uint32_t, Stream> streams_;
   Bytes input_;
   std::size_t position_ = 0;
+  bool tooMuch_ = false;
 };
 
 }  // namespace pv::rtmp

@@ -39,7 +39,9 @@ class Session {
 
   State state() const { return state_; }
   const std::string& error() const { return error_; }  // may hold the server's words, and the key
-  std::uint64_t bytesOut() const { return bytesOut_; }
+  // What the server knows, when it hangs up without a word.
+  enum class Told { Nothing, Application, Key };
+  Told told() const { return told_; }
 
   void start();
   void onReceived(std::span<const unsigned char> bytes);
@@ -69,12 +71,13 @@ class Session {
   const std::string streamKey_;
   const MediaInfo media_;
   State state_ = State::Idle;
+  Told told_ = Told::Nothing;
   std::string error_;
   std::uint32_t stream_ = 0;  // granted by the server
   Bytes output_, handshake_;
   ChunkReader chunks_;
   std::map<int, std::string> commands_;  // sent, by their number
-  std::uint64_t bytesOut_ = 0, bytesIn_ = 0, acknowledged_ = 0;
+  std::uint64_t bytesIn_ = 0, acknowledged_ = 0;
   std::uint32_t window_ = 0;  // bytes after which the server wants to hear of them; 0: never
 };
 
