@@ -165,7 +165,10 @@ bool Renderer::warmUp(platform::gpu::Commands& commands, pv::Ride& ride) {
 void Renderer::moveUnseen(pv::Ride& ride, double dt) {
   if (!world.stage) return;
   race.update(ride, world.stage->roadLine, dt, log);
-  pv::advanceRide(ride, world.stage->roadLine, dt);
+  // With the camera, which follows smoothly and would fall behind.
+  pv::stepRide(ride, camera, world.stage->roadLine, dt,
+               {static_cast<float>(targets.width), static_cast<float>(targets.height)},
+               frameConstants.camPos.w, frameConstants);
   race.advance(ride, dt, static_cast<double>(platform::nowMs()));
 }
 
