@@ -63,4 +63,32 @@ TEST(render_scale, stepsDownAtOnceAndUpOnlyWhenItStaysCalm) {
   EXPECT_EQ(windows(scale, now, 5, 100), 0);
 }
 
+// A picture takes time for each of its pixels, and as much again for all else when it is small.
+TEST(render_scale, aSmallWindowIsDrawnSmallerOnlyWhereARideWouldBeASlideShow) {
+  const struct {
+    const char* name;
+    bool software;
+    double fullMs;  // for 1280 x 720 pixels
+    double least, most;
+  } rows[] = {
+      {"a card, 10 pictures a second", false, 100, 0.60, 0.67},
+      {"a card, 40 pictures a second", false, 25, 1, 1},
+      {"a card, 60 pictures a second", false, 16, 1, 1},
+      {"no card, 10 pictures a second", true, 100, 0.60, 0.67},
+      {"no card, 40 pictures a second", true, 25, 1, 1},
+      {"no card, 2 pictures a second", true, 500, 0.5, 0.5},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    RenderScale scale;
+    if (row.software) scale.drawnByProcessor();
+    scale.reset(1280, 720);
+    scale.setTarget(60, true);
+    EXPECT_EQ(scale.scale, row.software ? 0.75 : 1);
+    double now = 100;
+    for (int i = 0; i < 60; i++) windows(scale, now, 1, row.fullMs * scale.scale * scale.scale);
+    EXPECT_GE(scale.scale, row.least - 1e-9);
+    EXPECT_LE(scale.scale, row.most + 1e-9);
+  });
+}
+
 }  // namespace

@@ -17,10 +17,11 @@ struct Drawing {
   platform::gpu::Commands commands;
   pv::FolderFiles files{"/nowhere"};
 
-  explicit Drawing(std::shared_ptr<const pv::SceneData> stage, int samples = 4) {
+  explicit Drawing(std::shared_ptr<const pv::SceneData> stage, int samples = 4, bool plainShaders = false) {
     device.gpu = support::gpuDevice();
     renderer = std::make_unique<pvw::Renderer>(device);
     renderer->msaaRequested = samples;
+    renderer->plainShaders = plainShaders;
     commands = platform::gpu::Commands(device.gpu, "test frame");
     EXPECT_TRUE(renderer->createPipelines()) << renderer->log.errors.back();
     EXPECT_TRUE(renderer->setOutputSize(width, height));
@@ -314,6 +315,62 @@ TEST(renderer, waterStructuresAndPlantsStandWhereTheStagePutsThem) {
   EXPECT_GT(meadow.g, 1.2 * meadow.b);
   EXPECT_GT(red.r, 3 * red.g);
   EXPECT_GT(leaves.g, 1.5 * leaves.r);
+}
+
+TEST(renderer, treesAreAsLargeWithOneSampleAsWithFour) {
+  const auto bare = support::smallStage();
+  bare->cardBatches.clear();
+  double covered[2] = {};
+  for (const int samples : {1, 4}) {
+    Drawing with(support::smallStage(), samples), without(bare, samples);
+    // Crowns of some pixels before the sky.
+    const pv::float3 eye = {30, 0.5f, 150}, target = {30, 5, -12};
+    const support::Picture trees = with.take(eye, target), sky = without.take(eye, target);
+    for (std::size_t i = 2; i < trees.rgba.size(); i += 4)
+      covered[samples == 4] += std::abs(trees.rgba[i] - sky.rgba[i]);
+  }
+  EXPECT_GT(covered[1], 10000);
+  EXPECT_NEAR(covered[0] / covered[1], 1, 0.1);
+}
+
+// A fact about a world that is answered wrongly draws it as another kind, without an error.
+TEST(renderer, plainShadersDrawEachKindOfWorldAsTheFullOnesDo) {
+  const struct {
+    const char* name;
+    bool importedRoad;
+    void (*change)(pv::SceneData&);
+  } rows[] = {
+      {"an imported road", true, [](pv::SceneData&) {}},
+      {"photographs", false, [](pv::SceneData&) {}},
+      {"a ground map", false,
+       [](pv::SceneData& s) {
+         s.groundArt.rows.artP = {1, 0.75f, 0.1f, 0.5f};
+       }},
+      {"painted by rules", false,
+       [](pv::SceneData& s) {
+         addPlant(s, {12, -0.3f, 6});
+         pv::EnvironmentUniforms& u = s.environment.uniforms;
+         u.tone = {1, 1, 1, 1.4f};
+         u.air = {0.0005f, 1, 1, 0};
+         u.zen = {0.1f, 0.2f, 0.5f, 0}, u.hor = {0.4f, 0.5f, 0.6f, 1}, u.glow = {0.6f, 0.5f, 0.4f, 1};
+       }},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    const auto stage = support::smallStage({.importedRoad = row.importedRoad, .origin = {}, .hills = 12});
+    row.change(*stage);
+    Drawing full(stage, 1), plain(stage, 1, true);
+    const pv::float3 eye = {-30, 4, 0.5f}, target = {0, 2, -3};
+    const support::Picture expected = full.take(eye, target), picture = plain.take(eye, target);
+    constexpr std::uint32_t square = 60;
+    for (std::uint32_t y = 0; y < height; y += square) {
+      for (std::uint32_t x = 0; x + square <= width; x += square) {
+        const Colour a = meanOf(expected, x, y, square), b = meanOf(picture, x, y, square);
+        EXPECT_NEAR(a.r, b.r, 12) << x << ", " << y;
+        EXPECT_NEAR(a.g, b.g, 12) << x << ", " << y;
+        EXPECT_NEAR(a.b, b.b, 12) << x << ", " << y;
+      }
+    }
+  });
 }
 
 }  // namespace

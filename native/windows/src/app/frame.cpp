@@ -38,11 +38,24 @@ void frameWithoutStage(App& app, double seconds) {
   present(app, true);
 }
 
+namespace {
+
+// The part of a slow picture's time that no picture shows, in steps that the ride can take.
+void rideUnseen(App& app, double& seconds) {
+  for (; seconds > longestStep; seconds -= longestStep) {
+    app.renderer->moveUnseen(app.rideState, longestStep);
+    recordRide(app, longestStep);
+  }
+}
+
+}  // namespace
+
 void rideFrame(App& app, double seconds) {
   Graphics& graphics = app.graphics;
   const platform::gpu::Texture& picture = graphics.device.surface.backBuffer();
   const bool ridden = app.run.phase == Phase::riding;  // else the world editor shows the world
-  const double step = frameStep(seconds, graphics.display.refreshHz, app.run.vsync);
+  double step = frameStep(seconds, graphics.display.refreshHz, app.run.vsync);
+  if (!ridden) step = std::min(step, longestStep);
   if (!app.rideState.paused || !ridden) app.run.sceneClock += step;
 
   const double begun = platform::nowSeconds();
@@ -50,6 +63,7 @@ void rideFrame(App& app, double seconds) {
   if (ridden) {
     updateStageStream(app);
     readRideSensors(app);
+    rideUnseen(app, step);
   }
   changeSkyInTime(app);
   dressRider(app);
@@ -67,7 +81,7 @@ void rideFrame(App& app, double seconds) {
   const double now = platform::nowSeconds();
   endMeasuredFrame(app, now - begun);
   graphics.passes.endFrame();
-  stepRenderScale(app, now);
+  stepRenderScale(app, now, seconds);
   if (benchIsOver(app, now)) app.run.quitRequested = true;
   present(app, app.run.vsync);
   recordFigures(app, platform::nowSeconds());

@@ -58,7 +58,8 @@ void loadingTurn(App& app, double seconds) {
 
 double frameStep(double seconds, double refreshHz, bool vsync) {
   if (vsync) seconds = std::max(std::round(seconds * refreshHz), 1.0) / refreshHz;
-  return std::min(longestStep, seconds);
+  constexpr double standstill = 1;
+  return seconds > standstill ? longestStep : seconds;
 }
 
 void takeTurn(App& app) {

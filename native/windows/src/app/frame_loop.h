@@ -4,7 +4,7 @@ namespace pvw {
 
 struct App;
 
-inline constexpr double longestStep = 0.1;  // seconds, however long the program stood still
+inline constexpr double longestStep = 0.1;  // seconds in which the ride moves at once
 
 // Turns until the rider leaves.
 void runFrames(App& app);
@@ -12,8 +12,9 @@ void runFrames(App& app);
 // What the rider did, what workers brought, then the page or the ride.
 void takeTurn(App& app);
 
-// How far a frame moves the ride. With vertical sync whole refresh periods, so that it advances as evenly as
-// the display; never more than a tenth of a second, however long the program stood still.
+// How many seconds a frame moves the ride: all that the picture before it took, or a slow picture would slow
+// the ride. With vertical sync whole refresh periods, so that it advances as evenly as the display. A
+// standstill of more than a second is none of the rider's time and counts as one step.
 double frameStep(double seconds, double refreshHz, bool vsync);
 
 }  // namespace pvw

@@ -25,8 +25,7 @@ PixelSize renderSize(const Options& options, const RenderScale& scale, double ma
   if (side <= 0) {
     const double pixels = std::max(1.0, static_cast<double>(window.width) * window.height);
     side = std::min(1.0, std::sqrt(options.maxPixels / pixels));
-    if (scale.enabled && !scale.manual)
-      side = std::min(scale.maxScale, std::max(scale.scale, scale.minScale));
+    if (scale.enabled && !scale.manual) side = std::min(scale.maxScale, scale.scale);
   }
   side = std::min(1.0, std::max(0.3, side * manualScale));
   const auto scaled = [&](std::uint32_t pixels) {
@@ -43,15 +42,17 @@ void fitRenderer(App& app) {
   quitUnasked(app);
 }
 
-void stepRenderScale(App& app, double nowSeconds) {
+void stepRenderScale(App& app, double nowSeconds, double frameSeconds) {
   Graphics& graphics = app.graphics;
   RenderScale& scale = graphics.scale;
   scale.setTarget(graphics.display.refreshHz, app.run.vsync);
   if (graphics.passes.frame() == graphics.scaledFrame || !app.renderer)
     return;  // each measurement counts once
   graphics.scaledFrame = graphics.passes.frame();
+  // Without a graphics card the passes' times leave out what else the processor has to do for a picture.
+  const double ms = graphics.device.software ? frameSeconds * 1000 : graphics.passes.sumBefore("upscale");
   std::string why;
-  if (!scale.update(nowSeconds, graphics.passes.sumBefore("upscale"), why)) return;
+  if (!scale.update(nowSeconds, ms, why)) return;
 
   const PixelSize from{app.renderer->targets.width, app.renderer->targets.height};
   fitRenderer(app);

@@ -20,6 +20,7 @@ PixelSize renderSize(const Options& options, const RenderScale& scale, double ma
 void fitRenderer(App& app);
 
 // Once a frame: lets the scale follow what the card needed, and draws in the new size from then on.
-void stepRenderScale(App& app, double nowSeconds);
+// frameSeconds: since the frame before.
+void stepRenderScale(App& app, double nowSeconds, double frameSeconds);
 
 }  // namespace pvw

@@ -11,7 +11,8 @@ struct App;
 
 // What every new renderer is given: the ride's, the next stage's and the rider preview's.
 struct RendererSetup {
-  int msaa = 4;
+  int msaa = 0;           // samples a pixel; 0: what the device can afford
+  bool still = false;     // for pictures that are kept: they may take their time
   std::string shaderDir;  // empty: the built-in texts, whose byte code is kept in the cache
   std::string shaderCacheDir;
   std::string textureCacheDir;

@@ -6,6 +6,7 @@
 #include "app/app.h"
 #include "app/dress_rider.h"
 #include "app/frame.h"
+#include "app/leave.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
@@ -38,8 +39,14 @@ bool loadStageIntoRenderer(App& app) {
 void warmUpGpu(App& app) {
   constexpr double quickMs = 20, patienceSeconds = 20;
   constexpr int quickFrames = 5;
-  if (app.graphics.device.software) return;  // it is never quick, and has nothing to warm
   app.worldLoad.setStatus("Preparing the graphics…");
+  if (app.graphics.device.software) {
+    frameWithoutStage(app, 0);  // what is said stands there while nothing moves
+    if (app.renderer->warmUp(app.graphics.commands, app.rideState)) return;
+    app.errors.fail("resizing the render targets failed");
+    return quitUnasked(app);
+  }
+  if (app.options.benchSeconds > 0) return;  // which measures the card as it comes
   const double begun = platform::nowSeconds();
   int frames = 0, quick = 0;
   double firstMs = 0, slowestMs = 0, lastMs = 0;

@@ -94,10 +94,8 @@ void takeLoadedWorld(App& app) {
     app.worldLoad.setState(WorldLoadState::failed);
     return;
   }
-  if (app.options.benchSeconds <= 0) {
-    keepMadeCard(app);
-    warmUpGpu(app);
-  }
+  if (app.options.benchSeconds <= 0) keepMadeCard(app);
+  warmUpGpu(app);
   app.editing.worldOpen ? beginEditing(app) : beginRide(app);
 }
 
