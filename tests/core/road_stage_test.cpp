@@ -182,9 +182,9 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
       {"five laps", support::fiveLaps(), {}},
       {"crossing with drifting heights", support::crossing(support::Crossing::drift), {}},
       {"bridge", support::crossing(support::Crossing::bridge), {.open = 0.5f}},
-      {"hairpins 14 m apart", support::hairpins(14), {.low = 0.5f, .buried = 0.5f, .open = 0.5f}},
-      {"hairpins 24 m apart", support::hairpins(24), {.low = 0.2f, .buried = 0.5f, .open = 0.5f}},
-      {"hairpins 40 m apart", support::hairpins(40), {.open = 0.5f}},
+      {"hairpins 14 m apart", support::hairpins(14), {.buried = 0.2f}},
+      {"hairpins 24 m apart", support::hairpins(24), {}},
+      {"hairpins 40 m apart", support::hairpins(40), {}},
   };
   support::forEachRow(rows, [](const Row& row) {
     const auto scene = build(row.points);
