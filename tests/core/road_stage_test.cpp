@@ -143,7 +143,8 @@ Faults faultsOf(const pv::SceneData& scene, const Built& built, const Built& far
   float places = 0, sides = 0;
   for (float at = end; at < line.length() - stepM; at += stepM) {
     const pv::float3 middle = line.pointAt(at), next = line.pointAt(at + stepM);
-    const pv::float3 forward = pv::levelDirection(middle, next), side = {forward.z, 0, -forward.x};
+    const pv::float3 forward = pv::levelDirection(line.pointAt(at - end), line.pointAt(at + end));
+    const pv::float3 side = {forward.z, 0, -forward.x};
     for (const float across : {-0.95f, 0.0f, 0.95f}) {
       const pv::float3 place = middle + side * (across * halfWidth);
       bool low = false;
@@ -182,9 +183,9 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
       {"five laps", support::fiveLaps(), {}},
       {"crossing with drifting heights", support::crossing(support::Crossing::drift), {}},
       {"bridge", support::crossing(support::Crossing::bridge), {.open = 0.5f}},
-      {"hairpins 14 m apart", support::hairpins(14), {.low = 0.5f, .buried = 0.5f, .open = 0.5f}},
-      {"hairpins 24 m apart", support::hairpins(24), {.low = 0.2f, .buried = 0.5f, .open = 0.5f}},
-      {"hairpins 40 m apart", support::hairpins(40), {.open = 0.5f}},
+      {"hairpins 14 m apart", support::hairpins(14), {.buried = 0.2f}},
+      {"hairpins 24 m apart", support::hairpins(24), {}},
+      {"hairpins 40 m apart", support::hairpins(40), {}},
   };
   support::forEachRow(rows, [](const Row& row) {
     const auto scene = build(row.points);
@@ -212,15 +213,24 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
   });
 }
 
-TEST(road_stage, asphaltIsLaidOnceHoweverOftenItIsRidden) {
-  const auto metresOf = [](const pv::SceneData& scene) {
-    float metres = 0;
-    for (const pv::RoadMesh& mesh : scene.roadMeshes)
-      metres += static_cast<float>(mesh.indices.count) / 6 * 2;
-    return metres;
+TEST(road_stage, asphaltAndPostsStandOnceHoweverOftenARoadIsRidden) {
+  struct Row {
+    const char* name;
+    std::vector<pv::float3> points;
+    float metres;
+    int posts;
   };
-  EXPECT_NEAR(metresOf(*build(support::thereAndBack())), 3100, 60);
-  EXPECT_NEAR(metresOf(*build(support::fiveLaps())), 1260, 60);
+  const Row rows[] = {
+      {"there and back: a row of posts for each direction", support::thereAndBack(), 3100, 62},
+      {"five laps: posts on both sides of the first", support::fiveLaps(), 1260, 24},
+  };
+  support::forEachRow(rows, [](const Row& row) {
+    const auto scene = build(row.points);
+    std::int64_t indices = 0;  // 6 for each step of 2 m
+    for (const pv::RoadMesh& mesh : scene->roadMeshes) indices += mesh.indices.count;
+    EXPECT_NEAR(static_cast<float>(indices) / 3, row.metres, 60);
+    EXPECT_NEAR(scene->statistics.at("posts"), row.posts, 2);
+  });
 }
 
 TEST(road_stage, theSameRoadGetsTheSameLand) {

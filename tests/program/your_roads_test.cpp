@@ -1,8 +1,11 @@
 #include "gpx/your_roads.h"
 
+#include "program_driver.h"
 #include "pv/base/file.h"
+#include "pv/base/format.h"
+#include "pv/route/road_library.h"
 #include "pv/route/road_share.h"
-#include "support.h"
+#include "pv/world/files.h"
 
 namespace {
 
@@ -30,6 +33,23 @@ TEST(your_roads, aSharedRoadIsKeptWithWhoSharedIt) {
   EXPECT_TRUE(pv::keepSharedRoad(routes, gpx, {"rt-0123456789abcdef", "Ada", true}, 1).ok);
   EXPECT_EQ(pv::readShareRecord(routes, id).sharedBy, "");
   EXPECT_FALSE(pv::keepSharedRoad(routes, "<html>", {"rt-0123456789abcdef", "Ada", true}, 1).ok);
+}
+
+TEST(your_roads, theirPagesShowTheClimbsThatAreRidden) {
+  const support::TemporaryHome home;
+  const std::string routes = pvw::routesFolder();
+  const pv::RouteImportResult kept = pv::importRouteFile(routes, support::fixture("hill.gpx"), 1);
+  const std::string ridden = pv::heightText(kept.summary["elevationGain"].numberOr(0), false);
+  pv::Json older = kept.summary;  // as an import kept it that had other climbs
+  older.set("import", 1).set("elevationGain", 4321).set("name", "Sunday's hill");
+  ASSERT_TRUE(pv::writeJsonAtomically(pv::roadFolder(routes, kept.id) + "/summary.json", older));
+
+  support::ProgramDriver program({"--offline", "--units", "metric"});
+  program.click("1 saved  ·  See all");
+  program.click("Sunday's hill");
+  EXPECT_TRUE(program.sees(ridden)) << program.canvas->texts();
+  EXPECT_FALSE(program.shows(pv::heightText(4321, false)));
+  EXPECT_TRUE(program.shows("Sunday's hill"));
 }
 
 }  // namespace

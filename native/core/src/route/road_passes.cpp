@@ -42,16 +42,48 @@ double mostDrift(double way) {
   return 1 + 0.02 * way;
 }
 
+// The way as it came, before passes were moved. A scribble has no direction any more afterwards.
+struct Recorded {
+  explicit Recorded(const RoadProfile& way) : distances(way.distances), east(way.east), north(way.north) {
+    const std::size_t last = distances.size() - 1;
+    for (std::size_t i = 0; i <= last; ++i) {
+      const std::size_t from = i > 0 ? i - 1 : 0, to = std::min(i + 1, last);
+      const double x = east[to] - east[from], y = north[to] - north[from];
+      const double size = std::hypot(x, y);
+      directions.push_back(size > 0.5 ? double2{x / size, y / size} : double2{});
+    }
+  }
+
+  std::vector<double> distances, east, north;
+  std::vector<double2> directions;  // of length 1, or 0 on the spot
+};
+
 // The road below a recorded way. Its points are the samples that lie on no earlier road; all others are
 // places between them. Nothing is tied to a sample that is tied itself: with ties among all passes, a day on
 // a velodrome would have a hundred million.
 class RoadBelow {
  public:
-  explicit RoadBelow(const RoadProfile& way) : RoadBelow(way, way.distances, directionsOf(way)) {}
-  // The same way after its passes were moved. A scribble has no direction any more by then: the old ones
-  // count.
-  RoadBelow(const RoadProfile& way, const RoadBelow& before)
-      : RoadBelow(way, before.distances_, before.directions_) {}
+  RoadBelow(const RoadProfile& way, const Recorded& recorded)
+      : way_(way),
+        distances_(recorded.distances),
+        directions_(recorded.directions),
+        count_(distances_.size()),
+        pointOf_(count_, none),
+        grid_(widestM + spacingM) {
+    for (std::size_t i = 0; i < count_; ++i) {
+      if (const auto place = earlierPass(i)) {
+        places_.push_back(*place);
+        continue;
+      }
+      if (isBridge(i)) {
+        for (std::size_t k = passStart_; k < i; ++k) addPoint(k);
+      }
+      places_.push_back({});
+      addPoint(i);
+      passStart_ = i + 1;
+      passHeight_ = 0;
+    }
+  }
 
   const std::vector<Place>& places() const { return places_; }          // one for each sample of the way
   const std::vector<std::size_t>& samples() const { return samples_; }  // one for each point of the road
@@ -86,42 +118,8 @@ class RoadBelow {
  private:
   static constexpr std::size_t none = ~std::size_t{0};
 
-  RoadBelow(const RoadProfile& way, std::vector<double> distances, std::vector<double2> directions)
-      : way_(way),
-        distances_(std::move(distances)),
-        directions_(std::move(directions)),
-        count_(distances_.size()),
-        pointOf_(count_, none),
-        grid_(widestM + spacingM) {
-    for (std::size_t i = 0; i < count_; ++i) {
-      if (const auto place = earlierPass(i)) {
-        places_.push_back(*place);
-        continue;
-      }
-      if (isBridge(i)) {
-        for (std::size_t k = passStart_; k < i; ++k) addPoint(k);
-      }
-      places_.push_back({});
-      addPoint(i);
-      passStart_ = i + 1;
-      passHeight_ = 0;
-    }
-  }
-
   double2 step(std::size_t from, std::size_t to) const {
     return {way_.east[to] - way_.east[from], way_.north[to] - way_.north[from]};
-  }
-
-  static std::vector<double2> directionsOf(const RoadProfile& way) {
-    std::vector<double2> directions;
-    const std::size_t last = way.distances.size() - 1;
-    for (std::size_t i = 0; i <= last; ++i) {
-      const std::size_t from = i > 0 ? i - 1 : 0, to = std::min(i + 1, last);
-      const double x = way.east[to] - way.east[from], y = way.north[to] - way.north[from];
-      const double size = std::hypot(x, y);
-      directions.push_back(size > 0.5 ? double2{x / size, y / size} : double2{});
-    }
-    return directions;
   }
 
   // Whether the road goes on from a sample to the next one.
@@ -157,7 +155,8 @@ class RoadBelow {
       const double share =
           squared > 0 ? std::clamp((to.x * along.x + to.y * along.y) / squared, 0.0, 1.0) : 0;
       const double x = to.x - along.x * share, y = to.y - along.y * share;
-      if (x * x + y * y >= nearest) return;
+      const double ahead = x * directions_[j].x + y * directions_[j].y;  // where the road hasn't begun yet
+      if (x * x + y * y >= nearest || std::abs(ahead) > spacingM / 2) return;
       nearest = x * x + y * y;
       higher = std::abs(above);
       place = Place{pointOf_[j], share};
@@ -175,8 +174,8 @@ class RoadBelow {
   }
 
   const RoadProfile& way_;
-  std::vector<double> distances_;
-  std::vector<double2> directions_;  // of length 1, or 0 on the spot
+  const std::vector<double>& distances_;
+  const std::vector<double2>& directions_;
   std::size_t count_;
   std::vector<std::size_t> pointOf_;
   std::vector<Place> places_;
@@ -335,9 +334,17 @@ class Joiner {
 void joinPasses(RoadProfile& way, JoinHeights heights) {
   constexpr double holdPlan = 1.0 / (40 * 40);  // a shift fades within some 40 m
   constexpr double holdHeights = 1e-9;          // drift spreads over the whole way
-  const RoadBelow recorded(way);
-  if (recorded.isRiddenAgain() || !recorded.ends().empty()) {
-    const Joiner plan(recorded, way.distances, recorded.ends(), holdPlan);
+  // Each round draws in what strays from the road for a while, until nothing more comes within reach.
+  constexpr int mostRounds = 4;
+  const Recorded recorded(way);
+  std::size_t points = way.distances.size() + 1;
+  for (int round = 0; round < mostRounds; ++round) {
+    const RoadBelow road(way, recorded);
+    if (road.samples().size() >= points || (!road.isRiddenAgain() && road.ends().empty())) break;
+    points = road.samples().size();
+    const Joiner plan(road, recorded.distances, road.ends(), holdPlan);
+    way.east = recorded.east;
+    way.north = recorded.north;
     parallelFor(2, [&](int axis) { plan.apply(axis == 0 ? way.east : way.north); });
     way.measure();
   }

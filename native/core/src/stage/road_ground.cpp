@@ -11,6 +11,7 @@
 #include "pv/stage/scene.h"
 #include "ribbon_look.h"
 #include "road_horizon.h"
+#include "road_rows.h"
 #include "value_noise.h"
 
 namespace pv {
@@ -129,6 +130,46 @@ void RoadGround::shape(Block& block, const std::vector<float3>& places, const Va
       corner.fromRoad = away;
       corner.height = road.lowest() - sunk + (bumps + hills) * look_.roll;
       corner.colour = mix(look_.ground, look_.groundDry, dry) * (noise.value(x / 30, z / 30) * 0.2f + 0.9f);
+    }
+  }
+}
+
+float RoadGround::heightAbove(float3 point) const {
+  const auto place = at(point.x, point.z);
+  return place ? place->height - point.y : -1;
+}
+
+void RoadGround::sink(float3 point, float depth) {
+  const int i = static_cast<int>(std::floor(point.x / look_.cell));
+  const int j = static_cast<int>(std::floor(point.z / look_.cell));
+  for (const auto& [column, row] : {std::pair(i, j), {i + 1, j}, {i, j + 1}, {i + 1, j + 1}}) {
+    const auto entry = index_.find({blockOf(column), blockOf(row)});
+    if (entry != index_.end()) blocks_[entry->second].corners[cornerIndex(column, row)].height -= depth;
+  }
+}
+
+void RoadGround::keepBelow(const RoadRows& rows) {
+  constexpr float clearance = 0.1f, edge = 0.5f;
+  constexpr int band = 1024;
+  const auto forEachBuried = [&](int row, auto&& use) {
+    const RoadPlace& place = rows[row].place;
+    for (const float across : {-1.0f, 0.0f, 1.0f}) {
+      const float3 point =
+          place.point + place.side * (across * (look_.roadHalfWidth + edge)) - float3{0, clearance, 0};
+      if (const float above = heightAbove(point); above > 0) use(point, above);
+    }
+  };
+  std::vector<std::vector<int>> buried(static_cast<std::size_t>((rows.count() + band - 1) / band));
+  parallelFor(static_cast<int>(buried.size()), [&](int at) {
+    for (int row = at * band; row < std::min((at + 1) * band, rows.count()); ++row) {
+      bool any = false;
+      forEachBuried(row, [&](float3, float) { any = true; });
+      if (any) buried[static_cast<std::size_t>(at)].push_back(row);
+    }
+  });
+  for (const std::vector<int>& some : buried) {
+    for (const int row : some) {
+      forEachBuried(row, [&](float3 point, float above) { sink(point, above); });
     }
   }
 }

@@ -9,6 +9,7 @@
 namespace pv {
 
 class RoadHorizon;
+class RoadRows;
 class ValueNoise;
 struct RibbonLook;
 struct RouteLine;
@@ -21,6 +22,9 @@ struct TileMesh;
 class RoadGround {
  public:
   RoadGround(const RouteLine& line, const RibbonLook& look, const ValueNoise& noise);
+
+  // Sinks the ground where it would lie on the asphalt: in tight bends its cells are wider than the road.
+  void keepBelow(const RoadRows& rows);
 
   // Ground and far land become one: the horizon sinks below the ground, and the ground runs out into it.
   void join(RoadHorizon& horizon);
@@ -49,6 +53,8 @@ class RoadGround {
   void findBlocks(const std::vector<float3>& road);
   void shape(Block& block, const std::vector<float3>& places, const ValueNoise& noise) const;
   const Corner* find(int i, int j) const;  // none where there is no ground
+  float heightAbove(float3 point) const;   // of the ground; below 0 where it lies lower
+  void sink(float3 point, float depth);
   float3 normalAt(int i, int j, const Corner& corner) const;
   float shareOfHorizon(const Corner& corner) const;
   TileMesh meshOf(const Block& block, const RoadHorizon& horizon) const;

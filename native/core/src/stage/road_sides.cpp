@@ -17,68 +17,62 @@ constexpr float bankM = 36;
 constexpr float closeM = 0.1f;
 constexpr float bridgeM = 3;
 
-// One side of a row, seen from the edge of its asphalt outwards.
-class Beside {
- public:
-  Beside(const RoadPlace& place, float3 outwards, const RibbonLook& look, const RoadGround& ground,
-         const std::vector<RoadStep>& roads)
-      : edge_(place.point + outwards * look.roadHalfWidth),
-        outwards_(outwards),
-        halfWidth_(look.roadHalfWidth),
-        ground_(ground),
-        roads_(roads) {}
-
-  // How deep the land lies below the edge.
-  float landAt(float out) const {
-    const float3 point = edge_ + outwards_ * out;
-    const auto land = ground_.at(point.x, point.z);
-    return land ? edge_.y - land->height : bankM;
-  }
-
-  // Where the next asphalt begins that is not higher than this one, or far off. What is higher has banks of
-  // its own, and the land goes on below them.
-  struct Asphalt {
-    float out = 2 * bankM, down = 0;
-  };
-  Asphalt nextAsphalt() const {
-    constexpr float least = 0.25f;
-    for (float out = 0; out < bankM;) {
-      const Asphalt nearest = asphaltFrom(out);
-      if (nearest.out < closeM) return {out, nearest.down};
-      out += std::max(nearest.out, least);
-    }
-    return {};
-  }
-
- private:
-  Asphalt asphaltFrom(float out) const {
-    constexpr float higherM = 0.3f;
-    const float3 point = edge_ + outwards_ * out;
-    Asphalt nearest;
-    for (const RoadStep& road : roads_) {
-      const RoadStep::Place place = road.nearest(point);
-      if (place.height > edge_.y + higherM || place.distance - halfWidth_ >= nearest.out) continue;
-      nearest = {place.distance - halfWidth_, edge_.y - place.height};
-    }
-    return nearest;
-  }
-
-  float3 edge_, outwards_;
-  float halfWidth_;
-  const RoadGround& ground_;
-  const std::vector<RoadStep>& roads_;
+// Where the next asphalt begins beside a row, seen from its edge; far off when there is none.
+struct NextAsphalt {
+  float out = 2 * bankM, down = 0;
 };
+
+// One side of a row.
+struct Outwards {
+  Outwards(const RoadPlace& place, std::size_t side, const RibbonLook& look)
+      : way(side == 0 ? place.side : -place.side), edge(place.point + way * look.roadHalfWidth) {}
+
+  float3 at(float out) const { return edge + way * out; }
+
+  float3 way, edge;
+};
+
+// What is higher than the row doesn't count: it has banks of its own, and the land goes on below them.
+NextAsphalt asphaltAround(const Outwards& row, float out, float halfWidth,
+                          const std::vector<RoadStep>& roads) {
+  constexpr float higherM = 0.3f;
+  NextAsphalt nearest;
+  for (const RoadStep& road : roads) {
+    const RoadStep::Place place = road.nearest(row.at(out));
+    if (place.height > row.edge.y + higherM || place.distance - halfWidth >= nearest.out) continue;
+    nearest = {place.distance - halfWidth, row.edge.y - place.height};
+  }
+  return nearest;
+}
+
+NextAsphalt findAsphalt(const Outwards& row, float halfWidth, const std::vector<RoadStep>& roads) {
+  constexpr float least = 0.25f;
+  for (float out = 0; out < bankM;) {
+    const NextAsphalt nearest = asphaltAround(row, out, halfWidth, roads);
+    if (nearest.out < closeM) return {out, nearest.down};
+    out += std::max(nearest.out, least);
+  }
+  return {};
+}
+
+// How deep the land lies below the edge of a row.
+float landAt(const RoadGround& ground, const Outwards& row, float out) {
+  const float3 point = row.at(out);
+  const auto land = ground.at(point.x, point.z);
+  return land ? row.edge.y - land->height : bankM;
+}
 
 BesideRoad vergeTo(float out) {
   return {out, vergeDropM * out / vergeM};
 }
 
 // A bank of 45° down to the land. With less room it is steeper, up to a wall that leans a little.
-RoadSide bankDown(const Beside& beside, BesideRoad verge, float room) {
+template <typename LandAt>
+RoadSide bankDown(LandAt landAt, BesideRoad verge, float room) {
   constexpr float stepM = 0.5f, sunkM = 0.3f, lean = 0.12f, narrowM = 2;
-  BesideRoad foot = {room, beside.landAt(room)};
+  BesideRoad foot = {room, landAt(room)};
   for (float out = verge.out; out < room; out += stepM) {
-    const float land = beside.landAt(out);
+    const float land = landAt(out);
     if (land > verge.down + out - verge.out) continue;
     foot = {out, land};
     break;
@@ -92,21 +86,22 @@ RoadSide bankDown(const Beside& beside, BesideRoad verge, float room) {
   return {verge, foot};
 }
 
-RoadSide layRoadSide(const Beside& beside) {
+// room: for a bank, up to the next asphalt beside this row or its neighbours.
+template <typename LandAt>
+RoadSide layRoadSide(LandAt landAt, const NextAsphalt& next, float room) {
   constexpr float clearM = 1, stepM = 1, levelWithM = 1;
-  const Beside::Asphalt next = beside.nextAsphalt();
   if (next.out < closeM) return {};
   const float half = next.out / 2;
   const BesideRoad verge = vergeTo(std::min(vergeM, half));
-  if (beside.landAt(verge.out) <= verge.down) return {verge, verge};
+  if (landAt(verge.out) <= verge.down) return {verge, verge};
 
   const float level = std::min(levelM, half);
   for (float out = verge.out + stepM; out <= level; out += stepM) {
-    if (beside.landAt(out) <= verge.down) return {verge, {out, verge.down}};
+    if (landAt(out) <= verge.down) return {verge, {out, verge.down}};
   }
   // Two roads side by side share what lies between them.
   if (half < levelM && std::abs(next.down) < levelWithM) return {verge, {half, verge.down}};
-  return bankDown(beside, verge, std::min(next.out - std::min(clearM, next.out / 4), bankM));
+  return bankDown(landAt, verge, std::min(room - std::min(clearM, room / 4), bankM));
 }
 
 // How far the nearest road that goes through below lies below; 0 where there is none.
@@ -140,24 +135,48 @@ float sunkOf(const RoadPlace& place, const RibbonLook& look, const std::vector<R
   return sunk;
 }
 
+// Calls use with each row that has asphalt, on all processors.
+template <typename Use>
+void forEachLaidRow(const RoadRows& rows, Use use) {
+  constexpr int band = 256;
+  parallelFor((rows.count() + band - 1) / band, [&](int at) {
+    for (int row = at * band; row < std::min((at + 1) * band, rows.count()); ++row) {
+      if (rows.laidFrom(row) || rows.laidFrom(row - 1)) use(row, static_cast<std::size_t>(row));
+    }
+  });
+}
+
+// In a bend banks spread like a fan. Each leaves room for the asphalt beside the next one.
+std::vector<float> roomForBanks(const std::vector<std::array<NextAsphalt, 2>>& next, std::size_t side) {
+  constexpr float widerM = 2;  // at most, from row to row
+  std::vector<float> room;
+  for (const auto& row : next)
+    room.push_back(std::min(row[side].out, room.empty() ? bankM : room.back() + widerM));
+  for (std::size_t i = room.size(); i-- > 1;) room[i - 1] = std::min(room[i - 1], room[i] + widerM);
+  return room;
+}
+
 }  // namespace
 
 std::vector<RoadSection> layRoadSections(const RoadRows& rows, const RoadGround& ground,
                                          const RibbonLook& look) {
-  constexpr int band = 256;
   std::vector<RoadSection> sections(static_cast<std::size_t>(rows.count()));
-  parallelFor((rows.count() + band - 1) / band, [&](int at) {
-    for (int row = at * band; row < std::min((at + 1) * band, rows.count()); ++row) {
-      if (!rows.laidFrom(row) && !rows.laidFrom(row - 1)) continue;
-      const RoadPlace& place = rows[row].place;
-      const std::vector<RoadStep> roads = rows.around(row, bankM + 2 * look.roadHalfWidth);
-      RoadSection& section = sections[static_cast<std::size_t>(row)];
-      section.clearance = clearanceOf(place, look, roads);
-      section.sunk = sunkOf(place, look, roads);
-      for (const std::size_t side : {0, 1}) {
-        const float3 outwards = side == 0 ? place.side : -place.side;
-        section.sides[side] = layRoadSide(Beside(place, outwards, look, ground, roads));
-      }
+  std::vector<std::array<NextAsphalt, 2>> next(sections.size());
+  forEachLaidRow(rows, [&](int row, std::size_t at) {
+    const RoadPlace& place = rows[row].place;
+    const std::vector<RoadStep> roads = rows.around(row, bankM + 2 * look.roadHalfWidth);
+    sections[at].clearance = clearanceOf(place, look, roads);
+    sections[at].sunk = sunkOf(place, look, roads);
+    for (const std::size_t side : {0, 1}) {
+      next[at][side] = findAsphalt(Outwards(place, side, look), look.roadHalfWidth, roads);
+    }
+  });
+  const std::array<std::vector<float>, 2> room = {roomForBanks(next, 0), roomForBanks(next, 1)};
+  forEachLaidRow(rows, [&](int row, std::size_t at) {
+    for (const std::size_t side : {0, 1}) {
+      const Outwards outwards(rows[row].place, side, look);
+      const auto land = [&](float out) { return landAt(ground, outwards, out); };
+      sections[at].sides[side] = layRoadSide(land, next[at][side], room[side][at]);
     }
   });
   return sections;
