@@ -45,6 +45,7 @@ void askAllToStop(App& app) {
   app.editing.editor.askToStop();
   app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
+  app.services.hub.askToStop();
   app.services.sensors.flatten();
   app.services.sensors.askToStop();
   app.services.antSensors.askToStop();
@@ -67,6 +68,7 @@ bool joinAll(App& app) {
   ended &= app.updates.updater.joinUntil(deadline);
   ended &= app.editing.editor.joinUntil(deadline);
   ended &= app.editing.sample.joinUntil(deadline);
+  if (app.run.servicesStarted) ended &= app.services.hub.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.services.antSensors.joinUntil(deadline);
   ended &= app.live.joinUntil(deadline);

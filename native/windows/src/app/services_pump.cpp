@@ -2,29 +2,26 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/hub_link.h"
 #include "app/services.h"
 #include "app/session_log.h"
 #include "ride/ride_frame.h"
+#include "worlds/world_pictures.h"
 
 namespace pvw {
 namespace {
 
-void takeAccount(App& app, double now) {
+void takeAccount(App& app) {
   Services& services = app.services;
-  std::string notice;
   bool signedInNow = false;
   {
     const std::lock_guard lock(services.accountState.mutex);
     AccountState& state = services.accountState;
     services.accountView = {
         services.accountService, state.signedIn, state.busy, state.name, state.email, state.error};
-    notice.swap(state.notice);
     signedInNow = std::exchange(state.signInSucceeded, false);
   }
   if (signedInNow && app.ui.topSheet() == Sheet::SignIn) app.ui.closeSheets();
-  if (notice.empty()) return;
-  app.front.notice = notice;
-  app.front.noticeUntil = now + 12;
 }
 
 // "NAME {…}", the document left out when there is nothing to tell.
@@ -115,7 +112,7 @@ void pumpServices(App& app, double now) {
   constexpr double listInterval = 0.25;
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
-  takeAccount(app, now);
+  takeAccount(app);
   showTrainingLog(services);
   app.rooms.update();
   pumpLinks(app, now);
@@ -126,6 +123,7 @@ void pumpServices(App& app, double now) {
   for (const std::string& event : services.antSensors.takeEvents()) logSensorEvent(app.log, event);
   if (services.lastListRefresh < 0 || now - services.lastListRefresh >= listInterval)
     listSensors(services, now);
+  if (mayAskAgain(app)) askAgain(app.worlds);
   services.hub.frame(services.accountView.signedIn, services.accountView.name, services.accountView.login);
 }
 
