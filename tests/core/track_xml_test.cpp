@@ -78,6 +78,13 @@ TEST(track_xml, pointsFarApartAreRiddenInTheirRealTime) {
   });
 }
 
+TEST(track_xml, namesInOtherEncodings) {
+  std::string text = gpx("", point("2024-06-01T10:00:00Z", 0));
+  text.replace(text.find("Up"), 2, "&#xD83D;&#xDE00; H\xF6he");
+  EXPECT_EQ(read("\xEF\xBB\xBF" + gpx("", point("2024-06-01T10:00:00Z", 0))).title, "Up & down");
+  EXPECT_EQ(read(text).title, "😀 Höhe & down");
+}
+
 TEST(track_xml, theKindOfActivity) {
   const auto tcx = [](const std::string& sport) { return tools::tcxRide({1.7e9, 2}, sport); };
   const std::string one = point("2024-06-01T10:00:00Z", 0);
