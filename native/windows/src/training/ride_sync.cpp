@@ -137,6 +137,7 @@ class RideSync {
       const std::string reason = reasonOf(error);
       if (lost_) return;
       if (whyNot_.empty()) whyNot_ = reason;
+      if (error.status == 401) return;  // the session has run out: it is no matter of this ride
       if (!isRefusal(error.status)) continue;
       const Lock lock(shared_.mutex);
       shared_.refusedRides[idOf(ride)] = reason;
