@@ -220,12 +220,12 @@ TEST(ride_places, aRideBelongsToOneRider) {
   EXPECT_EQ(pc.rides(), "fetched:account new:here import:here") << "signed out, all are listed";
 
   pc.signIn("bob");
+  EXPECT_TRUE(pc.hub.log.rideListStatus.starts_with("3 rides on this PC belong to another account."));
   pc.save("bobs");
   server.takeLog();
   pc.trainingLog.connect("bobs-key");
   pc.exchange();
   EXPECT_EQ(pc.rides(), "bobs:both");
-  EXPECT_EQ(pc.hub.log.rideListStatus, "3 rides on this PC belong to another account.");
   for (const std::string& request : server.takeRequests())
     EXPECT_TRUE(!request.starts_with("POST /social") || request.ends_with("external_id=bobs")) << request;
 

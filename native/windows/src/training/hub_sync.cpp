@@ -112,9 +112,9 @@ void TrainingHub::requestEarlySync() {
 void TrainingHub::markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner) {
   {
     const std::lock_guard lock(shared->mutex);
-    const std::string& account = owner.empty() ? shared->userId : owner;
-    if (account.empty()) return;  // no account knows them
-    for (const std::string& id : rideIds) shared->library.markDeletedFor(account, id);
+    const std::string& whose = owner.empty() ? shared->userId : owner;
+    if (whose.empty()) return;  // no account knows them
+    for (const std::string& id : rideIds) shared->library.markDeletedFor(whose, id);
     shared->dirty = true;
   }
   saveRideLibrary(*shared);

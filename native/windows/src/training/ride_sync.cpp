@@ -122,15 +122,12 @@ class RideSync {
 
   void sendSavedRides() {
     if (!job_.rides) return;
-    const std::vector<pv::Json> waiting = job_.rides->listUnsynced(user_.id);
-    savedWaiting_ = waiting.size();
-    for (const pv::Json& ride : waiting) {
+    for (const pv::Json& ride : job_.rides->listUnsynced(user_.id)) {
       if (isLeftAlone(idOf(ride))) continue;
       if (savedSent_ > 0 && !goesOn()) return;
       AccountError error;
       if (job_.account->uploadRide(*job_.rides, ride, error)) {
         ++savedSent_;
-        --savedWaiting_;
         sent_ = true;
         continue;
       }
@@ -160,7 +157,7 @@ class RideSync {
       shared_.syncNotice = "Some rides are saved on this PC and will sync when you are back online.";
     else if (savedSent_ > 0)
       shared_.syncNotice = savedSent_ == 1 ? "Ride saved to your account." : "Rides saved to your account.";
-    else if (savedWaiting_ > 0)
+    else if (lost_)
       shared_.syncNotice = here + "It will sync when you are back online.";
   }
 
@@ -363,7 +360,7 @@ class RideSync {
   const double startedAt_ = platform::nowSeconds();
   std::string message_;
   std::string whyNot_;  // the first saved ride that the account didn't take
-  std::size_t savedSent_ = 0, savedWaiting_ = 0;
+  int savedSent_ = 0;
   bool read_ = false;    // the account's changes
   bool sent_ = false;    // so that there are new ones
   bool lost_ = false;    // a request had no answer
