@@ -30,8 +30,13 @@ TEST(rides_store, order) {
   save(store, pv::Json::object().set("id", "none"));
   EXPECT_EQ(ids(store.list()), "b c a ab none ");
   EXPECT_EQ(ids(store.listUnsynced()), "none ab a b ");
-  EXPECT_TRUE(store.setSynced("b", true));
+  EXPECT_TRUE(store.markTaken("b", "u1"));
   EXPECT_EQ(ids(store.listUnsynced()), "none ab a ");
+  save(store, record("other", 9).set("owner", "u2"));
+  EXPECT_EQ(ids(store.listUnsynced("u1")), "none ab a ");
+  EXPECT_EQ(pv::withoutLocalKeys(*store.load("b")).dump(), R"({"started_at":3})") << "what the account gets";
+  store.removeAllOf("u1");
+  EXPECT_EQ(ids(store.list()), "other c a ab none ");
 }
 
 TEST(rides_store, whatIsNoRideStaysOnDisk) {
@@ -77,7 +82,7 @@ TEST(rides_store, aDeletedRideDoesNotReturn) {
   save(store, record("a", 1), {1});
   const std::vector<pv::Json> before = store.list();
   EXPECT_TRUE(store.remove("a"));
-  EXPECT_FALSE(store.setSynced("a", true));
+  EXPECT_FALSE(store.markTaken("a", "u1"));
   EXPECT_TRUE(store.list().empty());
   EXPECT_FALSE(store.loadFit("a"));
   EXPECT_FALSE(before[0]["synced"].asBool().value_or(true));  // what was handed out stays as it was

@@ -52,13 +52,6 @@ TEST(track_xml, pointsBecomeSamples) {
   EXPECT_EQ(ride.samples[2].speed, 0);
 }
 
-TEST(track_xml, namesInOtherEncodings) {
-  std::string text = gpx("", point("2024-06-01T10:00:00Z", 0));
-  text.replace(text.find("Up"), 2, "&#xD83D;&#xDE00; H\xF6he");
-  EXPECT_EQ(read("\xEF\xBB\xBF" + gpx("", point("2024-06-01T10:00:00Z", 0))).title, "Up & down");
-  EXPECT_EQ(read(text).title, "😀 Höhe & down");
-}
-
 // Each gap counted as one second: 50 minutes became 150 seconds.
 TEST(track_xml, pointsFarApartAreRiddenInTheirRealTime) {
   const struct {
@@ -83,6 +76,13 @@ TEST(track_xml, pointsFarApartAreRiddenInTheirRealTime) {
     EXPECT_NEAR(metrics.movingS, row.movingS, 1);
     EXPECT_NEAR(metrics.distanceM, 30 * row.seconds * row.mps, 1);
   });
+}
+
+TEST(track_xml, namesInOtherEncodings) {
+  std::string text = gpx("", point("2024-06-01T10:00:00Z", 0));
+  text.replace(text.find("Up"), 2, "&#xD83D;&#xDE00; H\xF6he");
+  EXPECT_EQ(read("\xEF\xBB\xBF" + gpx("", point("2024-06-01T10:00:00Z", 0))).title, "Up & down");
+  EXPECT_EQ(read(text).title, "😀 Höhe & down");
 }
 
 TEST(track_xml, theKindOfActivity) {

@@ -1,5 +1,6 @@
 #include "backend/account.h"
 
+#include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "pv/route/gpx_reader.h"
 #include "standin/standin.h"
@@ -144,35 +145,46 @@ TEST(account, aRoadsNameArrivesWhateverItsFilesEncodingWas) {
   // Saved before names were read rightly.
   ASSERT_TRUE(pv::writeFile(rides.jsonPath("old"), "{\"id\":\"old\",\"started_at\":2,\"name\":\"Gr\xF6\xDF" "e\"}"));
   scene.server.takeLog();
-  EXPECT_EQ(account->uploadPendingRides(rides).sent, 2);
-  for (const pv::Json& request : scene.server.takeLog()) EXPECT_EQ(request["json"]["name"].asString(), "Größe");
+  for (const pv::Json& ride : rides.listUnsynced()) EXPECT_TRUE(account->uploadRide(rides, ride, scene.error));
+  const auto requests = scene.server.takeLog();
+  EXPECT_EQ(requests.size(), 2u);
+  for (const pv::Json& request : requests) EXPECT_EQ(request["json"]["name"].asString(), "Größe");
 }
 
-TEST(account, waitingRidesAreSent) {
+TEST(account, aSavedRideIsSentWithItsFile) {
   const struct {
     const char* name;
+    const char* ride;
     const char* answers;
-    int sent;
     std::size_t requests;
+    const char* error;  // "": the account holds it
   } rows[] = {
-      {"no connection: the rest waits", R"([{"for":"PUT","drop":true,"times":2}])", 0, 2},
-      {"a busy server: the rest waits", R"([{"for":"PUT","status":503}])", 0, 1},
-      {"one is refused", R"([{"for":"PUT /api/activities/b","status":500}])", 2, 5},
-      {"a file is refused", R"([{"for":"PUT /api/activities/b/fit","status":204}])", 1, 1},
+      {"no connection", "a", R"([{"drop":true,"times":2}])", 2,
+       "No connection. Check the network and try again."},
+      {"the ride is refused", "b", R"([{"status":500}])", 1, "The server answered 500."},
+      {"the file is refused", "a", R"([{"for":"PUT /api/activities/a/fit","status":204}])", 2,
+       "The ride file did not upload (204)."},
+      {"in the server's words", "a",
+       R"([{"for":"PUT /api/activities/a/fit","status":413,"body":"{\"message\":\"Too large.\"}"}])", 2,
+       "Too large."},
+      {"with its file", "a", "[]", 2, ""},
+      {"without one", "b", "[]", 1, ""},
+      {"another", "c", "[]", 2, ""},
   };
   Scene scene;
   const std::unique_ptr<AccountClient> account = scene.start();
   Rides rides(scene.home.file("activities"));
-  EXPECT_EQ(account->uploadPendingRides(rides.store).waiting, 3);
+  EXPECT_FALSE(account->uploadRide(rides.store, *rides.store.load("a"), scene.error));
+  EXPECT_EQ(scene.error.status, 401);
   ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", scene.error));
-  int waiting = 3;
   support::forEachRow(rows, [&](const auto& row) {
     scene.server.queue(row.answers);
     scene.server.takeLog();
-    const AccountClient::Uploaded result = account->uploadPendingRides(rides.store);
-    EXPECT_EQ(result.sent, row.sent);
-    EXPECT_EQ(result.waiting, waiting -= row.sent);
+    scene.error = {};
+    account->uploadRide(rides.store, *rides.store.load(row.ride), scene.error);
+    EXPECT_EQ(scene.error.message, row.error);
     EXPECT_EQ(scene.server.takeLog().size(), row.requests);
+    EXPECT_EQ(pv::rideOwner(*rides.store.load(row.ride)), *row.error ? "" : account->currentUser()->id);
   });
   EXPECT_EQ(account->getActivityFit("a", scene.error), pv::Bytes(20, 7));
   EXPECT_FALSE(account->getActivityFit("b", scene.error));

@@ -74,6 +74,19 @@ TEST(ride_importer, removingAllDuringAnImportKeepsTheStreamsOfItsRides) {
   for (const pv::Json& ride : importer.rides()) EXPECT_TRUE(importer.loadSamples(*ride["id"].asString()));
 }
 
+TEST(ride_importer, filesThatAreDroppedMeanwhileAreReadNext) {
+  const support::TemporaryHome home;
+  RideImporter importer;
+  importer.open(home.file("data"), {});
+  const pv::Bytes ride = tools::fitRide({1.6e9, 600});
+  ASSERT_TRUE(pv::writeFile(home.file("ride.fit"), ride.data(), ride.size()));
+  ASSERT_EQ(importer.start({writeExport(home)}, {}, {}), pvw::ImportStart::Started);
+  ASSERT_EQ(importer.start({home.file("ride.fit")}, {}, {}), pvw::ImportStart::Started);
+  waitUntilDone(importer);
+  EXPECT_EQ(importer.rides().size(), 5u);
+  EXPECT_EQ(importer.status().result.imported, 5);
+}
+
 TEST(ride_importer, aListThatDoesNotParseIsMovedAside) {
   const support::TemporaryHome home;
   ASSERT_TRUE(pv::writeFile(home.file("imported-rides.json"), "[{\"id\":\"imp-1-2\"},"));

@@ -45,7 +45,7 @@ struct Pc {
   void remove(const std::string& id) { shared->library.markDeletedHere(id); }
   std::string rides() const {
     std::string ids;
-    for (const pv::Json& row : shared->cloudRides) ids += pv::jsonStringOr(row["id"], "?") + " ";
+    for (const pv::Json& row : shared->library.rows()) ids += pv::jsonStringOr(row["id"], "?") + " ";
     return ids;
   }
 
@@ -66,8 +66,8 @@ TEST(ride_sync, ridesAndDeletionsReachTheOtherPc) {
   two.signIn();
   std::string error;
   ASSERT_TRUE(one.store.save(ride("own"), {}, error));
-  EXPECT_EQ(one.account->uploadPendingRides(one.store).sent, 1);
   one.sync();
+  EXPECT_EQ(one.shared->syncNotice, "Ride saved to your account.");
   two.sync();
   EXPECT_EQ(two.rides(), "imp-a imp-b own ");
   pvw::AccountError failure;
@@ -95,7 +95,6 @@ TEST(ride_sync, aRideDeletedInTheAccountAloneStaysHere) {
   pc.signIn();
   std::string error;
   ASSERT_TRUE(pc.store.save(ride("own"), {}, error));
-  pc.account->uploadPendingRides(pc.store);
   pc.sync();
   pc.remove("own");
   pc.sync();

@@ -32,6 +32,9 @@ struct FakeAccount : pvw::AccountClient {
     return accepts;
   }
   bool requestPasswordReset(const std::string&, pvw::AccountError&) override { return accepts; }
+  std::optional<pvw::ActivitySyncPage> syncActivities(double, pvw::AccountError&) override {
+    return pvw::ActivitySyncPage();
+  }
 };
 
 // A hub on a folder of its own; jobs wait until the test lets them run.

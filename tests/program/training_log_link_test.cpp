@@ -58,6 +58,12 @@ TEST(training_log_link, measuredRidesGoThereOnce) {
   EXPECT_EQ(link.uploadPending(), 0);
   EXPECT_EQ((*scene.rides.load("c"))["intervals"]["status"].asString(), "skipped");
   EXPECT_TRUE(pvw::rideUploadBadge(*scene.rides.load("c")).ends_with("failed — Too large."));
+
+  // It went there a second time, as what the service said behind its "200" broke off.
+  scene.ride("d", "sensor");
+  scene.server.queue(R"([{"for": "POST", "status": 200, "body": "{\"intervalsId\": \"id\"}", "cut": 5}])");
+  EXPECT_EQ(link.uploadPending(), 1);
+  EXPECT_EQ((*scene.rides.load("d"))["intervals"]["status"].asString(), "ok");
   link.disconnect();
   EXPECT_EQ(link.statusLine(), "");
 }
@@ -87,6 +93,7 @@ TEST(training_log_link, activitiesComeBackAndAreKept) {
   ASSERT_EQ(link.importedRides().size(), 2u);
   EXPECT_EQ(link.importedRides()[0]["id"].asString(), "icu-new");
   EXPECT_EQ(link.importedRides()[0]["summary"]["an"]["np"].asNumber(), 200);
+  EXPECT_FALSE(link.importedRides()[0]["summary"]["an"]["pz"]) << "the service gave no zones";
   EXPECT_EQ(scene.changes, 1);
 
   TrainingLogLink later;

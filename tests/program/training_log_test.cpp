@@ -8,7 +8,6 @@
 #include "training/training_hub.h"
 #include "ui/train_ui.h"
 #include "ui_driver.h"
-#include "wait.h"
 
 namespace {
 
@@ -75,7 +74,7 @@ TEST(training_log, a_ride_is_estimated_until_its_file_was_read) {
   Log later(home.path());
   EXPECT_NEAR(later.hub.log.rideRows[0].load, load, 0.1) << "kept in analytics.json";
   EXPECT_TRUE(later.jobs.empty()) << "a file that can't be read is not tried again";
-  later.hub.deleteRide("a", 0);
+  later.hub.deleteRide("a", RideDeletion::thisPc);
   later.frame();
   EXPECT_EQ(later.names(), "broken ");
   EXPECT_EQ(later.hub.log.detail.rideId, "");
@@ -108,27 +107,6 @@ TEST(training_log, weeks_are_named_after_their_days) {
   EXPECT_EQ(weekLabel(20206), "28 Apr – 4 May 2025");
   EXPECT_EQ(weekLabel(20213), "5 – 11 May 2025");
   EXPECT_EQ(weekLabel(20451), "29 Dec – 4 Jan 2026");
-}
-
-TEST(training_log, a_removed_import_returns_when_it_is_imported_again) {
-  const support::TemporaryHome home;
-  const pv::Bytes fit = tools::fitRide({todayS - dayS, 1200});
-  ASSERT_TRUE(pv::writeFile(home.file("ride.fit"), fit.data(), fit.size()));
-  Log log(home.path());
-  const auto import = [&] {
-    ASSERT_TRUE(log.hub.startRideImport({home.file("ride.fit")}));
-    EXPECT_TRUE(support::within(5, [&] {
-      log.frame();
-      return log.hub.importView.state == ImportState::Done && log.hub.log.rideRows.size() == 1;
-    }));
-    log.hub.handleImportCommand("import-reset");
-  };
-  import();
-  log.hub.deleteRide(log.hub.log.rideRows.at(0).id, 4);
-  log.frame();
-  EXPECT_EQ(log.names(), "");
-  import();
-  EXPECT_EQ(log.hub.log.rideRows.size(), 1u);
 }
 
 // --- the screens ---

@@ -2,7 +2,7 @@
 """One local server in place of all of the program's backends.
 
 Serves the files below --root as the content server does, records every request, and gives the answers that
-were queued: GET and DELETE /_log, POST /_next. The first line printed is the port.
+were queued: GET and DELETE /_log, POST and DELETE /_next. The first line printed is the port.
 Each backend is a file in backends/ with its rows of ENDPOINTS.
 """
 import argparse
@@ -145,7 +145,7 @@ class Handler(BaseHTTPRequestHandler):
     def control(self):
         with self.memory.lock:
             if self.path == "/_next":
-                self.memory.queued.extend(json.loads(self.body))
+                self.memory.queued = self.memory.queued + json.loads(self.body) if self.command == "POST" else []
                 return json_answer({})
             log = list(self.memory.log)
             if self.command == "DELETE":

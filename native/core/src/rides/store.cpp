@@ -4,6 +4,8 @@
 #include <string_view>
 #include <utility>
 
+#include "pv/rides/places.h"
+
 namespace pv {
 namespace {
 
@@ -84,10 +86,11 @@ std::vector<Json> RideStore::list() const {
   return listLocked();
 }
 
-std::vector<Json> RideStore::listUnsynced() const {
+std::vector<Json> RideStore::listUnsynced(const std::string& rider) const {
   std::vector<Json> records = list();
   std::reverse(records.begin(), records.end());
-  std::erase_if(records, [](const Json& record) { return record["synced"].asBool().value_or(false); });
+  std::erase_if(records,
+                [&](const Json& record) { return accountHasRide(record) || !isRideFor(rider, record); });
   return records;
 }
 
@@ -135,15 +138,13 @@ bool RideStore::save(const Json& record, const Bytes& fit, std::string& error) {
   return writeRecord(id, stored, error);
 }
 
-bool RideStore::setSynced(const std::string& id, bool synced) {
-  return update(id, [synced](Json& record) { record.set("synced", synced); });
+bool RideStore::markTaken(const std::string& id, const std::string& owner) {
+  return update(id, [&owner](Json& record) { markRideTaken(record, owner); });
 }
 
-void RideStore::removeAll() {
-  const std::lock_guard lock(mutex_);
-  known_.clear();
-  for (const FolderEntry& entry : listFolder(folder_)) (void)removeFile(joinPath(folder_, entry.name));
-  (void)removeEmptyFolder(folder_);
+void RideStore::removeAllOf(const std::string& owner) {
+  for (const Json& record : list())
+    if (rideOwner(record) == owner) remove(jsonStringOr(record["id"], ""));
 }
 
 bool RideStore::remove(const std::string& id) {
@@ -158,7 +159,7 @@ bool RideStore::remove(const std::string& id) {
 Json withoutLocalKeys(const Json& record) {
   Json copy = Json::object();
   for (const auto& [key, value] : record.members())
-    if (key != "id" && key != "synced") copy.set(key, value);
+    if (key != "id" && key != "synced" && key != "owner") copy.set(key, value);
   return copy;
 }
 

@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "app/frame.h"
+#include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/process.h"
 #include "pv/base/version.h"
@@ -11,6 +12,10 @@
 #include "training/hub_host.h"
 
 namespace pvw {
+
+bool mayAskAgain(const App& app) {
+  return !app.options.offline && app.run.phase == Phase::home && !networkBackoffActive();
+}
 
 void attachHub(App& app) {
   const bool cameraGiven = platform::joinedArguments().find("--camera") != std::string::npos;
@@ -22,6 +27,11 @@ void attachHub(App& app) {
   host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
   host.post = [&app](std::function<void()> job) { app.worker.post(std::move(job)); };
+  host.onNotice = [&app](const std::string& text) {
+    app.front.notice = text;
+    app.front.noticeUntil = platform::nowSeconds() + 12;
+  };
+  host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.onAccountChanged = [&app] { syncAccount(app, Session::asItIs); };
   host.onUnits = [&app](bool imperial) {
     if (app.options.units.empty()) app.run.imperial = imperial;

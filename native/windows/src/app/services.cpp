@@ -23,26 +23,15 @@ void takeStoredSession(Services& services) {
   services.accountState.email = user->email;
 }
 
-std::string noticeAfter(const AccountClient::Uploaded& rides) {
-  if (rides.sent > 0 && rides.waiting > 0)
-    return "Some rides are saved on this PC and will sync when you are back online.";
-  if (rides.sent > 0) return rides.sent == 1 ? "Ride saved to your account." : "Rides saved to your account.";
-  return rides.waiting > 0 ? "Ride saved on this PC. It will sync when you are back online." : "";
-}
-
 void runAccountSync(Services& services, Session session) {
   AccountClient& account = *services.account;
   if (session == Session::renewed) account.getSession();
   const std::optional<AccountUser> user = account.isSignedIn() ? account.currentUser() : std::nullopt;
   double massKg = 0;
-  std::string notice;
   if (user) {
     constexpr double usualRiderKg = 75, bicycleKg = 9;
     if (const pv::Json profile = account.getProfile())
       massKg = profile["weight_kg"].asNumber().value_or(usualRiderKg) + bicycleKg;
-    notice = noticeAfter(account.uploadPendingRides(*services.rides));
-    services.trainingLog.refreshIfStale();
-    services.trainingLog.uploadPending();
   }
   {
     const std::lock_guard lock(services.accountState.mutex);
@@ -51,9 +40,7 @@ void runAccountSync(Services& services, Session session) {
     state.email = user ? user->email : "";
     state.name = !user ? "" : user->name.empty() ? user->email : user->name;
     if (massKg > 0) state.systemMassKg = massKg;
-    if (!notice.empty()) state.notice = notice;
   }
-  services.hub.markRidesForReload();
 }
 
 }  // namespace
@@ -117,8 +104,9 @@ void signInAccount(App& app, const UiAction& action) {
 
 void signOutAccount(App& app) {
   app.worker.post([&services = app.services] {
+    const std::string rider = services.account->currentUser().value_or(AccountUser()).id;
     services.account->signOut();
-    services.trainingLog.clearImported();
+    services.trainingLog.clearImported(rider);
     const std::lock_guard lock(services.accountState.mutex);
     services.accountState.signedIn = false;
     services.accountState.name.clear();

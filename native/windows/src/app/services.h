@@ -24,7 +24,6 @@ struct AccountState {
   bool busy = false;             // a sign-in is running
   bool signInSucceeded = false;  // and the main thread has not seen it yet
   std::string name, email, error;
-  std::string notice;       // for the rider, once
   double systemMassKg = 0;  // rider and bicycle; 0 until the profile was read
 };
 
@@ -47,7 +46,7 @@ void startServices(App& app);
 void pumpServices(App& app, double now);
 void showServices(App& app, UiFrame& frame);
 
-// Sends waiting rides and reads the profile, on the worker.
+// Looks who is signed in and what the rider weighs, on the worker. Rides are the hub's to exchange.
 enum class Session { asItIs, renewed };
 void syncAccount(App& app, Session session);
 // With the text and text2 of the action: address and password.

@@ -1,30 +1,27 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/hub_link.h"
 #include "app/rider_file.h"
 #include "app/services.h"
 #include "app/session_log.h"
 #include "ride/ride_frame.h"
+#include "worlds/world_pictures.h"
 
 namespace pvw {
 namespace {
 
-void takeAccount(App& app, double now) {
+void takeAccount(App& app) {
   Services& services = app.services;
-  std::string notice;
   bool signedInNow = false;
   {
     const std::lock_guard lock(services.accountState.mutex);
     AccountState& state = services.accountState;
     services.accountView = {
         services.accountService, state.signedIn, state.busy, state.name, state.email, state.error};
-    notice.swap(state.notice);
     signedInNow = std::exchange(state.signInSucceeded, false);
   }
   if (signedInNow && app.ui.topSheet() == Sheet::SignIn) app.ui.closeSheets();
-  if (notice.empty()) return;
-  app.front.notice = notice;
-  app.front.noticeUntil = now + 12;
 }
 
 // "NAME {…}", the document left out when there is nothing to tell.
@@ -81,7 +78,7 @@ void showServices(App& app, UiFrame& frame) {
 void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
-  takeAccount(app, now);
+  takeAccount(app);
   tellAboutRiderFiles(app, now);
   showTrainingLog(services);
   app.rooms.update();
@@ -91,6 +88,7 @@ void pumpServices(App& app, double now) {
   app.live.tick(now);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   services.sensors.update();
+  if (mayAskAgain(app)) askAgain(app.worlds);
   services.hub.frame(services.accountView.signedIn, services.accountView.name, services.accountView.login);
 }
 

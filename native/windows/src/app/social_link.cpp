@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/hub_link.h"
 #include "app/made_worlds.h"
 #include "app/world_change.h"
 #include "home/home.h"
@@ -168,6 +169,7 @@ SocialHost makeSocialHost(App& app) {
   if (!pv::parseBaseUrl(app.options.apiBase).none()) host.webBase = app.options.apiBase;
   host.sessionToken = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; };
   host.isSignedIn = [&app] { return app.services.accountView.signedIn; };
+  host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.hasWorld = [&app](const std::string& id) { return findWorld(app, id) != nullptr; };
   host.worldName = [&app](const std::string& id) { return findWorld(app, id) ? worldTitle(app, id) : ""; };
   host.worldLine = [&app](const std::string& id) { return worldLine(app, id); };

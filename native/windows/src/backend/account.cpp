@@ -45,6 +45,11 @@ std::optional<std::vector<pv::Json>> AccountClient::postActivityBatch(const std:
   return {};
 }
 
+bool AccountClient::uploadRide(pv::RideStore&, const pv::Json&, AccountError& error) {
+  error = noService();
+  return false;
+}
+
 bool AccountClient::putActivityStream(const std::string&, const pv::Bytes&, AccountError& error) {
   error = noService();
   return false;

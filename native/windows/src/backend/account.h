@@ -73,11 +73,9 @@ class AccountClient {
   virtual ProfileSaveResult saveProfile(const pv::Json& changes, double stamp);
 
   // --- rides ---
-  struct Uploaded {
-    int sent = 0;
-    int waiting = 0;
-  };
-  virtual Uploaded uploadPendingRides(pv::RideStore&) { return {}; }
+  // A ride recorded on this PC, with its file. Once the account holds both, the record says so and whose it
+  // is.
+  virtual bool uploadRide(pv::RideStore& rides, const pv::Json& record, AccountError& error);
   virtual std::optional<ActivitySyncPage> syncActivities(double since, AccountError& error);
   // One result a ride; none without an answer.
   virtual std::optional<std::vector<pv::Json>> postActivityBatch(const std::vector<pv::Json>& rides,

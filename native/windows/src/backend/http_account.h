@@ -37,7 +37,7 @@ class HttpAccount : public AccountClient {
   pv::Json getProfile() override;
   ProfileSaveResult saveProfile(const pv::Json& changes, double stamp) override;
 
-  Uploaded uploadPendingRides(pv::RideStore& rides) override;
+  bool uploadRide(pv::RideStore& rides, const pv::Json& record, AccountError& error) override;
   std::optional<ActivitySyncPage> syncActivities(double since, AccountError& error) override;
   std::optional<std::vector<pv::Json>> postActivityBatch(const std::vector<pv::Json>& rides,
                                                          const std::string& device,
@@ -66,8 +66,6 @@ class HttpAccount : public AccountClient {
   void clearSession();
   void saveSession();  // with sessionMutex_ held
 
-  // One ride's record and file; an error when the account doesn't hold it afterwards.
-  std::optional<AccountError> upload(pv::RideStore& rides, const pv::Json& record);
   std::optional<pv::Bytes> getFile(const std::string& id, const char* kind, const char* missing,
                                    AccountError& error);
 

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "backend/http_account.h"
-#include "platform/http_status.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/rides/store.h"
@@ -21,37 +20,32 @@ std::string_view textOf(const pv::Bytes& bytes) {
 
 }  // namespace
 
-std::optional<AccountError> HttpAccount::upload(pv::RideStore& rides, const pv::Json& record) {
+bool HttpAccount::uploadRide(pv::RideStore& rides, const pv::Json& record, AccountError& error) {
   const std::string id = pv::jsonStringOr(record["id"], "");
-  if (!pv::isValidRideId(id)) return noId;
+  const std::optional<AccountUser> user = isSignedIn() ? currentUser() : std::nullopt;
+  if (!pv::isValidRideId(id) || !user) {
+    error = user ? noId : AccountError{"Sign in first.", 401};
+    return false;
+  }
   const AccountResponse put = requestJson("PUT", ridePath(id), pv::withoutLocalKeys(record));
-  if (!put.good()) return errorFor(put);
+  if (!put.good()) {
+    error = errorFor(put);
+    return false;
+  }
   const std::optional<pv::Bytes> fit = rides.loadFit(id);
   if (fit && !fit->empty()) {
     const AccountResponse file =
         request("PUT", ridePath(id) + "/fit", {"application/vnd.ant.fit", textOf(*fit)});
-    if (file.status == 0) return errorFor(file);
-    if (file.status != 200)
-      return AccountError{pv::formatString("The ride file did not upload (%d).", file.status), file.status};
+    if (file.status != 200) {
+      error = errorFor(file);
+      if (file.status != 0 && !file.json["message"].asString() && !file.json["error"].asString())
+        error.message = pv::formatString("The ride file did not upload (%d).", file.status);
+      return false;
+    }
   }
-  if (!rides.setSynced(id, true))
-    return AccountError{"The ride was sent but could not be marked on disk.", 200};
-  return std::nullopt;
-}
-
-AccountClient::Uploaded HttpAccount::uploadPendingRides(pv::RideStore& rides) {
-  Uploaded result;
-  const std::vector<pv::Json> pending = rides.listUnsynced();
-  result.waiting = static_cast<int>(pending.size());
-  if (!isSignedIn()) return result;
-  for (const pv::Json& record : pending) {
-    const std::optional<AccountError> error = upload(rides, record);
-    if (error && (error->status == 0 || error->status == 401 || platform::saysLater(error->status))) break;
-    if (error) continue;
-    ++result.sent;
-    --result.waiting;
-  }
-  return result;
+  if (rides.markTaken(id, user->id)) return true;
+  error = {"The ride was sent but could not be marked on disk.", 200};
+  return false;
 }
 
 std::optional<ActivitySyncPage> HttpAccount::syncActivities(double since, AccountError& error) {

@@ -33,6 +33,7 @@ void readError(SocialResult& result) {
 
 struct Exchange {
   bool whole = false;
+  bool cut = false;  // the head came, the answer behind it did not
   bool tooLong = false;
   SocialResult result;
 };
@@ -46,6 +47,7 @@ Exchange exchange(platform::HttpClient& http, platform::HttpRequest& request, st
   };
   const platform::HttpResult answer = http.send(request);
   done.whole = answer.end == platform::HttpEnd::complete;
+  done.cut = answer.end == platform::HttpEnd::bodyFailed;
   done.result.status = answer.head.status;
   return done;
 }
@@ -106,8 +108,9 @@ SocialResult transferRequest(const std::string& baseUrl, const SocialTransfer& t
     result.code = "too-long";
     return result;
   }
-  if (!done.whole) return retryLaterResult();
   SocialResult& result = done.result;
+  const bool taken = transfer.statusIsEnough && done.cut && result.ok();
+  if (!done.whole && !taken) return retryLaterResult();
   if (transfer.raw && result.ok()) {
     *transfer.raw = std::move(result.text);
   } else {

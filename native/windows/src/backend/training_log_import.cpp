@@ -1,10 +1,12 @@
 #include <algorithm>
+#include <iterator>
 
 #include "backend/account.h"
 #include "backend/training_log_link.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/rides/log_activity.h"
+#include "pv/rides/places.h"
 #include "pv/world/files.h"
 #include "training/ride_rows.h"
 
@@ -36,9 +38,12 @@ std::string nothingToShow(double skipped) {
 
 void TrainingLogLink::refreshIfStale() {
   bool stale = false;
+  const std::string owner = rider();
   {
     const std::lock_guard lock(mutex_);
-    stale = static_cast<double>(platform::nowMs()) - importedAt_ > staleMs;
+    const bool others = std::any_of(imported_.begin(), imported_.end(),
+                                    [&](const pv::Json& ride) { return !pv::isRideFor(owner, ride); });
+    stale = others || static_cast<double>(platform::nowMs()) - importedAt_ > staleMs;
   }
   if (stale) importActivities(false);
 }
@@ -46,9 +51,12 @@ void TrainingLogLink::refreshIfStale() {
 void TrainingLogLink::importActivities(bool all) {
   if (!mayAsk() || !knownState().connected) return;
   double oldest = 0;  // 0: everything
+  const std::string owner = rider();
   {
     const std::lock_guard lock(mutex_);
     if (std::exchange(state_.importing, true)) return;
+    // Those of a rider whose session has run out can be fetched again.
+    std::erase_if(imported_, [&](const pv::Json& ride) { return !pv::isRideFor(owner, ride); });
     if (!all && !imported_.empty() && importedAt_ > 0) oldest = importedAt_ - windowMs;
   }
   const std::string date = oldest > 0 ? localDate(oldest) : "";
@@ -76,7 +84,8 @@ void TrainingLogLink::importActivities(bool all) {
   std::set<std::string> ids;
   for (const pv::Json& activity : activities.items()) {
     auto ride = pv::rideFromActivity(activity, platform::utcOffsetMinutes);
-    if (ride && ids.insert(pv::jsonStringOr((*ride)["id"], "")).second) rides.push_back(std::move(*ride));
+    if (!ride || !ids.insert(pv::jsonStringOr((*ride)["id"], "")).second) continue;
+    rides.push_back(ride->set("owner", owner));
   }
   {
     const std::lock_guard lock(mutex_);
@@ -105,9 +114,23 @@ void TrainingLogLink::saveImported() const {
                                 pv::Json::object().set("importedAt", importedAt_).set("rides", rides));
 }
 
-std::vector<pv::Json> TrainingLogLink::importedRides() const {
+std::vector<pv::Json> TrainingLogLink::importedRides(const std::string& rider) const {
   const std::lock_guard lock(mutex_);
-  return imported_;
+  std::vector<pv::Json> rides;
+  std::copy_if(imported_.begin(), imported_.end(), std::back_inserter(rides),
+               [&](const pv::Json& ride) { return pv::isRideFor(rider, ride); });
+  return rides;
+}
+
+void TrainingLogLink::nameOwner(const std::string& owner) {
+  const std::lock_guard lock(mutex_);
+  bool changed = false;
+  for (pv::Json& ride : imported_) {
+    if (!pv::rideOwner(ride).empty()) continue;
+    ride = pv::rideWith(ride, "owner", owner);
+    changed = true;
+  }
+  if (changed) saveImported();
 }
 
 std::vector<std::string> TrainingLogLink::hiddenIds() const {
@@ -118,16 +141,28 @@ std::vector<std::string> TrainingLogLink::hiddenIds() const {
   return ids;
 }
 
-void TrainingLogLink::clearImported() {
+void TrainingLogLink::forgetHidden() {
+  {
+    const std::lock_guard lock(mutex_);
+    hiddenActivities_.clear();
+    hiddenRides_.clear();
+  }
+  if (!place_.folder.empty()) (void)pv::removeFile(file("intervals-hidden.json"));
+}
+
+void TrainingLogLink::clearImported(const std::string& owner) {
   {
     const std::lock_guard lock(mutex_);
     if (imported_.empty() && importedAt_ <= 0) return;
-    imported_.clear();
+    std::erase_if(imported_, [&](const pv::Json& ride) { return pv::isRideFor(owner, ride); });
     importedAt_ = 0;
     state_.importMessage.clear();
-    state_.importedCount = 0;
+    state_.importedCount = static_cast<int>(imported_.size());
+    if (!imported_.empty())
+      saveImported();
+    else if (!place_.folder.empty())
+      (void)pv::removeFile(file("intervals-rides.json"));
   }
-  if (!place_.folder.empty()) (void)pv::removeFile(file("intervals-rides.json"));
   if (onRides_) onRides_();
 }
 

@@ -7,6 +7,7 @@
 #include "platform/http_status.h"
 #include "platform/secret.h"
 #include "pv/base/text.h"
+#include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "pv/world/files.h"
 #include "training/ride_rows.h"
@@ -53,6 +54,11 @@ void TrainingLogLink::loadFiles() {
 
 bool TrainingLogLink::mayAsk() const {
   return account_ && account_->isSignedIn();
+}
+
+std::string TrainingLogLink::rider() const {
+  const std::optional<AccountUser> user = mayAsk() ? account_->currentUser() : std::nullopt;
+  return user ? user->id : "";
 }
 
 SocialResult TrainingLogLink::ask(const std::string& method, const std::string& path, const pv::Json& body) {
@@ -158,7 +164,9 @@ std::string TrainingLogLink::statusLine() const {
 // --- rides from here ---
 
 int TrainingLogLink::uploadPending() {
+  constexpr double refusalLastsMs = 3600e3;  // or a file would go out with every exchange
   if (!mayAsk() || !rides_) return 0;
+  const std::string owner = rider();
   const TrainingLogState link = knownState();
   if (!link.connected) return 0;
   int sent = 0;
@@ -169,6 +177,10 @@ int TrainingLogLink::uploadPending() {
         ride["started_at"].asNumber().value_or(0) + 1000 * ride["duration_s"].asNumber().value_or(0);
     const bool measured = ride["sources"]["power"].asString() == "sensor";
     if (id.empty() || !measured || status == "ok" || status == "skipped" || link.connectedAt - dayMs > end)
+      continue;
+    const auto refused = refusedAt_.find(id);
+    if (!pv::isRideFor(owner, ride) ||
+        (refused != refusedAt_.end() && nowMs() - refused->second < refusalLastsMs))
       continue;
     const std::optional<pv::Bytes> fit = rides_->loadFit(id);
     if (!fit || fit->empty()) continue;
@@ -181,7 +193,8 @@ int TrainingLogLink::uploadPending() {
                  "&external_id=" + pv::percentEncode(id),
          .body = {reinterpret_cast<const char*>(fit->data()), fit->size()},
          .session = account_->sessionToken(),
-         .limit = 1 << 20},
+         .limit = 1 << 20,
+         .statusIsEnough = true},
         place_.stop);
     const auto is = [&](std::initializer_list<const char*> codes) {
       return std::any_of(codes.begin(), codes.end(), [&](const char* code) { return result.code == code; });
@@ -194,9 +207,14 @@ int TrainingLogLink::uploadPending() {
       const bool never = is({"not-fit", "too-large", "external-id"});
       outcome.set("status", never ? "skipped" : "failed").set("error", result.message);
     }
+    const bool later = is({"offline"}) || platform::saysLater(result.status);
+    if (!result.ok() && !later) refusedAt_[id] = nowMs();
     // Deleted meanwhile: nothing to remember.
-    (void)rides_->update(id, [&](pv::Json& record) { record.set("intervals", outcome); });
-    if (is({"offline", "not-connected", "not-configured"}) || platform::saysLater(result.status)) break;
+    (void)rides_->update(id, [&](pv::Json& record) {
+      record.set("intervals", outcome);
+      if (result.ok()) record.set("owner", owner);
+    });
+    if (!result.ok() && (later || is({"not-connected", "not-configured"}))) break;
   }
   refreshState();
   return sent;

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -52,13 +53,17 @@ class TrainingLogLink {
 
   void connect(std::string key);  // wiped afterwards
   void disconnect();
-  int uploadPending();  // answers how many rides went out
+  int uploadPending();  // the signed-in rider's own; answers how many went out
 
   void importActivities(bool all);
   void refreshIfStale();
-  std::vector<pv::Json> importedRides() const;  // newest first
-  std::vector<std::string> hiddenIds() const;   // of rides that the rider doesn't want to see
-  void clearImported();
+  std::vector<pv::Json> importedRides(const std::string& rider = {}) const;  // newest first; "": of all
+  void clearImported(const std::string& owner = {});
+
+  // What earlier versions left in the folder: rides without an owner, and a list of hidden ones.
+  void nameOwner(const std::string& owner);
+  std::vector<std::string> hiddenIds() const;
+  void forgetHidden();  // they have become deletions
   std::optional<pv::Bytes> fetchFit(const std::string& activityId);
 
  private:
@@ -70,6 +75,7 @@ class TrainingLogLink {
   void finish(const SocialResult& result, const char* success);
   void loadFiles();
   void saveImported() const;  // with the mutex held
+  std::string rider() const;  // who is signed in
   std::string file(const char* name) const { return pv::joinPath(place_.folder, name); }
 
   Place place_;
@@ -82,6 +88,7 @@ class TrainingLogLink {
   std::vector<pv::Json> imported_;
   double importedAt_ = 0;  // 0: never
   std::set<std::string> hiddenActivities_, hiddenRides_;
+  std::map<std::string, double> refusedAt_;  // rides by their ids; only uploadPending looks at it
 };
 
 // What a ride's row says of its upload, or "".

@@ -52,7 +52,7 @@ struct KeptRide {
   bool saved = false;
   std::string error;
   double metres = 0;
-  int sent = 0, left = 0;
+  int sent = 0;
   std::size_t waiting = 0;
 };
 
@@ -72,9 +72,8 @@ KeptRide keepRide(const App& app) {
   kept.saved = pv::savable(recorder) == pv::Savable::yes &&
                rides.save(recorder.writeSummary(info, random), recorder.fitBytes({}), kept.error);
   const auto account = makeHttpAccount({app.options.apiBase, pv::joinPath(folder, "account"), app.options.offline});
-  const AccountClient::Uploaded uploaded = account->uploadPendingRides(rides);
-  kept.sent = uploaded.sent;
-  kept.left = uploaded.waiting;
+  AccountError error;
+  for (const pv::Json& ride : rides.listUnsynced()) kept.sent += account->uploadRide(rides, ride, error);
   kept.waiting = rides.listUnsynced().size();
   return kept;
 }
@@ -124,7 +123,7 @@ int runOfflineCheck(App& app) {
   if (loaded) {
     run.drawRide();
     kept = keepRide(app);
-    result.set("sync", pv::Json::object().set("sent", kept.sent).set("left", kept.left));
+    result.set("sync", pv::Json::object().set("sent", kept.sent).set("left", kept.waiting));
   }
   result.set("ride", pv::Json::object()
                          .set("metres", std::round(kept.metres))

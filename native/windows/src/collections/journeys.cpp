@@ -6,6 +6,7 @@
 #include "app/app.h"
 #include "platform/clock.h"
 #include "pv/route/gpx_import.h"
+#include "worlds/world_pictures.h"
 
 namespace pvw {
 namespace {
@@ -46,9 +47,14 @@ void followCourses(App& app) {
 void updateJourneys(App& app) {
   CollectionsService& service = app.journeys.service;
   if (app.worlds.store && app.worlds.askOnce("collections"))
-    app.loader.post([&service, &store = *app.worlds.store] { service.fetchCollections(store); });
+    app.loader.post([&service, &worlds = app.worlds] {
+      service.fetchCollections(*worlds.store);
+      noteIfUnanswered(worlds, "collections");
+    });
   service.takePending();
   if (app.run.phase != Phase::home) return;
+  const bool onPage = app.ui.page == Page::Journey;
+  if (!std::exchange(app.journeys.pageOpen, onPage) && onPage) app.services.hub.requestEarlySync();
   followCourses(app);
   const HubLog& log = app.services.hub.log;
   service.setHistory(app.options.seriesSync && app.services.hub.ready ? &log.mergedRides : nullptr,

@@ -13,6 +13,7 @@ struct UiFrame;
 struct Journeys {
   CollectionsService service;
   RiddenStage ridden;
+  bool pageOpen = false;  // in the last frame
 };
 
 // Before the pages are drawn.

@@ -28,11 +28,10 @@ std::string deleteEverywhere(AccountClient& account, const std::string& socialBa
   return error.message.empty() ? "The account could not be deleted." : error.message;
 }
 
-// What this PC has of the account.
-void forgetAccount(App& app) {
+// What this PC has of the account. Another rider's things stay.
+void forgetAccount(App& app, const std::string& userId) {
   Services& services = app.services;
-  services.rides->removeAll();
-  services.hub.forgetAccountRides();
+  services.hub.forgetAccountRides(userId);
   saveReferral({});
   savePendingLink({});
   {
@@ -51,13 +50,14 @@ void forgetAccount(App& app) {
 void deleteAccount(App& app, const UiAction& action) {
   if (!app.services.accountService || std::exchange(app.links.view.busy, true)) return;
   app.log.event("tap", pv::Json::object().set("label", "Delete account"));
-  app.worker.post([account = app.services.account.get(), social = app.options.socialBase, password = action.text,
-                   outcomes = app.links.outcomes]() mutable {
+  app.worker.post([account = app.services.account.get(), social = app.options.socialBase,
+                   password = action.text, outcomes = app.links.outcomes]() mutable {
+    const std::string userId = account->currentUser().value_or(AccountUser()).id;
     const std::string failure = deleteEverywhere(*account, social, password);
     platform::wipe(password);
-    outcomes->add([failure](App& here) {
+    outcomes->add([failure, userId](App& here) {
       if (!failure.empty()) return here.links.fail(failure);
-      forgetAccount(here);
+      forgetAccount(here, userId);
       here.links.succeed();
     });
   });

@@ -101,7 +101,7 @@ void announceSavedRides(App& app) {
     return tell(app, "Ride saved on this PC. Sign in to keep it in your account.");
   if (app.options.offline) return tell(app, "Ride saved on this PC. It will sync when you are back online.");
   tell(app, "Ride saved on this PC. Sending it to your account…");
-  syncAccount(app, Session::asItIs);
+  app.services.hub.sendSavedRide();
 }
 
 bool saveThisRide(App& app) {

@@ -86,7 +86,7 @@ void showGroups(Ui& ui) {
 void showNewGroup(SocialHub& hub, Ui& ui, const SocialResult& result) {
   if (!result.ok()) return;
   const std::string id = pv::jsonStringOr(result.body["group"]["id"], "");
-  hub.refresh({SocialList::Groups});
+  hub.refreshLists();
   if (id.empty()) return;
   if (mayLeavePage(ui)) ui.openSocialAt(id);
   openGroup(hub, id);
@@ -96,7 +96,7 @@ void join(SocialHub& hub, const UiAction& action) {
   hub.send("Join group", "POST", idPath("/groups/", action.text, "/join"), {},
            [&hub, id = action.text](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
-             hub.refresh({SocialList::Groups});
+             hub.refreshLists();
              openGroup(hub, id);
            });
 }
@@ -106,7 +106,7 @@ void leave(SocialHub& hub, const UiAction& action) {
            [&hub](Ui& ui, const SocialResult& result) {
              if (!result.ok()) return;
              showGroups(ui);
-             hub.refresh({SocialList::Groups});
+             hub.refreshLists();
            });
 }
 
@@ -117,7 +117,7 @@ void remove(SocialHub& hub, const UiAction& action) {
     showGroups(ui);
     hub.state.openGroupId.clear();
     hub.state.open = {};
-    hub.refresh({SocialList::Groups});
+    hub.refreshLists();
   });
 }
 

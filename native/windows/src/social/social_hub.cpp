@@ -2,7 +2,9 @@
 
 #include <utility>
 
+#include "app/due.h"
 #include "app/rider_file.h"
+#include "platform/clock.h"
 #include "pv/base/file.h"
 #include "social/social_area.h"
 
@@ -41,7 +43,27 @@ void SocialHub::start(const Setup& setup) {
   state.available = true;
   state.studioUrl = setup.studioUrl;
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
+  refreshLists();
+}
+
+void SocialHub::refreshLists() {
   refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours});
+}
+
+// They change while the page is open all day.
+void SocialHub::refreshAfterAWhile() {
+  const double now = platform::nowSeconds();
+  bool loading = false, lost = false;
+  for (const SocialFetch* list :
+       {&state.groupsFetch, &state.eventsFetch, &state.races.fetch, &state.tours.fetch}) {
+    loading |= list->loading;
+    lost |= list->lost;
+  }
+  if (loading) listsAskedAt_ = now;
+  if (!reachable() || !listsPause.isOver(now - listsAskedAt_, lost ? 1 : 0)) return;
+  if (!host.mayAskAgain || !host.mayAskAgain()) return;
+  listsAskedAt_ = now;
+  refreshLists();
 }
 
 void SocialHub::refresh(std::initializer_list<SocialList> lists) {
@@ -77,6 +99,7 @@ bool SocialHub::takeAnswer(SocialFetch& list, std::uint32_t generation, const So
   if (list.generation != generation) return false;
   list.loading = false;
   list.loaded = true;
+  list.lost = result.status == 0;
   list.error = result.ok() ? "" : result.message;
   return result.ok();
 }
@@ -138,7 +161,7 @@ void SocialHub::followSignIn(const Ui& ui) {
     for (const SocialArea& area : allSocialAreas())
       if (area.forget) area.forget(*this);
   }
-  refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours});
+  refreshLists();
   if (ui.page == Page::Studio) refresh({SocialList::Creations});
   if (ui.page == Page::Group) refresh({SocialList::Group});
 }
@@ -154,6 +177,7 @@ void SocialHub::pump(Ui& ui) {
   if (started_) {
     runReady(ui);
     followSignIn(ui);
+    refreshAfterAWhile();
   }
   for (const SocialArea& area : allSocialAreas())  // behind the answers, which they complete
     if (area.step) area.step(*this);

@@ -47,6 +47,7 @@ class SocialHub {
 
   bool reachable() const { return started_ && !setup_.offline; }
   void refresh(std::initializer_list<SocialList> lists);
+  void refreshLists();  // groups, events, races and tours: who joins or leaves a group changes all of them
 
   // --- for the areas ---
 
@@ -76,9 +77,11 @@ class SocialHub {
  private:
   void runReady(Ui& ui);
   void followSignIn(const Ui& ui);
+  void refreshAfterAWhile();
 
   Setup setup_;
   bool started_ = false, wasSignedIn_ = false, foundersHidden_ = false;
+  double listsAskedAt_ = 0;  // seconds
   std::stop_source stop_;
   std::unique_ptr<SocialClient> client_;  // made and used on the worker
   std::mutex lock_;

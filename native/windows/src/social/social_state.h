@@ -24,6 +24,7 @@ using pv::social::SocialTour;
 struct SocialFetch {
   bool loading = false;
   bool loaded = false;  // there was an answer, good or bad
+  bool lost = false;    // there was none to the last request
   std::string error;
   std::uint32_t generation = 0;  // only the answer to the newest request counts
 };

@@ -116,7 +116,7 @@ void forget(SocialHub& hub) {
   ++state.fetch.generation;  // answers on their way belong to who left
   ++state.openFetch.generation;
   state.fetch.loaded = true;
-  state.fetch.loading = false;
+  state.fetch.loading = state.fetch.lost = false;
 }
 
 void fetchTours(SocialHub& hub) {

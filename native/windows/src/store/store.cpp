@@ -38,7 +38,8 @@ bool Store::isSocial(const std::string& serverPath) const {
 }
 
 bool Store::reachable(const std::string& serverPath) const {
-  return !offline && !(isSocial(serverPath) ? socialServer_ : server_).none();
+  return !offline && !(waitsForNetwork && networkBackoffActive()) &&
+         !(isSocial(serverPath) ? socialServer_ : server_).none();
 }
 
 void Store::report(const char* name, const pv::Json& fields) const {

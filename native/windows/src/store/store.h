@@ -39,6 +39,9 @@ class Store : public pv::Files {
 
   // --- set by the owner after construction ---
   bool offline = false;
+  // For what the pages would like to have: nothing goes out while the network counts as gone. Each try would
+  // hold up the others for its time-out, and begin the minute anew.
+  bool waitsForNetwork = false;
   std::map<std::string, std::string> mounts;  // server path's beginning → folder whose files win
   std::string contentFolder;                  // what came with the program, laid out as on the server
   std::function<void(const std::string& name, const pv::Json& fields)> onEvent;

@@ -34,6 +34,7 @@ bool TrainingHub::handleAction(const UiAction& action) {
       {
         const std::lock_guard lock(shared->mutex);
         shared->statusText.clear();
+        shared->refusedRides.clear();
         shared->dirty = true;
       }
       refreshAccount();
@@ -46,7 +47,8 @@ bool TrainingHub::handleAction(const UiAction& action) {
       showRideFile(action.text);
       return true;
     case Action::DeleteRide:
-      deleteRide(action.text, static_cast<std::int32_t>(std::clamp(action.value, -1.0, 5.0)));
+      if (action.value >= 0 && action.value <= static_cast<double>(RideDeletion::forGood))
+        deleteRide(action.text, static_cast<RideDeletion>(action.value));
       return true;
     case Action::ClearWorkoutMessage:
       shelf.workoutMessage.clear();

@@ -70,13 +70,12 @@ bool hasAccountFile(const pv::Json& ride) {
 double TrainingHub::maxHrUsed() const {
   if (settings.maxHr > 0) return settings.maxHr;
   double highest = 185;
-  for (const auto* all : {&state_->metrics.known, &state_->metrics.rows}) {
-    for (const auto& [id, metrics] : *all) highest = std::max(highest, metrics.maxHeartRate);
-  }
+  for (const auto& [id, metrics] : state_->metrics.rows) highest = std::max(highest, metrics.maxHeartRate);
   return std::min(highest, 220.0);
 }
 
 void TrainingHub::addRideSummary(pv::Json& record, const pv::Bytes& fit) const {
+  if (const std::string owner = signedInUser(); !owner.empty()) record.set("owner", owner);
   const pv::RideMetrics metrics = metricsOfFit(fit, {metricsFtp(), maxHrUsed(), settings.restHr});
   if (!metrics.valid) return;
   pv::Json summary = record["summary"];

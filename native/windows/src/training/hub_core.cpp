@@ -4,11 +4,15 @@
 
 #include "app/rider_file.h"
 #include "backend/account.h"
+#include "backend/training_log_link.h"
 #include "platform/clock.h"
+#include "pv/rides/merge.h"
+#include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/kit_shelf.h"
+#include "training/ride_sync.h"
 #include "training/training_hub.h"
 
 namespace pvw {
@@ -46,8 +50,9 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
     const std::lock_guard lock(shared->mutex);
     shared->library = pv::RideLibrary::load(pv::joinPath(folder, libraryFile));
   }
-  reloadRides();
   state.importer.open(folder, [this] { markRidesForReload(); });
+  nameOwners();
+  reloadRides();
   ready = true;
   diagnosticsAvailable = diagnostics;
   applySettings();
@@ -67,8 +72,10 @@ void TrainingHub::applySettings() {
 }
 
 void TrainingHub::frame(bool signedIn, const std::string& name, const std::string& email) {
-  updateImportView();
-  if (sampleMode) return updateRideStep();
+  if (sampleMode) {
+    updateImportView();
+    return updateRideStep();
+  }
   HubState& state = *state_;
   if (!state.attached) return;
 
@@ -76,22 +83,24 @@ void TrainingHub::frame(bool signedIn, const std::string& name, const std::strin
   account.accountName = name;
   if (const pv::Json profile = takeShared()) takeProfile(profile);
   const double now = state.host.seconds();
-  refreshTrainingLog(now);
   if (today() != planShelf.planDay) buildPlanRows();
   if (account.sendPendingAt > 0 && now >= account.sendPendingAt) sendPendingFields();
   rideDetailStep();
   tickAccountSync();
 
   bool ridesChanged = false;
+  std::string notice;
   {
     const std::lock_guard lock(shared->mutex);
     ridesChanged = std::exchange(shared->dirty, false);
+    notice.swap(shared->syncNotice);
   }
   if (ridesChanged) {
-    listImportedAgain();
     reloadRides();
     rebuildRideRows();
   }
+  if (!notice.empty()) tell(state.host.onNotice, notice);
+  updateImportView();
   updateRideStep();
   writeFetchedFit();
 }
@@ -108,8 +117,11 @@ void TrainingHub::takeSignIn(bool signedIn, const std::string& email) {
     const std::optional<AccountUser> user =
         signedIn && state.host.accountClient ? state.host.accountClient->currentUser() : std::nullopt;
     shared->userId = user ? user->id : "";
+    if (user) shared->library.bindAccount(user->id);
+    shared->refusedRides.clear();
     shared->dirty = true;
   }
+  nameOwners();
   if (signedIn) refreshAccount();
 }
 
@@ -117,7 +129,6 @@ void TrainingHub::forgetProfile() {
   {
     const std::lock_guard lock(shared->mutex);
     shared->userId.clear();
-    shared->cloudRides.clear();
     shared->cloudRidesKnown = false;
     shared->profilePresent = shared->profileFetched = shared->profileUnitsPending = false;
     shared->profile = {};
@@ -167,6 +178,40 @@ void TrainingHub::takeProfile(const pv::Json& profile) {
     tell(state_->host.onUnits, imperial);
   }
   refreshWorkoutRows();  // their watts follow the FTP
+}
+
+// Earlier versions noted that an account has a ride, but not whose. It is the one that the library names.
+void TrainingHub::nameOwners() {
+  HubState& state = *state_;
+  std::string owner;
+  std::set<std::string> known;
+  bool migrated = true;
+  {
+    const std::lock_guard lock(shared->mutex);
+    const pv::RideLibrary& library = shared->library;
+    owner = library.account;
+    migrated = library.migrated;
+    for (const auto& [id, row] : library.rowsById) known.insert(id);
+    for (const auto& [id, digest] : library.sent) known.insert(id);
+  }
+  if (owner.empty()) return;
+  state.importer.markTaken(known, owner);
+  if (pv::RideStore* rides = state.host.rideStore) {
+    for (const pv::Json& ride : rides->list())
+      if (pv::accountHasRide(ride) && pv::rideOwner(ride).empty())
+        (void)rides->markTaken(pv::jsonStringOr(ride["id"], ""), owner);  // else the next start does it
+  }
+  if (!state.host.trainingLog) return;
+  state.host.trainingLog->nameOwner(owner);
+  if (migrated) return;
+  {
+    const std::lock_guard lock(shared->mutex);
+    for (const std::string& id : pv::hiddenRideIds(state.host.trainingLog->hiddenIds()))
+      shared->library.markDeletedHere(id);
+    shared->library.migrated = true;
+  }
+  saveRideLibrary(*shared);
+  state.host.trainingLog->forgetHidden();
 }
 
 void TrainingHub::reloadRides() {

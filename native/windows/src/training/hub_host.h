@@ -29,6 +29,11 @@ struct HubHost {
   std::function<void(int percent)> onTrainerDifficulty;
   std::function<void(const std::string& workoutId)> onWorkoutDeleted;
 
+  std::function<void(const std::string& text)> onNotice;  // for the rider, wherever he is
+
+  // Whether the network is there and no ride is disturbed: what isn't urgent waits for it. Missing: always.
+  std::function<bool()> mayAskAgain;
+
   std::function<platform::DialogOwner()> dialogOwner;
 
   // Clocks, so that tests bring their own: seconds from any origin, and milliseconds since 1970.

@@ -1,10 +1,11 @@
 #include <algorithm>
 #include <functional>
+#include <map>
 
 #include "platform/dialogs.h"
+#include "pv/rides/places.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
-#include "training/ride_sync.h"
 #include "training/training_hub.h"
 
 namespace pvw {
@@ -24,16 +25,15 @@ platform::Chosen chooseRideFiles(const platform::DialogOwner& owner) {
 bool TrainingHub::startRideImport(const std::vector<std::string>& paths) {
   if (paths.empty() || !state_->attached) return false;
   importView.message.clear();
-  switch (state_->importer.start(paths, {metricsFtp(), maxHrUsed(), settings.restHr}, state_->loggedRides)) {
-    case ImportStart::Started:
-      return true;
-    case ImportStart::Failed:
-      importView.message = "The import could not be started.";
-      return false;
-    default:
-      importView.message = "An import is already running: it can be cancelled on this sheet.";
-      return false;
+  ImportRider rider = {metricsFtp(), maxHrUsed(), settings.restHr};
+  {
+    const std::lock_guard lock(shared->mutex);
+    rider.userId = shared->userId;
+    rider.deletedIds = shared->library.tombstones;
   }
+  const ImportStart start = state_->importer.start(paths, rider, log.mergedRides);
+  if (start == ImportStart::Failed) importView.message = "The import could not be started.";
+  return start == ImportStart::Started;
 }
 
 void TrainingHub::handleImportCommand(const std::string& command) {
@@ -49,31 +49,31 @@ void TrainingHub::handleImportCommand(const std::string& command) {
     if (chosen.noDialog) importView.message = platform::noDialogButDropText;
     startRideImport(chosen.paths);
   }
-  if (command == "import-remove-all") {
-    std::vector<std::string> ids;
-    for (const pv::Json& ride : importer.rides()) ids.push_back(pv::jsonStringOr(ride["id"], ""));
-    {
-      const std::lock_guard lock(shared->mutex);
-      for (const auto& [id, ride] : shared->library.rowsById)
-        if (ride["_imp"]) ids.push_back(id);
-    }
-    importer.removeAll();
+  if (command == "import-remove-all") removeAllImported();
+}
+
+void TrainingHub::removeAllImported() {
+  const std::string rider = signedInUser();
+  std::map<std::string, std::vector<std::string>> byOwner;
+  for (const pv::Json& ride : state_->importer.rides(rider))
+    byOwner[pv::rideOwner(ride)].push_back(pv::jsonStringOr(ride["id"], ""));
+  if (!rider.empty()) {
+    const std::lock_guard lock(shared->mutex);
+    for (const auto& [id, ride] : shared->library.rowsById)
+      if (ride["_imp"]) byOwner[rider].push_back(id);
+  }
+  state_->importer.removeAll(rider);
+  for (const auto& [owner, ids] : byOwner) {
     forgetMetrics(ids);
-    markRidesDeleted(ids);
-    requestEarlySync();
+    markRidesDeleted(ids, owner);
   }
 }
 
-// Who imports a ride that he removed once wants it back.
-void TrainingHub::listImportedAgain() {
-  const std::vector<std::string> ids = state_->importer.takeNewIds();
-  std::size_t hidden = 0;
-  {
-    const std::lock_guard lock(shared->mutex);
-    pv::RideLibrary& library = shared->library;
-    for (const std::string& id : ids) hidden += library.tombstones.erase(id) + library.deletes.erase(id);
-  }
-  if (hidden) saveRideLibrary(*shared);
+void TrainingHub::askToStop() {
+  state_->importer.askToStop();
+}
+bool TrainingHub::joinUntil(double nowSeconds) {
+  return state_->importer.joinUntil(nowSeconds);
 }
 
 void TrainingHub::updateImportView() {
@@ -98,7 +98,7 @@ void TrainingHub::updateImportView() {
   for (const auto& [reason, count] : view.leftOutReasons) view.leftOutTotal += count;
   view.failures = result.failures;
   view.notes = result.notes;
-  view.rideCount = static_cast<std::int32_t>(status.rideCount);
+  view.rideCount = sampleMode ? static_cast<std::int32_t>(status.rideCount) : state_->importedRides;
   view.bytesOnDisk = static_cast<double>(status.bytesOnDisk);
 }
 

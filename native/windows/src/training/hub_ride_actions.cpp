@@ -41,69 +41,56 @@ void TrainingHub::setRideStatus(const std::string& text, bool isError, bool busy
   shared->statusBusy = busy;
 }
 
-void TrainingHub::deleteRide(const std::string& rideId, std::int32_t scope) {
-  enum Scope { thisPc, inAccount, everywhere, trainingLog, imported };
-  if (sampleMode) return;
+// False when the copy on this PC is still there.
+bool TrainingHub::removeCopy(const RideRow& ride) {
+  if (ride.imported) return state_->importer.remove(ride.id, signedInUser());
   pv::RideStore* store = state_->host.rideStore;
-  const auto forget = [&](std::vector<std::string> ids) {
-    markRidesDeleted(ids);
-    forgetMetrics(ids);
-    requestEarlySync();
-  };
-  // The training log's copy of the ride goes with it.
-  std::vector<std::string> ids = {rideId};
-  if (const pv::Json* local = findRide(log.localRides, rideId)) {
-    const std::string uploaded = pv::jsonStringOr((*local)["intervals"]["id"], "");
-    if (!uploaded.empty()) ids.push_back("icu-" + uploaded);
-  }
-  bool accountHasIt = false;
-  {
-    const std::lock_guard lock(shared->mutex);
-    accountHasIt = findRide(shared->cloudRides, rideId) != nullptr;
-  }
+  return !store || store->remove(ride.id) || !store->load(ride.id);
+}
 
-  switch (scope) {
-    case thisPc:
-      if (!store || !store->remove(rideId)) {
-        setRideStatus("The ride could not be deleted from this PC.", true);
-        break;
-      }
-      if (!accountHasIt) forget(ids);
-      setRideStatus("The ride was deleted from this PC.", false);
-      break;
-    case inAccount:
-    case everywhere: {
-      if (!state_->host.accountClient || !account.signedIn) {
-        setRideStatus("Sign in to delete it from your account.", true);
-        break;
-      }
-      const bool localGone = scope == everywhere && store && (store->remove(rideId) || !store->load(rideId));
-      forget(ids);
-      if (scope == everywhere && store && !localGone)
-        setRideStatus("The ride was deleted from your account. Its copy on this PC could not be deleted.",
-                      true);
-      else
-        setRideStatus((scope == everywhere ? "The ride was deleted from this PC and from your account."
-                                           : "The ride was deleted from your account.") +
-                          std::string(otherDevices),
-                      false);
-      break;
+void TrainingHub::deleteRide(const std::string& rideId, RideDeletion how) {
+  const auto found = std::ranges::find(log.rideRows, rideId, &RideRow::id);
+  if (sampleMode || found == log.rideRows.end()) return;
+  const RideRow ride = *found;
+  const bool deletesInAccount = how == RideDeletion::account || how == RideDeletion::everywhere;
+  if (deletesInAccount && (!state_->host.accountClient || !account.signedIn))
+    return setRideStatus("Sign in to delete it from your account.", true);
+
+  const bool keepsCopy =
+      how == RideDeletion::account || how == RideDeletion::trainingLog || !ride.places.onThisPc;
+  const bool copyGone = keepsCopy || removeCopy(ride);
+  if (!copyGone && !deletesInAccount)
+    return setRideStatus("The ride could not be deleted from this PC.", true);
+  if (how != RideDeletion::thisPc) {
+    // The training log's copy of the ride goes with it.
+    std::vector<std::string> ids = {rideId};
+    if (const pv::Json* local = findRide(log.localRides, rideId)) {
+      const std::string uploaded = pv::jsonStringOr((*local)["intervals"]["id"], "");
+      if (!uploaded.empty()) ids.push_back("icu-" + uploaded);
     }
-    case trainingLog:
-      forget({rideId});
-      setRideStatus("The ride was removed from your training log on every device. It is still on " +
-                        std::string(trainingLogName) + ".",
-                    false);
-      break;
-    case imported:
-      state_->importer.remove(rideId);
-      forget({rideId});
-      setRideStatus("The ride was removed from your training log on every device.", false);
-      break;
-    default:
-      setRideStatus("", false);
+    markRidesDeleted(ids, ride.places.owner);
+    forgetMetrics(ids);
   }
   markRidesForReload();
+  switch (how) {
+    case RideDeletion::thisPc:
+    case RideDeletion::forGood:
+      return setRideStatus("The ride was deleted from this PC.", false);
+    case RideDeletion::account:
+      return setRideStatus("The ride was deleted from your account." + std::string(otherDevices), false);
+    case RideDeletion::everywhere:
+      if (!copyGone)
+        return setRideStatus(
+            "The ride was deleted from your account. Its copy on this PC could not be deleted.", true);
+      return setRideStatus(
+          "The ride was deleted from this PC and from your account." + std::string(otherDevices), false);
+    case RideDeletion::trainingLog:
+      return setRideStatus("The ride was removed from your training log on every device. It is still on " +
+                               std::string(trainingLogName) + ".",
+                           false);
+    case RideDeletion::imported:
+      return setRideStatus("The ride was removed from your training log on every device.", false);
+  }
 }
 
 void TrainingHub::saveFitAs(const std::string& name, const pv::Bytes& fit) {

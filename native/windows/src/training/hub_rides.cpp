@@ -5,6 +5,7 @@
 #include "pv/base/file.h"
 #include "pv/rides/account_form.h"
 #include "pv/rides/merge.h"
+#include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
@@ -25,8 +26,14 @@ RidesById byId(const std::vector<pv::Json>& rides) {
   return out;
 }
 
-bool isSynced(const pv::Json& ride) {
-  return ride["synced"].asBool().value_or(false);
+// Takes the rides of other riders out of the list, and answers how many there were.
+std::size_t leaveOutOthers(std::vector<pv::Json>& rides, const std::string& rider) {
+  return std::erase_if(rides, [&](const pv::Json& ride) { return !pv::isRideFor(rider, ride); });
+}
+
+std::string othersText(std::size_t count) {
+  return count == 1 ? "1 ride on this PC belongs to another account."
+                    : std::to_string(count) + " rides on this PC belong to another account.";
 }
 
 std::string listStatus(bool signedIn, bool loading, const std::string& error) {
@@ -43,64 +50,81 @@ void TrainingHub::rebuildRideRows() {
   HubState& state = *state_;
   state.metrics.rows.clear();
   state.metrics.queue.clear();
-  state.loggedRides.clear();
 
   pv::RideLists lists;
   lists.localRides = log.localRides;
-  std::string error;
+  std::string error, rider;
   {
     const std::lock_guard lock(shared->mutex);
     const pv::RideLibrary& library = shared->library;
-    const bool ownRides = account.signedIn && !shared->userId.empty() && library.account == shared->userId;
-    if (!sampleMode) shared->cloudRides = ownRides ? library.rows() : std::vector<pv::Json>();
-    lists.accountRows = shared->cloudRides;
+    rider = shared->userId;
+    if (account.signedIn && !rider.empty() && library.account == rider) lists.accountRows = library.rows();
     lists.hidden = library.tombstones;
+    for (const auto& [owner, ids] : library.otherDeletes) lists.hidden.insert(ids.begin(), ids.end());
     log.cloudRidesLoading = shared->cloudRidesLoading;
     error = shared->cloudRidesError;
-  }
-  for (const pv::Json& ride : log.localRides) {
-    const std::string uploaded = pv::jsonStringOr(ride["intervals"]["id"], "");
-    if (!uploaded.empty()) lists.uploadedActivityIds.insert(uploaded);
   }
   if (!sampleMode) {
     lists.importedRides = state.importer.rides();
     if (state.host.trainingLog) lists.trainingLogRides = state.host.trainingLog->importedRides();
   }
+  const std::size_t others = leaveOutOthers(lists.localRides, rider) +
+                             leaveOutOthers(lists.importedRides, rider) +
+                             leaveOutOthers(lists.trainingLogRides, rider);
+  state.importedRides = static_cast<std::int32_t>(lists.importedRides.size());
+  for (const pv::Json& ride : lists.localRides) {
+    const std::string uploaded = pv::jsonStringOr(ride["intervals"]["id"], "");
+    if (!uploaded.empty()) lists.uploadedActivityIds.insert(uploaded);
+  }
 
-  const RidesById local = byId(lists.localRides), inAccount = byId(lists.accountRows);
   log.mergedRides = pv::mergeRideLists(lists);
   ++log.mergedGeneration;
+  listRows(lists);
+  log.unsyncedCount =
+      static_cast<std::int32_t>(std::ranges::count_if(lists.localRides, std::not_fn(pv::accountHasRide)));
+  log.rideListStatus = listStatus(account.signedIn, log.cloudRidesLoading, error);
+  if (others > 0)
+    log.rideListStatus = othersText(others) + (log.rideListStatus.empty() ? "" : " ") + log.rideListStatus;
+  buildCalendar();
+  startAnalysis();
+  if (!log.detail.rideId.empty() && !state.metrics.rows.contains(log.detail.rideId)) log.detail = {};
+}
+
+void TrainingHub::listRows(const pv::RideLists& lists) {
+  const RidesById local = byId(lists.localRides), imported = byId(lists.importedRides),
+                  inAccount = byId(lists.accountRows);
+  const auto recordOf = [](const RidesById& rides, const std::string& id) {
+    const auto found = rides.find(id);
+    return found == rides.end() ? pv::Json() : *found->second;
+  };
   log.rideRows.clear();
   for (const pv::Json& ride : log.mergedRides) {
     RideRow row = buildRideRow(ride);
     const pv::RideSource source = pv::rideSourceKind(ride);
-    const auto accountEntry = inAccount.find(row.id);
-    if (source == pv::RideSource::trainingLog) {
-      row.fromTrainingLog = true;
+    row.fromTrainingLog = source == pv::RideSource::trainingLog;
+    row.imported = source == pv::RideSource::import;
+    {
+      const std::lock_guard lock(shared->mutex);
+      row.places = pv::ridePlaces(shared->library, row.id, recordOf(row.imported ? imported : local, row.id));
+      const auto refused = shared->refusedRides.find(row.id);
+      if (refused != shared->refusedRides.end()) row.refusal = refused->second;
+    }
+    const pv::Json accountEntry = recordOf(inAccount, row.id);
+    if (row.fromTrainingLog) {
       row.trainingLogStatus = trainingLogName;
-    } else if (source == pv::RideSource::import) {
-      row.imported = true;
+    } else if (row.imported) {
       row.importOrigin = importSourceLabel(pv::jsonStringOr(ride["_imp"], ""));
     } else {
-      row.onThisPc = local.contains(row.id);
-      row.inAccount = accountEntry != inAccount.end();
-      row.synced = row.inAccount || isSynced(ride);
-      row.fileInAccount = row.inAccount && hasAccountFile(*accountEntry->second);
-      row.fileOnThisPc =
-          row.onThisPc && state.host.rideStore && pv::isFile(state.host.rideStore->fitPath(row.id));
+      row.fileInAccount = accountEntry && hasAccountFile(accountEntry);
+      row.fileOnThisPc = row.places.onThisPc && state_->host.rideStore &&
+                         pv::isFile(state_->host.rideStore->fitPath(row.id));
     }
     fillMetrics(row, ride);
     // The account may hold measured ones where this PC has none.
-    if (row.onThisPc && row.inAccount && (!row.hasMetrics || row.metricsEstimated))
-      fillMetrics(row, *accountEntry->second);
-    if (!row.imported) state.loggedRides.push_back(ride);
+    if (row.places.onThisPc && accountEntry && (!row.hasMetrics || row.metricsEstimated))
+      fillMetrics(row, accountEntry);
     log.rideRows.push_back(std::move(row));
   }
-  log.unsyncedCount = static_cast<std::int32_t>(std::ranges::count_if(log.localRides, std::not_fn(isSynced)));
-  log.rideListStatus = listStatus(account.signedIn, log.cloudRidesLoading, error);
-  buildCalendar();
-  startAnalysis();
-  if (!log.detail.rideId.empty() && !state.metrics.rows.contains(log.detail.rideId)) log.detail = {};
 }
 
 }  // namespace pvw

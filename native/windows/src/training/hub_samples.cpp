@@ -73,9 +73,11 @@ void TrainingHub::addSampleRides() {
   log.localRides = samples.onThisPc;
   {
     const std::lock_guard lock(shared->mutex);
-    shared->cloudRides = samples.inAccount;
     shared->cloudRidesKnown = true;
     shared->library = {};
+    shared->library.account = shared->userId = "sample";
+    for (const pv::Json& ride : samples.inAccount)
+      shared->library.rowsById.emplace(pv::jsonStringOr(ride["id"], ""), ride);
   }
   for (const auto* rides : {&samples.onThisPc, &samples.inAccount}) {
     for (const pv::Json& ride : *rides) {

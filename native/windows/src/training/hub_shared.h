@@ -35,14 +35,17 @@ struct HubShared {
   std::uint32_t createdSerial = 0;  // accounts made by the sign-up form
   std::uint32_t messageSerial = 0;  // changes of accountMessage
 
-  pv::RideLibrary library;            // the account's rides on this PC, and what syncing them needs
-  std::vector<pv::Json> cloudRides;  // its rows, while the account's rider is signed in
+  pv::RideLibrary library;       // the account's rides on this PC, and what the exchange needs
   bool cloudRidesKnown = false;  // fetched since the program started
   bool cloudRidesLoading = false;
   std::string cloudRidesError;
 
   bool syncRunning = false;
+  int syncsLost = 0;          // exchanges in a row in which a request had no answer
+  bool syncGoesOn = false;    // the last one stopped only to let other jobs run
   std::string syncMessage;    // of the last exchange with the account; empty when all went well
+  std::string syncNotice;     // what became of saved rides, to be shown once
+  std::map<std::string, std::string> refusedRides;  // by the account, and why; left alone until the next save
   pv::Json pendingTraining;   // training settings from another device, for the next frame
   std::mutex libraryFile;     // taken before mutex: see saveRideLibrary
 

@@ -32,14 +32,15 @@ struct HubState {
   std::string folder;
   bool attached = false;
   bool signedInLast = false;
-  double nextTrainingLogRefresh = 0;  // seconds
-  double lastSyncStart = 0;           // seconds
-  std::string syncedRides;            // how many there were then; a change is a reason for the next
+  double lastSync = 0;        // seconds; while an exchange runs it is now
+  std::string syncedRides;    // how many came from elsewhere by then; a change is a reason for the next
+  bool syncWanted = false;    // as soon as the network may be asked
+  bool rideWasSaved = false;  // and waits for its exchange, whatever the network is said to be
 
   WorkoutLists lists;
   RideImporter importer;
   RideMetricsShelf metrics;
-  std::vector<pv::Json> loggedRides;  // listed and not imported: an import leaves them out
+  std::int32_t importedRides = 0;  // of the rider, on this PC
   DocumentFolder workoutFiles, planFiles;
   std::string sampleScreen;                // the screen that samples were installed for
   std::optional<pv::Workout> rideWorkout;  // a copy: the lists may change during the ride

@@ -1,8 +1,10 @@
 #include <utility>
 
+#include "app/due.h"
 #include "backend/account.h"
 #include "backend/training_log_link.h"
 #include "pv/base/file.h"
+#include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
@@ -13,7 +15,7 @@
 namespace pvw {
 namespace {
 
-constexpr double usualPause = 600, pauseAfterChange = 5, shortestPause = 60;  // seconds
+constexpr double pauseAfterChange = 5, shortestPause = 60;  // seconds
 
 bool within(const std::optional<double>& value, double low, double high) {
   return value && *value >= low && *value <= high;
@@ -26,43 +28,66 @@ void TrainingHub::startRideSync() {
   if (!canPost() || !state.attached || !state.host.accountClient->isSignedIn()) return;
   {
     const std::lock_guard lock(shared->mutex);
-    if (std::exchange(shared->syncRunning, true)) return;
+    if (std::exchange(shared->syncRunning, true)) {
+      state.syncWanted = true;
+      return;
+    }
     shared->cloudRidesLoading = !shared->cloudRidesKnown;
     shared->dirty = true;
   }
-  state.lastSyncStart = state.host.seconds();
+  state.lastSync = state.host.seconds();
+  state.syncWanted = false;
   RideSyncJob job = {.account = state.host.accountClient,
                      .shared = shared,
                      .imports = &state.importer,
-                     .rides = state.host.rideStore};
-  if (TrainingLogLink* trainingLog = state.host.trainingLog) {
-    job.trainingLogRides = [trainingLog] { return trainingLog->importedRides(); };
-    job.hiddenRides = [trainingLog] { return trainingLog->hiddenIds(); };
-  }
+                     .rides = state.host.rideStore,
+                     .trainingLog = state.host.trainingLog};
   job.training = pv::Json::object()
                      .set("maxHr", settings.maxHr)
                      .set("restHr", settings.restHr)
                      .set("planStart", settings.planStart)
                      .set("at", settings.trainingAt);
   job.stamp = nextWriteStamp();
+  job.afterSave = std::exchange(state.rideWasSaved, false);
   state.host.post([job = std::move(job)] { runRideSync(job); });
 }
 
 void TrainingHub::tickAccountSync() {
   pv::Json training;
+  int lost = 0;
+  bool running = false, goesOn = false;
   {
     const std::lock_guard lock(shared->mutex);
     std::swap(training, shared->pendingTraining);
+    lost = shared->syncsLost;
+    running = shared->syncRunning;
+    goesOn = shared->syncGoesOn;
   }
   if (training) takeTrainingSettings(training);
 
   HubState& state = *state_;
   if (!account.signedIn || !canPost()) return;
-  const std::string rides = std::to_string(state.importer.status().rideCount);
-  const double since = state.host.seconds() - state.lastSyncStart;
-  if (since <= (rides == state.syncedRides ? usualPause : pauseAfterChange)) return;
+  const double now = state.host.seconds();
+  if (running) {
+    state.lastSync = now;
+    return;
+  }
+  if (state.rideWasSaved) return startRideSync();
+  if (state.host.mayAskAgain && !state.host.mayAskAgain()) return;
+
+  const int fetched = state.host.trainingLog ? state.host.trainingLog->state().importedCount : 0;
+  const std::string rides = std::to_string(state.importer.status().rideCount) + "/" + std::to_string(fetched);
+  const double since = now - state.lastSync;
+  const bool changed = rides != state.syncedRides && since > pauseAfterChange && lost == 0;
+  if (!state.syncWanted && !goesOn && !changed && !ridesPause.isOver(since, lost)) return;
   state.syncedRides = rides;
   startRideSync();
+}
+
+void TrainingHub::sendSavedRide() {
+  state_->rideWasSaved = true;
+  const std::lock_guard lock(shared->mutex);
+  shared->refusedRides.clear();
 }
 
 // Another device has changed them later than this one.
@@ -81,39 +106,36 @@ void TrainingHub::takeTrainingSettings(const pv::Json& training) {
 
 void TrainingHub::requestEarlySync() {
   HubState& state = *state_;
-  if (!state.attached) return;
-  const double now = state.host.seconds();
-  if (now - state.lastSyncStart > shortestPause) state.lastSyncStart = now - usualPause - 1;
+  if (state.attached && state.host.seconds() - state.lastSync > shortestPause) state.syncWanted = true;
 }
 
-void TrainingHub::markRidesDeleted(const std::vector<std::string>& rideIds) {
+void TrainingHub::markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner) {
   {
     const std::lock_guard lock(shared->mutex);
-    for (const std::string& id : rideIds) shared->library.markDeletedHere(id);
+    const std::string& whose = owner.empty() ? shared->userId : owner;
+    if (whose.empty()) return;  // no account knows them
+    for (const std::string& id : rideIds) shared->library.markDeletedFor(whose, id);
     shared->dirty = true;
   }
   saveRideLibrary(*shared);
-  if (state_->attached) state_->lastSyncStart = state_->host.seconds() - usualPause;  // soon
+  state_->syncWanted = true;
 }
 
-void TrainingHub::forgetAccountRides() {
+void TrainingHub::forgetAccountRides(const std::string& owner) {
   {
     const std::lock_guard lock(shared->mutex);
     pv::RideLibrary& library = shared->library;
-    (void)pv::removeFile(library.path);
-    library = pv::RideLibrary::load(library.path);
-    shared->cloudRides.clear();
+    if (library.account == owner) library.bindAccount("");
+    library.otherDeletes.erase(owner);
     shared->syncMessage.clear();
     shared->dirty = true;
   }
-  state_->importer.removeAll();
-}
-
-void TrainingHub::refreshTrainingLog(double now) {
+  saveRideLibrary(*shared);
   HubState& state = *state_;
-  if (!state.host.trainingLog || !canPost() || !account.signedIn || now < state.nextTrainingLogRefresh) return;
-  state.nextTrainingLogRefresh = now + usualPause;
-  state.host.post([trainingLog = state.host.trainingLog] { trainingLog->refreshIfStale(); });
+  for (const pv::Json& ride : state.importer.rides())
+    if (pv::rideOwner(ride) == owner) state.importer.remove(pv::jsonStringOr(ride["id"], ""), owner);
+  if (state.host.rideStore) state.host.rideStore->removeAllOf(owner);
+  if (state.host.trainingLog) state.host.trainingLog->clearImported(owner);
 }
 
 void TrainingHub::stampTrainingSettings() {

@@ -1,8 +1,9 @@
 #include "training/ride_importer.h"
 
 #include <algorithm>
-#include <set>
-#include <system_error>
+#include <cmath>
+#include <iterator>
+#include <map>
 #include <utility>
 
 #include "app/rider_file.h"
@@ -13,6 +14,8 @@
 #include "pv/base/number.h"
 #include "pv/rideimport/import.h"
 #include "pv/rideimport/sample_stream.h"
+#include "pv/rides/account_form.h"
+#include "pv/rides/places.h"
 #include "pv/rides/store.h"
 
 namespace pvw {
@@ -43,18 +46,42 @@ std::vector<pv::Json> readList(const std::string& path) {
   return rides;
 }
 
-void addRides(std::vector<pv::Json>& rides, const std::vector<pv::Json>& added) {
-  std::set<std::string> ids;
-  for (const pv::Json& record : rides) ids.insert(idOf(record));
-  for (const pv::Json& record : added)
-    if (ids.insert(idOf(record)).second) rides.push_back(record);
+// A ride that was read again takes the place of the earlier one, and stays known to the account.
+void addRides(std::vector<pv::Json>& rides, const std::vector<pv::Json>& added, const std::string& owner) {
+  std::map<std::string, std::size_t> places;
+  for (std::size_t i = 0; i < rides.size(); ++i)
+    if (pv::isRideFor(owner, rides[i])) places.emplace(idOf(rides[i]), i);
+  for (pv::Json record : added) {
+    if (!owner.empty()) record.set("owner", owner);
+    const auto [place, isNew] = places.emplace(idOf(record), rides.size());
+    if (isNew) {
+      rides.push_back(record);
+      continue;
+    }
+    pv::Json& earlier = rides[place->second];
+    if (pv::accountHasRide(earlier)) pv::markRideTaken(record, pv::rideOwner(earlier));
+    earlier = record;
+  }
   sortNewestFirst(rides);
 }
 
-void addKnownRides(std::vector<pv::rideimport::KnownRide>& known, const std::vector<pv::Json>& records) {
-  for (const pv::Json& record : records)
-    if (startOf(record) > 0)
-      known.push_back({startOf(record) / 1000, record["duration_s"].asNumber().value_or(0)});
+void addCounts(pv::rideimport::ImportSummary& sum, pv::rideimport::ImportSummary next) {
+  sum.imported += next.imported;
+  sum.duplicates += next.duplicates;
+  sum.files += next.files;
+  sum.seconds += next.seconds;
+  sum.failureCount += next.failureCount;
+  sum.cancelled |= next.cancelled;
+  for (const auto& [reason, count] : next.reasons) sum.reasons[reason] += count;
+  for (auto& failure : next.failures)
+    if (sum.failures.size() < pv::rideimport::mostFailuresNamed) sum.failures.push_back(std::move(failure));
+  for (std::string& note : next.notes)
+    if (std::ranges::find(sum.notes, note) == sum.notes.end()) sum.notes.push_back(std::move(note));
+}
+
+void addKnownRide(std::vector<pv::rideimport::KnownRide>& known, const pv::Json& record) {
+  if (startOf(record) > 0)
+    known.push_back({startOf(record) / 1000, record["duration_s"].asNumber().value_or(0)});
 }
 
 int localHour(double startS) {
@@ -78,7 +105,6 @@ pv::rideimport::ImportOptions makeImportOptions(const ImportRider& rider) {
 
 RideImporter::~RideImporter() {
   cancel();
-  if (worker_.joinable()) worker_.join();
 }
 
 void RideImporter::open(const std::string& folder, std::function<void()> onChange) {
@@ -95,51 +121,109 @@ void RideImporter::open(const std::string& folder, std::function<void()> onChang
 ImportStart RideImporter::start(const std::vector<std::string>& paths, const ImportRider& rider,
                                 const std::vector<pv::Json>& logged) {
   if (paths.empty() || root_.empty()) return ImportStart::NothingToDo;
-  pv::rideimport::ImportOptions options = makeImportOptions(rider);
-  options.ridesFolder = importsFolder();
-  addKnownRides(options.knownRides, logged);
   {
     const std::lock_guard lock(mutex_);
-    if (status_.state == ImportState::Running) return ImportStart::AlreadyRunning;
+    wishes_.push_back({paths, rider, logged});
+    if (status_.state == ImportState::Running) return ImportStart::Started;
     status_.state = ImportState::Running;
     status_.progress = {};
     status_.result = {};
-    addKnownRides(options.knownRides, rides_);
   }
-  if (worker_.joinable()) worker_.join();  // it may still be measuring the disk
-  cancelRequested_ = false;
-  try {
-    worker_ = std::thread([this, paths, options] { work(paths, options); });
-  } catch (const std::system_error&) {
-    const std::lock_guard lock(mutex_);
-    status_.state = ImportState::Idle;
-    return ImportStart::Failed;
-  }
-  return ImportStart::Started;
+  worker_.join();  // it may still be measuring the disk
+  if (worker_.start([this] { work(); })) return ImportStart::Started;
+  const std::lock_guard lock(mutex_);
+  wishes_.clear();
+  status_.state = ImportState::Idle;
+  return ImportStart::Failed;
 }
 
-void RideImporter::work(const std::vector<std::string>& paths, const pv::rideimport::ImportOptions& options) {
-  const auto onProgress = [this](const pv::rideimport::Progress& progress) {
-    const std::lock_guard lock(mutex_);
-    status_.progress = progress;
+void RideImporter::cancel() {
+  const std::lock_guard lock(mutex_);
+  wishes_.clear();
+  cancelRequested_ = true;
+}
+
+// None: the import is over, and nothing is added to it any more.
+std::optional<RideImporter::Wish> RideImporter::nextWish() {
+  const std::lock_guard lock(mutex_);
+  if (wishes_.empty()) {
+    status_.state = ImportState::Done;
+    return std::nullopt;
+  }
+  Wish wish = std::move(wishes_.front());
+  wishes_.pop_front();
+  cancelRequested_ = false;
+  return wish;
+}
+
+pv::rideimport::ImportOptions RideImporter::optionsFor(const Wish& wish) const {
+  pv::rideimport::ImportOptions options = makeImportOptions(wish.rider);
+  options.ridesFolder = importsFolder();
+  const auto addEarlier = [&](const pv::Json& record, double durationS) {
+    pv::rideimport::EarlierImport& earlier =
+        options.earlierImports[pv::toInt64(std::round(startOf(record) / 1000))];
+    if (earlier.id.empty() || durationS > earlier.durationS) earlier = {idOf(record), durationS};
   };
-  finish(pv::rideimport::importFiles(paths, options, onProgress, [this] { return cancelRequested_.load(); }));
+  for (const pv::Json& record : wish.logged) {
+    // An import of another PC is read all the same: so its samples come here.
+    if (pv::rideSourceKind(record) == pv::RideSource::import)
+      addEarlier(record, 0);
+    else
+      addKnownRide(options.knownRides, record);
+  }
+  for (const pv::Json& record : rides(wish.rider.userId)) {
+    addEarlier(record, record["duration_s"].asNumber().value_or(0));
+    addKnownRide(options.knownRides, record);
+  }
+  return options;
+}
+
+void RideImporter::work() {
+  constexpr double longestUnsavedS = 3;  // what a crash may take
+  while (const std::optional<Wish> wish = nextWish()) {
+    pv::rideimport::ImportOptions options = optionsFor(*wish);
+    std::vector<pv::Json> fresh;
+    double savedAt = platform::nowSeconds();
+    options.onRide = [&](const pv::Json& ride) {
+      fresh.push_back(ride);
+      if (platform::nowSeconds() - savedAt < longestUnsavedS) return;
+      keep(fresh, wish->rider.userId);
+      savedAt = platform::nowSeconds();
+    };
+    pv::rideimport::Progress before;
+    {
+      const std::lock_guard lock(mutex_);
+      before = status_.progress;
+    }
+    const auto onProgress = [&](const pv::rideimport::Progress& progress) {
+      const std::lock_guard lock(mutex_);
+      status_.progress = {before.done + progress.done, before.total + progress.total,
+                          before.imported + progress.imported, progress.file};
+    };
+    pv::rideimport::ImportSummary result = pv::rideimport::importFiles(
+        wish->paths, options, onProgress, [this] { return cancelRequested_.load(); });
+    keep(fresh, wish->rider.userId);
+    finish(std::move(result));
+  }
+  tellChange();
+}
+
+void RideImporter::keep(std::vector<pv::Json>& fresh, const std::string& owner) {
+  if (fresh.empty()) return;
+  {
+    const std::lock_guard lock(mutex_);
+    addRides(rides_, fresh, owner);
+    listIsSafe_ = saveList();
+  }
+  fresh.clear();
+  tellChange();
 }
 
 void RideImporter::finish(pv::rideimport::ImportSummary result) {
-  {
-    const std::lock_guard lock(mutex_);
-    if (!result.rides.empty()) {
-      addRides(rides_, result.rides);
-      for (const pv::Json& record : result.rides) newIds_.push_back(idOf(record));
-      if (!saveList()) noteFailedFile(result, listPath(), "No room left on this device.");
-    }
-    result.rides.clear();
-    status_.result = std::move(result);
-    status_.rideCount = static_cast<std::uint32_t>(rides_.size());
-    status_.state = ImportState::Done;
-  }
-  tellChange();
+  result.rides.clear();
+  const std::lock_guard lock(mutex_);
+  if (!listIsSafe_) noteFailedFile(result, listPath(), "No room left on this device.");
+  addCounts(status_.result, std::move(result));
 }
 
 void RideImporter::tellChange() {
@@ -164,50 +248,96 @@ void RideImporter::dismiss() {
   status_.result = {};
 }
 
-std::vector<pv::Json> RideImporter::rides() const {
+std::vector<pv::Json> RideImporter::rides(const std::string& rider) const {
   const std::lock_guard lock(mutex_);
-  return rides_;
+  std::vector<pv::Json> found;
+  std::ranges::copy_if(rides_, std::back_inserter(found),
+                       [&](const pv::Json& record) { return pv::isRideFor(rider, record); });
+  return found;
 }
 
-std::vector<std::string> RideImporter::takeNewIds() {
-  const std::lock_guard lock(mutex_);
-  return std::exchange(newIds_, {});
-}
-
-bool RideImporter::remove(const std::string& id) {
-  bool removed = false, running = false;
+void RideImporter::removeWhere(const std::function<bool(const pv::Json& record)>& isGone) {
+  std::set<std::string> removed;
   {
     const std::lock_guard lock(mutex_);
-    removed = std::erase_if(rides_, [&](const pv::Json& record) { return idOf(record) == id; }) > 0;
-    running = status_.state == ImportState::Running;
-    if (removed) (void)saveList();  // when it fails the ride is back at the next start
+    std::erase_if(rides_, [&](const pv::Json& record) {
+      if (!isGone(record)) return false;
+      removed.insert(idOf(record));
+      return true;
+    });
+    for (const pv::Json& record : rides_)
+      removed.erase(idOf(record));  // another rider's has the same samples
+    (void)saveList();               // when it fails the rides are back at the next start
   }
-  if (removed || !running) removeSamples(id);
-  if (removed) tellChange();
-  return removed;
+  for (const std::string& id : removed) removeSamples(id);
 }
 
-void RideImporter::removeAll() {
-  std::vector<pv::Json> removed;
-  bool running = false;
+bool RideImporter::remove(const std::string& id, const std::string& rider) {
+  const auto isIt = [&](const pv::Json& record) {
+    return idOf(record) == id && pv::isRideFor(rider, record);
+  };
   {
     const std::lock_guard lock(mutex_);
-    removed.swap(rides_);
-    (void)saveList();
-    running = status_.state == ImportState::Running;
-    if (status_.state == ImportState::Done) {
+    if (std::ranges::none_of(rides_, isIt)) return false;
+  }
+  removeWhere(isIt);
+  tellChange();
+  return true;
+}
+
+void RideImporter::removeAll(const std::string& rider) {
+  removeWhere([&](const pv::Json& record) { return pv::isRideFor(rider, record); });
+  bool leftovers = false;  // a running import has put the streams of its own rides beside them
+  {
+    const std::lock_guard lock(mutex_);
+    if (status_.state != ImportState::Running) {
       status_.state = ImportState::Idle;
       status_.result = {};
+      leftovers = rides_.empty();
     }
   }
-  if (running) {  // it has put the streams of its own rides beside them
-    for (const pv::Json& record : removed) removeSamples(idOf(record));
-  } else {
+  if (leftovers) {
     for (const pv::FolderEntry& entry : pv::listFolder(importsFolder()))
       (void)pv::removeFile(pv::joinPath(importsFolder(), entry.name));
     (void)pv::removeEmptyFolder(importsFolder());
   }
   tellChange();
+}
+
+void RideImporter::markTaken(const std::set<std::string>& ids, const std::string& owner) {
+  const std::lock_guard lock(mutex_);
+  bool changed = false;
+  for (pv::Json& record : rides_) {
+    if (!ids.contains(idOf(record)) || !pv::isRideFor(owner, record) || pv::accountHasRide(record)) continue;
+    record = pv::rideWith(record, "owner", owner).set("synced", true);
+    changed = true;
+  }
+  if (changed) (void)saveList();  // when it fails the account is asked about them again
+}
+
+void RideImporter::rename(const std::string& id, const std::string& newId, const std::string& rider) {
+  {
+    const std::lock_guard lock(mutex_);
+    const auto is = [&](const std::string& wanted) {
+      return [&rider, wanted](const pv::Json& record) {
+        return idOf(record) == wanted && pv::isRideFor(rider, record);
+      };
+    };
+    const auto found = std::ranges::find_if(rides_, is(id));
+    if (found == rides_.end()) return;
+    // The samples stay where they are as well: another rider's record may name them.
+    pv::Bytes samples;
+    if (pv::readFile(samplesPath(id), samples))
+      (void)pv::writeFileAtomically(samplesPath(newId), samples.data(), samples.size());
+    if (std::ranges::any_of(rides_, is(newId)))
+      rides_.erase(found);
+    else
+      *found = pv::rideWith(*found, "id", newId);
+    (void)saveList();
+  }
+  bool used = false;
+  for (const pv::Json& record : rides()) used |= idOf(record) == id;
+  if (!used) removeSamples(id);
 }
 
 std::optional<std::vector<pv::RideSample>> RideImporter::loadSamples(const std::string& id) const {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "pv/base/json.h"
+#include "pv/rides/places.h"
 #include "pv/training/ride_metrics.h"
 
 // The training log as the screens show it. Days are counted from 1970-01-01 on the rider's calendar.
@@ -15,7 +16,8 @@ struct RideRow {
   std::string shortDate, longDate, monthLabel;
   double distanceM = 0, durationS = 0, ascentM = 0;
   double avgPowerW = 0, maxPowerW = 0, avgHrBpm = 0, avgCadenceRpm = 0;
-  bool onThisPc = false, synced = false, inAccount = false;
+  pv::RidePlaces places;
+  std::string refusal;  // why the account didn't take it
   bool fileOnThisPc = false, fileInAccount = false;
   bool fromTrainingLog = false, imported = false;
   std::string importOrigin, trainingLogStatus;
@@ -61,7 +63,18 @@ struct CalendarWeek {
   std::array<std::vector<std::int32_t>, 7> ridesByWeekday;  // indexes of ride rows
 };
 
-inline constexpr const char* trainingLogName = "the training-log service";
+inline constexpr const char* trainingLogName = "Cadenzo";
+
+// What the rider was told when deleting a ride, and what therefore is done, also when an upload has ended
+// meanwhile. The click carries its number.
+enum class RideDeletion {
+  thisPc,   // the copy; the account keeps the ride
+  account,  // on every device; it isn't on this PC
+  everywhere,
+  trainingLog,  // it stays at the service
+  imported,     // on every device
+  forGood,      // it was on this PC alone
+};
 
 // What a ride's own document says. Where the ride is stored and its metrics are the hub's to fill in.
 RideRow buildRideRow(const pv::Json& ride);

@@ -1,8 +1,6 @@
 #pragma once
-#include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "pv/base/json.h"
 
@@ -14,6 +12,7 @@ namespace pvw {
 
 class AccountClient;
 class RideImporter;
+class TrainingLogLink;
 struct HubShared;
 
 // What one exchange of rides and training settings with the account works on. The pointers outlive it.
@@ -21,18 +20,18 @@ struct RideSyncJob {
   AccountClient* account = nullptr;
   std::shared_ptr<HubShared> shared;
   RideImporter* imports = nullptr;
-  pv::RideStore* rides = nullptr;  // may be null
-
-  // Of the connected training service; empty without one.
-  std::function<std::vector<pv::Json>()> trainingLogRides = {};
-  std::function<std::vector<std::string>()> hiddenRides = {};
+  pv::RideStore* rides = nullptr;          // may be null
+  TrainingLogLink* trainingLog = nullptr;  // the same
 
   pv::Json training = {};  // this PC's settings as the profile holds them: maxHr, restHr, planStart, at
   double stamp = 0;        // for writing them
+
+  bool afterSave = false;  // the rider has just saved a ride, and is told what becomes of it
+  double seconds = 5;      // then other jobs of the worker have their turn, and the next exchange goes on
 };
 
-// Reads what changed in the account, sends deletions, imported rides and their samples, and settles the
-// training settings. Blocks; on the worker. Rides recorded here are sent by uploadPendingRides.
+// Reads what changed in the account, sends deletions, rides and their samples, and settles the training
+// settings. What the account took is written down at once. Blocks; on the worker.
 void runRideSync(const RideSyncJob& job);
 
 // Writes the library as it is now, without holding the mutex while the disk works.

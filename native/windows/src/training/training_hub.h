@@ -13,6 +13,7 @@
 
 namespace pv {
 struct Program;
+struct RideLists;
 struct Workout;
 }  // namespace pv
 
@@ -150,7 +151,8 @@ class TrainingHub {
   double maxHrUsed() const;
 
   // --- rides ---
-  // Adds the training metrics to a ride's record before it is saved. A FIT file that can't be read adds none.
+  // Completes a ride's record before it is saved: whose it is, and the training metrics. A FIT file that
+  // can't be read adds none.
   void addRideSummary(pv::Json& record, const pv::Bytes& fit) const;
   void markRidesForReload();  // from any thread
 
@@ -181,7 +183,7 @@ class TrainingHub {
   void rebuildRideRows();
   void openRideDetail(const std::string& rideId);
   void rideDetailStep();
-  void deleteRide(const std::string& rideId, std::int32_t scope);
+  void deleteRide(const std::string& rideId, RideDeletion how);
   void exportRideFit(const std::string& rideId);
   void showRideFile(const std::string& rideId);
   void loadAnalytics();
@@ -205,14 +207,18 @@ class TrainingHub {
   // --- the import of a ride history ---
   bool startRideImport(const std::vector<std::string>& paths);
   void handleImportCommand(const std::string& command);
+  void askToStop();  // at the end of the program: what was read is kept
+  bool joinUntil(double nowSeconds);
   void updateImportView();
 
   // --- the account's copy of rides and training settings ---
   void startRideSync();
   void tickAccountSync();
   void requestEarlySync();
-  void markRidesDeleted(const std::vector<std::string>& rideIds);
-  void forgetAccountRides();
+  void sendSavedRide();  // the rider waits for news of it
+  // owner: whose account has to hear of it; "": whoever is signed in.
+  void markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner = {});
+  void forgetAccountRides(const std::string& owner);
   void stampTrainingSettings();  // a training setting has changed
 
  private:
@@ -221,7 +227,6 @@ class TrainingHub {
   pv::Json takeShared();  // the profile when it is new, else null
   void takeProfile(const pv::Json& profile);
   void forgetProfile();
-  void refreshTrainingLog(double now);
   void sendPendingFields();
   void takeTrainingSettings(const pv::Json& training);
   std::string signedInUser() const;
@@ -229,9 +234,11 @@ class TrainingHub {
   void sendSoon(bool& pending);
   void writeFetchedFit();
   void reloadRides();
-  void listImportedAgain();
+  void nameOwners();
+  void removeAllImported();
 
   // --- the training log ---
+  void listRows(const pv::RideLists& lists);
   void fillMetrics(RideRow& row, const pv::Json& ride);
   void startAnalysis();
   void takeAnalysis();
@@ -242,6 +249,7 @@ class TrainingHub {
                                               const std::string& without = {}) const;
   void fetchRideFile(const RideRow& row);
   void takeRideFile();
+  bool removeCopy(const RideRow& ride);
   void setRideStatus(const std::string& text, bool isError, bool busy = false);
   void saveFitAs(const std::string& name, const pv::Bytes& fit);
   void addSampleRides();

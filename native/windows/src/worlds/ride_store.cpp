@@ -49,7 +49,10 @@ std::unique_ptr<Store> makeOfflineStore(App& app) {
 }
 
 Store& ensureLoaderStore(App& app) {
-  if (!app.stores.loader) app.stores.loader = makeStore(app);
+  if (!app.stores.loader) {
+    app.stores.loader = makeStore(app);
+    app.stores.loader->waitsForNetwork = true;
+  }
   return *app.stores.loader;
 }
 

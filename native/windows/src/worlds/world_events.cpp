@@ -78,6 +78,9 @@ bool drainWorldEvents(Worlds& worlds, Ui* ui) {
         else
           worlds.notHere.insert(event.worldId);
         break;
+      case WorldEvent::Kind::noAnswer:
+        worlds.unanswered.insert(event.worldId);
+        break;
       case WorldEvent::Kind::catalogue:
         if (pv::jsonStringOr(event.document["format"], "") == "pelvantir-catalog/1")
           listChanged |= applyCatalogue(worlds, event.document);

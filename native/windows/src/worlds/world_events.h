@@ -14,9 +14,9 @@ class Ui;
 // What a job found out about a world, on its way from the loader thread to the list. Only the fields of its
 // kind are filled.
 struct WorldEvent {
-  enum class Kind { smallPicture, largePicture, route, cached, catalogue };
+  enum class Kind { smallPicture, largePicture, route, cached, catalogue, noAnswer };
   Kind kind = Kind::catalogue;
-  std::string worldId = {};
+  std::string worldId = {};  // without an answer: what was asked for, see Worlds::asked
   pv::RgbaImage picture = {};
   pv::Json document = {};                     // of a route or a catalogue; may be null
   std::vector<pv::Json> stageDocuments = {};  // of a world with several stages, null where one is missing

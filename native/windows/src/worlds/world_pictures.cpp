@@ -1,5 +1,7 @@
 #include "worlds/world_pictures.h"
 
+#include <utility>
+
 #include "app/jobs.h"
 #include "pv/base/file.h"
 #include "store/store.h"
@@ -18,6 +20,17 @@ void post(Worlds& worlds, Urgency urgency, Job job) {
     worlds.loader->postFirst(std::move(work));
   else
     worlds.loader->post(std::move(work));
+}
+
+// The same once in a run. A picture that is here needs no network; all else is asked for anew.
+template <typename Job>
+void postOnce(Worlds& worlds, const std::string& key, Urgency urgency, Job job) {
+  if (!worlds.askOnce(key)) return;
+  post(worlds, urgency, [&worlds, key, job = std::move(job)]() -> std::optional<WorldEvent> {
+    std::optional<WorldEvent> event = job();
+    if (!event || event->picture.width == 0) noteIfUnanswered(worlds, key);
+    return event;
+  });
 }
 
 const std::vector<std::string>* stagesOf(const Worlds& worlds, const std::string& id) {
@@ -47,20 +60,21 @@ void requestWorldPicture(Worlds& worlds, const pv::WorldEntry& world, PictureSiz
   if (pictures == worlds.list.pictures.end()) return;
   const bool large = size == PictureSize::large;
   const std::string& path = large ? pictures->second.large : pictures->second.small;
-  if (path.empty() || !worlds.askOnce((large ? "L:" : "S:") + world.id)) return;
-  post(worlds, urgency,
-       [&store = *worlds.store, id = world.id, path, size] { return pictureJob(store, id, path, size); });
+  if (path.empty()) return;
+  postOnce(worlds, (large ? "L:" : "S:") + world.id, urgency,
+           [&store = *worlds.store, id = world.id, path, size] { return pictureJob(store, id, path, size); });
 }
 
 void requestWorldRoute(Worlds& worlds, const pv::WorldEntry& world, Urgency urgency) {
-  if (!worlds.store || !worlds.askOnce("R:" + world.id)) return;
+  const std::string key = "R:" + world.id;
+  if (!worlds.store || worlds.asked.contains(key)) return;
   Store& store = *worlds.store;
   const pv::DetailTier tier = worlds.lowTier ? pv::DetailTier::low : pv::DetailTier::high;
   if (const auto* stages = stagesOf(worlds, world.id))
-    post(worlds, urgency,
-         [&store, id = world.id, list = *stages, tier] { return stageRoutesJob(store, id, list, tier); });
+    postOnce(worlds, key, urgency,
+             [&store, id = world.id, list = *stages, tier] { return stageRoutesJob(store, id, list, tier); });
   else
-    post(worlds, urgency, [&store, id = world.id] { return routeJob(store, id); });
+    postOnce(worlds, key, urgency, [&store, id = world.id] { return routeJob(store, id); });
 }
 
 void requestWorldManifest(Worlds& worlds, const std::string& worldId) {
@@ -72,10 +86,20 @@ void requestWorldManifest(Worlds& worlds, const std::string& worldId) {
        });
 }
 
+void noteIfUnanswered(Worlds& worlds, const std::string& key) {
+  if (!worlds.store->offline && networkBackoffActive())
+    worlds.events.post({.kind = WorldEvent::Kind::noAnswer, .worldId = key});
+}
+
+void askAgain(Worlds& worlds) {
+  if (worlds.unanswered.empty() || networkBackoffActive()) return;
+  for (const std::string& key : std::exchange(worlds.unanswered, {})) worlds.asked.erase(key);
+  requestHomeData(worlds);
+}
+
 void requestHomeData(Worlds& worlds) {
   if (!worlds.store) return;
-  if (worlds.askOnce("catalog"))
-    post(worlds, Urgency::whenIdle, [&store = *worlds.store] { return catalogueJob(store); });
+  postOnce(worlds, "catalog", Urgency::whenIdle, [&store = *worlds.store] { return catalogueJob(store); });
   for (const pv::WorldEntry& world : worlds.list.worlds) {
     requestWorldPicture(worlds, world, PictureSize::small);
     requestWorldManifest(worlds, world.id);

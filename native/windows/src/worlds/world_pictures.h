@@ -4,8 +4,8 @@
 #include "pv/world/world_list.h"
 #include "worlds/world_jobs.h"
 
-// Requests of the pages, cheap enough for every frame: each picture, route and catalogue is fetched at most
-// once in a run, whatever came of it. The answers arrive as world events.
+// Requests of the pages, cheap enough for every frame: each picture, route and catalogue is fetched once in a
+// run, and again when the network was gone. The answers arrive as world events.
 namespace pvw {
 
 struct Worlds;
@@ -17,6 +17,11 @@ void requestWorldPicture(Worlds& worlds, const pv::WorldEntry& world, PictureSiz
 void requestWorldRoute(Worlds& worlds, const pv::WorldEntry& world, Urgency urgency = Urgency::whenIdle);
 // Whether it rides without the network; asked anew with each call, since that changes.
 void requestWorldManifest(Worlds& worlds, const std::string& worldId);
+
+// On the loader, behind a request: when the network is gone, its key of Worlds::asked is asked again later.
+void noteIfUnanswered(Worlds& worlds, const std::string& key);
+// Once the network may be back.
+void askAgain(Worlds& worlds);
 
 // All that the home page shows: the newest catalogue, and picture and state of every world.
 void requestHomeData(Worlds& worlds);

@@ -30,7 +30,8 @@ struct Worlds {
   ClientLog* log = nullptr;
   JobQueue* loader = nullptr;
   bool lowTier = false;
-  std::set<std::string, std::less<>> asked;  // what was asked for in this run: nothing is asked for twice
+  std::set<std::string, std::less<>> asked;  // what was asked for in this run: nothing is asked for twice…
+  std::set<std::string, std::less<>> unanswered;  // …but this, once the network is back
   bool askOnce(const std::string& key) { return asked.insert(key).second; }
 
   const RouteProfile* profile(const std::string& id) const {

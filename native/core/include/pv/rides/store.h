@@ -22,7 +22,8 @@ class RideStore {
   explicit RideStore(const std::string& folder);  // makes nothing
 
   std::vector<Json> list() const;          // newest first, without what does not parse
-  std::vector<Json> listUnsynced() const;  // what the account does not hold yet, oldest first
+  // What the rider's account does not hold yet, oldest first. "": what no account holds.
+  std::vector<Json> listUnsynced(const std::string& rider = {}) const;
   std::optional<Json> load(const std::string& id) const;
   std::optional<Bytes> loadFit(const std::string& id) const;
 
@@ -41,9 +42,9 @@ class RideStore {
     std::string error;
     return writeRecord(id, *record, error);
   }
-  [[nodiscard]] bool setSynced(const std::string& id, bool synced);
+  [[nodiscard]] bool markTaken(const std::string& id, const std::string& owner);  // by the owner's account
   bool remove(const std::string& id);  // with its file; false when there was no record
-  void removeAll();                    // and every other file in the folder
+  void removeAllOf(const std::string& owner);
 
   std::string jsonPath(const std::string& id) const { return joinPath(folder_, id + ".json"); }
   std::string fitPath(const std::string& id) const { return joinPath(folder_, id + ".fit"); }

@@ -71,8 +71,8 @@ void drawKept(Ui& ui, Ui::Impl& impl, const ImportView& import, ImportSheet& she
   }
   const float room = column.width - 320 * s;
   impl.paragraph(
-      "They leave your training log on this PC and in your account. Rides Pelvantir saved and rides from the "
-      "training-log service are not touched.",
+      "They leave your training log on this PC and in your account. Rides Pelvantir saved and rides from " +
+          std::string(trainingLogName) + " are not touched.",
       column.x, column.y, room, 14 * s, accent);
   // First in the order of the keys, so that a second Enter removes nothing.
   if (impl.button("Keep them", {right - 146 * s, column.y, 146 * s, 42 * s}, ButtonStyle::Quiet))

@@ -6,48 +6,47 @@
 namespace pvw {
 namespace {
 
-// What a button deletes, as the hub counts it.
-enum Scope { thisPc, account, everywhere, trainingLog, importedRide };
-
 struct Choice {
   const char* label;
-  Scope scope;
+  RideDeletion how;
 };
 struct RemoveQuestion {
   std::string title;
-  const char* body;
+  std::string body;
   Choice first;
   const Choice* second = nullptr;
 };
 
 RemoveQuestion questionFor(const RideRow& ride, bool signedIn) {
-  static constexpr Choice deleteEverywhere = {"Delete everywhere", everywhere};
+  static constexpr Choice deleteEverywhere = {"Delete everywhere", RideDeletion::everywhere};
+  const bool inAccount = ride.places.inAccount(), onThisPc = ride.places.onThisPc;
   const std::string title = "Delete this ride?";
-  if (ride.imported)
-    return {"Remove “" + ride.name + "”?",
-            "It came from a history file. It leaves your training log on this PC and, when you are signed "
-            "in, on every device of your account.",
-            {"Remove ride", importedRide}};
   if (ride.fromTrainingLog)
     return {"Remove this ride from your log?",
             "It leaves your training log on every device of your account, and your fitness and totals are "
-            "worked out again without it. It stays on the training-log service, and it stays removed when "
-            "your rides are fetched again.",
-            {"Remove", trainingLog}};
-  if (ride.onThisPc && ride.inAccount && signedIn)
+            "worked out again without it. It stays on " +
+                std::string(trainingLogName) + ", and it stays removed when your rides are fetched again.",
+            {"Remove", RideDeletion::trainingLog}};
+  if (ride.imported && signedIn)
+    return {"Remove “" + ride.name + "”?",
+            "It came from a history file. It leaves your training log on this PC and on every device of your "
+            "account.",
+            {"Remove ride", RideDeletion::imported}};
+  if (onThisPc && inAccount && signedIn)
     return {title,
             "“Delete from this PC” keeps it in your account. “Delete everywhere” removes it from your "
             "account on every device too. This cannot be undone.",
-            {"Delete from this PC", thisPc},
+            {"Delete from this PC", RideDeletion::thisPc},
             &deleteEverywhere};
-  if (!ride.onThisPc)
+  if (!onThisPc)
     return {title,
             "It is removed from your account on every device. This cannot be undone.",
-            {"Delete from account", account}};
+            {"Delete from account", RideDeletion::account}};
+  if (inAccount)
+    return {title, "It is removed from this PC and stays in your account.", {"Delete", RideDeletion::thisPc}};
   return {title,
-          ride.synced ? "It is removed from this PC and stays in your account."
-                      : "It is removed from this PC. It is not in your account, so it is gone for good.",
-          {"Delete", thisPc}};
+          "It is removed from this PC. It is not in your account, so it is gone for good.",
+          {"Delete", RideDeletion::forGood}};
 }
 
 }  // namespace
@@ -69,8 +68,8 @@ void drawRemoveRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (clicked < 0) return;
   const int cancelPlace = question.second ? 2 : 1;
   if (clicked != cancelPlace) {
-    const Scope scope = clicked == 0 ? question.first.scope : question.second->scope;
-    ui.post({.kind = Action::DeleteRide, .text = ride->id, .value = static_cast<double>(scope)});
+    const RideDeletion how = clicked == 0 ? question.first.how : question.second->how;
+    ui.post({.kind = Action::DeleteRide, .text = ride->id, .value = static_cast<double>(how)});
   }
   ui.popSheet();
   if (clicked != cancelPlace && ui.topSheet() == Sheet::RideDetail) ui.popSheet();

@@ -13,12 +13,16 @@ namespace pvw {
 namespace {
 
 std::string storageText(const RideRow& ride, bool signedIn) {
-  if (ride.fromTrainingLog) return "From the training-log service";
-  const std::string place = ride.imported    ? "Imported " + ride.importOrigin + ". Kept on this PC."
-                            : !ride.onThisPc ? "Saved to your account"
-                            : ride.synced    ? "Saved to your account and on this PC"
-                            : signedIn       ? "On this PC, not synced yet"
-                                             : "On this PC. Sign in to keep it in your account.";
+  if (ride.fromTrainingLog) return "From " + std::string(trainingLogName);
+  const bool onThisPc = ride.places.onThisPc;
+  const std::string place =
+      ride.imported
+          ? "Imported " + ride.importOrigin + (onThisPc ? ". Kept on this PC." : ". In your account.")
+      : !onThisPc               ? "Saved to your account"
+      : ride.places.inAccount() ? "Saved to your account and on this PC"
+      : !ride.refusal.empty()   ? "On this PC. Your account did not take it: " + ride.refusal
+      : signedIn                ? "On this PC, not synced yet"
+                                : "On this PC. Sign in to keep it in your account.";
   return joinDots({place, ride.trainingLogStatus}, "  ·  ");
 }
 
@@ -69,10 +73,10 @@ bool drawButtons(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const RideRow& 
     if (row.button(label, 230, ButtonStyle::Primary) && !busy)
       ui.post({.kind = Action::ExportRide, .text = ride.id});
   }
-  if (ride.onThisPc && row.button("Show in folder", 190))
+  if (ride.places.onThisPc && row.button("Show in folder", 190))
     ui.post({.kind = Action::ShowRide, .text = ride.id});
   const bool fromElsewhere = ride.fromTrainingLog || ride.imported;
-  if ((fromElsewhere || ride.onThisPc || signedIn) &&
+  if ((fromElsewhere || ride.places.onThisPc || signedIn) &&
       row.button(fromElsewhere ? "Remove…" : "Delete…", 150)) {
     ui.openSheet(Sheet::RemoveRide);
     return true;

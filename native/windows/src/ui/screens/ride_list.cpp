@@ -15,11 +15,16 @@ namespace {
 
 constexpr float margin = 64, monthHeight = 40, rowHeight = 78, rowPitch = 88;  // units of scale
 
-const char* storageText(const RideRow& ride) {
-  if (ride.fromTrainingLog) return "On the training-log service";
-  if (ride.imported) return "Imported · on this PC";
-  if (!ride.onThisPc) return "In your account";
-  return ride.synced ? "Synced · on this PC" : "On this PC";
+std::string storageText(const RideRow& ride) {
+  if (ride.fromTrainingLog) return "On " + std::string(trainingLogName);
+  if (ride.imported) return ride.places.onThisPc ? "Imported · on this PC" : "Imported · in your account";
+  if (!ride.places.onThisPc) return "In your account";
+  return ride.places.inAccount() ? "Synced · on this PC" : "On this PC";
+}
+
+// A recorded ride that no account has yet.
+bool waits(const RideRow& ride) {
+  return !ride.imported && ride.places.onThisPc && !ride.places.inAccount();
 }
 
 void drawRide(Ui::Impl& impl, const RideRow& ride, const UiRect& row, bool imperial) {
@@ -36,7 +41,7 @@ void drawRide(Ui::Impl& impl, const RideRow& ride, const UiRect& row, bool imper
   }
   impl.label(distance, right, row.y + 11 * s, {.size = 20 * s, .weight = 600}, ink, Align::Right);
   impl.label(storageText(ride), right, row.y + 44 * s, {.size = 15 * s, .maxWidth = 0.26f * row.w},
-             faded(ride.onThisPc && !ride.synced ? accent : secondaryText, 0.9f), Align::Right);
+             faded(waits(ride) ? accent : secondaryText, 0.9f), Align::Right);
 }
 
 float contentHeight(const std::vector<RideRow>& rides) {
@@ -82,12 +87,11 @@ const RideRow* drawList(Ui::Impl& impl, const std::vector<RideRow>& rides, float
 
 std::string rideSubtitle(const RideRow& ride, bool imperial) {
   const auto minutes = static_cast<long>(ride.durationS / 60);
-  return joinDots(
-      {ride.shortDate, std::to_string(minutes) + " min",
-       ride.ascentM > 0 ? "↑ " + pv::heightText(ride.ascentM, imperial) : "",
-       ride.avgPowerW > 0 ? wholeText(ride.avgPowerW) + " W" : "",
-       ride.onThisPc && !ride.synced ? "not synced yet" : "", ride.trainingLogStatus, ride.importOrigin},
-      "  ·  ");
+  return joinDots({ride.shortDate, std::to_string(minutes) + " min",
+                   ride.ascentM > 0 ? "↑ " + pv::heightText(ride.ascentM, imperial) : "",
+                   ride.avgPowerW > 0 ? wholeText(ride.avgPowerW) + " W" : "",
+                   waits(ride) ? "not synced yet" : "", ride.trainingLogStatus, ride.importOrigin},
+                  "  ·  ");
 }
 
 void drawRidesTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
