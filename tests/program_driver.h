@@ -51,11 +51,15 @@ class UnseenWindow final : public platform::Window {
   bool takeSizeChanged() override { return false; }
   int refreshRate() const override { return 60; }
   bool keyHeld(int) const override { return false; }
+  void startTyping(const Field&) override {}
+  void stopTyping() override {}
   void setPointerVisible(bool) override {}
   void setAcceptFiles(bool) override {}
   void askForAttention() override {}
   void setKeepScreenOn(bool) override {}
   platform::NativeWindow native() const override { return {}; }
+  bool lost() const override { return false; }
+  void whenLostInACall(std::function<void()>) override {}
 
  private:
   int width_, height_;

@@ -57,6 +57,22 @@ TEST(window, tellsWhatTheRiderDoes) {
   EXPECT_EQ(output.find("U+0003"), std::string::npos);
 }
 
+// A rider who logs out, or a crash of the graphics driver: the program must hear of it, and not end with Xlib.
+TEST(window, aDisplayThatEndsIsATermination) {
+  support::TemporaryHome home;
+  ASSERT_TRUE(pv::writeFile(home.file("script"), R"(
+Xvfb -displayfd 3 3>$FOLDER/number 2>/dev/null & server=$!
+until [ -s $FOLDER/number ]; do sleep 0.05; done
+DISPLAY=:$(cat $FOLDER/number) $TOOL window --seconds 20 >$FOLDER/output & tool=$!
+until grep -q ^size $FOLDER/output; do sleep 0.05; done
+kill -KILL $server; wait $tool; result=$?; cat $FOLDER/output; exit $result
+)"));
+  const support::Finished done = support::run("FOLDER=" + home.path() + " TOOL=" + support::programFolder() +
+                                              "/pvtool timeout 30 bash " + home.file("script") + " 2>&1");
+  EXPECT_EQ(done.code, 0);
+  EXPECT_TRUE(done.output.ends_with("termination signal\n")) << done.output;
+}
+
 TEST(window, isRefusedWhereThereIsNoDisplay) {
   const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY " + support::programFolder() +
                               "/pvtool window --seconds 0 2>&1 | grep -q '^window: '";

@@ -52,6 +52,7 @@ int windowCommand(tools::Arguments& arguments) {
     return 1;
   }
   window->setAcceptFiles(true);
+  window->startTyping({});
   window->show();
   bool minimised = false;
   const double end = platform::nowSeconds() + seconds;

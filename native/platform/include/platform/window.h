@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -22,14 +23,14 @@ struct NativeWindow {
 struct WindowEvent {
   enum class Kind {
     KeyDown,       // key, scanCode, repeat, shift, control, alt
-    Character,     // unit; after its key and before the next one
+    Character,     // unit; after its key and before the next one, between startTyping and stopTyping
     PointerMove,   // x, y; during a drag also outside the window
     PointerLeave,
     ButtonDown,    // button, x, y, shift
     ButtonUp,      // the same; also sent when the pointer or the focus was lost while a button was down
     Wheel,         // notches, x, y
     CloseRequest,  // the rider closes the window
-    Terminate,     // the system ends the program: save and go, ask nothing
+    Terminate,     // the system ends the program, or the display has ended: save and go, ask nothing
     FilesDropped,  // files
     AltEnter,      // full screen on or off; comes in place of its key
     Posted,        // code, text: what another thread gave to post()
@@ -93,6 +94,21 @@ class Window {
   virtual void setKeepScreenOn(bool keep) = 0;   // holds the screen saver back
 
   virtual NativeWindow native() const = 0;
+
+  // While the rider types into a field the desktop's input method takes the letters, and the word that it is
+  // about stands below the field. At all other times each key is only a key. Cheap to call in every frame.
+  struct Field {
+    float x = 0, y = 0, width = 0, height = 0;  // pixels of the client area
+  };
+  virtual void startTyping(const Field& field) = 0;
+  virtual void stopTyping() = 0;
+
+  // The display has ended: the rider logged out, or its driver crashed. From then on this object reaches it no
+  // more and shows nothing; who still draws on it must end the process without destructors.
+  virtual bool lost() const = 0;
+  // For a display that ends in the middle of a call: nobody may return from there. What is given here saves the
+  // rider's work and ends the process.
+  virtual void whenLostInACall(std::function<void()> saveAndEnd) = 0;
 };
 
 }  // namespace platform

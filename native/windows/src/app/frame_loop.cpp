@@ -31,6 +31,12 @@ void showPointer(App& app) {
   if (hidden != std::exchange(app.run.pointerHidden, hidden)) app.window->setPointerVisible(!hidden);
 }
 
+void followTyping(App& app) {
+  const platform::Rect* field = app.run.uiOn ? app.ui.typingPlace() : nullptr;
+  if (!field) return app.window->stopTyping();
+  app.window->startTyping({field->x, field->y, field->w, field->h});
+}
+
 // False when the picture can no longer be fitted to the window.
 bool followWindow(App& app) {
   if (!std::exchange(app.run.resizePending, false) || resizeTargets(app)) return true;
@@ -71,6 +77,7 @@ void takeTurn(App& app) {
   if (!followWindow(app)) return;
 
   showPointer(app);
+  followTyping(app);
   handleInterfaceActions(app);  // before anything changes the lists that the rider saw
   pumpServices(app, now);
   pumpUpdates(app, now);

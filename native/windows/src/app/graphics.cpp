@@ -67,6 +67,7 @@ void present(App& app, bool vsync) {
   app.live.capture(app.graphics.commands, device.surface.backBuffer(), platform::nowSeconds());
   const platform::gpu::Code code = device.surface.present(app.graphics.commands, vsync);
   if (code != platform::errorDeviceRemoved && code != platform::errorDeviceReset) return;
+  if (app.window->lost()) return quitUnasked(app);  // the device went with its display: no fault of this run
   app.errors.fail("the graphics device was lost: " + platform::errorText(device.gpu.lostReason()));
   quitUnasked(app);
 }

@@ -1,6 +1,7 @@
 #include "app/leave.h"
 
 #include <cmath>
+#include <utility>
 
 #include "app/app.h"
 #include "app/rider_file.h"
@@ -101,6 +102,7 @@ void quitUnasked(App& app) {
 
 int leave(App& app) {
   const int result = exitCode(app);  // what a stop makes fail from here on is no failure of this run
+  if (std::exchange(app.run.leaving, true)) platform::exitNow(result);  // the display ended on the way out
   app.instance.release();            // a start from now on is a first one
   saveEverything(app);
   app.awake.set(false);
@@ -112,7 +114,8 @@ int leave(App& app) {
   finishRiderFiles();
   endSessionLog(app, logDeadline);
   finishUpdate(app);
-  if (!ended) platform::exitNow(result);  // a thread still uses what would be destroyed
+  // A thread still uses what would be destroyed, or the picture's last objects belong to a display that is gone.
+  if (!ended || app.window->lost()) platform::exitNow(result);
   sharedTextures().clear();  // while the device exists: nothing static may outlive the driver
   return result;
 }

@@ -60,6 +60,10 @@ bool handedOver(App& app) {
 
 int runWindow(App& app) {
   if (!startUp(app)) return finishBench(app, noWindow);
+  app.window->whenLostInACall([&app] {
+    quitUnasked(app);
+    platform::exitNow(leave(app));
+  });
   runFrames(app);
   app.run.result = finishBench(app, app.run.result);
   if (!app.options.keyTestPath.empty()) app.run.result = app.keyTest.finish(app, app.run.result);

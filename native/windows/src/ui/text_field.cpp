@@ -67,6 +67,7 @@ void Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
     caret = std::min(caret, value->size());
     anchor = std::min(anchor, value->size());
     editDrawn = value;
+    editArea = box;
     editOptions = options;
     if (value != editScrollOwner) {
       editScrollOwner = value;

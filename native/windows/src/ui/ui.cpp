@@ -121,6 +121,10 @@ std::size_t Ui::textCacheSize() const { return impl->texts.size(); }
 std::int32_t Ui::roadIndex() const { return impl->roadIndex; }
 KitPreviewRequest Ui::kitPreviewRequest() const { return impl->state<RiderView>().request; }
 
+const UiRect* Ui::typingPlace() const {
+  return impl->editTarget ? &impl->editArea : nullptr;
+}
+
 std::string* Ui::editTarget(bool* masked) const {
   if (masked) *masked = impl->editTarget && impl->editOptions.masked;
   return impl->editTarget;

@@ -82,6 +82,7 @@ class Ui {
 
   std::size_t textCacheSize() const;
   std::string* editTarget(bool* masked = nullptr) const;  // what the rider types into, null when nothing
+  const platform::Rect* typingPlace() const;              // where that stands
   std::int32_t roadIndex() const;                         // of the road page
   KitPreviewRequest kitPreviewRequest() const;
   void setStartPoint(std::int32_t world, double distance);  // of the route page, metres; -1 none

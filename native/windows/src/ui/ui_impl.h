@@ -210,6 +210,7 @@ struct Ui::Impl {
 
   std::string* editTarget = nullptr;  // had the keyboard in the last frame, and still has
   std::string* editDrawn = nullptr;
+  UiRect editArea;
   TextFieldOptions editOptions;
   std::size_t caret = 0, anchor = 0;  // bytes; the selection lies between them
   bool selecting = false;
