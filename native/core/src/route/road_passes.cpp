@@ -19,6 +19,8 @@ namespace {
 constexpr double widestM = 10;     // between two passes of one road
 constexpr double spacingM = 5;     // of the samples
 constexpr double earlierM = 60;    // of way between them: no bend lies on itself
+constexpr double turnM = 15;       // enough on a road that turns back on the spot,
+constexpr double narrowM = 5;      // which is narrower than any hairpin
 constexpr double sameWay = 0.866;  // the cosine of 30°
 constexpr double junctionM = 3;    // what crosses farther above is a bridge
 
@@ -146,15 +148,17 @@ class RoadBelow {
     std::optional<Place> place;
     grid_.forEachNear(here.x, here.y, widestM + spacingM, [&](std::size_t j) {
       const double between = distances_[i] - distances_[j];
-      if (between < earlierM) return;
+      const double along = forward.x * directions_[j].x + forward.y * directions_[j].y;
+      const bool turned = along < 0 && between >= turnM;
+      if (between < earlierM && !turned) return;
       const double above = way_.elevations[i] - way_.elevations[j];
       if (std::abs(above) > mostDrift(between)) return;
-      if (std::abs(forward.x * directions_[j].x + forward.y * directions_[j].y) < sameWay) return;
-      const double2 along = startsStep(j) ? step(j, j + 1) : double2{}, to = step(j, i);
-      const double squared = along.x * along.x + along.y * along.y;
-      const double share =
-          squared > 0 ? std::clamp((to.x * along.x + to.y * along.y) / squared, 0.0, 1.0) : 0;
-      const double x = to.x - along.x * share, y = to.y - along.y * share;
+      if (std::abs(along) < sameWay) return;
+      const double2 next = startsStep(j) ? step(j, j + 1) : double2{}, to = step(j, i);
+      const double squared = next.x * next.x + next.y * next.y;
+      const double share = squared > 0 ? std::clamp((to.x * next.x + to.y * next.y) / squared, 0.0, 1.0) : 0;
+      const double x = to.x - next.x * share, y = to.y - next.y * share;
+      if (between < earlierM && std::hypot(x, y) > narrowM) return;
       const double ahead = x * directions_[j].x + y * directions_[j].y;  // where the road hasn't begun yet
       if (x * x + y * y >= nearest || std::abs(ahead) > spacingM / 2) return;
       nearest = x * x + y * y;

@@ -7,6 +7,10 @@
 
 namespace pv {
 
+namespace {
+constexpr float bendM = 10;  // of way: nearer than that it is the same piece of road
+}
+
 RoadStep::Place RoadStep::nearest(float3 point) const {
   const float x = to.x - from.x, z = to.z - from.z;
   const float squared = x * x + z * z;
@@ -29,14 +33,14 @@ RoadRows::RoadRows(const RouteLine& line) : laid_(16) {
 
 // Passes agree within a centimetre or two nearly everywhere. Where they don't, each has its own asphalt.
 void RoadRows::findAsphalt(int row) {
-  constexpr float apartM = 0.3f, higherM = 0.02f, earlierM = 20, sameWay = 0.95f;
+  constexpr float apartM = 0.3f, higherM = 0.02f, sameWay = 0.95f;
   RoadRow& here = rows_[static_cast<std::size_t>(row)];
   const float3 point = here.place.point;
   laid_.forEachNear(point.x, point.z, spacingM, [&](std::size_t at) {
     if (here.asphalt != row || at + 1 >= rows_.size()) return;
     RoadRow& other = rows_[at];
     const RoadRow& next = rows_[at + 1];
-    if (here.distance - next.distance < earlierM || next.asphalt != static_cast<int>(at) + 1) return;
+    if (here.distance - next.distance < bendM || next.asphalt != static_cast<int>(at) + 1) return;
     const float along = dot(here.place.forward, other.place.forward);
     if (std::abs(along) < sameWay) return;
     const RoadStep::Place place = RoadStep{other.place.point, next.place.point}.nearest(point);
@@ -53,7 +57,6 @@ bool RoadRows::laidFrom(int row) const {
 }
 
 std::vector<RoadStep> RoadRows::around(int row, float reach) const {
-  constexpr float bendM = 10;  // of way: nearer than that it is the same piece of road
   const RoadRow& here = (*this)[row];
   const float3 point = here.place.point;
   std::vector<RoadStep> steps;
