@@ -156,8 +156,11 @@ void PacePlanState::writeRacePlanSheet(bool imperial) {
     return;
   }
   const bool opened = openPage && openPage(path);
-  sheetStatus = opened ? "Opened in your browser. Print it, or save it as a PDF, from there."
-                       : "The sheet is in " + path + ". Open it in a browser to print it.";
+  // The desktop takes the page also where it has no browser, so the file is named in any case.
+  sheetStatus =
+      (opened ? "Opened in your browser: print it, or save it as a PDF, from there. The sheet is in "
+              : "Open the sheet in a browser to print it. It is in ") +
+      path;
 }
 
 }  // namespace pvw

@@ -180,7 +180,7 @@ void drawPacePlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   float height = 270;
   if (ready) height = 500 + (plan.valid ? 104 + tableHeight(rows) + (own ? 26 : 0) : 60);
   if (ready && plan.valid && !plan.message.empty()) height += 44;
-  if (ready && !state.sheetStatus.empty()) height += 26;
+  if (ready && !state.sheetStatus.empty()) height += 44;
 
   const UiRect panel = impl.sheet(780 * s, height * s);
   const float x = panel.x + 32 * s, width = panel.w - 64 * s, bottom = panel.y + panel.h - 78 * s;
@@ -238,7 +238,7 @@ void drawPacePlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                      .enabled = plan.valid}))
       post(ui, "coach");
     y += 62 * s;
-    impl.label(state.sheetStatus, x + 4 * s, y, {.size = 14 * s, .maxWidth = width}, faded(ink, 0.6f));
+    impl.paragraph(state.sheetStatus, x + 4 * s, y, width - 8 * s, 14 * s, faded(ink, 0.6f));
   }
   if (impl.button("Race-day sheet", {x, bottom, 0.4f * width, 52 * s}, ButtonStyle::Secondary,
                   {.enabled = plan.valid}))
