@@ -333,6 +333,28 @@ TEST(renderer, treesAreAsLargeWithOneSampleAsWithFour) {
   EXPECT_NEAR(covered[0] / covered[1], 1, 0.1);
 }
 
+TEST(renderer, anEnlargedPictureKeepsItsColours) {
+  Drawing drawing(support::smallStage());
+  const support::Picture drawn = drawing.take({-30, 2.2f, 0.5f}, {0, 1.6f, 0.5f});
+  platform::gpu::Texture screen;
+  platform::gpu::TextureDesc desc;
+  desc.name = "screen", desc.width = 2 * width, desc.height = 2 * height, desc.target = true;
+  desc.format = platform::gpu::Format::bgra8;
+  ASSERT_EQ(drawing.device.gpu.makeTexture(desc, screen), 0u);
+  drawing.renderer->upscale(drawing.commands, screen);
+  platform::gpu::Readback copy;
+  drawing.commands.read(screen, copy);
+  support::Picture shown;
+  ASSERT_EQ(drawing.commands.submit(), 0u);
+  ASSERT_EQ(copy.take(shown.rgba, true), 0u);
+  shown.width = 2 * width, shown.height = 2 * height;
+  for (const std::uint32_t x : {40u, 156u, 270u}) {
+    const Colour small = meanOf(drawn, x, 140, 16), large = meanOf(shown, 2 * x, 280, 32);
+    EXPECT_NEAR(small.r, large.r, 2) << x;
+    EXPECT_NEAR(small.g, large.g, 2) << x;
+  }
+}
+
 // A fact about a world that is answered wrongly draws it as another kind, without an error.
 TEST(renderer, plainShadersDrawEachKindOfWorldAsTheFullOnesDo) {
   const struct {
