@@ -5,6 +5,7 @@
 
 #include "csv.h"
 #include "pv/base/text.h"
+#include "pv/base/text_of_file.h"
 #include "pv/rideimport/zip.h"
 
 namespace pv::rideimport {
@@ -83,6 +84,12 @@ void importEntry(ImportRun& run, ZipArchive& archive, const ZipEntry& entry, con
   importActivity(run, {[&] { return loadEntryForImport(archive, entry); }, entry.name, row, source});
 }
 
+// Archives that were packed on a Mac hold a file of attributes beside each file.
+bool isRideFile(const ZipEntry& entry) {
+  return classifyFileName(entry.name).format != FileFormat::Unknown &&
+         !fileName(entry.name).starts_with("._");
+}
+
 void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
   if (archive.isZip64()) run.summary.zip64 = true;
   const ActivityTable table = findTable(archive);
@@ -92,7 +99,7 @@ void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
 
   std::vector<const ZipEntry*> candidates;
   for (const ZipEntry& entry : archive.entries())
-    if (classifyFileName(entry.name).format != FileFormat::Unknown) candidates.push_back(&entry);
+    if (isRideFile(entry)) candidates.push_back(&entry);
   run.progress.total += static_cast<std::int32_t>(candidates.size());
   run.summary.files += static_cast<std::int32_t>(candidates.size());
 
@@ -109,19 +116,9 @@ void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
 
 // Column names as they are compared.
 std::string cleanHeader(std::string_view cell) {
-  constexpr std::string_view mark = "\xEF\xBB\xBF";
-  while (true) {
-    if (cell.starts_with(mark))
-      cell.remove_prefix(mark.size());
-    else if (cell.ends_with(mark))
-      cell.remove_suffix(mark.size());
-    else if (cell.starts_with(' '))
-      cell.remove_prefix(1);
-    else if (cell.ends_with(' '))
-      cell.remove_suffix(1);
-    else
-      return toLower(cell);
-  }
+  while (cell.starts_with(' ')) cell.remove_prefix(1);
+  while (cell.ends_with(' ')) cell.remove_suffix(1);
+  return toLower(cell);
 }
 
 struct Columns {
@@ -150,7 +147,7 @@ Columns findColumns(const CsvRows& rows) {
 
 ActivityTable readActivityTable(std::span<const unsigned char> bytes) {
   ActivityTable table;
-  const CsvRows rows = parseCsv(textToUtf8({reinterpret_cast<const char*>(bytes.data()), bytes.size()}));
+  const CsvRows rows = parseCsv(textOfFile({reinterpret_cast<const char*>(bytes.data()), bytes.size()}));
   if (rows.size() < 2) return table;
   const Columns columns = findColumns(rows);
   if (columns.file == Columns::none) return table;
@@ -163,7 +160,7 @@ ActivityTable readActivityTable(std::span<const unsigned char> bytes) {
     ActivityRow row;
     row.file = cells[columns.file];
     if (columns.name < cells.size()) row.name = cells[columns.name];
-    if (columns.type < cells.size()) row.type = cells[columns.type];
+    if (columns.type < cells.size() && !trimText(cells[columns.type]).empty()) row.type = cells[columns.type];
     table.rows[toLower(row.file)] = row;
   }
   return table;

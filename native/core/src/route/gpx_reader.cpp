@@ -7,6 +7,7 @@
 
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "pv/base/text_of_file.h"
 
 namespace pv {
 
@@ -16,7 +17,7 @@ constexpr std::size_t mostPoints = 400'000;
 constexpr std::size_t nameCharacters = 80;
 constexpr std::size_t textCharacters = 256;  // enough for a name or a height; descriptions may be endless
 
-enum class Element { other, gpx, segment, point, routePoint, elevation, name };
+enum class Element { other, gpx, waypoint, segment, point, routePoint, elevation, name };
 
 Element elementOf(std::string_view name) {
   struct Known {
@@ -26,7 +27,7 @@ Element elementOf(std::string_view name) {
   static constexpr Known known[] = {
       {"trkpt", Element::point},    {"ele", Element::elevation}, {"rtept", Element::routePoint},
       {"trkseg", Element::segment}, {"rte", Element::segment},   {"name", Element::name},
-      {"gpx", Element::gpx},
+      {"gpx", Element::gpx},        {"wpt", Element::waypoint},
   };
   for (const Known& row : known) {
     if (row.name.size() == name.size() && equalsIgnoringCase(row.name, name)) return row.element;
@@ -123,11 +124,9 @@ bool decodeXmlText(std::string_view text, XmlText kind, std::string& out) {
 // One reading. Walks the tags without building a tree; every step answers whether the file is sound so far.
 class GpxReader {
  public:
-  GpxReader(std::string_view bytes, GpxParse& result) : data(bytes), out(result) {}
+  GpxReader(std::string_view file, GpxParse& result) : data(file), out(result) {}
 
   void read() {
-    if (data.starts_with("\xEF\xBB\xBF")) at = 3;
-    start = at;
     while (at < data.size()) {
       if (!(data[at] == '<' ? readMarkup() : readText())) return;
     }
@@ -166,7 +165,7 @@ class GpxReader {
     if (next == '?') {
       const bool declaration = rest().starts_with("<?xml") && at + 5 < data.size() &&
                                (isSpace(data[at + 5]) || data[at + 5] == '?');
-      return !(declaration && at != start) && skipPast("?>");
+      return !(declaration && at != 0) && skipPast("?>");
     }
     if (rest().starts_with("<!--")) {
       at += 4;
@@ -219,7 +218,8 @@ class GpxReader {
     ++at;
     const std::string_view name = readName();
     if (name.empty() || (open.empty() && rootSeen)) return false;
-    const Element element = elementOf(name);
+    if (!rootSeen) prefix = name.substr(0, name.find(':') + 1);
+    const Element element = elementOf(name.substr(name.starts_with(prefix) ? prefix.size() : 0));
     attributeNames.clear();
     latitude.reset();
     longitude.reset();
@@ -311,14 +311,20 @@ class GpxReader {
     return true;
   }
 
+  // Whether a name that ends here is the file's or a track's, not that of something in them or of a place.
+  bool namesRoad() const {
+    constexpr std::size_t deepest = 3;
+    return !inPoint && open.size() <= deepest &&
+           (open.size() < 2 || open[open.size() - 2].element != Element::waypoint);
+  }
+
   // False when the file has more points than are read.
   bool endElement(Element element) {
-    constexpr std::size_t deepestName = 3;  // of the file or a track, not of what lies in them
     constexpr double lowestM = -500, highestM = 9000;
     if (element == Element::elevation && inPoint) {
       const double height = parseNumber(trimUnicodeSpace(text)).value_or(lowestM);
       if (height > lowestM && height < highestM) current.ele = height, current.hasEle = true;
-    } else if (element == Element::name && !inPoint && out.name.empty() && open.size() <= deepestName) {
+    } else if (element == Element::name && namesRoad() && out.name.empty()) {
       out.name = truncateCodePoints(trimUnicodeSpace(text), nameCharacters);
     } else if ((element == Element::point || element == Element::routePoint) && inPoint) {
       (inRoutePoint ? out.routePoints : out.trackPoints).push_back(current);
@@ -331,8 +337,8 @@ class GpxReader {
   std::string_view data;
   GpxParse& out;
   std::size_t at = 0;
-  std::size_t start = 0;  // behind a byte-order mark
   bool rootSeen = false;
+  std::string_view prefix;  // "gpx:" in a document whose root is <gpx:gpx>: it goes before every name
   std::vector<OpenElement> open;
 
   std::vector<std::string_view> attributeNames;  // of the tag being read
@@ -350,7 +356,8 @@ class GpxReader {
 
 GpxParse parseGpx(std::string_view bytes) {
   GpxParse result;
-  GpxReader(bytes, result).read();
+  const std::string text = textOfFile(bytes);
+  GpxReader(text, result).read();
   return result;
 }
 
