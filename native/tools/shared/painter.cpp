@@ -122,6 +122,13 @@ void Painter::savePng(const std::string& path) const {
   if (!pv::writePng(path, width_, height_, pixels().data())) throw std::runtime_error("cannot write " + path);
 }
 
+void Painter::saveWebp(const std::string& path, int quality) const {
+  pv::makeParentDirs(path);
+  if (!pv::writeWebp(path, width_, height_, pixels().data(), quality)) {
+    throw std::runtime_error("cannot write " + path);
+  }
+}
+
 void Painter::saveJpeg(const std::string& path, int quality) const {
   pv::makeParentDirs(path);
   if (!pv::writeJpeg(path, width_, height_, pixels().data(), quality)) {
