@@ -29,7 +29,7 @@ TEST(gpx_reader, readsWhatStandsInTheFile) {
   const std::string one = "<trkpt lat='1' lon='2'/>";
   const Row rows[] = {
       {"segments and heights",
-       "\xEF\xBB\xBF<?xml version='1.0'?><!DOCTYPE gpx [<!ENTITY a '>'>]>\n<GPX><trk><trkseg><trkpt "
+       "<?xml version='1.0'?><!DOCTYPE gpx [<!ENTITY a '>'>]>\n<GPX><trk><trkseg><trkpt "
        "lat=\"1.5\" "
        "lon=\"-2\"><ele> 8999.5 </ele></trkpt></trkseg><trkseg><TRKPT lon='3' "
        "lat='+1'><ele>9000</ele></TRKPT>"
@@ -53,6 +53,15 @@ TEST(gpx_reader, readsWhatStandsInTheFile) {
       {"the first name counts",
        "<gpx><metadata><name><![CDATA[a<b]]></name></metadata><trk><name>c</name></trk></gpx>", true, "",
        "a<b"},
+      {"a character in two halves", "<gpx><name>&#xD83D;&#xDE00;</name></gpx>", true, "", "😀"},
+      {"another encoding",
+       "<?xml version='1.0' encoding='ISO-8859-1'?><gpx><name>Gr\xF6\xDF"
+       "e</name></gpx>",
+       true, "", "Größe"},
+      {"the root's prefix, and no other",
+       "<g:gpx><x:name>x</x:name><g:name>b</g:name><g:trkpt lat='1' "
+       "lon='2'><x:ele>7</x:ele></g:trkpt></g:gpx>",
+       true, "1,2,-,0 ", "b"},
       {"names deep inside", "<gpx><trk><extensions><name>x</name></extensions></trk></gpx>", true, ""},
       {"end tag in capitals", "<gpx>" + one + "</GPX>", false, "1,2,-,0 "},
       {"an attribute twice", "<gpx><trkpt lat='1' lon='2' lat='3'/></gpx>", false, ""},

@@ -58,8 +58,11 @@ TEST(json, parses) {
       // strings
       {R"("\b\f\n\r\t\/\\\"\x")", R"("\u0008\u000c\n\r\t/\\\"x")"},
       {R"("\u0041\u00e9\u20AC\uD83D\uDE00")", "\"A\xC3\xA9\xE2\x82\xAC\xF0\x9F\x98\x80\""},
-      {R"("\ud83d")", "\"\xED\xA0\xBD\""},
-      {R"("\ud83d\n.....")", "\"\xED\xA0\xBD\\n.....\""},
+      {R"("\ud83d")", "\"\uFFFD\""},
+      {R"("\ud83d\n.....")", "\"\uFFFD\\n.....\""},
+      {"{\"Gr\xF6\xDF"
+       "e\":\"H\xF6he\"}",
+       R"({"Größe":"Höhe"})"},  // written before texts were mended
       {R"("\u00g0")", "bad \\u"},
       {R"("\u00)", "bad \\u"},
       {"\"a", "unterminated string"},

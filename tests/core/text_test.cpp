@@ -29,14 +29,28 @@ TEST(text, replacesInvalidBytes) {
       {"a\xC3", "a\uFFFD"},                              // ends inside a character
       {"\x80z", "\uFFFDz"},                              // begins inside one
       {"\xC0\xAF", "\uFFFD\uFFFD"},                      // "/" in two bytes
-      {"\xED\xA0\xBD", "\uFFFD\uFFFD\uFFFD"},            // half of a pair
+      {"\xED\xA0\xBDz", "\uFFFDz"},                      // half of a pair
       {"\xF4\x90\x80\x80", "\uFFFD\uFFFD\uFFFD\uFFFD"},  // above the last character
       {"\xE2\x82é", "\uFFFD\uFFFDé"},
   };
   support::forEachRow(rows, [](const auto& row) {
     EXPECT_EQ(pv::validUtf8(row.name), row.valid);
+    EXPECT_EQ(pv::isUtf8(row.name), row.name == row.valid);
     EXPECT_EQ(pv::toWide(row.name), pv::toWide(row.valid));
   });
+}
+
+TEST(text, mendsWhatIsNotUtf8) {
+  const struct {
+    std::string name, mended;
+  } rows[] = {
+      {"Gr\xF6\xDF"
+       "e \x80",
+       "Größe €"},                   // nothing in it is UTF-8: windows-1252
+      {"Größ\xC3", "Größ\uFFFD"},    // cut inside a character
+      {"a\xED\xA0\xBD", "a\uFFFD"},  // half of a pair, as stored texts may hold it
+  };
+  support::forEachRow(rows, [](const auto& row) { EXPECT_EQ(pv::mendUtf8(row.name), row.mended); });
 }
 
 TEST(text, isCutBetweenCharacters) {

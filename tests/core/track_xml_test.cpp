@@ -51,6 +51,13 @@ TEST(track_xml, pointsBecomeSamples) {
   EXPECT_EQ(ride.samples[2].speed, 0);
 }
 
+TEST(track_xml, namesInOtherEncodings) {
+  std::string text = gpx("", point("2024-06-01T10:00:00Z", 0));
+  text.replace(text.find("Up"), 2, "&#xD83D;&#xDE00; H\xF6he");
+  EXPECT_EQ(read("\xEF\xBB\xBF" + gpx("", point("2024-06-01T10:00:00Z", 0))).title, "Up & down");
+  EXPECT_EQ(read(text).title, "😀 Höhe & down");
+}
+
 TEST(track_xml, theKindOfActivity) {
   const auto tcx = [](const std::string& sport) { return tools::tcxRide({1.7e9, 2}, sport); };
   const std::string one = point("2024-06-01T10:00:00Z", 0);
@@ -65,7 +72,7 @@ TEST(track_xml, theKindOfActivity) {
       {"a number for rides", gpx("1", one), TrackFormat::Gpx, Cycling, ""},
       {"a number for runs", gpx("9", one), TrackFormat::Gpx, OtherSport, "Run"},
       {"other words", gpx("open WATER", one), TrackFormat::Gpx, OtherSport, "Open Water"},
-      {"literal text", gpx("<![CDATA[running]]>", one), TrackFormat::Gpx, OtherSport, "Running"},
+      {"literal text", gpx("<![CDATA[running]]>", one), TrackFormat::Gpx, OtherSport, "Run"},
       {"nothing said", gpx("", one), TrackFormat::Gpx, NotStated, ""},
       {"a virtual ride", gpx("VirtualRide", one), TrackFormat::Gpx, Cycling, ""},
       {"biking", tcx("Biking"), TrackFormat::Tcx, Cycling, ""},

@@ -101,10 +101,4 @@ TEST(zip, whatIsWrongIsSaid) {
   support::forEachRow(rows, [](const auto& row) { EXPECT_EQ(readFirst(row.archive), row.result); });
 }
 
-TEST(zip, namesInOldEncodingsBecomeReadable) {
-  EXPECT_EQ(textToUtf8("Caf\xE9"), "Café");
-  EXPECT_EQ(textToUtf8("Café"), "Café");
-  EXPECT_EQ(textToUtf8("cut \xC3"), "cut Ã");
-}
-
 }  // namespace

@@ -16,7 +16,8 @@ struct Character {
   bool valid = false;
 };
 
-// The character at position, which must lie in the text. An invalid byte counts as one character.
+// The character at position, which must lie in the text. An invalid byte counts as one character, and so does
+// half of a pair.
 Character characterAt(std::string_view text, std::size_t position) {
   const auto lead = static_cast<unsigned char>(text[position]);
   if (lead < 0x80) return {lead, 1, true};
@@ -28,14 +29,42 @@ Character characterAt(std::string_view text, std::size_t position) {
     codePoint = codePoint << 6 | (static_cast<unsigned char>(text[position + i]) & 0x3F);
   }
   constexpr std::uint32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000};
-  const bool surrogate = codePoint >= 0xD800 && codePoint < 0xE000;
-  if (codePoint < smallest[length] || codePoint > 0x10FFFF || surrogate) return {};
+  if (codePoint < smallest[length] || codePoint > 0x10FFFF) return {};
+  if (codePoint >= 0xD800 && codePoint < 0xE000) return {replacement, length, false};
   return {codePoint, length, true};
+}
+
+// Takes the first half of a pair off the text's end and answers it, or 0.
+std::uint32_t takeFirstHalf(std::string& text) {
+  if (text.size() < 3) return 0;
+  const auto byte = [&](std::size_t fromEnd) {
+    return static_cast<std::uint32_t>(static_cast<unsigned char>(text[text.size() - fromEnd]));
+  };
+  if (byte(3) != 0xED || (byte(2) & 0xF0) != 0xA0) return 0;
+  const std::uint32_t half = 0xD000 | (byte(2) & 0x3F) << 6 | (byte(1) & 0x3F);
+  text.resize(text.size() - 3);
+  return half;
+}
+
+std::string fromWindows1252(std::string_view bytes) {
+  constexpr std::u16string_view from0x80 = u"€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008DŽ\u008F\u0090‘’“”•–—˜™š›œ\u009DžŸ";
+  static_assert(from0x80.size() == 32);
+  std::string text;
+  text.reserve(bytes.size());
+  for (const char c : bytes) {
+    const auto byte = static_cast<unsigned char>(c);
+    appendUtf8(text, byte >= 0x80 && byte < 0xA0 ? from0x80[byte - 0x80u] : byte);
+  }
+  return text;
 }
 
 }  // namespace
 
 void appendUtf8(std::string& text, std::uint32_t codePoint) {
+  if (codePoint >= 0xDC00 && codePoint < 0xE000) {
+    if (const std::uint32_t first = takeFirstHalf(text))
+      codePoint = 0x10000 + ((first - 0xD800) << 10) + (codePoint - 0xDC00);
+  }
   const auto tail = [&](int shift) { text += static_cast<char>(0x80 | (codePoint >> shift & 0x3F)); };
   if (codePoint < 0x80) {
     text += static_cast<char>(codePoint);
@@ -115,6 +144,17 @@ std::string truncateCodePoints(std::string_view text, std::size_t limit) {
   return std::string(text.substr(0, end));
 }
 
+bool isUtf8(std::string_view text) {
+  std::size_t i = 0;
+  while (true) {
+    while (i < text.size() && static_cast<unsigned char>(text[i]) < 0x80) ++i;
+    if (i == text.size()) return true;
+    const Character character = characterAt(text, i);
+    if (!character.valid) return false;
+    i += character.length;
+  }
+}
+
 std::string validUtf8(std::string_view text) {
   std::string out;
   out.reserve(text.size());
@@ -128,6 +168,15 @@ std::string validUtf8(std::string_view text) {
     i += character.length;
   }
   return out;
+}
+
+std::string mendUtf8(std::string_view text) {
+  for (std::size_t i = 0; i < text.size();) {
+    const Character character = characterAt(text, i);
+    if (character.length > 1) return validUtf8(text);
+    i += character.length;
+  }
+  return fromWindows1252(text);
 }
 
 }  // namespace pv

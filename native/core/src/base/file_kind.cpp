@@ -6,15 +6,28 @@
 
 #include "pv/base/file.h"
 #include "pv/base/text.h"
+#include "pv/base/text_of_file.h"
 
 namespace pv {
 namespace {
 
 constexpr std::string_view linkPrefix = "pelvantir:";
-constexpr std::size_t window = 4000;  // markers behind it are not seen
+constexpr std::size_t window = 4000;           // characters: markers behind it are not seen
+constexpr std::size_t readBytes = 2 * window;  // UTF-16 has two bytes a character
 
-std::string start(std::string_view bytes) {
-  return toLower(bytes.substr(0, window));
+std::string start(std::string_view text) {
+  return toLower(text.substr(0, window));
+}
+
+// "<gpx", or "<ns0:gpx" as some libraries write it.
+bool opensTag(std::string_view lowered, std::string_view tag) {
+  constexpr std::string_view nameCharacters = "abcdefghijklmnopqrstuvwxyz0123456789_-.:";
+  for (std::size_t at = lowered.find(tag); at != std::string_view::npos; at = lowered.find(tag, at + 1)) {
+    const std::size_t before = lowered.substr(0, at).find_last_not_of(nameCharacters);
+    if (before == std::string_view::npos || lowered[before] != '<') continue;
+    if (before + 1 == at || lowered[at - 1] == ':') return true;
+  }
+  return false;
 }
 
 bool isWorkout(const std::string& lowered) {
@@ -24,8 +37,8 @@ bool isWorkout(const std::string& lowered) {
 
 // ZIP and gzip archives, FIT and TCX recordings.
 bool holdsRides(std::string_view bytes, const std::string& lowered) {
-  return bytes.starts_with("PK\x03\x04") || bytes.starts_with("\x1F\x8B") || bytes.substr(0, 12).ends_with(".FIT") ||
-         lowered.find("<trainingcenterdatabase") != std::string::npos;
+  return bytes.starts_with("PK\x03\x04") || bytes.starts_with("\x1F\x8B") ||
+         bytes.substr(0, 12).ends_with(".FIT") || opensTag(lowered, "trainingcenterdatabase");
 }
 
 }  // namespace
@@ -46,17 +59,17 @@ bool looksLikeWorkoutFile(std::string_view text) {
 }
 
 std::string sniffContentKind(std::string_view bytes) {
-  const std::string lowered = start(bytes);
-  const auto has = [&](const char* marker) { return lowered.find(marker) != std::string::npos; };
+  const std::string lowered = start(textOfFile(bytes.substr(0, readBytes)));
   if (isWorkout(lowered)) return "workout";
-  if (has("<gpx") || (has("<trkpt") && has("<?xml"))) return "gpx";
+  if (opensTag(lowered, "gpx") || (opensTag(lowered, "trkpt") && lowered.find("<?xml") != std::string::npos))
+    return "gpx";
   return holdsRides(bytes, lowered) ? "rides" : "";
 }
 
 std::string sniffFileKind(const std::string& path) {
   const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(openFile(path, "rb"), std::fclose);
   if (!file) return "";
-  char bytes[window];
+  char bytes[readBytes];
   return sniffContentKind({bytes, std::fread(bytes, 1, sizeof bytes, file.get())});
 }
 

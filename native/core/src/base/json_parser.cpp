@@ -169,12 +169,6 @@ class JsonParser {
     }
     std::uint32_t codePoint = 0;
     if (!fourDigits(codePoint)) return false;
-    const bool firstOfPair = codePoint >= 0xD800 && codePoint < 0xDC00;
-    if (firstOfPair && end_ - at_ >= 6 && takeWord("\\u")) {
-      std::uint32_t second = 0;
-      if (!fourDigits(second)) return false;
-      codePoint = 0x10000 + (codePoint - 0xD800) * 1024 + (second - 0xDC00);
-    }
     appendUtf8(out, codePoint);
     return true;
   }

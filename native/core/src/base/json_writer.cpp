@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "json_node.h"
+#include "pv/base/text.h"
 
 namespace pv {
 
@@ -88,6 +89,7 @@ std::string Json::dump(int indent) const {
 }
 
 void appendJsonString(std::string& out, std::string_view text) {
+  if (!isUtf8(text)) return appendJsonString(out, mendUtf8(text));  // no strict reader takes anything else
   constexpr char digits[] = "0123456789abcdef";
   out += '"';
   std::size_t written = 0;

@@ -5,6 +5,7 @@
 
 #include "csv.h"
 #include "pv/base/text.h"
+#include "pv/base/text_of_file.h"
 #include "pv/rideimport/zip.h"
 
 namespace pv::rideimport {
@@ -109,19 +110,9 @@ void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
 
 // Column names as they are compared.
 std::string cleanHeader(std::string_view cell) {
-  constexpr std::string_view mark = "\xEF\xBB\xBF";
-  while (true) {
-    if (cell.starts_with(mark))
-      cell.remove_prefix(mark.size());
-    else if (cell.ends_with(mark))
-      cell.remove_suffix(mark.size());
-    else if (cell.starts_with(' '))
-      cell.remove_prefix(1);
-    else if (cell.ends_with(' '))
-      cell.remove_suffix(1);
-    else
-      return toLower(cell);
-  }
+  while (cell.starts_with(' ')) cell.remove_prefix(1);
+  while (cell.ends_with(' ')) cell.remove_suffix(1);
+  return toLower(cell);
 }
 
 struct Columns {
@@ -150,7 +141,7 @@ Columns findColumns(const CsvRows& rows) {
 
 ActivityTable readActivityTable(std::span<const unsigned char> bytes) {
   ActivityTable table;
-  const CsvRows rows = parseCsv(textToUtf8({reinterpret_cast<const char*>(bytes.data()), bytes.size()}));
+  const CsvRows rows = parseCsv(textOfFile({reinterpret_cast<const char*>(bytes.data()), bytes.size()}));
   if (rows.size() < 2) return table;
   const Columns columns = findColumns(rows);
   if (columns.file == Columns::none) return table;

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "pv/base/text.h"
+#include "pv/base/text_of_file.h"
 #include "track_points.h"
 
 namespace pv::rideimport {
@@ -108,7 +109,8 @@ std::vector<RideSample> toSamples(const std::vector<TrackPoint>& points) {
 ParsedActivity readTrackXml(std::span<const unsigned char> bytes, TrackFormat format) {
   const bool isTcx = format == TrackFormat::Tcx;
   TrackXml track(format);
-  const bool whole = readXml({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, track);
+  const std::string text = textOfFile({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  const bool whole = readXml(text, track);
   if (track.points.empty() && !whole)
     throw Failure(isTcx ? "This is not a .tcx file this app can read."
                         : "This is not a .gpx file this app can read.");

@@ -38,22 +38,6 @@ bool hasMark(const unsigned char* at, unsigned char third, unsigned char fourth)
   return at[0] == 'P' && at[1] == 'K' && at[2] == third && at[3] == fourth;
 }
 
-bool isUtf8(std::string_view text) {
-  for (std::size_t i = 0; i < text.size();) {
-    const auto lead = static_cast<unsigned char>(text[i]);
-    const std::size_t more = lead < 0x80             ? 0
-                             : (lead & 0xE0) == 0xC0 ? 1
-                             : (lead & 0xF0) == 0xE0 ? 2
-                             : (lead & 0xF8) == 0xF0 ? 3
-                                                     : text.size();
-    if (more >= text.size() - i) return false;
-    for (std::size_t j = 1; j <= more; ++j)
-      if ((static_cast<unsigned char>(text[i + j]) & 0xC0) != 0x80) return false;
-    i += more + 1;
-  }
-  return true;
-}
-
 }  // namespace
 
 ZipArchive::ZipArchive(const std::string& path) : file_(openFile(path, "rb")) {
@@ -117,7 +101,7 @@ void ZipArchive::readDirectory(const Directory& directory) {
     if (!hasMark(header, 1, 2) || size > bytes.size() - at) break;
     const auto* name = reinterpret_cast<const char*>(header + fileHeaderSize);
     ZipEntry entry;
-    entry.name = textToUtf8({name, nameSize});
+    entry.name = mendUtf8({name, nameSize});
     entry.flags = read16(header + 8);
     entry.method = read16(header + 10);
     entry.compressedSize = read32(header + 20);
@@ -198,13 +182,6 @@ void ZipArchive::unpackToFile(const ZipEntry& entry, const std::string& path,
     while (const std::size_t size = source(buffer.data(), buffer.size())) sink(buffer.data(), size);
   }
   if (std::fflush(out.get()) != 0) throw Failure(noRoom);
-}
-
-std::string textToUtf8(std::string_view bytes) {
-  if (isUtf8(bytes)) return std::string(bytes);
-  std::string text;
-  for (const char c : bytes) appendUtf8(text, static_cast<unsigned char>(c));
-  return text;
 }
 
 Bytes loadEntryForImport(ZipArchive& archive, const ZipEntry& entry) {

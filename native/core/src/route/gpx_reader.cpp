@@ -7,6 +7,7 @@
 
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "pv/base/text_of_file.h"
 
 namespace pv {
 
@@ -123,11 +124,9 @@ bool decodeXmlText(std::string_view text, XmlText kind, std::string& out) {
 // One reading. Walks the tags without building a tree; every step answers whether the file is sound so far.
 class GpxReader {
  public:
-  GpxReader(std::string_view bytes, GpxParse& result) : data(bytes), out(result) {}
+  GpxReader(std::string_view file, GpxParse& result) : data(file), out(result) {}
 
   void read() {
-    if (data.starts_with("\xEF\xBB\xBF")) at = 3;
-    start = at;
     while (at < data.size()) {
       if (!(data[at] == '<' ? readMarkup() : readText())) return;
     }
@@ -166,7 +165,7 @@ class GpxReader {
     if (next == '?') {
       const bool declaration = rest().starts_with("<?xml") && at + 5 < data.size() &&
                                (isSpace(data[at + 5]) || data[at + 5] == '?');
-      return !(declaration && at != start) && skipPast("?>");
+      return !(declaration && at != 0) && skipPast("?>");
     }
     if (rest().starts_with("<!--")) {
       at += 4;
@@ -219,7 +218,8 @@ class GpxReader {
     ++at;
     const std::string_view name = readName();
     if (name.empty() || (open.empty() && rootSeen)) return false;
-    const Element element = elementOf(name);
+    if (!rootSeen) prefix = name.substr(0, name.find(':') + 1);
+    const Element element = elementOf(name.substr(name.starts_with(prefix) ? prefix.size() : 0));
     attributeNames.clear();
     latitude.reset();
     longitude.reset();
@@ -331,8 +331,8 @@ class GpxReader {
   std::string_view data;
   GpxParse& out;
   std::size_t at = 0;
-  std::size_t start = 0;  // behind a byte-order mark
   bool rootSeen = false;
+  std::string_view prefix;  // "gpx:" in a document whose root is <gpx:gpx>: it goes before every name
   std::vector<OpenElement> open;
 
   std::vector<std::string_view> attributeNames;  // of the tag being read
@@ -350,7 +350,8 @@ class GpxReader {
 
 GpxParse parseGpx(std::string_view bytes) {
   GpxParse result;
-  GpxReader(bytes, result).read();
+  const std::string text = textOfFile(bytes);
+  GpxReader(text, result).read();
   return result;
 }
 

@@ -5,18 +5,21 @@
 
 #include "pv/base/file_kind.h"
 #include "pv/base/text.h"
+#include "pv/base/text_of_file.h"
 #include "pv/training/workout_text.h"
 #include "workout_readers.h"
 
 namespace pv {
 namespace {
 
-Workout readByContent(std::string_view text) {
-  if (text.size() > largestWorkoutFile) throw Failure{tooLargeText(text.size())};
+Workout readByContent(std::string_view bytes) {
+  if (bytes.size() > largestWorkoutFile) throw Failure{tooLargeText(bytes.size())};
+  const std::string text = textOfFile(bytes);
   if (!looksLikeWorkoutFile(text))
     throw Failure{"This file could not be read as a workout. Pelvantir reads ZWO, ERG and MRC files."};
   constexpr std::size_t beginning = 4000;  // as far as looksLikeWorkoutFile reads
-  const bool zwo = toLower(text.substr(0, beginning)).find("<workout_file") != std::string::npos;
+  const bool zwo =
+      toLower(std::string_view(text).substr(0, beginning)).find("<workout_file") != std::string::npos;
   return zwo ? readZwo(text) : readCourseFile(text);
 }
 
@@ -58,9 +61,9 @@ std::string tooLargeText(std::size_t bytes) {
   return formatString("This file is %zu KB; the limit is %zu KB.", bytes / 1000, largestWorkoutFile / 1000);
 }
 
-std::optional<Workout> importWorkoutFile(std::string_view text, const std::string& fallbackTitle,
+std::optional<Workout> importWorkoutFile(std::string_view bytes, const std::string& fallbackTitle,
                                          RandomSource random, std::string& error) try {
-  Workout workout = readByContent(text);
+  Workout workout = readByContent(bytes);
   if (const int changed = cleanSteps(workout.steps))
     workout.notes.push_back(formatString("%d target%s outside 0–300 %% of FTP %s brought inside it.", changed,
                                          changed == 1 ? "" : "s", changed == 1 ? "was" : "were"));

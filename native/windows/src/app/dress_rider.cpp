@@ -51,7 +51,7 @@ RiderAppearance appearance(const App& app) {
 
 // False: there is nobody to show.
 bool preparePreview(App& app) {
-  if (!app.services.hub.ready || app.options.noRider) return false;
+  if (!app.services.hub.ready || app.options.noRider || !app.graphics.device.gpu) return false;
   if (app.riderPreview.started()) return true;
   RendererSetup renderer = rendererSetup(app.options, nullptr);
   renderer.wardrobe = app.graphics.wardrobe;

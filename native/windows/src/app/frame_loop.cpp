@@ -61,44 +61,38 @@ double frameStep(double seconds, double refreshHz, bool vsync) {
   return std::min(longestStep, seconds);
 }
 
-void runFrames(App& app) {
-  double previous = platform::nowSeconds();
-  while (!app.run.quitRequested) {
-    takeInput(app);
-    if (app.run.quitRequested) return;
-    if (app.run.minimized) {
-      rest(50);
-      previous = platform::nowSeconds();
-      continue;
-    }
-    if (!followWindow(app)) return;
+void takeTurn(App& app) {
+  takeInput(app);
+  if (app.run.quitRequested) return;
+  const double now = platform::nowSeconds();
+  const double seconds = now - std::exchange(app.run.lastTurn, now);
+  if (app.run.minimized) return rest(50);
+  if (!followWindow(app)) return;
 
-    const double now = platform::nowSeconds();
-    const double seconds = now - previous;
-    showPointer(app);
-    pumpServices(app, now);
-    pumpUpdates(app, now);
-    pumpStorage(app);
-    handleInterfaceActions(app);
-    app.socialScreens.pump(app.ui);
-    app.studio.pump(app.ui, now);
-    stepEditing(app, now, seconds);
-    keepMachineAwake(app);
-    if (app.run.quitRequested) return;
-    switch (app.run.phase) {
-      case Phase::home:
-        homeTurn(app, std::min(longestStep, seconds));
-        break;
-      case Phase::loading:
-        loadingTurn(app, std::min(longestStep, seconds));
-        break;
-      case Phase::riding:
-      case Phase::editing:
-        rideFrame(app, seconds);
-        break;
-    }
-    previous = now;
+  showPointer(app);
+  handleInterfaceActions(app);  // before anything changes the lists that the rider saw
+  pumpServices(app, now);
+  pumpUpdates(app, now);
+  pumpStorage(app);
+  app.socialScreens.pump(app.ui);
+  app.studio.pump(app.ui, now);
+  stepEditing(app, now, seconds);
+  keepMachineAwake(app);
+  if (app.run.quitRequested) return;
+  switch (app.run.phase) {
+    case Phase::home:
+      return homeTurn(app, std::min(longestStep, seconds));
+    case Phase::loading:
+      return loadingTurn(app, std::min(longestStep, seconds));
+    case Phase::riding:
+    case Phase::editing:
+      return rideFrame(app, seconds);
   }
+}
+
+void runFrames(App& app) {
+  app.run.lastTurn = platform::nowSeconds();
+  while (!app.run.quitRequested) takeTurn(app);
 }
 
 }  // namespace pvw

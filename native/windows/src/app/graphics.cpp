@@ -62,6 +62,7 @@ bool resizeTargets(App& app) {
 
 void present(App& app, bool vsync) {
   Device& device = app.graphics.device;
+  if (!device.surface) return;  // nobody looks: a test
   app.live.capture(app.graphics.commands, device.surface.backBuffer(), platform::nowSeconds());
   const platform::gpu::Code code = device.surface.present(app.graphics.commands, vsync);
   if (code != platform::errorDeviceRemoved && code != platform::errorDeviceReset) return;

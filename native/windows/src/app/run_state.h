@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 
 namespace pvw {
 
@@ -17,7 +18,9 @@ struct RunState {
   bool resizePending = false;  // the picture no longer fits the window
   bool vsync = true;
   double sceneClock = 0;  // seconds; wind and water follow it
+  double lastTurn = 0;    // when the program's last turn began
   double lastPump = 0;    // when long work last served the window
+  std::string unhandled;  // the last click that nobody took: always a fault of the program
 
   bool quitRequested = false;
   bool saveRideAtQuit = false;  // the rider was not asked

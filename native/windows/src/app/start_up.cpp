@@ -51,6 +51,11 @@ bool startUp(App& app) {
   app.window->show();
   if (options.fullscreen) app.window.toggleFullscreen();
   takeUrgentInput(app);
+  return startBehindWindow(app);
+}
+
+bool startBehindWindow(App& app) {
+  const Options& options = app.options;
   startSessionLog(app);
 
   prepareCompany(app);

@@ -8,4 +8,7 @@ struct App;
 // no window or no device: the errors say why.
 [[nodiscard]] bool startUp(App& app);
 
+// The second half of it: all that works behind the picture, and the first page or world. Needs no graphics card.
+[[nodiscard]] bool startBehindWindow(App& app);
+
 }  // namespace pvw

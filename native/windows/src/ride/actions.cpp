@@ -179,21 +179,29 @@ constexpr Row rows[] = {
     {Action::YourRoads, handleRoadAction},
 };
 
-void handle(App& app, const UiAction& action) {
-  if (asksForTrainer(app, action) || handleAntAction(app, action)) return;
+// False when nobody took it.
+bool handle(App& app, const UiAction& action) {
+  if (asksForTrainer(app, action) || handleAntAction(app, action)) return true;
   for (const Row& row : rows) {
     if (row.kind != action.kind) continue;
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
-    return row.handle(app, action);
+    row.handle(app, action);
+    return true;
   }
-  if (!app.socialScreens.handleAction(app.ui, action)) app.services.hub.handleAction(action);
+  return app.socialScreens.handleAction(app.ui, action) || app.services.hub.handleAction(action);
+}
+
+void noteUnhandled(App& app, const UiAction& action) {
+  app.run.unhandled = "action " + std::to_string(static_cast<int>(action.kind)) + " \"" + action.text + "\"";
+  app.log.event("unhandled-click", pv::Json::object().set("kind", static_cast<int>(action.kind)));
 }
 
 }  // namespace
 
 void handleInterfaceActions(App& app) {
   std::vector<UiAction> actions = app.ui.takeActions();
-  for (const UiAction& action : actions) handle(app, action);
+  for (const UiAction& action : actions)
+    if (!handle(app, action)) noteUnhandled(app, action);
   wipe(actions);
 }
 

@@ -24,7 +24,7 @@ bool ownedByView(const Ui& ui, Page page, const std::vector<UiRect>& areas, floa
 
 void wipe(std::vector<UiAction>& actions) {
   for (UiAction& action : actions) {
-    for (std::string* text : {&action.text, &action.text2, &action.text3}) platform::wipe(*text);
+    for (std::string* text : {&action.id, &action.text, &action.text2, &action.text3}) platform::wipe(*text);
   }
   actions.clear();
 }

@@ -17,6 +17,7 @@ const Registry& allScreens();
 // What a screen asks the application to do. May hold a password: never print or log one whole.
 struct UiAction {
   Action kind = Action::None;
+  std::string id = {};    // of what was clicked: the list may have changed since it was drawn
   std::string text = {};  // for many kinds a command word: "open", "save"
   std::string text2 = {};
   std::string text3 = {};

@@ -5,7 +5,8 @@
 #include <string_view>
 #include <vector>
 
-// Small operations on texts. Every text is UTF-8; invalid bytes are replaced or carried along, never refused.
+// Small operations on texts. Every text is UTF-8 (files of others become it in text_of_file.h); invalid bytes
+// are replaced or carried along, never refused.
 namespace pv {
 
 // printf into a string of at most 2047 bytes, cut at a character's start.
@@ -15,6 +16,8 @@ namespace pv {
 
 std::u16string toWide(std::string_view text);
 std::string toUtf8(std::u16string_view text);
+// JSON and XML name a character beyond U+FFFF as two halves: the second one completes the first at the text's
+// end.
 void appendUtf8(std::string& text, std::uint32_t codePoint);
 
 // The index after the character at position, and the start of the character before it.
@@ -24,8 +27,11 @@ std::size_t prevCharStart(std::string_view text, std::size_t position);
 // The longest beginning of at most limit bytes, or of at most limit characters, that ends between characters.
 std::string truncateBytes(std::string_view text, std::size_t limit);
 std::string truncateCodePoints(std::string_view text, std::size_t limit);
+bool isUtf8(std::string_view text);
 // With every invalid byte replaced by U+FFFD.
 std::string validUtf8(std::string_view text);
+// For a text of unknown encoding: windows-1252 when not one character beyond ASCII is UTF-8, else validUtf8.
+std::string mendUtf8(std::string_view text);
 
 // --- words ---
 

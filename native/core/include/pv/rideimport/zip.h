@@ -54,9 +54,6 @@ class ZipArchive {
   std::vector<ZipEntry> entries_;
 };
 
-// UTF-8 as it is; everything else is taken for ISO-8859-1.
-std::string textToUtf8(std::string_view bytes);
-
 // A ride file's bytes, at most 128 MiB.
 Bytes loadEntryForImport(ZipArchive& archive, const ZipEntry& entry);
 Bytes loadFileForImport(const std::string& path);

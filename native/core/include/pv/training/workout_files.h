@@ -13,7 +13,7 @@ std::string tooLargeText(std::size_t bytes);                  // why a larger on
 
 // The format is told by the content. What had to be changed stands in the workout's notes. None when the file
 // is refused; error then says why. fallbackTitle serves a file that names none.
-[[nodiscard]] std::optional<Workout> importWorkoutFile(std::string_view text,
+[[nodiscard]] std::optional<Workout> importWorkoutFile(std::string_view bytes,
                                                        const std::string& fallbackTitle, RandomSource random,
                                                        std::string& error);
 

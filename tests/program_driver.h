@@ -1,0 +1,178 @@
+#pragma once
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/app.h"
+#include "app/frame_loop.h"
+#include "app/leave.h"
+#include "app/start_up.h"
+#include "platform/recording_canvas.h"
+#include "platform/text.h"
+#include "pv/base/text.h"
+#include "support.h"
+#include "ui/ui_impl.h"
+#include "wait.h"
+
+namespace support {
+
+// A window that nobody sees. What a rider does with a real one is told to happen().
+class UnseenWindow final : public platform::Window {
+ public:
+  UnseenWindow(int width, int height) : width_(width), height_(height) {}
+  void happen(platform::WindowEvent event) { events_.push_back(std::move(event)); }
+
+  void pump() override {}
+  bool next(platform::WindowEvent& event) override {
+    if (events_.empty()) return false;
+    event = std::move(events_.front());
+    events_.pop_front();
+    return true;
+  }
+  void post(int code, const std::string& text) override {
+    happen({.kind = platform::WindowEvent::Kind::Posted, .code = code, .text = text});
+  }
+  void show() override {}
+  void hide() override {}
+  void restoreAndRaise() override {}
+  void setTitle(const std::string&) override {}
+  void setIcon(const pv::RgbaImage&) override {}
+  void setClientSize(int width, int height) override { width_ = width, height_ = height; }
+  void setFullScreen(bool on) override { fullScreen_ = on; }
+  bool fullScreen() const override { return fullScreen_; }
+  int clientWidth() const override { return width_; }
+  int clientHeight() const override { return height_; }
+  bool minimised() const override { return false; }
+  bool inFront() const override { return true; }
+  bool takeSizeChanged() override { return false; }
+  int refreshRate() const override { return 60; }
+  bool keyHeld(int) const override { return false; }
+  void setPointerVisible(bool) override {}
+  void setAcceptFiles(bool) override {}
+  void askForAttention() override {}
+  void setKeepScreenOn(bool) override {}
+  platform::NativeWindow native() const override { return {}; }
+
+ private:
+  int width_, height_;
+  bool fullScreen_ = false;
+  std::deque<platform::WindowEvent> events_;
+};
+
+// Plays a rider in front of the whole program, without a display, a graphics card or a server: by the texts
+// on the screen, the keys, files that are dropped. Its folder is that of a TemporaryHome; a second driver
+// there is a restart.
+class ProgramDriver {
+ public:
+  using Kind = platform::WindowEvent::Kind;
+
+  // With the arguments of a command line. "--base URL" is a server; without one it rides offline.
+  explicit ProgramDriver(const std::vector<std::string>& arguments = {"--offline"}) {
+    platform::useShippedFontsOnly();
+    std::string error;
+    if (!pvw::parseOptions(arguments, app->options, error)) ADD_FAILURE() << error;
+    auto recording = std::make_unique<platform::RecordingCanvas>();
+    canvas = recording.get();
+    app->ui.impl->canvas = std::move(recording);
+    app->ui.impl->readClipboard = [] { return clipboard; };
+    app->ui.impl->writeClipboard = [](const std::string& text) { clipboard = text; };
+    constexpr int width = 1560, height = 1080;
+    EXPECT_TRUE(app->ui.bindTarget(nullptr, width, height));
+    auto unseen = std::make_unique<UnseenWindow>(width, height);
+    window = unseen.get();
+    app->window.use(std::move(unseen));
+    app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);  // never opened: it draws nothing
+    app->run.uiOn = true;
+    app->run.lastTurn = platform::nowSeconds();
+    EXPECT_TRUE(pvw::startBehindWindow(*app));
+    turn();
+  }
+  ~ProgramDriver() { leave(); }
+  ProgramDriver(const ProgramDriver&) = delete;
+  ProgramDriver& operator=(const ProgramDriver&) = delete;
+
+  void turn() {
+    pvw::takeTurn(*app);
+    if (!app->run.unhandled.empty())
+      ADD_FAILURE() << "nobody handled " << std::exchange(app->run.unhandled, "");
+  }
+  void turns(int count) {
+    while (count-- > 0) turn();
+  }
+  // Takes turns until the condition holds.
+  template <typename Condition>
+  bool until(Condition condition, double seconds = 10) {
+    return within(seconds, [&] {
+      turn();
+      return condition();
+    });
+  }
+  bool sees(std::string_view text, double seconds = 10) {
+    return until([&] { return shows(text); }, seconds);
+  }
+  bool shows(std::string_view text) const { return canvas->shows(text); }
+
+  void click(float x, float y) {
+    window->happen({.kind = Kind::PointerMove, .x = x, .y = y});
+    for (const Kind kind : {Kind::ButtonDown, Kind::ButtonUp}) {
+      window->happen({.kind = kind, .x = x, .y = y});
+      turn();
+    }
+    turn();  // what the program makes of it
+    turn();  // and what that opened
+  }
+  // In the middle of a text, once it is drawn.
+  void click(std::string_view text) {
+    ASSERT_TRUE(sees(text)) << "nowhere to be seen: " << text << "\nin\n" << canvas->texts();
+    const platform::Rect place = *canvas->placeOf(text);
+    click(place.x + place.w / 2, place.y + place.h / 2);
+  }
+  void key(int code, bool shift = false, bool control = false) {
+    window->happen({.kind = Kind::KeyDown, .key = code, .shift = shift, .control = control});
+    turns(2);
+  }
+  void type(std::string_view text) {
+    for (const char16_t unit : pv::toWide(text)) window->happen({.kind = Kind::Character, .unit = unit});
+    turns(2);
+  }
+  void drop(std::vector<std::string> files) {
+    window->happen({.kind = Kind::FilesDropped, .files = std::move(files)});
+    turns(2);
+  }
+
+  // Whether a text comes to stand right below another one: the second line of its row.
+  bool below(std::string_view upper, std::string_view lower, double seconds = 10) {
+    constexpr float row = 40;
+    return until(
+        [&] {
+          const auto first = canvas->placeOf(upper);
+          if (!first) return false;
+          for (const auto& call : canvas->calls())
+            if (call.kind == platform::RecordingCanvas::Kind::text && call.text == lower &&
+                call.rect.y > first->y && call.rect.y < first->y + row)
+              return true;
+          return false;
+        },
+        seconds);
+  }
+
+  // The window is closed: everything is saved and ended as in the program. Once.
+  int leave() {
+    if (!app) return 0;
+    const bool clean = app->errors.empty() && app->run.result == 0;
+    app->run.result = 70;  // a thread that can't be stopped ends the process: that must not count as passed
+    (void)pvw::leave(*app);
+    app.reset();
+    return clean ? 0 : 1;
+  }
+
+  std::unique_ptr<pvw::App> app = std::make_unique<pvw::App>();
+  platform::RecordingCanvas* canvas = nullptr;
+  UnseenWindow* window = nullptr;
+  inline static std::string clipboard;
+};
+
+}  // namespace support
