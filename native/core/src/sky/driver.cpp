@@ -99,10 +99,14 @@ void Driver::dropAnchor() {
 void Driver::applySettings(const Settings& settings) {
   if (settings.light != settings_.light || settings.clock != settings_.clock ||
       settings.instant != settings_.instant || settings.hour != settings_.hour) {
-    dropAnchor();
-    lastUpdate_ = -1;
+    beginRide();
   }
   settings_ = settings;
+}
+
+void Driver::beginRide() {
+  dropAnchor();
+  lastUpdate_ = -1;
 }
 
 void Driver::setLight(const std::string& name, double clockSeconds) {
