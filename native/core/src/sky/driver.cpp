@@ -60,6 +60,10 @@ void writeLight(FrameUniforms& f, const LookRecord& look, const SkyLight& light,
   f.sunDir = {};
   setRgb(f.sunDir, light.direction);
   setRgb(f.sunColor, light.light, 1 / pi);
+  // What is painted with its light, such as far woods, follows by this share.
+  const double own = luminance(look.sun) * worldSun.y + luminance(look.sky);
+  const double present = luminance(light.light) * light.direction.y + luminance(light.sky);
+  f.sunColor.w = static_cast<float>(present / std::max(1e-4, own));
   setRgb(f.hemiSky, light.sky, 1 / pi);
   setRgb(f.hemiGround, light.ground, 1 / pi);
   const auto follow = [](float air, double fog, float world) {
@@ -217,6 +221,7 @@ void Driver::copySkyTo(const FrameUniforms& from, FrameUniforms& to) const {
   to.e.sun = from.e.sun;
   to.e.tone.y = from.e.tone.y;
   to.e.tone.w = from.e.tone.w;
+  to.sunColor.w = from.sunColor.w;
   to.n = from.n;
 }
 

@@ -117,6 +117,14 @@ float3 bend(float3 n, float3 world, float2 uv, float2 slope) {
   return size > 0 ? normalize(n + (t * slope.x + s * slope.y) * rsqrt(size)) : n;
 }
 
+// Bends a normal over heights in metres, whose slope comes from the screen.
+float3 folded(float3 n, float3 world, float height) {
+  float3 px = ddx(world), py = ddy(world), a = cross(py, n), b = cross(n, px);
+  float size = dot(px, a);
+  float3 slope = (ddx(height) * a + ddy(height) * b) * sign(size);
+  return normalize(abs(size) * n - clamp(slope, -0.8 * abs(size), 0.8 * abs(size)));
+}
+
 float4 cloth_f(ModelOut i) : SV_Target {
   float4 kit = tPhoto.Sample(sMask, i.uv);
   float4 seams = tSeams.Sample(sAtlas, i.uv);
@@ -133,7 +141,7 @@ float4 cloth_f(ModelOut i) : SV_Target {
   float band = (1 - smoothstep(0.0022, 0.0030, away)) * seen, groove = (1 - smoothstep(0.0004, 0.0012, away)) * seen;
   float edge = (1 - smoothstep(0, 0.003, seams.b * 0.040)) * seen;
 
-  float3 n = normalize(i.normal);
+  float3 n = folded(normalize(i.normal), i.world, seams.a * 0.012);
   float3 bent = bend(n, i.world, i.uv, (weave.xy * 2 - 1) * near);
   float open = lerp(0.5, 1, seams.g) * lerp(1, 0.55 + 0.45 * weave.z, near);
   float3 albedo = kit.rgb * lerp(1, 0.5 + 0.5 * weave.z, near) * (1 - 0.10 * band - 0.35 * groove - 0.25 * edge);
@@ -143,7 +151,7 @@ float4 cloth_f(ModelOut i) : SV_Target {
   float gloss = exp2(2 + 6 * (1 - table.y));
   float ndh = saturate(dot(bent, normalize(view + sun)));
   float sunlit = saturate(dot(bent, sun)) * lerp(1, shadowAt(i.world, n).x, f.shadow.x);
-  float shine = 0.04 * (gloss + 8) / 8 * pow(ndh, gloss) * lerp(1, weave.w, near);
+  float shine = 0.04 * (gloss + 8) / 8 * pow(ndh, gloss) * weave.w;
   float rim = pow(1 - saturate(dot(bent, view)), 4);
   float3 sky = lerp(f.hemiGround.rgb, f.hemiSky.rgb, 0.5 * n.y + 0.5);
   c += f.sunColor.rgb * sunlit * shine + sky * rim * table.z * 0.25 * open;
