@@ -12,6 +12,7 @@ void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPa
   draw.b.x = how.texture ? 1.0f : 0.0f;
   draw.c.w = how.firstJoint;
   draw.e.x = part.hair ? 1.0f : 0.0f;
+  draw.e.z = part.skin ? 1.0f : 0.0f;
   draw.e.w = how.synthetic ? 1.0f : 0.0f;
   if (cloth) {
     draw.c.x = part.cloth->metresAcross;
