@@ -129,4 +129,15 @@ TEST(glb, flattensTheSceneAndKeepsIndicesInside) {
   EXPECT_TRUE(model->meshes("lea").empty());
 }
 
+// Each of nine primitives names the same million vertices, for which the file has no data.
+TEST(glb, aFewHundredBytesMakeNoGigabytes) {
+  std::string primitives = R"({"attributes": {"POSITION": 0}})";
+  for (int i = 1; i < 9; ++i) primitives += R"(, {"attributes": {"POSITION": 0}})";
+  const auto model = pv::GLB::fromBytes(
+      container(R"({"scenes": [{"nodes": [0]}], "nodes": [{"mesh": 0}], "meshes": [{"primitives": [)" +
+                primitives + R"(]}], "accessors": [{"type": "VEC3", "count": 1000000}]})"));
+  ASSERT_TRUE(model);
+  EXPECT_EQ(model->meshes().size(), 2u);
+}
+
 }  // namespace

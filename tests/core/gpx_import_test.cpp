@@ -50,8 +50,9 @@ TEST(gpx_import, refusesWithAReason) {
       {"standstill", support::gpxOf(straight(200, 0.01f)),
        "This route is 0 m long. A route needs at least 300 m."},
       {"short", support::gpxOf(straight(30, 10)), "This route is 290 m long. A route needs at least 300 m."},
-      {"long", support::gpxOf(straight(452, 1000)),
-       "This route is 451 km long. The limit is 400 km; split it into stages."},
+      {"long", support::gpxOf(straight(402, 1000)),
+       "This route is 401 km long. The limit is 400 km; split it into stages."},
+      {"as long as the text allows", support::gpxOf(straight(402, 998.5f)), ""},
       {"long enough", support::gpxOf(straight(8, 43)), ""},
   };
   support::forEachRow(rows, [](const auto& row) { EXPECT_EQ(refusal(row.file), row.reason); });
@@ -126,6 +127,119 @@ TEST(gpx_import, roughRecordingsAreTamedAndExplained) {
                                 "smoothed more than usual "
                                 "and limited to 45 %.",
                                 "1 points with invalid coordinates were left out."}));
+}
+
+// How the passes of a road lie, measured on the samples of each later one.
+struct Passes {
+  int shared = 0;               // samples on earlier road
+  float beside = 0, above = 0;  // metres, at the worst
+};
+
+Passes passesOf(const pv::ImportedRoute& route) {
+  constexpr std::size_t earlier = 60;  // samples
+  Passes passes;
+  for (std::size_t i = 0; i < route.samples.size(); ++i) {
+    const pv::float3 here = route.samples[i];
+    float nearest = 6, above = 0;
+    for (std::size_t j = 0; j + earlier < i; ++j) {
+      const pv::float3 from = route.samples[j], way = route.samples[j + 1] - from, to = here - from;
+      const float squared = way.x * way.x + way.z * way.z;
+      const float share = squared > 0 ? (to.x * way.x + to.z * way.z) / squared : -1;
+      const pv::float3 apart = to - way * share;
+      if (share < 0 || share > 1 || std::hypot(apart.x, apart.z) >= nearest) continue;
+      nearest = std::hypot(apart.x, apart.z);
+      above = std::abs(apart.y);
+    }
+    if (nearest == 6) continue;
+    ++passes.shared;
+    passes.beside = std::max(passes.beside, nearest);
+    passes.above = std::max(passes.above, above);
+  }
+  return passes;
+}
+
+TEST(gpx_import, aRoadRiddenAgainIsThereOnce) {
+  const auto back = pv::importGpxRoute(support::gpxOf(support::thereAndBack()), "");
+  const Passes onWayBack = passesOf(back);
+  EXPECT_GT(onWayBack.shared, 550);
+  EXPECT_LT(onWayBack.above, 0.1f);
+  EXPECT_LT(onWayBack.beside, 0.3f);
+  EXPECT_NEAR(back.elevationGain, 148, 3);  // the drift is spread over the whole way
+  EXPECT_NEAR(back.elevationLoss, 148, 3);
+
+  const Passes laps = passesOf(pv::importGpxRoute(support::gpxOf(support::fiveLaps()), ""));
+  EXPECT_GT(laps.shared, 950);
+  EXPECT_LT(laps.above, 0.1f);
+  for (const float apart : {14.0f, 24.0f}) {  // the legs of hairpins are two roads
+    EXPECT_EQ(passesOf(pv::importGpxRoute(support::gpxOf(support::hairpins(apart)), "")).shared, 0);
+  }
+}
+
+TEST(gpx_import, whatCrossesIsAJunctionOrABridge) {
+  const auto apart = [](support::Crossing kind) {
+    return passesOf(pv::importGpxRoute(support::gpxOf(support::crossing(kind)), "")).above;
+  };
+  EXPECT_LT(apart(support::Crossing::drift), 0.3f);
+  EXPECT_GT(apart(support::Crossing::bridge), 5);
+}
+
+TEST(gpx_import, readsWhatDevicesMean) {
+  const auto withHeights = [](std::vector<pv::float3> points, std::size_t from, std::size_t to,
+                              float height) {
+    for (; from < to; ++from) points[from].y = height;
+    return support::gpxOf(points);
+  };
+  std::vector<pv::float3> turning;  // 10 % all the way, and back on the spot after each kilometre
+  for (int i = 0; i <= 600; ++i) {
+    const float at = 5 * static_cast<float>(i), along = std::fmod(at, 2000.0f);
+    turning.push_back({along < 1000 ? along : 2000 - along, 500 + at / 10, 0});
+  }
+  std::string named = support::gpxOf(straight(100, 20));
+  named.insert(5, R"(<wpt lat="46" lon="10"><name>Coffee stop</name></wpt>)");
+  const struct {
+    const char* name;
+    std::string file;
+    int missing;
+    double gain;
+  } rows[] = {
+      {"no height yet", withHeights(straight(200, 20, 707), 0, 12, 0), 12, 0},
+      {"no height for a while", withHeights(straight(200, 20, 707), 90, 100, 0), 10, 0},
+      {"no heights at all", support::gpxOf(straight(200, 20, 0)), 200, 0},
+      {"a coast", withHeights(straight(200, 20, 4), 50, 150, 0), 0, 2},
+      {"turning on the spot", support::gpxOf(turning), 0, 293},
+      {"waypoints first", named, 0, 0},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    const pv::ImportedRoute route = pv::importGpxRoute(row.file, "");
+    EXPECT_EQ(route.name, "Made");
+    EXPECT_EQ(route.missingElevation, row.missing);
+    EXPECT_NEAR(route.elevationGain, row.gain, 1);
+    EXPECT_EQ(route.smoothingPasses, 0);
+  });
+  // Rooms, shares and best times name a road by its id: it outlives every change of the import.
+  EXPECT_EQ(pv::importGpxRoute(rows[0].file, "").id, "gpx-3fd252607b76d026");
+}
+
+TEST(gpx_import, aRoadMayCrossTheDateLine) {
+  std::string file = "<gpx><trk><trkseg>";
+  for (int i = 0; i <= 40; ++i) {
+    const double longitude = 179.982 + i * 0.0009;
+    file +=
+        pv::formatString("<trkpt lat=\"0.1\" lon=\"%.5f\"/>", longitude > 180 ? longitude - 360 : longitude);
+  }
+  const pv::ImportedRoute route = pv::importGpxRoute(file + "</trkseg></trk></gpx>", "");
+  EXPECT_NEAR(route.totalDistance, 4003, 5);
+  const pv::Json document = pv::routeDocument(route);
+  EXPECT_LT(document["track"].at(document["track"].size() - 1).at(1).numberOr(0), -179);
+  const auto track = pv::readRouteDocument(document).track;
+  EXPECT_NEAR(track.back().longitude - track.front().longitude, 0.036, 1e-4);
+}
+
+TEST(gpx_import, documentsOfOthersNameNoEndlessRoad) {
+  for (const auto& [length, read] : {std::pair("9999999", 9999999.0), {"10000000", 0.0}, {"1e18", 0.0}}) {
+    const pv::Json document = pv::Json::parse("{\"totalDistance\":" + std::string(length) + "}");
+    EXPECT_EQ(pv::readRouteDocument(document).totalDistance, read);
+  }
 }
 
 TEST(gpx_import, idsAreCheckedWhole) {

@@ -104,6 +104,11 @@ TEST(image, brokenOnesSayWhy) {
   noWebp[8] = 'X';
   pv::Bytes headerless = cutWebp;
   headerless[20] = 0;  // the signature of the picture within the container
+  pv::Bytes hugeWebp = cutWebp;
+  std::fill_n(hugeWebp.begin() + 21, 3,
+              std::uint8_t{0xFF});  // 16384 pixels wide and, with the next byte, high
+  hugeWebp[24] |= 0x0F;
+  EXPECT_EQ(failureOf(hugeWebp), "bad WebP header");
   EXPECT_EQ(failureOf(pv::Bytes(15)), "empty image");
   EXPECT_EQ(failureOf(pv::Bytes(16)), other);
   EXPECT_EQ(failureOf(hugePng), other);

@@ -68,6 +68,15 @@ TEST(look_ahead, aRoadRiddenTwiceShowsTheSameSegments) {
   EXPECT_EQ(segments([&](int i) { return look.showsCards(i); }), "1 2 3 4 5 ");
   EXPECT_TRUE(look.nearDrape(400));
   EXPECT_FALSE(look.nearDrape(1400));
+
+  // "Loop this stage": the whole ride back, which passes the same place again.
+  look.reversed = true;
+  look.update(route.reversed(), &*road, 3500, 0);  // at 500 on the road, towards the turn
+  EXPECT_EQ(segments([&](int i) { return look.showsCards(i); }), "1 2 3 4 5 ");
+  look.update(route.reversed(), &*road, 900, 0);
+  EXPECT_EQ(segments([&](int i) { return look.showsCards(i); }), "1 2 3 4 5 ");
+  EXPECT_TRUE(look.nearDrape(400));
+  EXPECT_FALSE(look.nearDrape(1400));
 }
 
 }  // namespace

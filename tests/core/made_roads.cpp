@@ -9,12 +9,13 @@ namespace support {
 
 namespace {
 
-constexpr int count = 200;
+constexpr float pi = std::numbers::pi_v<float>;
 
 template <typename PointAt>
-std::vector<pv::float3> points(PointAt pointAt) {
+std::vector<pv::float3> points(PointAt pointAt, int count = 200) {
   std::vector<pv::float3> made;
-  for (int i = 0; i < count; ++i) made.push_back(pointAt(static_cast<float>(i) / (count - 1)));
+  for (int i = 0; i < count; ++i)
+    made.push_back(pointAt(static_cast<float>(i) / static_cast<float>(count - 1)));
   return made;
 }
 
@@ -34,17 +35,39 @@ std::string gpxOf(const std::vector<pv::float3>& points, const std::string& name
 
 std::vector<pv::float3> hillyLoop() {
   return points([](float t) {
-    const float angle = t * 2 * std::numbers::pi_v<float>;
+    const float angle = 2 * pi * t;
     const float radius = 470 + 60 * std::sin(3 * angle);
     return pv::float3{radius * std::cos(angle), 500 + 35 * std::sin(2 * angle), radius * std::sin(angle)};
   });
 }
 
 std::vector<pv::float3> thereAndBack() {
-  return points([](float t) {
-    const float out = 1 - std::abs(2 * t - 1);
-    return pv::float3{1500 * out, 400 + 60 * out + 6 * t, 40 * std::sin(out * 9)};
-  });
+  return points(
+      [](float t) {
+        const float out = 1 - std::abs(2 * t - 1), beside = t > 0.5f ? 3.0f : 0.0f;
+        return pv::float3{3000 * out, 400 + 150 * out + 8 * t, 200 * std::sin(6 * out) + beside};
+      },
+      600);
+}
+
+std::vector<pv::float3> fiveLaps() {
+  return points(
+      [](float t) {
+        const float angle = 10 * pi * t, radius = 200 + 2 * std::sin(7.3f * angle);
+        return pv::float3{radius * std::cos(angle), 100 + 10 * t, radius * std::sin(angle)};
+      },
+      600);
+}
+
+std::vector<pv::float3> crossing(Crossing kind) {
+  return points(
+      [&](float t) {
+        const float angle = 2 * pi * (t + 0.25f);
+        const float hump = 6 * std::max(0.0f, 1 - std::abs(t - 0.25f) / 0.08f);
+        const float height = 200 + (kind == Crossing::bridge ? hump : 8 * t);
+        return pv::float3{500 * std::sin(angle), height, 400 * std::sin(2 * angle)};
+      },
+      600);
 }
 
 std::vector<pv::float3> hairpins(float apartM) {

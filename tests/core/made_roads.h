@@ -10,8 +10,14 @@ namespace support {
 // A GPX file of points in metres: x to the east, y up, z to the south.
 std::string gpxOf(const std::vector<pv::float3>& points, const std::string& name = "Made");
 
-std::vector<pv::float3> hillyLoop();             // 3 km around
-std::vector<pv::float3> thereAndBack();          // 1.5 km up a slope and back, 6 m higher at the end
+std::vector<pv::float3> hillyLoop();  // 3 km around
+// What barometers and satellites make of a road that is ridden again: heights that drift, and a line beside
+// the first one.
+std::vector<pv::float3> thereAndBack();  // 3 km up a valley and back, 8 m higher at the end
+std::vector<pv::float3> fiveLaps();      // 1.3 km each, 2 m higher each time
+enum class Crossing { drift, bridge };
+std::vector<pv::float3> crossing(Crossing kind);  // an eight: 4 m apart by drift, or 6 m by a bridge
+
 std::vector<pv::float3> hairpins(float apartM);  // eight legs of 300 m up a slope
 std::vector<pv::float3> steepRoad();             // 35 % all the way
 

@@ -68,6 +68,49 @@ TEST(ride_import, anExportBecomesRides) {
   EXPECT_EQ(second.duplicates, 5);
 }
 
+// With their real times old imports are longer now. Whoever imports the archive again keeps one of each.
+TEST(ride_import, aRideThatIsReadLongerTakesItsOldPlace) {
+  const support::TemporaryHome home;
+  const struct {
+    const char* name;
+    EarlierImport earlier;
+    std::set<std::string> deleted;
+    const char* id;  // "": nothing was imported
+  } rows[] = {
+      {"new", {}, {}, "imp-1700000000-900"},
+      {"removed once", {}, {"imp-1700000000-900"}, "imp-1700000000-900-2"},
+      {"removed twice", {}, {"imp-1700000000-900", "imp-1700000000-900-2"}, "imp-1700000000-900-3"},
+      {"read shorter before", {"imp-1700000000-90", 90}, {}, "imp-1700000000-90"},
+      {"read longer before", {"imp-1700000000-5000", 5000}, {}, ""},
+  };
+  const std::string path = write(home, "ride.fit", tools::fitRide({1.7e9, 900}));
+  support::forEachRow(rows, [&](const auto& row) {
+    ImportOptions options = optionsIn(home);
+    options.deletedIds = row.deleted;
+    if (!row.earlier.id.empty()) {
+      options.earlierImports[1700000000] = row.earlier;
+      options.knownRides.push_back({1.7e9, row.earlier.durationS});
+    }
+    std::string id;
+    options.onRide = [&](const pv::Json& ride) { id = *ride["id"].asString(); };
+    importFiles({path}, options, {}, {});
+    EXPECT_EQ(id, row.id);
+  });
+}
+
+TEST(ride_import, whatAnArchiveHoldsBesideRides) {
+  const support::TemporaryHome home;
+  const Bytes ride = tools::fitRide({1.7e9, 90});
+  const Bytes archive = tools::zipArchive(
+      {{"activities.csv", bytesOf("Activity Name,Activity Type,Filename\nOne, ,activities/1.fit\n")},
+       {"activities/1.fit", ride},
+       {"__MACOSX/activities/._1.fit", bytesOf("attributes")}});
+  const ImportSummary summary = importFiles({write(home, "mac.zip", archive)}, optionsIn(home), {}, {});
+  EXPECT_EQ(summary.imported, 1) << "an empty type says nothing";
+  EXPECT_EQ(summary.files, 1);
+  EXPECT_EQ(summary.failureCount, 0);
+}
+
 TEST(ride_import, aCancelInsideAnInnerArchiveLeavesNothingBehind) {
   const support::TemporaryHome home;
   std::vector<tools::ArchiveFile> inner;
@@ -172,6 +215,36 @@ TEST(ride_import, fitFilesOfOtherDevices) {
     EXPECT_EQ(activity.startS, startOfDay + 631065600.0);
     EXPECT_EQ(activity.samples.back().distance, 59 * 5);  // from the speeds
   });
+}
+
+TEST(ride_import, ofATriathlonTheRideCounts) {
+  FitMessages messages;
+  messages.define(0, 18, {{5, 1}, {2, 4}, {7, 4}}).define(1, 20, {{253, 4}, {5, 4}, {7, 2}});
+  constexpr std::uint32_t legS = 600, swim = 5, ride = 2, run = 1;
+  std::uint32_t centimetres = 0;
+  for (const auto& [leg, sport] : {std::pair(0u, swim), std::pair(1u, ride), std::pair(2u, run)}) {
+    for (std::uint32_t i = 0; i < legS; ++i)
+      messages.data(1, {startOfDay + leg * legS + i, centimetres += (sport == ride ? 1000 : 200), 200});
+    messages.data(0, {sport, startOfDay + leg * legS, legS * 1000});
+  }
+  const ParsedActivity activity = readFitActivity(messages.file());
+  EXPECT_EQ(activity.kind, ActivityKind::Cycling);
+  EXPECT_EQ(activity.startS, startOfDay + legS + 631065600.0);
+  ASSERT_EQ(activity.samples.size(), legS);
+  EXPECT_EQ(activity.samples.front().t, 0);
+  EXPECT_EQ(activity.samples.back().distance - activity.samples.front().distance, (legS - 1) * 10);
+}
+
+TEST(ride_import, aFitFileWithoutDistancesHasPositions) {
+  FitMessages messages;
+  messages.define(0, 20, {{253, 4}, {0, 4}, {1, 4}});
+  constexpr double semicirclesPerMetre = 2147483648.0 / 180 / 111194.93;
+  for (std::uint32_t i = 0; i <= 60; ++i)  // a hand-held device, every 15 s
+    messages.data(0, {startOfDay + i * 15, static_cast<std::uint32_t>(i * 90 * semicirclesPerMetre), 1000});
+  const pv::RideMetrics metrics =
+      pv::computeRideMetrics(readFitActivity(messages.file()).samples, 200, 180, 60);
+  EXPECT_NEAR(metrics.distanceM, 60 * 90, 5);
+  EXPECT_EQ(metrics.movingS, 60 * 15 + 1);
 }
 
 TEST(ride_import, aFitFileTellsWhenItBeganOrIsRefused) {

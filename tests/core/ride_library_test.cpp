@@ -50,6 +50,24 @@ TEST(ride_library, a_page_of_changes_survives_the_file) {
   EXPECT_FALSE(read.tombstones.contains("a")) << "the account's later state wins";
 }
 
+TEST(ride_library, a_deletion_waits_until_its_account_has_heard_of_it) {
+  const support::TemporaryHome home;
+  pv::RideLibrary library = pv::RideLibrary::load(home.file("x"));
+  library.bindAccount("u1");
+  library.applyPage({ride("a", 10, 60)}, 1);
+  library.markDeletedHere("a");
+  library.applyPage({ride("a", 10, 61)}, 2);
+  EXPECT_TRUE(library.rowsById.empty()) << "another device has changed it meanwhile";
+
+  library.bindAccount("u2");
+  EXPECT_TRUE(library.deletes.empty()) << "that is another rider's";
+  library.markDeletedFor("u1", "b");
+  ASSERT_TRUE(library.save());
+  library = pv::RideLibrary::load(library.path);
+  library.bindAccount("u1");
+  EXPECT_EQ(library.deletes, (std::set<std::string>{"a", "b"}));
+}
+
 TEST(ride_library, a_broken_file_gives_an_empty_library) {
   const support::TemporaryHome home;
   ASSERT_TRUE(pv::writeFile(home.file("x"), R"({"v":1,"cursor":"7","rows":[1],"deletes":{}})"));

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstring>
 #include <numbers>
 
 #include "pv/base/file.h"
@@ -139,6 +140,30 @@ TEST_F(rider, refusesAMapThatDoesNotFit) {
     EXPECT_EQ(pv::bindRigMap(*model, pv::Json::parse(text)), row.from.empty());
     EXPECT_EQ(model->rigError, row.refusal);
   });
+}
+
+// The second time of the first channel is no number, or lies before the first.
+TEST_F(rider, aChannelWhoseTimesDontRiseIsLeftOut) {
+  pv::Bytes file;
+  ASSERT_TRUE(pv::readFile(asset("cyclist.glb"), file));
+  std::uint32_t document;
+  std::memcpy(&document, &file[12], 4);
+  const pv::Json& json = model->glb->json();
+  const auto number = [](const pv::Json& value) {
+    return static_cast<std::size_t>(value.asInt().value_or(0));
+  };
+  const pv::Json input = json["accessors"].at(number(json["animations"].at(0)["samplers"].at(0)["input"]));
+  const std::size_t second = 28 + document +
+                             number(json["bufferViews"].at(number(input["bufferView"]))["byteOffset"]) +
+                             number(input["byteOffset"]) + 4;
+  const support::TemporaryHome home;
+  for (const float time : {std::nanf(""), -1.0f}) {
+    std::memcpy(&file[second], &time, 4);
+    ASSERT_TRUE(pv::writeFile(home.file("bent.glb"), std::string(file.begin(), file.end())));
+    const auto bent = pv::loadRiderModel(home.file("bent.glb"));
+    ASSERT_TRUE(bent);
+    EXPECT_LT(bent->channels.size(), model->channels.size());
+  }
 }
 
 TEST_F(rider, everyLevelAndHairStyleFitsTheModel) {

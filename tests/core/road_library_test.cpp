@@ -68,6 +68,28 @@ TEST_F(road_library, heightsFromATerrainModelOutliveANewImport) {
   EXPECT_EQ(pv::loadRouteForRide(routes, first.id)->version, "r1t");
 }
 
+// As it was kept before passes of one road were joined: with other climbs, and without a note of its import.
+TEST_F(road_library, anOlderImportsClimbsAreMadeAgain) {
+  const auto kept = add(support::gpxOf(support::thereAndBack()));
+  EXPECT_FALSE(pv::isOutdatedSummary(kept.summary));
+  pv::Json older = pv::Json::parse(kept.summary.dump());
+  older.set("import", pv::Json())
+      .set("elevationGain", 900)
+      .set("name", "Up the valley")
+      .set("shareId", "abc");
+  ASSERT_TRUE(pv::writeJsonAtomically(pv::roadFolder(routes, kept.id) + "/summary.json", older));
+  EXPECT_TRUE(pv::isOutdatedSummary(pv::loadRouteSummary(routes, kept.id)));
+
+  EXPECT_TRUE(pv::renewRouteSummary(routes, kept.id));
+  const pv::Json now = pv::loadRouteSummary(routes, kept.id);
+  EXPECT_FALSE(pv::isOutdatedSummary(now));
+  EXPECT_NEAR(now["elevationGain"].numberOr(0), kept.summary["elevationGain"].numberOr(0), 0.01);
+  EXPECT_EQ(now["importedAt"].asNumber(), 1000);
+  EXPECT_EQ(now["name"].asString(), "Up the valley");
+  EXPECT_EQ(now["shareId"].asString(), "abc");
+  EXPECT_FALSE(pv::renewRouteSummary(routes, "gpx-0123456789abcdef"));
+}
+
 TEST_F(road_library, refusedFilesLeaveNothing) {
   EXPECT_EQ(add("<gpx/>").error, "This GPX has no track or route points with valid coordinates.");
   EXPECT_EQ(add(std::string(42'000'000, ' ')).error, "This file is 40 MB. The limit for a GPX is 25 MB.");

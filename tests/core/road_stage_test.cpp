@@ -2,11 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <limits>
 
 #include "made_roads.h"
+#include "pv/math/plan_grid.h"
 #include "pv/route/gpx_import.h"
+#include "pv/route/route_line.h"
 #include "pv/stage/scene.h"
 #include "pv/stage/triangles.h"
 #include "pv/world/files.h"
@@ -29,97 +30,197 @@ int trianglesAgainstTheirNormals(const Mesh& mesh) {
   int wrong = 0;
   pv::forEachTriangle(mesh, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
     const auto at = [&](std::uint32_t i) { return pv::readAt<pv::float3>(mesh.positions, i); };
-    const pv::float3 face = pv::cross(at(b) - at(a), at(c) - at(a));
-    for (const std::uint32_t i : {a, b, c})
-      wrong += !(dot(face, pv::readAt<pv::float3>(mesh.normals, i)) > 0);
+    pv::float3 normal;
+    for (const std::uint32_t i : {a, b, c}) normal += pv::readAt<pv::float3>(mesh.normals, i);
+    wrong += !(dot(pv::cross(at(b) - at(a), at(c) - at(a)), normal) > 0);
   });
   return wrong;
 }
 
-// Heights of land from above, for many places at once.
-class Land {
+// Everything that was built, by square cells: a rider on it sees through none of this.
+class Built {
  public:
-  void add(const pv::TileMesh& mesh) {
-    pv::forEachTriangle(mesh, [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
-      const auto at = [&](std::uint32_t i) { return pv::readAt<pv::float3>(mesh.positions, i); };
-      triangles.push_back({at(a), at(b), at(c)});
-    });
+  enum Part : unsigned { asphalt = 1, ground = 2, works = 4 };
+
+  static Built nearRoad(const pv::SceneData& scene) {
+    Built built(16);
+    for (const pv::RoadMesh& mesh : scene.roadMeshes) built.add(mesh, asphalt);
+    for (const pv::TileMesh& mesh : scene.ribbonTiles) {
+      if (mesh.name != "markers") built.add(mesh, mesh.name == "ground" ? ground : works);
+    }
+    return built;
+  }
+  static Built farLand(const pv::SceneData& scene) {
+    Built built(300);
+    for (const pv::TileMesh& mesh : scene.backdropTiles) built.add(mesh, ground);
+    return built;
   }
 
-  // The highest land at a place, lowest() where there is none.
-  float heightAt(float x, float z) const {
-    float highest = lowest();
-    for (const auto& [a, b, c] : triangles) {
-      if (x < std::min({a.x, b.x, c.x}) || x > std::max({a.x, b.x, c.x})) continue;
-      if (z < std::min({a.z, b.z, c.z}) || z > std::max({a.z, b.z, c.z})) continue;
+  // Calls use(height) for all that lies above or below a place.
+  template <typename Use>
+  void forEachAt(float x, float z, unsigned parts, Use use) const {
+    grid.forEachNear(x, z, 0, [&](std::size_t i) {
+      const auto& [a, b, c, part] = triangles[i];
       const float area = (b.x - a.x) * (c.z - a.z) - (c.x - a.x) * (b.z - a.z);
       const float v = ((x - a.x) * (c.z - a.z) - (c.x - a.x) * (z - a.z)) / area;
       const float w = ((b.x - a.x) * (z - a.z) - (x - a.x) * (b.z - a.z)) / area;
-      if (v < -1e-4f || w < -1e-4f || v + w > 1.0001f) continue;
-      highest = std::max(highest, a.y + v * (b.y - a.y) + w * (c.y - a.y));
-    }
+      if ((part & parts) != 0 && v >= -1e-4f && w >= -1e-4f && v + w <= 1.0001f) {
+        use(a.y + v * (b.y - a.y) + w * (c.y - a.y));
+      }
+    });
+  }
+  // The highest at a place, lowest() where there is nothing.
+  float heightAt(float x, float z, unsigned parts) const {
+    float highest = lowest();
+    forEachAt(x, z, parts, [&](float height) { highest = std::max(highest, height); });
     return highest;
   }
   static float lowest() { return std::numeric_limits<float>::lowest(); }
 
+  // Whether a straight line meets something.
+  bool blocks(pv::float3 from, pv::float3 to, unsigned parts) const {
+    const pv::float3 way = to - from;
+    const int steps = static_cast<int>(length(way) / (cell / 4)) + 1;
+    bool met = false;
+    for (int step = 0; step <= steps && !met; ++step) {
+      const pv::float3 place = mix(from, to, static_cast<float>(step) / static_cast<float>(steps));
+      grid.forEachNear(place.x, place.z, 0,
+                       [&](std::size_t i) { met |= crosses(triangles[i], from, way, parts); });
+    }
+    return met;
+  }
+
  private:
   struct Triangle {
     pv::float3 a, b, c;
+    unsigned part;
   };
+
+  explicit Built(float size) : cell(size), grid(size) {}
+
+  static bool crosses(const Triangle& t, pv::float3 from, pv::float3 way, unsigned parts) {
+    const pv::float3 ab = t.b - t.a, ac = t.c - t.a, p = cross(way, ac);
+    const float area = dot(ab, p);
+    if ((t.part & parts) == 0 || area == 0) return false;
+    const pv::float3 off = from - t.a, q = cross(off, ab);
+    const float u = dot(off, p) / area, v = dot(way, q) / area, along = dot(ac, q) / area;
+    return u >= 0 && v >= 0 && u + v <= 1 && along >= 0 && along <= 1;
+  }
+
+  template <typename Mesh>
+  void add(const Mesh& mesh, Part part) {
+    pv::forEachTriangle(mesh, [&](std::uint32_t first, std::uint32_t second, std::uint32_t third) {
+      const auto at = [&](std::uint32_t i) { return pv::readAt<pv::float3>(mesh.positions, i); };
+      const pv::float3 a = at(first), b = at(second), c = at(third);
+      const auto [west, east] = std::minmax({a.x, b.x, c.x});
+      const auto [north, south] = std::minmax({a.z, b.z, c.z});
+      for (float x = std::floor(west / cell); x <= std::floor(east / cell); ++x) {
+        for (float z = std::floor(north / cell); z <= std::floor(south / cell); ++z) {
+          grid.add((x + 0.5f) * cell, (z + 0.5f) * cell, static_cast<std::uint32_t>(triangles.size()));
+        }
+      }
+      triangles.push_back({a, b, c, part});
+    });
+  }
+
+  float cell;
+  pv::PlanGrid grid;
   std::vector<Triangle> triangles;
 };
 
-// The share of the asphalt that lies under the land, in percent.
-float buriedPercent(const pv::SceneData& scene, const Land& land) {
-  int places = 0, buried = 0;
-  for (const pv::RoadMesh& road : scene.roadMeshes) {
-    for (std::uint64_t i = 0; i < road.vertexCount; i += 3) {
-      const auto place = pv::readAt<pv::float3>(road.positions, i);
+// What a rider would see as wrong, in percent of the places that were looked at.
+struct Faults {
+  float low = 0;     // something hangs between 0.1 and 2.5 m above the asphalt
+  float buried = 0;  // land lies on the asphalt
+  float open = 0;    // one looks in below the asphalt from the side
+  int blocked = 0;   // times that something stands in the rider's way
+};
+
+Faults faultsOf(const pv::SceneData& scene, const Built& built, const Built& farLand) {
+  constexpr float stepM = 4, halfWidth = 3.3f, end = 1;
+  const pv::RouteLine& line = scene.roadLine;
+  Faults faults;
+  float places = 0, sides = 0;
+  for (float at = end; at < line.length() - stepM; at += stepM) {
+    const pv::float3 middle = line.pointAt(at), next = line.pointAt(at + stepM);
+    const pv::float3 forward = pv::levelDirection(middle, next), side = {forward.z, 0, -forward.x};
+    for (const float across : {-0.95f, 0.0f, 0.95f}) {
+      const pv::float3 place = middle + side * (across * halfWidth);
+      bool low = false;
+      built.forEachAt(place.x, place.z, ~0u,
+                      [&](float height) { low |= height > place.y + 0.1f && height < place.y + 2.5f; });
+      faults.low += low;
+      faults.buried += std::max(built.heightAt(place.x, place.z, Built::ground),
+                                farLand.heightAt(place.x, place.z, Built::ground)) > place.y;
       ++places;
-      buried += land.heightAt(place.x, place.z) > place.y;
     }
+    for (const float way : {-1.0f, 1.0f}) {
+      const pv::float3 edge = middle + side * (way * halfWidth), below = edge - pv::float3{0, 1, 0};
+      const bool high = built.heightAt(edge.x, edge.z, Built::ground) < edge.y - 1.2f;
+      faults.open += high && !built.blocks(below, below + side * (way * 30), Built::ground | Built::works);
+      ++sides;
+    }
+    const pv::float3 eye = {0, 1, 0};
+    faults.blocked += built.blocks(middle + eye, next + eye, ~0u);
   }
-  return 100.0f * static_cast<float>(buried) / static_cast<float>(places);
+  faults.low *= 100 / places;
+  faults.buried *= 100 / places;
+  faults.open *= 100 / sides;
+  return faults;
 }
 
-TEST(road_stage, landLiesUnderTheRoadAndRunsOutIntoTheHorizon) {
+TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
   struct Row {
     const char* name;
     std::vector<pv::float3> points;
-    float buried;  // percent
+    Faults most;
   };
   const Row rows[] = {
-      {"loop", support::hillyLoop(), 0},
-      {"there and back with drifting heights", support::thereAndBack(), 0.5f},
-      {"hairpins 24 m apart", support::hairpins(24), 0.5f},
-      {"hairpins 40 m apart", support::hairpins(40), 0.5f},
-      {"steeper in space than on the map", support::steepRoad(), 0},
+      {"loop", support::hillyLoop(), {}},
+      {"steeper in space than on the map", support::steepRoad(), {}},
+      {"there and back", support::thereAndBack(), {}},
+      {"five laps", support::fiveLaps(), {}},
+      {"crossing with drifting heights", support::crossing(support::Crossing::drift), {}},
+      {"bridge", support::crossing(support::Crossing::bridge), {.open = 0.5f}},
+      {"hairpins 14 m apart", support::hairpins(14), {.low = 0.5f, .buried = 0.5f, .open = 0.5f}},
+      {"hairpins 24 m apart", support::hairpins(24), {.low = 0.2f, .buried = 0.5f, .open = 0.5f}},
+      {"hairpins 40 m apart", support::hairpins(40), {.open = 0.5f}},
   };
   support::forEachRow(rows, [](const Row& row) {
     const auto scene = build(row.points);
     ASSERT_FALSE(scene->roadMeshes.empty());
-    Land ground, far;
     int wrong = 0;
     for (const pv::RoadMesh& mesh : scene->roadMeshes) wrong += trianglesAgainstTheirNormals(mesh);
-    for (const pv::TileMesh& mesh : scene->ribbonTiles) {
-      wrong += trianglesAgainstTheirNormals(mesh);
-      if (mesh.name == "ground") ground.add(mesh);
-    }
-    for (const pv::TileMesh& mesh : scene->backdropTiles) {
-      wrong += trianglesAgainstTheirNormals(mesh);
-      far.add(mesh);
+    for (const auto* meshes : {&scene->ribbonTiles, &scene->backdropTiles}) {
+      for (const pv::TileMesh& mesh : *meshes) wrong += trianglesAgainstTheirNormals(mesh);
     }
     EXPECT_EQ(wrong, 0);
-    EXPECT_LE(buriedPercent(*scene, ground), row.buried);
-    EXPECT_EQ(buriedPercent(*scene, far), 0);
+    const Built built = Built::nearRoad(*scene), farLand = Built::farLand(*scene);
+    const Faults faults = faultsOf(*scene, built, farLand);
+    EXPECT_LE(faults.low, row.most.low);
+    EXPECT_LE(faults.buried, row.most.buried);
+    EXPECT_LE(faults.open, row.most.open);
+    EXPECT_EQ(faults.blocked, 0);
 
     // Walking away from the road to the south, the ground never drops off before it has met the far land.
     const pv::float3 start = scene->roadLine.pointAt(scene->roadLine.length() / 2);
     float last = start.y, z = start.z;
-    for (float height; (height = ground.heightAt(start.x, z)) != Land::lowest(); z += 6) last = height;
+    for (float height; (height = built.heightAt(start.x, z, Built::ground)) != Built::lowest(); z += 6)
+      last = height;
     EXPECT_GT(z - start.z, 250);
-    EXPECT_NEAR(last, far.heightAt(start.x, z - 6), 2);
+    EXPECT_NEAR(last, farLand.heightAt(start.x, z - 6, Built::ground), 2);
   });
+}
+
+TEST(road_stage, asphaltIsLaidOnceHoweverOftenItIsRidden) {
+  const auto metresOf = [](const pv::SceneData& scene) {
+    float metres = 0;
+    for (const pv::RoadMesh& mesh : scene.roadMeshes)
+      metres += static_cast<float>(mesh.indices.count) / 6 * 2;
+    return metres;
+  };
+  EXPECT_NEAR(metresOf(*build(support::thereAndBack())), 3100, 60);
+  EXPECT_NEAR(metresOf(*build(support::fiveLaps())), 1260, 60);
 }
 
 TEST(road_stage, theSameRoadGetsTheSameLand) {

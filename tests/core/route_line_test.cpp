@@ -121,14 +121,17 @@ TEST(route_line, cobblesStayWhereTheyAreWhenRiddenBack) {
     {"kind":"gravel","from":1,"to":2},{"kind":"cobble","from":4,"to":4},{"kind":"cobble","from":4,"to":1e999}])"));
   ASSERT_EQ(line.surfaces.size(), 2u);
   EXPECT_EQ(line.surfaces[0].from, 2);
-  const auto back = line.reversed();
-  const auto forth = back.reversed();
-  EXPECT_NEAR(back.pointAt(static_cast<float>(back.surfaces[1].to)).x, 2, 0.01);
-  EXPECT_NEAR(back.pointAt(static_cast<float>(back.surfaces[1].from)).x, 6, 0.01);
-  EXPECT_EQ(forth.positions, line.positions);
-  for (std::size_t i = 0; i < 2; ++i) {
-    EXPECT_NEAR(forth.surfaces[i].from, line.lineDistance(line.surfaces[i].from), 0.001);
-    EXPECT_NEAR(forth.surfaces[i].to, line.lineDistance(line.surfaces[i].to), 0.001);
+  pv::RouteLine document = line;  // counts in metres of the line itself
+  document.sourceSpacing = document.sourceLength = 0;
+  for (const pv::RouteLine& road : {line, document}) {
+    const pv::RouteLine back = road.reversed();
+    EXPECT_EQ(back.reversed().positions, road.positions);
+    EXPECT_EQ(back.surfaces[1].from, 30);
+    for (float at = 0; at <= road.length(); at += 0.5f) {
+      const float same = road.length() - at;
+      EXPECT_NEAR(back.sourceDistance(same), road.sourceDistance(at), 0.001) << at;
+      EXPECT_NEAR(back.lineDistance(back.sourceDistance(same)), same, 0.001) << at;
+    }
   }
 }
 

@@ -1,5 +1,6 @@
 #include "pv/rideimport/track_xml.h"
 
+#include "pv/base/text.h"
 #include "shared/ride_files.h"
 #include "support.h"
 
@@ -58,6 +59,32 @@ TEST(track_xml, namesInOtherEncodings) {
   EXPECT_EQ(read(text).title, "😀 Höhe & down");
 }
 
+// Each gap counted as one second: 50 minutes became 150 seconds.
+TEST(track_xml, pointsFarApartAreRiddenInTheirRealTime) {
+  const struct {
+    const char* name;
+    int seconds;  // between two points
+    double mps;
+    double movingS;  // of 30 gaps
+  } rows[] = {
+      {"every second", 1, 8, 31},          {"a phone", 20, 8, 601},
+      {"a thinned export", 300, 8, 9001},  {"a long pause after each", 301, 8, 31},
+      {"a rider who stands", 20, 0.9, 31},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    std::string points;
+    for (int i = 0; i <= 30; ++i) {
+      const int at = i * row.seconds;
+      points += point(pv::formatString("2024-06-01T%02d:%02d:%02d.5Z", 8 + at / 3600, at / 60 % 60, at % 60),
+                      at * row.mps);
+    }
+    const ParsedActivity ride = read(gpx("", points));
+    const pv::RideMetrics metrics = pv::computeRideMetrics(ride.samples, 200, 180, 60);
+    EXPECT_NEAR(metrics.movingS, row.movingS, 1);
+    EXPECT_NEAR(metrics.distanceM, 30 * row.seconds * row.mps, 1);
+  });
+}
+
 TEST(track_xml, theKindOfActivity) {
   const auto tcx = [](const std::string& sport) { return tools::tcxRide({1.7e9, 2}, sport); };
   const std::string one = point("2024-06-01T10:00:00Z", 0);
@@ -103,6 +130,10 @@ TEST(track_xml, filesThatAreNoRides) {
   EXPECT_EQ(refusal("just words"), "This is not a .gpx file this app can read.");
   EXPECT_EQ(refusal("<a", TrackFormat::Tcx), "This is not a .tcx file this app can read.");
   EXPECT_EQ(refusal("<a/>", TrackFormat::Tcx), "It has no recorded points.");
+  std::string course = tools::tcxRide({1.7e9, 90}, "Biking");
+  for (const auto& [from, to] : {std::pair("Activities", "Courses"), std::pair("Activity", "Course")})
+    course = pv::replaceAll(course, from, to);
+  EXPECT_EQ(refusal(course, TrackFormat::Tcx), "It is a planned course: a route, not a ride.");
   EXPECT_EQ(refusal(gpx("", "<trkpt lat=\"1\" lon=\"2\"><time>2024-06-01T10:00</time></trkpt>")),
             "It has no times: a route, not a ride.");
   const std::string cut = gpx("", point("2024-06-01T10:00:00Z", 0) + point("2024-06-01T10:00:01Z", 5));

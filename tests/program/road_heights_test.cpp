@@ -62,4 +62,19 @@ TEST(road_heights, aFlatRoadGetsItsClimbsFromTheServer) {
             "GET /elevation-tiles-prod/terrarium/13/4096/4095.png ");
 }
 
+TEST(road_heights, aRoadOfAnOlderImportIsImportedOnceMore) {
+  Scene scene;
+  ASSERT_TRUE(pv::storeRouteSummaryValue(pvw::routesFolder(), scene.id, "import", 1));
+  scene.roads.reload();
+  EXPECT_TRUE(scene.roads.all()[0].outdated);
+  pvw::RoadHeights heights;
+  for (int frame = 0; frame < 2; ++frame) heights.renew(scene.roads.all(), pvw::routesFolder());
+  std::vector<pvw::RoadHeights::Result> results;
+  EXPECT_TRUE(support::within(10, [&] { return !(results = heights.take()).empty(); }));
+  ASSERT_EQ(results.size(), 1u);
+  EXPECT_EQ(results[0].error, "");
+  scene.roads.reload();
+  EXPECT_FALSE(scene.roads.all()[0].outdated);
+}
+
 }  // namespace

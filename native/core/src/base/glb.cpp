@@ -148,11 +148,25 @@ std::shared_ptr<const GLB> GLB::fromBytes(std::vector<std::uint8_t> bytes) {
   return model;
 }
 
+std::int64_t GLB::countOf(const Json& accessor) const {
+  const std::int64_t count = std::max<std::int64_t>(integer(accessor["count"], 0), 0);
+  return count > std::max(static_cast<std::int64_t>(bin_.size()), countWithoutData) ? 0 : count;
+}
+
+std::int64_t GLB::verticesOf(const Json& primitive) const {
+  constexpr std::int64_t indicesOfVertex = 6;  // about, in a closed surface
+  const Json attributes = primitive["attributes"];
+  std::int64_t most = countOf(itemAt(json_["accessors"], primitive["indices"])) / indicesOfVertex;
+  for (const char* name : {"POSITION", "NORMAL", "TEXCOORD_0", "JOINTS_0", "WEIGHTS_0"}) {
+    most = std::max(most, countOf(itemAt(json_["accessors"], attributes[name])));
+  }
+  return most;
+}
+
 std::vector<float> GLB::floats(std::int32_t index) const {
   if (index < 0) return {};
   const Json accessor = json_["accessors"].at(static_cast<std::size_t>(index));
-  const std::int64_t count = std::max<std::int64_t>(integer(accessor["count"], 0), 0);
-  if (count > std::max(static_cast<std::int64_t>(bin_.size()), countWithoutData)) return {};
+  const std::int64_t count = countOf(accessor);
   const std::size_t components = componentsOf(accessor);
   std::vector<float> out(static_cast<std::size_t>(count) * components);
   if (count == 0 || !accessor["bufferView"].asInt()) return out;
@@ -189,8 +203,7 @@ std::vector<float> GLB::floats(std::int32_t index) const {
 std::vector<std::uint32_t> GLB::indices(std::int32_t index) const {
   if (index < 0) return {};
   const Json accessor = json_["accessors"].at(static_cast<std::size_t>(index));
-  const std::int64_t count = std::max<std::int64_t>(integer(accessor["count"], 0), 0);
-  if (count > std::max(static_cast<std::int64_t>(bin_.size()), countWithoutData)) return {};
+  const std::int64_t count = countOf(accessor);
   std::vector<std::uint32_t> out(static_cast<std::size_t>(count));
   if (count == 0 || !accessor["bufferView"].asInt()) return out;
 
@@ -276,6 +289,7 @@ std::vector<GLB::Mesh> GLB::meshes(std::string_view nodeName) const {
   std::vector<Mesh> out;
   const auto world = worldMatrices();
   const Json nodes = json_["nodes"];
+  std::int64_t left = mostVertices;
   for (std::size_t i = 0; i < world.size(); ++i) {
     const Json node = nodes.at(i);
     if (!nodeName.empty() && node["name"].asString() != nodeName) continue;
@@ -284,6 +298,9 @@ std::vector<GLB::Mesh> GLB::meshes(std::string_view nodeName) const {
     for (const Json& primitive : primitives.items()) {
       const Json attributes = primitive["attributes"];
       if (!attributes["POSITION"].asInt() || integer(primitive["mode"], 4) != 4) continue;
+      const std::int64_t asked = verticesOf(primitive);
+      if (asked > left) continue;
+      left -= asked;
       const auto positions = floats(indexOf(attributes["POSITION"]));
       const auto normals = floats(indexOf(attributes["NORMAL"]));
       const auto uvs = floats(indexOf(attributes["TEXCOORD_0"]));

@@ -18,9 +18,11 @@ namespace {
 
 // A few bytes of header can ask for gigabytes; no picture of ours comes near this.
 constexpr int longestSide = 16384;
+constexpr std::int64_t mostPixels = 8192 * 8192;
 
 bool saneSize(int width, int height) {
-  return width > 0 && height > 0 && width <= longestSide && height <= longestSide;
+  return width > 0 && height > 0 && width <= longestSide && height <= longestSide &&
+         std::int64_t{width} * height <= mostPixels;
 }
 
 void setSize(RgbaImage& image, int width, int height) {

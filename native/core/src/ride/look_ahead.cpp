@@ -26,7 +26,8 @@ void LookAhead::update(const RouteLine& route, const RoadTraversals* traversals,
   distance_ = distance;
   speedKmh_ = speedKmh;
   roadMapped_ = traversals && route.sourceSpacing > 0;
-  const double position = roadMapped_ ? route.sourceDistance(distance) : distance;
+  const double position =
+      roadMapped_ ? route.sourceDistance(reversed ? route.length() - distance : distance) : distance;
   const float soon = coveredSoon(speedKmh);
   segment_ = toInt32(std::floor(position / segmentM));
   ahead_ = std::max(1, toInt32(std::floor((soon + 300) / segmentM)));
@@ -36,17 +37,19 @@ void LookAhead::update(const RouteLine& route, const RoadTraversals* traversals,
   farEdge_ = std::max(250.0f, static_cast<float>(edge) - 8);
   if (!roadMapped_) return;
 
-  if (const Key key = {traversals, segment_, ahead_, kept_}; mappedFor_ != key) {
+  if (const Key key = {traversals, segment_, ahead_, kept_, reversed}; mappedFor_ != key) {
     mappedFor_ = key;
     mapSegments(*traversals);
   }
-  drapeRanges_ = traversals->overlaps(position - drapesBehind, position + drapesAhead + soon);
+  const float before = drapesBehind, beyond = drapesAhead + soon;
+  drapeRanges_ =
+      traversals->overlaps(position - (reversed ? beyond : before), position + (reversed ? before : beyond));
 }
 
 void LookAhead::mapSegments(const RoadTraversals& traversals) {
   const auto cells = [&](std::int32_t ahead, bool exact) {
-    return traversals.segmentCells((segment_ - 1) * segmentM, (segment_ + ahead + 1) * segmentM, segmentM,
-                                   exact);
+    const std::int32_t first = reversed ? segment_ - ahead : segment_ - 1;
+    return traversals.segmentCells(first * segmentM, (first + ahead + 2) * segmentM, segmentM, exact);
   };
   cards_ = cells(kept_, false);
   models_ = cells(ahead_, true);

@@ -84,6 +84,12 @@ void importEntry(ImportRun& run, ZipArchive& archive, const ZipEntry& entry, con
   importActivity(run, {[&] { return loadEntryForImport(archive, entry); }, entry.name, row, source});
 }
 
+// Archives that were packed on a Mac hold a file of attributes beside each file.
+bool isRideFile(const ZipEntry& entry) {
+  return classifyFileName(entry.name).format != FileFormat::Unknown &&
+         !fileName(entry.name).starts_with("._");
+}
+
 void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
   if (archive.isZip64()) run.summary.zip64 = true;
   const ActivityTable table = findTable(archive);
@@ -93,7 +99,7 @@ void importEntries(ImportRun& run, ZipArchive& archive, int depth) {
 
   std::vector<const ZipEntry*> candidates;
   for (const ZipEntry& entry : archive.entries())
-    if (classifyFileName(entry.name).format != FileFormat::Unknown) candidates.push_back(&entry);
+    if (isRideFile(entry)) candidates.push_back(&entry);
   run.progress.total += static_cast<std::int32_t>(candidates.size());
   run.summary.files += static_cast<std::int32_t>(candidates.size());
 
@@ -154,7 +160,7 @@ ActivityTable readActivityTable(std::span<const unsigned char> bytes) {
     ActivityRow row;
     row.file = cells[columns.file];
     if (columns.name < cells.size()) row.name = cells[columns.name];
-    if (columns.type < cells.size()) row.type = cells[columns.type];
+    if (columns.type < cells.size() && !trimText(cells[columns.type]).empty()) row.type = cells[columns.type];
     table.rows[toLower(row.file)] = row;
   }
   return table;

@@ -13,6 +13,7 @@
 #include "pv/rideimport/sample_stream.h"
 #include "pv/rideimport/track_xml.h"
 #include "pv/rideimport/zip.h"
+#include "pv/rides/library.h"
 
 namespace pv::rideimport {
 namespace {
@@ -35,11 +36,11 @@ std::string importRideId(double startS, double durationS) {
          std::to_string(toInt64(std::round(durationS)));
 }
 
-Json buildImportedRecord(const ParsedActivity& activity, const RideMetrics& metrics, const std::string& name,
-                         const ActivityFile& file) {
+Json buildImportedRecord(const std::string& id, const ParsedActivity& activity, const RideMetrics& metrics,
+                         const std::string& name, const ActivityFile& file) {
   const auto sensor = [](bool seen) { return seen ? "sensor" : "none"; };
   Json record;
-  record.set("id", importRideId(activity.startS, metrics.movingS));
+  record.set("id", id);
   record.set("_imp", file.source).set("_impFile", fileName(file.name));
   record.set("name", name);
   record.set("started_at", std::round(activity.startS * 1000)).set("duration_s", metrics.movingS);
@@ -83,22 +84,29 @@ void importParsed(ImportRun& run, const ActivityFile& file, const ParsedActivity
     ++summary.reasons["Shorter than a minute"];
     return;
   }
-  const bool known = std::ranges::any_of(run.knownRides, [&](const KnownRide& ride) {
-    return isSameRide(ride, activity.startS, metrics.movingS) ||
-           isSameRide(ride, activity.startS, metrics.elapsedS);
-  });
+  const auto earlier = options.earlierImports.find(toInt64(std::round(activity.startS)));
+  const bool again = earlier != options.earlierImports.end();
+  const bool known = (again && earlier->second.durationS >= metrics.movingS) ||
+                     std::ranges::any_of(run.knownRides, [&](const KnownRide& ride) {
+                       return isSameRide(ride, activity.startS, metrics.movingS) ||
+                              isSameRide(ride, activity.startS, metrics.elapsedS);
+                     });
   if (known) {
     ++summary.duplicates;
     return;
   }
-  const Json record = buildImportedRecord(activity, metrics, nameOf(activity, file.row, options), file);
+  const std::string id = again
+                             ? earlier->second.id
+                             : freeRideId(importRideId(activity.startS, metrics.movingS), options.deletedIds);
+  const Json record = buildImportedRecord(id, activity, metrics, nameOf(activity, file.row, options), file);
   if (!options.ridesFolder.empty()) {
     const Bytes stream = encodeSampleStream(activity.samples);
-    const std::string path = joinPath(options.ridesFolder, jsonStringOr(record["id"], "") + ".pvs");
+    const std::string path = joinPath(options.ridesFolder, id + ".pvs");
     if (!writeFileAtomically(path, stream.data(), stream.size()))
       throw Failure("No room left on this device.");
     summary.streamBytes += stream.size();
   }
+  if (options.onRide) options.onRide(record);
   summary.rides.push_back(record);
   run.progress.imported = ++summary.imported;
   run.knownRides.push_back({activity.startS, metrics.movingS});

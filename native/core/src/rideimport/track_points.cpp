@@ -75,7 +75,8 @@ void TrackXml::startElement(std::string_view element, const XmlAttributes& attri
   open_.push_back(localName(element));
   text_.clear();
   if (isTcx_ && open_.back() == "activity" && ++activities_ == 1) sport = attribute(attributes, "Sport");
-  if (isTcx_ && open_.back() == "trackpoint" && activities_ <= 1) current_.emplace();
+  if (isTcx_ && open_.back() == "course") isCourse = true;
+  if (isTcx_ && open_.back() == "trackpoint" && activities_ == 1) current_.emplace();
   if (!isTcx_ && open_.back() == "trkpt") {
     current_.emplace();
     current_->latitude = finiteNumber(attribute(attributes, "lat"));

@@ -23,6 +23,7 @@ class TrackXml : public XmlHandler {
   std::vector<TrackPoint> points;
   std::optional<std::string> name, type;  // of a GPX track
   std::string sport;                      // of a TCX activity
+  bool isCourse = false;                  // a TCX file plans a ride: its times are wishes
 
   void startElement(std::string_view element, const XmlAttributes& attributes) override;
   void characters(std::string_view text) override;

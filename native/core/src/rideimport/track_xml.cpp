@@ -1,12 +1,11 @@
 #include "pv/rideimport/track_xml.h"
 
 #include <algorithm>
-#include <cmath>
-#include <numbers>
 
 #include "pv/base/text.h"
 #include "pv/base/text_of_file.h"
 #include "track_points.h"
+#include "way.h"
 
 namespace pv::rideimport {
 namespace {
@@ -57,26 +56,15 @@ void takeGpxType(ParsedActivity& activity, const std::string& type) {
                                                                : titleCase(type);
 }
 
-double greatCircleM(const TrackPoint& a, const TrackPoint& b) {
-  constexpr double earthDiameterM = 12'742'000, radians = std::numbers::pi / 180;
-  const double latitude = std::sin((*b.latitude - *a.latitude) * radians / 2);
-  const double longitude = std::sin((*b.longitude - *a.longitude) * radians / 2);
-  const double h = latitude * latitude +
-                   std::cos(*a.latitude * radians) * std::cos(*b.latitude * radians) * longitude * longitude;
-  return earthDiameterM * std::asin(std::min(1.0, std::sqrt(h)));
-}
-
 // How far the rider came between two points: by the device's own count, else by the positions.
 double stepM(const TrackPoint& from, const TrackPoint& to, double seconds) {
-  constexpr double fastestMps = 45;  // beyond it a position was wrong
   if (from.distanceM && to.distanceM) return std::max(0.0, *to.distanceM - *from.distanceM);
   if (!from.latitude || !from.longitude || !to.latitude || !to.longitude) return 0;
-  const double step = greatCircleM(from, to);
-  return seconds > 0 && step / seconds > fastestMps ? 0 : step;
+  return wayM({*from.latitude, *from.longitude}, {*to.latitude, *to.longitude}, seconds);
 }
 
 std::vector<RideSample> toSamples(const std::vector<TrackPoint>& points) {
-  constexpr double shortestStepS = 0.5, longestSpeedGapS = 10;
+  constexpr double shortestStepS = 0.5;
   std::vector<RideSample> samples;
   samples.reserve(points.size());
   const TrackPoint* reference = nullptr;  // the last point that said where the rider was
@@ -89,7 +77,7 @@ std::vector<RideSample> toSamples(const std::vector<TrackPoint>& points) {
       const double seconds = *point.timeS - *reference->timeS;
       const double step = stepM(*reference, point, seconds);
       distance += step;
-      if (!point.speedMps && seconds > 0 && seconds <= longestSpeedGapS) speed = step / seconds;
+      if (!point.speedMps && seconds > 0 && seconds <= longestRidingGapS) speed = step / seconds;
     }
     if (point.distanceM) distance = std::max(distance, *point.distanceM);
     samples.push_back({.t = t,
@@ -101,6 +89,7 @@ std::vector<RideSample> toSamples(const std::vector<TrackPoint>& points) {
                        .distance = distance});
     if (!reference || point.latitude || point.distanceM) reference = &point;
   }
+  fillGaps(samples);
   return samples;
 }
 
@@ -115,7 +104,9 @@ ParsedActivity readTrackXml(std::span<const unsigned char> bytes, TrackFormat fo
     throw Failure(isTcx ? "This is not a .tcx file this app can read."
                         : "This is not a .gpx file this app can read.");
   if (track.points.empty())
-    throw Failure(isTcx ? "It has no recorded points." : "It has no times: a route, not a ride.");
+    throw Failure(!isTcx           ? "It has no times: a route, not a ride."
+                  : track.isCourse ? "It is a planned course: a route, not a ride."
+                                   : "It has no recorded points.");
 
   std::ranges::stable_sort(track.points, {}, [](const TrackPoint& point) { return *point.timeS; });
   ParsedActivity activity;

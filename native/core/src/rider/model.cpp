@@ -84,6 +84,12 @@ float largestTurn(const RiderModel::Channel& channel, float from, float to) {
   return largest;
 }
 
+bool rises(const std::vector<float>& times) {
+  const auto behind = [](float earlier, float later) { return !(earlier <= later); };
+  return std::all_of(times.begin(), times.end(), [](float time) { return std::isfinite(time); }) &&
+         std::adjacent_find(times.begin(), times.end(), behind) == times.end();
+}
+
 // The file's first animation. In it legs and the turning parts of the bicycle play, all else holds still.
 void readChannels(RiderModel& model) {
   const Json& json = model.glb->json();
@@ -110,6 +116,7 @@ void readChannels(RiderModel& model) {
     channel.values = floats(sampler["output"]);
     const std::size_t width = channel.path == RiderModel::rotation ? 4 : 3;
     if (channel.times.empty() || channel.values.size() < channel.times.size() * width) continue;
+    if (!rises(channel.times)) continue;  // a time could not be found in it
 
     const std::string name = toLower(jsonStringOr(json["nodes"].at(*node)["name"], ""));
     const auto named = [&](const char* word) { return name.find(word) != std::string::npos; };
@@ -203,6 +210,7 @@ std::vector<RiderModel::Mesh> readMeshes(const RiderModel& model, const GLB& glb
                                          std::int32_t& triangles) {
   std::vector<RiderModel::Mesh> meshes;
   const Json& json = glb.json();
+  std::int64_t left = GLB::mostVertices;
   triangles = 0;
   for (const Json& node : json["nodes"].items()) {
     const auto skin = indexBelow(node["skin"], model.skins.size());
@@ -210,6 +218,9 @@ std::vector<RiderModel::Mesh> readMeshes(const RiderModel& model, const GLB& glb
     if (!skin || !at) continue;
     for (const Json& primitive : json["meshes"].at(*at)["primitives"].items()) {
       if (needIndices && !primitive["indices"]) continue;
+      const std::int64_t asked = glb.verticesOf(primitive);
+      if (asked > left) continue;
+      left -= asked;
       std::optional<RiderModel::Mesh> mesh = readPrimitive(glb, primitive, model.skins[*skin]);
       if (!mesh || (needIndices && mesh->indices.empty())) continue;
       triangles += static_cast<std::int32_t>(mesh->indices.size() / 3);

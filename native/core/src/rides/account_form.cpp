@@ -27,9 +27,9 @@ std::optional<double> finite(const Json& value) {
 }
 
 // What the account writes about a ride for itself, and what has another name in a row.
-constexpr std::array<std::string_view, 11> accountOnly = {"summary", "source",  "source_id", "copy_of",
-                                                          "device",  "deleted", "seq",       "deleted_at",
-                                                          "digest",  "user_id", "created_at"};
+constexpr std::array<std::string_view, 12> accountOnly = {"summary", "source",  "source_id",  "copy_of",
+                                                          "device",  "deleted", "seq",        "deleted_at",
+                                                          "digest",  "user_id", "created_at", "owner"};
 
 void setText(Json& to, const char* key, const Json& value) {
   if (value.type() == Json::String) to.set(key, value);

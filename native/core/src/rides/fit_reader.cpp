@@ -106,6 +106,12 @@ class Walk {
   std::uint32_t lastTime_ = 0;
 };
 
+std::optional<double> degrees(std::optional<std::uint32_t> semicircles) {
+  constexpr std::uint32_t none = 0x7FFFFFFF;
+  if (!semicircles || *semicircles == none) return std::nullopt;
+  return static_cast<std::int32_t>(*semicircles) * (180.0 / 2147483648.0);
+}
+
 class Samples : public FitVisitor {
  public:
   FitActivity samples;
@@ -133,6 +139,8 @@ class Samples : public FitVisitor {
     const auto distance = message.value(5, 4);
     if (distance) s.distance = *distance / 100.0;
     s.hasDistance = distance.has_value();
+    s.latitude = degrees(message.value(0, 4));
+    s.longitude = degrees(message.value(1, 4));
     samples.push_back(s);
     return true;
   }

@@ -49,6 +49,8 @@ RideLibrary RideLibrary::load(const std::string& path) {
   library.deletes = readTexts(document["deletes"]);
   library.sent = readTextMap(document["sent"]);
   library.files = readTextMap(document["files"]);
+  for (const auto& [owner, ids] : document["otherDeletes"].members())
+    library.otherDeletes[owner] = readTexts(ids);
   library.migrated = document["migrated"].asBool().value_or(false);
   return library;
 }
@@ -61,14 +63,23 @@ bool RideLibrary::save() const {
   out.set("v", 1).set("account", account).set("cursor", cursor).set("rows", rows);
   out.set("tombstones", textList(tombstones)).set("deletes", textList(deletes));
   out.set("sent", textMap(sent)).set("files", textMap(files)).set("migrated", migrated);
+  Json others = Json::object();
+  for (const auto& [owner, ids] : otherDeletes) others.set(owner, textList(ids));
+  if (!otherDeletes.empty()) out.set("otherDeletes", others);
   return writeFileAtomically(path, out.dump());
 }
 
 void RideLibrary::bindAccount(const std::string& id) {
-  const std::string file = path;
-  *this = {};
-  path = file;
-  account = id;
+  if (account == id) return;
+  RideLibrary next;
+  next.path = path;
+  next.account = id;
+  next.otherDeletes = std::move(otherDeletes);
+  if (!account.empty() && !deletes.empty()) next.otherDeletes[account] = std::move(deletes);
+  if (const auto waiting = next.otherDeletes.extract(id)) {
+    for (const std::string& ride : waiting.mapped()) next.markDeletedHere(ride);
+  }
+  *this = std::move(next);
 }
 
 void RideLibrary::forget(const std::string& id) {
@@ -85,6 +96,8 @@ std::vector<std::string> RideLibrary::applyPage(const std::vector<Json>& items, 
     if (item["deleted"].asBool().value_or(false)) {
       markDeletedOnAccount(id);
       deleted.push_back(id);
+    } else if (deletes.contains(id)) {
+      continue;  // another device has changed it, and doesn't know yet either
     } else if (const std::optional<Json> row = rideFromAccount(item)) {
       rowsById[id] = *row;
       tombstones.erase(id);
@@ -102,8 +115,12 @@ std::vector<Json> RideLibrary::rows() const {
   return out;
 }
 
-void RideLibrary::markDeletedHere(const std::string& id) {
+void RideLibrary::markDeletedFor(const std::string& owner, const std::string& id) {
   if (!isValidRideId(id)) return;
+  if (owner != account) {
+    otherDeletes[owner].insert(id);
+    return;
+  }
   markDeletedOnAccount(id);
   deletes.insert(id);
 }
@@ -123,6 +140,17 @@ void RideLibrary::markSent(const std::string& id, const std::string& digest, con
     files.erase(id);
   else
     files[id] = need;
+}
+
+std::string freeRideId(const std::string& id, const std::set<std::string>& deleted) {
+  if (!deleted.contains(id)) return id;
+  // "imp-START-LENGTH" may have a number behind it already.
+  std::size_t end = 0;
+  for (int dashes = 0; end < id.size() && (id[end] != '-' || ++dashes < 3); ++end) continue;
+  const std::string first = id.starts_with("imp-") ? id.substr(0, end) : id;
+  std::string free = first;
+  for (int number = 2; deleted.contains(free); ++number) free = first + "-" + std::to_string(number);
+  return free;
 }
 
 }  // namespace pv

@@ -10,6 +10,7 @@
 #include "pv/base/sha256.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_reader.h"
+#include "road_passes.h"
 #include "road_profile.h"
 
 namespace pv {
@@ -46,6 +47,24 @@ std::string routeId(const std::vector<GpxPoint>& points) {
     text += '\n';
   }
   return "gpx-" + sha256Hex(text.data(), text.size()).substr(0, 16);
+}
+
+// Devices write 0 until they know their height. Real coasts have zeros too, but never beside a cliff.
+void dropUnknownHeights(std::vector<GpxPoint>& points) {
+  constexpr double cliffM = 50;
+  const auto isZero = [](const GpxPoint& point) { return point.hasEle && point.ele == 0; };
+  const auto endsInCliff = [&](std::size_t beside) {
+    return beside < points.size() && points[beside].hasEle && std::abs(points[beside].ele) > cliffM;
+  };
+  const bool all = std::all_of(points.begin(), points.end(),
+                               [&](const GpxPoint& point) { return !point.hasEle || isZero(point); });
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    if (!isZero(points[i])) continue;
+    std::size_t after = i;
+    while (after < points.size() && isZero(points[after])) ++after;
+    const bool unknown = all || endsInCliff(after) || endsInCliff(i - 1);
+    for (; i < after; ++i) points[i].hasEle = !unknown;
+  }
 }
 
 // Single missing heights lie on a line between their neighbours.
@@ -101,7 +120,7 @@ Recording layOut(ImportedRoute& route, const std::vector<GpxPoint>& points) {
   const double metresPerLongitude = metresPerDegree * std::cos(route.originLat * degrees);
   Recording recording;
   for (const GpxPoint& point : points) {
-    const double3 place = {(point.lon - route.originLon) * metresPerLongitude,
+    const double3 place = {std::remainder(point.lon - route.originLon, 360) * metresPerLongitude,
                            (point.lat - route.originLat) * metresPerDegree, point.ele};
     if (recording.points.empty()) {
       recording.points.push_back(place);
@@ -125,7 +144,7 @@ void checkLength(const Recording& recording) {
     throw GpxError(formatString("This route is %lld m long. A route needs at least %d m.",
                                 static_cast<long long>(toInt64(length)), static_cast<int>(shortestRoadM)));
   }
-  if (length > longestRoadM) {
+  if (length >= longestRoadM + 1000) {  // as the text counts: 400.4 km are 400
     throw GpxError(formatString("This route is %lld km long. The limit is %d km; split it into stages.",
                                 static_cast<long long>(toInt64(length / 1000)),
                                 static_cast<int>(longestRoadM / 1000)));
@@ -173,7 +192,8 @@ bool isGpxWorldId(std::string_view id) {
 }
 
 double2 ImportedRoute::toLatLon(double x, double z) const {
-  return {originLat - z / metresPerDegree, originLon + x / (std::cos(originLat * degrees) * metresPerDegree)};
+  const double east = x / (std::cos(originLat * degrees) * metresPerDegree);
+  return {originLat - z / metresPerDegree, std::remainder(originLon + east, 360)};
 }
 
 std::string gpxSizeRefusal(std::uint64_t bytes) {
@@ -206,12 +226,15 @@ ImportedRoute importGpxRoute(std::string_view bytes, const std::string& fallback
   route.originLat = points.front().lat;
   route.originLon = points.front().lon;
 
+  dropUnknownHeights(points);
   chooseHeights(route, points, terrainHeights);
   const Recording recording = layOut(route, points);
   checkLength(recording);
   RoadProfile road = resample(recording);
   road.smoothPlan();
-  if (route.elevation != ElevationSource::none) route.smoothingPasses = road.smoothElevations();
+  const bool level = route.elevation == ElevationSource::none;
+  if (!level) route.smoothingPasses = road.smoothElevations();
+  joinPasses(road, level ? JoinHeights::no : JoinHeights::yes);
   road.describe(route);
   return route;
 }

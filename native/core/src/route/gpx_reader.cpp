@@ -17,7 +17,7 @@ constexpr std::size_t mostPoints = 400'000;
 constexpr std::size_t nameCharacters = 80;
 constexpr std::size_t textCharacters = 256;  // enough for a name or a height; descriptions may be endless
 
-enum class Element { other, gpx, segment, point, routePoint, elevation, name };
+enum class Element { other, gpx, waypoint, segment, point, routePoint, elevation, name };
 
 Element elementOf(std::string_view name) {
   struct Known {
@@ -27,7 +27,7 @@ Element elementOf(std::string_view name) {
   static constexpr Known known[] = {
       {"trkpt", Element::point},    {"ele", Element::elevation}, {"rtept", Element::routePoint},
       {"trkseg", Element::segment}, {"rte", Element::segment},   {"name", Element::name},
-      {"gpx", Element::gpx},
+      {"gpx", Element::gpx},        {"wpt", Element::waypoint},
   };
   for (const Known& row : known) {
     if (row.name.size() == name.size() && equalsIgnoringCase(row.name, name)) return row.element;
@@ -311,14 +311,20 @@ class GpxReader {
     return true;
   }
 
+  // Whether a name that ends here is the file's or a track's, not that of something in them or of a place.
+  bool namesRoad() const {
+    constexpr std::size_t deepest = 3;
+    return !inPoint && open.size() <= deepest &&
+           (open.size() < 2 || open[open.size() - 2].element != Element::waypoint);
+  }
+
   // False when the file has more points than are read.
   bool endElement(Element element) {
-    constexpr std::size_t deepestName = 3;  // of the file or a track, not of what lies in them
     constexpr double lowestM = -500, highestM = 9000;
     if (element == Element::elevation && inPoint) {
       const double height = parseNumber(trimUnicodeSpace(text)).value_or(lowestM);
       if (height > lowestM && height < highestM) current.ele = height, current.hasEle = true;
-    } else if (element == Element::name && !inPoint && out.name.empty() && open.size() <= deepestName) {
+    } else if (element == Element::name && namesRoad() && out.name.empty()) {
       out.name = truncateCodePoints(trimUnicodeSpace(text), nameCharacters);
     } else if ((element == Element::point || element == Element::routePoint) && inPoint) {
       (inRoutePoint ? out.routePoints : out.trackPoints).push_back(current);

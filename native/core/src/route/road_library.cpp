@@ -19,6 +19,10 @@ constexpr const char* terrainFile = "terrain.json";  // a height for each point 
 constexpr const char* fallbackName = "My route";
 constexpr std::size_t nameCharacters = 80;
 
+// By which import a summary was made. To be raised when the same file comes out differently.
+constexpr const char* importKey = "import";
+constexpr int thisImport = 2;
+
 std::string_view textOf(const Bytes& bytes) {
   return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
@@ -41,21 +45,27 @@ void keepSummaryKeys(const Json& older, Json& summary) {
   }
 }
 
+Json summaryOf(const ImportedRoute& route, const Json& older) {
+  Json summary = routeDocument(route).set(importKey, thisImport);
+  keepSummaryKeys(older, summary);
+  return summary;
+}
+
+// With heights of the terrain model, where these were read for it.
+ImportedRoute importKept(const std::string& routes, std::string_view gpx, const std::string& name) {
+  ImportedRoute route = importGpxRoute(gpx, name);
+  if (route.elevation != ElevationSource::none) return route;
+  const auto heights = terrainHeights(roadFolder(routes, route.id));
+  if (heights.size() != static_cast<std::size_t>(route.pointCount)) return route;
+  return importGpxRoute(gpx, name, heights);
+}
+
 RouteImportResult keepRoute(const std::string& routes, std::string_view gpx, const std::string& name,
                             double now) {
-  ImportedRoute route = importGpxRoute(gpx, name);
-  const std::string folder = roadFolder(routes, route.id);
-  if (route.elevation == ElevationSource::none) {
-    const auto heights = terrainHeights(folder);
-    if (heights.size() == static_cast<std::size_t>(route.pointCount)) {
-      route = importGpxRoute(gpx, name, heights);
-    }
-  }
-
-  const std::string summaryPath = joinPath(folder, summaryFile);
+  const ImportedRoute route = importKept(routes, gpx, name);
+  const std::string summaryPath = joinPath(roadFolder(routes, route.id), summaryFile);
   const bool isNew = !isFile(summaryPath);
-  Json summary = routeDocument(route);
-  keepSummaryKeys(readJsonFile(summaryPath), summary);
+  Json summary = summaryOf(route, readJsonFile(summaryPath));
   if (!summary["importedAt"]) summary.set("importedAt", std::floor(now));
 
   if (writeFileAtomically(roadGpxPath(routes, route.id), gpx.data(), gpx.size()) &&
@@ -148,13 +158,33 @@ RouteImportResult importRouteFile(const std::string& routes, const std::string& 
   return importRoute(routes, textOf(gpx), roadNameOfFile(path), now);
 }
 
-RouteImportResult importRoute(const std::string& routes, std::string_view gpx, const std::string& name, double now) {
+RouteImportResult importRoute(const std::string& routes, std::string_view gpx, const std::string& name,
+                              double now) {
   try {
     return keepRoute(routes, gpx, name, now);
   } catch (const GpxError& error) {
     return {false, "", error.what(), {}};
   } catch (const std::exception& error) {
     return {false, "", std::string("The route could not be saved: ") + error.what(), {}};
+  }
+}
+
+bool isOutdatedSummary(const Json& summary) {
+  return summary[importKey].asNumber().value_or(1) < thisImport;
+}
+
+bool renewRouteSummary(const std::string& routes, std::string_view id) {
+  Bytes gpx;
+  const std::string path = roadGpxPath(routes, id);
+  if (path.empty() || !readFile(path, gpx)) return false;
+  try {
+    const ImportedRoute route = importKept(routes, textOf(gpx), fallbackName);
+    // Read last: the rider may rename the road meanwhile.
+    const Json older = loadRouteSummary(routes, id);
+    return route.id == id && older &&
+           writeJsonAtomically(joinPath(roadFolder(routes, id), summaryFile), summaryOf(route, older));
+  } catch (const GpxError&) {
+    return storeRouteSummaryValue(routes, id, importKey, thisImport);
   }
 }
 
@@ -182,8 +212,7 @@ Json fillRouteElevation(const std::string& routes, std::string_view id, const Te
   const Json older = loadRouteSummary(routes, id);
   const ImportedRoute route = importGpxRoute(textOf(gpx), jsonStringOr(older["name"], fallbackName), heights);
   if (route.elevation != ElevationSource::terrain) throw GpxError("The file has elevation; nothing to fill.");
-  Json summary = routeDocument(route);
-  keepSummaryKeys(older, summary);
+  const Json summary = summaryOf(route, older);
   const std::string folder = roadFolder(routes, id);
   if (!writeJsonAtomically(joinPath(folder, terrainFile), stored) ||
       !writeJsonAtomically(joinPath(folder, summaryFile), summary)) {

@@ -13,7 +13,7 @@ constexpr std::size_t planHalfWidth = 2;        // samples
 constexpr std::size_t elevationHalfWidth = 12;  // samples
 constexpr double steepestSlope = 0.45;
 constexpr int mostExtraPasses = 4;
-constexpr double shortestM = 0.5;  // a slope over less says nothing
+constexpr double shortestM = 6;  // samples fall together in a tight turn: a slope over less says nothing
 
 // Each value becomes the mean of its neighbours; windowAt answers how many there are before and after it.
 template <typename WindowAt>
@@ -40,11 +40,16 @@ void windowAverage(std::vector<double>& values, std::size_t halfWidth) {
   });
 }
 
-// The slope at a sample as a fraction, from its neighbours.
+// The slope at a sample as a fraction, from its neighbours; from farther ones where these are too near.
 double slopeAt(const RoadProfile& road, std::size_t i) {
-  const std::size_t from = i > 0 ? i - 1 : 0, to = std::min(i + 1, road.distances.size() - 1);
+  const std::size_t last = road.distances.size() - 1;
+  std::size_t from = i, to = i;
+  do {
+    from = from > 0 ? from - 1 : 0;
+    to = std::min(to + 1, last);
+  } while (road.distances[to] - road.distances[from] < shortestM && (from > 0 || to < last));
   const double run = road.distances[to] - road.distances[from];
-  return run > shortestM ? (road.elevations[to] - road.elevations[from]) / run : 0;
+  return run >= shortestM ? (road.elevations[to] - road.elevations[from]) / run : 0;
 }
 
 bool tooSteep(const RoadProfile& road) {
@@ -71,6 +76,10 @@ void sumClimbing(const std::vector<double>& elevations, ImportedRoute& route) {
 void RoadProfile::smoothPlan() {
   centeredAverage(east, planHalfWidth);
   centeredAverage(north, planHalfWidth);
+  measure();
+}
+
+void RoadProfile::measure() {
   for (std::size_t i = 1; i < distances.size(); ++i) {
     distances[i] = distances[i - 1] + std::hypot(east[i] - east[i - 1], north[i] - north[i - 1]);
   }

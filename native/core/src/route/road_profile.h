@@ -15,6 +15,7 @@ struct RoadProfile {
   std::vector<double> distances;  // along the smoothed plan
 
   void smoothPlan();                          // and measures the distances
+  void measure();                             // after any change of the plan
   int smoothElevations();                     // how often more than usual; 5: slopes were limited too
   void describe(ImportedRoute& route) const;  // samples, grades, totals and climbs
 };

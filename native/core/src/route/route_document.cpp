@@ -25,6 +25,18 @@ TrackPoint readTrackPoint(const Json& item) {
   return {*latitude, *longitude, true};
 }
 
+// Roads may cross 180°: each point lies beside the one before, not on the other edge of the map.
+void joinLongitudes(std::vector<TrackPoint>& track) {
+  const TrackPoint* before = nullptr;
+  for (TrackPoint& point : track) {
+    if (!point.known) continue;
+    const double longitude = before ? before->longitude : point.longitude;
+    const double step = point.longitude - longitude;
+    if (std::abs(step) > 180) point.longitude = longitude + std::remainder(step, 360);
+    before = &point;
+  }
+}
+
 }  // namespace
 
 double finiteNumberOr0(const Json& value) {
@@ -33,8 +45,10 @@ double finiteNumberOr0(const Json& value) {
 }
 
 RouteDocument readRouteDocument(const Json& document) {
+  constexpr double longestM = 10'000'000;  // what asks for more would take time and memory without end
   RouteDocument route;
   route.totalDistance = finiteNumberOr0(document.get("totalDistance"));
+  if (route.totalDistance >= longestM) return {};
   route.elevationGain = finiteNumberOr0(document.get("elevationGain"));
   route.elevationLoss = finiteNumberOr0(document.get("elevationLoss"));
   route.minElevation = finiteNumberOr0(document.get("minElevation"));
@@ -45,6 +59,7 @@ RouteDocument readRouteDocument(const Json& document) {
   }
   for (const Json& item : document.get("climbs").items()) route.climbs.push_back(readClimb(item));
   for (const Json& item : document.get("track").items()) route.track.push_back(readTrackPoint(item));
+  joinLongitudes(route.track);
   return route;
 }
 

@@ -92,11 +92,13 @@ std::pair<float, float> RouteLine::breakWindow(float distance, float radius) con
 }
 
 double RouteLine::sourceDistance(float distance) const {
-  if (sourceSpacing <= 0 || positions.size() < 2) return distance;
+  if (sourceSpacing <= 0 || positions.size() < 2) return back ? length() - distance : distance;
   const float d = distance > 0 ? std::min(distance, length()) : 0;
   const std::size_t at = segmentAt(d);
   const double part = (d - distances[at]) / std::max(distances[at + 1] - distances[at], justBefore);
-  return std::min((static_cast<double>(at) + part) * sourceSpacing, sourceLength);
+  const double sample = static_cast<double>(at) + part;
+  const double fromStart = back ? static_cast<double>(positions.size() - 1) - sample : sample;
+  return std::min(fromStart * sourceSpacing, sourceLength);
 }
 
 std::vector<float> RouteLine::elevationProfile(int count) const {
@@ -115,21 +117,15 @@ RouteLine RouteLine::reversed() const {
   const float total = length();
   for (float& turn : line.breaks) turn = total - turn;
   std::sort(line.breaks.begin(), line.breaks.end());
-  for (RoadSurfaceRange& range : line.surfaces) {
-    const double from = lineDistance(range.from);
-    range.from = total - lineDistance(range.to);
-    range.to = total - from;
-  }
-  std::stable_sort(line.surfaces.begin(), line.surfaces.end(),
-                   [](const auto& a, const auto& b) { return a.from < b.from; });
-  line.sourceSpacing = 0;
-  line.sourceLength = 0;
+  line.back = !back;
   return line;
 }
 
 double RouteLine::lineDistance(double source) const {
-  if (sourceSpacing <= 0 || positions.size() < 2) return source;
-  const double sample = std::clamp(source, 0.0, std::max(sourceLength, 0.0)) / sourceSpacing;
+  if (sourceSpacing <= 0 || positions.size() < 2) return back ? length() - source : source;
+  const double fromStart = std::clamp(source, 0.0, std::max(sourceLength, 0.0)) / sourceSpacing;
+  const double sample =
+      std::max(back ? static_cast<double>(positions.size() - 1) - fromStart : fromStart, 0.0);
   const auto at = static_cast<std::size_t>(std::min(sample, static_cast<double>(positions.size() - 2)));
   const double part = std::min(sample - static_cast<double>(at), 1.0);
   return distances[at] + (distances[at + 1] - distances[at]) * part;

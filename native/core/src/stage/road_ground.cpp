@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "cell_surface.h"
 #include "pv/base/parallel.h"
 #include "pv/route/route_line.h"
 #include "pv/stage/mesh_builder.h"
@@ -165,6 +166,22 @@ const RoadGround::Corner* RoadGround::find(int i, int j) const {
   if (entry == index_.end()) return nullptr;
   const Corner& corner = blocks_[entry->second].corners[cornerIndex(i, j)];
   return corner.fromRoad >= 0 ? &corner : nullptr;
+}
+
+std::optional<RoadGround::Place> RoadGround::at(float x, float z) const {
+  const float i = std::floor(x / look_.cell), j = std::floor(z / look_.cell);
+  const OnCell place(x / look_.cell - i, z / look_.cell - j);
+  bool whole = true;
+  const auto blend = [&](auto valueOf) {
+    return place.blend([&](int row, int column) {
+      const Corner* corner = find(static_cast<int>(i) + column, static_cast<int>(j) + row);
+      whole &= corner != nullptr;
+      return valueOf(corner ? *corner : Corner());
+    });
+  };
+  const Place result = {blend([](const Corner& corner) { return corner.height; }),
+                        blend([](const Corner& corner) { return corner.colour; })};
+  return whole ? std::optional(result) : std::nullopt;
 }
 
 float3 RoadGround::normalAt(int i, int j, const Corner& corner) const {

@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -23,6 +24,12 @@ class RoadGround {
 
   // Ground and far land become one: the horizon sinks below the ground, and the ground runs out into it.
   void join(RoadHorizon& horizon);
+
+  struct Place {
+    float height = 0;
+    float3 colour;
+  };
+  std::optional<Place> at(float x, float z) const;  // on the surface as it is drawn
 
   void addMeshes(SceneData& scene, const RoadHorizon& horizon) const;
   int blockCount() const { return static_cast<int>(blocks_.size()); }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "cell_surface.h"
 #include "pv/base/parallel.h"
 #include "pv/route/route_line.h"
 #include "pv/stage/mesh_builder.h"
@@ -126,13 +127,9 @@ float3 RoadHorizon::normalAt(int row, int column) const {
 RoadHorizon::Place RoadHorizon::at(float x, float z) const {
   const Cell cell = cellAt(x, z);
   const int row = cell.row, column = cell.column;
-  // Each cell is two triangles; they meet between the upper right and the lower left corner.
-  const bool first = cell.across + cell.down <= 1;
-  const float right = first ? cell.across : 1 - cell.down, left = first ? cell.down : 1 - cell.across;
-  const int third = first ? 0 : 1;
+  const OnCell place(cell.across, cell.down);
   const auto blend = [&](auto valueAt) {
-    return valueAt(row + third, column + third) * (1 - right - left) + valueAt(row, column + 1) * right +
-           valueAt(row + 1, column) * left;
+    return place.blend([&](int r, int c) { return valueAt(row + r, column + c); });
   };
   return {blend([&](int r, int c) { return corner(r, c).height; }),
           normalize(blend([&](int r, int c) { return normalAt(r, c); })),

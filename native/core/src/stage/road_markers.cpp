@@ -68,9 +68,39 @@ void addPost(MeshBuilder& mesh, RoadPlace place, float distance, float3 colour) 
   }
 }
 
+// The sides of a place on which posts stand. They show the slope of one direction: on a road that is ridden
+// both ways, each direction has its own on its right.
+class PostSides {
+ public:
+  PostSides(const RoadRows& rows, const std::vector<RoadSection>& sections, const RibbonLook& look)
+      : rows_(rows), sections_(sections), look_(look) {}
+
+  bool at(float distance, std::size_t side) const {
+    constexpr std::size_t right = 1;
+    constexpr int samePass = 10;  // rows
+    const int number =
+        std::min(static_cast<int>(std::round(distance / RoadRows::spacingM)), rows_.count() - 1);
+    const RoadRow &row = rows_[number], &laid = rows_[row.asphalt];
+    if (row.asphalt == number) return (row.back < 0 || side == right) && carries(number, side);
+    return side == right && std::abs(laid.back - number) < samePass && carries(row.asphalt, 1 - side);
+  }
+
+ private:
+  bool carries(int row, std::size_t side) const {
+    const RoadSection& section = sections_[static_cast<std::size_t>(row)];
+    return !section.bridge() && section.sides[side].verge.out > look_.markerOffset;
+  }
+
+  const RoadRows& rows_;
+  const std::vector<RoadSection>& sections_;
+  const RibbonLook& look_;
+};
+
 }  // namespace
 
-int addRoadMarkers(SceneData& scene, const RibbonLook& look) {
+int addRoadMarkers(SceneData& scene, const RoadRows& rows, const std::vector<RoadSection>& sections,
+                   const RibbonLook& look) {
+  const PostSides sides(rows, sections, look);
   const RouteLine& line = scene.roadLine;
   const float end = line.length() - 1;
   const int bands = static_cast<int>(std::ceil(std::max(end, 0.0f) / bandM));
@@ -84,9 +114,12 @@ int addRoadMarkers(SceneData& scene, const RibbonLook& look) {
       const RoadPlace road = roadPlaceAt(line, distance);
       const float3 colour = slopeColour(line, distance, look);
       const float3 offset = road.side * (look.roadHalfWidth + look.markerOffset);
-      addPost(mesh, {road.point + offset, road.forward, road.side}, distance, colour);
-      addPost(mesh, {road.point - offset, road.forward, road.side}, distance, colour);
-      posts += 2;
+      for (const std::size_t side : {0, 1}) {
+        if (!sides.at(distance, side)) continue;
+        addPost(mesh, {road.point + (side == 0 ? offset : -offset), road.forward, road.side}, distance,
+                colour);
+        ++posts;
+      }
     }
     const float3 middle = line.pointAt(std::min(from + bandM / 2, end));
     meshes[static_cast<std::size_t>(band)] = mesh.finish("markers", {}, {true, middle.x, middle.z, 1100});

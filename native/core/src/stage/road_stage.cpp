@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <string_view>
 
+#include "facing.h"
 #include "pv/base/number.h"
 #include "pv/base/parallel.h"
 #include "pv/route/gpx_import.h"
@@ -15,13 +15,14 @@
 #include "road_horizon.h"
 #include "road_markers.h"
 #include "road_pictures.h"
+#include "road_sides.h"
+#include "road_works.h"
 #include "value_noise.h"
 
 namespace pv {
 
 namespace {
 
-constexpr float stepM = 2;
 constexpr int pieceSteps = 500;  // 1 km
 constexpr const char* white = "#gpx/white";
 constexpr const char* flatNormal = "#gpx/flat-normal";
@@ -36,30 +37,23 @@ std::uint32_t seedOf(std::string_view id) {
   return hash;
 }
 
-// Calls add with the triangle in the order that faces up. Where a road turns back on the spot, its sides swap
-// places and the next triangles would face down.
-template <typename Add>
-void addFacingUp(const std::vector<float3>& positions, std::uint32_t a, std::uint32_t b, std::uint32_t c,
-                 Add add) {
-  const float up = cross(positions[b] - positions[a], positions[c] - positions[a]).y;
-  if (up > 0) add(a, b, c);
-  if (up < 0) add(a, c, b);
-}
+enum class Joined { no, yes };
 
 struct RoadPiece {
   std::vector<float3> positions, normals;
   std::vector<float2> uvs;
   std::vector<std::uint16_t> indices;
 
-  void add(const RoadPlace& place, float halfWidth, float distance) {
+  // joined: to the row that was added last.
+  void add(const RoadRow& row, float sunk, float halfWidth, Joined joined) {
     constexpr float textureM = 8;
     for (const float side : {1.0f, -1.0f}) {
-      positions.push_back(place.point + place.side * (side * halfWidth));
+      positions.push_back(row.place.point + row.place.side * (side * halfWidth) - float3{0, sunk, 0});
       normals.push_back({0, 1, 0});
-      uvs.push_back({side > 0 ? 0.0f : 1.0f, distance / textureM});
+      uvs.push_back({side > 0 ? 0.0f : 1.0f, row.distance / textureM});
     }
     const auto next = static_cast<std::uint32_t>(positions.size() - 2);
-    if (next == 0) return;
+    if (joined == Joined::no) return;
     const auto triangle = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
       for (const std::uint32_t index : {a, b, c}) indices.push_back(static_cast<std::uint16_t>(index));
     };
@@ -79,47 +73,23 @@ struct RoadPiece {
   }
 };
 
-// A strip on each side that leads from the asphalt down into the ground.
-void addVerge(MeshBuilder& mesh, const RoadPlace& place, float halfWidth, VertexColour colour) {
-  constexpr float width = 4.2f, depth = 0.75f;
-  const float3 edge = place.side * halfWidth, outer = place.side * (halfWidth + width) - float3{0, depth, 0};
-  const float3 otherOuter = place.side * -(halfWidth + width) - float3{0, depth, 0};
-  const std::uint32_t next = mesh.vertexCount();
-  for (const float3& offset : {outer, edge, -edge, otherOuter}) {
-    mesh.add(place.point + offset, {0, 1, 0}, colour);
-  }
-  if (next == 0) return;
-  const auto triangle = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) { mesh.triangle(a, b, c); };
-  for (const std::uint32_t left : {next, next + 2}) {
-    addFacingUp(mesh.positions, left - 4, left - 3, left, triangle);
-    addFacingUp(mesh.positions, left - 3, left + 1, left, triangle);
-  }
-}
-
 // Neighbouring pieces share a row, so the road has no gap.
-void addRoad(SceneData& scene, const RibbonLook& look) {
-  const RouteLine& line = scene.roadLine;
-  const int steps = static_cast<int>(std::ceil(line.length() / stepM));
-  const int pieces = (steps + pieceSteps - 1) / pieceSteps;
-  scene.roadMeshes.resize(static_cast<std::size_t>(pieces));
-  std::vector<std::optional<TileMesh>> verges(static_cast<std::size_t>(pieces));
+void addAsphalt(SceneData& scene, const RoadRows& rows, const std::vector<RoadSection>& sections,
+                const RibbonLook& look) {
+  const int steps = rows.count() - 1, pieces = (steps + pieceSteps - 1) / pieceSteps;
+  std::vector<RoadMesh> meshes(static_cast<std::size_t>(pieces));
   parallelFor(pieces, [&](int piece) {
     const int first = piece * pieceSteps, last = std::min(first + pieceSteps, steps);
     RoadPiece road;
-    MeshBuilder verge;
-    for (int step = first; step <= last; ++step) {
-      const float distance = std::min(stepM * static_cast<float>(step), line.length());
-      const RoadPlace place = roadPlaceAt(line, distance);
-      road.add(place, look.roadHalfWidth, distance);
-      addVerge(verge, place, look.roadHalfWidth, vertexColour(look.verge));
+    for (int row = first; row <= last; ++row) {
+      const Joined joined = row > first && rows.laidFrom(row - 1) ? Joined::yes : Joined::no;
+      if (joined == Joined::no && (row == last || !rows.laidFrom(row))) continue;
+      road.add(rows[row], sections[static_cast<std::size_t>(row)].sunk, look.roadHalfWidth, joined);
     }
-    const float3 middle = line.pointAt(stepM / 2 * static_cast<float>(first + last));
-    const auto at = static_cast<std::size_t>(piece);
-    scene.roadMeshes[at] = road.finish();
-    verges[at] = verge.finish("verge", {}, {true, middle.x, middle.z, 1000});
+    meshes[static_cast<std::size_t>(piece)] = road.finish();
   });
-  for (auto& verge : verges) {
-    if (verge) scene.ribbonTiles.push_back(std::move(*verge));
+  for (RoadMesh& mesh : meshes) {
+    if (mesh.indices.count > 0) scene.roadMeshes.push_back(std::move(mesh));
   }
 }
 
@@ -184,8 +154,6 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
 
   const RibbonLook ribbon = readRibbonLook(look["ribbon"]);
   const ValueNoise noise(seedOf(route.id));
-  report("Laying the road…");
-  addRoad(*scene, ribbon);
   report("Shaping the ground…");
   RoadGround ground(scene->roadLine, ribbon, noise);
   report("Raising the horizon…");
@@ -193,7 +161,12 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   ground.join(horizon);
   ground.addMeshes(*scene, horizon);
   horizon.addMeshes(*scene);
-  const int posts = addRoadMarkers(*scene, ribbon);
+  report("Laying the road…");
+  const RoadRows rows(scene->roadLine);
+  const std::vector<RoadSection> sections = layRoadSections(rows, ground, ribbon);
+  addAsphalt(*scene, rows, sections, ribbon);
+  addRoadWorks(*scene, rows, sections, ground, ribbon);
+  const int posts = addRoadMarkers(*scene, rows, sections, ribbon);
   addMaterials(*scene, ribbon);
 
   const std::int64_t land = trianglesOf(scene->ribbonTiles) + trianglesOf(scene->backdropTiles);

@@ -2,30 +2,7 @@
 
 #include <cmath>
 
-#include "pv/route/route_document.h"
-
 namespace pv::tours {
-
-std::optional<Summary> readSummary(const Json& document) {
-  constexpr double longest = 1e7;
-  Summary summary;
-  summary.totalDistance = finiteNumberOr0(document["totalDistance"]);
-  if (!(summary.totalDistance > 0 && summary.totalDistance <= longest)) return std::nullopt;
-  summary.elevationGain = finiteNumberOr0(document["elevationGain"]);
-  const Json profile = document["profile"];
-  for (const Json& height : profile["ele"].items()) summary.ele.push_back(finiteNumberOr0(height));
-  summary.step = finiteNumberOr0(profile["step"]);
-  if (!(summary.step > 0)) {  // roads out of recordings don't say it
-    const std::size_t heights = summary.ele.size();
-    summary.step = heights >= 2 ? summary.totalDistance / static_cast<double>(heights - 1) : 0;
-  }
-  for (const Json& climb : document["climbs"].items()) {
-    summary.climbs.push_back({jsonStringOr(climb["name"], ""), jsonStringOr(climb["category"], ""),
-                              finiteNumberOr0(climb["startDistance"]),
-                              finiteNumberOr0(climb["summitDistance"])});
-  }
-  return summary;
-}
 
 double elevationAt(const Summary& summary, double distance) {
   if (summary.ele.empty() || !(summary.step > 0)) return 0;

@@ -224,18 +224,21 @@ double RideMetrics::bestPower(std::int32_t durationS) const {
   return -1;
 }
 
-std::optional<std::vector<RideSample>> rideSamplesFromFit(std::span<const unsigned char> bytes,
-                                                          std::string& error) {
-  const std::optional<FitActivity> activity = decodeFitActivity(bytes, error);
-  if (!activity) return std::nullopt;
+std::vector<RideSample> rideSamples(const std::vector<FitSample>& records) {
   std::vector<RideSample> samples;
-  samples.reserve(activity->size());
-  for (const FitSample& s : *activity) {
+  samples.reserve(records.size());
+  for (const FitSample& s : records) {
     // A record without a distance would else end the ride at 0 m.
     const double distance = s.hasDistance || samples.empty() ? s.distance : samples.back().distance;
     samples.push_back({s.t, s.power, s.heartRate, s.cadence, s.speed, s.altitude, distance});
   }
   return samples;
+}
+
+std::optional<std::vector<RideSample>> rideSamplesFromFit(std::span<const unsigned char> bytes,
+                                                          std::string& error) {
+  const std::optional<FitActivity> activity = decodeFitActivity(bytes, error);
+  return activity ? std::optional(rideSamples(*activity)) : std::nullopt;
 }
 
 }  // namespace pv

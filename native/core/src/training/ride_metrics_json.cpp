@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "pv/base/number.h"
@@ -11,6 +12,12 @@ double tenths(double value) {
 }
 double thousandths(double value) {
   return std::round(value * 1000) / 1000;
+}
+
+// A service may tell the figures of a ride and not its zones: those are unknown, not empty.
+template <std::size_t N>
+bool hasZones(const std::array<double, N>& zones) {
+  return std::ranges::any_of(zones, [](double seconds) { return seconds > 0; });
 }
 
 template <std::size_t N>
@@ -38,15 +45,17 @@ Json RideMetrics::toJson() const {
     out.set("ap", tenths(avgPowerW)).set("mp", tenths(maxPowerW)).set("np", tenths(normalizedPowerW));
     out.set("if", thousandths(intensityFactor)).set("vi", thousandths(variabilityIndex));
     out.set("kj", tenths(workKj)).set("kjFtp", tenths(kjAboveFtp));
-    out.set("pz", zonesToJson(powerZoneS)).set("ss", sweetSpotS);
+    if (hasZones(powerZoneS)) out.set("pz", zonesToJson(powerZoneS));
+    out.set("ss", sweetSpotS);
     Json curve = Json::array();
     for (const PowerCurvePoint& point : powerCurve)
       curve.push(Json::array().push(point.durationS).push(tenths(point.watts)));
     out.set("curve", curve).set("eftp", tenths(eftpW));
-    out.set("cls", distributionClass).set("pi", thousandths(polarizationIndex));
+    if (hasZones(powerZoneS)) out.set("cls", distributionClass).set("pi", thousandths(polarizationIndex));
   }
   if (hasHeartRate) {
-    out.set("ah", tenths(avgHeartRate)).set("mh", maxHeartRate).set("hz", zonesToJson(hrZoneS));
+    out.set("ah", tenths(avgHeartRate)).set("mh", maxHeartRate);
+    if (hasZones(hrZoneS)) out.set("hz", zonesToJson(hrZoneS));
     out.set("trimp", tenths(trimp)).set("hrLoad", tenths(hrLoad));
     if (hasPower) out.set("phr", thousandths(powerHrRatio)).set("ef", thousandths(efficiencyFactor));
     if (hasPower && hasDecoupling) out.set("dec", tenths(decouplingPct));

@@ -55,7 +55,7 @@ std::vector<std::string> RoadHeights::fill(const std::vector<RouteEntry>& roads,
                                            const std::string& routesFolder, const TerrainSource& source) {
   std::vector<std::string> started;
   for (const RouteEntry& road : roads) {
-    if (road.elevation != "none" || !tried_.insert(road.id).second) continue;
+    if (road.outdated || road.elevation != "none" || !tried_.insert(road.id).second) continue;
     started.push_back(road.id);
     queue_.post(
         [shared = shared_, id = road.id, name = road.name, routesFolder, source, stop = stop_.get_token()] {
@@ -80,6 +80,17 @@ std::vector<std::string> RoadHeights::fill(const std::vector<RouteEntry>& roads,
   return started;
 }
 
+void RoadHeights::renew(const std::vector<RouteEntry>& roads, const std::string& routesFolder) {
+  for (const RouteEntry& road : roads) {
+    if (!road.outdated || !renewed_.insert(road.id).second) continue;
+    queue_.post([shared = shared_, id = road.id, routesFolder] {
+      const bool saved = pv::renewRouteSummary(routesFolder, id);
+      const std::lock_guard lock(shared->mutex);
+      shared->results.push_back({id, saved ? "" : "The road's summary could not be saved.", true});
+    });
+  }
+}
+
 std::vector<RoadHeights::Result> RoadHeights::take() {
   const std::lock_guard lock(shared_->mutex);
   return std::exchange(shared_->results, {});
@@ -96,16 +107,22 @@ void RoadHeights::askToStop() {
 }
 
 void followRoadHeights(App& app) {
-  if (app.roads.nothingKept || app.options.offline) return;
-  const TerrainSource source = {app.options.terrainBase, pv::joinPath(cacheRoot(app.options), "terrain")};
-  for (const std::string& id : app.roadHeights.fill(app.roads.all(), routesFolder(), source)) {
-    app.log.event("gpx-terrain-start", pv::Json::object().set("route", id));
+  if (app.roads.nothingKept) return;
+  app.roadHeights.renew(app.roads.all(), routesFolder());
+  if (!app.options.offline) {
+    const TerrainSource source = {app.options.terrainBase, pv::joinPath(cacheRoot(app.options), "terrain")};
+    for (const std::string& id : app.roadHeights.fill(app.roads.all(), routesFolder(), source)) {
+      app.log.event("gpx-terrain-start", pv::Json::object().set("route", id));
+    }
   }
+  bool changed = false;
   for (const RoadHeights::Result& result : app.roadHeights.take()) {
-    app.log.event(result.error.empty() ? "gpx-terrain" : "gpx-terrain-failed",
-                  pv::Json::object().set("route", result.id).set("why", result.error));
-    if (result.error.empty()) app.roads.reload();
+    app.log.event(
+        std::string(result.renewed ? "gpx-renewed" : "gpx-terrain") + (result.error.empty() ? "" : "-failed"),
+        pv::Json::object().set("route", result.id).set("why", result.error));
+    changed |= result.error.empty();
   }
+  if (changed) app.roads.reload();
   app.roads.status = app.roadHeights.status();
 }
 

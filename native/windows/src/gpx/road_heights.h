@@ -19,8 +19,9 @@ struct TerrainSource {
   bool offline = false;
 };
 
-// Gives the rider's roads heights from a terrain model where their files have none. One road after the other,
-// on a thread of its own; the rest is the main thread's.
+// Keeps the climbs of the rider's roads as they are ridden: by a new import where an older one kept the road,
+// from a terrain model where its file has no heights. One road after the other, on a thread of its own; the
+// rest is the main thread's.
 class RoadHeights {
  public:
   RoadHeights();
@@ -30,9 +31,13 @@ class RoadHeights {
   std::vector<std::string> fill(const std::vector<RouteEntry>& roads, const std::string& routesFolder,
                                 const TerrainSource& source);
 
+  // Starts for each road that an older import kept.
+  void renew(const std::vector<RouteEntry>& roads, const std::string& routesFolder);
+
   struct Result {
     std::string id;
-    std::string error;  // for the log; empty: the road has its heights now
+    std::string error;     // for the log; empty: the road has its heights now
+    bool renewed = false;  // by a new import, not from the terrain model
   };
   std::vector<Result> take();  // those that ended since the last call
   std::string status() const;  // of the road that is read; else ""
@@ -43,7 +48,7 @@ class RoadHeights {
  private:
   struct Shared;
   std::shared_ptr<Shared> shared_;
-  std::set<std::string> tried_;
+  std::set<std::string> tried_, renewed_;
   std::stop_source stop_;
   JobQueue queue_{JobQueue::AtStop::drop};
 };

@@ -13,14 +13,15 @@ struct RouteEntry {
   std::string elevation = "full";  // or "partial", "none", "terrain": where its heights come from
   RouteProfile profile;
   double minElevation = 0, maxElevation = 0;
-  std::string sharedBy = {};  // the rider it came from; "": it is their own
+  bool outdated = false;              // its climbs are those of an older import
+  std::string sharedBy = {};          // the rider it came from; "": it is their own
   std::vector<std::string> findings;  // what the rider should know about the file
 };
 
 struct RoadsView {
   const std::vector<RouteEntry>* roads = nullptr;  // never null in a frame; newest first
   std::string noticeTitle, notice;                 // why the last file is no road
-  std::string status = {};  // heights are being read
+  std::string status = {};                         // heights are being read
 };
 
 }  // namespace pvw

@@ -5,6 +5,7 @@
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/route/gpx_import.h"
+#include "pv/route/road_library.h"
 #include "pv/route/road_share.h"
 #include "pv/route/route_document.h"
 
@@ -19,6 +20,7 @@ RouteEntry entryOf(const pv::Json& summary) {
   entry.profile = buildRouteProfile(summary);
   entry.minElevation = pv::finiteNumberOr0(summary["minElevation"]);
   entry.maxElevation = pv::finiteNumberOr0(summary["maxElevation"]);
+  entry.outdated = pv::isOutdatedSummary(summary);
   for (const pv::Json& finding : summary["findings"].items())
     entry.findings.push_back(pv::jsonStringOr(finding, ""));
   return entry;

@@ -35,7 +35,7 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
     if (!createMesh(target.log, mesh, streams, indicesOf(tile.indices), tile.name)) continue;
     mesh.sourceIndex = static_cast<std::int32_t>(i);
     mesh.cull = tile.cull;
-    mesh.castsShadows = tile.name == "markers" || tile.name.starts_with("gate");
+    mesh.castsShadows = tile.name == "markers" || tile.name == "bridge" || tile.name.starts_with("gate");
     if (!tile.macro.texels.empty()) {
       mesh.texture = target.textures.create(
           "#macro/" + tile.name, tile.macro.texels.data, static_cast<std::uint32_t>(tile.macro.width),

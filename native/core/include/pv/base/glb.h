@@ -46,6 +46,11 @@ class GLB {
   static std::shared_ptr<const GLB> load(const std::string& path);
   static std::shared_ptr<const GLB> fromBytes(std::vector<std::uint8_t> bytes);
 
+  // All meshes of one file together. A few hundred bytes can name the same million vertices again and again.
+  static constexpr std::int64_t mostVertices = 2'000'000;
+  // What a primitive asks for, in vertices.
+  std::int64_t verticesOf(const Json& primitive) const;
+
   const Json& json() const { return json_; }
 
   std::vector<float> floats(std::int32_t accessor) const;
@@ -56,7 +61,7 @@ class GLB {
   static float4x4 localMatrix(const Json& node);
   std::vector<float4x4> worldMatrices() const;  // one for each node
   Material material(std::int32_t index) const;
-  // The meshes of all nodes of this name, or of every node.
+  // The meshes of all nodes of this name, or of every node, as far as mostVertices reaches.
   std::vector<Mesh> meshes(std::string_view nodeName = {}) const;
 
   GLB(const GLB&) = delete;
@@ -64,6 +69,7 @@ class GLB {
 
  private:
   GLB() = default;
+  std::int64_t countOf(const Json& accessor) const;  // 0 for one that asks for more than can be
 
   Json json_;
   std::vector<std::uint8_t> bytes_;

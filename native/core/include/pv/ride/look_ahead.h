@@ -47,6 +47,7 @@ class LookAhead {
   struct Key {
     const RoadTraversals* traversals;
     std::int32_t segment, ahead, kept;
+    bool reversed;
     bool operator==(const Key&) const = default;
   };
   std::optional<Key> mappedFor_;

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -48,11 +49,21 @@ struct KnownRide {
   double durationS = 0;
 };
 
+// A ride that came by an earlier import.
+struct EarlierImport {
+  std::string id;
+  double durationS = 0;
+};
+
 // What the caller brings: the rider's figures, the rides that are there, the folders, and the machine's
 // clocks.
 struct ImportOptions {
   double ftp = 200, maxHr = 190, restHr = 60;
   std::vector<KnownRide> knownRides;
+  // By the second in which they began. One that is read longer than it was takes its old place and id.
+  std::map<std::int64_t, EarlierImport> earlierImports = {};
+  std::set<std::string> deletedIds = {};  // of rides that were removed; a new one needs another id
+  std::function<void(const Json& ride)> onRide = {};  // as soon as its samples are on disk
   std::string ridesFolder;    // for the sample streams; empty: none are written
   std::string scratchFolder;  // archives inside archives are unpacked here
 

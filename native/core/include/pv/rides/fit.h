@@ -40,6 +40,7 @@ struct FitSample {
   double cadence = -1;       // rpm
   bool hasSpeed = false;     // these tell a real 0 from a missing value
   bool hasDistance = false;
+  std::optional<double> latitude, longitude;  // degrees
 };
 using FitActivity = std::vector<FitSample>;
 

@@ -17,6 +17,7 @@ struct RideLibrary {
   std::map<std::string, Json> rowsById;
   std::set<std::string> tombstones;          // deleted here or on another device
   std::set<std::string> deletes;             // deleted here, and the account doesn't know yet
+  std::map<std::string, std::set<std::string>> otherDeletes;  // the same for other accounts, by their ids
   std::map<std::string, std::string> sent;   // rideDocumentHash of what the account last took
   std::map<std::string, std::string> files;  // what it still asks for: "stream" or "fit"
   bool migrated = false;                     // rides hidden in the training log have become deletions
@@ -24,13 +25,15 @@ struct RideLibrary {
   // A file that is missing or doesn't parse gives an empty library.
   static RideLibrary load(const std::string& path);
   [[nodiscard]] bool save() const;
-  void bindAccount(const std::string& id);  // forgets everything about another one
+  // Forgets everything about another one but the deletions that it has still to hear of.
+  void bindAccount(const std::string& id);
 
   // One page of changes. Answers the rides that the account says are deleted.
   std::vector<std::string> applyPage(const std::vector<Json>& items, double pageCursor);
   std::vector<Json> rows() const;  // newest first
 
-  void markDeletedHere(const std::string& id);
+  void markDeletedHere(const std::string& id) { markDeletedFor(account, id); }
+  void markDeletedFor(const std::string& owner, const std::string& id);  // may be another account's ride
   void markDeletedOnAccount(const std::string& id);
   void deletesAcknowledged(const std::vector<std::string>& ids);
   void markSent(const std::string& id, const std::string& digest, const std::string& need);
@@ -39,5 +42,9 @@ struct RideLibrary {
  private:
   void forget(const std::string& id);
 };
+
+// An import's id is made of its ride, so a removed one would come back as what was deleted: it takes the next
+// id, with "-2" and so on. By the deletions alone, since two PCs that import one file must agree on it.
+std::string freeRideId(const std::string& id, const std::set<std::string>& deleted);
 
 }  // namespace pv

@@ -36,15 +36,22 @@ std::string roadNameOfFile(const std::string& path);
 struct RouteImportResult {
   bool ok = false;
   std::string id;
-  std::string error;  // for the rider, when not ok
-  Json summary;       // as it was kept
+  std::string error;     // for the rider, when not ok
+  Json summary;          // as it was kept
   bool wasHere = false;  // the same road had been kept before
 };
 // Keeps the road of a GPX file. The same road again keeps its name and what else the rider has for it. now:
 // seconds since 1970.
 RouteImportResult importRouteFile(const std::string& routes, const std::string& path, double now);
 // name: for a road that has none in the GPX.
-RouteImportResult importRoute(const std::string& routes, std::string_view gpx, const std::string& name, double now);
+RouteImportResult importRoute(const std::string& routes, std::string_view gpx, const std::string& name,
+                              double now);
+
+// Whether a summary was made by an older import, whose climbs are not the ones that are ridden now.
+bool isOutdatedSummary(const Json& summary);
+// Makes the summary of a kept road again, as if its file came in today. Whether it could be saved; a file
+// that is no road any more keeps the summary it has.
+[[nodiscard]] bool renewRouteSummary(const std::string& routes, std::string_view id);
 
 // Gives a kept road whose file has no heights those of the terrain model. Answers its new summary. Throws
 // GpxError with a text for the rider, and leaves the road as it was.

@@ -29,6 +29,7 @@ struct RouteLine {
   std::vector<float> breaks;  // line distances where the road turns back on itself, ascending
   double sourceSpacing = 0;   // between the samples of a "centre" line, else 0
   double sourceLength = 0;
+  bool back = false;  // ridden from its end: source distances count down
 
   float length() const { return distances.empty() ? 0 : distances.back(); }
 
@@ -41,7 +42,7 @@ struct RouteLine {
   double lineDistance(double source) const;
   std::vector<float> elevationProfile(int count) const;
 
-  RouteLine reversed() const;  // the same road ridden the other way; it speaks line distances only
+  RouteLine reversed() const;  // the same road ridden the other way
 
   // Adds height(position) to every position.
   template <typename Height>

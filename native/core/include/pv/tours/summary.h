@@ -1,10 +1,7 @@
 #pragma once
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
-
-#include "pv/base/json.h"
 
 // A road as the stage of a tour: how long, how high, which climbs.
 namespace pv::tours {
@@ -23,9 +20,6 @@ struct Summary {
   std::vector<Climb> climbs;
   std::vector<double> ele;
 };
-
-// None without a usable length. Documents come from other riders too.
-std::optional<Summary> readSummary(const Json& document);
 
 double elevationAt(const Summary& summary, double distance);
 

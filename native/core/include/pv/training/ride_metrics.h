@@ -11,6 +11,8 @@
 // The training figures of one ride.
 namespace pv {
 
+struct FitSample;
+
 // One moment of a ride as the metrics read it.
 struct RideSample {
   double t = 0;          // seconds, increasing
@@ -84,6 +86,8 @@ RideMetrics estimateRideMetrics(double avgPowerW, double seconds, double distanc
 // One sample for each second: held over short gaps, thinned out in bursts, once for a pause.
 std::vector<RideSample> expandToSeconds(const std::vector<RideSample>& samples);
 
+// The records of a FIT file, one for one.
+std::vector<RideSample> rideSamples(const std::vector<FitSample>& records);
 // None when the bytes are no readable FIT file; error then has the text for the rider.
 [[nodiscard]] std::optional<std::vector<RideSample>> rideSamplesFromFit(std::span<const unsigned char> bytes,
                                                                         std::string& error);

@@ -1,0 +1,21 @@
+#pragma once
+#include <vector>
+
+#include "pv/training/ride_metrics.h"
+
+// How a rider came from one recorded point to the next.
+namespace pv::rideimport {
+
+inline constexpr double longestRidingGapS = 300;  // beyond it the rider was elsewhere
+
+struct Place {
+  double latitude = 0, longitude = 0;  // degrees
+};
+// The way between two positions; 0 when no rider is so fast: then one of them is wrong.
+double wayM(const Place& from, const Place& to, double seconds);
+
+// Devices that record seldom leave gaps that would count as pauses. Where the rider came on during one,
+// samples are put in that stand for the ten seconds behind them.
+void fillGaps(std::vector<RideSample>& samples);
+
+}  // namespace pv::rideimport

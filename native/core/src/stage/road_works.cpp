@@ -1,0 +1,206 @@
+#include "road_works.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <utility>
+
+#include "facing.h"
+#include "pv/base/parallel.h"
+#include "pv/stage/mesh_builder.h"
+#include "pv/stage/scene.h"
+#include "ribbon_look.h"
+#include "road_ground.h"
+
+namespace pv {
+
+namespace {
+
+constexpr int bandSteps = 500;  // 1 km
+constexpr float3 concrete = {0.36f, 0.35f, 0.33f};
+
+// A point of the mesh to come.
+struct Corner {
+  float3 point, normal;
+  VertexColour colour;
+};
+
+// Adds a triangle that is seen from where its corners' normals point. Where a road turns on the spot its
+// sides swap places, and a smooth normal may lie behind the face: then the triangle gets its own.
+void addFacing(MeshBuilder& mesh, const Corner& a, Corner b, Corner c) {
+  float3 face = cross(b.point - a.point, c.point - a.point);
+  const float size = length(face);
+  if (!(size > 0)) return;
+  if (dot(face, a.normal + b.normal + c.normal) < 0) std::swap(b, c), face = -face;
+  const bool smooth = dot(face, a.normal) > 0 && dot(face, b.normal) > 0 && dot(face, c.normal) > 0;
+  const std::uint32_t first = mesh.vertexCount();
+  for (const Corner& corner : {a, b, c}) {
+    mesh.add(corner.point, smooth ? corner.normal : face * (1 / size), corner.colour);
+  }
+  mesh.triangle(first, first + 1, first + 2);
+}
+
+// Two corners of one row, then those of the next.
+void addStrip(MeshBuilder& mesh, const std::array<Corner, 2>& row, const std::array<Corner, 2>& next) {
+  addFacing(mesh, row[0], row[1], next[0]);
+  addFacing(mesh, row[1], next[1], next[0]);
+}
+
+// One row with all that is needed to build what stands below it.
+class Row {
+ public:
+  Row(const RoadRow& row, const RoadSection& section, const RoadGround& ground, const RibbonLook& look)
+      : place_(row.place), section_(section), ground_(ground), look_(look) {}
+
+  bool hasBank(std::size_t side) const {
+    return section_.sides[side].foot.out > section_.sides[side].verge.out;
+  }
+  // From the one verge's end over both edges of the asphalt to the other's.
+  void addVerge(MeshBuilder& mesh) const {
+    const VertexColour colour = vertexColour(look_.verge);
+    const auto& [left, right] = section_.sides;
+    for (const float3& point : {at(0, left.verge), at(0, {}), at(1, {}), at(1, right.verge)}) {
+      mesh.add(point, {0, 1, 0}, colour);
+    }
+  }
+  std::array<Corner, 2> bank(std::size_t side) const {
+    const auto& [verge, foot] = section_.sides[side];
+    const float3 fall = outwards(side) * (foot.down - verge.down) + float3{0, foot.out - verge.out, 0};
+    const float3 normal = length(fall) > 0 ? normalize(fall) : float3{0, 1, 0};
+    const float3 low = at(side, foot);
+    const auto land = ground_.at(low.x, low.z);
+    const VertexColour colour = vertexColour(land ? land->colour : look_.ground);
+    return {Corner{at(side, verge), normal, colour}, Corner{low, normal, colour}};
+  }
+
+  // Where the bank ends in front of a bridge: a face down to the land, across the whole road.
+  void addFace(MeshBuilder& mesh, float3 towardsBridge) const {
+    constexpr float sunkM = 0.5f, lean = 0.06f;
+    const auto& [left, right] = section_.sides;
+    const std::array<float3, 6> top = {at(0, left.foot), at(0, left.verge),  at(0, {}),
+                                       at(1, {}),        at(1, right.verge), at(1, right.foot)};
+    std::array<Corner, 6> above, below;
+    for (std::size_t i = 0; i < top.size(); ++i) {
+      const auto land = ground_.at(top[i].x, top[i].z);
+      const float drop = std::max(land ? top[i].y - land->height : 0.0f, 0.0f) + sunkM;
+      const VertexColour colour = vertexColour(concrete);
+      above[i] = {top[i], towardsBridge, colour};
+      below[i] = {top[i] + towardsBridge * (lean * drop) - float3{0, drop, 0}, towardsBridge, colour};
+    }
+    for (std::size_t i = 0; i + 1 < top.size(); ++i) {
+      addStrip(mesh, {above[i], below[i]}, {above[i + 1], below[i + 1]});
+    }
+  }
+
+  // The outline of a bridge with its parapets, from one edge of the asphalt below it to the other.
+  std::array<float3, 10> bridge() const {
+    const std::array<float3, 4> left = parapet(0), right = parapet(1);
+    return {at(0, {}), left[0], left[1], left[2], left[3], right[3], right[2], right[1], right[0], at(1, {})};
+  }
+  void addParapetEnds(MeshBuilder& mesh, float3 awayFromBridge) const {
+    const VertexColour colour = vertexColour(concrete);
+    for (const std::size_t side : {0, 1}) {
+      const auto [foot, inner, outer, base] = parapet(side);
+      addStrip(mesh, {Corner{foot, awayFromBridge, colour}, {inner, awayFromBridge, colour}},
+               {Corner{base, awayFromBridge, colour}, {outer, awayFromBridge, colour}});
+    }
+  }
+
+  float3 forward() const { return place_.forward; }
+
+ private:
+  // Its foot beside the asphalt, its top, and the bridge's lower edge.
+  std::array<float3, 4> parapet(std::size_t side) const {
+    constexpr float inner = 0.15f, outer = 0.4f, height = 0.9f, depth = 0.5f;
+    return {at(side, {inner, 0}), at(side, {inner, -height}), at(side, {outer, -height}),
+            at(side, {outer, depth})};
+  }
+  float3 outwards(std::size_t side) const { return side == 0 ? place_.side : -place_.side; }
+  float3 at(std::size_t side, BesideRoad beside) const {
+    return place_.point + outwards(side) * (look_.roadHalfWidth + beside.out) -
+           float3{0, beside.down + section_.sunk, 0};
+  }
+
+  RoadPlace place_;
+  const RoadSection& section_;
+  const RoadGround& ground_;
+  const RibbonLook& look_;
+};
+
+void addBridge(MeshBuilder& mesh, const Row& row, const Row& next) {
+  const auto from = row.bridge(), to = next.bridge();
+  const VertexColour colour = vertexColour(concrete);
+  for (std::size_t i = 0; i + 1 < from.size(); ++i) {
+    const float3 normal = normalize(cross(row.forward(), from[i + 1] - from[i]));
+    addStrip(mesh, {Corner{from[i], normal, colour}, {from[i + 1], normal, colour}},
+             {Corner{to[i], normal, colour}, {to[i + 1], normal, colour}});
+  }
+}
+
+// The verges of a stretch of road, a row at a time.
+class VergeStrip {
+ public:
+  // Joined to the row before when that was added last.
+  void add(MeshBuilder& mesh, int number, const Row& row) {
+    if (number == last_) return;
+    const std::uint32_t next = mesh.vertexCount();
+    row.addVerge(mesh);
+    const auto triangle = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) { mesh.triangle(a, b, c); };
+    for (const std::uint32_t left : {next, next + 2}) {
+      if (number != last_ + 1) break;
+      addFacingUp(mesh.positions, left - 4, left - 3, left, triangle);
+      addFacingUp(mesh.positions, left - 3, left + 1, left, triangle);
+    }
+    last_ = number;
+  }
+
+ private:
+  int last_ = -2;
+};
+
+}  // namespace
+
+void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<RoadSection>& sections,
+                  const RoadGround& ground, const RibbonLook& look) {
+  const int steps = rows.count() - 1, bands = (steps + bandSteps - 1) / bandSteps;
+  std::vector<std::array<std::optional<TileMesh>, 3>> meshes(static_cast<std::size_t>(bands));
+  parallelFor(bands, [&](int band) {
+    MeshBuilder verges, banks, bridges;
+    VergeStrip strip;
+    const int first = band * bandSteps, last = std::min(first + bandSteps, steps);
+    for (int i = first; i < last; ++i) {
+      if (!rows.laidFrom(i)) continue;
+      const RoadSection &here = sections[static_cast<std::size_t>(i)],
+                        &beyond = sections[static_cast<std::size_t>(i) + 1];
+      const Row row(rows[i], here, ground, look), next(rows[i + 1], beyond, ground, look);
+      if (here.bridge() || beyond.bridge()) {
+        addBridge(bridges, row, next);
+        if (!here.bridge()) {
+          row.addFace(bridges, row.forward());
+          row.addParapetEnds(bridges, -row.forward());
+        }
+        if (!beyond.bridge()) {
+          next.addFace(bridges, -next.forward());
+          next.addParapetEnds(bridges, next.forward());
+        }
+        continue;
+      }
+      strip.add(verges, i, row);
+      strip.add(verges, i + 1, next);
+      for (const std::size_t side : {0, 1}) {
+        if (row.hasBank(side) || next.hasBank(side)) addStrip(banks, row.bank(side), next.bank(side));
+      }
+    }
+    const float3 middle = rows[(first + last) / 2].place.point;
+    const CullRecord cull = {true, middle.x, middle.z, 1000};
+    meshes[static_cast<std::size_t>(band)] = {
+        verges.finish("verge", {}, cull), banks.finish("bank", {}, cull), bridges.finish("bridge", {}, cull)};
+  });
+  for (auto& band : meshes) {
+    for (auto& mesh : band) {
+      if (mesh) scene.ribbonTiles.push_back(std::move(*mesh));
+    }
+  }
+}
+
+}  // namespace pv
