@@ -111,8 +111,6 @@ TEST_F(sky_driver, theSecondRideHasTheHourOfItsOwnRoad) {
   frame.roadLatitude = 46.5, frame.roadLongitude = 10.3;  // in the Alps
   EXPECT_GT(show(0), 60);
   frame.roadLatitude = 34.6, frame.roadLongitude = -83.9;  // in Georgia, where it is early morning
-  driver.applySettings(settings);
-  driver.beginRide();
   EXPECT_GT(show(3600), 60);
 }
 

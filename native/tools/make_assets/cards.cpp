@@ -25,7 +25,7 @@ struct Card {
   std::function<void(Painter&, Random&)> paint;
 };
 
-constexpr int pictureQuality = 88;
+constexpr float pictureQuality = 88;
 
 float2 footOf(const Painter& picture) {
   return {static_cast<float>(picture.width()) * 0.5f, static_cast<float>(picture.height()) - 4.0f};

@@ -41,7 +41,7 @@ class Painter {
   // All make missing folders and throw when the file cannot be written: a tool has nobody to ask.
   void savePng(const std::string& path) const;
   void saveJpeg(const std::string& path, int quality = 90) const;
-  void saveWebp(const std::string& path, int quality) const;
+  void saveWebp(const std::string& path, float quality) const;  // small, with alpha
 
  private:
   template <typename Cover>

@@ -3,7 +3,6 @@
 #include <stb_image.h>
 #include <stb_image_write.h>
 #include <webp/decode.h>
-#include <webp/encode.h>
 
 #include <algorithm>
 #include <climits>
@@ -107,13 +106,6 @@ bool writeJpeg(const std::string& path, int width, int height, const std::uint8_
   std::string file;
   return stbi_write_jpg_to_func(appendPiece, &file, width, height, 4, rgba, std::clamp(quality, 1, 100)) &&
          !file.empty() && writeFile(path, file);
-}
-
-bool writeWebp(const std::string& path, int width, int height, const std::uint8_t* rgba, int quality) {
-  std::uint8_t* file = nullptr;
-  const std::size_t size = WebPEncodeRGBA(rgba, width, height, width * 4, static_cast<float>(quality), &file);
-  const std::unique_ptr<std::uint8_t, decltype(&WebPFree)> owner(file, WebPFree);
-  return size > 0 && writeFile(path, file, size);
 }
 
 }  // namespace pv

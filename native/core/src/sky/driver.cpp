@@ -103,14 +103,10 @@ void Driver::dropAnchor() {
 void Driver::applySettings(const Settings& settings) {
   if (settings.light != settings_.light || settings.clock != settings_.clock ||
       settings.instant != settings_.instant || settings.hour != settings_.hour) {
-    beginRide();
+    dropAnchor();
+    lastUpdate_ = -1;
   }
   settings_ = settings;
-}
-
-void Driver::beginRide() {
-  dropAnchor();
-  lastUpdate_ = -1;
 }
 
 void Driver::setLight(const std::string& name, double clockSeconds) {
@@ -156,8 +152,15 @@ void Driver::step(FrameUniforms& f, const Frame& frame) {
     active_ = headlightOn_ = false;
     return;
   }
-  place_ = {settings_.latitude.value_or(*frame.roadLatitude),
-            settings_.longitude.value_or(*frame.roadLongitude)};
+  const Place place = {settings_.latitude.value_or(*frame.roadLatitude),
+                       settings_.longitude.value_or(*frame.roadLongitude)};
+  // The ride before was somewhere else: its hour is not that of this road. Stages that join lie close
+  // together.
+  if (place_ && std::hypot(place.latitude - place_->latitude, place.longitude - place_->longitude) > 1) {
+    dropAnchor();
+    lastUpdate_ = -1;
+  }
+  place_ = place;
   const std::array<float4*, 15> slots = slotsOf(f);
   for (std::size_t i = 0; i < slots.size(); i++) world_[i] = *slots[i];
   applied_ = true;

@@ -45,17 +45,14 @@ void takeAsphalt(SurfaceMaterials& m, const Json& asphalt, const Json& photo) {
                     flagOf(asphalt["detailFade"]), 0};
 }
 
-constexpr float paleness = 0.62f;  // ground photographs are pale; elsewhere vertex colours darken them
-
 void takeShoulder(SurfaceMaterials& m, const Json& shoulder) {
   m.vergeColour = colourMap(shoulder["map"], "/textures/meadow/verge_diff.jpg");
   m.shoulderParams = {1 / positiveOr(shoulder["repeatM"], 1.3f), shoulder["keep"].numberOr(0.72f),
                       flagOf(shoulder["patchy"]), flagOf(shoulder["bands"])};
   if (const auto path = shoulder["bandsDirt"].asString()) m.shoulderBandsDirt = TextureSlot{*path, true};
   if (const auto path = shoulder["litter"].asString()) m.shoulderLitter = TextureSlot{*path, true};
-  m.shoulderTint = with(jsonColor(shoulder["tint"], {0.74f, 0.84f, 0.64f}), 1);
-  const float4 t = m.shoulderTint;
-  m.soilTint = with(jsonColor(shoulder["soilTint"], float3{t.x, t.y, t.z} * paleness), 1);
+  // The soil is as pale as all ground photographs, which vertex colours darken elsewhere.
+  m.shoulderTint = with(jsonColor(shoulder["tint"], {0.74f, 0.84f, 0.64f}), shoulder["soil"].numberOr(0.62f));
 }
 
 void takeCobbles(SurfaceMaterials& m, const Json& cobble, const Json& photo) {

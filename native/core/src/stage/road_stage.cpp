@@ -155,14 +155,15 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   const RibbonLook ribbon = readRibbonLook(look["ribbon"]);
   const ValueNoise noise(seedOf(route.id));
   report("Shaping the ground…");
-  RoadGround ground(scene->roadLine, ribbon, noise);
+  const LaidRoad road = layRoad(scene->roadLine);
+  RoadGround ground(road.line, ribbon, noise);
   report("Raising the horizon…");
-  RoadHorizon horizon(scene->roadLine, ribbon, noise);
+  RoadHorizon horizon(road.line, ribbon, noise);
   ground.join(horizon);
   ground.addMeshes(*scene, horizon);
   horizon.addMeshes(*scene);
   report("Laying the road…");
-  const RoadRows rows(scene->roadLine);
+  const RoadRows rows(road);
   const std::vector<RoadSection> sections = layRoadSections(rows, ground, ribbon);
   addAsphalt(*scene, rows, sections, ribbon);
   addRoadWorks(*scene, rows, sections, ground, ribbon);

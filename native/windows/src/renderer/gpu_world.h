@@ -105,7 +105,6 @@ struct SkinnedPart : GpuPrimitive {
   std::int32_t image = -1;                    // its picture's number in the model
   bool onAtlas = false;                       // cloth that a kit's texture fits, and no other
   bool hair = false;                          // drawn from both sides, cut out
-  bool skin = false;                          // light goes into it a little way
   std::shared_ptr<const ClothSurface> cloth;  // its fabric; null: a plain picture
 };
 

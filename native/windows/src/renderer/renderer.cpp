@@ -155,7 +155,7 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   FrameContext frame(commands, pipelines, fixed, targets, frameConstants, drawStats);
   frame.timer = passTimer;
   frame.pinned = pinned.has_value();
-  frame.startGateShown = ride.startRamp;  // who comes by again rides through
+  frame.startGateShown = startGateShown && ride.startRamp;  // who comes by again rides through
   frame.clothView = clothView;
   frame.lookAhead = &lookAhead_;
   frame.ridden = &world;

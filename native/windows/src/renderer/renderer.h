@@ -51,6 +51,7 @@ class Renderer {
   bool legacyPasses = false;  // the older order, without the cards' depth pass
   PassTimer* passTimer = nullptr;
   std::optional<PinnedCamera> pinned;
+  bool startGateShown = true;
   float clothView = 0;  // instead of the rider's cloth: 1 its normals, 2 seams and edges, 3 fabrics
   RiderAnimation riderAnimation = RiderAnimation::wholeBody;  // counts from the next upload
 

@@ -112,7 +112,7 @@ void uploadSurfaces(const UploadTarget& target, pv::Files& files) {
   world.vergeDraw = {.a = m.shoulderParams,
                      .b = {world.road[4] ? 1.0f : 0.0f, 0, 0, 0},
                      .tint = m.shoulderTint,
-                     .c = m.soilTint,
+                     .c = {},
                      .e = {}};
   world.drapeDraw = {.a = {}, .b = {}, .tint = stage.drapeTint, .c = {}, .e = {}};
 }

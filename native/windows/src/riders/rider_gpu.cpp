@@ -16,8 +16,6 @@ SkinnedPart uploadPart(const UploadTarget& target, const pv::GLB& glb, const pv:
                       {std::as_bytes(std::span(mesh.vertices)), mesh.indices, mesh.material, "rider"});
   part.firstJoint = static_cast<std::uint32_t>(mesh.paletteBase);
   part.image = mesh.material.image;
-  const pv::look::MaterialKind kind = pv::look::materialKind(mesh.material.name);
-  part.skin = kind == pv::look::MaterialKind::head || kind == pv::look::MaterialKind::limbs;
   return part;
 }
 

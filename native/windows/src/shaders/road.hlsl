@@ -2,7 +2,8 @@
 // Road: d.a texel scale, contrast, its middle, normal scale; d.b bleach; d.tint; d.c hex scale (0: plain tiles), hex
 // sharpness, mottle, wheel paths; d.e cracks, their scale, detail fades with distance, painted lines
 // (2: in the colour d.b).
-// Verge: d.a 1 / tile in metres, share kept, patchy, bands; d.b leaf litter; d.tint of the grass, d.c of the soil.
+// Verge: d.a 1 / tile in metres, share kept, patchy, bands; d.b leaf litter; d.tint of the grass, w:
+// how bright the soil is beside it.
 
 Texture2D<float4> tPhoto : register(t0);
 Texture2D<float4> tSecond : register(t1);  // the road's normal map; the verge's soil
@@ -207,7 +208,7 @@ float4 shoulder_f(RoadOut i) : SV_Target {
   float3 c = grass;
   if (d.a.w > 0.5) {
     float3 soil = tSecond.SampleGrad(sRepeat, uv * 0.6, dx * 0.6, dy * 0.6).rgb;
-    soil = artOn() ? f.artSoil.rgb * artDetail(soil, f.artMean[6].rgb) : soil * d.c.rgb;
+    soil = artOn() ? f.artSoil.rgb * artDetail(soil, f.artMean[6].rgb) : soil * lerp(luminance(d.tint.rgb), d.tint.rgb, 0.3) * d.tint.w;
     c = banded(grass, soil, outward, xz, patchy);
   }
   if (d.b.x > 0.5 && f.canopyP.w > 0.5) {

@@ -35,8 +35,4 @@ std::string encodePng(int width, int height, const std::uint8_t* rgba);
 [[nodiscard]] bool writeJpeg(const std::string& path, int width, int height, const std::uint8_t* rgba,
                              int quality);
 
-// Small, with alpha; quality from 1 to 100.
-[[nodiscard]] bool writeWebp(const std::string& path, int width, int height, const std::uint8_t* rgba,
-                             int quality);
-
 }  // namespace pv

@@ -19,8 +19,6 @@ class Driver {
 
   // Another light, clock or time begins anew; another place, pace or headlight lets the sky run on.
   void applySettings(const Settings& settings);
-  // The hour is worked out anew, for the road that comes: the sky of the ride before does not run on.
-  void beginRide();
   // A change during a ride: the sky runs there, where both hours are known. clockSeconds is monotonic.
   void setLight(const std::string& name, double clockSeconds);
 

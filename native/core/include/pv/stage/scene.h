@@ -161,7 +161,7 @@ struct SurfaceMaterials {
   std::optional<TextureSlot> shoulderBandsDirt, shoulderLitter;
   float asphaltTexelScale = 0, asphaltContrast = 0, asphaltContrastMid = 0, asphaltNormalScale = 0;
   float4 asphaltBleach, asphaltTint = {1, 1, 1, 1}, asphaltDetail, asphaltCrack;
-  float4 shoulderParams, shoulderTint, soilTint;
+  float4 shoulderParams, shoulderTint;
   TextureSlot cobbleColour, cobbleNormal;
   float4 cobbleParams, cobbleEarth, cobbleTint = {1, 1, 1, 1}, cobbleVerge;
   std::optional<std::string> skyPanorama;
