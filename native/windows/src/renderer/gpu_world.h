@@ -12,6 +12,8 @@
 
 namespace pvw {
 
+struct WorldPipelines;
+
 // A piece of land with its own limit of sight.
 struct LandMesh : Mesh {
   pv::CullRecord cull;
@@ -112,6 +114,7 @@ struct SkinnedPart : GpuPrimitive {
 // buffer is a new object. Geometry stays in package coordinates, the shaders subtract the stage's origin.
 struct GpuWorld {
   std::shared_ptr<const pv::SceneData> stage;
+  std::shared_ptr<const WorldPipelines> pipelines;  // made for this kind of world; null: the renderer's
 
   std::vector<LandMesh> backdrop, ribbon, gates, birds;
   std::vector<Mesh> roads, shoulders;

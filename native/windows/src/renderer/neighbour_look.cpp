@@ -1,9 +1,11 @@
 #include "renderer/neighbour_look.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pv/sky/driver.h"
 #include "renderer/stage_joint.h"
+#include "renderer/world_pipelines.h"
 
 namespace pvw {
 
@@ -24,12 +26,14 @@ NeighbourLook::NeighbourLook(FrameContext& frame, Textures textures) : frame_(fr
   block.jointRole.x = frame.neighbour->role();
   if (frame.sky) frame.sky->copySkyTo(frame.constants, block);
   frame.uploadFrame(block);
+  ridden_ = std::exchange(frame.pipelines, (**this).pipelines ? &(**this).pipelines->all : frame.pipelines);
   bindGround(**this);
 }
 
 NeighbourLook::~NeighbourLook() {
   if (!frame_.beside) return;
   frame_.beside = false;
+  frame_.pipelines = ridden_;
   frame_.uploadFrame();
   bindGround(*frame_.ridden);
 }

@@ -24,6 +24,7 @@ class NeighbourLook {
   void bindGround(const GpuWorld& world);
   FrameContext& frame_;
   Textures textures_;
+  const Pipelines* ridden_ = nullptr;  // to go back to
 };
 
 }  // namespace pvw

@@ -61,7 +61,8 @@ bool ShaderLibrary::compile(const std::string& file, const std::string& entry, p
     return false;
   }
   // Line numbers in messages are those of the file itself.
-  const std::string text = common + "\n#line 1 \"" + file + "\"\n" + own;
+  const std::string text =
+      facts + "#line 1 \"common.hlsl\"\n" + common + "\n#line 1 \"" + file + "\"\n" + own;
   std::string path;
   if (!cacheFolder.empty() && folder.empty()) {
     const std::string hashed = text + "\n" + platform::shaderCompilerVersion();

@@ -10,6 +10,7 @@
 #include "renderer/layers/water.h"
 #include "renderer/models.h"
 #include "renderer/sky_image.h"
+#include "renderer/world_pipelines.h"
 
 namespace pvw {
 
@@ -273,7 +274,8 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   const bool painted = uploadEnvironment(target, files);
   uploadStructures(target, files);
   uploadAnimals(target);
-  return complete && painted;
+  if (target.kinds) world.pipelines = target.kinds->of(factsOf(world), target.log);
+  return complete && painted && (world.pipelines || !target.kinds);
 }
 
 }  // namespace pvw

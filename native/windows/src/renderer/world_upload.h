@@ -9,12 +9,15 @@
 
 namespace pvw {
 
+class PipelineKinds;
+
 // What the upload writes into and reports to.
 struct UploadTarget {
   RenderLog& log;
   TextureStore& textures;
   GpuWorld& world;
   const Pipelines& pipelines;  // a layer without one is left out
+  PipelineKinds* kinds;        // null: the same serve every world
   int shadowMapSize = 2048;
   const std::function<void(const std::string&)>& progress;
 

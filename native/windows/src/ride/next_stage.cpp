@@ -43,7 +43,8 @@ bool upload(NextStage& next, const StagePreparation& with, Store& store) {
   StageGpu& gpu = *next.gpu;
   gpu.log.gpu = with.gpu;
   if (with.compressedTextureDir) gpu.textures.compressInto(*with.compressedTextureDir);
-  const UploadTarget target = {gpu.log, gpu.textures, gpu.world, with.pipelines, with.shadowMapSize, {}};
+  const UploadTarget target = {gpu.log,          gpu.textures,       gpu.world, with.pipelines,
+                               with.kinds.get(), with.shadowMapSize, {}};
   if (uploadStage(target, next.stage, store)) return true;
   next.error = gpu.log.errors.empty() ? "the graphics card took no stage" : gpu.log.errors.front();
   return false;
@@ -64,6 +65,7 @@ void joinOnCard(NextStage& next) {
 StagePreparation::StagePreparation(const Renderer& renderer)
     : gpu(renderer.log.gpu),
       pipelines(renderer.pipelines),
+      kinds(renderer.kinds),
       compressedTextureDir(renderer.compressedTextureDir),
       shadowMapSize(static_cast<int>(renderer.shadowMapSize)) {}
 

@@ -13,6 +13,7 @@
 
 namespace pvw {
 
+class PipelineKinds;
 class Renderer;
 class Store;
 
@@ -50,6 +51,7 @@ struct StagePreparation {
 
   platform::gpu::Device gpu;
   Pipelines pipelines;
+  std::shared_ptr<PipelineKinds> kinds;
   std::optional<std::string> compressedTextureDir;
   int shadowMapSize = 0;
 

@@ -39,7 +39,7 @@ void marginColours(out float3 earth, out float3 verge) {
   if (artOn()) {
     earth = f.artSoil.rgb * 0.85;
     verge = lerp(f.artVerge.rgb, f.artSoil.rgb, 0.5) * 0.72;
-  } else if (f.e.tone.x > 0.5) {
+  } else if (PAINTED) {
     earth = f.e.dirt.rgb * 0.62;
     verge = lerp(f.e.meadowLow.rgb, f.e.floorC.rgb, 0.4) * 0.5;
   }
@@ -62,7 +62,7 @@ float4 cobble_f(CobbleOut i) : SV_Target {
   marginColours(earthColour, vergeColour);
   float earth = smoothstep(0.16, 0.30, i.surf + (ragged - 0.5) * 0.22);
   float3 ground = lerp(earthColour, vergeColour, smoothstep(0.45, 0.85, i.surf + (mud - 0.5) * 0.4));
-  if (f.e.tone.x > 0.5) {
+  if (PAINTED) {
     // The outer edge breaks into the grass.
     float2 xz = i.world.xz;
     if (i.surf > 0.74 + (eN(xz * 0.8) - 0.5) * 0.36 + (eN(xz * 3.3) - 0.5) * 0.24) discard;

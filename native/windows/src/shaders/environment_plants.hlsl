@@ -110,10 +110,11 @@ float3 leafColour(Species s, float3 c, float t, float height) {
   return c * s.tint.rgb;
 }
 
-float4 env_plant_f(PlantOut i) : SV_Target {
+// least: how much a plant must cover of a pixel to be seen there.
+float4 plantColour(PlantOut i, float least) {
   float4 px = tSheet.Sample(sClamp, i.uv);
   float alpha = saturate((px.a - 0.38) / max(fwidth(px.a), 1e-4) + 0.5);
-  if (alpha < 0.02) discard;
+  if (alpha < least) discard;
   float3 c = px.rgb / max(px.a, 0.05);
   c = leafColour(speciesAt(i.look.x), c * c, i.look.y / 255.0, i.corner.y);
   float through = max(0, dot(normalize(i.world - f.camPos.xyz), f.sunDir.xyz));
@@ -125,6 +126,11 @@ float4 env_plant_f(PlantOut i) : SV_Target {
   c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back);
   return float4(finish(c, i.world, i.pos.xy), alpha);
 }
+
+float4 env_plant_f(PlantOut i) : SV_Target { return plantColour(i, 0.02); }
+
+// With one sample a pixel is covered or not.
+float4 env_plant_one_f(PlantOut i) : SV_Target { return plantColour(i, 0.5); }
 
 struct PlantShadow {
   float4 pos : SV_Position;

@@ -66,7 +66,7 @@ float ownShadow(float3 world, float3 n) {
 float3 lightOn(float3 albedo, float3 n, float3 world, float trans, float open) {
   float3 shadowPos = world + f.sunDir.xyz * d.b.y;
   float ambient = (1 + d.a.w) * open, emissive = d.a.z;
-  if (f.e.tone.x > 0.5 && d.e.y > 0.5) {
+  if (PAINTED && d.e.y > 0.5) {
     albedo = lerp(albedo, luminance(albedo).xxx, f.e.tree.x / 3);
     ambient *= lerp(0.42, 1, smoothstep(-0.7, 0.6, n.y));
     emissive = 0;
@@ -89,11 +89,12 @@ void dissolve(float2 pixel) {
   if (d.b.z > 0 && frac(52.98 * frac(dot(floor(pixel), float2(0.0671, 0.00584)))) < d.b.z) discard;
 }
 
-float4 model_f(ModelOut i, bool front : SV_IsFrontFace) : SV_Target {
+// least: how much a cut-out picture must cover of a pixel to be seen there.
+float4 modelColour(ModelOut i, bool front, float least) {
   float4 photo = 1;
   if (d.b.x > 0.5) photo = tPhoto.Sample(sRepeat, i.uv);
   bool cutOut = d.a.x > 0.5, hair = d.e.x > 0.5;
-  if (cutOut && photo.a < 0.08) discard;
+  if (cutOut && photo.a < least) discard;
   if (hair && photo.a < 0.38) discard;
   dissolve(i.pos.xy);
   float3 albedo = unpremultiply(photo) * d.tint.rgb * i.tint;
@@ -103,6 +104,11 @@ float4 model_f(ModelOut i, bool front : SV_IsFrontFace) : SV_Target {
   float a = cutOut ? saturate((photo.a - 0.5) / max(fwidth(photo.a), 0.001) + 0.5) : 1;
   return float4(finish(c, i.world, i.pos.xy), a);
 }
+
+float4 model_f(ModelOut i, bool front : SV_IsFrontFace) : SV_Target { return modelColour(i, front, 0.08); }
+
+// With one sample a pixel is covered or not.
+float4 model_one_f(ModelOut i, bool front : SV_IsFrontFace) : SV_Target { return modelColour(i, front, 0.5); }
 
 // --- riders' clothes: pv/apparel/garment_map.h says what the pictures hold ---
 // d.c: metres of cloth across the atlas, tiles of fabric across it, what is shown instead (1 normals, 2 seams, edges

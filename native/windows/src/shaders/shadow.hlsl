@@ -51,7 +51,7 @@ float4 sh_skin_v(SkinIn i) : SV_Position { return toMap(posed(float4(i.pos, 1), 
 // Nothing is drawn; what is discarded throws no shadow.
 void sh_alpha_f(ShadowOut i) {
   if (d.b.z > 0.5 && tPhoto.Sample(sClamp, i.uv).a < 0.5) discard;
-  if (d.b.w > 0) {
+  if (!PLAIN && d.b.w > 0) {
     float gaps = 0.6 * cnN(i.leaf / 0.9 + i.phase) + 0.4 * cnN(i.leaf / 2.7 + 1.7 * i.phase);
     if (gaps < 0.66 * d.b.w) discard;
   }

@@ -40,7 +40,7 @@ void uploadCobbles(const UploadTarget& target, pv::Files& files) {
 
 void drawCobbles(FrameContext& frame, const GpuWorld& world) {
   if (world.cobbles.empty()) return;
-  frame.commands.setPipeline(frame.pipelines.cobble);
+  frame.commands.setPipeline(frame.pipelines->cobble);
   frame.uploadDraw(world.cobbleDraw);
   frame.setTexture(0, world.setts[0]);
   frame.setTexture(1, world.setts[1]);

@@ -115,14 +115,15 @@ void drawPlants(FrameContext& frame, const GpuWorld& world) {
   const pv::SceneData& stage = *world.stage;
   const pv::FrameUniforms& f = frame.constants;
   const pv::float3 camera = {f.camPos.x, f.camPos.y, f.camPos.z};
-  frame.commands.setPipeline(frame.pipelines.environment.plants(frame.targets.multisampled()));
+  frame.commands.setPipeline(frame.pipelines->environment.plants(frame.targets.multisampled()));
   bindPlants(frame, world.environment);
   for (const bool verge : {false, true}) {
     pv::DrawUniforms draw = plainDraw;
     draw.a = {1, verge ? 1.0f : 0.0f, 0, 0};
     frame.uploadDraw(draw);
     for (const pv::Environment::PlantChunk& chunk : stage.environment.plantChunks) {
-      if (chunk.verge != verge || faded(chunk, Chunk(chunk, f.origin).gap(camera), f.e.fade)) continue;
+      if (chunk.verge != verge) continue;
+      if (!frame.warming && faded(chunk, Chunk(chunk, f.origin).gap(camera), f.e.fade)) continue;
       if (!frame.inFrustum({.valid = true, .min = chunk.min, .max = chunk.max})) continue;
       const bool half = verge && stage.tier == "low";
       frame.drawInstances(6, half ? (chunk.count + 1) / 2 : chunk.count, chunk.first);
@@ -153,24 +154,24 @@ bool uploadEnvironment(const UploadTarget& target, pv::Files& files) {
 
 void bindLand(FrameContext& frame, const GpuWorld& world) {
   if (drawsLand(world)) {
-    const EnvironmentPipelines& made = frame.pipelines.environment;
+    const EnvironmentPipelines& made = frame.pipelines->environment;
     frame.commands.setPipeline(frame.linked ? made.terrainJoint : made.terrain);
     frame.setTexture(0, world.environment.grass);
     frame.setTexture(1, world.environment.rock);
     return;
   }
-  frame.commands.setPipeline(frame.linked ? frame.pipelines.terrainJoint : frame.pipelines.terrain);
+  frame.commands.setPipeline(frame.linked ? frame.pipelines->terrainJoint : frame.pipelines->terrain);
   for (std::uint32_t i = 0; i < world.ground.size(); i++) frame.setTexture(i, world.ground[i]);
 }
 
 void bindVerge(FrameContext& frame, const GpuWorld& world) {
   if (drawsLand(world)) {
-    frame.commands.setPipeline(frame.pipelines.environment.verge);
+    frame.commands.setPipeline(frame.pipelines->environment.verge);
     frame.setTexture(0, world.environment.grass);
     frame.setTexture(1, world.environment.rock);
     return;
   }
-  frame.commands.setPipeline(frame.below() ? frame.pipelines.shoulderBeside : frame.pipelines.shoulder);
+  frame.commands.setPipeline(frame.below() ? frame.pipelines->shoulderBeside : frame.pipelines->shoulder);
   for (std::uint32_t i = 0; i < 3; i++) frame.setTexture(i, world.road[2 + i]);
 }
 
@@ -191,11 +192,11 @@ void drawVergeStrip(FrameContext& frame, const GpuWorld& world, const Mesh& stri
 
 void bindRoad(FrameContext& frame, const GpuWorld& world) {
   if (drawsRoad(world)) {
-    frame.commands.setPipeline(frame.pipelines.environment.road);
+    frame.commands.setPipeline(frame.pipelines->environment.road);
     frame.setTexture(0, world.environment.stone);
     return;
   }
-  frame.commands.setPipeline(frame.below() ? frame.pipelines.roadBeside : frame.pipelines.road);
+  frame.commands.setPipeline(frame.below() ? frame.pipelines->roadBeside : frame.pipelines->road);
   frame.uploadDraw(world.roadDraw);
   frame.setTexture(0, world.road[0]);
   frame.setTexture(1, world.road[1]);
@@ -213,11 +214,12 @@ void drawEnvironment(FrameContext& frame, const GpuWorld& world) {
   const EnvironmentObjects& objects = world.environment;
   if (!objects.ready) return;
   frame.beginPass("environment");
-  frame.commands.setPipeline(frame.pipelines.environment.masonry);
+  frame.commands.setPipeline(frame.pipelines->environment.masonry);
   frame.setTexture(1, objects.rock);
   const pv::float4 &eye = frame.constants.camPos, &origin = frame.constants.origin;
   for (const LandMesh& mesh : objects.masonry) {
-    if (mesh.cull.distanceTo(eye.x + origin.x, eye.z + origin.z) <= masonryReach) frame.drawMesh(mesh);
+    const bool near = mesh.cull.distanceTo(eye.x + origin.x, eye.z + origin.z) <= masonryReach;
+    if (near || frame.warming) frame.drawMesh(mesh);
   }
   if (objects.plantPositions) drawPlants(frame, world);
 }
@@ -228,17 +230,17 @@ void drawEnvironmentShadows(FrameContext& frame, const GpuWorld& world, pv::floa
   const float range = 1.5f * radius;
   const pv::float4& origin = frame.constants.origin;
   frame.countFor("shadowEnvironment");
-  frame.commands.setPipeline(frame.pipelines.environment.plantShadow);
+  frame.commands.setPipeline(frame.pipelines->environment.plantShadow);
   bindPlants(frame, objects);
   pv::DrawUniforms draw = plainDraw;
-  draw.a = {1, 0, 1, 0};
+  draw.a = {0, 0, 1, 0};  // the map is kept for a while: no wind
   frame.uploadDraw(draw);
   for (const pv::Environment::PlantChunk& chunk : world.stage->environment.plantChunks) {
     if (chunk.verge) continue;
     const pv::float3 gap = Chunk(chunk, origin).gap(centre);
     if (std::hypot(gap.x, gap.z) <= range) frame.drawInstances(6, chunk.count, chunk.first);
   }
-  frame.commands.setPipeline(frame.pipelines.shadowPosition);
+  frame.commands.setPipeline(frame.pipelines->shadowPosition);
   for (const LandMesh& mesh : objects.masonry) {
     if (mesh.cull.distanceTo(centre.x + origin.x, centre.z + origin.z) <= range) frame.drawMesh(mesh);
   }

@@ -69,7 +69,7 @@ void uploadWater(const UploadTarget& target, pv::Files& files) {
 void drawWater(FrameContext& frame, const GpuWorld& world) {
   if (world.water.empty()) return;
   frame.beginPass("water");
-  frame.commands.setPipeline(frame.pipelines.water);
+  frame.commands.setPipeline(frame.pipelines->water);
   frame.uploadDraw(world.waterDraw);
   frame.setTexture(0, world.waterTextures[0]);
   frame.setTexture(1, world.waterTextures[1]);

@@ -5,7 +5,12 @@ namespace pvw {
 
 namespace {
 
-void drawRows(FrameContext& frame, const GpuWorld& world) {
+void drawRows(FrameContext& frame, const GpuWorld& world, CardPass pass) {
+  const Pipelines& pipelines = *frame.pipelines;
+  const CoveragePipeline& pipeline = pass == CardPass::depth        ? pipelines.cardDepth
+                                     : pass == CardPass::afterDepth ? pipelines.cardEqual
+                                                                    : pipelines.card;
+  frame.commands.setPipeline(pipeline(frame.targets.multisampled()));
   for (const CardRow& row : world.cards) {
     if (!frame.showsCards(row)) continue;
     frame.uploadDraw(row.draw);
@@ -18,13 +23,8 @@ void drawRows(FrameContext& frame, const GpuWorld& world) {
 
 void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass) {
   frame.beginPass(pass == CardPass::depth ? "cardsDepth" : "cards");
-  const Pipelines& pipelines = frame.pipelines;
-  const CoveragePipeline& pipeline = pass == CardPass::depth        ? pipelines.cardDepth
-                                     : pass == CardPass::afterDepth ? pipelines.cardEqual
-                                                                    : pipelines.card;
-  frame.commands.setPipeline(pipeline(frame.targets.multisampled()));
-  drawRows(frame, world);
-  if (const NeighbourLook beside(frame); beside) drawRows(frame, *beside);
+  drawRows(frame, world, pass);
+  if (const NeighbourLook beside(frame); beside) drawRows(frame, *beside, pass);
 }
 
 }  // namespace pvw

@@ -63,7 +63,7 @@ void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRid
       pv::mp::nearestRiders({stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr},
                             frame.roadPosition, others.riders, radius, nearest);
   frame.countFor("otherShadows");
-  frame.commands.setPipeline(frame.pipelines.shadowSkin);
+  frame.commands.setPipeline(frame.pipelines->shadowSkin);
   frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.otherJoints);
   for (std::size_t k = 0; k < count; k++) {
     const pv::mp::RiderPlacement& placement = others.placements[nearest[k]];

@@ -20,6 +20,7 @@ void drawParts(FrameContext& frame, const std::vector<GpuPrimitive>& primitives,
 }
 
 void drawRows(FrameContext& frame, const GpuWorld& world) {
+  frame.commands.setPipeline(frame.pipelines->model(frame.targets.multisampled()));
   for (const ModelRow& row : world.models) {
     if (!frame.showsModels(row)) continue;
     frame.commands.setStream(1, row.instances);
@@ -31,10 +32,10 @@ void drawRows(FrameContext& frame, const GpuWorld& world) {
 
 void drawPhotoscans(FrameContext& frame, const GpuWorld& world) {
   frame.beginPass("photoscans");
-  frame.commands.setPipeline(frame.pipelines.model(frame.targets.multisampled()));
   drawRows(frame, world);
   if (const NeighbourLook beside(frame); beside) drawRows(frame, *beside);
   if (world.animals.drawn.empty()) return;
+  frame.commands.setPipeline(frame.pipelines->model(frame.targets.multisampled()));
   frame.commands.setStream(1, world.animals.instances);
   const pv::DrawUniforms plain = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
   std::uint32_t place = 0;

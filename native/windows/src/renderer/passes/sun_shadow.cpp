@@ -14,7 +14,7 @@ void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
   frame.countFor("shadowCards");
   const pv::SceneLighting& look = frame.ridden->look;
   if (!look.cardShadows || frame.sunDirection().y < look.cardShadowMinY) return;
-  frame.commands.setPipeline(frame.pipelines.shadowCard);
+  frame.commands.setPipeline(frame.pipelines->shadowCard);
   for (const CardRow& row : world.cards) {
     if (!frame.castsCards(row)) continue;
     pv::DrawUniforms draw = row.draw;
@@ -39,7 +39,7 @@ void drawPartShadows(FrameContext& frame, const std::vector<GpuPrimitive>& primi
 
 void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
   frame.countFor("shadowModels");
-  frame.commands.setPipeline(frame.pipelines.shadowModel);
+  frame.commands.setPipeline(frame.pipelines->shadowModel);
   for (const ModelRow& row : world.models) {
     if (!frame.castsModels(row)) continue;
     frame.commands.setStream(1, row.instances);
@@ -57,7 +57,7 @@ void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
 
 // Gates and the posts along an imported road.
 void drawStandingShadows(FrameContext& frame, const GpuWorld& world) {
-  frame.commands.setPipeline(frame.pipelines.shadowPosition);
+  frame.commands.setPipeline(frame.pipelines->shadowPosition);
   for (const LandMesh& gate : world.gates) {
     if (frame.showsGate(gate, *world.stage)) frame.drawMesh(gate);
   }

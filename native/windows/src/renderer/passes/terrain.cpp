@@ -105,7 +105,7 @@ void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) 
 
   const bool gates = !world.gates.empty() && world.gates.size() == world.stage->gateMeshes.size();
   if (!gates && world.birds.empty()) return;
-  frame.commands.setPipeline(frame.pipelines.terrainOpen);
+  frame.commands.setPipeline(frame.pipelines->terrainOpen);
   frame.uploadDraw({.a = {0, 1, 0, 0}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}});
   frame.setTexture(7, nullptr);
   for (const LandMesh& gate : world.gates) {
