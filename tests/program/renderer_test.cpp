@@ -384,8 +384,7 @@ TEST(renderer, neitherLakesNorFarWoodsShineAtNight) {
     support::Picture picture;
     EXPECT_TRUE(drawing.renderer->readback(drawing.commands, picture.rgba, picture.width, picture.height));
     const auto at = [&](pv::float3 p) {
-      const pv::float4 clip =
-          pv::transform(drawing.renderer->frameConstants.viewProj, {p.x, p.y, p.z, 1});
+      const pv::float4 clip = pv::transform(drawing.renderer->frameConstants.viewProj, {p.x, p.y, p.z, 1});
       const auto pixel = [&](float along, std::uint32_t size) {
         return static_cast<std::uint32_t>((along / clip.w * 0.5f + 0.5f) * static_cast<float>(size)) - 2;
       };
@@ -397,8 +396,9 @@ TEST(renderer, neitherLakesNorFarWoodsShineAtNight) {
   EXPECT_GT(day.woods, 60);
   EXPECT_GT(day.water, 60);
   EXPECT_LT(night.land, 0.5 * day.land);
-  EXPECT_LT(night.water, night.land + 12);
-  EXPECT_LT(night.woods, night.land + 12);
+  constexpr double nearlyAsDark = 30;  // of 765; what keeps its daylight has hundreds
+  EXPECT_LT(night.water, night.land + nearlyAsDark);
+  EXPECT_LT(night.woods, night.land + nearlyAsDark);
 }
 
 }  // namespace

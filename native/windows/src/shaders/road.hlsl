@@ -145,6 +145,7 @@ float4 road_f(RoadOut i) : SV_Target {
   float2 uv = i.uv * d.a.x;
   float2 dx = ddx(uv), dy = ddy(uv);
   float2 widths = fwidth(i.uv);
+  float pixel = pixelOf(i.world.xz);
   float3 px = ddx(i.world), py = ddy(i.world);
   if (d.e.z > 0.5) {
     float blur = exp2(2.5 * smoothstep(10, 70, dist));
@@ -158,6 +159,8 @@ float4 road_f(RoadOut i) : SV_Target {
     s = plainTiles(uv, dx, dy);
   }
   float3 c = max(d.a.z + (s.colour - d.a.z) * (1 + d.a.y), 0);
+  // Where the picture has no chips of stone, noise lays them on.
+  if (d.e.w > 1.5) c *= 0.72 + 0.56 * grainAt(i.world.xz, 40, pixel);
   c = cracked(weathered(c, i), i, 1 - smoothstep(5, 16, dist));
   if (d.e.w > 0.5) c = painted(c, i, widths);
   c = crumbled(c, i);

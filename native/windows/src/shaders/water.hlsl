@@ -136,6 +136,7 @@ float4 mistAt(WaterOut i, Spot s, float3 light) {
 float3 mirrored(float3 r) {
   float3 sky = PAINTED ? lerp(envAir(r), f.e.zen.rgb, 1 - exp(-3.4 * max(r.y, 0)))
                                 : skyColour(normalize(float3(r.x, max(r.y, 0.03), r.z)));
+  sky *= 1 - 0.5 * f.n.on.y;  // what the stars light is darker than they are
   float3 slopes = f.fog.rgb * 0.16 + float3(0.012, 0.022, 0.014) * presentLight();
   return lerp(slopes, sky, smoothstep(0.04, 0.42, r.y));
 }
