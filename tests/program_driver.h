@@ -129,6 +129,18 @@ class ProgramDriver {
     turn();  // what the program makes of it
     turn();  // and what that opened
   }
+  void wheel(float notches) {  // over the middle of the window; positive away from the rider
+    window->happen({.kind = Kind::PointerMove, .x = 780, .y = 540});
+    window->happen({.kind = Kind::Wheel, .x = 780, .y = 540, .notches = notches});
+    turn();
+  }
+  // Scrolls down until a text is on the screen.
+  bool finds(std::string_view text, double seconds = 10) {
+    return within(seconds, [&] {
+      if (!shows(text)) wheel(-1);
+      return shows(text);
+    });
+  }
   // In the middle of a text, once it is drawn.
   void click(std::string_view text) {
     ASSERT_TRUE(sees(text)) << "nowhere to be seen: " << text << "\nin\n" << canvas->texts();

@@ -11,6 +11,7 @@ void uploadSkyImage(const UploadTarget& target, pv::Files& files) {
   GpuWorld& world = target.world;
   const std::optional<std::string>& path = world.stage->materials.skyPanorama;
   if (!path) return;
+  target.report("Loading the sky…");
   pv::Bytes bytes;
   const std::optional<std::string> file = files.fetch(*path, false);
   pv::SkyImage image;
