@@ -134,12 +134,15 @@ class ProgramDriver {
     window->happen({.kind = Kind::Wheel, .x = 780, .y = 540, .notches = notches});
     turn();
   }
-  // Scrolls down until a text is on the screen.
-  bool finds(std::string_view text, double seconds = 10) {
-    return within(seconds, [&] {
-      if (!shows(text)) wheel(-1);
-      return shows(text);
-    });
+  // Scrolls down, a notch at a time, until a text is on the screen and stands still.
+  bool finds(std::string_view text) {
+    constexpr int mostNotches = 40;
+    constexpr double easing = 0.4;  // seconds that the page takes to come to rest
+    for (int i = 0; i < mostNotches && !shows(text); ++i) {
+      wheel(-1);
+      until([] { return false; }, easing);
+    }
+    return shows(text);
   }
   // In the middle of a text, once it is drawn.
   void click(std::string_view text) {

@@ -46,7 +46,6 @@ TEST(your_roads, theirPagesShowTheClimbsThatAreRidden) {
 
   support::ProgramDriver program({"--offline", "--units", "metric"});
   ASSERT_TRUE(program.finds("1 saved  ·  See all")) << program.canvas->texts();
-  program.turns(20);  // until the page stands still
   program.click("1 saved  ·  See all");
   program.click("Sunday's hill");
   EXPECT_TRUE(program.sees(ridden)) << program.canvas->texts();
