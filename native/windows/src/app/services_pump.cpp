@@ -10,7 +10,7 @@
 namespace pvw {
 namespace {
 
-void takeAccount(App& app, double now) {
+void takeAccount(App& app) {
   Services& services = app.services;
   std::string notice;
   bool signedInNow = false;
@@ -23,9 +23,7 @@ void takeAccount(App& app, double now) {
     signedInNow = std::exchange(state.signInSucceeded, false);
   }
   if (signedInNow && app.ui.topSheet() == Sheet::SignIn) app.ui.closeSheets();
-  if (notice.empty()) return;
-  app.front.notice = notice;
-  app.front.noticeUntil = now + 12;
+  app.ui.tell(notice);
 }
 
 // "NAME {…}", the document left out when there is nothing to tell.
@@ -77,10 +75,7 @@ void showTrainer(const Services& services, FrontPage& front) {
 
 void tellAboutRiderFiles(App& app, double now) {
   watchRiderFiles(now);
-  const std::optional<std::string> trouble = takeRiderFileTrouble();
-  if (!trouble) return;
-  app.front.notice = *trouble;
-  app.front.noticeUntil = now + 12;
+  if (const auto trouble = takeRiderFileTrouble()) app.ui.tell(*trouble);
 }
 
 void showTrainingLog(Services& services) {
@@ -122,14 +117,15 @@ void showServices(App& app, UiFrame& frame) {
 
 void pumpServices(App& app, double now) {
   constexpr double listInterval = 0.25;
+  for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork}) queue->deliver();
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
-  takeAccount(app, now);
+  takeAccount(app);
   tellAboutRiderFiles(app, now);
   showTrainingLog(services);
   app.rooms.update();
   pumpLinks(app, now);
-  showNoteOutcome(app, now);
+  answerNote(app);
   announceSavedRides(app);
   app.live.tick(now);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
