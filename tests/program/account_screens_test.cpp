@@ -62,15 +62,18 @@ TEST(account_screens, signingIn) {
 
 TEST(account_screens, aFormShowsItsOwnAnswersAndClosesWhenTheAccountIsThere) {
   Screen screen;
-  screen.hub.account.accountMessage = "An old message";
-  screen.hub.account.messageSerial = 3;
   screen.open(Sheet::CreateAccount);
-  EXPECT_FALSE(screen.shows("An old message"));
-  screen.hub.account.accountMessage = "This address is taken.";
-  screen.hub.account.messageSerial = 4;
+  screen.click("Create account");
+  EXPECT_TRUE(screen.shows("Creating…"));
+  screen.ui.refuse(screen.action(Action::CreateAccount).request, "This address is taken.");
   screen.draw();
   EXPECT_TRUE(screen.shows("This address is taken."));
-  screen.hub.account.createdSerial = 1;
+
+  screen.click("Cancel");
+  screen.open(Sheet::CreateAccount);
+  EXPECT_FALSE(screen.shows("This address is taken."));
+  screen.click("Create account");
+  screen.ui.done(screen.action(Action::CreateAccount).request);
   screen.draw();
   EXPECT_EQ(screen.ui.topSheet(), Sheet::None);
 }
@@ -116,9 +119,7 @@ TEST(account_screens, theProfileIsEditedInEitherUnit) {
   Screen screen;
   pvw::HubAccount& account = screen.hub.account;
   account.signedIn = account.profileLoaded = true;
-  account.formName = "Ada";
-  account.formWeight = "70";
-  account.formSerial = 1;
+  account.form = {.name = "Ada", .weight = "70", .ftp = ""};
   screen.ui.showPage(Page::Account);
   screen.draw();
   EXPECT_TRUE(screen.shows("WEIGHT (KG)"));
@@ -135,13 +136,13 @@ TEST(account_screens, deletingTheAccount) {
   screen.open(Sheet::DeleteAccount);
   screen.type("secret");
   screen.click("Delete account");
-  EXPECT_EQ(screen.action(Action::DeleteAccount).text, "secret");
-  screen.link.error = true;
-  screen.link.message = "That is not the password of this account.";
-  ++screen.link.messageGeneration;
+  const pvw::UiAction sent = screen.action(Action::DeleteAccount);
+  EXPECT_EQ(sent.text, "secret");
+  screen.ui.refuse(sent.request, "That is not the password of this account.");
   screen.draw();
-  EXPECT_TRUE(screen.shows(screen.link.message));
-  screen.link.done = true;
+  EXPECT_TRUE(screen.shows("That is not the password of this account."));
+  screen.click("Delete account");
+  screen.ui.done(screen.action(Action::DeleteAccount).request);
   screen.draw();
   EXPECT_EQ(screen.ui.page, Page::Home);
   EXPECT_EQ(screen.ui.topSheet(), Sheet::None);

@@ -13,7 +13,11 @@ using pv::apparel::KitDesign;
 // A rider in the kit studio, with the hub that keeps the kits behind it.
 struct Studio : support::UiDriver {
   Studio() {
-    hub.attach({}, home.path(), false);
+    pvw::HubHost host;
+    host.answer = [this](pvw::RequestNumber request, pvw::Outcome outcome) {
+      ui.answer(request, std::move(outcome));
+    };
+    hub.attach(std::move(host), home.path(), false);
     hub.ready = true;
     frame.hub = &hub;
     ui.openSheet(Sheet::KitStudio);

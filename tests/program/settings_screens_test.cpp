@@ -96,7 +96,11 @@ TEST(settings_screens, aNoteOfBlanksIsNotSent) {
   screen.click("Cancel");
   screen.ui.openSheet(Sheet::ReportProblem);
   screen.draw();
-  EXPECT_EQ(screen.clicked("Send").text, "  The road is gone") << "Cancel keeps it";
+  const pvw::UiAction sent = screen.clicked("Send");
+  EXPECT_EQ(sent.text, "  The road is gone") << "Cancel keeps it";
+  EXPECT_EQ(screen.ui.topSheet(), Sheet::ReportProblem) << "until it was sent";
+  screen.ui.done(sent.request, "Thanks.");
+  screen.draw();
   EXPECT_EQ(screen.ui.topSheet(), Sheet::None);
 }
 

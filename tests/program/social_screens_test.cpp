@@ -63,9 +63,8 @@ TEST(social_screens, aReportNeedsAReason) {
   EXPECT_EQ(sent.text + sent.text2 + std::to_string(sent.index), "postp-12");
   EXPECT_TRUE(scene.canvas.shows("Sending…"));
 
-  scene.hub.state.moderationOk = false;
   scene.hub.state.message = "Not now.";
-  scene.hub.state.changed("moderation");
+  scene.ui.refuse(sent.request, "Not now.");
   scene.draw();
   EXPECT_TRUE(scene.canvas.shows("That did not work") && scene.canvas.shows("Not now."));
 }
@@ -105,10 +104,10 @@ TEST(social_screens, aScheduledRideClosesItsDialogAlone) {
   EXPECT_EQ(ride.kind, Action::ScheduleRide);
   EXPECT_EQ(ride.text + "/" + ride.text2 + "/" + std::to_string(ride.index), "Early spin/a/-2");
 
-  scene.hub.state.changed("member-removed");
+  scene.ui.done(ride.request + 1);  // somebody else's
   scene.draw();
   EXPECT_EQ(scene.ui.topSheet(), Sheet::ScheduleRide);
-  scene.hub.state.changed("scheduled");
+  scene.ui.done(ride.request);
   scene.draw();
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
 }

@@ -42,6 +42,7 @@ struct Scene {
     host.accountClient = &account;
     host.post = [this](std::function<void()> job) { jobs.push_back(std::move(job)); };
     host.onUnits = [this](bool on) { imperial = on; };
+    host.answer = [this](pvw::RequestNumber, pvw::Outcome outcome) { answer = std::move(outcome); };
     host.seconds = [this] { return seconds; };
     to.attach(std::move(host), home.path(), false);
   }
@@ -59,6 +60,7 @@ struct Scene {
   std::vector<std::function<void()>> jobs;
   bool imperial = false;
   double seconds = 1000;
+  pvw::Outcome answer;  // the last one
   pvw::TrainingHub hub;
 };
 
@@ -137,23 +139,20 @@ TEST(training_hub, aLateAnswerIsNotTheNextRiders) {
 
 TEST(training_hub, whatTheSignUpFormReads) {
   Scene scene;
-  const auto message = [&](const char* email, const char* password) {
+  const auto answer = [&](const char* email, const char* password) {
+    scene.answer = {};
     scene.hub.handleAction(
         {.kind = pvw::Action::CreateAccount, .text = email, .text2 = password, .text3 = "Ada"});
-    scene.frame(false);
-    const std::string before = scene.hub.account.accountMessage;
     scene.runJobs();
     scene.frame(false);
-    EXPECT_FALSE(scene.hub.account.accountBusy);
-    return before + "|" + scene.hub.account.accountMessage;
+    return scene.answer.state == pvw::Outcome::Done ? "done" : scene.answer.text;
   };
-  EXPECT_EQ(message("ada", "1234567"), "Enter your e-mail address.|Enter your e-mail address.");
-  EXPECT_EQ(message("ada@example.org", "1234567").substr(0, 12), "The password");
+  EXPECT_EQ(answer("ada", "1234567"), "Enter your e-mail address.");
+  EXPECT_EQ(answer("ada@example.org", "1234567").substr(0, 12), "The password");
   scene.account.accepts = false;
-  EXPECT_EQ(message("ada@example.org", "12345678"), "Creating your account…|This address is taken.");
+  EXPECT_EQ(answer("ada@example.org", "12345678"), "This address is taken.");
   scene.account.accepts = true;
-  EXPECT_EQ(message("ada@example.org", "12345678"), "Creating your account…|");
-  EXPECT_EQ(scene.hub.account.createdSerial, 1u);
+  EXPECT_EQ(answer("ada@example.org", "12345678"), "done");
 }
 
 TEST(training_hub, whenRidesAreSynced) {
@@ -235,9 +234,10 @@ TEST(training_hub, theProfileForm) {
                             .text3 = row.ftp,
                             .index = row.imperial});
     scene.runJobs();
+    scene.frame();
     const std::string sent = scene.account.written;
-    EXPECT_EQ(sent.empty() ? scene.hub.shared->accountMessage : sent, row.outcome);
-    EXPECT_EQ(scene.hub.shared->accountMessageIsError, sent.empty());
+    EXPECT_EQ(sent.empty() ? scene.answer.text : sent, row.outcome);
+    EXPECT_EQ(scene.answer.state, sent.empty() ? pvw::Outcome::Refused : pvw::Outcome::Done);
   });
 }
 

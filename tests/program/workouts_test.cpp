@@ -26,6 +26,7 @@ struct Scene {
     hub = std::make_unique<pvw::TrainingHub>();
     pvw::HubHost host;
     host.wallMs = [this] { return wallMs; };
+    host.answer = [this](pvw::RequestNumber, pvw::Outcome outcome) { answer = std::move(outcome); };
     hub->attach(std::move(host), home.path(), false);
   }
   void command(const std::string& word, const std::string& text2, const std::string& text3 = "",
@@ -47,6 +48,7 @@ struct Scene {
   }
 
   support::TemporaryHome home;
+  pvw::Outcome answer;                // the last one
   double wallMs = 1'777'000'000'000;  // April 2026
   std::unique_ptr<pvw::TrainingHub> hub;
 };
@@ -67,28 +69,28 @@ TEST(workouts, anOpenedFileIsKeptOnceAndStaysAfterARestart) {
   Scene scene;
   const std::string file = support::fixture("workouts/over-and-under.zwo");
   EXPECT_TRUE(scene.hub->openWorkoutFile(file));
-  EXPECT_EQ(scene.hub->shelf.showRequest.showPage, 17);
-  const std::string id = scene.hub->shelf.showRequest.showWorkoutId;
+  EXPECT_EQ(scene.hub->shelf.showRequest->showPage, 17);
+  const std::string id = scene.hub->shelf.showRequest->showWorkoutId;
   EXPECT_TRUE(pv::isFile(scene.home.file("workouts/" + id + ".json")));
 
+  scene.hub->shelf.showRequest.reset();
   platform::answerNextDialog({file});
   scene.hub->importWorkout();
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "Already in your workouts: Over & under.");
-  EXPECT_EQ(scene.hub->shelf.showRequest.showSerial, 2);
+  EXPECT_EQ(scene.answer.text, "Already in your workouts: Over & under.");
+  EXPECT_TRUE(scene.hub->shelf.showRequest);
   scene.start();
   EXPECT_EQ(scene.ownTitles(), Titles{"Over & under"});
 
   EXPECT_FALSE(scene.hub->openWorkoutFile(support::fixture("hill.gpx")));
-  EXPECT_EQ(scene.hub->shelf.workoutMessage,
-            "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files.");
+  EXPECT_EQ(scene.answer.text, "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files.");
   platform::answerNextDialog({scene.home.file("missing.zwo")});
   scene.hub->importWorkout();
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "This file could not be opened.");
+  EXPECT_EQ(scene.answer.text, "This file could not be opened.");
 
   const std::string target = scene.home.file("export");
   platform::answerNextDialog({target});
   scene.hub->exportWorkout(id, 2);
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "Saved " + target + ".erg");
+  EXPECT_EQ(scene.answer.text, "Saved " + target + ".erg");
   EXPECT_NE(textOf(target + ".erg").find("FTP = 200\nMINUTES WATTS"), std::string::npos);
 }
 
@@ -98,19 +100,19 @@ TEST(workouts, savingAndKeeping) {
   scene.command("wk-save", built.toJson().dump(), "", 1);  // a built-in id is never written
   const std::string id = scene.hub->shelf.selectedWorkoutId;
   EXPECT_TRUE(id.starts_with("wk-"));
-  EXPECT_EQ(scene.hub->shelf.savedWorkoutId, "");
+  EXPECT_EQ(scene.answer.made, id);
 
   pv::Workout edited = built;
   edited.id = id;
   edited.title = "Mine";
   scene.command("wk-save", edited.toJson().dump());
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "Mine was saved.");
+  EXPECT_EQ(scene.answer.text, "Mine was saved.");
   scene.command("wk-save", edited.toJson().dump(), "new");
   EXPECT_EQ(scene.ownTitles(), (Titles{"Mine", "Mine"}));
   scene.command("wk-keep", built.id);  // the same steps are there
   scene.command("wk-keep", "lib-recovery-30");
   scene.command("wk-save", "{}");
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "The workout could not be saved.");
+  EXPECT_EQ(scene.answer.text, "The workout could not be saved.");
   scene.start();
   EXPECT_EQ(scene.ownTitles(), (Titles{"Mine", "Mine", "Recovery spin 30 min"}));
 
@@ -135,9 +137,9 @@ TEST(workouts, aPlanIsDeletedByItsFileNotByItsId) {
   ASSERT_TRUE(pv::writeFileAtomically(scene.home.file("workouts/damaged.json"), "{"));
   scene.start();
   ASSERT_TRUE(scene.plan("../settings").own);
-  scene.command("pg-delete", "../settings");
   scene.hub->deleteWorkout("../settings");
-  EXPECT_EQ(scene.hub->planShelf.planMessage, plan.title + " was deleted.");
+  scene.command("pg-delete", "../settings");
+  EXPECT_EQ(scene.answer.text, plan.title + " was deleted.");
   EXPECT_FALSE(scene.plan("../settings").own);
   EXPECT_EQ(scene.ownTitles(), Titles{});
   EXPECT_FALSE(pv::isFile(planFile) || pv::isFile(workoutFile));
@@ -150,10 +152,10 @@ TEST(workouts, aFolderThatCannotBeWritten) {
   ASSERT_TRUE(pv::writeFile(scene.home.file("workouts"), "a file in the folder's place"));
   ASSERT_TRUE(pv::writeFile(scene.home.file("programs"), "the same"));
   scene.command("wk-keep", "lib-recovery-30");
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "The workout could not be kept on this PC.");
+  EXPECT_EQ(scene.answer.text,
+            "The workout is not saved. A file named “workouts” is where a folder should be.");
   scene.command("pg-keep", "lib-ftp-builder-4");
-  EXPECT_EQ(scene.hub->planShelf.planMessage, "The plan could not be kept on this PC.");
-  EXPECT_TRUE(scene.hub->shelf.workoutMessageIsError && scene.hub->planShelf.planMessageIsError);
+  EXPECT_EQ(scene.answer.text, "The plan is not saved. A file named “programs” is where a folder should be.");
   EXPECT_EQ(scene.ownTitles(), Titles{});
 }
 

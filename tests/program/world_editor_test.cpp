@@ -68,7 +68,7 @@ struct world_editor : testing::Test {
   State open(WorldEditor& editor, bool practice) {
     editor.open({.id = "small", .title = "Small", .practice = practice});
     EXPECT_TRUE(support::within(5, [&] {
-      editor.runContinuations();
+      editor.takeResults();
       return editor.state() != State::opening;
     }));
     editor.sceneReady(stage, 0);

@@ -7,15 +7,20 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 
 namespace pv {
 
 namespace {
 
+// Leaves errno as the first failure set it, for writeProblem.
 bool closeAfterWriting(std::FILE* file, const void* bytes, std::size_t count, bool toDisk) {
   bool written = count == 0 || std::fwrite(bytes, 1, count, file) == count;
   if (toDisk) written = written && std::fflush(file) == 0 && fsync(fileno(file)) == 0;
-  return std::fclose(file) == 0 && written;
+  const int reason = errno;
+  const bool closed = std::fclose(file) == 0;
+  if (!written) errno = reason;
+  return closed && written;
 }
 
 }  // namespace
@@ -24,7 +29,9 @@ std::FILE* openFile(const std::string& path, const char* mode) {
   std::FILE* file = std::fopen(path.c_str(), mode);
   struct stat status;
   if (file && fstat(fileno(file), &status) == 0 && !S_ISDIR(status.st_mode)) return file;
-  if (file) std::fclose(file);
+  if (!file) return nullptr;
+  std::fclose(file);
+  errno = EISDIR;
   return nullptr;
 }
 
@@ -74,7 +81,9 @@ bool writeFileAtomically(const std::string& path, const void* bytes, std::size_t
   struct stat old;
   if (stat(path.c_str(), &old) == 0) fchmod(fileno(file), old.st_mode & 0777);
   if (closeAfterWriting(file, bytes, count, true) && renameFile(temporary, path)) return true;
+  const int reason = errno;
   unlink(temporary.c_str());
+  errno = reason;
   return false;
 }
 

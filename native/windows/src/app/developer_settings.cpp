@@ -1,11 +1,11 @@
 #include "app/developer_settings.h"
 
+#include "app/rider_file.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/base/number.h"
 #include "pv/base/version.h"
-#include "pv/world/files.h"
 
 namespace pvw {
 namespace {
@@ -43,8 +43,7 @@ void loadDeveloperSettings(DeveloperSettings& settings, const Options& options,
   settings.installId = installId;
   if (!settings.active) return;
 
-  const pv::Json file = pv::readJsonFile(developerSettingsPath());
-  if (file.type() != pv::Json::Object) return;
+  const pv::Json file = readRiderFileAt(developerSettingsPath());
   settings.simRiders = countOf(file["simRiders"]);
   settings.perfLine = switchOf(file["perfLine"]);
   settings.sensorLines = switchOf(file["sensorLines"]);
@@ -83,9 +82,6 @@ bool changeDeveloperSetting(DeveloperSettings& settings, const std::string& comm
 }
 
 void saveDeveloperSettings(const DeveloperSettings& settings) {
-  const std::string path = developerSettingsPath();
-  if (pv::isFile(path) && pv::readJsonFile(path).type() != pv::Json::Object) pv::moveAside(path);
-
   pv::Json file = pv::Json::object();
   file.set("simRiders", settings.simRiders);
   file.set("perfLine", settings.perfLine);
@@ -95,7 +91,7 @@ void saveDeveloperSettings(const DeveloperSettings& settings) {
   file.set("noBc", settings.noBc);
   file.set("riderAnim", settings.riderAnim);
   file.set("tier", settings.tier);
-  [[maybe_unused]] const bool written = pv::writeFileAtomically(path, file.dump(2));
+  writeRiderFileAt(developerSettingsPath(), file.dump(2));
 }
 
 }  // namespace pvw

@@ -43,7 +43,9 @@ UiFrame fillFrameView(App& app) {
   UiFrame frame;
   updateJourneys(app);
   refreshFrontPage(app.front, app.worlds, app.ui,
-                   {platform::nowSeconds(), app.options.offline, app.run.imperial});
+                   {.offline = app.options.offline,
+                    .imperial = app.run.imperial,
+                    .workoutToday = app.services.hub.workoutToday()});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
   app.front.home.fitnessLine = app.services.hub.fitnessLine();
   showFrontPage(app.front, frame);

@@ -22,6 +22,9 @@ void attachHub(App& app) {
   host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
   host.post = [&app](std::function<void()> job) { app.worker.post(std::move(job)); };
+  host.answer = [&app](RequestNumber request, Outcome outcome) {
+    app.ui.answer(request, std::move(outcome));
+  };
   host.onAccountChanged = [&app] { syncAccount(app, Session::asItIs); };
   host.onUnits = [&app](bool imperial) {
     if (app.options.units.empty()) app.run.imperial = imperial;

@@ -3,19 +3,10 @@
 #include "app/app.h"
 #include "app/world_change.h"
 #include "app/world_folders.h"
-#include "platform/clock.h"
 #include "worlds/world_files.h"
 #include "worlds/world_jobs.h"
 
 namespace pvw {
-namespace {
-
-void tell(App& app, const std::string& text, double seconds) {
-  app.front.notice = text;
-  app.front.noticeUntil = platform::nowSeconds() + seconds;
-}
-
-}  // namespace
 
 void openMadeWorld(App& app, const std::string& worldId, MadeFrom source) {
   if (app.run.phase != Phase::home) return;
@@ -41,9 +32,10 @@ void forgetWorld(App& app, const std::string& worldId) {
   app.loader.post([root = cacheRoot(app.options), request] { storageJob(root, request); });
   saveRideProgress(worlds, worldId, 0, 0);
   worlds.profiles.erase(worldId);
-  if (app.run.phase == Phase::home && app.ui.page == Page::Route && worlds.selectedId == worldId) app.ui.goHome();
+  if (app.run.phase == Phase::home && app.ui.page == Page::Route && app.ui.selectedWorld == worldId)
+    app.ui.goHome();
   app.socialScreens.refresh({SocialList::Creations});
-  tell(app, "The world was deleted.", 8);
+  app.ui.tell("The world was deleted.");
 }
 
 }  // namespace pvw

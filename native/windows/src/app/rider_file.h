@@ -1,15 +1,47 @@
 #pragma once
+#include <optional>
 #include <string>
 
 #include "pv/base/json.h"
 
+// Small documents that the program keeps for the rider: settings, sensors, kit designs, how far a road was ridden.
+// One keeper for the whole process, from any thread. What can't be written now is kept here, read back from here, and
+// tried again until the program ends. Caches and files that the rider asked for by name don't belong here.
 namespace pvw {
 
-// Small documents that the program keeps for the rider, in the data folder. Always an object: a missing one
-// is empty. One that does not parse is moved aside first, so that no later write destroys it.
+struct RiderFile {
+  enum class State {
+    absent,
+    unreadable,  // it is there, and nothing writes it in this run
+    read,
+  };
+  State state = State::absent;
+  std::string text;
+};
+
+std::string riderFilePath(const std::string& name);  // in the data folder
+
+RiderFile readRiderText(const std::string& path);
+// Always an object: empty when there is none. One that does not parse is moved aside first, so that no later write
+// destroys it.
+pv::Json readRiderFileAt(const std::string& path);
 pv::Json readRiderFile(const std::string& name);
-pv::Json readRiderFileAt(const std::string& path);  // the same, in another folder
-// False when it could not be written; the old one is still there.
+
+// Whether it is safely on disk. If not, the old file is still there, and the rider is told: only who has more to say
+// need ask.
+bool writeRiderFileAt(const std::string& path, const std::string& text);
 bool writeRiderFile(const std::string& name, const std::string& text);
+// Also forgets what waits to be written. False when the file is still there.
+bool removeRiderFileAt(const std::string& path);
+
+// --- for the program's loop ---
+
+// Tries again what waits, every now and then. Seconds of platform/clock.h.
+void watchRiderFiles(double now);
+// The same for the last time: what still fails is lost, and the next run may read and write everything again. True when
+// all is written.
+bool finishRiderFiles();
+// What the rider should know, once for each trouble; none when all is well.
+std::optional<std::string> takeRiderFileTrouble();
 
 }  // namespace pvw

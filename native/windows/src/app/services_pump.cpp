@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "app/app.h"
+#include "app/rider_file.h"
 #include "app/services.h"
 #include "app/session_log.h"
 #include "ride/ride_frame.h"
@@ -8,7 +9,7 @@
 namespace pvw {
 namespace {
 
-void takeAccount(App& app, double now) {
+void takeAccount(App& app) {
   Services& services = app.services;
   std::string notice;
   bool signedInNow = false;
@@ -21,9 +22,7 @@ void takeAccount(App& app, double now) {
     signedInNow = std::exchange(state.signInSucceeded, false);
   }
   if (signedInNow && app.ui.topSheet() == Sheet::SignIn) app.ui.closeSheets();
-  if (notice.empty()) return;
-  app.front.notice = notice;
-  app.front.noticeUntil = now + 12;
+  app.ui.tell(notice);
 }
 
 // "NAME {…}", the document left out when there is nothing to tell.
@@ -31,6 +30,11 @@ void logSensorEvent(ClientLog& log, const std::string& event) {
   const std::size_t blank = event.find(' ');
   const pv::Json fields = blank == std::string::npos ? pv::Json() : pv::Json::parse(event.substr(blank + 1));
   log.event(event.substr(0, blank), fields.type() == pv::Json::Object ? fields : pv::Json::object());
+}
+
+void tellAboutRiderFiles(App& app, double now) {
+  watchRiderFiles(now);
+  if (const auto trouble = takeRiderFileTrouble()) app.ui.tell(*trouble);
 }
 
 void showTrainingLog(Services& services) {
@@ -70,13 +74,15 @@ void showServices(App& app, UiFrame& frame) {
 }
 
 void pumpServices(App& app, double now) {
+  for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork}) queue->deliver();
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
-  takeAccount(app, now);
+  takeAccount(app);
+  tellAboutRiderFiles(app, now);
   showTrainingLog(services);
   app.rooms.update();
   pumpLinks(app, now);
-  showNoteOutcome(app, now);
+  answerNote(app);
   announceSavedRides(app);
   app.live.tick(now);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);

@@ -73,15 +73,14 @@ std::vector<pv::races::Persona> simulatedRiders(App& app, const pv::races::RaceF
 }
 
 void rideTogether(App& app, const std::string& world) {
-  const std::int32_t index = app.worlds.list.indexOf(world);
-  if (index < 0 || app.run.phase != Phase::home) return;
+  if (app.worlds.list.indexOf(world) < 0 || app.run.phase != Phase::home) return;
   app.log.event("tap", pv::Json::object().set("label", "Group ride"));
-  rideWorld(app, {.kind = Action::Ride, .text = "group", .index = index});
+  rideWorld(app, {.kind = Action::Ride, .id = world, .text = "group"});
 }
 
 void openRoad(App& app, const std::string& id) {
   const int road = app.roads.find(id);
-  if (road >= 0 && app.run.phase == Phase::home) app.ui.openRoad(road);
+  if (road >= 0 && app.run.phase == Phase::home) app.ui.openRoad(id);
 }
 
 bool hasTraining(const TrainingHub& hub, const pv::Json& document) {

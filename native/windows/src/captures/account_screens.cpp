@@ -16,13 +16,10 @@ struct SampleAccount {
 
   SampleAccount() {
     hub.ready = hub.sampleMode = true;
-    HubAccount& form = hub.account;
-    form.signedIn = form.profileLoaded = true;
-    form.accountName = form.formName = account.name;
-    form.accountEmail = account.login;
-    form.formWeight = "68";
-    form.formFtp = "245";
-    form.formSerial = 1;
+    hub.account.signedIn = hub.account.profileLoaded = true;
+    hub.account.accountName = account.name;
+    hub.account.accountEmail = account.login;
+    hub.account.form = {.name = account.name, .weight = "68", .ftp = "245"};
     hub.log.unsyncedCount = 2;
     RideRow ride;
     ride.distanceM = 41'300;

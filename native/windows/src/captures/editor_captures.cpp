@@ -33,7 +33,7 @@ bool openWorld(CaptureRun& run, App& app, const EditorWorld& world) {
   WorldEditor& editor = ensureWorldEditor(app);
   editor.open(world);
   waitFor(90, [&] {
-    editor.runContinuations();
+    editor.takeResults();
     return editor.state() != WorldEditor::State::opening;
   });
   if (editor.state() != WorldEditor::State::loaded) {

@@ -80,7 +80,7 @@ bool showUpdateState(CaptureRun&, App& app) {
   view.updateState = state;
   view.updateLine = state == UpdateState::downloading ? "Downloading update 0.1.99  ·  42 %"
                                                       : "Update 0.1.99 is ready: it installs when you close Pelvantir";
-  if (state == UpdateState::none) view.updatedNotice = "0.1.99";
+  if (state == UpdateState::none) app.ui.tell("Updated to 0.1.99");
   goToFrontPage(app);
   return true;
 }

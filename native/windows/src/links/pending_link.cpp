@@ -1,8 +1,6 @@
 #include "links/pending_link.h"
 
 #include "app/rider_file.h"
-#include "platform/folders.h"
-#include "pv/base/file.h"
 
 namespace pvw {
 namespace {
@@ -10,12 +8,11 @@ namespace {
 constexpr const char* pendingFile = "pending-link.json";
 constexpr const char* referralFile = "referral.json";
 
-// When it can't be written, it holds for this run.
 void keep(const char* name, const pv::Json& document) {
   if (document)
-    (void)writeRiderFile(name, document.dump());
+    writeRiderFile(name, document.dump());
   else
-    (void)pv::removeFile(pv::joinPath(platform::dataFolder(), name));
+    removeRiderFileAt(riderFilePath(name));
 }
 
 }  // namespace

@@ -43,17 +43,19 @@ void sendReferralOnce(App& app) {
   const std::optional<AccountUser> user = account && account->isSignedIn() ? account->currentUser() : std::nullopt;
   const std::optional<ReferralRecord> referral = readReferral();
   if (!user || !referral || referral->sentFor == user->id) return;
-  app.worker.post([account, report = referralReport(*referral), id = user->id, outcomes = app.links.outcomes] {
-    AccountError error;
-    if (!account->postReferral(report, error)) return;  // the next link tries again
-    outcomes->add([id](App& here) {
-      if (std::optional<ReferralRecord> sent = readReferral()) {
-        sent->sentFor = id;
-        saveReferral(sent);
-      }
-      here.log.event("referral-sent", pv::Json::object());
-    });
-  });
+  app.worker.post(
+      [account, report = referralReport(*referral)] {
+        AccountError error;
+        return account->postReferral(report, error);
+      },
+      [&app, id = user->id](std::optional<bool> taken) {
+        if (!taken.value_or(false)) return;  // the next link tries again
+        if (std::optional<ReferralRecord> sent = readReferral()) {
+          sent->sentFor = id;
+          saveReferral(sent);
+        }
+        app.log.event("referral-sent", pv::Json::object());
+      });
 }
 
 }  // namespace pvw

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/rider_file.h"
 #include "pv/base/file.h"
 #include "pv/base/url.h"
 #include "pv/base/version.h"
@@ -82,8 +83,7 @@ void Multiplayer::toggle() {
 void Multiplayer::setEnabled(bool on) {
   if (on == enabled) return;
   enabled = on;
-  // Lost on a full disk, the choice still holds for this run.
-  (void)pv::writeFileAtomically(choicePath(folder), on ? R"({"on":true})" : R"({"on":false})");
+  writeRiderFileAt(choicePath(folder), on ? R"({"on":true})" : R"({"on":false})");
   if (!riding_) return;
   if (!on) {
     session_.stop();
@@ -94,9 +94,7 @@ void Multiplayer::setEnabled(bool on) {
 }
 
 void Multiplayer::loadChoice() {
-  pv::Bytes bytes;
-  enabled = !pv::readFile(choicePath(folder), bytes) ||
-            pv::Json::parse(bytes.data(), bytes.size())["on"].asBool().value_or(true);
+  enabled = readRiderFileAt(choicePath(folder))["on"].asBool().value_or(true);
 }
 
 // --- what is shown ---

@@ -2,7 +2,6 @@
 
 #include "app/app.h"
 #include "home/front_page.h"
-#include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/social/tour.h"
@@ -55,11 +54,7 @@ void joinTourStage(App& app, const pv::social::SocialTour& tour, int stage, cons
   if (stage < 0 || stage >= static_cast<int>(tour.stages.size()) || app.run.phase != Phase::home) return;
   const pv::social::TourStage& road = tour.stages[static_cast<std::size_t>(stage)];
   const std::int32_t index = app.worlds.list.indexOf(road.world);
-  if (index < 0) {
-    app.front.notice = "This stage's road is not on this PC's list yet.";
-    app.front.noticeUntil = platform::nowSeconds() + 8;
-    return;
-  }
+  if (index < 0) return app.ui.tell("This stage's road is not on this PC's list yet.");
   TourStageJoin join;
   join.tourId = tour.id;
   join.tourTitle = tour.title;

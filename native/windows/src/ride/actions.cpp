@@ -40,7 +40,7 @@ void endThisRide(App& app, const UiAction&) {
 }
 // A ride that could not be saved goes on waiting, with its sheet open.
 void saveRide(App& app, const UiAction& action) {
-  if (riding(app) && saveThisRide(app)) endThisRide(app, action);
+  if (riding(app) && saveThisRide(app, action.request)) endThisRide(app, action);
 }
 
 // --- power and camera ---
@@ -99,23 +99,27 @@ void signOut(App& app, const UiAction&) {
 void changeStream(App& app, const UiAction& action) {
   app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No, platform::nowSeconds());
 }
-void sendNote(App& app, const UiAction& action) {
-  reportProblem(app, action.text);
-}
 void restart(App& app, const UiAction&) {
   restartAndUpdate(app);
 }
-void changeLand(App& app, const UiAction& action) {
-  app.studio.handleAction(app.ui, action);
+bool changeLand(App& app, const UiAction& action) {
+  return app.studio.handleAction(app.ui, action);
 }
 void quit(App& app, const UiAction&) {
   requestQuit(app);
 }
 
 struct Row {
+  constexpr Row(Action of, void (*handler)(App& app, const UiAction& action), const char* label = nullptr)
+      : kind(of), handle(handler), tap(label) {}
+  // For kinds with command words: false when it doesn't know the word.
+  constexpr Row(Action of, bool (*handler)(App& app, const UiAction& action), const char* label = nullptr)
+      : kind(of), handleWord(handler), tap(label) {}
+
   Action kind;
-  void (*handle)(App& app, const UiAction& action);
-  const char* tap = nullptr;  // the log's word for it
+  void (*handle)(App& app, const UiAction& action) = nullptr;
+  bool (*handleWord)(App& app, const UiAction& action) = nullptr;
+  const char* tap;  // the log's word for it
 };
 constexpr Row rows[] = {
     {Action::OpenWorld, openWorld, "Open world"},
@@ -145,7 +149,7 @@ constexpr Row rows[] = {
     {Action::SelectWorkout, handleWorkoutAction},
     {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
     {Action::DisconnectTrainingLog, changeTrainingLog, "Disconnect the training log"},
-    {Action::ReportProblem, sendNote, "Report a problem"},
+    {Action::ReportProblem, reportProblem, "Report a problem"},
     {Action::FindSensors, searchSensors},
     {Action::SearchAgain, searchSensors},
     {Action::ConnectSensor, useSensor, "Connect sensor"},
@@ -156,7 +160,7 @@ constexpr Row rows[] = {
     {Action::SignOut, signOut},
     {Action::Welcome, takeWelcomeChoice},
     {Action::RideCode, submitRideCode},
-    {Action::PasteRideCode, pasteRideCode, "Ride code: paste"},
+    {Action::PasteRideCode, submitRideCode, "Ride code: paste"},
     {Action::DeleteAccount, deleteAccount},
     {Action::RideWithOthers, toggleCompany},
     {Action::Room, handleRoomAction},
@@ -177,6 +181,7 @@ bool handle(App& app, const UiAction& action) {
   for (const Row& row : rows) {
     if (row.kind != action.kind) continue;
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
+    if (row.handleWord) return row.handleWord(app, action);
     row.handle(app, action);
     return true;
   }

@@ -28,7 +28,7 @@ void showWorldPage(App& app, const std::string& id, RoomsHost::RoadList roads) {
     return index < 0 ? void() : openWorldPage(app.worlds, app.ui, index);
   }
   if (roads == RoomsHost::RoadList::Grown) app.roads.reload();
-  if (const int road = app.roads.find(id); road >= 0) app.ui.openRoad(road);
+  if (app.roads.find(id) >= 0) app.ui.openRoad(id);
 }
 
 std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) {
@@ -82,9 +82,9 @@ void startRooms(App& app) {
   app.rooms.start(app.options.socialBase, app.options.offline);
 }
 
-void handleRoomAction(App& app, const UiAction& action) {
+bool handleRoomAction(App& app, const UiAction& action) {
   app.rooms.roads = roadDesk(app);  // for this request's worker
-  app.rooms.handle(action);
+  return app.rooms.handle(app.ui, action);
 }
 
 void beginCompany(App& app, CompanyClock clock) {

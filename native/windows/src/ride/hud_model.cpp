@@ -66,11 +66,8 @@ void fillSummary(RideSummary& summary, const RideSession& session, const pv::Rid
   summary.canSave = savable == pv::Savable::yes;
   summary.notLoggedReason = pv::notSavedReason(savable);
   if (!summary.canSave) return;
-  if (!session.saveError.empty())
-    summary.footerNote = "The ride could not be saved: " + session.saveError;
-  else
-    summary.footerNote = signedIn ? "Save keeps it on this PC and sends it to your account."
-                                  : "Save keeps it on this PC. Sign in to send it to your account.";
+  summary.footerNote = signedIn ? "Save keeps it on this PC and sends it to your account."
+                                : "Save keeps it on this PC. Sign in to send it to your account.";
 }
 
 }  // namespace

@@ -33,11 +33,6 @@ std::string roadTitle(const App& app, const std::string& id) {
   return index < 0 ? app.roads.titleOf(id) : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
 }
 
-void tell(App& app, const std::string& notice) {
-  app.front.notice = notice;
-  app.front.noticeUntil = platform::nowSeconds() + 20;
-}
-
 // For developers who asked for it.
 std::string sensorStatusLine(const App& app) {
   if (!app.developer.loaded || !app.developer.sensorLines || !app.run.servicesStarted) return "";
@@ -98,16 +93,16 @@ void announceSavedRides(App& app) {
   if (!std::exchange(app.rideSession.saver.newRides, false)) return;
   app.services.hub.markRidesForReload();
   if (!app.services.accountView.signedIn)
-    return tell(app, "Ride saved on this PC. Sign in to keep it in your account.");
-  if (app.options.offline) return tell(app, "Ride saved on this PC. It will sync when you are back online.");
-  tell(app, "Ride saved on this PC. Sending it to your account…");
+    return app.ui.tell("Ride saved on this PC. Sign in to keep it in your account.");
+  if (app.options.offline)
+    return app.ui.tell("Ride saved on this PC. It will sync when you are back online.");
+  app.ui.tell("Ride saved on this PC. Sending it to your account…");
   syncAccount(app, Session::asItIs);
 }
 
-bool saveThisRide(App& app) {
+bool saveThisRide(App& app, RequestNumber request) {
   const RideSaver::Outcome outcome = app.rideSession.save(app.rideState);
-  if (outcome == RideSaver::Outcome::failed)
-    tell(app, "The ride could not be saved: " + app.rideSession.saveError);
+  if (outcome == RideSaver::Outcome::failed) app.ui.refuse(request, app.rideSession.saveError);
   return outcome == RideSaver::Outcome::saved;
 }
 

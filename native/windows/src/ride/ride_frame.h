@@ -1,4 +1,5 @@
 #pragma once
+#include "ui/outcomes.h"
 
 namespace pvw {
 
@@ -16,6 +17,6 @@ void showRide(App& app, UiFrame& frame);
 void announceSavedRides(App& app);
 
 // The rider asks for the ride to be kept. False: it goes on waiting, and the notice says why.
-[[nodiscard]] bool saveThisRide(App& app);
+[[nodiscard]] bool saveThisRide(App& app, RequestNumber request);
 
 }  // namespace pvw

@@ -235,7 +235,7 @@ void AntSensors::Impl::saveRemembered() {
     for (const std::string& id : manager.pairedIds()) list.push(pv::Json::object().set("id", id));
   }
   const pv::Json file = pv::Json::object().set("format", "pelvantir-ant-sensors/1").set("devices", list);
-  if (!pv::writeFileAtomically(rememberedPath, file.dump(2)))
+  if (!writeRiderFileAt(rememberedPath, file.dump(2)))
     say(pv::Json::object().set("event", "remember-error").set("file", rememberedPath));
 }
 

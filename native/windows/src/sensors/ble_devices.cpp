@@ -69,7 +69,7 @@ void Sensors::Impl::saveRemembered() {
     if (!pinnedPower.empty()) file.set("primary", pinnedPower);
     if (!pinnedHeartRate.empty()) file.set("primaryHr", pinnedHeartRate);
   }
-  if (!path.empty() && !pv::writeFileAtomically(path, file.dump(1)))
+  if (!path.empty() && !writeRiderFileAt(path, file.dump(1)))
     pushEvent("sensor-remember-error", pv::Json::object().set("file", path));
 }
 

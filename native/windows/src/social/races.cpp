@@ -161,7 +161,6 @@ void scheduled(SocialHub& hub, const SocialResult& result) {
   const std::string id = pv::jsonStringOr(result.body["id"], "");
   beginWith(hub, id, "");
   hub.state.message = "Race scheduled.";
-  hub.state.changed("race-scheduled");
   hub.log("race-scheduled", pv::Json::object().set("race", id));
   const std::string category = hub.state.races.riderCategory;
   if (category.empty() || !pv::jsonStringOr(result.body["race"]["entered"], "").empty()) return refresh(hub, id);
@@ -183,7 +182,6 @@ void cancel(SocialHub& hub, const std::string& id) {
   hub.send("Race: cancel", "DELETE", idPath("/races/", id), {}, [&hub](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
     hub.state.message = "Race cancelled.";
-    hub.state.changed("race-cancelled");
     hub.state.races.openId.clear();
     fetchRaces(hub);
   });

@@ -2,8 +2,10 @@
 
 #include <utility>
 
+#include "app/rider_file.h"
 #include "pv/base/file.h"
 #include "social/social_area.h"
+#include "ui/social_ui.h"
 
 namespace pvw {
 
@@ -27,9 +29,8 @@ constexpr const char* offlineText = "Pelvantir is offline (--offline): groups ne
 std::string socialFile(const std::string& folder) { return pv::joinPath(folder, "social.json"); }
 
 bool readFoundersHidden(const std::string& folder) {
-  pv::Bytes bytes;
-  if (folder.empty() || !pv::readFileLimited(socialFile(folder), 1 << 16, bytes)) return false;
-  const pv::Json hidden = pv::Json::parse(bytes.data(), bytes.size())["foundersHidden"];
+  if (folder.empty()) return false;
+  const pv::Json hidden = readRiderFileAt(socialFile(folder))["foundersHidden"];
   return hidden.type() == pv::Json::Bool && hidden.asBool().value_or(false);
 }
 
@@ -39,6 +40,8 @@ void SocialHub::start(const Setup& setup) {
   if (std::exchange(started_, true)) return;
   setup_ = setup;
   state.available = true;
+  worker_.onFailure(
+      [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
   state.studioUrl = setup.studioUrl;
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
   refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours});
@@ -55,13 +58,14 @@ void SocialHub::refresh(std::initializer_list<SocialList> lists) {
 
 void SocialHub::post(SocialJob job) {
   if (!reachable()) return;
-  worker_.post([this, job = std::move(job)] {
-    if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
-    SocialContinuation continuation = job(*client_);
-    if (!continuation) return;
-    const std::lock_guard lock(lock_);
-    ready_.push_back(std::move(continuation));
-  });
+  worker_.post(
+      [this, job = std::move(job)] {
+        if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
+        return job(*client_);
+      },
+      [this](const std::optional<SocialContinuation>& next) {
+        if (next && *next) (*next)(*ui_);
+      });
 }
 
 std::uint32_t SocialHub::beginFetch(SocialFetch& list) {
@@ -92,16 +96,17 @@ void SocialHub::fetch(SocialFetch& list, const std::string& path, std::function<
 
 void SocialHub::send(const std::string& label, const std::string& method, const std::string& path,
                      const pv::Json& body, SocialResultHandler handler) {
-  if (state.busy) return;
+  if (state.busy) return ui_->refuse(request_, "Something else is being sent. Try again in a moment.");
   state.message.clear();
   tapped(label);
   if (!reachable()) {
     state.message = offlineText;
-    return;
+    return answer(request_, Outcome::Refused);
   }
   state.busy = true;
-  post([this, method, path, body, token = session(), handler = std::move(handler)](SocialClient& client) {
-    return [this, handler, result = client.requestJson(method, path, body, token)](Ui& ui) {
+  post([this, method, path, body, request = request_, token = session(),
+        handler = std::move(handler)](SocialClient& client) {
+    return [this, handler, request, result = client.requestJson(method, path, body, token)](Ui& ui) {
       state.busy = false;
       if (!result.ok()) {
         state.message = result.message;
@@ -111,8 +116,13 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
                                .set("status", result.status));
       }
       if (handler) handler(ui, result);
+      answer(request, result.ok() ? Outcome::Done : Outcome::Refused);
     };
   });
+}
+
+void SocialHub::answer(RequestNumber request, Outcome::State how) const {
+  ui_->answer(request, {how, isSocialSheet(ui_->topSheet()) ? "" : state.message});
 }
 
 void SocialHub::log(const char* name, const pv::Json& fields) const {
@@ -120,15 +130,6 @@ void SocialHub::log(const char* name, const pv::Json& fields) const {
 }
 
 // --- once a frame ---
-
-void SocialHub::runReady(Ui& ui) {
-  std::vector<SocialContinuation> ready;
-  {
-    const std::lock_guard lock(lock_);
-    ready.swap(ready_);
-  }
-  for (const SocialContinuation& continuation : ready) continuation(ui);
-}
 
 void SocialHub::followSignIn(const Ui& ui) {
   state.signedIn = host.isSignedIn && host.isSignedIn();
@@ -144,7 +145,12 @@ void SocialHub::followSignIn(const Ui& ui) {
 }
 
 void SocialHub::pump(Ui& ui) {
-  if (state.worldChoices.empty() && host.worldChoices) state.worldChoices = host.worldChoices();
+  ui_ = &ui;
+  request_ = 0;  // what answers lead to was asked for by nobody
+  // For a dialog that has just opened: while it is there its list stays as it is.
+  const bool dialog = isSocialSheet(ui.topSheet());
+  if ((std::exchange(dialogShown_, dialog) != dialog || state.worldChoices.empty()) && host.worldChoices)
+    state.worldChoices = host.worldChoices();
   if (state.guidelinesUrl.empty() && !host.webBase.empty()) {
     const std::string base = host.webBase.substr(0, host.webBase.find_last_not_of('/') + 1);
     state.guidelinesUrl = base + "/community-guidelines";
@@ -152,7 +158,7 @@ void SocialHub::pump(Ui& ui) {
   }
   if (!state.sampleData && host.guidelinesAcknowledged) state.guidelinesAcknowledged = host.guidelinesAcknowledged();
   if (started_) {
-    runReady(ui);
+    worker_.deliver();
     followSignIn(ui);
   }
   for (const SocialArea& area : allSocialAreas())  // behind the answers, which they complete
@@ -163,8 +169,7 @@ void SocialHub::hideFoundersCard() {
   foundersHidden_ = true;
   state.showFoundersCard = false;
   if (setup_.dataFolder.empty()) return;
-  const std::string text = pv::Json::object().set("foundersHidden", true).dump();
-  if (!pv::writeFileAtomically(socialFile(setup_.dataFolder), text)) log("social-file-failed", pv::Json::object());
+  writeRiderFileAt(socialFile(setup_.dataFolder), pv::Json::object().set("foundersHidden", true).dump());
 }
 
 void SocialHub::askToStop() {

@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <initializer_list>
-#include <mutex>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -10,6 +9,7 @@
 #include "backend/social_client.h"
 #include "social/social_host.h"
 #include "social/social_state.h"
+#include "ui/outcomes.h"
 
 namespace pvw {
 
@@ -70,19 +70,23 @@ class SocialHub {
   void hideFoundersCard();
   bool foundersHidden() const { return foundersHidden_; }
 
+  // To the screen that asked: with the message, unless a dialog shows that itself. send does it for its
+  // request.
+  void answer(RequestNumber request, Outcome::State how) const;
+  RequestNumber request() const { return request_; }  // of the action that is being handled
+
   void askToStop();
   bool joinUntil(double nowSeconds) { return worker_.joinUntil(nowSeconds); }
 
  private:
-  void runReady(Ui& ui);
   void followSignIn(const Ui& ui);
 
   Setup setup_;
-  bool started_ = false, wasSignedIn_ = false, foundersHidden_ = false;
+  bool started_ = false, wasSignedIn_ = false, foundersHidden_ = false, dialogShown_ = false;
+  Ui* ui_ = nullptr;  // from the first frame on
+  RequestNumber request_ = 0;
   std::stop_source stop_;
   std::unique_ptr<SocialClient> client_;  // made and used on the worker
-  std::mutex lock_;
-  std::vector<SocialContinuation> ready_;  // under the lock
   JobQueue worker_{JobQueue::AtStop::drop};
 };
 

@@ -66,7 +66,6 @@ void remove(SocialHub& hub, const UiAction&) {
   hub.send("Tour: delete", "DELETE", idPath("/tours/", hub.state.tours.openId), {},
            [&hub](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
-             hub.state.changed("tour-deleted");
              hub.state.tours.openId.clear();
              hub.refresh({SocialList::Tours});
            });
@@ -117,13 +116,12 @@ void create(SocialHub& hub, const UiAction& action) {
   tour.about = action.text3;
   if (tour.title.empty() || tour.stages.empty()) {
     hub.state.message = "A tour needs a title and at least one stage.";
-    return;
+    return hub.answer(hub.request(), Outcome::Refused);
   }
   hub.send("Tour: create", "POST", "/tours", writeNewTour(tour), [&hub](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
     const std::string id = pv::jsonStringOr(result.body["tour"]["id"], "");
     hub.log("tour-created", pv::Json::object().set("tour", id));
-    hub.state.changed("tour-created");
     hub.refresh({SocialList::Tours});
     showTour(hub, id);
   });
@@ -154,9 +152,12 @@ bool tourAction(SocialHub& hub, Ui&, const UiAction& action) {
       {"group", share},
       {"create", create},
   };
-  for (const auto& row : rows)
-    if (row.verb == action.text) row.run(hub, action);
-  return true;
+  for (const auto& row : rows) {
+    if (row.verb != action.text) continue;
+    row.run(hub, action);
+    return true;
+  }
+  return false;
 }
 
 }  // namespace pvw

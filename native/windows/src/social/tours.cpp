@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/rider_file.h"
 #include "pv/base/file.h"
 #include "pv/races/groups.h"
 #include "pv/world/files.h"
@@ -26,7 +27,7 @@ pv::Json& unsent(SocialHub& hub) {
   pv::Json& waiting = hub.state.tours.unsent;
   if (waiting) return waiting;
   const std::string path = unsentPath(hub);
-  if (!path.empty()) waiting = pv::readJsonFile(path)["results"];
+  if (!path.empty()) waiting = readRiderFileAt(path)["results"];
   if (waiting.type() != pv::Json::Array) waiting = pv::Json::array();
   return waiting;
 }
@@ -34,9 +35,7 @@ pv::Json& unsent(SocialHub& hub) {
 void keepUnsent(SocialHub& hub, pv::Json waiting) {
   hub.state.tours.unsent = waiting;
   const std::string path = unsentPath(hub);
-  if (path.empty()) return;
-  if (!pv::writeJsonAtomically(path, pv::Json::object().set("results", waiting)))
-    hub.log("tour-results-failed", pv::Json::object());
+  if (!path.empty()) writeRiderFileAt(path, pv::Json::object().set("results", waiting).dump());
 }
 
 // The service may take it later; anything else is its last word.

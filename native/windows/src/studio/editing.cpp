@@ -135,9 +135,9 @@ void openWorldEditor(App& app, const std::string& wanted) {
   app.ui.openEditor();
 }
 
-void handleEditorAction(App& app, const UiAction& action) {
-  if (action.text == "open") return openWorldEditor(app, action.text2);
-  app.editing.editor.handleAction(action);
+bool handleEditorAction(App& app, const UiAction& action) {
+  if (action.text == "open") return openWorldEditor(app, action.text2), true;
+  return app.editing.editor.handleAction(action);
 }
 
 void stepEditing(App& app, double now, double seconds) {
@@ -149,7 +149,7 @@ void stepEditing(App& app, double now, double seconds) {
                                    static_cast<float>(app.graphics.window.height)};
     lookAt(app, editor.tick(seconds, heldFlight(app), viewport));
   } else {
-    editor.runContinuations();
+    editor.takeResults();
   }
   if (editor.takeCloseRequest()) return leaveEditor(app);
   if (editor.state() == WorldEditor::State::loaded && app.run.phase == Phase::home && !app.worldLoad.started())

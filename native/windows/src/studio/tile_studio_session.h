@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
-#include <mutex>
+#include <optional>
 #include <set>
 #include <stop_token>
 #include <string>
@@ -57,7 +57,7 @@ class TileStudioSession {
   void pump(Ui& ui, double now);  // once a frame; seconds of platform::nowSeconds
   // False when it is not for the studio.
   bool handleAction(Ui& ui, const UiAction& action);
-  void takeTreeCards(pv::TreeCardSet set, pv::TreeCards cards);  // from any thread
+  void takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards);
 
   [[nodiscard]] bool startView();               // for the 3D view; state.openError says why not
   bool openTile(Ui& ui, const std::string& id);
@@ -72,8 +72,7 @@ class TileStudioSession {
   using Result = std::function<void(Ui& ui)>;
   void post(std::function<Result(SocialClient& client)> job);  // needs the service
   void postLocal(std::function<Result()> job);                 // slow work that must not wait for the network
-  void hand(Result result);
-  void runResults(Ui& ui);
+  void apply(const std::optional<Result>& result);
   bool online() const { return !setup_.socialBase.empty(); }
   bool signedIn() const { return host.isSignedIn && host.isSignedIn(); }
   std::string session() const { return host.tokenSource ? host.tokenSource() : ""; }
@@ -130,8 +129,7 @@ class TileStudioSession {
 
   std::stop_source stop_;
   std::unique_ptr<SocialClient> client_;  // made and used on the worker
-  std::mutex lock_;
-  std::vector<Result> results_;               // under the lock
+  Ui* ui_ = nullptr;                      // from the first frame on
   JobQueue service_{JobQueue::AtStop::drop};  // last: their threads end first
   JobQueue local_{JobQueue::AtStop::drop};
 };

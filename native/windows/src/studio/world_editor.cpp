@@ -41,6 +41,8 @@ void WorldEditor::start(const Setup& setup, EditorHost host) {
   started_ = true;
   setup_ = setup;
   host_ = std::move(host);
+  worker_.onFailure(
+      [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
 }
 
 void WorldEditor::askToStop() {
@@ -54,22 +56,12 @@ void WorldEditor::log(const char* name, const pv::Json& fields) const {
 
 void WorldEditor::post(Turn turn, std::function<Continuation()> job) {
   auto work = [this, number = opening_.load(), job = std::move(job)] {
-    if (number != opening_) return;
-    Continuation next = job();
-    const std::lock_guard lock(lock_);
-    ready_.emplace_back(number, std::move(next));
+    return number == opening_ ? job() : Continuation();
   };
-  turn == Turn::next ? worker_.postFirst(std::move(work)) : worker_.post(std::move(work));
-}
-
-void WorldEditor::runContinuations() {
-  std::vector<std::pair<std::uint32_t, Continuation>> ready;
-  {
-    const std::lock_guard lock(lock_);
-    ready.swap(ready_);
-  }
-  for (const auto& [number, next] : ready)
-    if (number == opening_ && next) next();
+  const auto then = [this, number = opening_.load()](const std::optional<Continuation>& next) {
+    if (number == opening_ && next && *next) (*next)();
+  };
+  turn == Turn::next ? worker_.postFirst(std::move(work), then) : worker_.post(std::move(work), then);
 }
 
 Store& WorldEditor::store() {

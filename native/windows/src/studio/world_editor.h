@@ -3,7 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <mutex>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -65,7 +65,7 @@ class WorldEditor {
 
   // --- the rider's hands; positions in pixels ---
 
-  void handleAction(const UiAction& action);
+  bool handleAction(const UiAction& action);  // false: an unknown word
   bool keyDown(const KeyPress& press);  // false: not for the editor
   void mouseDown(int button, float x, float y);
   void mouseMove(float x, float y);
@@ -76,7 +76,7 @@ class WorldEditor {
 
   // --- once a frame ---
 
-  void runContinuations();  // what the worker brought
+  void takeResults() { worker_.deliver(); }
   struct Look {
     std::optional<double> routeDistance;  // where the world is drawn in full; none: as before
     bool free = false;                    // else through the rider's eyes
@@ -197,9 +197,7 @@ class WorldEditor {
   std::stop_source stop_;
   std::unique_ptr<Store> store_;
   std::atomic<std::uint32_t> opening_ = 0;  // counts the worlds
-  std::mutex lock_;
-  std::vector<std::pair<std::uint32_t, Continuation>> ready_;  // under the lock
-  JobQueue worker_{JobQueue::AtStop::drop};                    // ends before what its jobs use
+  JobQueue worker_{JobQueue::AtStop::drop};  // ends before what its jobs use
 };
 
 }  // namespace pvw

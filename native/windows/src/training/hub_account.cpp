@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "backend/account.h"
+#include "training/form_answer.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -10,34 +11,7 @@
 namespace pvw {
 namespace {
 
-// What a form will read when its request has ended. It is told in any case, also when the request throws.
-class FormAnswer {
- public:
-  FormAnswer(std::shared_ptr<HubShared> shared, const char* failure)
-      : text(failure), shared_(std::move(shared)) {}
-  ~FormAnswer() {
-    const std::lock_guard lock(shared_->mutex);
-    shared_->accountBusy = false;
-    shared_->accountMessage = text;
-    shared_->accountMessageIsError = !good;
-    shared_->createdSerial += created;
-    ++shared_->messageSerial;
-  }
-  void fail(const std::string& reason) {
-    if (!reason.empty()) text = reason;
-  }
-  void succeed(const std::string& message) {
-    text = message;
-    good = true;
-  }
-
-  std::string text;
-  bool good = false;
-  bool created = false;
-
- private:
-  std::shared_ptr<HubShared> shared_;
-};
+constexpr const char* noAccounts = "This Pelvantir has no account service.";
 
 // Keeps a profile for the rider whom it was asked for; another one may be signed in by now.
 template <typename Change>
@@ -60,14 +34,6 @@ std::string TrainingHub::signedInUser() const {
 
 double TrainingHub::nextWriteStamp() {
   return account.lastWriteStamp = std::max(account.lastWriteStamp + 1, state_->host.wallMs());
-}
-
-void TrainingHub::setAccountMessage(const std::string& text, bool isError, bool busy) {
-  const std::lock_guard lock(shared->mutex);
-  shared->accountMessage = text;
-  shared->accountMessageIsError = isError;
-  shared->accountBusy = busy;
-  ++shared->messageSerial;
 }
 
 void TrainingHub::refreshAccount() {
@@ -111,21 +77,17 @@ void TrainingHub::sendPendingFields() {
 
 void TrainingHub::signUp(const UiAction& form) {
   const HubHost& host = state_->host;
-  if (!host.accountClient || !host.post) return;
-  if (form.text.find('@') == std::string::npos)
-    return setAccountMessage("Enter your e-mail address.", true, false);
-  if (form.text2.size() < 8)
-    return setAccountMessage("The password needs 8 characters or more.", true, false);
-  setAccountMessage("Creating your account…", false, true);
+  if (!host.accountClient || !host.post) return refuse(noAccounts);
+  if (form.text.find('@') == std::string::npos) return refuse("Enter your e-mail address.");
+  if (form.text2.size() < 8) return refuse("The password needs 8 characters or more.");
   host.post([client = host.accountClient, to = shared, changed = host.onAccountChanged,
              forms = std::make_shared<std::vector<UiAction>>(1, form)] {
     bool created = false;
     {
-      FormAnswer answer(to, "The account could not be created.");
-      AccountError error;
       const UiAction& sent = forms->front();
+      FormAnswer answer(to, sent.request, "The account could not be created.");
+      AccountError error;
       created = client->signUp(sent.text, sent.text2, sent.text3, error);
-      answer.created = created;
       created ? answer.succeed("") : answer.fail(error.message);
       wipe(*forms);
     }
@@ -135,12 +97,10 @@ void TrainingHub::signUp(const UiAction& form) {
 
 void TrainingHub::requestPasswordReset(const UiAction& form) {
   const HubHost& host = state_->host;
-  if (!host.accountClient || !host.post) return;
-  if (form.text.find('@') == std::string::npos)
-    return setAccountMessage("Enter your e-mail address.", true, false);
-  setAccountMessage("Sending…", false, true);
-  host.post([client = host.accountClient, to = shared, email = form.text] {
-    FormAnswer answer(to, "The request could not be sent.");
+  if (!host.accountClient || !host.post) return refuse(noAccounts);
+  if (form.text.find('@') == std::string::npos) return refuse("Enter your e-mail address.");
+  host.post([client = host.accountClient, to = shared, email = form.text, request = form.request] {
+    FormAnswer answer(to, request, "The request could not be sent.");
     AccountError error;
     if (client->requestPasswordReset(email, error))
       answer.succeed("If that address has an account, a reset link is on its way.");

@@ -20,10 +20,17 @@ void tell(const F& callback, const T& value) {
 
 }  // namespace
 
+void TrainingHub::done(const std::string& text, const std::string& made) const {
+  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text, made});
+}
+void TrainingHub::refuse(const std::string& reason) const {
+  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Refused, reason});
+}
+
 bool TrainingHub::handleAction(const UiAction& action) {
+  state_->request = action.request;
   if (action.kind == Action::Workout) {
-    namedCommand(action);
-    return true;
+    return namedCommand(action);
   }
   if (!state_->attached) return false;
   switch (action.kind) {
@@ -49,7 +56,6 @@ bool TrainingHub::handleAction(const UiAction& action) {
       deleteRide(action.text, static_cast<std::int32_t>(std::clamp(action.value, -1.0, 5.0)));
       return true;
     case Action::ClearWorkoutMessage:
-      shelf.workoutMessage.clear();
       return true;
     case Action::ImportWorkout:
       importWorkout();
@@ -67,7 +73,6 @@ bool TrainingHub::handleAction(const UiAction& action) {
       deleteWorkout(action.text);
       return true;
     case Action::ClearAccountMessage:
-      setAccountMessage("", false, false);
       refreshAccount();
       return true;
     case Action::SaveProfile:
@@ -84,13 +89,14 @@ bool TrainingHub::handleAction(const UiAction& action) {
       return true;
     case Action::Kit:
       kitCommand(action);
+      done();
       return true;
     default:
       return changeSetting(action);
   }
 }
 
-void TrainingHub::namedCommand(const UiAction& action) {
+bool TrainingHub::namedCommand(const UiAction& action) {
   const std::string& word = action.text;
   if (word == "open")
     openRideDetail(action.text2);
@@ -102,6 +108,9 @@ void TrainingHub::namedCommand(const UiAction& action) {
     planCommand(action);
   else if (word == "maxhr" || word == "resthr")
     stepHeartRate(action);
+  else
+    return false;
+  return true;
 }
 
 void TrainingHub::stepHeartRate(const UiAction& action) {

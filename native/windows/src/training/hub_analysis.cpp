@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "app/rider_file.h"
 #include "backend/account.h"
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
+#include "pv/world/files.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -158,7 +158,7 @@ void TrainingHub::forgetMetrics(const std::vector<std::string>& rideIds) {
 }
 
 void TrainingHub::loadAnalytics() {
-  const pv::Json document = readRiderFileAt(pv::joinPath(state_->folder, analyticsFile));
+  const pv::Json document = pv::readJsonFile(pv::joinPath(state_->folder, analyticsFile));
   for (const auto& [id, value] : document["rides"].members()) {
     if (auto metrics = pv::RideMetrics::fromJson(value)) state_->metrics.known.insert_or_assign(id, *metrics);
   }

@@ -67,11 +67,19 @@ void TrainingHub::applySettings() {
 }
 
 void TrainingHub::frame(bool signedIn, const std::string& name, const std::string& email) {
+  state_->request = 0;
   updateImportView();
   if (sampleMode) return updateRideStep();
   HubState& state = *state_;
   if (!state.attached) return;
 
+  std::vector<std::pair<RequestNumber, Outcome>> answers;
+  {
+    const std::lock_guard lock(shared->mutex);
+    answers.swap(shared->answers);
+  }
+  for (auto& [request, outcome] : answers)
+    if (state.host.answer) state.host.answer(request, std::move(outcome));
   takeSignIn(signedIn, email);
   account.accountName = name;
   if (const pv::Json profile = takeShared()) takeProfile(profile);
@@ -130,9 +138,7 @@ void TrainingHub::forgetProfile() {
   account.accountWeightKg = account.accountHeightCm = 0;
   account.pendingFtp = account.pendingWeight = account.pendingHeight = false;
   account.sendPendingAt = 0;
-  account.formName.clear();
-  account.formWeight.clear();
-  account.formFtp.clear();
+  account.form = {};
   refreshWorkoutRows();
 }
 
@@ -141,11 +147,6 @@ pv::Json TrainingHub::takeShared() {
   log.statusText = shared->statusText;
   log.statusIsError = shared->statusIsError;
   log.statusBusy = shared->statusBusy;
-  account.accountBusy = shared->accountBusy;
-  account.accountMessage = shared->accountMessage;
-  account.accountMessageIsError = shared->accountMessageIsError;
-  account.createdSerial = shared->createdSerial;
-  account.messageSerial = shared->messageSerial;
   const bool isNew = shared->profilePresent && !account.profileLoaded;
   account.profileLoaded = shared->profilePresent;
   return isNew || shared->profileUnitsPending ? shared->profile : pv::Json();
@@ -187,9 +188,7 @@ void TrainingHub::loadSettings() {
 
 void TrainingHub::saveSettings() {
   if (sampleMode || !state_->attached) return;
-  // When it fails the settings hold for this run.
-  (void)pv::writeFileAtomically(pv::joinPath(state_->folder, settingsFile),
-                                hubSettingsDocument(settings).dump(2));
+  writeRiderFileAt(pv::joinPath(state_->folder, settingsFile), hubSettingsDocument(settings).dump(2));
 }
 
 double TrainingHub::riderWeightKg() const {

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/dialogs.h"
+#include "ui/outcomes.h"
 
 namespace pv {
 class RideStore;
@@ -21,6 +22,7 @@ struct HubHost {
   bool offline = false;  // no request is ever posted
 
   std::function<void(std::function<void()> job)> post;  // runs it on the worker thread, in order
+  std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked
   std::function<void()> onAccountChanged;               // from any thread: asks for a new look at the account
   std::function<void(bool imperial)> onUnits;
   std::function<void(const std::string& camera)> onCamera;

@@ -2,6 +2,7 @@
 #include <span>
 #include <utility>
 
+#include "app/rider_file.h"
 #include "platform/system.h"
 #include "pv/apparel/garment_manifest.h"
 #include "training/hub_state.h"
@@ -17,7 +18,6 @@ using pv::apparel::KitDesigns;
 using pv::apparel::StoredDesign;
 
 constexpr std::size_t kitColours = 5;  // of the look, which repeats those of the worn design
-constexpr std::size_t largestFile = 2'000'000;
 
 std::string fileOf(const HubState& state) {
   return pv::joinPath(state.folder, "kit-designs.json");
@@ -60,15 +60,14 @@ void renameDesign(KitDesigns& store, const std::string& id, const std::string& t
 
 void TrainingHub::loadKitDesigns() {
   const std::string path = fileOf(*state_);
-  pv::Bytes text;
-  std::optional<KitDesigns> read;
-  if (pv::readFileLimited(path, largestFile, text))
-    read = pv::apparel::readKitDesigns({reinterpret_cast<const char*>(text.data()), text.size()});
-  if (read) {
-    kits->designs = std::move(*read);
-    return;
+  const RiderFile file = readRiderText(path);
+  if (file.state == RiderFile::State::read) {
+    if (std::optional<KitDesigns> read = pv::apparel::readKitDesigns(file.text)) {
+      kits->designs = std::move(*read);
+      return;
+    }
+    pv::moveAside(path);
   }
-  if (pv::isFile(path)) pv::moveAside(path);
   // Before there were designs the look alone had the kit's colours.
   kits->designs =
       pv::apparel::myKitDesigns(std::span(settings.look).first(kitColours), platform::randomBytes);
@@ -77,8 +76,7 @@ void TrainingHub::loadKitDesigns() {
 
 void TrainingHub::saveKitDesigns() {
   if (sampleMode) return;
-  // What fails now is written with the next change.
-  (void)pv::writeFileAtomically(fileOf(*state_), writeKitDesigns(kits->designs));
+  writeRiderFileAt(fileOf(*state_), writeKitDesigns(kits->designs));
   const std::vector<std::int32_t> colours = pv::apparel::legacyColours(wornDesign(kits->designs));
   if (std::equal(colours.begin(), colours.end(), settings.look.begin())) return;
   std::copy(colours.begin(), colours.end(), settings.look.begin());

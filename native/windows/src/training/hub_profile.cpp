@@ -5,6 +5,7 @@
 #include "pv/base/format.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "training/form_answer.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -83,37 +84,31 @@ void TrainingHub::fillProfileForm(const pv::Json& profile) {
   const double ftp = profile["ftp_w"].asNumber().value_or(0);
   account.ftpKnown = ftp > 0 || settings.ftpW > 0;
   account.ftpUsed = ftp > 0 ? ftp : settings.ftpW > 0 ? settings.ftpW : 200;
-  account.formImperial = pv::jsonStringOr(profile["units"], "") != "metric";
+  account.form.imperial = pv::jsonStringOr(profile["units"], "") != "metric";
   {
     const std::lock_guard lock(shared->mutex);
-    account.formName = pv::jsonStringOr(profile["display_name"], shared->displayName);
+    account.form.name = pv::jsonStringOr(profile["display_name"], shared->displayName);
   }
   const double weight = profile["weight_kg"].asNumber().value_or(0);
   const double height = profile["height_m"].asNumber().value_or(0) * 100;
   account.accountWeightKg = riderKg.holds(weight) ? weight : 0;
   account.accountHeightCm = heightCm.holds(height) ? height : 0;
-  account.formWeight =
-      weight > 0 ? shortNumber(account.formImperial ? weight / kilogramsPerPound : weight) : "";
-  account.formFtp = account.ftpKnown ? pv::formatNumber("%.0f", std::round(account.ftpUsed)) : "";
-  ++account.formSerial;
+  account.form.weight =
+      weight > 0 ? shortNumber(account.form.imperial ? weight / kilogramsPerPound : weight) : "";
+  account.form.ftp = account.ftpKnown ? pv::formatNumber("%.0f", std::round(account.ftpUsed)) : "";
 }
 
 void TrainingHub::saveProfile(const UiAction& action) {
   const ProfileBody form = readForm(action);
-  if (form.error) return setAccountMessage(form.error, true, false);
-  if (!canPost() || !account.signedIn)
-    return setAccountMessage("Sign in to keep your profile in your account.", true, false);
-  setAccountMessage("Saving…", false, true);
+  if (form.error) return refuse(form.error);
+  if (!canPost() || !account.signedIn) return refuse("Sign in to keep your profile in your account.");
   state_->host.post([client = state_->host.accountClient, to = shared, body = form.body,
-                     stamp = nextWriteStamp(), user = signedInUser()] {
+                     stamp = nextWriteStamp(), user = signedInUser(), request = action.request] {
+    FormAnswer answer(to, request, "The profile could not be saved.");
     const ProfileSaveResult result = client->saveProfile(body, stamp);
+    result.saved ? answer.succeed("Saved. The web Player and the iPhone app show it at their next start.")
+                 : answer.fail(result.error.message);
     const std::lock_guard lock(to->mutex);
-    to->accountBusy = false;
-    to->accountMessageIsError = !result.saved;
-    to->accountMessage = result.saved ? "Saved. The web Player and the iPhone app show it at their next start."
-                         : result.error.message.empty() ? "The profile could not be saved."
-                                                        : result.error.message;
-    ++to->messageSerial;
     if ((!result.saved && !result.conflict) || to->userId != user) return;
     takeServersProfile(*to, result.profile);
     if (const std::optional<std::string> name = body["display_name"].asString()) to->displayName = *name;
@@ -159,8 +154,7 @@ void TrainingHub::adjustFtp(double step) {
   saveSettings();
   if (account.profileLoaded) {
     changeProfile("ftp_w", ftp);
-    account.formFtp = pv::formatNumber("%.0f", ftp);
-    ++account.formSerial;
+    account.form.ftp = pv::formatNumber("%.0f", ftp);
   }
   sendSoon(account.pendingFtp);
   refreshWorkoutRows();
@@ -195,8 +189,7 @@ void TrainingHub::adjustWeight(Weight whose, double step, bool imperial) {
   if (account.profileLoaded) {
     const double weight = account.accountWeightKg = settings.riderKg;
     changeProfile("weight_kg", weight);
-    account.formWeight = shortNumber(account.formImperial ? weight / kilogramsPerPound : weight);
-    ++account.formSerial;
+    account.form.weight = shortNumber(account.form.imperial ? weight / kilogramsPerPound : weight);
   }
   sendSoon(account.pendingWeight);
 }

@@ -52,11 +52,7 @@ void TrainingHub::installSamples(const std::string& screen, bool imperial) {
   refreshWorkoutRows();
 
   account.profileLoaded = true;
-  account.formName = "Sample Rider";
-  account.formImperial = imperial;
-  account.formWeight = imperial ? "151" : "68.5";
-  account.formFtp = "250";
-  ++account.formSerial;
+  account.form = {"Sample Rider", imperial ? "151" : "68.5", "250", imperial};
   diagnosticsAvailable = true;
   versionLine = "SAMPLE data: this screen was captured without an account";
   if (screen.starts_with("import-")) state.importer.showSample(importSample(screen));

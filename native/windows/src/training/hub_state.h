@@ -31,6 +31,7 @@ struct HubState {
   HubHost host;
   std::string folder;
   bool attached = false;
+  RequestNumber request = 0;  // of the action that is being handled
   bool signedInLast = false;
   double nextTrainingLogRefresh = 0;  // seconds
   double lastSyncStart = 0;           // seconds

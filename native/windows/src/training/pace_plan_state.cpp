@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/rider_file.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 
@@ -21,14 +22,11 @@ double roundedTo(double value, double step) {
 
 void PacePlanState::attach(const std::string& folder) {
   folder_ = folder;
-  pv::Bytes bytes;
-  if (pv::readFile(pacingPath(folder), bytes))
-    kept = pv::Pacing::fromJson(pv::Json::parse(bytes.data(), bytes.size()));
+  kept = pv::Pacing::fromJson(readRiderFileAt(pacingPath(folder)));
 }
 
-// Nobody is told of a full disk: the plan holds for this run, and the next change tries again.
 void PacePlanState::savePacing() const {
-  if (!folder_.empty()) (void)pv::writeFileAtomically(pacingPath(folder_), kept.toJson().dump(2));
+  if (!folder_.empty()) writeRiderFileAt(pacingPath(folder_), kept.toJson().dump(2));
 }
 
 void PacePlanState::setRider(const Rider& now) {

@@ -5,6 +5,7 @@
 #include <system_error>
 #include <utility>
 
+#include "app/rider_file.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/system.h"
@@ -31,9 +32,9 @@ void sortNewestFirst(std::vector<pv::Json>& rides) {
 
 // A file that holds no list is moved aside, or the next import would replace it.
 std::vector<pv::Json> readList(const std::string& path) {
-  pv::Bytes bytes;
-  if (!pv::readFile(path, bytes)) return {};
-  const pv::Json list = pv::Json::parse(bytes.data(), bytes.size());
+  const RiderFile file = readRiderText(path);
+  if (file.state != RiderFile::State::read) return {};
+  const pv::Json list = pv::Json::parse(file.text);
   if (list.type() != pv::Json::Array) pv::moveAside(path);
   std::vector<pv::Json> rides;
   for (const pv::Json& record : list.items())
@@ -222,7 +223,7 @@ void RideImporter::removeSamples(const std::string& id) const {
 bool RideImporter::saveList() const {
   pv::Json list = pv::Json::array();
   for (const pv::Json& record : rides_) list.push(record);
-  return pv::writeFileAtomically(listPath(), list.dump());
+  return writeRiderFileAt(listPath(), list.dump());
 }
 
 std::uint64_t RideImporter::diskUsage() const {

@@ -12,6 +12,7 @@
 #include "training/workout_rows.h"
 
 namespace pv {
+struct HomeWorkout;
 struct Program;
 struct Workout;
 }  // namespace pv
@@ -24,19 +25,19 @@ struct HubState;   // hub_state.h: what only the hub's own files read
 struct KitShelf;   // kit_shelf.h
 struct UiAction;
 
+// The profile as its form shows it.
+struct ProfileForm {
+  std::string name, weight, ftp;
+  bool imperial = false;  // the weight is in pounds
+  bool operator==(const ProfileForm&) const = default;
+};
+
 struct HubAccount {
   bool signedIn = false;
   std::string accountName, accountEmail;
 
   bool profileLoaded = false;
-  std::string formName, formWeight, formFtp;  // the form, filled from the profile
-  bool formImperial = false;                  // its weight is in pounds
-  std::uint32_t formSerial = 0;               // grows when it is filled anew
-
-  bool accountBusy = false;  // a request is running
-  std::string accountMessage;
-  bool accountMessageIsError = false;
-  std::uint32_t createdSerial = 0, messageSerial = 0;  // forms compare them with those they opened with
+  ProfileForm form;
 
   double ftpUsed = 200;                             // watts, for workouts and metrics
   bool ftpKnown = false;                            // from the account or the rider; else ftpUsed is a guess
@@ -73,20 +74,12 @@ struct WorkoutShelf {
   std::vector<WorkoutRow> workoutRows;  // the rider's own, then the library's
   std::string selectedWorkoutId;
   std::int32_t selectedWorkoutIndex = -1;
-  std::string workoutMessage;
-  bool workoutMessageIsError = false;
-  std::uint32_t savedSerial = 0;
-  std::string savedWorkoutId;
-  ShowRequest showRequest;
+  std::optional<ShowRequest> showRequest;  // the interface takes it
 };
 
 struct PlanShelf {
   std::vector<PlanRow> planRows;
   std::int32_t planDay = 0;  // the day that the rows were built for
-  std::string planMessage;
-  bool planMessageIsError = false;
-  std::string planImportId, planImportError;
-  std::uint32_t planImportSerial = 0;
 };
 
 struct RiddenWorkout {
@@ -140,7 +133,6 @@ class TrainingHub {
   void loadSettings();
   void saveSettings();  // after every change
   void refreshAccount();
-  void setAccountMessage(const std::string& text, bool isError, bool busy);
   double riderWeightKg() const;
   double metricsFtp() const;
   double maxHrUsed() const;
@@ -165,6 +157,7 @@ class TrainingHub {
   bool hasPlan(const pv::Program& plan) const;
   std::string keepShared(const pv::Json& document, const std::string& riderName);  // "" or what went wrong
   void buildPlanRows();
+  std::optional<pv::HomeWorkout> workoutToday() const;  // none once the rider has ridden today
   void installSamplePlan();
 
   // --- the workout in a ride ---
@@ -213,6 +206,10 @@ class TrainingHub {
 
  private:
   void applySettings();
+
+  // To the screen that asked for what is being done; made is the id of what came out of it.
+  void done(const std::string& text = {}, const std::string& made = {}) const;
+  void refuse(const std::string& reason) const;
   void takeSignIn(bool signedIn, const std::string& email);
   pv::Json takeShared();  // the profile when it is new, else null
   void takeProfile(const pv::Json& profile);
@@ -243,7 +240,7 @@ class TrainingHub {
   void addSampleRides();
   void addSampleWorkouts();
 
-  void namedCommand(const UiAction& action);
+  bool namedCommand(const UiAction& action);
   void stepHeartRate(const UiAction& action);
   bool changeSetting(const UiAction& action);
   void changeLook(const UiAction& action);
@@ -258,13 +255,12 @@ class TrainingHub {
     std::string error = {};                      // empty when it is there now
   };
   std::int32_t today() const;  // by pv::dayNumber
-  void tellAboutWorkout(const std::string& text, bool isError);
-  void tellAboutPlan(const std::string& text, bool isError);
   void showTrainingScreen(std::int32_t page, const std::string& workoutId);
-  [[nodiscard]] bool storeWorkout(const pv::Workout& workout);
+  [[nodiscard]] std::string storeWorkout(const pv::Workout& workout);
   void listWorkout(const pv::Workout& workout);
-  bool putWorkout(const pv::Workout& workout);  // stores, lists and tells; replaces the one with its id
-  bool putPlan(const pv::Program& plan);
+  // Both store, list and answer, and replace the one with the same id. Why it isn't kept, or "".
+  std::string putWorkout(const pv::Workout& workout);
+  std::string putPlan(const pv::Program& plan);
   void saveWorkout(const UiAction& action);
   void keepWorkout(const std::string& id);
   std::optional<std::string> askWorkoutFile() const;

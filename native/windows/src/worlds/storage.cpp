@@ -42,9 +42,9 @@ std::set<std::string> worldsInUse(const App& app) {
   return ids;
 }
 
-void handleStorageAction(App& app, const UiAction& action) {
+bool handleStorageAction(App& app, const UiAction& action) {
   StorageView& view = app.storage.view;
-  if (view.busy) return;
+  if (view.busy) return true;
   const std::set<std::string> inUse = worldsInUse(app);
   pv::SweepRequest request;
   if (action.text == "remove") {
@@ -54,7 +54,7 @@ void handleStorageAction(App& app, const UiAction& action) {
       if (!inUse.contains(world.id)) request.worlds.push_back(world.id);
     request.prune = app.run.phase == Phase::home;
   } else if (action.text != "refresh") {
-    return;
+    return false;
   }
   view.busy = request.prune || !request.worlds.empty();
   if (view.busy) {
@@ -68,6 +68,7 @@ void handleStorageAction(App& app, const UiAction& action) {
     const std::lock_guard lock(storage.mutex);
     storage.report = std::move(report);
   });
+  return true;
 }
 
 void fillStorageView(StorageView& view, const StorageReport& report, const Worlds& worlds,

@@ -27,6 +27,11 @@ void leaveWorkoutEditor(Ui& ui, Ui::Impl& impl);
 void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 
+// On the Train page, in the sheet that is open already or in a new one.
+void showWorkout(Ui& ui, const std::string& id);
+
+UiAction workoutAction(const char* command, std::string_view id, std::string_view extra = {},
+                       std::int32_t index = -1);
 void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra = {},
                  std::int32_t index = -1);
 

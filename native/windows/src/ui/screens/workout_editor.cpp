@@ -27,6 +27,7 @@ struct WorkoutDraft {
   Blocks openedBlocks;
   std::string note;  // of the selected block, in its field
   ScrollState list;
+  FormRequest saving;
   bool confirmDiscard = false;
 
   bool changed() const { return blocks != openedBlocks || (!name.empty() && name != openedName); }
@@ -225,10 +226,9 @@ const char* whyNot(const pv::Workout& workout) {
   return fits ? nullptr : "A workout is 12 hours at most.";
 }
 
-void save(Ui& ui, const WorkoutDraft& draft, const pv::Workout& workout, bool ride) {
-  postWorkout(ui, "wk-save", workout.toJson().dump(), draft.isNew ? "new" : "", ride);
-  if (ride) return ui.goHome();
-  ui.popSheet();
+// The editor stays until the workout is on disk.
+void save(Ui& ui, WorkoutDraft& draft, const pv::Workout& workout, bool ride) {
+  draft.saving.ask(ui, workoutAction("wk-save", workout.toJson().dump(), draft.isNew ? "new" : "", ride));
 }
 
 void drawFooter(Ui& ui, Ui::Impl& impl, WorkoutDraft& draft, float x, float y, float right) {
@@ -243,9 +243,14 @@ void drawFooter(Ui& ui, Ui::Impl& impl, WorkoutDraft& draft, float x, float y, f
   if (impl.button("Cancel", {x, y, 150 * s, h}, ButtonStyle::Secondary)) return ui.leaveSheet();
   const pv::Workout workout = draft.workout();
   const char* hint = whyNot(workout);
-  if (hint) impl.label(hint, x + 170 * s, y + 16 * s, {.size = 16 * s}, faded(ink, 0.6f));
+  const Outcome& outcome = draft.saving.answer(impl);
   const UiRect last{right - 170 * s, y, 170 * s, h};
-  const ButtonOptions able{.enabled = !hint};
+  const float room = last.x - 254 * s - x - 170 * s;
+  if (hint)
+    impl.label(hint, x + 170 * s, y + 16 * s, {.size = 16 * s, .maxWidth = room}, faded(ink, 0.6f));
+  else
+    outcomeLine(impl, outcome, x + 170 * s, y + 6 * s, room);
+  const ButtonOptions able{.enabled = !hint && outcome.state != Outcome::Waiting};
   if (impl.button("Save and ride it", {last.x - 242 * s, y, 230 * s, h}, ButtonStyle::Secondary, able))
     return save(ui, draft, workout, true);
   if (impl.button("Save", last, ButtonStyle::Primary, able)) save(ui, draft, workout, false);
@@ -278,6 +283,10 @@ void openWorkoutEditor(Ui& ui, const TrainingHub& hub, const WorkoutRow* row, Ed
 
 void drawWorkoutEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   WorkoutDraft& draft = impl.state<WorkoutDraft>();
+  if (const Outcome saved = draft.saving.answer(impl); saved.state == Outcome::Done) {
+    ui.popSheet();
+    return showWorkout(ui, saved.made);
+  }
   const float s = impl.scale;
   const UiRect panel = impl.sheet(1280 * s, 880 * s);
   const float x = panel.x + 32 * s, inner = panel.w - 64 * s, left = 0.48f * (inner - 32 * s);

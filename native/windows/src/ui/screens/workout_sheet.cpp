@@ -27,13 +27,24 @@ void openWorkout(Ui& ui, std::string_view id) {
   showTrainItem(ui, Sheet::Workout, id);
 }
 
+UiAction workoutAction(const char* command, std::string_view id, std::string_view extra, std::int32_t index) {
+  return {.kind = Action::Workout,
+          .text = command,
+          .text2 = std::string(id),
+          .text3 = std::string(extra),
+          .index = index};
+}
 void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra,
                  std::int32_t index) {
-  ui.post({.kind = Action::Workout,
-           .text = command,
-           .text2 = std::string(id),
-           .text3 = std::string(extra),
-           .index = index});
+  ui.post(workoutAction(command, id, extra, index));
+}
+
+void showWorkout(Ui& ui, const std::string& id) {
+  if (ui.page != Page::Train || id.empty()) return;
+  if (ui.topSheet() == Sheet::Workout)
+    ui.impl->state<TrainUi>().selectedId = id;
+  else if (ui.sheets.empty())
+    openWorkout(ui, id);
 }
 
 namespace {
@@ -125,7 +136,8 @@ Bottom drawButtons(Ui& ui, Ui::Impl& impl, const WorkoutRow& workout, bool chose
     int format = 0;
     for (const char* label : {"Export ZWO", "Export MRC", "Export ERG"}) {
       if (impl.button(label, {left, y + 6 * s, 124 * s, 42 * s}, ButtonStyle::Quiet))
-        ui.post({.kind = Action::ExportWorkout, .text = workout.id, .index = format});
+        impl.state<TrainUi>().asked.ask(ui,
+                                        {.kind = Action::ExportWorkout, .text = workout.id, .index = format});
       left += 132 * s;
       ++format;
     }
@@ -173,8 +185,7 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
   impl.sectionLabel("STEPS", x, y + 16 * s, faded(ink, 0.62f));
   drawSteps(impl, *workout, x, y + 28 * s, width, panel.y + panel.h - 150 * s);
-  impl.label(hub.shelf.workoutMessage, x, panel.y + panel.h - 122 * s, {.size = 15 * s, .maxWidth = width},
-             hub.shelf.workoutMessageIsError ? accent : secondaryText);
+  outcomeLine(impl, impl.state<TrainUi>().asked.answer(impl), x, panel.y + panel.h - 122 * s, width, 15);
 
   const bool chosen = workout->id == hub.shelf.selectedWorkoutId;
   const Bottom below = drawButtons(ui, impl, *workout, chosen, panel);
@@ -182,7 +193,7 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (above == Top::Edit)
     return openWorkoutEditor(ui, hub, workout, workout->source == 0 ? EditAs::Itself : EditAs::Copy);
   if (above == Top::Share) return openShareToGroups(ui, "workout", workout->id, workout->title);
-  if (above == Top::Keep) postWorkout(ui, "wk-keep", workout->id);
+  if (above == Top::Keep) impl.state<TrainUi>().asked.ask(ui, workoutAction("wk-keep", workout->id));
   if (below == Bottom::Delete) return ui.openSheet(Sheet::DeleteWorkout);
   if (below == Bottom::Close) return ui.popSheet();
   if (below != Bottom::Ride) return;

@@ -1,0 +1,36 @@
+#include "pv/base/file_problem.h"
+
+#include <sys/stat.h>
+
+#include <cerrno>
+
+#include "pv/base/file.h"
+
+namespace pv {
+
+bool isAbsent(const std::string& path) {
+  struct stat status;
+  return lstat(path.c_str(), &status) != 0 && (errno == ENOENT || errno == ENOTDIR);
+}
+
+std::string writeProblem(const std::string& path) {
+  const int reason = errno;
+  for (std::string folder = parentFolder(path); reason == ENOTDIR && !folder.empty(); folder = parentFolder(folder))
+    if (isFile(folder)) return "A file named “" + fileName(folder) + "” is where a folder should be.";
+  switch (reason) {
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG:
+      return "The disk is full.";
+    case EROFS:
+    case EACCES:
+    case EPERM:
+      return "Pelvantir may not write to " + parentFolder(path) + ".";
+    case EISDIR:
+      return "A folder named “" + fileName(path) + "” is where a file should be.";
+    default:
+      return "The disk does not take it.";
+  }
+}
+
+}  // namespace pv

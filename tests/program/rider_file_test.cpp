@@ -1,0 +1,101 @@
+#include "app/rider_file.h"
+
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "pv/base/file.h"
+#include "pv/base/file_problem.h"
+#include "support.h"
+
+namespace {
+
+// For as long as it lives the system refuses more of something, as a full disk or a busy machine does.
+class Shortage {
+ public:
+  Shortage(__rlimit_resource what, rlim_t most) : what_(what), handler_(std::signal(SIGXFSZ, SIG_IGN)) {
+    getrlimit(what, &before_);
+    const rlimit small = {most, before_.rlim_max};
+    setrlimit(what, &small);
+  }
+  ~Shortage() {
+    setrlimit(what_, &before_);
+    std::signal(SIGXFSZ, handler_);
+  }
+
+ private:
+  __rlimit_resource what_;
+  rlimit before_;
+  sighandler_t handler_;
+};
+
+class rider_file : public testing::Test {
+ protected:
+  ~rider_file() override { pvw::finishRiderFiles(); }
+
+  std::string onDisk(const std::string& name) {
+    pv::Bytes bytes;
+    return pv::readFile(home_.file(name), bytes) ? std::string(bytes.begin(), bytes.end()) : "";
+  }
+  support::TemporaryHome home_;
+};
+
+TEST_F(rider_file, whatCannotBeWrittenIsToldOnceAndWrittenLater) {
+  ASSERT_TRUE(pvw::writeRiderFileAt(home_.file("kits.json"), R"({"kit": "old"})"));
+  {
+    const Shortage disk(RLIMIT_FSIZE, 0);
+    EXPECT_FALSE(pvw::writeRiderFileAt(home_.file("kits.json"), R"({"kit": "red"})"));
+    EXPECT_FALSE(pvw::writeRiderFileAt(home_.file("kits.json"), R"({"kit": "blue"})"));
+    EXPECT_FALSE(pvw::writeRiderFileAt(home_.file("units.json"), R"({"miles": true})"));
+    pvw::watchRiderFiles(1e9);
+    EXPECT_EQ(pvw::takeRiderFileTrouble(), "What you changed isn't saved yet. The disk is full. Pelvantir keeps trying.");
+    EXPECT_FALSE(pvw::takeRiderFileTrouble());
+    EXPECT_EQ(onDisk("kits.json"), R"({"kit": "old"})");
+    EXPECT_EQ(pvw::readRiderFileAt(home_.file("kits.json"))["kit"].asString(), "blue");
+  }
+  EXPECT_TRUE(pvw::finishRiderFiles());
+  EXPECT_EQ(onDisk("kits.json"), R"({"kit": "blue"})");
+  EXPECT_EQ(onDisk("units.json"), R"({"miles": true})");
+}
+
+TEST_F(rider_file, theReasonIsOneThatARiderCanMend) {
+  ASSERT_TRUE(pv::writeFile(home_.file("workouts"), "in the way"));
+  ASSERT_TRUE(pvw::writeRiderFileAt(home_.file("plans/one/two.json"), "{}"));
+  const struct {
+    const char *name, *path, *reason;
+  } rows[] = {
+      {"a file in the folder's place", "workouts/easy/one.json",
+       "A file named “workouts” is where a folder should be."},
+      {"a folder in the file's place", "plans/one", "A folder named “one” is where a file should be."},
+  };
+  support::forEachRow(rows, [&](const auto& row) {
+    EXPECT_FALSE(pv::writeFileAtomically(home_.file(row.path), "{}"));
+    EXPECT_EQ(pv::writeProblem(home_.file(row.path)), row.reason);
+  });
+}
+
+TEST_F(rider_file, oneThatCannotBeReadForAMomentIsLeftAlone) {
+  ASSERT_TRUE(pv::writeFile(home_.file("settings.json"), R"({"ftp": 280})"));
+  {
+    const Shortage files(RLIMIT_NOFILE, 0);
+    EXPECT_FALSE(pvw::readRiderFileAt(home_.file("settings.json"))["ftp"]);
+    EXPECT_EQ(pvw::readRiderText(home_.file("settings.json")).state, pvw::RiderFile::State::unreadable);
+    EXPECT_EQ(pvw::readRiderText(home_.file("none.json")).state, pvw::RiderFile::State::absent);
+  }
+  EXPECT_EQ(pvw::takeRiderFileTrouble(),
+            "Can't be read, and is left as it is: settings.json. What you change there lasts until you quit.");
+  EXPECT_FALSE(pvw::writeRiderFileAt(home_.file("settings.json"), R"({"ftp": 200})"));
+  EXPECT_EQ(pvw::readRiderFileAt(home_.file("settings.json"))["ftp"].asNumber(), 200);
+  EXPECT_FALSE(pvw::takeRiderFileTrouble());
+  pvw::finishRiderFiles();
+  EXPECT_EQ(onDisk("settings.json"), R"({"ftp": 280})");
+}
+
+TEST_F(rider_file, oneThatDoesNotParseIsMovedAside) {
+  ASSERT_TRUE(pv::writeFile(home_.file("settings.json"), R"({"ftp": 28)"));
+  EXPECT_EQ(pvw::readRiderFileAt(home_.file("settings.json")).type(), pv::Json::Object);
+  EXPECT_TRUE(pvw::writeRiderFileAt(home_.file("settings.json"), "{}"));
+  EXPECT_EQ(onDisk("settings.json.bad"), R"({"ftp": 28)");
+}
+
+}  // namespace
