@@ -22,8 +22,7 @@ class links : public testing::Test {
     write(folder + "/manifest.json", R"({"id": "ghost-pass", "name": "Ghost Pass", "requires": ["venue"]})");
     write(folder + "/route.json", R"({"totalDistance": 9000, "elevationGain": 700, "climbs": [{"name": "Lower"}]})");
     app_->run.servicesStarted = app_->run.uiOn = true;
-    app_->services.accountService = true;
-    app_->services.account = pvw::makeHttpAccount({server_.url(), home_.path()});
+    app_->rider.open({.account = pvw::makeHttpAccount({server_.url(), home_.path()}), .worker = &app_->worker});
     pvw::startLinks(*app_);
   }
   static void write(const std::string& path, std::string_view text) { ASSERT_TRUE(pv::writeFile(path, text)); }

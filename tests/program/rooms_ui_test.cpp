@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "mp/rooms_ui.h"
 
 #include "standin/standin.h"
@@ -11,6 +12,7 @@ using pvw::Action, pvw::RoomsUi, pvw::Sheet;
 
 // A program on one PC, as far as riding together knows it.
 struct Rider {
+  pvw::Rider account;
   pvw::Ui ui;
   RoomsUi rooms;
   std::vector<std::string> worlds = {"six-gap-choestoe"};
@@ -19,8 +21,8 @@ struct Rider {
 
   Rider(const support::StandIn& server, const std::string& name, bool offline = false) {
     pvw::RoomsHost& host = rooms.host;
-    host.sessionToken = [name] { return "rider=" + name; };
-    host.isSignedIn = [] { return true; };
+    pvw::signInSample(account, {.name = name, .email = name, .token = "rider=" + name});
+    host.rider = &account;
     host.worlds = [this] { return worlds; };
     host.openWorld = [this](const std::string& world, pvw::RoomsHost::RoadList) { opened = world; };
     host.openRide = [this] { return openRide; };

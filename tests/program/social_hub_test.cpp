@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "social/social_hub.h"
 
 #include "standin/standin.h"
@@ -11,8 +12,8 @@ using pvw::Action;
 // A rider of the program with a hub of their own, against the local server.
 struct Rider {
   Rider(const support::StandIn& server, std::string name, std::string folder = "") {
-    hub.host.isSignedIn = [] { return true; };
-    hub.host.sessionToken = [session = name.empty() ? "" : "as:" + name] { return session; };
+    pvw::signInSample(account, {.name = name, .email = "a@b.c", .token = name.empty() ? "" : "as:" + name});
+    hub.host.rider = &account;
     hub.host.copyText = [this](const std::string& text) { copied = text; };
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = std::move(folder), .offline = false});
     settle();
@@ -39,6 +40,7 @@ struct Rider {
     return names;
   }
 
+  pvw::Rider account;
   support::UiDriver screen;
   std::string copied;
   pvw::SocialHub hub;  // its worker ends before the screen does

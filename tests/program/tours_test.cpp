@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "social/tours.h"
 
 #include "pv/base/file.h"
@@ -15,8 +16,8 @@ using pvw::Sheet;
 // A rider with a hub of their own, against the local server. What they ride is kept in ridden.
 struct Rider {
   Rider(const std::string& url, const std::string& name, std::string folder = "") {
-    hub.host.isSignedIn = [] { return true; };
-    hub.host.sessionToken = [name] { return "as:" + name; };
+    pvw::signInSample(account, {.name = name, .email = name, .token = "as:" + name});
+    hub.host.rider = &account;
     hub.host.rideTourStage = [this](const auto& tour, int stage, const std::string& category,
                                     const auto& earlier) {
       ridden = tour.id + " " + std::to_string(stage) + " " + category + " " + std::to_string(earlier.size());
@@ -53,6 +54,7 @@ struct Rider {
     settle();
   }
 
+  pvw::Rider account;
   support::UiDriver screen;
   std::string ridden;
   pvw::SocialHub hub;  // its worker ends before the screen does

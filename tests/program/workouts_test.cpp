@@ -5,6 +5,7 @@
 #include "pv/base/file.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
+#include "rider/rider.h"
 #include "support.h"
 #include "training/hub_host.h"
 #include "training/training_hub.h"
@@ -23,7 +24,8 @@ std::string textOf(const std::string& path) {
 struct Scene {
   Scene() { start(); }
   void start() {
-    hub = std::make_unique<pvw::TrainingHub>();
+    rider.open({.folder = home.path()});
+    hub = std::make_unique<pvw::TrainingHub>(rider);
     pvw::HubHost host;
     host.wallMs = [this] { return wallMs; };
     host.answer = [this](pvw::RequestNumber, pvw::Outcome outcome) { answer = std::move(outcome); };
@@ -50,6 +52,7 @@ struct Scene {
   support::TemporaryHome home;
   pvw::Outcome answer;                // the last one
   double wallMs = 1'777'000'000'000;  // April 2026
+  pvw::Rider rider;
   std::unique_ptr<pvw::TrainingHub> hub;
 };
 using Titles = std::vector<std::string>;
@@ -125,7 +128,7 @@ TEST(workouts, savingAndKeeping) {
 // The ids once became paths: this plan deleted the settings.
 TEST(workouts, aPlanIsDeletedByItsFileNotByItsId) {
   Scene scene;
-  scene.hub->saveSettings();
+  scene.rider.stepFtp(1);  // there are settings
   pv::Program plan = pv::libraryPlans()[0];
   plan.id = "../settings";
   pv::Workout workout = pv::libraryWorkouts()[0];
@@ -183,14 +186,15 @@ TEST(workouts, theWorkoutInARide) {
 
 TEST(workouts, samplesForPicturesTouchNoFile) {
   Scene scene;
+  scene.rider.open({});  // as for pictures
   const std::size_t files = pv::listFolder(scene.home.path()).size();
-  scene.hub->installSamples("program-follow", false);
+  scene.hub->installSamples("program-follow");
   const pvw::PlanRow& plan = scene.plan("pg-5a5a5a5a5a5a5a01");
   EXPECT_TRUE(plan.own && plan.following);
   scene.command("pg-delete", plan.id);
   scene.command("pg-keep", "lib-vo2-booster-3");
   scene.hub->selectWorkout("lib-endurance-60");
-  scene.hub->installSamples("hud-workout", false);
+  scene.hub->installSamples("hud-workout");
   scene.hub->startRideWorkout();
   EXPECT_EQ(scene.hub->ridden.rideStep.remaining, 1380 - 1235);  // an interval, well under way
   EXPECT_EQ(pv::listFolder(scene.home.path()).size(), files);
@@ -212,7 +216,7 @@ TEST(workouts, followedPlans) {
   const double start = scene.wallMs;
   for (const auto& row : rows) {
     scene.wallMs = start + row.daysLater * 86'400'000.0;
-    scene.hub->frame(false, "", "");
+    scene.hub->frame();
     EXPECT_EQ(scene.plan(id).status, row.status);
     EXPECT_EQ(scene.plan(id).todayText, row.todayText);
   }

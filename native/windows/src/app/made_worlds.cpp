@@ -8,15 +8,14 @@
 
 namespace pvw {
 
-void openMadeWorld(App& app, const std::string& worldId, MadeFrom source) {
+void openMadeWorld(App& app, const std::string& worldId, const std::string& title, MadeFrom source) {
   if (app.run.phase != Phase::home) return;
   const char* label = source == MadeFrom::land ? "Ride tile world" : "Ride with its world";
   app.log.event("tap", pv::Json::object().set("label", label).set("world", worldId));
   refreshOwnWorlds(app.worlds, app.front.ownWorlds);
   const std::int32_t index = app.worlds.list.indexOf(worldId);
   if (index >= 0) return openWorldPage(app.worlds, app.ui, index);
-  app.options.startAtM = pv::savedRideDistance(app.worlds.rideProgress, worldId);
-  startWorldLoad(app, startCourse(app, worldId));
+  startRide(app, {.road = worldId, .title = title, .startM = pv::savedRideDistance(app.worlds.rideProgress, worldId)});
 }
 
 void forgetWorld(App& app, const std::string& worldId) {

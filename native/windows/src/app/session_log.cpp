@@ -31,7 +31,8 @@ void markDeliveredCrashes(App& app) {
 void startSessionLog(App& app) {
   const PixelSize window = app.graphics.window;
   app.sessionLog.intervalSent = platform::nowSeconds();
-  app.log.enabled = sendsByItself(app.options);
+  app.sessionLog.maySend = sendsByItself(app.options);
+  app.log.enabled = app.sessionLog.maySend && app.rider.settings().diagnostics;
   for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork})
     queue->onFailure([&log = app.log](const std::string& text) { log.error("background work: " + text); });
   app.log.sender.connect(app.options.apiBase, app.options.offline);

@@ -13,6 +13,7 @@ struct UiAction;
 // When the session's log goes out, and which crash records wait for that. Main thread.
 struct SessionLog {
   std::vector<CrashReport> crashes;  // of earlier runs, in the log but not yet with the backend
+  bool maySend = false;              // by itself, when the rider agrees
   double intervalSent = 0;           // seconds; the last regular send
   int noteDocument = 0;              // holds the rider's note whose end is still open; 0: none
   RequestNumber noteRequest = 0;     // of the sheet that sent it

@@ -24,9 +24,8 @@ std::vector<OwnWorldEntry> landWorlds(const TileStudioView& studio) {
 }
 
 void fillHost(App& app, TileStudioHost& host) {
-  host.tokenSource = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; };
-  host.isSignedIn = [&app] { return app.services.accountView.signedIn; };
-  host.rideBuiltWorld = [&app](const TileListEntry& land) { openMadeWorld(app, land.world, MadeFrom::land); };
+  host.rider = &app.rider;
+  host.rideBuiltWorld = [&app](const TileListEntry& land) { openMadeWorld(app, land.world, land.name, MadeFrom::land); };
   host.openStudioWeb = [&app] { platform::openWebPage(app.options.studioBase); };
   host.worldRemoved = [&app](const std::string& world) { forgetWorld(app, world); };
   host.appNotice = [&app](const std::string& text) { app.ui.tell(text); };

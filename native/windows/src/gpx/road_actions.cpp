@@ -29,8 +29,7 @@ void chooseGpx(App& app) {
 void rideRoad(App& app, const std::string& id, double fromM) {
   if (app.run.phase != Phase::home) return;
   app.log.event("tap", tap("Ride now").set("route", id));
-  app.options.startAtM = std::max(fromM, 0.0);
-  startWorldLoad(app, id);
+  startRide(app, {.road = id, .title = {}, .startM = fromM});
 }
 
 void renameRoad(App& app, const std::string& id, const std::string& name) {

@@ -44,9 +44,9 @@ void goToFrontPage(App& app) {
 void keepRidePlace(App& app) {
   if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return;
   const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
-  if (const Course& course = app.stages.course; !course.stages.empty())
-    return saveRideProgress(app.worlds, course.id, course.behindM() + ridden, course.lengthM());
-  saveRideProgress(app.worlds, app.options.worldId, app.stage->reversed ? length - ridden : ridden, length);
+  if (app.road.onCourse())
+    return saveRideProgress(app.worlds, app.road.id(), app.road.alongCourse(ridden, length), app.road.courseM());
+  saveRideProgress(app.worlds, app.road.world(), app.stage->reversed ? length - ridden : ridden, length);
 }
 
 void openWorld(App& app, const UiAction& action) {
@@ -59,9 +59,8 @@ void rideWorld(App& app, const UiAction& action) {
   if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
-  app.raceRide.groupRideWanted = action.text == "group";
-  app.options.startAtM = std::max(action.value, 0.0);
-  startWorldLoad(app, startCourse(app, id));
+  if (action.text == "group") app.road.enter(GroupRide{});
+  startRide(app, {.road = id, .title = {}, .startM = action.value});
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {

@@ -34,12 +34,6 @@ void forgetAccount(App& app) {
   services.hub.forgetAccountRides();
   saveReferral({});
   savePendingLink({});
-  {
-    const std::lock_guard lock(services.accountState.mutex);
-    services.accountState.signedIn = false;
-    services.accountState.name.clear();
-    services.accountState.email.clear();
-  }
   app.log.event("account-deleted", pv::Json::object());
   app.ui.tell("Your account and everything in it was deleted.");
 }
@@ -47,11 +41,10 @@ void forgetAccount(App& app) {
 }  // namespace
 
 void deleteAccount(App& app, const UiAction& action) {
-  if (!app.services.accountService) return;
+  if (!app.rider.hasAccountService()) return;
   app.log.event("tap", pv::Json::object().set("label", "Delete account"));
   app.worker.post(
-      [account = app.services.account.get(), social = app.options.socialBase,
-       password = action.text]() mutable {
+      [account = &app.rider.account(), social = app.options.socialBase, password = action.text]() mutable {
         std::string failure = deleteEverywhere(*account, social, password);
         platform::wipe(password);
         return failure;

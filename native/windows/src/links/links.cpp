@@ -7,7 +7,7 @@ namespace pvw {
 
 void startLinks(App& app) {
   Links& links = app.links;
-  links.view.codesLookedUp = app.services.accountService;
+  links.view.codesLookedUp = app.rider.hasAccountService();
   links.pending = readPendingLink();
   if (!links.pending) return;
   if (!pv::links::isPendingLinkFresh(links.pending->at, static_cast<double>(platform::nowMs()))) {
@@ -22,7 +22,7 @@ void pumpLinks(App& app, double now) {
   Links& links = app.links;
   startAtLinkedClimb(app, now);
   if (!links.pending) return;
-  if (links.notNow || !app.services.accountService || app.services.accountView.signedIn)
+  if (links.notNow || !app.rider.hasAccountService() || app.rider.signedIn())
     return followPendingLink(app, now);
   if (app.ui.topSheet() == Sheet::Welcome)
     fillWelcomeLines(app);  // the world may be known by now

@@ -33,7 +33,7 @@ void landLink(App& app, const RideLinkTarget& link, const std::string& via) {
                               .at = nowMs};
   savePendingLink(links.pending);
   links.notNow = false;
-  const bool signedIn = app.services.account->isSignedIn();
+  const bool signedIn = app.rider.signedIn();
   app.log.event("deep-link", pv::Json::object()
                                  .set("world", link.world)
                                  .set("partner", link.partner)
@@ -82,7 +82,7 @@ struct CodeAnswer {
 void lookUpCode(App& app, RequestNumber request, const std::string& code) {
   app.log.event("ride-code", pv::Json::object().set("code", code));
   app.worker.post(
-      [account = app.services.account.get(), code] {
+      [account = &app.rider.account(), code] {
         AccountError error;
         std::optional<pv::Json> link = account->getContinue(code, error);
         return CodeAnswer{std::move(link), codeFailure(error)};
@@ -107,7 +107,7 @@ void openLink(App& app, const std::string& text) {
   }
   if (!link->code.empty()) return lookUpCode(app, 0, link->code);
   if (!link->token.empty())
-    app.worker.post([account = app.services.account.get(), token = link->token] { account->openPartnerLink(token); });
+    app.worker.post([account = &app.rider.account(), token = link->token] { account->openPartnerLink(token); });
   landLink(app, *link, "link");
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pv/route/gpx_import.h"
+#include "rider/rider.h"
 #include "ui/ui.h"
 
 namespace pvw {
@@ -30,7 +31,7 @@ std::string RoomsUi::nameOf(const std::string& world) const {
 
 RoomDesk RoomsUi::desk() const {
   RoomDesk desk = roads;
-  if (host.sessionToken) desk.session = host.sessionToken();
+  if (host.rider) desk.session = host.rider->sessionToken();
   for (std::string& world : host.worlds ? host.worlds() : std::vector<std::string>())
     desk.worlds.insert(std::move(world));
   return desk;
@@ -102,7 +103,7 @@ void RoomsUi::ask(Ui& ui, const UiAction& action, const char* tap, Request reque
 
 void RoomsUi::update() {
   if (!view_.sampleData) {
-    view_.signedIn = host.isSignedIn && host.isSignedIn();
+    view_.signedIn = host.rider && host.rider->signedIn();
     if (host.openRide) view_.openRide = host.openRide();
   }
   worker_.deliver();
@@ -146,6 +147,7 @@ void RoomsUi::joinedGroup(const RoomResult& result) {
 
 void RoomsUi::join(const pv::social::RideTarget& ride) {
   view_.joined = ride;
+  if (ride && host.entered) host.entered();
   if (ride && host.setOpenRide) host.setOpenRide(true);  // else the ride would have no room at all
 }
 

@@ -12,18 +12,19 @@
 
 namespace pvw {
 
+class Rider;
 class Ui;
 struct UiAction;
 
 // What the program lends to riding together. All are called on the main thread; whatever is missing is
 // skipped.
 struct RoomsHost {
-  std::function<std::string()> sessionToken;  // "" when signed out
-  std::function<bool()> isSignedIn;
+  const Rider* rider = nullptr;
   std::function<std::vector<std::string>()> worlds;  // that can be ridden, the rider's own roads too
   std::function<std::string(const std::string& world)> worldName;
   enum class RoadList { AsItWas, Grown };
   std::function<void(const std::string& world, RoadList roads)> openWorld;  // its page
+  std::function<void()> entered;  // a room was joined: the next ride is for nothing else
   std::function<bool()> openRide;
   std::function<void(bool on)> setOpenRide;
   std::function<void(const std::string& text)> copyText;
@@ -42,6 +43,7 @@ class RoomsUi {
   void start(const std::string& socialUrl, bool offline);
   // Action::Room: "open", "alone", "friends", "join", "group-ride" or "copy", and what it is about.
   bool handle(Ui& ui, const UiAction& action);  // false: an unknown word
+  void forgetRider() { view_.joined = {}; }  // somebody else has signed in, or nobody is any more
   void update();  // once a frame: takes what the requests have brought
 
   const RoomView& view() const { return view_; }

@@ -40,8 +40,7 @@ void joinRace(App& app, const RaceJoin& race, const std::string& room) {
   app.log.event("tap", pv::Json::object().set("label", "Race: join"));
   app.rooms.join(
       {.world = race.world, .instance = room, .title = race.title + " · " + race.field.category, .code = {}});
-  app.raceRide.pendingRace = race;
-  app.raceRide.pendingStage.reset();
+  app.road.enter(race);
   app.log.event("race-open", pv::Json::object()
                                  .set("race", race.id)
                                  .set("category", race.field.category)
@@ -67,9 +66,8 @@ void joinTourStage(App& app, const pv::social::SocialTour& tour, int stage, cons
   constexpr int simulatedRiders = 15;
   join.riderIds = pv::races::drawField(join.seed, category, simulatedRiders, racePersonas(app));
   join.earlier = earlier;
-  app.raceRide.pendingRace.reset();
-  app.raceRide.pendingStage = std::move(join);
   app.rooms.join({});
+  app.road.enter(std::move(join));
   app.log.event("tour-open",
                 pv::Json::object().set("tour", tour.id).set("stage", stage).set("category", category));
   openWorldPage(app.worlds, app.ui, index);

@@ -13,6 +13,8 @@
 #include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
+#include "rider/profile_form.h"
+#include "rider/rider_actions.h"
 
 namespace pvw {
 namespace {
@@ -83,18 +85,29 @@ void forgetSensor(App& app, const UiAction& action) {
 void toggleFullscreen(App& app, const UiAction&) {
   app.window.toggleFullscreen();
 }
-// The key changes the same setting as the settings screen, so that it is kept.
 void switchUnits(App& app, const UiAction&) {
-  const bool imperial = !app.run.imperial;
-  app.services.hub.handleAction({.kind = Action::UnitsSetting, .index = imperial});
-  app.run.imperial = imperial;  // also where the command line holds for new starts
+  app.rider.chooseUnits(!app.rider.imperial());
+}
+
+// --- the account: each form learns what became of it ---
+
+Rider::Answered answerTo(App& app, const UiAction& action) {
+  return [&app, request = action.request](Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
 }
 void signIn(App& app, const UiAction& action) {
-  if (app.run.servicesStarted) signInAccount(app, action);
+  app.rider.signIn(action.text, action.text2, answerTo(app, action));
 }
 void signOut(App& app, const UiAction&) {
-  app.services.hub.handleAction({.kind = Action::SignOut});
-  if (app.run.servicesStarted) signOutAccount(app);
+  app.rider.signOut();
+}
+void createAccount(App& app, const UiAction& action) {
+  app.rider.signUp(action.text, action.text2, action.text3, answerTo(app, action));
+}
+void resetPassword(App& app, const UiAction& action) {
+  app.rider.requestPasswordReset(action.text, answerTo(app, action));
+}
+void saveProfile(App& app, const UiAction& action) {
+  app.rider.saveProfile({action.text, action.text2, action.text3, action.index == 1}, answerTo(app, action));
 }
 void changeStream(App& app, const UiAction& action) {
   app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No, platform::nowSeconds());
@@ -158,6 +171,9 @@ constexpr Row rows[] = {
     {Action::StageEnd, chooseStageEnd},
     {Action::SignIn, signIn},
     {Action::SignOut, signOut},
+    {Action::CreateAccount, createAccount},
+    {Action::ResetPassword, resetPassword},
+    {Action::SaveProfile, saveProfile},
     {Action::Welcome, takeWelcomeChoice},
     {Action::RideCode, submitRideCode},
     {Action::PasteRideCode, submitRideCode, "Ride code: paste"},
@@ -185,7 +201,7 @@ bool handle(App& app, const UiAction& action) {
     row.handle(app, action);
     return true;
   }
-  return app.socialScreens.handleAction(app.ui, action) || app.services.hub.handleAction(action);
+  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) || app.services.hub.handleAction(action);
 }
 
 void noteUnhandled(App& app, const UiAction& action) {

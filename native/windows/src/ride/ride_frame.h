@@ -8,6 +8,8 @@ struct UiFrame;
 
 // Connects the ride's session with the program: what the frame loop calls.
 
+// The world was loaded: its road is read, for what stands along it and for the ride.
+void prepareRoad(App& app);
 void beginSession(App& app);             // the rider stands on a new road
 void readRideSensors(App& app);          // before the ride's step
 void recordRide(App& app, double step);  // after it, seconds

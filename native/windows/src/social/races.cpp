@@ -6,9 +6,16 @@
 
 #include "pv/base/format.h"
 #include "pv/base/number.h"
+#include "rider/rider.h"
 #include "social/social_area.h"
 
 namespace pvw {
+
+std::optional<std::string> riderCategory(const SocialHub& hub) {
+  const Rider* rider = hub.host.rider;
+  if (!rider || !rider->ftpKnown()) return {};
+  return pv::social::raceCategoryFor(rider->ftpW(), rider->kg());
+}
 
 const ListedRace* SocialRaces::open() const {
   const auto found = std::ranges::find(list, openId, &ListedRace::id);
@@ -17,8 +24,12 @@ const ListedRace* SocialRaces::open() const {
 
 namespace {
 
-SocialHost::RiderNumbers riderNumbers(const SocialHub& hub) {
-  return hub.host.riderNumbers ? hub.host.riderNumbers() : SocialHost::RiderNumbers{};
+struct RiderNumbers {
+  double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
+};
+RiderNumbers riderNumbers(const SocialHub& hub) {
+  const Rider* rider = hub.host.rider;
+  return rider ? RiderNumbers{rider->ftpKnown() ? rider->ftpW() : 0, rider->kg()} : RiderNumbers{};
 }
 
 pv::races::RaceField fieldOf(const pv::social::RaceCategory& category) {

@@ -96,7 +96,7 @@ Publish preparePublish(const SocialHub& hub, ShareDraft& draft) {
     draft.message = "Only its owner shares this road.";
     return {};
   }
-  const RoadShelf shelf = {host.roads, host.imperial && host.imperial()};
+  const RoadShelf shelf = shelfOf(host.roads, host.rider);
   return [shelf, road = draft.id](SocialClient& client, const std::string& session) {
     return publishRoad(client, session, shelf, road);
   };
@@ -185,7 +185,7 @@ void keepItem(SocialHub& hub) {
   }
   if (!mayAsk(hub, opened.message)) return;
   opened.busy = true;
-  const RoadShelf shelf = {hub.host.roads, false};
+  const RoadShelf shelf = shelfOf(hub.host.roads, hub.host.rider);
   const RoomDesk::Offer offer = {opened.id, item.by, ""};
   hub.post([&hub, shelf, offer, session = hub.session()](SocialClient& client) -> SocialContinuation {
     return [&hub, id = offer.creation, road = fetchRoad(client, session, shelf, offer)](Ui& ui) {

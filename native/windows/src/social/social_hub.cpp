@@ -4,6 +4,7 @@
 
 #include "app/rider_file.h"
 #include "pv/base/file.h"
+#include "rider/rider.h"
 #include "social/social_area.h"
 #include "ui/social_ui.h"
 
@@ -55,6 +56,10 @@ void SocialHub::refresh(std::initializer_list<SocialList> lists) {
 }
 
 // --- requests ---
+
+std::string SocialHub::session() const {
+  return host.rider ? host.rider->sessionToken() : "";
+}
 
 void SocialHub::post(SocialJob job) {
   if (!reachable()) return;
@@ -131,20 +136,17 @@ void SocialHub::log(const char* name, const pv::Json& fields) const {
 
 // --- once a frame ---
 
-void SocialHub::followSignIn(const Ui& ui) {
-  state.signedIn = host.isSignedIn && host.isSignedIn();
-  if (std::exchange(wasSignedIn_, state.signedIn) == state.signedIn) return;
-  if (!state.signedIn) {
-    state.myId.clear();
-    for (const SocialArea& area : allSocialAreas())
-      if (area.forget) area.forget(*this);
-  }
+void SocialHub::forgetRider(const Ui& ui) {
+  state.myId.clear();
+  for (const SocialArea& area : allSocialAreas())
+    if (area.forget) area.forget(*this);
   refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours});
   if (ui.page == Page::Studio) refresh({SocialList::Creations});
   if (ui.page == Page::Group) refresh({SocialList::Group});
 }
 
 void SocialHub::pump(Ui& ui) {
+  if (started_) state.signedIn = host.rider && host.rider->signedIn();
   ui_ = &ui;
   request_ = 0;  // what answers lead to was asked for by nobody
   // For a dialog that has just opened: while it is there its list stays as it is.
@@ -159,7 +161,6 @@ void SocialHub::pump(Ui& ui) {
   if (!state.sampleData && host.guidelinesAcknowledged) state.guidelinesAcknowledged = host.guidelinesAcknowledged();
   if (started_) {
     worker_.deliver();
-    followSignIn(ui);
   }
   for (const SocialArea& area : allSocialAreas())  // behind the answers, which they complete
     if (area.step) area.step(*this);

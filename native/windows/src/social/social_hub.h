@@ -42,6 +42,7 @@ class SocialHub {
 
   void start(const Setup& setup);  // a second call does nothing
   void pump(Ui& ui);               // once a frame
+  void forgetRider(const Ui& ui);  // somebody else has signed in, or nobody is any more
   // False when the action is not a social one.
   bool handleAction(Ui& ui, const UiAction& action);
 
@@ -52,7 +53,7 @@ class SocialHub {
 
   void post(SocialJob job);  // dropped when not reachable
   const std::string& dataFolder() const { return setup_.dataFolder; }  // "": keep nothing
-  std::string session() const { return host.sessionToken ? host.sessionToken() : ""; }
+  std::string session() const;  // "" when signed out
 
   // GET. apply runs with a good answer, unless the same list was asked for again meanwhile.
   void fetch(SocialFetch& list, const std::string& path, std::function<void(const SocialResult&)> apply);
@@ -79,10 +80,9 @@ class SocialHub {
   bool joinUntil(double nowSeconds) { return worker_.joinUntil(nowSeconds); }
 
  private:
-  void followSignIn(const Ui& ui);
 
   Setup setup_;
-  bool started_ = false, wasSignedIn_ = false, foundersHidden_ = false, dialogShown_ = false;
+  bool started_ = false, foundersHidden_ = false, dialogShown_ = false;
   Ui* ui_ = nullptr;  // from the first frame on
   RequestNumber request_ = 0;
   std::stop_source stop_;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "social/races.h"
 #include "social/tours.h"
 #include "ui/ui.h"
 
@@ -13,7 +14,7 @@ using pv::social::TourStage;
 constexpr std::array categories = {"A", "B", "C", "D"};
 
 void open(SocialHub& hub, const UiAction& action) {
-  const std::optional<std::string> category = hub.host.raceCategory ? hub.host.raceCategory() : std::nullopt;
+  const std::optional<std::string> category = riderCategory(hub);
   hub.state.tours.category = category.value_or("C");
   showTour(hub, action.text2);
   hub.log("screen", pv::Json::object().set("tour", action.text2));

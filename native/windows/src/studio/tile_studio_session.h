@@ -9,6 +9,7 @@
 
 #include "app/jobs.h"
 #include "backend/social_client.h"
+#include "rider/rider.h"
 #include "studio/land_editor.h"
 #include "studio/tile_service.h"
 
@@ -19,8 +20,7 @@ struct UiAction;
 
 // What the program lends the land studio. All are called on the main thread; whatever is missing is skipped.
 struct TileStudioHost {
-  std::function<std::string()> tokenSource;  // of the account; "" when signed out
-  std::function<bool()> isSignedIn;
+  const Rider* rider = nullptr;
   std::function<void(const TileListEntry& land)> rideBuiltWorld;
   std::function<void()> openStudioWeb;
   std::function<void(const std::string& world)> worldRemoved;
@@ -55,6 +55,7 @@ class TileStudioSession {
 
   void start(const Setup& setup);
   void pump(Ui& ui, double now);  // once a frame; seconds of platform::nowSeconds
+  void forgetRider() { lastPull_ = -1e9; }  // the next one has lands of their own
   // False when it is not for the studio.
   bool handleAction(Ui& ui, const UiAction& action);
   void takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards);
@@ -74,8 +75,8 @@ class TileStudioSession {
   void postLocal(std::function<Result()> job);                 // slow work that must not wait for the network
   void apply(const std::optional<Result>& result);
   bool online() const { return !setup_.socialBase.empty(); }
-  bool signedIn() const { return host.isSignedIn && host.isSignedIn(); }
-  std::string session() const { return host.tokenSource ? host.tokenSource() : ""; }
+  bool signedIn() const { return host.rider && host.rider->signedIn(); }
+  std::string session() const { return host.rider ? host.rider->sessionToken() : ""; }
   void log(const char* name, const pv::Json& fields) const;
   void notice(const std::string& text) const;
   void showError(const std::string& text, const char* screen) const;  // for the log

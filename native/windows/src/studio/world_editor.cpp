@@ -7,6 +7,7 @@
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/base/number.h"
+#include "rider/rider.h"
 
 namespace pvw {
 
@@ -87,7 +88,7 @@ void WorldEditor::open(const EditorWorld& world) {
   dirty_ = saving_ = bikeView_ = closePrompt_ = closeRequested_ = closeAfterSave_ = false;
   state_ = State::opening;
   log("editor-open", pv::Json::object().set("world", world.id).set("practice", world.practice));
-  post(Turn::last, [this, world, session = host_.sessionToken ? host_.sessionToken() : ""]() -> Continuation {
+  post(Turn::last, [this, world, session = host_.rider ? host_.rider->sessionToken() : ""]() -> Continuation {
     auto opened = std::make_shared<Opened>();
     try {
       *opened = load(world, session);

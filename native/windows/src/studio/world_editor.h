@@ -17,11 +17,12 @@
 namespace pvw {
 
 struct KeyPress;
+class Rider;
 struct UiAction;
 
 // What the editor borrows from the program. Any may be empty.
 struct EditorHost {
-  std::function<std::string()> sessionToken;
+  const Rider* rider = nullptr;
   std::function<std::int32_t(const std::string& path)> addPicture;  // for the interface; -1 when it can't be read
   std::function<void(const std::string& name, const pv::Json& fields)> logEvent;
   std::function<void(const pv::CreatorBatches&)> showObjects;  // in the drawn world, in place of the last ones

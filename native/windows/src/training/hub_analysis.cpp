@@ -4,6 +4,7 @@
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
 #include "pv/world/files.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -77,7 +78,7 @@ double TrainingHub::maxHrUsed() const {
 }
 
 void TrainingHub::addRideSummary(pv::Json& record, const pv::Bytes& fit) const {
-  const pv::RideMetrics metrics = metricsOfFit(fit, {metricsFtp(), maxHrUsed(), settings.restHr});
+  const pv::RideMetrics metrics = metricsOfFit(fit, {rider.ftpW(), maxHrUsed(), settings.restHr});
   if (!metrics.valid) return;
   pv::Json summary = record["summary"];
   summary.set("an", metrics.toJson());
@@ -94,9 +95,9 @@ void TrainingHub::fillMetrics(RideRow& row, const pv::Json& ride) {
   }
   if (!metrics) {
     metrics = pv::estimateRideMetrics(row.avgPowerW, row.durationS, row.distanceM, row.ascentM, row.avgHrBpm,
-                                      metricsFtp());
+                                      rider.ftpW());
     const bool asked = !shelves.queue.empty() && shelves.queue.back().rideId == row.id;
-    if ((row.fileOnThisPc || (account.signedIn && hasAccountFile(ride))) && !sampleMode && !asked &&
+    if ((row.fileOnThisPc || (rider.signedIn() && hasAccountFile(ride))) && !sampleMode && !asked &&
         !shelves.failed.contains(row.id))
       shelves.queue.push_back({row.id, row.fileOnThisPc});
   }
@@ -122,8 +123,8 @@ void TrainingHub::startAnalysis() {
   }
   log.analysisBusy = true;
   host.post(AnalysisJob{shelves.queue,
-                        {metricsFtp(), maxHrUsed(), settings.restHr},
-                        host.offline ? nullptr : host.accountClient,
+                        {rider.ftpW(), maxHrUsed(), settings.restHr},
+                        host.offline ? nullptr : &rider.account(),
                         host.rideStore,
                         shared});
 }

@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "platform/dialogs.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/ride_sync.h"
@@ -24,7 +25,7 @@ std::vector<std::string> chooseRideFiles(const platform::DialogOwner& owner) {
 bool TrainingHub::startRideImport(const std::vector<std::string>& paths) {
   if (paths.empty() || !state_->attached) return false;
   importView.message.clear();
-  switch (state_->importer.start(paths, {metricsFtp(), maxHrUsed(), settings.restHr}, state_->loggedRides)) {
+  switch (state_->importer.start(paths, {rider.ftpW(), maxHrUsed(), settings.restHr}, state_->loggedRides)) {
     case ImportStart::Started:
       return true;
     case ImportStart::Failed:

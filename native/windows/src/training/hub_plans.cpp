@@ -6,6 +6,7 @@
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
 #include "pv/world/home_card.h"
+#include "rider/rider.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
 #include "ui/ui.h"
@@ -32,8 +33,10 @@ void TrainingHub::followPlan(const std::string& id, bool follow) {
   const auto plans = state_->lists.allPlans();
   if (std::none_of(plans.begin(), plans.end(), [&](const pv::Program* plan) { return plan->id == id; }))
     return;
-  settings.planStart =
-      follow ? withPlanStarted(settings.planStart, id, today()) : withPlanStopped(settings.planStart, id);
+  rider.change([&](RiderSettings& changed) {
+    changed.planStart =
+        follow ? withPlanStarted(changed.planStart, id, today()) : withPlanStopped(changed.planStart, id);
+  });
   stampTrainingSettings();
   buildPlanRows();
 }
@@ -130,7 +133,7 @@ void TrainingHub::installSamplePlan() {
     plan.entries = {{1, own[1]}, {3, library[9]},  {4, own[2]},
                     {8, own[0]}, {10, library[5]}, {13, library[1]}};
   state_->lists.plans.push_back(plan);
-  settings.planStart = plan.id + "=" + std::to_string(today() - 2);
+  rider.change([&](RiderSettings& changed) { changed.planStart = plan.id + "=" + std::to_string(today() - 2); });
 }
 
 }  // namespace pvw

@@ -6,6 +6,7 @@
 #include "pv/rides/account_form.h"
 #include "pv/rides/merge.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -51,7 +52,7 @@ void TrainingHub::rebuildRideRows() {
   {
     const std::lock_guard lock(shared->mutex);
     const pv::RideLibrary& library = shared->library;
-    const bool ownRides = account.signedIn && !shared->userId.empty() && library.account == shared->userId;
+    const bool ownRides = rider.signedIn() && !shared->userId.empty() && library.account == shared->userId;
     if (!sampleMode) shared->cloudRides = ownRides ? library.rows() : std::vector<pv::Json>();
     lists.accountRows = shared->cloudRides;
     lists.hidden = library.tombstones;
@@ -97,7 +98,7 @@ void TrainingHub::rebuildRideRows() {
     log.rideRows.push_back(std::move(row));
   }
   log.unsyncedCount = static_cast<std::int32_t>(std::ranges::count_if(log.localRides, std::not_fn(isSynced)));
-  log.rideListStatus = listStatus(account.signedIn, log.cloudRidesLoading, error);
+  log.rideListStatus = listStatus(rider.signedIn(), log.cloudRidesLoading, error);
   buildCalendar();
   startAnalysis();
   if (!log.detail.rideId.empty() && !state.metrics.rows.contains(log.detail.rideId)) log.detail = {};

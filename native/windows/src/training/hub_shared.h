@@ -24,12 +24,6 @@ struct HubShared {
   // rider has changed and its outcome is dropped.
   std::string userId;
 
-  pv::Json profile;  // as the server last sent it
-  bool profilePresent = false;
-  bool profileFetched = false;
-  std::string displayName;
-  bool profileImperial = false;
-  bool profileUnitsPending = false;  // the next frame takes the profile's units over
 
   std::vector<std::pair<RequestNumber, Outcome>> answers;  // to what forms asked for
 

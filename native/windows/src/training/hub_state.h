@@ -32,7 +32,7 @@ struct HubState {
   std::string folder;
   bool attached = false;
   RequestNumber request = 0;  // of the action that is being handled
-  bool signedInLast = false;
+  double rowsFtpW = 0;  // that the workouts' watts were made for
   double nextTrainingLogRefresh = 0;  // seconds
   double lastSyncStart = 0;           // seconds
   std::string syncedRides;            // how many there were then; a change is a reason for the next

@@ -4,6 +4,7 @@
 #include "backend/training_log_link.h"
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/ride_sync.h"
@@ -23,7 +24,7 @@ bool within(const std::optional<double>& value, double low, double high) {
 
 void TrainingHub::startRideSync() {
   HubState& state = *state_;
-  if (!canPost() || !state.attached || !state.host.accountClient->isSignedIn()) return;
+  if (!canPost() || !state.attached || !rider.signedIn()) return;
   {
     const std::lock_guard lock(shared->mutex);
     if (std::exchange(shared->syncRunning, true)) return;
@@ -31,7 +32,7 @@ void TrainingHub::startRideSync() {
     shared->dirty = true;
   }
   state.lastSyncStart = state.host.seconds();
-  RideSyncJob job = {.account = state.host.accountClient,
+  RideSyncJob job = {.account = &rider.account(),
                      .shared = shared,
                      .imports = &state.importer,
                      .rides = state.host.rideStore};
@@ -44,7 +45,7 @@ void TrainingHub::startRideSync() {
                      .set("restHr", settings.restHr)
                      .set("planStart", settings.planStart)
                      .set("at", settings.trainingAt);
-  job.stamp = nextWriteStamp();
+  job.stamp = rider.nextWriteStamp();
   state.host.post([job = std::move(job)] { runRideSync(job); });
 }
 
@@ -57,7 +58,7 @@ void TrainingHub::tickAccountSync() {
   if (training) takeTrainingSettings(training);
 
   HubState& state = *state_;
-  if (!account.signedIn || !canPost()) return;
+  if (!rider.signedIn() || !canPost()) return;
   const std::string rides = std::to_string(state.importer.status().rideCount);
   const double since = state.host.seconds() - state.lastSyncStart;
   if (since <= (rides == state.syncedRides ? usualPause : pauseAfterChange)) return;
@@ -69,12 +70,13 @@ void TrainingHub::tickAccountSync() {
 void TrainingHub::takeTrainingSettings(const pv::Json& training) {
   constexpr std::size_t longestPlan = 2000;
   const std::optional<double> maxHr = training["maxHr"].asNumber(), restHr = training["restHr"].asNumber();
-  if (maxHr == 0.0 || within(maxHr, 120, 230)) settings.maxHr = *maxHr;
-  if (within(restHr, 30, 100)) settings.restHr = *restHr;
-  if (const std::optional<std::string> plan = training["planStart"].asString())
-    settings.planStart = plan->size() > longestPlan ? "" : *plan;
-  settings.trainingAt = training["at"].asNumber().value_or(settings.trainingAt);
-  saveSettings();
+  rider.change([&](RiderSettings& changed) {
+    if (maxHr == 0.0 || within(maxHr, 120, 230)) changed.maxHr = *maxHr;
+    if (within(restHr, 30, 100)) changed.restHr = *restHr;
+    if (const std::optional<std::string> plan = training["planStart"].asString())
+      changed.planStart = plan->size() > longestPlan ? "" : *plan;
+    changed.trainingAt = training["at"].asNumber().value_or(changed.trainingAt);
+  });
   buildPlanRows();
   markRidesForReload();
 }
@@ -111,14 +113,13 @@ void TrainingHub::forgetAccountRides() {
 
 void TrainingHub::refreshTrainingLog(double now) {
   HubState& state = *state_;
-  if (!state.host.trainingLog || !canPost() || !account.signedIn || now < state.nextTrainingLogRefresh) return;
+  if (!state.host.trainingLog || !canPost() || !rider.signedIn() || now < state.nextTrainingLogRefresh) return;
   state.nextTrainingLogRefresh = now + usualPause;
   state.host.post([trainingLog = state.host.trainingLog] { trainingLog->refreshIfStale(); });
 }
 
 void TrainingHub::stampTrainingSettings() {
-  settings.trainingAt = state_->host.wallMs();
-  saveSettings();
+  rider.change([&](RiderSettings& changed) { changed.trainingAt = state_->host.wallMs(); });
 }
 
 }  // namespace pvw

@@ -7,6 +7,7 @@
 #include "pv/base/file_problem.h"
 #include "pv/base/text.h"
 #include "pv/training/workout_files.h"
+#include "rider/rider.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
 
@@ -97,7 +98,7 @@ bool TrainingHub::openWorkoutFile(const std::string& path) {
 void TrainingHub::exportWorkout(const std::string& id, std::int32_t fileType) {
   const pv::Workout* workout = state_->lists.ownWorkout(id);
   if (!workout) return;
-  const WrittenWorkout file = writeAs(*workout, fileType, account.ftpUsed);
+  const WrittenWorkout file = writeAs(*workout, fileType, rider.ftpW());
   const auto path =
       platform::saveFile(state_->host.dialogOwner(), "", {{file.label, {"*." + file.extension}}},
                          file.extension, fileNameFromTitle(workout->title));

@@ -3,6 +3,7 @@
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
 #include "ui/ui.h"
@@ -31,7 +32,8 @@ void TrainingHub::loadWorkoutsAndPlans() {
 void TrainingHub::refreshWorkoutRows() {
   WorkoutLists& lists = state_->lists;
   lists.buildLibrary();
-  shelf.workoutRows = makeWorkoutRows(lists, account.ftpUsed);
+  state_->rowsFtpW = rider.ftpW();
+  shelf.workoutRows = makeWorkoutRows(lists, rider.ftpW());
   shelf.selectedWorkoutIndex = shelf.selectedWorkoutId.empty() ? -1 : lists.indexOf(shelf.selectedWorkoutId);
   if (shelf.selectedWorkoutIndex < 0) shelf.selectedWorkoutId.clear();
   buildPlanRows();

@@ -9,6 +9,7 @@
 #include "pv/social/share.h"
 #include "pv/training/program.h"
 #include "pv/training/workout_library.h"
+#include "rider/rider.h"
 #include "training/hub_host.h"
 #include "training/training_hub.h"
 #include "ui/ui.h"
@@ -102,7 +103,8 @@ class Check {
 
   // As the program starts: the last hub is gone, a new one reads the folder.
   void start() {
-    hub_ = std::make_unique<TrainingHub>();
+    rider_.open({.folder = folder_});
+    hub_ = std::make_unique<TrainingHub>(rider_);
     HubHost host;
     host.answer = [this](RequestNumber, Outcome outcome) { answer_ = std::move(outcome); };
     hub_->attach(std::move(host), folder_, false);
@@ -149,6 +151,7 @@ class Check {
 
   const std::string folder_ =
       pv::joinPath(platform::tempDir(), "pelvantir-programs-check-" + std::to_string(platform::processId()));
+  Rider rider_;
   std::unique_ptr<TrainingHub> hub_;
   Outcome answer_;  // the last one
   std::string id_;  // of the check's plan

@@ -6,7 +6,7 @@
 
 #include "pv/base/file.h"
 #include "pv/base/json.h"
-#include "training/hub_settings.h"
+#include "rider/rider_settings.h"
 #include "training/import_view.h"
 #include "training/ride_rows.h"
 #include "training/workout_rows.h"
@@ -23,30 +23,8 @@ struct HubHost;    // hub_host.h: what the program lends
 struct HubShared;  // hub_shared.h: what jobs write
 struct HubState;   // hub_state.h: what only the hub's own files read
 struct KitShelf;   // kit_shelf.h
+class Rider;
 struct UiAction;
-
-// The profile as its form shows it.
-struct ProfileForm {
-  std::string name, weight, ftp;
-  bool imperial = false;  // the weight is in pounds
-  bool operator==(const ProfileForm&) const = default;
-};
-
-struct HubAccount {
-  bool signedIn = false;
-  std::string accountName, accountEmail;
-
-  bool profileLoaded = false;
-  ProfileForm form;
-
-  double ftpUsed = 200;                             // watts, for workouts and metrics
-  bool ftpKnown = false;                            // from the account or the rider; else ftpUsed is a guess
-  double accountWeightKg = 0, accountHeightCm = 0;  // 0: unknown
-
-  bool pendingFtp = false, pendingWeight = false, pendingHeight = false;  // to be sent
-  double sendPendingAt = 0;   // on the host's clock; 0: nothing waits
-  double lastWriteStamp = 0;  // milliseconds since 1970
-};
 
 struct HubLog {
   std::vector<pv::Json> localRides;  // the records on this PC, newest first
@@ -102,7 +80,7 @@ struct TrainingLogView {
 // Each group of functions has a source file of its own, hub_*.cpp.
 class TrainingHub {
  public:
-  TrainingHub();
+  explicit TrainingHub(Rider& rider);
   ~TrainingHub();
   TrainingHub(const TrainingHub&) = delete;
   TrainingHub& operator=(const TrainingHub&) = delete;
@@ -111,10 +89,10 @@ class TrainingHub {
   bool ready = false;       // attached: screens may use it
   bool sampleMode = false;  // shows samples for pictures and writes nothing
 
-  HubSettings settings;
+  Rider& rider;
+  const RiderSettings& settings;  // the rider's
   bool diagnosticsAvailable = false;
   std::string versionLine;
-  HubAccount account;
   HubLog log;
   WorkoutShelf shelf;
   PlanShelf planShelf;
@@ -125,16 +103,12 @@ class TrainingHub {
 
   // --- the program's calls ---
   void attach(HubHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
-  void frame(bool signedIn, const std::string& name, const std::string& email);     // before the interface
+  void frame();                  // before the interface
+  void forgetRider();            // somebody else has signed in, or nobody is any more
   bool handleAction(const UiAction& action);  // whether nobody else needs to see it
   void acceptDroppedFiles();
 
-  // --- settings and account ---
-  void loadSettings();
-  void saveSettings();  // after every change
   void refreshAccount();
-  double riderWeightKg() const;
-  double metricsFtp() const;
   double maxHrUsed() const;
 
   // --- rides ---
@@ -176,15 +150,7 @@ class TrainingHub {
   void loadAnalytics();
   void buildCalendar();
   std::string fitnessLine() const;  // for the home page; empty without rides
-  void installSamples(const std::string& screen, bool imperial);
-
-  // --- the profile ---
-  void fillProfileForm(const pv::Json& profile);
-  void saveProfile(const UiAction& action);
-  void adjustFtp(double step);
-  void adjustHeight(double step, bool imperial);
-  enum class Weight { Rider, Bike };
-  void adjustWeight(Weight whose, double step, bool imperial);
+  void installSamples(const std::string& screen);
 
   // --- kit designs ---
   void loadKitDesigns();
@@ -205,21 +171,13 @@ class TrainingHub {
   void stampTrainingSettings();  // a training setting has changed
 
  private:
-  void applySettings();
 
   // To the screen that asked for what is being done; made is the id of what came out of it.
   void done(const std::string& text = {}, const std::string& made = {}) const;
   void refuse(const std::string& reason) const;
-  void takeSignIn(bool signedIn, const std::string& email);
-  pv::Json takeShared();  // the profile when it is new, else null
-  void takeProfile(const pv::Json& profile);
-  void forgetProfile();
+  void takeShared();
   void refreshTrainingLog(double now);
-  void sendPendingFields();
   void takeTrainingSettings(const pv::Json& training);
-  std::string signedInUser() const;
-  void changeProfile(const char* member, double value);
-  void sendSoon(bool& pending);
   void writeFetchedFit();
   void reloadRides();
   void listImportedAgain();
@@ -242,11 +200,6 @@ class TrainingHub {
 
   bool namedCommand(const UiAction& action);
   void stepHeartRate(const UiAction& action);
-  bool changeSetting(const UiAction& action);
-  void changeLook(const UiAction& action);
-  void sendUnits();
-  void signUp(const UiAction& action);
-  void requestPasswordReset(const UiAction& action);
 
   // --- workouts and plans ---
   struct TakenWorkout {                          // what became of a workout file
@@ -273,7 +226,6 @@ class TrainingHub {
   void importForPlan();
 
   bool canPost() const;  // requests to the account are possible
-  double nextWriteStamp();
 
   const std::unique_ptr<HubState> state_;
 };

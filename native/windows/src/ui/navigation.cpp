@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <utility>
 
-#include "ui/account_view.h"
+#include "rider/rider.h"
 #include "ui/social_ui.h"
 #include "ui/ui_frame.h"
 
@@ -225,8 +225,8 @@ void Ui::leaveSheet() {
 }
 
 bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text) {
-  if (frame.account && frame.account->signedIn) return true;
-  if (!frame.accountClient) return false;
+  if (frame.rider && frame.rider->signedIn()) return true;
+  if (!frame.rider || !frame.rider->hasAccountService()) return false;
   SocialUi& social = impl->state<SocialUi>();
   social.pending = then;
   social.pendingText = text;

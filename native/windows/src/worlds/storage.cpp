@@ -30,12 +30,12 @@ void forgetDownloads(Worlds& worlds, const std::vector<std::string>& removed) {
 
 std::set<std::string> worldsInUse(const App& app) {
   if (app.run.phase == Phase::home) return {};
-  std::set<std::string> ids = {app.options.worldId};
+  std::set<std::string> ids = {app.road.world()};
   // A ride goes on without a break in the next stage, which is being read already.
-  ids.insert(app.stages.course.stages.begin(), app.stages.course.stages.end());
+  ids.insert(app.road.stages().begin(), app.road.stages().end());
   if (app.stages.next) ids.insert(app.stages.next->worldId);
   for (const auto& [course, stages] : app.worlds.list.stages) {
-    if (std::ranges::find(stages, app.options.worldId) == stages.end()) continue;
+    if (std::ranges::find(stages, app.road.world()) == stages.end()) continue;
     ids.insert(course);
     ids.insert(stages.begin(), stages.end());
   }

@@ -4,6 +4,7 @@
 #include "pv/base/text.h"
 #include "pv/training/program.h"
 #include "pv/training/workout_text.h"
+#include "rider/rider.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
@@ -191,7 +192,7 @@ void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub,
 void openPlanEditor(Ui& ui, const TrainingHub& hub, const PlanRow* row) {
   PlanDraft draft;
   draft.isNew = !row;
-  draft.plan.author = row ? row->author : hub.account.accountName;
+  draft.plan.author = row ? row->author : hub.rider.name();
   if (row) {
     draft.plan.id = row->id;
     draft.plan.title = row->title;

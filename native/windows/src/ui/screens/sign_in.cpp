@@ -1,7 +1,6 @@
 #include "links/link_view.h"
 #include "platform/secret.h"
 #include "training/training_hub.h"
-#include "ui/account_view.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
@@ -23,12 +22,14 @@ void replaceBy(Ui& ui, Sheet other) {
 }
 
 bool hasAccount(const UiFrame& frame) {
-  return frame.account != nullptr;
+  return frame.rider != nullptr;
 }
 
 void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
-  const AccountView& account = *frame.account;
+  const Outcome& outcome = forms.request.answer(impl);
+  if (outcome.state == Outcome::Done) return ui.closeSheets();
+  const bool busy = outcome.state == Outcome::Waiting;
   const float s = impl.scale;
   const bool others = ui.hasSheet(Sheet::CreateAccount) && hubLoaded(frame);
   const float below = others ? 58 : 0;
@@ -37,16 +38,16 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   FieldColumn fields(impl, area.x, area.y, area.w);
   fields.field("E-MAIL", forms.email);
   fields.field("PASSWORD", forms.password, {.masked = true});
-  messageLine(impl, account.error, MessageKind::Error, area.x, fields.bottom(), area.w);
+  outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
 
   FooterLook look = buttons;
   look.fromBottom += below;
   const int clicked = footer(impl, dialog.panel,
-                             {{account.busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !account.busy}, {"Cancel"}},
+                             {{busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !busy}, {"Cancel"}},
                              look);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0 && !forms.email.empty() && !forms.password.empty())
-    ui.post({.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
+    forms.request.ask(ui, {.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
 
   if (others) {
     const int other = footer(impl, dialog.panel,

@@ -3,6 +3,7 @@
 
 #include "platform/system.h"
 #include "pv/base/text.h"
+#include "rider/rider.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
@@ -170,11 +171,11 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float titleEnd = drawTopButtons(impl, *workout, canShareToGroups(ui, frame), {x, top, width, 0}, above);
   impl.label(workout->title, x, top, {.size = 30 * s, .weight = 600, .maxWidth = titleEnd - x}, ink);
   float y = drawAbout(impl, *workout, x, top + 44 * s, width);
-  drawFigures(impl, *workout, hub.account.ftpUsed, x, y);
+  drawFigures(impl, *workout, hub.rider.ftpW(), x, y);
   workoutChart(impl, {x, y + 74 * s, width, 96 * s}, workout->bars);
   y += 182 * s;
-  const std::string targets = hub.account.ftpKnown
-                                  ? "Targets are for your FTP of " + wholeText(hub.account.ftpUsed) + " W. "
+  const std::string targets = hub.rider.ftpKnown()
+                                  ? "Targets are for your FTP of " + wholeText(hub.rider.ftpW()) + " W. "
                                   : "Targets assume an FTP of 200 W. ";
   impl.paragraph(targets + "Your trainer follows the road; you hold the target.", x, y, width, 15 * s,
                  faded(ink, 0.65f));
