@@ -130,7 +130,7 @@ TEST(ride_session, aLapThatCannotBeWrittenWaits) {
   EXPECT_TRUE(scene.session.banner().note.starts_with("The ride could not be saved."));
   scene.pass(60);
   EXPECT_EQ(scene.session.save(scene.ride), Outcome::failed);
-  EXPECT_TRUE(scene.session.saveError.starts_with("cannot write " + folder));
+  EXPECT_EQ(scene.session.saveError, "A file named “activities” is where a folder should be.");
 
   ASSERT_TRUE(pv::removeFile(folder));
   EXPECT_EQ(scene.session.save(scene.ride), Outcome::saved);

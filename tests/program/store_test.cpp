@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "store/store.h"
 
 #include <thread>
@@ -279,7 +280,9 @@ TEST(store, postsADocument) {
 
 TEST(store, worldsOfRidersComeWithTheSession) {
   Scene scene(10);
-  scene.store->setSocial(scene.server->url() + "/api/", [] { return std::string("secret"); });
+  pvw::Rider rider;
+  pvw::signInSample(rider, {.token = "secret"});
+  scene.store->setSocial(scene.server->url() + "/api/", rider);
   scene.store->fetch("/worlds/gen-1/a b.json", false);
   const std::vector<pv::Json> log = scene.server->takeLog();
   ASSERT_FALSE(log.empty());

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "pv/base/file_problem.h"
 #include "pv/rides/places.h"
 
 namespace pv {
@@ -118,7 +119,7 @@ bool RideStore::writeRecord(const std::string& id, const Json& record, std::stri
   known_.erase(id);  // a file may change twice within a tick of the disk's clock
   const std::string path = jsonPath(id);
   if (writeFileAtomically(path, record.dump(1))) return true;
-  error = "cannot write " + path;
+  error = writeProblem(path);
   return false;
 }
 
@@ -130,7 +131,7 @@ bool RideStore::save(const Json& record, const Bytes& fit, std::string& error) {
   }
   const std::lock_guard lock(mutex_);
   if (!fit.empty() && !writeFileAtomically(fitPath(id), fit.data(), fit.size())) {
-    error = "cannot write " + fitPath(id);
+    error = writeProblem(fitPath(id));
     return false;
   }
   Json stored = shallowCopy(record);

@@ -10,6 +10,9 @@
 #include "platform/process.h"
 #include "pv/rides/savable.h"
 #include "renderer/texture_registry.h"
+#include "ride/actions.h"
+#include "ui/navigation.h"
+#include "ui/ui_frame.h"
 
 namespace pvw {
 namespace {
@@ -17,6 +20,14 @@ namespace {
 constexpr double uploadSeconds = 10;  // what waits in the account's queue may take so long
 constexpr double logSeconds = 4;      // the last document of the session
 constexpr double cancelSeconds = 2;   // and a cancelled request so long to notice
+
+// Screens keep what was typed a moment ago when they are left.
+void leaveScreens(App& app) {
+  if (!app.run.uiOn) return;
+  UiFrame frame = fillFrameView(app);
+  leaveSheets(app.ui, frame);
+  handleInterfaceActions(app);
+}
 
 // Quick and on this machine: nothing here waits for anybody.
 void saveEverything(App& app) {
@@ -104,6 +115,7 @@ int leave(App& app) {
   const int result = exitCode(app);  // what a stop makes fail from here on is no failure of this run
   if (std::exchange(app.run.leaving, true)) platform::exitNow(result);  // the display ended on the way out
   app.instance.release();            // a start from now on is a first one
+  leaveScreens(app);
   saveEverything(app);
   app.awake.set(false);
   app.window->hide();

@@ -61,8 +61,8 @@ KeptRide keepRide(const App& app) {
   pv::RideStore rides(pv::joinPath(folder, "activities"));
   const pv::RideRecorder recorder = sampleRide();
   pv::RideInfo info;
-  info.routeKey = app.options.worldId;
-  info.name = worldTitle(app, app.options.worldId);
+  info.routeKey = app.road.world();
+  info.name = worldTitle(app, app.road.world());
   info.routeLengthM = 20000;
   info.version = pv::appVersion;
   pv::RideRecorder::RandomBytes random;
@@ -93,7 +93,7 @@ void listWorlds(App& app) {
 
 int runOfflineCheck(App& app) {
   const double start = platform::nowSeconds();
-  const std::string& world = app.options.worldId;
+  const std::string& world = app.road.world();
   listWorlds(app);
   const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
   const std::int32_t index = app.worlds.list.indexOf(world);

@@ -41,7 +41,7 @@ bool showRoads(CaptureRun& run, App& app) {
 
 bool showRoad(CaptureRun& run, App& app) {
   if (!showRoads(run, app)) return false;
-  app.ui.openRoad(0);
+  app.ui.openRoad(app.roads.all().front().id);
   run.settle(1);
   return true;
 }
@@ -68,7 +68,7 @@ bool showNotice(CaptureRun& run, App& app) {
   try {
     pv::importGpxRoute("not a gpx", "My route");
   } catch (const pv::GpxError& error) {
-    showRoadNotice(app, "This road was not added", error.what());
+    app.ui.tell(std::string("holiday.gpx was not added. ") + error.what());
   }
   return true;
 }

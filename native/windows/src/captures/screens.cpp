@@ -41,8 +41,8 @@ int runScreenCapture(App& app) {
   section.set("worlds", worlds.size());
   section.set("cardPictures",
               std::ranges::count_if(worlds, [](const auto& world) { return world.smallPicture >= 0; }));
-  section.set("summary", app.worlds.profile(app.options.worldId) != nullptr);
-  section.set("imperial", app.run.imperial);
+  section.set("summary", app.worlds.profile(app.road.world()) != nullptr);
+  section.set("imperial", app.rider.imperial());
   pv::Json report = diagnosticsReport(app, "capture-ui");
   report.set("capture", section).set("ui", uiReport(app));
   return run.finish(report);

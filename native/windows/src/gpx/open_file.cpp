@@ -11,18 +11,6 @@
 
 namespace pvw {
 
-void showRoadNotice(App& app, const std::string& title, const std::string& text) {
-  app.roads.noticeTitle = title;
-  app.roads.notice = text;
-  if (app.run.uiOn) app.ui.openSheet(Sheet::RoadMessage);
-}
-
-void tellRider(App& app, const std::string& title, const std::string& text, double seconds) {
-  if (app.ui.page != Page::Home) return showRoadNotice(app, title, text);
-  app.front.notice = text;
-  app.front.noticeUntil = platform::nowSeconds() + seconds;
-}
-
 void importGpx(App& app, const std::string& path) {
   if (app.roads.nothingKept) return;
   const double start = platform::nowSeconds();
@@ -30,7 +18,7 @@ void importGpx(App& app, const std::string& path) {
       pv::importRouteFile(routesFolder(), path, static_cast<double>(platform::nowMs()) / 1000);
   if (!result.ok) {
     app.log.event("gpx-refused", pv::Json::object().set("why", result.error));
-    return showRoadNotice(app, "This road was not added", result.error);
+    return app.ui.tell(pv::fileName(path) + " was not added. " + result.error);
   }
   const pv::Json& road = result.summary;
   app.log.event("gpx-imported",
@@ -43,10 +31,9 @@ void importGpx(App& app, const std::string& path) {
                     .set("ms", std::round((platform::nowSeconds() - start) * 1000)));
   app.roads.reload();
   const std::int32_t added = app.roads.find(result.id);
-  if (app.run.uiOn && app.run.phase == Phase::home) app.ui.openRoad(added);
+  if (app.run.uiOn && app.run.phase == Phase::home) app.ui.openRoad(result.id);
   if (const RouteEntry* entry = app.roads.at(added); entry && app.run.phase == Phase::riding)
-    showRoadNotice(app, "Road added",
-                   entry->name + " is one of your roads now. You find it there after this ride.");
+    app.ui.tell(entry->name + " is one of your roads now. You find it there after this ride.");
 }
 
 namespace {
@@ -67,11 +54,8 @@ void openFile(App& app, const std::string& path, const std::string& kind) {
     app.services.hub.openWorkoutFile(path);
     return;
   }
-  tellRider(
-      app, "This file was not opened",
-      "Pelvantir cannot open " + pv::fileName(path) +
-          ": it is not a GPX route, a workout (ZWO, ERG, MRC) or a recorded ride.",
-      15);
+  app.ui.tell("Pelvantir cannot open " + pv::fileName(path) +
+              ": it is not a GPX route, a workout (ZWO, ERG, MRC) or a recorded ride.");
 }
 
 }  // namespace

@@ -17,10 +17,10 @@ void keepRidePlace(App& app);
 // when this action waits for the answer.
 bool asksForTrainer(App& app, const UiAction& action);
 
-// What the pages ask for. An action's index is the place in the list that was drawn.
+// What the pages ask for.
 void openWorld(App& app, const UiAction& action);
 void rideWorld(App& app, const UiAction& action);
-void takeChoice(App& app, const UiAction& action);
-void handleWorkoutAction(App& app, const UiAction& action);  // one chosen for riding gets a road
+bool takeChoice(App& app, const UiAction& action);
+bool handleWorkoutAction(App& app, const UiAction& action);  // one chosen for riding gets a road
 
 }  // namespace pvw

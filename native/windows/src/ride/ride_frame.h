@@ -1,4 +1,5 @@
 #pragma once
+#include "ui/outcomes.h"
 
 namespace pvw {
 
@@ -7,6 +8,8 @@ struct UiFrame;
 
 // Connects the ride's session with the program: what the frame loop calls.
 
+// The world was loaded: its road is read, for what stands along it and for the ride.
+void prepareRoad(App& app);
 void beginSession(App& app);             // the rider stands on a new road
 void readRideSensors(App& app);          // before the ride's step
 void recordRide(App& app, double step);  // after it, seconds
@@ -16,6 +19,6 @@ void showRide(App& app, UiFrame& frame);
 void announceSavedRides(App& app);
 
 // The rider asks for the ride to be kept. False: it goes on waiting, and the notice says why.
-[[nodiscard]] bool saveThisRide(App& app);
+[[nodiscard]] bool saveThisRide(App& app, RequestNumber request);
 
 }  // namespace pvw

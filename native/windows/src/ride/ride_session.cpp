@@ -45,8 +45,8 @@ void RideSession::noteStage(const pv::Ride& ride, double reachedM) {
                         {.collection = road_.journey.collectionId,
                          .stage = road_.journey.stage,
                          .world = road_.id,
-                         .fromM = stageBegan_.atM,
-                         .toM = reachedM,
+                         .fromM = road_.onDocument(stageBegan_.atM),
+                         .toM = road_.onDocument(reachedM),
                          .timeS = ride.movingS - stageBegan_.rideS});
 }
 
@@ -147,7 +147,7 @@ pv::RideInfo RideSession::info(const pv::Ride& ride) const {
   pv::RideInfo info;
   info.id = rideId_;
   info.routeKey = road_.id;
-  info.name = road_.title;
+  info.name = title.empty() ? road_.title : title;
   info.routeLengthM = behindM_ + road_.lengthM;
   info.massKg = ride.totalMassKg;
   info.version = pv::appVersion;
@@ -198,22 +198,16 @@ void RideSession::finishLap(const pv::Ride& ride, const RideMoment& now) {
   beginStage(ride);
 }
 
-double RideSession::climbScale() const {
-  const double documented = road_.profile.totalDistance;
-  return documented > 0 ? road_.lengthM / documented : 1;
-}
-
 const pv::Climb* RideSession::currentClimb() const {
   return climb_.index < 0 ? nullptr : &road_.profile.climbs[static_cast<std::size_t>(climb_.index)];
 }
 
 void RideSession::trackClimb(const pv::Ride& ride, const RideMoment& now) {
   const std::vector<pv::Climb>& climbs = road_.profile.climbs;
-  const double scale = climbScale();
   int found = -1;
   for (std::size_t i = 0; i < climbs.size() && found < 0; ++i)
-    if (climbs[i].startDistance * scale <= ride.distanceM &&
-        ride.distanceM < climbs[i].summitDistance * scale)
+    if (road_.onLine(climbs[i].startDistance) <= ride.distanceM &&
+        ride.distanceM < road_.onLine(climbs[i].summitDistance))
       found = static_cast<int>(i);
   if (found == climb_.index) return;
   if (const pv::Climb* left = currentClimb(); left && found < 0) showSummit(*left, now);
@@ -222,7 +216,7 @@ void RideSession::trackClimb(const pv::Ride& ride, const RideMoment& now) {
   constexpr double nearItsStart = 40, moved = 5;  // metres
   climb_.enteredAtS = totals_.movingS;
   climb_.fromBelow =
-      ride.distanceM < currentClimb()->startDistance * scale + nearItsStart && totals_.distanceM > moved;
+      ride.distanceM < road_.onLine(currentClimb()->startDistance) + nearItsStart && totals_.distanceM > moved;
 }
 
 void RideSession::showSummit(const pv::Climb& climb, const RideMoment& now) {
@@ -246,7 +240,7 @@ void RideSession::showSummit(const pv::Climb& climb, const RideMoment& now) {
 }
 
 std::optional<pv::LapStatus> RideSession::lapStatus(double distanceM) const {
-  return laps_ ? pv::lapStatus(*laps_, distanceM) : std::nullopt;
+  return laps_ ? pv::lapStatus(*laps_, road_.onDocument(distanceM)) : std::nullopt;
 }
 
 void RideSession::logEvent(const char* kind, pv::Json fields) const {

@@ -51,6 +51,7 @@ class RideSession {
   bool recording = false;  // this run saves rides
   bool imperial = false;
   double trainerDifficulty = 1;
+  std::string title;  // of the whole course; "": the road's own
 
   // The rider stands on the road. laps: of a circuit.
   void begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride, const RideMoment& now);
@@ -81,7 +82,6 @@ class RideSession {
   SensorInput& input() { return input_; }
   const ClimbTracker& climb() const { return climb_; }
   const pv::Climb* currentClimb() const;
-  double climbScale() const;  // from the document's metres to the line's
   const RideBanner& banner() const { return banner_; }
   std::optional<pv::LapStatus> lapStatus(double distanceM) const;
 

@@ -6,6 +6,7 @@
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
+#include "rider/rider.h"
 #include "store/store.h"
 
 namespace pvw {
@@ -54,7 +55,7 @@ RangeResult Store::getRange(const std::string& serverPath, const Range& range, c
   request.followRedirects = !social;  // the session goes to one host only
   request.headers.push_back({"Cache-Control", "no-cache"});
   if (social)
-    if (std::string token = sessionToken_ ? sessionToken_() : ""; !token.empty())
+    if (std::string token = rider_ ? rider_->sessionToken() : ""; !token.empty())
       request.headers.push_back({"x-pelvantir-session", std::move(token)});
   if (range.first >= 0)
     request.headers.push_back(

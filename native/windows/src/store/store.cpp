@@ -10,6 +10,7 @@
 #include "pv/base/sha256.h"
 #include "pv/base/text.h"
 #include "pv/world/cache.h"
+#include "rider/rider.h"
 #include "store/partial_files.h"
 
 namespace pvw {
@@ -27,10 +28,10 @@ Store::Store(const std::string& baseUrl, std::string cacheRoot, std::stop_token 
       stop_(std::move(stop)),
       content_(std::make_unique<platform::HttpClient>(server_, userAgent, timeouts, stop_)) {}
 
-void Store::setSocial(const std::string& socialUrl, std::function<std::string()> sessionToken) {
+void Store::setSocial(const std::string& socialUrl, const Rider& rider) {
   socialServer_ = pv::parseBaseUrl(socialUrl);
   social_ = std::make_unique<platform::HttpClient>(socialServer_, userAgent, timeouts, stop_);
-  sessionToken_ = std::move(sessionToken);
+  rider_ = &rider;
 }
 
 bool Store::isSocial(const std::string& serverPath) const {

@@ -14,6 +14,8 @@
 
 namespace pvw {
 
+class Rider;
+
 // For a minute after a request that nobody answered the network counts as gone, for all stores and hosts.
 bool networkBackoffActive();
 
@@ -35,7 +37,7 @@ class Store : public pv::Files {
   Store(const std::string& baseUrl, std::string cacheRoot, std::stop_token stop = {});
 
   // Worlds that riders generate come from the communities' server, with the session of who is signed in.
-  void setSocial(const std::string& socialUrl, std::function<std::string()> sessionToken);
+  void setSocial(const std::string& socialUrl, const Rider& rider);
 
   // --- set by the owner after construction ---
   bool offline = false;
@@ -102,7 +104,7 @@ class Store : public pv::Files {
   std::string cacheRoot_;
   std::stop_token stop_;
   std::unique_ptr<platform::HttpClient> content_, social_;
-  std::function<std::string()> sessionToken_;
+  const Rider* rider_ = nullptr;
 };
 
 }  // namespace pvw

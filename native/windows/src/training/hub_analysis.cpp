@@ -4,6 +4,7 @@
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
 #include "pv/world/files.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -75,8 +76,8 @@ double TrainingHub::maxHrUsed() const {
 }
 
 void TrainingHub::addRideSummary(pv::Json& record, const pv::Bytes& fit) const {
-  if (const std::string owner = signedInUser(); !owner.empty()) record.set("owner", owner);
-  const pv::RideMetrics metrics = metricsOfFit(fit, {metricsFtp(), maxHrUsed(), settings.restHr});
+  if (rider.signedIn()) record.set("owner", rider.id());
+  const pv::RideMetrics metrics = metricsOfFit(fit, {rider.ftpW(), maxHrUsed(), settings.restHr});
   if (!metrics.valid) return;
   pv::Json summary = record["summary"];
   summary.set("an", metrics.toJson());
@@ -93,9 +94,9 @@ void TrainingHub::fillMetrics(RideRow& row, const pv::Json& ride) {
   }
   if (!metrics) {
     metrics = pv::estimateRideMetrics(row.avgPowerW, row.durationS, row.distanceM, row.ascentM, row.avgHrBpm,
-                                      metricsFtp());
+                                      rider.ftpW());
     const bool asked = !shelves.queue.empty() && shelves.queue.back().rideId == row.id;
-    if ((row.fileOnThisPc || (account.signedIn && hasAccountFile(ride))) && !sampleMode && !asked &&
+    if ((row.fileOnThisPc || (rider.signedIn() && hasAccountFile(ride))) && !sampleMode && !asked &&
         !shelves.failed.contains(row.id))
       shelves.queue.push_back({row.id, row.fileOnThisPc});
   }
@@ -121,8 +122,8 @@ void TrainingHub::startAnalysis() {
   }
   log.analysisBusy = true;
   host.post(AnalysisJob{shelves.queue,
-                        {metricsFtp(), maxHrUsed(), settings.restHr},
-                        host.offline ? nullptr : host.accountClient,
+                        {rider.ftpW(), maxHrUsed(), settings.restHr},
+                        host.offline ? nullptr : &rider.account(),
                         host.rideStore,
                         shared});
 }

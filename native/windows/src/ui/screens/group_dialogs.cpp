@@ -108,7 +108,7 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                      : row.body,
                  dialog.content.x, dialog.panel.y + 88 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
   if (socialFooter(ui, impl, dialog.panel, state, {row.button, "Working…", ButtonStyle::Secondary}))
-    ui.post({.kind = row.action, .text = forms.confirmId});
+    askAndClose(ui, {.kind = row.action, .text = forms.confirmId});
 }
 
 void drawGroupFeedback(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -118,7 +118,7 @@ void drawGroupFeedback(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.textField("WHAT SHOULD BE BETTER?", &text, fieldBox(dialog, s, 122), {.limit = longestField});
   const std::string trimmed = pv::trimText(text);
   if (!socialFooter(ui, impl, dialog.panel, communityOf(frame), {"Send", "Sending…"}) || trimmed.size() <= 1) return;
-  ui.post({.kind = Action::GroupFeedback, .text = trimmed});
+  askAndClose(ui, {.kind = Action::GroupFeedback, .text = trimmed});
 }
 
 }  // namespace pvw

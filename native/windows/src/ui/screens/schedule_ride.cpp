@@ -114,11 +114,11 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…"})) return;
   const std::string title = pv::trimText(form.title);
   if (title.size() <= 2 || worlds.empty()) return;
-  ui.post({.kind = Action::ScheduleRide,
-           .text = title,
-           .text2 = worlds[form.world].id,
-           .index = audienceIndex(form),
-           .value = form.start.ms()});
+  askAndClose(ui, {.kind = Action::ScheduleRide,
+                   .text = title,
+                   .text2 = worlds[form.world].id,
+                   .index = audienceIndex(form),
+                   .value = form.start.ms()});
 }
 
 }  // namespace pvw
