@@ -7,6 +7,7 @@
 #include "backend/account.h"
 #include "backend/training_log_link.h"
 #include "pv/rides/store.h"
+#include "ride/kept_rides.h"
 #include "sensors/ant_sensors.h"
 #include "sensors/sensors.h"
 #include "training/training_hub.h"
@@ -36,6 +37,7 @@ struct Services {
   std::unique_ptr<AccountClient> account;
   bool accountService = false;  // there is a server for it
   std::unique_ptr<pv::RideStore> rides;
+  std::unique_ptr<KeptRides> keptRides;
   Sensors sensors;
   AntSensors antSensors;
   TrainingLogLink trainingLog;

@@ -42,12 +42,17 @@ void goToFrontPage(App& app) {
   requestHomeData(app.worlds);
 }
 
-void keepRidePlace(App& app) {
-  if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return;
+std::optional<RidePlace> ridePlace(const App& app) {
+  if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return std::nullopt;
   const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
   if (const Course& course = app.stages.course; !course.stages.empty())
-    return saveRideProgress(app.worlds, course.id, course.behindM() + ridden, course.lengthM());
-  saveRideProgress(app.worlds, app.options.worldId, app.stage->reversed ? length - ridden : ridden, length);
+    return RidePlace{course.id, course.behindM() + ridden, course.lengthM()};
+  return RidePlace{app.options.worldId, app.stage->reversed ? length - ridden : ridden, length};
+}
+
+void keepRidePlace(App& app) {
+  if (const auto place = ridePlace(app))
+    saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
 }
 
 void openWorld(App& app, const UiAction& action) {

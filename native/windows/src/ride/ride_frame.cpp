@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "app/pace_link.h"
 #include "platform/clock.h"
+#include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"
@@ -33,9 +34,9 @@ std::string roadTitle(const App& app, const std::string& id) {
   return index < 0 ? app.roads.titleOf(id) : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
 }
 
-void tell(App& app, const std::string& notice) {
+void tell(App& app, const std::string& notice, double seconds = 20) {
   app.front.notice = notice;
-  app.front.noticeUntil = platform::nowSeconds() + 20;
+  app.front.noticeUntil = platform::nowSeconds() + seconds;
 }
 
 // For developers who asked for it.
@@ -102,6 +103,30 @@ void announceSavedRides(App& app) {
   if (app.options.offline) return tell(app, "Ride saved on this PC. It will sync when you are back online.");
   tell(app, "Ride saved on this PC. Sending it to your account…");
   syncAccount(app, Session::asItIs);
+}
+
+std::vector<KeptRide> takeRidesLeftBehind(App& app) {
+  std::vector<KeptRide> rides = app.rideSession.saver.takeLeftBehind();
+  if (rides.empty()) return rides;
+  loadRideProgress(app.worlds);
+  for (const KeptRide& ride : rides)
+    if (const auto& place = ride.place)
+      saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
+  return rides;
+}
+
+void tellAboutRidesLeftBehind(App& app, const std::vector<KeptRide>& rides) {
+  if (rides.empty()) return;
+  double metres = 0;
+  for (const KeptRide& ride : rides) metres += ride.record["distance_m"].asNumber().value_or(0);
+  const bool one = rides.size() == 1;
+  const std::string distance = (one ? "Its " : "Their ") + pv::distanceText(metres, app.run.imperial, 1);
+  const RideSaver& saver = app.rideSession.saver;
+  const std::string outcome = saver.waiting() == 0 ? " are saved." : " can't be saved yet. " + saver.problem;
+  constexpr double seconds = 60;  // the first picture may take some of them
+  tell(app,
+       (one ? "Your last ride was cut short. " : "Your last rides were cut short. ") + distance + outcome,
+       seconds);
 }
 
 bool saveThisRide(App& app) {

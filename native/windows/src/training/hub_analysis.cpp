@@ -76,12 +76,16 @@ double TrainingHub::maxHrUsed() const {
   return std::min(highest, 220.0);
 }
 
-void TrainingHub::addRideSummary(pv::Json& record, const pv::Bytes& fit) const {
-  const pv::RideMetrics metrics = metricsOfFit(fit, {metricsFtp(), maxHrUsed(), settings.restHr});
-  if (!metrics.valid) return;
-  pv::Json summary = record["summary"];
-  summary.set("an", metrics.toJson());
-  record.set("summary", summary);
+std::function<void(pv::Json&, const pv::Bytes&)> TrainingHub::rideSummary() const {
+  const Rider rider = {metricsFtp(), maxHrUsed(), settings.restHr};
+  return [rider, owner = signedInUser()](pv::Json& record, const pv::Bytes& fit) {
+    if (!owner.empty()) record.set("owner", owner);
+    const pv::RideMetrics metrics = metricsOfFit(fit, rider);
+    if (!metrics.valid) return;
+    pv::Json summary = record["summary"];
+    summary.set("an", metrics.toJson());
+    record.set("summary", summary);
+  };
 }
 
 void TrainingHub::fillMetrics(RideRow& row, const pv::Json& ride) {
