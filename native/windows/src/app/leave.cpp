@@ -12,6 +12,7 @@
 #include "renderer/texture_registry.h"
 #include "ride/actions.h"
 #include "ui/navigation.h"
+#include "ui/screens/unsaved_rides.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -59,12 +60,15 @@ void askAllToStop(App& app) {
   app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
   app.services.hub.askToStop();
+  app.services.keptRides->askToStop();
   app.services.sensors.askToStop();
   app.live.askToStop();
 }
 
 bool joinAll(App& app) {
   bool ended = app.worker.joinUntil(platform::nowSeconds() + uploadSeconds);
+  if (app.run.servicesStarted)
+    ended &= app.services.keptRides->joinUntil(platform::nowSeconds() + uploadSeconds);
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.riderPreview.joinUntil(deadline);
@@ -90,6 +94,19 @@ int exitCode(const App& app) {
   return app.errors.empty() ? 0 : 1;
 }
 
+// True when nothing is lost by it, or the rider was told.
+bool mayGo(App& app) {
+  RideSaver& saver = app.rideSession.saver;
+  saver.retryWaiting();
+  const std::size_t count = saver.waiting();
+  if (count == 0 || !app.ui.hasSheet(unsavedRidesSheet) || app.ui.topSheet() == unsavedRidesSheet)
+    return true;
+  const std::string rides =
+      count == 1 ? "One ride isn't saved. " : std::to_string(count) + " rides aren't saved. ";
+  askAboutUnsavedRides(app.ui, rides + saver.problem);
+  return false;
+}
+
 }  // namespace
 
 void requestQuit(App& app) {
@@ -97,7 +114,7 @@ void requestQuit(App& app) {
   const bool earned = run.phase == Phase::riding && run.servicesStarted &&
                       pv::savable(app.rideSession.recorder()) == pv::Savable::yes;
   if (!earned || run.quitAfterRide) {  // the second wish to go is not questioned
-    run.quitRequested = true;
+    run.quitRequested |= mayGo(app);
     return;
   }
   if (!app.ui.hasSheet(Sheet::RideComplete)) return quitUnasked(app);

@@ -3,17 +3,42 @@
 #include "app/app.h"
 #include "app/hub_link.h"
 #include "app/pace_link.h"
+#include "home/home.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
+#include "pv/base/durable_file.h"
 #include "pv/base/file.h"
 #include "ride/company.h"
+#include "ride/ride_frame.h"
 
 namespace pvw {
+namespace {
+
+void connectRide(App& app) {
+  Services& services = app.services;
+  RideSession& ride = app.rideSession;
+  ride.recording = true;
+  ride.sensors = &services.sensors;
+  ride.log = &app.log;
+  ride.place = [&app] { return ridePlace(app); };
+  ride.saver.store = services.rides.get();
+  ride.saver.kept = services.keptRides.get();
+  ride.saver.hub = &services.hub;
+  ride.saver.log = &app.log;
+}
+
+}  // namespace
 
 void startServices(App& app) {
   Services& services = app.services;
   app.run.servicesStarted = true;
-  services.rides = std::make_unique<pv::RideStore>(pv::joinPath(platform::dataFolder(), "activities"));
+  const std::string activities = pv::joinPath(platform::dataFolder(), "activities");
+  for (const std::string& folder : {activities, platform::dataFolder()})
+    pv::removeUnfinished(folder, platform::nowMs());
+  services.rides = std::make_unique<pv::RideStore>(activities);
+  services.keptRides = std::make_unique<KeptRides>(activities);
+  connectRide(app);
+  const std::vector<KeptRide> leftBehind = takeRidesLeftBehind(app);  // before the account is asked for news
   services.trainingLog.open({app.options.offline ? "" : app.options.socialBase, platform::dataFolder(),
                              app.stores.stop.get_token()},
                             &app.rider.account(), services.rides.get(),
@@ -28,14 +53,7 @@ void startServices(App& app) {
   app.live.onEvent = [&log = app.log](const std::string& what, const std::string& detail) {
     log.event("livestream", pv::Json::object().set("what", what).set("detail", detail));
   };
-
-  RideSession& ride = app.rideSession;
-  ride.recording = true;
-  ride.sensors = &services.sensors;
-  ride.log = &app.log;
-  ride.saver.store = services.rides.get();
-  ride.saver.hub = &services.hub;
-  ride.saver.log = &app.log;
+  tellAboutRidesLeftBehind(app, leftBehind);
 }
 
 void changeTrainingLog(App& app, const UiAction& action) {

@@ -3,6 +3,7 @@
 
 #include "backend/training_log_link.h"
 #include "pv/rides/store.h"
+#include "ride/kept_rides.h"
 #include "sensors/trainer_and_sensors.h"
 #include "training/training_hub.h"
 
@@ -18,6 +19,7 @@ struct Services {
   explicit Services(Rider& rider) : hub(rider) {}
 
   std::unique_ptr<pv::RideStore> rides;
+  std::unique_ptr<KeptRides> keptRides;
   TrainerAndSensors sensors;
   TrainingLogLink trainingLog;
   TrainingHub hub;

@@ -1,6 +1,8 @@
 #include "gpx/open_file.h"
 
 #include <cmath>
+#include <filesystem>
+#include <system_error>
 
 #include "app/app.h"
 #include "platform/clock.h"
@@ -47,6 +49,13 @@ void importRides(App& app, const std::vector<std::string>& paths) {
   app.ui.openSheet(Sheet::ImportHistory);
 }
 
+// A pipe would hold the program until somebody writes into it.
+bool canBeRead(const std::string& path) {
+  std::error_code unknown;
+  const auto type = std::filesystem::status(path, unknown).type();
+  return type == std::filesystem::file_type::regular || type == std::filesystem::file_type::not_found;
+}
+
 void openFile(App& app, const std::string& path, const std::string& kind) {
   app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
   if (kind == "gpx") return importGpx(app, path);
@@ -63,6 +72,11 @@ void openFile(App& app, const std::string& path, const std::string& kind) {
 void openFiles(App& app, const std::vector<std::string>& paths) {
   std::vector<std::string> rides;
   for (const std::string& path : paths) {
+    if (!canBeRead(path)) {
+      tellRider(app, "This file was not opened", pv::fileName(path) + " is not a file that can be opened.",
+                15);
+      continue;
+    }
     const std::string kind = pv::sniffFileKind(path);
     kind == "rides" ? rides.push_back(path) : openFile(app, path, kind);
   }

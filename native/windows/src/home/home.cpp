@@ -41,12 +41,17 @@ void goToFrontPage(App& app) {
   requestHomeData(app.worlds);
 }
 
-void keepRidePlace(App& app) {
-  if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return;
+std::optional<RidePlace> ridePlace(const App& app) {
+  if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return std::nullopt;
   const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
   if (app.road.onCourse())
-    return saveRideProgress(app.worlds, app.road.id(), app.road.alongCourse(ridden, length), app.road.courseM());
-  saveRideProgress(app.worlds, app.road.world(), app.stage->reversed ? length - ridden : ridden, length);
+    return RidePlace{app.road.id(), app.road.alongCourse(ridden, length), app.road.courseM()};
+  return RidePlace{app.road.world(), app.stage->reversed ? length - ridden : ridden, length};
+}
+
+void keepRidePlace(App& app) {
+  if (const auto place = ridePlace(app))
+    saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
 }
 
 void openWorld(App& app, const UiAction& action) {

@@ -1,9 +1,11 @@
 #pragma once
+#include <optional>
 
 namespace pvw {
 
 struct App;
 struct UiAction;
+struct RidePlace;
 
 // Connects the front page with the program. Main thread.
 
@@ -11,6 +13,7 @@ void prepareFrontPage(App& app);  // once: reads what lies beside the program an
 void goToFrontPage(App& app);     // and asks for what is new
 
 // The ride that runs can be gone on with from where the rider is.
+std::optional<RidePlace> ridePlace(const App& app);
 void keepRidePlace(App& app);
 
 // Before the very first ride without a trainer the rider is asked about one, since such rides are not saved. True

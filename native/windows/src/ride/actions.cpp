@@ -38,7 +38,7 @@ void resume(App& app, const UiAction&) {
 void endThisRide(App& app, const UiAction&) {
   if (!riding(app)) return;
   endRide(app, RideCounts::yes);
-  app.run.quitRequested |= app.run.quitAfterRide;
+  if (app.run.quitAfterRide) requestQuit(app);
 }
 // A ride that could not be saved goes on waiting, with its sheet open.
 void saveRide(App& app, const UiAction& action) {

@@ -6,6 +6,7 @@
 #include "app/pace_link.h"
 #include "app/world_change.h"
 #include "platform/clock.h"
+#include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"
@@ -97,6 +98,27 @@ void announceSavedRides(App& app) {
     return app.ui.tell("Ride saved on this PC. It will sync when you are back online.");
   app.ui.tell("Ride saved on this PC. Sending it to your account…");
   app.services.hub.sendSavedRide();
+}
+
+std::vector<KeptRide> takeRidesLeftBehind(App& app) {
+  std::vector<KeptRide> rides = app.rideSession.saver.takeLeftBehind();
+  if (rides.empty()) return rides;
+  loadRideProgress(app.worlds);
+  for (const KeptRide& ride : rides)
+    if (const auto& place = ride.place)
+      saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
+  return rides;
+}
+
+void tellAboutRidesLeftBehind(App& app, const std::vector<KeptRide>& rides) {
+  if (rides.empty()) return;
+  double metres = 0;
+  for (const KeptRide& ride : rides) metres += ride.record["distance_m"].asNumber().value_or(0);
+  const bool one = rides.size() == 1;
+  const std::string distance = (one ? "Its " : "Their ") + pv::distanceText(metres, app.rider.imperial(), 1);
+  const RideSaver& saver = app.rideSession.saver;
+  const std::string outcome = saver.waiting() == 0 ? " are saved." : " can't be saved yet. " + saver.problem;
+  app.ui.tell((one ? "Your last ride was cut short. " : "Your last rides were cut short. ") + distance + outcome);
 }
 
 bool saveThisRide(App& app, RequestNumber request) {

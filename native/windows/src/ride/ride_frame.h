@@ -1,10 +1,13 @@
 #pragma once
+#include <vector>
+
 #include "ui/outcomes.h"
 
 namespace pvw {
 
 struct App;
 struct UiFrame;
+struct KeptRide;
 
 // Connects the ride's session with the program: what the frame loop calls.
 
@@ -17,6 +20,10 @@ void showRide(App& app, UiFrame& frame);
 
 // Once a frame, on any page: tells the rider about rides that were just saved, and sends them.
 void announceSavedRides(App& app);
+
+// At the start: what the last run left behind is saved, and the rider hears of it once his units are known.
+std::vector<KeptRide> takeRidesLeftBehind(App& app);
+void tellAboutRidesLeftBehind(App& app, const std::vector<KeptRide>& rides);
 
 // The rider asks for the ride to be kept. False: it goes on waiting, and the notice says why.
 [[nodiscard]] bool saveThisRide(App& app, RequestNumber request);

@@ -24,6 +24,7 @@ void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride
   climb_ = {};
   banner_ = {};
   rideId_.clear();
+  kept_ = {};
   saveError.clear();
   lapsSeen_ = ride.laps;
   beginStage(ride);
@@ -125,7 +126,21 @@ bool RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment&
   totals_.add(ride, step);
   trackClimb(ride, now);
   if (recording) record(ride, now);
+  if (recording) keep(ride, now);
   return false;
+}
+
+// A program that dies costs the rider so much of a ride and no more.
+void RideSession::keep(const pv::Ride& ride, const RideMoment& now) {
+  constexpr double pause = 30;  // seconds
+  if (pv::savable(recorder_) != pv::Savable::yes) return saver.discard(rideId_);
+  const std::size_t samples = recorder_.samples().size();
+  if (samples == kept_.samples || (kept_.samples > 0 && now.seconds - kept_.at < pause)) return;
+  kept_ = {now.seconds, samples};
+  noteStage(ride, ride.distanceM);
+  pv::RideInfo described = info(ride);
+  saver.keep(recorder_, map_, described, place ? place() : std::nullopt);
+  rideId_ = described.id;
 }
 
 void RideSession::record(const pv::Ride& ride, const RideMoment& now) {
@@ -166,6 +181,7 @@ RideSaver::Outcome RideSession::save(const pv::Ride& ride) {
 
 void RideSession::end() {
   if (sensors) sensors->flatten();
+  saver.discard(rideId_);
   saver.retryWaiting();
 }
 
@@ -195,6 +211,7 @@ void RideSession::finishLap(const pv::Ride& ride, const RideMoment& now) {
   totals_ = {};
   climb_ = {};
   rideId_.clear();
+  kept_ = {};
   beginStage(ride);
 }
 

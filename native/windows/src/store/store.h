@@ -24,7 +24,8 @@ struct RangeResult {
   int status = 0;           // 0: no answer
   std::int64_t total = -1;  // full size of the file, where the answer tells it
   bool complete = false;    // all of the answer is in the file
-  bool changed = false;     // nothing was written: the file on the server has another size than before
+  bool changed =
+      false;  // nothing was written: it is of a file of another size, or another part than asked for
 };
 
 // The program's files from the content server, by their server paths: fetched once, kept under the cache's
@@ -58,6 +59,7 @@ class Store : public pv::Files {
   };
   std::optional<std::string> fetchPackage(const std::string& serverPath, const Fetch& how);
   std::optional<std::string> fetch(const std::string& serverPath, bool refresh) override;
+  bool refuse(const std::string& serverPath) override;  // never what came with the program
 
   std::string cachePath(const std::string& serverPath) const;
   // The file on this machine without any request: from the cache, else from what came with the program.
@@ -78,6 +80,7 @@ class Store : public pv::Files {
   struct DownloadOptions {
     bool quiet = false;
     bool retry = true;
+    bool hasCopy = false;  // nobody waits long for a newer one
     Progress progress;
   };
   // Fills the partial file with the whole resource, from where it ended.
@@ -87,6 +90,7 @@ class Store : public pv::Files {
   struct Range {
     std::int64_t first = -1, last = -1;  // inclusive; -1: the whole file
     std::int64_t knownTotal = -1;
+    std::optional<platform::HttpTimeouts> timeouts = {};
   };
   // Appends to the open file of that name; an answer with the whole resource replaces what it holds.
   RangeResult getRange(const std::string& serverPath, const Range& range, const std::string& fileName,
@@ -95,6 +99,8 @@ class Store : public pv::Files {
  private:
   friend class Download;
   bool isSocial(const std::string& serverPath) const;
+  std::string faultOf(const std::string& serverPath, const std::string& path,
+                      const std::string& sha256) const;
   bool reachable(const std::string& serverPath) const;
   void report(const char* name, const pv::Json& fields) const;
   std::optional<std::string> takeIntoCache(const std::string& serverPath, const std::string& partial,

@@ -16,11 +16,11 @@ namespace {
 
 constexpr const char* analyticsFile = "analytics.json";
 
-struct Rider {
+struct BodyNumbers {
   double ftp = 0, maxHr = 0, restHr = 0;
 };
 
-pv::RideMetrics metricsOfFit(const pv::Bytes& fit, const Rider& rider) {
+pv::RideMetrics metricsOfFit(const pv::Bytes& fit, const BodyNumbers& rider) {
   std::string error;
   const auto samples = pv::rideSamplesFromFit(fit, error);
   return samples ? pv::computeRideMetrics(*samples, rider.ftp, rider.maxHr, rider.restHr) : pv::RideMetrics();
@@ -29,7 +29,7 @@ pv::RideMetrics metricsOfFit(const pv::Bytes& fit, const Rider& rider) {
 // Runs on the worker thread.
 struct AnalysisJob {
   std::vector<RideMetricsShelf::Request> requests;
-  Rider rider;
+  BodyNumbers rider;
   AccountClient* client;
   pv::RideStore* store;
   std::shared_ptr<HubShared> shared;
@@ -75,13 +75,16 @@ double TrainingHub::maxHrUsed() const {
   return std::min(highest, 220.0);
 }
 
-void TrainingHub::addRideSummary(pv::Json& record, const pv::Bytes& fit) const {
-  if (rider.signedIn()) record.set("owner", rider.id());
-  const pv::RideMetrics metrics = metricsOfFit(fit, {rider.ftpW(), maxHrUsed(), settings.restHr});
-  if (!metrics.valid) return;
-  pv::Json summary = record["summary"];
-  summary.set("an", metrics.toJson());
-  record.set("summary", summary);
+std::function<void(pv::Json&, const pv::Bytes&)> TrainingHub::rideSummary() const {
+  const BodyNumbers numbers = {rider.ftpW(), maxHrUsed(), settings.restHr};
+  return [numbers, owner = rider.id()](pv::Json& record, const pv::Bytes& fit) {
+    if (!owner.empty()) record.set("owner", owner);
+    const pv::RideMetrics metrics = metricsOfFit(fit, numbers);
+    if (!metrics.valid) return;
+    pv::Json summary = record["summary"];
+    summary.set("an", metrics.toJson());
+    record.set("summary", summary);
+  };
 }
 
 void TrainingHub::fillMetrics(RideRow& row, const pv::Json& ride) {

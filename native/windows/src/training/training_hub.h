@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -117,9 +118,9 @@ class TrainingHub {
   double maxHrUsed() const;
 
   // --- rides ---
-  // Completes a ride's record before it is saved: whose it is, and the training metrics. A FIT file that
-  // can't be read adds none.
-  void addRideSummary(pv::Json& record, const pv::Bytes& fit) const;
+  // Completes a ride's record before it is saved, on any thread: whose it is, and the training metrics by the
+  // rider's numbers of now. A FIT file that can't be read adds none.
+  std::function<void(pv::Json& record, const pv::Bytes& fit)> rideSummary() const;
   void markRidesForReload();  // from any thread
 
   // --- workouts and plans ---
