@@ -73,8 +73,7 @@ void openFiles(App& app, const std::vector<std::string>& paths) {
   std::vector<std::string> rides;
   for (const std::string& path : paths) {
     if (!canBeRead(path)) {
-      tellRider(app, "This file was not opened", pv::fileName(path) + " is not a file that can be opened.",
-                15);
+      app.ui.tell(pv::fileName(path) + " is not a file that can be opened.");
       continue;
     }
     const std::string kind = pv::sniffFileKind(path);

@@ -23,7 +23,7 @@ void chooseGpx(App& app) {
   const platform::Chosen chosen = platform::openFiles(
       dialogOwner(app), "Ride your GPX", {{"GPX routes (*.gpx)", {"*.gpx"}}, {"All files (*.*)", {"*.*"}}},
       platform::Choose::one);
-  if (chosen.noDialog) showRoadNotice(app, "No file was chosen", platform::noDialogButDropText);
+  if (chosen.noDialog) app.ui.tell(platform::noDialogButDropText);
   if (!chosen.paths.empty()) importGpx(app, chosen.paths.front());
 }
 

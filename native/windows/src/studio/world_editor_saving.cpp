@@ -4,6 +4,7 @@
 #include "pv/base/file.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "rider/rider.h"
 #include "studio/world_editor.h"
 
 // Where the edits of a world are kept: with the server, and as a draft on this PC.#include "rider/rider.h"

@@ -97,7 +97,7 @@ void TrainingHub::frame() {
     reloadRides();
     rebuildRideRows();
   }
-  if (!notice.empty()) tell(state.host.onNotice, notice);
+  if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
   updateImportView();
   updateRideStep();
   writeFetchedFit();

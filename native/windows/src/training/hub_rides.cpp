@@ -7,6 +7,7 @@
 #include "pv/rides/merge.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
