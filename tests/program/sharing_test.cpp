@@ -168,7 +168,8 @@ TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
 TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
   const support::TemporaryHome home;
   support::StandIn server("");
-  const pvw::RoadShelf adas = {home.file("a")}, bos = {home.file("b")};
+  const pvw::RoadShelf adas = {.routes = home.file("a"), .rider = "1"};
+  const pvw::RoadShelf bos = {.routes = home.file("b"), .rider = "2"};
   const std::string road = pv::importRouteFile(adas.routes, support::fixture("hill.gpx"), 1).id;
   pvw::SocialClient client(server.url());
   pvw::RoomDesk ada, bo;

@@ -19,6 +19,7 @@ struct Scene : support::UiDriver {
   Scene() {
     HubHost host;
     host.wallMs = [this] { return wallMs; };
+    host.answer = [this](RequestNumber request, Outcome outcome) { ui.answer(request, std::move(outcome)); };
     hub.attach(std::move(host), home.path(), false);
     hub.frame();
     frame.hub = &hub;
@@ -112,13 +113,13 @@ TEST(train_screens, anImportedWorkoutIsOpenedAndSavedUnchanged) {
   Scene scene;
   EXPECT_TRUE(scene.hub.openWorkoutFile(scene.importSet()));
   scene.act();
-  const std::string file = "workouts/" + scene.hub.shelf.showRequest.showWorkoutId + ".json";
+  const std::string file = "workouts/" + scene.hub.shelf.workoutRows.front().id + ".json";
   const std::string before = scene.textOf(file);
   EXPECT_NE(before.find("Eat"), std::string::npos);
   scene.press("Edit in the creator");
   scene.press("Intervals");  // selects the set
   scene.press("Save");
-  EXPECT_EQ(scene.hub.shelf.workoutMessage, "Силовая работа на длинных подъёмах was saved.");
+  EXPECT_NE(scene.ui.topSheet(), Sheet::WorkoutEditor) << scene.canvas.texts();
   EXPECT_EQ(scene.textOf(file), before);
 }
 
