@@ -68,7 +68,7 @@ TEST(answers, todaysWorkoutIsProposedAndChosen) {
   for (const pvw::PlanRow& row : std::vector(hub.planShelf.planRows))
     if (row.own) hub.handleAction({.kind = pvw::Action::Workout, .text = "plan-start", .text2 = row.id});
   EXPECT_TRUE(program.sees("Today's workout · Every day")) << program.canvas->texts();
-  program.click("WORKOUT");  // the card's picture
+  program.click("Today's workout · Every day");
   EXPECT_EQ(hub.shelf.selectedWorkoutId, pv::libraryWorkouts()[0].id);
 }
 

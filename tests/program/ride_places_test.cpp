@@ -130,9 +130,9 @@ TEST(ride_places, aDeletionDoesWhatItsQuestionSays) {
     const char *here, *elsewhere;  // after the next exchange, on this PC and on another
   } rows[] = {
       {"the copy, signed out", recorded, signedOut, "It is removed from this PC and stays in your account.",
-       "Delete", "R:account", "R:account"},
-      {"the copy", recorded, signedIn, "“Delete from this PC” keeps it", "Delete from this PC", "R:account",
-       "R:account"},
+       "Delete", "Hill:account", "Hill:account"},
+      {"the copy", recorded, signedIn, "“Delete from this PC” keeps it", "Delete from this PC", "Hill:account",
+       "Hill:account"},
       {"everywhere", recorded, signedIn, "“Delete everywhere” removes it", "Delete everywhere", "", ""},
       {"of nobody's account", recorded, withoutAccount, "so it is gone for good.", "Delete", "", ""},
       {"an import", imported, signedIn, "on every device of your", "Remove ride", "", ""},
@@ -147,7 +147,7 @@ TEST(ride_places, aDeletionDoesWhatItsQuestionSays) {
     Pc pc(server, home.file(who)), other(server, home.file(who + "-other"));
     if (row.at != withoutAccount) pc.signIn(who);
     if (row.from == recorded)
-      pc.save("R");
+      pc.save("Hill");
     else
       pc.import();
     pc.turn();

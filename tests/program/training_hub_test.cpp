@@ -11,10 +11,21 @@
 
 namespace {
 
+// It answers, and has nothing new.
+struct QuietAccount : pvw::AccountClient {
+  bool isSignedIn() const override { return true; }
+  std::optional<pvw::AccountUser> currentUser() const override {
+    return pvw::AccountUser{.id = "1", .email = "ada@example.org", .name = "Ada"};
+  }
+  std::optional<pvw::ActivitySyncPage> syncActivities(double, pvw::AccountError&) override {
+    return pvw::ActivitySyncPage();
+  }
+};
+
 // A hub on a folder of its own; jobs wait until the test lets them run.
 struct Scene {
   Scene() {
-    pvw::signInSample(rider);
+    rider.open({.account = std::make_unique<QuietAccount>()});
     attach(hub);
   }
   void attach(pvw::TrainingHub& to) {

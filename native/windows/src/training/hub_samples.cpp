@@ -67,7 +67,7 @@ void TrainingHub::addSampleRides() {
     const std::lock_guard lock(shared->mutex);
     shared->cloudRidesKnown = true;
     shared->library = {};
-    shared->library.account = shared->userId = "sample";
+    shared->library.account = shared->userId = rider.id();
     for (const pv::Json& ride : samples.inAccount)
       shared->library.rowsById.emplace(pv::jsonStringOr(ride["id"], ""), ride);
   }
