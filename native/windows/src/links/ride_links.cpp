@@ -120,7 +120,7 @@ void openLink(App& app, const std::string& text) {
 void submitRideCode(App& app, const UiAction& action) {
   if (!app.run.servicesStarted || app.links.view.busy) return;
   takeRideInput(app, action.text,
-                "There is no ride code or Pelvantir link in that. A ride code is six letters and numbers, like Z7I D3O.");
+                "There is no ride code or Pelvantir link in that. A ride code is six letters and numbers, like K7Q X3M.");
 }
 
 void pasteRideCode(App& app, const UiAction&) {
