@@ -41,6 +41,23 @@ struct SampleAccount {
   }
 };
 
+// The account's page before and after the rider has connected a training log.
+template <bool connected>
+bool showTrainingLog(CaptureRun&, App& app) {
+  const auto sample = std::make_shared<SampleAccount>();
+  TrainingLogLink& link = app.services.trainingLog;
+  link.showSample(connected);
+  sample->hub.trainingLogView.connected = connected;
+  sample->hub.trainingLogView.line = link.statusLine();
+  app.views.sample = [sample](UiFrame& frame) {
+    frame.account = &sample->account;
+    frame.hub = &sample->hub;
+  };
+  goToFrontPage(app);
+  app.ui.showPage(Page::Account);
+  return true;
+}
+
 enum class Rider { SignedIn, SignedOut };
 template <Rider rider, Page page, Sheet... sheets>
 bool show(CaptureRun&, App& app) {
@@ -66,6 +83,9 @@ std::vector<ScreenCapture> accountCaptures() {
           {.name = "confirm-signout", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::SignOut>},
           {.name = "delete-account", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::DeleteAccount>},
           {.name = "signin", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
+          {.name = "signin-links", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
+          {.name = "intervals-connect", .sampleData = true, .setUp = showTrainingLog<false>},
+          {.name = "intervals-connected", .sampleData = true, .setUp = showTrainingLog<true>},
           {.name = "signup", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::CreateAccount>},
           {.name = "forgot", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::ResetPassword>},
           {.name = "welcome", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::Welcome>},
