@@ -221,7 +221,11 @@ void Ui::leaveSheet() {
 
 bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text) {
   if (frame.account && frame.account->signedIn) return true;
-  if (!frame.accountClient) return false;
+  if (!frame.accountClient) {
+    impl->state<SocialUi>().noAccounts = true;
+    openSheet(Sheet::SignIn);
+    return false;
+  }
   SocialUi& social = impl->state<SocialUi>();
   social.pending = then;
   social.pendingText = text;

@@ -15,6 +15,7 @@ struct SocialUi {
   AfterSignIn pending = AfterSignIn::Nothing;
   std::string pendingText;
   bool waitedForSignIn = false;  // the sign-in sheet has been seen
+  bool noAccounts = false;       // it tells that this build has none
 
   Page framedPage = Page::Loading;  // the social page that was drawn last
   bool guidelinesShown = false;

@@ -53,7 +53,7 @@ float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
   FieldColumn weight(impl, x, name.bottom(), 0.48f * width);
   weight.field(form.pounds ? "WEIGHT (LB)" : "WEIGHT (KG)", form.weight);
   FieldColumn ftp(impl, x + 0.52f * width, name.bottom(), 0.48f * width);
-  ftp.field("FTP (W)", form.ftp);
+  const bool entered = ftp.field("FTP (W)", form.ftp);
   y = ftp.bottom() + 10 * s;
 
   impl.sectionLabel("UNITS", x, y, faded(ink, 0.62f));
@@ -62,7 +62,8 @@ float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
   if (clicked >= 0) switchWeightUnits(form.weight, form.pounds, clicked == 0);
   y += 84 * s;
 
-  if (busyButton(impl, "Save", "Saving…", account.accountBusy ? Busy::Yes : Busy::No, {x, y, 200 * s, 54 * s}))
+  if (busyButton(impl, "Save", "Saving…", account.accountBusy ? Busy::Yes : Busy::No, {x, y, 200 * s, 54 * s},
+                 ButtonStyle::Primary, {.entered = entered}))
     ui.post({.kind = Action::SaveProfile,
              .text = form.name,
              .text2 = form.weight,

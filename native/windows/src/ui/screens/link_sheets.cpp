@@ -61,7 +61,7 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   const float top = area.y + intro + 20 * s;
   FieldColumn fields(impl, area.x, top, area.w - 140 * s);
-  fields.field("RIDE CODE (OR A LINK)", forms.rideCode);
+  const bool entered = fields.field("RIDE CODE (OR A LINK)", forms.rideCode);
   const bool paste =
       impl.button("Paste", {area.x + area.w - 128 * s, top + 26 * s, 128 * s, 52 * s}, ButtonStyle::Secondary);
   if (forms.watch.isNews(impl, link.messageGeneration))
@@ -69,9 +69,9 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                 area.w);
   const int clicked = footer(
       impl, dialog.panel,
-      {{link.busy ? "Looking it up…" : "Continue", ButtonStyle::Primary, !link.busy}, {"Cancel"}}, buttons);
+      {{link.busy ? "Looking it up…" : "Continue", ButtonStyle::Primary, !link.busy && !forms.rideCode.empty(), entered}, {"Cancel"}}, buttons);
   if (paste) ui.post(Action::PasteRideCode, 0);
-  if (clicked == 0 && !forms.rideCode.empty())
+  if (clicked == 0)
     ui.post({.kind = Action::RideCode, .text = forms.rideCode, .index = 0});
   if (clicked == 1) ui.popSheet();
 }
@@ -88,14 +88,15 @@ void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       "GPX roads and kit designs stay on this PC.",
       area.x, area.y, area.w, 16 * impl.scale, faded(ink, 0.8f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
-  fields.field("PASSWORD", forms.deletionPassword, {.masked = true});
+  const bool entered = fields.field("PASSWORD", forms.deletionPassword, {.masked = true});
   if (forms.watch.isNews(impl, link.messageGeneration) && link.error)
     messageLine(impl, link.message, MessageKind::Error, area.x, fields.bottom(), area.w);
   const int clicked = footer(impl, dialog.panel,
-                             {{link.busy ? "Deleting…" : "Delete account", ButtonStyle::Secondary, !link.busy},
+                             {{link.busy ? "Deleting…" : "Delete account", ButtonStyle::Secondary,
+                               !link.busy && !forms.deletionPassword.empty(), entered},
                               {"Cancel", ButtonStyle::Primary}},
                              buttons);
-  if (clicked == 0 && !forms.deletionPassword.empty())
+  if (clicked == 0)
     ui.post({.kind = Action::DeleteAccount, .text = forms.deletionPassword, .index = 0});
   if (clicked == 1) ui.popSheet();
 }

@@ -23,11 +23,12 @@ void drawReportProblem(Ui& ui, Ui::Impl& impl, UiFrame&) {
       "this PC's graphics. Nothing else.",
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * s, area.w);
-  fields.field("YOUR NOTE", note.text, {.limit = longestNote});
-  const int clicked = footer(impl, dialog.panel, {{"Send", ButtonStyle::Primary}, {"Cancel", ButtonStyle::Secondary}},
+  const bool entered = fields.field("YOUR NOTE", note.text, {.limit = longestNote});
+  const bool written = !pv::trimText(note.text).empty();
+  const int clicked = footer(impl, dialog.panel, {{"Send", ButtonStyle::Primary, written, entered}, {"Cancel"}},
                              {.fromBottom = 84, .height = 54});
   if (clicked == 1) return ui.popSheet();
-  if (clicked != 0 || pv::trimText(note.text).empty()) return;
+  if (clicked != 0) return;
   ui.post({.kind = Action::ReportProblem, .text = pv::truncateBytes(std::exchange(note.text, {}), longestNote)});
   ui.popSheet();
 }

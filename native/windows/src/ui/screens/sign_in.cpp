@@ -6,6 +6,7 @@
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/account_forms.h"
+#include "ui/social_ui.h"
 #include "ui/ui_frame.h"
 
 // Signing in, a new account, a forgotten password.
@@ -26,9 +27,19 @@ bool hasAccount(const UiFrame& frame) {
   return frame.account != nullptr;
 }
 
+void drawNoAccounts(Ui::Impl& impl) {
+  const Dialog dialog = dialogFrame(impl, "No accounts in this build", 560, 320);
+  impl.paragraph(
+      "This build of Pelvantir knows no server, so nobody can sign in. Groups, races and rides with friends need an "
+      "account. Riding, training and your own roads don't.",
+      dialog.content.x, dialog.content.y, dialog.content.w, 17 * impl.scale, faded(ink, 0.8f));
+  closeButton(impl, dialog.panel, "OK");
+}
+
 void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
   const AccountView& account = *frame.account;
+  if (impl.state<SocialUi>().noAccounts) return drawNoAccounts(impl);
   const float s = impl.scale;
   const bool others = ui.hasSheet(Sheet::CreateAccount) && hubLoaded(frame);
   const float below = others ? 58 : 0;
@@ -36,13 +47,13 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect& area = dialog.content;
   FieldColumn fields(impl, area.x, area.y, area.w);
   fields.field("E-MAIL", forms.email);
-  fields.field("PASSWORD", forms.password, {.masked = true});
+  const bool entered = fields.field("PASSWORD", forms.password, {.masked = true});
   messageLine(impl, account.error, MessageKind::Error, area.x, fields.bottom(), area.w);
 
   FooterLook look = buttons;
   look.fromBottom += below;
   const int clicked = footer(impl, dialog.panel,
-                             {{account.busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !account.busy}, {"Cancel"}},
+                             {{account.busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !account.busy, entered}, {"Cancel"}},
                              look);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0 && !forms.email.empty() && !forms.password.empty())
@@ -81,10 +92,10 @@ void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
   fields.field("NAME (OPTIONAL)", forms.newName);
   fields.field("E-MAIL", forms.newEmail);
-  fields.field("PASSWORD (8 CHARACTERS OR MORE)", forms.newPassword, {.masked = true});
+  const bool entered = fields.field("PASSWORD (8 CHARACTERS OR MORE)", forms.newPassword, {.masked = true});
   hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
   const int clicked = footer(
-      impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy}, {"Cancel"}}, buttons);
+      impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy, entered}, {"Cancel"}}, buttons);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0)
     ui.post({.kind = Action::CreateAccount,
@@ -103,10 +114,10 @@ void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       impl.paragraph("We send a link to your e-mail. It opens the reset page in your browser.", area.x, area.y, area.w,
                      16 * impl.scale, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
-  fields.field("E-MAIL", forms.resetEmail);
+  const bool entered = fields.field("E-MAIL", forms.resetEmail);
   hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
   const int clicked =
-      footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy}, {"Close"}}, buttons);
+      footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy, entered}, {"Close"}}, buttons);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0) ui.post({.kind = Action::ResetPassword, .text = forms.resetEmail});
 }
@@ -123,6 +134,7 @@ void forgetPasswords(const Ui& ui, AccountForms& forms) {
 void followAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
   forgetPasswords(ui, forms);
+  if (ui.topSheet() != Sheet::SignIn) impl.state<SocialUi>().noAccounts = false;
   if (!hubLoaded(frame)) return;
   if (std::exchange(forms.createdSeen, frame.hub->account.createdSerial) == frame.hub->account.createdSerial) return;
   if (ui.topSheet() == Sheet::CreateAccount) ui.closeSheets();
