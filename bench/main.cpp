@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cstdio>
 #include <map>
+#include <sstream>
 #include <string>
 #include <vector>
 
-// Runs the benchmarks whose names hold one of the words given, and prints each beside its baselines. They are
-// paired by name: "json_parse/ours" stands beside "json_parse/rapidjson". One without a baseline is printed
-// alone.
+// Runs the figures whose names hold one of the words given, one after the other, and prints each beside its
+// baselines. They are paired by name: "json_parse/ours" stands beside "json_parse/rapidjson". One without a
+// baseline is printed alone.
 namespace {
 
 class Pairs : public benchmark::BenchmarkReporter {
@@ -43,6 +44,8 @@ class Pairs : public benchmark::BenchmarkReporter {
       }
       std::printf("\n");
     }
+    std::fflush(stdout);
+    figures_.clear();
   }
 
   bool failed = false;
@@ -51,21 +54,41 @@ class Pairs : public benchmark::BenchmarkReporter {
   std::map<std::string, std::map<std::string, double>> figures_;  // figure, side, seconds of the best run
 };
 
+void setOptions(std::vector<std::string> options) {
+  options.insert(options.begin(), "bench");
+  std::vector<char*> words;
+  for (std::string& option : options) words.push_back(option.data());
+  int count = static_cast<int>(words.size());
+  benchmark::Initialize(&count, words.data());
+}
+
+// What stands before the slash in the names that a filter finds, each once.
+std::vector<std::string> figuresOf(const std::string& filter) {
+  setOptions({"--benchmark_list_tests=true"});
+  std::ostringstream names;
+  benchmark::ConsoleReporter list;
+  list.SetOutputStream(&names);
+  benchmark::RunSpecifiedBenchmarks(&list, filter);
+  std::vector<std::string> figures;
+  std::istringstream lines(names.str());
+  for (std::string name; std::getline(lines, name);) {
+    name.resize(std::min(name.find('/'), name.size()));
+    if (std::ranges::find(figures, name) == figures.end()) figures.push_back(name);
+  }
+  return figures;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
   std::string filter;
   for (int i = 1; i < argc; ++i) filter += (i > 1 ? "|" : "") + std::string(argv[i]);
-  // In turns, since a machine's speed changes while it measures.
-  std::string options[] = {"bench", "--benchmark_filter=" + (filter.empty() ? "." : filter),
-                           "--benchmark_repetitions=9", "--benchmark_min_time=0.1",
-                           "--benchmark_enable_random_interleaving=true"};
-  std::vector<char*> words;
-  for (std::string& option : options) words.push_back(option.data());
-  int count = static_cast<int>(words.size());
-  benchmark::Initialize(&count, words.data());
+  const std::vector<std::string> figures = figuresOf(filter.empty() ? "." : filter);
+  if (figures.empty()) std::fprintf(stderr, "no benchmark's name holds \"%s\"\n", filter.c_str());
+  // The sides of a figure take turns, since a machine's speed changes while it measures.
+  setOptions({"--benchmark_list_tests=false", "--benchmark_repetitions=9", "--benchmark_min_time=0.1",
+              "--benchmark_enable_random_interleaving=true"});
   Pairs pairs;
-  const std::size_t ran = benchmark::RunSpecifiedBenchmarks(&pairs);
-  if (ran == 0) std::fprintf(stderr, "no benchmark's name holds \"%s\"\n", filter.c_str());
-  return ran == 0 || pairs.failed ? 1 : 0;
+  for (const std::string& figure : figures) benchmark::RunSpecifiedBenchmarks(&pairs, "^" + figure + "(/|$)");
+  return figures.empty() || pairs.failed ? 1 : 0;
 }

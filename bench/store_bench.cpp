@@ -24,6 +24,7 @@ class Server {
       const std::string bytes(256 << 20, 'x');
       if (!pv::writeFile(file, bytes)) std::abort();
     }
+    static_cast<void>(pv::removeFile(folder + "/port"));  // the last run's server is gone
     const std::string command =
         "python3 tests/standin/server.py --root " + folder + " >" + folder + "/port & echo $!";
     std::FILE* shell = popen(command.c_str(), "r");
@@ -65,7 +66,8 @@ void curl(benchmark::State& state) {
     CURL* easy = curl_easy_init();
     curl_easy_setopt(easy, CURLOPT_URL, url.c_str());
     curl_easy_setopt(easy, CURLOPT_WRITEDATA, file);
-    if (curl_easy_perform(easy) != CURLE_OK) state.SkipWithError("curl");
+    curl_easy_setopt(easy, CURLOPT_NOPROXY, "*");  // the store asks no proxy for this machine either
+    if (const CURLcode code = curl_easy_perform(easy)) state.SkipWithError(curl_easy_strerror(code));
     curl_easy_cleanup(easy);
     std::fclose(file);
   }

@@ -76,7 +76,8 @@ TEST(prepare_world, aDamagedPackageLeavesTheCacheAlone) {
   ASSERT_TRUE(pv::renameFile(own, cached));
   EXPECT_FALSE(scene.prepare().stage);
   EXPECT_FALSE(pv::isFile(cached));
-  EXPECT_TRUE(scene.listener.failure.ends_with("; it was removed from the cache"));
+  // Another one is asked for at once: here there is none.
+  EXPECT_TRUE(scene.listener.failure.starts_with("package " + scene.package + " is not readable ("));
 }
 
 TEST(prepare_world, saysWhatIsMissing) {

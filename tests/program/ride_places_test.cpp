@@ -73,7 +73,7 @@ struct Pc {
     record.set("duration_s", 600).set("distance_m", 5000);
     record.set("sources", pv::Json::object().set("power", "sensor"));
     const pv::Bytes fit = tools::fitRide({1.7e9, 600});
-    hub.addRideSummary(record, fit);
+    hub.rideSummary()(record, fit);
     std::string error;
     ASSERT_TRUE(store.save(record, fit, error)) << error;
     hub.markRidesForReload();

@@ -39,7 +39,8 @@ struct Pc {
                       .imports = &imports,
                       .rides = &store,
                       .training = training,
-                      .stamp = ++stamp});
+                      .stamp = ++stamp,
+                      .seconds = 1000});
     EXPECT_FALSE(shared->syncRunning);
   }
   void remove(const std::string& id) { shared->library.markDeletedHere(id); }

@@ -1,3 +1,4 @@
+#include "rider/rider.h"
 #include "ui/screens/train_screens.h"
 
 #include "platform/dialogs.h"
@@ -19,7 +20,7 @@ struct Scene : support::UiDriver {
     HubHost host;
     host.wallMs = [this] { return wallMs; };
     hub.attach(std::move(host), home.path(), false);
-    hub.frame(false, "", "");
+    hub.frame();
     frame.hub = &hub;
     ui.showPage(Page::Train);
     draw();
@@ -29,7 +30,7 @@ struct Scene : support::UiDriver {
       hub.handleAction(action);
       pace.handleAction(action, false);
     }
-    hub.frame(false, "", "");
+    hub.frame();
     draw();
     draw();
   }
@@ -56,8 +57,9 @@ struct Scene : support::UiDriver {
 
   support::TemporaryHome home;
   double wallMs = 1'777'000'000'000;  // April 2026
-  TrainingHub hub;
-  PacePlanState pace;
+  Rider rider;
+  TrainingHub hub{rider};
+  PacePlanState pace{rider};
 };
 
 TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
@@ -242,7 +244,7 @@ TEST(train_screens, aPacePlanIsSetAndKept) {
   scene.press("+");  // of the steepest: not on this road
   EXPECT_EQ(scene.pace.pacing().exact.size(), 1u);
 
-  PacePlanState again;
+  PacePlanState again(scene.rider);
   again.attach(scene.home.path());
   EXPECT_EQ(again.coachGoal("pass"), goal - 60);
   EXPECT_TRUE(again.startCoach(road, 0));

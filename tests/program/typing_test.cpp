@@ -1,11 +1,11 @@
 // A rider types something and presses Enter, in front of the whole program.
+#include "captures/sample_rider.h"
 #include "links/link_view.h"
 #include "platform/keys.h"
 #include "program_driver.h"
 #include "pv/base/file.h"
 #include "social/sample_social.h"
 #include "training/training_hub.h"
-#include "ui/account_view.h"
 #include "ui/screens/account_forms.h"
 #include "ui/screens/report.h"
 #include "ui/screens/riding.h"
@@ -19,23 +19,16 @@ using support::ProgramDriver;
 
 // Signed in, with groups and a profile, and without a server.
 struct Member {
-  pvw::AccountView account = {.available = true, .signedIn = true, .login = "ada@example.org"};
-  pvw::AccountView signedOut = {.available = true};
   pvw::LinkView link;
   pvw::TrainingHub hub;
   pvw::RoomView room;
-  bool meetsSignIn = false;
 
-  Member() {
-    hub.ready = hub.account.profileLoaded = hub.account.signedIn = true;
-    link.codesLookedUp = true;
-    room.signedIn = true;
-  }
-  void sitDown(ProgramDriver& program) {
+  explicit Member(ProgramDriver& program) : hub(program.app->rider) {
+    pvw::signInSample(program.app->rider);
     program.app->socialScreens.host = {};
     pvw::fillSampleSocial(program.app->socialScreens, "events");
+    hub.ready = link.codesLookedUp = room.signedIn = true;
     program.app->views.sample = [this](pvw::UiFrame& frame) {
-      frame.account = meetsSignIn ? &signedOut : &account;
       frame.hub = &hub;
       frame.link = &link;
       frame.room = &room;
@@ -88,8 +81,7 @@ TEST(typing, enterPressesTheButtonThatTheTextIsFor) {
   };
   const support::TemporaryHome home;
   ProgramDriver program;
-  Member member;
-  member.sitDown(program);
+  const Member member(program);
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     Ui& ui = program.app->ui;
@@ -114,9 +106,7 @@ TEST(typing, enterPressesTheButtonThatTheTextIsFor) {
 TEST(typing, aFormIsGoneThroughWithEnter) {
   const support::TemporaryHome home;
   ProgramDriver program;
-  Member member;
-  member.meetsSignIn = true;
-  member.sitDown(program);
+  const Member member(program);
   program.app->ui.openSheet(Sheet::SignIn);
   program.turns(3);
   program.type("ada@example.org");
@@ -129,7 +119,6 @@ TEST(typing, aFormIsGoneThroughWithEnter) {
   EXPECT_EQ(*program.app->ui.editTarget(), "secret!");
   program.app->ui.closeSheets();
 
-  member.meetsSignIn = false;
   accountPage(program.app->ui);
   program.turns(3);
   ASSERT_TRUE(program.shows("FTP (W)")) << program.canvas->texts();
@@ -144,8 +133,7 @@ TEST(typing, aFormIsGoneThroughWithEnter) {
 TEST(typing, enterEndsTheTyping) {
   const support::TemporaryHome home;
   ProgramDriver program;
-  Member member;
-  member.sitDown(program);
+  const Member member(program);
   pvw::openNewGroup(program.app->ui);
   program.turns(3);
   program.type("Hill club");
@@ -165,8 +153,7 @@ TEST(typing, enterEndsTheTyping) {
 TEST(typing, aPastedMessageGivesItsCode) {
   const support::TemporaryHome home;
   ProgramDriver program;
-  Member member;
-  member.sitDown(program);
+  const Member member(program);
   joinRide(program.app->ui);
   program.turns(3);
   ProgramDriver::clipboard =
@@ -187,7 +174,7 @@ TEST(typing, withoutAServerEachButtonSaysWhyItCant) {
     program.turns(3);
     if (program.app->ui.topSheet() == Sheet::Guidelines) program.app->ui.closeSheets();
     program.click(button);
-    EXPECT_TRUE(program.sees("No accounts in this build")) << button << program.canvas->texts();
+    EXPECT_TRUE(program.sees("This build of Pelvantir has no accounts: groups, races and rides with friends need one.")) << button << program.canvas->texts();
     program.app->ui.closeSheets();
   }
 }

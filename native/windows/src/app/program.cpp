@@ -8,6 +8,7 @@
 #include "app/bench.h"
 #include "app/frame_loop.h"
 #include "app/leave.h"
+#include "app/rider_link.h"
 #include "app/start_up.h"
 #include "captures/captures.h"
 #include "diagnostics/crash_records.h"
@@ -34,11 +35,6 @@ bool answerInstaller(const std::vector<std::string>& arguments) {
     called = true;
   }
   return called;
-}
-
-bool usesImperial(const std::string& units) {
-  if (units == "metric" || units == "imperial") return units == "imperial";
-  return platform::usesUsMeasures();
 }
 
 // Whether a running program takes over what this start was asked to do: the link, or else "" to come to the
@@ -103,7 +99,8 @@ int runProgram() {
   if (!options.protocolCheckPath.empty()) return runLinksCheck(options);
   if (!options.programsCheckPath.empty()) return runProgramsCheck(options.programsCheckPath);
 
-  app->run.imperial = usesImperial(options.units);
+  takeGivenRider(*app);
+  app->road.begin(givenRoad(options));
   if (!options.offlineCheckPath.empty()) return runOfflineCheck(*app);
   if (!options.capturePath.empty()) return runCapture(*app);
   if (handedOver(*app)) return 0;

@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "captures/capture_run.h"
+#include "captures/sample_rider.h"
 #include "captures/screens.h"
 #include "gpx/open_file.h"
 #include "home/home.h"
@@ -9,7 +10,6 @@
 #include "pv/base/file.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"
-#include "ui/account_view.h"
 #include "ui/creations_view.h"
 #include "ui/ui_frame.h"
 
@@ -49,7 +49,7 @@ bool showRoads(CaptureRun& run, App& app) {
 
 bool showRoad(CaptureRun& run, App& app) {
   if (!showRoads(run, app)) return false;
-  app.ui.openRoad(0);
+  app.ui.openRoad(app.roads.all().front().id);
   run.settle(1);
   return true;
 }
@@ -75,11 +75,11 @@ bool showDelete(CaptureRun& run, App& app) {
 bool showSharing(CaptureRun& run, App& app) {
   if (!showRoad(run, app)) return false;
   struct Sample {
-    AccountView account{.available = true, .signedIn = true, .name = "Sample Rider"};
     SocialState community;
     CreationsView creations;
   };
   const auto sample = std::make_shared<Sample>();
+  signInSample(app.rider);
   sample->community.available = sample->community.signedIn = true;
   if (app.options.captureScreen == "road-world-row") {
     sample->creations.shownRoad = app.roads.all().front().id;
@@ -87,7 +87,6 @@ bool showSharing(CaptureRun& run, App& app) {
     sample->creations.shownBuild.state = pv::social::WorldBuildState::ready;
   }
   app.views.sample = [sample](UiFrame& frame) {
-    frame.account = &sample->account;
     frame.community = &sample->community;
     frame.worldEditing = &sample->creations;
   };
@@ -99,7 +98,7 @@ bool showNotice(CaptureRun& run, App& app) {
   try {
     pv::importGpxRoute("not a gpx", "My route");
   } catch (const pv::GpxError& error) {
-    showRoadNotice(app, "This road was not added", error.what());
+    app.ui.tell(std::string("holiday.gpx was not added. ") + error.what());
   }
   return true;
 }

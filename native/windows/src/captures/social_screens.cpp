@@ -1,6 +1,7 @@
 #include "app/app.h"
 #include "app/social_link.h"
 #include "captures/capture_run.h"
+#include "captures/sample_rider.h"
 #include "captures/screens.h"
 #include "home/home.h"
 #include "platform/system.h"
@@ -16,18 +17,17 @@
 namespace pvw {
 namespace {
 
-const AccountView sampleAccount{.available = true, .signedIn = true, .name = "Sample Rider"};
-
 bool showPage(CaptureRun& run, App& app, Page page) {
   goToFrontPage(app);
+  signInSample(app.rider);
   SocialHub& hub = app.socialScreens;
   hub.host = makeSocialHost(app);
-  hub.host.sessionToken = nullptr;
+  hub.host.rider = nullptr;
   hub.host.webBase = "https://pelvantir.example";
   fillSampleSocial(hub, app.options.captureScreen);
   app.views.sample = [&app](UiFrame& frame) {
     app.socialScreens.pump(app.ui);
-    frame.account = &sampleAccount;
+    frame.rider = &app.rider;
   };
   if (page == Page::Group)
     app.ui.openSocialAt("g-sample-1");

@@ -83,7 +83,6 @@ std::vector<float> sampleHeights() {
 
 bool showPacePlan(CaptureRun& run, App& app) {
   showPage(run, app);
-  app.pace.setRider({.ftp = 250, .ftpKnown = true, .massKg = 77.5, .bikeKg = 9});
   const std::vector<float> heights = sampleHeights();
   app.pace.selectRoad({"sample", "SAMPLE · Two sides of a pass", heights, 16500});
   app.pace.handleAction({.kind = Action::Pace, .text = "exact", .index = 5, .value = 20}, false);
@@ -104,7 +103,7 @@ bool showGradients(CaptureRun& run, App& app) {
 
 bool showCoach(CaptureRun& run, App& app) {
   if (!loadGpxDirect(app)) return false;  // an imported road has its id from its file
-  app.pace.kept.roads[app.options.worldId] = {.mode = pv::PaceMode::Effort, .coach = true};
+  app.pace.kept.roads[app.road.world()] = {.mode = pv::PaceMode::Effort, .coach = true};
   app.views.sample = [&app](UiFrame& frame) { frame.pace = &app.pace; };
   return run.overRide();
 }

@@ -24,7 +24,7 @@ constexpr double longestSeconds = 300;
 
 void openRoadName(App& app) {
   if (app.roads.all().empty()) return;
-  app.ui.openRoad(0);
+  app.ui.openRoad(app.roads.all().front().id);
   openRenameSheet(app.ui, *app.ui.impl, app.roads.all().front());
 }
 

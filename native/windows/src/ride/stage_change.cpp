@@ -65,7 +65,7 @@ void chooseAnew(StageStream& stages) {
 void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneData>& stage) {
   StageStream& stages = app.stages;
   const std::shared_ptr<NextStage> next = stages.next;
-  const std::string left = std::exchange(app.options.worldId, next->worldId);
+  const std::string left = app.road.world();
   const double length = app.stage->roadLine.length();
   const bool linked = next->link != nullptr;
   app.log.event("stage-next", pv::Json::object()
@@ -77,10 +77,8 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
                                   .set("linked", linked)
                                   .set("oneActivity", true)
                                   .set("rideM", std::round(app.rideSession.totals().distanceM)));
-  if (stages.course.stages.empty())
-    saveRideProgress(app.worlds, left, length, length);
-  else
-    stages.course.index = (stages.course.index + 1) % stages.course.stages.size();
+  if (!app.road.onCourse()) saveRideProgress(app.worlds, left, length, length);
+  app.road.rideOn(next->worldId);
   sendLog(app, "ride-end");
   app.log.clearRide();
 
@@ -88,6 +86,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
   app.renderer->unlink();
   app.renderer->exchangeStage(*gpu);
   std::swap(app.stage, stage);
+  next->road.journey = journeyPlace(app, next->worldId);
   app.rideSession.rideOn(std::move(next->road), app.stage->venue.laps, app.rideState);
   chooseAnew(stages);
 
@@ -106,7 +105,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
 
 void crossJoint(App& app) {
   StageBeside& beside = *app.stages.beside;
-  const std::string left = app.options.worldId;
+  const std::string left = app.road.world();
   rideOn(app, beside.gpu, beside.stage);
   beside.worldId = left;
   beside.ahead = false;
@@ -133,7 +132,7 @@ void loopStage(App& app) {
                             stage.reversed ? RideSession::Way::back : RideSession::Way::there);
   app.pace.coach.stop();  // its plan is for the way there
   app.log.event("stage-loop", pv::Json::object()
-                                  .set("world", app.options.worldId)
+                                  .set("world", app.road.world())
                                   .set("back", stage.reversed)
                                   .set("rideM", std::round(app.rideSession.totals().distanceM)));
   chooseAnew(app.stages);
@@ -185,7 +184,7 @@ bool stepStageChange(App& app) {
   pv::Ride& ride = app.rideState;
   if (stages.next) attachNextStage(app);
   const StageBeside* beside = stages.beside.get();
-  const bool back = app.stage->reversed, course = !stages.course.stages.empty();
+  const bool back = app.stage->reversed, course = app.road.onCourse();
   const bool ready = stages.next && stages.next->state == State::ready;
   const bool loops = app.options.stageStream && !course && (back || (ready && stages.atEnd == AtEnd::loop));
   const bool forward = ready && beside && beside->ahead && !back && !loops;
@@ -212,7 +211,7 @@ void endStageStream(App& app) {
   release(app);
   dropLater(app, std::exchange(stages.next, nullptr));
   chooseAnew(stages);
-  stages.course = {};
+  app.road.end();
   stages.waiting = false;
   stages.retryAt = 0;
 }

@@ -71,12 +71,12 @@ PacePlanState::Then PacePlanState::act(const UiAction& action) {
   };
   const auto power = [&](double watts) {
     pacing.mode = pv::PaceMode::Effort;
-    pacing.effortPercent = within(watts / rider.ftp * 100, leastEffort, mostEffort);
+    pacing.effortPercent = within(watts / rider.ftpW() * 100, leastEffort, mostEffort);
   };
   if (word == "time-set" && hasRange) return goal(stepped(n, 5)), Then::Recompute;
   if (word == "time-step" && hasRange) return goal(stepped(shownTime + n, 60)), Then::Both;
-  if (word == "power-set" && rider.ftp > 0) return power(n), Then::Recompute;
-  if (word == "power-step" && rider.ftp > 0) return power(stepped(shownPower + n, 5)), Then::Both;
+  if (word == "power-set" && rider.ftpW() > 0) return power(n), Then::Recompute;
+  if (word == "power-step" && rider.ftpW() > 0) return power(stepped(shownPower + n, 5)), Then::Both;
   if (word == "mode") return switchMode(pacing), Then::Both;
   if (word == "goal") return pacing.goal = within(pacing.goal + n, 120, 86400), Then::Both;
   if (word == "effort")
@@ -133,7 +133,7 @@ PacePlanState::Then PacePlanState::fitFromRide() {
     return refuse(
         "That ride has no power, speed and altitude together. It needs a power meter and an outdoor "
         "recording.");
-  const pv::AeroFit fit = pv::fitAeroFromRide(samples, rider.massKg);
+  const pv::AeroFit fit = pv::fitAeroFromRide(samples, rider.systemKg());
   if (!fit.ok) return refuse(fit.message);
   kept.cda = fit.cda;
   kept.crr = fit.crr;
@@ -156,8 +156,11 @@ void PacePlanState::writeRacePlanSheet(bool imperial) {
     return;
   }
   const bool opened = openPage && openPage(path);
-  sheetStatus = opened ? "Opened in your browser. Print it, or save it as a PDF, from there."
-                       : "The sheet is in " + path + ". Open it in a browser to print it.";
+  // The desktop takes the page also where it has no browser, so the file is named in any case.
+  sheetStatus =
+      (opened ? "Opened in your browser: print it, or save it as a PDF, from there. The sheet is in "
+              : "Open the sheet in a browser to print it. It is in ") +
+      path;
 }
 
 }  // namespace pvw

@@ -9,6 +9,7 @@
 
 #include "platform/canvas.h"
 #include "platform/text.h"
+#include "ui/notices.h"
 #include "ui/palette.h"
 #include "ui/registry.h"
 #include "ui/route_drawing.h"
@@ -191,13 +192,13 @@ struct Ui::Impl {
   bool climbBackReady = false;  // the loading page shows "Back"
   double simWattsSent = -1;
   double startDistance = -1;  // on the route page, metres: -1 none, 0 the beginning
-  std::int32_t startWorld = -2;
-  std::int32_t homeSelection = -1;
+  std::string startWorld;     // whose start point startDistance is
+  std::string homeSelection;  // the world whose card is to have the focus
   bool trainTabShown = false;  // the training hub is loaded
   float journeyScroll = 0;     // where the journey page was left
   ScrollState trainScroll;     // of the training pages' lists
-  std::int32_t roadIndex = 0;
-  std::string roadId;  // of the road at roadIndex, once its page has seen it: the list may change under it
+  std::string roadId;          // of the road page, and of the sheets about a road
+  std::int32_t roadReturnFocus = 0;  // in the list that it was opened from
   Page roadReturnPage = Page::Home;
   std::string roadName;  // typed into "Rename this road"
   ProfileCache profileCache;
@@ -224,6 +225,9 @@ struct Ui::Impl {
   void (*writeClipboard)(const std::string& text);
 
   // --- the frame's own ---
+
+  Notices notices;
+  Outcomes outcomes;
 
   TextCache texts;
   std::uint32_t frameNumber = 0;

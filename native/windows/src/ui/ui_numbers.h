@@ -38,7 +38,6 @@ enum class Sheet : std::int32_t {
   SignIn = 7,
   RenameRoad = 8,
   DeleteRoad = 9,
-  RoadMessage = 10,
   NewGroup = 11,
   JoinByInvitation = 12,
   GroupTools = 13,

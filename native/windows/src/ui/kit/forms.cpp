@@ -16,12 +16,21 @@ float messageLine(Ui::Impl& impl, std::string_view text, MessageKind kind, float
   return impl.paragraph(text, x, y, maxWidth, size * impl.scale, kind == MessageKind::Error ? accent : secondaryText);
 }
 
-const std::string& MessageWatch::follow(std::string_view now) {
-  if (now != seen_) {
-    seen_ = now;
-    shown_ = now;
-  }
-  return shown_;
+const Outcome& FormRequest::answer(Ui::Impl& impl) {
+  const bool justOpened = impl.interactive && impl.lastIdCount == 0;
+  if (justOpened) number_ = 0;
+  return impl.ui.answerTo(number_);
+}
+
+bool FormRequest::takeDone(Ui::Impl& impl) {
+  if (answer(impl).state != Outcome::Done) return false;
+  number_ = 0;
+  return true;
+}
+
+float outcomeLine(Ui::Impl& impl, const Outcome& outcome, float x, float y, float maxWidth, float size) {
+  const MessageKind kind = outcome.state == Outcome::Refused ? MessageKind::Error : MessageKind::Answer;
+  return messageLine(impl, outcome.text, kind, x, y, maxWidth, size);
 }
 
 bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy, const UiRect& rect,

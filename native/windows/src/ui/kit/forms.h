@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "ui/ui_impl.h"
 
@@ -25,16 +26,19 @@ enum class MessageKind { Answer, Error };
 float messageLine(Ui::Impl& impl, std::string_view text, MessageKind kind, float x, float y, float maxWidth,
                   float size = 16);
 
-// Shows an answer once: from when it changes until the screen forgets it. A message that was there before the
-// sheet opened is not news.
-class MessageWatch {
+// What a form has asked for. It belongs to one visit: opened anew, the form knows nothing of it, and what
+// still comes is told as a notice.
+class FormRequest {
  public:
-  void forget(std::string_view now) { seen_ = now, shown_.clear(); }
-  const std::string& follow(std::string_view now);
+  void ask(Ui& ui, UiAction action) { number_ = ui.ask(std::move(action)); }
+  const Outcome& answer(Ui::Impl& impl);
+  bool takeDone(Ui::Impl& impl);  // true once, when it is done
 
  private:
-  std::string seen_, shown_;
+  RequestNumber number_ = 0;
 };
+// Its text below the form; answers its height.
+float outcomeLine(Ui::Impl& impl, const Outcome& outcome, float x, float y, float maxWidth, float size = 16);
 
 enum class Busy { No, Yes };
 // While busy it shows the second label with a spinner and cannot be clicked.

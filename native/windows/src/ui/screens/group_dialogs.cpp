@@ -110,7 +110,7 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                      : row.body,
                  dialog.content.x, dialog.panel.y + 88 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
   if (socialFooter(ui, impl, dialog.panel, state, {row.button, "Working…", ButtonStyle::Secondary}))
-    ui.post({.kind = row.action, .text = forms.confirmId});
+    askAndClose(ui, {.kind = row.action, .text = forms.confirmId});
 }
 
 void drawGroupFeedback(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -121,7 +121,7 @@ void drawGroupFeedback(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::string trimmed = pv::trimText(text);
   const ButtonOptions ready{.enabled = trimmed.size() > 1, .entered = entered};
   if (!socialFooter(ui, impl, dialog.panel, communityOf(frame), {"Send", "Sending…", ButtonStyle::Primary, ready})) return;
-  ui.post({.kind = Action::GroupFeedback, .text = trimmed});
+  askAndClose(ui, {.kind = Action::GroupFeedback, .text = trimmed});
 }
 
 }  // namespace pvw

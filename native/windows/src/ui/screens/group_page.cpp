@@ -87,7 +87,6 @@ void drawHead(PageColumn& column, const SocialState& state, float nameWidth) {
     column.y += notice.height + 40 * s;
   }
   if (!state.groupFetch.error.empty()) wrapped(column, state.groupFetch.error, 17, accent, 12);
-  if (!state.message.empty() && column.ui.sheets.empty()) wrapped(column, state.message, 17, accent, 12);
 }
 
 void drawLeaderBox(PageColumn& column) {

@@ -17,7 +17,7 @@ struct GroupTools {
   std::string announcement;
   ScrollState scroll;
   float contentHeight = 0;     // as it was drawn last
-  std::int32_t seenChanges = 0;
+  FormRequest post;
 };
 
 struct Column {
@@ -47,7 +47,7 @@ void drawAnnouncement(Column& column, GroupTools& tools) {
                                   {column.x, column.y + 64 * s, 150 * s, 48 * s}, ButtonStyle::Secondary,
                                   {.enabled = text.size() > 1, .entered = entered});
   column.y += 136 * s;
-  if (clicked) column.ui.post({.kind = Action::GroupPost, .text = text});
+  if (clicked) tools.post.ask(column.ui, {.kind = Action::GroupPost, .text = text});
 }
 
 void drawRide(Column& column) {
@@ -152,8 +152,7 @@ void drawGroupTools(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const SocialState& state = communityOf(frame);
   GroupTools& tools = impl.state<GroupTools>();
-  if (std::exchange(tools.seenChanges, state.changeCount) != state.changeCount && state.changeTag == "posted")
-    tools.announcement.clear();
+  if (tools.post.takeDone(impl)) tools.announcement.clear();
 
   impl.fillRoundRect({0, 0, impl.width, impl.height}, 0, faded(black, 0.35f));
   const float width = std::min(520 * s, impl.width - 24 * s);

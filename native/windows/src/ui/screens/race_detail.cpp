@@ -53,7 +53,7 @@ void drawHost(Column& column) {
   const UiRect cancel{right - column.units(190), y - column.units(10), column.units(190), column.units(40)};
   if (race.mine && race.startsAt > column.now && column.impl.button("Cancel race", cancel, ButtonStyle::Quiet) &&
       !column.state.busy)
-    postRace(column.ui, "cancel", race.id);
+    askAndClose(column.ui, {.kind = Action::Race, .text = "cancel", .text2 = race.id});
 }
 
 // False when a click has opened another sheet.

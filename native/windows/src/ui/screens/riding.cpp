@@ -16,10 +16,13 @@ namespace {
 struct JoinDialog {
   std::string world;  // that the Riding sheet is about
   std::string code;
-  std::int32_t joinsSeen = 0;
+  FormRequest request;
 };
 
-void postRoom(Ui& ui, const char* command, const std::string& about = {}) {
+void askRoom(Ui& ui, const char* command, const std::string& about = {}) {
+  ui.impl->state<JoinDialog>().request.ask(ui, {.kind = Action::Room, .text = command, .text2 = about});
+}
+void postRoom(Ui& ui, const char* command, const std::string& about) {
   ui.post({.kind = Action::Room, .text = command, .text2 = about});
 }
 
@@ -60,13 +63,16 @@ float codeBox(Ui& ui, Ui::Impl& impl, const std::string& code, float x, float y,
   impl.paragraph("Friends choose Join with a code on their Groups tab. The code works for a day.", x + 20 * s,
                  y + 92 * s, 0.58f * width, 14 * s, faded(ink, 0.7f));
   if (impl.button("Copy the code", {x + width - 220 * s, y + 100 * s, 200 * s, 50 * s}, ButtonStyle::Primary))
-    postRoom(ui, "copy");
+    askRoom(ui, "copy");
   return 182 * s;
 }
 
 void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RoomView& room = *frame.room;
-  const std::string& world = impl.state<JoinDialog>().world;
+  JoinDialog& state = impl.state<JoinDialog>();
+  const std::string& world = state.world;
+  const Outcome& outcome = state.request.answer(impl);
+  const bool busy = outcome.state == Outcome::Waiting;
   const bool here = room.joined && room.joined.world == world;
   const bool withFriends = here && !room.joined.code.empty();
   const bool ownRoad = pv::isGpxWorldId(world);
@@ -84,18 +90,19 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     const char* text = ownRoad ? "A private ride with a code to share. This uploads the road so the people you give "
                                  "the code to can ride it; nobody else can fetch it."
                                : "A private ride with a code to share.";
-    if (choices.row("With friends", text, withFriends) && !withFriends && !room.busy) postRoom(ui, "friends", world);
+    if (choices.row("With friends", text, withFriends) && !withFriends && !busy)
+      askRoom(ui, "friends", world);
   } else if (choices.button("Sign in to ride with friends")) {
     (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
     return;
   }
   float y = choices.bottom();
-  if (room.busy) {
+  if (busy) {
     busyLine(impl, "Starting the ride…", x, y);
     y += 30 * s;
   }
   if (withFriends) y += codeBox(ui, impl, room.joined.code, x, y, width);
-  if (!room.message.empty()) impl.paragraph(room.message, x, y, width - 190 * s, 15 * s, accent);
+  outcomeLine(impl, outcome, x, y, width - 190 * s, 15);
   closeButton(impl, dialog.panel, "Done", 150, 52, 76);
 }
 
@@ -122,7 +129,9 @@ std::string codeIn(std::string_view text) {
 void drawJoinRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RoomView& room = *frame.room;
   JoinDialog& state = impl.state<JoinDialog>();
-  if (std::exchange(state.joinsSeen, room.joins) != room.joins) return ui.popSheet();  // the ride's page is below
+  const Outcome& outcome = state.request.answer(impl);
+  if (outcome.state == Outcome::Done) return ui.popSheet();  // the ride's page is below
+  const bool busy = outcome.state == Outcome::Waiting;
   const float s = impl.scale;
   const Dialog dialog = dialogFrame(impl, "Join a ride", 600, 440, {.titleSize = 32});
   if (room.sampleData) sampleMark(impl, dialog.panel.x + dialog.panel.w - 250 * s, dialog.panel.y + 42 * s);
@@ -133,13 +142,13 @@ void drawJoinRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (const std::string code = codeIn(state.code); !code.empty()) state.code = code;
   impl.paragraph("The eight letters and digits from the rider who started it. Ctrl + V pastes.", field.x,
                  field.y + 68 * s, field.w, 15 * s, faded(ink, 0.6f));
-  if (!room.message.empty())
-    impl.paragraph(room.message, field.x, dialog.panel.y + dialog.panel.h - 140 * s, field.w, 16 * s, accent);
-  const bool ready = pv::social::isFullRideCode(state.code) && !room.busy;
+  outcomeLine(impl, outcome, field.x, dialog.panel.y + dialog.panel.h - 140 * s, field.w);
+  const bool ready = pv::social::isFullRideCode(state.code) && !busy;
   const int clicked = footer(
-      impl, dialog.panel, {{"Cancel"}, {room.busy ? "Joining…" : "Join", ButtonStyle::Primary, ready, entered}});
+      impl, dialog.panel,
+      {{"Cancel"}, {busy ? "Joining…" : "Join", ButtonStyle::Primary, ready, entered}});
   if (clicked == 0) return ui.popSheet();
-  if (clicked == 1) postRoom(ui, "join", state.code);
+  if (clicked == 1) askRoom(ui, "join", state.code);
 }
 
 bool hasRoom(const UiFrame& frame) {

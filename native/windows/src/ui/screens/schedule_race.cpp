@@ -92,10 +92,12 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const DialogButton action{form.now ? "Start the race" : "Schedule the race", "Scheduling…", ButtonStyle::Primary,
                             {.enabled = problem.empty()}};
   if (!socialFooter(ui, impl, dialog.panel, state, action)) return;
-  ui.post({.kind = Action::Race,
-           .text = "schedule",
-           .text2 = form.group == 0 ? "" : groups[form.group - 1].id,
-           .value = start});
+  askAndClose(ui,
+              {.kind = Action::Race,
+               .text = "schedule",
+               .text2 = form.group == 0 ? "" : groups[form.group - 1].id,
+               .value = start},
+              Sheet::RaceDetail);
 }
 
 }  // namespace pvw

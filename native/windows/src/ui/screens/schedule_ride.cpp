@@ -114,11 +114,11 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::string title = pv::trimText(form.title);
   const ButtonOptions ready{.enabled = title.size() > 2 && !worlds.empty()};
   if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…", ButtonStyle::Primary, ready})) return;
-  ui.post({.kind = Action::ScheduleRide,
-           .text = title,
-           .text2 = worlds[form.world].id,
-           .index = audienceIndex(form),
-           .value = form.start.ms()});
+  askAndClose(ui, {.kind = Action::ScheduleRide,
+                   .text = title,
+                   .text2 = worlds[form.world].id,
+                   .index = audienceIndex(form),
+                   .value = form.start.ms()});
 }
 
 }  // namespace pvw

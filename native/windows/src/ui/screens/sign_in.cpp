@@ -1,12 +1,10 @@
 #include "links/link_view.h"
 #include "platform/secret.h"
 #include "training/training_hub.h"
-#include "ui/account_view.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/account_forms.h"
-#include "ui/social_ui.h"
 #include "ui/ui_frame.h"
 
 // Signing in, a new account, a forgotten password.
@@ -24,22 +22,14 @@ void replaceBy(Ui& ui, Sheet other) {
 }
 
 bool hasAccount(const UiFrame& frame) {
-  return frame.account != nullptr;
-}
-
-void drawNoAccounts(Ui::Impl& impl) {
-  const Dialog dialog = dialogFrame(impl, "No accounts in this build", 560, 320);
-  impl.paragraph(
-      "This build of Pelvantir knows no server, so nobody can sign in. Groups, races and rides with friends need an "
-      "account. Riding, training and your own roads don't.",
-      dialog.content.x, dialog.content.y, dialog.content.w, 17 * impl.scale, faded(ink, 0.8f));
-  closeButton(impl, dialog.panel, "OK");
+  return frame.rider != nullptr;
 }
 
 void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
-  const AccountView& account = *frame.account;
-  if (impl.state<SocialUi>().noAccounts) return drawNoAccounts(impl);
+  const Outcome& outcome = forms.request.answer(impl);
+  if (outcome.state == Outcome::Done) return ui.closeSheets();
+  const bool busy = outcome.state == Outcome::Waiting;
   const float s = impl.scale;
   const bool others = ui.hasSheet(Sheet::CreateAccount) && hubLoaded(frame);
   const float below = others ? 58 : 0;
@@ -48,16 +38,16 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   FieldColumn fields(impl, area.x, area.y, area.w);
   fields.field("E-MAIL", forms.email);
   const bool entered = fields.field("PASSWORD", forms.password, {.masked = true});
-  messageLine(impl, account.error, MessageKind::Error, area.x, fields.bottom(), area.w);
+  outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
 
   FooterLook look = buttons;
   look.fromBottom += below;
   const int clicked = footer(impl, dialog.panel,
-                             {{account.busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !account.busy, entered}, {"Cancel"}},
+                             {{busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !busy, entered}, {"Cancel"}},
                              look);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0 && !forms.email.empty() && !forms.password.empty())
-    ui.post({.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
+    forms.request.ask(ui, {.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
 
   if (others) {
     const int other = footer(impl, dialog.panel,
@@ -72,18 +62,15 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     replaceBy(ui, Sheet::RideCode);
 }
 
-// What came back since the sheet opened.
-void hubAnswer(Ui::Impl& impl, const TrainingHub& hub, float x, float y, float width) {
-  if (impl.state<AccountForms>().watch.isNews(impl, hub.account.messageSerial))
-    messageLine(impl, hub.account.accountMessage,
-                hub.account.accountMessageIsError ? MessageKind::Error : MessageKind::Answer, x, y, width);
-  if (hub.sampleMode) sampleMark(impl, 64 * impl.scale, impl.height - 20 * impl.scale);
+void markSample(Ui::Impl& impl, const UiFrame& frame) {
+  if (frame.hub->sampleMode) sampleMark(impl, 64 * impl.scale, impl.height - 20 * impl.scale);
 }
 
 void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
-  const TrainingHub& hub = *frame.hub;
-  const bool busy = hub.account.accountBusy;
+  const Outcome& outcome = forms.request.answer(impl);
+  if (outcome.state == Outcome::Done) return ui.closeSheets();
+  const bool busy = outcome.state == Outcome::Waiting;
   const Dialog dialog = dialogFrame(impl, "Create an account", 580, 620, {.titleSize = titleSize});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
@@ -93,21 +80,22 @@ void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   fields.field("NAME (OPTIONAL)", forms.newName);
   fields.field("E-MAIL", forms.newEmail);
   const bool entered = fields.field("PASSWORD (8 CHARACTERS OR MORE)", forms.newPassword, {.masked = true});
-  hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
+  outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
+  markSample(impl, frame);
   const int clicked = footer(
       impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy, entered}, {"Cancel"}}, buttons);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0)
-    ui.post({.kind = Action::CreateAccount,
-             .text = forms.newEmail,
-             .text2 = forms.newPassword,
-             .text3 = forms.newName});
+    forms.request.ask(ui, {.kind = Action::CreateAccount,
+                           .text = forms.newEmail,
+                           .text2 = forms.newPassword,
+                           .text3 = forms.newName});
 }
 
 void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
-  const TrainingHub& hub = *frame.hub;
-  const bool busy = hub.account.accountBusy;
+  const Outcome& outcome = forms.request.answer(impl);
+  const bool busy = outcome.state == Outcome::Waiting;
   const Dialog dialog = dialogFrame(impl, "Reset your password", 580, 420, {.titleSize = titleSize});
   const UiRect& area = dialog.content;
   const float intro =
@@ -115,29 +103,21 @@ void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                      16 * impl.scale, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
   const bool entered = fields.field("E-MAIL", forms.resetEmail);
-  hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
+  outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
+  markSample(impl, frame);
   const int clicked =
       footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy, entered}, {"Close"}}, buttons);
   if (clicked == 1) return ui.popSheet();
-  if (clicked == 0) ui.post({.kind = Action::ResetPassword, .text = forms.resetEmail});
+  if (clicked == 0) forms.request.ask(ui, {.kind = Action::ResetPassword, .text = forms.resetEmail});
 }
 
 // However a sheet was left, its password is gone.
-void forgetPasswords(const Ui& ui, AccountForms& forms) {
+void forgetPasswords(Ui& ui, Ui::Impl& impl, UiFrame&) {
+  AccountForms& forms = impl.state<AccountForms>();
   const Sheet top = ui.topSheet();
   if (top != Sheet::SignIn) platform::wipe(forms.password);
   if (top != Sheet::CreateAccount) platform::wipe(forms.newPassword);
   if (top != Sheet::DeleteAccount) platform::wipe(forms.deletionPassword);
-}
-
-// A new account closes its form.
-void followAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  AccountForms& forms = impl.state<AccountForms>();
-  forgetPasswords(ui, forms);
-  if (ui.topSheet() != Sheet::SignIn) impl.state<SocialUi>().noAccounts = false;
-  if (!hubLoaded(frame)) return;
-  if (std::exchange(forms.createdSeen, frame.hub->account.createdSerial) == frame.hub->account.createdSerial) return;
-  if (ui.topSheet() == Sheet::CreateAccount) ui.closeSheets();
 }
 
 }  // namespace
@@ -155,7 +135,7 @@ ScreenFamily signInSheets() {
                       .draw = drawResetPassword,
                       .shownWhen = hubLoaded,
                       .otherwise = Otherwise::Leave}},
-          .steps = {followAccount}};
+          .steps = {forgetPasswords}};
 }
 
 }  // namespace pvw

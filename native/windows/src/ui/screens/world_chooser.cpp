@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "pv/base/format.h"
+#include "rider/rider.h"
 #include "social/social_state.h"
 #include "studio/tile_studio_view.h"
-#include "ui/account_view.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/pieces.h"
 #include "ui/kit/sheets.h"
@@ -67,7 +67,7 @@ bool drawWorlds(Chooser& chooser, const UiFrame& frame) {
       return true;
     }
   }
-  const bool signedIn = frame.account && frame.account->signedIn;
+  const bool signedIn = frame.rider && frame.rider->signedIn();
   if (!shown)
     chooser.note(signedIn ? "No worlds yet. Build one from blank land (its Build tab), or From a GPX."
                           : "Sign in to see the worlds you can edit.");
