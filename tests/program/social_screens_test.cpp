@@ -40,7 +40,6 @@ TEST(social_screens, aGroupNeedsANameOfThreeLetters) {
   scene.type("   ab ");
   scene.click("Create");
   EXPECT_EQ(scene.lastAction().kind, Action::None);
-  for (int i = 0; i < 4; ++i) scene.key(platform::keyTab, true);  // back to the name
   scene.type("c");
   scene.click("Open to everyone");
   scene.click("Create");

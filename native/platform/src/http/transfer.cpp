@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "http/http_code.h"
+#include "http/proxy.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
 
@@ -17,15 +18,6 @@ std::string urlOf(const pv::BaseUrl& server, const std::string& target) {
   const bool ipv6 = server.host.find(':') != std::string::npos;
   const std::string host = ipv6 ? "[" + server.host + "]" : server.host;
   return (server.secure ? "https://" : "http://") + host + ":" + std::to_string(server.port) + target;
-}
-
-// Setting the list replaces the variable that libcurl would read.
-std::string hostsWithoutProxy() {
-  const char* fromUser = std::getenv("no_proxy");
-  if (!fromUser) fromUser = std::getenv("NO_PROXY");
-  if (!fromUser || !*fromUser) return "localhost,127.0.0.1,::1";
-  if (std::strcmp(fromUser, "*") == 0) return fromUser;
-  return std::string("localhost,127.0.0.1,::1,") + fromUser;
 }
 
 bool hasLineEnd(std::string_view text) {

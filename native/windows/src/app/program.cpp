@@ -41,7 +41,8 @@ bool answerInstaller(const std::vector<std::string>& arguments) {
 // front, then each file. That program may run in another folder.
 bool handedOver(App& app) {
   const auto give = [](const std::string& text) { return platform::handOver(instanceName, text, 3000); };
-  if (app.options.benchSeconds > 0 || app.options.multiInstance) return false;
+  const bool measures = app.options.benchSeconds > 0 || !app.options.keyTestPath.empty();
+  if (measures || app.options.multiInstance) return false;
   if (app.instance.acquire(instanceName) || !give(app.options.link)) return false;
   std::error_code ignored;
   for (const std::string& file : givenFiles(app.options))

@@ -7,6 +7,7 @@
 #include "app/session_log.h"
 #include "app/stage_upload.h"
 #include "captures/share_card.h"
+#include "diagnostics/report.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
 #include "platform/clock.h"
@@ -31,7 +32,7 @@ void beginRide(App& app) {
   resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
-  app.log.event("scene-ready");
+  app.log.event("scene-ready", sceneStatistics(app));
   app.live.autoStartForRide();
   sendLog(app, "scene-ready");
 }

@@ -30,6 +30,24 @@ struct SampleAccountPages {
   }
 };
 
+// The account's page before and after the rider has connected a training log.
+template <bool connected>
+bool showTrainingLog(CaptureRun&, App& app) {
+  signInSample(app.rider, {.name = "Ada Rider", .email = "ada@example.org"});
+  const auto sample = std::make_shared<SampleAccountPages>(app.rider);
+  TrainingLogLink& link = app.services.trainingLog;
+  link.showSample(connected);
+  sample->hub.trainingLogView.connected = connected;
+  sample->hub.trainingLogView.line = link.statusLine();
+  app.views.sample = [sample, &app](UiFrame& frame) {
+    frame.rider = &app.rider;
+    frame.hub = &sample->hub;
+  };
+  goToFrontPage(app);
+  app.ui.showPage(Page::Account);
+  return true;
+}
+
 enum class Who { SignedIn, SignedOut };
 template <Who who, Page page, Sheet... sheets>
 bool show(CaptureRun&, App& app) {
@@ -58,6 +76,9 @@ std::vector<ScreenCapture> accountCaptures() {
           {.name = "confirm-signout", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::SignOut>},
           {.name = "delete-account", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::DeleteAccount>},
           {.name = "signin", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
+          {.name = "signin-links", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
+          {.name = "intervals-connect", .sampleData = true, .setUp = showTrainingLog<false>},
+          {.name = "intervals-connected", .sampleData = true, .setUp = showTrainingLog<true>},
           {.name = "signup", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::CreateAccount>},
           {.name = "forgot", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::ResetPassword>},
           {.name = "welcome", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::Welcome>},

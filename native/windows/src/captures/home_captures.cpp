@@ -73,6 +73,7 @@ bool showHome(CaptureRun& run, App& app) {
 
 std::vector<ScreenCapture> homeCaptures() {
   return {{.name = "ride-home", .sampleData = true, .setUp = showHome},
+          {.name = "home-recent", .sampleData = true, .setUp = showHome},
           {.name = "ride-home-workout", .sampleData = true, .setUp = showHome},
           {.name = "ride-home-offline", .sampleData = true, .setUp = showHome},
           {.name = "sensors-no-trainer", .sampleData = true, .setUp = showHome}};

@@ -65,6 +65,12 @@ bool showRiddenWorkout(CaptureRun& run, App& app) {
   return run.overRide();
 }
 
+bool showPauseMenu(CaptureRun& run, App& app) {
+  if (!showRiddenWorkout(run, app)) return false;
+  app.ui.openSheet(Sheet::Pause);
+  return true;
+}
+
 // --- the pace plan, on a road with everything in it ---
 
 std::vector<float> sampleHeights() {
@@ -114,6 +120,7 @@ std::vector<ScreenCapture> trainCaptures() {
           {.name = "program-edit", .sampleData = true, .setUp = showPlanEditor},
           {.name = "program-new", .sampleData = true, .setUp = showNewPlan},
           {.name = "hud-workout", .sampleData = true, .setUp = showRiddenWorkout},
+          {.name = "pause-settings", .sampleData = true, .setUp = showPauseMenu},
           {.name = "pace-plan", .sampleData = true, .setUp = showPacePlan},
           {.name = "power-by-gradient", .sampleData = true, .setUp = showGradients},
           {.name = "hud-coach", .sampleData = true, .setUp = showCoach}};

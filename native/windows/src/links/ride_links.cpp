@@ -120,7 +120,7 @@ void submitRideCode(App& app, const UiAction& action) {
         action.kind == Action::PasteRideCode
             ? "There is no ride code or Pelvantir link on the clipboard."
             : "There is no ride code or Pelvantir link in that. A ride code is six letters and "
-              "numbers, like Z7I D3O.");
+              "numbers, like K7Q X3M.");
   if (!found->code.empty()) return lookUpCode(app, action.request, found->code);
   app.ui.done(action.request);
   landLink(app, *found, "paste");

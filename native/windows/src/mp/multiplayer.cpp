@@ -47,7 +47,8 @@ void Multiplayer::connect() {
   state_ = "off";
   const bool synthetic = syntheticRiders > 0;
   if (!synthetic) {
-    if (!enabled || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
+    const bool alone = room.instance.empty();
+    if (!enabled || alone || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
     state_ = "signed-out";
     if (!context_.rider) return;
   }

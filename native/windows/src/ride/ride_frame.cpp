@@ -140,7 +140,12 @@ void showRide(App& app, UiFrame& frame) {
                     .alongM = app.road.alongCourse(app.rideState.distanceM, length),
                     .profile = app.worlds.profile(app.road.id())};
   }
+  const std::string lapBefore = model.hud.lapTitle;
   model.fill(app.rideSession, app.rideState, input);
+  if (!model.hud.lapTitle.empty() && model.hud.lapTitle != lapBefore) {
+    const auto lap = app.rideSession.lapStatus(app.rideState.distanceM);
+    app.log.event("track-lap", pv::Json::object().set("label", model.hud.lapTitle).set("lap", lap ? lap->lap : 0));
+  }
   showRace(app, model.hud, model.summary);
   showStageEnd(app, model.hud);
   app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);

@@ -7,6 +7,7 @@
 #include "app/pace_link.h"
 #include "app/session_log.h"
 #include "app/world_change.h"
+#include "diagnostics/report.h"
 #include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/ride/ride_step.h"
@@ -95,7 +96,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
                                   .set("tier", app.options.tier)
                                   .set("stage", true)
                                   .set("linked", linked));
-  app.log.event("scene-ready");
+  app.log.event("scene-ready", sceneStatistics(app));
   beginPaceCoach(app);
   beginCompany(app, CompanyClock::running);
   app.rideSession.showBanner({"On to " + next->title, worldTitle(app, left) + " ridden · one ride", "",

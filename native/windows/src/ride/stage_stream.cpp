@@ -151,6 +151,8 @@ void chooseStageEnd(App& app, const UiAction& action) {
   if (now > stages.offeredUntil) return;
   stages.atEnd = action.index == 2 ? StageStream::AtEnd::loop : StageStream::AtEnd::rideOn;
   stages.picked = true;
+  const char* label = action.index == 2 ? "Loop this stage" : "On to the next stage";
+  app.log.event("tap", pv::Json::object().set("label", label));
   stages.offeredUntil = std::min(stages.offeredUntil, now + 2.5);
 }
 

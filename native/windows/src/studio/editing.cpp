@@ -6,6 +6,7 @@
 #include "app/app.h"
 #include "app/world_change.h"
 #include "app/world_folders.h"
+#include "diagnostics/report.h"
 #include "home/home.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
@@ -177,7 +178,7 @@ void beginEditing(App& app) {
   editor.sceneReady(app.stage, app.rideState.distanceM);
   app.ui.openEditor();
   app.window.showEditing(editor.world().title);
-  app.log.event("scene-ready");
+  app.log.event("scene-ready", sceneStatistics(app));
 }
 
 void endEditing(App& app) {

@@ -64,7 +64,7 @@ void beginFrame(Ui::Impl& impl, double dt) {
 }
 
 void endInput(Ui::Impl& impl) {
-  impl.pointerPressed = impl.pointerReleased = impl.pointerMoved = impl.activate = false;
+  impl.pointerPressed = impl.pointerReleased = impl.pointerMoved = impl.activate = impl.enter = false;
   impl.wheelNotches = 0;
 }
 

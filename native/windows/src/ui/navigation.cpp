@@ -226,7 +226,10 @@ void Ui::leaveSheet() {
 
 bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text) {
   if (frame.rider && frame.rider->signedIn()) return true;
-  if (!frame.rider || !frame.rider->hasAccountService()) return false;
+  if (!frame.rider || !frame.rider->hasAccountService()) {
+    tell("This build of Pelvantir has no accounts: groups, races and rides with friends need one.");
+    return false;
+  }
   SocialUi& social = impl->state<SocialUi>();
   social.pending = then;
   social.pendingText = text;

@@ -47,6 +47,7 @@ struct ButtonOptions {
   std::string_view detail = {};  // of a Row
   bool focusable = true;         // reached by Tab and the arrows
   bool enabled = true;           // a disabled one keeps its place in the order of Tab
+  bool entered = false;          // Enter was pressed in the text field that it is for: the same as a click
 };
 
 struct TextFieldOptions {
@@ -93,8 +94,9 @@ struct Ui::Impl {
   // A focusable card for lists; the caller draws its content on top.
   bool listRow(const UiRect& rect, float radius, bool* focused = nullptr);
   // Edits the text in place: it must stay where it is for as long as the field is shown. The caption stands
-  // above the box.
-  void textField(std::string_view caption, std::string* value, const UiRect& box,
+  // above the box. True when Enter was pressed in it: for the button that the text is for (ButtonOptions::entered).
+  // When no button takes it, the typing ends.
+  bool textField(std::string_view caption, std::string* value, const UiRect& box,
                  const TextFieldOptions& options = {});
   // The id is the screen's own, one for each slider; controlId in ui/kit/texts.h makes one from a text.
   SliderResult slider(int id, double* value, double min, double max, const UiRect& track);
@@ -109,11 +111,6 @@ struct Ui::Impl {
   void skipFocus(const UiRect& rect);
   bool clicked(const UiRect& rect) const;  // a click on it ended in this frame; takes no focus
   bool hovers(const UiRect& rect) const;
-
-  // Moves a list by wheel and focus; answers how far it can go. For lists with a clip, scrollView in ui/kit
-  // does all of it. focusTop is in the content's own coordinates, negative for none.
-  float scrollArea(ScrollState& state, float contentHeight, float viewHeight, float focusTop = -1,
-                   float focusHeight = 0);
 
   // --- texts ---
 
@@ -219,6 +216,8 @@ struct Ui::Impl {
   std::string* editScrollOwner = nullptr;
   char16_t pendingHighSurrogate = 0;
   std::vector<std::int32_t> fieldIds, fieldIdsDrawn;
+  bool enter = false;                        // pressed in the field with the focus
+  const std::string* typingEnded = nullptr;  // the focused field's text, after an Enter that no button took
   void insertText(std::string_view utf8);
   bool editKey(const KeyPress& press);
   // Tests put their own in place of the desktop's.

@@ -76,7 +76,7 @@ class Preparation {
     manifest_ = pv::readManifest(world_.manifest);
     const auto missing = pv::unmetRequirements(manifest_.required, pv::supportedFeatures());
     if (missing.empty()) return true;
-    return fail("world '" + id_ + "' needs a newer Pelvantir for Windows (it uses " + missing.front() + ")");
+    return fail("world '" + id_ + "' needs a newer Pelvantir (it uses " + missing.front() + ")");
   }
 
   // Overlays need the world below them, in whatever order the manifest lists them.

@@ -5,10 +5,11 @@ namespace pvw {
 FieldColumn::FieldColumn(Ui::Impl& impl, float x, float y, float width, float pitch)
     : impl_(impl), x_(x), y_(y), width_(width), pitch_(pitch) {}
 
-void FieldColumn::field(std::string_view caption, std::string& value, const TextFieldOptions& options) {
+bool FieldColumn::field(std::string_view caption, std::string& value, const TextFieldOptions& options) {
   const float s = impl_.scale;
-  impl_.textField(caption, &value, {x_, y_ + 26 * s, width_, 52 * s}, options);
+  const bool entered = impl_.textField(caption, &value, {x_, y_ + 26 * s, width_, 52 * s}, options);
   y_ += pitch_ * s;
+  return entered;
 }
 
 float messageLine(Ui::Impl& impl, std::string_view text, MessageKind kind, float x, float y, float maxWidth, float size) {
@@ -33,10 +34,10 @@ float outcomeLine(Ui::Impl& impl, const Outcome& outcome, float x, float y, floa
 }
 
 bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy, const UiRect& rect,
-                ButtonStyle style) {
-  if (busy == Busy::No) return impl.button(label, rect, style);
+                ButtonStyle style, const ButtonOptions& options) {
+  if (busy == Busy::No) return impl.button(label, rect, style, options);
   const float s = impl.scale;
-  impl.button(busyLabel, rect, style, {.enabled = false});
+  impl.button(busyLabel, rect, style, {.enabled = false, .entered = options.entered});
   impl.spinner(rect.x + 28 * s, rect.y + rect.h / 2, 9 * s, accent);
   return false;
 }

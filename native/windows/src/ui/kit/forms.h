@@ -8,12 +8,12 @@
 // Forms: fields in a column, the answer to a request, a button that waits.
 namespace pvw {
 
-// Text fields one below the other. Lengths are units of scale.
+// Text fields one below the other, each answering like Ui::Impl::textField. Lengths are units of scale.
 class FieldColumn {
  public:
   // y is where the first caption's top may be, in pixels.
   FieldColumn(Ui::Impl& impl, float x, float y, float width, float pitch = 96);
-  void field(std::string_view caption, std::string& value, const TextFieldOptions& options = {});
+  bool field(std::string_view caption, std::string& value, const TextFieldOptions& options = {});
   float bottom() const { return y_; }  // where the next thing may stand
 
  private:
@@ -43,7 +43,7 @@ float outcomeLine(Ui::Impl& impl, const Outcome& outcome, float x, float y, floa
 enum class Busy { No, Yes };
 // While busy it shows the second label with a spinner and cannot be clicked.
 bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy, const UiRect& rect,
-                ButtonStyle style = ButtonStyle::Primary);
+                ButtonStyle style = ButtonStyle::Primary, const ButtonOptions& options = {});
 void busyLine(Ui::Impl& impl, std::string_view text, float x, float y, float size = 16);
 
 }  // namespace pvw

@@ -52,7 +52,7 @@ float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
   FieldColumn weight(impl, x, name.bottom(), 0.48f * width);
   weight.field(form.imperial ? "WEIGHT (LB)" : "WEIGHT (KG)", form.weight);
   FieldColumn ftp(impl, x + 0.52f * width, name.bottom(), 0.48f * width);
-  ftp.field("FTP (W)", form.ftp);
+  const bool entered = ftp.field("FTP (W)", form.ftp);
   y = ftp.bottom() + 10 * s;
 
   impl.sectionLabel("UNITS", x, y, faded(ink, 0.62f));
@@ -63,7 +63,7 @@ float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
   y += 84 * s;
 
   if (busyButton(impl, "Save", "Saving…", outcome.state == Outcome::Waiting ? Busy::Yes : Busy::No,
-                 {x, y, 200 * s, 54 * s}))
+                 {x, y, 200 * s, 54 * s}, ButtonStyle::Primary, {.entered = entered}))
     page.request.ask(ui, {.kind = Action::SaveProfile,
                           .text = form.name,
                           .text2 = form.weight,

@@ -41,12 +41,13 @@ void drawAnnouncement(Column& column, GroupTools& tools) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   column.section("ANNOUNCEMENT", 28);
-  impl.textField("", &tools.announcement, {column.x, column.y, column.width, 54 * s}, {.limit = 2000});
-  const bool clicked = busyButton(impl, "Post", "Posting…", column.state.busy ? Busy::Yes : Busy::No,
-                                  {column.x, column.y + 64 * s, 150 * s, 48 * s}, ButtonStyle::Secondary);
-  column.y += 136 * s;
+  const bool entered = impl.textField("", &tools.announcement, {column.x, column.y, column.width, 54 * s}, {.limit = 2000});
   const std::string text = pv::trimText(tools.announcement);
-  if (clicked && text.size() > 1) tools.post.ask(column.ui, {.kind = Action::GroupPost, .text = text});
+  const bool clicked = busyButton(impl, "Post", "Posting…", column.state.busy ? Busy::Yes : Busy::No,
+                                  {column.x, column.y + 64 * s, 150 * s, 48 * s}, ButtonStyle::Secondary,
+                                  {.enabled = text.size() > 1, .entered = entered});
+  column.y += 136 * s;
+  if (clicked) tools.post.ask(column.ui, {.kind = Action::GroupPost, .text = text});
 }
 
 void drawRide(Column& column) {
@@ -82,15 +83,14 @@ void drawInvitation(Column& column) {
 }
 
 void drawFeedback(Column& column) {
-  constexpr std::size_t mostPosts = 10;
   const std::vector<pv::social::GroupPost>& posts = column.state.open.feedback;
   if (posts.empty()) return;
   const float s = column.impl.scale;
   column.section("FEEDBACK FROM MEMBERS", 30);
-  for (std::size_t i = 0; i < std::min(posts.size(), mostPosts); ++i) {
-    column.text(posts[i].text, 16, ink);
+  for (const pv::social::GroupPost& post : posts) {
+    column.text(post.text, 16, ink);
     column.y += 2 * s;
-    column.text(joinDots({posts[i].author, posts[i].time}, "  ·  "), 13, faded(ink, 0.5f));
+    column.text(joinDots({post.author, post.time}, "  ·  "), 13, faded(ink, 0.5f));
     column.y += 14 * s;
   }
   column.y += 12 * s;
@@ -122,13 +122,9 @@ void drawMember(Column& column, const pv::social::GroupMember& member) {
 }
 
 void drawMembers(Column& column) {
-  constexpr std::size_t mostMembers = 60;
   const pv::social::GroupView& open = column.state.open;
   column.section("MEMBERS  ·  " + std::to_string(open.group.members), 30);
-  for (std::size_t i = 0; i < std::min(open.members.size(), mostMembers); ++i) drawMember(column, open.members[i]);
-  if (open.members.size() <= mostMembers) return;
-  moreLine(column.impl, static_cast<std::int64_t>(open.members.size() - mostMembers), column.x, column.y, 15);
-  column.y += 30 * column.impl.scale;
+  for (const pv::social::GroupMember& member : open.members) drawMember(column, member);
 }
 
 void drawEnd(Column& column) {

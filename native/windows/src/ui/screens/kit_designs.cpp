@@ -86,9 +86,9 @@ void rename(KitPanel& panel, const StoredDesign& own, const UiRect& row, const U
   const float s = impl.scale, x = row.x + 66 * s;
   KitUi& kit = panel.kit;
   if (std::exchange(kit.typeAtOnce, false)) impl.focusId = impl.nextId;
-  impl.textField("", &kit.renameText, {x, row.y + 10 * s, second.x - 12 * s - x, 40 * s}, {.limit = longestName});
+  const bool entered = impl.textField("", &kit.renameText, {x, row.y + 10 * s, second.x - 12 * s - x, 40 * s}, {.limit = longestName});
   const bool cancelled = impl.button("Cancel", second, ButtonStyle::Secondary);
-  const bool saved = impl.button("Save", third, ButtonStyle::Primary);
+  const bool saved = impl.button("Save", third, ButtonStyle::Primary, {.entered = entered});
   if (saved)
     panel.ui.post({.kind = Action::Kit,
                    .text = kit.renameText,

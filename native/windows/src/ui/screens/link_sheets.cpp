@@ -67,15 +67,15 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame&) {
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   const float top = area.y + intro + 20 * s;
   FieldColumn fields(impl, area.x, top, area.w - 140 * s);
-  fields.field("RIDE CODE (OR A LINK)", forms.rideCode);
+  const bool entered = fields.field("RIDE CODE (OR A LINK)", forms.rideCode);
   const bool paste = impl.button("Paste", {area.x + area.w - 128 * s, top + 26 * s, 128 * s, 52 * s},
                                  ButtonStyle::Secondary, {.enabled = !busy});
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
   const int clicked =
       footer(impl, dialog.panel,
-             {{busy ? "Looking it up…" : "Continue", ButtonStyle::Primary, !busy}, {"Cancel"}}, buttons);
+             {{busy ? "Looking it up…" : "Continue", ButtonStyle::Primary, !busy && !forms.rideCode.empty(), entered}, {"Cancel"}}, buttons);
   if (paste) pasteCode(ui, impl, forms);
-  if (clicked == 0 && !forms.rideCode.empty())
+  if (clicked == 0)
     forms.request.ask(ui, {.kind = Action::RideCode, .text = forms.rideCode});
   if (clicked == 1) ui.popSheet();
 }
@@ -93,13 +93,14 @@ void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame&) {
       "GPX roads and kit designs stay on this PC.",
       area.x, area.y, area.w, 16 * impl.scale, faded(ink, 0.8f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
-  fields.field("PASSWORD", forms.deletionPassword, {.masked = true});
+  const bool entered = fields.field("PASSWORD", forms.deletionPassword, {.masked = true});
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
   const int clicked = footer(impl, dialog.panel,
-                             {{busy ? "Deleting…" : "Delete account", ButtonStyle::Secondary, !busy},
+                             {{busy ? "Deleting…" : "Delete account", ButtonStyle::Secondary,
+                               !busy && !forms.deletionPassword.empty(), entered},
                               {"Cancel", ButtonStyle::Primary}},
                              buttons);
-  if (clicked == 0 && !forms.deletionPassword.empty())
+  if (clicked == 0)
     forms.request.ask(ui, {.kind = Action::DeleteAccount, .text = forms.deletionPassword});
   if (clicked == 1) ui.popSheet();
 }

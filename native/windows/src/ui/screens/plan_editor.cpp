@@ -35,7 +35,7 @@ void addWorkout(Ui::Impl& impl, PlanDraft& draft, const WorkoutRow* row) {
   std::vector<pv::ProgramEntry>& entries = draft.plan.entries;
   const std::optional<pv::Workout> workout = row ? readWorkout(*row) : std::nullopt;
   if (!workout || entries.size() >= mostEntries) return;
-  entries.push_back({std::min(draft.plan.lastDay() + 1, lastPossibleDay), *workout});
+  entries.push_back({draft.plan.nextFreeDay(), *workout});
   draft.days.target = static_cast<float>(entries.size()) * dayPitch * impl.scale;
 }
 

@@ -26,15 +26,15 @@ void drawReportProblem(Ui& ui, Ui::Impl& impl, UiFrame&) {
       "this PC's graphics. Nothing else.",
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * s, area.w);
-  fields.field("YOUR NOTE", note.text, {.limit = longestNote});
+  const bool entered = fields.field("YOUR NOTE", note.text, {.limit = longestNote});
   messageLine(impl, note.problem, MessageKind::Error, area.x, fields.bottom(), area.w);
-  const bool sending = note.sending != 0;
+  const bool sending = note.sending != 0, written = !pv::trimText(note.text).empty();
   const int clicked = footer(
       impl, dialog.panel,
-      {{sending ? "Sending…" : "Send", ButtonStyle::Primary, !sending}, {"Cancel", ButtonStyle::Secondary}},
+      {{sending ? "Sending…" : "Send", ButtonStyle::Primary, !sending && written, entered}, {"Cancel"}},
       {.fromBottom = 84, .height = 54});
   if (clicked == 1) return ui.popSheet();
-  if (clicked != 0 || pv::trimText(note.text).empty()) return;
+  if (clicked != 0) return;
   note.problem.clear();
   note.sending = ui.ask({.kind = Action::ReportProblem, .text = pv::truncateBytes(note.text, longestNote)});
 }

@@ -1,5 +1,7 @@
 #include "ui/screens/riding.h"
 
+#include <algorithm>
+
 #include "mp/room_view.h"
 #include "pv/route/gpx_import.h"
 #include "ui/kit/figures.h"
@@ -106,6 +108,24 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 // --- JoinRide ---
 
+// The code in a message such as "… Join with a code → AB12-CD34"; "" when there is none.
+std::string codeIn(std::string_view text) {
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  const auto isPart = [&](char c) { return isDigit(c) || c == '-' || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+  std::string code;  // the last one: names of roads stand before it
+  for (auto begin = text.begin(); begin != text.end();) {
+    begin = std::find_if(begin, text.end(), isPart);
+    const auto end = std::find_if_not(begin, text.end(), isPart);
+    const std::string_view word(begin, end);
+    begin = end;
+    const std::size_t dash = word.find('-');
+    const bool halves = word.size() == 9 && dash == 4 && word.rfind('-') == dash;
+    const bool whole = word.size() == 8 && dash == word.npos && std::ranges::any_of(word, isDigit);
+    if (halves || whole) code = word;
+  }
+  return code;
+}
+
 void drawJoinRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RoomView& room = *frame.room;
   JoinDialog& state = impl.state<JoinDialog>();
@@ -116,16 +136,19 @@ void drawJoinRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const Dialog dialog = dialogFrame(impl, "Join a ride", 600, 440, {.titleSize = 32});
   if (room.sampleData) sampleMark(impl, dialog.panel.x + dialog.panel.w - 250 * s, dialog.panel.y + 42 * s);
   const UiRect field{dialog.content.x, dialog.panel.y + 126 * s, dialog.content.w, 56 * s};
-  impl.textField("THE CODE", &state.code, field, {.limit = 40});
+  const bool entered = impl.textField("THE CODE", &state.code, field, {.limit = 1000});
+  // Whoever pastes the whole message means the code in it.
+  if (!pv::social::isFullRideCode(state.code))
+    if (const std::string code = codeIn(state.code); !code.empty()) state.code = code;
   impl.paragraph("The eight letters and digits from the rider who started it. Ctrl + V pastes.", field.x,
                  field.y + 68 * s, field.w, 15 * s, faded(ink, 0.6f));
   outcomeLine(impl, outcome, field.x, dialog.panel.y + dialog.panel.h - 140 * s, field.w);
   const bool ready = pv::social::isFullRideCode(state.code) && !busy;
   const int clicked = footer(
       impl, dialog.panel,
-      {{"Cancel"}, {busy ? "Joining…" : "Join", ready ? ButtonStyle::Primary : ButtonStyle::Secondary}});
+      {{"Cancel"}, {busy ? "Joining…" : "Join", ButtonStyle::Primary, ready, entered}});
   if (clicked == 0) return ui.popSheet();
-  if (clicked == 1 && ready) askRoom(ui, "join", state.code);
+  if (clicked == 1) askRoom(ui, "join", state.code);
 }
 
 bool hasRoom(const UiFrame& frame) {
@@ -144,8 +167,10 @@ float ridingRow(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string&
   const RoomView& room = *frame.room;
   const std::string mode = pv::social::rideModeLabel(room.joined, world, room.openRide);
   // Two lines: "With friends" and a code need the whole width.
-  if (twoLineRow(impl, {x, y, width, 62 * impl.scale}, "Riding", mode))
-    openJoinDialog(ui, Sheet::Riding, world);
+  const UiRect row{x, y, width, 62 * impl.scale};
+  const bool clicked = impl.button("", row, ButtonStyle::Row);
+  twoLineTexts(impl, row, "Riding", mode, "›");
+  if (clicked) openJoinDialog(ui, Sheet::Riding, world);
   return ridingRowHeight(frame) * impl.scale;
 }
 

@@ -111,9 +111,9 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   chooseStart(impl, form.start, {x, y, w, 50 * s});
   impl.label(form.start.text(), x + w / 2, y + 62 * s, {.size = 20 * s, .weight = 600}, secondaryText, Align::Centre);
 
-  if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…"})) return;
   const std::string title = pv::trimText(form.title);
-  if (title.size() <= 2 || worlds.empty()) return;
+  const ButtonOptions ready{.enabled = title.size() > 2 && !worlds.empty()};
+  if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…", ButtonStyle::Primary, ready})) return;
   askAndClose(ui, {.kind = Action::ScheduleRide,
                    .text = title,
                    .text2 = worlds[form.world].id,

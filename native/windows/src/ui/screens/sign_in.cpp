@@ -37,13 +37,13 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect& area = dialog.content;
   FieldColumn fields(impl, area.x, area.y, area.w);
   fields.field("E-MAIL", forms.email);
-  fields.field("PASSWORD", forms.password, {.masked = true});
+  const bool entered = fields.field("PASSWORD", forms.password, {.masked = true});
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
 
   FooterLook look = buttons;
   look.fromBottom += below;
   const int clicked = footer(impl, dialog.panel,
-                             {{busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !busy}, {"Cancel"}},
+                             {{busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !busy, entered}, {"Cancel"}},
                              look);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0 && !forms.email.empty() && !forms.password.empty())
@@ -79,11 +79,11 @@ void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
   fields.field("NAME (OPTIONAL)", forms.newName);
   fields.field("E-MAIL", forms.newEmail);
-  fields.field("PASSWORD (8 CHARACTERS OR MORE)", forms.newPassword, {.masked = true});
+  const bool entered = fields.field("PASSWORD (8 CHARACTERS OR MORE)", forms.newPassword, {.masked = true});
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
   markSample(impl, frame);
   const int clicked = footer(
-      impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy}, {"Cancel"}}, buttons);
+      impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy, entered}, {"Cancel"}}, buttons);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0)
     forms.request.ask(ui, {.kind = Action::CreateAccount,
@@ -102,11 +102,11 @@ void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       impl.paragraph("We send a link to your e-mail. It opens the reset page in your browser.", area.x, area.y, area.w,
                      16 * impl.scale, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
-  fields.field("E-MAIL", forms.resetEmail);
+  const bool entered = fields.field("E-MAIL", forms.resetEmail);
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
   markSample(impl, frame);
   const int clicked =
-      footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy}, {"Close"}}, buttons);
+      footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy, entered}, {"Close"}}, buttons);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0) forms.request.ask(ui, {.kind = Action::ResetPassword, .text = forms.resetEmail});
 }
