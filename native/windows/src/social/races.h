@@ -3,7 +3,7 @@
 
 namespace pvw {
 
-// What the rider has ridden in a race of the service. Not tried again when it cannot be sent.
+// What the rider has ridden in a race of the service. It is kept until the service has it.
 void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social::RaceResult& result);
 
 // Answers of the service: the list, and one race with its riders, which is open from now on.
