@@ -62,7 +62,11 @@ void rideWorld(App& app, const UiAction& action) {
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
   app.raceRide.groupRideWanted = action.text == "group";
-  app.options.startAtM = std::max(action.value, 0.0);
+  // Whatever was joined begins at its start line.
+  const RaceRide& race = app.raceRide;
+  const bool joined = race.groupRideWanted || (race.pendingRace && race.pendingRace->world == id) ||
+                      (race.pendingStage && race.pendingStage->world == id);
+  app.options.startAtM = joined ? 0 : std::max(action.value, 0.0);
   startWorldLoad(app, startCourse(app, id));
 }
 
