@@ -11,6 +11,7 @@
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
 #include "ride/company.h"
+#include "ride/stage_change.h"
 #include "worlds/world_files.h"
 
 namespace pvw {
@@ -85,6 +86,11 @@ void recordRide(App& app, double step) {
   if (lapEnded) {  // nothing is left to go on with
     const std::string& course = app.stages.course.id;
     saveRideProgress(app.worlds, course.empty() ? app.options.worldId : course, 0, 0);
+    if (const std::string why = whyRoadEnds(app); !why.empty()) {
+      RideBanner banner = app.rideSession.banner();
+      banner.note = why + " " + banner.note;
+      app.rideSession.showBanner(std::move(banner));
+    }
     finishRace(app);
   }
   followJourney(app);
