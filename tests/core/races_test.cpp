@@ -129,6 +129,32 @@ TEST(races, placeOfTheUser) {
   EXPECT_EQ(bots->placeOf(99999).place, 9);
 }
 
+// In a close race the place is decided between two ticks: one in three was too good by up to three.
+TEST(races, theUsersPlaceGoesByFinishTimes) {
+  const auto cast = support::eightRiders();
+  const auto road = support::raceRoad(2);
+  for (std::uint32_t seed = 1; seed <= 40; ++seed) {
+    RaceSetup setup;
+    setup.category = "B";
+    setup.seed = seed;
+    setup.humanInSim = false;
+    const auto trial = RaceBots::create(cast, road, setup), shown = RaceBots::create(cast, road, setup);
+    trial->runToEnd(3600, [](double, const auto&) {});
+    const auto times = trial->finishTimes();
+    // Within a hundredth of a second of one of them.
+    const double aim = *times[seed % times.size()] + (seed % 2 == 0 ? 0.01 : -0.01);
+    double now = 0;
+    for (; now < aim; now += 0.017) shown->advance(0.017, 0, 0, 0, 0);
+    const RaceBots::Finish finish = shown->finishUser(now - aim);
+    EXPECT_NEAR(finish.clockS, aim, 1e-6);
+    const auto ahead = std::ranges::count_if(times, [&](const auto& time) { return *time < aim; });
+    EXPECT_EQ(finish.place.place, ahead + 1) << "seed " << seed;
+    EXPECT_EQ(shown->userFinishS(), finish.clockS);
+    shown->runToEnd(3600, [](double, const auto&) {});
+    EXPECT_EQ(shown->finishTimes(), times) << "the race on the screen is the same";
+  }
+}
+
 TEST(races, fieldsAreDrawnFromTheCategory) {
   auto cast = support::eightRiders();
   const auto drawn = pv::races::drawField(7, "B", 5, cast);

@@ -93,6 +93,20 @@ TEST(ride_step, endOfTheRoad) {
   EXPECT_GT(ride.distanceM, road.length() + 9);
 }
 
+// A lap began at 0 m wherever in the step the line was crossed: half a frame was lost each time.
+TEST(ride_step, saysWhenTheLineWasCrossed) {
+  const auto road = slope(100, 0);
+  pv::Ride ride;
+  ride.speedPinned = true;
+  ride.pinnedSpeedKmh = 36;
+  ride.distanceM = 99;
+  pv::advanceRide(ride, road, 0.25);
+  ASSERT_EQ(ride.laps, 1);
+  EXPECT_NEAR(pv::lastCrossing(ride).agoS, 0.15, 1e-6);
+  EXPECT_NEAR(pv::lastCrossing(ride).beyondM, 1.5, 1e-6);
+  EXPECT_NEAR(ride.distanceM, 1.5, 1e-6);
+}
+
 TEST(ride_step, joinedRoadsAreOne) {
   const auto road = slope(100, 0);
   auto next = slope(100, 0);

@@ -77,6 +77,26 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   EXPECT_FALSE(ada.reads("Join the race"));
 }
 
+// The rider was missing from the list when the service was away at that moment.
+TEST(social_races, aResultWaitsUntilTheServiceHasIt) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250);
+  ada.screen.ui.showPage(pvw::Page::Events);
+  openRace(ada.screen.ui, "race-next");
+  ada.waitFor([&] { return ada.reads("Enter category B"); });
+  ada.screen.click("Enter category B");
+  ada.waitFor([&] { return ada.reads("You are in category B."); });
+  server.queue(R"([{"for": "POST /social/v1/races/race-next/result", "status": 503}])");
+  postRaceResult(ada.hub, "race-next", {.timeS = 725, .place = 3, .field = 15});
+  ada.waitFor([&] { return !ada.hub.state.tours.sending && !ada.hub.state.tours.sendWanted; });
+  EXPECT_EQ(ada.hub.state.tours.unsent.size(), 1u);
+  EXPECT_FALSE(ada.reads("You finished 3rd of 15 in 12:05"));
+  ada.hub.refreshLists();  // as every few minutes
+  ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
+  EXPECT_EQ(ada.hub.state.tours.unsent.size(), 0u);
+}
+
 TEST(social_races, aScheduledRaceOpensWithTheRiderInIt) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
@@ -93,6 +113,9 @@ TEST(social_races, aScheduledRaceOpensWithTheRiderInIt) {
   tavi.waitFor([&] { return tavi.reads("Ada’s race"); });
 
   ada.screen.click("Cancel race");
+  ada.settle();
+  EXPECT_FALSE(ada.screen.ui.sheets.empty()) << "asks first";
+  ada.screen.click("Cancel for everybody?");
   ada.waitFor([&] { return ada.screen.ui.sheets.empty(); });
   EXPECT_EQ(ada.hub.state.races.list.size(), 2u);
 }

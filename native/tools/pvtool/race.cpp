@@ -52,22 +52,23 @@ class Companion {
  public:
   explicit Companion(double watts) {
     ride_.powerW = static_cast<float>(watts);
-    ride_.noFinish = false;
   }
 
   void step(const pv::races::RaceBots& race, const pv::RouteLine& route) {
     if (arrived_) return;
     riders_.clear();
     race.riderStates(riders_);
-    const double before = ride_.distanceM;
     ride_.draftShare =
         followWheels(wheels_, distance(), ride_.speedMs, riders_, tickS, pv::races::Steering::amongRiders);
     ride_.lateralOffsetM = wheels_.offset;
     pv::advanceRide(ride_, route, tickS);
-    seconds_ += tickS;
     drafted_ += ride_.draftShare * tickS;
-    arrived_ = ride_.distanceM < before - 1 || ride_.distanceM >= route.length() - 0.01;
-    if (arrived_) place_ = race.placeOf(route.length());
+  }
+  // After the race's own step.
+  void finishIfThere(pv::races::RaceBots& race) {
+    if (arrived_ || ride_.laps == 0) return;
+    arrived_ = true;
+    finish_ = race.finishUser(pv::lastCrossing(ride_).agoS);
   }
 
   float distance() const { return static_cast<float>(ride_.distanceM); }
@@ -82,15 +83,16 @@ class Companion {
   }
   void printResult() const {
     std::printf("you: %s, place %d of %d, %.0f %% of the drag spared on average\n",
-                pv::clockText(seconds_).c_str(), place_.place, place_.fieldSize, drafted_ / seconds_ * 100);
+                pv::clockText(finish_.clockS).c_str(), finish_.place.place, finish_.place.fieldSize,
+                drafted_ / finish_.clockS * 100);
   }
 
  private:
   pv::Ride ride_;
   pv::races::WheelFollow wheels_;
   std::vector<pv::mp::Rider> riders_;
-  pv::races::RaceBots::Place place_;
-  double seconds_ = 0, drafted_ = 0;
+  pv::races::RaceBots::Finish finish_;
+  double drafted_ = 0;
   bool arrived_ = false;
 };
 
@@ -214,6 +216,7 @@ int runRace(tools::Arguments& arguments, const std::vector<pv::races::Persona>& 
   while (race->sim().raceTime < longest && (!race->sim().allFinished() || (you && !you->arrived()))) {
     if (you) you->step(*race, route);
     race->advance(tickS, 0, you ? you->distance() : 0, you ? you->speed() : 0, you ? you->lateral() : 0);
+    if (you) you->finishIfThere(*race);
     hash.add(race->sim().bots);
     reporter.afterTick();
     const double time = race->sim().raceTime;

@@ -64,7 +64,8 @@ void complete(StageProgress& stage, double lengthM, const RiddenSpan& span) {
     stage.lastCompletedAt = span.at;
     stage.lastCompletedRide = span.rideKey;
   }
-  const bool whole = span.fromM <= toleranceM;
+  constexpr double besideM = 25;  // a road is built some metres longer or shorter than its stage
+  const bool whole = span.fromM <= toleranceM && span.toM >= lengthM - besideM;
   if (whole && span.timeS && std::isfinite(*span.timeS) && *span.timeS > 0) {
     stage.bestTimeS = least(stage.bestTimeS, std::floor(*span.timeS + 0.5));
   }

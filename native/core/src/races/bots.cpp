@@ -71,7 +71,7 @@ void RaceBots::advance(double dt, double wallClockMs, float userRouteDistance, f
   user.speed = userSpeed;
   user.lateral = userLateral;
   // Who has finished stands at the end of the road and would hold up everybody else.
-  const bool onRoad = humanInSim_ && user.distance < sim_.finishDistance;
+  const bool onRoad = humanInSim_ && !userFinishS_ && user.distance < sim_.finishDistance;
   for (accumulator_ += dt; accumulator_ >= step; accumulator_ -= step) {
     tick(onRoad ? RaceSim::Users(&user, 1) : RaceSim::Users());
   }
@@ -126,6 +126,17 @@ RaceBots::Place RaceBots::placeOf(float userRouteDistance) const {
     if (bot.mode == BotMode::finished || bot.distance > distance) ++place.place;
   }
   return place;
+}
+
+RaceBots::Finish RaceBots::finishUser(double agoS) {
+  userFinishS_ = std::max(0.0, sim_.raceTime + accumulator_ - agoS);
+  // The last tick may lie before that moment: a copy rides past it.
+  RaceSim later = sim_;
+  while (later.raceTime < *userFinishS_) later.tick({});
+  Finish finish{.clockS = *userFinishS_, .place = {1, static_cast<std::int32_t>(sim_.bots.size()) + 1}};
+  for (const BotState& bot : later.bots)
+    if (bot.mode == BotMode::finished && bot.finishTime < finish.clockS) ++finish.place.place;
+  return finish;
 }
 
 std::vector<std::optional<double>> RaceBots::positions() const {

@@ -48,7 +48,9 @@ float3 heldDirection(Ride& ride, float3 direction, double dt) {
   if (!hold.active) return direction;
   hold.elapsed += dt;
   const float turn = std::remainder(headingOf(direction) - hold.startHeading, 2 * pi);
-  if (hold.elapsed >= ride.turnSeconds || ride.holdRider || std::abs(turn) < gentle) {
+  // A rider who comes to stand exactly on the turn sees the new direction one frame later.
+  const bool noTurn = hold.elapsed > dt && std::abs(turn) < gentle;
+  if (hold.elapsed >= ride.turnSeconds || ride.holdRider || noTurn) {
     hold.active = false;
     return direction;
   }

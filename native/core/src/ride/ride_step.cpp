@@ -88,7 +88,7 @@ void endOfRoad(Ride& ride, const RouteLine& route) {
   if (ride.noFinish && end > 0) {
     const bool closes = length(route.pointAt(end) - route.pointAt(0)) < closedRoad;
     if (route.sourceSpacing > 0 && closes) holdHeadingAt(ride, route, end);
-    ride.distanceM = 0;
+    ride.distanceM -= end;
     ride.laps += 1;
     ride.startRamp = false;
     return;
@@ -113,6 +113,10 @@ void holdHeadingAt(Ride& ride, const RouteLine& route, float distance) {
   const float3 at = route.pointAt(distance);
   if (!(ride.turnSeconds > 0) || std::hypot(at.x - before.x, at.z - before.z) <= 0.001f) return;
   ride.headingHold = {true, std::atan2(before.z - at.z, at.x - before.x), 0};
+}
+
+Crossing lastCrossing(const Ride& ride) {
+  return {.agoS = ride.speedMs > 0 ? ride.distanceM / ride.speedMs : 0, .beyondM = ride.distanceM};
 }
 
 void advanceRide(Ride& ride, const RouteLine& route, double dt) {

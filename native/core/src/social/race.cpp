@@ -6,6 +6,7 @@
 #include "pv/base/format.h"
 #include "pv/base/number.h"
 #include "pv/base/ordinal.h"
+#include "pv/social/rider_text.h"
 
 namespace pv::social {
 
@@ -56,7 +57,7 @@ std::optional<Race> readRace(const Json& value) {
   Race race;
   race.id = *id;
   race.startsAt = *startsAt;
-  race.title = jsonStringOr(value["title"], "Race");
+  race.title = riderText(value["title"], longestTitle, "Race");
   race.world = jsonStringOr(value["world"], "");
   race.worldVersion = jsonStringOr(value["worldVersion"], "");
   race.entered = jsonStringOr(value["entered"], "");
@@ -71,9 +72,9 @@ std::optional<Race> readRace(const Json& value) {
   race.result = readResult(value["result"]);
   race.onDemand = value["onDemand"].asBool().value_or(false);
   race.mine = value["mine"].asBool().value_or(false);
-  race.host = jsonStringOr(value["host"], "");
+  race.host = riderText(value["host"], longestName);
   race.groupId = jsonStringOr(value["group"]["id"], "");
-  race.groupName = jsonStringOr(value["group"]["name"], "");
+  race.groupName = riderText(value["group"]["name"], longestName);
   return race;
 }
 

@@ -16,11 +16,12 @@ void RiddenStage::begin(const StageMoment& now, double fromM) {
   key_ = now.world + pv::formatString("-%.0f", now.wallSeconds * 1000);
 }
 
+// The time is that of the whole stage: there is none before its end.
 void RiddenStage::tell(const Report& report, double toM) {
   constexpr double fromStartM = 200;  // a ride begins a little behind the line
   RiddenStretch stretch{.world = last_->world, .key = key_, .fromM = fromM_, .toM = toM, .timeS = {}};
   stretch.lengthM = last_->lengthM;
-  if (fromM_ <= fromStartM) stretch.timeS = last_->ridingS - beganS_;
+  if (fromM_ <= fromStartM && toM >= last_->lengthM) stretch.timeS = last_->ridingS - beganS_;
   report(stretch);
 }
 

@@ -65,7 +65,7 @@ void rideWorld(App& app, const UiAction& action) {
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
   if (action.text == "group") app.road.enter(GroupRide{});
-  startRide(app, {.road = id, .title = {}, .startM = action.value});
+  startRide(app, {.road = id, .title = {}, .startM = app.road.beginsAtStartLine(id) ? 0 : action.value});
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {

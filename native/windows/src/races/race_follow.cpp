@@ -8,8 +8,10 @@
 #include "pv/base/format.h"
 #include "pv/commentary/race_link.h"
 #include "pv/races/bots.h"
+#include "pv/ride/ride_step.h"
 #include "races/race_ride.h"
 #include "races/road_summary.h"
+#include "races/stage_finish.h"
 #include "social/races.h"
 
 namespace pvw {
@@ -209,7 +211,10 @@ void followRace(App& app) {
   ride.nextSecond = std::floor(clock) + 1;
   if (ride.finish) {  // the others are still riding
     constexpr double lastWords = 30;
+    const pv::commentary::Engine* engine = ride.commentary.engine();
+    const bool told = !engine || engine->riderFinished();
     if (clock < ride.finishedAt + lastWords) ride.commentary.feed(*race, {});
+    if (!told && engine->riderFinished() && ride.stage) rememberMoves(ride);
     return;
   }
   if (ride.stage && ride.trackStage) ride.trackStage(clock);
@@ -222,14 +227,12 @@ void followRace(App& app) {
 }
 
 void finishRace(App& app) {
-  const pv::races::RaceBots* race = app.renderer->race.bots.get();
+  pv::races::RaceBots* race = app.renderer->race.bots.get();
   RaceRide& ride = app.raceRide;
   if (!race || ride.finish) return;
-  ride.finishedAt = race->sim().raceTime;
-  // The ride itself has begun again at the start of the road.
-  const auto standing = race->placeOf(app.stage->roadLine.length());
-  double seconds = ride.race ? (wallMs() - ride.race->startsAtMs) / 1000 : 0;
-  if (!(seconds > 0)) seconds = ride.finishedAt - ride.riderStartOffset;
+  const auto [clock, standing] = race->finishUser(pv::lastCrossing(app.rideState).agoS);
+  ride.finishedAt = clock;
+  const double seconds = clock - ride.riderStartOffset;
   ride.finish = {.timeS = seconds, .place = {}, .field = {}};
   if (!race->sim().options.groupRide) {  // nobody wins a group ride
     ride.finish->place = standing.place;

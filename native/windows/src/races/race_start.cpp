@@ -125,6 +125,7 @@ void startRace(App& app) {
   start.fullMotion = app.options.riderMotion >= 2;
   start.riderSizes = app.options.riderSize;
   const bool timeTrial = ride.stage && ride.stage->plan.timeTrial;
+  if (timeTrial) app.rideState.distanceM = 0;
   if (!timeTrial && app.options.benchSeconds <= 0) takePlaceOnGrid(app, start);
   start.personas = racePersonas(app);
   app.log.event("race-bots", pv::Json::object()

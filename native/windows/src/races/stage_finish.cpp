@@ -91,16 +91,17 @@ void trackStage(App& app, double clock) {
               started ? stage->scale.place(app.rideState.distanceM) : std::nullopt);
 }
 
-// The others ride on to their own finish; the rider waits at the line.
+// When the others will come to the line. On the screen they are still on their way: a copy of the race rides to
+// its end.
 Times letFieldFinish(const Stage& stage, double clock) {
   constexpr double longestWait = 14400;
   const double lineM = stage.join.plan.totalDistance;
-  stage.step(clock, stage.race.positions(), lineM);
-  stage.race.runToEnd(clock + longestWait,
-                      [&](double now, const std::vector<std::optional<double>>& positions) {
-                        stage.step(now, positions, lineM);
-                      });
-  Times times = stage.race.finishTimes();
+  pv::races::RaceBots rest = stage.race;
+  stage.step(clock, rest.positions(), lineM);
+  rest.runToEnd(clock + longestWait, [&](double now, const std::vector<std::optional<double>>& positions) {
+    if (now > clock) stage.step(now, positions, lineM);
+  });
+  Times times = rest.finishTimes();
   times.push_back(clock - stage.ride.riderStartOffset);
   return times;
 }
@@ -151,10 +152,6 @@ void remember(const Stage& stage, const StageOutcome& outcome) {
         leader != outcome.leaders.end() && leader->second == pv::tours::riderId)
       history.jerseys.push_back(kind);
   if (winner) history.winner = nameOf(outcome, winner->id);
-  if (const pv::commentary::Engine* engine = stage.ride.commentary.engine()) {
-    history.moves = engine->moves();
-    history.efforts = engine->efforts();
-  }
   history.at = static_cast<double>(platform::nowMs()) / 1000;
   stage.ride.commentary.appendTourHistory(std::move(history));
 }
@@ -162,7 +159,7 @@ void remember(const Stage& stage, const StageOutcome& outcome) {
 void finishStage(App& app) {
   const std::optional<Stage> stage = currentStage(app);
   if (!stage) return;
-  const Times times = letFieldFinish(*stage, stage->race.sim().raceTime);
+  const Times times = letFieldFinish(*stage, stage->ride.finishedAt);
   const std::vector<std::string> ids = fieldIds(stage->race);
   const StageResult result = scoreStage(*stage->ride.tracker, ids, times);
   report(*stage, result, ids);
@@ -171,6 +168,7 @@ void finishStage(App& app) {
   for (const pv::races::Persona* rider : stage->race.personas()) names[rider->id] = rider->name;
   const std::map<std::string, std::string> leaders = leadersAfter(*stage, result);
   const StageOutcome outcome{stage->join.stage, result, leaders, names};
+  if (const int place = ownResult(result).place; place > 0) stage->ride.finish->place = place;
   const StageLines lines = stageLines(outcome);
   stage->ride.result = RideBanner{.title = lines.stage, .detail = lines.time, .note = lines.jerseys};
   remember(*stage, outcome);
@@ -216,6 +214,17 @@ StageLines stageLines(const StageOutcome& outcome) {
     lines.jerseys += std::string(jerseyName(kind)) + ": " + nameOf(outcome, leader->second);
   }
   return lines;
+}
+
+void rememberMoves(RaceRide& ride) {
+  std::vector<pv::commentary::TourHistoryStage> stages = ride.commentary.tourHistory();
+  const auto stage = std::ranges::find_if(stages, [&](const pv::commentary::TourHistoryStage& past) {
+    return past.tour == ride.stage->tourId && past.stage == ride.stage->stage;
+  });
+  if (stage == stages.end()) return;
+  stage->moves = ride.commentary.engine()->moves();
+  stage->efforts = ride.commentary.engine()->efforts();
+  ride.commentary.appendTourHistory(std::move(*stage));
 }
 
 void showTourAfterStage(App& app) {

@@ -11,10 +11,14 @@
 namespace pvw {
 
 struct App;
+struct RaceRide;
 
 // Follows the stages of tours from now on: who passes which check when, and the result at the finish, which
 // goes to the communities. Once at start-up.
 void trackTourStages(App& app);
+// The commentators have spoken of the rider's finish: what they know of the rider's moves belongs to what is
+// remembered of the stage.
+void rememberMoves(RaceRide& ride);
 // Back on the start page after a stage: the tour opens, with the standings and the next stage.
 void showTourAfterStage(App& app);
 

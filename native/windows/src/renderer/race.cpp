@@ -60,6 +60,7 @@ void RendererRace::build(RaceStart& race, const pv::RouteLine& route, RenderLog&
   setup.count = race.count;
   setup.riderIds = race.riderIds;
   setup.startTimes = race.startOffsets;
+  if (!setup.startTimes.empty()) setup.startOffsetM = 0;  // from the start house, as the rider
   setup.humanInSim = race.solo;
   setup.options = {race.fluidMotion, race.riderSizes, race.groupRide, race.fullMotion};
   bots = pv::races::RaceBots::create(cast_, route, setup);

@@ -15,6 +15,12 @@ RideEntry RiddenRoad::takeEntry() {
   return stage && stage->world != world_ ? RideEntry() : entry;
 }
 
+bool RiddenRoad::beginsAtStartLine(const std::string& road) const {
+  if (const auto* race = std::get_if<RaceJoin>(&entry_)) return race->world == road;
+  if (const auto* stage = std::get_if<TourStageJoin>(&entry_)) return stage->world == road;
+  return std::holds_alternative<GroupRide>(entry_);
+}
+
 void RiddenRoad::begin(const RideStart& start) {
   id_ = world_ = start.road;
   title_ = start.title;

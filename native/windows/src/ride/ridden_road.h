@@ -23,6 +23,7 @@ class RiddenRoad {
   // --- what was joined last: the next ride on its road takes it ---
   void enter(RideEntry entry) { entry_ = std::move(entry); }
   RideEntry takeEntry();
+  bool beginsAtStartLine(const std::string& road) const;  // what was joined is ridden there, and from its start
 
   // --- the road ---
   void begin(const RideStart& start);

@@ -13,6 +13,7 @@
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
 #include "ride/company.h"
+#include "ride/stage_change.h"
 #include "worlds/world_files.h"
 
 namespace pvw {
@@ -80,6 +81,11 @@ void recordRide(App& app, double step) {
   const bool lapEnded = app.rideSession.afterStep(app.rideState, step, moment());
   if (lapEnded) {  // nothing is left to go on with
     saveRideProgress(app.worlds, app.road.id(), 0, 0);
+    if (const std::string why = whyRoadEnds(app); !why.empty()) {
+      RideBanner banner = app.rideSession.banner();
+      banner.note = why + " " + banner.note;
+      app.rideSession.showBanner(std::move(banner));
+    }
     finishRace(app);
   }
   followJourney(app);

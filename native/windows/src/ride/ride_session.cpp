@@ -41,14 +41,16 @@ void RideSession::beginStage(const pv::Ride& ride) {
 
 // Which part of a journey's stage this ride has covered so far. Called again it says how far it has got since.
 void RideSession::noteStage(const pv::Ride& ride, double reachedM) {
+  constexpr double fromStartM = 200;  // who begins later has no time for the stage
   if (road_.journey.collectionId.empty() || roadThere_) return;
+  const bool timed = stageBegan_.atM <= fromStartM;
   recorder_.noteSitting(road_.id + "@" + std::to_string(std::lround(behindM_)),
                         {.collection = road_.journey.collectionId,
                          .stage = road_.journey.stage,
                          .world = road_.id,
                          .fromM = road_.onDocument(stageBegan_.atM),
                          .toM = road_.onDocument(reachedM),
-                         .timeS = ride.movingS - stageBegan_.rideS});
+                         .timeS = timed ? std::optional(ride.movingS - stageBegan_.rideS) : std::nullopt});
 }
 
 void RideSession::continueOn(RideRoad road, pv::Ride& ride) {
@@ -232,8 +234,10 @@ void RideSession::trackClimb(const pv::Ride& ride, const RideMoment& now) {
   if (found < 0) return;
   constexpr double nearItsStart = 40, moved = 5;  // metres
   climb_.enteredAtS = totals_.movingS;
-  climb_.fromBelow =
-      ride.distanceM < road_.onLine(currentClimb()->startDistance) + nearItsStart && totals_.distanceM > moved;
+  const double startM = road_.onLine(currentClimb()->startDistance);
+  // Where the road begins with the climb nobody comes from below.
+  const bool cameFromBelow = totals_.distanceM > moved || startM < nearItsStart;
+  climb_.fromBelow = ride.distanceM < startM + nearItsStart && cameFromBelow;
 }
 
 void RideSession::showSummit(const pv::Climb& climb, const RideMoment& now) {

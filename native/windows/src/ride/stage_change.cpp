@@ -10,6 +10,7 @@
 #include "diagnostics/report.h"
 #include "platform/clock.h"
 #include "platform/system.h"
+#include "pv/base/format.h"
 #include "pv/ride/ride_step.h"
 #include "ride/company.h"
 #include "ride/stage_stream.h"
@@ -61,8 +62,21 @@ void chooseAnew(StageStream& stages) {
   stages.offeredUntil = -1;
 }
 
+// A finish lies between the two roads: what is ridden from here on is a ride of its own.
+void beginAnotherRide(App& app, RideRoad road) {
+  const RideBanner finish = app.rideSession.banner();
+  const SensorInput sensors = app.rideSession.input();  // they are the same
+  app.rideState.distanceM = 0;
+  app.rideState.laps = 0;
+  app.rideSession.begin(std::move(road), app.stage->venue.laps, app.rideState,
+                        {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000});
+  app.rideSession.input() = sensors;
+  app.rideSession.showBanner(finish);
+}
+
 // The stage beside and the ridden one change places, on the card and in the ride.
 void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneData>& stage) {
+  const bool sameRide = !hasJustFinished(app);
   StageStream& stages = app.stages;
   const std::shared_ptr<NextStage> next = stages.next;
   const std::string left = app.road.world();
@@ -75,7 +89,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
                                   .set("gpu", 2)
                                   .set("seamless", true)
                                   .set("linked", linked)
-                                  .set("oneActivity", true)
+                                  .set("oneActivity", sameRide)
                                   .set("rideM", std::round(app.rideSession.totals().distanceM)));
   if (!app.road.onCourse()) saveRideProgress(app.worlds, left, length, length);
   app.road.rideOn(next->worldId);
@@ -87,7 +101,10 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
   app.renderer->exchangeStage(*gpu);
   std::swap(app.stage, stage);
   next->road.journey = journeyPlace(app, next->worldId);
-  app.rideSession.rideOn(std::move(next->road), app.stage->venue.laps, app.rideState);
+  if (sameRide)
+    app.rideSession.rideOn(std::move(next->road), app.stage->venue.laps, app.rideState);
+  else
+    beginAnotherRide(app, std::move(next->road));
   chooseAnew(stages);
 
   app.log.setRide(next->worldId, app.options.tier);
@@ -99,6 +116,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
   app.log.event("scene-ready", sceneStatistics(app));
   beginPaceCoach(app);
   beginCompany(app, CompanyClock::running);
+  if (!sameRide) return;  // the finish is still on show
   app.rideSession.showBanner({"On to " + next->title, worldTitle(app, left) + " ridden · one ride", "",
                               platform::nowSeconds() + 6});
 }
@@ -179,6 +197,19 @@ void attachNextStage(App& app) {
   app.log.event("stage-link", event);
 }
 
+bool hasJustFinished(const App& app) {
+  return app.rideSession.recording && app.rideState.laps > 0 && app.rideSession.totals().distanceM <= 0;
+}
+
+std::string whyRoadEnds(App& app) {
+  if (app.raceRide.on || app.road.onCourse()) return "";
+  const pv::collections::NextStep next = app.journeys.service.afterStageFor(app.worlds.list, app.road.world());
+  if (next.kind == "planned") return "The road goes on: the next stage is not built yet.";
+  if (next.nextWorld.empty() || next.gapM < 1) return "";
+  return "The next stage begins " + pv::distanceText(next.gapM, app.rider.imperial(), 1) +
+         " along the road (not modelled).";
+}
+
 bool stepStageChange(App& app) {
   StageStream& stages = app.stages;
   pv::Ride& ride = app.rideState;
@@ -186,14 +217,24 @@ bool stepStageChange(App& app) {
   const StageBeside* beside = stages.beside.get();
   const bool back = app.stage->reversed, course = app.road.onCourse();
   const bool ready = stages.next && stages.next->state == State::ready;
-  const bool loops = app.options.stageStream && !course && (back || (ready && stages.atEnd == AtEnd::loop));
+  const bool loops = app.options.stageStream && !course && (back || stages.atEnd == AtEnd::loop);
   const bool forward = ready && beside && beside->ahead && !back && !loops;
   ride.nextRoute = forward ? &beside->stage->roadLine : nullptr;
   ride.previousRoute = beside && !beside->ahead && !back ? &beside->stage->roadLine : nullptr;
-  ride.nextStageComing = loops || ready;
+  // Onto a road that isn't joined the ride goes on only within a course; else it ends at the line.
+  const bool sameRide =
+      loops || forward || (ready && (app.road.hasNextStage() || !app.rideSession.recording));
+  ride.nextStageComing = sameRide;
 
-  if (ride.distanceM >= app.stage->roadLine.length() && (loops || ready)) {
-    if (loops && stages.next && stages.next->readsRidden) return false;  // for some frames more
+  if (ready && !sameRide && hasJustFinished(app)) {
+    jumpToNext(app);
+    return true;
+  }
+  if (sameRide && ride.distanceM >= app.stage->roadLine.length()) {
+    if (loops && stages.next && stages.next->readsRidden) {  // the road can't be turned yet
+      ride.distanceM = app.stage->roadLine.length();
+      return false;
+    }
     if (loops)
       loopStage(app);
     else if (forward)

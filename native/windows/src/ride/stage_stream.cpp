@@ -116,18 +116,21 @@ void offerTheChoice(App& app, double remainingM) {
   if (remainingM < from && remainingM > to) stages.offeredUntil = platform::nowSeconds() + offerSeconds;
 }
 
-// The rider stands a little before the end for as long as there is nothing behind it.
-void waitBeforeTheEnd(App& app, double remainingM) {
+// For as long as the next stage isn't there the rider stands: within a course a little before the end, as the
+// same ride goes on behind it; else behind the line, with the ride saved.
+void waitForNextStage(App& app, double remainingM) {
   constexpr double standM = 25;
   StageStream& stages = app.stages;
-  const bool last = app.road.onCourse() && !app.road.hasNextStage();
-  const bool open = !stages.next || stages.next->state == State::ready || stages.atEnd == StageStream::AtEnd::loop;
-  const bool wait = !last && !open && !(stages.beside && stages.beside->ahead) && remainingM < standM;
+  const bool within = app.road.hasNextStage();
+  const bool failed = stages.next && stages.next->state == State::failed;
+  const bool coming = stages.next && stages.next->state != State::ready && (within || !failed) &&
+                      stages.atEnd != StageStream::AtEnd::loop && !(stages.beside && stages.beside->ahead);
+  const bool wait = coming && (within ? remainingM < standM : hasJustFinished(app));
   if (wait != std::exchange(stages.waiting, wait)) app.rideState.hold = wait;
   if (!wait) return;
   app.rideState.speedMs = 0;
+  if (!within) return;  // the banner tells of the finish
   app.rideState.distanceM = app.stage->roadLine.length() - standM + 0.01;
-  const bool failed = stages.next->state == State::failed;
   say(app, "Waiting for the next stage",
       failed ? "It could not be downloaded. Trying again…" : "It is still downloading…",
       "Pause, then Finish, keeps what you have ridden.", 1.5);
@@ -139,10 +142,11 @@ void updateStageStream(App& app) {
   if (!app.stage || app.options.benchSeconds > 0 || pv::isGpxWorldId(app.road.world())) return;
   if (app.raceRide.on) return;  // which ends where its road does
   if (stepStageChange(app) || app.stage->reversed) return;
-  const double remainingM = app.stage->roadLine.length() - app.rideState.distanceM;
+  const bool behindLine = hasJustFinished(app);
+  const double remainingM = behindLine ? 0 : app.stage->roadLine.length() - app.rideState.distanceM;
   lookAheadOfRoad(app, remainingM);
   offerTheChoice(app, remainingM);
-  waitBeforeTheEnd(app, remainingM);
+  waitForNextStage(app, remainingM);
 }
 
 void chooseStageEnd(App& app, const UiAction& action) {

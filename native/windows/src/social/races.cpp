@@ -6,7 +6,9 @@
 
 #include "pv/base/format.h"
 #include "pv/base/number.h"
+#include "pv/social/rider_text.h"
 #include "rider/rider.h"
+#include "social/ridden_results.h"
 #include "social/social_area.h"
 
 namespace pvw {
@@ -23,6 +25,8 @@ const ListedRace* SocialRaces::open() const {
 }
 
 namespace {
+
+constexpr std::size_t mostRows = 1000;  // of any list in an answer
 
 struct RiderNumbers {
   double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
@@ -51,7 +55,8 @@ void takeRaceList(SocialHub& hub, const pv::Json& answer) {
   races.list.clear();
   races.anyCategory = answer["you"]["anyCategory"].asBool().value_or(false);
   for (const pv::Json& item : answer["races"].items())
-    if (auto race = pv::social::readRace(item)) races.list.push_back({std::move(*race)});
+    if (auto race = pv::social::readRace(item); race && races.list.size() < mostRows)
+      races.list.push_back({std::move(*race)});
   drawSimulated(hub);
 }
 
@@ -83,12 +88,15 @@ void takeRace(SocialRaces& races, const pv::Json& answer) {
   races.entrants.clear();
   races.finishers.clear();
   const auto entrant = [](const pv::Json& rider, const std::string& category) {
-    return RaceEntrant{pv::jsonStringOr(rider["name"], "Rider"), category, rider["you"].asBool().value_or(false)};
+    return RaceEntrant{pv::social::riderText(rider["name"], pv::social::longestName, "Rider"), category, rider["you"].asBool().value_or(false)};
   };
-  for (const pv::Json& rider : answer["entrants"].items())
+  for (const pv::Json& rider : answer["entrants"].items()) {
+    if (races.entrants.size() == mostRows) break;
     races.entrants.push_back(entrant(rider, pv::jsonStringOr(rider["category"], "")));
+  }
   for (const pv::Json& group : answer["results"].items()) {
     for (const pv::Json& rider : group["riders"].items()) {
+      if (races.finishers.size() == mostRows) return;
       RaceFinisher finisher;
       static_cast<RaceEntrant&>(finisher) = entrant(rider, pv::jsonStringOr(group["category"], ""));
       const auto number = [&](const char* name) {
@@ -256,13 +264,7 @@ void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social:
   pv::Json body = pv::Json::object().set("timeS", result.timeS);
   if (result.place.value_or(0) > 0) body.set("place", *result.place);
   if (result.field.value_or(0) > 0) body.set("field", *result.field);
-  hub.post([&hub, raceId, body, token = hub.session()](SocialClient& client) {
-    const SocialResult answer = client.requestJson("POST", idPath("/races/", raceId, "/result"), body, token);
-    return [&hub, raceId, ok = answer.ok()](Ui&) {
-      hub.log(ok ? "race-result" : "race-result-failed", pv::Json::object().set("race", raceId));
-      fetchRaces(hub);
-    };
-  });
+  keepResult(hub, "race", raceId, body);
 }
 
 SocialArea raceArea() { return {.list = SocialList::Races, .fetch = fetchRaces, .step = step, .act = act}; }

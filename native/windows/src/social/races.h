@@ -6,7 +6,7 @@ namespace pvw {
 // By the rider's power and weight; none while the power is a guess.
 std::optional<std::string> riderCategory(const SocialHub& hub);
 
-// What the rider has ridden in a race of the service. Not tried again when it cannot be sent.
+// What the rider has ridden in a race of the service. It is kept until the service has it.
 void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social::RaceResult& result);
 
 // Answers of the service: the list, and one race with its riders, which is open from now on.

@@ -13,10 +13,14 @@ using pv::social::TourStage;
 
 constexpr std::array categories = {"A", "B", "C", "D"};
 
-void open(SocialHub& hub, const UiAction& action) {
+void showInOwnCategory(SocialHub& hub, const std::string& id) {
   const std::optional<std::string> category = riderCategory(hub);
   hub.state.tours.category = category.value_or("C");
-  showTour(hub, action.text2);
+  showTour(hub, id);
+}
+
+void open(SocialHub& hub, const UiAction& action) {
+  showInOwnCategory(hub, action.text2);
   hub.log("screen", pv::Json::object().set("tour", action.text2));
 }
 
@@ -125,7 +129,7 @@ void create(SocialHub& hub, const UiAction& action) {
     const std::string id = pv::jsonStringOr(result.body["tour"]["id"], "");
     hub.log("tour-created", pv::Json::object().set("tour", id));
     hub.refresh({SocialList::Tours});
-    showTour(hub, id);
+    showInOwnCategory(hub, id);
   });
 }
 

@@ -4,10 +4,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/rider_file.h"
-#include "pv/base/file.h"
 #include "pv/races/groups.h"
-#include "pv/world/files.h"
+#include "social/ridden_results.h"
 #include "social/social_area.h"
 
 namespace pvw {
@@ -16,80 +14,6 @@ namespace {
 using pv::social::SocialTour;
 using pv::social::TourRoad;
 using pv::social::TourStage;
-
-// --- results on their way ---
-
-std::string unsentPath(const SocialHub& hub) {
-  return hub.dataFolder().empty() ? "" : pv::joinPath(hub.dataFolder(), "tour-results.json");
-}
-
-pv::Json& unsent(SocialHub& hub) {
-  pv::Json& waiting = hub.state.tours.unsent;
-  if (waiting) return waiting;
-  const std::string path = unsentPath(hub);
-  if (!path.empty()) waiting = readRiderFileAt(path)["results"];
-  if (waiting.type() != pv::Json::Array) waiting = pv::Json::array();
-  return waiting;
-}
-
-void keepUnsent(SocialHub& hub, pv::Json waiting) {
-  hub.state.tours.unsent = waiting;
-  const std::string path = unsentPath(hub);
-  if (!path.empty()) writeRiderFileAt(path, pv::Json::object().set("results", waiting).dump());
-}
-
-// The service may take it later; anything else is its last word.
-bool mayWorkLater(int status) {
-  return status == 0 || status == 401 || status == 408 || status == 429 || status >= 500;
-}
-
-// Another rider of this PC doesn't get it.
-bool isMine(const SocialHub& hub, const pv::Json& waiting) {
-  const std::string owner = pv::jsonStringOr(waiting["rider"], "");
-  return owner.empty() || owner == hub.state.myId;
-}
-
-// True when the service has it now.
-bool resultSent(SocialHub& hub, const pv::Json& sent, int status) {
-  const bool taken = status >= 200 && status <= 299;
-  hub.log(taken ? "tour-stage" : "tour-report-failed",
-          pv::Json::object().set("tour", sent["tour"]).set("stage", sent["result"]["stage"]));
-  if (mayWorkLater(status)) return false;
-  pv::Json left = pv::Json::array();
-  for (const pv::Json& waiting : unsent(hub).items())
-    if (waiting.dump() != sent.dump()) left.push(waiting);
-  keepUnsent(hub, left);
-  return taken;
-}
-
-// Waits until it is known who is signed in.
-void sendResults(SocialHub& hub) {
-  SocialTours& state = hub.state.tours;
-  if (!state.sendWanted || state.sending || hub.state.myId.empty() || !hub.reachable()) return;
-  state.sendWanted = false;
-  std::vector<std::string> mine;  // as text: the worker shares no document with this thread
-  for (const pv::Json& waiting : unsent(hub).items())
-    if (isMine(hub, waiting)) mine.push_back(waiting.dump());
-  if (mine.empty()) return;
-  state.sending = true;
-  hub.post([&hub, mine, token = hub.session()](SocialClient& client) {
-    std::vector<int> answers;
-    for (const std::string& text : mine) {
-      const pv::Json sent = pv::Json::parse(text);
-      const std::string path = idPath("/tours/", pv::jsonStringOr(sent["tour"], ""), "/result");
-      answers.push_back(client.requestJson("POST", path, sent["result"], token).status);
-    }
-    return [&hub, mine, answers](Ui&) {
-      hub.state.tours.sending = false;
-      bool news = false;
-      for (std::size_t i = 0; i < mine.size(); ++i)
-        news |= resultSent(hub, pv::Json::parse(mine[i]), answers[i]);
-      if (!news) return;
-      hub.refresh({SocialList::Tours});
-      if (!hub.state.tours.openId.empty()) fetchTour(hub, hub.state.tours.openId);
-    };
-  });
-}
 
 // --- the list ---
 
@@ -173,7 +97,7 @@ void step(SocialHub& hub) {
   completeStages(hub, state.open.tour.stages);
   completeStages(hub, state.made.stages);
   readProfile(hub);
-  sendResults(hub);
+  sendKeptResults(hub);
 }
 
 }  // namespace
@@ -230,13 +154,7 @@ void showTour(SocialHub& hub, const std::string& id) {
 }
 
 void reportTourStage(SocialHub& hub, const pv::social::StageReport& report) {
-  pv::Json waiting = pv::Json::array();
-  for (const pv::Json& other : unsent(hub).items()) waiting.push(other);
-  waiting.push(pv::Json::object()
-                   .set("tour", report.tourId)
-                   .set("rider", hub.state.myId)
-                   .set("result", pv::social::writeStageReport(report)));
-  keepUnsent(hub, waiting);
+  keepResult(hub, "tour", report.tourId, pv::social::writeStageReport(report));
   hub.refresh({SocialList::Tours});
 }
 

@@ -47,8 +47,16 @@ class RaceBots {
     std::int32_t place = 0;  // 1: first
     std::int32_t fieldSize = 0;
   };
-  // Of the user. After the finish pass the route's full length: the ride itself begins again at 0.
-  Place placeOf(float userRouteDistance) const;
+  Place placeOf(float userRouteDistance) const;  // of the user, on the road
+
+  struct Finish {
+    double clockS = 0;  // of the race
+    Place place;
+  };
+  // The user crossed the line agoS seconds before the end of the last advance. Whoever was there earlier is
+  // ahead. From now on the others race without the user.
+  Finish finishUser(double agoS);
+  std::optional<double> userFinishS() const { return userFinishS_; }  // by the race's clock
 
   std::vector<std::optional<double>> positions() const;    // route distances; none before the start
   std::vector<std::optional<double>> finishTimes() const;  // seconds from the rider's own start
@@ -92,6 +100,7 @@ class RaceBots {
   std::vector<Shown> shown_;
   double accumulator_ = 0;  // race time that no tick has covered yet
   bool fastForwardDone_ = false;
+  std::optional<double> userFinishS_;
 };
 
 }  // namespace pv::races

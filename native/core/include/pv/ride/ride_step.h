@@ -12,6 +12,13 @@ void stepRide(Ride& ride, RideCamera& camera, const RouteLine& route, double dt,
 // The first half alone: speed, distance, cadence, slope.
 void advanceRide(Ride& ride, const RouteLine& route, double dt);
 
+// How the rider came over the line at the end of the road, for the step in which a lap ended.
+struct Crossing {
+  double agoS = 0;     // before the end of the step
+  double beyondM = 0;  // how far behind the line the rider is by now
+};
+Crossing lastCrossing(const Ride& ride);
+
 // The point at a distance on the ridden road, which goes on into the next stage and back into the previous
 // one while they are joined.
 float3 placeOnRide(const Ride& ride, const RouteLine& route, float distance);

@@ -6,6 +6,7 @@
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
 #include "ui/screens/event_card.h"
+#include "ui/screens/race_screens.h"
 #include "ui/screens/social_page.h"
 #include "ui/ui_frame.h"
 
@@ -45,9 +46,14 @@ void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& ca
   drawTexts(column.impl, card,
             {open ? "RACE  ·  ROOM OPEN" : "RACE", race.title,
              joinDots({pv::eventTimeText(race.startsAt), raceHostLabel(race), entered}, "  ·  "), open});
-  if (column.impl.button(race.entered.empty() ? "Enter" : "Details", buttonOf(card, column.impl.scale),
-                         ButtonStyle::Secondary))
+  const UiRect button = buttonOf(card, column.impl.scale);
+  const std::vector<ListedRace>& listed = communityOf(column.frame).races.list;
+  const auto own = std::ranges::find(listed, race.id, &ListedRace::id);
+  if (mayJoin(race, raceClock()) && own != listed.end() && own->installed) {
+    if (column.impl.button("Join the race", button, ButtonStyle::Primary)) postRace(column.ui, "join", race.id);
+  } else if (column.impl.button(race.entered.empty() ? "Enter" : "Details", button, ButtonStyle::Secondary)) {
     openRace(column.ui, race.id);
+  }
 }
 
 void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
@@ -55,9 +61,8 @@ void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
   const float s = impl.scale;
   impl.fillRoundRect(card, 16 * s, listRowColour);
   impl.sectionLabel(alone ? "NOTHING SCHEDULED YET" : "RACE ANY TIME", card.x + 20 * s, card.y + 30 * s, accent);
-  impl.paragraph(alone ? "Paris–Roubaix races run every Wednesday. Or start one now: anyone can join."
-                       : "Start a Paris–Roubaix race now or at a time you pick. Anyone can join.",
-                 card.x + 20 * s, card.y + 44 * s, card.w - 40 * s, 15 * s, faded(ink, 0.8f));
+  impl.paragraph("Start a race now or at a time you pick. Anyone can join.", card.x + 20 * s, card.y + 44 * s,
+                 card.w - 40 * s, 15 * s, faded(ink, 0.8f));
   if (impl.button("Schedule a race", buttonOf(card, s), ButtonStyle::Primary) &&
       column.ui.requireSignIn(column.frame, AfterSignIn::Nothing))
     openScheduleRace(column.ui, "");

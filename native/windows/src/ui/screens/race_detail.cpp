@@ -16,6 +16,7 @@ namespace {
 
 struct RaceDetail {
   std::string race, category;  // whose riders are on show
+  bool cancelAsked = false;    // a second click does it
   ScrollState scroll;
 };
 
@@ -51,9 +52,14 @@ void drawHost(Column& column) {
   column.impl.label(text, column.x, y, {.size = column.units(15), .weight = 600, .maxWidth = column.width - column.units(200)},
                     accent);
   const UiRect cancel{right - column.units(190), y - column.units(10), column.units(190), column.units(40)};
-  if (race.mine && race.startsAt > column.now && column.impl.button("Cancel race", cancel, ButtonStyle::Quiet) &&
-      !column.state.busy)
-    askAndClose(column.ui, {.kind = Action::Race, .text = "cancel", .text2 = race.id});
+  if (!race.mine || race.startsAt <= column.now) return;
+  bool& asked = column.impl.state<RaceDetail>().cancelAsked;
+  if (!column.impl.button(asked ? "Cancel for everybody?" : "Cancel race", cancel,
+                          asked ? ButtonStyle::Secondary : ButtonStyle::Quiet) ||
+      column.state.busy)
+    return;
+  if (asked) askAndClose(column.ui, {.kind = Action::Race, .text = "cancel", .text2 = race.id});
+  asked = !asked;
 }
 
 // False when a click has opened another sheet.
@@ -68,9 +74,8 @@ bool drawReportButton(const Column& column) {
 
 void drawAbout(Column& column) {
   const ListedRace& race = column.race;
-  const std::string about = pv::eventTimeText(race.startsAt) + "  ·  Paris–Roubaix stage 7  ·  " +
-                            pv::formatNumber("%.1f km", race.distanceM / 1000) +
-                            "  ·  the Carrefour de l’Arbre, the velodrome";
+  const std::string about = joinDots(
+      {pv::eventTimeText(race.startsAt), raceRoadText(column.state, race, column.frame.imperial)}, "  ·  ");
   fittedLabel(column.impl, about, column.x, column.y + column.units(16),
               {.size = column.units(16), .maxWidth = column.width}, secondaryText);
   drawHost(column);
@@ -197,7 +202,10 @@ bool drawRiders(Column& column, float bottom) {
   column.y += column.units(38);
   RaceDetail& detail = impl.state<RaceDetail>();
   if (detail.race != column.race.id || detail.category != races.category)
-    detail = {.race = column.race.id, .category = races.category, .scroll = {}};
+    detail = {.race = column.race.id,
+              .category = races.category,
+              .cancelAsked = detail.race == column.race.id && detail.cancelAsked,
+              .scroll = {}};
   const UiRect view{column.x, column.y, column.width, std::max(bottom - column.y, 0.0f)};
   const ScrollView scroll(impl, detail.scroll, ridersHeight(column), view);
   column.y = scroll.top();

@@ -6,6 +6,7 @@
 #include "ui/kit/texts.h"
 #include "ui/screens/event_card.h"
 #include "ui/screens/race_screens.h"
+#include "ui/ui_frame.h"
 
 namespace pvw {
 
@@ -14,6 +15,13 @@ double raceClock() { return static_cast<double>(platform::nowMs()); }
 bool mayJoin(const pv::social::Race& race, double now) {
   constexpr double lateMs = 600000;
   return !race.entered.empty() && !race.result && now >= race.roomOpensAt && now < race.startsAt + lateMs;
+}
+
+std::string raceRoadText(const SocialState& state, const pv::social::Race& race, bool imperial) {
+  const auto road = std::ranges::find(state.worldChoices, race.world, &SocialChoice::id);
+  return joinDots({road == state.worldChoices.end() ? "" : road->name,
+                   race.distanceM > 0 ? pv::distanceText(race.distanceM, imperial, 1) : ""},
+                  "  ·  ");
 }
 
 void postRace(Ui& ui, std::string_view verb, const std::string& race, std::int32_t index) {
@@ -56,7 +64,7 @@ void drawCard(PageColumn& column, const ListedRace& race, const std::string& rid
   impl.fillRoundRect(card, 16 * s, open ? openRoomColour : listRowColour);
   impl.label(race.title, x, card.y + 14 * s, {.size = 21 * s, .weight = 600, .maxWidth = room}, ink);
   const std::string line = joinDots({pv::eventTimeText(race.startsAt),
-                                     pv::formatNumber("%.1f km", race.distanceM / 1000), raceHostLabel(race)},
+                                     pv::distanceText(race.distanceM, column.frame.imperial, 1), raceHostLabel(race)},
                                     "  ·  ");
   impl.label(line, x, card.y + 48 * s, {.size = 16 * s, .maxWidth = room}, open ? accent : faded(secondaryText, 0.9f));
   impl.label(stateOf(race, open), x, card.y + 82 * s, {.size = 15 * s, .weight = 600, .maxWidth = room}, accent);

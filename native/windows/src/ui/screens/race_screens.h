@@ -15,6 +15,8 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 double raceClock();  // now, milliseconds since 1970
 // The rider has entered, the room is open and the start not long past.
 bool mayJoin(const pv::social::Race& race, double now);
+// The race's road, if this PC knows it, and how long it is.
+std::string raceRoadText(const SocialState& state, const pv::social::Race& race, bool imperial);
 void postRace(Ui& ui, std::string_view verb, const std::string& race, std::int32_t index = -1);
 
 }  // namespace pvw

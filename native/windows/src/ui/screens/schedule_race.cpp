@@ -56,8 +56,7 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float x = dialog.content.x, w = dialog.content.w, half = (w - 12 * s) / 2, middle = x + w / 2;
   float y = dialog.panel.y + 82 * s;
   y += impl.paragraph(
-           "Paris–Roubaix stage 7: Wannehain over the Carrefour de l’Arbre to the Roubaix velodrome. Every category "
-           "(A–D by W/kg) starts with its own field of simulated riders.",
+           "Every category (A–D by W/kg) starts with its own field of simulated riders.",
            x, y, w, 15 * s, faded(ink, 0.75f)) +
        20 * s;
   const auto style = [&](bool chosen) { return chosen ? ButtonStyle::Primary : ButtonStyle::Secondary; };

@@ -109,10 +109,12 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y += 80 * s;
   section("STARTS");
   chooseStart(impl, form.start, {x, y, w, 50 * s});
-  impl.label(form.start.text(), x + w / 2, y + 62 * s, {.size = 20 * s, .weight = 600}, secondaryText, Align::Centre);
+  const bool past = form.start.ms() <= static_cast<double>(platform::nowMs());
+  impl.label(past ? "That time has passed: pick a later one." : form.start.text(), x + w / 2, y + 62 * s,
+             {.size = 20 * s, .weight = 600, .maxWidth = w}, past ? accent : secondaryText, Align::Centre);
 
   const std::string title = pv::trimText(form.title);
-  const ButtonOptions ready{.enabled = title.size() > 2 && !worlds.empty()};
+  const ButtonOptions ready{.enabled = title.size() > 2 && !worlds.empty() && !past};
   if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…", ButtonStyle::Primary, ready})) return;
   askAndClose(ui, {.kind = Action::ScheduleRide,
                    .text = title,

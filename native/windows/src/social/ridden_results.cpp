@@ -1,0 +1,111 @@
+#include "social/ridden_results.h"
+
+#include "app/rider_file.h"
+#include "pv/base/file.h"
+#include "pv/world/files.h"
+#include "social/social_area.h"
+#include "social/tours.h"
+
+namespace pvw {
+namespace {
+
+std::string unsentPath(const SocialHub& hub) {
+  return hub.dataFolder().empty() ? "" : pv::joinPath(hub.dataFolder(), "tour-results.json");
+}
+
+pv::Json& unsent(SocialHub& hub) {
+  pv::Json& waiting = hub.state.tours.unsent;
+  if (waiting) return waiting;
+  const std::string path = unsentPath(hub);
+  if (!path.empty()) waiting = readRiderFileAt(path)["results"];
+  if (waiting.type() != pv::Json::Array) waiting = pv::Json::array();
+  return waiting;
+}
+
+void keepUnsent(SocialHub& hub, pv::Json waiting) {
+  hub.state.tours.unsent = waiting;
+  const std::string path = unsentPath(hub);
+  if (!path.empty()) writeRiderFileAt(path, pv::Json::object().set("results", waiting).dump());
+}
+
+bool isRace(const pv::Json& kept) { return kept["race"].asString().has_value(); }
+
+std::string pathOf(const pv::Json& kept) {
+  return isRace(kept) ? idPath("/races/", *kept["race"].asString(), "/result")
+                      : idPath("/tours/", pv::jsonStringOr(kept["tour"], ""), "/result");
+}
+
+// The service may take it later; anything else is its last word.
+bool mayWorkLater(int status) {
+  return status == 0 || status == 401 || status == 408 || status == 429 || status >= 500;
+}
+
+// Another rider of this PC doesn't get it.
+bool isMine(const SocialHub& hub, const pv::Json& waiting) {
+  const std::string owner = pv::jsonStringOr(waiting["rider"], "");
+  return owner.empty() || owner == hub.state.myId;
+}
+
+void logAnswer(const SocialHub& hub, const pv::Json& sent, bool taken) {
+  if (isRace(sent))
+    return hub.log(taken ? "race-result" : "race-result-failed", pv::Json::object().set("race", sent["race"]));
+  hub.log(taken ? "tour-stage" : "tour-report-failed",
+          pv::Json::object().set("tour", sent["tour"]).set("stage", sent["result"]["stage"]));
+}
+
+// True when the service has it now.
+bool resultSent(SocialHub& hub, const pv::Json& sent, int status) {
+  const bool taken = status >= 200 && status <= 299;
+  logAnswer(hub, sent, taken);
+  if (mayWorkLater(status)) return false;
+  pv::Json left = pv::Json::array();
+  for (const pv::Json& waiting : unsent(hub).items())
+    if (waiting.dump() != sent.dump()) left.push(waiting);
+  keepUnsent(hub, left);
+  return taken;
+}
+
+void takeAnswers(SocialHub& hub, const std::vector<std::string>& sent, const std::vector<int>& answers) {
+  hub.state.tours.sending = false;
+  bool races = false, tours = false;
+  for (std::size_t i = 0; i < sent.size(); ++i) {
+    const pv::Json result = pv::Json::parse(sent[i]);
+    if (resultSent(hub, result, answers[i])) (isRace(result) ? races : tours) = true;
+  }
+  if (races) hub.refresh({SocialList::Races});
+  if (!tours) return;
+  hub.refresh({SocialList::Tours});
+  if (!hub.state.tours.openId.empty()) fetchTour(hub, hub.state.tours.openId);
+}
+
+}  // namespace
+
+void keepResult(SocialHub& hub, const std::string& event, const std::string& id, const pv::Json& result) {
+  pv::Json waiting = pv::Json::array();
+  for (const pv::Json& other : unsent(hub).items()) waiting.push(other);
+  waiting.push(pv::Json::object().set(event, id).set("rider", hub.state.myId).set("result", result));
+  keepUnsent(hub, waiting);
+  hub.state.tours.sendWanted = true;
+}
+
+void sendKeptResults(SocialHub& hub) {
+  SocialTours& state = hub.state.tours;
+  // It must be known who is signed in.
+  if (!state.sendWanted || state.sending || hub.state.myId.empty() || !hub.reachable()) return;
+  state.sendWanted = false;
+  std::vector<std::string> mine;  // as text: the worker shares no document with this thread
+  for (const pv::Json& waiting : unsent(hub).items())
+    if (isMine(hub, waiting)) mine.push_back(waiting.dump());
+  if (mine.empty()) return;
+  state.sending = true;
+  hub.post([&hub, mine, token = hub.session()](SocialClient& client) {
+    std::vector<int> answers;
+    for (const std::string& text : mine) {
+      const pv::Json kept = pv::Json::parse(text);
+      answers.push_back(client.requestJson("POST", pathOf(kept), kept["result"], token).status);
+    }
+    return [&hub, mine, answers](Ui&) { takeAnswers(hub, mine, answers); };
+  });
+}
+
+}  // namespace pvw

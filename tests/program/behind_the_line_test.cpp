@@ -1,0 +1,114 @@
+// What a rider comes onto behind the end of the road, and what has become of the ride until there. Without a
+// picture.
+#include <gtest/gtest.h>
+
+#include "app/app.h"
+#include "renderer/renderer.h"
+#include "ride/ride_frame.h"
+#include "ride/stage_stream.h"
+#include "support.h"
+
+namespace {
+
+using State = pvw::NextStage::State;
+
+std::shared_ptr<pv::SceneData> straightStage(int metres) {
+  auto stage = std::make_shared<pv::SceneData>();
+  for (int x = 0; x <= metres; x += 10) stage->roadLine.positions.push_back({static_cast<float>(x), 0, 0});
+  stage->roadLine.measure();
+  return stage;
+}
+
+struct RoadRide {
+  RoadRide() {
+    app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);
+    app->stage = straightStage(600);
+    app->renderer->world.stage = app->stage;
+    app->options.worldId = "here";
+    app->options.offline = true;
+    app->options.sky = false;
+    app->rideSession.recording = true;
+    app->rideState.speedPinned = true;
+    app->rideState.pinnedSpeedKmh = 36;
+    pvw::beginSession(*app);
+    app->stages.chosen = true;
+  }
+  void nextStage(State state) {
+    auto next = std::make_shared<pvw::NextStage>();
+    next->worldId = next->title = "there";
+    next->stage = straightStage(400);
+    next->gpu = std::make_unique<pvw::StageGpu>();
+    next->gpu->world.stage = next->stage;
+    next->road = pvw::makeRideRoad("there", "there", {}, next->stage->roadLine);
+    next->refusal = "a gap in the road";
+    next->state = state;
+    app->stages.next = std::move(next);
+  }
+  void pass(double seconds) {
+    constexpr double frame = 0.05;
+    for (double t = 0; t < seconds - frame / 2; t += frame) {
+      pvw::updateStageStream(*app);
+      app->renderer->moveUnseen(app->rideState, frame);
+      pvw::recordRide(*app, frame);
+    }
+  }
+
+  std::unique_ptr<pvw::App> app = std::make_unique<pvw::App>();
+};
+
+TEST(behind_the_line, liesWhatTheTableSays) {
+  const struct {
+    const char* name;
+    std::vector<std::string> course;
+    std::size_t index;
+    bool hasNext, loop;
+    const char* world;  // where the rider is ten seconds later
+    double riddenM;     // in the ride that is recorded then
+    const char* banner;
+  } rows[] = {{"the same road", {}, 0, false, false, "here", 100, "Finish · lap 1"},
+              {"a stage behind a gap", {}, 0, true, false, "there", 100, "Finish · lap 1"},
+              {"the way back", {}, 0, true, true, "here", 700, ""},
+              {"the course's next stage", {"here", "there"}, 0, true, false, "there", 700, "On to there"},
+              {"the course's first stage", {"there", "here"}, 1, true, false, "there", 100, "Finish · lap 1"}};
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    support::TemporaryHome home;
+    RoadRide ride;
+    pvw::StageStream& stages = ride.app->stages;
+    if (row.hasNext) ride.nextStage(State::ready);
+    if (!row.course.empty()) stages.course = {"course", row.course, {600, 400}, row.index};
+    if (row.loop) stages.atEnd = pvw::StageStream::AtEnd::loop;
+    ride.pass(70);
+    EXPECT_EQ(ride.app->options.worldId, row.world);
+    EXPECT_NEAR(ride.app->rideSession.totals().distanceM, row.riddenM, 3);
+    EXPECT_NEAR(ride.app->rideState.distanceM, 100, 3);
+    EXPECT_EQ(ride.app->rideSession.banner().title, row.banner);
+  }
+}
+
+// "Loop this stage" was forgotten when the rider was quicker than the download.
+TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
+  support::TemporaryHome home;
+  RoadRide ride;
+  ride.nextStage(State::loading);
+  ride.app->stages.atEnd = pvw::StageStream::AtEnd::loop;
+  ride.pass(70);
+  EXPECT_TRUE(ride.app->stage->reversed);
+  EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
+}
+
+TEST(behind_the_line, aFinishWaitsForNoDownload) {
+  support::TemporaryHome home;
+  RoadRide ride;
+  ride.nextStage(State::loading);
+  ride.pass(70);
+  EXPECT_EQ(ride.app->rideSession.banner().title, "Finish · lap 1");
+  EXPECT_TRUE(ride.app->rideState.hold);
+  ride.app->stages.next->state = State::ready;
+  ride.pass(10);
+  EXPECT_EQ(ride.app->options.worldId, "there");
+  EXPECT_NEAR(ride.app->rideState.distanceM, 100, 3);
+  EXPECT_FALSE(ride.app->rideState.hold);
+}
+
+}  // namespace

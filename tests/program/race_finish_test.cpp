@@ -1,0 +1,89 @@
+// The end of a tour's stage, ridden by the whole program without a picture.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "app/app.h"
+#include "pv/races/bots.h"
+#include "races/race_ride.h"
+#include "races/stage_finish.h"
+#include "renderer/renderer.h"
+#include "ride/ride_frame.h"
+#include "support.h"
+#include "ui/ride_hud.h"
+
+namespace {
+
+struct StageRide {
+  StageRide(std::uint32_t seed, const std::string& folder) {
+    app->stage = std::make_shared<pv::SceneData>();
+    for (int x = 0; x <= 4000; x += 10) app->stage->roadLine.positions.push_back({static_cast<float>(x), 0, 0});
+    app->stage->roadLine.measure();
+    app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);
+    app->renderer->world.stage = app->stage;
+    app->road.begin({.road = "flat"});
+    app->options.sky = false;
+    app->options.commentary = 1;
+    app->rideSession.recording = true;
+    pvw::trackTourStages(*app);
+
+    pvw::RaceRide& race = app->raceRide;
+    race.commentary.folder = folder;
+    race.castRead = true;
+    pvw::TourStageJoin join;
+    join.tourId = "t-1";
+    join.world = "flat";
+    join.category = "B";
+    join.seed = seed;
+    join.plan.totalDistance = 4000;
+    join.plan.kind = "flat";
+    for (int i = 0; i < 9; ++i) {
+      pv::races::Persona rider;
+      rider.id = "rider-" + std::to_string(i);
+      rider.name = "Rider " + std::to_string(i);
+      rider.category = "B";
+      rider.ftp = 240 + 5 * i;
+      rider.kick = 2;
+      race.cast.push_back(rider);
+      join.riderIds.push_back(rider.id);
+    }
+    app->road.enter(std::move(join));
+    pvw::beginSession(*app);
+    race.pen = {};  // nobody waits ten seconds
+    app->rideState.powerW = 225 + static_cast<float>(5 * seed);
+  }
+  void pass() {
+    constexpr double frame = 0.04;
+    app->renderer->moveUnseen(app->rideState, frame);
+    pvw::recordRide(*app, frame);
+  }
+  const pv::races::RaceSim& race() const { return app->renderer->race.bots->sim(); }
+
+  std::unique_ptr<pvw::App> app = std::make_unique<pvw::App>();
+};
+
+// The race on the screen was run to its end at once, and the place was that of the tick before.
+TEST(race_finish, theOthersComeInOneByOneAndThePlaceHolds) {
+  support::TemporaryHome home;
+  for (std::uint32_t seed = 1; seed <= 6; ++seed) {
+    StageRide ride(seed, home.path());
+    const pvw::RaceRide& race = ride.app->raceRide;
+    for (int i = 0; i < 50000 && !race.finish; ++i) ride.pass();
+    ASSERT_TRUE(race.finish) << "seed " << seed;
+    EXPECT_NEAR(ride.race().raceTime, race.finishedAt, 0.5) << "the screen's race goes on from here";
+    for (int i = 0; i < 50000 && !ride.race().allFinished(); ++i) ride.pass();
+
+    const auto ahead = std::ranges::count_if(
+        ride.race().bots, [&](const auto& bot) { return bot.finishTime < race.finishedAt; });
+    EXPECT_EQ(race.finish->place, ahead + 1) << "seed " << seed;
+    pvw::RideHud hud;
+    pvw::RideSummary summary;
+    pvw::showRace(*ride.app, hud, summary);
+    EXPECT_EQ(hud.place, ahead + 1);
+    const auto stages = race.commentary.tourHistory();
+    ASSERT_EQ(stages.size(), 1u);
+    EXPECT_EQ(stages[0].place, ahead + 1);
+  }
+}
+
+}  // namespace
