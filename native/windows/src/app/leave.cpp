@@ -99,7 +99,7 @@ bool mayGo(App& app) {
   RideSaver& saver = app.rideSession.saver;
   saver.retryWaiting();
   const std::size_t count = saver.waiting();
-  if (count == 0 || !app.ui.hasSheet(unsavedRidesSheet) || app.ui.topSheet() == unsavedRidesSheet)
+  if (count == 0 || !app.ui.hasSheet(Sheet::UnsavedRides) || app.ui.topSheet() == Sheet::UnsavedRides)
     return true;
   const std::string rides =
       count == 1 ? "One ride isn't saved. " : std::to_string(count) + " rides aren't saved. ";

@@ -93,6 +93,7 @@ enum class Sheet : std::int32_t {
   Storage = 63,
   StorageRemove = 64,
   Livestream = 65,
+  UnsavedRides = 66,
 };
 
 // What a screen asks the application to do. The kinds in the second half carry a command word in their text.

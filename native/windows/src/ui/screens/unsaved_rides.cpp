@@ -13,11 +13,13 @@ struct UnsavedRides {
 void unsavedRides(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const Answer answer = confirm(impl, {.title = "Not everything is saved",
                                        .body = impl.state<UnsavedRides>().text,
-                                       .action = "Quit anyway",
-                                       .cancel = "Try again",
+                                       .action = "Try again",
+                                       .cancel = "Quit anyway",
+                                       .focused = Answer::Yes,
+                                       .cancelLeft = false,
                                        .width = 640});
   if (answer == Answer::None) return;
-  if (answer == Answer::No) ui.popSheet();  // whoever is asked a second time goes
+  if (answer == Answer::Yes) ui.popSheet();  // whoever is asked a second time goes
   ui.post(Action::Quit);
 }
 
@@ -25,11 +27,11 @@ void unsavedRides(Ui& ui, Ui::Impl& impl, UiFrame&) {
 
 void askAboutUnsavedRides(Ui& ui, const std::string& text) {
   ui.impl->state<UnsavedRides>().text = text;
-  ui.openSheet(unsavedRidesSheet);
+  ui.openSheet(Sheet::UnsavedRides);
 }
 
 ScreenFamily unsavedRidesSheets() {
-  return {.sheets = {{.number = unsavedRidesSheet, .draw = unsavedRides}}};
+  return {.sheets = {{.number = Sheet::UnsavedRides, .draw = unsavedRides}}};
 }
 
 }  // namespace pvw
