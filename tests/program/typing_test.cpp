@@ -167,15 +167,14 @@ TEST(typing, aPastedMessageGivesItsCode) {
 // Nothing happened at all.
 TEST(typing, withoutAServerEachButtonSaysWhyItCant) {
   const support::TemporaryHome home;
-  ProgramDriver program;
-  pvw::fillSampleSocial(program.app->socialScreens, "events");
   for (const char* button : {"Create a group", "I have an invitation", "Join with a code", "Schedule a ride", "Race"}) {
+    ProgramDriver program;  // each anew: notices wait for one another
+    pvw::fillSampleSocial(program.app->socialScreens, "events");
     program.app->ui.showPage(pvw::Page::Groups);
     program.turns(3);
-    if (program.app->ui.topSheet() == Sheet::Guidelines) program.app->ui.closeSheets();
     program.click(button);
-    EXPECT_TRUE(program.sees("This build of Pelvantir has no accounts: groups, races and rides with friends need one.")) << button << program.canvas->texts();
-    program.app->ui.closeSheets();
+    EXPECT_TRUE(program.sees("This build of Pelvantir has no accounts: groups, races and rides with friends need one."))
+        << button << program.canvas->texts();
   }
 }
 
