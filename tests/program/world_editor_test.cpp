@@ -164,7 +164,9 @@ TEST_F(world_editor, whatWasSavedIsRiddenByOthersAndOffline) {
   pvw::RideEditsInput input{.worldId = "small", .session = "", .keptFolder = home.file("kept"), .sample = {}};
   const auto ride = [&] {
     pvw::RideEditsReport report;
-    const pv::CreatorBatches batches = applyWorldEdits(*stage, input, &client, assets, report);
+    pvw::EditsAnswer answer;
+    if (!input.offline) askForEdits(input, client, answer);
+    const pv::CreatorBatches batches = applyWorldEdits(*stage, input, &answer, assets, report);
     return report.source + " " + std::to_string(batches.drawnCount) + " " + report.error;
   };
   EXPECT_EQ(ride(), "server 1 ");

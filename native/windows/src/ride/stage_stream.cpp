@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "app/app.h"
+#include "app/studio_link.h"
 #include "app/world_change.h"
 #include "platform/clock.h"
 #include "platform/system.h"
@@ -49,6 +50,7 @@ void load(App& app, const std::string& worldId) {
   app.stages.next = std::make_shared<NextStage>();
   app.stages.next->worldId = worldId;
   app.stages.next->title = worldTitle(app, worldId);
+  app.stages.next->place = askForStudioEdits(app, worldId);
   if (const std::int32_t index = app.worlds.list.indexOf(worldId); index >= 0)
     requestWorldRoute(app.worlds, app.worlds.list.worlds[static_cast<std::size_t>(index)], Urgency::next);
   PrepareInput input = prepareInput(app.options, worldId);
