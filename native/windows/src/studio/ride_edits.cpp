@@ -99,13 +99,13 @@ pv::Json editsReportJson(const RideEditsReport& report) {
 
 std::string editsReportText(const RideEditsReport& report) {
   if (report.placed.objects == 0 && report.error.empty()) return "";
-  return pv::formatString("Studio edits (%s): %d of %d objects drawn", report.source.c_str(), report.placed.drawn,
-                          report.placed.objects) +
+  return pv::formatString("Studio edits (%s): %d of %d objects drawn", report.source.c_str(),
+                          report.placed.drawn, report.placed.objects) +
          (report.error.empty() ? "" : " — " + report.error);
 }
 
-pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input, const EditsAnswer* asked,
-                                   Store& assets, RideEditsReport& report) {
+pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input,
+                                   const EditsAnswer* asked, Store& assets, RideEditsReport& report) {
   report = {};
   if (!stage.refLat || !stage.refLon) {
     report.error = "the world has no geographic datum";
@@ -120,7 +120,8 @@ pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsIn
 }
 
 void askForEdits(const RideEditsInput& input, SocialClient& server, EditsAnswer& answer) {
-  SocialResult result = server.requestJson("GET", idPath("/worlds/", input.worldId, "/edits"), {}, input.session);
+  SocialResult result =
+      server.requestJson("GET", idPath("/worlds/", input.worldId, "/edits"), {}, input.session);
   keepAnswer(result, input);
   answer.set(std::move(result));
 }
@@ -155,7 +156,8 @@ pv::Json StudioEdits::report() const {
   return report_;
 }
 
-std::shared_ptr<const EditsAnswer> StudioEdits::ask(const std::string& socialBase, const RideEditsInput& input) {
+std::shared_ptr<const EditsAnswer> StudioEdits::ask(const std::string& socialBase,
+                                                    const RideEditsInput& input) {
   const auto answer = std::make_shared<EditsAnswer>();
   worker_.post([answer, socialBase, input, stop = stop_.get_token()] {
     SocialClient server(socialBase, stop);

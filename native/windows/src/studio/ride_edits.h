@@ -30,11 +30,11 @@ struct RideEditsInput {
   pv::Json sample;  // in place of what was published
 };
 
-// What the service says about a world's edits. It is asked while the world is loaded; who builds the stage waits for it
-// a little.
+// What the service says about a world's edits. It is asked while the world is loaded; who builds the stage
+// waits for it a little.
 class EditsAnswer {
  public:
-  void set(SocialResult result);                                // once, from any thread
+  void set(SocialResult result);                             // once, from any thread
   std::optional<SocialResult> within(double seconds) const;  // none when it hasn't come
 
  private:
@@ -42,15 +42,16 @@ class EditsAnswer {
   mutable std::condition_variable came_;
   std::optional<SocialResult> result_;
 };
-std::string editsReportText(const RideEditsReport& report);  // for the console; "" when there is nothing to say
+std::string editsReportText(
+    const RideEditsReport& report);  // for the console; "" when there is nothing to say
 pv::Json editsReportJson(const RideEditsReport& report);
 
 // Blocks. What comes is kept on this PC, also when nobody waits for it any more.
 void askForEdits(const RideEditsInput& input, SocialClient& server, EditsAnswer& answer);
 
 // asked: null for none.
-pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input, const EditsAnswer* asked,
-                                   Store& assets, RideEditsReport& report);
+pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input,
+                                   const EditsAnswer* asked, Store& assets, RideEditsReport& report);
 
 // The placed objects of the world that was loaded last, and the questions about the next ones.
 class StudioEdits {
