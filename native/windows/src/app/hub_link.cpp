@@ -8,7 +8,6 @@
 #include "platform/folders.h"
 #include "platform/process.h"
 #include "pv/base/version.h"
-#include "social/sharing.h"
 #include "training/hub_host.h"
 
 namespace pvw {
@@ -45,7 +44,7 @@ void attachHub(App& app) {
   host.onTrainerDifficulty = [&app](int percent) {
     app.rideSession.trainerDifficulty = std::clamp(percent / 100.0, 0.0, 1.0);
   };
-  host.onWorkoutDeleted = [&app](const std::string& id) { withdrawShared(app.socialScreens, id); };
+  host.onWorkoutDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); };
   // The rider may turn off what would be sent, not turn on what this run keeps to itself.
   const bool diagnostics = app.log.enabled;
   host.onDiagnostics = [&app, diagnostics](bool on) { app.log.enabled = diagnostics && on; };

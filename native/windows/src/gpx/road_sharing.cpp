@@ -22,7 +22,7 @@ SharedRoad publishRoad(SocialClient& client, const std::string& session, const R
   pv::ShareRecord record = pv::readShareRecord(shelf.routes, road);
   if (!record.sharedBy.empty()) return {record.shareId, ""};
   if (!pv::isShareId(record.shareId)) {
-    record = {pv::makeId("rt", platform::randomBytes), "", false};
+    record = {pv::makeId("rt", platform::randomBytes), "", false, shelf.rider};
     // Before the request: an attempt that fails half way is repeated under the same id.
     if (!pv::writeShareRecord(shelf.routes, road, record)) return {"", "The road could not be shared."};
   }
@@ -52,7 +52,7 @@ SharedRoad fetchRoad(SocialClient& client, const std::string& session, const Roa
       "GET", idPath("/creations/", offer.creation, code.empty() ? "/file" : "/file?code=" + code), {}, "", session);
   if (!file.ok()) return {"", file.message};
   const pv::RouteImportResult kept =
-      pv::keepSharedRoad(shelf.routes, file.text, {offer.creation, offer.sharedBy, true},
+      pv::keepSharedRoad(shelf.routes, file.text, {offer.creation, offer.sharedBy, true}, offer.title,
                          static_cast<double>(platform::nowMs()) / 1000);
   return kept.ok ? SharedRoad{kept.id, ""} : SharedRoad{"", kept.error.empty() ? notKept : kept.error};
 }

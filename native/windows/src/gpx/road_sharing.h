@@ -10,6 +10,7 @@ namespace pvw {
 struct RoadShelf {
   std::string routes;
   bool imperial = false;
+  std::string rider = {};  // the account's id
 };
 
 // Sends the road, or only what is new about it, and answers its id at the service. One that came from another rider is

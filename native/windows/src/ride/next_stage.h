@@ -25,7 +25,8 @@ class Store;
 struct NextStage {
   enum class State { loading, loaded, preparing, ready, failed };
   std::string worldId, title;
-  std::function<pv::CreatorBatches(const pv::SceneData& stage)> place;  // what riders built there; may be empty
+  std::function<pv::CreatorBatches(const pv::SceneData& stage)>
+      place;  // what riders built there; may be empty
   std::atomic<State> state = State::loading;
   std::atomic<bool> readsRidden = false;  // the ridden stage must not change meanwhile
 

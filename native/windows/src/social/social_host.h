@@ -21,6 +21,7 @@ struct SocialHost {
 
   std::function<std::string()> sessionToken;  // "" when signed out
   std::function<bool()> isSignedIn;
+  std::function<std::string()> riderId;  // of the account, "" when signed out: whose a shared thing is
   std::function<bool()> mayAskAgain;  // the network is there, and no ride is disturbed; missing: never
 
   std::function<bool(const std::string& world)> hasWorld;

@@ -27,6 +27,15 @@ namespace {
 
 constexpr const char* offlineText = "Pelvantir is offline (--offline): groups need the network.";
 
+// Worlds become ready while the program runs, and are ordered on other PCs.
+void followBuiltWorlds(SocialHub& hub, const Ui& ui) {
+  const SocialCreations& made = hub.state.creations;
+  if (ui.page != Page::Home || !hub.state.signedIn || made.fetch.loading || !hub.reachable()) return;
+  if (!builtWorldsPause.isOver(platform::nowSeconds() - hub.state.built.listAskedAt, made.fetch.lost ? 1 : 0))
+    return;
+  if (hub.host.mayAskAgain && hub.host.mayAskAgain()) hub.refresh({SocialList::Creations});
+}
+
 std::string socialFile(const std::string& folder) { return pv::joinPath(folder, "social.json"); }
 
 bool readFoundersHidden(const std::string& folder) {
@@ -43,6 +52,7 @@ void SocialHub::start(const Setup& setup) {
   state.available = true;
   state.studioUrl = setup.studioUrl;
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
+  withdrawals.read(setup.dataFolder);
   refreshLists();
 }
 
@@ -76,10 +86,18 @@ void SocialHub::refresh(std::initializer_list<SocialList> lists) {
 // --- requests ---
 
 void SocialHub::post(SocialJob job) {
+  post(questions_, std::move(job));
+}
+
+void SocialHub::postFile(SocialJob job) {
+  post(files_, std::move(job));
+}
+
+void SocialHub::post(Line& line, SocialJob job) {
   if (!reachable()) return;
-  worker_.post([this, job = std::move(job)] {
-    if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
-    SocialContinuation continuation = job(*client_);
+  line.worker.post([this, &line, job = std::move(job)] {
+    if (!line.client) line.client = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
+    SocialContinuation continuation = job(*line.client);
     if (!continuation) return;
     const std::lock_guard lock(lock_);
     ready_.push_back(std::move(continuation));
@@ -162,7 +180,7 @@ void SocialHub::followSignIn(const Ui& ui) {
       if (area.forget) area.forget(*this);
   }
   refreshLists();
-  if (ui.page == Page::Studio) refresh({SocialList::Creations});
+  refresh({SocialList::Creations});  // the start page lists the rider's worlds
   if (ui.page == Page::Group) refresh({SocialList::Group});
 }
 
@@ -177,7 +195,9 @@ void SocialHub::pump(Ui& ui) {
   if (started_) {
     runReady(ui);
     followSignIn(ui);
+    withdrawals.step(*this);
     refreshAfterAWhile();
+    followBuiltWorlds(*this, ui);
   }
   for (const SocialArea& area : allSocialAreas())  // behind the answers, which they complete
     if (area.step) area.step(*this);
@@ -192,7 +212,13 @@ void SocialHub::hideFoundersCard() {
 
 void SocialHub::askToStop() {
   stop_.request_stop();
-  worker_.askToStop();
+  questions_.worker.askToStop();
+  files_.worker.askToStop();
+}
+
+bool SocialHub::joinUntil(double nowSeconds) {
+  const bool ended = questions_.worker.joinUntil(nowSeconds);
+  return files_.worker.joinUntil(nowSeconds) && ended;
 }
 
 }  // namespace pvw

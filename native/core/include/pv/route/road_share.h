@@ -12,14 +12,19 @@ struct ShareRecord {
   std::string shareId;    // at the communities service; "": never shared
   std::string sharedBy;   // the rider it came from; "" for a road of the rider's own
   bool uploaded = false;  // its GPX file is there too
+  std::string owner = {};  // the account that shared it from here; "" when that wasn't noted
 };
 ShareRecord readShareRecord(const std::string& routes, std::string_view road);
 [[nodiscard]] bool writeShareRecord(const std::string& routes, std::string_view road, const ShareRecord& record);
 
+std::string roadLine(double distanceM, double ascentM, bool imperial);  // "12.3 km · ↑ 456 m"
+
 // What is sent about a road: its name, a line with its figures, and where it begins.
 Json roadCreation(const Json& summary, bool imperial);
 
-// Keeps another rider's road. One that is here already stays as it is, with whom it came from.
-RouteImportResult keepSharedRoad(const std::string& routes, std::string_view gpx, const ShareRecord& from, double now);
+// Keeps another rider's road, under the name that it was shared with; "": as its file has it. One that is
+// here already stays as it is, with whom it came from.
+RouteImportResult keepSharedRoad(const std::string& routes, std::string_view gpx, const ShareRecord& from,
+                                 const std::string& name, double now);
 
 }  // namespace pv
