@@ -61,7 +61,8 @@ void startStudio(App& app) {
 
 PlaceObjects askForStudioEdits(App& app, const std::string& worldId) {
   const Options& options = app.options;
-  if (options.noEdits || app.editing.worldOpen || !(app.run.servicesStarted || options.editsSample)) return {};
+  if (options.noEdits || app.editing.worldOpen || !(app.run.servicesStarted || options.editsSample))
+    return {};
   const RideEditsInput input{.worldId = worldId,
                              .session = app.services.account ? app.services.account->sessionToken() : "",
                              .keptFolder = draftsFolder(),

@@ -17,8 +17,8 @@ struct App;
 
 void startStudio(App& app);  // lends the program's parts to the land studio
 
-// Asks what riders built in a world. Answers what puts it on the built stage, for the thread that builds it; empty when
-// nothing shall be placed.
+// Asks what riders built in a world. Answers what puts it on the built stage, for the thread that builds it;
+// empty when nothing shall be placed.
 using PlaceObjects = std::function<pv::CreatorBatches(const pv::SceneData& stage)>;
 PlaceObjects askForStudioEdits(App& app, const std::string& worldId);
 

@@ -39,8 +39,7 @@ void addModels(const Target& to, const pv::CreatorModelBatch& batch) {
   if (!batch.model || !batch.model->glb || batch.instances.empty()) return;
   PrimitiveList& primitives = to.world.creators.models[batch.model];
   if (!primitives) {
-    primitives =
-        uploadModel(to.log, to.textures, *batch.model->glb, batch.model->meshes, "creator");
+    primitives = uploadModel(to.log, to.textures, *batch.model->glb, batch.model->meshes, "creator");
   }
   ModelRow row;
   if (primitives->empty() || !fillRow(to.log, row, batch, "creator instances")) return;
@@ -55,8 +54,8 @@ void applyCreatorBatches(Renderer& renderer, const pv::CreatorBatches& batches, 
   applyCreatorBatches(renderer.log, renderer.textures, renderer.world, batches, files);
 }
 
-void applyCreatorBatches(RenderLog& log, TextureStore& textures, GpuWorld& world, const pv::CreatorBatches& batches,
-                         pv::Files& files) {
+void applyCreatorBatches(RenderLog& log, TextureStore& textures, GpuWorld& world,
+                         const pv::CreatorBatches& batches, pv::Files& files) {
   const Target to = {log, textures, world};
   CreatorObjects& creators = world.creators;
   if (!creators.firstRows) creators.firstRows = {world.cards.size(), world.models.size()};

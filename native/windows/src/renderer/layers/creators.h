@@ -8,7 +8,7 @@ namespace pvw {
 // world is shown. What cannot be uploaded is left out and named in the log.
 void applyCreatorBatches(Renderer& renderer, const pv::CreatorBatches& batches, pv::Files& files);
 // The same for a world that isn't shown yet, on the thread that prepares it.
-void applyCreatorBatches(RenderLog& log, TextureStore& textures, GpuWorld& world, const pv::CreatorBatches& batches,
-                         pv::Files& files);
+void applyCreatorBatches(RenderLog& log, TextureStore& textures, GpuWorld& world,
+                         const pv::CreatorBatches& batches, pv::Files& files);
 
 }  // namespace pvw
