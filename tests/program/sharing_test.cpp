@@ -1,5 +1,8 @@
 #include "social/sharing.h"
 #include "gpx/road_sharing.h"
+
+#include <algorithm>
+
 #include "platform/system.h"
 #include "pv/route/road_share.h"
 #include "pv/training/workout_library.h"
