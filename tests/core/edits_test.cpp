@@ -64,13 +64,64 @@ TEST(edits, documentsOfOthersKeepWhatIsUnknown) {
   EXPECT_FALSE(EditDoc::parse("{", source));
 }
 
+EditDoc copyOf(const EditDoc& doc, EditDoc::History history = EditDoc::History::With) {
+  return EditDoc::parse(doc.text(history), source).value();
+}
+
+// "a60 b61": each object with its latitude.
+std::string objectsOf(const EditDoc& doc) {
+  std::string text;
+  for (const EditPlacement& placed : readEditPlacements(doc.toJson(EditDoc::History::Without)))
+    text += (text.empty() ? "" : " ") + placed.id + std::to_string(std::lround(placed.object.lat));
+  return text;
+}
+
+TEST(edits, twoCopiesAreJoined) {
+  const auto with = EditDoc::History::With, without = EditDoc::History::Without;
+  using Change = void (*)(EditDoc&);
+  const Change nothing = [](EditDoc&) {};
+  const Change addC = [](EditDoc& doc) { doc.add(crate(), "c"); };
+  const Change addD = [](EditDoc& doc) { doc.add(crate(), "d"); };
+  const Change removeA = [](EditDoc& doc) { doc.remove("a"); };
+  const Change moveA = [](EditDoc& doc) { doc.update("a", crate(70)); };
+  const Change undo = [](EditDoc& doc) { doc.undo(); };
+  const Change dragOn = [](EditDoc& doc) { doc.update("b", crate(72), EditDoc::Step::Continued); };
+  const struct {
+    const char* name;
+    Change here, there;
+    EditDoc::History published;
+    const char* objects;
+    int steps;  // that joining added
+  } cases[] = {
+      {"nothing was changed", nothing, nothing, with, "a60 b61", 0},
+      {"both placed something", addC, addD, with, "a60 b61 c60 d60", 1},
+      {"one removed what the other left alone", addC, removeA, with, "b61 c60", 1},
+      {"removed here", removeA, addD, with, "b61 d60", 1},
+      {"moved here, removed there", moveA, removeA, with, "a70 b61", 1},
+      {"a published step was taken back here", undo, addD, with, "a60 b60 d60", 1},
+      {"the hand went on after a save", dragOn, addD, with, "a60 b72 d60", 1},
+      {"a copy without its history", addC, addD, without, "a60 b61 c60 d60", 1},
+      {"a copy without its history, removed there", addC, removeA, without, "a60 b61 c60", 2},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    EditDoc mine("w", source);
+    mine.add(crate(), "a");
+    mine.add(crate(), "b");
+    mine.update("b", crate(61), EditDoc::Step::Continued);
+    EditDoc theirs = copyOf(mine);
+    ++clockMs;
+    one.here(mine);
+    one.there(theirs);
+    EditDoc joined = join(mine, copyOf(theirs, one.published));
+    EXPECT_EQ(objectsOf(joined), one.objects);
+    for (int step = 0; step < one.steps; ++step) EXPECT_TRUE(joined.undo());
+    EXPECT_EQ(objectsOf(joined), objectsOf(theirs));
+  }
+}
+
 TEST(edits, drafts) {
   EXPECT_EQ(draftFileName("practice:a/b\\c"), "draft-practice~a~b~c.json");
-  EXPECT_EQ(chooseDocSource({.draftValid = true, .serverValid = true, .draftBase = 4, .serverRevision = 5}),
-            DocSource::Server);
-  EXPECT_EQ(chooseDocSource({.draftValid = true, .serverValid = true, .draftBase = 5, .serverRevision = 5}),
-            DocSource::Draft);
-  EXPECT_EQ(chooseDocSource({.practice = true, .serverValid = true}), DocSource::New);
   EXPECT_EQ(saveErrorText(500, "", "", "this PC"), "Not saved: the server answered 500.");
   EXPECT_TRUE(saveBody(EditDoc("w", source), -1).starts_with(R"({"base":-1,"doc":{"format":)"));
 }

@@ -151,6 +151,10 @@ TEST(home, worldsOfRidersStandBehindTheCatalogue) {
   EXPECT_EQ(packageTitle(scene.worlds, "p2", ""), "Mine 2: renamed  ·  part 2 of 2");
   EXPECT_EQ(findNumberedWorld(scene.worlds, "Mine ", 2, ""), 2);
   EXPECT_EQ(findNumberedWorld(scene.worlds, "Mine ", 2, "mine"), -1);
+
+  scene.worlds.deleted = {"mine"};  // the service's list has it for a while yet
+  EXPECT_TRUE(refreshOwnWorlds(scene.worlds, sources));
+  EXPECT_EQ(ids(), "c a b ");
 }
 
 // What stands in the cache: a manifest, and whether its package is there too.

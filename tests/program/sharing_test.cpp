@@ -1,9 +1,12 @@
 #include "captures/sample_rider.h"
 #include "gpx/road_sharing.h"
+
+#include <algorithm>
+
 #include "platform/system.h"
 #include "pv/route/road_share.h"
 #include "pv/training/workout_library.h"
-#include "social/sharing.h"
+#include "pv/world/files.h"
 #include "social/social_hub.h"
 #include "standin/standin.h"
 #include "ui/screens/studio_screens.h"
@@ -17,7 +20,8 @@ using pvw::Action, pvw::Page, pvw::Sheet;
 
 // A rider at a PC of their own: roads, one workout, the screens.
 struct Rider {
-  Rider(const support::StandIn& server, const support::TemporaryHome& home, const std::string& who, bool offline = false)
+  Rider(const support::StandIn& server, const support::TemporaryHome& home, const std::string& who,
+        bool offline = false, const std::string& dataFolder = "")
       : name(who) {
     pvw::SocialHost& host = hub.host;
     pvw::signInSample(account, {.name = who, .email = who, .token = "rider=" + who});
@@ -29,7 +33,7 @@ struct Rider {
       keptFrom = by + ": " + pv::jsonStringOr(document["title"], "");
       return std::string();
     };
-    hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = offline});
+    hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = dataFolder, .offline = offline});
     screen.frame.community = &hub.state;
     settle();
   }
@@ -81,6 +85,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   support::StandIn server("");
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
   const std::string road = importHill(ada);
+  ASSERT_TRUE(pv::renameRoute(ada.hub.host.roads, road, "Ada's hill"));
   ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
   ada.settle();
   const std::string group = ada.hub.state.open.group.id;
@@ -96,11 +101,12 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   EXPECT_TRUE(pv::readShareRecord(ada.hub.host.roads, road).uploaded);
 
   bo.openGroup(group);
-  bo.click("Hill");
+  bo.click("Ada's hill");
   bo.waitFor("Add to my roads");
   bo.click("Add to my roads");
   EXPECT_EQ(bo.openedRoad, road);
   EXPECT_EQ(pv::readShareRecord(bo.hub.host.roads, road).sharedBy, "Ada");
+  EXPECT_EQ(pv::jsonStringOr(pv::loadRouteSummary(bo.hub.host.roads, road)["name"], ""), "Ada's hill");
 
   // It stays Ada's.
   pvw::openShareToGroups(bo.screen.ui, "route", road, "Hill");
@@ -108,11 +114,48 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   bo.click("Save");
   EXPECT_EQ(bo.hub.state.share.message, "Only its owner shares this road.");
 
-  pvw::withdrawShared(ada.hub, pv::readShareRecord(ada.hub.host.roads, road).shareId);
+  ada.hub.withdrawals.add(pv::readShareRecord(ada.hub.host.roads, road).shareId, "");
   EXPECT_TRUE(support::within(5, [&] {
+    ada.settle();
     bo.openGroup(group);
     return bo.hub.state.open.creations.empty();
   }));
+}
+
+TEST(sharing, aRoadThatWasDeletedWithoutANetworkIsWithdrawnOnceItsOwnerIsBack) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  const std::string pc = home.file("pc");
+  const auto withdrawals = [&] {
+    return std::ranges::count_if(server.takeRequests(),
+                                 [](const std::string& line) { return line.starts_with("DELETE /social"); });
+  };
+  {
+    Rider ada(server, home, "Ada", false, pc);
+    const std::string road = importHill(ada);
+    pvw::SocialClient client(server.url());
+    const pvw::SharedRoad shared =
+        pvw::publishRoad(client, ada.hub.session(), pvw::shelfOf(ada.hub.host.roads, ada.hub.host.rider), road);
+    ASSERT_FALSE(shared.id.empty()) << shared.error;
+    const pv::ShareRecord record = pv::readShareRecord(ada.hub.host.roads, road);
+    EXPECT_EQ(record.rider, "Ada");
+    server.queue(R"([{"for": "DELETE /social", "status": 503}])");
+    ada.hub.withdrawals.add(record.shareId, record.rider);
+    EXPECT_TRUE(support::within(5, [&] { return ada.settle(), withdrawals() == 1; }));
+  }
+  {
+    Rider bo(server, home, "Bo", false, pc);  // the service would tell him that there is no such road
+    for (int i = 0; i < 20; ++i) bo.settle();
+    EXPECT_EQ(withdrawals(), 0);
+  }
+  for (const int expected : {1, 0}) {
+    Rider ada(server, home, "Ada", false, pc);
+    EXPECT_TRUE(support::within(5, [&] {
+      ada.settle();
+      return pv::readJsonFile(pc + "/withdrawn.json")["shares"].size() == 0;
+    }));
+    EXPECT_EQ(withdrawals(), expected);
+  }
 }
 
 TEST(sharing, aWorldIsBuiltForARoad) {
@@ -128,6 +171,11 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   ada.click("Build its world");
   ada.click("Upload and build");
   ada.waitFor("Planting and building the world");
+  // One question without an answer ends nothing.
+  server.queue(R"([{"for": "GET /social/v1/creations/", "status": 503}])");
+  ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "build-refresh"});
+  EXPECT_TRUE(support::within(5, [&] { return ada.settle(), !ada.hub.state.library.buildMessage.empty(); }));
+  EXPECT_TRUE(ada.screen.canvas.placeOf("Planting and building the world"));
   ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "build-refresh"});
   ada.waitFor("▶  Ride with its world");
   ada.click("▶  Ride with its world");

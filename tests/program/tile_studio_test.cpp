@@ -122,6 +122,51 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   EXPECT_EQ(pc.lands().size(), 1u);
 }
 
+TEST(tile_studio, aLandThatWasChangedOnTwoPcsBecomesTwo) {
+  support::StandIn server("");
+  Studio here(server.url()), there(server.url());
+  here.makeLand("Hills");
+  here.token = there.token = "as:Ana";
+  const auto drawRoad = [](Studio& pc, double y) {
+    tile::TileDoc doc = *pc.stored(pc.lands()[0].id);
+    doc.road.points = {{2000, y}, {8000, y}};
+    doc.updatedAt += y / 1000;  // the clocks of two PCs
+    ASSERT_TRUE(tile::saveTile(pc.folder(), doc, nullptr));
+  };
+  const auto roads = [](Studio& pc) {
+    std::set<std::string> found;
+    for (const pvw::TileListEntry& land : pc.lands())
+      found.insert(land.name + " " + std::to_string(std::lround(pc.stored(land.id)->road.points[0].y)));
+    return found;
+  };
+  const auto synced = [&](Studio& pc) {
+    return pc.until(
+        [&] { return !pc.lands().empty() && !pvw::tiles::unsynced(*pc.stored(pc.lands()[0].id)); });
+  };
+  // The first save arrives without an answer; the rider goes on. That is nobody else's work.
+  server.queue(R"([{"for": "PUT /social/v1/tiles", "cut": 0}])");
+  here.ask("close");
+  ASSERT_TRUE(here.until([&] { return bool(here.stored(here.lands()[0].id)->extra[pvw::tiles::sentAt]); }));
+  drawRoad(here, 4000);
+  here.ask("open", here.lands()[0].id);
+  here.ask("close");
+  ASSERT_TRUE(synced(here));
+  there.rider.ui.showPage(pvw::Page::Studio);
+  ASSERT_TRUE(synced(there));
+  EXPECT_EQ(roads(there), std::set<std::string>{"Hills 4000"});
+
+  drawRoad(here, 6000);
+  drawRoad(there, 7000);
+  here.ask("open", here.lands()[0].id);
+  here.ask("close");
+  ASSERT_TRUE(synced(here));
+  there.ask("open", there.lands()[0].id);
+  there.ask("close");
+  ASSERT_TRUE(there.until([&] { return there.lands().size() == 2; }));
+  EXPECT_EQ(roads(there), (std::set<std::string>{"Hills 7000", "Hills copy 6000"}));
+  EXPECT_TRUE(there.notice.starts_with("“Hills” was changed on two PCs.")) << there.notice;
+}
+
 TEST(tile_studio, heightsSurviveTheirWayAndDamageIsSeen) {
   tile::Heights heights(std::size_t{tile::gridSize} * tile::gridSize, 300.0f);
   heights[7] = 12.3f;

@@ -15,12 +15,12 @@ TEST(your_roads, aSharedRoadIsKeptWithWhoSharedIt) {
   ASSERT_TRUE(pv::readFile(support::fixture("hill.gpx"), bytes));
   const std::string routes = pvw::routesFolder(), gpx(bytes.begin(), bytes.end());
   pvw::YourRoads roads;
-  const std::string id = pv::keepSharedRoad(routes, gpx, {"rt-0123456789abcdef", "Ada", true}, 1).id;
+  const std::string id = pv::keepSharedRoad(routes, gpx, {"rt-0123456789abcdef", "Ada", true}, "", 1).id;
   roads.reload();
   ASSERT_EQ(roads.find(id), 0);
   EXPECT_EQ(roads.titleOf(id), "Hill");
   EXPECT_EQ(roads.all()[0].profile.climbs.size(), 2u);
-  EXPECT_EQ(pv::keepSharedRoad(routes, gpx, {"rt-fedcba9876543210", "Bo", true}, 1).id, id);
+  EXPECT_EQ(pv::keepSharedRoad(routes, gpx, {"rt-fedcba9876543210", "Bo", true}, "", 1).id, id);
   EXPECT_EQ(pv::readShareRecord(routes, id).sharedBy, "Ada");
 
   ASSERT_TRUE(pv::deleteRoute(routes, id));
@@ -30,9 +30,9 @@ TEST(your_roads, aSharedRoadIsKeptWithWhoSharedIt) {
 
   // The rider's own, though another rider shares the same one.
   ASSERT_TRUE(pv::importRouteFile(routes, support::fixture("hill.gpx"), 1).ok);
-  EXPECT_TRUE(pv::keepSharedRoad(routes, gpx, {"rt-0123456789abcdef", "Ada", true}, 1).ok);
+  EXPECT_TRUE(pv::keepSharedRoad(routes, gpx, {"rt-0123456789abcdef", "Ada", true}, "", 1).ok);
   EXPECT_EQ(pv::readShareRecord(routes, id).sharedBy, "");
-  EXPECT_FALSE(pv::keepSharedRoad(routes, "<html>", {"rt-0123456789abcdef", "Ada", true}, 1).ok);
+  EXPECT_FALSE(pv::keepSharedRoad(routes, "<html>", {"rt-0123456789abcdef", "Ada", true}, "", 1).ok);
 }
 
 TEST(your_roads, theirPagesShowTheClimbsThatAreRidden) {

@@ -6,6 +6,7 @@ server runs.
 import re
 
 from answers import json_answer
+from backends import tiles
 from backends.social import BASE, refuse, rider, signed_in
 
 
@@ -46,9 +47,14 @@ def get_worlds(request, who):
     worlds = request.memory.area("edits")
     own = [world for world, saved in worlds.items() if saved["owner"] == who["id"]]
     made = own if "six-gap-choestoe" in worlds else ["six-gap-choestoe", *own]
+    built = [creation for creation in request.memory.area("creations").values()
+             if creation["owner"] == who["id"] and creation.get("build", {}).get("asked", 0) >= len(tiles.STEPS)]
     return json_answer({
         "me": {"staff": False}, "roads": [],
-        "made": [{"id": world, "title": world.replace("-", " ").title()} for world in made],
+        "made": [{"id": creation["build"]["world"], "title": creation["title"], "road": creation["body"].get("route", "")}
+                 for creation in built] +
+                [{"id": world, "title": world.replace("-", " ").title()} for world in made
+                 if world not in [creation["build"]["world"] for creation in built]],
         "edits": [{"world": world, "objects": len(worlds[world]["doc"].get("objects", {}))} for world in own]})
 
 

@@ -137,14 +137,13 @@ std::vector<EditPlacement> EditDoc::objects() const {
 
 std::string EditDoc::add(const PlacedObject& object, std::string id) {
   if (id.empty()) id = makeId("o", source_.random);
-  commit(makeStep("object.add", id, {}, writePlacedObject(object, {})));
+  put(id, writePlacedObject(object, {}));
   return id;
 }
 
 bool EditDoc::remove(const std::string& id) {
-  const Json* value = objectAt(id);
-  if (!value) return false;
-  commit(makeStep("object.remove", id, *value, {}));
+  if (!objectAt(id)) return false;
+  put(id, {});
   return true;
 }
 
@@ -178,7 +177,7 @@ std::string EditDoc::duplicate(const std::string& id, double eastM) {
   Json value = writePlacedObject(*object, {});
   if (const Json meta = (*objectAt(id))["meta"]) value.set("meta", deepCopy(meta));
   const std::string copy = makeId("o", source_.random);
-  commit(makeStep("object.add", copy, {}, value));
+  put(copy, value);
   return copy;
 }
 
@@ -191,6 +190,12 @@ void EditDoc::commit(Json step) {
   history_.push_back(step);
   cursor_ = history_.size();
   finish(step);
+}
+
+void EditDoc::put(const std::string& id, const Json& value) {
+  const Json* known = objectAt(id);
+  const Json before = known ? *known : Json();
+  commit(makeStep(!known ? "object.add" : value ? "object.update" : "object.remove", id, before, value));
 }
 
 bool EditDoc::undo() {

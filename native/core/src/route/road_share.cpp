@@ -38,17 +38,22 @@ bool writeShareRecord(const std::string& routes, std::string_view road, const Sh
   return writeJsonAtomically(path, members);
 }
 
+std::string roadLine(double distanceM, double ascentM, bool imperial) {
+  return distanceText(distanceM, imperial, 1) + " · ↑ " + heightText(ascentM, imperial);
+}
+
 Json roadCreation(const Json& summary, bool imperial) {
-  const std::string line = distanceText(summary["totalDistance"].asNumber().value_or(0), imperial, 1) + " · ↑ " +
-                           heightText(summary["elevationGain"].asNumber().value_or(0), imperial);
+  const std::string line = roadLine(summary["totalDistance"].asNumber().value_or(0),
+                                    summary["elevationGain"].asNumber().value_or(0), imperial);
   return routeShareBody(summary, jsonStringOr(summary["name"], "My route"), line);
 }
 
 RouteImportResult keepSharedRoad(const std::string& routes, std::string_view gpx, const ShareRecord& from,
-                                 double now) {
+                                 const std::string& name, double now) {
   const std::string rider = from.sharedBy.empty() ? "a rider" : from.sharedBy;
   RouteImportResult kept = importRoute(routes, gpx, "Road from " + rider, now);
   if (!kept.ok || kept.wasHere) return kept;
+  if (!name.empty()) (void)renameRoute(routes, kept.id, name);  // the file's own name will do
   if (writeShareRecord(routes, kept.id, {from.shareId, rider, true})) return kept;
   (void)deleteRoute(routes, kept.id);  // it would pass for the rider's own
   return {false, "", "The road could not be kept on this PC.", {}};

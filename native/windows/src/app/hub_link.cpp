@@ -5,7 +5,6 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/version.h"
-#include "social/sharing.h"
 #include "training/hub_host.h"
 
 namespace pvw {
@@ -25,7 +24,7 @@ void attachHub(App& app) {
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
-  host.onWorkoutDeleted = [&app](const std::string& id) { withdrawShared(app.socialScreens, id); };
+  host.onWorkoutDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); };
   services.hub.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
   services.hub.versionLine = pv::appVersion;
   services.hub.acceptDroppedFiles();

@@ -56,6 +56,7 @@ void askAllToStop(App& app) {
   app.multiplayer.endRide();
   app.rooms.askToStop();
   app.updates.updater.askToStop();
+  app.edits.askToStop();
   app.editing.editor.askToStop();
   app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
@@ -81,6 +82,7 @@ bool joinAll(App& app) {
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.rooms.joinUntil(deadline);
   ended &= app.updates.updater.joinUntil(deadline);
+  ended &= app.edits.joinUntil(deadline);
   ended &= app.editing.editor.joinUntil(deadline);
   ended &= app.editing.sample.joinUntil(deadline);
   if (app.run.servicesStarted) ended &= app.services.hub.joinUntil(deadline);

@@ -26,6 +26,7 @@ void forgetWorld(App& app, const std::string& worldId) {
     ids.insert(ids.end(), stages->second.begin(), stages->second.end());
     worlds.list.stages.erase(stages);
   }
+  worlds.deleted.insert(ids.begin(), ids.end());
   pv::SweepRequest request;
   request.worlds = ids;
   app.loader.post([root = cacheRoot(app.options), request] { storageJob(root, request); });

@@ -8,10 +8,12 @@
 #include "app/world_change.h"
 #include "home/home.h"
 #include "platform/clipboard.h"
+#include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/system.h"
 #include "platform/web_page.h"
 #include "pv/base/format.h"
+#include "pv/base/text.h"
 #include "pv/base/url.h"
 #include "pv/social/race.h"
 #include "pv/training/program.h"
@@ -100,17 +102,41 @@ std::vector<SocialChoice> ownTraining(const TrainingHub& hub) {
   return own;
 }
 
-// Worlds that were built for the rider's roads stand with those of other riders.
+bool isBuilt(const std::string& world) {
+  return world.starts_with("gen-");
+}
+
+// Worlds that were built for riders' roads: the rider's own, then those that others share in the rider's
+// groups.
 std::vector<OwnWorldEntry> roadWorlds(const App& app) {
   std::vector<OwnWorldEntry> worlds;
-  for (const CreationRow& made : app.socialScreens.state.creations.rows) {
-    if (made.roadId.empty() || !made.worldId.starts_with("gen-")) continue;
-    OwnWorldEntry& world = worlds.emplace_back();
-    world.id = made.worldId;
-    world.title = made.title;
-    world.subtitle = made.audience;
-    world.owner = "you";
+  const SocialState& social = app.socialScreens.state;
+  for (const BuiltRoad& road : social.built.roads) {
+    const OwnWorldEntry whole = {.id = road.id,
+                                 .title = road.title,
+                                 .subtitle = "Built from your road",
+                                 .distanceM = road.distanceM,
+                                 .ascentM = road.ascentM,
+                                 .owner = "you",
+                                 .packages = road.parts};
+    worlds.push_back(whole);
+    for (std::size_t i = 0; i < road.parts.size(); ++i)
+      worlds.push_back(
+          {.id = road.parts[i],
+           .title = road.title + pv::formatString(" · part %zu of %zu", i + 1, road.parts.size()),
+           .subtitle = whole.subtitle,
+           .owner = "you",
+           .part = true});
   }
+  for (const CreationRow& made : social.creations.rows)
+    if (made.isWorld && isBuilt(made.worldId))
+      worlds.push_back({.id = made.worldId, .title = made.title, .subtitle = made.audience, .owner = "you"});
+  for (const pv::social::TourRoad& road : social.tours.roads)
+    if (isBuilt(road.world))
+      worlds.push_back({.id = road.world,
+                        .title = road.title,
+                        .subtitle = road.mine ? "Built by you" : "Built by " + road.creatorName,
+                        .owner = road.mine ? "you" : road.creatorName});
   return worlds;
 }
 
@@ -123,7 +149,12 @@ void lendCreations(App& app, SocialHost& host) {
   host.rideBuiltWorld = [&app](const pv::social::WorldBuild& build) {
     // A long road has a world for each of its parts.
     if (!build.stages.empty()) app.worlds.list.stages[build.road] = build.stages;
-    openMadeWorld(app, build.stages.empty() ? build.world : build.road, app.roads.titleOf(build.road), MadeFrom::road);
+    const std::string& world = build.stages.empty() ? build.world : build.road;
+    if (!findWorld(app, world)) {
+      app.socialScreens.refresh({SocialList::Creations});
+      app.ui.tell("Your road is ready: it is being added to Ride, under your worlds.");
+    }
+    openMadeWorld(app, world, app.roads.titleOf(build.road), MadeFrom::road);
   };
   host.training = [&hub](const std::string& id) { return hub.documentOf(id); };
   host.hasTraining = [&hub](const pv::Json& document) { return hasTraining(hub, document); };
@@ -189,9 +220,11 @@ SocialHost makeSocialHost(App& app) {
 
 void startSocialScreens(App& app) {
   const Options& options = app.options;
+  const bool webStudio = !pv::parseBaseUrl(options.studioBase).none();
   app.socialScreens.host = makeSocialHost(app);
   app.front.ownWorlds.push_back([&app] { return roadWorlds(app); });
-  app.socialScreens.start({options.socialBase, options.studioBase, platform::dataFolder(), options.offline});
+  app.socialScreens.start(
+      {options.socialBase, webStudio ? options.studioBase : "", platform::dataFolder(), options.offline});
 }
 
 }  // namespace pvw

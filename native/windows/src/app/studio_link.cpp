@@ -1,5 +1,7 @@
 #include "app/studio_link.h"
 
+#include <cmath>
+
 #include "app/app.h"
 #include "app/made_worlds.h"
 #include "app/world_folders.h"
@@ -47,11 +49,44 @@ void fillHost(App& app, TileStudioHost& host) {
 void startStudio(App& app) {
   const Options& options = app.options;
   fillHost(app, app.studio.host);
-  app.front.ownWorlds.push_back([&app] { return landWorlds(app.studio.state); });
+  // Before the other sources, which know such a world by its id alone.
+  app.front.ownWorlds.insert(app.front.ownWorlds.begin(), [&app] { return landWorlds(app.studio.state); });
   app.studio.start({.folder = pv::joinPath(platform::dataFolder(), "tiles"),
                     .socialBase = options.offline ? "" : options.socialBase,
                     .gpu = app.graphics.device.gpu,
                     .shaderCacheFolder = pv::joinPath(cacheRoot(options), "shaders")});
+}
+
+PlaceObjects askForStudioEdits(App& app, const std::string& worldId) {
+  const Options& options = app.options;
+  if (options.noEdits || app.editing.worldOpen || !(app.run.servicesStarted || options.editsSample))
+    return {};
+  const RideEditsInput input{.worldId = worldId,
+                             .session = app.rider.sessionToken(),
+                             .keptFolder = draftsFolder(),
+                             .offline = options.offline,
+                             .sample = {}};
+  const bool asks = !options.editsSample && !options.offline;
+  const std::shared_ptr<const EditsAnswer> asked = asks ? app.edits.ask(options.socialBase, input) : nullptr;
+
+  return [&app, input, asked](const pv::SceneData& stage) {
+    const Options& given = app.options;
+    const double begun = platform::nowSeconds();
+    Store assets(given.studioBase, cacheRoot(given), app.stores.stop.get_token());
+    assets.contentFolder = contentFolder();
+    assets.offline = given.offline;
+    RideEditsInput edits = input;
+    if (given.editsSample) edits.sample = pv::edits::makeSampleEdits(stage, given.startAtM);
+
+    RideEditsReport report;
+    pv::CreatorBatches batches = applyWorldEdits(stage, edits, asked.get(), assets, report);
+    const double ms = std::round((platform::nowSeconds() - begun) * 1000);
+    const pv::Json json = editsReportJson(report).set("ms", ms).set("sample", given.editsSample);
+    app.log.event("creator-objects", json);
+    app.edits.setReport(json);
+    if (const std::string text = editsReportText(report); !text.empty()) say(text);
+    return batches;
+  };
 }
 
 bool landTakes(App& app, const platform::WindowEvent& event) {

@@ -1,7 +1,14 @@
 #pragma once
+#include <functional>
+#include <string>
+
+#include "pv/stage/creator_batches.h"
 
 namespace platform {
 struct WindowEvent;
+}
+namespace pv {
+struct SceneData;
 }
 
 namespace pvw {
@@ -9,6 +16,11 @@ namespace pvw {
 struct App;
 
 void startStudio(App& app);  // lends the program's parts to the land studio
+
+// Asks what riders built in a world. Answers what puts it on the built stage, for the thread that builds it;
+// empty when nothing shall be placed.
+using PlaceObjects = std::function<pv::CreatorBatches(const pv::SceneData& stage)>;
+PlaceObjects askForStudioEdits(App& app, const std::string& worldId);
 
 // What the rider does over the open land. True when it was for the land alone.
 bool landTakes(App& app, const platform::WindowEvent& event);

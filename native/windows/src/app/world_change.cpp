@@ -6,6 +6,7 @@
 #include "app/renderer_setup.h"
 #include "app/session_log.h"
 #include "app/stage_upload.h"
+#include "app/studio_link.h"
 #include "captures/share_card.h"
 #include "diagnostics/report.h"
 #include "gpx/road_world.h"
@@ -43,9 +44,12 @@ WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
       return buildRoadWorld(input, app.worldLoad, app.errors);
     };
   }
-  return [&app, &store = ensureRideStore(app), input = prepareInput(app.options, worldId)] {
+  return [&app, &store = ensureRideStore(app), input = prepareInput(app.options, worldId),
+          place = askForStudioEdits(app, worldId)] {
     std::shared_ptr<pv::SceneData> stage = loadWorld(store, input, app.worldLoad, app.errors).stage;
-    if (stage) placeStudioEdits(app, *stage);
+    if (!stage || !place) return stage;
+    app.worldLoad.setStatus("Placing what was built in the Studio…");
+    app.edits.set(place(*stage));
     return stage;
   };
 }

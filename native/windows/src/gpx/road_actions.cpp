@@ -8,7 +8,6 @@
 #include "gpx/open_file.h"
 #include "platform/dialogs.h"
 #include "pv/route/road_share.h"
-#include "social/sharing.h"
 
 namespace pvw {
 namespace {
@@ -42,7 +41,7 @@ void renameRoad(App& app, const std::string& id, const std::string& name) {
 void deleteRoad(App& app, const std::string& id) {
   const pv::ShareRecord shared = pv::readShareRecord(routesFolder(), id);
   const bool gone = pv::deleteRoute(routesFolder(), id);
-  if (gone && shared.sharedBy.empty()) withdrawShared(app.socialScreens, shared.shareId);
+  if (gone && shared.sharedBy.empty()) app.socialScreens.withdrawals.add(shared.shareId, shared.rider);
   app.log.event("gpx-deleted", pv::Json::object().set("route", id).set("ok", gone));
   app.roads.reload();
   if (!gone) app.ui.tell("The route could not be removed from " + routesFolder() + ".");

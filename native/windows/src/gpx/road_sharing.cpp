@@ -59,7 +59,7 @@ SharedRoad fetchRoad(SocialClient& client, const std::string& session, const Roa
       "GET", idPath("/creations/", offer.creation, code.empty() ? "/file" : "/file?code=" + code), {}, "", session);
   if (!file.ok()) return {"", file.message};
   const pv::RouteImportResult kept =
-      pv::keepSharedRoad(shelf.routes, file.text, {offer.creation, offer.sharedBy, true},
+      pv::keepSharedRoad(shelf.routes, file.text, {offer.creation, offer.sharedBy, true}, offer.title,
                          static_cast<double>(platform::nowMs()) / 1000);
   return kept.ok ? SharedRoad{kept.id, ""} : SharedRoad{"", kept.error.empty() ? notKept : kept.error};
 }

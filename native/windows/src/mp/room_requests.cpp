@@ -68,7 +68,7 @@ RoomResult resolveRideCode(SocialClient& client, const RoomDesk& desk, const std
 RoomResult joinGroupRide(SocialClient& client, const RoomDesk& desk, const GroupRideToJoin& group) {
   RoomResult result;
   result.world = pv::jsonStringOr(group.ride["world"], "");
-  if (!fetchWorld(client, desk, {group.creation, group.sharedBy, ""}, result)) return result;
+  if (!fetchWorld(client, desk, {group.creation, group.sharedBy, "", group.roadTitle}, result)) return result;
   result.room = pv::social::rideTargetFromGroupRide(group.ride, group.member);
   result.ok = true;
   return result;

@@ -24,6 +24,7 @@ struct RoomDesk {
   std::function<SharedRoad(SocialClient& client, const std::string& session, const std::string& road)> publishRoad;
   struct Offer {
     std::string creation, sharedBy, code;
+    std::string title = {};  // that it was shared with; "" when it isn't known
   };
   // The kept road's id on this PC.
   std::function<SharedRoad(SocialClient& client, const std::string& session, const Offer& offer)> keepRoad;
@@ -45,7 +46,8 @@ RoomResult resolveRideCode(SocialClient& client, const RoomDesk& desk, const std
 struct GroupRideToJoin {
   pv::Json ride;       // with id, title, world and instance
   bool member = false;  // may take the group's own room
-  std::string creation, sharedBy;  // of the ride's road, for a world that is not here
+  std::string creation = {}, sharedBy = {},
+              roadTitle = {};  // of the ride's road, for a world that is not here
 };
 RoomResult joinGroupRide(SocialClient& client, const RoomDesk& desk, const GroupRideToJoin& group);
 

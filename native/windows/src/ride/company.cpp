@@ -5,11 +5,11 @@
 #include "app/app.h"
 #include "app/servers.h"
 #include "app/world_change.h"
-#include "gpx/road_sharing.h"
 #include "home/front_page.h"
 #include "platform/clipboard.h"
 #include "platform/folders.h"
 #include "pv/route/gpx_import.h"
+#include "social/sharing.h"
 
 namespace pvw {
 namespace {
@@ -37,7 +37,8 @@ std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) 
   if (ride == open.rides.end()) return {};
   pv::Json fields = pv::Json::object();
   fields.set("id", ride->id).set("title", ride->title).set("world", ride->world).set("instance", ride->instance);
-  return GroupRideToJoin{fields, !open.group.role.empty() || open.group.admin, ride->sharedId, ride->sharedBy};
+  return GroupRideToJoin{fields, !open.group.role.empty() || open.group.admin, ride->sharedId, ride->sharedBy,
+                         ride->worldName};
 }
 
 // Roads of the rider's own go along with the ride.

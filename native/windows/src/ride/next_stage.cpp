@@ -5,6 +5,7 @@
 #include "platform/clock.h"
 #include "pv/stage/birds.h"
 #include "pv/world/world_documents.h"
+#include "renderer/layers/creators.h"
 #include "renderer/renderer.h"
 #include "store/store.h"
 
@@ -45,7 +46,11 @@ bool upload(NextStage& next, const StagePreparation& with, Store& store) {
   if (with.compressedTextureDir) gpu.textures.compressInto(*with.compressedTextureDir);
   const UploadTarget target = {gpu.log,          gpu.textures,       gpu.world, with.pipelines,
                                with.kinds.get(), with.shadowMapSize, {}};
-  if (uploadStage(target, next.stage, store)) return true;
+  if (uploadStage(target, next.stage, store)) {
+    // On this stage's own ground, whose beginning the joint may have changed.
+    if (next.place) applyCreatorBatches(gpu.log, gpu.textures, gpu.world, next.place(*next.stage), store);
+    return true;
+  }
   next.error = gpu.log.errors.empty() ? "the graphics card took no stage" : gpu.log.errors.front();
   return false;
 }

@@ -1,9 +1,11 @@
 #pragma once
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 
+#include "pv/stage/creator_batches.h"
 #include "pv/stage/stage_link.h"
 #include "renderer/pipelines.h"
 #include "renderer/stage_joint.h"
@@ -23,6 +25,8 @@ class Store;
 struct NextStage {
   enum class State { loading, loaded, preparing, ready, failed };
   std::string worldId, title;
+  std::function<pv::CreatorBatches(const pv::SceneData& stage)>
+      place;  // what riders built there; may be empty
   std::atomic<State> state = State::loading;
   std::atomic<bool> readsRidden = false;  // the ridden stage must not change meanwhile
 

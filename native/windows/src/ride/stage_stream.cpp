@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "app/studio_link.h"
 #include "app/world_change.h"
 #include "platform/clock.h"
 #include "platform/system.h"
@@ -47,6 +48,7 @@ void load(App& app, const std::string& worldId) {
   app.stages.next = std::make_shared<NextStage>();
   app.stages.next->worldId = worldId;
   app.stages.next->title = worldTitle(app, worldId);
+  app.stages.next->place = askForStudioEdits(app, worldId);
   PrepareInput input = prepareInput(app.options, worldId);
   input.keepRoute = true;
   app.log.event("stage-preload", pv::Json::object().set("world", worldId));

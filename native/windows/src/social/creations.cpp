@@ -3,12 +3,19 @@
 #include <iterator>
 #include <map>
 
+#include "platform/clock.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "pv/route/route_document.h"
+#include "pv/social/rider_text.h"
+#include "pv/world/cache.h"
 #include "social/social_area.h"
 
 namespace pvw {
 namespace {
+
+using pv::social::longestTitle;
+using pv::social::riderText;
 
 std::string text(const pv::Json& object, const char* key, std::string_view fallback = "") {
   return pv::jsonStringOr(object[key], fallback);
@@ -48,7 +55,9 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
                     .worldId = world, .isWorld = true, .roadId = std::move(road)});
   };
   for (const pv::Json& world : made.items())
-    add(text(world, "id"), text(world, "title", "My world"), "Built from your road", text(world, "road"));
+    if (const std::string id = text(world, "id"); pv::isWorldId(id))
+      add(id, riderText(world["title"], longestTitle, "My world"), "Built from your road",
+          text(world, "road"));
   if (worlds["me"]["staff"].asBool().value_or(false)) {
     for (const auto& [world, count] : std::map(placed)) {
       const std::string name = hub.host.worldName ? hub.host.worldName(world) : "";
@@ -69,14 +78,32 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
   return rows;
 }
 
+std::vector<BuiltRoad> readRoads(const pv::Json& worlds) {
+  std::vector<BuiltRoad> roads;
+  for (const pv::Json& road : worlds["roads"].items()) {
+    BuiltRoad built = {.id = text(road, "id"),
+                       .title = riderText(road["title"], longestTitle, "My road"),
+                       .distanceM = pv::finiteNumberOr0(road["distanceM"]),
+                       .ascentM = pv::finiteNumberOr0(road["ascentM"]),
+                       .parts = {}};
+    for (const pv::Json& part : road["stages"].items())
+      if (const std::string id = pv::jsonStringOr(part, ""); pv::isWorldId(id)) built.parts.push_back(id);
+    if (pv::isWorldId(built.id) && built.id.starts_with("gen-") && !built.parts.empty())
+      roads.push_back(std::move(built));
+  }
+  return roads;
+}
+
 void forget(SocialHub& hub) {
   hub.state.creations.rows.clear();
+  hub.state.built.roads.clear();
   hub.state.creations.fetch.loaded = false;
 }
 
 void fetchCreations(SocialHub& hub) {
   SocialFetch& list = hub.state.creations.fetch;
   const std::string session = hub.session();
+  hub.state.built.listAskedAt = platform::nowSeconds();
   if (session.empty()) {
     hub.beginFetch(list);  // an answer that is under way belongs to somebody else
     list.loading = false;
@@ -87,9 +114,10 @@ void fetchCreations(SocialHub& hub) {
     const SocialResult shared = client.requestJson("GET", "/creations", {}, session);
     return [&hub, &list, generation, worlds, shared](Ui&) {
       // One of the two is worth showing.
-      if (SocialHub::takeAnswer(list, generation, worlds.ok() ? worlds : shared))
-        hub.state.creations.rows = readCreations(hub, worlds.ok() ? worlds.body : pv::Json(),
-                                                 shared.ok() ? shared.body : pv::Json());
+      if (!SocialHub::takeAnswer(list, generation, worlds.ok() ? worlds : shared)) return;
+      hub.state.creations.rows =
+          readCreations(hub, worlds.ok() ? worlds.body : pv::Json(), shared.ok() ? shared.body : pv::Json());
+      if (worlds.ok()) hub.state.built.roads = readRoads(worlds.body);
     };
   });
 }

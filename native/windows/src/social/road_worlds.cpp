@@ -1,11 +1,12 @@
 // The worlds that the service builds for riders' roads.
 #include <utility>
 
-#include "gpx/road_sharing.h"
+#include "platform/clock.h"
 #include "pv/base/number.h"
 #include "pv/route/road_share.h"
 #include "pv/social/rider_text.h"
 #include "pv/social/share.h"
+#include "pv/world/cache.h"
 #include "rider/rider.h"
 #include "social/sharing.h"
 #include "social/social_area.h"
@@ -25,12 +26,16 @@ std::string shareIdOf(const SocialHub& hub, const std::string& road) {
 
 void follow(SocialHub& hub, const std::string& road) {
   SocialLibrary& view = hub.state.library;
-  view.shownRoad = road;
-  view.shownBuild = {};
-  view.shownEditable = false;
   const std::string session = hub.session(), shareId = shareIdOf(hub, road);
+  if (std::exchange(view.shownRoad, road) != road || session.empty() || shareId.empty()) {
+    view.shownBuild = {};
+    view.shownEditable = false;
+  }
+  hub.state.built.roadPending = false;
+  hub.state.built.roadAskedAt = platform::nowSeconds();
+  const std::uint32_t request = hub.beginFetch(view.shownFetch);
   if (session.empty() || shareId.empty()) return;
-  hub.post([&hub, session, shareId, request = hub.beginFetch(view.shownFetch)](SocialClient& client) -> SocialContinuation {
+  hub.post([&hub, session, shareId, request](SocialClient& client) -> SocialContinuation {
     const SocialResult answer = client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
     const WorldBuild build = readWorldBuild(true, answer.ok(), answer.body, {});
     bool editable = false;
@@ -38,11 +43,33 @@ void follow(SocialHub& hub, const std::string& road) {
       const SocialResult edits = client.requestJson("GET", idPath("/worlds/", build.world, "/edits"), {}, session);
       editable = edits.ok() && edits.body["canEdit"].asBool().value_or(false);
     }
-    return [&hub, request, build, editable](Ui&) {
+    return [&hub, request, build, editable, answered = answer.ok() || answer.status == 404](Ui&) {
       SocialLibrary& now = hub.state.library;
       if (now.shownFetch.generation != request) return;  // another road is open
+      hub.state.built.roadPending = !answered || build.building;
+      if (!answered) return;  // what was known stays
+      if (now.shownBuild.building && !build.world.empty()) hub.refresh({SocialList::Creations});
       now.shownBuild = build;
       now.shownEditable = editable;
+    };
+  });
+}
+
+// --- the world whose page is open ---
+
+void askWhoEdits(SocialHub& hub, const std::string& world) {
+  BuiltWorlds& view = hub.state.built;
+  view.shownWorld = world;
+  view.editable = false;
+  const std::uint32_t request = hub.beginFetch(view.editableFetch);
+  const std::string session = hub.session();
+  if (session.empty() || !pv::isWorldId(world)) return;
+  hub.post([&hub, session, world, request](SocialClient& client) -> SocialContinuation {
+    const SocialResult edits = client.requestJson("GET", idPath("/worlds/", world, "/edits"), {}, session);
+    const bool editable = edits.ok() && edits.body["canEdit"].asBool().value_or(false);
+    return [&hub, request, editable](Ui&) {
+      BuiltWorlds& now = hub.state.built;
+      if (now.editableFetch.generation == request) now.editable = editable;
     };
   });
 }
@@ -72,10 +99,12 @@ BuilderAnswer askBuilder(SocialClient& client, const std::string& session, const
 void takeBuild(SocialHub& hub, const BuilderAnswer& answer) {
   SocialLibrary& view = hub.state.library;
   view.buildMessage = answer.error;
-  const bool failedBefore = view.generation.status == "failed";
-  view.generation = readWorldBuild(true, answer.error.empty(), answer.generation, answer.credits);
+  if (!answer.error.empty()) return;  // what was known stays; the sheet asks again
+  const bool failedBefore = view.generation.status == "failed", builtBefore = !view.generation.world.empty();
+  view.generation = readWorldBuild(true, true, answer.generation, answer.credits);
   if (view.generation.status == "failed" && !failedBefore)
     hub.log("generation-failed", pv::Json::object().set("text", view.generation.error));
+  if (!view.generation.world.empty() && !builtBefore) hub.refresh({SocialList::Creations});
   if (view.shownRoad == view.buildCreation) view.shownBuild = view.generation;
 }
 
@@ -118,14 +147,16 @@ void order(SocialHub& hub) {
   view.buildBusy = true;
   view.buildMessage.clear();
   const RoadShelf shelf = shelfOf(hub.host.roads, hub.host.rider);
-  hub.post([&hub, shelf, road = view.buildCreation, session = hub.session()](SocialClient& client) -> SocialContinuation {
+  hub.postFile([&hub, shelf, road = view.buildCreation,
+                session = hub.session()](SocialClient& client) -> SocialContinuation {
     std::string error;
     const SharedRoad sent = publishRoad(client, session, shelf, road);
     if (sent.id.empty()) {
       error = sent.error;
     } else {
       const SocialResult answer = client.requestJson("POST", idPath("/creations/", sent.id, "/generate"), {}, session);
-      if (!answer.ok()) error = answer.message.empty() ? "The builder did not take the road." : answer.message;
+      if (!answer.ok())
+        error = answer.message.empty() ? "The builder did not take the road." : answer.message;
     }
     return [&hub, road, error](Ui&) {
       SocialLibrary& now = hub.state.library;
@@ -208,6 +239,8 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
   if (action.kind != Action::Share) return false;
   if (action.text == "road-shown")
     follow(hub, action.text2);
+  else if (action.text == "world-shown")
+    askWhoEdits(hub, action.text2);
   else if (action.text == "build-open")
     open(hub, action);
   else if (action.text == "build-refresh")
@@ -226,7 +259,14 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
 // Who has signed in or out sees the road that is open anew.
 void step(SocialHub& hub) {
   SocialLibrary& view = hub.state.library;
-  if (std::exchange(view.signedIn, hub.state.signedIn) != hub.state.signedIn && !view.shownRoad.empty())
+  if (std::exchange(view.signedIn, hub.state.signedIn) != hub.state.signedIn) {
+    if (!view.shownRoad.empty()) follow(hub, std::string(view.shownRoad));
+    if (!hub.state.built.shownWorld.empty()) askWhoEdits(hub, std::string(hub.state.built.shownWorld));
+  }
+  constexpr double askEvery = 20;  // seconds
+  const BuiltWorlds& built = hub.state.built;
+  if (built.roadPending && platform::nowSeconds() - built.roadAskedAt > askEvery && hub.host.mayAskAgain &&
+      hub.host.mayAskAgain())
     follow(hub, std::string(view.shownRoad));
 }
 

@@ -110,7 +110,7 @@ void saveShare(SocialHub& hub, const UiAction& action) {
   draft.busy = true;
   std::vector<std::string> groups = pv::splitText(action.text2, ',');
   std::erase(groups, "");
-  hub.post([&hub, publish, groups, request = hub.request(),
+  hub.postFile([&hub, publish, groups, request = hub.request(),
             session = hub.session()](SocialClient& client) -> SocialContinuation {
     SharedRoad sent = publish(client, session);
     if (!sent.id.empty()) {
@@ -141,6 +141,11 @@ void takeItem(SocialHub& hub, const SocialResult& answer) {
   if (!item) return showError(hub, opened.message, "This could not be read.");
   opened.item = *item;
   opened.loaded = true;
+  // In the reader's units; the text that came with it has the sender's.
+  const pv::Json length = item->document["distanceM"], climbing = item->document["ascentM"];
+  if (item->kind == "route" && length.asNumber().value_or(0) > 0)
+    opened.item.summary =
+        pv::roadLine(*length.asNumber(), climbing.asNumber().value_or(0), hub.host.rider && hub.host.rider->imperial());
   opened.kept = item->kind == "route" ? static_cast<bool>(pv::loadRouteSummary(hub.host.roads, item->road))
                                       : hub.host.hasTraining && hub.host.hasTraining(item->document);
 }
@@ -186,8 +191,8 @@ void keepItem(SocialHub& hub) {
   if (!mayAsk(hub, opened.message)) return;
   opened.busy = true;
   const RoadShelf shelf = shelfOf(hub.host.roads, hub.host.rider);
-  const RoomDesk::Offer offer = {opened.id, item.by, ""};
-  hub.post([&hub, shelf, offer, session = hub.session()](SocialClient& client) -> SocialContinuation {
+  const RoomDesk::Offer offer = {opened.id, item.by, "", item.title};
+  hub.postFile([&hub, shelf, offer, session = hub.session()](SocialClient& client) -> SocialContinuation {
     return [&hub, id = offer.creation, road = fetchRoad(client, session, shelf, offer)](Ui& ui) {
       takeRoad(hub, ui, id, road);
     };
@@ -237,18 +242,6 @@ void forget(SocialHub& hub) {
 }
 
 }  // namespace
-
-void withdrawShared(SocialHub& hub, const std::string& shareId) {
-  const std::string session = hub.session();
-  if (!pv::isShareId(shareId) || session.empty()) return;
-  hub.post([&hub, shareId, session](SocialClient& client) -> SocialContinuation {
-    const SocialResult answer = client.requestJson("DELETE", idPath("/creations/", shareId), {}, session);
-    return [&hub, shareId, ok = answer.ok() || answer.status == 404](Ui&) {
-      const char* event = pv::shareKind(shareId) == "route" ? "route-withdrawn" : "creation-deleted";
-      hub.log(event, pv::Json::object().set("id", shareId).set("ok", ok));
-    };
-  });
-}
 
 SocialArea sharingArea() { return {.list = SocialList::Creations, .forget = forget, .act = act}; }
 

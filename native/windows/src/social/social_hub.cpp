@@ -29,6 +29,15 @@ namespace {
 
 constexpr const char* offlineText = "Pelvantir is offline (--offline): groups need the network.";
 
+// Worlds become ready while the program runs, and are ordered on other PCs.
+void followBuiltWorlds(SocialHub& hub, const Ui& ui) {
+  const SocialCreations& made = hub.state.creations;
+  if (ui.page != Page::Home || !hub.state.signedIn || made.fetch.loading || !hub.reachable()) return;
+  if (!builtWorldsPause.isOver(platform::nowSeconds() - hub.state.built.listAskedAt, made.fetch.lost ? 1 : 0))
+    return;
+  if (hub.host.mayAskAgain && hub.host.mayAskAgain()) hub.refresh({SocialList::Creations});
+}
+
 std::string socialFile(const std::string& folder) { return pv::joinPath(folder, "social.json"); }
 
 bool readFoundersHidden(const std::string& folder) {
@@ -43,10 +52,12 @@ void SocialHub::start(const Setup& setup) {
   if (std::exchange(started_, true)) return;
   setup_ = setup;
   state.available = true;
-  worker_.onFailure(
-      [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
+  for (Line* line : {&questions_, &files_})
+    line->worker.onFailure(
+        [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
   state.studioUrl = setup.studioUrl;
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
+  withdrawals.read(setup.dataFolder);
   refreshLists();
 }
 
@@ -84,11 +95,19 @@ std::string SocialHub::session() const {
 }
 
 void SocialHub::post(SocialJob job) {
+  post(questions_, std::move(job));
+}
+
+void SocialHub::postFile(SocialJob job) {
+  post(files_, std::move(job));
+}
+
+void SocialHub::post(Line& line, SocialJob job) {
   if (!reachable()) return;
-  worker_.post(
-      [this, job = std::move(job)] {
-        if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
-        return job(*client_);
+  line.worker.post(
+      [this, &line, job = std::move(job)] {
+        if (!line.client) line.client = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
+        return job(*line.client);
       },
       [this](const std::optional<SocialContinuation>& next) {
         if (next && *next) (*next)(*ui_);
@@ -164,7 +183,7 @@ void SocialHub::forgetRider(const Ui& ui) {
   for (const SocialArea& area : allSocialAreas())
     if (area.forget) area.forget(*this);
   refreshLists();
-  if (ui.page == Page::Studio) refresh({SocialList::Creations});
+  refresh({SocialList::Creations});  // the start page lists the rider's worlds
   if (ui.page == Page::Group) refresh({SocialList::Group});
 }
 
@@ -183,8 +202,11 @@ void SocialHub::pump(Ui& ui) {
   }
   if (!state.sampleData && host.guidelinesAcknowledged) state.guidelinesAcknowledged = host.guidelinesAcknowledged();
   if (started_) {
-    worker_.deliver();
+    questions_.worker.deliver();
+    files_.worker.deliver();
+    withdrawals.step(*this);
     refreshAfterAWhile();
+    followBuiltWorlds(*this, ui);
   }
   for (const SocialArea& area : allSocialAreas())  // behind the answers, which they complete
     if (area.step) area.step(*this);
@@ -199,7 +221,13 @@ void SocialHub::hideFoundersCard() {
 
 void SocialHub::askToStop() {
   stop_.request_stop();
-  worker_.askToStop();
+  questions_.worker.askToStop();
+  files_.worker.askToStop();
+}
+
+bool SocialHub::joinUntil(double nowSeconds) {
+  const bool ended = questions_.worker.joinUntil(nowSeconds);
+  return files_.worker.joinUntil(nowSeconds) && ended;
 }
 
 }  // namespace pvw

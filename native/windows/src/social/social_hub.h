@@ -9,6 +9,7 @@
 #include "backend/social_client.h"
 #include "social/social_host.h"
 #include "social/social_state.h"
+#include "social/withdrawals.h"
 #include "ui/outcomes.h"
 
 namespace pvw {
@@ -25,10 +26,11 @@ using SocialResultHandler = std::function<void(Ui& ui, const SocialResult& resul
 // The lists that can be asked for anew. Who fetches which: areas.inc.
 enum class SocialList { Groups, Group, Events, Races, Tours, Creations, Blocks };
 
-// The program's side of the communities service. Screens read state and queue actions; requests go through one
-// worker, and what they bring is applied by pump. Main thread only.
+// The program's side of the communities service. Screens read state and queue actions; requests go through a
+// worker, those with files through another, and what they bring is applied by pump. Main thread only.
 //
-// Groups, events and moderation live in files beside this one, as do races, tours and creations: see social_area.h.
+// Groups, events and moderation live in files beside this one, as do races, tours and creations: see
+// social_area.h.
 class SocialHub {
  public:
   struct Setup {
@@ -39,6 +41,7 @@ class SocialHub {
   ~SocialHub() { askToStop(); }
   SocialHost host;
   SocialState state;
+  Withdrawals withdrawals;
 
   void start(const Setup& setup);  // a second call does nothing
   void pump(Ui& ui);               // once a frame
@@ -52,7 +55,8 @@ class SocialHub {
 
   // --- for the areas ---
 
-  void post(SocialJob job);  // dropped when not reachable
+  void post(SocialJob job);      // dropped when not reachable
+  void postFile(SocialJob job);  // the same, beside the others: it may take minutes
   const std::string& dataFolder() const { return setup_.dataFolder; }  // "": keep nothing
   std::string session() const;  // "" when signed out
 
@@ -78,9 +82,15 @@ class SocialHub {
   RequestNumber request() const { return request_; }  // of the action that is being handled
 
   void askToStop();
-  bool joinUntil(double nowSeconds) { return worker_.joinUntil(nowSeconds); }
+  bool joinUntil(double nowSeconds);
 
  private:
+  // Its client is made and used on its worker.
+  struct Line {
+    std::unique_ptr<SocialClient> client;
+    JobQueue worker{JobQueue::AtStop::drop};
+  };
+  void post(Line& line, SocialJob job);
   void refreshAfterAWhile();
 
   Setup setup_;
@@ -89,8 +99,7 @@ class SocialHub {
   RequestNumber request_ = 0;
   double listsAskedAt_ = 0;  // seconds
   std::stop_source stop_;
-  std::unique_ptr<SocialClient> client_;  // made and used on the worker
-  JobQueue worker_{JobQueue::AtStop::drop};
+  Line questions_, files_;
 };
 
 }  // namespace pvw

@@ -128,6 +128,25 @@ struct SocialLibrary : CreationsView {
   SocialFetch buildFetch, shownFetch, listFetch;
 };
 
+// A world for a long road of the rider's, built in parts.
+struct BuiltRoad {
+  std::string id, title;
+  double distanceM = 0, ascentM = 0;  // 0: not known
+  std::vector<std::string> parts;     // worlds, in riding order
+};
+// What is known about worlds that the service has built. Times in seconds.
+struct BuiltWorlds {
+  std::vector<BuiltRoad> roads;
+  double listAskedAt = 0;
+
+  bool roadPending = false;  // the open road's build isn't at its end, or nobody has answered
+  double roadAskedAt = 0;
+
+  std::string shownWorld;  // whose page is open
+  bool editable = false;   // by the rider, once the service has said so
+  SocialFetch editableFetch;
+};
+
 struct SocialState {
   bool available = false;  // the hub runs
   bool signedIn = false;
@@ -168,6 +187,7 @@ struct SocialState {
   std::vector<SocialChoice> worldChoices;  // to ride together on
   std::int32_t defaultWorldPicture = -1;
   std::string studioUrl;
+  BuiltWorlds built;
 };
 
 }  // namespace pvw

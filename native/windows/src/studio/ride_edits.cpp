@@ -1,21 +1,16 @@
 #include "studio/ride_edits.h"
 
 #include <algorithm>
-#include <cmath>
+#include <chrono>
 #include <exception>
 #include <optional>
 #include <set>
 #include <utility>
 
-#include "app/app.h"
-#include "app/world_folders.h"
-#include "backend/social_client.h"
-#include "platform/clock.h"
-#include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "pv/edits/edit_doc.h"
-#include "studio/editing.h"
+#include "store/store.h"
 
 namespace pvw {
 namespace {
@@ -26,33 +21,30 @@ std::string keptPath(const RideEditsInput& input) {
   return pv::joinPath(input.keptFolder, name);
 }
 
-pv::Json takeAnswer(const SocialResult& answer, const RideEditsInput& input, RideEditsReport& report) {
-  pv::Json document = answer.body["doc"];
-  const std::string kept = keptPath(input);
-  if (document.type() == pv::Json::Object) {
-    report.source = "server";
-    static_cast<void>(pv::writeFileAtomically(kept, pv::edits::exactJsonText(document)));
-    return document;
-  }
-  report.source = "server-none";
-  static_cast<void>(pv::removeFile(kept));
-  return {};
+void keepAnswer(const SocialResult& answer, const RideEditsInput& input) {
+  if (!answer.ok()) return;
+  const pv::Json document = answer.body["doc"];
+  if (document.type() == pv::Json::Object)
+    static_cast<void>(pv::writeFileAtomically(keptPath(input), pv::edits::exactJsonText(document)));
+  else
+    static_cast<void>(pv::removeFile(keptPath(input)));
 }
 
-pv::Json findDocument(const RideEditsInput& input, SocialClient* server, RideEditsReport& report) {
+pv::Json findDocument(const RideEditsInput& input, const EditsAnswer* asked, RideEditsReport& report) {
   if (input.sample) {
     report.source = "sample";
     return input.sample;
   }
-  if (server && !input.offline) {
-    const SocialResult answer =
-        server->requestJson("GET", idPath("/worlds/", input.worldId, "/edits"), {}, input.session);
-    if (answer.ok()) return takeAnswer(answer, input, report);
-    if (answer.status == 404) {
-      report.source = "not-editable";
-      return {};
+  if (asked && !input.offline) {
+    constexpr double patienceSeconds = 2;
+    const std::optional<SocialResult> answer = asked->within(patienceSeconds);
+    const pv::Json document = answer ? answer->body["doc"] : pv::Json();
+    if (answer && (answer->ok() || answer->status == 404)) {
+      const bool published = document.type() == pv::Json::Object;
+      report.source = !answer->ok() ? "not-editable" : published ? "server" : "server-none";
+      return answer->ok() && published ? document : pv::Json();
     }
-    report.error = answer.message;
+    report.error = answer ? answer->message : "The service hasn't answered yet.";
   }
   if (!pv::isFile(keptPath(input))) return {};
   report.source = "cache";
@@ -68,11 +60,14 @@ std::int32_t fetchPictures(const pv::CreatorBatches& batches, Store& assets) {
   return found;
 }
 
-pv::CreatorBatches place(const pv::SceneData& stage, const RideEditsInput& input, SocialClient* server,
+pv::CreatorBatches place(const pv::SceneData& stage, const RideEditsInput& input, const EditsAnswer* asked,
                          Store& assets, RideEditsReport& report) {
-  const pv::Json document = findDocument(input, server, report);
+  const pv::Json document = findDocument(input, asked, report);
   if (document["objects"].members().empty()) return {};
-  const pv::Json library = pv::readJsonFile(assets, "/assets/library.json", !input.offline);
+  // A service that doesn't answer is not waited for a second time.
+  const bool reachable = !input.offline && report.error.empty();
+  assets.offline |= !reachable;
+  const pv::Json library = pv::readJsonFile(assets, "/assets/library.json", reachable);
   if (library["assets"].size() == 0) {
     report.error = "the asset library could not be read (" + assets.lastError + ")";
     return {};
@@ -82,7 +77,9 @@ pv::CreatorBatches place(const pv::SceneData& stage, const RideEditsInput& input
   return batches;
 }
 
-pv::Json reportJson(const RideEditsReport& report) {
+}  // namespace
+
+pv::Json editsReportJson(const RideEditsReport& report) {
   pv::Json notes = pv::Json::array();
   for (const std::string& note : report.placed.notes) notes.push(note);
   return pv::Json::object()
@@ -100,67 +97,77 @@ pv::Json reportJson(const RideEditsReport& report) {
       .set("notes", notes);
 }
 
-}  // namespace
+std::string editsReportText(const RideEditsReport& report) {
+  if (report.placed.objects == 0 && report.error.empty()) return "";
+  return pv::formatString("Studio edits (%s): %d of %d objects drawn", report.source.c_str(),
+                          report.placed.drawn, report.placed.objects) +
+         (report.error.empty() ? "" : " — " + report.error);
+}
 
-pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input, SocialClient* server,
-                                   Store& assets, RideEditsReport& report) {
+pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input,
+                                   const EditsAnswer* asked, Store& assets, RideEditsReport& report) {
   report = {};
   if (!stage.refLat || !stage.refLon) {
     report.error = "the world has no geographic datum";
     return {};
   }
   try {
-    return place(stage, input, server, assets, report);
+    return place(stage, input, asked, assets, report);
   } catch (const std::exception& error) {
     report.error = *error.what() ? error.what() : "reading the saved edits failed";
   }
   return {};
 }
 
-void StudioEdits::set(pv::CreatorBatches batches, pv::Json report) {
+void askForEdits(const RideEditsInput& input, SocialClient& server, EditsAnswer& answer) {
+  SocialResult result =
+      server.requestJson("GET", idPath("/worlds/", input.worldId, "/edits"), {}, input.session);
+  keepAnswer(result, input);
+  answer.set(std::move(result));
+}
+
+void EditsAnswer::set(SocialResult result) {
+  {
+    const std::lock_guard guard(lock_);
+    result_ = std::move(result);
+  }
+  came_.notify_all();
+}
+std::optional<SocialResult> EditsAnswer::within(double seconds) const {
+  std::unique_lock guard(lock_);
+  came_.wait_for(guard, std::chrono::duration<double>(seconds), [this] { return result_.has_value(); });
+  return result_;
+}
+
+void StudioEdits::set(pv::CreatorBatches batches) {
   const std::lock_guard guard(lock_);
   batches_ = std::move(batches);
-  report_ = std::move(report);
 }
 pv::CreatorBatches StudioEdits::takeBatches() {
   const std::lock_guard guard(lock_);
   return std::exchange(batches_, {});
+}
+void StudioEdits::setReport(pv::Json report) {
+  const std::lock_guard guard(lock_);
+  report_ = std::move(report);
 }
 pv::Json StudioEdits::report() const {
   const std::lock_guard guard(lock_);
   return report_;
 }
 
-void placeStudioEdits(App& app, const pv::SceneData& stage) {
-  const Options& options = app.options;
-  if (options.noEdits || app.editing.worldOpen || !(app.run.servicesStarted || options.editsSample)) return;
-  app.worldLoad.setStatus("Placing what was built in the Studio…");
-  const double begun = platform::nowSeconds();
-
-  Store assets(options.studioBase, cacheRoot(options), app.stores.stop.get_token());
-  assets.contentFolder = contentFolder();
-  assets.offline = options.offline;
-  std::optional<SocialClient> server;
-  RideEditsInput input{.worldId = stage.worldId,
-                       .session = app.rider.sessionToken(),
-                       .keptFolder = draftsFolder(),
-                       .offline = options.offline,
-                       .sample = {}};
-  if (options.editsSample)
-    input.sample = pv::edits::makeSampleEdits(stage, app.road.startM());
-  else
-    server.emplace(options.socialBase, app.stores.stop.get_token());
-
-  RideEditsReport report;
-  pv::CreatorBatches batches = applyWorldEdits(stage, input, server ? &*server : nullptr, assets, report);
-  pv::Json json = reportJson(report);
-  json.set("ms", std::round((platform::nowSeconds() - begun) * 1000)).set("sample", options.editsSample);
-  app.log.event("creator-objects", json);
-  app.edits.set(std::move(batches), json);
-  if (report.placed.objects == 0 && report.error.empty()) return;
-  say(pv::formatString("Studio edits (%s): %d of %d objects drawn", report.source.c_str(), report.placed.drawn,
-                       report.placed.objects) +
-      (report.error.empty() ? "" : " — " + report.error));
+std::shared_ptr<const EditsAnswer> StudioEdits::ask(const std::string& socialBase,
+                                                    const RideEditsInput& input) {
+  const auto answer = std::make_shared<EditsAnswer>();
+  worker_.post([answer, socialBase, input, stop = stop_.get_token()] {
+    SocialClient server(socialBase, stop);
+    askForEdits(input, server, *answer);
+  });
+  return answer;
+}
+void StudioEdits::askToStop() {
+  stop_.request_stop();
+  worker_.askToStop();
 }
 
 }  // namespace pvw

@@ -1,13 +1,17 @@
 #pragma once
+#include <condition_variable>
+#include <memory>
 #include <mutex>
+#include <optional>
+#include <stop_token>
 #include <string>
 
+#include "app/jobs.h"
+#include "backend/social_client.h"
 #include "pv/edits/place_objects.h"
 
 namespace pvw {
 
-struct App;
-class SocialClient;
 class Store;
 
 // What came of the objects that a world's builders placed, for one ride.
@@ -25,24 +29,50 @@ struct RideEditsInput {
   bool offline = false;
   pv::Json sample;  // in place of what was published
 };
-// Blocks on the network and the disk. server: null for none.
-pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input, SocialClient* server,
-                                   Store& assets, RideEditsReport& report);
 
-// The placed objects of the world that was loaded last. Written by the thread that prepares a world.
+// What the service says about a world's edits. It is asked while the world is loaded; who builds the stage
+// waits for it a little.
+class EditsAnswer {
+ public:
+  void set(SocialResult result);                             // once, from any thread
+  std::optional<SocialResult> within(double seconds) const;  // none when it hasn't come
+
+ private:
+  mutable std::mutex lock_;
+  mutable std::condition_variable came_;
+  std::optional<SocialResult> result_;
+};
+std::string editsReportText(
+    const RideEditsReport& report);  // for the console; "" when there is nothing to say
+pv::Json editsReportJson(const RideEditsReport& report);
+
+// Blocks. What comes is kept on this PC, also when nobody waits for it any more.
+void askForEdits(const RideEditsInput& input, SocialClient& server, EditsAnswer& answer);
+
+// asked: null for none.
+pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsInput& input,
+                                   const EditsAnswer* asked, Store& assets, RideEditsReport& report);
+
+// The placed objects of the world that was loaded last, and the questions about the next ones.
 class StudioEdits {
  public:
-  void set(pv::CreatorBatches batches, pv::Json report);
+  ~StudioEdits() { askToStop(); }
+
+  void set(pv::CreatorBatches batches);
   pv::CreatorBatches takeBatches();  // for the renderer, once
+  void setReport(pv::Json report);
   pv::Json report() const;           // null before any world
+
+  std::shared_ptr<const EditsAnswer> ask(const std::string& socialBase, const RideEditsInput& input);
+  void askToStop();
+  bool joinUntil(double nowSeconds) { return worker_.joinUntil(nowSeconds); }
 
  private:
   mutable std::mutex lock_;
   pv::CreatorBatches batches_;
   pv::Json report_;
+  std::stop_source stop_;
+  JobQueue worker_{JobQueue::AtStop::drop};
 };
-
-// Reads and reports the edits of a built stage. By the thread that built it.
-void placeStudioEdits(App& app, const pv::SceneData& stage);
 
 }  // namespace pvw

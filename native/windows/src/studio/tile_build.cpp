@@ -42,7 +42,6 @@ void TileStudioSession::buildTile() {
 
   const tile::RoadLayout& road = editor.roadLayout();
   tile::TileDoc sent = editor.doc;
-  sent.extra = tile::withMember(sent.extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
   sent.extra = tile::withMember(
       sent.extra, tiles::buildStats,
       pv::Json::object().set("distanceM", road.length).set("ascentM", road.ascent).set("steepest", road.steepest));
@@ -54,7 +53,11 @@ void TileStudioSession::buildTile() {
       return [this, text](Ui&) { buildFailed(text); };
     };
     const tiles::Sent tile = tiles::send(client, token, sent, *heights);
-    if (!tile.result.ok()) return failed(tile.result, "The tile could not be sent.");
+    if (!tile.result.ok())
+      return [this, sent, tile, tell = failed(tile.result, "The tile could not be sent.")](Ui& ui) {
+        tell(ui);
+        sendFailed(sent, tile);
+      };
     const SocialResult order = client.requestJson("POST", idPath("/tiles/", tiles::serverIdOf(sent), "/build"),
                                                   pv::Json::object().set("light", sent.light), token);
     if (!order.ok()) return failed(order, "The builder did not take the land.");
@@ -72,8 +75,8 @@ void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json&
   tile::TileDoc doc = load(sent.id).value_or(sent);
   doc.extra = tile::withMember(doc.extra, tiles::building, pv::jsonStringOr(answer["id"], "1"));
   // What was changed meanwhile is later than this time.
-  for (const char* key : {tiles::buildStats, tiles::syncedAt})
-    doc.extra = tile::withMember(doc.extra, key, sent.extra[key]);
+  doc.extra = tile::withMember(doc.extra, tiles::buildStats, sent.extra[tiles::buildStats]);
+  doc.extra = tile::withMember(doc.extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
   store(doc);
   state.buildSending = false;
   if (editor.isOpen() && editor.doc.id == sent.id) {
@@ -172,7 +175,7 @@ void TileStudioSession::endBuild(tile::TileDoc& doc, const pv::Json& generation)
     for (const pv::Json& build : doc.builds.items()) builds.push(build);
     doc.builds = builds.push(withMembers(record, doc.extra[tiles::buildStats]));
     tell(doc.name + " is built", "Its world is ready to ride and to change in the world editor.");
-    state.message = doc.name + " is built. Ride it from its Build tab or from Your creations.";
+    state.message = doc.name + " is built. Ride it from its Build tab or from the start page.";
     log("tile-built", pv::Json::object().set("tile", doc.id).set("world", world).set("version", version));
   } else {
     const std::string error = pv::jsonStringOr(generation["error"], "Nothing was used. Try again.");
@@ -200,7 +203,7 @@ void TileStudioSession::leaveForBuiltWorld(Ui& ui, bool ride) {
   closeTile(ui);
   if (editor.isOpen()) return;  // it could not be saved
   if (ride && host.rideBuiltWorld) host.rideBuiltWorld(land);
-  if (!ride && host.openStudioWeb) host.openStudioWeb();
+  if (!ride) ui.post({.kind = Action::Editor, .text = "open", .text2 = land.world});
 }
 
 }  // namespace pvw

@@ -116,7 +116,7 @@ void TileStudioSession::store(const tile::TileDoc& doc) {
   if (!tile::saveTile(setup_.folder, doc, nullptr)) showError("the tile could not be saved", "/studio");
   if (!editor.isOpen() || editor.doc.id != doc.id) return;
   editor.doc.builds = doc.builds;
-  for (const char* key : {tiles::serverId, tiles::syncedAt, tiles::building, tiles::buildStats})
+  for (const char* key : tiles::ownMembers)
     editor.doc.extra = doc.extra[key] ? tile::withMember(editor.doc.extra, key, doc.extra[key])
                                       : tiles::withoutMember(editor.doc.extra, key);
 }
@@ -200,21 +200,25 @@ void TileStudioSession::newTile(const std::string& name, const std::string& land
   });
 }
 
-void TileStudioSession::duplicateTile(Ui& ui, const std::string& id) {
-  auto copy = tile::loadTile(setup_.folder, id, wallSeconds());
-  if (!copy) return;
+// The same land as one of its own, which the account doesn't know yet.
+tile::TileDoc TileStudioSession::copyOf(tile::TileDoc doc) const {
   std::set<std::string> names;
-  for (const tile::TileDoc& doc : tile::listTiles(setup_.folder, wallSeconds())) names.insert(doc.name);
-  tile::TileDoc& doc = copy->doc;
+  for (const tile::TileDoc& known : tile::listTiles(setup_.folder, wallSeconds())) names.insert(known.name);
   const std::string base = doc.name + " copy";
   doc.name = base;
   for (int number = 2; names.contains(doc.name); ++number) doc.name = base + " " + std::to_string(number);
   doc.id = newTileId(doc.name);
-  for (const char* key : {tiles::serverId, tiles::syncedAt, tiles::building, tiles::buildStats})
-    doc.extra = tiles::withoutMember(doc.extra, key);
+  for (const char* key : tiles::ownMembers) doc.extra = tiles::withoutMember(doc.extra, key);
   doc.builds = pv::Json::array();
   doc.updatedAt = wallSeconds();
-  if (!tile::saveTile(setup_.folder, doc, &copy->heights)) {
+  return doc;
+}
+
+void TileStudioSession::duplicateTile(Ui& ui, const std::string& id) {
+  const auto loaded = tile::loadTile(setup_.folder, id, wallSeconds());
+  if (!loaded) return;
+  const tile::TileDoc doc = copyOf(loaded->doc);
+  if (!tile::saveTile(setup_.folder, doc, &loaded->heights)) {
     state.message = "The tile could not be saved on this PC.";
     return showError("the tile could not be saved", "/studio");
   }

@@ -1,5 +1,7 @@
 #include "studio/tile_service.h"
 
+#include <cmath>
+
 #include "platform/clock.h"
 #include "pv/rideimport/deflate.h"
 #include "pv/rideimport/inflate.h"
@@ -15,6 +17,17 @@ constexpr double sameTime = 0.5;  // seconds: documents have whole ones
 
 double timeOr0(const pv::Json& value) {
   return tile::parseIsoTime(pv::jsonStringOr(value, "")).value_or(0);
+}
+
+std::vector<Listed> readList(const pv::Json& body) {
+  std::vector<Listed> tiles;
+  for (const pv::Json& item : body["tiles"].items()) {
+    Listed entry = {pv::jsonStringOr(item["id"], ""), timeOr0(item["docUpdatedAt"]),
+                    pv::jsonStringOr(item["built"]["world"], ""),
+                    pv::jsonStringOr(item["built"]["version"], "")};
+    if (!entry.id.empty() && item["heights"].asBool().value_or(false)) tiles.push_back(std::move(entry));
+  }
+  return tiles;
 }
 
 }  // namespace
@@ -35,16 +48,15 @@ pv::Json withoutMember(const pv::Json& object, std::string_view key) {
   return copy;
 }
 
+bool changedElsewhere(const tile::TileDoc& doc, const Listed& listed) {
+  for (const double known : {timeOr0(doc.extra[syncedAt]), timeOr0(doc.extra[sentAt]), doc.updatedAt})
+    if (std::abs(listed.updatedAt - known) <= sameTime) return false;
+  return true;
+}
+
 std::optional<std::vector<Listed>> list(SocialClient& client, const std::string& session) {
   const SocialResult answer = client.requestJson("GET", "/tiles", {}, session);
-  if (!answer.ok()) return std::nullopt;
-  std::vector<Listed> tiles;
-  for (const pv::Json& item : answer.body["tiles"].items()) {
-    Listed entry = {pv::jsonStringOr(item["id"], ""), timeOr0(item["docUpdatedAt"]),
-                    pv::jsonStringOr(item["built"]["world"], ""), pv::jsonStringOr(item["built"]["version"], "")};
-    if (!entry.id.empty() && item["heights"].asBool().value_or(false)) tiles.push_back(std::move(entry));
-  }
-  return tiles;
+  return answer.ok() ? std::optional(readList(answer.body)) : std::nullopt;
 }
 
 std::optional<Downloaded> download(SocialClient& client, const std::string& session, const std::string& id) {
@@ -62,7 +74,22 @@ std::optional<Downloaded> download(SocialClient& client, const std::string& sess
 Sent send(SocialClient& client, const std::string& session, const tile::TileDoc& doc, const tile::Heights& heights) {
   const std::string id = serverIdOf(doc);
   Sent sent;
-  const pv::Json body = pv::Json::object().set("doc", tile::writeTileDoc(doc));
+  sent.result = client.requestJson("GET", "/tiles", {}, session);
+  if (!sent.result.ok()) return sent;
+  sent.replaced = 0;
+  for (const Listed& listed : readList(sent.result.body)) {
+    if (listed.id != id) continue;
+    sent.replaced = listed.updatedAt;
+    if (!changedElsewhere(doc, listed)) continue;
+    sent.elsewhere = listed;
+    sent.result = {};
+    sent.result.status = 409;
+    sent.result.message = "This land was changed on another PC. Close it: both are kept.";
+    return sent;
+  }
+  tile::TileDoc known = doc;
+  known.extra = tile::withMember(known.extra, syncedAt, tile::formatIsoTime(known.updatedAt));
+  const pv::Json body = pv::Json::object().set("doc", tile::writeTileDoc(known));
   sent.result = client.requestJson("PUT", idPath("/tiles/", id), body, session);
   if (!sent.result.ok()) return sent;
   const std::string packed = packHeights(heights);

@@ -86,6 +86,7 @@ class TileStudioSession {
   void requestPicture(const pv::tile::TileDoc& newest);
   void requestPreview(const std::string& land, const std::string& start);
   void newTile(const std::string& name, const std::string& land, const std::string& start);
+  pv::tile::TileDoc copyOf(pv::tile::TileDoc doc) const;
   void duplicateTile(Ui& ui, const std::string& id);
   void deleteTile(Ui& ui, const std::string& id);
   void removeTile(const std::string& id);
@@ -100,9 +101,12 @@ class TileStudioSession {
   // tile_sync.cpp
   void pullTiles();
   void takeList(const std::vector<tiles::Listed>& listed);
+  void fetchTile(const tiles::Listed& listed);
   void takeDownload(const tiles::Listed& listed, tiles::Downloaded tile);
   void endPull();
   void pushTile(const std::string& id);
+  void keepBoth(pv::tile::TileDoc mine, const tiles::Listed& listed, const tiles::Downloaded& theirs);
+  void sendFailed(const pv::tile::TileDoc& sent, const tiles::Sent& answer);
   void takePushed(const pv::tile::TileDoc& sent, std::size_t kilobytes);
 
   // tile_build.cpp

@@ -1,4 +1,5 @@
-// Keeps the tiles on this PC and those of the account the same. Of two copies the one that was changed last wins.
+// Keeps the tiles on this PC and those of the account the same. A tile that was changed on two PCs becomes
+// two.
 #include <algorithm>
 
 #include "platform/system.h"
@@ -11,8 +12,6 @@ namespace pvw {
 namespace tile = pv::tile;
 
 namespace {
-
-constexpr double sameTime = 0.5;  // seconds: documents have whole ones
 
 const tile::TileDoc* findByServerId(const std::vector<tile::TileDoc>& docs, const std::string& serverId) {
   const auto found =
@@ -61,18 +60,10 @@ void TileStudioSession::takeList(const std::vector<tiles::Listed>& listed) {
         for (const pv::Json& build : local->builds.items())
           if (const std::string world = pv::jsonStringOr(build["world"], ""); !world.empty()) host.worldRemoved(world);
     }
-    if (local && item.updatedAt <= local->updatedAt + sameTime) {
-      if (tiles::unsynced(*local)) toPush.push_back(local->id);
-      continue;
-    }
-    ++downloads_;
-    post([this, item, token = session()](SocialClient& client) -> Result {
-      auto tile = tiles::download(client, token, item.id);
-      return [this, item, tile = std::make_shared<std::optional<tiles::Downloaded>>(std::move(tile))](Ui&) {
-        if (*tile) takeDownload(item, std::move(**tile));
-        if (--downloads_ == 0) endPull();
-      };
-    });
+    if (!local || tiles::changedElsewhere(*local, item))
+      fetchTile(item);
+    else if (tiles::unsynced(*local))
+      toPush.push_back(local->id);
   }
   for (const tile::TileDoc& doc : docs)
     if (tiles::serverIdOf(doc).empty() && doc.road.points.size() >= 2) toPush.push_back(doc.id);
@@ -81,13 +72,25 @@ void TileStudioSession::takeList(const std::vector<tiles::Listed>& listed) {
   if (downloads_ == 0) endPull();
 }
 
+void TileStudioSession::fetchTile(const tiles::Listed& listed) {
+  ++downloads_;
+  post([this, listed, token = session()](SocialClient& client) -> Result {
+    auto tile = tiles::download(client, token, listed.id);
+    return [this, listed, tile = std::make_shared<std::optional<tiles::Downloaded>>(std::move(tile))](Ui&) {
+      if (*tile) takeDownload(listed, std::move(**tile));
+      if (--downloads_ == 0) endPull();
+    };
+  });
+}
+
 void TileStudioSession::takeDownload(const tiles::Listed& listed, tiles::Downloaded tile) {
   const std::vector<tile::TileDoc> docs = tile::listTiles(setup_.folder, wallSeconds());
   tile::TileDoc& doc = tile.doc;
   const tile::TileDoc* local = findByServerId(docs, listed.id);
-  // Changed or opened while it was on its way: the next pull compares again.
-  if (local && (listed.updatedAt <= local->updatedAt + sameTime || (editor.isOpen() && editor.doc.id == local->id)))
+  // Sent or opened while it was on its way: the next pull compares again.
+  if (local && (!tiles::changedElsewhere(*local, listed) || (editor.isOpen() && editor.doc.id == local->id)))
     return;
+  if (local && tiles::unsynced(*local)) return keepBoth(*local, listed, tile);
   const bool taken = std::ranges::find(docs, doc.id, &tile::TileDoc::id) != docs.end();
   if (local)
     doc.id = local->id;
@@ -101,6 +104,19 @@ void TileStudioSession::takeDownload(const tiles::Listed& listed, tiles::Downloa
   else if (!hasBuild(doc, listed))
     doc.builds = withItem(doc.builds, pv::Json::object().set("world", listed.world).set("version", listed.version));
   if (tile::saveTile(setup_.folder, doc, &tile.heights)) ++pulled_;
+}
+
+void TileStudioSession::keepBoth(tile::TileDoc mine, const tiles::Listed& listed,
+                                 const tiles::Downloaded& theirs) {
+  const tile::TileDoc copy = copyOf(theirs.doc);
+  if (!tile::saveTile(setup_.folder, copy, &theirs.heights)) return;  // the next pull tries again
+  ++pulled_;
+  // The account's copy is known now, and this one is newer, whatever the other PC's clock says.
+  mine.updatedAt = std::max(wallSeconds(), listed.updatedAt + 1);
+  mine.extra = tile::withMember(mine.extra, tiles::syncedAt, tile::formatIsoTime(listed.updatedAt));
+  store(mine);
+  notice("“" + mine.name + "” was changed on two PCs. The other one's is kept as “" + copy.name + "”.");
+  pushTile(mine.id);
 }
 
 void TileStudioSession::endPull() {
@@ -126,28 +142,37 @@ void TileStudioSession::pushTile(const std::string& id) {
     doc->extra = tile::withMember(doc->extra, tiles::serverId, pv::makeId("tl", platform::randomBytes));
     store(*doc);
   }
-  tile::TileDoc sent = *doc;
-  sent.extra = tile::withMember(sent.extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
+  const tile::TileDoc sent = *doc;
   auto heights = std::make_shared<const tile::Heights>(std::move(loaded->heights));
   post([this, sent, heights, token](SocialClient& client) -> Result {
     const tiles::Sent answer = tiles::send(client, token, sent, *heights);
     if (answer.result.ok()) return [this, sent, kb = answer.kilobytes](Ui&) { takePushed(sent, kb); };
-    return [this, id = sent.id, error = answer.result.message](Ui&) {
-      pushing_.erase(id);
-      log("tile-push-failed", pv::Json::object().set("tile", id).set("error", error));
+    return [this, sent, answer](Ui&) {
+      pushing_.erase(sent.id);
+      log("tile-push-failed", pv::Json::object().set("tile", sent.id).set("error", answer.result.message));
+      sendFailed(sent, answer);
     };
   });
+}
+
+void TileStudioSession::sendFailed(const tile::TileDoc& sent, const tiles::Sent& answer) {
+  if (answer.elsewhere) return fetchTile(*answer.elsewhere);
+  auto doc = load(sent.id);
+  if (!doc || !answer.replaced) return;
+  // It may have arrived all the same: then the account's copy is no other PC's.
+  doc->extra = tile::withMember(doc->extra, tiles::sentAt, tile::formatIsoTime(sent.updatedAt));
+  if (*answer.replaced > 0)
+    doc->extra = tile::withMember(doc->extra, tiles::syncedAt, tile::formatIsoTime(*answer.replaced));
+  store(*doc);
 }
 
 void TileStudioSession::takePushed(const tile::TileDoc& sent, std::size_t kilobytes) {
   pushing_.erase(sent.id);
   auto doc = load(sent.id);
   if (!doc) return;
-  // A tile that was changed meanwhile is sent again.
-  if (std::abs(doc->updatedAt - sent.updatedAt) < sameTime) {
-    doc->extra = tile::withMember(doc->extra, tiles::syncedAt, sent.extra[tiles::syncedAt]);
-    store(*doc);
-  }
+  // A tile that was changed meanwhile is later than this, and sent again.
+  doc->extra = tile::withMember(doc->extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
+  store(*doc);
   log("tile-pushed", pv::Json::object().set("tile", sent.id).set("kb", kilobytes));
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 
+#include "app/rider_file.h"
 #include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/base/file.h"
@@ -11,12 +12,10 @@
 
 namespace pvw {
 
-using pv::edits::DocSource;
 using pv::edits::EditDoc;
 
 namespace {
 
-constexpr pv::edits::EditSource source = {platform::nowMs, platform::randomBytes};
 constexpr const char* noConnection = "The editor needs a connection to open a world.";
 constexpr const char* noLibrary = "The asset library did not load. Check the connection and try again.";
 
@@ -25,7 +24,14 @@ std::string readText(const std::string& path) {
   return pv::readFile(path, bytes) ? std::string(bytes.begin(), bytes.end()) : std::string();
 }
 
+// How far along each road its editor was closed, in metres.
+std::string placesPath(const WorldEditor::Setup& setup) {
+  return pv::joinPath(setup.draftsFolder, "places.json");
+}
+
 }  // namespace
+
+const pv::edits::EditSource WorldEditor::source = {platform::nowMs, platform::randomBytes};
 
 // What the worker found out about a world.
 struct WorldEditor::Opened {
@@ -34,7 +40,7 @@ struct WorldEditor::Opened {
   pv::Json published;
   pv::Json library;
   std::optional<EditDoc> document;
-  DocSource from = DocSource::New;
+  bool fromDraft = false;
 };
 
 void WorldEditor::start(const Setup& setup, EditorHost host) {
@@ -122,31 +128,21 @@ void WorldEditor::askServer(const EditorWorld& world, const std::string& session
 
 void WorldEditor::chooseDocument(const EditorWorld& world, Opened& opened) const {
   std::optional<EditDoc> draft, published = EditDoc::fromJson(opened.published, source);
-  pv::edits::DocChoice choice{.practice = world.practice,
-                              .serverValid = published.has_value(),
-                              .serverRevision = opened.revision};
+  std::optional<double> base;
   if (!setup_.forPicture) {
     draft = EditDoc::parse(readText(draftPath(world)), source);
-    choice.draftValid = draft.has_value();
-    if (const auto base = pv::parseNumber(readText(draftBasePath(world)))) choice.draftBase = pv::toInt32(*base);
+    base = pv::parseNumber(readText(draftBasePath(world)));
+    // What can't be read must not be overwritten either.
+    if (!draft && pv::isFile(draftPath(world))) static_cast<void>(pv::moveAside(draftPath(world)));
   }
-  opened.from = chooseDocSource(choice);
-  switch (opened.from) {
-    case DocSource::Draft:
-      opened.document = std::move(draft);
-      break;
-    case DocSource::Server:
-      opened.document = std::move(published);
-      // The world was changed elsewhere since the draft began. It is the rider's work all the same.
-      if (!setup_.forPicture && pv::isFile(draftPath(world))) {
-        static_cast<void>(pv::moveAside(draftPath(world)));
-        static_cast<void>(pv::removeFile(draftBasePath(world)));
-      }
-      break;
-    case DocSource::New:
-      opened.document.emplace(world.practice ? "practice:" + world.id : world.id, source);
-      break;
-  }
+  opened.fromDraft = draft.has_value();
+  if (draft && published && base != opened.revision)
+    opened.document =
+        join(*draft, std::move(*published));  // the world was changed elsewhere since the draft began
+  else if (draft || published)
+    opened.document = draft ? std::move(draft) : std::move(published);
+  else
+    opened.document.emplace(world.practice ? "practice:" + world.id : world.id, source);
 }
 
 WorldEditor::Opened WorldEditor::load(const EditorWorld& world, const std::string& session) {
@@ -171,12 +167,17 @@ void WorldEditor::finishOpen(Opened opened) {
   baseRevision_ = opened.revision;
   assets_ = pv::edits::readAssetLibrary(opened.library);
   palette_ = makePalette(pv::edits::assetPalette(assets_, opened.library));
-  document_ = std::move(opened.document);
-  document_->onChange = [this](const std::vector<std::string>&) { onDocumentChanged(); };
-  fromDraft_ = opened.from == DocSource::Draft;
+  useDocument(std::move(*opened.document));
+  fromDraft_ = opened.fromDraft;
   dirty_ = fromDraft_ && !world_.practice;
   state_ = State::loaded;
   requestThumbnails();
+}
+
+void WorldEditor::useDocument(EditDoc document) {
+  document_ = std::move(document);
+  document_->onChange = [this](const std::vector<std::string>&) { onDocumentChanged(); };
+  for (const pv::edits::EditPlacement& placed : document_->objects()) requestModel(placed.object.asset);
 }
 
 void WorldEditor::sceneReady(std::shared_ptr<const pv::SceneData> stage, double startDistance) {
@@ -184,11 +185,15 @@ void WorldEditor::sceneReady(std::shared_ptr<const pv::SceneData> stage, double 
   stage_ = std::move(stage);
   ground_ = std::make_unique<StageGround>(*stage_);
   camera = {};
-  camera.focusRoute(stage_->roadLine,
-                    std::min(std::max(static_cast<float>(startDistance), 60.0f), stage_->roadLine.length() / 2));
+  // Where the rider left off; a new world opens near its beginning.
+  const float usual =
+      std::min(std::max(static_cast<float>(startDistance), 60.0f), stage_->roadLine.length() / 2);
+  const pv::Json places = setup_.forPicture ? pv::Json() : readRiderFileAt(placesPath(setup_));
+  const float start = places.get(world_.id).numberOr(usual);
+  camera.focusRoute(stage_->roadLine, start);
+  routeDistance_ = start;
   probe_.reset();
   instances_.clear();
-  for (const pv::edits::EditPlacement& placed : document_->objects()) requestModel(placed.object.asset);
   instancesChanged_ = true;
   state_ = State::ready;
   log("editor-ready", pv::Json::object()
@@ -200,6 +205,11 @@ void WorldEditor::sceneReady(std::shared_ptr<const pv::SceneData> stage, double 
 
 void WorldEditor::close() {
   writeDraft();
+  if (state_ == State::ready && !setup_.forPicture) {
+    pv::Json places = readRiderFileAt(placesPath(setup_));
+    writeRiderFileAt(placesPath(setup_),
+                     places.set(world_.id, bikeView_ ? bikeDistance_ : routeDistance_).dump());
+  }
   if (state_ != State::closed) log("editor-close", pv::Json::object().set("world", world_.id).set("dirty", dirty_));
   ++opening_;  // what the worker still does for this world is forgotten
   state_ = State::closed;
@@ -220,9 +230,18 @@ void WorldEditor::close() {
 void WorldEditor::requestThumbnails() {
   constexpr std::size_t run = 12;
   using Found = std::vector<std::pair<std::string, std::string>>;
-  for (std::size_t first = 0; first < palette_.size(); first += run) {
-    std::vector<std::string> ids;
-    for (std::size_t i = first; i < std::min(first + run, palette_.size()); ++i) ids.push_back(palette_[i].id);
+  std::vector<std::string> missing;
+  for (PaletteEntry& entry : palette_) {
+    const auto known = thumbnails_.find(entry.id);
+    if (known == thumbnails_.end())
+      missing.push_back(entry.id);
+    else
+      entry.thumbnail = known->second;
+  }
+  for (std::size_t first = 0; first < missing.size(); first += run) {
+    const std::vector<std::string> ids(
+        missing.begin() + static_cast<std::ptrdiff_t>(first),
+        missing.begin() + static_cast<std::ptrdiff_t>(std::min(first + run, missing.size())));
     post(Turn::last, [this, ids]() -> Continuation {
       Found found;
       for (const std::string& id : ids)
@@ -236,7 +255,9 @@ void WorldEditor::requestThumbnails() {
 
 void WorldEditor::takeThumbnail(const std::string& asset, const std::string& path) {
   const auto entry = std::ranges::find(palette_, asset, &PaletteEntry::id);
-  if (entry != palette_.end() && host_.addPicture) entry->thumbnail = host_.addPicture(path);
+  if (entry == palette_.end() || !host_.addPicture) return;
+  entry->thumbnail = host_.addPicture(path);
+  if (entry->thumbnail >= 0) thumbnails_[asset] = entry->thumbnail;
 }
 
 void WorldEditor::requestModel(const std::string& asset) {

@@ -101,6 +101,7 @@ class WorldEditor {
 
  private:
   struct Opened;
+  static const pv::edits::EditSource source;
   enum class Drag { none, orbit, pan, move, turn, lift };
   using Continuation = std::function<void()>;
 
@@ -119,6 +120,9 @@ class WorldEditor {
 
   void save();
   void finishSave(const SocialResult& result, std::uint32_t changes, std::size_t objects);
+  void saveFailed(const SocialResult& result);
+  void fetchAndJoin(const SocialResult& refusal);
+  void useDocument(pv::edits::EditDoc document);
   void writeDraft();
   void onDocumentChanged();
   std::string draftPath(const EditorWorld& world) const;
@@ -171,6 +175,9 @@ class WorldEditor {
 
   std::vector<pv::edits::CreatorAsset> assets_;  // by id
   std::vector<PaletteEntry> palette_;
+  std::map<std::string, std::int32_t> thumbnails_;  // by asset, for the whole run: the interface frees none
+  // Drafts that were read: when they were written, and their objects.
+  mutable std::map<std::string, std::pair<std::int64_t, int>> counted_;
   std::map<std::string, std::shared_ptr<const EditorModel>> models_;  // null: on its way
   std::shared_ptr<const pv::SceneData> stage_;
   std::unique_ptr<StageGround> ground_;

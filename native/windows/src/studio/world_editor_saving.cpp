@@ -69,13 +69,10 @@ void WorldEditor::save() {
 }
 
 void WorldEditor::finishSave(const SocialResult& result, std::uint32_t changes, std::size_t objects) {
+  constexpr int changedElsewhere = 409;
+  if (result.status == changedElsewhere) return fetchAndJoin(result);
+  if (!result.ok()) return saveFailed(result);
   saving_ = false;
-  if (!result.ok()) {
-    status_ = pv::edits::saveErrorText(result.status, result.code, result.message, thisPc);
-    closeAfterSave_ = false;
-    return log("shown-error",
-               pv::Json::object().set("text", status_).set("code", result.code).set("status", result.status));
-  }
   const auto revision = result.body["revision"].asNumber();
   baseRevision_ = revision ? pv::toInt32(*revision) : baseRevision_ + 1;
   log("editor-save",
@@ -89,6 +86,35 @@ void WorldEditor::finishSave(const SocialResult& result, std::uint32_t changes, 
   static_cast<void>(pv::removeFile(draftBasePath(world_)));
 }
 
+void WorldEditor::saveFailed(const SocialResult& result) {
+  saving_ = closeAfterSave_ = false;
+  status_ = pv::edits::saveErrorText(result.status, result.code, result.message, thisPc);
+  log("shown-error",
+      pv::Json::object().set("text", status_).set("code", result.code).set("status", result.status));
+}
+
+// Another PC has saved, or an earlier save from here arrived and its answer didn't.
+void WorldEditor::fetchAndJoin(const SocialResult& refusal) {
+  post(Turn::next,
+       [this, refusal, id = world_.id,
+        session = host_.sessionToken ? host_.sessionToken() : ""]() -> Continuation {
+         SocialClient client(setup_.socialBase, stop_.get_token());
+         const SocialResult answer = client.requestJson("GET", idPath("/worlds/", id, "/edits"), {}, session);
+         return [this, refusal, answer] {
+           if (!answer.ok()) return saveFailed(answer);
+           const std::int32_t revision = pv::toInt32(answer.body["revision"].asNumber().value_or(0));
+           if (revision == baseRevision_) return saveFailed(refusal);  // it rests on the latest already
+           if (auto theirs = pv::edits::EditDoc::fromJson(answer.body["doc"], source))
+             useDocument(join(*document_, std::move(*theirs)));
+           baseRevision_ = revision;
+           onDocumentChanged();
+           log("editor-joined", pv::Json::object().set("world", world_.id).set("revision", revision));
+           saving_ = false;
+           save();
+         };
+       });
+}
+
 std::vector<WorldEditor::Draft> WorldEditor::listDrafts() const {
   constexpr std::string_view beginning = "draft-", ending = ".json";
   std::vector<pv::FolderEntry> files = pv::listFolder(setup_.draftsFolder);
@@ -100,8 +126,13 @@ std::vector<WorldEditor::Draft> WorldEditor::listDrafts() const {
       continue;
     std::string key = file.name.substr(beginning.size(), file.name.size() - beginning.size() - ending.size());
     std::ranges::replace(key, '~', ':');
-    const pv::Json document = pv::readJsonFile(pv::joinPath(setup_.draftsFolder, file.name));
-    drafts.push_back({key, static_cast<int>(document["objects"].members().size())});
+    auto& [written, objects] = counted_[file.name];
+    if (written != file.modifiedMs) {
+      const pv::Json document = pv::readJsonFile(pv::joinPath(setup_.draftsFolder, file.name));
+      objects = static_cast<int>(document["objects"].members().size());
+      written = file.modifiedMs;
+    }
+    drafts.push_back({key, objects});
   }
   return drafts;
 }

@@ -22,7 +22,8 @@ std::vector<OwnWorldEntry> collect(const Worlds& worlds, Tail tail,
       const bool listed =
           std::any_of(worlds.list.worlds.begin(), std::vector<pv::WorldEntry>::const_iterator(tail),
                       [&](const pv::WorldEntry& world) { return world.id == entry.id; });
-      if (!listed && pv::isWorldId(entry.id) && known.insert(entry.id).second)
+      if (!listed && pv::isWorldId(entry.id) && !worlds.deleted.contains(entry.id) &&
+          known.insert(entry.id).second)
         entries.push_back(std::move(entry));
     }
   return entries;

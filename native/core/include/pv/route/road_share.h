@@ -17,10 +17,14 @@ struct ShareRecord {
 ShareRecord readShareRecord(const std::string& routes, std::string_view road);
 [[nodiscard]] bool writeShareRecord(const std::string& routes, std::string_view road, const ShareRecord& record);
 
+std::string roadLine(double distanceM, double ascentM, bool imperial);  // "12.3 km · ↑ 456 m"
+
 // What is sent about a road: its name, a line with its figures, and where it begins.
 Json roadCreation(const Json& summary, bool imperial);
 
-// Keeps another rider's road. One that is here already stays as it is, with whom it came from.
-RouteImportResult keepSharedRoad(const std::string& routes, std::string_view gpx, const ShareRecord& from, double now);
+// Keeps another rider's road, under the name that it was shared with; "": as its file has it. One that is
+// here already stays as it is, with whom it came from.
+RouteImportResult keepSharedRoad(const std::string& routes, std::string_view gpx, const ShareRecord& from,
+                                 const std::string& name, double now);
 
 }  // namespace pv

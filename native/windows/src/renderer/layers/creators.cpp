@@ -18,40 +18,51 @@ bool fillRow(RenderLog& log, InstanceRow& row, const Batch& batch, const char* n
   return row.instances != nullptr;
 }
 
-void addCards(Renderer& renderer, const pv::CreatorCardBatch& batch, pv::Files& files) {
+// A world, and where its textures are kept.
+struct Target {
+  RenderLog& log;
+  TextureStore& textures;
+  GpuWorld& world;
+};
+
+void addCards(const Target& to, const pv::CreatorCardBatch& batch, pv::Files& files) {
   if (batch.instances.empty()) return;
   CardRow row;
-  row.texture = renderer.textures.byPath(*renderer.world.stage, files, batch.texture,
-                                         TextureStore::Content::colour, TextureStore::Need::optional);
-  if (!row.texture || !fillRow(renderer.log, row, batch, "creator card instances")) return;
+  row.texture = to.textures.byPath(*to.world.stage, files, batch.texture, TextureStore::Content::colour,
+                                   TextureStore::Need::optional);
+  if (!row.texture || !fillRow(to.log, row, batch, "creator card instances")) return;
   row.segmented = batch.segmented;
-  renderer.world.cards.push_back(std::move(row));
+  to.world.cards.push_back(std::move(row));
 }
 
-void addModels(Renderer& renderer, const pv::CreatorModelBatch& batch) {
+void addModels(const Target& to, const pv::CreatorModelBatch& batch) {
   if (!batch.model || !batch.model->glb || batch.instances.empty()) return;
-  PrimitiveList& primitives = renderer.world.creators.models[batch.model];
+  PrimitiveList& primitives = to.world.creators.models[batch.model];
   if (!primitives) {
-    primitives =
-        uploadModel(renderer.log, renderer.textures, *batch.model->glb, batch.model->meshes, "creator");
+    primitives = uploadModel(to.log, to.textures, *batch.model->glb, batch.model->meshes, "creator");
   }
   ModelRow row;
-  if (primitives->empty() || !fillRow(renderer.log, row, batch, "creator instances")) return;
+  if (primitives->empty() || !fillRow(to.log, row, batch, "creator instances")) return;
   row.primitives = primitives;
   row.segmented = true;
-  renderer.world.models.push_back(std::move(row));
+  to.world.models.push_back(std::move(row));
 }
 
 }  // namespace
 
 void applyCreatorBatches(Renderer& renderer, const pv::CreatorBatches& batches, pv::Files& files) {
-  GpuWorld& world = renderer.world;
+  applyCreatorBatches(renderer.log, renderer.textures, renderer.world, batches, files);
+}
+
+void applyCreatorBatches(RenderLog& log, TextureStore& textures, GpuWorld& world,
+                         const pv::CreatorBatches& batches, pv::Files& files) {
+  const Target to = {log, textures, world};
   CreatorObjects& creators = world.creators;
   if (!creators.firstRows) creators.firstRows = {world.cards.size(), world.models.size()};
   world.cards.resize(creators.firstRows->cards);
   world.models.resize(creators.firstRows->models);
-  for (const pv::CreatorCardBatch& batch : batches.cards) addCards(renderer, batch, files);
-  for (const pv::CreatorModelBatch& batch : batches.models) addModels(renderer, batch);
+  for (const pv::CreatorCardBatch& batch : batches.cards) addCards(to, batch, files);
+  for (const pv::CreatorModelBatch& batch : batches.models) addModels(to, batch);
   creators.objectCount = batches.objectCount;
   creators.drawnCount = batches.drawnCount;
 }

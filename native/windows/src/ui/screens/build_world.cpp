@@ -119,9 +119,10 @@ void drawBuildWorld(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   texts.y = panel.y + 116 * s;
   const float buttons = panel.y + panel.h - 86 * s;
 
-  constexpr double askEvery = 20;  // seconds, while the builder works
+  constexpr double askEvery = 20;  // seconds, while the builder works or doesn't answer
   const bool due = impl.time < state.askedAt || impl.time > state.askedAt + askEvery;
-  if (view.generation.building && due && !view.sample) {
+  const bool unfinished = view.generation.building || view.generation.state == State::waiting;
+  if (unfinished && due && !view.sample) {
     state.askedAt = impl.time;
     ask(ui, "build-refresh", state.roadId);
   }

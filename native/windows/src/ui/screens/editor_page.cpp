@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pv/base/format.h"
+#include "social/social_state.h"
 #include "ui/kit/gizmo.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
@@ -58,14 +59,16 @@ void middlePill(const EditorPage& page, const TextEntry& text, float y, float he
   impl.drawMiddle(text, impl.width / 2, rect.y + rect.h / 2, colour, Align::Centre);
 }
 
-void drawFailure(const EditorPage& page) {
+void drawFailure(const EditorPage& page, bool hasWebStudio) {
   Ui::Impl& impl = page.impl;
   const Dialog dialog = dialogFrame(impl, "The editor could not open", 600, 300, {.inset = 32, .titleSize = 26});
   page.covers(dialog.panel);
   impl.paragraph(page.view.error, dialog.content.x, dialog.content.y, dialog.content.w, page.units(17),
                  faded(ink, 0.85f));
-  const int clicked = footer(impl, dialog.panel, {{"Close", ButtonStyle::Primary}, {"Open the web Studio  ↗"}},
-                             {.inset = 32});
+  const FooterButton close = {"Close", ButtonStyle::Primary};
+  const int clicked = hasWebStudio
+                          ? footer(impl, dialog.panel, {close, {"Open the web Studio  ↗"}}, {.inset = 32})
+                          : footer(impl, dialog.panel, {close}, {.inset = 32});
   if (clicked == 0) page.ask("close");
   if (clicked == 1) page.ui.post(Action::WebStudio);
 }
@@ -197,7 +200,8 @@ void drawPlacing(const EditorPage& page) {
 void drawEditorPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const EditorPage page{ui, impl, *frame.editor, frame.imperial};
   impl.state<EditorUi>().interfaceAreas.clear();
-  if (!page.view.error.empty()) return drawFailure(page);
+  if (!page.view.error.empty())
+    return drawFailure(page, frame.community && !frame.community->studioUrl.empty());
   if (!page.view.ready) return drawOpening(page);
   if (page.view.gizmoVisible) drawGizmo(impl, page.view.gizmo);
   drawTopBar(page);

@@ -142,10 +142,7 @@ RoadLists splitRoads(const UiFrame& frame) {
   for (std::size_t i = 0; i < worlds.size(); ++i) {
     const pv::WorldEntry& world = worlds[i];
     if (world.part || (world.collection >= 0 && frame.collections)) continue;
-    if (!world.virtualWorld)
-      lists.ours.push_back(static_cast<std::int32_t>(i));
-    else if (!world.owner.empty())
-      lists.riders.push_back(static_cast<std::int32_t>(i));
+    (world.virtualWorld ? lists.riders : lists.ours).push_back(static_cast<std::int32_t>(i));
   }
   return lists;
 }

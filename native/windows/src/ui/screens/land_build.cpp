@@ -122,7 +122,7 @@ void drawBuildPanel(LandPage& page) {
     const float half = (width - 8 * s) / 2, top = panel.y + panel.h - 64 * s;
     if (impl.button("▶  Ride it", {x, top, half, 50 * s}, ButtonStyle::Primary, {.focusable = false}))
       page.ask("rideBuilt");
-    if (impl.button("World editor  ↗", {x + half + 8 * s, top, half, 50 * s}, ButtonStyle::Secondary,
+    if (impl.button("World editor", {x + half + 8 * s, top, half, 50 * s}, ButtonStyle::Secondary,
                     {.focusable = false}))
       page.ask("editBuilt");
   }

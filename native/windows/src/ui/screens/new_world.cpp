@@ -66,7 +66,7 @@ void drawNewLand(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
   const int land = choices(impl, {x, y + 14 * s, width, 0}, lands, chosen, pills);
   if (land >= 0) form.newLand = pv::tile::landPresets()[static_cast<std::size_t>(land)].id;
-  impl.label("Sets the trees and ground that grow on it, the light and the sky. You can change it later.", x, y + 66 * s,
+  impl.label("Sets the trees and ground that grow on it, the light and the sky.", x, y + 66 * s,
              {.size = 13.5f * s, .maxWidth = width}, faded(ink, 0.7f));
 
   y += 110 * s;

@@ -5,6 +5,7 @@
 #include "home/home_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "social/social_state.h"
 #include "training/pace_plan_state.h"
 #include "ui/ride_hud.h"
 #include "ui/screens/riding.h"
@@ -51,6 +52,16 @@ std::string_view availability(const pv::WorldEntry& world) {
   return world.sizeLine.empty() ? std::string_view("Downloads when you press Ride") : world.sizeLine;
 }
 
+// Who built the world, or the way into its editor.
+pv::social::WorldBuildLabel worldLabel(const UiFrame& frame, const pv::WorldEntry& world) {
+  const BuiltWorlds& known = frame.community->built;
+  if (known.editable && known.shownWorld == world.id)
+    return pv::social::worldBuildLabel(true, world.terrainSource);
+  if (world.virtualWorld)
+    return {world.owner.empty() || world.owner == "you" ? "Built by you" : "Built by " + world.owner};
+  return pv::social::worldBuildLabel(false, world.terrainSource);
+}
+
 struct StartDrag {
   bool active = false;
 };
@@ -74,7 +85,10 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
   const bool own = world.virtualWorld && world.id.starts_with("gen-") && (world.owner.empty() || world.owner == "you") &&
                    ui.hasSheet(Sheet::DeleteLand);
   const float startsAt = 86 * s + here.height + power.height;
-  const float height = startsAt + (heightOf(buttons) + ridingRowHeight(frame) + (sky ? 132 : 0) + (sensors ? 66 : 0) + (own ? 66 : 0) + 44) * s;
+  const bool built = frame.community && frame.community->available;
+  const int rows = (sky ? 2 : 0) + (sensors ? 1 : 0) + (own ? 1 : 0) + (built ? 1 : 0);
+  const float height =
+      startsAt + (heightOf(buttons) + ridingRowHeight(frame) + 66 * static_cast<float>(rows) + 44) * s;
   impl.fillRoundRect({x, y, width, height}, 18 * s, listRowColour);
   impl.strokeInside({x, y, width, height}, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
 
@@ -116,6 +130,15 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     const bool fromRoad = pv::toLower(world.location).find("your road") != std::string::npos;
     if (impl.button("Delete this world", {left, top, room, 52 * s}, ButtonStyle::Secondary))
       openDeleteLand(ui, {.world = world.id, .name = world.title, .fromRoad = fromRoad});
+    top += 66 * s;
+  }
+  if (built) {
+    if (frame.community->built.shownWorld != world.id)
+      ui.post({.kind = Action::Share, .text = "world-shown", .text2 = world.id});
+    const pv::social::WorldBuildLabel label = worldLabel(frame, world);
+    if (impl.button("World", {left, top, room, 52 * s}, ButtonStyle::Row, {.detail = label.text}) &&
+        label.opensEditor)
+      ui.post({.kind = Action::Editor, .text = "open", .text2 = world.id});
     top += 66 * s;
   }
   impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + 4 * s, {.size = 15 * s}, faded(ink, 0.5f),

@@ -94,7 +94,7 @@ void drawPicture(const StudioHome& home, const UiRect& pane) {
 std::string introduction(const StudioHome& home) {
   if (const TileListEntry* land = home.first) {
     const char* state = land->building   ? "its world is being built; we tell you when it is ready"
-                        : land->hasWorld ? "built, ready to ride (Your worlds, and Ride · Virtual worlds)"
+                        : land->hasWorld ? "built, ready to ride"
                                          : land->summary.c_str();
     return land->name + " · your land · " + state;
   }
@@ -181,7 +181,8 @@ void drawStartButtons(const StudioHome& home, Buttons buttons, float width) {
     if (clicked == 0) home.ui.openSheet(Sheet::WorldEditor);
     if (clicked == 1) openNewLand(home.ui);
   }
-  if (buttons.wide("Open the web Studio  ↗", ButtonStyle::Secondary, 42)) home.ui.post(Action::WebStudio);
+  if (!home.community.studioUrl.empty() && buttons.wide("Open the web Studio  ↗", ButtonStyle::Secondary, 42))
+    home.ui.post(Action::WebStudio);
   if (home.worldEditor)
     home.impl.paragraph(editorStatus(home.editor), buttons.x, buttons.y, width, home.u(14.5f), faded(ink, 0.55f));
 }

@@ -133,7 +133,9 @@ void drawWorldChooser(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (drawChoices(chooser, frame)) return;
     state.height = chooser.y - list.top();
   }
-  if (impl.button("Open the web Studio  ↗", {content.x, foot, 280 * s, 52 * s}, ButtonStyle::Secondary)) {
+  const bool web = frame.community && !frame.community->studioUrl.empty();
+  if (web &&
+      impl.button("Open the web Studio  ↗", {content.x, foot, 280 * s, 52 * s}, ButtonStyle::Secondary)) {
     ui.closeSheets();
     return ui.post(Action::WebStudio);
   }
