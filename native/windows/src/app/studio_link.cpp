@@ -69,14 +69,14 @@ PlaceObjects askForStudioEdits(App& app, const std::string& worldId) {
   const bool asks = !options.editsSample && !options.offline;
   const std::shared_ptr<const EditsAnswer> asked = asks ? app.edits.ask(options.socialBase, input) : nullptr;
 
-  return [&app, input, asked](const pv::SceneData& stage) {
+  return [&app, input, asked, startM = app.road.startM()](const pv::SceneData& stage) {
     const Options& given = app.options;
     const double begun = platform::nowSeconds();
     Store assets(given.studioBase, cacheRoot(given), app.stores.stop.get_token());
     assets.contentFolder = contentFolder();
     assets.offline = given.offline;
     RideEditsInput edits = input;
-    if (given.editsSample) edits.sample = pv::edits::makeSampleEdits(stage, given.startAtM);
+    if (given.editsSample) edits.sample = pv::edits::makeSampleEdits(stage, startM);
 
     RideEditsReport report;
     pv::CreatorBatches batches = applyWorldEdits(stage, edits, asked.get(), assets, report);

@@ -13,7 +13,7 @@ struct RoadShelf {
   std::string routes;
   std::string rider;  // the account's id
   bool imperial = false;
-  std::string rider = {};  // the account's id
+};  // the account's id
 };
 RoadShelf shelfOf(const std::string& routes, const Rider* rider);  // null: nobody's
 

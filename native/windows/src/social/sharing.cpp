@@ -11,6 +11,7 @@
 #include "pv/social/rider_text.h"
 #include "pv/social/share.h"
 #include "pv/training/program.h"
+#include "rider/rider.h"
 #include "social/open_group.h"
 #include "social/social_area.h"
 

@@ -97,7 +97,7 @@ void WorldEditor::saveFailed(const SocialResult& result) {
 void WorldEditor::fetchAndJoin(const SocialResult& refusal) {
   post(Turn::next,
        [this, refusal, id = world_.id,
-        session = host_.sessionToken ? host_.sessionToken() : ""]() -> Continuation {
+        session = host_.rider ? host_.rider->sessionToken() : ""]() -> Continuation {
          SocialClient client(setup_.socialBase, stop_.get_token());
          const SocialResult answer = client.requestJson("GET", idPath("/worlds/", id, "/edits"), {}, session);
          return [this, refusal, answer] {
