@@ -129,6 +129,21 @@ class ProgramDriver {
     turn();  // what the program makes of it
     turn();  // and what that opened
   }
+  void wheel(float notches) {  // over the middle of the window; positive away from the rider
+    window->happen({.kind = Kind::PointerMove, .x = 780, .y = 540});
+    window->happen({.kind = Kind::Wheel, .x = 780, .y = 540, .notches = notches});
+    turn();
+  }
+  // Scrolls down, a notch at a time, until a text is on the screen and stands still.
+  bool finds(std::string_view text) {
+    constexpr int mostNotches = 40;
+    constexpr double easing = 0.4;  // seconds that the page takes to come to rest
+    for (int i = 0; i < mostNotches && !shows(text); ++i) {
+      wheel(-1);
+      until([] { return false; }, easing);
+    }
+    return shows(text);
+  }
   // In the middle of a text, once it is drawn.
   void click(std::string_view text) {
     ASSERT_TRUE(sees(text)) << "nowhere to be seen: " << text << "\nin\n" << canvas->texts();

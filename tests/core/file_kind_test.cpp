@@ -1,5 +1,7 @@
 #include "pv/base/file_kind.h"
 
+#include <sys/stat.h>
+
 #include "pv/base/file.h"
 #include "support.h"
 
@@ -37,6 +39,8 @@ TEST(file_kind, isToldByContent) {
   });
   EXPECT_EQ(pv::sniffFileKind(home.file("missing")), "");
   EXPECT_EQ(pv::sniffFileKind(home.path()), "");
+  ASSERT_EQ(mkfifo(home.file("pipe").c_str(), 0600), 0);
+  EXPECT_EQ(pv::sniffFileKind(home.file("pipe")), "") << "and the program hung";
 }
 
 TEST(file_kind, argumentsThatAreLinksOrFiles) {

@@ -5,6 +5,7 @@
 
 #include <csignal>
 
+#include "pv/base/durable_file.h"
 #include "support.h"
 
 namespace {
@@ -102,6 +103,16 @@ TEST(file, isReplacedWholeOrNotAtAll) {
   EXPECT_FALSE(written);
   EXPECT_EQ(contentOf(path), "second");
   EXPECT_EQ(namesIn(folder).size(), 1u);
+}
+
+TEST(file, remainsOfInterruptedWritesGoAfterAnHour) {
+  const support::TemporaryHome home;
+  for (const char* name : {".unfinished-7-1", "ride.json"}) ASSERT_TRUE(pv::writeFile(home.file(name), "x"));
+  const std::int64_t now = pv::listFolder(home.path())[0].modifiedMs;
+  pv::removeUnfinished(home.path(), now + 3'000'000);
+  EXPECT_EQ(namesIn(home.path()).size(), 2u) << "another program may still write it";
+  pv::removeUnfinished(home.path(), now + 4'000'000);
+  EXPECT_EQ(namesIn(home.path()), std::vector<std::string>{"ride.json"});
 }
 
 TEST(file, replacingKeepsItPrivate) {

@@ -32,7 +32,7 @@ TEST(format, readsTheSameEverywhere) {
       {"0.0", signedText(0.04, Decimals::One)},
       {"−1.3", signedText(-1.26, Decimals::One)},
       {"+2", signedText(2, Decimals::None)},
-      {"+0", signedText(0.3, Decimals::None)},
+      {"0", signedText(-0.3, Decimals::None)},
       {"999", groupThousands(999)},
       {"250 W", formatNumber("%.0f W", 250.4)},
   };

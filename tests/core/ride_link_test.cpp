@@ -18,6 +18,7 @@ TEST(ride_link, links) {
       {"pelvantir:ride/six-gap", "six-gap||||"},
       {"https://ride.pelvantir.invalid:443/ride/six-gap?p=Shop-1&c=spring.promo#x",
        "six-gap|shop-1|spring.promo||"},
+      {"https://api.invalid/ride/six-gap", "six-gap||||"},  // where the accounts are
       {"https://evil.pelvantir.invalid/ride/six-gap", "none"},
       {"https://me@pelvantir.invalid/ride/six-gap", "none"},
       {"https://pelvantir.invalid:x/ride/six-gap", "none"},

@@ -71,7 +71,7 @@ TEST(rides_store, withoutItsFileNoRecord) {
   pv::makeParentDirs(store.fitPath("a") + "/");  // a folder in the file's place
   std::string error;
   EXPECT_FALSE(store.save(record("a", 1), {1, 2, 3}, error));
-  EXPECT_EQ(error, "cannot write " + store.fitPath("a"));
+  EXPECT_EQ(error, "A folder named “a.fit” is where a file should be.");
   EXPECT_TRUE(store.list().empty());
 }
 

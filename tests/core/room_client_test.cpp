@@ -167,7 +167,7 @@ TEST(room_client, othersRideOnBetweenTheirSamples) {
   Scene scene;
   scene.client.start();
   scene.welcome();
-  scene.hear(R"({"t":"roster","full":[{"n":3,"name":"Ada"},{"n":4,"synthetic":true},{"name":"nobody"}]})");
+  scene.hear(R"({"t":"roster","full":[{"n":3,"name":"A\u202eda"},{"n":4,"synthetic":true},{"name":"nobody"}]})");
   scene.hear(R"({"t":"b","q":1,"r":[[3,100,10,200,90,1.5,0,500],[7,1,1,1,1,1,1,1],[4,300,0,0,0,0,0,0],[5,1,2]]})");
   auto riders = sample(scene);
   ASSERT_EQ(riders.size(), 2u);  // without the user and the row that is too short

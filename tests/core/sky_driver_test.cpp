@@ -105,6 +105,15 @@ TEST_F(sky_driver, aChangeInTheRideRunsThereWithoutAJump) {
   EXPECT_NEAR(show(251), before, 0.01);
 }
 
+TEST_F(sky_driver, theSecondRideHasTheHourOfItsOwnRoad) {
+  settings.light = "midday";
+  driver.applySettings(settings);
+  frame.roadLatitude = 46.5, frame.roadLongitude = 10.3;  // in the Alps
+  EXPECT_GT(show(0), 60);
+  frame.roadLatitude = 34.6, frame.roadLongitude = -83.9;  // in Georgia, where it is early morning
+  EXPECT_GT(show(3600), 60);
+}
+
 TEST_F(sky_driver, starsComeOutFromTheBrightestOn) {
   driver.magnitudes = {-1.4f, 0, 2, 4, 5.9f, 6.0f, 6.1f};
   driver.starsAvailable = true;

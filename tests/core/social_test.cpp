@@ -77,7 +77,7 @@ TEST(social, whichRoomARideTakes) {
     RoomChoice room;
   } cases[] = {
       {{}, "alps", 0, "", {"main", false, false}},       {{}, "alps", 99, "", {"sim-40", false, false}},
-      {{}, own, 5, "", {"main", true, false}},           {onOwn, own, 0, "", {"room-2", false, true}},
+      {{}, own, 5, "", {"", true, false}},           {onOwn, own, 0, "", {"room-2", false, true}},
       {friends, "alps", 5, "", {"room-1", false, true}}, {friends, "coast", 0, "", {"main", false, false}},
       {friends, "alps", 0, "dev", {"dev", false, false}}};
   for (const auto& [joined, world, simRiders, wanted, room] : cases) {
@@ -117,8 +117,6 @@ TEST(social, whatIsShared) {
       R"("distanceM":1200,"ascentM":0,"elevation":"","lat":46.5,"lon":7.25}})");
   EXPECT_EQ(pv::workoutSummary("1:00:00", 0.784), "1:00:00 · intensity 78 %");
   EXPECT_EQ(pv::workoutSummary("1:00:00", std::nan("")), "1:00:00 · intensity 0 %");
-  EXPECT_EQ(pv::audienceLabel({"Club", "Family"}), "shared with Club, Family");
-  EXPECT_EQ(pv::audienceLabel({}), "private");
 }
 
 TEST(social, buildsOfAWorld) {

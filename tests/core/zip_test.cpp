@@ -60,6 +60,17 @@ TEST(zip, storedAndDeflatedFilesAreReadAndUnpacked) {
   }
 }
 
+// A few megabytes filled the disk, whatever size the archive named.
+TEST(zip, aFileEndsAtTheSizeThatItsEntryNames) {
+  const support::TemporaryHome home;
+  constexpr std::size_t thirdEntry = 46 + 7 + 46 + 10;  // behind "folder/" and "stored.gpx"
+  const Bytes archive = changed(archiveOf(), "PK\1\2", thirdEntry + 24, {5});
+  ASSERT_TRUE(pv::writeFile(home.file("a.zip"), archive.data(), archive.size()));
+  ZipArchive zip(home.file("a.zip"));
+  ASSERT_EQ(zip.entries().back().size, 5u);
+  EXPECT_THROW(zip.unpackToFile(zip.entries().back(), home.file("out"), {}), Failure);
+}
+
 TEST(zip, whatIsWrongIsSaid) {
   const Bytes good = archiveOf(), large = archiveOf(tools::ZipFormat::Zip64);
   const std::string damaged = "This .zip file is damaged.", cut = "The archive is cut short at this file.";

@@ -99,6 +99,9 @@ TEST(http, theEndOfAnAnswerIsToldApart) {
       // On a new connection, since the last one was cut: on a kept one the library would ask once more.
       {"dropped", R"([{"drop": true}])", HttpEnd::noAnswer, 0},
       {"silent", R"([{"delay": 1000, "status": 200}])", HttpEnd::noAnswer, 0},
+      // Whoever waited for it waited as long as the server liked.
+      {"a byte at a time", R"([{"status": 200, "body": "1234567890", "drip": 100}])", HttpEnd::bodyFailed,
+       200},
       {"redirect", R"([{"status": 302, "headers": {"Location": "/b"}}])", HttpEnd::complete, 302},
   };
   support::forEachRow(rows, [&](const Row& row) {

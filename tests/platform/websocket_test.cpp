@@ -1,7 +1,12 @@
 #include "platform/websocket.h"
 
 #include <atomic>
+#include <cstdlib>
 #include <mutex>
+#include <thread>
+#include <utility>
+
+#include <boost/asio.hpp>
 
 #include "standin/standin.h"
 #include "wait.h"
@@ -122,6 +127,49 @@ TEST(websocket, certificatesAndHostNamesAreChecked) {
     EXPECT_EQ(heard.has(1), row.stands);
     unsetenv("SSL_CERT_FILE");
   });
+}
+
+// Behind a proxy the rooms were never reached, while all else worked.
+TEST(websocket, goesThroughTheProxyOfTheEnvironment) {
+  support::StandIn server("");
+  namespace asio = boost::asio;
+  using asio::ip::tcp;
+  asio::io_context io;
+  tcp::acceptor door(io, {asio::ip::address_v4::loopback(), 0});
+  std::string asked;
+  std::thread proxy([&] {  // one connection, as a proxy carries it
+    tcp::socket rider(io), room(io);
+    door.accept(rider);
+    asio::read_until(rider, asio::dynamic_buffer(asked), "\r\n\r\n");
+    const std::string url = server.url();
+    room.connect({asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(std::stoi(url.substr(url.rfind(':') + 1)))});
+    asio::write(rider, asio::buffer(std::string("HTTP/1.1 200 Connection established\r\n\r\n")));
+    const auto carry = [](tcp::socket& from, tcp::socket& to) {
+      char bytes[4096];
+      boost::system::error_code failure;
+      while (const std::size_t size = from.read_some(asio::buffer(bytes), failure)) {
+        asio::write(to, asio::buffer(bytes, size), failure);
+        if (failure) break;
+      }
+      to.shutdown(tcp::socket::shutdown_both, failure);
+    };
+    std::thread back([&] { carry(room, rider); });
+    carry(rider, room);
+    back.join();
+  });
+  const std::string address = "http://ada:secret@127.0.0.1:" + std::to_string(door.local_endpoint().port());
+  setenv("http_proxy", address.c_str(), 1);
+  Heard heard;
+  {
+    platform::WebSocketRequest request = room(server);
+    request.url = "http://rooms.example" + request.url.substr(request.url.find("/mp/"));
+    WebSocket socket(request, heard.listener());
+    EXPECT_TRUE(support::within(5, [&] { return heard.has(1); }));
+  }
+  unsetenv("http_proxy");
+  proxy.join();
+  EXPECT_TRUE(asked.starts_with("CONNECT rooms.example:80 HTTP/1.1\r\n")) << asked;
+  EXPECT_NE(asked.find("Proxy-Authorization: Basic YWRhOnNlY3JldA==\r\n"), std::string::npos) << asked;
 }
 
 }  // namespace

@@ -1,6 +1,6 @@
+#include "captures/sample_rider.h"
 #include "links/link_view.h"
 #include "training/training_hub.h"
-#include "ui/account_view.h"
 #include "ui_driver.h"
 
 namespace {
@@ -12,7 +12,8 @@ using pvw::Sheet;
 // A rider in front of the program, with or without an account.
 struct Screen : support::UiDriver {
   Screen() {
-    frame.account = &account;
+    rider.open({.account = std::make_unique<pvw::AccountClient>()});
+    frame.rider = &rider;
     frame.link = &link;
     frame.hub = &hub;
     hub.ready = true;
@@ -29,9 +30,9 @@ struct Screen : support::UiDriver {
   }
   bool shows(std::string_view text) { return canvas.placeOf(text).has_value(); }
 
-  pvw::AccountView account = {.available = true};
+  pvw::Rider rider;
   pvw::LinkView link;
-  pvw::TrainingHub hub;
+  pvw::TrainingHub hub{rider};
 };
 
 TEST(account_screens, signingIn) {
@@ -50,7 +51,7 @@ TEST(account_screens, signingIn) {
   const pvw::UiAction sent = screen.action(Action::SignIn);
   EXPECT_EQ(sent.text + " " + sent.text2, "ada@example.org secret");
 
-  screen.account.error = "Invalid email or password";
+  screen.ui.refuse(sent.request, "Invalid email or password");
   screen.draw();
   EXPECT_TRUE(screen.shows("Invalid email or password"));
   screen.click("Create an account");  // takes the address along, and not the password
@@ -62,15 +63,18 @@ TEST(account_screens, signingIn) {
 
 TEST(account_screens, aFormShowsItsOwnAnswersAndClosesWhenTheAccountIsThere) {
   Screen screen;
-  screen.hub.account.accountMessage = "An old message";
-  screen.hub.account.messageSerial = 3;
   screen.open(Sheet::CreateAccount);
-  EXPECT_FALSE(screen.shows("An old message"));
-  screen.hub.account.accountMessage = "This address is taken.";
-  screen.hub.account.messageSerial = 4;
+  screen.click("Create account");
+  EXPECT_TRUE(screen.shows("Creating…"));
+  screen.ui.refuse(screen.action(Action::CreateAccount).request, "This address is taken.");
   screen.draw();
   EXPECT_TRUE(screen.shows("This address is taken."));
-  screen.hub.account.createdSerial = 1;
+
+  screen.click("Cancel");
+  screen.open(Sheet::CreateAccount);
+  EXPECT_FALSE(screen.shows("This address is taken."));
+  screen.click("Create account");
+  screen.ui.done(screen.action(Action::CreateAccount).request);
   screen.draw();
   EXPECT_EQ(screen.ui.topSheet(), Sheet::None);
 }
@@ -87,7 +91,10 @@ TEST(account_screens, theHubShowsWhatThereIs) {
   };
   support::forEachRow(rows, [](const auto& row) {
     Screen screen;
-    screen.account = {.available = row.available, .signedIn = row.signedIn, .login = "ada@example.org"};
+    if (row.signedIn)
+      pvw::signInSample(screen.rider, {.email = "ada@example.org"});
+    else if (!row.available)
+      screen.rider.open({});
     screen.open(Sheet::SettingsHub);
     EXPECT_TRUE(screen.shows(row.line));
     EXPECT_EQ(screen.shows("Your rides on every device"), row.available && !row.signedIn);
@@ -98,7 +105,7 @@ TEST(account_screens, theHubShowsWhatThereIs) {
 
 TEST(account_screens, signingOutIsAskedFirst) {
   Screen screen;
-  screen.account = {.available = true, .signedIn = true, .login = "ada@example.org"};
+  pvw::signInSample(screen.rider);
   screen.hub.log.unsyncedCount = 1;
   screen.open(Sheet::SettingsHub);
   screen.click("Sign out");
@@ -114,11 +121,8 @@ TEST(account_screens, signingOutIsAskedFirst) {
 
 TEST(account_screens, theProfileIsEditedInEitherUnit) {
   Screen screen;
-  pvw::HubAccount& account = screen.hub.account;
-  account.signedIn = account.profileLoaded = true;
-  account.formName = "Ada";
-  account.formWeight = "70";
-  account.formSerial = 1;
+  pvw::signInSample(screen.rider, {.name = "Ada"});
+  screen.rider.change([](pvw::RiderSettings& settings) { settings.riderKg = 70; });
   screen.ui.showPage(Page::Account);
   screen.draw();
   EXPECT_TRUE(screen.shows("WEIGHT (KG)"));
@@ -135,13 +139,13 @@ TEST(account_screens, deletingTheAccount) {
   screen.open(Sheet::DeleteAccount);
   screen.type("secret");
   screen.click("Delete account");
-  EXPECT_EQ(screen.action(Action::DeleteAccount).text, "secret");
-  screen.link.error = true;
-  screen.link.message = "That is not the password of this account.";
-  ++screen.link.messageGeneration;
+  const pvw::UiAction sent = screen.action(Action::DeleteAccount);
+  EXPECT_EQ(sent.text, "secret");
+  screen.ui.refuse(sent.request, "That is not the password of this account.");
   screen.draw();
-  EXPECT_TRUE(screen.shows(screen.link.message));
-  screen.link.done = true;
+  EXPECT_TRUE(screen.shows("That is not the password of this account."));
+  screen.click("Delete account");
+  screen.ui.done(screen.action(Action::DeleteAccount).request);
   screen.draw();
   EXPECT_EQ(screen.ui.page, Page::Home);
   EXPECT_EQ(screen.ui.topSheet(), Sheet::None);

@@ -67,7 +67,7 @@ TEST_F(editor_screens, theSampleIsOfferedOnceItIsHere) {
   rider.draw();
   rider.draw();
   EXPECT_TRUE(rider.canvas.placeOf("Downloading · 42 %"));
-  EXPECT_FALSE(rider.canvas.placeOf("third"));
+  EXPECT_TRUE(rider.canvas.placeOf("third"));
   rider.click("Choestoe · Six Gap");
   EXPECT_EQ(asked(), "");
   view.sampleState = pvw::EditorView::Sample::ready;

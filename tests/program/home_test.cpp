@@ -44,14 +44,14 @@ TEST(home, anOpenPageKeepsItsWorldWhenTheListChanges) {
   Scene scene;
   openWorldPage(scene.worlds, scene.rider.ui, 1);
   scene.refresh();
-  scene.rider.ui.setStartPoint(1, 3200);
+  scene.rider.ui.setStartPoint("b", 3200);
   scene.worlds.events.post({.document = catalogue({"c", "d", "a", "b"})});
   scene.refresh();
   EXPECT_NE(scene.page().find("Road b"), std::string::npos);
   scene.rider.click("Start at 3.2 km");
   const std::vector<pvw::UiAction> actions = scene.rider.ui.takeActions();
   ASSERT_EQ(actions.size(), 1u);
-  EXPECT_EQ(actions[0].index, 3);
+  EXPECT_EQ(actions[0].id, "b");
   EXPECT_EQ(actions[0].value, 3200);
 
   scene.worlds.events.post({.document = catalogue({"c"})});
@@ -65,7 +65,7 @@ TEST(home, aCardOpensItsPage) {
   const std::vector<pvw::UiAction> actions = scene.rider.ui.takeActions();
   ASSERT_EQ(actions.size(), 1u);
   EXPECT_EQ(actions[0].kind, pvw::Action::OpenWorld);
-  EXPECT_EQ(actions[0].index, 2);
+  EXPECT_EQ(actions[0].id, "c");
   EXPECT_EQ(scene.rider.ui.page, pvw::Page::Route);
 }
 
@@ -87,7 +87,7 @@ TEST(home, waysToStart) {
     scene.worlds.list.worlds[0].resumeM = row.resumeM;
     openWorldPage(scene.worlds, scene.rider.ui, 0);
     scene.refresh();
-    scene.rider.ui.setStartPoint(0, row.start);
+    scene.rider.ui.setStartPoint("a", row.start);
     scene.refresh();
     scene.rider.click(row.button);
     const std::vector<pvw::UiAction> actions = scene.rider.ui.takeActions();
@@ -118,7 +118,7 @@ TEST(home, aDragOnTheProfileChoosesTheStart) {
   };
   EXPECT_EQ(dragTo(0), 0);
   EXPECT_EQ(dragTo(1500), 9700);  // not within the last 300 m
-  scene.rider.ui.setStartPoint(0, -1);
+  scene.rider.ui.setStartPoint("a", -1);
   scene.rider.ui.stackSheet(pvw::Sheet::RideScreenSettings);
   EXPECT_EQ(dragTo(1500), -1) << "a sheet lies over the chart";
 }

@@ -114,7 +114,7 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   catalog.worlds = &scene.worlds.worlds;
   rider.frame.catalog = &catalog;
   rider.frame.collections = &scene.service.view;
-  rider.ui.openJourney(0);
+  rider.ui.openJourney(scene.service.view.list[0].id);
   rider.draw();
   const std::string page = rider.canvas.texts();
   for (const char* text : {"1 of 3", "Completed  ·  best 1:05:07", "Ridden 4.0 km of 10.0 km", "Not available in this app",
@@ -124,7 +124,7 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   const std::vector<pvw::UiAction> actions = rider.ui.takeActions();
   ASSERT_EQ(actions.size(), 1u);
   EXPECT_EQ(actions[0].kind, pvw::Action::Ride);
-  EXPECT_EQ(actions[0].index, 2);
+  EXPECT_EQ(actions[0].id, "wb");
   EXPECT_EQ(actions[0].value, 4000);
 
   rider.frame.collections = nullptr;

@@ -18,7 +18,8 @@ TEST(key_test, everyKeyArrivesInEveryField) {
   const pv::Json result = pv::Json::parse(bytes.data(), bytes.size());
   for (const char* method : {"sendinput", "post"}) {
     const pv::Json fields = result["methods"][method]["fields"];
-    for (const char* name : {"signin-email", "signin-password", "signup-email", "forgot-email", "gpx-rename"}) {
+    for (const char* name : {"signin-email", "signin-password", "signup-email", "forgot-email", "create-community-name",
+                             "gpx-rename"}) {
       EXPECT_EQ(fields[name]["arrived"].asNumber(), 96) << method << " " << name;
       EXPECT_EQ(fields[name]["typed"].asString(), fields[name]["wanted"].asString()) << method << " " << name;
     }

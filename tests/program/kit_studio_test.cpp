@@ -1,4 +1,6 @@
 #include "pv/apparel/kit_edits.h"
+#include "rider/rider.h"
+#include "rider/rider_actions.h"
 #include "training/hub_host.h"
 #include "training/kit_shelf.h"
 #include "training/training_hub.h"
@@ -13,7 +15,11 @@ using pv::apparel::KitDesign;
 // A rider in the kit studio, with the hub that keeps the kits behind it.
 struct Studio : support::UiDriver {
   Studio() {
-    hub.attach({}, home.path(), false);
+    pvw::HubHost host;
+    host.answer = [this](pvw::RequestNumber request, pvw::Outcome outcome) {
+      ui.answer(request, std::move(outcome));
+    };
+    hub.attach(std::move(host), home.path(), false);
     hub.ready = true;
     frame.hub = &hub;
     ui.openSheet(Sheet::KitStudio);
@@ -22,7 +28,8 @@ struct Studio : support::UiDriver {
   void step() {
     for (int i = 0; i < 6; ++i) {  // as many as the studio gives the hub
       draw();
-      for (const UiAction& action : ui.takeActions()) hub.handleAction(action);
+      for (const UiAction& action : ui.takeActions())
+        if (!changeRiderSetting(rider, action)) hub.handleAction(action);
     }
   }
   void press(std::string_view text) {
@@ -37,7 +44,8 @@ struct Studio : support::UiDriver {
   const KitDesign& worn() const { return wornDesign(hub.kits->designs); }
 
   support::TemporaryHome home;
-  TrainingHub hub;
+  pvw::Rider rider;
+  TrainingHub hub{rider};
 };
 
 TEST(kit_studio, aReadyDesignBecomesTheRidersOwnWithItsFirstChange) {

@@ -22,22 +22,32 @@ class links : public testing::Test {
     write(folder + "/manifest.json", R"({"id": "ghost-pass", "name": "Ghost Pass", "requires": ["venue"]})");
     write(folder + "/route.json", R"({"totalDistance": 9000, "elevationGain": 700, "climbs": [{"name": "Lower"}]})");
     app_->run.servicesStarted = app_->run.uiOn = true;
-    app_->services.accountService = true;
-    app_->services.account = pvw::makeHttpAccount({server_.url(), home_.path()});
+    app_->rider.open({.account = pvw::makeHttpAccount({server_.url(), home_.path()}), .worker = &app_->worker});
     pvw::startLinks(*app_);
   }
   static void write(const std::string& path, std::string_view text) { ASSERT_TRUE(pv::writeFile(path, text)); }
   template <typename Condition>
   bool pumped(Condition condition) {
     return support::within(5, [&] {
+      app_->worker.deliver();
       pvw::pumpLinks(*app_, platform::nowSeconds());
       return condition();
     });
+  }
+  // What the rider reads of it.
+  std::string refusalOf(const char* typed) {
+    pvw::submitRideCode(*app_, {.text = typed, .request = ++request_});
+    pumped([&] { return app_->ui.answerTo(request_).state != pvw::Outcome::Waiting; });
+    return app_->ui.answerTo(request_).text;
+  }
+  bool tells(std::string_view beginning) const {
+    return app_->ui.impl->notices.first().starts_with(beginning);
   }
   const pvw::LinkView& view() { return app_->links.view; }
 
   support::TemporaryHome home_;
   support::StandIn server_{home_.file("web")};
+  pvw::RequestNumber request_ = 100;
   std::unique_ptr<pvw::App> app_ = std::make_unique<pvw::App>();
 };
 
@@ -45,8 +55,7 @@ TEST_F(links, aCodeLeadsToTheClimbOfAWorldThatWasNotKnown) {
   server_.queue(R"([{"for": "GET /api/continue/K7QX3M", "status": 200,
                      "body": "{\"world\": \"ghost-pass\", \"climb\": \"upper-part\", \"partner\": \"shop\"}"}])");
   pvw::submitRideCode(*app_, {.text = "k7q-x3m"});
-  EXPECT_TRUE(view().busy);
-  ASSERT_TRUE(pumped([&] { return view().title == "Ghost Pass"; })) << view().message;
+  ASSERT_TRUE(pumped([&] { return view().title == "Ghost Pass"; }));
   EXPECT_EQ(app_->ui.topSheet(), Sheet::Welcome);
   EXPECT_EQ(pvw::readReferral()->partner + " " + pvw::readReferral()->via, "shop code");
 
@@ -65,25 +74,23 @@ TEST_F(links, aCodeLeadsToTheClimbOfAWorldThatWasNotKnown) {
 }
 
 TEST_F(links, whatLeadsNowhereSaysWhy) {
-  pvw::submitRideCode(*app_, {.text = "no code in here"});
-  EXPECT_TRUE(view().message.starts_with("There is no ride code")) << view().message;
-  pvw::submitRideCode(*app_, {.text = "ABCDEF"});
-  ASSERT_TRUE(pumped([&] { return !view().busy; }));
-  EXPECT_TRUE(view().message.starts_with("That code is unknown or has expired")) << view().message;
+  EXPECT_TRUE(refusalOf("no code in here").starts_with("There is no ride code"));
+  EXPECT_TRUE(refusalOf("ABCDEF").starts_with("That code is unknown or has expired"));
 
   pvw::openLink(*app_, "pelvantir://ride/no-such-world");
   ASSERT_TRUE(pumped([&] { return !app_->links.pending; }));
-  EXPECT_TRUE(app_->front.notice.starts_with("This ride is not available")) << app_->front.notice;
+  EXPECT_TRUE(tells("This ride is not available"));
   EXPECT_EQ(app_->ui.topSheet(), Sheet::None);
+  app_->ui.impl->notices = {};
   pvw::openLink(*app_, "pelvantir:nonsense?t=secret");
-  EXPECT_TRUE(app_->front.notice.starts_with("This Pelvantir link")) << app_->front.notice;
+  EXPECT_TRUE(tells("This Pelvantir link"));
   EXPECT_EQ(app_->log.events().dump().find("secret"), std::string::npos);
 }
 
 TEST_F(links, aWorldIsAskedForAgainWhenNobodyAnswered) {
   server_.queue(R"([{"for": "GET /worlds/ghost-pass", "drop": true, "times": 9}])");
   pvw::openLink(*app_, "pelvantir://ride/ghost-pass");
-  ASSERT_TRUE(pumped([&] { return app_->front.notice.starts_with("No connection"); }));
+  ASSERT_TRUE(pumped([&] { return tells("No connection"); }));
   ASSERT_TRUE(app_->links.pending) << "it opens when the network is back";
 }
 

@@ -47,25 +47,25 @@ pvw::StreamProgress streamTo(const std::string& address,
 }
 
 // However the line breaks; the second server refuses the key until it hears that the old connection is over.
-class BrokenLine : public testing::TestWithParam<const char*> {};
-INSTANTIATE_TEST_SUITE_P(live, BrokenLine, testing::Values("--cut", "--deaf"));
-
-TEST_P(BrokenLine, theStreamComesBack) {
-  support::Server server("rtmp_server.py", {GetParam(), "40"});
-  bool wasBroken = false;
-  const auto liveAgain = [&, since = 0.0](const pvw::StreamProgress& now) mutable {
-    wasBroken |= now.state == State::Reconnecting;
-    if (!wasBroken || now.state != State::Live) return false;
-    if (since == 0) since = platform::nowSeconds();
-    return platform::nowSeconds() - since > 0.5;
-  };
-  EXPECT_EQ(streamTo(addressOf(server), liveAgain).state, State::Live);
-  for (int i = 0; i < 2; ++i) {
-    const pv::Json stream = pv::Json::parse(server.line());  // one line a stream that has ended
-    EXPECT_EQ(stream["key"].asString(), "the-key-1234");
-    EXPECT_GT(stream["audio"].numberOr(0), 5);
-    EXPECT_GT(stream["video"].numberOr(0), 2);
-    EXPECT_GE(stream["keys"].numberOr(0), 1);
+TEST(live, theStreamComesBack) {
+  for (const char* broken : {"--cut", "--deaf"}) {
+    SCOPED_TRACE(broken);
+    support::Server server("rtmp_server.py", {broken, "40"});
+    bool wasBroken = false;
+    const auto liveAgain = [&, since = 0.0](const pvw::StreamProgress& now) mutable {
+      wasBroken |= now.state == State::Reconnecting;
+      if (!wasBroken || now.state != State::Live) return false;
+      if (since == 0) since = platform::nowSeconds();
+      return platform::nowSeconds() - since > 0.5;
+    };
+    EXPECT_EQ(streamTo(addressOf(server), liveAgain).state, State::Live);
+    for (int i = 0; i < 2; ++i) {
+      const pv::Json stream = pv::Json::parse(server.line());  // one line a stream that has ended
+      EXPECT_EQ(stream["key"].asString(), "the-key-1234");
+      EXPECT_GT(stream["audio"].numberOr(0), 5);
+      EXPECT_GT(stream["video"].numberOr(0), 2);
+      EXPECT_GE(stream["keys"].numberOr(0), 1);
+    }
   }
 }
 

@@ -76,7 +76,8 @@ TEST(prepare_world, aDamagedPackageLeavesTheCacheAlone) {
   ASSERT_TRUE(pv::renameFile(own, cached));
   EXPECT_FALSE(scene.prepare().stage);
   EXPECT_FALSE(pv::isFile(cached));
-  EXPECT_TRUE(scene.listener.failure.ends_with("; it was removed from the cache"));
+  // Another one is asked for at once: here there is none.
+  EXPECT_TRUE(scene.listener.failure.starts_with("package " + scene.package + " is not readable ("));
 }
 
 TEST(prepare_world, saysWhatIsMissing) {
@@ -88,7 +89,7 @@ TEST(prepare_world, saysWhatIsMissing) {
       {"no manifest", "",
        "no manifest for world 'made' (offline and not in the cache: /worlds/made/manifest.json)"},
       {"newer features", R"({"requires": ["snow"]})",
-       "world 'made' needs a newer Pelvantir for Windows (it uses snow)"},
+       "world 'made' needs a newer Pelvantir (it uses snow)"},
       {"no main package", R"({"packages": [{"name": "a.bin", "layer": "a", "url": "/worlds/made/a.bin"}]})",
        "the manifest of 'made' lists no world.bin"},
       {"package not here", R"({"packages": [{"name": "world.bin", "url": "/worlds/made/b.bin"}]})",

@@ -1,5 +1,11 @@
 // Whole programs under a rider's hands.
+#include <algorithm>
+
+#include "platform/folders.h"
 #include "program_driver.h"
+#include "pv/rides/recorder.h"
+#include "pv/route/route_map.h"
+#include "standin/standin.h"
 
 namespace {
 
@@ -46,6 +52,121 @@ TEST(program, aTrainerThatIsNotUsedCanBeChosen) {
   next.turns(3);
   EXPECT_FALSE(next.shows("No trainer  ·  rides on simulated power are not saved")) << next.canvas->texts();
   unsetenv("PELVANTIR_RADIO");
+}
+
+// Somebody with an account at the stand-in server, signed in on this PC.
+void signUp(const support::StandIn& server, const char* profile) {
+  const auto account = pvw::makeHttpAccount({server.url(), platform::dataFolder()});
+  pvw::AccountError error;
+  ASSERT_TRUE(account->signUp("ada@example.org", "12345678", "Ada", error)) << error.message;
+  ASSERT_TRUE(account->saveProfile(pv::Json::parse(profile), 1).saved);
+}
+
+void openNumbers(ProgramDriver& program) {
+  program.app->ui.openSheet(pvw::Sheet::YourNumbers);
+  program.turns(2);
+}
+
+// Without a network the rider rode with 200 W, and what was changed then was forgotten.
+TEST(program, theRidersNumbersHoldWithoutANetworkAndAreSentLater) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  signUp(server, R"({"ftp_w": 280, "weight_kg": 58})");
+  {
+    ProgramDriver program({"--base", server.url()});
+    openNumbers(program);
+    EXPECT_TRUE(program.sees("280 W")) << program.canvas->texts();
+  }
+  {
+    ProgramDriver program({"--base", server.url(), "--offline"});
+    openNumbers(program);
+    EXPECT_TRUE(program.shows("280 W") && program.shows("58.0 kg")) << program.canvas->texts();
+    for (int i = 0; i < 2; ++i) program.app->ui.post({.kind = pvw::Action::Pace, .text = "ftp", .value = 1});
+    EXPECT_TRUE(program.sees("290 W"));
+  }
+  server.takeLog();
+  ProgramDriver program({"--base", server.url()});
+  openNumbers(program);
+  EXPECT_TRUE(program.shows("290 W"));
+  EXPECT_TRUE(program.until([&] { return program.app->rider.settings().unsent.empty(); }));
+  const auto requests = server.takeRequests();
+  EXPECT_EQ(std::ranges::count(requests, "PUT /api/me"), 1);
+  EXPECT_TRUE(program.shows("290 W"));
+}
+
+// Signed out, a private group stayed open with its riders and its invitation.
+TEST(program, nothingOfAPrivateGroupIsLeftForTheNextRider) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  signUp(server, "{}");
+  ProgramDriver program({"--base", server.url(), "--social", server.url()});
+  program.app->ui.post({.kind = pvw::Action::CreateGroup, .text = "Chain gang", .text2 = "Steady.", .index = 0});
+  ASSERT_TRUE(program.sees("YOU LEAD THIS GROUP")) << program.canvas->texts();
+  program.app->ui.post(pvw::Action::SignOut);
+  EXPECT_TRUE(program.until([&] { return !program.shows("YOU LEAD THIS GROUP"); }));
+  EXPECT_TRUE(program.until([&] { return program.canvas->texts().find("Sign in") != std::string::npos; }));
+  program.turns(5);
+  EXPECT_EQ(program.canvas->texts().find("Chain gang"), std::string::npos) << program.canvas->texts();
+}
+
+pv::RideRecorder ridden(int metres) {
+  pv::RideRecorder recorder;
+  for (int i = 0; i <= metres; i += 10)
+    recorder.tickAt({.distanceM = static_cast<float>(i),
+                     .speedKmh = 36,
+                     .powerW = 220,
+                     .rideTimeS = i / 10.0,
+                     .powerFrom = pv::PowerFrom::sensor},
+                    1.8e9 + i / 10.0);
+  return recorder;
+}
+
+TEST(program, aRideThatWasCutShortIsSavedAndTheRiderHearsOfIt) {
+  const support::TemporaryHome home;
+  {
+    pvw::KeptRides kept(pv::joinPath(platform::dataFolder(), "activities"));
+    kept.keep("cut", [] {
+      const pv::RideRecorder recorder = ridden(4230);
+      pv::RideInfo info;
+      info.id = "cut";
+      return pvw::KeptRide{recorder.writeSummary(info, {}), recorder.fitBytes({}), {}};
+    });
+  }
+  const std::string notice = "Your last ride was cut short. Its 4.2 km are saved.";
+  {
+    ProgramDriver program;
+    EXPECT_TRUE(program.sees(notice)) << program.canvas->texts();
+  }
+  ProgramDriver program;
+  program.turns(5);
+  EXPECT_FALSE(program.shows(notice));
+  EXPECT_EQ(program.app->services.rides->list().size(), 1u);
+}
+
+// The window closed, and laps that a full disk had not taken were gone.
+TEST(program, whoClosesItIsAskedAboutRidesThatAreNotSaved) {
+  const support::TemporaryHome home;
+  const std::string wall = pv::joinPath(platform::dataFolder(), "activities");
+  pv::makeParentDirs(wall);
+  ASSERT_TRUE(pv::writeFile(wall, "in the way"));
+  ProgramDriver program;
+  pvw::RideSaver& saver = program.app->rideSession.saver;
+  pv::RideInfo info;
+  ASSERT_EQ(saver.save(ridden(400), {}, info, pvw::RideSaver::IfItFails::keepIt),
+            pvw::RideSaver::Outcome::failed);
+
+  program.window->happen({.kind = ProgramDriver::Kind::CloseRequest});
+  EXPECT_TRUE(program.sees("Quit anyway")) << program.canvas->texts();
+  EXPECT_TRUE(program.shows("One ride isn't saved. A file named “activities” is where a folder should be."))
+      << program.canvas->texts();
+  program.click("Try again");
+  EXPECT_TRUE(program.shows("Quit anyway"));
+  EXPECT_FALSE(program.app->run.quitRequested);
+
+  ASSERT_TRUE(pv::removeFile(wall));
+  program.click("Try again");
+  EXPECT_TRUE(program.app->run.quitRequested);
+  EXPECT_EQ(program.app->services.rides->list().size(), 1u);
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ struct StageRide {
     app->stage->roadLine.measure();
     app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);
     app->renderer->world.stage = app->stage;
-    app->options.worldId = "flat";
+    app->road.begin({.road = "flat"});
     app->options.sky = false;
     app->options.commentary = 1;
     app->rideSession.recording = true;
@@ -47,7 +47,7 @@ struct StageRide {
       race.cast.push_back(rider);
       join.riderIds.push_back(rider.id);
     }
-    race.pendingStage = std::move(join);
+    app->road.enter(std::move(join));
     pvw::beginSession(*app);
     race.pen = {};  // nobody waits ten seconds
     app->rideState.powerW = 225 + static_cast<float>(5 * seed);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "gpu_support.h"
+#include "pv/stage/gates.h"
 #include "small_stage.h"
 #include "support.h"
 
@@ -393,6 +394,90 @@ TEST(renderer, plainShadersDrawEachKindOfWorldAsTheFullOnesDo) {
       }
     }
   });
+}
+
+TEST(renderer, aLoopLeadsThroughTheStartHouseOnlyOnce) {
+  const auto stage = support::smallStage();
+  stage->roadLine.positions = {{-100, 0, 0}, {100, 0, 0}};
+  stage->roadLine.measure();
+  pv::buildGates(*stage, {.startDistance = 0, .withStart = true, .withFinish = false, .climbs = {}});
+  Drawing drawing(stage, 1);
+  pv::Ride ride;
+  ride.fixedCamera = true;
+  ride.fixedEye = {-120, 3, 0};
+  ride.speedPinned = true, ride.pinnedSpeedKmh = 36;
+  ride.startRamp = true;
+  const auto trianglesAfter = [&](double seconds) {
+    drawing.renderer->renderFrame(drawing.commands, ride, seconds, 0);
+    return drawing.renderer->drawStats["terrain"].triangles;
+  };
+  const auto withHouse = trianglesAfter(0.1);
+  EXPECT_TRUE(ride.startRamp);
+  ride.distanceM = 199.5;
+  const auto second = trianglesAfter(0.1);
+  EXPECT_EQ(ride.laps, 1);
+  EXPECT_LT(second, withHouse);
+}
+
+// A tree line of 80 m behind the lake, all white.
+pv::Drape treeLine() {
+  pv::Drape drape;
+  drape.texture = "#white";
+  drape.vertexCount = 4;
+  drape.positions = pv::ownBytes(std::vector<float>{-40, 0, 60, -40, 20, 60, 40, 0, 60, 40, 20, 60});
+  drape.uvs = {0, 0, 0, 1, 1, 0, 1, 1};
+  drape.weights = {1, 1, 1, 1};
+  drape.indices.bytes = pv::ownBytes(std::vector<std::uint16_t>{0, 2, 1, 1, 2, 3});
+  drape.indices.count = 6;
+  return drape;
+}
+
+TEST(renderer, neitherLakesNorFarWoodsShineAtNight) {
+  const auto stage = support::smallStage();
+  stage->refLat = 46, stage->refLon = 10;
+  stage->roadLine.positions = {{-100, 0, 0}, {100, 0, 0}};
+  stage->roadLine.measure();
+  stage->waterMeshes.push_back(lake());
+  stage->waterPalette = pv::water::paletteForStyle("clear");
+  stage->waterNormalTexture = "#flat", stage->waterFoamTexture = "#black";
+  stage->images["#black"] = plain(0, 0, 0);
+  stage->drapes.push_back(treeLine());
+  stage->drapeTint = {0.12f, 0.12f, 0.08f, 1};
+  Drawing drawing(stage);
+  const auto driver = std::make_shared<pv::sky::Driver>([] { return 1'733'011'200'000.0; });  // a new moon
+  drawing.renderer->setSky(driver);
+  pv::Ride ride;
+  ride.distanceM = 100;
+  ride.paused = true;
+  ride.fixedCamera = true;
+  ride.fixedEye = {0, 6, -12}, ride.fixedTarget = {0, 4, 30};
+  struct Seen {
+    double water, woods, land;
+  };
+  const auto seenAt = [&](const char* light) {
+    pv::sky::Settings settings;
+    settings.light = light;
+    settings.headlightMode = pv::sky::HeadlightMode::off;
+    driver->applySettings(settings);
+    drawing.renderer->renderFrame(drawing.commands, ride, 0, 0);
+    support::Picture picture;
+    EXPECT_TRUE(drawing.renderer->readback(drawing.commands, picture.rgba, picture.width, picture.height));
+    const auto at = [&](pv::float3 p) {
+      const pv::float4 clip = pv::transform(drawing.renderer->frameConstants.viewProj, {p.x, p.y, p.z, 1});
+      const auto pixel = [&](float along, std::uint32_t size) {
+        return static_cast<std::uint32_t>((along / clip.w * 0.5f + 0.5f) * static_cast<float>(size)) - 2;
+      };
+      return meanOf(picture, pixel(clip.x, width), pixel(-clip.y, height), 4).brightness();
+    };
+    return Seen{at({0, 0.1f, 20}), at({0, 9, 60}), at({-27, -0.3f, 22})};
+  };
+  const Seen day = seenAt("midday"), night = seenAt("night");
+  EXPECT_GT(day.woods, 60);
+  EXPECT_GT(day.water, 60);
+  EXPECT_LT(night.land, 0.5 * day.land);
+  constexpr double nearlyAsDark = 30;  // of 765; what keeps its daylight has hundreds
+  EXPECT_LT(night.water, night.land + nearlyAsDark);
+  EXPECT_LT(night.woods, night.land + nearlyAsDark);
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include "rider/rider.h"
 #include "training/ride_importer.h"
 
 #include <chrono>
@@ -98,13 +99,14 @@ TEST(ride_importer, aListThatDoesNotParseIsMovedAside) {
 
 TEST(ride_importer, theHubShowsWhatAnImportBrought) {
   const support::TemporaryHome home;
-  pvw::TrainingHub hub;
+  pvw::Rider rider;
+  pvw::TrainingHub hub(rider);
   hub.attach({}, home.file("data"), false);
   platform::answerNextDialog({writeExport(home)});
   hub.handleImportCommand("import-choose");
   const pvw::ImportView& view = hub.importView;
   for (int i = 0; i < 3000 && view.state != ImportState::Done; ++i) {
-    hub.frame(false, "", "");
+    hub.frame();
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
   EXPECT_EQ(view.imported, 4);
@@ -116,11 +118,11 @@ TEST(ride_importer, theHubShowsWhatAnImportBrought) {
   hub.handleImportCommand("import-remove-all");  // the rider's own rides are safe from a picture
   hub.sampleMode = false;
   hub.handleImportCommand("import-reset");
-  hub.frame(false, "", "");
+  hub.frame();
   EXPECT_EQ(view.state, ImportState::Idle);
   EXPECT_EQ(view.rideCount, 4);
   hub.handleImportCommand("import-remove-all");
-  hub.frame(false, "", "");
+  hub.frame();
   EXPECT_EQ(view.rideCount, 0);
 }
 

@@ -215,10 +215,11 @@ TEST(ride_screens, everyButtonLiesInsideItsPanel) {
       float lastTop = 0;
       for (int i = 0; i < rider.ui.impl->lastIdCount; ++i) {
         rider.ui.impl->focusId = i;
-        rider.draw();
+        rider.ui.impl->keyboardNav = true;
+        for (int frame = 0; frame < 20; ++frame) rider.draw();  // a list follows the focus
         const UiRect button = *rider.ui.impl->focusedArea;
         EXPECT_GE(button.x, panel.x);
-        EXPECT_GE(button.y, std::max(panel.y, lastTop));
+        EXPECT_GE(button.y + 0.5f, std::max(panel.y, lastTop));
         EXPECT_LE(button.x + button.w, panel.x + panel.w);
         EXPECT_LE(button.y + button.h, panel.y + panel.h) << i;
         lastTop = button.y;

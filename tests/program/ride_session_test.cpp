@@ -1,9 +1,11 @@
 #include "ride/ride_session.h"
 
+#include "pv/base/durable_file.h"
 #include "pv/rides/fit.h"
 #include "ride/hud_model.h"
 #include "ride/scripted_ride.h"
 #include "support.h"
+#include "wait.h"
 
 namespace {
 
@@ -130,11 +132,111 @@ TEST(ride_session, aLapThatCannotBeWrittenWaits) {
   EXPECT_TRUE(scene.session.banner().note.starts_with("The ride could not be saved."));
   scene.pass(60);
   EXPECT_EQ(scene.session.save(scene.ride), Outcome::failed);
-  EXPECT_TRUE(scene.session.saveError.starts_with("cannot write " + folder));
+  EXPECT_EQ(scene.session.saveError, "A file named “activities” is where a folder should be.");
 
   ASSERT_TRUE(pv::removeFile(folder));
   EXPECT_EQ(scene.session.save(scene.ride), Outcome::saved);
   EXPECT_EQ(scene.rides.list().size(), 2u);
+}
+
+// A rider on a road of 500 m, in a program that may end at any moment.
+struct Cut {
+  explicit Cut(const std::string& folder, const std::string& store)
+      : kept(folder), scene(hill(store, trainer, 500)) {
+    scene.session.saver.kept = &kept;
+    scene.session.place = [this] { return pvw::RidePlace{"hill", scene.ride.distanceM, 500}; };
+    scene.pairSensors();
+    scene.begin();
+  }
+  void rideTo(int laps, double metres) {
+    while (scene.ride.laps < laps || scene.ride.distanceM < metres) scene.pass(0.05);
+  }
+
+  pvw::KeptRides kept;
+  pvw::ScriptedRide scene;
+};
+
+// What the next start finds: the metres of each saved ride, newest first.
+std::vector<int> nextStart(const std::string& folder) {
+  pv::RideStore store(folder);
+  pvw::KeptRides kept(folder);
+  pvw::RideSaver saver;
+  saver.store = &store;
+  saver.kept = &kept;
+  saver.takeLeftBehind();
+  std::vector<int> metres;
+  for (const pv::Json& ride : store.list())
+    metres.push_back(static_cast<int>(*ride["distance_m"].asNumber()));
+  return metres;
+}
+
+// Until its end a ride lived in memory alone: a crash took all of it.
+TEST(ride_session, aRideWhoseProgramEndsWithoutAWordIsSavedAtTheNextStart) {
+  const struct {
+    const char* name;
+    void (*ride)(Cut&);
+    std::vector<int> metres;  // at least; half a minute more were ridden
+    bool blocked = false;     // nothing can be saved meanwhile
+  } rows[] = {
+      {"before 200 m", [](Cut& cut) { cut.rideTo(0, 190); }, {}},
+      {"in the first lap", [](Cut& cut) { cut.rideTo(0, 490); }, {300}},
+      {"when a lap has just been saved", [](Cut& cut) { cut.rideTo(1, 0); }, {480}},
+      {"in the second lap", [](Cut& cut) { cut.rideTo(1, 250); }, {200, 480}},
+      {"after a discard", [](Cut& cut) { cut.rideTo(0, 400), cut.scene.session.end(); }, {}},
+      {"after the ride was saved",
+       [](Cut& cut) { cut.rideTo(0, 400), (void)cut.scene.session.save(cut.scene.ride); },
+       {390}},
+      {"with laps that could not be written", [](Cut& cut) { cut.rideTo(2, 250); }, {200, 480, 480}, true},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    support::TemporaryHome home;
+    const std::string folder = home.file("activities"), wall = home.file("wall");
+    ASSERT_TRUE(pv::writeFile(wall, "in the way"));
+    {
+      Cut cut(folder, row.blocked ? wall : folder);
+      row.ride(cut);
+    }
+    for (const char* start : {"first", "second"}) {
+      const std::vector<int> found = nextStart(folder);
+      ASSERT_EQ(found.size(), row.metres.size()) << start;
+      for (std::size_t i = 0; i < found.size(); ++i) {
+        EXPECT_GE(found[i], row.metres[i]);
+        EXPECT_LE(found[i], 510);
+      }
+      for (const pv::FolderEntry& entry : pv::listFolder(folder))
+        EXPECT_FALSE(entry.name.ends_with(".riding")) << entry.name;
+    }
+  });
+}
+
+TEST(ride_session, theNextStartTakesNoRideOfALivingProgramAndNoneTwice) {
+  support::TemporaryHome home;
+  const std::string folder = home.file("activities");
+  const auto keptFile = [&] {
+    for (const pv::FolderEntry& entry : pv::listFolder(folder))
+      if (entry.name.ends_with(".riding")) return pv::joinPath(folder, entry.name);
+    return std::string();
+  };
+  std::string path;
+  pv::Bytes before;
+  {
+    Cut cut(folder, folder);
+    cut.rideTo(0, 300);
+    ASSERT_TRUE(support::within(5, [&] { return !keptFile().empty(); }));
+    path = keptFile();
+    EXPECT_TRUE(nextStart(folder).empty()) << "a second program took the ride";
+    ASSERT_TRUE(pv::readFile(path, before));
+    ASSERT_EQ(cut.scene.session.save(cut.scene.ride), Outcome::saved);
+  }
+  // The program ended between the saving and the removal.
+  ASSERT_TRUE(pv::writeFile(path, before.data(), before.size()));
+  EXPECT_EQ(nextStart(folder).size(), 1u);
+  EXPECT_FALSE(pv::isFile(path));
+
+  // Half of a kept file is no ride, and no reason not to start.
+  ASSERT_TRUE(pv::writeFile(pv::joinPath(folder, "half.riding"), before.data(), before.size() / 4));
+  EXPECT_EQ(nextStart(folder).size(), 1u);
+  EXPECT_TRUE(pv::isFile(pv::joinPath(folder, "half.riding.bad")));
 }
 
 TEST(ride_session, whatIsNotSavedAndWhy) {

@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "mp/rooms_ui.h"
 
 #include "standin/standin.h"
@@ -11,6 +12,8 @@ using pvw::Action, pvw::RoomsUi, pvw::Sheet;
 
 // A program on one PC, as far as riding together knows it.
 struct Rider {
+  pvw::Rider account;
+  pvw::Ui ui;
   RoomsUi rooms;
   std::vector<std::string> worlds = {"six-gap-choestoe"};
   std::string opened, copied;
@@ -18,8 +21,8 @@ struct Rider {
 
   Rider(const support::StandIn& server, const std::string& name, bool offline = false) {
     pvw::RoomsHost& host = rooms.host;
-    host.sessionToken = [name] { return "rider=" + name; };
-    host.isSignedIn = [] { return true; };
+    pvw::signInSample(account, {.name = name, .email = name, .token = "rider=" + name});
+    host.rider = &account;
     host.worlds = [this] { return worlds; };
     host.openWorld = [this](const std::string& world, pvw::RoomsHost::RoadList) { opened = world; };
     host.openRide = [this] { return openRide; };
@@ -27,30 +30,32 @@ struct Rider {
     host.copyText = [this](const std::string& text) { copied = text; };
     rooms.start(server.url(), offline);
   }
-  const pvw::RoomView& ask(const char* command, const std::string& about = {}) {
-    rooms.handle({.kind = Action::Room, .text = command, .text2 = about});
-    support::within(5, [&] {
+  // Answers what the rider reads.
+  std::string ask(const char* command, const std::string& about = {}) {
+    const pvw::RequestNumber request = ui.ask({.kind = Action::Room, .text = command, .text2 = about});
+    for (const pvw::UiAction& asked : ui.takeActions()) EXPECT_TRUE(rooms.handle(ui, asked));
+    const bool waits = std::string_view("friends join group-ride").find(command) != std::string_view::npos;
+    support::within(waits ? 5 : 0, [&] {
       rooms.update();
-      return !rooms.view().busy;
+      return ui.answerTo(request).state != pvw::Outcome::Waiting;
     });
-    return rooms.view();
+    return ui.answerTo(request).text;
   }
 };
 
 TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
   support::StandIn server("");
   Rider ada(server, "Ada"), bo(server, "Bo");
-  const pv::social::RideTarget ride = ada.ask("friends", "six-gap-choestoe").joined;
-  ASSERT_EQ(ride.code.size(), 9u) << ada.rooms.view().message;
+  EXPECT_EQ(ada.ask("friends", "six-gap-choestoe"), "");
+  const pv::social::RideTarget ride = ada.rooms.view().joined;
+  ASSERT_EQ(ride.code.size(), 9u);
   EXPECT_TRUE(ada.openRide);
   ada.ask("copy");
   EXPECT_TRUE(ada.copied.ends_with("Join with a code → " + ride.code));
 
-  EXPECT_EQ(bo.ask("join", "no such code").message, "No ride has this code. Codes work for a day.");
-  const pvw::RoomView& view = bo.ask("join", pv::toLower(ride.code));
-  EXPECT_EQ(view.message, "");
-  EXPECT_EQ(view.joins, 1);
-  EXPECT_EQ(view.joined.title, "Ada’s ride");
+  EXPECT_EQ(bo.ask("join", "no such code"), "No ride has this code. Codes work for a day.");
+  EXPECT_EQ(bo.ask("join", pv::toLower(ride.code)), "");
+  EXPECT_EQ(bo.rooms.view().joined.title, "Ada’s ride");
   EXPECT_EQ(bo.opened, "six-gap-choestoe");
   EXPECT_TRUE(bo.openRide);
   EXPECT_EQ(bo.rooms.takeRoomFor("six-gap-choestoe")->instance, ride.instance);
@@ -64,29 +69,31 @@ TEST(rooms_ui, aRideOnTheRidersOwnRoadBringsTheRoadAlong) {
   support::StandIn server("");
   const std::string road = "gpx-0123456789abcdef";
   Rider ada(server, "Ada"), bo(server, "Bo");
-  EXPECT_EQ(ada.ask("friends", road).message, "The road could not be shared.");
+  EXPECT_EQ(ada.ask("friends", road), "The road could not be shared.");
   ada.rooms.roads.publishRoad = [](auto&, auto&, auto&) { return pvw::SharedRoad{"rt-1", ""}; };
-  const std::string code = ada.ask("friends", road).joined.code;
+  ada.ask("friends", road);
+  const std::string code = ada.rooms.view().joined.code;
 
   const char* unknown = "This ride is on a world this version of Pelvantir does not have.";
-  EXPECT_EQ(bo.ask("join", code).message, unknown);
+  EXPECT_EQ(bo.ask("join", code), unknown);
   std::string kept = "gpx-another", asked;
   bo.rooms.roads.keepRoad = [&](auto&, auto&, const pvw::RoomDesk::Offer& offer) {
     asked = offer.creation + " " + offer.sharedBy;
     return pvw::SharedRoad{kept, ""};
   };
-  EXPECT_EQ(bo.ask("join", code).message, unknown);
+  EXPECT_EQ(bo.ask("join", code), unknown);
   kept = road;
-  EXPECT_EQ(bo.ask("join", code).joined.world, road);
+  EXPECT_EQ(bo.ask("join", code), "");
+  EXPECT_EQ(bo.rooms.view().joined.world, road);
   EXPECT_EQ(asked, "rt-1 Ada");
 }
 
 TEST(rooms_ui, offlineNothingIsAskedFor) {
   support::StandIn server("");
   Rider ada(server, "Ada", true);
-  EXPECT_EQ(ada.ask("join", "ABCDEFGH").message,
+  EXPECT_EQ(ada.ask("join", "ABCDEFGH"),
             "Pelvantir is offline (--offline): riding together needs the network.");
-  EXPECT_EQ(ada.ask("open", "six-gap-choestoe").message, "");
+  ada.ask("open", "six-gap-choestoe");
   EXPECT_TRUE(ada.openRide);
   ada.ask("alone", "gpx-0123456789abcdef");
   EXPECT_TRUE(ada.openRide);
@@ -117,9 +124,14 @@ TEST(rooms_ui, theSheetsAskForWhatTheRiderChose) {
   const std::vector<pvw::UiAction> joined = driver.ui.takeActions();
   ASSERT_EQ(joined.size(), 1u);  // the first code lacks a letter
   EXPECT_EQ(joined[0].text2, "abcd 1234");
-  view.joins = 1;
+  driver.ui.done(joined[0].request);
   driver.draw();
   EXPECT_EQ(driver.ui.topSheet(), Sheet::None);
+  // The sheet closed itself when it was opened again.
+  pvw::openJoinDialog(driver.ui, Sheet::JoinRide);
+  driver.draw();
+  driver.draw();
+  EXPECT_EQ(driver.ui.topSheet(), Sheet::JoinRide);
 }
 
 }  // namespace

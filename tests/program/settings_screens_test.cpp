@@ -1,4 +1,5 @@
 #include "app/developer_settings.h"
+#include "rider/rider.h"
 #include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui_driver.h"
@@ -25,7 +26,8 @@ struct Screen : support::UiDriver {
     const std::vector<pvw::UiAction> posted = ui.takeActions();
     return posted.empty() ? pvw::UiAction{} : posted.front();
   }
-  pvw::TrainingHub hub;
+  pvw::Rider rider;
+  pvw::TrainingHub hub{rider};
   pvw::StorageView storage;
   pvw::DeveloperView developer;
 };
@@ -36,10 +38,10 @@ TEST(settings_screens, aRowAsksForTheNextValue) {
   EXPECT_EQ(screen.clicked("3 s average").index, 0);
   for (const int next : {75, 50, 25, 100}) {
     EXPECT_EQ(screen.clicked("Trainer difficulty").index, next);
-    screen.hub.settings.trainerDifficulty = next;
+    screen.rider.change([&](pvw::RiderSettings& settings) { settings.trainerDifficulty = next; });
   }
   for (const char* now : {"third", "far", "first"}) {
-    screen.hub.settings.camera = now;
+    screen.rider.change([&](pvw::RiderSettings& settings) { settings.camera = now; });
     screen.draw();
     EXPECT_EQ(screen.clicked("Camera when a ride starts").index, now[1] == 'h' ? 1 : now[1] == 'a' ? 2 : 0) << now;
   }
@@ -47,8 +49,8 @@ TEST(settings_screens, aRowAsksForTheNextValue) {
 }
 
 TEST(settings_screens, numbersAreSteppedAndTellWhereTheyComeFrom) {
-  pvw::PacePlanState pace;
   Screen screen(Sheet::Settings);
+  pvw::PacePlanState pace(screen.rider);
   screen.ui.closeSheets();
   screen.frame.pace = &pace;
   screen.ui.openSheet(Sheet::YourNumbers);
@@ -96,7 +98,11 @@ TEST(settings_screens, aNoteOfBlanksIsNotSent) {
   screen.click("Cancel");
   screen.ui.openSheet(Sheet::ReportProblem);
   screen.draw();
-  EXPECT_EQ(screen.clicked("Send").text, "  The road is gone") << "Cancel keeps it";
+  const pvw::UiAction sent = screen.clicked("Send");
+  EXPECT_EQ(sent.text, "  The road is gone") << "Cancel keeps it";
+  EXPECT_EQ(screen.ui.topSheet(), Sheet::ReportProblem) << "until it was sent";
+  screen.ui.done(sent.request, "Thanks.");
+  screen.draw();
   EXPECT_EQ(screen.ui.topSheet(), Sheet::None);
 }
 

@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "gpx/road_sharing.h"
 #include "platform/system.h"
 #include "pv/route/road_share.h"
@@ -19,8 +20,8 @@ struct Rider {
   Rider(const support::StandIn& server, const support::TemporaryHome& home, const std::string& who, bool offline = false)
       : name(who) {
     pvw::SocialHost& host = hub.host;
-    host.isSignedIn = [] { return true; };
-    host.sessionToken = [who] { return "rider=" + who; };
+    pvw::signInSample(account, {.name = who, .email = who, .token = "rider=" + who});
+    host.rider = &account;
     host.roads = home.file(who);
     host.openRoad = [this](const std::string& road) { openedRoad = road; };
     host.training = [this](const std::string& id) { return id == workout.id ? workout.toJson() : pv::Json(); };
@@ -60,6 +61,7 @@ struct Rider {
   }
 
   std::string name, openedRoad, keptFrom;
+  pvw::Rider account;
   pv::Workout workout = [] {
     pv::Workout own = pv::libraryWorkouts().front();
     own.id = "wk-0123456789abcdef";
@@ -166,7 +168,8 @@ TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
 TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
   const support::TemporaryHome home;
   support::StandIn server("");
-  const pvw::RoadShelf adas = {home.file("a")}, bos = {home.file("b")};
+  const pvw::RoadShelf adas = {.routes = home.file("a"), .rider = "1"};
+  const pvw::RoadShelf bos = {.routes = home.file("b"), .rider = "2"};
   const std::string road = pv::importRouteFile(adas.routes, support::fixture("hill.gpx"), 1).id;
   pvw::SocialClient client(server.url());
   pvw::RoomDesk ada, bo;

@@ -4,7 +4,7 @@
 
 #include "app/options.h"
 #include "renderer/sky_image.h"
-#include "training/hub_settings.h"
+#include "rider/rider_settings.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ using pv::sky::Clock;
 using pv::sky::HeadlightMode;
 
 TEST(sky_controls, theCommandLineWinsOverSavedChoices) {
-  HubSettings saved;
+  RiderSettings saved;
   saved.skyLight = "golden";
   saved.headlight = 2;
   Options options;

@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "social/social_hub.h"
 
 #include "standin/standin.h"
@@ -11,8 +12,8 @@ using pvw::Action;
 // A rider of the program with a hub of their own, against the local server.
 struct Rider {
   Rider(const support::StandIn& server, std::string name, std::string folder = "") {
-    hub.host.isSignedIn = [] { return true; };
-    hub.host.sessionToken = [session = name.empty() ? "" : "as:" + name] { return session; };
+    pvw::signInSample(account, {.name = name, .email = "a@b.c", .token = name.empty() ? "" : "as:" + name});
+    hub.host.rider = &account;
     hub.host.copyText = [this](const std::string& text) { copied = text; };
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = std::move(folder), .offline = false});
     settle();
@@ -25,9 +26,13 @@ struct Rider {
              !state.blocksFetch.loading;
     }));
   }
-  void act(pvw::UiAction action) {
-    EXPECT_TRUE(hub.handleAction(screen.ui, action));
+  // Answers what came of it.
+  pvw::Outcome act(pvw::UiAction action) {
+    const pvw::RequestNumber request = screen.ui.ask(std::move(action));
+    for (const pvw::UiAction& asked : screen.ui.takeActions())
+      EXPECT_TRUE(hub.handleAction(screen.ui, asked));
     settle();
+    return screen.ui.answerTo(request);
   }
   std::string groups() const {
     std::string names;
@@ -35,6 +40,7 @@ struct Rider {
     return names;
   }
 
+  pvw::Rider account;
   support::UiDriver screen;
   std::string copied;
   pvw::SocialHub hub;  // its worker ends before the screen does
@@ -51,8 +57,9 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
   EXPECT_EQ(ada.screen.ui.page, pvw::Page::Group);
   const std::string id = ada.hub.state.open.group.id;
 
-  tavi.act({.kind = Action::JoinGroup, .text = id});
-  EXPECT_EQ(tavi.hub.state.message, "There is no such group.");
+  const pvw::Outcome refused = tavi.act({.kind = Action::JoinGroup, .text = id});
+  EXPECT_EQ(refused.state, pvw::Outcome::Refused);
+  EXPECT_EQ(refused.text, "There is no such group.");
   EXPECT_EQ(tavi.groups(), "");
 
   ada.act({.kind = Action::Invitation});
@@ -63,8 +70,8 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
 
   ada.act({.kind = Action::OpenGroup});
   ASSERT_EQ(ada.hub.state.open.members.size(), 2u);
-  ada.act({.kind = Action::RemoveMember, .text = ada.hub.state.open.members[1].id});
-  EXPECT_EQ(ada.hub.state.changeTag, "member-removed");
+  EXPECT_EQ(ada.act({.kind = Action::RemoveMember, .text = ada.hub.state.open.members[1].id}).state,
+            pvw::Outcome::Done);
   tavi.act({.kind = Action::TabShown, .index = 3});
   EXPECT_EQ(tavi.groups(), "");
 }
@@ -101,11 +108,16 @@ TEST(social_hub, reportsCarryOneOfTheReasonsAndABoundedNote) {
   server.takeLog();
   ada.act({.kind = Action::Report, .text = "post", .text2 = "p-1", .index = 7});
   EXPECT_TRUE(server.takeLog().empty());
-  ada.act({.kind = Action::Report, .text = "post", .text2 = "p-1", .text3 = std::string(600, 'x'), .index = 6});
+  EXPECT_EQ(ada.act({.kind = Action::Report,
+                     .text = "post",
+                     .text2 = "p-1",
+                     .text3 = std::string(600, 'x'),
+                     .index = 6})
+                .state,
+            pvw::Outcome::Done);
   const pv::Json sent = server.takeLog().at(0)["json"];
   EXPECT_EQ(pv::jsonStringOr(sent["reason"], ""), "other");
   EXPECT_EQ(pv::jsonStringOr(sent["note"], "").size(), 500u);
-  EXPECT_TRUE(ada.hub.state.moderationOk);
 }
 
 TEST(social_hub, onlyTheNewestAnswerCounts) {

@@ -1,9 +1,9 @@
 // Races on the service, from the list to the result, against the local server.
 #include <gtest/gtest.h>
 
+#include "captures/sample_rider.h"
 #include "social/races.h"
 #include "standin/standin.h"
-#include "ui/account_view.h"
 #include "ui/social_ui.h"
 #include "ui_driver.h"
 #include "wait.h"
@@ -14,15 +14,17 @@ using pvw::Action;
 
 struct Racer {
   Racer(const support::StandIn& server, const std::string& name, double ftpW) {
-    hub.host.isSignedIn = [] { return true; };
-    hub.host.sessionToken = [name] { return "as:" + name; };
+    pvw::signInSample(account, {.name = name, .email = name, .token = "as:" + name});
+    account.change([&](pvw::RiderSettings& settings) {
+      settings.ftpW = ftpW;
+      settings.riderKg = 70;
+    });
+    hub.host.rider = &account;
     hub.host.hasWorld = [](const std::string&) { return true; };
-    hub.host.riderNumbers = [ftpW] { return pvw::SocialHost::RiderNumbers{ftpW, 70}; };
     hub.host.joinRace = [this](const pvw::RaceJoin& race, const std::string& room) { joined = race, joinedRoom = room; };
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = false});
     screen.frame.community = &hub.state;
-    account.signedIn = true;
-    screen.frame.account = &account;
+    screen.frame.rider = &account;
     settle();
   }
   template <typename Done>
@@ -37,7 +39,7 @@ struct Racer {
   void settle() { waitFor([] { return true; }); }
   bool reads(std::string_view text) const { return screen.canvas.placeOf(text).has_value(); }
 
-  pvw::AccountView account;
+  pvw::Rider account;
   support::UiDriver screen;
   pvw::RaceJoin joined;
   std::string joinedRoom;

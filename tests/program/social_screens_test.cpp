@@ -1,5 +1,5 @@
+#include "captures/sample_rider.h"
 #include "social/sample_social.h"
-#include "ui/account_view.h"
 #include "ui/screens/report.h"
 #include "ui/screens/schedule_ride.h"
 #include "ui/social_ui.h"
@@ -16,9 +16,9 @@ struct Scene : support::UiDriver {
   explicit Scene(Page page) {
     pvw::fillSampleSocial(hub, "events");
     hub.state.guidelinesUrl = "https://a.example/rules";
-    account.signedIn = true;
+    signInSample(rider);
     frame.community = &hub.state;
-    frame.account = &account;
+    frame.rider = &rider;
     page == Page::Group ? ui.openSocialAt("g-sample-1") : ui.showPage(page);
     draw();
   }
@@ -28,7 +28,7 @@ struct Scene : support::UiDriver {
   }
 
   pvw::SocialHub hub;
-  pvw::AccountView account;
+  pvw::Rider rider;
 };
 
 }  // namespace
@@ -40,7 +40,6 @@ TEST(social_screens, aGroupNeedsANameOfThreeLetters) {
   scene.type("   ab ");
   scene.click("Create");
   EXPECT_EQ(scene.lastAction().kind, Action::None);
-  for (int i = 0; i < 4; ++i) scene.key(platform::keyTab, true);  // back to the name
   scene.type("c");
   scene.click("Open to everyone");
   scene.click("Create");
@@ -63,31 +62,30 @@ TEST(social_screens, aReportNeedsAReason) {
   EXPECT_EQ(sent.text + sent.text2 + std::to_string(sent.index), "postp-12");
   EXPECT_TRUE(scene.canvas.shows("Sending…"));
 
-  scene.hub.state.moderationOk = false;
   scene.hub.state.message = "Not now.";
-  scene.hub.state.changed("moderation");
+  scene.ui.refuse(sent.request, "Not now.");
   scene.draw();
   EXPECT_TRUE(scene.canvas.shows("That did not work") && scene.canvas.shows("Not now."));
 }
 
 TEST(social_screens, whoSignsInGoesOnWithJoining) {
   Scene scene(Page::Groups);
-  scene.account.signedIn = false;
+  scene.rider.open({.account = std::make_unique<pvw::AccountClient>()});
   auto& social = scene.ui.impl->state<pvw::SocialUi>();
   social.pending = pvw::AfterSignIn::JoinGroup;
   social.pendingText = "g-sample-2";
   scene.ui.sheets = {Sheet::SignIn};
   social.afterSignIn(scene.ui, scene.frame);
-  scene.account.signedIn = true;
+  signInSample(scene.rider);
   scene.ui.sheets.clear();
   scene.draw();
   EXPECT_EQ(scene.lastAction().text, "g-sample-2");
 
-  scene.account.signedIn = false;
+  scene.rider.open({.account = std::make_unique<pvw::AccountClient>()});
   social.pending = pvw::AfterSignIn::JoinGroup;
   social.waitedForSignIn = true;  // and closed the sheet
   scene.draw();
-  scene.account.signedIn = true;
+  signInSample(scene.rider);
   scene.draw();
   EXPECT_EQ(scene.actions(), "");
 }
@@ -105,10 +103,10 @@ TEST(social_screens, aScheduledRideClosesItsDialogAlone) {
   EXPECT_EQ(ride.kind, Action::ScheduleRide);
   EXPECT_EQ(ride.text + "/" + ride.text2 + "/" + std::to_string(ride.index), "Early spin/a/-2");
 
-  scene.hub.state.changed("member-removed");
+  scene.ui.done(ride.request + 1);  // somebody else's
   scene.draw();
   EXPECT_EQ(scene.ui.topSheet(), Sheet::ScheduleRide);
-  scene.hub.state.changed("scheduled");
+  scene.ui.done(ride.request);
   scene.draw();
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
 }

@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "store/store.h"
 
 #include <thread>
@@ -150,7 +151,37 @@ TEST(store, downloads) {
        {bytesOf(500, 999)},
        {},
        ""},
-      {"an empty file", 0, "", "", "[]", "", true, {fromStart, "GET " + url}, {}, ""},
+      {"cut by a server without ranges",
+       1000,
+       "",
+       "",
+       R"([{"status": 200, "body": "all of it", "cut": 3}, {"status": 200, "body": "all of it"}])",
+       "",
+       true,
+       {fromStart, bytesOf(3, piece + 2)},
+       {"net-retry"},
+       ""},
+      // The same bytes were appended for ever.
+      {"a server that sends the first part again",
+       1000,
+       whole.substr(0, 500),
+       "1000",
+       R"([{"status": 206, "body": "first", "headers": {"Content-Range": "bytes 0-4/1000"}}])",
+       "",
+       true,
+       {bytesOf(500, 999), fromStart},
+       {},
+       ""},
+      {"an empty file",
+       0,
+       "",
+       "",
+       "[]",
+       "",
+       false,
+       {fromStart, "GET " + url},
+       {"net-error"},
+       "empty file for " + url},
       // The bytes on disk belong to the old file: without a look at the size the two would be mixed.
       {"the file on the server has changed",
        9'000'000,
@@ -201,6 +232,59 @@ TEST(store, downloads) {
     EXPECT_EQ(scene.events, row.events);
     EXPECT_EQ(scene.store->lastError, row.error);
   });
+}
+
+TEST(store, noMoreIsTakenThanWasAskedFor) {
+  Scene scene(10);
+  write(scene.partial(), "12345");
+  write(scene.partial() + ".total", "10");
+  scene.server->queue(
+      R"([{"status": 206, "body": "67890 and on and on", "headers": {"Content-Range": "bytes 5-9/10"}}])");
+  EXPECT_EQ(readText(scene.store->fetch(url, false).value()), "1234567890");
+}
+
+// A hotel's sign-in page took the place of a world's manifest, and the world was gone for good.
+TEST(store, whatDoesNotServeReplacesNothing) {
+  const std::string manifest = "/worlds/a/manifest.json", picture = "/textures/grass.jpg";
+  const struct {
+    const char* name;
+    std::string path;
+    const char* answer;
+  } rows[] = {
+      {"a page", manifest, R"([{"status": 200, "body": "<html>Please sign in</html>"}])"},
+      {"half a document", manifest, R"([{"status": 200, "body": "{\"packages\": ["}])"},
+      {"an empty picture", picture, R"([{"status": 200, "body": ""}])"},
+      {"a cut one", picture, R"([{"status": 200, "body": "1234567890", "cut": 4}])"},
+      {"a refusal", picture, R"([{"status": 503}])"},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    for (const std::string copy : {"cache", "content", ""}) {
+      Scene scene(10);
+      scene.store->contentFolder = scene.home.file("content");
+      if (!copy.empty()) write(scene.home.file(copy + row.path), "{}");
+      scene.store->fetch("/none", false);  // any answer ends the back-off of the case before
+      scene.server->queue(row.answer);
+      const auto path = scene.store->fetch(row.path, true);
+      EXPECT_EQ(path ? readText(*path) : "", copy.empty() ? "" : "{}") << copy;
+    }
+  });
+}
+
+TEST(store, aCopyThatCannotBeReadMakesRoom) {
+  Scene scene(10);
+  scene.store->contentFolder = scene.home.file("content");
+  write(scene.home.file("content/a.jpg"), "shipped");
+  for (const char* damaged : {"", "no picture"}) {
+    write(scene.home.file("cache/a.jpg"), damaged);
+    write(scene.home.file("cache" + url), damaged);
+    const auto read = [&](const std::string& path) {
+      const std::string text = readText(path);
+      return text == damaged ? std::nullopt : std::optional(text);
+    };
+    EXPECT_EQ(pv::readFetched(*scene.store, "/a.jpg", false, read), "shipped");
+    EXPECT_EQ(pv::readFetched(*scene.store, url, false, read), scene.served);
+  }
+  EXPECT_EQ(readText(scene.home.file("content/a.jpg")), "shipped");
 }
 
 TEST(store, aServerThatStaysSilentIsAskedSevenTimes) {
@@ -279,7 +363,9 @@ TEST(store, postsADocument) {
 
 TEST(store, worldsOfRidersComeWithTheSession) {
   Scene scene(10);
-  scene.store->setSocial(scene.server->url() + "/api/", [] { return std::string("secret"); });
+  pvw::Rider rider;
+  pvw::signInSample(rider, {.token = "secret"});
+  scene.store->setSocial(scene.server->url() + "/api/", rider);
   scene.store->fetch("/worlds/gen-1/a b.json", false);
   const std::vector<pv::Json> log = scene.server->takeLog();
   ASSERT_FALSE(log.empty());

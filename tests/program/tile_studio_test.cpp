@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "studio/tile_studio_session.h"
 
 #include "standin/standin.h"
@@ -12,8 +13,7 @@ using pvw::Action;
 // A rider's studio on a PC of its own, without a graphics card. Its clock goes when it is told to.
 struct Studio {
   explicit Studio(const std::string& server = "") {
-    studio.host.tokenSource = [this] { return token; };
-    studio.host.isSignedIn = [this] { return !token.empty(); };
+    studio.host.rider = &account;
     studio.host.appNotice = [this](const std::string& text) { notice = text; };
     studio.host.trayNotice = [this](const std::string& title, const std::string&) { tray = title; };
     studio.host.worldRemoved = [this](const std::string& world) { removed.push_back(world); };
@@ -51,7 +51,8 @@ struct Studio {
 
   support::TemporaryHome home;
   support::UiDriver rider;
-  std::string token, notice, tray;
+  pvw::Rider account;
+  std::string notice, tray;
   std::vector<std::string> removed;
   double now = 1000;
   pvw::TileStudioSession studio;
@@ -89,7 +90,8 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   pc.makeLand("Hills");
   pc.ask("build");
   EXPECT_EQ(pc.studio.state.buildMessage, "Sign in to build this tile.");
-  pc.token = other.token = "as:Ana";
+  signInSample(pc.account, {.token = "as:Ana"});
+  signInSample(other.account, {.token = "as:Ana"});
   pc.studio.handleAction(pc.rider.ui, {.kind = Action::Studio, .text = "tool", .index = 3});
   ASSERT_TRUE(pc.until([&] { return pc.studio.state.statusSeen; }));
   EXPECT_EQ(pc.studio.state.credits, 5);
@@ -114,7 +116,7 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   pc.ask("delete-world", "", world);
   ASSERT_TRUE(pc.until([&] { return !pc.removed.empty(); }));
   EXPECT_FALSE(pc.lands()[0].hasWorld);
-  pc.token.clear();
+  pc.account.open({});
   pc.ask("delete-tile", pc.lands()[0].id);
   EXPECT_EQ(pc.notice, "Sign in to delete this tile: it is kept on your account.");
   EXPECT_EQ(pc.lands().size(), 1u);

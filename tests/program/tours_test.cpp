@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "social/tours.h"
 
 #include "pv/base/file.h"
@@ -15,8 +16,8 @@ using pvw::Sheet;
 // A rider with a hub of their own, against the local server. What they ride is kept in ridden.
 struct Rider {
   Rider(const std::string& url, const std::string& name, std::string folder = "") {
-    hub.host.isSignedIn = [] { return true; };
-    hub.host.sessionToken = [name] { return "as:" + name; };
+    pvw::signInSample(account, {.name = name, .email = name, .token = "as:" + name});
+    hub.host.rider = &account;
     hub.host.rideTourStage = [this](const auto& tour, int stage, const std::string& category,
                                     const auto& earlier) {
       ridden = tour.id + " " + std::to_string(stage) + " " + category + " " + std::to_string(earlier.size());
@@ -32,11 +33,14 @@ struct Rider {
              !tours.sending && !tours.sendWanted;
     }));
   }
-  void act(std::string_view verb, std::int32_t index = -1, std::string_view text = "") {
-    EXPECT_TRUE(hub.handleAction(
-        screen.ui,
-        {.kind = Action::Tour, .text = std::string(verb), .text2 = std::string(text), .index = index}));
+  // Answers what came of it.
+  pvw::Outcome act(std::string_view verb, std::int32_t index = -1, std::string_view text = "") {
+    const pvw::RequestNumber request = screen.ui.ask(
+        {.kind = Action::Tour, .text = std::string(verb), .text2 = std::string(text), .index = index});
+    for (const pvw::UiAction& asked : screen.ui.takeActions())
+      EXPECT_TRUE(hub.handleAction(screen.ui, asked));
     settle();
+    return screen.ui.answerTo(request);
   }
   // Comes in behind one other rider, who leads from then on.
   void finish(int stage) {
@@ -50,6 +54,7 @@ struct Rider {
     settle();
   }
 
+  pvw::Rider account;
   support::UiDriver screen;
   std::string ridden;
   pvw::SocialHub hub;  // its worker ends before the screen does
@@ -62,15 +67,13 @@ TEST(tours, theNextStageIsTheFirstOneThatWasNotRidden) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
   Rider ada(server.url(), "Ada"), tavi(server.url(), "Tavi");
-  ada.act("create", -1, "Short week");
-  EXPECT_EQ(ada.hub.state.message, "A tour needs a title and at least one stage.");
+  EXPECT_EQ(ada.act("create", -1, "Short week").text, "A tour needs a title and at least one stage.");
   for (const char* world : {"b", "a", "x"}) ada.act("add", -1, world);
   ada.act("up", 1);
   ada.act("remove", 2);
   ada.act("tt", 1);
   ada.act("new");  // the sheet was left, and is opened anew
-  ada.act("create", -1, "Short week");
-  EXPECT_EQ(ada.hub.state.changeTag, "tour-created");
+  EXPECT_EQ(ada.act("create", -1, "Short week").state, pvw::Outcome::Done);
   EXPECT_TRUE(ada.tours.made.stages.empty());
   ASSERT_EQ(ada.tours.open.tour.stages.size(), 2u);
   EXPECT_EQ(ada.tours.open.tour.stages[0].world, "a");
@@ -96,8 +99,7 @@ TEST(tours, theNextStageIsTheFirstOneThatWasNotRidden) {
   EXPECT_EQ(tavi.tours.openFetch.error, "There is no such tour.");
   ada.act("restart");
   EXPECT_TRUE(ada.tours.open.results.empty());
-  ada.act("delete");
-  EXPECT_EQ(ada.hub.state.changeTag, "tour-deleted");
+  EXPECT_EQ(ada.act("delete").state, pvw::Outcome::Done);
   for (const auto& tour : ada.tours.list) EXPECT_NE(tour.id, id);
 }
 

@@ -1,3 +1,4 @@
+#include "rider/rider.h"
 #include "ui/screens/train_screens.h"
 
 #include "platform/dialogs.h"
@@ -18,8 +19,9 @@ struct Scene : support::UiDriver {
   Scene() {
     HubHost host;
     host.wallMs = [this] { return wallMs; };
+    host.answer = [this](RequestNumber request, Outcome outcome) { ui.answer(request, std::move(outcome)); };
     hub.attach(std::move(host), home.path(), false);
-    hub.frame(false, "", "");
+    hub.frame();
     frame.hub = &hub;
     ui.showPage(Page::Train);
     draw();
@@ -29,7 +31,7 @@ struct Scene : support::UiDriver {
       hub.handleAction(action);
       pace.handleAction(action, false);
     }
-    hub.frame(false, "", "");
+    hub.frame();
     draw();
     draw();
   }
@@ -56,8 +58,9 @@ struct Scene : support::UiDriver {
 
   support::TemporaryHome home;
   double wallMs = 1'777'000'000'000;  // April 2026
-  TrainingHub hub;
-  PacePlanState pace;
+  Rider rider;
+  TrainingHub hub{rider};
+  PacePlanState pace{rider};
 };
 
 TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
@@ -110,13 +113,13 @@ TEST(train_screens, anImportedWorkoutIsOpenedAndSavedUnchanged) {
   Scene scene;
   EXPECT_TRUE(scene.hub.openWorkoutFile(scene.importSet()));
   scene.act();
-  const std::string file = "workouts/" + scene.hub.shelf.showRequest.showWorkoutId + ".json";
+  const std::string file = "workouts/" + scene.hub.shelf.workoutRows.front().id + ".json";
   const std::string before = scene.textOf(file);
   EXPECT_NE(before.find("Eat"), std::string::npos);
   scene.press("Edit in the creator");
   scene.press("Intervals");  // selects the set
   scene.press("Save");
-  EXPECT_EQ(scene.hub.shelf.workoutMessage, "Силовая работа на длинных подъёмах was saved.");
+  EXPECT_NE(scene.ui.topSheet(), Sheet::WorkoutEditor) << scene.canvas.texts();
   EXPECT_EQ(scene.textOf(file), before);
 }
 
@@ -242,7 +245,7 @@ TEST(train_screens, aPacePlanIsSetAndKept) {
   scene.press("+");  // of the steepest: not on this road
   EXPECT_EQ(scene.pace.pacing().exact.size(), 1u);
 
-  PacePlanState again;
+  PacePlanState again(scene.rider);
   again.attach(scene.home.path());
   EXPECT_EQ(again.coachGoal("pass"), goal - 60);
   EXPECT_TRUE(again.startCoach(road, 0));

@@ -3,6 +3,7 @@
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "pv/rides/store.h"
+#include "captures/sample_rider.h"
 #include "shared/ride_files.h"
 #include "training/hub_host.h"
 #include "training/training_hub.h"
@@ -34,7 +35,7 @@ struct Log {
     hub.markRidesForReload();
     frame();
   }
-  void frame() { hub.frame(false, "", ""); }
+  void frame() { hub.frame(); }
   void runJobs() {
     for (const auto& job : std::exchange(jobs, {})) job();
     frame();
@@ -48,7 +49,8 @@ struct Log {
 
   pv::RideStore store;
   std::vector<std::function<void()>> jobs;
-  TrainingHub hub;
+  Rider rider;
+  TrainingHub hub{rider};
 };
 
 TEST(training_log, a_ride_is_estimated_until_its_file_was_read) {
@@ -113,7 +115,8 @@ TEST(training_log, weeks_are_named_after_their_days) {
 
 struct Screens {
   explicit Screens(LogTab tab) {
-    hub.installSamples("history", false);
+    signInSample(rider);
+    hub.installSamples("history");
     driver.frame.hub = &hub;
     driver.ui.impl->state<TrainUi>().logTab = tab;
     driver.ui.showPage(Page::TrainingLog);
@@ -131,7 +134,8 @@ struct Screens {
     return text;
   }
 
-  TrainingHub hub;
+  Rider rider;
+  TrainingHub hub{rider};
   support::UiDriver driver;
 };
 

@@ -1,6 +1,6 @@
 #include <vector>
 
-#include "ui/account_view.h"
+#include "captures/sample_rider.h"
 #include "ui/header.h"
 #include "ui/kit/sheets.h"
 #include "ui_driver.h"
@@ -76,13 +76,13 @@ TEST(ui_navigation, leadsWhereItShould) {
       {"Backspace leaves other sheets", {Page::Home, {46}}, [](auto& d) { d.key(keyBackspace); }, {Page::Home, {46}}, ""},
       {"from a route", {Page::Route, {}}, escape, {Page::Home, {}}, ""},
       {"from a route of a journey", {Page::Route, {}}, [](auto& d) {
-         d.ui.returnJourney = 2;
+         d.ui.returnJourney = "loop";
          d.key(keyEscape);
        }, {Page::Journey, {}}, ""},
       {"from a group", {Page::Group, {}}, escape, {Page::Groups, {}}, "35"},
       {"from the groups", {Page::Groups, {}}, escape, {Page::Home, {}}, "34"},
       {"a road from the list and back", {Page::YourRoads, {}}, [](auto& d) {
-         d.ui.openRoad(1);
+         d.ui.openRoad("gpx-1");
          d.draw();
          d.key(keyEscape);
        }, {Page::YourRoads, {}}, "29"},
@@ -90,7 +90,9 @@ TEST(ui_navigation, leadsWhereItShould) {
       {"Ctrl+2 before there is training", {Page::Home, {}}, [](auto& d) { d.key('2', false, true); }, {Page::Home, {}}, ""},
       {"the hub's pages without a hub", {Page::Account, {}}, [](auto&) {}, {Page::Home, {}}, ""},
       {"a request to sign in", {Page::Ride, {}}, [](auto& d) {
-         d.frame.accountClient = reinterpret_cast<const AccountClient*>(&d);
+         static pvw::Rider rider;
+         rider.open({.account = std::make_unique<AccountClient>()});
+         d.frame.rider = &rider;
          EXPECT_FALSE(d.ui.requireSignIn(d.frame, AfterSignIn::JoinGroup, "x"));
        }, {Page::Ride, {1, 7}}, "25 4"},
       {"the tabs by pointer", {Page::Home, {}}, [](auto& d) { d.click("Studio"); }, {Page::Studio, {}}, "34"},
@@ -119,7 +121,7 @@ TEST(ui_navigation, focusGoesRoundAndComesBackToTheRow) {
   EXPECT_EQ(driver.ui.impl->focusId, 2);
   driver.key(platform::keyDown);
   EXPECT_EQ(driver.ui.impl->focusId, 0);
-  driver.ui.openRoad(0);
+  driver.ui.openRoad("gpx-0");
   driver.draw();
   driver.ui.impl->focusId = 2;
   driver.key(keyEscape);
@@ -145,11 +147,12 @@ TEST(ui_navigation, rideKeysHoldTheSimulatedPower) {
 
 TEST(ui_navigation, longNamesAreCutBetweenCharacters) {
   support::UiDriver driver(screens());
-  AccountView account{.available = true, .signedIn = true, .name = "ééééééééééééééé"};  // 30 bytes
-  driver.frame.account = &account;
+  pvw::Rider rider;
+  signInSample(rider, {.name = "ééééééééééééééé"});  // 30 bytes
+  driver.frame.rider = &rider;
   driver.draw();
   EXPECT_TRUE(driver.canvas.shows("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0ééééééééééééé…")) << driver.canvas.texts();
-  account.name = "Øystein";
+  signInSample(rider, {.name = "Øystein"});
   driver.draw();
   EXPECT_TRUE(driver.canvas.shows("Ø"));
 }

@@ -23,7 +23,7 @@ struct Roads {
       road.profile.track = {{0, 0}, {50, 20}, {90, 90}};
       all.push_back(road);
     }
-    view = {&all, "Not added", "This file could not be read as a GPX."};
+    view = {&all};
     driver.frame.roads = &view;
     driver.ui.showPage(Page::YourRoads);
     driver.draw();
@@ -34,7 +34,7 @@ struct Roads {
     std::string text;
     for (const UiAction& action : driver.ui.takeActions()) {
       text += (text.empty() ? "" : ", ") + std::to_string(static_cast<int>(action.kind)) + ":" +
-              std::to_string(action.index);
+              (action.id.empty() ? "" : action.id.substr(action.id.size() - 1));
       if (action.value > 0) text += " " + std::to_string(static_cast<int>(action.value));
       if (!action.text.empty()) text += " " + action.text;
     }
@@ -114,7 +114,7 @@ TEST(ui_roads, whatTheRiderDoesReachesTheRightRoad) {
          r.draw();
        },
        "29:2, 29:2", Page::Road},
-      {"choose a file", [](auto& r) { r.click("Choose a GPX file"); }, "28:-1", Page::YourRoads},
+      {"choose a file", [](auto& r) { r.click("Choose a GPX file"); }, "28:", Page::YourRoads},
   };
   support::forEachRow(rows, [](const auto& row) {
     Roads roads(3);
@@ -129,7 +129,7 @@ TEST(ui_roads, thePageKeepsItsRoadWhenTheListChanges) {
   roads.driver.click("Birch");
   std::swap(roads.all[0], roads.all[1]);
   roads.driver.click("Ride");
-  EXPECT_EQ(roads.asked(), "29:1, 30:0");
+  EXPECT_EQ(roads.asked(), "29:1, 30:1");
   roads.all.erase(roads.all.begin());
   roads.driver.draw();
   EXPECT_EQ(roads.driver.ui.page, Page::YourRoads);

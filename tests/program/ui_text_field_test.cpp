@@ -9,13 +9,15 @@ using namespace platform;
 struct Form {
   std::string text, password;
   TextFieldOptions options;
+  int saved = 0;
 };
 
 void drawForm(Ui&, Ui::Impl& impl, UiFrame&) {
   Form& form = impl.state<Form>();
   impl.textField("Name", &form.text, {100, 100, 300, 50}, form.options);
-  impl.textField("Password", &form.password, {100, 220, 300, 50}, {.masked = true});
-  impl.button("Save", {100, 320, 200, 50}, ButtonStyle::Primary);
+  const bool entered = impl.textField("Password", &form.password, {100, 220, 300, 50}, {.masked = true});
+  impl.button("Open to everyone", {100, 280, 200, 30}, ButtonStyle::Row);
+  if (impl.button("Save", {100, 320, 200, 50}, ButtonStyle::Primary, {.entered = entered})) ++form.saved;
 }
 
 struct FormDriver : support::UiDriver {
@@ -104,14 +106,15 @@ TEST(ui_text_field, hidesAPassword) {
   EXPECT_EQ(form.password, "two word") << "deleting by words would show where the blanks are";
 }
 
-TEST(ui_text_field, enterGoesOnAndPressesTheButtonAtLast) {
+TEST(ui_text_field, enterGoesOnAndPressesTheButtonThatTheTextIsFor) {
   FormDriver driver;
-  driver.start("");
+  const Form& form = driver.start("");
   driver.key(keyEnter);
   EXPECT_EQ(driver.ui.impl->focusId, 1);
-  driver.ui.key(keyEnter, false, false, false);
-  EXPECT_EQ(driver.ui.impl->focusId, 2);
-  EXPECT_TRUE(driver.ui.impl->activate);
+  EXPECT_EQ(form.saved, 0);
+  driver.key(keyEnter);
+  EXPECT_EQ(form.saved, 1);
+  EXPECT_EQ(driver.ui.impl->focusId, 1) << "a refusal is answered by typing on";
 }
 
 TEST(ui_text_field, losesTheKeyboardWithItsPage) {

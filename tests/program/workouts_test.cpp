@@ -5,6 +5,7 @@
 #include "pv/base/file.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
+#include "rider/rider.h"
 #include "support.h"
 #include "training/hub_host.h"
 #include "training/training_hub.h"
@@ -23,9 +24,11 @@ std::string textOf(const std::string& path) {
 struct Scene {
   Scene() { start(); }
   void start() {
-    hub = std::make_unique<pvw::TrainingHub>();
+    rider.open({.folder = home.path()});
+    hub = std::make_unique<pvw::TrainingHub>(rider);
     pvw::HubHost host;
     host.wallMs = [this] { return wallMs; };
+    host.answer = [this](pvw::RequestNumber, pvw::Outcome outcome) { answer = std::move(outcome); };
     hub->attach(std::move(host), home.path(), false);
   }
   void command(const std::string& word, const std::string& text2, const std::string& text3 = "",
@@ -47,7 +50,9 @@ struct Scene {
   }
 
   support::TemporaryHome home;
+  pvw::Outcome answer;                // the last one
   double wallMs = 1'777'000'000'000;  // April 2026
+  pvw::Rider rider;
   std::unique_ptr<pvw::TrainingHub> hub;
 };
 using Titles = std::vector<std::string>;
@@ -67,28 +72,28 @@ TEST(workouts, anOpenedFileIsKeptOnceAndStaysAfterARestart) {
   Scene scene;
   const std::string file = support::fixture("workouts/over-and-under.zwo");
   EXPECT_TRUE(scene.hub->openWorkoutFile(file));
-  EXPECT_EQ(scene.hub->shelf.showRequest.showPage, 17);
-  const std::string id = scene.hub->shelf.showRequest.showWorkoutId;
+  EXPECT_EQ(scene.hub->shelf.showRequest->showPage, 17);
+  const std::string id = scene.hub->shelf.showRequest->showWorkoutId;
   EXPECT_TRUE(pv::isFile(scene.home.file("workouts/" + id + ".json")));
 
+  scene.hub->shelf.showRequest.reset();
   platform::answerNextDialog({file});
   scene.hub->importWorkout();
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "Already in your workouts: Over & under.");
-  EXPECT_EQ(scene.hub->shelf.showRequest.showSerial, 2);
+  EXPECT_EQ(scene.answer.text, "Already in your workouts: Over & under.");
+  EXPECT_TRUE(scene.hub->shelf.showRequest);
   scene.start();
   EXPECT_EQ(scene.ownTitles(), Titles{"Over & under"});
 
   EXPECT_FALSE(scene.hub->openWorkoutFile(support::fixture("hill.gpx")));
-  EXPECT_EQ(scene.hub->shelf.workoutMessage,
-            "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files.");
+  EXPECT_EQ(scene.answer.text, "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files.");
   platform::answerNextDialog({scene.home.file("missing.zwo")});
   scene.hub->importWorkout();
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "This file could not be opened.");
+  EXPECT_EQ(scene.answer.text, "This file could not be opened.");
 
   const std::string target = scene.home.file("export");
   platform::answerNextDialog({target});
   scene.hub->exportWorkout(id, 2);
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "Saved " + target + ".erg");
+  EXPECT_EQ(scene.answer.text, "Saved " + target + ".erg");
   EXPECT_NE(textOf(target + ".erg").find("FTP = 200\nMINUTES WATTS"), std::string::npos);
 }
 
@@ -98,19 +103,19 @@ TEST(workouts, savingAndKeeping) {
   scene.command("wk-save", built.toJson().dump(), "", 1);  // a built-in id is never written
   const std::string id = scene.hub->shelf.selectedWorkoutId;
   EXPECT_TRUE(id.starts_with("wk-"));
-  EXPECT_EQ(scene.hub->shelf.savedWorkoutId, "");
+  EXPECT_EQ(scene.answer.made, id);
 
   pv::Workout edited = built;
   edited.id = id;
   edited.title = "Mine";
   scene.command("wk-save", edited.toJson().dump());
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "Mine was saved.");
+  EXPECT_EQ(scene.answer.text, "Mine was saved.");
   scene.command("wk-save", edited.toJson().dump(), "new");
   EXPECT_EQ(scene.ownTitles(), (Titles{"Mine", "Mine"}));
   scene.command("wk-keep", built.id);  // the same steps are there
   scene.command("wk-keep", "lib-recovery-30");
   scene.command("wk-save", "{}");
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "The workout could not be saved.");
+  EXPECT_EQ(scene.answer.text, "The workout could not be saved.");
   scene.start();
   EXPECT_EQ(scene.ownTitles(), (Titles{"Mine", "Mine", "Recovery spin 30 min"}));
 
@@ -123,7 +128,7 @@ TEST(workouts, savingAndKeeping) {
 // The ids once became paths: this plan deleted the settings.
 TEST(workouts, aPlanIsDeletedByItsFileNotByItsId) {
   Scene scene;
-  scene.hub->saveSettings();
+  scene.rider.stepFtp(1);  // there are settings
   pv::Program plan = pv::libraryPlans()[0];
   plan.id = "../settings";
   pv::Workout workout = pv::libraryWorkouts()[0];
@@ -135,9 +140,9 @@ TEST(workouts, aPlanIsDeletedByItsFileNotByItsId) {
   ASSERT_TRUE(pv::writeFileAtomically(scene.home.file("workouts/damaged.json"), "{"));
   scene.start();
   ASSERT_TRUE(scene.plan("../settings").own);
-  scene.command("pg-delete", "../settings");
   scene.hub->deleteWorkout("../settings");
-  EXPECT_EQ(scene.hub->planShelf.planMessage, plan.title + " was deleted.");
+  scene.command("pg-delete", "../settings");
+  EXPECT_EQ(scene.answer.text, plan.title + " was deleted.");
   EXPECT_FALSE(scene.plan("../settings").own);
   EXPECT_EQ(scene.ownTitles(), Titles{});
   EXPECT_FALSE(pv::isFile(planFile) || pv::isFile(workoutFile));
@@ -150,10 +155,10 @@ TEST(workouts, aFolderThatCannotBeWritten) {
   ASSERT_TRUE(pv::writeFile(scene.home.file("workouts"), "a file in the folder's place"));
   ASSERT_TRUE(pv::writeFile(scene.home.file("programs"), "the same"));
   scene.command("wk-keep", "lib-recovery-30");
-  EXPECT_EQ(scene.hub->shelf.workoutMessage, "The workout could not be kept on this PC.");
+  EXPECT_EQ(scene.answer.text,
+            "The workout is not saved. A file named “workouts” is where a folder should be.");
   scene.command("pg-keep", "lib-ftp-builder-4");
-  EXPECT_EQ(scene.hub->planShelf.planMessage, "The plan could not be kept on this PC.");
-  EXPECT_TRUE(scene.hub->shelf.workoutMessageIsError && scene.hub->planShelf.planMessageIsError);
+  EXPECT_EQ(scene.answer.text, "The plan is not saved. A file named “programs” is where a folder should be.");
   EXPECT_EQ(scene.ownTitles(), Titles{});
 }
 
@@ -181,14 +186,15 @@ TEST(workouts, theWorkoutInARide) {
 
 TEST(workouts, samplesForPicturesTouchNoFile) {
   Scene scene;
+  scene.rider.open({});  // as for pictures
   const std::size_t files = pv::listFolder(scene.home.path()).size();
-  scene.hub->installSamples("program-follow", false);
+  scene.hub->installSamples("program-follow");
   const pvw::PlanRow& plan = scene.plan("pg-5a5a5a5a5a5a5a01");
   EXPECT_TRUE(plan.own && plan.following);
   scene.command("pg-delete", plan.id);
   scene.command("pg-keep", "lib-vo2-booster-3");
   scene.hub->selectWorkout("lib-endurance-60");
-  scene.hub->installSamples("hud-workout", false);
+  scene.hub->installSamples("hud-workout");
   scene.hub->startRideWorkout();
   EXPECT_EQ(scene.hub->ridden.rideStep.remaining, 1380 - 1235);  // an interval, well under way
   EXPECT_EQ(pv::listFolder(scene.home.path()).size(), files);
@@ -210,7 +216,7 @@ TEST(workouts, followedPlans) {
   const double start = scene.wallMs;
   for (const auto& row : rows) {
     scene.wallMs = start + row.daysLater * 86'400'000.0;
-    scene.hub->frame(false, "", "");
+    scene.hub->frame();
     EXPECT_EQ(scene.plan(id).status, row.status);
     EXPECT_EQ(scene.plan(id).todayText, row.todayText);
   }

@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "studio/world_editor.h"
 
 #include "platform/keys.h"
@@ -48,8 +49,12 @@ struct world_editor : testing::Test {
   std::shared_ptr<pv::SceneData> stage = stageOnEarth();
   pvw::EditorView view;
   pv::CreatorBatches shown;
+  pvw::Rider ada;
 
-  void SetUp() override { makeLibrary(home.path()); }
+  void SetUp() override {
+    makeLibrary(home.path());
+    pvw::signInSample(ada, {.name = "Ada", .email = "ada", .token = "as:Ada"});
+  }
 
   std::unique_ptr<WorldEditor> start(bool offline = false) {
     auto editor = std::make_unique<WorldEditor>();
@@ -59,7 +64,7 @@ struct world_editor : testing::Test {
                    .contentFolder = "",
                    .draftsFolder = home.file("drafts"),
                    .offline = offline},
-                  {.sessionToken = [] { return std::string("as:Ada"); },
+                  {.rider = &ada,
                    .addPicture = {},
                    .logEvent = {},
                    .showObjects = [this](const pv::CreatorBatches& batches) { shown = batches; }});
@@ -68,7 +73,7 @@ struct world_editor : testing::Test {
   State open(WorldEditor& editor, bool practice) {
     editor.open({.id = "small", .title = "Small", .practice = practice});
     EXPECT_TRUE(support::within(5, [&] {
-      editor.runContinuations();
+      editor.takeResults();
       return editor.state() != State::opening;
     }));
     editor.sceneReady(stage, 0);

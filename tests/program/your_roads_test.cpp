@@ -45,6 +45,7 @@ TEST(your_roads, theirPagesShowTheClimbsThatAreRidden) {
   ASSERT_TRUE(pv::writeJsonAtomically(pv::roadFolder(routes, kept.id) + "/summary.json", older));
 
   support::ProgramDriver program({"--offline", "--units", "metric"});
+  ASSERT_TRUE(program.finds("1 saved  ·  See all")) << program.canvas->texts();
   program.click("1 saved  ·  See all");
   program.click("Sunday's hill");
   EXPECT_TRUE(program.sees(ridden)) << program.canvas->texts();

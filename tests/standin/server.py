@@ -138,7 +138,7 @@ class Handler(BaseHTTPRequestHandler):
         if answer is None:  # the endpoint has talked itself
             self.close_connection = True
             return
-        self.send_whole(*answer, cut=queued.get("cut"))
+        self.send_whole(*answer, cut=queued.get("cut"), drip=queued.get("drip"))
 
     do_GET = do_POST = do_PUT = do_PATCH = do_DELETE = answer
 
@@ -165,7 +165,7 @@ class Handler(BaseHTTPRequestHandler):
         headers = queued.get("headers", [])
         return queued["status"], headers.items() if isinstance(headers, dict) else headers, body
 
-    def send_whole(self, status, headers, body, cut=None):
+    def send_whole(self, status, headers, body, cut=None, drip=None):
         length = len(body) if isinstance(body, bytes) else body[2]
         self.send_response_only(status)
         for name, value in headers:
@@ -174,7 +174,11 @@ class Handler(BaseHTTPRequestHandler):
             self.send_header("Content-Length", str(length))
         self.end_headers()
         left = length if cut is None else min(cut, length)
-        if isinstance(body, bytes):
+        if drip is not None:  # milliseconds from byte to byte
+            for at in range(left):
+                self.wfile.write(body[at:at + 1])
+                time.sleep(drip / 1000)
+        elif isinstance(body, bytes):
             self.wfile.write(body[:left])
         else:
             with open(body[0], "rb") as file:

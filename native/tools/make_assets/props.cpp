@@ -247,7 +247,7 @@ pv::Json makeAsh(const std::string& folder) {
       .set("kind", "tree")
       .set("name", "Ash")
       .set("type", "card")
-      .set("url", "/textures/forest/cards/scan-broadleaf-02.png")
+      .set("url", "/textures/forest/cards/scan-broadleaf-02.webp")
       .set("frameW", 9.6)
       .set("frameH", 12)
       .set("footU", 0.5)

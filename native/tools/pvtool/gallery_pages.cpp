@@ -1,3 +1,4 @@
+#include "captures/sample_rider.h"
 #include "gallery_pages.h"
 
 #include <array>
@@ -8,7 +9,6 @@
 #include <vector>
 
 #include "pv/base/format.h"
-#include "ui/account_view.h"
 #include "ui/header.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/figures.h"
@@ -226,12 +226,13 @@ void drawRoutes(Ui& ui, Ui::Impl& impl) {
 // --- the pages ---
 
 void drawSection(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const AccountView account{.available = true, .signedIn = true, .name = "Øystein Bjørk"};
-  frame.account = &account;
+  static Rider rider;
+  if (!rider.signedIn()) signInSample(rider, {.name = "Øystein Bjørk"});
+  frame.rider = &rider;
   pose(impl, Look::Rest, {});
   topBar(ui, impl, frame);
   accountChip(ui, impl, frame);
-  frame.account = nullptr;
+  frame.rider = nullptr;
   switch (impl.state<Gallery>().section) {
     case GallerySection::Buttons:
     case GallerySection::Question:

@@ -1,7 +1,10 @@
 #include "shared/painter.h"
 
+#include <webp/encode.h>
+
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <stdexcept>
 
 #include "pv/base/image.h"
@@ -120,6 +123,14 @@ pv::Bytes Painter::pngBytes() const {
 void Painter::savePng(const std::string& path) const {
   pv::makeParentDirs(path);
   if (!pv::writePng(path, width_, height_, pixels().data())) throw std::runtime_error("cannot write " + path);
+}
+
+void Painter::saveWebp(const std::string& path, float quality) const {
+  pv::makeParentDirs(path);
+  std::uint8_t* file = nullptr;
+  const std::size_t size = WebPEncodeRGBA(pixels().data(), width_, height_, width_ * 4, quality, &file);
+  const std::unique_ptr<std::uint8_t, decltype(&WebPFree)> owner(file, WebPFree);
+  if (size == 0 || !pv::writeFile(path, file, size)) throw std::runtime_error("cannot write " + path);
 }
 
 void Painter::saveJpeg(const std::string& path, int quality) const {

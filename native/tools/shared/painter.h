@@ -38,9 +38,10 @@ class Painter {
 
   std::vector<std::uint8_t> pixels() const;  // four bytes a pixel, rows from the top
   pv::Bytes pngBytes() const;                // the whole file, for models
-  // Both make missing folders and throw when the file cannot be written: a tool has nobody to ask.
+  // All make missing folders and throw when the file cannot be written: a tool has nobody to ask.
   void savePng(const std::string& path) const;
   void saveJpeg(const std::string& path, int quality = 90) const;
+  void saveWebp(const std::string& path, float quality) const;  // small, with alpha
 
  private:
   template <typename Cover>

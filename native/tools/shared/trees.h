@@ -8,6 +8,12 @@
 // the trunk meets the ground.
 namespace trees {
 
+// The kinds that stand along roads. Of each there are several pictures, named by an ending, or the eye would
+// find the same tree again.
+inline constexpr const char* kinds[] = {"scan-broadleaf-02", "scan-broadleaf-03", "birch-01", "golden",
+                                        "clump-broadleaf-a", "spruce-01",         "fir-02",   "pine-01"};
+inline constexpr const char* individuals[] = {"", "-b", "-c"};
+
 struct Broadleaf {
   float height = 500;
   float crownWidth = 400;
@@ -20,6 +26,8 @@ struct Broadleaf {
   pv::float3 light = {0.470f, 0.530f, 0.245f};
   pv::float3 bark = {0.370f, 0.320f, 0.260f};
   bool whiteBark = false;
+  float boughHeight = 0.72f;  // of a bough, as a share of its width
+  bool needles = false;       // instead of leaves
 };
 void paintBroadleaf(tools::Painter& picture, pv::float2 foot, const Broadleaf& tree, tools::Random& random);
 
@@ -35,7 +43,7 @@ struct Conifer {
 };
 void paintConifer(tools::Painter& picture, pv::float2 foot, const Conifer& tree, tools::Random& random);
 
-// A pine: flat clouds of needles high on a reddish stem.
-void paintPine(tools::Painter& picture, pv::float2 foot, float height, float width, tools::Random& random);
+// Flat boughs of needles high on a reddish stem. Size it like any other.
+Broadleaf pine();
 
 }  // namespace trees

@@ -1,5 +1,7 @@
 #include "worldgen/shared_files.h"
 
+#include "shared/trees.h"
+
 namespace worldgen {
 
 std::vector<std::string> sharedFiles(const Preset& preset) {
@@ -11,13 +13,15 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
                              "dirt_diff.jpg", "dirt_nor.jpg", "scree_diff.jpg"});
   add("/textures/road/", {"asphalt_diff.jpg", "asphalt_nor.jpg"});
   add("/textures/meadow/", {"verge_diff.jpg", "soil_diff.jpg", "litter_diff.jpg"});
-  add("/textures/forest/cards/",
-      {"cards.json", "scan-broadleaf-02.png", "scan-broadleaf-03.png", "birch-01.png", "golden.png",
-       "clump-broadleaf-a.png", "spruce-01.png", "fir-02.png", "pine-01.png"});
+  add("/textures/forest/cards/", {"cards.json"});
+  for (const std::string kind : trees::kinds) {
+    for (const char* individual : trees::individuals)
+      add("/textures/forest/cards/", {kind + individual + ".webp"});
+  }
   add("/textures/alpine/cards/",
-      {"cards.json", "grass-a.png", "grass-b.png", "daisy-a.png", "fern-a.png", "rock-a.png"});
+      {"cards.json", "grass-a.webp", "grass-b.webp", "daisy-a.webp", "fern-a.webp", "rock-a.webp"});
   add("/textures/scenery/cards/",
-      {"cards.json", "stand-broadleaf-a.png", "stand-conifer-a.png", "shrub-a.png"});
+      {"cards.json", "stand-broadleaf-a.webp", "stand-conifer-a.webp", "shrub-a.webp"});
   add("/textures/midground/", {"ridge-a.png"});
   add("/textures/scenic/", {"canopy_tile_1k.jpg"});
   add("/assets/forest/",

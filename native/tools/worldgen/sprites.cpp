@@ -25,15 +25,13 @@ Sprite::Sprite(const std::string& species) {
     tree.height = size - 6, tree.width = width * 0.92f;
     if (species[0] == 'f') tree.droop = 0.16f, tree.light = {0.225f, 0.335f, 0.240f};
     trees::paintConifer(picture, foot, tree, random);
-  } else if (species.starts_with("pine")) {
-    trees::paintPine(picture, foot, size - 6, width * 0.9f, random);
   } else {
-    trees::Broadleaf tree;
-    tree.height = size - 6, tree.crownWidth = width * 0.94f, tree.leaf = 3.2f;
+    trees::Broadleaf tree = species.starts_with("pine") ? trees::pine() : trees::Broadleaf();
+    tree.height = size - 6, tree.crownWidth = width * 0.94f;
     if (species == "golden") tree.dark = {0.235f, 0.165f, 0.050f}, tree.light = {0.725f, 0.560f, 0.190f};
     if (species.starts_with("birch")) tree.light = {0.500f, 0.565f, 0.260f}, tree.airy = 0.4f;
     if (species.starts_with("clump")) tree.crownFrom = 0;
-    if (species.ends_with("03")) tree.light = {0.350f, 0.475f, 0.205f};
+    if (species.find("-03") != std::string::npos) tree.light = {0.350f, 0.475f, 0.205f};
     trees::paintBroadleaf(picture, foot, tree, random);
   }
   Level level = {picture.width(), picture.height(), {}};

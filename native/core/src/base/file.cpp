@@ -6,24 +6,11 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cerrno>
 
+#include "replace_file.h"
+
 namespace pv {
-
-namespace {
-
-// Leaves errno as the first failure set it, for writeProblem.
-bool closeAfterWriting(std::FILE* file, const void* bytes, std::size_t count, bool toDisk) {
-  bool written = count == 0 || std::fwrite(bytes, 1, count, file) == count;
-  if (toDisk) written = written && std::fflush(file) == 0 && fsync(fileno(file)) == 0;
-  const int reason = errno;
-  const bool closed = std::fclose(file) == 0;
-  if (!written) errno = reason;
-  return closed && written;
-}
-
-}  // namespace
 
 std::FILE* openFile(const std::string& path, const char* mode) {
   std::FILE* file = std::fopen(path.c_str(), mode);
@@ -63,7 +50,12 @@ bool readFileLimited(const std::string& path, std::size_t limit, Bytes& bytes) {
 
 bool writeFile(const std::string& path, const void* bytes, std::size_t count) {
   std::FILE* file = openFile(path, "wb");
-  return file && closeAfterWriting(file, bytes, count, false);
+  if (!file) return false;
+  const bool written = count == 0 || std::fwrite(bytes, 1, count, file) == count;
+  const int reason = errno;
+  const bool closed = std::fclose(file) == 0;
+  if (!written) errno = reason;  // for writeProblem
+  return closed && written;
 }
 
 bool writeFile(const std::string& path, std::string_view text) {
@@ -71,20 +63,9 @@ bool writeFile(const std::string& path, std::string_view text) {
 }
 
 bool writeFileAtomically(const std::string& path, const void* bytes, std::size_t count) {
-  static std::atomic<unsigned> number = 0;
-  makeParentDirs(path);
-  // A name of its own, since the target's may already be as long as a name can be.
-  const std::string temporary = joinPath(
-      parentFolder(path), ".unfinished-" + std::to_string(getpid()) + "-" + std::to_string(number++));
-  std::FILE* file = openFile(temporary, "wb");
-  if (!file) return false;
-  struct stat old;
-  if (stat(path.c_str(), &old) == 0) fchmod(fileno(file), old.st_mode & 0777);
-  if (closeAfterWriting(file, bytes, count, true) && renameFile(temporary, path)) return true;
-  const int reason = errno;
-  unlink(temporary.c_str());
-  errno = reason;
-  return false;
+  const int file = replaceFile(path, bytes, count, Lock::no);
+  if (file >= 0) close(file);
+  return file >= 0;
 }
 
 bool writeFileAtomically(const std::string& path, std::string_view text) {

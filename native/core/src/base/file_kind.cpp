@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
+#include <system_error>
 
 #include "pv/base/file.h"
 #include "pv/base/text.h"
@@ -67,6 +69,8 @@ std::string sniffContentKind(std::string_view bytes) {
 }
 
 std::string sniffFileKind(const std::string& path) {
+  std::error_code unknown;
+  if (!std::filesystem::is_regular_file(path, unknown)) return "";  // a pipe would hold whoever asks
   const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(openFile(path, "rb"), std::fclose);
   if (!file) return "";
   char bytes[readBytes];

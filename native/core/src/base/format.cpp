@@ -51,8 +51,9 @@ std::string heightTextPlain(double metres, bool imperial) {
 
 std::string signedText(double value, Decimals decimals) {
   value = finite(value);
-  const char* sign = value < -0.049 ? "−" : value > 0.049 ? "+" : "";
-  return formatString("%s%.*f", sign, decimals == Decimals::One ? 1 : 0, std::abs(value));
+  const std::string figure = formatString("%.*f", decimals == Decimals::One ? 1 : 0, std::abs(value));
+  const bool nothing = figure.find_first_not_of("0.") == std::string::npos;
+  return (nothing ? "" : value < 0 ? "−" : "+") + figure;
 }
 
 std::string formatNumber(const char* format, double value) {

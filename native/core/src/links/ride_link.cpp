@@ -1,7 +1,6 @@
 #include "pv/links/ride_link.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <map>
 #include <utility>
@@ -12,10 +11,9 @@ namespace pv::links {
 namespace {
 
 constexpr std::string_view scheme = "pelvantir";
-// Pages of this program on the web. Compared whole: another host that ends alike is none of them.
-constexpr std::array<std::string_view, 6> webHosts = {"pelvantir.invalid",      "www.pelvantir.invalid",
-                                                      "ride.pelvantir.invalid", "pelvantir.example",
-                                                      "www.pelvantir.example",  "api.pelvantir.invalid"};
+// Hosts of this program's pages on the web, with blanks between. Compared whole: another host that ends alike is none
+// of them.
+constexpr std::string_view webHosts = PELVANTIR_WEB_HOSTS;
 constexpr std::string_view codeLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
 constexpr std::size_t codeLength = 6;
 constexpr std::string_view blanks = " \t\n\v\f\r";
@@ -84,7 +82,8 @@ std::optional<std::string_view> pathOnOurHost(std::string_view rest) {
       std::all_of(host.begin() + static_cast<long>(colon) + 1, host.end(), isDigit)) {
     host.resize(colon);
   }
-  if (std::find(webHosts.begin(), webHosts.end(), host) == webHosts.end()) return {};
+  const std::vector<std::string> ours = splitText(webHosts, ' ');
+  if (host.empty() || std::find(ours.begin(), ours.end(), host) == ours.end()) return {};
   return path;
 }
 

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <set>
 
+#include "pv/social/rider_text.h"
+
 namespace pv::mp {
 namespace {
 
@@ -34,7 +36,7 @@ void RoomRiders::clearPeers() {
 
 void RoomRiders::enter(const Json& value) {
   const auto id = readRiderId(value["n"]);
-  if (id) roster_[*id] = {jsonStringOr(value["name"], "Rider"), value["synthetic"].asBool().value_or(false)};
+  if (id) roster_[*id] = {social::riderText(value["name"], social::longestName, "Rider"), value["synthetic"].asBool().value_or(false)};
 }
 
 void RoomRiders::takeRoster(const Json& message) {

@@ -176,7 +176,7 @@ void ZipArchive::unpackToFile(const ZipEntry& entry, const std::string& path,
     if (std::fwrite(piece, 1, size, out.get()) != size) throw Failure(noRoom);
   };
   if (entry.method == 8) {
-    Inflater(source, sink, noInflateLimit).run();
+    Inflater(source, sink, entry.size).run();
   } else {
     Bytes buffer(65536);
     while (const std::size_t size = source(buffer.data(), buffer.size())) sink(buffer.data(), size);

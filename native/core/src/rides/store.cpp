@@ -4,6 +4,7 @@
 #include <string_view>
 #include <utility>
 
+#include "pv/base/file_problem.h"
 #include "pv/rides/places.h"
 
 namespace pv {
@@ -96,14 +97,12 @@ std::vector<Json> RideStore::listUnsynced(const std::string& rider) const {
 
 std::optional<Json> RideStore::load(const std::string& id) const {
   if (!isValidRideId(id)) return std::nullopt;
-  const std::lock_guard lock(mutex_);
   Json record = readRecord(jsonPath(id));
   return record ? std::optional(std::move(record)) : std::nullopt;
 }
 
 std::optional<Bytes> RideStore::loadFit(const std::string& id) const {
   if (!isValidRideId(id)) return std::nullopt;
-  const std::lock_guard lock(mutex_);
   Bytes bytes;
   return readFile(fitPath(id), bytes) ? std::optional(std::move(bytes)) : std::nullopt;
 }
@@ -114,12 +113,18 @@ std::optional<Json> RideStore::copyOf(const std::string& id) const {
   return record ? std::optional(std::move(record)) : std::nullopt;
 }
 
+// A file may change twice within a tick of the disk's clock.
+void RideStore::forget(const std::string& id) {
+  const std::lock_guard lock(mutex_);
+  known_.erase(id);
+}
+
 bool RideStore::writeRecord(const std::string& id, const Json& record, std::string& error) {
-  known_.erase(id);  // a file may change twice within a tick of the disk's clock
   const std::string path = jsonPath(id);
-  if (writeFileAtomically(path, record.dump(1))) return true;
-  error = "cannot write " + path;
-  return false;
+  const bool written = writeFileAtomically(path, record.dump(1));
+  if (!written) error = writeProblem(path);
+  forget(id);
+  return written;
 }
 
 bool RideStore::save(const Json& record, const Bytes& fit, std::string& error) {
@@ -128,9 +133,9 @@ bool RideStore::save(const Json& record, const Bytes& fit, std::string& error) {
     error = "the record has no valid id";
     return false;
   }
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard one(writing_);
   if (!fit.empty() && !writeFileAtomically(fitPath(id), fit.data(), fit.size())) {
-    error = "cannot write " + fitPath(id);
+    error = writeProblem(fitPath(id));
     return false;
   }
   Json stored = shallowCopy(record);
@@ -149,10 +154,10 @@ void RideStore::removeAllOf(const std::string& owner) {
 
 bool RideStore::remove(const std::string& id) {
   if (!isValidRideId(id)) return false;
-  const std::lock_guard lock(mutex_);
-  known_.erase(id);
+  const std::lock_guard one(writing_);
   const bool removed = removeFile(jsonPath(id));
   (void)removeFile(fitPath(id));
+  forget(id);
   return removed;
 }
 

@@ -16,7 +16,7 @@ std::string recordPath(const std::string& routes, std::string_view road) {
 
 ShareRecord readRecord(const Json& members) {
   return {jsonStringOr(members["shareId"], ""), jsonStringOr(members["sharedBy"], ""),
-          members["uploaded"].asBool().value_or(false)};
+          members["uploaded"].asBool().value_or(false), jsonStringOr(members["rider"], "")};
 }
 
 }  // namespace
@@ -34,6 +34,7 @@ bool writeShareRecord(const std::string& routes, std::string_view road, const Sh
   if (path.empty()) return false;
   Json members = Json::object().set("shareId", record.shareId).set("uploaded", record.uploaded);
   if (!record.sharedBy.empty()) members.set("sharedBy", record.sharedBy);
+  if (!record.rider.empty()) members.set("rider", record.rider);
   return writeJsonAtomically(path, members);
 }
 

@@ -60,6 +60,10 @@ void writeLight(FrameUniforms& f, const LookRecord& look, const SkyLight& light,
   f.sunDir = {};
   setRgb(f.sunDir, light.direction);
   setRgb(f.sunColor, light.light, 1 / pi);
+  // What is painted with its light, such as far woods, follows by this share.
+  const double own = luminance(look.sun) * worldSun.y + luminance(look.sky);
+  const double present = luminance(light.light) * light.direction.y + luminance(light.sky);
+  f.sunColor.w = static_cast<float>(present / std::max(1e-4, own));
   setRgb(f.hemiSky, light.sky, 1 / pi);
   setRgb(f.hemiGround, light.ground, 1 / pi);
   const auto follow = [](float air, double fog, float world) {
@@ -148,8 +152,15 @@ void Driver::step(FrameUniforms& f, const Frame& frame) {
     active_ = headlightOn_ = false;
     return;
   }
-  place_ = {settings_.latitude.value_or(*frame.roadLatitude),
-            settings_.longitude.value_or(*frame.roadLongitude)};
+  const Place place = {settings_.latitude.value_or(*frame.roadLatitude),
+                       settings_.longitude.value_or(*frame.roadLongitude)};
+  // The ride before was somewhere else: its hour is not that of this road. Stages that join lie close
+  // together.
+  if (place_ && std::hypot(place.latitude - place_->latitude, place.longitude - place_->longitude) > 1) {
+    dropAnchor();
+    lastUpdate_ = -1;
+  }
+  place_ = place;
   const std::array<float4*, 15> slots = slotsOf(f);
   for (std::size_t i = 0; i < slots.size(); i++) world_[i] = *slots[i];
   applied_ = true;
@@ -213,6 +224,7 @@ void Driver::copySkyTo(const FrameUniforms& from, FrameUniforms& to) const {
   to.e.sun = from.e.sun;
   to.e.tone.y = from.e.tone.y;
   to.e.tone.w = from.e.tone.w;
+  to.sunColor.w = from.sunColor.w;
   to.n = from.n;
 }
 

@@ -22,7 +22,7 @@ bool leadsTo(const std::optional<RideTarget>& joined, std::string_view world) {
 RoomChoice chooseRoomInstance(const std::optional<RideTarget>& joined, std::string_view world,
                               std::int32_t simRiders, const std::string& explicitInstance) {
   const bool followed = leadsTo(joined, world), ownRoad = isGpxWorldId(world);
-  RoomChoice room = {"main", ownRoad && !followed, followed && explicitInstance.empty()};
+  RoomChoice room = {ownRoad ? "" : "main", ownRoad && !followed, followed && explicitInstance.empty()};
   if (!explicitInstance.empty()) {
     room.instance = explicitInstance;
   } else if (followed) {

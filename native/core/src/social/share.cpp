@@ -45,20 +45,13 @@ std::string workoutSummary(const std::string& duration, double intensity) {
 }
 
 std::string programSummary(std::int32_t workouts, std::int32_t weeks) {
-  return formatString("%d workouts · %d weeks", workouts, weeks);
+  return formatString("%d workout%s · %d week%s", workouts, workouts == 1 ? "" : "s", weeks, weeks == 1 ? "" : "s");
 }
 
 Json audienceBody(const std::vector<std::string>& groupIds) {
   Json groups = Json::array();
   for (const std::string& id : groupIds) groups.push(id);
   return Json::object().set("groups", groups);
-}
-
-std::string audienceLabel(const std::vector<std::string>& groupNames) {
-  if (groupNames.empty()) return "private";
-  std::string text = "shared with ";
-  for (std::size_t i = 0; i < groupNames.size(); ++i) text += (i > 0 ? ", " : "") + groupNames[i];
-  return text;
 }
 
 }  // namespace pv

@@ -16,8 +16,7 @@ bool holds(const std::vector<std::string>& texts, const std::string& text) {
 
 std::shared_ptr<const ModelVariant> loadVariant(Files& files, const std::string& folder,
                                                 const std::string& id) {
-  const auto path = files.fetch(folder + id + ".glb", false);
-  auto glb = path ? GLB::load(*path) : nullptr;
+  auto glb = readFetched(files, folder + id + ".glb", false, GLB::load);
   if (!glb) return nullptr;
   auto variant = std::make_shared<ModelVariant>();
   variant->id = id;

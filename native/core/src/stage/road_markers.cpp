@@ -78,8 +78,8 @@ class PostSides {
   bool at(float distance, std::size_t side) const {
     constexpr std::size_t right = 1;
     constexpr int samePass = 10;  // rows
-    const int number =
-        std::min(static_cast<int>(std::round(distance / RoadRows::spacingM)), rows_.count() - 1);
+    const float before = (distance - rows_[0].distance) / RoadRows::spacingM;
+    const int number = std::min(static_cast<int>(std::round(before)), rows_.count() - 1);
     const RoadRow &row = rows_[number], &laid = rows_[row.asphalt];
     if (row.asphalt == number) return (row.back < 0 || side == right) && carries(number, side);
     return side == right && std::abs(laid.back - number) < samePass && carries(row.asphalt, 1 - side);

@@ -19,13 +19,14 @@ RoadStep::Place RoadStep::nearest(float3 point) const {
   return {std::hypot(from.x + x * share - point.x, from.z + z * share - point.z), mix(from.y, to.y, share)};
 }
 
-RoadRows::RoadRows(const RouteLine& line) : laid_(16) {
+RoadRows::RoadRows(const LaidRoad& road) : laid_(16) {
+  const RouteLine& line = road.line;
   rows_.resize(static_cast<std::size_t>(std::ceil(line.length() / spacingM)) + 1);
   constexpr int band = 4096;
   parallelFor((count() + band - 1) / band, [&](int at) {
     for (int row = at * band; row < std::min((at + 1) * band, count()); ++row) {
       const float distance = std::min(spacingM * static_cast<float>(row), line.length());
-      rows_[static_cast<std::size_t>(row)] = {distance, roadPlaceAt(line, distance), row, -1};
+      rows_[static_cast<std::size_t>(row)] = {distance - road.lead, roadPlaceAt(line, distance), row, -1};
     }
   });
   for (int row = 0; row < count(); ++row) findAsphalt(row);

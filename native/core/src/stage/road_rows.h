@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "laid_road.h"
 #include "pv/math/plan_grid.h"
 #include "ribbon_look.h"
 
@@ -8,7 +9,7 @@ namespace pv {
 
 // A row across the road.
 struct RoadRow {
-  float distance = 0;
+  float distance = 0;  // along the ridden road, which begins at 0
   RoadPlace place;
   int asphalt = 0;  // the row whose asphalt lies here: this one, or an earlier pass's
   int back = -1;    // the first row that rides back over this one's asphalt
@@ -32,7 +33,7 @@ class RoadRows {
  public:
   static constexpr float spacingM = 2;
 
-  explicit RoadRows(const RouteLine& line);
+  explicit RoadRows(const LaidRoad& road);
 
   int count() const { return static_cast<int>(rows_.size()); }
   const RoadRow& operator[](int row) const { return rows_[static_cast<std::size_t>(row)]; }

@@ -14,6 +14,7 @@
 #include "road_ground.h"
 #include "road_horizon.h"
 #include "road_markers.h"
+#include "road_pictures.h"
 #include "road_sides.h"
 #include "road_works.h"
 #include "value_noise.h"
@@ -26,6 +27,9 @@ constexpr int pieceSteps = 500;  // 1 km
 constexpr const char* white = "#gpx/white";
 constexpr const char* flatNormal = "#gpx/flat-normal";
 constexpr const char* asphalt = "#gpx/road";
+constexpr const char* grass = "#gpx/grass";
+constexpr const char* rock = "#gpx/rock";
+constexpr const char* rockNormal = "#gpx/rock-normal";
 
 std::uint32_t seedOf(std::string_view id) {
   std::uint32_t hash = 0x811C9DC5;
@@ -96,31 +100,18 @@ RgbaImage onePixel(std::array<std::uint8_t, 4> pixel) {
   return image;
 }
 
-// 8 m of asphalt. The lines are painted by the shader: in a picture they would blur within a few metres.
-RgbaImage paintAsphalt(const RibbonLook& look) {
-  constexpr int width = 256, height = 512;
-  RgbaImage image;
-  image.width = width;
-  image.height = height;
-  image.pixels.reserve(std::size_t{4} * width * height);
-  std::uint32_t random = 12'345;
-  for (int i = 0; i < width * height; ++i) {
-    random = random * 1'664'525 + 1'013'904'223;
-    const float grain = (static_cast<float>((random >> 16) & 255) / 255 - 0.5f) * 0.07f;
-    const VertexColour pixel = vertexColour(look.asphalt + float3{grain, grain, grain});
-    image.pixels.insert(image.pixels.end(), {pixel.red, pixel.green, pixel.blue, pixel.alpha});
-  }
-  return image;
-}
-
 void addMaterials(SceneData& scene, const RibbonLook& look) {
   scene.images[white] = {onePixel({255, 255, 255, 255}), true, false};
   scene.images[flatNormal] = {onePixel({128, 128, 255, 255}), false, false};
   scene.images[asphalt] = {paintAsphalt(look), true, true};
-
+  scene.images[grass] = {paintGrass(), true, true};
+  RockPictures layers = paintRock();
+  scene.images[rock] = {std::move(layers.colour), true, true};
+  scene.images[rockNormal] = {std::move(layers.normals), false, true};
   const TextureSlot plain = {white, true}, flat = {flatNormal, false};
   SurfaceMaterials& materials = scene.materials;
-  materials.ground = {plain, flat, plain, flat, plain, flat, plain};
+  materials.ground = {
+      TextureSlot{grass, true}, flat, {rock, true}, {rockNormal, false}, plain, flat, plain};
   materials.asphaltColour = {asphalt, true};
   materials.asphaltNormal = flat;
   materials.vergeColour = plain;
@@ -164,11 +155,12 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   const RibbonLook ribbon = readRibbonLook(look["ribbon"]);
   const ValueNoise noise(seedOf(route.id));
   report("Shaping the ground…");
-  const RoadRows rows(scene->roadLine);
-  RoadGround ground(scene->roadLine, ribbon, noise);
+  const LaidRoad road = layRoad(scene->roadLine);
+  const RoadRows rows(road);
+  RoadGround ground(road.line, ribbon, noise);
   ground.keepBelow(rows);
   report("Raising the horizon…");
-  RoadHorizon horizon(scene->roadLine, ribbon, noise);
+  RoadHorizon horizon(road.line, ribbon, noise);
   ground.join(horizon);
   ground.addMeshes(*scene, horizon);
   horizon.addMeshes(*scene);

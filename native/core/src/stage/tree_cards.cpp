@@ -24,14 +24,10 @@ TreeCards loadTreeCards(Files& files, TreeCardSet set) {
         loaded.error = std::string("no card ") + name;
         continue;
       }
-      const auto path = files.fetch(card->texture, false);
-      if (!path) {
-        loaded.error = "not fetched: " + card->texture;
-        continue;
-      }
       TreeCard tree = {{}, card->frameW, card->frameH, card->footU, card->flat};
-      std::string error;
-      if (loadImageFile(*path, tree.picture, &error)) {
+      std::string error = "not fetched";
+      if (readFetched(files, card->texture, false,
+                      [&](const std::string& path) { return loadImageFile(path, tree.picture, &error); })) {
         loaded.cards.push_back(std::move(tree));
       } else {
         loaded.error = card->texture + ": " + error;

@@ -27,8 +27,7 @@ std::vector<AnimalLod> readLods(Files& files, const std::string& folder, const J
   std::vector<AnimalLod> lods;
   for (const Json& item : kind["lods"].items()) {
     const auto url = item["url"].asString();
-    const auto path = url ? files.fetch(folder + *url, false) : std::nullopt;
-    auto model = path ? GLB::load(*path) : nullptr;
+    auto model = url ? readFetched(files, folder + *url, false, GLB::load) : nullptr;
     if (!model) continue;
     AnimalLod lod;
     lod.maxM = item["maxM"].numberOr(600);

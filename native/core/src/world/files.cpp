@@ -11,8 +11,7 @@ std::optional<std::string> FolderFiles::fetch(const std::string& serverPath, boo
 }
 
 Json readJsonFile(Files& files, const std::string& serverPath, bool refresh) {
-  const auto path = files.fetch(serverPath, refresh);
-  return path ? readJsonFile(*path) : Json();
+  return readFetched(files, serverPath, refresh, [](const std::string& path) { return readJsonFile(path); });
 }
 
 Json readJsonFile(const std::string& path) {

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "http/http_code.h"
+#include "http/proxy.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
 
@@ -17,15 +18,6 @@ std::string urlOf(const pv::BaseUrl& server, const std::string& target) {
   const bool ipv6 = server.host.find(':') != std::string::npos;
   const std::string host = ipv6 ? "[" + server.host + "]" : server.host;
   return (server.secure ? "https://" : "http://") + host + ":" + std::to_string(server.port) + target;
-}
-
-// Setting the list replaces the variable that libcurl would read.
-std::string hostsWithoutProxy() {
-  const char* fromUser = std::getenv("no_proxy");
-  if (!fromUser) fromUser = std::getenv("NO_PROXY");
-  if (!fromUser || !*fromUser) return "localhost,127.0.0.1,::1";
-  if (std::strcmp(fromUser, "*") == 0) return fromUser;
-  return std::string("localhost,127.0.0.1,::1,") + fromUser;
 }
 
 bool hasLineEnd(std::string_view text) {
@@ -128,21 +120,35 @@ void Transfer::addHeader(const std::string& line) {
 int Transfer::onConnected(void* self, char*, char*, int, int) {
   auto& transfer = *static_cast<Transfer*>(self);
   transfer.connected_ = true;
-  transfer.lastByte_ = nowSeconds();
+  transfer.lastNews_ = nowSeconds();
   return CURL_PREREQFUNC_OK;
 }
 
 int Transfer::onProgress(void* self, curl_off_t, curl_off_t received, curl_off_t, curl_off_t sent) {
   auto& transfer = *static_cast<Transfer*>(self);
-  if (received != transfer.received_ || sent != transfer.sent_) transfer.lastByte_ = nowSeconds();
+  const auto all = static_cast<curl_off_t>(transfer.request_.body.size());
+  if (sent == all && transfer.sent_ != all)
+    transfer.lastNews_ = nowSeconds();  // now the answer may take its time
+  // After a redirect both begin anew.
+  transfer.moved(static_cast<std::size_t>(std::max<curl_off_t>(received - transfer.received_, 0) +
+                                          std::max<curl_off_t>(sent - transfer.sent_, 0)));
   transfer.received_ = received;
   transfer.sent_ = sent;
   return 0;
 }
 
+// A server that sends a byte a second would hold whoever waits for it, and all that waits behind, for ever.
+void Transfer::moved(std::size_t bytes) {
+  constexpr std::size_t news = 1024;
+  fresh_ += bytes;
+  if (fresh_ < news) return;
+  fresh_ = 0;
+  lastNews_ = nowSeconds();
+}
+
 std::size_t Transfer::onHeaderLine(char* data, std::size_t size, std::size_t count, void* self) {
   auto& transfer = *static_cast<Transfer*>(self);
-  transfer.lastByte_ = nowSeconds();
+  transfer.moved(size * count);
   return transfer.takeHeaderLine({data, size * count}) ? size * count : 0;
 }
 
@@ -163,6 +169,7 @@ bool Transfer::takeHeaderLine(std::string_view line) {
   }
   if (!headIsFinal()) return true;
   headGiven_ = true;
+  lastNews_ = nowSeconds();
   stoppedByCaller_ = request_.onHead && !request_.onHead(head_);
   return !stoppedByCaller_;
 }
@@ -174,8 +181,9 @@ bool Transfer::headIsFinal() const {
 
 std::size_t Transfer::onBodyPiece(char* data, std::size_t size, std::size_t count, void* self) {
   auto& transfer = *static_cast<Transfer*>(self);
+  const double before = nowSeconds();
   transfer.stoppedByCaller_ = transfer.request_.onBody && !transfer.request_.onBody({data, size * count});
-  transfer.lastByte_ = nowSeconds();  // afterwards: a slow disk is no silent server
+  transfer.lastNews_ += nowSeconds() - before;  // a slow disk is no silent server
   return transfer.stoppedByCaller_ ? 0 : size * count;
 }
 
@@ -184,7 +192,7 @@ std::size_t Transfer::onBodyPiece(char* data, std::size_t size, std::size_t coun
 double Transfer::idleSecondsLeft() const {
   if (!connected_) return 1;
   const bool sending = sent_ < static_cast<curl_off_t>(request_.body.size()) && head_.status == 0;
-  return lastByte_ + (sending ? timeouts_.sendMs : timeouts_.receiveMs) / 1000.0 - nowSeconds();
+  return lastNews_ + (sending ? timeouts_.sendMs : timeouts_.receiveMs) / 1000.0 - nowSeconds();
 }
 
 HttpResult Transfer::run(const std::stop_token& stop) {

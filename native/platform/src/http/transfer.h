@@ -18,7 +18,7 @@ struct HttpLine {
   CURLM* multi;
 };
 
-// One request on its way: what has come of the answer, and when the last byte moved.
+// One request on its way: what has come of the answer, and when it last got on.
 class Transfer {
  public:
   Transfer(HttpLine& line, const HttpRequest& request, const HttpTimeouts& timeouts);
@@ -40,6 +40,7 @@ class Transfer {
   void addHeader(const std::string& line);
   bool takeHeaderLine(std::string_view line);
   bool headIsFinal() const;
+  void moved(std::size_t bytes);
   double idleSecondsLeft() const;
   HttpResult finish(CURLcode code);
 
@@ -52,7 +53,8 @@ class Transfer {
   bool stoppedByCaller_ = false;
   bool connected_ = false;  // until then libcurl's own limit counts
   curl_off_t received_ = 0, sent_ = 0;
-  double lastByte_ = 0;
+  std::size_t fresh_ = 0;  // bytes since lastNews_
+  double lastNews_ = 0;
 };
 
 }  // namespace platform

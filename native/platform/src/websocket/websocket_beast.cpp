@@ -9,14 +9,18 @@
 #include <boost/asio/ssl.hpp>
 #include <boost/asio/steady_timer.hpp>
 #include <boost/beast/core.hpp>
+#include <boost/beast/http.hpp>
 #include <boost/beast/ssl.hpp>
 #include <boost/beast/websocket.hpp>
 #include <boost/beast/websocket/ssl.hpp>
 #include <chrono>
 #include <deque>
+#include <openssl/evp.h>
+#include <optional>
 #include <system_error>
 #include <thread>
 
+#include "http/proxy.h"
 #include "platform/crash.h"
 #include "pv/base/url.h"
 
@@ -66,6 +70,9 @@ struct WebSocket::State {
   WebSocketRequest request;
   Listener listener;
   Place place;
+  const std::optional<Proxy> proxy = proxyFor(place.server);
+  beast::http::request<beast::http::empty_body> askForTunnel;
+  beast::http::response_parser<beast::http::empty_body> tunnelAnswer;
   asio::io_context io{1};
   asio::ssl::context tls{asio::ssl::context::tls_client};
   tcp::resolver resolver{io};
@@ -109,7 +116,8 @@ struct WebSocket::State {
     limit.async_wait([this](Failure stopped) {
       if (!stopped) resolver.cancel();
     });
-    resolver.async_resolve(place.server.host, std::to_string(place.server.port),
+    const std::string& host = proxy ? proxy->host : place.server.host;
+    resolver.async_resolve(host, std::to_string(proxy ? proxy->port : place.server.port),
                            [this](Failure failure, const tcp::resolver::results_type& found) {
                              limit.cancel();
                              if (failure || closeCode != 0) return refuse();
@@ -131,11 +139,43 @@ struct WebSocket::State {
       line.expires_after(connectTime);
       line.async_connect(found, [this](Failure failure, const tcp::endpoint&) {
         if (failure || closeCode != 0) return refuse();
-        if (secure) return encrypt();
-        upgrade();
+        proxy ? openTunnel() : talk();
       });
     });
   }
+
+  // The proxy carries the bytes from here on and sees nothing of a secure connection.
+  void openTunnel() {
+    namespace http = beast::http;
+    const pv::BaseUrl& server = place.server;
+    const std::string host = server.host.find(':') == std::string::npos ? server.host : "[" + server.host + "]";
+    const std::string target = host + ":" + std::to_string(server.port);
+    askForTunnel = {http::verb::connect, target, 11};
+    askForTunnel.set(http::field::host, target);
+    askForTunnel.set(http::field::user_agent, request.userAgent);
+    if (!proxy->login.empty()) {
+      std::string login(proxy->login.size() / 3 * 4 + 5, '\0');
+      const auto* bytes = reinterpret_cast<const unsigned char*>(proxy->login.data());
+      const int size = EVP_EncodeBlock(reinterpret_cast<unsigned char*>(login.data()), bytes,
+                                       static_cast<int>(proxy->login.size()));
+      askForTunnel.set(http::field::proxy_authorization, "Basic " + login.substr(0, static_cast<std::size_t>(size)));
+    }
+    tunnelAnswer.skip(true);  // no body follows
+    withSocket([&](auto& socket) {
+      auto& line = beast::get_lowest_layer(socket);
+      line.expires_after(connectTime);
+      http::async_write(line, askForTunnel, [this, &line](Failure failure, std::size_t) {
+        if (failure || closeCode != 0) return refuse();
+        http::async_read_header(line, buffer, tunnelAnswer, [this](Failure unread, std::size_t) {
+          if (unread || closeCode != 0 || tunnelAnswer.get().result() != http::status::ok) return refuse();
+          buffer.clear();
+          talk();
+        });
+      });
+    });
+  }
+
+  void talk() { secure ? encrypt() : upgrade(); }
 
   void encrypt() {
     auto& stream = secure->next_layer();

@@ -39,7 +39,7 @@ std::uint8_t toByte(float share) {
 }  // namespace
 
 pv::apparel::GarmentImage fabricTiles() {
-  constexpr float gloss[] = {.75f, .35f, .5f, .2f}, relief[] = {.8f, 1.6f, 2.0f, 2.0f};
+  constexpr float gloss[] = {.25f, .12f, .17f, .07f}, relief[] = {.8f, 1.6f, 2.0f, 2.0f};
   pv::apparel::GarmentImage image = {side, side, 4, 1, static_cast<int>(fabricNames.size()), {}};
   for (std::size_t fabric = 0; fabric < fabricNames.size(); ++fabric) {
     for (int y = 0; y < side; ++y) {

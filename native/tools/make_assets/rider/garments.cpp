@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numbers>
 #include <stdexcept>
 
 #include "make_assets/rider/fabrics.h"
@@ -10,6 +11,7 @@
 #include "make_assets/rider/tailor.h"
 #include "pv/apparel/garment_map.h"
 #include "pv/base/parallel.h"
+#include "shared/noise.h"
 
 namespace rider {
 namespace {
@@ -101,6 +103,33 @@ class Pattern {
   float length_ = 0;
 };
 
+// How high the cloth lies, 0 to 1: it is taut along the back and creased where the body bends.
+float foldAt(Garment garment, float2 at) {
+  float creased = 0, creases = 1;  // how many from one end to the other
+  switch (garment) {
+    case Garment::jersey:  // across the waist, and below the arms
+      creased = std::max(1 - pv::smoothstep01(at.y / .34f), .8f * pv::smoothstep01((at.y - .70f) / .2f));
+      creases = 15;
+      break;
+    case Garment::sleeve:
+      creased = .9f, creases = 4;
+      break;
+    case Garment::hips:
+      creased = .7f, creases = 6;
+      break;
+    case Garment::thigh:  // towards the hip
+      creased = 1 - pv::smoothstep01((at.y - .1f) / .5f), creases = 9;
+      break;
+    default:
+      break;
+  }
+  // Aslant, and the same again after one turn round the body.
+  const float turn = at.x * 2 * std::numbers::pi_v<float>, aside = std::cos(turn), slant = std::sin(turn);
+  const float ridge = .7f * tools::valueNoise(1.5f * aside + 7, creases * at.y + 1.2f * slant, 72) +
+                      .3f * tools::valueNoise(3 * aside + 9, 2.1f * creases * at.y + 2.4f * slant, 73);
+  return .5f + creased * (ridge - .5f);
+}
+
 using Patterns = std::vector<Pattern>;
 
 // Every point of the atlas belongs to the garment that is nearest.
@@ -176,7 +205,7 @@ GarmentImage paintMaterial(const Patterns& patterns, const GarmentImage& regions
     texel[0] = toByte(seam / seamReach);
     texel[1] = toByte(pattern.opennessAt(at));
     texel[2] = toByte(pattern.toEdge(at) / edgeReach);
-    texel[3] = 255;
+    texel[3] = toByte(foldAt(pattern.garment(), at));
   });
 }
 

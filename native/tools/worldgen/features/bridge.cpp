@@ -9,7 +9,9 @@ namespace worldgen {
 namespace {
 using pv::Json;
 constexpr int halfSpan = 11, piece = 2;  // metres
-constexpr double inner = 5.45, outer = 5.95, wallTop = 0.72, under = -1.5;
+// Low walls, so that riders see the stream; the verge beside them lies half a metre below the road.
+constexpr double inner = 5.45, outer = 5.95, wallTop = 0.17, under = -1.5;
+constexpr double kerb = 5.05, kerbTop = -0.36;  // along the wall, over the verge's border
 
 Spot onRoad(const Road& road, std::size_t i) {
   const pv::double2 t = road.direction(i);
@@ -24,8 +26,9 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
                   static_cast<std::size_t>(static_cast<std::ptrdiff_t>(preset.streamAt) + metres(m)));
   };
   // Around the carriageway, from the foot of one wall to that of the other. The verge lies on top.
-  constexpr double outline[][2] = {{-inner, -0.9}, {-inner, wallTop}, {-outer, wallTop}, {-outer, under},
-                                   {outer, under}, {outer, wallTop},  {inner, wallTop},  {inner, -0.9}};
+  constexpr double outline[][2] = {{-kerb, -0.9},     {-kerb, kerbTop},  {-inner, kerbTop}, {-inner, wallTop},
+                                   {-outer, wallTop}, {-outer, under},   {outer, under},    {outer, wallTop},
+                                   {inner, wallTop},  {inner, kerbTop},  {kerb, kerbTop},   {kerb, -0.9}};
   StructureList list;
   for (int m = -halfSpan; m < halfSpan; m += piece) {
     const Spot from = place(m), to = place(m + piece);
@@ -54,7 +57,7 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
   // Pillars end the walls.
   for (const int m : {-halfSpan, halfSpan}) {
     for (const double side : {-1.0, 1.0}) {
-      list.box(place(m).moved(side * (inner + outer) / 2, 0.1, 0), {0.42f, 1, 0.42f});
+      list.box(place(m).moved(side * (inner + outer) / 2, -0.35, 0), {0.42f, 0.8f, 0.42f});
     }
   }
 

@@ -1,5 +1,6 @@
 #include "worldgen/features/cobbles.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <iterator>
@@ -25,10 +26,12 @@ std::size_t addCobbles(const std::vector<RoadRow>& rows, const std::string& chun
   constexpr std::size_t perRow = std::size(across);
   RoadStrip strip;
   std::vector<float> surf;
-  for (const RoadRow& row : rows) {
+  for (std::size_t row = 0; row < rows.size(); ++row) {
+    // Earth gathers where the asphalt breaks off.
+    const float least = row == 0 || row + 1 == rows.size() ? 0.27f : 0;
     for (const Across& place : across) {
-      strip.add(row.beside(place.right, 0), row, place.right / metresPerV);
-      surf.push_back(place.surf);
+      strip.add(rows[row].beside(place.right, 0), rows[row], place.right / metresPerV);
+      surf.push_back(std::max(place.surf, least));
     }
   }
   for (std::size_t row = 0; row + 1 < rows.size(); ++row) {

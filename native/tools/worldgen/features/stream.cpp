@@ -7,7 +7,7 @@
 namespace worldgen {
 namespace {
 constexpr double step = 4, reach = 380;
-constexpr float deepest = 0.55f, underRoad = 3.8f, bankSlope = 0.6f, widest = 40;
+constexpr float deepest = 0.55f, underRoad = 3.1f, bankSlope = 0.6f, widest = 40;
 constexpr std::size_t fallAbove = 16;  // points from the bridge up to the fall
 constexpr float highestFall = 8, terraceHeight = 11.5f;
 }  // namespace
@@ -59,8 +59,9 @@ float Stream::terrace(double x, double z) const {
 
 Stream::Nearest Stream::nearest(double x, double z) const {
   const double outside = std::max({extent_.left - x, x - extent_.right, extent_.top - z, z - extent_.bottom});
-  if (outside > widest) return {static_cast<float>(outside), 0};
-  double best = 1e12;
+  if (outside > widest) return {static_cast<float>(outside), 0, 0};
+  constexpr double runsOut = 60;
+  double best = 1e12, toEnd = 0;
   float level = 0;
   for (std::size_t i = 0; i + 1 < course_.size(); ++i) {
     const Point &a = course_[i], &b = course_[i + 1];
@@ -69,11 +70,13 @@ Stream::Nearest Stream::nearest(double x, double z) const {
     const double px = a.x + dx * share - x, pz = a.z + dz * share - z;
     if (px * px + pz * pz >= best) continue;
     best = px * px + pz * pz;
+    const double along = static_cast<double>(i) + share, all = static_cast<double>(course_.size() - 1);
+    toEnd = step * std::min(along, all - along);
     // The water leaves the rock in the middle between two points and falls straight down.
     level =
         i == fall_ ? (share < 0.5 ? a.level : b.level) : pv::mix(a.level, b.level, static_cast<float>(share));
   }
-  return {static_cast<float>(std::sqrt(best)), level};
+  return {static_cast<float>(std::sqrt(best)), level, pv::smoothstep01(static_cast<float>(toEnd / runsOut))};
 }
 
 float Stream::distance(double x, double z) const {
@@ -82,19 +85,20 @@ float Stream::distance(double x, double z) const {
 
 void Stream::shape(double x, double z, Ground& ground) const {
   ground.height += terrace(x, z);
-  const auto [away, level] = nearest(x, z);
+  const auto [away, level, cut] = nearest(x, z);
   if (away > widest) return;
   ground.shore = halfWidth - away, ground.waterLevel = level;
+  float valley = 0;
   if (away < halfWidth) {
     const float across = away / halfWidth;
-    ground.height = level - deepest * (1 - across * across);
-    return;
+    valley = level - deepest * (1 - across * across);
+  } else {
+    const float beyond = away - halfWidth;
+    valley = std::min(ground.height, level + bankSlope * beyond);
+    // On a slope the lower bank holds the water back.
+    if (beyond < 6) valley = std::max(valley, level + std::min(0.6f * beyond, 0.5f - 0.25f * beyond));
   }
-  const float beyond = away - halfWidth;
-  ground.height = std::min(ground.height, level + bankSlope * beyond);
-  // On a slope the lower bank holds the water back.
-  if (beyond < 6)
-    ground.height = std::max(ground.height, level + std::min(0.6f * beyond, 0.5f - 0.25f * beyond));
+  ground.height = pv::mix(ground.height, valley, cut);
 }
 
 // Vertices of water with all that its shader wants to know.
@@ -142,7 +146,7 @@ void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
         pv::normalize({static_cast<float>(fall * dx / length), 1, static_cast<float>(fall * dz / length)});
     const double on = i == fall_ ? step / 2 : i == fall_ + 1 ? -step / 2 : 0;
     for (int c = 0; c < columns; ++c) {
-      const double across = 1.1 * (c - columns / 2);
+      const double across = 0.44 * halfWidth * (c - columns / 2);
       const float depth = deepest * (1 - static_cast<float>(across * across) / (halfWidth * halfWidth));
       // White where it is steep, and in the pool below the fall.
       const float below = i > fall_ ? 1 - static_cast<float>(i - fall_ - 1) / 3 : 0;
@@ -166,7 +170,7 @@ void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
                pv::Json::object().set("version", 1).set("style", "river").set("meshes", meshes));
 }
 
-// A sheet that bends over the edge, and two crossed pictures of mist at its foot.
+// A sheet that bends over the edge, and pictures of mist one behind the other at its foot.
 void Stream::writeFall(const Preset& preset, tools::PackWriter& pack) const {
   const Point &above = course_[fall_], &below = course_[fall_ + 1];
   const double length = std::hypot(below.x - above.x, below.z - above.z);
@@ -192,14 +196,13 @@ void Stream::writeFall(const Preset& preset, tools::PackWriter& pack) const {
       if (row > 0 && c > 0) sheet.quad(d - columns - 1, d - columns, d - 1, d);
     }
   }
-  constexpr double halfMist = 3;
-  for (const bool along : {false, true}) {
+  constexpr double halfMist = 4.5;
+  for (int picture = 0; picture < 5; ++picture) {
     std::uint32_t corners[4];
     for (int i = 0; i < 4; ++i) {
-      const double side = i % 2 ? halfMist : -halfMist, up = i / 2 ? 2 * halfMist - 1.5 : -1.5;
-      corners[i] = mist.add(
-          preset, along ? place(0, 1.6 + side, below.level + up) : place(side, 1.6, below.level + up), face,
-          {static_cast<float>(i % 2), static_cast<float>(i / 2)}, 0, 1, 1, 1);
+      const double side = i % 2 ? halfMist : -halfMist, up = i / 2 ? 1.3 * halfMist : -1.5;
+      corners[i] = mist.add(preset, place(side, 0.9 + 1.2 * picture, below.level + up), face,
+                            {static_cast<float>(i % 2), static_cast<float>(i / 2)}, 0, 1, 1, 1);
     }
     mist.quad(corners[0], corners[1], corners[2], corners[3]);
   }

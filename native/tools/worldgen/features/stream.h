@@ -10,7 +10,7 @@ namespace worldgen {
 // Water that runs down a valley of its own and crosses below the road.
 class Stream : public LandFeature {
  public:
-  static constexpr float halfWidth = 2.5f;
+  static constexpr float halfWidth = 3.0f;
 
   // natural: the land's height without the stream.
   Stream(const Road& road, std::size_t crossing, const std::function<float(double, double)>& natural);
@@ -31,6 +31,7 @@ class Stream : public LandFeature {
   void writeFall(const Preset& preset, tools::PackWriter& pack) const;
   struct Nearest {
     float distance, level;
+    float cut = 0;  // 1 a whole valley, 0 where the stream ends
   };
   Nearest nearest(double x, double z) const;
 

@@ -28,8 +28,10 @@
 #include "pv/stage/scene.h"
 #include "races/race_ride.h"
 #include "renderer/renderer.h"
+#include "ride/ridden_road.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "rider/rider.h"
 #include "shell/updates.h"
 #include "riders/rider_preview.h"
 #include "ride/stage_stream.h"
@@ -54,6 +56,7 @@ struct App {
   Options options;
   ClientLog log;
   SessionLog sessionLog;
+  Rider rider;
   Errors errors;
   DeveloperView developer;
   RunState run;
@@ -66,6 +69,7 @@ struct App {
   RiderPreview riderPreview;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
+  RiddenRoad road;
   RideSession rideSession;
   RaceRide raceRide;
   YourRoads roads;
@@ -82,8 +86,8 @@ struct App {
   Storage storage;
   FrontPage front;
   WorldLoad worldLoad;
-  Services services;
-  PacePlanState pace;
+  Services services{rider};
+  PacePlanState pace{rider};
   Links links;
   Livestream live;
   Updates updates;

@@ -23,17 +23,10 @@ pv::RenderLook chosenLook(const LookChoices& chosen) {
   return pv::look::toRenderLook(look);
 }
 
-double heightCm(const TrainingHub& hub) {
-  constexpr double usual = 178;
-  if (hub.account.accountHeightCm > 0) return hub.account.accountHeightCm;
-  return hub.settings.riderCm > 0 ? hub.settings.riderCm : usual;
-}
-
-pv::float3 bodySize(const Options& options, const TrainingHub& hub) {
+pv::float3 bodySize(const Options& options, const Rider& rider) {
   if (!options.riderSize) return {1, 1, 1};
-  const double kg = options.massGiven ? options.massKg : hub.riderWeightKg();
   const pv::races::BodyFactors body =
-      pv::races::bodyFactors(kg, options.riderHeight > 0 ? options.riderHeight : heightCm(hub));
+      pv::races::bodyFactors(rider.kg(), options.riderHeight > 0 ? options.riderHeight : rider.heightCm());
   const auto scale = static_cast<float>(body.scale);
   return {scale, scale, scale * static_cast<float>(body.build)};
 }
@@ -45,8 +38,7 @@ bool leadsTour(const RaceOfRide& ride) {
 }
 
 RiderAppearance appearance(const App& app) {
-  const TrainingHub& hub = app.services.hub;
-  return {chosenLook(hub.settings.look), &hub.kits->shown(), bodySize(app.options, hub)};
+  return {chosenLook(app.rider.settings().look), &app.services.hub.kits->shown(), bodySize(app.options, app.rider)};
 }
 
 // False: there is nobody to show.

@@ -17,9 +17,9 @@ const RouteProfile* routeOf(const App& app, const std::string& worldId) {
 
 void fillLoadingView(App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
-  const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
+  const std::int32_t index = app.worlds.list.indexOf(app.road.id());
   view = {};
-  view.name = worldTitle(app, app.options.worldId);
+  view.name = roadTitle(app);
   if (index >= 0) {
     const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
     view.subtitle = world.location;
@@ -27,7 +27,7 @@ void fillLoadingView(App& app, LoadingView& view) {
     view.ascent = world.ascentM;
     view.picture = cardPicture(app.worlds, index);
   }
-  if (const RouteProfile* road = routeOf(app, app.options.worldId); road && road->loaded) {
+  if (const RouteProfile* road = routeOf(app, app.road.id()); road && road->loaded) {
     view.length = road->totalDistance;
     view.ascent = road->elevationGain;
     view.outline = &road->track;
@@ -43,7 +43,9 @@ UiFrame fillFrameView(App& app) {
   UiFrame frame;
   updateJourneys(app);
   refreshFrontPage(app.front, app.worlds, app.ui,
-                   {platform::nowSeconds(), app.options.offline, app.run.imperial});
+                   {.offline = app.options.offline,
+                    .imperial = app.rider.imperial(),
+                    .workoutToday = app.services.hub.workoutToday()});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
   app.front.home.fitnessLine = app.services.hub.fitnessLine();
   showFrontPage(app.front, frame);
@@ -64,7 +66,7 @@ UiFrame fillFrameView(App& app) {
   frame.rideScreen = &app.views.rideScreen;
   frame.storage = &app.storage.view;
   if (app.developer.active) frame.developer = &app.developer;
-  frame.imperial = app.run.imperial;
+  frame.imperial = app.rider.imperial();
   frame.fullscreen = app.window && app.window->fullScreen();
   if (app.views.sample) app.views.sample(frame);
   return frame;

@@ -3,17 +3,28 @@
 #include <condition_variable>
 #include <deque>
 #include <exception>
+#include <map>
 #include <mutex>
+#include <vector>
 
 #include "app/thread.h"
 
 namespace pvw {
+
+struct JobQueue::Returns {
+  std::mutex lock;
+  std::uint64_t last = 0;
+  std::map<std::uint64_t, std::unique_ptr<Return>> expected;  // in the order in which they were posted
+  std::vector<std::uint64_t> arrived;
+  std::vector<std::string> failures;
+};
 
 struct JobQueue::State {
   explicit State(AtStop rule) : atStop(rule) {}
 
   const AtStop atStop;
   std::unique_ptr<Report> report;
+  const std::shared_ptr<Returns> returns = std::make_shared<Returns>();
 
   std::mutex lock;  // guards what follows
   std::condition_variable changed;
@@ -22,6 +33,47 @@ struct JobQueue::State {
   bool open = false;  // the thread takes jobs
   Thread thread;
 };
+
+// --- the way back ---
+
+JobQueue::Ticket::~Ticket() {
+  if (!returns_) return;  // moved on
+  const std::lock_guard lock(returns_->lock);
+  returns_->arrived.push_back(number_);
+}
+
+JobQueue::Ticket JobQueue::expect(std::unique_ptr<Return> next) {
+  const std::shared_ptr<Returns>& returns = state_->returns;
+  const std::lock_guard lock(returns->lock);
+  returns->expected[++returns->last] = std::move(next);
+  return {returns, returns->last};
+}
+
+void JobQueue::deliver() {
+  std::vector<std::unique_ptr<Return>> ready;
+  std::vector<std::string> failures;
+  {
+    Returns& returns = *state_->returns;
+    const std::lock_guard lock(returns.lock);
+    failures.swap(returns.failures);
+    for (const std::uint64_t number : std::exchange(returns.arrived, {}))
+      if (auto found = returns.expected.extract(number)) ready.push_back(std::move(found.mapped()));
+  }
+  if (state_->report)
+    for (const std::string& failure : failures) state_->report->tell(failure);
+  for (const std::unique_ptr<Return>& next : ready) next->run(false);
+}
+
+void JobQueue::cancelResults() {
+  std::map<std::uint64_t, std::unique_ptr<Return>> cancelled;
+  {
+    const std::lock_guard lock(state_->returns->lock);
+    cancelled.swap(state_->returns->expected);
+  }
+  for (const auto& [number, next] : cancelled) next->run(true);
+}
+
+// --- the queue ---
 
 JobQueue::JobQueue(AtStop atStop) : state_(std::make_unique<State>(atStop)) {}
 
@@ -45,7 +97,7 @@ void JobQueue::add(std::unique_ptr<Job> job, bool first) {
       return;
     }
   }
-  if (state_->report) state_->report->tell("no thread for background work");  // the next job tries again
+  fail("no thread for background work");  // the next job tries again
 }
 
 void JobQueue::run() {
@@ -77,7 +129,12 @@ void JobQueue::runOne(std::unique_ptr<Job> job) {
     failure = error.what();
   } catch (...) {
   }
-  if (state_->report) state_->report->tell(failure);
+  fail(failure);
+}
+
+void JobQueue::fail(const std::string& text) {
+  const std::lock_guard lock(state_->returns->lock);
+  state_->returns->failures.push_back(text);
 }
 
 void JobQueue::holdJobs() {
@@ -95,6 +152,7 @@ void JobQueue::runWaiting() {
       state_->waiting.pop_front();
     }
     runOne(std::move(job));
+    deliver();
   }
 }
 
@@ -110,7 +168,10 @@ void JobQueue::askToStop() {
 }
 
 bool JobQueue::joinUntil(double nowSeconds) {
-  return state_->thread.joinUntil(nowSeconds);
+  const bool ended = state_->thread.joinUntil(nowSeconds);
+  deliver();
+  cancelResults();
+  return ended;
 }
 
 }  // namespace pvw

@@ -1,12 +1,21 @@
 #pragma once
+#include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
+#include <type_traits>
 #include <utility>
+#include <variant>
 
 namespace pvw {
 
+// What a job hands to the main thread: nothing when it threw, was dropped or cancelled. Of a job without a result it
+// says only whether it ran.
+template <typename R>
+using JobResult = std::optional<std::conditional_t<std::is_void_v<R>, std::monostate, R>>;
+
 // Slow work off the main thread: one thread runs the jobs one after the other, in the order in which they
-// were posted. A job takes copies in and hands its result back through a queue that the main thread empties.
+// were posted. A job takes copies in and returns a record.
 class JobQueue {
  public:
   enum class AtStop {
@@ -26,8 +35,25 @@ class JobQueue {
     add(std::make_unique<JobOf<F>>(std::move(job)), true);
   }
 
-  // Called on the queue's thread with the text of what a job threw; the next job runs all the same. To be set
-  // before the first job. Without it exceptions are forgotten.
+  // With the way back: then(JobResult) runs on the main thread, in deliver, exactly once whatever happens to the job.
+  // The queue's thread never touches what then holds.
+  template <typename F, typename Then>
+  void post(F job, Then then) {
+    post(withReturn(std::move(job), std::move(then)));
+  }
+  template <typename F, typename Then>
+  void postFirst(F job, Then then) {
+    postFirst(withReturn(std::move(job), std::move(then)));
+  }
+
+  // --- on the main thread ---
+
+  void deliver();  // what has come back since the last call
+  // What is still on its way comes back now, as cancelled: the rider who asked has left, or the program ends. A job that
+  // runs goes on.
+  void cancelResults();
+
+  // Called by deliver with the text of what a job threw; the next job ran all the same.
   template <typename F>
   void onFailure(F report) {
     setReport(std::make_unique<ReportOf<F>>(std::move(report)));
@@ -41,8 +67,8 @@ class JobQueue {
   bool busy() const;  // a job runs on the thread
 
   void askToStop();  // returns at once
-  bool joinUntil(
-      double nowSeconds);  // whether the thread had ended by then, on the clock of platform/clock.h
+  // Whether the thread had ended by then, on the clock of platform/clock.h. Every result has come back, or is cancelled.
+  bool joinUntil(double nowSeconds);
 
  private:
   struct Job {
@@ -65,12 +91,52 @@ class JobQueue {
     void tell(const std::string& text) override { f(text); }
     F f;
   };
+  // Runs what follows a job. Lives and dies on the main thread.
+  struct Return {
+    virtual ~Return() = default;
+    virtual void run(bool cancelled) = 0;
+  };
+  template <typename Result, typename Then>
+  struct ReturnOf : Return {
+    ReturnOf(std::shared_ptr<Result> from, Then next) : result(std::move(from)), then(std::move(next)) {}
+    void run(bool cancelled) override { then(cancelled ? Result() : std::move(*result)); }
+    const std::shared_ptr<Result> result;  // the job's until its ticket is gone
+    Then then;
+  };
+  struct Returns;
+  // A job's right to one return: used when the job is destroyed, also if it never ran.
+  class Ticket {
+   public:
+    Ticket(std::shared_ptr<Returns> returns, std::uint64_t number) : returns_(std::move(returns)), number_(number) {}
+    Ticket(Ticket&&) = default;
+    ~Ticket();
+
+   private:
+    std::shared_ptr<Returns> returns_;
+    std::uint64_t number_;
+  };
   struct State;
 
+  template <typename F, typename Then>
+  auto withReturn(F job, Then then) {
+    using Result = JobResult<std::invoke_result_t<F&>>;
+    const auto result = std::make_shared<Result>();
+    Ticket ticket = expect(std::make_unique<ReturnOf<Result, Then>>(result, std::move(then)));
+    return [job = std::move(job), result, ticket = std::move(ticket)]() mutable {
+      if constexpr (std::is_void_v<std::invoke_result_t<F&>>) {
+        job();
+        result->emplace();
+      } else {
+        *result = job();
+      }
+    };
+  }
+  Ticket expect(std::unique_ptr<Return> next);
   void add(std::unique_ptr<Job> job, bool first);
   void setReport(std::unique_ptr<Report> report);
   void run();
   void runOne(std::unique_ptr<Job> job);
+  void fail(const std::string& text);
 
   std::unique_ptr<State> state_;
 };

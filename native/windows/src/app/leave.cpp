@@ -10,6 +10,10 @@
 #include "platform/process.h"
 #include "pv/rides/savable.h"
 #include "renderer/texture_registry.h"
+#include "ride/actions.h"
+#include "ui/navigation.h"
+#include "ui/screens/unsaved_rides.h"
+#include "ui/ui_frame.h"
 
 namespace pvw {
 namespace {
@@ -17,6 +21,14 @@ namespace {
 constexpr double uploadSeconds = 10;  // what waits in the account's queue may take so long
 constexpr double logSeconds = 4;      // the last document of the session
 constexpr double cancelSeconds = 2;   // and a cancelled request so long to notice
+
+// Screens keep what was typed a moment ago when they are left.
+void leaveScreens(App& app) {
+  if (!app.run.uiOn) return;
+  UiFrame frame = fillFrameView(app);
+  leaveSheets(app.ui, frame);
+  handleInterfaceActions(app);
+}
 
 // Quick and on this machine: nothing here waits for anybody.
 void saveEverything(App& app) {
@@ -48,12 +60,15 @@ void askAllToStop(App& app) {
   app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
   app.services.hub.askToStop();
+  app.services.keptRides->askToStop();
   app.services.sensors.askToStop();
   app.live.askToStop();
 }
 
 bool joinAll(App& app) {
   bool ended = app.worker.joinUntil(platform::nowSeconds() + uploadSeconds);
+  if (app.run.servicesStarted)
+    ended &= app.services.keptRides->joinUntil(platform::nowSeconds() + uploadSeconds);
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.riderPreview.joinUntil(deadline);
@@ -79,6 +94,19 @@ int exitCode(const App& app) {
   return app.errors.empty() ? 0 : 1;
 }
 
+// True when nothing is lost by it, or the rider was told.
+bool mayGo(App& app) {
+  RideSaver& saver = app.rideSession.saver;
+  saver.retryWaiting();
+  const std::size_t count = saver.waiting();
+  if (count == 0 || !app.ui.hasSheet(Sheet::UnsavedRides) || app.ui.topSheet() == Sheet::UnsavedRides)
+    return true;
+  const std::string rides =
+      count == 1 ? "One ride isn't saved. " : std::to_string(count) + " rides aren't saved. ";
+  askAboutUnsavedRides(app.ui, rides + saver.problem);
+  return false;
+}
+
 }  // namespace
 
 void requestQuit(App& app) {
@@ -86,7 +114,7 @@ void requestQuit(App& app) {
   const bool earned = run.phase == Phase::riding && run.servicesStarted &&
                       pv::savable(app.rideSession.recorder()) == pv::Savable::yes;
   if (!earned || run.quitAfterRide) {  // the second wish to go is not questioned
-    run.quitRequested = true;
+    run.quitRequested |= mayGo(app);
     return;
   }
   if (!app.ui.hasSheet(Sheet::RideComplete)) return quitUnasked(app);
@@ -104,6 +132,7 @@ int leave(App& app) {
   const int result = exitCode(app);  // what a stop makes fail from here on is no failure of this run
   if (std::exchange(app.run.leaving, true)) platform::exitNow(result);  // the display ended on the way out
   app.instance.release();            // a start from now on is a first one
+  leaveScreens(app);
   saveEverything(app);
   app.awake.set(false);
   app.window->hide();

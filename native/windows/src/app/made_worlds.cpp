@@ -3,29 +3,19 @@
 #include "app/app.h"
 #include "app/world_change.h"
 #include "app/world_folders.h"
-#include "platform/clock.h"
 #include "worlds/world_files.h"
 #include "worlds/world_jobs.h"
 
 namespace pvw {
-namespace {
 
-void tell(App& app, const std::string& text, double seconds) {
-  app.front.notice = text;
-  app.front.noticeUntil = platform::nowSeconds() + seconds;
-}
-
-}  // namespace
-
-void openMadeWorld(App& app, const std::string& worldId, MadeFrom source) {
+void openMadeWorld(App& app, const std::string& worldId, const std::string& title, MadeFrom source) {
   if (app.run.phase != Phase::home) return;
   const char* label = source == MadeFrom::land ? "Ride tile world" : "Ride with its world";
   app.log.event("tap", pv::Json::object().set("label", label).set("world", worldId));
   refreshOwnWorlds(app.worlds, app.front.ownWorlds);
   const std::int32_t index = app.worlds.list.indexOf(worldId);
   if (index >= 0) return openWorldPage(app.worlds, app.ui, index);
-  app.options.startAtM = pv::savedRideDistance(app.worlds.rideProgress, worldId);
-  startWorldLoad(app, startCourse(app, worldId));
+  startRide(app, {.road = worldId, .title = title, .startM = pv::savedRideDistance(app.worlds.rideProgress, worldId)});
 }
 
 void forgetWorld(App& app, const std::string& worldId) {
@@ -41,9 +31,10 @@ void forgetWorld(App& app, const std::string& worldId) {
   app.loader.post([root = cacheRoot(app.options), request] { storageJob(root, request); });
   saveRideProgress(worlds, worldId, 0, 0);
   worlds.profiles.erase(worldId);
-  if (app.run.phase == Phase::home && app.ui.page == Page::Route && worlds.selectedId == worldId) app.ui.goHome();
+  if (app.run.phase == Phase::home && app.ui.page == Page::Route && app.ui.selectedWorld == worldId)
+    app.ui.goHome();
   app.socialScreens.refresh({SocialList::Creations});
-  tell(app, "The world was deleted.", 8);
+  app.ui.tell("The world was deleted.");
 }
 
 }  // namespace pvw

@@ -10,6 +10,7 @@
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/world/files.h"
+#include "pv/world/world_documents.h"
 
 namespace pvw {
 namespace {
@@ -159,6 +160,14 @@ std::optional<double> parseIsoInstant(const std::string& text) {
   return (daysSince1970(year, month, day) * 86400 + hour * 3600.0 + minute * 60.0 + seconds -
           offsetMinutes * 60.0) *
          1000;
+}
+
+RideStart givenRoad(const Options& options) {
+  return {.road = options.worldId, .title = {}, .startM = options.startAtM};
+}
+
+std::string givenWorldPath(const Options& options) {
+  return options.worldDir.empty() ? "" : pv::worldPath(options.worldId, "");
 }
 
 }  // namespace pvw

@@ -25,35 +25,27 @@ PaceRoad paceRoad(const App& app, const std::string& id) {
 
 // A plan for a whole course holds for all of its stages.
 bool coursePlanned(const App& app) {
-  return !app.stages.course.id.empty() && app.pace.coachOn(app.stages.course.id);
+  return app.road.onCourse() && app.pace.coachOn(app.road.id());
 }
 
-double behindM(const App& app) {
-  return coursePlanned(app) ? app.stages.course.behindM() : 0;
+// Where the rider is, in the metres of the coach's plan.
+double planM(const App& app) {
+  const double ridden = app.rideState.distanceM;
+  return coursePlanned(app) ? app.road.alongCourse(ridden, app.stage->roadLine.length()) : ridden;
 }
 
 // The road being ridden, with the heights that its page has: the coach keeps to the plan that the rider saw.
 PaceRoad riddenRoad(const App& app) {
-  if (coursePlanned(app)) return paceRoad(app, app.stages.course.id);
+  if (coursePlanned(app)) return paceRoad(app, app.road.id());
   const RideRoad& road = app.rideSession.road();
   return {road.id, road.title, road.profile.ele.size() > 1 ? road.profile.ele : road.elevations, road.lengthM};
 }
 
-PacePlanState::Rider riderNow(App& app) {
-  const TrainingHub& hub = app.services.hub;
-  return {.ftp = hub.account.ftpUsed,
-          .ftpKnown = hub.account.ftpKnown,
-          .massKg = systemMassKg(app),
-          .bikeKg = hub.settings.bikeKg};
-}
-
-void changeNumbers(App& app, const UiAction& action) {
-  TrainingHub& hub = app.services.hub;
-  const bool imperial = app.run.imperial;
-  if (action.text == "ftp") hub.adjustFtp(action.value);
-  if (action.text == "rider-cm") hub.adjustHeight(action.value, imperial);
-  if (action.text == "rider-kg") hub.adjustWeight(TrainingHub::Weight::Rider, action.value, imperial);
-  if (action.text == "bike-kg") hub.adjustWeight(TrainingHub::Weight::Bike, action.value, imperial);
+void changeNumbers(Rider& rider, const UiAction& action) {
+  if (action.text == "ftp") rider.stepFtp(action.value);
+  if (action.text == "rider-cm") rider.stepHeight(action.value);
+  if (action.text == "rider-kg") rider.stepWeight(action.value);
+  if (action.text == "bike-kg") rider.stepBicycleWeight(action.value);
 }
 
 bool isRidersNumber(const std::string& word) {
@@ -64,7 +56,6 @@ void openSheet(App& app, const std::string& road) {
   app.log.event("tap", pv::Json::object().set("label", "Pace plan"));
   const PaceRoad opened = paceRoad(app, road);
   if (opened.id.empty()) return;
-  app.pace.setRider(riderNow(app));
   app.pace.selectRoad(opened);
   app.ui.openSheet(Sheet::PacePlan);
 }
@@ -78,14 +69,14 @@ void attachPacePlan(App& app) {
 }
 
 void showPacePlan(App& app, UiFrame& frame) {
-  app.pace.setRider(riderNow(app));
+  app.pace.followRider();
   frame.pace = &app.pace;
 }
 
 void handlePaceAction(App& app, const UiAction& action) {
-  if (isRidersNumber(action.text)) return changeNumbers(app, action);
+  if (isRidersNumber(action.text)) return changeNumbers(app.rider, action);
   if (action.text == "open") return openSheet(app, action.text2);
-  app.pace.handleAction(action, app.run.imperial);
+  app.pace.handleAction(action, app.rider.imperial());
   app.log.event("pace", pv::Json::object()
                             .set("cmd", action.text)
                             .set("coach", app.pace.pacing().coach)
@@ -97,19 +88,18 @@ void beginPaceCoach(App& app) {
   pv::Ride& ride = app.rideState;
   ride.cdA = app.pace.kept.cda;
   ride.crr = app.pace.kept.crr;
-  app.pace.setRider(riderNow(app));
   const bool ridesOn = coursePlanned(app) && app.pace.coach.hasLeft();  // onto the course's next stage
-  if (!ridesOn && app.pace.startCoach(riddenRoad(app), behindM(app) + ride.distanceM))
+  if (!ridesOn && app.pace.startCoach(riddenRoad(app), planM(app)))
     app.log.event("pace-coach",
                   pv::Json::object().set("finishS", std::round(app.pace.coach.plan().totalTime)));
 
   RendererRace& race = app.renderer->race;
-  race.coachFtp = app.pace.rider.ftp;
   race.coachPower = [&coach = app.pace.coach](double grade) { return coach.plan().powerFor(grade); };
   race.coachRider = [&app, &coach = app.pace.coach](pv::mp::Rider& rider) {
     constexpr double beside = 1.5, crankTurnsPerMetre = 0.31;
-    const double along = coach.distance() - behindM(app);
-    if (!coach.onRoad() || along < 0 || along > app.stage->roadLine.length()) return false;
+    const double length = app.stage->roadLine.length();
+    const double along = coursePlanned(app) ? app.road.onRoad(coach.distance(), length) : coach.distance();
+    if (!coach.onRoad() || along < 0 || along > length) return false;
     rider.distance = static_cast<float>(along);
     rider.speed = static_cast<float>(coach.speedMps());
     rider.lateral = static_cast<float>(beside);
@@ -120,7 +110,7 @@ void beginPaceCoach(App& app) {
 
 void stepPaceCoach(App& app, double seconds) {
   const pv::Ride& ride = app.rideState;
-  app.pace.coach.step({seconds, behindM(app) + ride.distanceM, ride.gradient / 100, ride.speedKmh / 3.6, ride.paused});
+  app.pace.coach.step({seconds, planM(app), ride.gradient / 100, ride.speedKmh / 3.6, ride.paused});
 }
 
 }  // namespace pvw

@@ -75,6 +75,7 @@ pv::Json renderStatsJson(const App& app, const std::vector<PassTime>& passes) {
   json.set("targetMs", rounded(graphics.scale.targetMs, 10));
   json.set("passOrder", app.options.legacyPasses ? "legacy" : "occluders-first");
   json.set("riderAnim", renderer ? app.options.riderAnim : "");
+  json.set("riderRig", renderer && renderer->rider.gpu.model ? renderer->rider.gpu.model->rigError : "");
   return json;
 }
 

@@ -8,6 +8,7 @@
 #include "app/bench.h"
 #include "app/frame_loop.h"
 #include "app/leave.h"
+#include "app/rider_link.h"
 #include "app/start_up.h"
 #include "captures/captures.h"
 #include "diagnostics/crash_records.h"
@@ -36,16 +37,12 @@ bool answerInstaller(const std::vector<std::string>& arguments) {
   return called;
 }
 
-bool usesImperial(const std::string& units) {
-  if (units == "metric" || units == "imperial") return units == "imperial";
-  return platform::usesUsMeasures();
-}
-
 // Whether a running program takes over what this start was asked to do: the link, or else "" to come to the
 // front, then each file. That program may run in another folder.
 bool handedOver(App& app) {
   const auto give = [](const std::string& text) { return platform::handOver(instanceName, text, 3000); };
-  if (app.options.benchSeconds > 0 || app.options.multiInstance) return false;
+  const bool measures = app.options.benchSeconds > 0 || !app.options.keyTestPath.empty();
+  if (measures || app.options.multiInstance) return false;
   if (app.instance.acquire(instanceName) || !give(app.options.link)) return false;
   std::error_code ignored;
   for (const std::string& file : givenFiles(app.options))
@@ -102,7 +99,8 @@ int runProgram() {
   if (!options.protocolCheckPath.empty()) return runLinksCheck(options);
   if (!options.programsCheckPath.empty()) return runProgramsCheck(options.programsCheckPath);
 
-  app->run.imperial = usesImperial(options.units);
+  takeGivenRider(*app);
+  app->road.begin(givenRoad(options));
   if (!options.offlineCheckPath.empty()) return runOfflineCheck(*app);
   if (!options.capturePath.empty()) return runCapture(*app);
   if (handedOver(*app)) return 0;

@@ -10,7 +10,6 @@ struct RunState {
   Phase phase = Phase::home;
   bool uiOn = false;             // the interface runs; else one line of figures is drawn
   bool servicesStarted = false;  // sensors and the ride recorder
-  bool imperial = false;
   bool startedDirectly = false;  // into a world, without the start page
 
   bool minimized = false;

@@ -1,15 +1,11 @@
 #pragma once
 #include <memory>
-#include <mutex>
-#include <string>
-#include <vector>
 
-#include "backend/account.h"
 #include "backend/training_log_link.h"
 #include "pv/rides/store.h"
+#include "ride/kept_rides.h"
 #include "sensors/trainer_and_sensors.h"
 #include "training/training_hub.h"
-#include "ui/account_view.h"
 
 namespace pvw {
 
@@ -17,28 +13,16 @@ struct App;
 struct UiAction;
 struct UiFrame;
 
-// What the account's jobs leave for the main thread.
-struct AccountState {
-  std::mutex mutex;
-  bool signedIn = false;
-  bool busy = false;             // a sign-in is running
-  bool signInSucceeded = false;  // and the main thread has not seen it yet
-  std::string name, email, error;
-  double systemMassKg = 0;  // rider and bicycle; 0 until the profile was read
-};
-
 // What an interactive run has beside its picture: sensors, account, saved rides, training. Made empty with
 // the program and started once; jobs of App::worker use it, so it outlives them.
 struct Services {
-  std::unique_ptr<AccountClient> account;
-  bool accountService = false;  // there is a server for it
+  explicit Services(Rider& rider) : hub(rider) {}
+
   std::unique_ptr<pv::RideStore> rides;
+  std::unique_ptr<KeptRides> keptRides;
   TrainerAndSensors sensors;
   TrainingLogLink trainingLog;
   TrainingHub hub;
-
-  AccountState accountState;
-  AccountView accountView;  // the main thread's copy
 };
 
 void startServices(App& app);
@@ -46,17 +30,8 @@ void startServices(App& app);
 void pumpServices(App& app, double now);
 void showServices(App& app, UiFrame& frame);
 
-// Looks who is signed in and what the rider weighs, on the worker. Rides are the hub's to exchange.
-enum class Session { asItIs, renewed };
-void syncAccount(App& app, Session session);
-// With the text and text2 of the action: address and password.
-void signInAccount(App& app, const UiAction& action);
-void signOutAccount(App& app);
 
 // Connects the outside training log with the rider's key for it, or disconnects it.
 void changeTrainingLog(App& app, const UiAction& action);
-
-// What the physics move: rider and bicycle, by the best source there is.
-double systemMassKg(App& app);
 
 }  // namespace pvw

@@ -11,19 +11,6 @@
 namespace pvw {
 namespace {
 
-void takeAccount(App& app) {
-  Services& services = app.services;
-  bool signedInNow = false;
-  {
-    const std::lock_guard lock(services.accountState.mutex);
-    AccountState& state = services.accountState;
-    services.accountView = {
-        services.accountService, state.signedIn, state.busy, state.name, state.email, state.error};
-    signedInNow = std::exchange(state.signInSucceeded, false);
-  }
-  if (signedInNow && app.ui.topSheet() == Sheet::SignIn) app.ui.closeSheets();
-}
-
 // "NAME {…}", the document left out when there is nothing to tell.
 void logSensorEvent(ClientLog& log, const std::string& event) {
   const std::size_t blank = event.find(' ');
@@ -33,16 +20,12 @@ void logSensorEvent(ClientLog& log, const std::string& event) {
 
 void tellAboutRiderFiles(App& app, double now) {
   watchRiderFiles(now);
-  const std::optional<std::string> trouble = takeRiderFileTrouble();
-  if (!trouble) return;
-  app.front.notice = *trouble;
-  app.front.noticeUntil = now + 12;
+  if (const auto trouble = takeRiderFileTrouble()) app.ui.tell(*trouble);
 }
 
-void showTrainingLog(Services& services) {
+void showTrainingLog(const Rider& rider, Services& services) {
   TrainingLogView& view = services.hub.trainingLogView;
-  view = {.shown = services.accountService, .line = {}, .message = {}};
-  if (!services.accountView.signedIn) return services.trainingLog.forget();
+  view = {.shown = rider.hasAccountService(), .line = {}, .message = {}};
   const TrainingLogState state = services.trainingLog.state();
   view.connected = state.connected;
   view.busy = state.busy;
@@ -61,35 +44,45 @@ void showTrainingLog(Services& services) {
   }
 }
 
+// Who keeps something of an account has one function for it, and a line here.
+void tellOfOtherRider(App& app) {
+  app.services.hub.forgetRider();
+  app.services.trainingLog.forget();
+  app.rooms.forgetRider();
+  app.studio.forgetRider();
+  app.socialScreens.forgetRider(app.ui);
+}
+
 }  // namespace
 
 void showServices(App& app, UiFrame& frame) {
   Services& services = app.services;
   frame.sensors.emplace(services.sensors);
-  frame.account = &services.accountView;
-  if (services.accountService) frame.accountClient = services.account.get();
-  if (services.accountService) frame.link = &app.links.view;
-  const HubSettings& settings = services.hub.settings;
+  frame.rider = &app.rider;
+  if (app.rider.hasAccountService()) frame.link = &app.links.view;
+  const RiderSettings& settings = app.rider.settings();
   app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
   frame.room = &app.rooms.view();
   if (services.hub.ready) frame.hub = &services.hub;
 }
 
 void pumpServices(App& app, double now) {
+  for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork}) queue->deliver();
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
-  takeAccount(app);
+  app.rider.update();
+  if (app.rider.takeChange()) tellOfOtherRider(app);
   tellAboutRiderFiles(app, now);
-  showTrainingLog(services);
+  showTrainingLog(app.rider, services);
   app.rooms.update();
   pumpLinks(app, now);
-  showNoteOutcome(app, now);
+  answerNote(app);
   announceSavedRides(app);
   app.live.tick(now);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   services.sensors.update();
   if (mayAskAgain(app)) askAgain(app.worlds);
-  services.hub.frame(services.accountView.signedIn, services.accountView.name, services.accountView.login);
+  services.hub.frame();
 }
 
 }  // namespace pvw

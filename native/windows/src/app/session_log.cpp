@@ -31,7 +31,10 @@ void markDeliveredCrashes(App& app) {
 void startSessionLog(App& app) {
   const PixelSize window = app.graphics.window;
   app.sessionLog.intervalSent = platform::nowSeconds();
-  app.log.enabled = sendsByItself(app.options);
+  app.sessionLog.maySend = sendsByItself(app.options);
+  app.log.enabled = app.sessionLog.maySend && app.rider.settings().diagnostics;
+  for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork})
+    queue->onFailure([&log = app.log](const std::string& text) { log.error("background work: " + text); });
   app.log.sender.connect(app.options.apiBase, app.options.offline);
   app.log.startSession(pv::joinPath(platform::dataRoot(), "PelvantirData"),
                        describeDevice(app.graphics.device, static_cast<int>(window.width),
@@ -59,23 +62,22 @@ void sendLogAtIntervals(App& app, double now) {
   sendLog(app, "interval");
 }
 
-void reportProblem(App& app, const std::string& note) {
-  if (!app.run.uiOn || app.options.benchSeconds > 0 || note.empty()) return;
-  app.log.addNote(note, app.run.phase == Phase::riding);
+void reportProblem(App& app, const UiAction& action) {
+  app.log.addNote(action.text, app.run.phase == Phase::riding);
   app.sessionLog.noteDocument = app.log.sendNote();
+  app.sessionLog.noteRequest = action.request;
 }
 
-void showNoteOutcome(App& app, double now) {
-  using Outcome = LogSender::Outcome;
+void answerNote(App& app) {
   if (app.sessionLog.noteDocument == 0) return;
-  const Outcome outcome = app.log.sender.outcomeOf(app.sessionLog.noteDocument);
-  if (outcome == Outcome::waiting) return;
+  const LogSender::Outcome outcome = app.log.sender.outcomeOf(app.sessionLog.noteDocument);
+  if (outcome == LogSender::Outcome::waiting) return;
   app.sessionLog.noteDocument = 0;
-  app.front.notice = outcome == Outcome::delivered
-                         ? "Thanks: your note was sent with this session's diagnostics (device " +
-                               app.log.installId().substr(0, 6) + ")."
-                         : "Your note could not be sent. Check the connection and try again.";
-  app.front.noticeUntil = now + 8;
+  const RequestNumber request = app.sessionLog.noteRequest;
+  if (outcome != LogSender::Outcome::delivered)
+    return app.ui.refuse(request, "Your note could not be sent. Check the connection and try again.");
+  app.ui.done(request, "Thanks: your note was sent with this session's diagnostics (device " +
+                           app.log.installId().substr(0, 6) + ").");
 }
 
 void endSessionLog(App& app, double deadline) {

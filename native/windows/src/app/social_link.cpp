@@ -31,8 +31,8 @@ const pv::WorldEntry* findWorld(const App& app, const std::string& id) {
 std::string worldLine(const App& app, const std::string& id) {
   const pv::WorldEntry* world = findWorld(app, id);
   if (!world) return "";
-  return pv::distanceText(world->distanceM, app.run.imperial, 1) + "  ·  ↑ " +
-         pv::heightText(world->ascentM, app.run.imperial);
+  return pv::distanceText(world->distanceM, app.rider.imperial(), 1) + "  ·  ↑ " +
+         pv::heightText(world->ascentM, app.rider.imperial());
 }
 
 int worldPicture(App& app, const std::string& id) {
@@ -60,6 +60,7 @@ void joinEvent(App& app, const std::string& world, const std::string& instance) 
   app.log.event("tap", pv::Json::object().set("label", instance.empty() ? "Event: open the road" : "Event: join"));
   app.log.event("event-open", pv::Json::object().set("world", world).set("room", !instance.empty()));
   // The next ride on this world enters the event's room.
+  app.road.enter({});
   app.rooms.join(instance.empty() ? pv::social::RideTarget()
                                   : pv::social::RideTarget{world, instance, "Event ride", ""});
   showWorld(app, world);
@@ -74,15 +75,14 @@ std::vector<pv::races::Persona> simulatedRiders(App& app, const pv::races::RaceF
 }
 
 void rideTogether(App& app, const std::string& world) {
-  const std::int32_t index = app.worlds.list.indexOf(world);
-  if (index < 0 || app.run.phase != Phase::home) return;
+  if (app.worlds.list.indexOf(world) < 0 || app.run.phase != Phase::home) return;
   app.log.event("tap", pv::Json::object().set("label", "Group ride"));
-  rideWorld(app, {.kind = Action::Ride, .text = "group", .index = index});
+  rideWorld(app, {.kind = Action::Ride, .id = world, .text = "group"});
 }
 
 void openRoad(App& app, const std::string& id) {
   const int road = app.roads.find(id);
-  if (road >= 0 && app.run.phase == Phase::home) app.ui.openRoad(road);
+  if (road >= 0 && app.run.phase == Phase::home) app.ui.openRoad(id);
 }
 
 bool hasTraining(const TrainingHub& hub, const pv::Json& document) {
@@ -117,28 +117,19 @@ std::vector<OwnWorldEntry> roadWorlds(const App& app) {
 void lendCreations(App& app, SocialHost& host) {
   TrainingHub& hub = app.services.hub;
   host.roads = routesFolder();
-  host.imperial = [&app] { return app.run.imperial; };
   host.roadsChanged = [&app] { app.roads.reload(); };
   host.openRoad = [&app](const std::string& id) { openRoad(app, id); };
-  host.riderName = [&app] { return app.services.accountView.name; };
   host.ownTraining = [&hub] { return ownTraining(hub); };
   host.rideBuiltWorld = [&app](const pv::social::WorldBuild& build) {
     // A long road has a world for each of its parts.
     if (!build.stages.empty()) app.worlds.list.stages[build.road] = build.stages;
-    openMadeWorld(app, build.stages.empty() ? build.world : build.road, MadeFrom::road);
+    openMadeWorld(app, build.stages.empty() ? build.world : build.road, app.roads.titleOf(build.road), MadeFrom::road);
   };
   host.training = [&hub](const std::string& id) { return hub.documentOf(id); };
   host.hasTraining = [&hub](const pv::Json& document) { return hasTraining(hub, document); };
   host.keepTraining = [&hub](const pv::Json& document, const std::string& by) {
     return hub.ready ? hub.keepShared(document, by) : "Your workouts could not be opened.";
   };
-}
-
-// Only a power that the rider or the account has given decides it.
-std::optional<std::string> raceCategory(const App& app) {
-  const TrainingHub& hub = app.services.hub;
-  if (!hub.account.ftpKnown) return {};
-  return pv::social::raceCategoryFor(hub.metricsFtp(), hub.riderWeightKg());
 }
 
 std::string simulatedRiderName(App& app, const std::string& id) {
@@ -167,8 +158,7 @@ std::optional<pv::tours::Summary> tourSummary(App& app, const std::string& id) {
 SocialHost makeSocialHost(App& app) {
   SocialHost host;
   if (!pv::parseBaseUrl(app.options.apiBase).none()) host.webBase = app.options.apiBase;
-  host.sessionToken = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; };
-  host.isSignedIn = [&app] { return app.services.accountView.signedIn; };
+  host.rider = &app.rider;
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.hasWorld = [&app](const std::string& id) { return findWorld(app, id) != nullptr; };
   host.worldName = [&app](const std::string& id) { return findWorld(app, id) ? worldTitle(app, id) : ""; };
@@ -179,13 +169,8 @@ SocialHost makeSocialHost(App& app) {
   host.rideWorld = [&app](const std::string& id) { rideTogether(app, id); };
   host.joinEvent = [&app](const std::string& world, const std::string& room) { joinEvent(app, world, room); };
   lendCreations(app, host);
-  host.riderNumbers = [&app]() -> SocialHost::RiderNumbers {
-    const TrainingHub& hub = app.services.hub;
-    return {hub.account.ftpKnown ? hub.metricsFtp() : 0, hub.riderWeightKg()};
-  };
   host.simulatedRiders = [&app](const pv::races::RaceField& field) { return simulatedRiders(app, field); };
   host.joinRace = [&app](const RaceJoin& race, const std::string& room) { joinRace(app, race, room); };
-  host.raceCategory = [&app] { return raceCategory(app); };
   host.simulatedRiderName = [&app](const std::string& id) { return simulatedRiderName(app, id); };
   host.measureStage = [&app](pv::social::TourStage& stage) { return measureStage(app, stage); };
   host.tourSummary = [&app](const std::string& id) { return tourSummary(app, id); };
@@ -194,14 +179,9 @@ SocialHost makeSocialHost(App& app) {
   };
   host.copyText = platform::setClipboardText;
   host.openUrl = [](const std::string& address) { platform::openWebPage(address); };
-  host.guidelinesAcknowledged = [&app] {
-    const TrainingHub& hub = app.services.hub;
-    return !hub.ready || hub.settings.communityGuidelines;
-  };
-  host.acknowledgeGuidelines = [&app] {
-    TrainingHub& hub = app.services.hub;
-    if (!hub.ready || std::exchange(hub.settings.communityGuidelines, true)) return;
-    hub.saveSettings();
+  host.guidelinesAcknowledged = [&rider = app.rider] { return rider.settings().communityGuidelines; };
+  host.acknowledgeGuidelines = [&rider = app.rider] {
+    rider.change([](RiderSettings& settings) { settings.communityGuidelines = true; });
   };
   host.logEvent = [&app](const std::string& name, const pv::Json& fields) { app.log.event(name, fields); };
   return host;

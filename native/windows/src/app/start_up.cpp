@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/input_router.h"
 #include "app/renderer_setup.h"
+#include "app/rider_link.h"
 #include "app/session_log.h"
 #include "app/social_link.h"
 #include "app/studio_link.h"
@@ -56,12 +57,14 @@ bool startUp(App& app) {
 
 bool startBehindWindow(App& app) {
   const Options& options = app.options;
+  const bool interactive = app.run.uiOn && options.benchSeconds <= 0;
+  if (interactive) openRider(app);
   startSessionLog(app);
 
   prepareCompany(app);
   if (options.benchSeconds <= 0) app.raceRide.commentary.folder = platform::dataFolder();
   trackTourStages(app);
-  if (app.run.uiOn && options.benchSeconds <= 0) startServices(app);
+  if (interactive) startServices(app);
   if (app.run.uiOn) {
     loadDeveloperSettings(app.developer, options, app.log.installId());
     startUpdates(app);
@@ -75,7 +78,7 @@ bool startBehindWindow(App& app) {
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
   if (app.run.startedDirectly) {
     if (!options.worldGiven && !loadGpxDirect(app)) return false;
-    startWorldLoad(app, options.worldId);
+    startRide(app, {.road = app.road.world(), .title = {}, .startM = app.road.startM()});
     if (options.worldGiven && app.run.servicesStarted) openFiles(app, givenFiles(options));
     return true;
   }

@@ -3,7 +3,6 @@
 #include "app/app.h"
 #include "app/made_worlds.h"
 #include "app/world_folders.h"
-#include "platform/clock.h"
 #include "platform/desktop.h"
 #include "platform/folders.h"
 #include "platform/web_page.h"
@@ -25,22 +24,21 @@ std::vector<OwnWorldEntry> landWorlds(const TileStudioView& studio) {
 }
 
 void fillHost(App& app, TileStudioHost& host) {
-  host.tokenSource = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; };
-  host.isSignedIn = [&app] { return app.services.accountView.signedIn; };
-  host.rideBuiltWorld = [&app](const TileListEntry& land) { openMadeWorld(app, land.world, MadeFrom::land); };
+  host.rider = &app.rider;
+  host.rideBuiltWorld = [&app](const TileListEntry& land) { openMadeWorld(app, land.world, land.name, MadeFrom::land); };
   host.openStudioWeb = [&app] { platform::openWebPage(app.options.studioBase); };
   host.worldRemoved = [&app](const std::string& world) { forgetWorld(app, world); };
-  host.appNotice = [&app](const std::string& text) {
-    app.front.notice = text;
-    app.front.noticeUntil = platform::nowSeconds() + 12;
-  };
+  host.appNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.trayNotice = [&app](const std::string& title, const std::string& text) {
     app.window->askForAttention();
     app.worker.post([title, text] { platform::showNotification(title, text); });
   };
   host.logEvent = [&app](const char* name, const pv::Json& fields) { app.log.event(name, fields); };
   host.loadTreeCards = [&app, &store = ensureLoaderStore(app)](pv::TreeCardSet set) {
-    app.loader.post([&app, &store, set] { app.studio.takeTreeCards(set, pv::loadTreeCards(store, set)); });
+    app.loader.post([&store, set] { return pv::loadTreeCards(store, set); },
+                    [&app, set](const std::optional<pv::TreeCards>& cards) {
+                      app.studio.takeTreeCards(set, cards.value_or(pv::TreeCards()));
+                    });
   };
 }
 

@@ -7,6 +7,7 @@
 #include "app/session_log.h"
 #include "app/stage_upload.h"
 #include "captures/share_card.h"
+#include "diagnostics/report.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
 #include "platform/clock.h"
@@ -22,7 +23,7 @@ namespace pvw {
 namespace {
 
 void beginRide(App& app) {
-  prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
+  prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
   app.rideState.startRamp = app.stage->startGateIndex >= 0;
   app.rideState.rampStartM = static_cast<float>(app.rideState.distanceM);
   beginSession(app);
@@ -31,7 +32,7 @@ void beginRide(App& app) {
   resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
-  app.log.event("scene-ready");
+  app.log.event("scene-ready", sceneStatistics(app));
   app.live.autoStartForRide();
   sendLog(app, "scene-ready");
 }
@@ -49,6 +50,26 @@ WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
   };
 }
 
+double lengthOf(const Worlds& worlds, const std::string& id) {
+  if (const RouteProfile* road = worlds.profile(id); road && road->totalDistance > 0) return road->totalDistance;
+  const std::int32_t index = worlds.list.indexOf(id);
+  return index < 0 ? 0 : std::max(worlds.list.worlds[static_cast<std::size_t>(index)].distanceM, 0.0);
+}
+
+// A course has no road of its own: its ride begins with the stage that lies where it shall start.
+void chooseRoad(App& app, const RideStart& start) {
+  const auto course = app.worlds.list.stages.find(start.road);
+  if (course == app.worlds.list.stages.end() || course->second.empty()) return app.road.begin(start);
+  std::vector<double> lengths;
+  for (const std::string& stage : course->second) lengths.push_back(lengthOf(app.worlds, stage));
+  app.road.begin(start, course->second, lengths);
+  app.log.event("course-start", pv::Json::object()
+                                    .set("course", start.road)
+                                    .set("stage", app.road.world())
+                                    .set("atM", std::round(start.startM))
+                                    .set("totalM", std::round(app.road.courseM())));
+}
+
 }  // namespace
 
 std::string worldTitle(const App& app, const std::string& worldId) {
@@ -57,36 +78,41 @@ std::string worldTitle(const App& app, const std::string& worldId) {
                    : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
 }
 
-void startWorldLoad(App& app, const std::string& worldId) {
+std::string roadTitle(const App& app) {
+  return app.road.title().empty() ? worldTitle(app, app.road.id()) : app.road.title();
+}
+
+void startRide(App& app, const RideStart& start) {
   if (app.worldLoad.started()) return;
+  chooseRoad(app, start);
   loadDeveloperSettings(app.developer, app.options, app.log.installId());
   applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
   if (app.developer.active && app.developer.perfLine) app.ui.showReadout = true;
 
-  app.options.worldId = worldId;
   app.rideState = {};
   app.errors.clear();
   app.worldLoad.setError("");
-  const std::string title = worldTitle(app, worldId);
+  const std::string title = roadTitle(app);
   const bool edited = app.editing.worldOpen;
   app.worldLoad.setStatus(edited ? "Opening " + title + " in the editor…" : "Checking " + title + "…");
   app.run.phase = Phase::loading;
   if (app.run.uiOn) app.ui.showPage(Page::Loading);
   app.window.showLoading(title);
-  app.log.setRide(worldId, app.options.tier);
-  if (!edited) app.log.event("ride-start", pv::Json::object().set("world", worldId).set("tier", app.options.tier));
-  app.worldLoad.start(app.errors, preparationOf(app, worldId));
+  app.log.setRide(app.road.world(), app.options.tier);
+  if (!edited) app.log.event("ride-start", pv::Json::object().set("world", app.road.world()).set("tier", app.options.tier));
+  app.worldLoad.start(app.errors, preparationOf(app, app.road.world()));
 }
 
 bool loadWorldNow(App& app) {
-  app.stage = preparationOf(app, app.options.worldId)();
+  app.stage = preparationOf(app, app.road.world())();
   if (!app.stage || !loadStageIntoRenderer(app)) return false;
-  prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
+  prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
   return true;
 }
 
 void takeLoadedWorld(App& app) {
   app.stage = app.worldLoad.join();
+  prepareRoad(app);
   app.worldLoad.setState(WorldLoadState::idle);
   app.worldLoad.setStatus("Preparing the graphics…");
   if (!loadStageIntoRenderer(app)) {

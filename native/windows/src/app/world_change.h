@@ -4,14 +4,18 @@
 namespace pvw {
 
 struct App;
+struct RideStart;
 
 // Between the start page and a ride. Main thread.
 
 // As the rider knows it, also when it is a road of the rider's own.
 std::string worldTitle(const App& app, const std::string& worldId);
 
-// Nothing happens while a world is already being loaded.
-void startWorldLoad(App& app, const std::string& worldId);
+// Of the road that is ridden: of a course the whole one's.
+std::string roadTitle(const App& app);
+
+// The one way onto a road. Nothing happens while a world is already being loaded.
+void startRide(App& app, const RideStart& start);
 
 // For runs without a window, in one call: the world of the options is prepared, lies on the graphics card and
 // the rider stands on its road. False: the errors say why.

@@ -112,6 +112,13 @@ void HttpAccount::setUser(const std::optional<AccountUser>& user) {
   saveSession();
 }
 
+void HttpAccount::renameUser(const std::string& name) {
+  const std::lock_guard lock(sessionMutex_);
+  if (!session_.user) return;
+  session_.user->name = name;
+  saveSession();
+}
+
 void HttpAccount::clearSession() {
   const std::lock_guard lock(sessionMutex_);
   session_.clear();
@@ -227,6 +234,8 @@ ProfileSaveResult HttpAccount::saveProfile(const pv::Json& changes, double stamp
     result.error = {"Your profile was changed on another device. That version is shown now.", 409};
   else if (!result.saved)
     result.error = errorFor(response);
+  const std::optional<std::string> name = changes["display_name"].asString();
+  if (result.saved && name) renameUser(*name);
   return result;
 }
 

@@ -63,6 +63,7 @@ class HttpAccount : public AccountClient {
 
   void takeCookies(const platform::HttpHead& head);
   void setUser(const std::optional<AccountUser>& user);
+  void renameUser(const std::string& name);
   void clearSession();
   void saveSession();  // with sessionMutex_ held
 

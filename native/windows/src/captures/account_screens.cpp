@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "app/app.h"
+#include "captures/sample_rider.h"
 #include "captures/screens.h"
 #include "home/home.h"
 #include "links/link_view.h"
@@ -9,20 +10,12 @@
 namespace pvw {
 namespace {
 
-struct SampleAccount {
-  AccountView account = {.available = true, .signedIn = true, .name = "Ada Rider", .login = "ada@example.org"};
+struct SampleAccountPages {
   TrainingHub hub;
   LinkView link;
 
-  SampleAccount() {
+  explicit SampleAccountPages(Rider& rider) : hub(rider) {
     hub.ready = hub.sampleMode = true;
-    HubAccount& form = hub.account;
-    form.signedIn = form.profileLoaded = true;
-    form.accountName = form.formName = account.name;
-    form.accountEmail = account.login;
-    form.formWeight = "68";
-    form.formFtp = "245";
-    form.formSerial = 1;
     hub.log.unsyncedCount = 2;
     RideRow ride;
     ride.distanceM = 41'300;
@@ -35,19 +28,36 @@ struct SampleAccount {
     link.details = "13.8 km  ·  ↑ 1,071 m";
     link.codesLookedUp = true;
   }
-  void signOut() {
-    account = {.available = true};
-    hub.account = {};
-  }
 };
 
-enum class Rider { SignedIn, SignedOut };
-template <Rider rider, Page page, Sheet... sheets>
+// The account's page before and after the rider has connected a training log.
+template <bool connected>
+bool showTrainingLog(CaptureRun&, App& app) {
+  signInSample(app.rider, {.name = "Ada Rider", .email = "ada@example.org"});
+  const auto sample = std::make_shared<SampleAccountPages>(app.rider);
+  TrainingLogLink& link = app.services.trainingLog;
+  link.showSample(connected);
+  sample->hub.trainingLogView.connected = connected;
+  sample->hub.trainingLogView.line = link.statusLine();
+  app.views.sample = [sample, &app](UiFrame& frame) {
+    frame.rider = &app.rider;
+    frame.hub = &sample->hub;
+  };
+  goToFrontPage(app);
+  app.ui.showPage(Page::Account);
+  return true;
+}
+
+enum class Who { SignedIn, SignedOut };
+template <Who who, Page page, Sheet... sheets>
 bool show(CaptureRun&, App& app) {
-  const auto sample = std::make_shared<SampleAccount>();
-  if (rider == Rider::SignedOut) sample->signOut();
-  app.views.sample = [sample](UiFrame& frame) {
-    frame.account = &sample->account;
+  if (who == Who::SignedIn)
+    signInSample(app.rider, {.name = "Ada Rider", .email = "ada@example.org"});
+  else
+    app.rider.open({.account = std::make_unique<AccountClient>()});
+  const auto sample = std::make_shared<SampleAccountPages>(app.rider);
+  app.views.sample = [sample, &app](UiFrame& frame) {
+    frame.rider = &app.rider;
     frame.hub = &sample->hub;
     frame.link = &sample->link;
   };
@@ -60,12 +70,15 @@ bool show(CaptureRun&, App& app) {
 }  // namespace
 
 std::vector<ScreenCapture> accountCaptures() {
-  using enum Rider;
+  using enum Who;
   return {{.name = "profile", .sampleData = true, .setUp = show<SignedIn, Page::Account>},
           {.name = "settings-hub", .sampleData = true, .setUp = show<SignedIn, Page::Home, Sheet::SettingsHub>},
           {.name = "confirm-signout", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::SignOut>},
           {.name = "delete-account", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::DeleteAccount>},
           {.name = "signin", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
+          {.name = "signin-links", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
+          {.name = "intervals-connect", .sampleData = true, .setUp = showTrainingLog<false>},
+          {.name = "intervals-connected", .sampleData = true, .setUp = showTrainingLog<true>},
           {.name = "signup", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::CreateAccount>},
           {.name = "forgot", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::ResetPassword>},
           {.name = "welcome", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::Welcome>},

@@ -11,7 +11,7 @@ namespace pvw {
 int runCardShot(App& app) {
   const std::string& path = app.options.capturePath;
   CaptureRun run(app, {});
-  pv::Json report = pv::Json::object().set("world", app.options.worldId);
+  pv::Json report = pv::Json::object().set("world", app.road.world());
   std::string error, fault;
   double lumaStd = 0;
   bool written = false;

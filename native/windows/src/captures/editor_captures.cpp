@@ -33,7 +33,7 @@ bool openWorld(CaptureRun& run, App& app, const EditorWorld& world) {
   WorldEditor& editor = ensureWorldEditor(app);
   editor.open(world);
   waitFor(90, [&] {
-    editor.runContinuations();
+    editor.takeResults();
     return editor.state() != WorldEditor::State::opening;
   });
   if (editor.state() != WorldEditor::State::loaded) {
@@ -41,7 +41,7 @@ bool openWorld(CaptureRun& run, App& app, const EditorWorld& world) {
     return app.errors.fail("the editor did not open: " + app.editing.view.error);
   }
   app.editing.worldOpen = true;
-  app.options.worldId = world.id;
+  app.road.begin({.road = world.id, .title = world.title, .startM = app.road.startM()});
   const PixelSize size = renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
   if (!app.renderer->setOutputSize(size.width, size.height) || !run.loadWorld()) return false;
   beginEditing(app);
@@ -51,7 +51,7 @@ bool openWorld(CaptureRun& run, App& app, const EditorWorld& world) {
 // Answers the barrel, "" when there is none.
 std::string placeSamples(App& app, std::size_t most) {
   std::string barrel;
-  const pv::Json sample = pv::edits::makeSampleEdits(*app.stage, app.options.startAtM);
+  const pv::Json sample = pv::edits::makeSampleEdits(*app.stage, app.road.startM());
   std::vector<pv::edits::EditPlacement> placements = pv::edits::readEditPlacements(sample);
   if (placements.size() > most) placements.resize(most);
   for (const auto& [id, object] : placements) {
@@ -136,7 +136,7 @@ bool isEditorCapture(std::string_view screen) {
 int runEditorCapture(App& app) {
   const std::string& screen = app.options.captureScreen;
   const bool isPrivate = screen == practice;
-  const std::string id = isPrivate || app.options.worldId.empty() ? std::string(sampleWorldId) : app.options.worldId;
+  const std::string id = isPrivate || app.road.world().empty() ? std::string(sampleWorldId) : app.road.world();
   CaptureRun run(app, {.flatColour = false, .lostDevice = false});
   pv::Json record = pv::Json::object();
   if (run.startRenderer() && run.startInterface() &&

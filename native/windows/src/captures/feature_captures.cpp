@@ -44,18 +44,19 @@ int fail(const Feature& feature, const std::string& why) {
 // The picture, and then whether the feature is in it. A machine without the world has nothing to check.
 int runFeatureCapture(App& app, const Feature& feature) {
   Options& options = app.options;
-  if (!options.worldGiven) options.worldId = feature.world;
-  if (options.startAtM <= 0) options.startAtM = feature.atM;
+  app.road.begin({.road = options.worldGiven ? app.road.world() : feature.world,
+                  .title = {},
+                  .startM = app.road.startM() > 0 ? app.road.startM() : feature.atM});
   const Store& store = ensureRideStore(app);
-  if (!store.isCached(pv::worldPath(options.worldId, "manifest.json"))) {
-    say(std::string(feature.name) + " capture SKIPPED: no local package of '" + options.worldId + "' under " +
-        store.cacheRoot() + " (copy public/worlds/" + options.worldId +
+  if (!store.isCached(pv::worldPath(app.road.world(), "manifest.json"))) {
+    say(std::string(feature.name) + " capture SKIPPED: no local package of '" + app.road.world() + "' under " +
+        store.cacheRoot() + " (copy public/worlds/" + app.road.world() +
         "/ there: manifest.json + <version>/world.bin; and the look into looks/)");
     return 0;
   }
   if (const int code = runFrameCapture(app); code != 0) return code;
   const std::size_t inStage = feature.inStage(*app.stage), onCard = feature.onCard(app.renderer->world);
-  if (inStage == 0) return fail(feature, "'" + options.worldId + "' has " + feature.missing);
+  if (inStage == 0) return fail(feature, "'" + app.road.world() + "' has " + feature.missing);
   if (onCard == 0) return fail(feature, feature.notDrawn);
   if (&feature == &water)
     say(pv::formatString("water: %zu meshes in the scene, %zu uploaded, %d draw calls in the last frame",

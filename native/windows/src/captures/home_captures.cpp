@@ -2,11 +2,11 @@
 
 #include "app/app.h"
 #include "captures/capture_run.h"
+#include "captures/sample_rider.h"
 #include "captures/screens.h"
 #include "home/home.h"
 #include "pv/base/format.h"
 #include "sensors/scripted_sensors.h"
-#include "ui/account_view.h"
 #include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 #include "worlds/world_pictures.h"
@@ -19,7 +19,6 @@ constexpr double riddenM = 4200;
 
 struct SampleHome {
   HomeView home;
-  AccountView account{.available = true, .signedIn = true, .name = "Sample Rider"};
   ScriptedSensors sensors{pv::Json::object()};  // nobody is near
 };
 
@@ -34,9 +33,9 @@ void proposeWorkout(HomeView& home) {
 void proposeRoad(HomeView& home, App& app) {
   const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
   if (worlds.empty()) return;
-  home.worldIndex = std::max(app.worlds.list.indexOf(app.options.worldId), 0);
+  home.worldIndex = std::max(app.worlds.list.indexOf(app.road.world()), 0);
   const pv::WorldEntry& world = worlds[static_cast<std::size_t>(home.worldIndex)];
-  const bool imperial = app.run.imperial;
+  const bool imperial = app.rider.imperial();
   const std::string ridden = pv::distanceText(riddenM, imperial, 1);
   home.kind = pv::HomeCardKind::resume;
   home.resumeM = riddenM;
@@ -59,10 +58,11 @@ bool showHome(CaptureRun& run, App& app) {
   home.offline = name == "ride-home-offline";
   home.savedRoads = 2;
   if (name == "sensors-no-trainer") sample->sensors.sensors.search();
+  signInSample(app.rider);
   app.views.sample = [sample, &app](UiFrame& frame) {
     if (sample->home.worldIndex >= 0) sample->home.picture = cardPicture(app.worlds, sample->home.worldIndex);
     frame.home = &sample->home;
-    frame.account = &sample->account;
+    frame.rider = &app.rider;
     frame.sensors.emplace(sample->sensors.sensors);
   };
   if (name == "sensors-no-trainer") app.ui.openSheet(Sheet::Sensors);
@@ -73,6 +73,7 @@ bool showHome(CaptureRun& run, App& app) {
 
 std::vector<ScreenCapture> homeCaptures() {
   return {{.name = "ride-home", .sampleData = true, .setUp = showHome},
+          {.name = "home-recent", .sampleData = true, .setUp = showHome},
           {.name = "ride-home-workout", .sampleData = true, .setUp = showHome},
           {.name = "ride-home-offline", .sampleData = true, .setUp = showHome},
           {.name = "sensors-no-trainer", .sampleData = true, .setUp = showHome}};

@@ -112,9 +112,9 @@ bool showJourney(CaptureRun& run, App& app) {
   rideAWay(service, app.worlds.list, journey);
   service.view.note = note;
   run.settle(1);
-  if (name == "explore-collections") app.ui.openJourney(0);
+  if (name == "explore-collections") app.ui.openJourney(journey.id);
   if (name == "collection-stage") {
-    app.ui.returnJourney = 0;
+    app.ui.returnJourney = journey.id;
     openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("six-gap-4"));
   }
   return true;

@@ -21,9 +21,8 @@ void aimAtKit(const Options& options, pv::Ride& ride) {
 }
 
 void addCoach(const Options& options, const pv::Ride& ride, RendererRace& race) {
-  constexpr double none = -1e8, usualFtp = 200;
+  constexpr double none = -1e8;
   if (options.coachGap <= none) return;
-  race.coachFtp = ride.ftpW > 0 ? static_cast<double>(ride.ftpW) : usualFtp;
   race.coachRider = [&ride, gap = options.coachGap](pv::mp::Rider& coach) {
     coach.distance = static_cast<float>(ride.distanceM + gap);
     coach.speed = static_cast<float>(std::max<double>(ride.speedMs, 8));
@@ -31,7 +30,7 @@ void addCoach(const Options& options, const pv::Ride& ride, RendererRace& race) 
     coach.phase = coach.distance * 0.31f;
     return true;
   };
-  race.coachPower = [watts = options.coachPercent / 100 * race.coachFtp](double) { return watts; };
+  race.coachPower = [watts = options.coachPercent / 100 * ride.ftpW](double) { return watts; };
 }
 
 }  // namespace

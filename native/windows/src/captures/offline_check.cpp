@@ -48,7 +48,7 @@ pv::RideRecorder sampleRide() {
   return recorder;
 }
 
-struct KeptRide {
+struct SavedRide {
   bool saved = false;
   std::string error;
   double metres = 0;
@@ -56,18 +56,18 @@ struct KeptRide {
   std::size_t waiting = 0;
 };
 
-KeptRide keepRide(const App& app) {
+SavedRide keepRide(const App& app) {
   const std::string folder = pv::joinPath(cacheRoot(app.options), "offline-check");
   pv::RideStore rides(pv::joinPath(folder, "activities"));
   const pv::RideRecorder recorder = sampleRide();
   pv::RideInfo info;
-  info.routeKey = app.options.worldId;
-  info.name = worldTitle(app, app.options.worldId);
+  info.routeKey = app.road.world();
+  info.name = worldTitle(app, app.road.world());
   info.routeLengthM = 20000;
   info.version = pv::appVersion;
   pv::RideRecorder::RandomBytes random;
   platform::randomBytes(random.data(), random.size());
-  KeptRide kept;
+  SavedRide kept;
   kept.metres = recorder.distance();
   kept.saved = pv::savable(recorder) == pv::Savable::yes &&
                rides.save(recorder.writeSummary(info, random), recorder.fitBytes({}), kept.error);
@@ -93,7 +93,7 @@ void listWorlds(App& app) {
 
 int runOfflineCheck(App& app) {
   const double start = platform::nowSeconds();
-  const std::string& world = app.options.worldId;
+  const std::string& world = app.road.world();
   listWorlds(app);
   const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
   const std::int32_t index = app.worlds.list.indexOf(world);
@@ -119,7 +119,7 @@ int runOfflineCheck(App& app) {
                          .set("seconds", loadSeconds)
                          .set("downloads", app.stores.ride ? app.stores.ride->fetchedCount : 0)
                          .set("errors", errors));
-  KeptRide kept;
+  SavedRide kept;
   if (loaded) {
     run.drawRide();
     kept = keepRide(app);

@@ -5,6 +5,7 @@
 #include "captures/sample_ride.h"
 #include "captures/screens.h"
 #include "home/home.h"
+#include "ui/screens/unsaved_rides.h"
 #include "ui/ui_impl.h"
 
 // The screens of a ride, over the world of the options.
@@ -68,6 +69,12 @@ bool showFirstRide(CaptureRun&, App& app) {
   return true;
 }
 
+bool showUnsavedRides(CaptureRun&, App& app) {
+  goToFrontPage(app);
+  askAboutUnsavedRides(app.ui, "2 rides aren't saved. The disk is full.");
+  return true;
+}
+
 bool showSensors(CaptureRun&, App& app) {
   const auto sample = std::make_shared<SampleRide>();
   app.views.sample = [sample](UiFrame& frame) { frame.sensors.emplace(sample->sensors.sensors); };
@@ -86,25 +93,27 @@ bool showHomeAfterRide(CaptureRun& run, App&) {
 
 std::vector<ScreenCapture> rideCaptures() {
   using enum Sheet;
-  return {{.name = "hud", .setUp = showHud},
-          {.name = "hud-hidden", .setUp = showHidden},
-          {.name = "hud-events", .sampleData = true, .setUp = showSample<&SampleRide::happen>},
-          {.name = "hud-time-trial", .sampleData = true, .setUp = showSample<&SampleRide::rideTimeTrial>},
-          {.name = "finish-race", .sampleData = true, .setUp = showSample<&SampleRide::finishRace, RideComplete>},
-          {.name = "pause", .setUp = showSheets<Pause>},
-          {.name = "shortcuts", .setUp = showSheets<Shortcuts>},
-          {.name = "finish", .sampleData = true, .setUp = showEnd<Saving::No, RideComplete>},
-          {.name = "finish-save", .sampleData = true, .setUp = showEnd<Saving::Yes, RideComplete>},
-          {.name = "confirm-end", .sampleData = true, .setUp = showEnd<Saving::No, Pause, EndRide>},
-          {.name = "confirm-discard",
-           .sampleData = true,
-           .setUp = showEnd<Saving::Yes, RideComplete, DiscardRide>},
-          {.name = "power-lost", .sampleData = true, .setUp = showSample<&SampleRide::losePower, PowerLost>},
-          {.name = "loading-building", .sampleData = true, .setUp = showBuilding},
-          {.name = "loading-failed", .sampleData = true, .setUp = showLoadFailure},
-          {.name = "first-ride", .setUp = showFirstRide},
-          {.name = "sensors", .sampleData = true, .setUp = showSensors},
-          {.name = "home-after-ride", .setUp = showHomeAfterRide}};
+  return {
+      {.name = "hud", .setUp = showHud},
+      {.name = "hud-hidden", .setUp = showHidden},
+      {.name = "hud-events", .sampleData = true, .setUp = showSample<&SampleRide::happen>},
+      {.name = "hud-time-trial", .sampleData = true, .setUp = showSample<&SampleRide::rideTimeTrial>},
+      {.name = "finish-race", .sampleData = true, .setUp = showSample<&SampleRide::finishRace, RideComplete>},
+      {.name = "pause", .setUp = showSheets<Pause>},
+      {.name = "shortcuts", .setUp = showSheets<Shortcuts>},
+      {.name = "finish", .sampleData = true, .setUp = showEnd<Saving::No, RideComplete>},
+      {.name = "finish-save", .sampleData = true, .setUp = showEnd<Saving::Yes, RideComplete>},
+      {.name = "confirm-end", .sampleData = true, .setUp = showEnd<Saving::No, Pause, EndRide>},
+      {.name = "confirm-discard",
+       .sampleData = true,
+       .setUp = showEnd<Saving::Yes, RideComplete, DiscardRide>},
+      {.name = "power-lost", .sampleData = true, .setUp = showSample<&SampleRide::losePower, PowerLost>},
+      {.name = "loading-building", .sampleData = true, .setUp = showBuilding},
+      {.name = "loading-failed", .sampleData = true, .setUp = showLoadFailure},
+      {.name = "first-ride", .setUp = showFirstRide},
+      {.name = "unsaved-rides", .setUp = showUnsavedRides},
+      {.name = "sensors", .sampleData = true, .setUp = showSensors},
+      {.name = "home-after-ride", .setUp = showHomeAfterRide}};
 }
 
 }  // namespace pvw

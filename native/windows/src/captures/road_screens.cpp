@@ -1,5 +1,8 @@
+#include <memory>
+
 #include "app/app.h"
 #include "captures/capture_run.h"
+#include "captures/sample_rider.h"
 #include "captures/screens.h"
 #include "gpx/open_file.h"
 #include "home/home.h"
@@ -7,6 +10,8 @@
 #include "pv/base/file.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"
+#include "ui/creations_view.h"
+#include "ui/ui_frame.h"
 
 // The rider's own roads, made of the --gpx files of this run alone.
 namespace pvw {
@@ -20,11 +25,14 @@ bool showHome(CaptureRun&, App& app) {
   app.roads.nothingKept = true;
   for (const std::string& path : app.options.gpxFiles) {
     pv::Bytes bytes;
-    if (!pv::readFile(path, bytes)) return app.errors.fail("cannot read " + path);
+    if (!pv::readFile(path, bytes)) {
+      app.errors.fail("cannot read " + path);  // the others are shown all the same
+      continue;
+    }
     try {
       app.roads.add(pv::routeDocument(pv::importGpxRoute(textOf(bytes), pv::roadNameOfFile(path))));
     } catch (const pv::GpxError& error) {
-      return app.errors.fail(path + ": " + error.what());
+      app.errors.fail(path + ": " + error.what());
     }
   }
   goToFrontPage(app);
@@ -41,7 +49,7 @@ bool showRoads(CaptureRun& run, App& app) {
 
 bool showRoad(CaptureRun& run, App& app) {
   if (!showRoads(run, app)) return false;
-  app.ui.openRoad(0);
+  app.ui.openRoad(app.roads.all().front().id);
   run.settle(1);
   return true;
 }
@@ -63,12 +71,34 @@ bool showDelete(CaptureRun& run, App& app) {
   return showSheet(run, app, 2, Sheet::DeleteRoad);
 }
 
+// Signed in, with groups to share it with, and a world that was built from it.
+bool showSharing(CaptureRun& run, App& app) {
+  if (!showRoad(run, app)) return false;
+  struct Sample {
+    SocialState community;
+    CreationsView creations;
+  };
+  const auto sample = std::make_shared<Sample>();
+  signInSample(app.rider);
+  sample->community.available = sample->community.signedIn = true;
+  if (app.options.captureScreen == "road-world-row") {
+    sample->creations.shownRoad = app.roads.all().front().id;
+    sample->creations.shownEditable = true;
+    sample->creations.shownBuild.state = pv::social::WorldBuildState::ready;
+  }
+  app.views.sample = [sample](UiFrame& frame) {
+    frame.community = &sample->community;
+    frame.worldEditing = &sample->creations;
+  };
+  return true;
+}
+
 bool showNotice(CaptureRun& run, App& app) {
   if (!showRoads(run, app)) return false;
   try {
     pv::importGpxRoute("not a gpx", "My route");
   } catch (const pv::GpxError& error) {
-    showRoadNotice(app, "This road was not added", error.what());
+    app.ui.tell(std::string("holiday.gpx was not added. ") + error.what());
   }
   return true;
 }
@@ -78,7 +108,9 @@ bool showNotice(CaptureRun& run, App& app) {
 std::vector<ScreenCapture> roadCaptures() {
   return {{.name = "gpx-home", .setUp = showHome},     {.name = "gpx-roads", .setUp = showRoads},
           {.name = "gpx-route", .setUp = showRoad},    {.name = "gpx-rename", .setUp = showRename},
-          {.name = "gpx-delete", .setUp = showDelete}, {.name = "gpx-notice", .setUp = showNotice}};
+          {.name = "gpx-delete", .setUp = showDelete}, {.name = "gpx-notice", .setUp = showNotice},
+          {.name = "gpx-route-share", .sampleData = true, .setUp = showSharing},
+          {.name = "road-world-row", .sampleData = true, .setUp = showSharing}};
 }
 
 }  // namespace pvw

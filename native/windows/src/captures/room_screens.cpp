@@ -20,10 +20,10 @@ void showSample(App& app, const std::string& screen) {
 bool showPrivateRide(CaptureRun& run, App& app) {
   showSample(app, "rooms-private");
   goToFrontPage(app);
-  const std::int32_t index = std::max(app.worlds.list.indexOf(app.options.worldId), 0);
+  const std::int32_t index = std::max(app.worlds.list.indexOf(app.road.world()), 0);
   openWorldPage(app.worlds, app.ui, index);
   run.settle(2);
-  openJoinDialog(app.ui, Sheet::Riding, app.options.worldId);
+  openJoinDialog(app.ui, Sheet::Riding, app.road.world());
   return app.ui.topSheet() == Sheet::Riding || app.errors.fail("the Riding dialog did not open");
 }
 

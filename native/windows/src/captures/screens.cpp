@@ -41,8 +41,12 @@ int runScreenCapture(App& app) {
   section.set("worlds", worlds.size());
   section.set("cardPictures",
               std::ranges::count_if(worlds, [](const auto& world) { return world.smallPicture >= 0; }));
-  section.set("summary", app.worlds.profile(app.options.worldId) != nullptr);
-  section.set("imperial", app.run.imperial);
+  section.set("summary", app.worlds.profile(app.road.world()) != nullptr);
+  section.set("imperial", app.rider.imperial());
+  section.set("screenIndex", static_cast<int>(app.ui.page)).set("dialog", static_cast<int>(app.ui.topSheet()));
+  pv::Json roads = pv::Json::array();
+  for (const RouteEntry& road : app.roads.all()) roads.push(pv::Json::object().set("id", road.id).set("name", road.name));
+  section.set("routes", roads);
   pv::Json report = diagnosticsReport(app, "capture-ui");
   report.set("capture", section).set("ui", uiReport(app));
   return run.finish(report);

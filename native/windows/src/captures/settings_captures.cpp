@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "captures/capture_run.h"
+#include "captures/sample_rider.h"
 #include "captures/screens.h"
 #include "home/home.h"
 #include "platform/keys.h"
@@ -12,22 +13,21 @@ namespace pvw {
 namespace {
 
 struct SampleSettings {
-  TrainingHub hub;
+  Rider rider;
+  TrainingHub hub{rider};
   StorageView storage = {.listed = true, .totalBytes = 9'431'000'000};
   DeveloperView developer;
   SocialState community;
-  PacePlanState pace;
+  PacePlanState pace{rider};
   LiveView live = {.hasKey = true};
 
   explicit SampleSettings(const std::string& screen) {
     hub.ready = hub.sampleMode = hub.diagnosticsAvailable = true;
-    hub.account.signedIn = true;
+    signInSample(rider);
     developer.simRiders = 16;
     developer.versionLabel = "v0.1.99";
     developer.channelLabel = "developer build";
     developer.installId = "k7qx3mabcdef";
-    hub.settings.riderKg = 68.5;
-    pace.rider = {.ftp = 245, .ftpKnown = true, .massKg = 77.5};
     pace.kept.cda = 0.304;
     pace.kept.crr = 0.0042;
     pace.kept.fitted = true;
@@ -80,7 +80,7 @@ bool showUpdateState(CaptureRun&, App& app) {
   view.updateState = state;
   view.updateLine = state == UpdateState::downloading ? "Downloading update 0.1.99  ·  42 %"
                                                       : "Update 0.1.99 is ready: it installs when you close Pelvantir";
-  if (state == UpdateState::none) view.updatedNotice = "0.1.99";
+  if (state == UpdateState::none) app.ui.tell("Updated to 0.1.99");
   goToFrontPage(app);
   return true;
 }

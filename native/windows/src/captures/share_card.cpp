@@ -67,7 +67,7 @@ ShareCard takeShareCard(App& app) {
     card.error = "card shot: readback failed";
   if (!card.error.empty()) return card;
   card.description = pv::Json::object()
-                         .set("world", app.options.worldId)
+                         .set("world", app.road.world())
                          .set("version", app.stage->worldVersion)
                          .set("width", card.picture.width)
                          .set("height", card.picture.height)
@@ -88,7 +88,7 @@ bool writeShareCard(const std::string& path, const Picture& picture) {
 void keepMadeCard(App& app) {
   constexpr std::uint32_t width = 1600, height = 900;
   Worlds& worlds = app.worlds;
-  const std::string& id = app.options.worldId;
+  const std::string& id = app.road.world();
   const std::int32_t index = worlds.list.indexOf(id);
   if (!worlds.store || index < 0 || !worlds.list.worlds[static_cast<std::size_t>(index)].virtualWorld) return;
   const std::string path = madeCardPath(worlds, id);

@@ -1,10 +1,12 @@
 #include "app/app.h"
 #include "app/social_link.h"
 #include "captures/capture_run.h"
+#include "captures/sample_rider.h"
 #include "captures/screens.h"
 #include "home/home.h"
 #include "platform/system.h"
 #include "pv/social/share.h"
+#include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
 #include "social/sample_social.h"
 #include "ui/screens/report.h"
@@ -15,18 +17,17 @@
 namespace pvw {
 namespace {
 
-const AccountView sampleAccount{.available = true, .signedIn = true, .name = "Sample Rider"};
-
 bool showPage(CaptureRun& run, App& app, Page page) {
   goToFrontPage(app);
+  signInSample(app.rider);
   SocialHub& hub = app.socialScreens;
   hub.host = makeSocialHost(app);
-  hub.host.sessionToken = nullptr;
+  hub.host.rider = nullptr;
   hub.host.webBase = "https://pelvantir.example";
   fillSampleSocial(hub, app.options.captureScreen);
   app.views.sample = [&app](UiFrame& frame) {
     app.socialScreens.pump(app.ui);
-    frame.account = &sampleAccount;
+    frame.rider = &app.rider;
   };
   if (page == Page::Group)
     app.ui.openSocialAt("g-sample-1");
@@ -90,12 +91,23 @@ bool showSimulatedRider(CaptureRun& run, App& app) {
   return true;
 }
 
-void shareRoad(Ui& ui) { openShareToGroups(ui, "route", "gpx-sample", "Sunday loop"); }
+struct SharedThing {
+  const char *kind, *id, *title;
+};
+constexpr SharedThing sampleRoad{"route", "gpx-sample", "Sunday loop"},
+    sampleWorkout{"workout", "wk-0123456789abcdef", "4 × 4 min threshold"},
+    samplePlan{"program", "pg-5a5a5a5a5a5a5a01", "SAMPLE · Hill month"};
+
+template <const SharedThing& thing>
 bool showShare(CaptureRun& run, App& app) {
-  if (!showSheet<Page::Groups, shareRoad>(run, app)) return false;
+  if (!showPage(run, app, Page::Groups)) return false;
+  openShareToGroups(app.ui, thing.kind, thing.id, thing.title);
+  run.settle(2);
   ShareDraft& draft = app.socialScreens.state.share;
-  draft.title = "Sunday loop";
-  draft.groups = {{"g-1", "Thursday chain gang", true}, {"g-f", "Pelvantir Founders"}, {"g-2", "Saturday hill club"}};
+  draft.title = thing.title;
+  draft.groups = {{"g-1", "Thursday chain gang", &thing == &sampleRoad},
+                  {"g-f", "Pelvantir Founders"},
+                  {"g-2", "Saturday hill club"}};
   draft.loaded = true;
   run.settle(2);
   return true;
@@ -108,10 +120,16 @@ bool showShared(CaptureRun& run, App& app) {
   if (app.options.captureScreen == "shared-road") {
     opened.item = {.kind = "route", .title = "Sunday loop", .summary = "7.7 mi · ↑ 1,418 ft", .by = "Tavi"};
   } else {
+    const bool plan = app.options.captureScreen == "shared-program";
     const pv::Workout workout = pv::thresholdWorkout(4, 4);
-    pv::Json creation = pv::shareBody("4 × 4 min threshold", pv::workoutSummary(workout.durationText(), workout.intensity()),
-                                      workout.toJson());
-    creation.set("by", "Sam").set("kind", "workout");
+    const pv::Program& program = pv::libraryPlans().front();
+    pv::Json creation =
+        plan ? pv::shareBody(program.title, pv::programSummary(static_cast<std::int32_t>(program.entries.size()),
+                                                               (program.lastDay() + 6) / 7),
+                             program.toJson())
+             : pv::shareBody("4 × 4 min threshold", pv::workoutSummary(workout.durationText(), workout.intensity()),
+                             workout.toJson());
+    creation.set("by", "Sam").set("kind", plan ? "program" : "workout");
     opened.item = *pv::social::readSharedItem(pv::Json::object().set("creation", creation), {}, platform::randomBytes);
   }
   run.settle(2);
@@ -143,7 +161,11 @@ std::vector<ScreenCapture> socialCaptures() {
       {"report-post", showSheet<Page::Group, reportPost>},
       {"block-rider", showSheet<Page::Group, blockRider>},
       {"blocked-riders", showSheet<Page::Group, openPlain<Sheet::BlockedRiders>>},
-      {"share-groups", showShare},
+      {"share-groups", showShare<sampleRoad>},
+      {"share-workout", showShare<sampleWorkout>},
+      {"program-share", showShare<samplePlan>},
+      {"shared-program", showShared},
+      {"rooms-group-ride", show<Page::Group>},
       {"shared-workout", showShared},
       {"shared-road", showShared},
       {"guidelines", showSheet<Page::Groups, openPlain<Sheet::Guidelines>>},

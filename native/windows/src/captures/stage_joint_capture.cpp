@@ -81,7 +81,7 @@ pv::Json drawJoint(App& app, CaptureRun& run) {
 }  // namespace
 
 int runStageJointCapture(App& app) {
-  const std::string world = app.options.worldId;
+  const std::string world = app.road.world();
   const std::string next =
       app.options.stageNext.empty() ? pv::nextNumberedName(world) : app.options.stageNext;
   CaptureRun run(app, {.firstErrorLine = false});

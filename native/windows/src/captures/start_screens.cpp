@@ -12,8 +12,8 @@ bool showHome(CaptureRun&, App& app) {
 
 bool showRoad(CaptureRun& run, App& app) {
   const bool shown = showHome(run, app);
-  const std::int32_t index = app.worlds.list.indexOf(app.options.worldId);
-  if (index < 0) return app.errors.fail("no world '" + app.options.worldId + "' in the catalogue");
+  const std::int32_t index = app.worlds.list.indexOf(app.road.world());
+  if (index < 0) return app.errors.fail("no world '" + app.road.world() + "' in the catalogue");
   openWorldPage(app.worlds, app.ui, index);
   return shown;
 }
@@ -36,7 +36,7 @@ bool showLivestream(CaptureRun& run, App& app) {
 }
 
 bool showLoading(CaptureRun&, App& app) {
-  app.worldLoad.setStatus("Checking " + app.options.worldId + "…");
+  app.worldLoad.setStatus("Checking " + app.road.world() + "…");
   app.ui.showPage(Page::Loading);
   return true;
 }

@@ -3,6 +3,7 @@
 
 #include "app/app.h"
 #include "captures/capture_run.h"
+#include "captures/sample_rider.h"
 #include "captures/screens.h"
 #include "home/home.h"
 #include "platform/clock.h"
@@ -22,7 +23,6 @@ struct SampleStudio {
   TileStudioView lands;
   CreationsView creations;
   SocialState community;
-  AccountView account{.available = true, .signedIn = true, .name = "Sample Rider"};
 };
 
 // A loop over the hills around the middle.
@@ -53,10 +53,11 @@ void beginSample(App& app) {
   sample.lands.ready = sample.lands.signedIn = true;
   sample.community.available = sample.community.signedIn = sample.community.sampleData = true;
   sample.creations.signedIn = sample.creations.sample = sample.creations.libraryLoaded = true;
-  app.views.sample = [&sample](UiFrame& frame) {
+  signInSample(app.rider);
+  app.views.sample = [&sample, &app](UiFrame& frame) {
     frame.tiles = &sample.lands;
     frame.community = &sample.community;
-    frame.account = &sample.account;
+    frame.rider = &app.rider;
     frame.worldEditing = &sample.creations;
   };
 }

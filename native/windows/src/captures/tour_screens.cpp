@@ -1,6 +1,7 @@
 #include "app/app.h"
 #include "app/social_link.h"
 #include "captures/capture_run.h"
+#include "captures/sample_rider.h"
 #include "captures/screens.h"
 #include "home/home.h"
 #include "social/sample_social.h"
@@ -11,20 +12,18 @@
 namespace pvw {
 namespace {
 
-const AccountView sampleAccount{.available = true, .signedIn = true, .name = "Sample Rider"};
-
 template <Sheet sheet>
 bool show(CaptureRun& run, App& app) {
   goToFrontPage(app);
+  signInSample(app.rider);
   SocialHub& hub = app.socialScreens;
   hub.host = makeSocialHost(app);
-  hub.host.sessionToken = nullptr;
-  hub.host.isSignedIn = nullptr;
+  hub.host.rider = nullptr;
   fillSampleSocial(hub, app.options.captureScreen);
   fillSampleTours(hub, app.options.captureScreen);
   app.views.sample = [&app](UiFrame& frame) {
     app.socialScreens.pump(app.ui);
-    frame.account = &sampleAccount;
+    frame.rider = &app.rider;
   };
   run.settle(2);
   app.ui.openSheet(sheet);

@@ -65,6 +65,12 @@ bool showRiddenWorkout(CaptureRun& run, App& app) {
   return run.overRide();
 }
 
+bool showPauseMenu(CaptureRun& run, App& app) {
+  if (!showRiddenWorkout(run, app)) return false;
+  app.ui.openSheet(Sheet::Pause);
+  return true;
+}
+
 // --- the pace plan, on a road with everything in it ---
 
 std::vector<float> sampleHeights() {
@@ -77,7 +83,6 @@ std::vector<float> sampleHeights() {
 
 bool showPacePlan(CaptureRun& run, App& app) {
   showPage(run, app);
-  app.pace.setRider({.ftp = 250, .ftpKnown = true, .massKg = 77.5, .bikeKg = 9});
   const std::vector<float> heights = sampleHeights();
   app.pace.selectRoad({"sample", "SAMPLE · Two sides of a pass", heights, 16500});
   app.pace.handleAction({.kind = Action::Pace, .text = "exact", .index = 5, .value = 20}, false);
@@ -98,7 +103,7 @@ bool showGradients(CaptureRun& run, App& app) {
 
 bool showCoach(CaptureRun& run, App& app) {
   if (!loadGpxDirect(app)) return false;  // an imported road has its id from its file
-  app.pace.kept.roads[app.options.worldId] = {.mode = pv::PaceMode::Effort, .coach = true};
+  app.pace.kept.roads[app.road.world()] = {.mode = pv::PaceMode::Effort, .coach = true};
   app.views.sample = [&app](UiFrame& frame) { frame.pace = &app.pace; };
   return run.overRide();
 }
@@ -115,6 +120,7 @@ std::vector<ScreenCapture> trainCaptures() {
           {.name = "program-edit", .sampleData = true, .setUp = showPlanEditor},
           {.name = "program-new", .sampleData = true, .setUp = showNewPlan},
           {.name = "hud-workout", .sampleData = true, .setUp = showRiddenWorkout},
+          {.name = "pause-settings", .sampleData = true, .setUp = showPauseMenu},
           {.name = "pace-plan", .sampleData = true, .setUp = showPacePlan},
           {.name = "power-by-gradient", .sampleData = true, .setUp = showGradients},
           {.name = "hud-coach", .sampleData = true, .setUp = showCoach}};

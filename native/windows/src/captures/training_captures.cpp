@@ -1,5 +1,6 @@
 #include "app/app.h"
 #include "captures/capture_run.h"
+#include "captures/sample_rider.h"
 #include "captures/sample_training.h"
 #include "captures/screens.h"
 #include "ui/train_ui.h"
@@ -9,7 +10,8 @@
 namespace pvw {
 
 void showTrainingSamples(App& app) {
-  app.services.hub.installSamples(app.options.captureScreen, app.run.imperial);
+  signInSample(app.rider);
+  app.services.hub.installSamples(app.options.captureScreen);
   app.views.sample = [&app](UiFrame& frame) { frame.hub = &app.services.hub; };
 }
 

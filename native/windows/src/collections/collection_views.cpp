@@ -106,6 +106,7 @@ CollectionView CollectionsService::makeView(const Collection& collection, pv::Wo
     joinToPrevious(row, collection, stage, resume);
     if (!row.ridable) continue;
     const pv::WorldEntry& world = worlds.worlds[static_cast<std::size_t>(row.world)];
+    row.worldId = world.id;
     if (made.picture < 0) made.picture = world.largePicture >= 0 ? world.largePicture : world.smallPicture;
   }
   const std::int32_t next = resume ? stageIndex(collection, resume->stage) : -1;

@@ -21,6 +21,7 @@ struct StageView {
   double riddenM = 0, fraction = 0;
   std::optional<double> bestTimeS;
   std::int32_t world = -1;
+  std::string worldId;  // of that one
 
   std::int32_t previous = -1;  // the stage that leads to this one
   double gapM = 0;             // of road between the two

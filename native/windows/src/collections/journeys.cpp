@@ -26,12 +26,6 @@ void keep(App& app, const RiddenStretch& ridden) {
                       .rideKey = ridden.key});
 }
 
-double lengthOf(const Worlds& worlds, const std::string& id) {
-  if (const RouteProfile* road = worlds.profile(id); road && road->totalDistance > 0) return road->totalDistance;
-  const std::int32_t index = worlds.list.indexOf(id);
-  return index < 0 ? 0 : std::max(worlds.list.worlds[static_cast<std::size_t>(index)].distanceM, 0.0);
-}
-
 void followCourses(App& app) {
   Worlds& worlds = app.worlds;
   for (const std::string& id : app.journeys.service.updateCourses(worlds.list)) {
@@ -68,32 +62,16 @@ void showJourneys(const App& app, UiFrame& frame) {
   if (!view.list.empty()) frame.collections = &view;
 }
 
-std::string startCourse(App& app, const std::string& worldId) {
-  app.stages.course = {};
-  const auto found = app.worlds.list.stages.find(worldId);
-  if (found == app.worlds.list.stages.end() || found->second.empty()) return worldId;
-  Course course{.id = worldId, .stages = found->second, .lengths = {}};
-  for (const std::string& stage : course.stages) course.lengths.push_back(lengthOf(app.worlds, stage));
-  const pv::collections::CoursePoint start =
-      pv::collections::findOnCourse(course.lengths, app.options.startAtM);
-  course.index = start.stage;
-  app.options.startAtM = start.alongM;
-  app.log.event("course-start",
-                pv::Json::object()
-                    .set("course", worldId)
-                    .set("stage", course.stages[start.stage])
-                    .set("atM", std::round(course.behindM() + start.alongM))
-                    .set("totalM", std::round(course.lengthM())));
-  const std::string stage = course.stages[start.stage];
-  if (course.stages.size() > 1) app.stages.course = std::move(course);
-  return stage;
+pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId) {
+  const pv::collections::Place place = app.journeys.service.locateWorld(app.worlds.list, worldId);
+  return place ? pv::CollectionPlace{place.collection->id, place.stage->id} : pv::CollectionPlace();
 }
 
 void followJourney(App& app) {
-  if (!app.run.uiOn || !app.stage || pv::isGpxWorldId(app.options.worldId)) return;
+  if (!app.run.uiOn || !app.stage || pv::isGpxWorldId(app.road.world())) return;
   // Ridden back, a road counts only as far as it was ridden before.
   if (app.stage->reversed) return endJourneyStage(app, RiddenStage::Reached::end);
-  app.journeys.ridden.follow({.world = app.options.worldId,
+  app.journeys.ridden.follow({.world = app.road.world(),
                               .alongM = app.rideState.distanceM,
                               .lengthM = app.stage->roadLine.length(),
                               .laps = app.rideState.laps,

@@ -20,9 +20,8 @@ struct Journeys {
 void updateJourneys(App& app);
 void showJourneys(const App& app, UiFrame& frame);
 
-// The world to load when the rider wants to ride this one: a course has no road of its own and begins with the
-// stage that lies where the ride shall start.
-std::string startCourse(App& app, const std::string& worldId);
+// Which stage of a journey the world is; none when it is in none.
+pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId);
 
 // After every step of a ride, and when it is over.
 void followJourney(App& app);

@@ -1,6 +1,8 @@
 #include "gpx/open_file.h"
 
 #include <cmath>
+#include <filesystem>
+#include <system_error>
 
 #include "app/app.h"
 #include "platform/clock.h"
@@ -11,18 +13,6 @@
 
 namespace pvw {
 
-void showRoadNotice(App& app, const std::string& title, const std::string& text) {
-  app.roads.noticeTitle = title;
-  app.roads.notice = text;
-  if (app.run.uiOn) app.ui.openSheet(Sheet::RoadMessage);
-}
-
-void tellRider(App& app, const std::string& title, const std::string& text, double seconds) {
-  if (app.ui.page != Page::Home) return showRoadNotice(app, title, text);
-  app.front.notice = text;
-  app.front.noticeUntil = platform::nowSeconds() + seconds;
-}
-
 void importGpx(App& app, const std::string& path) {
   if (app.roads.nothingKept) return;
   const double start = platform::nowSeconds();
@@ -30,7 +20,7 @@ void importGpx(App& app, const std::string& path) {
       pv::importRouteFile(routesFolder(), path, static_cast<double>(platform::nowMs()) / 1000);
   if (!result.ok) {
     app.log.event("gpx-refused", pv::Json::object().set("why", result.error));
-    return showRoadNotice(app, "This road was not added", result.error);
+    return app.ui.tell(pv::fileName(path) + " was not added. " + result.error);
   }
   const pv::Json& road = result.summary;
   app.log.event("gpx-imported",
@@ -43,10 +33,9 @@ void importGpx(App& app, const std::string& path) {
                     .set("ms", std::round((platform::nowSeconds() - start) * 1000)));
   app.roads.reload();
   const std::int32_t added = app.roads.find(result.id);
-  if (app.run.uiOn && app.run.phase == Phase::home) app.ui.openRoad(added);
+  if (app.run.uiOn && app.run.phase == Phase::home) app.ui.openRoad(result.id);
   if (const RouteEntry* entry = app.roads.at(added); entry && app.run.phase == Phase::riding)
-    showRoadNotice(app, "Road added",
-                   entry->name + " is one of your roads now. You find it there after this ride.");
+    app.ui.tell(entry->name + " is one of your roads now. You find it there after this ride.");
 }
 
 namespace {
@@ -60,6 +49,13 @@ void importRides(App& app, const std::vector<std::string>& paths) {
   app.ui.openSheet(Sheet::ImportHistory);
 }
 
+// A pipe would hold the program until somebody writes into it.
+bool canBeRead(const std::string& path) {
+  std::error_code unknown;
+  const auto type = std::filesystem::status(path, unknown).type();
+  return type == std::filesystem::file_type::regular || type == std::filesystem::file_type::not_found;
+}
+
 void openFile(App& app, const std::string& path, const std::string& kind) {
   app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
   if (kind == "gpx") return importGpx(app, path);
@@ -67,11 +63,8 @@ void openFile(App& app, const std::string& path, const std::string& kind) {
     app.services.hub.openWorkoutFile(path);
     return;
   }
-  tellRider(
-      app, "This file was not opened",
-      "Pelvantir cannot open " + pv::fileName(path) +
-          ": it is not a GPX route, a workout (ZWO, ERG, MRC) or a recorded ride.",
-      15);
+  app.ui.tell("Pelvantir cannot open " + pv::fileName(path) +
+              ": it is not a GPX route, a workout (ZWO, ERG, MRC) or a recorded ride.");
 }
 
 }  // namespace
@@ -79,6 +72,10 @@ void openFile(App& app, const std::string& path, const std::string& kind) {
 void openFiles(App& app, const std::vector<std::string>& paths) {
   std::vector<std::string> rides;
   for (const std::string& path : paths) {
+    if (!canBeRead(path)) {
+      app.ui.tell(pv::fileName(path) + " is not a file that can be opened.");
+      continue;
+    }
     const std::string kind = pv::sniffFileKind(path);
     kind == "rides" ? rides.push_back(path) : openFile(app, path, kind);
   }

@@ -13,9 +13,4 @@ void openFiles(App& app, const std::vector<std::string>& paths);
 // Keeps the road and opens its page, or says why it is none.
 void importGpx(App& app, const std::string& path);
 
-// A sheet that waits for the rider's "OK".
-void showRoadNotice(App& app, const std::string& title, const std::string& text);
-// A line on the front page for a while; the sheet on any other page.
-void tellRider(App& app, const std::string& title, const std::string& text, double seconds);
-
 }  // namespace pvw

@@ -23,15 +23,14 @@ void chooseGpx(App& app) {
   const platform::Chosen chosen = platform::openFiles(
       dialogOwner(app), "Ride your GPX", {{"GPX routes (*.gpx)", {"*.gpx"}}, {"All files (*.*)", {"*.*"}}},
       platform::Choose::one);
-  if (chosen.noDialog) showRoadNotice(app, "No file was chosen", platform::noDialogButDropText);
+  if (chosen.noDialog) app.ui.tell(platform::noDialogButDropText);
   if (!chosen.paths.empty()) importGpx(app, chosen.paths.front());
 }
 
 void rideRoad(App& app, const std::string& id, double fromM) {
   if (app.run.phase != Phase::home) return;
   app.log.event("tap", tap("Ride now").set("route", id));
-  app.options.startAtM = std::max(fromM, 0.0);
-  startWorldLoad(app, id);
+  startRide(app, {.road = id, .title = {}, .startM = fromM});
 }
 
 void renameRoad(App& app, const std::string& id, const std::string& name) {
@@ -46,16 +45,14 @@ void deleteRoad(App& app, const std::string& id) {
   if (gone && shared.sharedBy.empty()) withdrawShared(app.socialScreens, shared.shareId);
   app.log.event("gpx-deleted", pv::Json::object().set("route", id).set("ok", gone));
   app.roads.reload();
-  if (!gone)
-    tellRider(app, "This road is still here", "The route could not be removed from " + routesFolder() + ".",
-              12);
+  if (!gone) app.ui.tell("The route could not be removed from " + routesFolder() + ".");
 }
 
 }  // namespace
 
 void handleRoadAction(App& app, const UiAction& action) {
-  const RouteEntry* road = app.roads.at(action.index);
-  const std::string id = road ? road->id : "";
+  const std::string& id = action.id;
+  const bool road = app.roads.find(id) >= 0;
   switch (action.kind) {
     case Action::OpenGpx:
       return chooseGpx(app);

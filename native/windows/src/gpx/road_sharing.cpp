@@ -7,6 +7,7 @@
 #include "pv/route/gpx_reader.h"
 #include "pv/route/road_share.h"
 #include "pv/social/share.h"
+#include "rider/rider.h"
 
 namespace pvw {
 namespace {
@@ -15,14 +16,19 @@ constexpr const char* notKept = "The road could not be kept on this PC.";
 
 }  // namespace
 
+RoadShelf shelfOf(const std::string& routes, const Rider* rider) {
+  return {routes, rider ? rider->id() : "", rider && rider->imperial()};
+}
+
 SharedRoad publishRoad(SocialClient& client, const std::string& session, const RoadShelf& shelf,
                        const std::string& road) {
   const pv::Json summary = pv::loadRouteSummary(shelf.routes, road);
   if (!summary) return {"", "The road is not on this PC any more."};
   pv::ShareRecord record = pv::readShareRecord(shelf.routes, road);
   if (!record.sharedBy.empty()) return {record.shareId, ""};
-  if (!pv::isShareId(record.shareId)) {
-    record = {pv::makeId("rt", platform::randomBytes), "", false};
+  const bool anothers = !record.rider.empty() && record.rider != shelf.rider;
+  if (!pv::isShareId(record.shareId) || anothers) {
+    record = {pv::makeId("rt", platform::randomBytes), "", false, shelf.rider};
     // Before the request: an attempt that fails half way is repeated under the same id.
     if (!pv::writeShareRecord(shelf.routes, road, record)) return {"", "The road could not be shared."};
   }
@@ -39,6 +45,7 @@ SharedRoad publishRoad(SocialClient& client, const std::string& session, const R
                      {reinterpret_cast<const char*>(gpx.data()), gpx.size()}, "application/gpx+xml", session);
   if (!sent.ok()) return {"", sent.message};
   record.uploaded = true;
+  record.rider = shelf.rider;
   // Without this note the next time sends the file once more.
   (void)pv::writeShareRecord(shelf.routes, road, record);
   return {record.shareId, ""};

@@ -6,11 +6,15 @@
 // The rider's own roads on their way to other riders, and theirs to this PC. Both block: for workers.
 namespace pvw {
 
-// Where roads are kept, and in which units they are told about. Copied into each job.
+class Rider;
+
+// Where roads are kept, whose they are, and in which units they are told about. Copied into each job.
 struct RoadShelf {
   std::string routes;
+  std::string rider;  // the account's id
   bool imperial = false;
 };
+RoadShelf shelfOf(const std::string& routes, const Rider* rider);  // null: nobody's
 
 // Sends the road, or only what is new about it, and answers its id at the service. One that came from another rider is
 // there already.

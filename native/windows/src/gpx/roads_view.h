@@ -20,7 +20,6 @@ struct RouteEntry {
 
 struct RoadsView {
   const std::vector<RouteEntry>* roads = nullptr;  // never null in a frame; newest first
-  std::string noticeTitle, notice;                 // why the last file is no road
   std::string status = {};                         // heights are being read
 };
 

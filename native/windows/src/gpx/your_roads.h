@@ -26,10 +26,9 @@ class YourRoads {
   // What the rider calls a world: the road's name, "Your road" when it is gone, any other id as it is.
   std::string titleOf(const std::string& worldId) const;
 
-  RoadsView view() const { return {&roads_, noticeTitle, notice, status}; }
+  RoadsView view() const { return {&roads_, status}; }
 
   bool nothingKept = false;  // for pictures: the rider's library stays closed
-  std::string noticeTitle, notice;
   std::string status;  // while heights are read
   // A road that is ridden without being kept: for pictures and measured runs.
   std::shared_ptr<const pv::ImportedRoute> direct;

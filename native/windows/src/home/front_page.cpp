@@ -12,20 +12,7 @@
 namespace pvw {
 namespace {
 
-// The list may have changed under an open page: its world has another index now, or none.
-void followSelection(const Worlds& worlds, Ui& ui) {
-  const std::vector<pv::WorldEntry>& list = worlds.list.worlds;
-  const auto selected = static_cast<std::size_t>(ui.selectedWorld);
-  if (worlds.selectedId.empty() || (selected < list.size() && list[selected].id == worlds.selectedId)) return;
-  const std::int32_t index = worlds.list.indexOf(worlds.selectedId);
-  const bool startChosen = ui.impl->startWorld == ui.selectedWorld;
-  ui.selectedWorld = index;
-  if (startChosen) ui.setStartPoint(index, ui.impl->startDistance);
-  if (index < 0 && ui.page == Page::Route) ui.goHome();
-}
-
-std::string statusLine(const FrontPage& front, const Worlds& worlds, const FrontPageInput& input) {
-  if (input.now < front.noticeUntil) return front.notice;
+std::string statusLine(const Worlds& worlds, const FrontPageInput& input) {
   if (input.offline) return "Offline: only what is on this PC can be ridden";
   const bool noServer = worlds.store && !worlds.store->hasServer() && !worlds.notHere.empty();
   return noServer || networkBackoffActive() ? "No connection: only what is on this PC can be ridden" : "";
@@ -34,9 +21,9 @@ std::string statusLine(const FrontPage& front, const Worlds& worlds, const Front
 void refreshHome(FrontPage& front, Worlds& worlds, const FrontPageInput& input) {
   HomeView& home = front.home;
   if (home.sample) return;
-  const pv::HomeCardInput card{
-      worlds.list.worlds, worlds.rideProgress, worlds.featured.id, front.state.lastRoad, {}, front.series,
-      input.imperial};
+  const pv::HomeCardInput card{worlds.list.worlds,   worlds.rideProgress, worlds.featured.id,
+                               front.state.lastRoad, input.workoutToday,  front.series,
+                               input.imperial};
   static_cast<pv::HomeCard&>(home) = pv::chooseHomeCard(card);
   home.present = true;
   home.offline = input.offline || networkBackoffActive();
@@ -58,11 +45,13 @@ void sharpenCards(Worlds& worlds, const Ui& ui) {
     requestWorldPicture(worlds, worlds.list.worlds[i], PictureSize::large);
 }
 
-void refreshRoute(FrontPage& front, const Worlds& worlds, const Ui& ui) {
+void refreshRoute(FrontPage& front, const Worlds& worlds, Ui& ui) {
   front.route = {};
-  const auto selected = static_cast<std::size_t>(ui.selectedWorld);
-  if (worlds.selectedId.empty() || selected >= worlds.list.worlds.size()) return;
-  front.route = {&worlds.list.worlds[selected], worlds.profile(worlds.selectedId)};
+  const std::int32_t index = worlds.list.indexOf(ui.selectedWorld);
+  if (index >= 0)
+    front.route = {&worlds.list.worlds[static_cast<std::size_t>(index)], worlds.profile(ui.selectedWorld)};
+  else if (ui.page == Page::Route)
+    ui.goHome();  // it has gone from the list
 }
 
 }  // namespace
@@ -70,10 +59,9 @@ void refreshRoute(FrontPage& front, const Worlds& worlds, const Ui& ui) {
 void refreshFrontPage(FrontPage& front, Worlds& worlds, Ui& ui, const FrontPageInput& input) {
   if (drainWorldEvents(worlds, &ui)) requestHomeData(worlds);
   if (ui.page == Page::Home) refreshOwnWorlds(worlds, front.ownWorlds);
-  followSelection(worlds, ui);
   front.catalog.worlds = &worlds.list.worlds;
   front.catalog.versionText = pv::appVersion;
-  front.catalog.statusLine = statusLine(front, worlds, input);
+  front.catalog.statusLine = statusLine(worlds, input);
   refreshHome(front, worlds, input);
   sharpenCards(worlds, ui);
   refreshRoute(front, worlds, ui);
@@ -88,8 +76,7 @@ void showFrontPage(const FrontPage& front, UiFrame& frame) {
 void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index) {
   if (index < 0 || static_cast<std::size_t>(index) >= worlds.list.worlds.size()) return;
   const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];
-  worlds.selectedId = world.id;
-  ui.selectedWorld = index;
+  ui.selectedWorld = world.id;
   requestWorldPicture(worlds, world, PictureSize::large, Urgency::next);
   requestWorldRoute(worlds, world, Urgency::next);
   if (ui.page != Page::Route) ui.showPage(Page::Route);

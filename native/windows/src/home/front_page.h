@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,15 +21,13 @@ struct FrontPage {
   HomeState state;
   std::vector<pv::HomeSeries> series;     // WorldEntry::collection counts them
   std::vector<OwnWorldSource> ownWorlds;  // who knows worlds that riders made adds a function
-  std::string notice;                     // shown until noticeUntil, in seconds of platform::nowSeconds
-  double noticeUntil = 0;
   std::vector<UiAction> heldRide;  // waits for the answer whether a trainer is to be connected first
 };
 
 struct FrontPageInput {
-  double now = 0;        // seconds
   bool offline = false;  // asked for on the command line
   bool imperial = false;
+  std::optional<pv::HomeWorkout> workoutToday = {};  // of the plan that the rider follows
 };
 
 // Once a frame before the pages are drawn. Cheap while nothing changes.

@@ -28,7 +28,6 @@ void prepareFrontPage(App& app) {
   // A picture of the page shows the catalogue's order, and nothing of the rider's.
   const bool forPicture = !app.options.capturePath.empty() || !app.options.shotPath.empty();
   worlds.featuring = !forPicture;
-  app.ui.selectedWorld = -1;  // none was opened yet: the page begins with its large card
   if (!forPicture) {
     app.front.state = loadHomeState();
     loadRideProgress(worlds);
@@ -42,32 +41,31 @@ void goToFrontPage(App& app) {
   requestHomeData(app.worlds);
 }
 
-void keepRidePlace(App& app) {
-  if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return;
+std::optional<RidePlace> ridePlace(const App& app) {
+  if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return std::nullopt;
   const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
-  if (const Course& course = app.stages.course; !course.stages.empty())
-    return saveRideProgress(app.worlds, course.id, course.behindM() + ridden, course.lengthM());
-  saveRideProgress(app.worlds, app.options.worldId, app.stage->reversed ? length - ridden : ridden, length);
+  if (app.road.onCourse())
+    return RidePlace{app.road.id(), app.road.alongCourse(ridden, length), app.road.courseM()};
+  return RidePlace{app.road.world(), app.stage->reversed ? length - ridden : ridden, length};
+}
+
+void keepRidePlace(App& app) {
+  if (const auto place = ridePlace(app))
+    saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
 }
 
 void openWorld(App& app, const UiAction& action) {
-  if (app.run.phase == Phase::home) openWorldPage(app.worlds, app.ui, action.index);
+  if (app.run.phase == Phase::home) openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf(action.id));
 }
 
 void rideWorld(App& app, const UiAction& action) {
-  const auto index = static_cast<std::size_t>(action.index);
-  if (app.run.phase != Phase::home || index >= app.worlds.list.worlds.size()) return;
-  const std::string id = app.worlds.list.worlds[index].id;
+  const std::string& id = action.id;
+  if (app.run.phase != Phase::home || app.worlds.list.indexOf(id) < 0) return;
   if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
-  app.raceRide.groupRideWanted = action.text == "group";
-  // Whatever was joined begins at its start line.
-  const RaceRide& race = app.raceRide;
-  const bool joined = race.groupRideWanted || (race.pendingRace && race.pendingRace->world == id) ||
-                      (race.pendingStage && race.pendingStage->world == id);
-  app.options.startAtM = joined ? 0 : std::max(action.value, 0.0);
-  startWorldLoad(app, startCourse(app, id));
+  if (action.text == "group") app.road.enter(GroupRide{});
+  startRide(app, {.road = id, .title = {}, .startM = app.road.beginsAtStartLine(id) ? 0 : action.value});
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {
@@ -108,31 +106,49 @@ void answerFirstRide(App& app, const UiAction& action) {
 
 }  // namespace
 
-void takeChoice(App& app, const UiAction& action) {
-  if (changeDeveloperSetting(app.developer, action.text, action.value)) return keepDeveloperSetting(app, action);
-  if (action.text == "first-ride") return answerFirstRide(app, action);
-  const bool button = action.text == "hero";
-  if (!button && action.text != "hero-open") return;
-  const HomeView& home = app.front.home;
-  app.log.event(
-      "tap", pv::Json::object().set("label", (button ? "Continue: " : "Continue picture: ") + home.action));
-  if (app.run.phase != Phase::home) return;
-  if (home.kind == pv::HomeCardKind::resume && home.seriesIndex >= 0)
-    app.ui.openJourney(home.seriesIndex);
-  else
-    openWorldPage(app.worlds, app.ui, home.worldIndex);
+namespace {
+
+// The large card proposes a journey, a workout or a road.
+void goOnWith(App& app, const HomeView& home) {
+  const auto series = static_cast<std::size_t>(home.seriesIndex);
+  const std::vector<CollectionView>& journeys = app.journeys.service.view.list;
+  if (home.kind == pv::HomeCardKind::resume && series < journeys.size())
+    return app.ui.openJourney(journeys[series].id);
+  if (home.kind == pv::HomeCardKind::workout) app.services.hub.selectWorkout(home.workoutId);
+  openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
 
-void handleWorkoutAction(App& app, const UiAction& action) {
-  app.services.hub.handleAction(action);
-  const bool toRide = action.kind == Action::SelectWorkout || (action.text == "wk-save" && action.index == 1);
-  if (!toRide || app.services.hub.shelf.selectedWorkoutId.empty()) return;
+}  // namespace
+
+bool takeChoice(App& app, const UiAction& action) {
+  const bool button = action.text == "hero";
+  if (changeDeveloperSetting(app.developer, action.text, action.value)) {
+    keepDeveloperSetting(app, action);
+  } else if (action.text == "first-ride") {
+    answerFirstRide(app, action);
+  } else if (button || action.text == "hero-open") {
+    const HomeView& home = app.front.home;
+    app.log.event(
+        "tap", pv::Json::object().set("label", (button ? "Continue: " : "Continue picture: ") + home.action));
+    if (app.run.phase == Phase::home) goOnWith(app, home);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+bool handleWorkoutAction(App& app, const UiAction& action) {
+  const bool known = app.services.hub.handleAction(action);
+  const bool saved = action.text == "wk-save" && app.ui.answerTo(action.request).state == Outcome::Done;
+  const bool toRide = action.kind == Action::SelectWorkout || (saved && action.index == 1);
+  if (!toRide || app.services.hub.shelf.selectedWorkoutId.empty()) return known;
   const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
-  if (app.run.phase != Phase::home || worlds.empty()) return;
+  if (app.run.phase != Phase::home || worlds.empty()) return known;
   std::int32_t road = 0;
-  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.worlds.selectedId})
+  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.ui.selectedWorld})
     if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
   openWorldPage(app.worlds, app.ui, road);
+  return known;
 }
 
 }  // namespace pvw

@@ -1,9 +1,11 @@
 #pragma once
+#include <optional>
 
 namespace pvw {
 
 struct App;
 struct UiAction;
+struct RidePlace;
 
 // Connects the front page with the program. Main thread.
 
@@ -11,16 +13,17 @@ void prepareFrontPage(App& app);  // once: reads what lies beside the program an
 void goToFrontPage(App& app);     // and asks for what is new
 
 // The ride that runs can be gone on with from where the rider is.
+std::optional<RidePlace> ridePlace(const App& app);
 void keepRidePlace(App& app);
 
 // Before the very first ride without a trainer the rider is asked about one, since such rides are not saved. True
 // when this action waits for the answer.
 bool asksForTrainer(App& app, const UiAction& action);
 
-// What the pages ask for. An action's index is the place in the list that was drawn.
+// What the pages ask for.
 void openWorld(App& app, const UiAction& action);
 void rideWorld(App& app, const UiAction& action);
-void takeChoice(App& app, const UiAction& action);
-void handleWorkoutAction(App& app, const UiAction& action);  // one chosen for riding gets a road
+bool takeChoice(App& app, const UiAction& action);
+bool handleWorkoutAction(App& app, const UiAction& action);  // one chosen for riding gets a road
 
 }  // namespace pvw

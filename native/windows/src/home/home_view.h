@@ -15,11 +15,10 @@ enum class UpdateState : std::int32_t { none = 0, downloading = 1, ready = 2, re
 
 struct CatalogView {
   const std::vector<pv::WorldEntry>* worlds = nullptr;
-  std::string statusLine;  // "Offline: …", a notice, or nothing
+  std::string statusLine;  // "Offline: …", or nothing
   std::string versionText;
   std::string updateLine;
   UpdateState updateState = UpdateState::none;
-  std::string updatedNotice;  // for a while after an update
 };
 
 // The large card, and the lines around it.
@@ -30,7 +29,6 @@ struct HomeView : pv::HomeCard {
   std::int32_t picture = -1;
   const RouteProfile* profile = nullptr;  // of the road
   std::int32_t savedRoads = 0;  // of the rider's own
-  std::string notice;           // for a while
   bool offline = false;
 };
 

@@ -14,6 +14,7 @@
 #include "pv/base/text.h"
 #include "pv/base/version.h"
 #include "ui/screens/road_screens.h"
+#include "ui/screens/social_screens.h"
 #include "ui/ui_impl.h"
 
 namespace pvw {
@@ -23,13 +24,17 @@ constexpr double longestSeconds = 300;
 
 void openRoadName(App& app) {
   if (app.roads.all().empty()) return;
-  app.ui.openRoad(0);
+  app.ui.openRoad(app.roads.all().front().id);
   openRenameSheet(app.ui, *app.ui.impl, app.roads.all().front());
 }
 
 template <Sheet sheet>
 void openForm(App& app) {
   app.ui.openSheet(sheet);
+}
+
+void openGroupName(App& app) {
+  openNewGroup(app.ui);
 }
 
 struct KeyTestField {
@@ -42,6 +47,7 @@ constexpr KeyTestField keyTestFields[] = {{"signin-email", openForm<Sheet::SignI
                                           {"signin-password", openForm<Sheet::SignIn>, 1, true},
                                           {"signup-email", openForm<Sheet::CreateAccount>, 1, false},
                                           {"forgot-email", openForm<Sheet::ResetPassword>, 0, false},
+                                          {"create-community-name", openGroupName, 0, false},
                                           {"gpx-rename", openRoadName, 0, false}};
 
 std::vector<int> typingKeys() {

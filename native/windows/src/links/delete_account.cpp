@@ -1,7 +1,6 @@
 #include "app/app.h"
 #include "backend/social_client.h"
 #include "links/links.h"
-#include "platform/clock.h"
 #include "platform/secret.h"
 #include "pv/base/url.h"
 
@@ -34,33 +33,26 @@ void forgetAccount(App& app, const std::string& userId) {
   services.hub.forgetAccountRides(userId);
   saveReferral({});
   savePendingLink({});
-  {
-    const std::lock_guard lock(services.accountState.mutex);
-    services.accountState.signedIn = false;
-    services.accountState.name.clear();
-    services.accountState.email.clear();
-  }
   app.log.event("account-deleted", pv::Json::object());
-  app.front.notice = "Your account and everything in it was deleted.";
-  app.front.noticeUntil = platform::nowSeconds() + 12;
+  app.ui.tell("Your account and everything in it was deleted.");
 }
 
 }  // namespace
 
 void deleteAccount(App& app, const UiAction& action) {
-  if (!app.services.accountService || std::exchange(app.links.view.busy, true)) return;
+  if (!app.rider.hasAccountService()) return;
   app.log.event("tap", pv::Json::object().set("label", "Delete account"));
-  app.worker.post([account = app.services.account.get(), social = app.options.socialBase,
-                   password = action.text, outcomes = app.links.outcomes]() mutable {
-    const std::string userId = account->currentUser().value_or(AccountUser()).id;
-    const std::string failure = deleteEverywhere(*account, social, password);
-    platform::wipe(password);
-    outcomes->add([failure, userId](App& here) {
-      if (!failure.empty()) return here.links.fail(failure);
-      forgetAccount(here, userId);
-      here.links.succeed();
-    });
-  });
+  app.worker.post(
+      [account = &app.rider.account(), social = app.options.socialBase, password = action.text]() mutable {
+        std::string failure = deleteEverywhere(*account, social, password);
+        platform::wipe(password);
+        return failure;
+      },
+      [&app, request = action.request, userId = app.rider.id()](const std::optional<std::string>& failure) {
+        if (!failure || !failure->empty()) return app.ui.refuse(request, failure.value_or(noConnection));
+        forgetAccount(app, userId);
+        app.ui.done(request);
+      });
 }
 
 }  // namespace pvw

@@ -13,6 +13,8 @@
 namespace pvw {
 namespace {
 
+constexpr const char* noAnswer = "No connection: the ride opens when you are back online.";
+
 // What the account's server knows about a world, or why it can't be ridden.
 struct LinkedWorld {
   pv::WorldEntry card;
@@ -26,8 +28,9 @@ LinkedWorld askForWorld(AccountClient& account, const std::string& id) {
   const std::optional<pv::Json> manifest = account.getJson(pv::worldPath(id, "manifest.json"), error);
   found.answered = manifest || error.status != 0;
   if (!manifest || pv::jsonStringOr((*manifest)["id"], "") != id) {
-    found.problem = found.answered ? "This ride is not available. The link may be old, or the world was taken down."
-                                   : "No connection: the ride opens when you are back online.";
+    found.problem = found.answered
+                        ? "This ride is not available. The link may be old, or the world was taken down."
+                        : noAnswer;
     return found;
   }
   if (!pv::unmetRequirements((*manifest)["requires"], pv::supportedFeatures()).empty()) {
@@ -59,17 +62,15 @@ void listWorld(Worlds& worlds, pv::WorldEntry card) {
 }
 
 void takeLinkedWorld(App& app, const std::string& id, const LinkedWorld& found) {
-  constexpr double patienceSeconds = 30, noticeSeconds = 12;
+  constexpr double patienceSeconds = 30;
   Links& links = app.links;
   if (found.problem.empty()) return listWorld(app.worlds, found.card);
-  const double now = platform::nowSeconds();
   if (found.answered)
     links.lookedUp.erase(id);  // a new link asks again
   else
-    links.lookedUp[id] = now + patienceSeconds;
+    links.lookedUp[id] = platform::nowSeconds() + patienceSeconds;
   if (!links.pending || links.pending->world != id) return;
-  app.front.notice = found.problem;
-  app.front.noticeUntil = now + noticeSeconds;
+  app.ui.tell(found.problem);
   if (!found.answered) return;
   app.log.event("deep-link-missing", pv::Json::object().set("world", id));
   links.pending.reset();
@@ -83,9 +84,10 @@ void lookUpLinkedWorld(App& app, const std::string& id) {
   double& nextTry = app.links.lookedUp[id];
   if (app.worlds.list.indexOf(id) >= 0 || platform::nowSeconds() < nextTry) return;
   nextTry = std::numeric_limits<double>::infinity();
-  app.worker.post([account = app.services.account.get(), id, outcomes = app.links.outcomes] {
-    outcomes->add([id, found = askForWorld(*account, id)](App& here) { takeLinkedWorld(here, id, found); });
-  });
+  app.worker.post([account = &app.rider.account(), id] { return askForWorld(*account, id); },
+                  [&app, id](const std::optional<LinkedWorld>& found) {
+                    takeLinkedWorld(app, id, found.value_or(LinkedWorld{.card = {}, .problem = noAnswer}));
+                  });
 }
 
 void followPendingLink(App& app, double now) {
@@ -121,9 +123,8 @@ void startAtLinkedClimb(App& app, double now) {
   std::vector<std::pair<std::string, double>> climbs;
   for (const pv::Climb& climb : road->climbs) climbs.emplace_back(climb.name, climb.startDistance);
   const std::optional<double> start = pv::links::pickClimb(climbs, wish.climb);
-  const std::int32_t index = app.worlds.list.indexOf(wish.world);
-  if (start && index >= 0) {
-    app.ui.setStartPoint(index, *start);
+  if (start && app.worlds.list.indexOf(wish.world) >= 0) {
+    app.ui.setStartPoint(wish.world, *start);
     app.log.event("deep-link-climb", pv::Json::object().set("world", wish.world).set("start", *start));
   }
   wish = {};

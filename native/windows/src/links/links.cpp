@@ -1,34 +1,13 @@
 #include "links/links.h"
 
-#include <utility>
-
 #include "app/app.h"
 #include "platform/clock.h"
 
 namespace pvw {
 
-void Links::Outcomes::add(std::function<void(App&)> outcome) {
-  const std::lock_guard lock(mutex);
-  waiting.push_back(std::move(outcome));
-}
-
-void Links::succeed() {
-  view.busy = view.error = false;
-  view.message.clear();
-  view.done = true;
-  doneCountdown = 2;
-}
-
-void Links::fail(const std::string& message) {
-  view.busy = false;
-  view.error = true;
-  view.message = message;
-  ++view.messageGeneration;
-}
-
 void startLinks(App& app) {
   Links& links = app.links;
-  links.view.codesLookedUp = app.services.accountService;
+  links.view.codesLookedUp = app.rider.hasAccountService();
   links.pending = readPendingLink();
   if (!links.pending) return;
   if (!pv::links::isPendingLinkFresh(links.pending->at, static_cast<double>(platform::nowMs()))) {
@@ -41,17 +20,9 @@ void startLinks(App& app) {
 
 void pumpLinks(App& app, double now) {
   Links& links = app.links;
-  if (links.doneCountdown > 0 && --links.doneCountdown == 0) links.view.done = false;
-  std::vector<std::function<void(App&)>> outcomes;
-  {
-    const std::lock_guard lock(links.outcomes->mutex);
-    outcomes.swap(links.outcomes->waiting);
-  }
-  for (const auto& outcome : outcomes) outcome(app);
-
   startAtLinkedClimb(app, now);
   if (!links.pending) return;
-  if (links.notNow || !app.services.accountService || app.services.accountView.signedIn)
+  if (links.notNow || !app.rider.hasAccountService() || app.rider.signedIn())
     return followPendingLink(app, now);
   if (app.ui.topSheet() == Sheet::Welcome)
     fillWelcomeLines(app);  // the world may be known by now

@@ -1,11 +1,7 @@
 #pragma once
-#include <functional>
 #include <map>
-#include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "links/link_view.h"
 #include "links/pending_link.h"
@@ -15,11 +11,9 @@ namespace pvw {
 struct App;
 struct UiAction;
 
-// Where links from outside lead the rider, and what becomes of the account's own sheets. Main thread; jobs
-// leave what is to happen in outcomes.
+// Where links from outside lead the rider. Main thread.
 struct Links {
   LinkView view;
-  int doneCountdown = 0;  // frames until view.done is taken back
   std::optional<PendingLink> pending;
   bool notNow = false;  // the rider goes on to the pending link's world without an account
 
@@ -29,16 +23,6 @@ struct Links {
     std::string world, climb;  // none without a world
     double until = 0;          // its road is there by then, or the rider starts as usual
   } climbWish;
-
-  struct Outcomes {
-    std::mutex mutex;
-    std::vector<std::function<void(App&)>> waiting;
-    void add(std::function<void(App&)> outcome);  // from any thread
-  };
-  const std::shared_ptr<Outcomes> outcomes = std::make_shared<Outcomes>();
-
-  void succeed();  // the sheet on top closes
-  void fail(const std::string& message);
 };
 
 void startLinks(App& app);             // takes up the link that was waiting when the program ended
@@ -47,8 +31,7 @@ void pumpLinks(App& app, double now);  // once a frame
 // --- ride_links.cpp: how links and ride codes arrive ---
 
 void openLink(App& app, const std::string& text);  // from the command line, the desktop or a second start
-void submitRideCode(App& app, const UiAction& action);  // text: what the rider typed
-void pasteRideCode(App& app, const UiAction& action);
+void submitRideCode(App& app, const UiAction& action);  // text: what the rider typed or pasted
 
 // --- linked_worlds.cpp: from the link to the road ---
 

@@ -2,7 +2,6 @@
 
 #include "app/app.h"
 #include "links/links.h"
-#include "platform/clipboard.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/links/ride_link.h"
@@ -34,7 +33,7 @@ void landLink(App& app, const RideLinkTarget& link, const std::string& via) {
                               .at = nowMs};
   savePendingLink(links.pending);
   links.notNow = false;
-  const bool signedIn = app.services.account->isSignedIn();
+  const bool signedIn = app.rider.signedIn();
   app.log.event("deep-link", pv::Json::object()
                                  .set("world", link.world)
                                  .set("partner", link.partner)
@@ -50,21 +49,21 @@ void landLink(App& app, const RideLinkTarget& link, const std::string& via) {
   if (app.window) app.window->restoreAndRaise();
 }
 
-void refuseCode(App& app, const std::string& message) {
-  app.links.fail(message);
+void refuseCode(App& app, RequestNumber request, const std::string& message) {
+  app.ui.refuse(request, message);
   app.log.event("ride-code-failed", pv::Json::object().set("message", message));
 }
 
 // What stands behind a code passes the same checks as a link.
-void takeCodeAnswer(App& app, const pv::Json& answer) {
+void takeCodeAnswer(App& app, RequestNumber request, const pv::Json& answer) {
   const auto text = [&](const char* member) { return pv::jsonStringOr(answer[member], ""); };
   const auto link = pv::links::parseRideLink(pv::links::buildRideLink({.world = text("world"),
                                                                        .partner = text("partner"),
                                                                        .campaign = text("campaign"),
                                                                        .climb = text("climb"),
                                                                        .token = text("token")}));
-  if (!link || link->world.empty()) return refuseCode(app, "This code does not lead to a ride.");
-  app.links.succeed();
+  if (!link || link->world.empty()) return refuseCode(app, request, "This code does not lead to a ride.");
+  app.ui.done(request);
   landLink(app, *link, "code");
 }
 
@@ -75,26 +74,23 @@ std::string codeFailure(const AccountError& error) {
                              : error.message;
 }
 
-void lookUpCode(App& app, const std::string& code) {
-  app.links.view.busy = true;
-  app.log.event("ride-code", pv::Json::object().set("code", code));
-  app.worker.post([account = app.services.account.get(), code, outcomes = app.links.outcomes] {
-    AccountError error;
-    const std::optional<pv::Json> answer = account->getContinue(code, error);
-    outcomes->add([answer, failure = codeFailure(error)](App& here) {
-      answer ? takeCodeAnswer(here, *answer) : refuseCode(here, failure);
-    });
-  });
-}
+struct CodeAnswer {
+  std::optional<pv::Json> link;
+  std::string failure = codeFailure({});
+};
 
-// A link or a code somewhere in the text.
-void takeRideInput(App& app, const std::string& text, const char* nothingFound) {
-  app.links.view.message.clear();
-  const std::optional<RideLinkTarget> found = pv::links::parsePastedRideInput(text);
-  if (!found) return app.links.fail(nothingFound);
-  if (!found->code.empty()) return lookUpCode(app, found->code);
-  app.links.succeed();
-  landLink(app, *found, "paste");
+void lookUpCode(App& app, RequestNumber request, const std::string& code) {
+  app.log.event("ride-code", pv::Json::object().set("code", code));
+  app.worker.post(
+      [account = &app.rider.account(), code] {
+        AccountError error;
+        std::optional<pv::Json> link = account->getContinue(code, error);
+        return CodeAnswer{std::move(link), codeFailure(error)};
+      },
+      [&app, request](const std::optional<CodeAnswer>& found) {
+        const CodeAnswer answer = found.value_or(CodeAnswer());
+        answer.link ? takeCodeAnswer(app, request, *answer.link) : refuseCode(app, request, answer.failure);
+      });
 }
 
 }  // namespace
@@ -107,31 +103,27 @@ void openLink(App& app, const std::string& text) {
     // Behind the "?" there may be a token.
     app.log.event("deep-link-refused",
                   pv::Json::object().set("text", pv::truncateBytes(text.substr(0, text.find('?')), 200)));
-    app.front.notice = "This Pelvantir link is not one this version understands.";
-    app.front.noticeUntil = platform::nowSeconds() + 10;
-    return;
+    return app.ui.tell("This Pelvantir link is not one this version understands.");
   }
-  if (!link->code.empty()) return lookUpCode(app, link->code);
+  if (!link->code.empty()) return lookUpCode(app, 0, link->code);
   if (!link->token.empty())
-    app.worker.post([account = app.services.account.get(), token = link->token] { account->openPartnerLink(token); });
+    app.worker.post([account = &app.rider.account(), token = link->token] { account->openPartnerLink(token); });
   landLink(app, *link, "link");
 }
 
 void submitRideCode(App& app, const UiAction& action) {
-  if (!app.run.servicesStarted || app.links.view.busy) return;
-  takeRideInput(app, action.text,
-                "There is no ride code or Pelvantir link in that. A ride code is six letters and numbers, like Z7I D3O.");
-}
-
-void pasteRideCode(App& app, const UiAction&) {
-  if (!app.run.servicesStarted || app.links.view.busy) return;
-  constexpr std::size_t enough = 2000;  // characters
-  const std::string text = pv::truncateCodePoints(platform::clipboardText(), enough);
-  if (const auto found = pv::links::parsePastedRideInput(text); found && !found->code.empty()) {
-    app.links.view.codeText = found->code.substr(0, 3) + " " + found->code.substr(3);
-    ++app.links.view.codeTextGeneration;
-  }
-  takeRideInput(app, text, "There is no ride code or Pelvantir link on the clipboard.");
+  if (!app.run.servicesStarted) return;
+  const std::optional<RideLinkTarget> found = pv::links::parsePastedRideInput(action.text);
+  if (!found)
+    return app.ui.refuse(
+        action.request,
+        action.kind == Action::PasteRideCode
+            ? "There is no ride code or Pelvantir link on the clipboard."
+            : "There is no ride code or Pelvantir link in that. A ride code is six letters and "
+              "numbers, like K7Q X3M.");
+  if (!found->code.empty()) return lookUpCode(app, action.request, found->code);
+  app.ui.done(action.request);
+  landLink(app, *found, "paste");
 }
 
 }  // namespace pvw

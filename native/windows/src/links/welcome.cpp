@@ -16,12 +16,12 @@ void fillWelcomeLines(App& app) {
   const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
   links.view.title = world.title;
   if (world.distanceM > 0)
-    links.view.details = pv::distanceText(world.distanceM, app.run.imperial, 1) + "  ·  ↑ " +
-                         pv::heightText(world.ascentM, app.run.imperial);
+    links.view.details = pv::distanceText(world.distanceM, app.rider.imperial(), 1) + "  ·  ↑ " +
+                         pv::heightText(world.ascentM, app.rider.imperial());
 }
 
 void showWelcome(App& app) {
-  if (!app.links.pending || !app.run.uiOn || !app.services.accountService || app.services.account->isSignedIn())
+  if (!app.links.pending || !app.run.uiOn || !app.rider.hasAccountService() || app.rider.signedIn())
     return;
   fillWelcomeLines(app);
   if (app.ui.topSheet() == Sheet::Welcome) return;
@@ -39,21 +39,23 @@ void takeWelcomeChoice(App& app, const UiAction& action) {
 }
 
 void sendReferralOnce(App& app) {
-  AccountClient* account = app.services.account.get();
+  AccountClient* account = &app.rider.account();
   const std::optional<AccountUser> user = account && account->isSignedIn() ? account->currentUser() : std::nullopt;
   const std::optional<ReferralRecord> referral = readReferral();
-  if (!user || !referral || referral->sentFor == user->id) return;
-  app.worker.post([account, report = referralReport(*referral), id = user->id, outcomes = app.links.outcomes] {
-    AccountError error;
-    if (!account->postReferral(report, error)) return;  // the next link tries again
-    outcomes->add([id](App& here) {
-      if (std::optional<ReferralRecord> sent = readReferral()) {
-        sent->sentFor = id;
-        saveReferral(sent);
-      }
-      here.log.event("referral-sent", pv::Json::object());
-    });
-  });
+  if (!app.rider.signedIn() || !referral || referral->sentFor == app.rider.id()) return;
+  app.worker.post(
+      [account = &app.rider.account(), report = referralReport(*referral)] {
+        AccountError error;
+        return account->postReferral(report, error);
+      },
+      [&app, id = app.rider.id()](std::optional<bool> taken) {
+        if (!taken.value_or(false)) return;  // the next link tries again
+        if (std::optional<ReferralRecord> sent = readReferral()) {
+          sent->sentFor = id;
+          saveReferral(sent);
+        }
+        app.log.event("referral-sent", pv::Json::object());
+      });
 }
 
 }  // namespace pvw

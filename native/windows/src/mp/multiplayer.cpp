@@ -8,6 +8,7 @@
 #include "pv/base/version.h"
 #include "pv/ride/ride.h"
 #include "renderer/renderer.h"
+#include "rider/rider.h"
 #include "ui/ride_hud.h"
 
 namespace pvw {
@@ -46,15 +47,16 @@ void Multiplayer::connect() {
   state_ = "off";
   const bool synthetic = syntheticRiders > 0;
   if (!synthetic) {
-    if (!enabled || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
+    const bool alone = room.instance.empty();
+    if (!enabled || alone || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
     state_ = "signed-out";
-    if (!context_.sessionToken) return;
+    if (!context_.rider) return;
   }
   MpSession::Config config;
   config.client.room = {serverUrl, context_.world, context_.worldVersion, room.instance};
   config.client.clientName = std::string("windows-d3d11/") + pv::appVersion;  // as the rooms know it
   config.client.routeM = context_.routeM;
-  config.client.sessionToken = context_.sessionToken;
+  if (context_.rider) config.client.sessionToken = [rider = context_.rider] { return rider->account().cookieHeader(); };
   config.syntheticRiders = syntheticRiders;
   config.local = atStart_;
   if (context_.pumped) config.frameClock = [this] { return frameClock_; };

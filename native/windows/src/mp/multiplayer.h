@@ -14,6 +14,7 @@ struct Ride;
 namespace pvw {
 
 class Renderer;
+class Rider;
 struct RideHud;
 
 // Riding with others: when there is a session, with which room, and what the ride shows of it. Main thread.
@@ -34,7 +35,7 @@ class Multiplayer {
     std::string world, worldVersion;
     float routeM = 0;
     bool signedIn = false;  // and online
-    std::function<std::string()> sessionToken;  // called on the session's thread; empty: no stored session
+    const Rider* rider = nullptr;  // the session's thread asks for the token
     bool pumped = false;  // the frames are the clock: for pictures
   };
   // The renderer asks for the riders of the room from now on.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pv/route/gpx_import.h"
+#include "rider/rider.h"
 #include "ui/ui.h"
 
 namespace pvw {
@@ -11,6 +12,8 @@ void RoomsUi::start(const std::string& socialUrl, bool offline) {
   if (client_) return;
   offline_ = offline;
   client_ = std::make_shared<SocialClient>(socialUrl, stop_.get_token());
+  worker_.onFailure(
+      [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
 }
 
 void RoomsUi::askToStop() {
@@ -28,99 +31,98 @@ std::string RoomsUi::nameOf(const std::string& world) const {
 
 RoomDesk RoomsUi::desk() const {
   RoomDesk desk = roads;
-  if (host.sessionToken) desk.session = host.sessionToken();
+  if (host.rider) desk.session = host.rider->sessionToken();
   for (std::string& world : host.worlds ? host.worlds() : std::vector<std::string>())
     desk.worlds.insert(std::move(world));
   return desk;
 }
 
-void RoomsUi::handle(const UiAction& action) {
-  const std::string& what = action.text2;
-  if (action.text == "open") return ride("Riding: Open ride", true);
-  // A road of the rider's own is ridden alone anyway: that says nothing about the worlds.
-  if (action.text == "alone")
-    return ride("Riding: On my own", pv::isGpxWorldId(what) && host.openRide && host.openRide());
-  if (action.text == "copy") return copyCode();
-  if (action.text == "friends") {
-    return ask(
-        "Riding: With friends",
-        [what, title = nameOf(what)](auto& client, auto& desk) { return createPrivateRide(client, desk, what, title); },
-        &RoomsUi::created);
+bool RoomsUi::handle(Ui& ui, const UiAction& action) {
+  const std::string &command = action.text, &what = action.text2;
+  if (command == "open") {
+    ride("Riding: Open ride", true);
+  } else if (command == "alone") {
+    // A road of the rider's own is ridden alone anyway: that says nothing about the worlds.
+    ride("Riding: On my own", pv::isGpxWorldId(what) && host.openRide && host.openRide());
+  } else if (command == "copy") {
+    copyCode(ui, action);
+  } else if (command == "friends") {
+    ask(ui, action, "Riding: With friends",
+        [what, title = nameOf(what)](auto& client, auto& desk) {
+          return createPrivateRide(client, desk, what, title);
+        },
+        {"/world/riding", &RoomsUi::created});
+  } else if (command == "join") {
+    ask(ui, action, "Join ride",
+        [what](auto& client, auto& desk) { return resolveRideCode(client, desk, what); },
+        {"/groups/join", &RoomsUi::joinedByCode});
+  } else if (command == "group-ride") {
+    if (const std::optional<GroupRideToJoin> group = host.groupRide ? host.groupRide(what) : std::nullopt)
+      ask(ui, action, "Group ride",
+          [group](auto& client, auto& desk) { return joinGroupRide(client, desk, *group); },
+          {"/groups/ride", &RoomsUi::joinedGroup});
+  } else {
+    return false;
   }
-  if (action.text == "join") {
-    return ask(
-        "Join ride", [what](auto& client, auto& desk) { return resolveRideCode(client, desk, what); },
-        &RoomsUi::joinedByCode);
-  }
-  if (action.text != "group-ride") return;
-  const std::optional<GroupRideToJoin> group = host.groupRide ? host.groupRide(what) : std::nullopt;
-  if (!group) return;
-  ask(
-      "Group ride", [group](auto& client, auto& desk) { return joinGroupRide(client, desk, *group); },
-      &RoomsUi::joinedGroup);
+  return true;
 }
 
 void RoomsUi::ride(const char* label, bool openRide) {
   if (host.setOpenRide) host.setOpenRide(openRide);
   view_.joined = {};
-  view_.message.clear();
   log("tap", pv::Json::object().set("label", label));
 }
 
-void RoomsUi::copyCode() {
+void RoomsUi::copyCode(Ui& ui, const UiAction& action) {
   const pv::social::RideTarget& room = view_.joined;
   if (!room.code.empty() && host.copyText) {
     host.copyText("Ride with me on Pelvantir: " + nameOf(room.world) +
                   ". In the app: Groups → Join with a code → " + room.code);
-    view_.message = "Copied. Paste it to your friends.";
+    ui.done(action.request, "Copied. Paste it to your friends.");
   }
   log("tap", pv::Json::object().set("label", "Share the code"));
 }
 
-void RoomsUi::ask(const char* tap, Request request, Step then) {
+void RoomsUi::ask(Ui& ui, const UiAction& action, const char* tap, Request request, Step step) {
   if (offline_) {
-    view_.message = "Pelvantir is offline (--offline): riding together needs the network.";
-    return log("shown-error", pv::Json::object().set("text", view_.message).set("screen", "/rooms"));
+    RoomResult none;
+    none.error = "Pelvantir is offline (--offline): riding together needs the network.";
+    return finish(ui, action.request, step, none);
   }
-  if (view_.busy || !client_) return;
-  view_.busy = true;
-  view_.message.clear();
+  if (busy_ || !client_)
+    return ui.refuse(action.request, "Another ride is being opened. Try again in a moment.");
+  busy_ = true;
   log("tap", pv::Json::object().set("label", tap));
-  worker_.post([this, client = client_, desk = desk(), request = std::move(request), then] {
-    RoomResult result = request(*client, desk);
-    const std::lock_guard lock(mutex_);
-    finished_.emplace_back(then, std::move(result));
-  });
+  worker_.post(
+      [client = client_, desk = desk(), request = std::move(request)] { return request(*client, desk); },
+      [this, &ui, number = action.request, step](const std::optional<RoomResult>& result) {
+        busy_ = false;
+        finish(ui, number, step, result.value_or(RoomResult()));
+      });
 }
 
 void RoomsUi::update() {
   if (!view_.sampleData) {
-    view_.signedIn = host.isSignedIn && host.isSignedIn();
+    view_.signedIn = host.rider && host.rider->signedIn();
     if (host.openRide) view_.openRide = host.openRide();
   }
-  std::vector<std::pair<Step, RoomResult>> finished;
-  {
-    const std::lock_guard lock(mutex_);
-    finished.swap(finished_);
-  }
-  for (const auto& [step, result] : finished) {
-    view_.busy = false;
-    (this->*step)(result);
-  }
+  worker_.deliver();
 }
 
 // --- what a request has brought ---
 
-bool RoomsUi::failed(const RoomResult& result, const char* screen) {
-  if (result.ok) return false;
-  view_.message = result.error.empty() ? "That did not work. Try again." : result.error;
+void RoomsUi::finish(Ui& ui, RequestNumber number, const Step& step, const RoomResult& result) {
+  if (result.ok) {
+    ui.done(number);
+    return (this->*step.then)(result);
+  }
+  const std::string problem = result.error.empty() ? "That did not work. Try again." : result.error;
   log("shown-error",
-      pv::Json::object().set("text", view_.message).set("screen", screen).set("status", result.status));
-  return true;
+      pv::Json::object().set("text", problem).set("screen", step.screen).set("status", result.status));
+  ui.refuse(number, problem);
 }
 
 void RoomsUi::created(const RoomResult& result) {
-  if (failed(result, "/world/riding")) return;
   join(result.room);
   log("private-ride-created", pv::Json::object().set("world", result.world));
 }
@@ -132,15 +134,12 @@ void RoomsUi::enterWorld(const RoomResult& result) {
 }
 
 void RoomsUi::joinedByCode(const RoomResult& result) {
-  if (failed(result, "/groups/join")) return;
   join(result.room);
-  view_.joins++;
   log("private-ride-joined", pv::Json::object().set("world", result.world));
   enterWorld(result);
 }
 
 void RoomsUi::joinedGroup(const RoomResult& result) {
-  if (failed(result, "/groups/ride")) return;
   join(result.room);
   log("group-ride", pv::Json::object().set("world", result.world).set("room", static_cast<bool>(result.room)));
   enterWorld(result);
@@ -148,6 +147,7 @@ void RoomsUi::joinedGroup(const RoomResult& result) {
 
 void RoomsUi::join(const pv::social::RideTarget& ride) {
   view_.joined = ride;
+  if (ride && host.entered) host.entered();
   if (ride && host.setOpenRide) host.setOpenRide(true);  // else the ride would have no room at all
 }
 

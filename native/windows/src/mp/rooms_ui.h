@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -13,17 +12,19 @@
 
 namespace pvw {
 
+class Rider;
+class Ui;
 struct UiAction;
 
 // What the program lends to riding together. All are called on the main thread; whatever is missing is
 // skipped.
 struct RoomsHost {
-  std::function<std::string()> sessionToken;  // "" when signed out
-  std::function<bool()> isSignedIn;
+  const Rider* rider = nullptr;
   std::function<std::vector<std::string>()> worlds;  // that can be ridden, the rider's own roads too
   std::function<std::string(const std::string& world)> worldName;
   enum class RoadList { AsItWas, Grown };
   std::function<void(const std::string& world, RoadList roads)> openWorld;  // its page
+  std::function<void()> entered;  // a room was joined: the next ride is for nothing else
   std::function<bool()> openRide;
   std::function<void(bool on)> setOpenRide;
   std::function<void(const std::string& text)> copyText;
@@ -41,7 +42,8 @@ class RoomsUi {
   // Before it only what needs no server works.
   void start(const std::string& socialUrl, bool offline);
   // Action::Room: "open", "alone", "friends", "join", "group-ride" or "copy", and what it is about.
-  void handle(const UiAction& action);
+  bool handle(Ui& ui, const UiAction& action);  // false: an unknown word
+  void forgetRider() { view_.joined = {}; }  // somebody else has signed in, or nobody is any more
   void update();  // once a frame: takes what the requests have brought
 
   const RoomView& view() const { return view_; }
@@ -56,27 +58,28 @@ class RoomsUi {
 
  private:
   using Request = std::function<RoomResult(SocialClient& client, const RoomDesk& desk)>;
-  using Step = void (RoomsUi::*)(const RoomResult& result);
+  struct Step {
+    const char* screen;  // for the log, when it fails
+    void (RoomsUi::*then)(const RoomResult& result);
+  };
 
-  void ask(const char* tap, Request request, Step then);
+  void ask(Ui& ui, const UiAction& action, const char* tap, Request request, Step step);
+  void finish(Ui& ui, std::uint32_t number, const Step& step, const RoomResult& result);
   void ride(const char* label, bool openRide);
-  void copyCode();
+  void copyCode(Ui& ui, const UiAction& action);
   void created(const RoomResult& result);
   void joinedByCode(const RoomResult& result);
   void joinedGroup(const RoomResult& result);
-  bool failed(const RoomResult& result, const char* screen);
   void enterWorld(const RoomResult& result);
   RoomDesk desk() const;
   std::string nameOf(const std::string& world) const;
   void log(const std::string& name, const pv::Json& fields) const;
 
   RoomView view_;
-  bool offline_ = false;
+  bool offline_ = false, busy_ = false;
   std::stop_source stop_;
   std::shared_ptr<SocialClient> client_;  // null until start
 
-  std::mutex mutex_;
-  std::vector<std::pair<Step, RoomResult>> finished_;
   JobQueue worker_{JobQueue::AtStop::drop};  // the last: its jobs use the rest
 };
 

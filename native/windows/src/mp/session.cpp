@@ -43,17 +43,14 @@ struct MpSession::Core {
     wake.notify_one();
   }
 
+  // What waits now: timers have their turn between two rounds, however fast a room talks.
   void runTasks() {
-    while (true) {
-      Task task;
-      {
-        const std::lock_guard lock(mutex);
-        if (tasks.empty()) return;
-        task = std::move(tasks.front());
-        tasks.pop_front();
-      }
-      task(*client);
+    std::deque<Task> round;
+    {
+      const std::lock_guard lock(mutex);
+      round.swap(tasks);
     }
+    for (const Task& task : round) task(*client);
   }
 
   bool idle() {

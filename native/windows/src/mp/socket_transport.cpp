@@ -1,8 +1,20 @@
 #include "mp/socket_transport.h"
 
+#include <atomic>
+
 #include "pv/base/version.h"
 
 namespace pvw {
+namespace {
+
+// What came over one connection and waits for the client.
+struct Inbox {
+  static constexpr std::size_t most = 16 << 20;  // bytes; a room sends a few kilobytes a second
+  std::atomic<std::size_t> bytes = 0;
+  bool closed = false;  // the socket's thread alone
+};
+
+}  // namespace
 
 void SocketTransport::connect(std::uint64_t connection, const std::string& url,
                               const pv::mp::HeaderList& headers) {
@@ -13,8 +25,20 @@ void SocketTransport::connect(std::uint64_t connection, const std::string& url,
   for (const auto& [name, value] : headers) request.headers.push_back({name, value});
 
   platform::WebSocket::Listener listener;
-  listener.text = [post = toClient_, connection](std::string text) {
-    post([connection, text = std::move(text)](pv::mp::Client& client) { client.onMessage(connection, text); });
+  listener.text = [this, post = toClient_, connection, inbox = std::make_shared<Inbox>()](std::string text) {
+    if (inbox->closed) return;
+    if ((inbox->bytes += text.size()) > Inbox::most) {
+      inbox->closed = true;
+      return post([this, connection](pv::mp::Client& client) {
+        constexpr int tooMuch = 1008;
+        close(connection, tooMuch);
+        client.onReceiveFailed(connection);
+      });
+    }
+    post([connection, inbox, text = std::move(text)](pv::mp::Client& client) {
+      inbox->bytes -= text.size();
+      client.onMessage(connection, text);
+    });
   };
   listener.end = [post = toClient_, connection](platform::WebSocketEnd end) {
     using Kind = platform::WebSocketEnd::Kind;

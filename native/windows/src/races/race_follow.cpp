@@ -23,9 +23,8 @@ bool isTimeTrial(const RaceOfRide& ride) { return ride.stage && ride.stage->plan
 
 // Who calls themselves by an address is "You".
 std::string ownName(const App& app) {
-  const AccountView& account = app.services.accountView;
-  if (!account.signedIn || account.name.find('@') != std::string::npos) return "";
-  return account.name.substr(0, account.name.find_last_not_of(' ') + 1);
+  const std::string& name = app.rider.name();
+  return name.find('@') == std::string::npos ? name.substr(0, name.find_last_not_of(' ') + 1) : "";
 }
 
 // The road as it is scored; none for one without a document.
@@ -76,7 +75,7 @@ RaceHud makeHud(const App& app, const pv::races::RaceBots& race) {
 
 bool commentaryWanted(const App& app) {
   const int option = app.options.commentary;
-  return option < 0 ? app.services.hub.settings.commentary : option == 1;
+  return option < 0 ? app.rider.settings().commentary : option == 1;
 }
 
 pv::commentary::RouteInfo routeInfo(const App& app, const pv::races::RaceBots& race) {
@@ -85,7 +84,7 @@ pv::commentary::RouteInfo routeInfo(const App& app, const pv::races::RaceBots& r
   route.cobbles = race.sim().course.sectors;
   const auto road = summaryOf(app.rideSession.road().profile);
   if (!road) return route;
-  if (route.lengthM > 0) route.scale = road->totalDistance / route.lengthM;
+  route.scale = app.rideSession.road().onDocument(1);
   route.profileStepM = road->step;
   route.elevations = road->ele;
   for (const pv::tours::Climb& climb : road->climbs)
@@ -134,12 +133,12 @@ void startCommentary(App& app, const pv::races::RaceBots& race) {
   if (!commentaryWanted(app) || isTimeTrial(app.raceRide)) return;
   pv::commentary::Setup setup;
   setup.seed = app.raceRide.seed;
-  setup.imperial = app.run.imperial;
+  setup.imperial = app.rider.imperial();
   const std::string name = ownName(app);
   setRiders(setup, race.personas(), name.empty() ? std::nullopt : std::optional(name));
   setup.route = routeInfo(app, race);
   setup.title = app.rideSession.road().title;
-  const std::int32_t world = app.worlds.list.indexOf(app.options.worldId);
+  const std::int32_t world = app.worlds.list.indexOf(app.road.world());
   if (world >= 0) setup.world = app.worlds.list.worlds[static_cast<std::size_t>(world)].location;
   if (app.raceRide.stage) tellOfTour(app, race, setup);
   pv::Json fields = pv::Json::object()
@@ -171,7 +170,7 @@ void passTimeChecks(App& app, const pv::races::RaceBots& race) {
   RaceRide& ride = app.raceRide;
   TimeChecks::Riders riders{.names = {}, .startOffsets = ride.startOffsets};
   for (const auto* persona : race.personas()) riders.names.push_back(persona->name);
-  for (pv::Json& passed : ride.checks.update(*ride.tracker, riders, platform::nowSeconds(), app.run.imperial))
+  for (pv::Json& passed : ride.checks.update(*ride.tracker, riders, platform::nowSeconds(), app.rider.imperial()))
     app.log.event("tt-check", std::move(passed));
 }
 
@@ -223,7 +222,7 @@ void followRace(App& app) {
   if (!ride.hud) ride.hud = makeHud(app, *race);
   if (!ride.commentary.tried) startCommentary(app, *race);
   const RaceMoment moment = momentOf(app, *race);
-  ride.hud->update(moment, isTimeTrial(ride) ? &ride.checks : nullptr, app.run.imperial);
+  ride.hud->update(moment, isTimeTrial(ride) ? &ride.checks : nullptr, app.rider.imperial());
   ride.commentary.feed(*race, moment.positions.back() ? std::optional(app.rideState.distanceM) : std::nullopt);
 }
 

@@ -2,7 +2,6 @@
 
 #include "app/app.h"
 #include "home/front_page.h"
-#include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/social/tour.h"
@@ -41,8 +40,7 @@ void joinRace(App& app, const RaceJoin& race, const std::string& room) {
   app.log.event("tap", pv::Json::object().set("label", "Race: join"));
   app.rooms.join(
       {.world = race.world, .instance = room, .title = race.title + " · " + race.field.category, .code = {}});
-  app.raceRide.pendingRace = race;
-  app.raceRide.pendingStage.reset();
+  app.road.enter(race);
   app.log.event("race-open", pv::Json::object()
                                  .set("race", race.id)
                                  .set("category", race.field.category)
@@ -55,11 +53,7 @@ void joinTourStage(App& app, const pv::social::SocialTour& tour, int stage, cons
   if (stage < 0 || stage >= static_cast<int>(tour.stages.size()) || app.run.phase != Phase::home) return;
   const pv::social::TourStage& road = tour.stages[static_cast<std::size_t>(stage)];
   const std::int32_t index = app.worlds.list.indexOf(road.world);
-  if (index < 0) {
-    app.front.notice = "This stage's road is not on this PC's list yet.";
-    app.front.noticeUntil = platform::nowSeconds() + 8;
-    return;
-  }
+  if (index < 0) return app.ui.tell("This stage's road is not on this PC's list yet.");
   TourStageJoin join;
   join.tourId = tour.id;
   join.tourTitle = tour.title;
@@ -72,9 +66,8 @@ void joinTourStage(App& app, const pv::social::SocialTour& tour, int stage, cons
   constexpr int simulatedRiders = 15;
   join.riderIds = pv::races::drawField(join.seed, category, simulatedRiders, racePersonas(app));
   join.earlier = earlier;
-  app.raceRide.pendingRace.reset();
-  app.raceRide.pendingStage = std::move(join);
   app.rooms.join({});
+  app.road.enter(std::move(join));
   app.log.event("tour-open",
                 pv::Json::object().set("tour", tour.id).set("stage", stage).set("category", category));
   openWorldPage(app.worlds, app.ui, index);

@@ -55,11 +55,6 @@ struct RaceOfRide {
 
 // A member of App; main thread.
 struct RaceRide : RaceOfRide {
-  // --- joined: the next ride on its world takes it ---
-  std::optional<RaceJoin> pendingRace;
-  std::optional<TourStageJoin> pendingStage;
-  bool groupRideWanted = false;
-
   RaceCommentary commentary;
   bool castRead = false;  // see racePersonas
   std::vector<pv::races::Persona> cast;

@@ -16,16 +16,14 @@ constexpr double penSeconds = 10;
 
 double wallMs() { return static_cast<double>(platform::nowMs()); }
 
-void takeJoined(App& app) {
-  RaceRide& ride = app.raceRide;
-  const std::string& world = app.options.worldId;
-  if (ride.pendingRace && ride.pendingRace->world == world) {
-    constexpr double latestMs = 15 * 60000;  // who comes later rides alone
-    const auto joined = std::exchange(ride.pendingRace, {});
-    if (wallMs() < joined->startsAtMs + latestMs) ride.race = joined;
-  }
-  if (ride.pendingStage && ride.pendingStage->world == world) ride.stage = std::move(ride.pendingStage);
-  ride.pendingStage.reset();
+// What the ride was entered for. Answers whether that was a group ride.
+bool takeJoined(App& app) {
+  constexpr double latestMs = 15 * 60000;  // who comes later rides alone
+  RideEntry entry = app.road.takeEntry();
+  const RaceJoin* race = std::get_if<RaceJoin>(&entry);
+  if (race && wallMs() < race->startsAtMs + latestMs) app.raceRide.race = *race;
+  if (TourStageJoin* stage = std::get_if<TourStageJoin>(&entry)) app.raceRide.stage = std::move(*stage);
+  return std::holds_alternative<GroupRide>(entry);
 }
 
 void orderTimeTrial(App& app, RaceStart& start) {
@@ -37,7 +35,7 @@ void orderTimeTrial(App& app, RaceStart& start) {
   for (const std::string& id : field) ride.startOffsets.push_back(offsets[id]);
   start.startOffsets.assign(ride.startOffsets.begin(), ride.startOffsets.end() - 1);
   start.playerStartOffset = ride.riderStartOffset = ride.startOffsets.back();
-  ride.checks = TimeChecks(ride.stage->plan, app.run.imperial);
+  ride.checks = TimeChecks(ride.stage->plan, app.rider.imperial());
 }
 
 void wearJerseys(App& app, RaceStart& start) {
@@ -88,11 +86,8 @@ void startAlone(App& app, RaceStart& start) {
     start.solo = !options.raceShared;
     start.groupRide = options.groupRide;
   } else {
-    const TrainingHub& hub = app.services.hub;
-    constexpr double usualBicycleKg = 9;
-    const double riderKg = systemMassKg(app) - (hub.ready ? hub.settings.bikeKg : usualBicycleKg);
     start.seed = static_cast<std::uint32_t>(platform::nowMs()) | 1;
-    start.category = pv::races::categoryForWkg(hub.metricsFtp(), riderKg);
+    start.category = pv::races::categoryForWkg(app.rider.ftpW(), app.rider.kg());
     start.count = 10;
     start.groupRide = true;
   }
@@ -113,8 +108,7 @@ void startRace(App& app) {
   RaceRide& ride = app.raceRide;
   static_cast<RaceOfRide&>(ride) = {};
   ride.commentary.beginRace();
-  takeJoined(app);
-  const bool groupRide = std::exchange(ride.groupRideWanted, false);
+  const bool groupRide = takeJoined(app);
   RaceStart start;
   if (ride.stage)
     startStage(app, start);

@@ -61,7 +61,6 @@ class RendererRace {
   // False when there is no coach in this frame. The record comes with its id.
   std::function<bool(pv::mp::Rider& coach)> coachRider;
   std::function<double(double grade)> coachPower;  // watts; the grade is rise over run
-  double coachFtp = 200;
   float userHeading = 0;  // of travel in this frame, radians; for those who tell others about the user
 
   bool autoDraft = true;  // steers by itself; the draft counts anyway

@@ -185,7 +185,6 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   FrameContext frame(commands, made, fixed, targets, frameConstants, drawStats);
   frame.timer = passTimer;
   frame.pinned = pinned.has_value();
-  frame.startGateShown = startGateShown;
   frame.clothView = clothView;
   frame.plain = plainShaders;
   frame.warming = warming_;
@@ -198,6 +197,7 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
   step(frame, ride, dt, time);
+  frame.startGateShown = startGateShown && ride.startRamp;  // who comes by again rides through
   if (!frame.pinned) stepSky(frame);
   if (const pv::Environment& painted = world.stage->environment; painted.present) {
     const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;

@@ -11,14 +11,18 @@ void uploadSkyImage(const UploadTarget& target, pv::Files& files) {
   GpuWorld& world = target.world;
   const std::optional<std::string>& path = world.stage->materials.skyPanorama;
   if (!path) return;
-  pv::Bytes bytes;
-  const std::optional<std::string> file = files.fetch(*path, false);
-  pv::SkyImage image;
-  if (file && pv::readFile(*file, bytes)) image = pv::decodeSkyImage(bytes);
-  if (image.width < 1) {
+  target.report("Loading the sky…");
+  const auto found = pv::readFetched(files, *path, false, [](const std::string& file) {
+    pv::Bytes bytes;
+    std::optional<pv::SkyImage> read;
+    if (pv::readFile(file, bytes)) read = pv::decodeSkyImage(bytes);
+    return read && read->width > 0 ? std::move(read) : std::nullopt;
+  });
+  if (!found) {
     target.log.warnings.push_back("sky HDRI not loaded: " + *path);
     return;
   }
+  const pv::SkyImage& image = *found;
   world.sky = target.textures.create("#sky", image.pixels.data(), static_cast<std::uint32_t>(image.width),
                                      static_cast<std::uint32_t>(image.height),
                                      platform::gpu::Format::rgba16Float, TextureStore::Levels::one);

@@ -143,10 +143,12 @@ platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::File
   if (prepared_.contains(key)) {
     if (const auto texture = fromImage(key, {}, content)) return texture;
   }
-  const std::optional<std::string> file = path.empty() ? std::nullopt : files.fetch(path, false);
-  pv::Bytes bytes;
-  if (file && pv::readFile(*file, bytes)) {
-    if (const auto texture = fromImage(key, bytes, content)) return texture;
+  if (!path.empty()) {
+    const auto texture = pv::readFetched(files, path, false, [&](const std::string& file) {
+      pv::Bytes bytes;
+      return pv::readFile(file, bytes) ? fromImage(key, bytes, content) : nullptr;
+    });
+    if (texture) return texture;
   }
   (need == Need::required ? log_.errors : log_.warnings).push_back("texture not loaded: " + path);
   return nullptr;

@@ -13,6 +13,8 @@
 #include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
+#include "rider/profile_form.h"
+#include "rider/rider_actions.h"
 
 namespace pvw {
 namespace {
@@ -36,11 +38,11 @@ void resume(App& app, const UiAction&) {
 void endThisRide(App& app, const UiAction&) {
   if (!riding(app)) return;
   endRide(app, RideCounts::yes);
-  app.run.quitRequested |= app.run.quitAfterRide;
+  if (app.run.quitAfterRide) requestQuit(app);
 }
 // A ride that could not be saved goes on waiting, with its sheet open.
 void saveRide(App& app, const UiAction& action) {
-  if (riding(app) && saveThisRide(app)) endThisRide(app, action);
+  if (riding(app) && saveThisRide(app, action.request)) endThisRide(app, action);
 }
 
 // --- power and camera ---
@@ -83,39 +85,56 @@ void forgetSensor(App& app, const UiAction& action) {
 void toggleFullscreen(App& app, const UiAction&) {
   app.window.toggleFullscreen();
 }
-// The key changes the same setting as the settings screen, so that it is kept.
 void switchUnits(App& app, const UiAction&) {
-  const bool imperial = !app.run.imperial;
-  app.services.hub.handleAction({.kind = Action::UnitsSetting, .index = imperial});
-  app.run.imperial = imperial;  // also where the command line holds for new starts
+  app.rider.chooseUnits(!app.rider.imperial());
+}
+
+// --- the account: each form learns what became of it ---
+
+Rider::Answered answerTo(App& app, const UiAction& action) {
+  return [&app, request = action.request](Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
 }
 void signIn(App& app, const UiAction& action) {
-  if (app.run.servicesStarted) signInAccount(app, action);
+  app.rider.signIn(action.text, action.text2, answerTo(app, action));
 }
 void signOut(App& app, const UiAction&) {
-  app.services.hub.handleAction({.kind = Action::SignOut});
-  if (app.run.servicesStarted) signOutAccount(app);
+  // What his training log has brought is fetched again when he comes back.
+  app.worker.post([&log = app.services.trainingLog, id = app.rider.id()] { log.clearImported(id); });
+  app.rider.signOut();
+}
+void createAccount(App& app, const UiAction& action) {
+  app.rider.signUp(action.text, action.text2, action.text3, answerTo(app, action));
+}
+void resetPassword(App& app, const UiAction& action) {
+  app.rider.requestPasswordReset(action.text, answerTo(app, action));
+}
+void saveProfile(App& app, const UiAction& action) {
+  app.rider.saveProfile({action.text, action.text2, action.text3, action.index == 1}, answerTo(app, action));
 }
 void changeStream(App& app, const UiAction& action) {
   app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No, platform::nowSeconds());
 }
-void sendNote(App& app, const UiAction& action) {
-  reportProblem(app, action.text);
-}
 void restart(App& app, const UiAction&) {
   restartAndUpdate(app);
 }
-void changeLand(App& app, const UiAction& action) {
-  app.studio.handleAction(app.ui, action);
+bool changeLand(App& app, const UiAction& action) {
+  return app.studio.handleAction(app.ui, action);
 }
 void quit(App& app, const UiAction&) {
   requestQuit(app);
 }
 
 struct Row {
+  constexpr Row(Action of, void (*handler)(App& app, const UiAction& action), const char* label = nullptr)
+      : kind(of), handle(handler), tap(label) {}
+  // For kinds with command words: false when it doesn't know the word.
+  constexpr Row(Action of, bool (*handler)(App& app, const UiAction& action), const char* label = nullptr)
+      : kind(of), handleWord(handler), tap(label) {}
+
   Action kind;
-  void (*handle)(App& app, const UiAction& action);
-  const char* tap = nullptr;  // the log's word for it
+  void (*handle)(App& app, const UiAction& action) = nullptr;
+  bool (*handleWord)(App& app, const UiAction& action) = nullptr;
+  const char* tap;  // the log's word for it
 };
 constexpr Row rows[] = {
     {Action::OpenWorld, openWorld, "Open world"},
@@ -123,6 +142,7 @@ constexpr Row rows[] = {
     {Action::Back, back, "Back"},
     {Action::Pause, pause, "Pause"},
     {Action::Resume, resume, "Resume"},
+    {Action::Finish, pause, "Finish"},
     {Action::SaveRide, saveRide, "Save ride"},
     {Action::DiscardRide, endThisRide, "Discard ride"},
     {Action::EndRide, endThisRide, "End ride"},
@@ -145,18 +165,21 @@ constexpr Row rows[] = {
     {Action::SelectWorkout, handleWorkoutAction},
     {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
     {Action::DisconnectTrainingLog, changeTrainingLog, "Disconnect the training log"},
-    {Action::ReportProblem, sendNote, "Report a problem"},
+    {Action::ReportProblem, reportProblem, "Report a problem"},
     {Action::FindSensors, searchSensors},
     {Action::SearchAgain, searchSensors},
     {Action::ConnectSensor, useSensor, "Connect sensor"},
     {Action::ForgetSensor, forgetSensor},
     {Action::UseSensor, useSensor, "Use this sensor"},
     {Action::StageEnd, chooseStageEnd},
-    {Action::SignIn, signIn},
+    {Action::SignIn, signIn, "Sign in"},
     {Action::SignOut, signOut},
+    {Action::CreateAccount, createAccount},
+    {Action::ResetPassword, resetPassword},
+    {Action::SaveProfile, saveProfile},
     {Action::Welcome, takeWelcomeChoice},
     {Action::RideCode, submitRideCode},
-    {Action::PasteRideCode, pasteRideCode, "Ride code: paste"},
+    {Action::PasteRideCode, submitRideCode, "Ride code: paste"},
     {Action::DeleteAccount, deleteAccount},
     {Action::RideWithOthers, toggleCompany},
     {Action::Room, handleRoomAction},
@@ -177,10 +200,11 @@ bool handle(App& app, const UiAction& action) {
   for (const Row& row : rows) {
     if (row.kind != action.kind) continue;
     if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
+    if (row.handleWord) return row.handleWord(app, action);
     row.handle(app, action);
     return true;
   }
-  return app.socialScreens.handleAction(app.ui, action) || app.services.hub.handleAction(action);
+  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) || app.services.hub.handleAction(action);
 }
 
 void noteUnhandled(App& app, const UiAction& action) {

@@ -28,7 +28,7 @@ void showWorldPage(App& app, const std::string& id, RoomsHost::RoadList roads) {
     return index < 0 ? void() : openWorldPage(app.worlds, app.ui, index);
   }
   if (roads == RoomsHost::RoadList::Grown) app.roads.reload();
-  if (const int road = app.roads.find(id); road >= 0) app.ui.openRoad(road);
+  if (app.roads.find(id) >= 0) app.ui.openRoad(id);
 }
 
 std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) {
@@ -42,7 +42,7 @@ std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) 
 
 // Roads of the rider's own go along with the ride.
 RoomDesk roadDesk(const App& app) {
-  const RoadShelf shelf = {routesFolder(), app.run.imperial};
+  const RoadShelf shelf = shelfOf(routesFolder(), &app.rider);
   RoomDesk desk;
   desk.publishRoad = [shelf](SocialClient& client, const std::string& session, const std::string& road) {
     return publishRoad(client, session, shelf, road);
@@ -69,11 +69,11 @@ void prepareCompany(App& app) {
 
 void startRooms(App& app) {
   RoomsHost& host = app.rooms.host;
-  host.sessionToken = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; };
-  host.isSignedIn = [&app] { return app.services.accountView.signedIn; };
+  host.rider = &app.rider;
   host.worlds = [&app] { return ridableWorlds(app); };
   host.worldName = [&app](const std::string& world) { return worldTitle(app, world); };
   host.openWorld = [&app](const std::string& world, RoomsHost::RoadList roads) { showWorldPage(app, world, roads); };
+  host.entered = [&app] { app.road.enter(RoomRide{}); };
   host.groupRide = [&app](const std::string& id) { return groupRide(app, id); };
   host.openRide = [&app] { return app.multiplayer.enabled; };
   host.setOpenRide = [&app](bool on) { app.multiplayer.setEnabled(on); };
@@ -82,23 +82,20 @@ void startRooms(App& app) {
   app.rooms.start(app.options.socialBase, app.options.offline);
 }
 
-void handleRoomAction(App& app, const UiAction& action) {
+bool handleRoomAction(App& app, const UiAction& action) {
   app.rooms.roads = roadDesk(app);  // for this request's worker
-  app.rooms.handle(action);
+  return app.rooms.handle(app.ui, action);
 }
 
 void beginCompany(App& app, CompanyClock clock) {
   const pv::SceneData& stage = *app.stage;
   Multiplayer::RideContext context;
-  context.world = app.options.worldId;
+  context.world = app.road.world();
   context.worldVersion = stage.worldVersion;
   context.routeM = stage.roadLine.length();
   context.pumped = clock == CompanyClock::pumped;
-  const AccountClient* account = app.services.account.get();
-  if (account && account->isSignedIn() && !app.options.offline) {
-    context.signedIn = true;
-    context.sessionToken = [account] { return account->cookieHeader(); };
-  }
+  context.signedIn = app.rider.signedIn() && !app.options.offline;
+  context.rider = context.signedIn ? &app.rider : nullptr;
   app.multiplayer.joinedRide = app.rooms.takeRoomFor(context.world);
   app.multiplayer.simulatedRiders = app.options.simRiders;  // developers change it between rides
   app.multiplayer.beginRide(*app.renderer, app.rideState, context);

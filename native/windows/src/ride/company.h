@@ -17,6 +17,6 @@ void logCompany(App& app);                  // once a frame: what has happened i
 void logRoomFigures(App& app, double fps);  // beside the ride's own
 
 void toggleCompany(App& app, const UiAction& action);
-void handleRoomAction(App& app, const UiAction& action);
+bool handleRoomAction(App& app, const UiAction& action);
 
 }  // namespace pvw

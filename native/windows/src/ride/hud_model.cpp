@@ -31,7 +31,7 @@ void fillRoad(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
   hud.toGo = std::max(0.0, length - ride.distanceM);
   double end = 1;  // share of the road up to which the climbing is told
   if (const pv::Climb* climb = session.currentClimb()) {
-    const double top = climb->summitDistance * session.climbScale();
+    const double top = road.onLine(climb->summitDistance);
     hud.climbName = climb->name;
     hud.toGo = top - ride.distanceM;
     hud.climbTime = session.totals().movingS - session.climb().enteredAtS;
@@ -41,6 +41,28 @@ void fillRoad(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
   hud.toClimb = std::max(0.0, road.ascentAt(end) - road.ascentAt(hud.progress));
   hud.profile = &road.elevations;
   hud.mapPoints = road.outline();
+}
+
+double ascentFrom(const std::vector<float>& elevations, double share) {
+  double climbed = 0;
+  const auto from = static_cast<std::size_t>(std::clamp(share, 0.0, 1.0) * static_cast<double>(elevations.size()));
+  for (std::size_t i = from + 1; i < elevations.size(); ++i) climbed += std::max(0.0f, elevations[i] - elevations[i - 1]);
+  return climbed;
+}
+
+void fillCourse(RideHud& hud, const WholeCourse& course) {
+  hud.title = course.title;
+  hud.distance = course.alongM;
+  hud.routeLength = course.lengthM;
+  hud.progress = course.lengthM > 0 ? course.alongM / course.lengthM : 0;
+  const bool drawn = course.profile && course.profile->ele.size() > 1;
+  if (hud.climbName.empty()) {
+    hud.toGo = std::max(0.0, course.lengthM - course.alongM);
+    if (drawn) hud.toClimb = ascentFrom(course.profile->ele, hud.progress);
+  }
+  if (!drawn) return;
+  hud.profile = &course.profile->ele;
+  if (course.profile->track.size() > 1) hud.mapPoints = &course.profile->track;
 }
 
 void fillLap(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
@@ -54,7 +76,7 @@ void fillLap(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
 void fillSummary(RideSummary& summary, const RideSession& session, const pv::Ride& ride, bool signedIn) {
   const RideTotals& totals = session.totals();
   summary = {};
-  summary.title = session.road().title;
+  summary.title = session.title.empty() ? session.road().title : session.title;
   summary.distance = totals.distanceM;
   summary.movingTime = totals.movingS;
   summary.averagePower = totals.averagePowerW();
@@ -66,11 +88,8 @@ void fillSummary(RideSummary& summary, const RideSession& session, const pv::Rid
   summary.canSave = savable == pv::Savable::yes;
   summary.notLoggedReason = pv::notSavedReason(savable);
   if (!summary.canSave) return;
-  if (!session.saveError.empty())
-    summary.footerNote = "The ride could not be saved: " + session.saveError;
-  else
-    summary.footerNote = signedIn ? "Save keeps it on this PC and sends it to your account."
-                                  : "Save keeps it on this PC. Sign in to send it to your account.";
+  summary.footerNote = signedIn ? "Save keeps it on this PC and sends it to your account."
+                                : "Save keeps it on this PC. Sign in to send it to your account.";
 }
 
 }  // namespace
@@ -89,6 +108,7 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
   hud.speedKmh = ride.speedKmh;
   hud.grade = ride.gradient / 100;
   fillRoad(hud, session, ride);
+  if (input.course) fillCourse(hud, *input.course);
   fillLap(hud, session, ride);
   fillPower(hud, sensors, ride);
 

@@ -1,4 +1,7 @@
 #pragma once
+#include <optional>
+#include <string>
+
 #include "ui/ride_hud.h"
 
 namespace pv {
@@ -8,12 +11,21 @@ struct Ride;
 namespace pvw {
 
 class RideSession;
+struct RouteProfile;
+
+// Of a ride over several stages the screen shows the whole.
+struct WholeCourse {
+  std::string title = {};
+  double lengthM = 0, alongM = 0;
+  const RouteProfile* profile = nullptr;  // null until it is known
+};
 
 // What the screen shows of the ride beside the session's own knowledge.
 struct HudInput {
   double now = 0;  // seconds
   std::string readout;
   bool signedIn = false;
+  std::optional<WholeCourse> course = {};
 };
 
 // Writes both records anew. What stays from frame to frame is the power as last shown.

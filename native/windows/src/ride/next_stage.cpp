@@ -84,11 +84,12 @@ void loadNextStage(NextStage& next, const PrepareInput& input, Store& store) {
 void prepareNextStage(NextStage& next, const StagePreparation& with, Store& store) {
   bool prepared = false;
   try {
-    pv::buildGates(*next.stage, with.gates);
-    pv::buildBirds(*next.stage, with.gates.climbs);
-    if (with.ridden) link(next, with);
     const pv::Json document = pv::readJsonFile(store, pv::worldPath(next.worldId, "route.json"), false);
     next.road = makeRideRoad(next.worldId, next.title, document, next.stage->roadLine);
+    const pv::GateOptions gates = gatesOnTheWay(next.road, with.finish);
+    pv::buildGates(*next.stage, gates);
+    pv::buildBirds(*next.stage, gates.climbs);
+    if (with.ridden) link(next, with);
     prepared = upload(next, with, store);
     if (prepared && next.link) joinOnCard(next);
   } catch (const std::exception& error) {

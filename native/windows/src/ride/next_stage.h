@@ -4,10 +4,10 @@
 #include <optional>
 #include <string>
 
-#include "pv/stage/gates.h"
 #include "pv/stage/stage_link.h"
 #include "renderer/pipelines.h"
 #include "renderer/stage_joint.h"
+#include "ride/ride_gates.h"
 #include "ride/ride_road.h"
 #include "worlds/prepare_world.h"
 
@@ -56,7 +56,7 @@ struct StagePreparation {
   int shadowMapSize = 0;
 
   std::shared_ptr<const pv::SceneData> ridden;  // null: not to be joined, the refusal says why
-  pv::GateOptions gates;
+  Finish finish = Finish::here;
 };
 
 // The two steps of the worker. Each sets the state last. The second waits until the rider is near.

@@ -4,7 +4,9 @@
 
 #include "app/app.h"
 #include "app/pace_link.h"
+#include "app/world_change.h"
 #include "platform/clock.h"
+#include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"
@@ -29,16 +31,6 @@ pv::Json roadDocument(App& app, const std::string& id) {
   return pv::readJsonFile(ensureRideStore(app), pv::worldPath(id, "route.json"), false);
 }
 
-std::string roadTitle(const App& app, const std::string& id) {
-  const std::int32_t index = app.worlds.list.indexOf(id);
-  return index < 0 ? app.roads.titleOf(id) : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
-}
-
-void tell(App& app, const std::string& notice) {
-  app.front.notice = notice;
-  app.front.noticeUntil = platform::nowSeconds() + 20;
-}
-
 // For developers who asked for it.
 std::string sensorStatusLine(const App& app) {
   if (!app.developer.loaded || !app.developer.sensorLines || !app.run.servicesStarted) return "";
@@ -56,14 +48,18 @@ std::string sensorStatusLine(const App& app) {
 
 }  // namespace
 
+void prepareRoad(App& app) {
+  const std::string& id = app.road.world();
+  app.road.shape = {};
+  if (!app.stage) return;
+  const std::string title = app.road.onCourse() ? worldTitle(app, id) : roadTitle(app);
+  app.road.shape = makeRideRoad(id, title, roadDocument(app, id), app.stage->roadLine);
+  app.road.shape.journey = journeyPlace(app, id);
+}
+
 void beginSession(App& app) {
-  const std::string& id = app.options.worldId;
-  app.rideState.totalMassKg = systemMassKg(app);
-  app.rideState.ftpW = static_cast<float>(app.services.hub.metricsFtp());
-  RideRoad road = makeRideRoad(id, roadTitle(app, id), roadDocument(app, id), app.stage->roadLine);
-  const auto journey = app.worlds.list.collections.find(id);
-  if (journey != app.worlds.list.collections.end()) road.journey = journey->second;
-  app.rideSession.begin(std::move(road), app.stage->venue.laps, app.rideState, moment());
+  app.rideSession.title = app.road.onCourse() ? roadTitle(app) : "";
+  app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState, moment());
   app.services.hub.startRideWorkout();
   beginPaceCoach(app);
   beginSky(app);
@@ -81,11 +77,10 @@ void readRideSensors(App& app) {
 }
 
 void recordRide(App& app, double step) {
-  app.rideSession.imperial = app.run.imperial;
+  app.rideSession.imperial = app.rider.imperial();
   const bool lapEnded = app.rideSession.afterStep(app.rideState, step, moment());
   if (lapEnded) {  // nothing is left to go on with
-    const std::string& course = app.stages.course.id;
-    saveRideProgress(app.worlds, course.empty() ? app.options.worldId : course, 0, 0);
+    saveRideProgress(app.worlds, app.road.id(), 0, 0);
     if (const std::string why = whyRoadEnds(app); !why.empty()) {
       RideBanner banner = app.rideSession.banner();
       banner.note = why + " " + banner.note;
@@ -103,17 +98,38 @@ void recordRide(App& app, double step) {
 void announceSavedRides(App& app) {
   if (!std::exchange(app.rideSession.saver.newRides, false)) return;
   app.services.hub.markRidesForReload();
-  if (!app.services.accountView.signedIn)
-    return tell(app, "Ride saved on this PC. Sign in to keep it in your account.");
-  if (app.options.offline) return tell(app, "Ride saved on this PC. It will sync when you are back online.");
-  tell(app, "Ride saved on this PC. Sending it to your account…");
+  if (!app.rider.signedIn())
+    return app.ui.tell("Ride saved on this PC. Sign in to keep it in your account.");
+  if (app.options.offline)
+    return app.ui.tell("Ride saved on this PC. It will sync when you are back online.");
+  app.ui.tell("Ride saved on this PC. Sending it to your account…");
   app.services.hub.sendSavedRide();
 }
 
-bool saveThisRide(App& app) {
+std::vector<KeptRide> takeRidesLeftBehind(App& app) {
+  std::vector<KeptRide> rides = app.rideSession.saver.takeLeftBehind();
+  if (rides.empty()) return rides;
+  loadRideProgress(app.worlds);
+  for (const KeptRide& ride : rides)
+    if (const auto& place = ride.place)
+      saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
+  return rides;
+}
+
+void tellAboutRidesLeftBehind(App& app, const std::vector<KeptRide>& rides) {
+  if (rides.empty()) return;
+  double metres = 0;
+  for (const KeptRide& ride : rides) metres += ride.record["distance_m"].asNumber().value_or(0);
+  const bool one = rides.size() == 1;
+  const std::string distance = (one ? "Its " : "Their ") + pv::distanceText(metres, app.rider.imperial(), 1);
+  const RideSaver& saver = app.rideSession.saver;
+  const std::string outcome = saver.waiting() == 0 ? " are saved." : " can't be saved yet. " + saver.problem;
+  app.ui.tell((one ? "Your last ride was cut short. " : "Your last rides were cut short. ") + distance + outcome);
+}
+
+bool saveThisRide(App& app, RequestNumber request) {
   const RideSaver::Outcome outcome = app.rideSession.save(app.rideState);
-  if (outcome == RideSaver::Outcome::failed)
-    tell(app, "The ride could not be saved: " + app.rideSession.saveError);
+  if (outcome == RideSaver::Outcome::failed) app.ui.refuse(request, app.rideSession.saveError);
   return outcome == RideSaver::Outcome::saved;
 }
 
@@ -121,9 +137,21 @@ void showRide(App& app, UiFrame& frame) {
   HudModel& model = app.views.ride;
   HudInput input;
   input.now = platform::nowSeconds();
-  input.signedIn = app.services.accountView.signedIn;
+  input.signedIn = app.rider.signedIn();
   input.readout = app.readout.text + sensorStatusLine(app);
+  if (app.road.onCourse()) {
+    const double length = app.stage->roadLine.length();
+    input.course = {.title = roadTitle(app),
+                    .lengthM = app.road.courseM(),
+                    .alongM = app.road.alongCourse(app.rideState.distanceM, length),
+                    .profile = app.worlds.profile(app.road.id())};
+  }
+  const std::string lapBefore = model.hud.lapTitle;
   model.fill(app.rideSession, app.rideState, input);
+  if (!model.hud.lapTitle.empty() && model.hud.lapTitle != lapBefore) {
+    const auto lap = app.rideSession.lapStatus(app.rideState.distanceM);
+    app.log.event("track-lap", pv::Json::object().set("label", model.hud.lapTitle).set("lap", lap ? lap->lap : 0));
+  }
   showRace(app, model.hud, model.summary);
   showStageEnd(app, model.hud);
   app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);

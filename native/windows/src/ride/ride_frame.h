@@ -1,12 +1,18 @@
 #pragma once
+#include <vector>
+
+#include "ui/outcomes.h"
 
 namespace pvw {
 
 struct App;
 struct UiFrame;
+struct KeptRide;
 
 // Connects the ride's session with the program: what the frame loop calls.
 
+// The world was loaded: its road is read, for what stands along it and for the ride.
+void prepareRoad(App& app);
 void beginSession(App& app);             // the rider stands on a new road
 void readRideSensors(App& app);          // before the ride's step
 void recordRide(App& app, double step);  // after it, seconds
@@ -15,7 +21,11 @@ void showRide(App& app, UiFrame& frame);
 // Once a frame, on any page: tells the rider about rides that were just saved, and sends them.
 void announceSavedRides(App& app);
 
+// At the start: what the last run left behind is saved, and the rider hears of it once his units are known.
+std::vector<KeptRide> takeRidesLeftBehind(App& app);
+void tellAboutRidesLeftBehind(App& app, const std::vector<KeptRide>& rides);
+
 // The rider asks for the ride to be kept. False: it goes on waiting, and the notice says why.
-[[nodiscard]] bool saveThisRide(App& app);
+[[nodiscard]] bool saveThisRide(App& app, RequestNumber request);
 
 }  // namespace pvw

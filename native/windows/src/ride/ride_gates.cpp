@@ -7,25 +7,21 @@
 
 namespace pvw {
 
-pv::GateOptions gatesOnTheWay(const App& app, const std::string& worldId, double lengthM, Finish finish) {
+pv::GateOptions gatesOnTheWay(const RideRoad& road, Finish finish) {
   pv::GateOptions gates;
   gates.withFinish = finish == Finish::here;
-  const RouteProfile* profile = app.worlds.profile(worldId);
-  if (!profile) return gates;
-  const double scale = profile->totalDistance > 0 ? lengthM / profile->totalDistance : 1;
-  for (const pv::Climb& climb : profile->climbs)
-    gates.climbs.push_back({static_cast<float>(climb.startDistance * scale),
-                            static_cast<float>(climb.summitDistance * scale)});
+  for (const pv::Climb& climb : road.profile.climbs)
+    gates.climbs.push_back({static_cast<float>(road.onLine(climb.startDistance)),
+                            static_cast<float>(road.onLine(climb.summitDistance))});
   return gates;
 }
 
 void putUpGates(App& app) {
   if (!app.run.servicesStarted || app.options.benchSeconds > 0) return;
   const double length = app.stage->roadLine.length();
-  const Finish finish = app.stages.course.hasNext() ? Finish::later : Finish::here;
-  pv::GateOptions gates = gatesOnTheWay(app, app.options.worldId, length, finish);
+  pv::GateOptions gates = gatesOnTheWay(app.road.shape, app.road.hasNextStage() ? Finish::later : Finish::here);
   gates.withStart = true;
-  gates.startDistance = static_cast<float>(std::clamp(app.options.startAtM, 0.0, std::max(0.0, length - 1)));
+  gates.startDistance = static_cast<float>(std::clamp(app.road.startM(), 0.0, std::max(0.0, length - 1)));
   pv::buildGates(*app.stage, gates);
   pv::buildBirds(*app.stage, gates.climbs);
 }

@@ -24,6 +24,10 @@ struct RideRoad {
   RouteProfile profile;              // climbs and track; empty without a document
   pv::RouteMap map;                  // where on earth; empty without one
 
+  // Between metres of the built line and those of the road's document, which are a little off.
+  double onDocument(double lineM) const { return lineM / scale(); }
+  double onLine(double documentM) const { return documentM * scale(); }
+
   double ascentAt(double share) const;             // metres climbed from the start to there
   const std::vector<pv::float2>* outline() const;  // null with fewer than two points
 
@@ -31,6 +35,7 @@ struct RideRoad {
   RideRoad turned() const;
 
  private:
+  double scale() const { return profile.totalDistance > 0 && lengthM > 0 ? lengthM / profile.totalDistance : 1; }
   void sumAscent();
   friend RideRoad makeRideRoad(const std::string&, const std::string&, const pv::Json&, const pv::RouteLine&);
   std::vector<double> ascent_;  // one for each elevation

@@ -5,6 +5,7 @@
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/rides/recorder.h"
+#include "ride/kept_rides.h"
 
 namespace pv {
 class RideStore;
@@ -21,7 +22,8 @@ class RideSaver {
  public:
   // Null pointers for what is not there; without a store no ride is saved.
   pv::RideStore* store = nullptr;
-  const TrainingHub* hub = nullptr;  // adds the training metrics
+  const TrainingHub* hub = nullptr;  // completes the records
+  KeptRides* kept = nullptr;         // for the next start, if this program doesn't come to save them
   ClientLog* log = nullptr;
 
   enum class Outcome { saved, notSavable, failed };
@@ -33,18 +35,21 @@ class RideSaver {
   void retryWaiting();
   std::size_t waiting() const { return waiting_.size(); }
 
+  // The ride as it would be saved now, in case it never comes to that. Gives it its id.
+  void keep(const pv::RideRecorder& recorder, const pv::RouteMap& map, pv::RideInfo& info,
+            std::optional<RidePlace> place);
+  void discard(const std::string& id);
+  // What programs left behind that ended without a word becomes saved rides, or waits as others do.
+  std::vector<KeptRide> takeLeftBehind();
+
   std::string error;      // of the last save; empty when it went well
+  std::string problem;    // the same for the rider: "The disk is full."
   bool newRides = false;  // for the account to fetch; whoever sends them clears it
 
  private:
-  struct Ride {
-    pv::Json record;
-    pv::Bytes fit;
-  };
-  Ride make(const pv::RideRecorder& recorder, const pv::RouteMap& map, pv::RideInfo& info) const;
-  bool write(const Ride& ride);
+  bool write(const KeptRide& ride);
 
-  std::vector<Ride> waiting_;
+  std::vector<KeptRide> waiting_;
 };
 
 }  // namespace pvw

@@ -24,6 +24,7 @@ void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride
   climb_ = {};
   banner_ = {};
   rideId_.clear();
+  kept_ = {};
   saveError.clear();
   lapsSeen_ = ride.laps;
   beginStage(ride);
@@ -47,8 +48,8 @@ void RideSession::noteStage(const pv::Ride& ride, double reachedM) {
                         {.collection = road_.journey.collectionId,
                          .stage = road_.journey.stage,
                          .world = road_.id,
-                         .fromM = stageBegan_.atM,
-                         .toM = reachedM,
+                         .fromM = road_.onDocument(stageBegan_.atM),
+                         .toM = road_.onDocument(reachedM),
                          .timeS = timed ? std::optional(ride.movingS - stageBegan_.rideS) : std::nullopt});
 }
 
@@ -127,7 +128,21 @@ bool RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment&
   totals_.add(ride, step);
   trackClimb(ride, now);
   if (recording) record(ride, now);
+  if (recording) keep(ride, now);
   return false;
+}
+
+// A program that dies costs the rider so much of a ride and no more.
+void RideSession::keep(const pv::Ride& ride, const RideMoment& now) {
+  constexpr double pause = 30;  // seconds
+  if (pv::savable(recorder_) != pv::Savable::yes) return saver.discard(rideId_);
+  const std::size_t samples = recorder_.samples().size();
+  if (samples == kept_.samples || (kept_.samples > 0 && now.seconds - kept_.at < pause)) return;
+  kept_ = {now.seconds, samples};
+  noteStage(ride, ride.distanceM);
+  pv::RideInfo described = info(ride);
+  saver.keep(recorder_, map_, described, place ? place() : std::nullopt);
+  rideId_ = described.id;
 }
 
 void RideSession::record(const pv::Ride& ride, const RideMoment& now) {
@@ -149,7 +164,7 @@ pv::RideInfo RideSession::info(const pv::Ride& ride) const {
   pv::RideInfo info;
   info.id = rideId_;
   info.routeKey = road_.id;
-  info.name = road_.title;
+  info.name = title.empty() ? road_.title : title;
   info.routeLengthM = behindM_ + road_.lengthM;
   info.massKg = ride.totalMassKg;
   info.version = pv::appVersion;
@@ -168,6 +183,7 @@ RideSaver::Outcome RideSession::save(const pv::Ride& ride) {
 
 void RideSession::end() {
   if (sensors) sensors->flatten();
+  saver.discard(rideId_);
   saver.retryWaiting();
 }
 
@@ -197,12 +213,8 @@ void RideSession::finishLap(const pv::Ride& ride, const RideMoment& now) {
   totals_ = {};
   climb_ = {};
   rideId_.clear();
+  kept_ = {};
   beginStage(ride);
-}
-
-double RideSession::climbScale() const {
-  const double documented = road_.profile.totalDistance;
-  return documented > 0 ? road_.lengthM / documented : 1;
 }
 
 const pv::Climb* RideSession::currentClimb() const {
@@ -211,11 +223,10 @@ const pv::Climb* RideSession::currentClimb() const {
 
 void RideSession::trackClimb(const pv::Ride& ride, const RideMoment& now) {
   const std::vector<pv::Climb>& climbs = road_.profile.climbs;
-  const double scale = climbScale();
   int found = -1;
   for (std::size_t i = 0; i < climbs.size() && found < 0; ++i)
-    if (climbs[i].startDistance * scale <= ride.distanceM &&
-        ride.distanceM < climbs[i].summitDistance * scale)
+    if (road_.onLine(climbs[i].startDistance) <= ride.distanceM &&
+        ride.distanceM < road_.onLine(climbs[i].summitDistance))
       found = static_cast<int>(i);
   if (found == climb_.index) return;
   if (const pv::Climb* left = currentClimb(); left && found < 0) showSummit(*left, now);
@@ -223,7 +234,7 @@ void RideSession::trackClimb(const pv::Ride& ride, const RideMoment& now) {
   if (found < 0) return;
   constexpr double nearItsStart = 40, moved = 5;  // metres
   climb_.enteredAtS = totals_.movingS;
-  const double startM = currentClimb()->startDistance * scale;
+  const double startM = road_.onLine(currentClimb()->startDistance);
   // Where the road begins with the climb nobody comes from below.
   const bool cameFromBelow = totals_.distanceM > moved || startM < nearItsStart;
   climb_.fromBelow = ride.distanceM < startM + nearItsStart && cameFromBelow;
@@ -250,7 +261,7 @@ void RideSession::showSummit(const pv::Climb& climb, const RideMoment& now) {
 }
 
 std::optional<pv::LapStatus> RideSession::lapStatus(double distanceM) const {
-  return laps_ ? pv::lapStatus(*laps_, distanceM) : std::nullopt;
+  return laps_ ? pv::lapStatus(*laps_, road_.onDocument(distanceM)) : std::nullopt;
 }
 
 void RideSession::logEvent(const char* kind, pv::Json fields) const {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 #include <utility>
@@ -47,10 +48,12 @@ class RideSession {
   TrainerAndSensors* sensors = nullptr;
   ClientLog* log = nullptr;
   RideSaver saver;
+  std::function<std::optional<RidePlace>()> place;  // where the rider is, for "Resume"
 
   bool recording = false;  // this run saves rides
   bool imperial = false;
   double trainerDifficulty = 1;
+  std::string title;  // of the whole course; "": the road's own
 
   // The rider stands on the road. laps: of a circuit.
   void begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride, const RideMoment& now);
@@ -71,7 +74,7 @@ class RideSession {
   // On failure the ride can be saved again; saveError says why.
   RideSaver::Outcome save(const pv::Ride& ride);
   std::string saveError;
-  void end();  // a flat road for the trainer
+  void end();  // a flat road for the trainer; a ride that isn't saved is discarded
 
   const RideRoad& road() const { return road_; }
   const RideTotals& totals() const { return totals_; }
@@ -81,7 +84,6 @@ class RideSession {
   SensorInput& input() { return input_; }
   const ClimbTracker& climb() const { return climb_; }
   const pv::Climb* currentClimb() const;
-  double climbScale() const;  // from the document's metres to the line's
   const RideBanner& banner() const { return banner_; }
   std::optional<pv::LapStatus> lapStatus(double distanceM) const;
 
@@ -93,6 +95,7 @@ class RideSession {
   void continueOn(RideRoad road, pv::Ride& ride);
   void finishLap(const pv::Ride& ride, const RideMoment& now);
   void record(const pv::Ride& ride, const RideMoment& now);
+  void keep(const pv::Ride& ride, const RideMoment& now);
   pv::RideInfo info(const pv::Ride& ride) const;
   void logEvent(const char* kind, pv::Json fields) const;
 
@@ -111,7 +114,11 @@ class RideSession {
   SensorRoles roles_;
   ClimbTracker climb_;
   RideBanner banner_;
-  std::string rideId_;  // once its saving was tried
+  std::string rideId_;  // once it is kept, or its saving was tried
+  struct {
+    double at = 0;  // seconds
+    std::size_t samples = 0;
+  } kept_;
   int lapsSeen_ = 0;
 };
 

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-namespace pvw {
-namespace {
-constexpr double bicycleKg = 9;
-}
+#include "rider/rider.h"
 
-void prepareRideState(const Options& options, double roadLengthM, pv::Ride& ride) {
-  ride.totalMassKg = options.massKg + bicycleKg;
+namespace pvw {
+
+void prepareRideState(const Options& options, const Rider& rider, double startM, double roadLengthM, pv::Ride& ride) {
+  ride.totalMassKg = rider.systemKg();
+  ride.ftpW = static_cast<float>(rider.ftpW());
   ride.powerW = static_cast<float>(options.powerW);
-  ride.distanceM = std::clamp(options.startAtM, 0.0, std::max(0.0, roadLengthM - 1));
+  ride.distanceM = std::clamp(startM, 0.0, std::max(0.0, roadLengthM - 1));
   ride.cameraMode = options.camera == "far" ? 1 : options.camera == "first" ? 2 : 0;
   ride.speedPinned = options.speedKmh >= 0;  // 0 is a speed too
   ride.pinnedSpeedKmh = static_cast<float>(std::max(0.0, options.speedKmh));

@@ -7,6 +7,7 @@
 #include "pv/rides/store.h"
 #include "pv/route/route_line.h"
 #include "ride/ride_session.h"
+#include "rider/rider.h"
 #include "sensors/scripted_sensors.h"
 #include "training/training_hub.h"
 
@@ -35,7 +36,8 @@ class ScriptedRide {
 
   pv::Ride ride;
   pv::RideStore rides;
-  TrainingHub hub;
+  Rider rider;
+  TrainingHub hub{rider};
   RideSession session;
   int sensorSheets = 0;  // how often the lost sensor was told
   bool sensorSheetOpen = false;

@@ -34,9 +34,8 @@ void logTap(App& app, const std::string& label) {
 
 // The saved light and clock.
 void keepChoice(App& app) {
-  app.services.hub.saveSettings();
   applySky(app);
-  const HubSettings& saved = app.services.hub.settings;
+  const RiderSettings& saved = app.rider.settings();
   logTap(app, "Time of day: " + saved.skyLight + " " + saved.skyClock);
 }
 
@@ -46,10 +45,7 @@ void useHeadlight(App& app) {
   pressHeadlight(settings, sky.driver->headlightOn());
   sky.driver->applySettings(settings);
   sky.headlightUsed = true;
-  if (TrainingHub& hub = app.services.hub; hub.ready) {
-    hub.settings.headlight = settings.headlightTier;
-    hub.saveSettings();
-  }
+  app.rider.change([&](RiderSettings& saved) { saved.headlight = settings.headlightTier; });
   const bool off = settings.headlightMode == HeadlightMode::off;
   logTap(app,
          std::string("Headlight ") + (off ? "off" : pv::sky::headlightTier(settings.headlightTier).name));
@@ -66,7 +62,7 @@ std::string headlightLabel(const SkyControls& sky) {
 
 }  // namespace
 
-Settings skySettings(const Options& options, const HubSettings* saved, double utcOffsetMinutes) {
+Settings skySettings(const Options& options, const RiderSettings* saved, double utcOffsetMinutes) {
   Settings settings;
   settings.utcOffsetMinutes = utcOffsetMinutes;
   if (saved) {
@@ -117,8 +113,7 @@ void applySky(App& app) {
   SkyControls& sky = app.sky;
   const auto wallClock = [] { return static_cast<double>(platform::nowMs()); };
   if (!sky.driver) sky.driver = std::make_shared<pv::sky::Driver>(wallClock);
-  const TrainingHub& hub = app.services.hub;
-  const Settings settings = skySettings(app.options, hub.ready ? &hub.settings : nullptr,
+  const Settings settings = skySettings(app.options, app.run.servicesStarted ? &app.rider.settings() : nullptr,
                                         platform::utcOffsetMinutes(platform::nowMs()));
   sky.driver->applySettings(settings);
   if (app.renderer) app.renderer->setSky(sky.driver);
@@ -152,19 +147,18 @@ void showSky(App& app, UiFrame& frame) {
 
 void handleSkyAction(App& app, const UiAction& action) {
   if (!app.sky.driver) return;
-  TrainingHub& hub = app.services.hub;
   if (action.text == "headlight") return useHeadlight(app);
   if (action.text == "ride-light" && changesInRide(app.sky)) {
     const std::string next = nextLight(app.sky.driver->settings().light, LightChoice::ofTheRide);
     app.sky.driver->setLight(next, platform::nowSeconds());
     return logTap(app, "Time of day in the ride: " + next);
   }
-  if (!hub.ready) return;
+  if (!app.run.servicesStarted) return;
   if (action.text == "light") {
-    hub.settings.skyLight = nextLight(hub.settings.skyLight, LightChoice::withWorldsOwn);
+    app.rider.change([](RiderSettings& saved) { saved.skyLight = nextLight(saved.skyLight, LightChoice::withWorldsOwn); });
     keepChoice(app);
   } else if (action.text == "clock") {
-    hub.settings.skyClock = hub.settings.skyClock == "rider" ? "route" : "rider";
+    app.rider.change([](RiderSettings& saved) { saved.skyClock = saved.skyClock == "rider" ? "route" : "rider"; });
     keepChoice(app);
   }
 }

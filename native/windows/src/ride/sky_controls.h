@@ -8,7 +8,7 @@
 namespace pvw {
 
 struct App;
-struct HubSettings;
+struct RiderSettings;
 struct Options;
 struct UiAction;
 struct UiFrame;
@@ -22,7 +22,7 @@ struct SkyControls {
 };
 
 // The saved choices, where there are any, under the command line's.
-pv::sky::Settings skySettings(const Options& options, const HubSettings* saved, double utcOffsetMinutes);
+pv::sky::Settings skySettings(const Options& options, const RiderSettings* saved, double utcOffsetMinutes);
 std::string clockLabel(const pv::sky::Settings& settings);
 
 // What a press of the light's and of the headlight's button makes of them.

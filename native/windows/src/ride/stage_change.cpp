@@ -7,6 +7,7 @@
 #include "app/pace_link.h"
 #include "app/session_log.h"
 #include "app/world_change.h"
+#include "diagnostics/report.h"
 #include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/base/format.h"
@@ -78,7 +79,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
   const bool sameRide = !hasJustFinished(app);
   StageStream& stages = app.stages;
   const std::shared_ptr<NextStage> next = stages.next;
-  const std::string left = std::exchange(app.options.worldId, next->worldId);
+  const std::string left = app.road.world();
   const double length = app.stage->roadLine.length();
   const bool linked = next->link != nullptr;
   app.log.event("stage-next", pv::Json::object()
@@ -90,10 +91,8 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
                                   .set("linked", linked)
                                   .set("oneActivity", sameRide)
                                   .set("rideM", std::round(app.rideSession.totals().distanceM)));
-  if (stages.course.stages.empty())
-    saveRideProgress(app.worlds, left, length, length);
-  else
-    stages.course.index = (stages.course.index + 1) % stages.course.stages.size();
+  if (!app.road.onCourse()) saveRideProgress(app.worlds, left, length, length);
+  app.road.rideOn(next->worldId);
   sendLog(app, "ride-end");
   app.log.clearRide();
 
@@ -101,8 +100,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
   app.renderer->unlink();
   app.renderer->exchangeStage(*gpu);
   std::swap(app.stage, stage);
-  const auto journey = app.worlds.list.collections.find(next->worldId);
-  if (journey != app.worlds.list.collections.end()) next->road.journey = journey->second;
+  next->road.journey = journeyPlace(app, next->worldId);
   if (sameRide)
     app.rideSession.rideOn(std::move(next->road), app.stage->venue.laps, app.rideState);
   else
@@ -115,7 +113,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
                                   .set("tier", app.options.tier)
                                   .set("stage", true)
                                   .set("linked", linked));
-  app.log.event("scene-ready");
+  app.log.event("scene-ready", sceneStatistics(app));
   beginPaceCoach(app);
   beginCompany(app, CompanyClock::running);
   if (!sameRide) return;  // the finish is still on show
@@ -125,7 +123,7 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
 
 void crossJoint(App& app) {
   StageBeside& beside = *app.stages.beside;
-  const std::string left = app.options.worldId;
+  const std::string left = app.road.world();
   rideOn(app, beside.gpu, beside.stage);
   beside.worldId = left;
   beside.ahead = false;
@@ -152,7 +150,7 @@ void loopStage(App& app) {
                             stage.reversed ? RideSession::Way::back : RideSession::Way::there);
   app.pace.coach.stop();  // its plan is for the way there
   app.log.event("stage-loop", pv::Json::object()
-                                  .set("world", app.options.worldId)
+                                  .set("world", app.road.world())
                                   .set("back", stage.reversed)
                                   .set("rideM", std::round(app.rideSession.totals().distanceM)));
   chooseAnew(app.stages);
@@ -204,11 +202,11 @@ bool hasJustFinished(const App& app) {
 }
 
 std::string whyRoadEnds(App& app) {
-  if (app.raceRide.on || !app.stages.course.stages.empty()) return "";
-  const pv::collections::NextStep next = app.journeys.service.afterStageFor(app.worlds.list, app.options.worldId);
+  if (app.raceRide.on || app.road.onCourse()) return "";
+  const pv::collections::NextStep next = app.journeys.service.afterStageFor(app.worlds.list, app.road.world());
   if (next.kind == "planned") return "The road goes on: the next stage is not built yet.";
   if (next.nextWorld.empty() || next.gapM < 1) return "";
-  return "The next stage begins " + pv::distanceText(next.gapM, app.run.imperial, 1) +
+  return "The next stage begins " + pv::distanceText(next.gapM, app.rider.imperial(), 1) +
          " along the road (not modelled).";
 }
 
@@ -217,7 +215,7 @@ bool stepStageChange(App& app) {
   pv::Ride& ride = app.rideState;
   if (stages.next) attachNextStage(app);
   const StageBeside* beside = stages.beside.get();
-  const bool back = app.stage->reversed, course = !stages.course.stages.empty();
+  const bool back = app.stage->reversed, course = app.road.onCourse();
   const bool ready = stages.next && stages.next->state == State::ready;
   const bool loops = app.options.stageStream && !course && (back || stages.atEnd == AtEnd::loop);
   const bool forward = ready && beside && beside->ahead && !back && !loops;
@@ -225,7 +223,7 @@ bool stepStageChange(App& app) {
   ride.previousRoute = beside && !beside->ahead && !back ? &beside->stage->roadLine : nullptr;
   // Onto a road that isn't joined the ride goes on only within a course; else it ends at the line.
   const bool sameRide =
-      loops || forward || (ready && (stages.course.hasNext() || !app.rideSession.recording));
+      loops || forward || (ready && (app.road.hasNextStage() || !app.rideSession.recording));
   ride.nextStageComing = sameRide;
 
   if (ready && !sameRide && hasJustFinished(app)) {
@@ -254,7 +252,7 @@ void endStageStream(App& app) {
   release(app);
   dropLater(app, std::exchange(stages.next, nullptr));
   chooseAnew(stages);
-  stages.course = {};
+  app.road.end();
   stages.waiting = false;
   stages.retryAt = 0;
 }

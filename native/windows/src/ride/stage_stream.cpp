@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "app/app.h"
 #include "app/world_change.h"
@@ -27,8 +26,7 @@ constexpr double offerSeconds = 10;
 std::string worldAfter(App& app, const std::string& worldId) {
   StageStream& stages = app.stages;
   const pv::WorldList& list = app.worlds.list;
-  if (!stages.course.stages.empty())
-    return stages.course.stages[(stages.course.index + 1) % stages.course.stages.size()];
+  if (app.road.onCourse()) return app.road.nextStage();
   // Where no journey knows the world the titles decide.
   const pv::collections::NextStep answer = app.journeys.service.afterStageFor(list, worldId);
   const std::int32_t index =
@@ -49,8 +47,6 @@ void load(App& app, const std::string& worldId) {
   app.stages.next = std::make_shared<NextStage>();
   app.stages.next->worldId = worldId;
   app.stages.next->title = worldTitle(app, worldId);
-  if (const std::int32_t index = app.worlds.list.indexOf(worldId); index >= 0)
-    requestWorldRoute(app.worlds, app.worlds.list.worlds[static_cast<std::size_t>(index)], Urgency::next);
   PrepareInput input = prepareInput(app.options, worldId);
   input.keepRoute = true;
   app.log.event("stage-preload", pv::Json::object().set("world", worldId));
@@ -65,8 +61,8 @@ std::string refusal(const App& app) {
   const StageStream& stages = app.stages;
   if (!app.options.stageStream) return "off (--stage-stream 0)";
   if (stages.beside) return "the previous stage is still linked";
-  if (!stages.course.stages.empty() && !stages.course.hasNext()) return "the course's last stage";
-  if (stages.course.stages.empty() && stages.gapM >= 1) return "a gap in the road (collection manifest)";
+  if (app.road.onCourse() && !app.road.hasNextStage()) return "the course's last stage";
+  if (!app.road.onCourse() && stages.gapM >= 1) return "a gap in the road (collection manifest)";
   const auto freeMB = static_cast<double>(platform::availablePhysicalMemoryMB());
   if (freeMB > 0 && freeMB < neededMB)
     return pv::formatString("%.0f MB free (%.0f needed)", freeMB, neededMB);
@@ -79,12 +75,9 @@ void prepare(App& app) {
   next->refusal = refusal(app);
   if (next->refusal.empty()) with.ridden = app.stage;
   next->readsRidden = with.ridden != nullptr;
-  const Course& course = app.stages.course;
-  with.gates = gatesOnTheWay(app, next->worldId, next->stage->roadLine.length(),
-                             course.index + 2 < course.stages.size() ? Finish::later : Finish::here);
+  with.finish = app.road.stagesLeft() > 1 ? Finish::later : Finish::here;
   next->state = State::preparing;
-  app.log.event("stage-gpu",
-                pv::Json::object().set("world", next->worldId).set("climbs", with.gates.climbs.size()));
+  app.log.event("stage-gpu", pv::Json::object().set("world", next->worldId));
   app.stageWork.post(
       [next, with, &store = ensureStageStore(app)] { prepareNextStage(*next, with, store); });
 }
@@ -95,31 +88,31 @@ void say(App& app, const char* title, const char* detail, const char* note, doub
 
 // Chooses, loads and prepares the next stage as the rider comes nearer to the end.
 void lookAheadOfRoad(App& app, double remainingM) {
-  constexpr double loadAtM = 6000, prepareAtM = 2000;
+  constexpr double loadAtM = 6000;
   StageStream& stages = app.stages;
   if (!stages.chosen && remainingM < loadAtM) {
     stages.chosen = true;
-    if (const std::string next = worldAfter(app, app.options.worldId); !next.empty()) load(app, next);
+    if (const std::string next = worldAfter(app, app.road.world()); !next.empty()) load(app, next);
   }
   if (!stages.next) return;
   const State state = stages.next->state;
-  if (state == State::loaded && (app.worlds.profile(stages.next->worldId) || remainingM < prepareAtM))
-    prepare(app);
+  if (state == State::loaded) prepare(app);
   if (state != State::failed) return;
   const double now = platform::nowSeconds();
-  if (stages.course.stages.empty()) {
+  if (!app.road.onCourse()) {
     app.log.error("the next stage: " + stages.next->error);
     say(app, "The next stage could not be loaded.", "This road begins again at its end.", "", 6);
     stages.next.reset();
-  } else if (stages.course.hasNext() && now > stages.retryAt) {
+  } else if (app.road.hasNextStage() && now > stages.retryAt) {
     stages.retryAt = now + 20;
     load(app, std::string(stages.next->worldId));
   }
 }
 
-void offerTheChoice(StageStream& stages, double remainingM) {
+void offerTheChoice(App& app, double remainingM) {
   constexpr double from = 800, to = 40;
-  if (!stages.course.stages.empty() || !stages.next || stages.offeredUntil >= 0) return;
+  StageStream& stages = app.stages;
+  if (app.road.onCourse() || !stages.next || stages.offeredUntil >= 0) return;
   if (remainingM < from && remainingM > to) stages.offeredUntil = platform::nowSeconds() + offerSeconds;
 }
 
@@ -128,7 +121,7 @@ void offerTheChoice(StageStream& stages, double remainingM) {
 void waitForNextStage(App& app, double remainingM) {
   constexpr double standM = 25;
   StageStream& stages = app.stages;
-  const bool within = stages.course.hasNext();
+  const bool within = app.road.hasNextStage();
   const bool failed = stages.next && stages.next->state == State::failed;
   const bool coming = stages.next && stages.next->state != State::ready && (within || !failed) &&
                       stages.atEnd != StageStream::AtEnd::loop && !(stages.beside && stages.beside->ahead);
@@ -145,22 +138,14 @@ void waitForNextStage(App& app, double remainingM) {
 
 }  // namespace
 
-double Course::behindM() const {
-  return std::accumulate(lengths.begin(), lengths.begin() + static_cast<std::ptrdiff_t>(index), 0.0);
-}
-
-double Course::lengthM() const {
-  return std::accumulate(lengths.begin(), lengths.end(), 0.0);
-}
-
 void updateStageStream(App& app) {
-  if (!app.stage || app.options.benchSeconds > 0 || pv::isGpxWorldId(app.options.worldId)) return;
+  if (!app.stage || app.options.benchSeconds > 0 || pv::isGpxWorldId(app.road.world())) return;
   if (app.raceRide.on) return;  // which ends where its road does
   if (stepStageChange(app) || app.stage->reversed) return;
   const bool behindLine = hasJustFinished(app);
   const double remainingM = behindLine ? 0 : app.stage->roadLine.length() - app.rideState.distanceM;
   lookAheadOfRoad(app, remainingM);
-  offerTheChoice(app.stages, remainingM);
+  offerTheChoice(app, remainingM);
   waitForNextStage(app, remainingM);
 }
 
@@ -170,6 +155,8 @@ void chooseStageEnd(App& app, const UiAction& action) {
   if (now > stages.offeredUntil) return;
   stages.atEnd = action.index == 2 ? StageStream::AtEnd::loop : StageStream::AtEnd::rideOn;
   stages.picked = true;
+  const char* label = action.index == 2 ? "Loop this stage" : "On to the next stage";
+  app.log.event("tap", pv::Json::object().set("label", label));
   stages.offeredUntil = std::min(stages.offeredUntil, now + 2.5);
 }
 

@@ -1,8 +1,6 @@
 #pragma once
-#include <cstddef>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "ride/next_stage.h"
 #include "ride/ride_road.h"
@@ -24,23 +22,10 @@ struct StageBeside {
   bool rowsReleased = false;  // what stands on it is gone already
 };
 
-// A tour in one ride: its stages in turn.
-struct Course {
-  std::string id;                   // the world that stands for all of them
-  std::vector<std::string> stages;  // worlds' ids; empty: no course is ridden
-  std::vector<double> lengths;      // metres
-  std::size_t index = 0;
-
-  bool hasNext() const { return index + 1 < stages.size(); }
-  double behindM() const;  // of all stages before this one
-  double lengthM() const;
-};
-
 // How a ride goes on in the next stage without a break. While a stage is ridden the next one is chosen, loaded
 // and built, laid on the graphics card and joined to the road's end, all beside the ride; at the end the two
 // change places. Main thread.
 struct StageStream {
-  Course course;
   bool chosen = false;  // what follows this stage: next, or nothing
   double gapM = 0;      // of road before it begins
   std::shared_ptr<NextStage> next;

@@ -20,12 +20,13 @@ struct Effort {
   double cadence = 0, intensity = 0;  // a minute; power as a share of the threshold
 };
 
-Effort effortOf(const pv::mp::Rider& rider, const RendererRace& race, double grade) {
+// The coach has the rider's own threshold.
+Effort effortOf(const pv::mp::Rider& rider, const RendererRace& race, double ftpW, double grade) {
   constexpr double usual = 0.7;
   if (rider.id == pv::mp::Rider::coachId && race.coachPower) {
     const double power = race.coachPower(grade);
-    const double cadence = pv::estimateCadence(rider.speed, power, race.coachFtp);
-    return {cadence, cadence > 0 ? power / std::max(race.coachFtp, 1.0) : 0};
+    const double cadence = pv::estimateCadence(rider.speed, power, ftpW);
+    return {cadence, cadence > 0 ? power / std::max(ftpW, 1.0) : 0};
   }
   if (rider.cadence > 0) return {rider.cadence, usual};
   if (rider.speed <= 0.5f) return {};
@@ -79,7 +80,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     pv::MotionInput input;
     input.distance = std::clamp(rider.distance, 0.0f, route.length());
     moving.grade += (gradeAt(route, input.distance) - moving.grade) * smoothing;
-    const Effort effort = effortOf(rider, race, moving.grade);
+    const Effort effort = effortOf(rider, race, ride.ftpW, moving.grade);
     input.lane = rider.lateral;
     input.fallbackHeading = heading;
     input.dt = ridesWithUser(rider) && (ride.paused || ride.hold) ? 0 : dt;

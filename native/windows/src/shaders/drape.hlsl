@@ -1,4 +1,4 @@
-// Bands of painted far scenery. They carry their own light.
+// Bands of painted far scenery, in the light that the world was packed with.
 // d.tint: rgb and exposure.
 
 Texture2D<float4> tPhoto : register(t0);
@@ -27,6 +27,6 @@ DrapeOut drape_v(DrapeIn i) {
 
 float4 drape_f(DrapeOut i) : SV_Target {
   float4 photo = tPhoto.Sample(sRepeat, i.uv);
-  float3 c = unpremultiply(photo) * d.tint.rgb * d.tint.w;
+  float3 c = unpremultiply(photo) * d.tint.rgb * d.tint.w * presentLight();
   return float4(finish(c, i.world, i.pos.xy), photo.a * i.weight);
 }

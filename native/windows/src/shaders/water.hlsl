@@ -132,10 +132,13 @@ float4 mistAt(WaterOut i, Spot s, float3 light) {
   return float4(finish(d.tint.rgb * light, i.world, i.pos.xy), saturate(alpha));
 }
 
+// The sky, and dark slopes where the surface looks towards the shore.
 float3 mirrored(float3 r) {
-  float3 horizon = f.fog.rgb, zenith = lerp(horizon, float3(0.16, 0.32, 0.66), 0.65);
-  float3 sky = lerp(horizon, zenith, pow(saturate(r.y), 0.45));
-  return lerp(horizon * 0.16 + float3(0.012, 0.022, 0.014), sky, smoothstep(0.04, 0.42, r.y));
+  float3 sky = PAINTED ? lerp(envAir(r), f.e.zen.rgb, 1 - exp(-3.4 * max(r.y, 0)))
+                                : skyColour(normalize(float3(r.x, max(r.y, 0.03), r.z)));
+  sky *= 1 - 0.5 * f.n.on.y;  // what the stars light is darker than they are
+  float3 slopes = f.fog.rgb * 0.16 + float3(0.012, 0.022, 0.014) * presentLight();
+  return lerp(slopes, sky, smoothstep(0.04, 0.42, r.y));
 }
 
 float4 water_f(WaterOut i) : SV_Target {

@@ -15,15 +15,13 @@ namespace {
 
 // Whether another version runs than the last time; the rider is told once.
 bool noteNewVersion(App& app) {
-  constexpr double noticeSeconds = 15;
   const std::string path = pv::joinPath(platform::dataFolder(), "last-version.txt");
   pv::Bytes bytes;
   const std::string previous =
       pv::readFileLimited(path, 100, bytes) ? std::string(bytes.begin(), bytes.end()) : std::string();
   if (previous == pv::appVersion) return false;
   if (!previous.empty()) {
-    app.front.catalog.updatedNotice = pv::appVersion;
-    app.updates.noticeUntil = platform::nowSeconds() + noticeSeconds;
+    app.ui.tell(std::string("Updated to ") + pv::appVersion);
     app.log.event("app-updated", pv::Json::object().set("from", previous).set("to", pv::appVersion));
   }
   (void)pv::writeFileAtomically(path, std::string_view(pv::appVersion));  // else the notice comes once more
@@ -62,7 +60,6 @@ void pumpUpdates(App& app, double now) {
   constexpr double interval = 2;
   Updates& updates = app.updates;
   CatalogView& view = app.front.catalog;
-  if (now >= updates.noticeUntil) view.updatedNotice.clear();
   if (now - updates.askedAt >= interval) {
     updates.askedAt = now;
     showUpdate(view, updates.updater.status(), updates.restartAt >= 0);

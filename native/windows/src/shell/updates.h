@@ -14,7 +14,6 @@ struct Updates {
   Updater updater;
   double askedAt = -1;          // when the updater was last asked; seconds, as the next two
   double restartAt = -1;        // the rider wants the update now
-  double noticeUntil = 0;
   bool startAnew = false;       // once this process has left
 };
 

@@ -26,6 +26,8 @@ void reload(SocialHub& hub, const Ui& ui) {
 }  // namespace
 
 bool SocialHub::handleAction(Ui& ui, const UiAction& action) {
+  ui_ = &ui;
+  request_ = action.request;
   for (const SocialArea& area : allSocialAreas())
     if (area.act && area.act(*this, ui, action)) return true;
   switch (action.kind) {

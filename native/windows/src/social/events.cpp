@@ -41,7 +41,6 @@ void schedule(SocialHub& hub, const UiAction& action) {
            [&hub, group, open](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              hub.state.message = "Scheduled.";
-             hub.state.changed("scheduled");
              if (group == open) openGroup(hub, group);
              hub.refresh({SocialList::Groups, SocialList::Events});
            });

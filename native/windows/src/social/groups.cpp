@@ -76,7 +76,13 @@ void step(SocialHub& hub) {
   if (picture < 0 && hub.host.worldPicture) picture = hub.host.worldPicture("six-gap-choestoe");
 }
 
-void forget(SocialHub& hub) { hub.state.standing = {}; }
+void forget(SocialHub& hub) {
+  hub.state.standing = {};
+  hub.state.myGroups.clear();
+  hub.state.scheduleGroups.clear();
+  hub.state.open = {};
+  hub.state.inviteLink.clear();
+}
 
 void showGroups(Ui& ui) {
   if (mayLeavePage(ui)) go(ui, Page::Groups, Way::Tab);

@@ -42,31 +42,23 @@ void report(SocialHub& hub, const std::string& kind, const UiAction& action) {
   pv::Json body = pv::Json::object();
   body.set("kind", kind).set("targetId", action.text2).set("reason", reasons[action.index]);
   if (!action.text3.empty()) body.set("note", pv::truncateBytes(action.text3, longestNote));
-  hub.state.moderationOk = false;
   hub.send("Report: " + kind, "POST", "/reports", body, [&hub](Ui&, const SocialResult& result) {
-    SocialState& state = hub.state;
-    state.moderationOk = result.ok();
     if (result.ok())
-      state.message = pv::social::riderText(result.body["message"], pv::social::longestText,
-                                            "Thanks — we’ll review it within 24 hours.");
-    state.changed("moderation");
+      hub.state.message = pv::social::riderText(result.body["message"], pv::social::longestText,
+                                                "Thanks — we’ll review it within 24 hours.");
   });
 }
 
 void block(SocialHub& hub, const UiAction& action) {
-  hub.state.moderationOk = false;
   hub.send("Block: " + action.text2, "POST", "/blocks",
            pv::Json::object().set("kind", action.text2).set("id", action.text3),
            [&hub](Ui&, const SocialResult& result) {
-             SocialState& state = hub.state;
-             state.moderationOk = result.ok();
-             if (result.ok()) {
-               const std::string name = pv::social::riderText(result.body["blocked"]["name"],
-                                                              pv::social::longestName, "this rider");
-               state.message = "You blocked " + name + ". You will not see each other in groups, events or races.";
-               refreshAfterBlocks(hub);
-             }
-             state.changed("moderation");
+             if (!result.ok()) return;
+             const std::string name =
+                 pv::social::riderText(result.body["blocked"]["name"], pv::social::longestName, "this rider");
+             hub.state.message =
+                 "You blocked " + name + ". You will not see each other in groups, events or races.";
+             refreshAfterBlocks(hub);
            });
 }
 
@@ -74,7 +66,6 @@ void unblock(SocialHub& hub, const std::string& rider) {
   if (rider.empty()) return;
   hub.send("Unblock", "DELETE", idPath("/blocks/", rider), {}, [&hub](Ui&, const SocialResult& result) {
     if (result.ok()) refreshAfterBlocks(hub);
-    hub.state.changed("unblocked");
   });
 }
 
@@ -99,8 +90,7 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
   if (!reports && verb == "blocks") return hub.refresh({SocialList::Blocks}), true;
   if (!hub.reachable()) {
     hub.state.message = "Reporting and blocking need the network.";
-    hub.state.moderationOk = false;
-    hub.state.changed("moderation");
+    hub.answer(hub.request(), Outcome::Refused);
     return true;
   }
   if (reports) report(hub, verb, action);

@@ -67,7 +67,6 @@ void post(SocialHub& hub, const UiAction& action) {
            [&hub, group, feedback](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              hub.state.message = feedback ? "Sent to the administrators." : "Posted.";
-             hub.state.changed(feedback ? "feedback" : "posted");
              openGroup(hub, group);
            });
 }
@@ -92,7 +91,6 @@ void changeMember(SocialHub& hub, const UiAction& action) {
            role ? pv::Json::object().set("role", action.text2) : pv::Json(),
            [&hub, group, role](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
-             if (!role) hub.state.changed("member-removed");
              openGroup(hub, group);
            });
 }

@@ -7,10 +7,17 @@
 #include "pv/base/format.h"
 #include "pv/base/number.h"
 #include "pv/social/rider_text.h"
+#include "rider/rider.h"
 #include "social/ridden_results.h"
 #include "social/social_area.h"
 
 namespace pvw {
+
+std::optional<std::string> riderCategory(const SocialHub& hub) {
+  const Rider* rider = hub.host.rider;
+  if (!rider || !rider->ftpKnown()) return {};
+  return pv::social::raceCategoryFor(rider->ftpW(), rider->kg());
+}
 
 const ListedRace* SocialRaces::open() const {
   const auto found = std::ranges::find(list, openId, &ListedRace::id);
@@ -21,8 +28,12 @@ namespace {
 
 constexpr std::size_t mostRows = 1000;  // of any list in an answer
 
-SocialHost::RiderNumbers riderNumbers(const SocialHub& hub) {
-  return hub.host.riderNumbers ? hub.host.riderNumbers() : SocialHost::RiderNumbers{};
+struct RiderNumbers {
+  double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
+};
+RiderNumbers riderNumbers(const SocialHub& hub) {
+  const Rider* rider = hub.host.rider;
+  return rider ? RiderNumbers{rider->ftpKnown() ? rider->ftpW() : 0, rider->kg()} : RiderNumbers{};
 }
 
 pv::races::RaceField fieldOf(const pv::social::RaceCategory& category) {
@@ -169,7 +180,6 @@ void scheduled(SocialHub& hub, const SocialResult& result) {
   const std::string id = pv::jsonStringOr(result.body["id"], "");
   beginWith(hub, id, "");
   hub.state.message = "Race scheduled.";
-  hub.state.changed("race-scheduled");
   hub.log("race-scheduled", pv::Json::object().set("race", id));
   const std::string category = hub.state.races.riderCategory;
   if (category.empty() || !pv::jsonStringOr(result.body["race"]["entered"], "").empty()) return refresh(hub, id);
@@ -191,7 +201,6 @@ void cancel(SocialHub& hub, const std::string& id) {
   hub.send("Race: cancel", "DELETE", idPath("/races/", id), {}, [&hub](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
     hub.state.message = "Race cancelled.";
-    hub.state.changed("race-cancelled");
     hub.state.races.openId.clear();
     fetchRaces(hub);
   });

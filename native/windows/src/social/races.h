@@ -3,6 +3,9 @@
 
 namespace pvw {
 
+// By the rider's power and weight; none while the power is a guess.
+std::optional<std::string> riderCategory(const SocialHub& hub);
+
 // What the rider has ridden in a race of the service. It is kept until the service has it.
 void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social::RaceResult& result);
 

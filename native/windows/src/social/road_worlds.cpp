@@ -6,6 +6,7 @@
 #include "pv/route/road_share.h"
 #include "pv/social/rider_text.h"
 #include "pv/social/share.h"
+#include "rider/rider.h"
 #include "social/sharing.h"
 #include "social/social_area.h"
 
@@ -116,7 +117,7 @@ void order(SocialHub& hub) {
   }
   view.buildBusy = true;
   view.buildMessage.clear();
-  const RoadShelf shelf = {hub.host.roads, hub.host.imperial && hub.host.imperial()};
+  const RoadShelf shelf = shelfOf(hub.host.roads, hub.host.rider);
   hub.post([&hub, shelf, road = view.buildCreation, session = hub.session()](SocialClient& client) -> SocialContinuation {
     std::string error;
     const SharedRoad sent = publishRoad(client, session, shelf, road);
@@ -162,7 +163,7 @@ std::string sharedWithText(const pv::Json& creations, const std::string& id) {
 void listLibrary(SocialHub& hub, const pv::Json& creations, const pv::Json& groups) {
   SocialLibrary& view = hub.state.library;
   const SocialHost& host = hub.host;
-  const bool imperial = host.imperial && host.imperial();
+  const bool imperial = host.rider && host.rider->imperial();
   view.roads.clear(), view.training.clear(), view.groups.clear();
   for (const pv::Json& summary : pv::listRouteSummaries(host.roads)) {
     const pv::ShareRecord record = pv::readShareRecord(host.roads, pv::jsonStringOr(summary["id"], ""));
@@ -185,7 +186,7 @@ void listLibrary(SocialHub& hub, const pv::Json& creations, const pv::Json& grou
 
 void openLibrary(SocialHub& hub) {
   SocialLibrary& view = hub.state.library;
-  view.riderName = hub.host.riderName ? hub.host.riderName() : "";
+  view.riderName = hub.host.rider ? hub.host.rider->name() : "";
   listLibrary(hub, {}, {});  // what this PC knows is there at once
   const std::string session = hub.session();
   view.libraryLoaded = session.empty() || !hub.reachable();

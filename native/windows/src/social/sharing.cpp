@@ -96,7 +96,7 @@ Publish preparePublish(const SocialHub& hub, ShareDraft& draft) {
     draft.message = "Only its owner shares this road.";
     return {};
   }
-  const RoadShelf shelf = {host.roads, host.imperial && host.imperial()};
+  const RoadShelf shelf = shelfOf(host.roads, host.rider);
   return [shelf, road = draft.id](SocialClient& client, const std::string& session) {
     return publishRoad(client, session, shelf, road);
   };
@@ -110,18 +110,23 @@ void saveShare(SocialHub& hub, const UiAction& action) {
   draft.busy = true;
   std::vector<std::string> groups = pv::splitText(action.text2, ',');
   std::erase(groups, "");
-  hub.post([&hub, publish, groups, session = hub.session()](SocialClient& client) -> SocialContinuation {
+  hub.post([&hub, publish, groups, request = hub.request(),
+            session = hub.session()](SocialClient& client) -> SocialContinuation {
     SharedRoad sent = publish(client, session);
     if (!sent.id.empty()) {
       const SocialResult answer =
           client.requestJson("PUT", idPath("/creations/", sent.id, "/audience"), pv::audienceBody(groups), session);
       if (!answer.ok()) sent = {"", answer.message};
     }
-    return [&hub, sent, count = groups.size()](Ui&) {
+    return [&hub, sent, request, count = groups.size()](Ui& ui) {
       hub.state.share.busy = false;
-      if (sent.id.empty()) return showError(hub, hub.state.share.message, sent.error);
-      hub.log("creation-shared", pv::Json::object().set("id", sent.id).set("groups", static_cast<double>(count)));
-      hub.state.changed("shared");
+      if (sent.id.empty()) {
+        showError(hub, hub.state.share.message, sent.error);
+        return ui.refuse(request, hub.state.share.message);
+      }
+      ui.done(request);
+      hub.log("creation-shared",
+              pv::Json::object().set("id", sent.id).set("groups", static_cast<double>(count)));
       hub.refresh({SocialList::Creations});
     };
   });
@@ -180,7 +185,7 @@ void keepItem(SocialHub& hub) {
   }
   if (!mayAsk(hub, opened.message)) return;
   opened.busy = true;
-  const RoadShelf shelf = {hub.host.roads, false};
+  const RoadShelf shelf = shelfOf(hub.host.roads, hub.host.rider);
   const RoomDesk::Offer offer = {opened.id, item.by, ""};
   hub.post([&hub, shelf, offer, session = hub.session()](SocialClient& client) -> SocialContinuation {
     return [&hub, id = offer.creation, road = fetchRoad(client, session, shelf, offer)](Ui& ui) {
@@ -194,15 +199,16 @@ void removeItem(SocialHub& hub) {
   if (opened.busy || !opened.mayRemove || !mayAsk(hub, opened.message)) return;
   opened.busy = true;
   const std::string path = idPath("/groups/", opened.groupId) + idPath("/creations/", opened.id);
-  hub.post([&hub, path, id = opened.id, session = hub.session()](SocialClient& client) -> SocialContinuation {
-    return [&hub, id, answer = client.requestJson("DELETE", path, {}, session)](Ui&) {
+  hub.post([&hub, path, id = opened.id, request = hub.request(),
+            session = hub.session()](SocialClient& client) -> SocialContinuation {
+    return [&hub, id, request, answer = client.requestJson("DELETE", path, {}, session)](Ui& ui) {
+      answer.ok() ? ui.done(request) : ui.refuse(request, answer.message);
       if (answer.ok()) hub.refresh({SocialList::Group, SocialList::Creations});
       OpenedShare& now = hub.state.opened;
       if (now.id != id) return;
       now.busy = false;
       if (!answer.ok()) return showError(hub, now.message, answer.message);
       now.mayRemove = false;
-      hub.state.changed("share-removed");
     };
   });
 }

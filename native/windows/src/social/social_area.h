@@ -13,7 +13,7 @@ namespace pvw {
 struct SocialArea {
   SocialList list = SocialList::Groups;
   void (*fetch)(SocialHub& hub) = nullptr;
-  void (*forget)(SocialHub& hub) = nullptr;  // the rider has signed out
+  void (*forget)(SocialHub& hub) = nullptr;  // somebody else has signed in, or nobody is any more
   void (*step)(SocialHub& hub) = nullptr;    // once a frame
   // True when the action was its own.
   bool (*act)(SocialHub& hub, Ui& ui, const UiAction& action) = nullptr;

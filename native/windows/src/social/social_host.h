@@ -14,14 +14,15 @@
 
 namespace pvw {
 
+class Rider;
+
 // What the program lends the communities. All are called on the main thread; whatever is missing is skipped.
 // Races and tours add theirs where they need more of the program.
 struct SocialHost {
   std::string webBase;  // the account service's address, with the pages about rules and help
 
-  std::function<std::string()> sessionToken;  // "" when signed out
-  std::function<bool()> isSignedIn;
   std::function<bool()> mayAskAgain;  // the network is there, and no ride is disturbed; missing: never
+  const Rider* rider = nullptr;  // null: as for somebody who has not signed in
 
   std::function<bool(const std::string& world)> hasWorld;
   std::function<std::string(const std::string& world)> worldName;
@@ -32,14 +33,9 @@ struct SocialHost {
   std::function<void(const std::string& world)> rideWorld;
   std::function<void(const std::string& world, const std::string& instance)> joinEvent;
 
-  struct RiderNumbers {
-    double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
-  };
-  std::function<RiderNumbers()> riderNumbers;
   std::function<std::vector<pv::races::Persona>(const pv::races::RaceField& field)> simulatedRiders;
   std::function<void(const RaceJoin& race, const std::string& room)> joinRace;
   // --- races and tours ---
-  std::function<std::optional<std::string>()> raceCategory;  // by the rider's power and weight; none: unknown
   std::function<std::string(const std::string& id)> simulatedRiderName;
   std::function<bool(pv::social::TourStage& stage)> measureStage;  // its road's length and climbing; false: unknown
   // Its profile with the climbs; none until it is there. Asking loads it.
@@ -50,10 +46,8 @@ struct SocialHost {
 
   // --- what riders share with groups ---
   std::string roads;  // the folder of the rider's own
-  std::function<bool()> imperial;
   std::function<void()> roadsChanged;                       // one was added to the folder
   std::function<void(const std::string& road)> openRoad;    // its page
-  std::function<std::string()> riderName;
   std::function<std::vector<pv::social::SocialChoice>()> ownTraining;  // plans, then workouts
   std::function<void(const pv::social::WorldBuild& build)> rideBuiltWorld;
   std::function<pv::Json(const std::string& id)> training;  // a workout or plan of the rider's own, else null

@@ -6,7 +6,9 @@
 #include "app/rider_file.h"
 #include "platform/clock.h"
 #include "pv/base/file.h"
+#include "rider/rider.h"
 #include "social/social_area.h"
+#include "ui/social_ui.h"
 
 namespace pvw {
 
@@ -41,6 +43,8 @@ void SocialHub::start(const Setup& setup) {
   if (std::exchange(started_, true)) return;
   setup_ = setup;
   state.available = true;
+  worker_.onFailure(
+      [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
   state.studioUrl = setup.studioUrl;
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
   refreshLists();
@@ -75,15 +79,20 @@ void SocialHub::refresh(std::initializer_list<SocialList> lists) {
 
 // --- requests ---
 
+std::string SocialHub::session() const {
+  return host.rider ? host.rider->sessionToken() : "";
+}
+
 void SocialHub::post(SocialJob job) {
   if (!reachable()) return;
-  worker_.post([this, job = std::move(job)] {
-    if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
-    SocialContinuation continuation = job(*client_);
-    if (!continuation) return;
-    const std::lock_guard lock(lock_);
-    ready_.push_back(std::move(continuation));
-  });
+  worker_.post(
+      [this, job = std::move(job)] {
+        if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
+        return job(*client_);
+      },
+      [this](const std::optional<SocialContinuation>& next) {
+        if (next && *next) (*next)(*ui_);
+      });
 }
 
 std::uint32_t SocialHub::beginFetch(SocialFetch& list) {
@@ -115,16 +124,17 @@ void SocialHub::fetch(SocialFetch& list, const std::string& path, std::function<
 
 void SocialHub::send(const std::string& label, const std::string& method, const std::string& path,
                      const pv::Json& body, SocialResultHandler handler) {
-  if (state.busy) return;
+  if (state.busy) return ui_->refuse(request_, "Something else is being sent. Try again in a moment.");
   state.message.clear();
   tapped(label);
   if (!reachable()) {
     state.message = offlineText;
-    return;
+    return answer(request_, Outcome::Refused);
   }
   state.busy = true;
-  post([this, method, path, body, token = session(), handler = std::move(handler)](SocialClient& client) {
-    return [this, handler, result = client.requestJson(method, path, body, token)](Ui& ui) {
+  post([this, method, path, body, request = request_, token = session(),
+        handler = std::move(handler)](SocialClient& client) {
+    return [this, handler, request, result = client.requestJson(method, path, body, token)](Ui& ui) {
       state.busy = false;
       if (!result.ok()) {
         state.message = result.message;
@@ -134,8 +144,13 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
                                .set("status", result.status));
       }
       if (handler) handler(ui, result);
+      answer(request, result.ok() ? Outcome::Done : Outcome::Refused);
     };
   });
+}
+
+void SocialHub::answer(RequestNumber request, Outcome::State how) const {
+  ui_->answer(request, {how, isSocialSheet(ui_->topSheet()) ? "" : state.message});
 }
 
 void SocialHub::log(const char* name, const pv::Json& fields) const {
@@ -144,30 +159,23 @@ void SocialHub::log(const char* name, const pv::Json& fields) const {
 
 // --- once a frame ---
 
-void SocialHub::runReady(Ui& ui) {
-  std::vector<SocialContinuation> ready;
-  {
-    const std::lock_guard lock(lock_);
-    ready.swap(ready_);
-  }
-  for (const SocialContinuation& continuation : ready) continuation(ui);
-}
-
-void SocialHub::followSignIn(const Ui& ui) {
-  state.signedIn = host.isSignedIn && host.isSignedIn();
-  if (std::exchange(wasSignedIn_, state.signedIn) == state.signedIn) return;
-  if (!state.signedIn) {
-    state.myId.clear();
-    for (const SocialArea& area : allSocialAreas())
-      if (area.forget) area.forget(*this);
-  }
+void SocialHub::forgetRider(const Ui& ui) {
+  state.myId.clear();
+  for (const SocialArea& area : allSocialAreas())
+    if (area.forget) area.forget(*this);
   refreshLists();
   if (ui.page == Page::Studio) refresh({SocialList::Creations});
   if (ui.page == Page::Group) refresh({SocialList::Group});
 }
 
 void SocialHub::pump(Ui& ui) {
-  if (state.worldChoices.empty() && host.worldChoices) state.worldChoices = host.worldChoices();
+  if (started_) state.signedIn = host.rider && host.rider->signedIn();
+  ui_ = &ui;
+  request_ = 0;  // what answers lead to was asked for by nobody
+  // For a dialog that has just opened: while it is there its list stays as it is.
+  const bool dialog = isSocialSheet(ui.topSheet());
+  if ((std::exchange(dialogShown_, dialog) != dialog || state.worldChoices.empty()) && host.worldChoices)
+    state.worldChoices = host.worldChoices();
   if (state.guidelinesUrl.empty() && !host.webBase.empty()) {
     const std::string base = host.webBase.substr(0, host.webBase.find_last_not_of('/') + 1);
     state.guidelinesUrl = base + "/community-guidelines";
@@ -175,8 +183,7 @@ void SocialHub::pump(Ui& ui) {
   }
   if (!state.sampleData && host.guidelinesAcknowledged) state.guidelinesAcknowledged = host.guidelinesAcknowledged();
   if (started_) {
-    runReady(ui);
-    followSignIn(ui);
+    worker_.deliver();
     refreshAfterAWhile();
   }
   for (const SocialArea& area : allSocialAreas())  // behind the answers, which they complete

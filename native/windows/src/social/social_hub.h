@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <initializer_list>
-#include <mutex>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -10,6 +9,7 @@
 #include "backend/social_client.h"
 #include "social/social_host.h"
 #include "social/social_state.h"
+#include "ui/outcomes.h"
 
 namespace pvw {
 
@@ -42,6 +42,7 @@ class SocialHub {
 
   void start(const Setup& setup);  // a second call does nothing
   void pump(Ui& ui);               // once a frame
+  void forgetRider(const Ui& ui);  // somebody else has signed in, or nobody is any more
   // False when the action is not a social one.
   bool handleAction(Ui& ui, const UiAction& action);
 
@@ -53,7 +54,7 @@ class SocialHub {
 
   void post(SocialJob job);  // dropped when not reachable
   const std::string& dataFolder() const { return setup_.dataFolder; }  // "": keep nothing
-  std::string session() const { return host.sessionToken ? host.sessionToken() : ""; }
+  std::string session() const;  // "" when signed out
 
   // GET. apply runs with a good answer, unless the same list was asked for again meanwhile.
   void fetch(SocialFetch& list, const std::string& path, std::function<void(const SocialResult&)> apply);
@@ -71,21 +72,24 @@ class SocialHub {
   void hideFoundersCard();
   bool foundersHidden() const { return foundersHidden_; }
 
+  // To the screen that asked: with the message, unless a dialog shows that itself. send does it for its
+  // request.
+  void answer(RequestNumber request, Outcome::State how) const;
+  RequestNumber request() const { return request_; }  // of the action that is being handled
+
   void askToStop();
   bool joinUntil(double nowSeconds) { return worker_.joinUntil(nowSeconds); }
 
  private:
-  void runReady(Ui& ui);
-  void followSignIn(const Ui& ui);
   void refreshAfterAWhile();
 
   Setup setup_;
-  bool started_ = false, wasSignedIn_ = false, foundersHidden_ = false;
+  bool started_ = false, foundersHidden_ = false, dialogShown_ = false;
+  Ui* ui_ = nullptr;  // from the first frame on
+  RequestNumber request_ = 0;
   double listsAskedAt_ = 0;  // seconds
   std::stop_source stop_;
   std::unique_ptr<SocialClient> client_;  // made and used on the worker
-  std::mutex lock_;
-  std::vector<SocialContinuation> ready_;  // under the lock
   JobQueue worker_{JobQueue::AtStop::drop};
 };
 

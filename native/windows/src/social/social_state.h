@@ -146,13 +146,7 @@ struct SocialState {
 
   // --- one request at a time changes something ---
   bool busy = false;
-  std::string message;          // what came of it, for the rider
-  std::int32_t changeCount = 0;  // grows with every changeTag
-  std::string changeTag;         // "posted", "scheduled", … see SocialUi::followNotices
-  void changed(std::string tag) {
-    changeTag = std::move(tag);
-    ++changeCount;
-  }
+  std::string message;  // what came of it, for the dialog on show
 
   SocialFetch eventsFetch;
   std::vector<SocialEvent> events;
@@ -163,7 +157,6 @@ struct SocialState {
   std::vector<SocialChoice> blockedRiders;
   std::string guidelinesUrl, supportUrl;
   bool guidelinesAcknowledged = true;
-  bool moderationOk = false;  // the last report, block or unblock was accepted
 
   SocialRaces races;
   SocialTours tours;

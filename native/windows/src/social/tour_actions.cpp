@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "social/races.h"
 #include "social/tours.h"
 #include "ui/ui.h"
 
@@ -13,7 +14,7 @@ using pv::social::TourStage;
 constexpr std::array categories = {"A", "B", "C", "D"};
 
 void showInOwnCategory(SocialHub& hub, const std::string& id) {
-  const std::optional<std::string> category = hub.host.raceCategory ? hub.host.raceCategory() : std::nullopt;
+  const std::optional<std::string> category = riderCategory(hub);
   hub.state.tours.category = category.value_or("C");
   showTour(hub, id);
 }
@@ -70,7 +71,6 @@ void remove(SocialHub& hub, const UiAction&) {
   hub.send("Tour: delete", "DELETE", idPath("/tours/", hub.state.tours.openId), {},
            [&hub](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
-             hub.state.changed("tour-deleted");
              hub.state.tours.openId.clear();
              hub.refresh({SocialList::Tours});
            });
@@ -121,14 +121,13 @@ void create(SocialHub& hub, const UiAction& action) {
   tour.about = action.text3;
   if (tour.title.empty() || tour.stages.empty()) {
     hub.state.message = "A tour needs a title and at least one stage.";
-    return;
+    return hub.answer(hub.request(), Outcome::Refused);
   }
   hub.send("Tour: create", "POST", "/tours", writeNewTour(tour), [&hub](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
     hub.state.tours.made = {};
     const std::string id = pv::jsonStringOr(result.body["tour"]["id"], "");
     hub.log("tour-created", pv::Json::object().set("tour", id));
-    hub.state.changed("tour-created");
     hub.refresh({SocialList::Tours});
     showInOwnCategory(hub, id);
   });
@@ -159,9 +158,12 @@ bool tourAction(SocialHub& hub, Ui&, const UiAction& action) {
       {"group", share},
       {"create", create},
   };
-  for (const auto& row : rows)
-    if (row.verb == action.text) row.run(hub, action);
-  return true;
+  for (const auto& row : rows) {
+    if (row.verb != action.text) continue;
+    row.run(hub, action);
+    return true;
+  }
+  return false;
 }
 
 }  // namespace pvw

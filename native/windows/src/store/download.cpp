@@ -8,6 +8,7 @@
 #include "platform/http_status.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
+#include "store/disk_room.h"
 #include "store/store.h"
 
 namespace pvw {
@@ -85,7 +86,9 @@ class Download {
     if (total_ >= 0) end = std::min(end, total_);
     RangeResult answer;
     std::string error;
-    if (!request({done_, end - 1, total_}, done_ > 0 ? "ab" : "wb", answer, error)) return cannotWrite();
+    if (!request({done_, end - 1, total_, timeouts()}, done_ > 0 ? "ab" : "wb", answer, error))
+      return cannotWrite();
+    if (!hasRoomFor(partial_)) return noRoom();
     if (answer.changed) return fileChanged();
     if (answer.status == 200 && answer.complete) {
       forget(totalFile_);
@@ -93,6 +96,10 @@ class Download {
     }
     if (answer.status == 416 && done_ == 0) return withoutRange();
     const std::int64_t size = pv::fileSize(partial_);
+    if (answer.status == 200) {  // the connection was lost on the way
+      done_ = size;
+      return tryAgain(error);
+    }
     if (answer.status == 206 && answer.complete && size > done_) return rangeArrived(answer, size, end);
     const bool busy = platform::saysLater(answer.status);
     if (answer.status != 0 && answer.status != 206 && !busy) return refused(answer.status);
@@ -100,11 +107,18 @@ class Download {
     return tryAgain(busy ? "HTTP " + std::to_string(answer.status) : error);
   }
 
+  std::optional<platform::HttpTimeouts> timeouts() const {
+    constexpr int patienceMs = 5000;
+    if (!options_.hasCopy) return std::nullopt;
+    return platform::HttpTimeouts{patienceMs, patienceMs, patienceMs};
+  }
+
   // An empty file has no first byte to ask for.
   Step withoutRange() {
     RangeResult answer;
     std::string error;
     if (!request({}, "wb", answer, error)) return cannotWrite();
+    if (!hasRoomFor(partial_)) return noRoom();
     if (answer.status == 200 && answer.complete) return Step::finished;
     store_.lastError = statusText(answer.status);
     return Step::failed;
@@ -161,6 +175,12 @@ class Download {
   Step reportError() {
     store_.report("net-error", pv::Json::object().set("url", url_).set("text", store_.lastError));
     return Step::failed;
+  }
+
+  Step noRoom() {
+    startOver();
+    store_.lastError = "the disk is full; nothing more is fetched, so that rides can be saved (" + url_ + ")";
+    return reportError();
   }
 
   Step cannotWrite() {

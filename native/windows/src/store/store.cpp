@@ -5,11 +5,12 @@
 
 #include "platform/clock.h"
 #include "platform/error.h"
-#include "pv/base/file.h"
+#include "pv/base/durable_file.h"
 #include "pv/base/number.h"
 #include "pv/base/sha256.h"
 #include "pv/base/text.h"
 #include "pv/world/cache.h"
+#include "rider/rider.h"
 #include "store/partial_files.h"
 
 namespace pvw {
@@ -27,10 +28,10 @@ Store::Store(const std::string& baseUrl, std::string cacheRoot, std::stop_token 
       stop_(std::move(stop)),
       content_(std::make_unique<platform::HttpClient>(server_, userAgent, timeouts, stop_)) {}
 
-void Store::setSocial(const std::string& socialUrl, std::function<std::string()> sessionToken) {
+void Store::setSocial(const std::string& socialUrl, const Rider& rider) {
   socialServer_ = pv::parseBaseUrl(socialUrl);
   social_ = std::make_unique<platform::HttpClient>(socialServer_, userAgent, timeouts, stop_);
-  sessionToken_ = std::move(sessionToken);
+  rider_ = &rider;
 }
 
 bool Store::isSocial(const std::string& serverPath) const {
@@ -52,7 +53,7 @@ std::string Store::cachePath(const std::string& serverPath) const {
 
 std::optional<std::string> Store::localCopy(const std::string& serverPath) const {
   if (pv::climbsOut(serverPath)) return std::nullopt;
-  if (std::string path = cachePath(serverPath); pv::isFile(path)) return path;
+  if (std::string path = cachePath(serverPath); pv::fileSize(path) > 0) return path;
   if (contentFolder.empty()) return std::nullopt;
   std::string shipped = pv::joinPath(contentFolder, serverPath);
   return pv::isFile(shipped) ? std::optional(std::move(shipped)) : std::nullopt;
@@ -62,6 +63,20 @@ std::optional<std::string> Store::fetch(const std::string& serverPath, bool refr
   Fetch how;
   how.refresh = refresh;
   return fetchPackage(serverPath, how);
+}
+
+bool Store::refuse(const std::string& serverPath) {
+  return !pv::climbsOut(serverPath) && pv::removeFile(cachePath(serverPath));
+}
+
+// Why a downloaded file must not take the place of what works; empty when all is well. Hotels and maintenance
+// answer everything with a page of their own.
+std::string Store::faultOf(const std::string& serverPath, const std::string& path,
+                           const std::string& sha256) const {
+  if (pv::fileSize(path) <= 0) return "empty file";
+  if (!sha256.empty() && pv::sha256FileHex(path) != pv::toLower(sha256)) return "checksum mismatch";
+  if (serverPath.ends_with(".json") && !pv::readJsonFile(path)) return "no JSON";
+  return {};
 }
 
 std::optional<std::string> Store::fetchPackage(const std::string& serverPath, const Fetch& how) {
@@ -89,14 +104,14 @@ std::optional<std::string> Store::fetchPackage(const std::string& serverPath, co
   if (use.waited())
     if (auto justFetched = localCopy(serverPath)) return justFetched;
 
-  const bool hasOther = present.has_value();
+  const bool hasOther = present.has_value(), quiet = how.quiet || hasOther;
   // Patience once: a world asks for dozens of files, and each would wait more than a minute again.
   const bool retry = !hasOther && !networkBackoffActive();
-  if (!download(serverPath, partial, {how.quiet || hasOther, retry, how.progress})) return present;
-  if (!how.sha256.empty() && pv::sha256FileHex(partial) != pv::toLower(how.sha256)) {
+  if (!download(serverPath, partial, {quiet, retry, hasOther, how.progress})) return present;
+  if (const std::string fault = faultOf(serverPath, partial, how.sha256); !fault.empty()) {
     static_cast<void>(pv::removeFile(partial));
-    lastError = "checksum mismatch for " + serverPath;
-    report("net-error", pv::Json::object().set("url", serverPath).set("text", lastError));
+    lastError = fault + " for " + serverPath;
+    if (!quiet) report("net-error", pv::Json::object().set("url", serverPath).set("text", lastError));
     return present;
   }
   auto taken = takeIntoCache(serverPath, partial, started);
@@ -107,7 +122,7 @@ std::optional<std::string> Store::takeIntoCache(const std::string& serverPath, c
                                                 double startedSeconds) {
   std::string path = cachePath(serverPath);
   pv::makeParentDirs(path);
-  if (!pv::renameFile(partial, path)) {
+  if (!pv::replaceOnDisk(partial, path)) {
     lastError =
         "cannot move into the cache: " + path + " (" + platform::errorText(platform::lastSystemError()) + ")";
     return std::nullopt;

@@ -14,6 +14,8 @@
 
 namespace pvw {
 
+class Rider;
+
 // For a minute after a request that nobody answered the network counts as gone, for all stores and hosts.
 bool networkBackoffActive();
 
@@ -22,7 +24,8 @@ struct RangeResult {
   int status = 0;           // 0: no answer
   std::int64_t total = -1;  // full size of the file, where the answer tells it
   bool complete = false;    // all of the answer is in the file
-  bool changed = false;     // nothing was written: the file on the server has another size than before
+  bool changed =
+      false;  // nothing was written: it is of a file of another size, or another part than asked for
 };
 
 // The program's files from the content server, by their server paths: fetched once, kept under the cache's
@@ -35,7 +38,7 @@ class Store : public pv::Files {
   Store(const std::string& baseUrl, std::string cacheRoot, std::stop_token stop = {});
 
   // Worlds that riders generate come from the communities' server, with the session of who is signed in.
-  void setSocial(const std::string& socialUrl, std::function<std::string()> sessionToken);
+  void setSocial(const std::string& socialUrl, const Rider& rider);
 
   // --- set by the owner after construction ---
   bool offline = false;
@@ -56,6 +59,7 @@ class Store : public pv::Files {
   };
   std::optional<std::string> fetchPackage(const std::string& serverPath, const Fetch& how);
   std::optional<std::string> fetch(const std::string& serverPath, bool refresh) override;
+  bool refuse(const std::string& serverPath) override;  // never what came with the program
 
   std::string cachePath(const std::string& serverPath) const;
   // The file on this machine without any request: from the cache, else from what came with the program.
@@ -76,6 +80,7 @@ class Store : public pv::Files {
   struct DownloadOptions {
     bool quiet = false;
     bool retry = true;
+    bool hasCopy = false;  // nobody waits long for a newer one
     Progress progress;
   };
   // Fills the partial file with the whole resource, from where it ended.
@@ -85,6 +90,7 @@ class Store : public pv::Files {
   struct Range {
     std::int64_t first = -1, last = -1;  // inclusive; -1: the whole file
     std::int64_t knownTotal = -1;
+    std::optional<platform::HttpTimeouts> timeouts = {};
   };
   // Appends to the open file of that name; an answer with the whole resource replaces what it holds.
   RangeResult getRange(const std::string& serverPath, const Range& range, const std::string& fileName,
@@ -93,6 +99,8 @@ class Store : public pv::Files {
  private:
   friend class Download;
   bool isSocial(const std::string& serverPath) const;
+  std::string faultOf(const std::string& serverPath, const std::string& path,
+                      const std::string& sha256) const;
   bool reachable(const std::string& serverPath) const;
   void report(const char* name, const pv::Json& fields) const;
   std::optional<std::string> takeIntoCache(const std::string& serverPath, const std::string& partial,
@@ -102,7 +110,7 @@ class Store : public pv::Files {
   std::string cacheRoot_;
   std::stop_token stop_;
   std::unique_ptr<platform::HttpClient> content_, social_;
-  std::function<std::string()> sessionToken_;
+  const Rider* rider_ = nullptr;
 };
 
 }  // namespace pvw

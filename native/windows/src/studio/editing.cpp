@@ -6,6 +6,7 @@
 #include "app/app.h"
 #include "app/world_change.h"
 #include "app/world_folders.h"
+#include "diagnostics/report.h"
 #include "home/home.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
@@ -29,7 +30,7 @@ std::int32_t addPicture(App& app, const std::string& path) {
 }
 
 EditorHost makeHost(App& app) {
-  return {.sessionToken = [&app] { return app.services.account ? app.services.account->sessionToken() : ""; },
+  return {.rider = &app.rider,
           .addPicture = [&app](const std::string& path) { return addPicture(app, path); },
           .logEvent = [&app](const std::string& name, const pv::Json& fields) { app.log.event(name, fields); },
           .showObjects =
@@ -90,8 +91,8 @@ void leaveEditor(App& app) {
 
 void loadEditorWorld(App& app) {
   app.editing.worldOpen = true;
-  app.options.startAtM = 0;
-  startWorldLoad(app, app.editing.editor.world().id);
+  const auto& world = app.editing.editor.world();
+  startRide(app, {.road = world.id, .title = world.title});
 }
 
 }  // namespace
@@ -135,9 +136,9 @@ void openWorldEditor(App& app, const std::string& wanted) {
   app.ui.openEditor();
 }
 
-void handleEditorAction(App& app, const UiAction& action) {
-  if (action.text == "open") return openWorldEditor(app, action.text2);
-  app.editing.editor.handleAction(action);
+bool handleEditorAction(App& app, const UiAction& action) {
+  if (action.text == "open") return openWorldEditor(app, action.text2), true;
+  return app.editing.editor.handleAction(action);
 }
 
 void stepEditing(App& app, double now, double seconds) {
@@ -149,7 +150,7 @@ void stepEditing(App& app, double now, double seconds) {
                                    static_cast<float>(app.graphics.window.height)};
     lookAt(app, editor.tick(seconds, heldFlight(app), viewport));
   } else {
-    editor.runContinuations();
+    editor.takeResults();
   }
   if (editor.takeCloseRequest()) return leaveEditor(app);
   if (editor.state() == WorldEditor::State::loaded && app.run.phase == Phase::home && !app.worldLoad.started())
@@ -169,7 +170,7 @@ void stepEditing(App& app, double now, double seconds) {
 
 void beginEditing(App& app) {
   WorldEditor& editor = app.editing.editor;
-  prepareRideState(app.options, app.stage->roadLine.length(), app.rideState);
+  prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
   app.rideState.paused = true;
   app.rideState.cameraMode = 2;  // nobody rides here
   app.run.phase = Phase::editing;
@@ -177,7 +178,7 @@ void beginEditing(App& app) {
   editor.sceneReady(app.stage, app.rideState.distanceM);
   app.ui.openEditor();
   app.window.showEditing(editor.world().title);
-  app.log.event("scene-ready");
+  app.log.event("scene-ready", sceneStatistics(app));
 }
 
 void endEditing(App& app) {

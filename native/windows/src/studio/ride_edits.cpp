@@ -142,12 +142,12 @@ void placeStudioEdits(App& app, const pv::SceneData& stage) {
   assets.offline = options.offline;
   std::optional<SocialClient> server;
   RideEditsInput input{.worldId = stage.worldId,
-                       .session = app.services.account ? app.services.account->sessionToken() : "",
+                       .session = app.rider.sessionToken(),
                        .keptFolder = draftsFolder(),
                        .offline = options.offline,
                        .sample = {}};
   if (options.editsSample)
-    input.sample = pv::edits::makeSampleEdits(stage, options.startAtM);
+    input.sample = pv::edits::makeSampleEdits(stage, app.road.startM());
   else
     server.emplace(options.socialBase, app.stores.stop.get_token());
 

@@ -28,6 +28,9 @@ TileStudioSession::~TileStudioSession() {
 void TileStudioSession::start(const Setup& setup) {
   if (std::exchange(started_, true)) return;
   setup_ = setup;
+  for (JobQueue* queue : {&service_, &local_})
+    queue->onFailure(
+        [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
   state.ready = true;
   refreshList();
 }
@@ -42,29 +45,20 @@ bool TileStudioSession::startView() {
 
 void TileStudioSession::post(std::function<Result(SocialClient& client)> job) {
   if (!online()) return;
-  service_.post([this, job = std::move(job)] {
-    if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
-    hand(job(*client_));
-  });
+  service_.post(
+      [this, job = std::move(job)] {
+        if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
+        return job(*client_);
+      },
+      [this](const std::optional<Result>& result) { apply(result); });
 }
 
 void TileStudioSession::postLocal(std::function<Result()> job) {
-  local_.post([this, job = std::move(job)] { hand(job()); });
+  local_.post(std::move(job), [this](const std::optional<Result>& result) { apply(result); });
 }
 
-void TileStudioSession::hand(Result result) {
-  if (!result) return;
-  const std::lock_guard lock(lock_);
-  results_.push_back(std::move(result));
-}
-
-void TileStudioSession::runResults(Ui& ui) {
-  std::vector<Result> results;
-  {
-    const std::lock_guard lock(lock_);
-    results.swap(results_);
-  }
-  for (const Result& result : results) result(ui);
+void TileStudioSession::apply(const std::optional<Result>& result) {
+  if (result && *result && ui_) (*result)(*ui_);
 }
 
 void TileStudioSession::askToStop() {
@@ -90,16 +84,14 @@ void TileStudioSession::showError(const std::string& text, const char* screen) c
   log("shown-error", pv::Json::object().set("text", text).set("screen", screen));
 }
 
-void TileStudioSession::takeTreeCards(pv::TreeCardSet set, pv::TreeCards cards) {
-  hand([this, set, cards = std::make_shared<const pv::TreeCards>(std::move(cards))](Ui&) {
-    const int kept = editor.takeTreeCards(set, cards->cards);
-    if (kept < 0) return;
-    log("tile-tree-cards", pv::Json::object()
-                               .set("set", pv::treeCardFolder(set))
-                               .set("kinds", kept)
-                               .set("drawn", kept > 0 ? "cards" : "cones")
-                               .set("error", cards->error.empty() ? view_.notice : cards->error));
-  });
+void TileStudioSession::takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards) {
+  const int kept = editor.takeTreeCards(set, cards.cards);
+  if (kept < 0) return;
+  log("tile-tree-cards", pv::Json::object()
+                             .set("set", pv::treeCardFolder(set))
+                             .set("kinds", kept)
+                             .set("drawn", kept > 0 ? "cards" : "cones")
+                             .set("error", cards.error.empty() ? view_.notice : cards.error));
 }
 
 // --- once a frame ---
@@ -107,7 +99,9 @@ void TileStudioSession::takeTreeCards(pv::TreeCardSet set, pv::TreeCards cards) 
 void TileStudioSession::pump(Ui& ui, double now) {
   if (!started_) return;
   now_ = now;
-  runResults(ui);
+  ui_ = &ui;
+  service_.deliver();
+  local_.deliver();
   state.signedIn = signedIn();
   const bool shown = ui.page == Page::Studio;
   if (std::exchange(studioShown_, shown) != shown && shown) refreshList();
@@ -141,45 +135,50 @@ bool TileStudioSession::handleAction(Ui& ui, const UiAction& action) {
   if (action.kind != Action::Studio) return false;
   const std::string &name = action.text, &text = action.text2, &text3 = action.text3;
   const int index = action.index;
+  bool known = false;
+  const auto is = [&](std::string_view word) {
+    known |= name == word;
+    return name == word;
+  };
   if (isTap(name)) {
     log("tap", pv::Json::object().set("label", "Tile " + name + (text.empty() ? "" : " " + text)));
     if (name != "create") state.message.clear();  // it has been read
   }
 
-  if (name == "list") refreshList();
-  if (name == "preview") requestPreview(text3, startAt(index));
-  if (name == "create") newTile(text, text3, startAt(index));
-  if (name == "open") openTile(ui, text);
-  if (name == "duplicate") duplicateTile(ui, text);
-  if (name == "delete-tile") deleteTile(ui, text);
-  if (name == "delete-world") deleteWorld(text3);
-  if (name == "ride") rideTile(text);
-  if (name == "editor" && host.openStudioWeb) host.openStudioWeb();
-  if (name == "close") closeTile(ui);
-  if (!editor.isOpen()) return true;
+  if (is("list")) refreshList();
+  if (is("preview")) requestPreview(text3, startAt(index));
+  if (is("create")) newTile(text, text3, startAt(index));
+  if (is("open")) openTile(ui, text);
+  if (is("duplicate")) duplicateTile(ui, text);
+  if (is("delete-tile")) deleteTile(ui, text);
+  if (is("delete-world")) deleteWorld(text3);
+  if (is("ride")) rideTile(text);
+  if (is("editor") && host.openStudioWeb) host.openStudioWeb();
+  if (is("close")) closeTile(ui);
+  if (known || !editor.isOpen()) return true;
 
-  if (name == "undo") editor.undo();
-  if (name == "redo") editor.redo();
-  if (name == "tool") {
+  if (is("undo")) editor.undo();
+  if (is("redo")) editor.redo();
+  if (is("tool")) {
     editor.setTool(index);
     lastStatusPoll_ = -1e9;
   }
-  if (name == "brush") state.brush = std::clamp(index, 0, 3);
-  if (name == "size") editor.setBrushSize(action.value);
-  if (name == "strength") state.strength = brushStrengths.held(action.value);
-  if (name == "top") editor.toggleTopView();
-  if (name == "roadMode") editor.setRoadMode(index);
-  if (name == "loop") editor.setLoop(index == 1);
-  if (name == "clearRoad") editor.clearRoad();
-  if (name == "auto") editor.setAutoTrees(index == 1);
-  if (name == "treeMode") state.treeMode = index == 1 ? TreeMode::erase : TreeMode::paint;
-  if (name == "treeKind") state.treeKind = text;
-  if (name == "density") state.density = treeDensities.held(action.value);
-  if (name == "treeSize") state.treeSize = treeSizes.held(action.value);
-  if (name == "light") state.light = text;
-  if (name == "build") buildTile();
-  if (name == "rideBuilt" || name == "editBuilt") leaveForBuiltWorld(ui, name == "rideBuilt");
-  return true;
+  if (is("brush")) state.brush = std::clamp(index, 0, 3);
+  if (is("size")) editor.setBrushSize(action.value);
+  if (is("strength")) state.strength = brushStrengths.held(action.value);
+  if (is("top")) editor.toggleTopView();
+  if (is("roadMode")) editor.setRoadMode(index);
+  if (is("loop")) editor.setLoop(index == 1);
+  if (is("clearRoad")) editor.clearRoad();
+  if (is("auto")) editor.setAutoTrees(index == 1);
+  if (is("treeMode")) state.treeMode = index == 1 ? TreeMode::erase : TreeMode::paint;
+  if (is("treeKind")) state.treeKind = text;
+  if (is("density")) state.density = treeDensities.held(action.value);
+  if (is("treeSize")) state.treeSize = treeSizes.held(action.value);
+  if (is("light")) state.light = text;
+  if (is("build")) buildTile();
+  if (is("rideBuilt") || is("editBuilt")) leaveForBuiltWorld(ui, is("rideBuilt"));
+  return known;
 }
 
 }  // namespace pvw

@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
-#include <mutex>
+#include <optional>
 #include <set>
 #include <stop_token>
 #include <string>
@@ -9,6 +9,7 @@
 
 #include "app/jobs.h"
 #include "backend/social_client.h"
+#include "rider/rider.h"
 #include "studio/land_editor.h"
 #include "studio/tile_service.h"
 
@@ -19,8 +20,7 @@ struct UiAction;
 
 // What the program lends the land studio. All are called on the main thread; whatever is missing is skipped.
 struct TileStudioHost {
-  std::function<std::string()> tokenSource;  // of the account; "" when signed out
-  std::function<bool()> isSignedIn;
+  const Rider* rider = nullptr;
   std::function<void(const TileListEntry& land)> rideBuiltWorld;
   std::function<void()> openStudioWeb;
   std::function<void(const std::string& world)> worldRemoved;
@@ -55,9 +55,10 @@ class TileStudioSession {
 
   void start(const Setup& setup);
   void pump(Ui& ui, double now);  // once a frame; seconds of platform::nowSeconds
+  void forgetRider() { lastPull_ = -1e9; }  // the next one has lands of their own
   // False when it is not for the studio.
   bool handleAction(Ui& ui, const UiAction& action);
-  void takeTreeCards(pv::TreeCardSet set, pv::TreeCards cards);  // from any thread
+  void takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards);
 
   [[nodiscard]] bool startView();               // for the 3D view; state.openError says why not
   bool openTile(Ui& ui, const std::string& id);
@@ -72,11 +73,10 @@ class TileStudioSession {
   using Result = std::function<void(Ui& ui)>;
   void post(std::function<Result(SocialClient& client)> job);  // needs the service
   void postLocal(std::function<Result()> job);                 // slow work that must not wait for the network
-  void hand(Result result);
-  void runResults(Ui& ui);
+  void apply(const std::optional<Result>& result);
   bool online() const { return !setup_.socialBase.empty(); }
-  bool signedIn() const { return host.isSignedIn && host.isSignedIn(); }
-  std::string session() const { return host.tokenSource ? host.tokenSource() : ""; }
+  bool signedIn() const { return host.rider && host.rider->signedIn(); }
+  std::string session() const { return host.rider ? host.rider->sessionToken() : ""; }
   void log(const char* name, const pv::Json& fields) const;
   void notice(const std::string& text) const;
   void showError(const std::string& text, const char* screen) const;  // for the log
@@ -130,8 +130,7 @@ class TileStudioSession {
 
   std::stop_source stop_;
   std::unique_ptr<SocialClient> client_;  // made and used on the worker
-  std::mutex lock_;
-  std::vector<Result> results_;               // under the lock
+  Ui* ui_ = nullptr;                      // from the first frame on
   JobQueue service_{JobQueue::AtStop::drop};  // last: their threads end first
   JobQueue local_{JobQueue::AtStop::drop};
 };

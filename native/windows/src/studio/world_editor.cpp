@@ -7,6 +7,7 @@
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/base/number.h"
+#include "rider/rider.h"
 
 namespace pvw {
 
@@ -41,6 +42,8 @@ void WorldEditor::start(const Setup& setup, EditorHost host) {
   started_ = true;
   setup_ = setup;
   host_ = std::move(host);
+  worker_.onFailure(
+      [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
 }
 
 void WorldEditor::askToStop() {
@@ -54,22 +57,12 @@ void WorldEditor::log(const char* name, const pv::Json& fields) const {
 
 void WorldEditor::post(Turn turn, std::function<Continuation()> job) {
   auto work = [this, number = opening_.load(), job = std::move(job)] {
-    if (number != opening_) return;
-    Continuation next = job();
-    const std::lock_guard lock(lock_);
-    ready_.emplace_back(number, std::move(next));
+    return number == opening_ ? job() : Continuation();
   };
-  turn == Turn::next ? worker_.postFirst(std::move(work)) : worker_.post(std::move(work));
-}
-
-void WorldEditor::runContinuations() {
-  std::vector<std::pair<std::uint32_t, Continuation>> ready;
-  {
-    const std::lock_guard lock(lock_);
-    ready.swap(ready_);
-  }
-  for (const auto& [number, next] : ready)
-    if (number == opening_ && next) next();
+  const auto then = [this, number = opening_.load()](const std::optional<Continuation>& next) {
+    if (number == opening_ && next && *next) (*next)();
+  };
+  turn == Turn::next ? worker_.postFirst(std::move(work), then) : worker_.post(std::move(work), then);
 }
 
 Store& WorldEditor::store() {
@@ -95,7 +88,7 @@ void WorldEditor::open(const EditorWorld& world) {
   dirty_ = saving_ = bikeView_ = closePrompt_ = closeRequested_ = closeAfterSave_ = false;
   state_ = State::opening;
   log("editor-open", pv::Json::object().set("world", world.id).set("practice", world.practice));
-  post(Turn::last, [this, world, session = host_.sessionToken ? host_.sessionToken() : ""]() -> Continuation {
+  post(Turn::last, [this, world, session = host_.rider ? host_.rider->sessionToken() : ""]() -> Continuation {
     auto opened = std::make_shared<Opened>();
     try {
       *opened = load(world, session);

@@ -3,7 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <mutex>
+#include <optional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -17,11 +17,12 @@
 namespace pvw {
 
 struct KeyPress;
+class Rider;
 struct UiAction;
 
 // What the editor borrows from the program. Any may be empty.
 struct EditorHost {
-  std::function<std::string()> sessionToken;
+  const Rider* rider = nullptr;
   std::function<std::int32_t(const std::string& path)> addPicture;  // for the interface; -1 when it can't be read
   std::function<void(const std::string& name, const pv::Json& fields)> logEvent;
   std::function<void(const pv::CreatorBatches&)> showObjects;  // in the drawn world, in place of the last ones
@@ -65,7 +66,7 @@ class WorldEditor {
 
   // --- the rider's hands; positions in pixels ---
 
-  void handleAction(const UiAction& action);
+  bool handleAction(const UiAction& action);  // false: an unknown word
   bool keyDown(const KeyPress& press);  // false: not for the editor
   void mouseDown(int button, float x, float y);
   void mouseMove(float x, float y);
@@ -76,7 +77,7 @@ class WorldEditor {
 
   // --- once a frame ---
 
-  void runContinuations();  // what the worker brought
+  void takeResults() { worker_.deliver(); }
   struct Look {
     std::optional<double> routeDistance;  // where the world is drawn in full; none: as before
     bool free = false;                    // else through the rider's eyes
@@ -197,9 +198,7 @@ class WorldEditor {
   std::stop_source stop_;
   std::unique_ptr<Store> store_;
   std::atomic<std::uint32_t> opening_ = 0;  // counts the worlds
-  std::mutex lock_;
-  std::vector<std::pair<std::uint32_t, Continuation>> ready_;  // under the lock
-  JobQueue worker_{JobQueue::AtStop::drop};                    // ends before what its jobs use
+  JobQueue worker_{JobQueue::AtStop::drop};  // ends before what its jobs use
 };
 
 }  // namespace pvw

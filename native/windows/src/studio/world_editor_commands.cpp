@@ -97,7 +97,7 @@ void WorldEditor::requestClose() {
   (asks ? closePrompt_ : closeRequested_) = true;
 }
 
-void WorldEditor::handleAction(const UiAction& action) {
+bool WorldEditor::handleAction(const UiAction& action) {
   struct Row {
     std::string_view name;
     void (*act)(WorldEditor& editor, const UiAction& action);
@@ -144,10 +144,13 @@ void WorldEditor::handleAction(const UiAction& action) {
       {"lift", [](WorldEditor& editor, const UiAction& sent) { editor.dragSlider(sent); }},
   };
   for (const Row& row : always)
-    if (row.name == action.text) return row.act(*this, action);
-  if (!editing()) return;
-  for (const Row& row : whileEditing)
-    if (row.name == action.text) return row.act(*this, action);
+    if (row.name == action.text) return row.act(*this, action), true;
+  for (const Row& row : whileEditing) {
+    if (row.name != action.text) continue;
+    if (editing()) row.act(*this, action);
+    return true;
+  }
+  return false;
 }
 
 bool WorldEditor::keyDown(const KeyPress& press) {

@@ -4,9 +4,11 @@
 #include "pv/base/file.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "rider/rider.h"
 #include "studio/world_editor.h"
 
-// Where the edits of a world are kept: with the server, and as a draft on this PC.
+// Where the edits of a world are kept: with the server, and as a draft on this PC.#include "rider/rider.h"
+
 namespace pvw {
 namespace {
 
@@ -57,7 +59,7 @@ void WorldEditor::save() {
   hint_.clear();
   post(Turn::next, [this, id = world_.id, body = saveBody(*document_, baseRevision_), changes = changes_,
                     objects = document_->objectCount(),
-                    session = host_.sessionToken ? host_.sessionToken() : ""]() -> Continuation {
+                    session = host_.rider ? host_.rider->sessionToken() : ""]() -> Continuation {
     SocialResult result = offlineResult();
     if (!setup_.offline)
       result = SocialClient(setup_.socialBase, stop_.get_token())

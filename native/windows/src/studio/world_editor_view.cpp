@@ -37,7 +37,7 @@ void WorldEditor::refreshGizmo() {
 WorldEditor::Look WorldEditor::tick(double seconds, const OrbitCamera::Flight& flight, pv::Viewport viewport) {
   constexpr float farM = 12;  // the road is not searched in every frame
   viewport_ = {std::max(viewport.width, 1.0f), std::max(viewport.height, 1.0f)};
-  runContinuations();
+  takeResults();
   if (!editing()) return {};
   if (!bikeView_ && (flight.forward != 0 || flight.strafe != 0 || flight.rise != 0))
     camera.fly(flight, seconds, ground_.get());

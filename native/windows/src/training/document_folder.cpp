@@ -1,6 +1,7 @@
 #include "training/document_folder.h"
 
 #include "pv/base/file.h"
+#include "pv/base/file_problem.h"
 
 namespace pvw {
 
@@ -19,12 +20,12 @@ pv::Json DocumentFolder::content(const std::string& path) {
   return pv::readFileLimited(path, largest, bytes) ? pv::Json::parse(bytes.data(), bytes.size()) : pv::Json();
 }
 
-bool DocumentFolder::write(const std::string& id, const pv::Json& document) {
+std::string DocumentFolder::write(const std::string& id, const pv::Json& document) {
   const auto known = paths_.find(id);
   const std::string path = known == paths_.end() ? pv::joinPath(folder_, id + ".json") : known->second;
-  if (!pv::writeFileAtomically(path, document.dump())) return false;
+  if (!pv::writeFileAtomically(path, document.dump())) return pv::writeProblem(path);
   paths_[id] = path;
-  return true;
+  return "";
 }
 
 bool DocumentFolder::remove(const std::string& id) {

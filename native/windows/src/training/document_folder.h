@@ -30,8 +30,8 @@ class DocumentFolder {
     return all;
   }
 
-  // The id must be fit for a file's name.
-  [[nodiscard]] bool write(const std::string& id, const pv::Json& document);
+  // The id must be fit for a file's name. Answers why the document is not on disk, "" when it is.
+  [[nodiscard]] std::string write(const std::string& id, const pv::Json& document);
   [[nodiscard]] bool remove(const std::string& id);  // a file that is missing already counts as removed
 
  private:

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -13,23 +14,22 @@ bool startsWith(const std::string& text, std::string_view beginning) {
   return text.compare(0, beginning.size(), beginning) == 0;
 }
 
-template <typename F, typename T>
-void tell(const F& callback, const T& value) {
-  if (callback) callback(value);
-}
-
 }  // namespace
 
+void TrainingHub::done(const std::string& text, const std::string& made) const {
+  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text, made});
+}
+void TrainingHub::refuse(const std::string& reason) const {
+  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Refused, reason});
+}
+
 bool TrainingHub::handleAction(const UiAction& action) {
+  state_->request = action.request;
   if (action.kind == Action::Workout) {
-    namedCommand(action);
-    return true;
+    return namedCommand(action);
   }
   if (!state_->attached) return false;
   switch (action.kind) {
-    case Action::SignOut:
-      forgetProfile();
-      return false;  // the program signs the account out
     case Action::RefreshAccount: {
       {
         const std::lock_guard lock(shared->mutex);
@@ -51,7 +51,6 @@ bool TrainingHub::handleAction(const UiAction& action) {
         deleteRide(action.text, static_cast<RideDeletion>(action.value));
       return true;
     case Action::ClearWorkoutMessage:
-      shelf.workoutMessage.clear();
       return true;
     case Action::ImportWorkout:
       importWorkout();
@@ -69,30 +68,18 @@ bool TrainingHub::handleAction(const UiAction& action) {
       deleteWorkout(action.text);
       return true;
     case Action::ClearAccountMessage:
-      setAccountMessage("", false, false);
       refreshAccount();
-      return true;
-    case Action::SaveProfile:
-      saveProfile(action);
-      return true;
-    case Action::CreateAccount:
-      signUp(action);
-      return true;
-    case Action::ResetPassword:
-      requestPasswordReset(action);
-      return true;
-    case Action::RiderLook:
-      changeLook(action);
       return true;
     case Action::Kit:
       kitCommand(action);
+      done();
       return true;
     default:
-      return changeSetting(action);
+      return false;
   }
 }
 
-void TrainingHub::namedCommand(const UiAction& action) {
+bool TrainingHub::namedCommand(const UiAction& action) {
   const std::string& word = action.text;
   if (word == "open")
     openRideDetail(action.text2);
@@ -104,71 +91,23 @@ void TrainingHub::namedCommand(const UiAction& action) {
     planCommand(action);
   else if (word == "maxhr" || word == "resthr")
     stepHeartRate(action);
+  else
+    return false;
+  return true;
 }
 
 void TrainingHub::stepHeartRate(const UiAction& action) {
   if (!state_->attached || !std::isfinite(action.value)) return;
-  if (action.text == "resthr")
-    settings.restHr = std::clamp(settings.restHr + action.value, 30.0, 100.0);
-  else if (action.value == 0)
-    settings.maxHr = 0;  // the log's estimate counts again
-  else
-    settings.maxHr = std::clamp(std::round(maxHrUsed() + action.value), 120.0, 230.0);
+  rider.change([&](RiderSettings& changed) {
+    if (action.text == "resthr")
+      changed.restHr = std::clamp(changed.restHr + action.value, 30.0, 100.0);
+    else if (action.value == 0)
+      changed.maxHr = 0;  // the log's estimate counts again
+    else
+      changed.maxHr = std::clamp(std::round(maxHrUsed() + action.value), 120.0, 230.0);
+  });
   stampTrainingSettings();
   rebuildRideRows();
-}
-
-bool TrainingHub::changeSetting(const UiAction& action) {
-  const HubHost& host = state_->host;
-  const bool on = action.index == 1;
-  switch (action.kind) {
-    case Action::UnitsSetting:
-      settings.units = on ? "imperial" : "metric";
-      tell(host.onUnits, on);
-      sendUnits();
-      break;
-    case Action::CameraSetting:
-      settings.camera = on ? "far" : action.index == 2 ? "first" : "third";
-      tell(host.onCamera, settings.camera);
-      break;
-    case Action::DiagnosticsSetting:
-      settings.diagnostics = on;
-      tell(host.onDiagnostics, on);
-      break;
-    case Action::HudItem:
-      settings.hud ^= action.index & hudItems;
-      break;
-    case Action::Commentary:
-      settings.commentary = !settings.commentary;
-      break;
-    case Action::PowerSmoothing:
-      settings.powerAverage3s = on;
-      tell(host.onPowerSmoothing, on);
-      break;
-    case Action::TrainerDifficulty:
-      settings.trainerDifficulty = knownTrainerDifficulty(action.index);
-      tell(host.onTrainerDifficulty, settings.trainerDifficulty);
-      break;
-    default:
-      return false;
-  }
-  saveSettings();
-  return true;
-}
-
-// The editor changes one entry after the other and sends -2 when it closes: one write for all.
-void TrainingHub::changeLook(const UiAction& action) {
-  constexpr std::int32_t reset = -1, closed = -2;
-  const auto entry = static_cast<std::size_t>(action.index);
-  if (action.index == closed) {
-    if (std::exchange(settings.lookDirty, false)) saveSettings();
-  } else if (action.index == reset) {
-    settings.look = ownLook;
-    settings.lookDirty = true;
-  } else if (entry < settings.look.size()) {
-    settings.look[entry] = lookEntry(entry, action.value);
-    settings.lookDirty = true;
-  }
 }
 
 }  // namespace pvw

@@ -4,6 +4,7 @@
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
 #include "pv/world/files.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -15,11 +16,11 @@ namespace {
 
 constexpr const char* analyticsFile = "analytics.json";
 
-struct Rider {
+struct BodyNumbers {
   double ftp = 0, maxHr = 0, restHr = 0;
 };
 
-pv::RideMetrics metricsOfFit(const pv::Bytes& fit, const Rider& rider) {
+pv::RideMetrics metricsOfFit(const pv::Bytes& fit, const BodyNumbers& rider) {
   std::string error;
   const auto samples = pv::rideSamplesFromFit(fit, error);
   return samples ? pv::computeRideMetrics(*samples, rider.ftp, rider.maxHr, rider.restHr) : pv::RideMetrics();
@@ -28,7 +29,7 @@ pv::RideMetrics metricsOfFit(const pv::Bytes& fit, const Rider& rider) {
 // Runs on the worker thread.
 struct AnalysisJob {
   std::vector<RideMetricsShelf::Request> requests;
-  Rider rider;
+  BodyNumbers rider;
   AccountClient* client;
   pv::RideStore* store;
   std::shared_ptr<HubShared> shared;
@@ -74,13 +75,16 @@ double TrainingHub::maxHrUsed() const {
   return std::min(highest, 220.0);
 }
 
-void TrainingHub::addRideSummary(pv::Json& record, const pv::Bytes& fit) const {
-  if (const std::string owner = signedInUser(); !owner.empty()) record.set("owner", owner);
-  const pv::RideMetrics metrics = metricsOfFit(fit, {metricsFtp(), maxHrUsed(), settings.restHr});
-  if (!metrics.valid) return;
-  pv::Json summary = record["summary"];
-  summary.set("an", metrics.toJson());
-  record.set("summary", summary);
+std::function<void(pv::Json&, const pv::Bytes&)> TrainingHub::rideSummary() const {
+  const BodyNumbers numbers = {rider.ftpW(), maxHrUsed(), settings.restHr};
+  return [numbers, owner = rider.id()](pv::Json& record, const pv::Bytes& fit) {
+    if (!owner.empty()) record.set("owner", owner);
+    const pv::RideMetrics metrics = metricsOfFit(fit, numbers);
+    if (!metrics.valid) return;
+    pv::Json summary = record["summary"];
+    summary.set("an", metrics.toJson());
+    record.set("summary", summary);
+  };
 }
 
 void TrainingHub::fillMetrics(RideRow& row, const pv::Json& ride) {
@@ -93,9 +97,9 @@ void TrainingHub::fillMetrics(RideRow& row, const pv::Json& ride) {
   }
   if (!metrics) {
     metrics = pv::estimateRideMetrics(row.avgPowerW, row.durationS, row.distanceM, row.ascentM, row.avgHrBpm,
-                                      metricsFtp());
+                                      rider.ftpW());
     const bool asked = !shelves.queue.empty() && shelves.queue.back().rideId == row.id;
-    if ((row.fileOnThisPc || (account.signedIn && hasAccountFile(ride))) && !sampleMode && !asked &&
+    if ((row.fileOnThisPc || (rider.signedIn() && hasAccountFile(ride))) && !sampleMode && !asked &&
         !shelves.failed.contains(row.id))
       shelves.queue.push_back({row.id, row.fileOnThisPc});
   }
@@ -121,8 +125,8 @@ void TrainingHub::startAnalysis() {
   }
   log.analysisBusy = true;
   host.post(AnalysisJob{shelves.queue,
-                        {metricsFtp(), maxHrUsed(), settings.restHr},
-                        host.offline ? nullptr : host.accountClient,
+                        {rider.ftpW(), maxHrUsed(), settings.restHr},
+                        host.offline ? nullptr : &rider.account(),
                         host.rideStore,
                         shared});
 }

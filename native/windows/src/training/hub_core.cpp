@@ -9,6 +9,7 @@
 #include "pv/rides/merge.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/kit_shelf.h"
@@ -18,18 +19,14 @@
 namespace pvw {
 namespace {
 
-constexpr const char* settingsFile = "settings.json";
 constexpr const char* libraryFile = "training-sync.json";
-
-template <typename F, typename... Arguments>
-void tell(const F& callback, const Arguments&... arguments) {
-  if (callback) callback(arguments...);
-}
 
 }  // namespace
 
-TrainingHub::TrainingHub()
+TrainingHub::TrainingHub(Rider& whose)
     : shared(std::make_shared<HubShared>()),
+      rider(whose),
+      settings(whose.settings()),
       kits(std::make_unique<KitShelf>()),
       state_(std::make_unique<HubState>()) {}
 TrainingHub::~TrainingHub() = default;
@@ -43,8 +40,8 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
     state.host.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
   state.folder = folder;
   state.attached = true;
+  shared->userId = rider.id();
 
-  loadSettings();
   loadWorkoutsAndPlans();
   {
     const std::lock_guard lock(shared->mutex);
@@ -55,23 +52,20 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
   reloadRides();
   ready = true;
   diagnosticsAvailable = diagnostics;
-  applySettings();
   loadKitDesigns();
   loadAnalytics();
   rebuildRideRows();
   refreshWorkoutRows();
+  if (rider.signedIn()) startRideSync();
 }
 
-void TrainingHub::applySettings() {
+bool TrainingHub::canPost() const {
   const HubHost& host = state_->host;
-  tell(host.onCamera, settings.camera);
-  if (diagnosticsAvailable) tell(host.onDiagnostics, settings.diagnostics);
-  if (!settings.units.empty()) tell(host.onUnits, settings.units == "imperial");
-  tell(host.onPowerSmoothing, settings.powerAverage3s);
-  tell(host.onTrainerDifficulty, settings.trainerDifficulty);
+  return rider.hasAccountService() && host.post && !host.offline && !sampleMode;
 }
 
-void TrainingHub::frame(bool signedIn, const std::string& name, const std::string& email) {
+void TrainingHub::frame() {
+  state_->request = 0;
   if (sampleMode) {
     updateImportView();
     return updateRideStep();
@@ -79,12 +73,16 @@ void TrainingHub::frame(bool signedIn, const std::string& name, const std::strin
   HubState& state = *state_;
   if (!state.attached) return;
 
-  takeSignIn(signedIn, email);
-  account.accountName = name;
-  if (const pv::Json profile = takeShared()) takeProfile(profile);
-  const double now = state.host.seconds();
+  std::vector<std::pair<RequestNumber, Outcome>> answers;
+  {
+    const std::lock_guard lock(shared->mutex);
+    answers.swap(shared->answers);
+  }
+  for (auto& [request, outcome] : answers)
+    if (state.host.answer) state.host.answer(request, std::move(outcome));
+  takeShared();
+  if (state.rowsFtpW != rider.ftpW()) refreshWorkoutRows();
   if (today() != planShelf.planDay) buildPlanRows();
-  if (account.sendPendingAt > 0 && now >= account.sendPendingAt) sendPendingFields();
   rideDetailStep();
   tickAccountSync();
 
@@ -99,85 +97,36 @@ void TrainingHub::frame(bool signedIn, const std::string& name, const std::strin
     reloadRides();
     rebuildRideRows();
   }
-  if (!notice.empty()) tell(state.host.onNotice, notice);
+  if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
   updateImportView();
   updateRideStep();
   writeFetchedFit();
 }
 
-void TrainingHub::takeSignIn(bool signedIn, const std::string& email) {
-  HubState& state = *state_;
-  const bool otherRider = signedIn && state.signedInLast && email != account.accountEmail;
-  if (signedIn == state.signedInLast && !otherRider) return;
-  if (state.signedInLast) forgetProfile();
-  state.signedInLast = account.signedIn = signedIn;
-  account.accountEmail = email;
+void TrainingHub::forgetRider() {
   {
     const std::lock_guard lock(shared->mutex);
-    const std::optional<AccountUser> user =
-        signedIn && state.host.accountClient ? state.host.accountClient->currentUser() : std::nullopt;
-    shared->userId = user ? user->id : "";
-    if (user) shared->library.bindAccount(user->id);
+    shared->userId = rider.id();
+    if (rider.signedIn()) shared->library.bindAccount(rider.id());
     shared->refusedRides.clear();
+    shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
   nameOwners();
-  if (signedIn) refreshAccount();
+  if (rider.signedIn()) startRideSync();
 }
 
-void TrainingHub::forgetProfile() {
-  {
-    const std::lock_guard lock(shared->mutex);
-    shared->userId.clear();
-    shared->cloudRidesKnown = false;
-    shared->profilePresent = shared->profileFetched = shared->profileUnitsPending = false;
-    shared->profile = {};
-    shared->displayName.clear();
-    shared->dirty = true;
-  }
-  account.profileLoaded = false;
-  account.ftpKnown = false;
-  account.ftpUsed = 200;
-  account.accountWeightKg = account.accountHeightCm = 0;
-  account.pendingFtp = account.pendingWeight = account.pendingHeight = false;
-  account.sendPendingAt = 0;
-  account.formName.clear();
-  account.formWeight.clear();
-  account.formFtp.clear();
-  refreshWorkoutRows();
+void TrainingHub::refreshAccount() {
+  if (!canPost()) return;
+  rider.readProfile();
+  startRideSync();
 }
 
-pv::Json TrainingHub::takeShared() {
+void TrainingHub::takeShared() {
   const std::lock_guard lock(shared->mutex);
   log.statusText = shared->statusText;
   log.statusIsError = shared->statusIsError;
   log.statusBusy = shared->statusBusy;
-  account.accountBusy = shared->accountBusy;
-  account.accountMessage = shared->accountMessage;
-  account.accountMessageIsError = shared->accountMessageIsError;
-  account.createdSerial = shared->createdSerial;
-  account.messageSerial = shared->messageSerial;
-  const bool isNew = shared->profilePresent && !account.profileLoaded;
-  account.profileLoaded = shared->profilePresent;
-  return isNew || shared->profileUnitsPending ? shared->profile : pv::Json();
-}
-
-void TrainingHub::takeProfile(const pv::Json& profile) {
-  fillProfileForm(profile);
-  bool imperial = false, unitsPending = false;
-  {
-    const std::lock_guard lock(shared->mutex);
-    imperial = shared->profileImperial;
-    unitsPending = std::exchange(shared->profileUnitsPending, false);
-  }
-  if (unitsPending) {
-    if (!settings.units.empty()) {
-      settings.units = imperial ? "imperial" : "metric";
-      saveSettings();
-    }
-    tell(state_->host.onUnits, imperial);
-  }
-  refreshWorkoutRows();  // their watts follow the FTP
 }
 
 // Earlier versions noted that an account has a ride, but not whose. It is the one that the library names.
@@ -221,27 +170,6 @@ void TrainingHub::reloadRides() {
 void TrainingHub::markRidesForReload() {
   const std::lock_guard lock(shared->mutex);
   shared->dirty = true;
-}
-
-void TrainingHub::loadSettings() {
-  settings = readHubSettings(readRiderFileAt(pv::joinPath(state_->folder, settingsFile)));
-  if (settings.ftpW <= 0 || account.ftpKnown) return;
-  account.ftpUsed = settings.ftpW;
-  account.ftpKnown = true;
-}
-
-void TrainingHub::saveSettings() {
-  if (sampleMode || !state_->attached) return;
-  writeRiderFileAt(pv::joinPath(state_->folder, settingsFile), hubSettingsDocument(settings).dump(2));
-}
-
-double TrainingHub::riderWeightKg() const {
-  if (account.accountWeightKg > 0) return account.accountWeightKg;
-  return settings.riderKg > 0 ? settings.riderKg : 75;
-}
-
-double TrainingHub::metricsFtp() const {
-  return account.ftpKnown ? account.ftpUsed : 200;
 }
 
 // The program's window offers dropped files by itself; this is where the hub's own kinds will be taken.

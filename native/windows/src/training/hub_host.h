@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/dialogs.h"
+#include "ui/outcomes.h"
 
 namespace pv {
 class RideStore;
@@ -10,23 +11,16 @@ class RideStore;
 
 namespace pvw {
 
-class AccountClient;
 class TrainingLogLink;
 
 // What the program lends its training hub. Whatever is missing is skipped.
 struct HubHost {
-  AccountClient* accountClient = nullptr;
   pv::RideStore* rideStore = nullptr;
   TrainingLogLink* trainingLog = nullptr;
   bool offline = false;  // no request is ever posted
 
   std::function<void(std::function<void()> job)> post;  // runs it on the worker thread, in order
-  std::function<void()> onAccountChanged;               // from any thread: asks for a new look at the account
-  std::function<void(bool imperial)> onUnits;
-  std::function<void(const std::string& camera)> onCamera;
-  std::function<void(bool on)> onDiagnostics;
-  std::function<void(bool average)> onPowerSmoothing;
-  std::function<void(int percent)> onTrainerDifficulty;
+  std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked
   std::function<void(const std::string& workoutId)> onWorkoutDeleted;
 
   std::function<void(const std::string& text)> onNotice;  // for the rider, wherever he is

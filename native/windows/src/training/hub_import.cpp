@@ -4,6 +4,7 @@
 
 #include "platform/dialogs.h"
 #include "pv/rides/places.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -25,13 +26,13 @@ platform::Chosen chooseRideFiles(const platform::DialogOwner& owner) {
 bool TrainingHub::startRideImport(const std::vector<std::string>& paths) {
   if (paths.empty() || !state_->attached) return false;
   importView.message.clear();
-  ImportRider rider = {metricsFtp(), maxHrUsed(), settings.restHr};
+  ImportRider importing = {rider.ftpW(), maxHrUsed(), settings.restHr};
   {
     const std::lock_guard lock(shared->mutex);
-    rider.userId = shared->userId;
-    rider.deletedIds = shared->library.tombstones;
+    importing.userId = shared->userId;
+    importing.deletedIds = shared->library.tombstones;
   }
-  const ImportStart start = state_->importer.start(paths, rider, log.mergedRides);
+  const ImportStart start = state_->importer.start(paths, importing, log.mergedRides);
   if (start == ImportStart::Failed) importView.message = "The import could not be started.";
   return start == ImportStart::Started;
 }
@@ -53,16 +54,15 @@ void TrainingHub::handleImportCommand(const std::string& command) {
 }
 
 void TrainingHub::removeAllImported() {
-  const std::string rider = signedInUser();
   std::map<std::string, std::vector<std::string>> byOwner;
-  for (const pv::Json& ride : state_->importer.rides(rider))
+  for (const pv::Json& ride : state_->importer.rides(rider.id()))
     byOwner[pv::rideOwner(ride)].push_back(pv::jsonStringOr(ride["id"], ""));
-  if (!rider.empty()) {
+  if (rider.signedIn()) {
     const std::lock_guard lock(shared->mutex);
     for (const auto& [id, ride] : shared->library.rowsById)
-      if (ride["_imp"]) byOwner[rider].push_back(id);
+      if (ride["_imp"]) byOwner[rider.id()].push_back(id);
   }
-  state_->importer.removeAll(rider);
+  state_->importer.removeAll(rider.id());
   for (const auto& [owner, ids] : byOwner) {
     forgetMetrics(ids);
     markRidesDeleted(ids, owner);

@@ -5,6 +5,7 @@
 #include "app/rider_file.h"
 #include "platform/system.h"
 #include "pv/apparel/garment_manifest.h"
+#include "rider/rider.h"
 #include "training/hub_state.h"
 #include "training/kit_shelf.h"
 #include "training/training_hub.h"
@@ -79,8 +80,7 @@ void TrainingHub::saveKitDesigns() {
   writeRiderFileAt(fileOf(*state_), writeKitDesigns(kits->designs));
   const std::vector<std::int32_t> colours = pv::apparel::legacyColours(wornDesign(kits->designs));
   if (std::equal(colours.begin(), colours.end(), settings.look.begin())) return;
-  std::copy(colours.begin(), colours.end(), settings.look.begin());
-  saveSettings();
+  rider.change([&](RiderSettings& changed) { std::copy(colours.begin(), colours.end(), changed.look.begin()); });
 }
 
 void TrainingHub::kitCommand(const UiAction& action) {

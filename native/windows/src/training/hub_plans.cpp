@@ -5,14 +5,14 @@
 #include "pv/social/share.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
+#include "pv/world/home_card.h"
+#include "rider/rider.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
 #include "ui/ui.h"
 
 namespace pvw {
 namespace {
-
-constexpr const char* notKept = "The plan could not be kept on this PC.";
 
 bool isPlanId(const std::string& id) {
   return pv::isShareId(id) && pv::shareKind(id) == "program";
@@ -33,8 +33,10 @@ void TrainingHub::followPlan(const std::string& id, bool follow) {
   const auto plans = state_->lists.allPlans();
   if (std::none_of(plans.begin(), plans.end(), [&](const pv::Program* plan) { return plan->id == id; }))
     return;
-  settings.planStart =
-      follow ? withPlanStarted(settings.planStart, id, today()) : withPlanStopped(settings.planStart, id);
+  rider.change([&](RiderSettings& changed) {
+    changed.planStart =
+        follow ? withPlanStarted(changed.planStart, id, today()) : withPlanStopped(changed.planStart, id);
+  });
   stampTrainingSettings();
   buildPlanRows();
 }
@@ -43,9 +45,18 @@ bool TrainingHub::hasPlan(const pv::Program& plan) const {
   return state_->lists.hasPlan(plan);
 }
 
-void TrainingHub::tellAboutPlan(const std::string& text, bool isError) {
-  planShelf.planMessage = text;
-  planShelf.planMessageIsError = isError;
+std::optional<pv::HomeWorkout> TrainingHub::workoutToday() const {
+  if (!ready || (!log.rideRows.empty() && log.rideRows.front().day == today())) return std::nullopt;
+  for (const PlanRow& plan : planShelf.planRows) {
+    const auto index = static_cast<std::size_t>(plan.todayWorkoutIndex);
+    if (!plan.following || plan.finished || index >= shelf.workoutRows.size()) continue;
+    const WorkoutRow& workout = shelf.workoutRows[index];
+    return pv::HomeWorkout{.planName = plan.title,
+                           .id = workout.id,
+                           .name = workout.title,
+                           .summary = pv::workoutSummary(workout.durationText, workout.intensity)};
+  }
+  return std::nullopt;
 }
 
 void TrainingHub::planCommand(const UiAction& action) {
@@ -55,25 +66,28 @@ void TrainingHub::planCommand(const UiAction& action) {
   if (action.text == "pg-import") importForPlan();
 }
 
-bool TrainingHub::putPlan(const pv::Program& plan) {
-  if (!sampleMode && !state_->planFiles.write(plan.id, plan.toJson())) return false;
+std::string TrainingHub::putPlan(const pv::Program& plan) {
+  const bool known = state_->lists.ownPlan(plan.id) != nullptr;
+  if (const std::string problem = sampleMode ? "" : state_->planFiles.write(plan.id, plan.toJson());
+      !problem.empty()) {
+    refuse("The plan is not saved. " + problem);
+    return problem;
+  }
   std::vector<pv::Program>& plans = state_->lists.plans;
   std::erase_if(plans, [&](const pv::Program& other) { return other.id == plan.id; });
   plans.push_back(plan);
   state_->lists.sort();
   refreshWorkoutRows();
-  return true;
+  done(plan.title + (known ? " was saved." : " is in your plans."), plan.id);
+  return "";
 }
 
 void TrainingHub::savePlan(const std::string& document, bool asNew) {
   const auto read = pv::Program::fromJson(pv::Json::parse(document), platform::randomBytes);
-  if (!read || !read->canSave())
-    return tellAboutPlan("The plan could not be saved: it needs a name and a workout.", true);
+  if (!read || !read->canSave()) return refuse("The plan could not be saved: it needs a name and a workout.");
   pv::Program plan = read->normalised();
   if (asNew || !isPlanId(plan.id)) plan.id = pv::makeId("pg", platform::randomBytes);
-  const bool known = state_->lists.ownPlan(plan.id) != nullptr;
-  if (!putPlan(plan)) return tellAboutPlan(notKept, true);
-  tellAboutPlan(plan.title + (known ? " was saved." : " is in your plans."), false);
+  putPlan(plan);
 }
 
 void TrainingHub::deletePlan(const std::string& id) {
@@ -81,12 +95,12 @@ void TrainingHub::deletePlan(const std::string& id) {
   if (!plan) return;
   const std::string title = plan->title;
   if (!sampleMode && !state_->planFiles.remove(id))
-    return tellAboutPlan(title + " could not be deleted from this PC.", true);
+    return refuse(title + " could not be deleted from this PC.");
   followPlan(id, false);  // while it is still listed
   if (!sampleMode && state_->host.onWorkoutDeleted) state_->host.onWorkoutDeleted(id);
   std::erase_if(state_->lists.plans, [&](const pv::Program& other) { return other.id == id; });
   refreshWorkoutRows();
-  tellAboutPlan(title + " was deleted.", false);
+  done(title + " was deleted.");
 }
 
 void TrainingHub::keepPlan(const std::string& id) {
@@ -94,21 +108,18 @@ void TrainingHub::keepPlan(const std::string& id) {
   const auto found =
       std::find_if(library.begin(), library.end(), [&](const pv::Program& plan) { return plan.id == id; });
   if (found == library.end()) return;
-  if (hasPlan(*found)) return tellAboutPlan("Already in your plans.", false);
+  if (hasPlan(*found)) return done("Already in your plans.");
   pv::Program copy = *found;
   copy.id = pv::makeId("pg", platform::randomBytes);
-  if (!putPlan(copy)) return tellAboutPlan(notKept, true);
-  tellAboutPlan(copy.title + " is in your plans.", false);
+  putPlan(copy);
 }
 
 void TrainingHub::importForPlan() {
   const platform::Chosen chosen = askWorkoutFile();
-  if (chosen.paths.empty() && !chosen.noDialog) return;
-  const TakenWorkout taken =
-      chosen.noDialog ? TakenWorkout{.error = platform::noDialogText} : takeWorkoutFile(chosen.paths.front());
-  planShelf.planImportId = taken.id;
-  planShelf.planImportError = taken.error;
-  ++planShelf.planImportSerial;
+  if (chosen.noDialog) return refuse(platform::noDialogText);
+  if (chosen.paths.empty()) return done();
+  const TakenWorkout taken = takeWorkoutFile(chosen.paths.front());
+  taken.error.empty() ? done("", taken.id) : refuse(taken.error);
 }
 
 void TrainingHub::installSamplePlan() {
@@ -123,7 +134,7 @@ void TrainingHub::installSamplePlan() {
     plan.entries = {{1, own[1]}, {3, library[9]},  {4, own[2]},
                     {8, own[0]}, {10, library[5]}, {13, library[1]}};
   state_->lists.plans.push_back(plan);
-  settings.planStart = plan.id + "=" + std::to_string(today() - 2);
+  rider.change([&](RiderSettings& changed) { changed.planStart = plan.id + "=" + std::to_string(today() - 2); });
 }
 
 }  // namespace pvw

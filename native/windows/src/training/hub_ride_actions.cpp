@@ -8,6 +8,7 @@
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -43,7 +44,7 @@ void TrainingHub::setRideStatus(const std::string& text, bool isError, bool busy
 
 // False when the copy on this PC is still there.
 bool TrainingHub::removeCopy(const RideRow& ride) {
-  if (ride.imported) return state_->importer.remove(ride.id, signedInUser());
+  if (ride.imported) return state_->importer.remove(ride.id, rider.id());
   pv::RideStore* store = state_->host.rideStore;
   return !store || store->remove(ride.id) || !store->load(ride.id);
 }
@@ -53,7 +54,7 @@ void TrainingHub::deleteRide(const std::string& rideId, RideDeletion how) {
   if (sampleMode || found == log.rideRows.end()) return;
   const RideRow ride = *found;
   const bool deletesInAccount = how == RideDeletion::account || how == RideDeletion::everywhere;
-  if (deletesInAccount && (!state_->host.accountClient || !account.signedIn))
+  if (deletesInAccount && !rider.signedIn())
     return setRideStatus("Sign in to delete it from your account.", true);
 
   const bool keepsCopy =
@@ -110,13 +111,13 @@ void TrainingHub::exportRideFit(const std::string& rideId) {
   const std::string name = exportNameOf(*ride);
   const std::optional<pv::Bytes> local = host.rideStore ? host.rideStore->loadFit(rideId) : std::nullopt;
   if (local && !local->empty()) return saveFitAs(name, *local);
-  if (account.signedIn && host.offline)
+  if (rider.signedIn() && host.offline)
     return setRideStatus("No connection. Check the network and try again.", true);
-  if (!canPost() || !account.signedIn)
+  if (!canPost() || !rider.signedIn())
     return setRideStatus("This ride has no file on this PC. Sign in to get it from your account.", true);
 
   setRideStatus("Getting the FIT file from your account…", false, true);
-  host.post([client = host.accountClient, to = shared, rideId, name] {
+  host.post([client = &rider.account(), to = shared, rideId, name] {
     AccountError error;
     std::optional<pv::Bytes> fit = client->getActivityFit(rideId, error);
     const std::lock_guard lock(to->mutex);

@@ -5,6 +5,7 @@
 #include "pv/base/file.h"
 #include "pv/rideimport/sample_stream.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/sample_rides.h"
@@ -46,7 +47,7 @@ void TrainingHub::openRideDetail(const std::string& rideId) {
   constexpr std::int32_t recentDays = 42;
   RideDetail& detail = log.detail = {};
   detail.rideId = rideId;
-  detail.ftp = metricsFtp();
+  detail.ftp = rider.ftpW();
   detail.maxHr = maxHrUsed();
   const auto metrics = state_->metrics.rows.find(rideId);
   if (metrics != state_->metrics.rows.end()) detail.metrics = metrics->second;
@@ -76,7 +77,7 @@ void TrainingHub::fetchRideFile(const RideRow& row) {
   }
   const bool exists =
       row.imported ? streamInAccount : row.fileInAccount || (row.fromTrainingLog && state_->host.trainingLog);
-  if (!exists || !account.signedIn || !canPost()) {
+  if (!exists || !rider.signedIn() || !canPost()) {
     detail.message = row.fromTrainingLog ? "Connect to see this ride’s charts: its file is on " +
                                                std::string(trainingLogName) + "."
                      : streamInAccount ? "Connect to see this ride’s charts: its stream is in your account."
@@ -96,7 +97,7 @@ void TrainingHub::fetchRideFile(const RideRow& row) {
   // A stream is kept, so that the next opening finds it here.
   const std::string keepAs = row.imported ? state_->importer.samplesPath(row.id) : "";
   TrainingLogLink* trainingLog = row.fromTrainingLog ? state_->host.trainingLog : nullptr;
-  state_->host.post([client = state_->host.accountClient, trainingLog, to = shared, id = row.id, keepAs] {
+  state_->host.post([client = &rider.account(), trainingLog, to = shared, id = row.id, keepAs] {
     AccountError error;
     std::optional<pv::Bytes> bytes =
         trainingLog      ? trainingLog->fetchFit(id.substr(std::min<std::size_t>(4, id.size())))  // "icu-"

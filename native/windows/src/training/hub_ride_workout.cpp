@@ -1,3 +1,4 @@
+#include "rider/rider.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
 
@@ -11,7 +12,7 @@ void TrainingHub::startRideWorkout() {
     constexpr double wellUnderWay = 1235;  // so that a picture shows an interval
     if (state_->sampleScreen == "hud-workout") ridden.rideClock = wellUnderWay;
     workout = *selected;
-    ridden.rideWorkoutRow = makeWorkoutRow(*workout, account.ftpUsed);
+    ridden.rideWorkoutRow = makeWorkoutRow(*workout, rider.ftpW());
   }
   updateRideStep();
 }

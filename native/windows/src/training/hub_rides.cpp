@@ -7,6 +7,7 @@
 #include "pv/rides/merge.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
@@ -53,12 +54,12 @@ void TrainingHub::rebuildRideRows() {
 
   pv::RideLists lists;
   lists.localRides = log.localRides;
-  std::string error, rider;
+  std::string error;
+  const std::string& whose = rider.id();
   {
     const std::lock_guard lock(shared->mutex);
     const pv::RideLibrary& library = shared->library;
-    rider = shared->userId;
-    if (account.signedIn && !rider.empty() && library.account == rider) lists.accountRows = library.rows();
+    if (rider.signedIn() && library.account == whose) lists.accountRows = library.rows();
     lists.hidden = library.tombstones;
     for (const auto& [owner, ids] : library.otherDeletes) lists.hidden.insert(ids.begin(), ids.end());
     log.cloudRidesLoading = shared->cloudRidesLoading;
@@ -68,9 +69,9 @@ void TrainingHub::rebuildRideRows() {
     lists.importedRides = state.importer.rides();
     if (state.host.trainingLog) lists.trainingLogRides = state.host.trainingLog->importedRides();
   }
-  const std::size_t others = leaveOutOthers(lists.localRides, rider) +
-                             leaveOutOthers(lists.importedRides, rider) +
-                             leaveOutOthers(lists.trainingLogRides, rider);
+  const std::size_t others = leaveOutOthers(lists.localRides, whose) +
+                             leaveOutOthers(lists.importedRides, whose) +
+                             leaveOutOthers(lists.trainingLogRides, whose);
   state.importedRides = static_cast<std::int32_t>(lists.importedRides.size());
   for (const pv::Json& ride : lists.localRides) {
     const std::string uploaded = pv::jsonStringOr(ride["intervals"]["id"], "");
@@ -82,7 +83,7 @@ void TrainingHub::rebuildRideRows() {
   listRows(lists);
   log.unsyncedCount =
       static_cast<std::int32_t>(std::ranges::count_if(lists.localRides, std::not_fn(pv::accountHasRide)));
-  log.rideListStatus = listStatus(account.signedIn, log.cloudRidesLoading, error);
+  log.rideListStatus = listStatus(rider.signedIn(), log.cloudRidesLoading, error);
   if (others > 0)
     log.rideListStatus = othersText(others) + (log.rideListStatus.empty() ? "" : " ") + log.rideListStatus;
   buildCalendar();

@@ -2,6 +2,7 @@
 
 #include "platform/system.h"
 #include "pv/training/workout_files.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/sample_rides.h"
@@ -32,31 +33,20 @@ RideImporter::Sample importSample(const std::string& screen) {
 
 }  // namespace
 
-void TrainingHub::installSamples(const std::string& screen, bool imperial) {
+void TrainingHub::installSamples(const std::string& screen) {
   ready = sampleMode = true;
   HubState& state = *state_;
   state.sampleScreen = screen;
   state.host.wallMs = [] { return sampleClockMs; };
-  account.signedIn = screen != "signup" && screen != "forgot" && screen != "signin-links";
-  account.accountName = "Sample Rider";
-  account.accountEmail = "sample.rider@example.com";
-  account.ftpUsed = 250;
-  account.ftpKnown = true;
   addSampleRides();
   addSampleWorkouts();
   if (screen == "hud-workout" || screen == "home-recent")
     shelf.selectedWorkoutId = state.lists.own.empty() ? "" : state.lists.own.front().id;
   state.lists.plans.clear();
-  settings.planStart.clear();
+  rider.change([](RiderSettings& changed) { changed.planStart.clear(); });
   if (screen.starts_with("program")) installSamplePlan();
   refreshWorkoutRows();
 
-  account.profileLoaded = true;
-  account.formName = "Sample Rider";
-  account.formImperial = imperial;
-  account.formWeight = imperial ? "151" : "68.5";
-  account.formFtp = "250";
-  ++account.formSerial;
   diagnosticsAvailable = true;
   versionLine = "SAMPLE data: this screen was captured without an account";
   if (screen.starts_with("import-")) state.importer.showSample(importSample(screen));
@@ -68,14 +58,16 @@ void TrainingHub::addSampleRides() {
   RideMetricsShelf& shelves = state_->metrics;
   shelves.known.clear();
   shelves.failed.clear();
-  settings.maxHr = 188;
-  settings.restHr = 52;
+  rider.change([](RiderSettings& changed) {
+    changed.maxHr = 188;
+    changed.restHr = 52;
+  });
   log.localRides = samples.onThisPc;
   {
     const std::lock_guard lock(shared->mutex);
     shared->cloudRidesKnown = true;
     shared->library = {};
-    shared->library.account = shared->userId = "sample";
+    shared->library.account = shared->userId = rider.id();
     for (const pv::Json& ride : samples.inAccount)
       shared->library.rowsById.emplace(pv::jsonStringOr(ride["id"], ""), ride);
   }
@@ -84,7 +76,7 @@ void TrainingHub::addSampleRides() {
       const RideRow row = buildRideRow(ride);
       if (shelves.known.contains(row.id)) continue;
       const pv::RideMetrics metrics =
-          pv::computeRideMetrics(sampleRideSamples(row), metricsFtp(), settings.maxHr, settings.restHr);
+          pv::computeRideMetrics(sampleRideSamples(row), rider.ftpW(), settings.maxHr, settings.restHr);
       if (metrics.valid) shelves.known.emplace(row.id, metrics);
     }
   }

@@ -3,12 +3,14 @@
 #include <map>
 #include <mutex>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/rides/library.h"
 #include "pv/training/ride_metrics.h"
+#include "ui/outcomes.h"
 
 namespace pvw {
 
@@ -22,18 +24,8 @@ struct HubShared {
   // rider has changed and its outcome is dropped.
   std::string userId;
 
-  pv::Json profile;  // as the server last sent it
-  bool profilePresent = false;
-  bool profileFetched = false;
-  std::string displayName;
-  bool profileImperial = false;
-  bool profileUnitsPending = false;  // the next frame takes the profile's units over
 
-  std::string accountMessage;
-  bool accountMessageIsError = false;
-  bool accountBusy = false;
-  std::uint32_t createdSerial = 0;  // accounts made by the sign-up form
-  std::uint32_t messageSerial = 0;  // changes of accountMessage
+  std::vector<std::pair<RequestNumber, Outcome>> answers;  // to what forms asked for
 
   pv::RideLibrary library;       // the account's rides on this PC, and what the exchange needs
   bool cloudRidesKnown = false;  // fetched since the program started

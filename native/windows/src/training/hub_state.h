@@ -31,7 +31,8 @@ struct HubState {
   HubHost host;
   std::string folder;
   bool attached = false;
-  bool signedInLast = false;
+  RequestNumber request = 0;  // of the action that is being handled
+  double rowsFtpW = 0;        // that the workouts' watts were made for
   double lastSync = 0;        // seconds; while an exchange runs it is now
   std::string syncedRides;    // how many came from elsewhere by then; a change is a reason for the next
   bool syncWanted = false;    // as soon as the network may be asked

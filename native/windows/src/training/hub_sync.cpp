@@ -6,6 +6,7 @@
 #include "pv/base/file.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
 #include "training/ride_sync.h"
@@ -25,7 +26,7 @@ bool within(const std::optional<double>& value, double low, double high) {
 
 void TrainingHub::startRideSync() {
   HubState& state = *state_;
-  if (!canPost() || !state.attached || !state.host.accountClient->isSignedIn()) return;
+  if (!canPost() || !state.attached || !rider.signedIn()) return;
   {
     const std::lock_guard lock(shared->mutex);
     if (std::exchange(shared->syncRunning, true)) {
@@ -37,7 +38,7 @@ void TrainingHub::startRideSync() {
   }
   state.lastSync = state.host.seconds();
   state.syncWanted = false;
-  RideSyncJob job = {.account = state.host.accountClient,
+  RideSyncJob job = {.account = &rider.account(),
                      .shared = shared,
                      .imports = &state.importer,
                      .rides = state.host.rideStore,
@@ -47,7 +48,7 @@ void TrainingHub::startRideSync() {
                      .set("restHr", settings.restHr)
                      .set("planStart", settings.planStart)
                      .set("at", settings.trainingAt);
-  job.stamp = nextWriteStamp();
+  job.stamp = rider.nextWriteStamp();
   job.afterSave = std::exchange(state.rideWasSaved, false);
   state.host.post([job = std::move(job)] { runRideSync(job); });
 }
@@ -66,7 +67,7 @@ void TrainingHub::tickAccountSync() {
   if (training) takeTrainingSettings(training);
 
   HubState& state = *state_;
-  if (!account.signedIn || !canPost()) return;
+  if (!rider.signedIn() || !canPost()) return;
   const double now = state.host.seconds();
   if (running) {
     state.lastSync = now;
@@ -94,12 +95,13 @@ void TrainingHub::sendSavedRide() {
 void TrainingHub::takeTrainingSettings(const pv::Json& training) {
   constexpr std::size_t longestPlan = 2000;
   const std::optional<double> maxHr = training["maxHr"].asNumber(), restHr = training["restHr"].asNumber();
-  if (maxHr == 0.0 || within(maxHr, 120, 230)) settings.maxHr = *maxHr;
-  if (within(restHr, 30, 100)) settings.restHr = *restHr;
-  if (const std::optional<std::string> plan = training["planStart"].asString())
-    settings.planStart = plan->size() > longestPlan ? "" : *plan;
-  settings.trainingAt = training["at"].asNumber().value_or(settings.trainingAt);
-  saveSettings();
+  rider.change([&](RiderSettings& changed) {
+    if (maxHr == 0.0 || within(maxHr, 120, 230)) changed.maxHr = *maxHr;
+    if (within(restHr, 30, 100)) changed.restHr = *restHr;
+    if (const std::optional<std::string> plan = training["planStart"].asString())
+      changed.planStart = plan->size() > longestPlan ? "" : *plan;
+    changed.trainingAt = training["at"].asNumber().value_or(changed.trainingAt);
+  });
   buildPlanRows();
   markRidesForReload();
 }
@@ -139,8 +141,7 @@ void TrainingHub::forgetAccountRides(const std::string& owner) {
 }
 
 void TrainingHub::stampTrainingSettings() {
-  settings.trainingAt = state_->host.wallMs();
-  saveSettings();
+  rider.change([&](RiderSettings& changed) { changed.trainingAt = state_->host.wallMs(); });
 }
 
 }  // namespace pvw

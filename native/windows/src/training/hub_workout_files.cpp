@@ -4,8 +4,10 @@
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/base/file_kind.h"
+#include "pv/base/file_problem.h"
 #include "pv/base/text.h"
 #include "pv/training/workout_files.h"
+#include "rider/rider.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
 
@@ -65,25 +67,24 @@ TrainingHub::TakenWorkout TrainingHub::takeWorkoutFile(const std::string& path) 
   if (!workout) return taken;
   if (const pv::Workout* known = state_->lists.withHash(workout->hash))
     return {.id = known->id, .knownTitle = known->title};
-  if (!storeWorkout(*workout)) return {.error = "The workout could not be kept on this PC."};
+  if (std::string problem = storeWorkout(*workout); !problem.empty()) return {.error = std::move(problem)};
   listWorkout(*workout);
   return {.id = workout->id};
 }
 
 void TrainingHub::showTaken(const TakenWorkout& taken) {
-  if (!taken.error.empty()) return tellAboutWorkout(taken.error, true);
-  tellAboutWorkout(taken.knownTitle ? "Already in your workouts: " + *taken.knownTitle + "." : "", false);
+  if (!taken.error.empty()) return refuse(taken.error);
+  done(taken.knownTitle ? "Already in your workouts: " + *taken.knownTitle + "." : "", taken.id);
   showTrainingScreen(workoutPage, taken.id);
 }
 
 void TrainingHub::showTrainingScreen(std::int32_t page, const std::string& workoutId) {
-  ShowRequest& request = shelf.showRequest;
-  request = {request.showSerial + 1, trainingScreen, page, workoutId};
+  shelf.showRequest = {trainingScreen, page, workoutId};
 }
 
 void TrainingHub::importWorkout() {
   const platform::Chosen chosen = askWorkoutFile();
-  if (chosen.noDialog) tellAboutWorkout(platform::noDialogButDropText, true);
+  if (chosen.noDialog) return refuse(platform::noDialogButDropText);
   if (!chosen.paths.empty()) showTaken(takeWorkoutFile(chosen.paths.front()));
 }
 
@@ -92,23 +93,21 @@ bool TrainingHub::openWorkoutFile(const std::string& path) {
   TakenWorkout taken = {.error = "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files."};
   if (pv::sniffFileKind(path) == "workout") taken = takeWorkoutFile(path);
   showTaken(taken);
-  if (taken.error.empty()) return true;
-  showTrainingScreen(0, "");  // its message line says why
-  return false;
+  return taken.error.empty();
 }
 
 void TrainingHub::exportWorkout(const std::string& id, std::int32_t fileType) {
   const pv::Workout* workout = state_->lists.ownWorkout(id);
   if (!workout) return;
-  const WrittenWorkout file = writeAs(*workout, fileType, account.ftpUsed);
+  const WrittenWorkout file = writeAs(*workout, fileType, rider.ftpW());
   const platform::Chosen chosen = platform::saveFile(state_->host.dialogOwner(), "Save the workout",
                                                      {{file.label, {"*." + file.extension}}}, file.extension,
                                                      fileNameFromTitle(workout->title));
-  if (chosen.noDialog) return tellAboutWorkout(platform::noDialogText, true);
+  if (chosen.noDialog) return refuse(platform::noDialogText);
   if (chosen.paths.empty()) return;
   const std::string& path = chosen.paths.front();
   const bool written = pv::writeFileAtomically(path, file.text);
-  tellAboutWorkout(written ? "Saved " + path : "The file could not be written to " + path + ".", !written);
+  written ? done("Saved " + path) : refuse("The file is not saved. " + pv::writeProblem(path));
 }
 
 void TrainingHub::deleteWorkout(const std::string& id) {
@@ -116,14 +115,13 @@ void TrainingHub::deleteWorkout(const std::string& id) {
   if (!workout) return;
   const std::string title = workout->title;
   if (!sampleMode) {
-    if (!state_->workoutFiles.remove(id))
-      return tellAboutWorkout(title + " could not be deleted from this PC.", true);
+    if (!state_->workoutFiles.remove(id)) return refuse(title + " could not be deleted from this PC.");
     if (state_->host.onWorkoutDeleted) state_->host.onWorkoutDeleted(id);
   }
   std::erase_if(state_->lists.own, [&](const pv::Workout& other) { return other.id == id; });
   if (shelf.selectedWorkoutId == id) shelf.selectedWorkoutId.clear();
   refreshWorkoutRows();
-  tellAboutWorkout(title + " was deleted.", false);
+  done(title + " was deleted.");
 }
 
 }  // namespace pvw

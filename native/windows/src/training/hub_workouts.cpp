@@ -3,6 +3,7 @@
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "training/hub_state.h"
 #include "training/training_hub.h"
 #include "ui/ui.h"
@@ -10,8 +11,6 @@
 // The rider's workouts: kept one a file in the folder "workouts", beside the plans in "programs".
 namespace pvw {
 namespace {
-
-constexpr const char* notKept = "The workout could not be kept on this PC.";
 
 bool isBuiltIn(const std::string& id) {
   return id.starts_with("lib-");
@@ -33,7 +32,8 @@ void TrainingHub::loadWorkoutsAndPlans() {
 void TrainingHub::refreshWorkoutRows() {
   WorkoutLists& lists = state_->lists;
   lists.buildLibrary();
-  shelf.workoutRows = makeWorkoutRows(lists, account.ftpUsed);
+  state_->rowsFtpW = rider.ftpW();
+  shelf.workoutRows = makeWorkoutRows(lists, rider.ftpW());
   shelf.selectedWorkoutIndex = shelf.selectedWorkoutId.empty() ? -1 : lists.indexOf(shelf.selectedWorkoutId);
   if (shelf.selectedWorkoutIndex < 0) shelf.selectedWorkoutId.clear();
   buildPlanRows();
@@ -45,13 +45,9 @@ void TrainingHub::selectWorkout(const std::string& id) {
   refreshWorkoutRows();
 }
 
-void TrainingHub::tellAboutWorkout(const std::string& text, bool isError) {
-  shelf.workoutMessage = text;
-  shelf.workoutMessageIsError = isError;
-}
-
-bool TrainingHub::storeWorkout(const pv::Workout& workout) {
-  return pv::isValidRideId(workout.id) && state_->workoutFiles.write(workout.id, workout.toJson());
+std::string TrainingHub::storeWorkout(const pv::Workout& workout) {
+  if (!pv::isValidRideId(workout.id)) return "It has no name for its file.";
+  return state_->workoutFiles.write(workout.id, workout.toJson());
 }
 
 void TrainingHub::listWorkout(const pv::Workout& workout) {
@@ -62,15 +58,15 @@ void TrainingHub::listWorkout(const pv::Workout& workout) {
   refreshWorkoutRows();
 }
 
-bool TrainingHub::putWorkout(const pv::Workout& workout) {
+std::string TrainingHub::putWorkout(const pv::Workout& workout) {
   const bool known = state_->lists.ownWorkout(workout.id) != nullptr;
-  if (!sampleMode && !storeWorkout(workout)) {
-    tellAboutWorkout(notKept, true);
-    return false;
+  if (const std::string problem = sampleMode ? "" : storeWorkout(workout); !problem.empty()) {
+    refuse("The workout is not saved. " + problem);
+    return problem;
   }
   listWorkout(workout);
-  tellAboutWorkout(workout.title + (known ? " was saved." : " is in your workouts."), false);
-  return true;
+  done(workout.title + (known ? " was saved." : " is in your workouts."), workout.id);
+  return "";
 }
 
 void TrainingHub::workoutCommand(const UiAction& action) {
@@ -82,15 +78,12 @@ void TrainingHub::workoutCommand(const UiAction& action) {
 
 void TrainingHub::saveWorkout(const UiAction& action) {
   auto workout = pv::workoutFromJson(pv::Json::parse(action.text2), platform::randomBytes);
-  if (!workout || workout->title.empty()) return tellAboutWorkout("The workout could not be saved.", true);
+  if (!workout || workout->title.empty()) return refuse("The workout could not be saved.");
   if (action.text3 == "new" || !pv::isValidRideId(workout->id) || isBuiltIn(workout->id))
     workout->id = pv::makeId("wk", platform::randomBytes);
 
-  if (!putWorkout(*workout)) return;
-  const bool select = action.index == 1;
-  if (select) selectWorkout(workout->id);
-  ++shelf.savedSerial;
-  shelf.savedWorkoutId = select ? "" : workout->id;
+  const bool rides = action.index == 1;
+  if (putWorkout(*workout).empty() && rides) selectWorkout(workout->id);
 }
 
 void TrainingHub::keepWorkout(const std::string& id) {
@@ -107,14 +100,14 @@ std::string TrainingHub::keepShared(const pv::Json& document, const std::string&
     if (hasWorkoutHash(workout->hash)) return "Already in your workouts.";
     if (workout->author.empty()) workout->author = riderName;
     workout->id = pv::makeId("wk", platform::randomBytes);
-    return putWorkout(*workout) ? "" : notKept;
+    return putWorkout(*workout);
   }
   auto plan = pv::Program::fromJson(document, platform::randomBytes);
   if (!plan) return "This could not be read.";
   if (hasPlan(*plan)) return "Already in your plans.";
   if (plan->author.empty()) plan->author = riderName;
   plan->id = pv::makeId("pg", platform::randomBytes);
-  return putPlan(*plan) ? "" : "The plan could not be kept on this PC.";
+  return putPlan(*plan);
 }
 
 pv::Json TrainingHub::documentOf(const std::string& id) const {

@@ -71,12 +71,12 @@ PacePlanState::Then PacePlanState::act(const UiAction& action) {
   };
   const auto power = [&](double watts) {
     pacing.mode = pv::PaceMode::Effort;
-    pacing.effortPercent = within(watts / rider.ftp * 100, leastEffort, mostEffort);
+    pacing.effortPercent = within(watts / rider.ftpW() * 100, leastEffort, mostEffort);
   };
   if (word == "time-set" && hasRange) return goal(stepped(n, 5)), Then::Recompute;
   if (word == "time-step" && hasRange) return goal(stepped(shownTime + n, 60)), Then::Both;
-  if (word == "power-set" && rider.ftp > 0) return power(n), Then::Recompute;
-  if (word == "power-step" && rider.ftp > 0) return power(stepped(shownPower + n, 5)), Then::Both;
+  if (word == "power-set" && rider.ftpW() > 0) return power(n), Then::Recompute;
+  if (word == "power-step" && rider.ftpW() > 0) return power(stepped(shownPower + n, 5)), Then::Both;
   if (word == "mode") return switchMode(pacing), Then::Both;
   if (word == "goal") return pacing.goal = within(pacing.goal + n, 120, 86400), Then::Both;
   if (word == "effort")
@@ -133,7 +133,7 @@ PacePlanState::Then PacePlanState::fitFromRide() {
     return refuse(
         "That ride has no power, speed and altitude together. It needs a power meter and an outdoor "
         "recording.");
-  const pv::AeroFit fit = pv::fitAeroFromRide(samples, rider.massKg);
+  const pv::AeroFit fit = pv::fitAeroFromRide(samples, rider.systemKg());
   if (!fit.ok) return refuse(fit.message);
   kept.cda = fit.cda;
   kept.crr = fit.crr;

@@ -29,9 +29,10 @@ void PacePlanState::savePacing() const {
   if (!folder_.empty()) writeRiderFileAt(pacingPath(folder_), kept.toJson().dump(2));
 }
 
-void PacePlanState::setRider(const Rider& now) {
-  const bool same = rider.ftp == now.ftp && rider.massKg == now.massKg;
-  rider = now;
+void PacePlanState::followRider() {
+  const bool same = plannedFtpW_ == rider.ftpW() && plannedKg_ == rider.systemKg();
+  plannedFtpW_ = rider.ftpW();
+  plannedKg_ = rider.systemKg();
   if (same || !profile.usable()) return;
   updateGoalRange();
   recomputePlan();
@@ -59,8 +60,8 @@ const pv::RoadPacing& PacePlanState::pacing() const {
 
 void PacePlanState::updateGoalRange() {
   constexpr double easiest = 0.4, hardest = 1.3;
-  powerMin = easiest * rider.ftp;
-  powerMax = hardest * rider.ftp;
+  powerMin = easiest * rider.ftpW();
+  powerMax = hardest * rider.ftpW();
   fastestGoal = slowestGoal = 0;
   if (!profile.usable()) return;
   fastestGoal = std::ceil(pv::planAtEffort(profile, paceRider(), hardest).totalTime / 5) * 5;
@@ -75,7 +76,7 @@ void PacePlanState::recomputePlan() {
 
   const bool byEffort = now.mode == pv::PaceMode::Effort;
   shownTime = byEffort && basePlan.valid ? basePlan.totalTime : now.goal;
-  shownPower = byEffort || !basePlan.valid ? now.effortPercent / 100 * rider.ftp : basePlan.normalisedPower;
+  shownPower = byEffort || !basePlan.valid ? now.effortPercent / 100 * rider.ftpW() : basePlan.normalisedPower;
 
   int percent = pv::mostPercent;
   for (GradientRow& row : gradientRows) {
@@ -89,7 +90,7 @@ void PacePlanState::recomputePlan() {
     row.distance = metres == histogram_.end() ? 0 : metres->second;
     --percent;
   }
-  if (steadyPower <= 0) steadyPower = roundedTo(0.75 * rider.ftp, 5);
+  if (steadyPower <= 0) steadyPower = roundedTo(0.75 * rider.ftpW(), 5);
   steadyTime = pv::timeAtSteadyPower(profile, paceRider(), steadyPower);
 }
 
@@ -107,12 +108,12 @@ double PacePlanState::coachGoal(const std::string& id) const {
 
 double PacePlanState::estimateRoadTime(const PaceRoad& asked) {
   if (asked.elevations.size() < 2 || asked.lengthM <= 0) return 0;
-  const std::string key = pv::formatString("%s|%.1f|%.2f|%.4f|%.5f|%.0f|%zu", asked.id.c_str(), rider.ftp, rider.massKg,
+  const std::string key = pv::formatString("%s|%.1f|%.2f|%.4f|%.5f|%.0f|%zu", asked.id.c_str(), rider.ftpW(), rider.systemKg(),
                                            kept.cda, kept.crr, asked.lengthM, asked.elevations.size());
   if (key == estimateKey_) return estimate_;
   estimateKey_ = key;
   const pv::CourseProfile course = pv::buildCourseProfile(asked.elevations, asked.lengthM);
-  estimate_ = pv::timeAtSteadyPower(course, paceRider(), estimateShare * rider.ftp);
+  estimate_ = pv::timeAtSteadyPower(course, paceRider(), estimateShare * rider.ftpW());
   return estimate_;
 }
 

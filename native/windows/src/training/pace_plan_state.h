@@ -8,6 +8,7 @@
 #include "platform/dialogs.h"
 #include "pv/training/pace_coach.h"
 #include "pv/training/pacing.h"
+#include "rider/rider.h"
 
 namespace pvw {
 
@@ -32,18 +33,14 @@ struct GradientRow {
 // program has one. Main thread.
 class PacePlanState {
  public:
+  explicit PacePlanState(const Rider& whose) : rider(whose) {}
+
   std::function<platform::DialogOwner()> dialogOwner;
   std::function<bool(const std::string& path)> openPage;  // in the rider's browser
 
   // Reads pacing.json there and writes it after every change. Without a folder nothing is kept.
   void attach(const std::string& folder);
-  struct Rider {
-    double ftp = 200;
-    bool ftpKnown = false;
-    double massKg = 84, bikeKg = 9;  // the mass is that of both
-    bool operator==(const Rider&) const = default;
-  };
-  void setRider(const Rider& rider);
+  void followRider();  // once a frame: the plan is for the rider's numbers
   void handleAction(const UiAction& action, bool imperial);  // every command word but "open"
 
   // --- the sheet's road ---
@@ -61,7 +58,7 @@ class PacePlanState {
   pv::PaceCoach coach;
 
   // --- what the sheets show ---
-  Rider rider;
+  const Rider& rider;
   pv::Pacing kept;
   std::string road, roadName;
   pv::CourseProfile profile;
@@ -75,7 +72,7 @@ class PacePlanState {
   double steadyPower = 0, steadyTime = 0;       // to compare with: the road at one power
 
  private:
-  pv::PaceRider paceRider() const { return {rider.ftp, rider.massKg, kept.crr, kept.cda}; }
+  pv::PaceRider paceRider() const { return {rider.ftpW(), rider.systemKg(), kept.crr, kept.cda}; }
   void updateGoalRange();
   void recomputePlan();
   void savePacing() const;
@@ -87,6 +84,7 @@ class PacePlanState {
   void writeRacePlanSheet(bool imperial);
 
   std::string folder_;
+  double plannedFtpW_ = 0, plannedKg_ = 0;  // for these
   std::map<int, double> histogram_;  // of the sheet's road
   std::string estimateKey_;
   double estimate_ = 0;

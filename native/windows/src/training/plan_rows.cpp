@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 
 #include "pv/base/text.h"
 #include "pv/training/plan_library.h"
 #include "training/workout_lists.h"
+#include "ui/kit/texts.h"
 
 namespace pvw {
 namespace {
@@ -80,8 +82,8 @@ std::vector<PlanRow> makePlanRows(const WorkoutLists& lists, const std::string& 
     row.author = plan->author;
     row.lastDay = plan->lastDay();
     row.weeks = (row.lastDay + 6) / 7;
-    row.summary = pv::formatString("%d weeks · %zu rides · %.0f hours", row.weeks, plan->entries.size(),
-                                   plan->totalSeconds() / 3600);
+    const auto hours = std::lrint(plan->totalSeconds() / 3600);
+    row.summary = joinDots({plural(row.weeks, "week"), plural(std::ssize(plan->entries), "ride"), plural(hours, "hour")});
     row.own = rows.size() >= pv::libraryPlans().size();
     row.kept = !row.own && lists.hasPlan(*plan);
     for (const pv::ProgramEntry& entry : plan->entries)

@@ -9,6 +9,7 @@
 #include "pv/social/share.h"
 #include "pv/training/program.h"
 #include "pv/training/workout_library.h"
+#include "rider/rider.h"
 #include "training/hub_host.h"
 #include "training/training_hub.h"
 #include "ui/ui.h"
@@ -49,7 +50,7 @@ class Check {
  private:
   void savesANewPlan() {
     command("pg-save", checkPlan().toJson().dump(), "new");
-    ok("saved", plans() == 1 && contains(hub_->planShelf.planMessage, "is in your plans"));
+    ok("saved", plans() == 1 && contains(answer_.text, "is in your plans"));
     id_ = own().id;
     ok("a pg- creation id", pv::isShareId(id_) && pv::shareKind(id_) == "program");
     ok("the file", pv::isFile(file()));
@@ -95,16 +96,18 @@ class Check {
     command("pg-keep", "lib-ftp-builder-4");
     ok("a Pelvantir plan kept", plans() == 1 && own().author == "Pelvantir" && own().id.starts_with("pg-"));
     command("pg-keep", "lib-ftp-builder-4");
-    ok("kept once", plans() == 1 && hub_->planShelf.planMessage == "Already in your plans.");
+    ok("kept once", plans() == 1 && answer_.text == "Already in your plans.");
     command("pg-save", R"({"format":"pelvantir-program/1","title":"  ","entries":[]})", "new");
-    ok("a program with no name and no workout is refused",
-       plans() == 1 && hub_->planShelf.planMessageIsError);
+    ok("a program with no name and no workout is refused", plans() == 1 && answer_.state == Outcome::Refused);
   }
 
   // As the program starts: the last hub is gone, a new one reads the folder.
   void start() {
-    hub_ = std::make_unique<TrainingHub>();
-    hub_->attach({}, folder_, false);
+    rider_.open({.folder = folder_});
+    hub_ = std::make_unique<TrainingHub>(rider_);
+    HubHost host;
+    host.answer = [this](RequestNumber, Outcome outcome) { answer_ = std::move(outcome); };
+    hub_->attach(std::move(host), folder_, false);
   }
 
   void command(const std::string& word, const std::string& text2, const std::string& text3 = "") {
@@ -148,7 +151,9 @@ class Check {
 
   const std::string folder_ =
       pv::joinPath(platform::tempDir(), "pelvantir-programs-check-" + std::to_string(platform::processId()));
+  Rider rider_;
   std::unique_ptr<TrainingHub> hub_;
+  Outcome answer_;  // the last one
   std::string id_;  // of the check's plan
   pv::Json steps_ = pv::Json::array();
   bool allOk_ = true;

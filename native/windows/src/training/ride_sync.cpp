@@ -331,11 +331,7 @@ class RideSync {
       const Lock lock(shared_.mutex);
       shared_.pendingTraining = profile["training"];
     } else if (accountsAt < ownAt) {
-      const ProfileSaveResult result =
-          job_.account->saveProfile(pv::Json::object().set("training", job_.training), job_.stamp);
-      const Lock lock(shared_.mutex);
-      if (result.saved && result.profile.type() == pv::Json::Object && shared_.userId == user_.id)
-        shared_.profile = result.profile;
+      job_.account->saveProfile(pv::Json::object().set("training", job_.training), job_.stamp);
     }
   }
 

@@ -95,7 +95,7 @@ std::vector<pv::RideSample> sampleRideSamples(const RideRow& row) {
   return sampleRideSamples({row.id, row.durationS / 60, row.avgPowerW, row.distanceM / 1000, row.ascentM});
 }
 
-std::vector<pv::RideSample> sampleRideSamples(const SampleRide& ride) {
+std::vector<pv::RideSample> sampleRideSamples(const LoggedSample& ride) {
   Numbers numbers(pv::fnv1a32(ride.seed));
   const int count = static_cast<int>(ride.minutes * 60), style = static_cast<int>(numbers.next() * 3);
   const double baseSpeed = ride.km * 1000 / std::max(count, 1), climb = ride.ascentM / std::max(count, 1);

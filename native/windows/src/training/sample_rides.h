@@ -18,11 +18,11 @@ struct SampleLog {
 SampleLog sampleLog();
 
 // One sample a second.
-struct SampleRide {
+struct LoggedSample {
   std::string seed;  // the ride's id
   double minutes = 0, avgPowerW = 0, km = 0, ascentM = 0;
 };
-std::vector<pv::RideSample> sampleRideSamples(const SampleRide& ride);
+std::vector<pv::RideSample> sampleRideSamples(const LoggedSample& ride);
 std::vector<pv::RideSample> sampleRideSamples(const RideRow& row);
 
 }  // namespace pvw

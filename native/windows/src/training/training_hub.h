@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -6,12 +7,13 @@
 
 #include "pv/base/file.h"
 #include "pv/base/json.h"
-#include "training/hub_settings.h"
+#include "rider/rider_settings.h"
 #include "training/import_view.h"
 #include "training/ride_rows.h"
 #include "training/workout_rows.h"
 
 namespace pv {
+struct HomeWorkout;
 struct Program;
 struct RideLists;
 struct Workout;
@@ -27,30 +29,8 @@ struct HubHost;    // hub_host.h: what the program lends
 struct HubShared;  // hub_shared.h: what jobs write
 struct HubState;   // hub_state.h: what only the hub's own files read
 struct KitShelf;   // kit_shelf.h
+class Rider;
 struct UiAction;
-
-struct HubAccount {
-  bool signedIn = false;
-  std::string accountName, accountEmail;
-
-  bool profileLoaded = false;
-  std::string formName, formWeight, formFtp;  // the form, filled from the profile
-  bool formImperial = false;                  // its weight is in pounds
-  std::uint32_t formSerial = 0;               // grows when it is filled anew
-
-  bool accountBusy = false;  // a request is running
-  std::string accountMessage;
-  bool accountMessageIsError = false;
-  std::uint32_t createdSerial = 0, messageSerial = 0;  // forms compare them with those they opened with
-
-  double ftpUsed = 200;                             // watts, for workouts and metrics
-  bool ftpKnown = false;                            // from the account or the rider; else ftpUsed is a guess
-  double accountWeightKg = 0, accountHeightCm = 0;  // 0: unknown
-
-  bool pendingFtp = false, pendingWeight = false, pendingHeight = false;  // to be sent
-  double sendPendingAt = 0;   // on the host's clock; 0: nothing waits
-  double lastWriteStamp = 0;  // milliseconds since 1970
-};
 
 struct HubLog {
   std::vector<pv::Json> localRides;  // the records on this PC, newest first
@@ -78,20 +58,12 @@ struct WorkoutShelf {
   std::vector<WorkoutRow> workoutRows;  // the rider's own, then the library's
   std::string selectedWorkoutId;
   std::int32_t selectedWorkoutIndex = -1;
-  std::string workoutMessage;
-  bool workoutMessageIsError = false;
-  std::uint32_t savedSerial = 0;
-  std::string savedWorkoutId;
-  ShowRequest showRequest;
+  std::optional<ShowRequest> showRequest;  // the interface takes it
 };
 
 struct PlanShelf {
   std::vector<PlanRow> planRows;
   std::int32_t planDay = 0;  // the day that the rows were built for
-  std::string planMessage;
-  bool planMessageIsError = false;
-  std::string planImportId, planImportError;
-  std::uint32_t planImportSerial = 0;
 };
 
 struct RiddenWorkout {
@@ -114,7 +86,7 @@ struct TrainingLogView {
 // Each group of functions has a source file of its own, hub_*.cpp.
 class TrainingHub {
  public:
-  TrainingHub();
+  explicit TrainingHub(Rider& rider);
   ~TrainingHub();
   TrainingHub(const TrainingHub&) = delete;
   TrainingHub& operator=(const TrainingHub&) = delete;
@@ -123,10 +95,10 @@ class TrainingHub {
   bool ready = false;       // attached: screens may use it
   bool sampleMode = false;  // shows samples for pictures and writes nothing
 
-  HubSettings settings;
+  Rider& rider;
+  const RiderSettings& settings;  // the rider's
   bool diagnosticsAvailable = false;
   std::string versionLine;
-  HubAccount account;
   HubLog log;
   WorkoutShelf shelf;
   PlanShelf planShelf;
@@ -137,23 +109,18 @@ class TrainingHub {
 
   // --- the program's calls ---
   void attach(HubHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
-  void frame(bool signedIn, const std::string& name, const std::string& email);     // before the interface
+  void frame();                  // before the interface
+  void forgetRider();            // somebody else has signed in, or nobody is any more
   bool handleAction(const UiAction& action);  // whether nobody else needs to see it
   void acceptDroppedFiles();
 
-  // --- settings and account ---
-  void loadSettings();
-  void saveSettings();  // after every change
   void refreshAccount();
-  void setAccountMessage(const std::string& text, bool isError, bool busy);
-  double riderWeightKg() const;
-  double metricsFtp() const;
   double maxHrUsed() const;
 
   // --- rides ---
-  // Completes a ride's record before it is saved: whose it is, and the training metrics. A FIT file that
-  // can't be read adds none.
-  void addRideSummary(pv::Json& record, const pv::Bytes& fit) const;
+  // Completes a ride's record before it is saved, on any thread: whose it is, and the training metrics by the
+  // rider's numbers of now. A FIT file that can't be read adds none.
+  std::function<void(pv::Json& record, const pv::Bytes& fit)> rideSummary() const;
   void markRidesForReload();  // from any thread
 
   // --- workouts and plans ---
@@ -171,6 +138,7 @@ class TrainingHub {
   bool hasPlan(const pv::Program& plan) const;
   std::string keepShared(const pv::Json& document, const std::string& riderName);  // "" or what went wrong
   void buildPlanRows();
+  std::optional<pv::HomeWorkout> workoutToday() const;  // none once the rider has ridden today
   void installSamplePlan();
 
   // --- the workout in a ride ---
@@ -189,15 +157,7 @@ class TrainingHub {
   void loadAnalytics();
   void buildCalendar();
   std::string fitnessLine() const;  // for the home page; empty without rides
-  void installSamples(const std::string& screen, bool imperial);
-
-  // --- the profile ---
-  void fillProfileForm(const pv::Json& profile);
-  void saveProfile(const UiAction& action);
-  void adjustFtp(double step);
-  void adjustHeight(double step, bool imperial);
-  enum class Weight { Rider, Bike };
-  void adjustWeight(Weight whose, double step, bool imperial);
+  void installSamples(const std::string& screen);
 
   // --- kit designs ---
   void loadKitDesigns();
@@ -222,16 +182,11 @@ class TrainingHub {
   void stampTrainingSettings();  // a training setting has changed
 
  private:
-  void applySettings();
-  void takeSignIn(bool signedIn, const std::string& email);
-  pv::Json takeShared();  // the profile when it is new, else null
-  void takeProfile(const pv::Json& profile);
-  void forgetProfile();
-  void sendPendingFields();
+  // To the screen that asked for what is being done; made is the id of what came out of it.
+  void done(const std::string& text = {}, const std::string& made = {}) const;
+  void refuse(const std::string& reason) const;
+  void takeShared();
   void takeTrainingSettings(const pv::Json& training);
-  std::string signedInUser() const;
-  void changeProfile(const char* member, double value);
-  void sendSoon(bool& pending);
   void writeFetchedFit();
   void reloadRides();
   void nameOwners();
@@ -255,13 +210,8 @@ class TrainingHub {
   void addSampleRides();
   void addSampleWorkouts();
 
-  void namedCommand(const UiAction& action);
+  bool namedCommand(const UiAction& action);
   void stepHeartRate(const UiAction& action);
-  bool changeSetting(const UiAction& action);
-  void changeLook(const UiAction& action);
-  void sendUnits();
-  void signUp(const UiAction& action);
-  void requestPasswordReset(const UiAction& action);
 
   // --- workouts and plans ---
   struct TakenWorkout {                          // what became of a workout file
@@ -270,13 +220,12 @@ class TrainingHub {
     std::string error = {};                      // empty when it is there now
   };
   std::int32_t today() const;  // by pv::dayNumber
-  void tellAboutWorkout(const std::string& text, bool isError);
-  void tellAboutPlan(const std::string& text, bool isError);
   void showTrainingScreen(std::int32_t page, const std::string& workoutId);
-  [[nodiscard]] bool storeWorkout(const pv::Workout& workout);
+  [[nodiscard]] std::string storeWorkout(const pv::Workout& workout);
   void listWorkout(const pv::Workout& workout);
-  bool putWorkout(const pv::Workout& workout);  // stores, lists and tells; replaces the one with its id
-  bool putPlan(const pv::Program& plan);
+  // Both store, list and answer, and replace the one with the same id. Why it isn't kept, or "".
+  std::string putWorkout(const pv::Workout& workout);
+  std::string putPlan(const pv::Program& plan);
   void saveWorkout(const UiAction& action);
   void keepWorkout(const std::string& id);
   platform::Chosen askWorkoutFile() const;
@@ -289,7 +238,6 @@ class TrainingHub {
   void importForPlan();
 
   bool canPost() const;  // requests to the account are possible
-  double nextWriteStamp();
 
   const std::unique_ptr<HubState> state_;
 };

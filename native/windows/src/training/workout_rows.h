@@ -65,9 +65,9 @@ struct PlanRow {
   std::vector<PlanRowEntry> entries;
 };
 
-// Asks the interface to show a screen; it acts when the serial has changed.
+// Asks the interface to show a screen.
 struct ShowRequest {
-  std::int32_t showSerial = 0, showScreen = 0, showPage = 0;
+  std::int32_t showScreen = 0, showPage = 0;
   std::string showWorkoutId;
 };
 

@@ -64,7 +64,7 @@ void beginFrame(Ui::Impl& impl, double dt) {
 }
 
 void endInput(Ui::Impl& impl) {
-  impl.pointerPressed = impl.pointerReleased = impl.pointerMoved = impl.activate = false;
+  impl.pointerPressed = impl.pointerReleased = impl.pointerMoved = impl.activate = impl.enter = false;
   impl.wheelNotches = 0;
 }
 
@@ -81,6 +81,7 @@ void Ui::frame(UiFrame& frame, double dt, Background background) {
   const Sheet top = topSheet();
   const Page shown = page;
   impl->canvas->begin(background == Background::Clear ? std::optional(platform::frameColour) : std::nullopt);
+  impl->notices.takeClick(*impl);
   impl->interactive = sheets.empty();
   drawPage(*this, *impl, frame);
   // A sheet that the page has just opened waits: the same click would press what lies under the pointer there.
@@ -90,6 +91,8 @@ void Ui::frame(UiFrame& frame, double dt, Background background) {
     drawSheet(*this, *impl, frame);
   }
   impl->interactive = false;
+  for (std::string& refusal : impl->outcomes.takeUnheard()) tell(std::move(refusal));
+  impl->notices.draw(*this, *impl, dt);
   const std::string failure = impl->canvas->end();
   if (error.empty()) error = failure;
 

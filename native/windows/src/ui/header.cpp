@@ -4,7 +4,7 @@
 
 #include "pv/base/text.h"
 #include "pv/base/version.h"
-#include "ui/account_view.h"
+#include "rider/rider.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
 
@@ -46,17 +46,17 @@ Tab tabOf(Page page, Tab before) {
   return before;
 }
 
-std::string chipName(const AccountView& account) {
-  if (!account.available) return "You";
-  if (!account.signedIn) return "Sign in";
-  const std::string& name = account.name.empty() ? account.login : account.name;
+std::string chipName(const Rider* rider) {
+  if (!rider || !rider->hasAccountService()) return "You";
+  if (!rider->signedIn()) return "Sign in";
+  const std::string& name = rider->name();
   return name.size() >= 29 ? pv::truncateBytes(name, 26) + "…" : name;
 }
 
-void drawAvatar(Ui::Impl& impl, const AccountView& account, const std::string& name, float x, float y) {
+void drawAvatar(Ui::Impl& impl, bool signedIn, const std::string& name, float x, float y) {
   const float s = impl.scale;
-  impl.circle(x, y, 17 * s, account.signedIn ? accent : faded(ink, 0.25f));
-  if (account.signedIn) {
+  impl.circle(x, y, 17 * s, signedIn ? accent : faded(ink, 0.25f));
+  if (signedIn) {
     const std::string first = pv::toUpper(std::string_view(name).substr(0, pv::nextCharEnd(name, 0)));
     impl.drawMiddle(impl.text(first, {.size = 16 * s, .weight = 600}), x, y, inkOnAccent, Align::Centre);
     return;
@@ -104,15 +104,13 @@ void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
 void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   if (!ui.hasSheet(Sheet::SettingsHub)) return;  // it would lead nowhere
   const float s = impl.scale;
-  const AccountView none;
-  const AccountView& account = frame.account ? *frame.account : none;
-  const std::string name = chipName(account);
+  const std::string name = chipName(frame.rider);
   const float nameWidth = impl.text(name, {.size = 17 * s, .weight = 600}).width;
   const float w = std::max((40 + 38 + 6) * s + nameWidth, 120 * s);
   const UiRect rect{impl.width - 64 * s - w, 30 * s, w, 44 * s};
   // Blanks before the name leave room for the picture.
   const bool clicked = impl.button("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0" + name, rect, ButtonStyle::Quiet);
-  drawAvatar(impl, account, name, rect.x + 29 * s, rect.y + 22 * s);
+  drawAvatar(impl, frame.rider && frame.rider->signedIn(), name, rect.x + 29 * s, rect.y + 22 * s);
   if (clicked) ui.openSheet(Sheet::SettingsHub);
 }
 

@@ -34,14 +34,17 @@ bool inTextField(const Ui::Impl& impl) {
   return std::find(impl.fieldIds.begin(), impl.fieldIds.end(), impl.focusId) != impl.fieldIds.end();
 }
 
-// Enter in a text field goes on to the next widget, and presses it when that is a button.
+// Enter in a text field goes on to the next field. In the last one it is for the button that the text is for; where
+// there is none it ends the typing, and begins it again.
 void enterKey(Ui::Impl& impl, const KeyPress& press) {
-  if (!press.repeat && inTextField(impl)) {
+  if (!inTextField(impl)) return activate(impl, press);
+  if (press.repeat) return;
+  if (std::exchange(impl.typingEnded, nullptr)) return;
+  const std::int32_t next = impl.focusId + 1;
+  if (std::ranges::find(impl.fieldIds, next) != impl.fieldIds.end())
     impl.moveFocus(1);
-    if (!inTextField(impl)) impl.activate = true;
-    return;
-  }
-  activate(impl, press);
+  else
+    impl.enter = true;
 }
 
 // --- pages ---
@@ -182,7 +185,7 @@ bool sheetKey(Ui& ui, const KeyPress& press) {
       if (!press.repeat) ui.leaveSheet();
       break;
     case keyBackspace:
-      if (!press.repeat && !editing && (top == Sheet::Shortcuts || top == Sheet::Sensors || isSocialSheet(top)))
+      if (!press.repeat && !inTextField(impl) && (top == Sheet::Shortcuts || top == Sheet::Sensors || isSocialSheet(top)))
         ui.leaveSheet();
       break;
     default: break;

@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <utility>
 
-#include "ui/account_view.h"
+#include "rider/rider.h"
 #include "ui/social_ui.h"
 #include "ui/ui_frame.h"
 
@@ -71,13 +71,18 @@ void go(Ui& ui, Page page, Way way) {
   apply(impl.keyboardNav, start.keyboardNav);
   apply(impl.focusVisible, start.focusVisible);
   if (start.card != Card::Keep)
-    impl.homeSelection = start.card == Card::Selected && page == Page::Home ? ui.selectedWorld : -1;
+    impl.homeSelection = start.card == Card::Selected && page == Page::Home ? ui.selectedWorld : "";
   if (start.scroll == Scroll::Jump || start.scroll == Scroll::JumpToTop ||
       start.scroll == Scroll::JumpToSaved)
     impl.scrollJump = true;
   if (start.scroll == Scroll::JumpToTop) impl.scroll = 0;
   if (start.scroll == Scroll::JumpToTop || start.scroll == Scroll::EaseToTop) impl.scrollTarget = 0;
   if (start.scroll == Scroll::JumpToSaved) impl.scroll = impl.scrollTarget = impl.journeyScroll;
+}
+
+void leaveSheets(Ui& ui, UiFrame& frame) {
+  ui.sheets.clear();
+  for (const DrawScreen step : ui.impl->registry.steps) step(ui, *ui.impl, frame);
 }
 
 bool Ui::hasPage(Page number) const {
@@ -94,15 +99,15 @@ void Ui::goHome(Page number) {
   go(*this, number, Way::Open);
   impl->trainScroll = {.jump = true};
 }
-void Ui::openRoad(std::int32_t index) {
+void Ui::openRoad(std::string_view id) {
   impl->roadReturnPage = page == Page::YourRoads ? Page::YourRoads : Page::Home;
-  impl->roadIndex = index;
-  impl->roadId.clear();
+  impl->roadReturnFocus = impl->focusId;
+  impl->roadId = id;
   go(*this, Page::Road, Way::Road);
-  post(Action::RoadOpened, index);
+  post({.kind = Action::RoadOpened, .id = impl->roadId});
 }
-void Ui::openJourney(std::int32_t index) {
-  journeyIndex = index;
+void Ui::openJourney(std::string_view id) {
+  journey = id;
   go(*this, Page::Journey, Way::Journey);
 }
 void Ui::openSocialAt(std::string_view item) {
@@ -123,11 +128,11 @@ void Ui::leavePage() {
     case Page::Ride:
       return;
     case Page::Route:
-      if (returnJourney >= 0) {
-        journeyIndex = std::exchange(returnJourney, -1);
+      if (!returnJourney.empty()) {
+        journey = std::exchange(returnJourney, "");
         go(*this, Page::Journey, Way::JourneyBack);
       } else {
-        go(*this, Page::Home, selectedWorld < 0 ? Way::HomeTop : Way::HomeCard);
+        go(*this, Page::Home, selectedWorld.empty() ? Way::HomeTop : Way::HomeCard);
       }
       return;
     case Page::Loading:
@@ -135,7 +140,7 @@ void Ui::leavePage() {
     case Page::Road:
       if (impl->roadReturnPage == Page::YourRoads) {
         go(*this, Page::YourRoads, Way::Road);
-        impl->focusId = 3 * std::max(impl->roadIndex, 0);  // a row there has three widgets
+        impl->focusId = impl->roadReturnFocus;
         return;
       }
       return go(*this, Page::Home, Way::HomeTop);
@@ -220,8 +225,11 @@ void Ui::leaveSheet() {
 }
 
 bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text) {
-  if (frame.account && frame.account->signedIn) return true;
-  if (!frame.accountClient) return false;
+  if (frame.rider && frame.rider->signedIn()) return true;
+  if (!frame.rider || !frame.rider->hasAccountService()) {
+    tell("This build of Pelvantir has no accounts: groups, races and rides with friends need one.");
+    return false;
+  }
   SocialUi& social = impl->state<SocialUi>();
   social.pending = then;
   social.pendingText = text;

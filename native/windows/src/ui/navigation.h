@@ -16,4 +16,7 @@ enum class Way {
 };
 void go(Ui& ui, Page page, Way way);
 
+// Before the program ends. What screens do when they are left is among the actions then.
+void leaveSheets(Ui& ui, UiFrame& frame);
+
 }  // namespace pvw

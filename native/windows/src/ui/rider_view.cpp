@@ -31,13 +31,16 @@ bool moveByPointer(Ui::Impl& impl, RiderView& view, const UiRect& rect, RiderCam
   return view.dragging || scrolled;
 }
 
+// Under the pointer, where it hides nothing of the rider while nobody asks.
 void drawHint(Ui::Impl& impl, const UiRect& rect, RiderViewInput input) {
   const float s = impl.scale;
   const TextEntry& text = impl.text(
       input == RiderViewInput::All ? "Drag to turn  ·  Scroll to zoom" : "Drag to turn", {.size = 13 * s});
-  const UiRect pill{rect.x + rect.w / 2 - text.width / 2 - 10 * s, rect.y + rect.h - 36 * s, text.width + 20 * s, 26 * s};
+  const float w = text.width + 20 * s, h = 26 * s;
+  const UiRect pill{std::clamp(impl.pointerX - w / 2, rect.x, std::max(rect.x, rect.x + rect.w - w)),
+                    std::clamp(impl.pointerY + 22 * s, rect.y, std::max(rect.y, rect.y + rect.h - h)), w, h};
   impl.fillRoundRect(pill, 13 * s, faded(black, 0.35f));
-  impl.drawMiddle(text, rect.x + rect.w / 2, pill.y + pill.h / 2, faded(ink, 0.8f), Align::Centre);
+  impl.drawMiddle(text, pill.x + w / 2, pill.y + pill.h / 2, faded(ink, 0.8f), Align::Centre);
 }
 
 }  // namespace
@@ -64,7 +67,7 @@ bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCam
       const float k = std::max(rect.w / w, rect.h / h);
       const Point shift{rect.x + (rect.w - k * w) / 2, rect.y + (rect.h - k * h) / 2};
       impl.canvas->fill(rect, radius, platform::Paint::picture(view.number, k, shift));
-      drawHint(impl, rect, input);
+      if (impl.hovers(rect) && !view.dragging) drawHint(impl, rect, input);
     } else {
       impl.paragraph(view.message.empty() ? "Getting your rider ready…" : view.message, rect.x + 20 * s,
                      rect.y + rect.h / 2 - 12 * s, rect.w - 40 * s, 16 * s, faded(ink, 0.55f));

@@ -2,8 +2,8 @@
 
 #include <utility>
 
+#include "rider/rider.h"
 #include "social/social_state.h"
-#include "ui/account_view.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -29,7 +29,7 @@ void SocialUi::afterSignIn(Ui& ui, const UiFrame& frame) {
   if (pending == AfterSignIn::Nothing) return;
   if (ui.topSheet() == Sheet::SignIn) {
     waitedForSignIn = true;
-  } else if (frame.account && frame.account->signedIn) {
+  } else if (frame.rider && frame.rider->signedIn()) {
     const AfterSignIn then = std::exchange(pending, AfterSignIn::Nothing);
     if (then == AfterSignIn::JoinGroup) return ui.post({.kind = Action::JoinGroup, .text = pendingText});
     then == AfterSignIn::NewGroup ? openNewGroup(ui) : openJoinByInvitation(ui);
@@ -38,30 +38,20 @@ void SocialUi::afterSignIn(Ui& ui, const UiFrame& frame) {
   }
 }
 
-void SocialUi::followNotices(Ui& ui, const UiFrame& frame) {
-  struct Row {
-    std::string_view tag;
-    Sheet closes;
-    Sheet opens = Sheet::None;
-  };
-  constexpr Row rows[] = {
-      {"feedback", Sheet::GroupFeedback},
-      {"scheduled", Sheet::ScheduleRide},
-      {"member-removed", Sheet::LeaveGroup},
-      {"race-scheduled", Sheet::ScheduleRace, Sheet::RaceDetail},
-      {"race-cancelled", Sheet::RaceDetail},
-      {"shared", Sheet::Share},
-      {"share-removed", Sheet::SharedItem},
-      {"tour-created", Sheet::NewTour, Sheet::TourDetail},
-      {"tour-deleted", Sheet::TourDetail},
-  };
-  if (!frame.community || std::exchange(seenChanges, frame.community->changeCount) == frame.community->changeCount)
-    return;
-  for (const Row& row : rows) {
-    if (row.tag != frame.community->changeTag || row.closes != ui.topSheet()) continue;
-    ui.popSheet();
-    ui.openSheet(row.opens);
-  }
+void SocialUi::followAnswer(Ui& ui) {
+  if (ui.topSheet() != asked.dialog) asked = {};  // the rider has gone on
+  const Outcome& outcome = ui.answerTo(asked.request);
+  if (outcome.state == Outcome::None || outcome.state == Outcome::Waiting) return;
+  const Sheet next = std::exchange(asked, {}).next;
+  if (outcome.state != Outcome::Done) return;
+  ui.popSheet();
+  ui.openSheet(next);
+}
+
+RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next) {
+  const RequestNumber request = ui.ask(std::move(action));
+  ui.impl->state<SocialUi>().asked = {ui.topSheet(), next, request};
+  return request;
 }
 
 }  // namespace pvw

@@ -18,15 +18,22 @@ struct SocialUi {
 
   Page framedPage = Page::Loading;  // the social page that was drawn last
   bool guidelinesShown = false;
-  std::int32_t seenChanges = 0;  // of SocialState::changeCount
   std::size_t seenSheets = 0;  // how many lay on each other
 
   std::optional<std::string> raceFor;  // ScheduleRace begins anew, for this group; "" for everyone
 
+  struct {
+    Sheet dialog = Sheet::None, next = Sheet::None;
+    RequestNumber request = 0;
+  } asked;
+
   // Both once a frame. The first goes on with what waited for the sign-in; the second closes what has done its work.
   void afterSignIn(Ui& ui, const UiFrame& frame);
-  void followNotices(Ui& ui, const UiFrame& frame);
+  void followAnswer(Ui& ui);
 };
+
+// For a dialog that closes once this is done, and makes room for the next one.
+RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next = Sheet::None);
 
 // On the way to them from several pages.
 void openScheduleRace(Ui& ui, std::string_view groupId);

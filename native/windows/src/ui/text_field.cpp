@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/keys.h"
 #include "pv/base/text.h"
@@ -36,7 +37,7 @@ bool typesCharacter(int key) {
 
 }  // namespace
 
-void Ui::Impl::textField(std::string_view caption, std::string* value, const UiRect& box, const TextFieldOptions& options) {
+bool Ui::Impl::textField(std::string_view caption, std::string* value, const UiRect& box, const TextFieldOptions& options) {
   const float s = scale;
   const std::int32_t id = interactive ? nextId++ : -1;
   // By the place of the press: in a slow frame the pointer is somewhere else already.
@@ -47,6 +48,11 @@ void Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
     focusVisible = true;
   }
   const bool focused = interactive && id == focusId;
+  const bool justOpened = lastIdCount == 0;
+  if (focused ? typingEnded != value || pressedHere || justOpened : typingEnded == value) typingEnded = nullptr;
+  const bool typing = focused && typingEnded != value;
+  const bool entered = typing && std::exchange(enter, false);
+  if (entered) typingEnded = value;
   if (interactive) fieldIdsDrawn.push_back(id);
   if (focused) focusedArea = box;
 
@@ -59,7 +65,7 @@ void Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
   const float left = box.x + 16 * s, room = std::max(box.w - 32 * s, 8 * s);
   float scrolled = 0, caretAt = 0;
 
-  if (focused) {
+  if (typing) {
     if (value != editTarget) {
       caret = anchor = value->size();
       selecting = false;
@@ -89,16 +95,17 @@ void Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
   }
 
   canvas->pushClip({box.x + 8 * s, box.y + 2 * s, box.w - 16 * s, box.h - 4 * s});
-  if (focused && caret != anchor) {
+  if (typing && caret != anchor) {
     const float other = caretX(*value, shown, anchor, options.masked);
     const UiRect selection{left - scrolled + std::min(caretAt, other), box.y + 0.2f * box.h, std::abs(caretAt - other),
                            0.6f * box.h};
     fillRoundRect(selection, 0, faded(secondaryText, 0.38f));
   }
   drawMiddle(shown, left - scrolled, box.y + box.h / 2, ink);
-  if (focused && std::fmod(time, 1.0) < 0.55)
+  if (typing && std::fmod(time, 1.0) < 0.55)
     fillRoundRect({left - scrolled + caretAt, box.y + 0.24f * box.h, std::max(2 * s, 1.0f), 0.52f * box.h}, 0, accent);
   canvas->popClip();
+  return entered;
 }
 
 void Ui::Impl::insertText(std::string_view utf8) {

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "ui/ui_impl.h"
+#include "ui/kit/forms.h"
 
 // What the pages and sheets behind "Train" share. They are two pages with one title and one row of tabs:
 // Page::TrainingLog with the tabs of screens/training_tabs.cpp, and Page::Train for workouts and plans.
@@ -13,6 +13,7 @@ enum class LogTab { Calendar, Fitness, Rides };
 // What they remember: impl.state<TrainUi>().
 struct TrainUi {
   std::string selectedId;  // of the ride, workout or plan whose sheet is open; "new" for a new plan
+  FormRequest asked;       // of that sheet
   LogTab logTab = LogTab::Calendar;
   int rideTab = 0;       // of a ride's sheet: overview, power, heart rate
   int fitnessRange = 2;  // of the fitness chart

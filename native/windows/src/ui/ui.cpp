@@ -72,8 +72,31 @@ void Ui::releaseTarget() {
 
 std::vector<UiAction> Ui::takeActions() { return std::exchange(actions, {}); }
 
-void Ui::post(UiAction action) { actions.push_back(std::move(action)); }
+RequestNumber Ui::ask(UiAction action) {
+  if (action.request == 0) action.request = impl->outcomes.next();  // a held one is posted again
+  actions.push_back(std::move(action));
+  return actions.back().request;
+}
+void Ui::post(UiAction action) {
+  static_cast<void>(ask(std::move(action)));
+}
 void Ui::post(Action kind, std::int32_t index, double value) { post({.kind = kind, .index = index, .value = value}); }
+const Outcome& Ui::answerTo(RequestNumber request) {
+  return impl->outcomes.of(request);
+}
+void Ui::answer(RequestNumber request, Outcome outcome) {
+  impl->outcomes.set(request, std::move(outcome));
+}
+void Ui::done(RequestNumber request, std::string text, std::string made) {
+  answer(request, {Outcome::Done, std::move(text), std::move(made)});
+}
+void Ui::refuse(RequestNumber request, std::string reason) {
+  answer(request, {Outcome::Refused, std::move(reason)});
+}
+
+void Ui::tell(std::string text) {
+  impl->notices.add(std::move(text));
+}
 
 // --- input: only noted here, and used up by the next frame ---
 
@@ -117,8 +140,9 @@ bool Ui::landOwnsPoint(float x, float y) const {
   return ownedByView(*this, Page::Land, impl->state<TileUi>().interfaceAreas, x, y);
 }
 bool Ui::cursorHidden() const { return page == Page::Ride && sheets.empty() && impl->idleTime > 3; }
-std::size_t Ui::textCacheSize() const { return impl->texts.size(); }
-std::int32_t Ui::roadIndex() const { return impl->roadIndex; }
+std::size_t Ui::textCacheSize() const {
+  return impl->texts.size();
+}
 KitPreviewRequest Ui::kitPreviewRequest() const { return impl->state<RiderView>().request; }
 
 const UiRect* Ui::typingPlace() const {
@@ -130,7 +154,7 @@ std::string* Ui::editTarget(bool* masked) const {
   return impl->editTarget;
 }
 
-void Ui::setStartPoint(std::int32_t world, double distance) {
+void Ui::setStartPoint(std::string_view world, double distance) {
   impl->startWorld = world;
   impl->startDistance = distance;
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/canvas.h"
+#include "ui/outcomes.h"
 #include "ui/ui_numbers.h"
 
 namespace pvw {
@@ -23,6 +24,7 @@ struct UiAction {
   std::string text3 = {};
   std::int32_t index = -1;
   double value = 0;
+  RequestNumber request = 0;  // given when it is posted
 };
 void wipe(std::vector<UiAction>& actions);  // overwrites the texts, then empties the list
 
@@ -83,9 +85,11 @@ class Ui {
   std::size_t textCacheSize() const;
   std::string* editTarget(bool* masked = nullptr) const;  // what the rider types into, null when nothing
   const platform::Rect* typingPlace() const;              // where that stands
-  std::int32_t roadIndex() const;                         // of the road page
   KitPreviewRequest kitPreviewRequest() const;
-  void setStartPoint(std::int32_t world, double distance);  // of the route page, metres; -1 none
+  void setStartPoint(std::string_view world, double distance);  // of the route page, metres; -1 none
+
+  // For what no screen waits for: a line below the top bar, after those that are there already.
+  void tell(std::string text);
 
   // --- navigation, for screens too. A screen returns at once after a call of these ---
 
@@ -95,8 +99,8 @@ class Ui {
 
   void showPage(Page number);
   void goHome(Page number = Page::Home);     // the same, and the training lists start at their top
-  void openRoad(std::int32_t index);         // one of the rider's own
-  void openJourney(std::int32_t index);
+  void openRoad(std::string_view id);        // one of the rider's own
+  void openJourney(std::string_view id);
   void openSocialAt(std::string_view item);  // a group by its id
   void openLand();
   void openEditor();
@@ -117,6 +121,15 @@ class Ui {
   // post(Action::Pause), post(Action::Camera, 2), post({.kind = Action::Pace, .text = "open", .index = 4})
   void post(UiAction action);
   void post(Action kind, std::int32_t index = -1, double value = 0);
+  // The same for a screen that waits for what becomes of it: it keeps the number, and the rider's work until
+  // then.
+  [[nodiscard]] RequestNumber ask(UiAction action);
+  const Outcome& answerTo(RequestNumber request);  // valid until the frame's end
+
+  // For whoever ends the work, once. A text that no screen asks for is told as a notice.
+  void answer(RequestNumber request, Outcome outcome);
+  void done(RequestNumber request, std::string text = {}, std::string made = {});
+  void refuse(RequestNumber request, std::string reason);
 
   // --- state that the application reads and sets ---
 
@@ -131,9 +144,9 @@ class Ui {
   Page page = Page::Home;
   std::vector<Sheet> sheets;  // the last one is on top
   std::vector<UiAction> actions;
-  std::int32_t selectedWorld = 0;
-  std::int32_t journeyIndex = 0;    // on the journey page
-  std::int32_t returnJourney = -1;  // the journey to go back to from the route page
+  std::string selectedWorld;  // whose page is open, or was; "" for none
+  std::string journey;        // on the journey page
+  std::string returnJourney;  // to go back to from the route page; "" for none
 
   const std::unique_ptr<Impl> impl;
 };

@@ -13,8 +13,7 @@ struct RideScreenView;  // screens/ride_screen_settings.h
 struct LoadingView;     // ride_hud.h, with the next three
 struct RideHud;
 struct RideSummary;
-struct AccountView;  // account_view.h
-class AccountClient;
+class Rider;
 struct RoadsView;
 class TrainingHub;
 struct SocialState;
@@ -40,8 +39,7 @@ struct UiFrame {
   const RideSummary* rideSummary = nullptr;
   const RideScreenView* rideScreen = nullptr;  // which of the ride's figures are shown
   std::optional<SensorsView> sensors;
-  const AccountView* account = nullptr;
-  const AccountClient* accountClient = nullptr;
+  const Rider* rider = nullptr;  // who rides
   const RoadsView* roads = nullptr;
   TrainingHub* hub = nullptr;  // there once it is loaded
   SocialState* community = nullptr;

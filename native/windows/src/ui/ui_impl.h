@@ -9,6 +9,7 @@
 
 #include "platform/canvas.h"
 #include "platform/text.h"
+#include "ui/notices.h"
 #include "ui/palette.h"
 #include "ui/registry.h"
 #include "ui/route_drawing.h"
@@ -46,6 +47,7 @@ struct ButtonOptions {
   std::string_view detail = {};  // of a Row
   bool focusable = true;         // reached by Tab and the arrows
   bool enabled = true;           // a disabled one keeps its place in the order of Tab
+  bool entered = false;          // Enter was pressed in the text field that it is for: the same as a click
 };
 
 struct TextFieldOptions {
@@ -92,8 +94,9 @@ struct Ui::Impl {
   // A focusable card for lists; the caller draws its content on top.
   bool listRow(const UiRect& rect, float radius, bool* focused = nullptr);
   // Edits the text in place: it must stay where it is for as long as the field is shown. The caption stands
-  // above the box.
-  void textField(std::string_view caption, std::string* value, const UiRect& box,
+  // above the box. True when Enter was pressed in it: for the button that the text is for (ButtonOptions::entered).
+  // When no button takes it, the typing ends.
+  bool textField(std::string_view caption, std::string* value, const UiRect& box,
                  const TextFieldOptions& options = {});
   // The id is the screen's own, one for each slider; controlId in ui/kit/texts.h makes one from a text.
   SliderResult slider(int id, double* value, double min, double max, const UiRect& track);
@@ -108,11 +111,6 @@ struct Ui::Impl {
   void skipFocus(const UiRect& rect);
   bool clicked(const UiRect& rect) const;  // a click on it ended in this frame; takes no focus
   bool hovers(const UiRect& rect) const;
-
-  // Moves a list by wheel and focus; answers how far it can go. For lists with a clip, scrollView in ui/kit
-  // does all of it. focusTop is in the content's own coordinates, negative for none.
-  float scrollArea(ScrollState& state, float contentHeight, float viewHeight, float focusTop = -1,
-                   float focusHeight = 0);
 
   // --- texts ---
 
@@ -194,13 +192,13 @@ struct Ui::Impl {
   bool climbBackReady = false;  // the loading page shows "Back"
   double simWattsSent = -1;
   double startDistance = -1;  // on the route page, metres: -1 none, 0 the beginning
-  std::int32_t startWorld = -2;
-  std::int32_t homeSelection = -1;
+  std::string startWorld;     // whose start point startDistance is
+  std::string homeSelection;  // the world whose card is to have the focus
   bool trainTabShown = false;  // the training hub is loaded
   float journeyScroll = 0;     // where the journey page was left
   ScrollState trainScroll;     // of the training pages' lists
-  std::int32_t roadIndex = 0;
-  std::string roadId;  // of the road at roadIndex, once its page has seen it: the list may change under it
+  std::string roadId;          // of the road page, and of the sheets about a road
+  std::int32_t roadReturnFocus = 0;  // in the list that it was opened from
   Page roadReturnPage = Page::Home;
   std::string roadName;  // typed into "Rename this road"
   ProfileCache profileCache;
@@ -218,6 +216,8 @@ struct Ui::Impl {
   std::string* editScrollOwner = nullptr;
   char16_t pendingHighSurrogate = 0;
   std::vector<std::int32_t> fieldIds, fieldIdsDrawn;
+  bool enter = false;                        // pressed in the field with the focus
+  const std::string* typingEnded = nullptr;  // the focused field's text, after an Enter that no button took
   void insertText(std::string_view utf8);
   bool editKey(const KeyPress& press);
   // Tests put their own in place of the desktop's.
@@ -225,6 +225,9 @@ struct Ui::Impl {
   void (*writeClipboard)(const std::string& text);
 
   // --- the frame's own ---
+
+  Notices notices;
+  Outcomes outcomes;
 
   TextCache texts;
   std::uint32_t frameNumber = 0;

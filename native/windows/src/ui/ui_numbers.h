@@ -38,7 +38,6 @@ enum class Sheet : std::int32_t {
   SignIn = 7,
   RenameRoad = 8,
   DeleteRoad = 9,
-  RoadMessage = 10,
   NewGroup = 11,
   JoinByInvitation = 12,
   GroupTools = 13,
@@ -94,6 +93,7 @@ enum class Sheet : std::int32_t {
   Storage = 63,
   StorageRemove = 64,
   Livestream = 65,
+  UnsavedRides = 66,
 };
 
 // What a screen asks the application to do. The kinds in the second half carry a command word in their text.

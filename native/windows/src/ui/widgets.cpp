@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <utility>
 
 #include "ui/ui_impl.h"
 
@@ -109,7 +108,11 @@ bool Ui::Impl::clicked(const UiRect& rect) const {
 
 bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle style, const ButtonOptions& options) {
   const float s = scale;
-  const Interaction state = interact(rect, options.focusable, options.enabled);
+  Interaction state = interact(rect, options.focusable, options.enabled);
+  if (options.entered) {
+    typingEnded = nullptr;  // the field keeps the keyboard: the answer may be a refusal
+    state.clicked |= options.enabled;
+  }
   const float faint = options.enabled ? 1 : 0.4f;
 
   if (style == ButtonStyle::Primary || style == ButtonStyle::Secondary) {
@@ -131,10 +134,10 @@ bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle st
     return state.clicked;
   }
   const float inset = 20 * s;
-  const TextEntry* detail = options.detail.empty() ? nullptr : &text(options.detail, {.size = 19 * s, .maxWidth = 0.5f * rect.w});
-  // A long label gives way to its detail.
-  const float room = rect.w - 3 * inset - (detail ? detail->width : 0);
-  const TextEntry& left = text(label, {.size = 19 * s, .maxWidth = detail ? room : rect.w - 2 * inset});
+  // The detail gets what the label leaves; a long label gives way to it, up to half of the row.
+  const float both = rect.w - 3 * inset, detailRoom = std::max(both - text(label, {.size = 19 * s}).width, 0.5f * rect.w);
+  const TextEntry* detail = options.detail.empty() ? nullptr : &text(options.detail, {.size = 19 * s, .maxWidth = detailRoom});
+  const TextEntry& left = text(label, {.size = 19 * s, .maxWidth = detail ? both - detail->width : rect.w - 2 * inset});
   drawMiddle(left, rect.x + inset, rect.y + rect.h / 2, faded(ink, faint));
   if (detail)
     drawMiddle(*detail, rect.x + rect.w - inset, rect.y + rect.h / 2, faded(secondaryText, 0.95f * faint), Align::Right);
@@ -197,22 +200,6 @@ void Ui::Impl::spinner(float x, float y, float radius, Colour colour) {
     circle(x + radius * std::cos(angle), y + radius * std::sin(angle), 0.22f * radius,
            faded(colour, 0.25f + 0.75f * (1 - phase)));
   }
-}
-
-float Ui::Impl::scrollArea(ScrollState& state, float contentHeight, float viewHeight, float focusTop, float focusHeight) {
-  const float furthest = std::max(contentHeight - viewHeight, 0.0f);
-  if (interactive) state.target -= 170 * scale * wheelNotches;
-  if (keyboardNav && focusVisible && focusTop >= 0) {
-    if (focusTop < state.target) {
-      state.target = focusTop;
-    } else if (focusTop + focusHeight - state.target > viewHeight) {
-      state.target = focusTop + focusHeight - viewHeight;
-    }
-  }
-  state.target = std::clamp(state.target, 0.0f, furthest);
-  state.position += (state.target - state.position) * (std::exchange(state.jump, false) ? 1 : 0.35f);
-  if (std::abs(state.position - state.target) < 0.5f) state.position = state.target;
-  return furthest;
 }
 
 void Ui::Impl::moveFocus(int delta) {

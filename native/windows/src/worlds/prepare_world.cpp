@@ -26,6 +26,7 @@ class QuietFiles : public pv::Files {
     how.quiet = true;
     return store_.fetchPackage(serverPath, how);
   }
+  bool refuse(const std::string& serverPath) override { return store_.refuse(serverPath); }
 
  private:
   Store& store_;
@@ -75,7 +76,7 @@ class Preparation {
     manifest_ = pv::readManifest(world_.manifest);
     const auto missing = pv::unmetRequirements(manifest_.required, pv::supportedFeatures());
     if (missing.empty()) return true;
-    return fail("world '" + id_ + "' needs a newer Pelvantir for Windows (it uses " + missing.front() + ")");
+    return fail("world '" + id_ + "' needs a newer Pelvantir (it uses " + missing.front() + ")");
   }
 
   // Overlays need the world below them, in whatever order the manifest lists them.
@@ -92,18 +93,25 @@ class Preparation {
     Store::Fetch how;
     how.sha256 = package.sha256;
     how.progress = downloadProgress(sink_);
-    const auto path = store_.fetchPackage(package.url, how);
-    if (!path && round == layers) {
-      sink_.say("  not here: the world is ridden without it");
-      return true;
+    std::string damage;
+    // A damaged one leaves the cache: another is fetched, or the one that came with the program serves.
+    for (int tries = 0; tries < 2; ++tries) {
+      const auto path = store_.fetchPackage(package.url, how);
+      if (!path && round == layers) {
+        sink_.say("  not here: the world is ridden without it");
+        return true;
+      }
+      if (!path && damage.empty()) return fail("package " + package.url + ": " + store_.lastError);
+      if (!path) break;
+      try {
+        merge(pv::Pack::open(*path), round);
+        return true;
+      } catch (const std::exception& error) {
+        damage = "package " + package.url + " is not readable (" + error.what() + ")";
+      }
+      if (!input_.removeDamaged || !store_.refuse(package.url)) break;
     }
-    if (!path) return fail("package " + package.url + ": " + store_.lastError);
-    try {
-      merge(pv::Pack::open(*path), round);
-      return true;
-    } catch (const std::exception& error) {
-      return refuse(package.url, *path, error.what());
-    }
+    return fail(damage);
   }
 
   void merge(std::shared_ptr<pv::Pack> opened, int round) {
@@ -113,14 +121,6 @@ class Preparation {
       pack_->mergeLow(*opened);
     else if (pack_)
       pack_->mergeLayer(*opened);
-  }
-
-  // A file outside of the cache is the developer's own, or came with the program.
-  bool refuse(const std::string& url, const std::string& path, const std::string& reason) {
-    std::string text = "package " + url + " is not readable (" + reason + ")";
-    if (input_.removeDamaged && path == store_.cachePath(url) && pv::removeFile(path))
-      text += "; it was removed from the cache";
-    return fail(text);
   }
 
   bool readLook() {

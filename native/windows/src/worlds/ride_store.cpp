@@ -15,16 +15,14 @@ std::unique_ptr<Store> makeStore(App& app) {
   store->offline = options.offline;
   store->contentFolder = contentFolder();
   if (!options.socialBase.empty())
-    store->setSocial(options.socialBase, [&services = app.services] {
-      return services.account ? services.account->sessionToken() : std::string();
-    });
+    store->setSocial(options.socialBase, app.rider);
   return store;
 }
 
 // A world's folder laid out as on the server has the common textures two folders up.
 void mountWorldFolder(Store& store, const Options& options) {
   if (options.worldDir.empty()) return;
-  store.mounts[pv::worldPath(options.worldId, "")] = options.worldDir;
+  store.mounts[givenWorldPath(options)] = options.worldDir;
   const std::string textures = pv::joinPath(options.worldDir, "../../textures/env");
   if (pv::isFile(pv::joinPath(textures, "grass.png"))) store.mounts["/textures/env/"] = textures;
 }

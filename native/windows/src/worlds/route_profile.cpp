@@ -1,5 +1,6 @@
 #include "worlds/route_profile.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -25,6 +26,11 @@ class Projection {
   double latitude_, longitude_, metresEast_;
 };
 
+// A road is measured over longer pieces than its climbs, but no climb is steeper than the steepest place.
+void finish(RouteProfile& profile) {
+  for (const pv::Climb& climb : profile.climbs) profile.maxGrade = std::max(profile.maxGrade, climb.maxGrade);
+}
+
 }  // namespace
 
 RouteProfile buildRouteProfile(const pv::Json& document) {
@@ -46,6 +52,7 @@ RouteProfile buildRouteProfile(const pv::Json& document) {
     if (climb.name.empty()) climb.name = "Climb " + std::to_string(profile.climbs.size() + 1);
     profile.climbs.push_back(std::move(climb));
   }
+  finish(profile);
   return profile;
 }
 
@@ -66,6 +73,7 @@ RouteProfile buildJoinedProfile(const std::vector<pv::Json>& documents) {
     for (std::size_t i = 0; i + 1 < track.size(); i += 2)
       profile.track.push_back(project(track[i], track[i + 1]));
   }
+  finish(profile);
   return profile;
 }
 

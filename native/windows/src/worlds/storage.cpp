@@ -30,21 +30,21 @@ void forgetDownloads(Worlds& worlds, const std::vector<std::string>& removed) {
 
 std::set<std::string> worldsInUse(const App& app) {
   if (app.run.phase == Phase::home) return {};
-  std::set<std::string> ids = {app.options.worldId};
+  std::set<std::string> ids = {app.road.world()};
   // A ride goes on without a break in the next stage, which is being read already.
-  ids.insert(app.stages.course.stages.begin(), app.stages.course.stages.end());
+  ids.insert(app.road.stages().begin(), app.road.stages().end());
   if (app.stages.next) ids.insert(app.stages.next->worldId);
   for (const auto& [course, stages] : app.worlds.list.stages) {
-    if (std::ranges::find(stages, app.options.worldId) == stages.end()) continue;
+    if (std::ranges::find(stages, app.road.world()) == stages.end()) continue;
     ids.insert(course);
     ids.insert(stages.begin(), stages.end());
   }
   return ids;
 }
 
-void handleStorageAction(App& app, const UiAction& action) {
+bool handleStorageAction(App& app, const UiAction& action) {
   StorageView& view = app.storage.view;
-  if (view.busy) return;
+  if (view.busy) return true;
   const std::set<std::string> inUse = worldsInUse(app);
   pv::SweepRequest request;
   if (action.text == "remove") {
@@ -54,7 +54,7 @@ void handleStorageAction(App& app, const UiAction& action) {
       if (!inUse.contains(world.id)) request.worlds.push_back(world.id);
     request.prune = app.run.phase == Phase::home;
   } else if (action.text != "refresh") {
-    return;
+    return false;
   }
   view.busy = request.prune || !request.worlds.empty();
   if (view.busy) {
@@ -68,6 +68,7 @@ void handleStorageAction(App& app, const UiAction& action) {
     const std::lock_guard lock(storage.mutex);
     storage.report = std::move(report);
   });
+  return true;
 }
 
 void fillStorageView(StorageView& view, const StorageReport& report, const Worlds& worlds,

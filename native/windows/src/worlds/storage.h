@@ -38,7 +38,7 @@ struct Storage {
   std::optional<StorageReport> report;
 };
 
-void handleStorageAction(App& app, const UiAction& action);  // "refresh", "remove", "remove-others"
+bool handleStorageAction(App& app, const UiAction& action);  // "refresh", "remove", "remove-others"
 void pumpStorage(App& app);                                  // once a frame
 
 std::set<std::string> worldsInUse(const App& app);  // none but in a ride, or while one is loaded

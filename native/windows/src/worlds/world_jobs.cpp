@@ -43,8 +43,8 @@ std::optional<WorldEvent> localPictureJob(const std::string& worldId, const std:
 
 std::optional<WorldEvent> pictureJob(Store& store, const std::string& worldId, const std::string& serverPath,
                                      PictureSize size) {
-  const auto path = store.fetch(serverPath, false);
-  return path ? localPictureJob(worldId, *path, size) : std::nullopt;
+  return pv::readFetched(store, serverPath, false,
+                         [&](const std::string& path) { return localPictureJob(worldId, path, size); });
 }
 
 WorldEvent cachedJob(const Store& store, const std::string& worldId, const std::vector<std::string>* stages) {

@@ -22,7 +22,6 @@ struct Worlds {
   bool featuring = true;  // off for pictures of the page: they show the catalogue's order
   std::map<std::string, RouteProfile, std::less<>> profiles;
   std::set<std::string, std::less<>> notHere;  // worlds that need the network
-  std::string selectedId;                      // whose page is open: indexes change when the list does
   WorldEventQueue events;
 
   // Where requests go. Null: nothing is fetched, as in tests.

@@ -31,7 +31,7 @@ struct GarmentMap {
   GarmentManifest manifest;
   GarmentImage regions;   // 8 bits: the panel
   GarmentImage coords;    // 4 × 16 bits: where on the body; garmentCoordinate() of the first three
-  GarmentImage material;  // 4 × 8 bits: way to a seam, openness, way to the garment's edge
+  GarmentImage material;  // 4 × 8 bits: way to a seam, openness, way to the garment's edge, folds
   GarmentImage detail;    // 4 × 8 bits, a layer for each fabric: normal x, normal y, cavity, gloss
   std::vector<std::string> detailLayers;                              // the fabrics' names
   std::array<std::array<std::uint8_t, 4>, mostPanels> panelLut = {};  // fabric layer, roughness, sheen, panel

@@ -35,7 +35,7 @@ class RideStore {
   // a ride that was deleted meanwhile. False when the ride is gone or can't be written.
   template <typename Change>
   [[nodiscard]] bool update(const std::string& id, Change change) {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard one(writing_);
     std::optional<Json> record = copyOf(id);
     if (!record) return false;
     change(*record);
@@ -58,10 +58,12 @@ class RideStore {
 
   std::vector<Json> listLocked() const;
   std::optional<Json> copyOf(const std::string& id) const;
+  void forget(const std::string& id);
   bool writeRecord(const std::string& id, const Json& record, std::string& error);
 
   const std::string folder_;
-  mutable std::mutex mutex_;
+  std::mutex writing_;        // held for a whole change
+  mutable std::mutex mutex_;  // guards known_; never held while the disk flushes: the main thread lists rides
   mutable std::map<std::string, Known> known_;
 };
 

@@ -24,6 +24,5 @@ std::string programSummary(std::int32_t workouts, std::int32_t weeks);
 
 // Who may see it: the ids of the groups that it is shared with, and their names in a line.
 Json audienceBody(const std::vector<std::string>& groupIds);
-std::string audienceLabel(const std::vector<std::string>& groupNames);
 
 }  // namespace pv

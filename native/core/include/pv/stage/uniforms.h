@@ -55,7 +55,7 @@ struct FrameUniforms {
   float4 camUp;       // w: width / height
   float4 camFwd;      // w: where cards end, metres from the camera; they dissolve over the last 150; 0: never
   float4 sunDir;      // towards the sun
-  float4 sunColor, hemiSky, hemiGround;  // times intensity / pi
+  float4 sunColor, hemiSky, hemiGround;  // times intensity / pi; sunColor.w: present light / world's own
   float4 fog;                            // w: density, exponential squared
   float4 atmColor;                       // w: density
   float4 atmSun;                         // w: glow

@@ -25,6 +25,13 @@ float firstJoint(const OtherRiders& others, std::size_t rider, const SkinnedPart
   return static_cast<float>(rider * each + part.firstJoint);
 }
 
+// Who is too close to the eye would fill the picture. 0 from 3 m on, 1 at 2 m.
+float goneBefore(const pv::float4& eye, const pv::mp::RiderPlacement& placement) {
+  constexpr float chest = 1;
+  const pv::float3 at = pv::translationOf(placement.world);
+  return pv::clamp01(3 - pv::length(at + pv::float3{0, chest, 0} - pv::float3{eye.x, eye.y, eye.z}));
+}
+
 }  // namespace
 
 void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others) {
@@ -32,6 +39,8 @@ void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRide
   frame.beginPass("remote");
   frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.otherJoints);
   for (std::size_t i = 0; i < others.placements.size(); i++) {
+    const float gone = goneBefore(frame.constants.camPos, others.placements[i]);
+    if (gone >= 1) continue;
     const KitTextures* const kit = others.kits[i].get();
     for (const SkinnedPart& part :
          partsOf(kit && kit->cloth ? world.dressedRiders : world.otherRiders, others.placements[i])) {
@@ -39,7 +48,7 @@ void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRide
       frame.countFor(part.cloth ? "cloth" : "remote");
       drawSkinnedPart(frame, part,
                       {kit ? textureOf(part, *kit) : part.texture, firstJoint(others, i, part),
-                       others.placements[i].synthetic});
+                       others.placements[i].synthetic, gone});
     }
   }
 }

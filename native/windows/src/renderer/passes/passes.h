@@ -30,6 +30,7 @@ struct RiderPartDraw {
   const platform::gpu::Texture& texture;
   float firstJoint = 0;
   bool synthetic = false;  // a test rider
+  float gone = 0;          // the share of a rider that dissolves, right before the lens
 };
 void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPartDraw& how);
 void drawRider(FrameContext& frame, const GpuWorld& world);

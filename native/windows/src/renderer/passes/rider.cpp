@@ -10,6 +10,7 @@ void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPa
   // A little light of its own and a softer shade keep the rider readable under trees.
   pv::DrawUniforms draw = {.a = {0, 0, 0.06f, 0.35f}, .b = {}, .tint = part.baseColour, .c = {}, .e = {}};
   draw.b.x = how.texture ? 1.0f : 0.0f;
+  draw.b.z = how.gone;
   draw.c.w = how.firstJoint;
   draw.e.x = part.hair ? 1.0f : 0.0f;
   draw.e.w = how.synthetic ? 1.0f : 0.0f;

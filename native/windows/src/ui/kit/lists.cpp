@@ -18,10 +18,6 @@ bool RowList::row(std::string_view label, std::string_view detail, bool enabled)
   return impl_.button(label, rect, ButtonStyle::Row, {.detail = detail, .enabled = enabled});
 }
 
-float RowList::height(int rows, float rowHeight, float gap) {
-  return static_cast<float>(rows) * (rowHeight + gap) - (rows > 0 ? gap : 0);
-}
-
 bool twoLineRow(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine,
                 std::string_view right) {
   const bool clicked = impl.listRow(rect, 12 * impl.scale);

@@ -13,8 +13,6 @@ class RowList {
   RowList(Ui::Impl& impl, float x, float y, float width, float rowHeight = 58, float gap = 8);
   bool row(std::string_view label, std::string_view detail = {}, bool enabled = true);
   float bottom() const { return y_; }
-  // Of so many rows, in units: for the panel, which is drawn before them.
-  static float height(int rows, float rowHeight = 58, float gap = 8);
 
  private:
   Ui::Impl& impl_;

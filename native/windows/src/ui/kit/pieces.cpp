@@ -41,19 +41,6 @@ void statusPill(Ui::Impl& impl, std::string_view text, const UiRect& card, Align
   pill(impl, text, x, card.y + card.h - 36 * s, look);
 }
 
-void chartSeries(Ui::Impl& impl, SeriesFill fill, const UiRect& plot, std::vector<Point>& points, Colour colour,
-                 float lineWidth) {
-  if (fill == SeriesFill::Yes) impl.fillUnderLine(points, plot.y + plot.h - 1, faded(colour, 0.22f));
-  if (points.size() > 1) impl.polyline(points, colour, lineWidth);
-  points.clear();
-}
-
-void appendWithDot(std::string& text, std::string_view more) { text = joinDots({text, more}, "  ·  "); }
-
-void postWithText(Ui& ui, Action kind, std::string_view text, std::int32_t index) {
-  ui.post({.kind = kind, .text = std::string(text), .index = index});
-}
-
 void stepperRow(Ui::Impl& impl, std::string_view label, std::string_view value, std::string_view command, double step,
                 const UiRect& rect) {
   const int clicked = stepper(impl, rect, label, value);

@@ -18,14 +18,6 @@ bool worldListEntry(Ui::Impl& impl, std::string_view title, std::string_view sub
 // On the picture of a card, at its lower left or right.
 void statusPill(Ui::Impl& impl, std::string_view text, const UiRect& card, Align side);
 
-// One series of a chart; the points are used up.
-enum class SeriesFill { No, Yes };
-void chartSeries(Ui::Impl& impl, SeriesFill fill, const UiRect& plot, std::vector<Point>& points, Colour colour,
-                 float lineWidth);
-
-void appendWithDot(std::string& text, std::string_view more);  // "12 km" becomes "12 km  ·  0:42"
-void postWithText(Ui& ui, Action kind, std::string_view text, std::int32_t index = -1);
-
 // A number with "−" and "+", which post the command with the step to the rider's numbers.
 void stepperRow(Ui::Impl& impl, std::string_view label, std::string_view value, std::string_view command, double step,
                 const UiRect& rect);

@@ -23,6 +23,7 @@ struct FooterButton {
   std::string_view label;
   ButtonStyle style = ButtonStyle::Secondary;
   bool enabled = true;
+  bool entered = false;  // as in ButtonOptions
 };
 struct FooterLook {
   float fromBottom = 80;  // of the panel, to the buttons' top

@@ -26,7 +26,7 @@ double shownNumber(double value) {
   return std::abs(value) < 2147483647.0 ? value : 0;
 }
 std::string wholeText(double value) {
-  return std::to_string(std::lround(shownNumber(value)));
+  return std::to_string(std::lrint(shownNumber(value)));  // as %.0f does: 122.5 has one text
 }
 
 std::int32_t controlId(std::string_view text) {

@@ -6,6 +6,8 @@
 #include "pv/base/format.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
+#include "rider/profile_form.h"
+#include "rider/rider.h"
 #include "training/training_hub.h"
 #include "ui/header.h"
 #include "ui/kit/choices.h"
@@ -23,55 +25,52 @@ namespace pvw {
 namespace {
 
 struct AccountPage {
-  std::string name, weight, ftp;
-  bool pounds = true;
-  std::uint32_t formSeen = 0;  // the hub's form, as it was taken over last
-  AnswerWatch watch;
+  ProfileForm typed;
+  ProfileForm seen;  // the profile, as it was taken over last
+  FormRequest request;
 };
 
 // --- the profile ---
 
 // Answers the y below it.
 float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
-  const HubAccount& account = frame.hub->account;
+  const Rider& rider = frame.hub->rider;
   const float s = impl.scale;
-  AccountPage& form = impl.state<AccountPage>();
-  if (!account.profileLoaded) {
-    impl.label(account.signedIn ? "Loading your profile…" : "Not signed in.", x, y, {.size = 19 * s},
+  AccountPage& page = impl.state<AccountPage>();
+  ProfileForm& form = page.typed;
+  if (!rider.profileKnown()) {
+    impl.label(rider.signedIn() ? "Loading your profile…" : "Not signed in.", x, y, {.size = 19 * s},
                faded(ink, 0.7f));
     return y + 40 * s;
   }
-  if (std::exchange(form.formSeen, account.formSerial) != account.formSerial) {
-    form.name = account.formName;
-    form.weight = account.formWeight;
-    form.ftp = account.formFtp;
-    form.pounds = account.formImperial;
-  }
+  const ProfileForm known = profileForm(rider);
+  if (std::exchange(page.seen, known) != known) form = known;
+  const Outcome& outcome = page.request.answer(impl);
   y -= 26 * s;  // the captions stand above the boxes
   FieldColumn name(impl, x, y, width, 98);
   name.field("NAME", form.name);
   FieldColumn weight(impl, x, name.bottom(), 0.48f * width);
-  weight.field(form.pounds ? "WEIGHT (LB)" : "WEIGHT (KG)", form.weight);
+  weight.field(form.imperial ? "WEIGHT (LB)" : "WEIGHT (KG)", form.weight);
   FieldColumn ftp(impl, x + 0.52f * width, name.bottom(), 0.48f * width);
-  ftp.field("FTP (W)", form.ftp);
+  const bool entered = ftp.field("FTP (W)", form.ftp);
   y = ftp.bottom() + 10 * s;
 
   impl.sectionLabel("UNITS", x, y, faded(ink, 0.62f));
   constexpr std::array<std::string_view, 2> units = {"Imperial", "Metric"};
-  const int clicked = choices(impl, {x, y + 14 * s, 360 * s, 0}, units, form.pounds ? 0 : 1, {.height = 44});
-  if (clicked >= 0) switchWeightUnits(form.weight, form.pounds, clicked == 0);
+  const int clicked =
+      choices(impl, {x, y + 14 * s, 360 * s, 0}, units, form.imperial ? 0 : 1, {.height = 44});
+  if (clicked >= 0) switchWeightUnits(form.weight, form.imperial, clicked == 0);
   y += 84 * s;
 
-  if (busyButton(impl, "Save", "Saving…", account.accountBusy ? Busy::Yes : Busy::No, {x, y, 200 * s, 54 * s}))
-    ui.post({.kind = Action::SaveProfile,
-             .text = form.name,
-             .text2 = form.weight,
-             .text3 = form.ftp,
-             .index = form.pounds});
+  if (busyButton(impl, "Save", "Saving…", outcome.state == Outcome::Waiting ? Busy::Yes : Busy::No,
+                 {x, y, 200 * s, 54 * s}, ButtonStyle::Primary, {.entered = entered}))
+    page.request.ask(ui, {.kind = Action::SaveProfile,
+                          .text = form.name,
+                          .text2 = form.weight,
+                          .text3 = form.ftp,
+                          .index = form.imperial});
   y += 70 * s;
-  if (form.watch.isNews(impl, account.messageSerial))
-    y += messageLine(impl, account.accountMessage,
-                     account.accountMessageIsError ? MessageKind::Error : MessageKind::Answer, x, y, width, 17);
+  y += outcomeLine(impl, outcome, x, y, width, 17);
   y += 20 * s;
   return y + impl.paragraph("The FTP sets your workout targets. Weight and units are the same on the web and on the iPhone.",
                             x, y, width, 15 * s, faded(ink, 0.55f));
@@ -131,7 +130,7 @@ std::string unsyncedText(std::int32_t count) {
 // Two in a row. Answers the y below them; none when the page or a sheet has changed.
 std::optional<float> drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
   const float s = impl.scale, half = (width - 12 * s) / 2;
-  const bool signedIn = frame.hub->account.signedIn;
+  const bool signedIn = frame.hub->rider.signedIn();
   int count = 0;
   const auto pressed = [&](bool there, std::string_view label) {
     if (!there) return false;
@@ -165,7 +164,7 @@ void drawAccountPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   PageScroll page(impl);
   const float top = page.top() + 124 * s;
   impl.label("Your account", left, top - 134 * s, {.size = 40 * s, .weight = 600}, ink);
-  impl.label(hub.account.accountEmail, left, top - 80 * s, {.size = 19 * s, .maxWidth = impl.width - 2 * left},
+  impl.label(hub.rider.email(), left, top - 80 * s, {.size = 19 * s, .maxWidth = impl.width - 2 * left},
              secondaryText);
   const float formWidth = std::min(widestForm * s, 0.45f * impl.width);
   const float profileEnd = drawProfile(ui, impl, frame, left, top, formWidth);

@@ -9,6 +9,10 @@
 namespace pvw {
 namespace {
 
+struct BlockedList {
+  ScrollState scroll;
+};
+
 std::string_view listNote(const SocialState& state) {
   const SocialFetch& fetch = state.blocksFetch;
   if (!state.available) return "Blocking needs the network session of the app.";
@@ -30,13 +34,12 @@ void drawRider(Ui& ui, Ui::Impl& impl, const SocialChoice& rider, bool busy, con
 }  // namespace
 
 void drawBlockedRiders(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  constexpr std::size_t mostRows = 9;
+  constexpr std::size_t shownAtOnce = 9;
+  constexpr float pitch = 58;
   const float s = impl.scale;
   const SocialState& state = communityOf(frame);
-  const std::size_t rows = std::min(state.blockedRiders.size(), mostRows);
-  const Dialog dialog =
-      dialogFrame(impl, "Blocked riders", 640, 330 + 58 * static_cast<float>(std::max<std::size_t>(rows, 1)),
-                  {.titleSize = 30});
+  const auto rows = static_cast<float>(std::clamp<std::size_t>(state.blockedRiders.size(), 1, shownAtOnce));
+  const Dialog dialog = dialogFrame(impl, "Blocked riders", 640, 310 + pitch * rows, {.titleSize = 30});
   const float x = dialog.content.x, w = dialog.content.w;
   float y = dialog.panel.y + 80 * s;
   y += impl.paragraph(
@@ -49,12 +52,18 @@ void drawBlockedRiders(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     impl.label(note, x, y, {.size = 16 * s, .maxWidth = w}, error ? accent : faded(ink, 0.7f));
     y += 40 * s;
   }
-  for (std::size_t i = 0; i < rows; ++i, y += 58 * s)
-    drawRider(ui, impl, state.blockedRiders[i], state.busy, {x, y, w, 52 * s});
-  moreLine(impl, static_cast<std::int64_t>(state.blockedRiders.size() - rows), x, y, 15);
-
   const UiRect& panel = dialog.panel;
   const float buttons = panel.y + panel.h - 78 * s;
+  {
+    const float side = 16 * s;
+    const ScrollView list(impl, impl.state<BlockedList>().scroll, pitch * s * static_cast<float>(state.blockedRiders.size()),
+                          {x - side, y, w + 2 * side, buttons - 16 * s - y});
+    UiRect row{x, list.top() + 3 * s, w, 52 * s};
+    for (const SocialChoice& rider : state.blockedRiders) {
+      drawRider(ui, impl, rider, state.busy, row);
+      row.y += pitch * s;
+    }
+  }
   if (!state.guidelinesUrl.empty() &&
       impl.button("Community guidelines", {x, buttons + 2 * s, 260 * s, 48 * s}, ButtonStyle::Quiet))
     ui.post({.kind = Action::Moderation, .text = "guidelines"});

@@ -18,7 +18,6 @@ void drawStatus(PageColumn& column, const SocialState& state) {
     wrapped(column, fetch.error, 18, accent, 16);
   else if (fetch.loading && !fetch.loaded)
     wrapped(column, "Loading events…", 18, quiet, 16);
-  if (!state.message.empty() && column.ui.sheets.empty()) wrapped(column, state.message, 18, accent, 16);
   if (fetch.loaded && state.events.empty() && fetch.error.empty())
     wrapped(column, "No rides scheduled yet. Schedule one, and everyone can join it.", 18, quiet, 16);
 }

@@ -62,7 +62,8 @@ void drawNewGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                               "athletes: the same thing serves all of them.",
                  row.x, row.y + 62 * s, row.w, 15 * s, faded(ink, 0.6f));
   const std::string name = pv::trimText(forms.name);
-  if (socialFooter(ui, impl, dialog.panel, communityOf(frame), {"Create", "Creating…"}) && name.size() > 2)
+  const DialogButton create{"Create", "Creating…", ButtonStyle::Primary, {.enabled = name.size() > 2}};
+  if (socialFooter(ui, impl, dialog.panel, communityOf(frame), create))
     ui.post({.kind = Action::CreateGroup, .text = name, .text2 = pv::trimText(forms.about), .index = forms.open});
 }
 
@@ -72,13 +73,14 @@ void drawJoinByInvitation(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   std::string& text = impl.state<GroupForms>().invitation;
   const Dialog dialog = dialogFrame(impl, "Join by invitation", 620, 420, {.titleSize = 32});
   const UiRect box = fieldBox(dialog, s, 122);
-  impl.textField("PASTE THE INVITATION LINK", &text, box, {.limit = longestField});
+  const bool entered = impl.textField("PASTE THE INVITATION LINK", &text, box, {.limit = longestField});
   if (impl.button("Paste from clipboard", {box.x, box.y + 68 * s, 260 * s, 48 * s}, ButtonStyle::Secondary))
     if (const std::string pasted = pv::trimText(impl.readClipboardFlat()); !pasted.empty())
       text = pv::truncateBytes(pasted, longestField);
   impl.label("Ctrl + V pastes", box.x + 280 * s, box.y + 82 * s, {.size = 15 * s}, faded(ink, 0.5f));
   const std::string token = pv::trimText(text);
-  if (socialFooter(ui, impl, dialog.panel, communityOf(frame), {"Join", "Joining…"}) && token.size() >= shortest)
+  const ButtonOptions ready{.enabled = token.size() >= shortest, .entered = entered};
+  if (socialFooter(ui, impl, dialog.panel, communityOf(frame), {"Join", "Joining…", ButtonStyle::Primary, ready}))
     ui.post({.kind = Action::AcceptInvitation, .text = token});
 }
 
@@ -108,17 +110,18 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                      : row.body,
                  dialog.content.x, dialog.panel.y + 88 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
   if (socialFooter(ui, impl, dialog.panel, state, {row.button, "Working…", ButtonStyle::Secondary}))
-    ui.post({.kind = row.action, .text = forms.confirmId});
+    askAndClose(ui, {.kind = row.action, .text = forms.confirmId});
 }
 
 void drawGroupFeedback(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   std::string& text = impl.state<GroupForms>().feedback;
   const Dialog dialog = dialogFrame(impl, "Feedback to the administrators", 620, 380);
-  impl.textField("WHAT SHOULD BE BETTER?", &text, fieldBox(dialog, s, 122), {.limit = longestField});
+  const bool entered = impl.textField("WHAT SHOULD BE BETTER?", &text, fieldBox(dialog, s, 122), {.limit = longestField});
   const std::string trimmed = pv::trimText(text);
-  if (!socialFooter(ui, impl, dialog.panel, communityOf(frame), {"Send", "Sending…"}) || trimmed.size() <= 1) return;
-  ui.post({.kind = Action::GroupFeedback, .text = trimmed});
+  const ButtonOptions ready{.enabled = trimmed.size() > 1, .entered = entered};
+  if (!socialFooter(ui, impl, dialog.panel, communityOf(frame), {"Send", "Sending…", ButtonStyle::Primary, ready})) return;
+  askAndClose(ui, {.kind = Action::GroupFeedback, .text = trimmed});
 }
 
 }  // namespace pvw

@@ -87,7 +87,6 @@ void drawHead(PageColumn& column, const SocialState& state, float nameWidth) {
     column.y += notice.height + 40 * s;
   }
   if (!state.groupFetch.error.empty()) wrapped(column, state.groupFetch.error, 17, accent, 12);
-  if (!state.message.empty() && column.ui.sheets.empty()) wrapped(column, state.message, 17, accent, 12);
 }
 
 void drawLeaderBox(PageColumn& column) {
@@ -155,7 +154,6 @@ void drawLaterRide(PageColumn& column, const GroupRide& ride, std::size_t place)
 }
 
 void drawRides(PageColumn& column, const SocialState& state) {
-  constexpr std::size_t mostRides = 6;
   const std::vector<GroupRide>& rides = state.open.rides;
   const float s = column.impl.scale;
   if (rides.empty()) {
@@ -169,7 +167,7 @@ void drawRides(PageColumn& column, const SocialState& state) {
   }
   drawNextRide(column, state);
   if (rides.size() > 1) sectionTitle(column, "LATER", 26);
-  for (std::size_t i = 1; i < std::min(rides.size(), mostRides); ++i) drawLaterRide(column, rides[i], i);
+  for (std::size_t i = 1; i < rides.size(); ++i) drawLaterRide(column, rides[i], i);
   column.y += 10 * s;
 }
 
@@ -239,11 +237,10 @@ void drawCreation(PageColumn& column, const SocialState& state, const pv::social
 }
 
 void drawCreations(PageColumn& column, const SocialState& state) {
-  constexpr std::size_t mostItems = 12;
   const std::vector<pv::social::GroupCreation>& items = state.open.creations;
   if (items.empty()) return;
   sectionTitle(column, "SHARED BY MEMBERS", 26);
-  for (std::size_t i = 0; i < std::min(items.size(), mostItems); ++i) drawCreation(column, state, items[i]);
+  for (const pv::social::GroupCreation& item : items) drawCreation(column, state, item);
   wrapped(column,
           "Open one to keep it: a road joins Your roads, a workout or plan your training (Train). Its author or an "
           "administrator can remove it from the group.",

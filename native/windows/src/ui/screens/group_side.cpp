@@ -1,8 +1,5 @@
 #include "ui/screens/group_side.h"
 
-#include <algorithm>
-
-#include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/report.h"
 
@@ -26,18 +23,15 @@ TextStyle postStyle(const PageColumn& column) {
 }
 
 void drawAnnouncements(PageColumn& column, const std::vector<GroupPost>& posts) {
-  constexpr std::size_t most = 6;
   if (posts.empty()) return;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale, x = column.x + inset * s;
-  const std::size_t count = std::min(posts.size(), most);
   float height = titleHeight * s;
-  for (std::size_t i = 0; i < count; ++i) height += impl.text(posts[i].text, postStyle(column)).height + 44 * s;
+  for (const GroupPost& post : posts) height += impl.text(post.text, postStyle(column)).height + 44 * s;
   impl.fillRoundRect({column.x, column.y, column.width, height}, 16 * s, faded(listRowColour, 0.8f));
   impl.sectionLabel("ANNOUNCEMENTS", x, column.y + 34 * s, faded(ink, 0.62f));
   float y = column.y + titleHeight * s;
-  for (std::size_t i = 0; i < count; ++i) {
-    const GroupPost& post = posts[i];
+  for (const GroupPost& post : posts) {
     const TextEntry& text = impl.text(post.text, postStyle(column));
     impl.drawText(text, x, y, ink);
     y += text.height + 2 * s;
@@ -56,23 +50,20 @@ std::string_view roleNote(const GroupMember& member) {
 }
 
 void drawMembers(PageColumn& column, const pv::social::GroupView& open) {
-  constexpr std::size_t most = 14;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale, x = column.x + inset * s;
-  const std::size_t count = std::min(open.members.size(), most), left = open.members.size() - count;
-  const float height = (titleHeight + 40 * static_cast<float>(count) + (left > 0 ? 34 : 0) + 10) * s;
+  const float height = (titleHeight + 40 * static_cast<float>(open.members.size()) + 10) * s;
   impl.fillRoundRect({column.x, column.y, column.width, height}, 16 * s, faded(listRowColour, 0.8f));
   impl.sectionLabel(std::to_string(open.group.members) + (open.group.members == 1 ? " RIDER" : " RIDERS"), x,
                     column.y + 34 * s, faded(ink, 0.62f));
   float y = column.y + titleHeight * s;
-  for (std::size_t i = 0; i < count; ++i, y += 40 * s) {
-    const GroupMember& member = open.members[i];
+  for (const GroupMember& member : open.members) {
     impl.label(member.name + std::string(roleNote(member)), x, y + 6 * s,
                {.size = 16 * s, .weight = member.you ? 600 : 400, .maxWidth = column.width - (2 * inset + 60) * s}, ink);
     if (!member.you && !member.id.empty() && moreButton(column, y))
       openReport(column.ui, {"user", member.id, "Rider: " + member.name, member.name});
+    y += 40 * s;
   }
-  moreLine(impl, static_cast<std::int64_t>(left), x, y + 4 * s, 15);
   column.y += height + 18 * s;
 }
 

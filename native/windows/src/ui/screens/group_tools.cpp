@@ -17,7 +17,7 @@ struct GroupTools {
   std::string announcement;
   ScrollState scroll;
   float contentHeight = 0;     // as it was drawn last
-  std::int32_t seenChanges = 0;
+  FormRequest post;
 };
 
 struct Column {
@@ -41,12 +41,13 @@ void drawAnnouncement(Column& column, GroupTools& tools) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   column.section("ANNOUNCEMENT", 28);
-  impl.textField("", &tools.announcement, {column.x, column.y, column.width, 54 * s}, {.limit = 2000});
-  const bool clicked = busyButton(impl, "Post", "Posting…", column.state.busy ? Busy::Yes : Busy::No,
-                                  {column.x, column.y + 64 * s, 150 * s, 48 * s}, ButtonStyle::Secondary);
-  column.y += 136 * s;
+  const bool entered = impl.textField("", &tools.announcement, {column.x, column.y, column.width, 54 * s}, {.limit = 2000});
   const std::string text = pv::trimText(tools.announcement);
-  if (clicked && text.size() > 1) column.ui.post({.kind = Action::GroupPost, .text = text});
+  const bool clicked = busyButton(impl, "Post", "Posting…", column.state.busy ? Busy::Yes : Busy::No,
+                                  {column.x, column.y + 64 * s, 150 * s, 48 * s}, ButtonStyle::Secondary,
+                                  {.enabled = text.size() > 1, .entered = entered});
+  column.y += 136 * s;
+  if (clicked) tools.post.ask(column.ui, {.kind = Action::GroupPost, .text = text});
 }
 
 void drawRide(Column& column) {
@@ -82,15 +83,14 @@ void drawInvitation(Column& column) {
 }
 
 void drawFeedback(Column& column) {
-  constexpr std::size_t mostPosts = 10;
   const std::vector<pv::social::GroupPost>& posts = column.state.open.feedback;
   if (posts.empty()) return;
   const float s = column.impl.scale;
   column.section("FEEDBACK FROM MEMBERS", 30);
-  for (std::size_t i = 0; i < std::min(posts.size(), mostPosts); ++i) {
-    column.text(posts[i].text, 16, ink);
+  for (const pv::social::GroupPost& post : posts) {
+    column.text(post.text, 16, ink);
     column.y += 2 * s;
-    column.text(joinDots({posts[i].author, posts[i].time}, "  ·  "), 13, faded(ink, 0.5f));
+    column.text(joinDots({post.author, post.time}, "  ·  "), 13, faded(ink, 0.5f));
     column.y += 14 * s;
   }
   column.y += 12 * s;
@@ -122,13 +122,9 @@ void drawMember(Column& column, const pv::social::GroupMember& member) {
 }
 
 void drawMembers(Column& column) {
-  constexpr std::size_t mostMembers = 60;
   const pv::social::GroupView& open = column.state.open;
   column.section("MEMBERS  ·  " + std::to_string(open.group.members), 30);
-  for (std::size_t i = 0; i < std::min(open.members.size(), mostMembers); ++i) drawMember(column, open.members[i]);
-  if (open.members.size() <= mostMembers) return;
-  moreLine(column.impl, static_cast<std::int64_t>(open.members.size() - mostMembers), column.x, column.y, 15);
-  column.y += 30 * column.impl.scale;
+  for (const pv::social::GroupMember& member : open.members) drawMember(column, member);
 }
 
 void drawEnd(Column& column) {
@@ -156,8 +152,7 @@ void drawGroupTools(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const SocialState& state = communityOf(frame);
   GroupTools& tools = impl.state<GroupTools>();
-  if (std::exchange(tools.seenChanges, state.changeCount) != state.changeCount && state.changeTag == "posted")
-    tools.announcement.clear();
+  if (tools.post.takeDone(impl)) tools.announcement.clear();
 
   impl.fillRoundRect({0, 0, impl.width, impl.height}, 0, faded(black, 0.35f));
   const float width = std::min(520 * s, impl.width - 24 * s);

@@ -44,8 +44,6 @@ void drawStatus(PageColumn& column, const SocialState& state) {
     wrapped(column, "Loading groups…", 18, quiet, 16);
   else if (!state.signedIn)
     wrapped(column, "Sign in to see the groups you are in. Open ones are listed below.", 18, quiet, 16);
-  else if (!state.message.empty() && column.ui.sheets.empty())
-    wrapped(column, state.message, 18, accent, 16);
 }
 
 void linkButtons(PageColumn& column, const SocialState& state, float x, float y, const char* first) {

@@ -24,7 +24,6 @@ const HomeView& homeOf(const UiFrame& frame) {
 
 std::string_view bannerText(const UiFrame& frame) {
   const HomeView& home = homeOf(frame);
-  if (!home.notice.empty()) return home.notice;
   if (!frame.catalog->statusLine.empty()) return frame.catalog->statusLine;
   if (!home.offline) return {};
   return "No connection: the roads on this PC ride as usual. Rides are kept here and sent to your account "

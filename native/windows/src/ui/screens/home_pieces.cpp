@@ -57,10 +57,6 @@ Piece drawYourRoads(PageColumn& column) {
                   ButtonStyle::Primary))
     column.ui.post(Action::OpenGpx);
   column.y += height + column.units(12);
-  if (const std::string& notice = column.frame.roads->notice; !notice.empty()) {
-    impl.label(notice, column.x, column.y, {.size = column.units(15), .maxWidth = column.width}, accent);
-    column.y += column.units(28);
-  }
   impl.label(
       "A GPX opens as a road page: the pace plan, the coach and where to start. Ctrl + O, or drop the file "
       "on this "

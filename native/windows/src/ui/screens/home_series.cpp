@@ -59,13 +59,13 @@ bool seriesCard(const PageColumn& column, const CollectionView& collection, cons
 }  // namespace
 
 Piece drawSeries(PageColumn& column) {
-  column.ui.returnJourney = -1;
+  column.ui.returnJourney.clear();
   if (!column.frame.collections || column.frame.collections->list.empty()) return Piece::drawn;
   const std::vector<CollectionView>& list = column.frame.collections->list;
   column.header("Series", "Stages in order. Each one ends where the next begins.");
   for (std::size_t i = 0; i < list.size(); ++i) {
     if (!seriesCard(column, list[i], column.grid.card(column.x, column.y, i))) continue;
-    column.ui.openJourney(static_cast<std::int32_t>(i));
+    column.ui.openJourney(list[i].id);
     return Piece::leftPage;
   }
   column.y += column.grid.height(list.size()) + column.units(10);

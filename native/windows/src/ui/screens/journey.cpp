@@ -1,6 +1,7 @@
 // One journey: how far the rider is, where to go on, and every stage. None is locked.
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "collections/collections_view.h"
 #include "home/home_view.h"
@@ -21,7 +22,7 @@ constexpr Colour doneColour{0.36f, 0.60f, 0.45f, 1};
 
 struct JourneyState {
   ScrollState scroll;
-  std::vector<std::size_t> shown;  // for each journey the stage on its card
+  std::map<std::string, std::size_t> shown;  // for each journey the stage on its card
 };
 
 std::string whole(double metres, bool imperial) {
@@ -36,15 +37,15 @@ struct JourneyPage {
   const CollectionView& journey;
   JourneyState& state;
 
-  void ride(std::int32_t world, double atM) const {
+  void ride(const std::string& world, double atM) const {
     ui.selectedWorld = world;
-    ui.post(Action::Ride, world, atM);
+    ui.post({.kind = Action::Ride, .id = world, .value = atM});
   }
   void openDetails(const StageView& stage) const {
-    ui.returnJourney = ui.journeyIndex;
+    ui.returnJourney = journey.id;
     impl.journeyScroll = state.scroll.position;
-    ui.selectedWorld = stage.world;
-    ui.post(Action::OpenWorld, stage.world);
+    ui.selectedWorld = stage.worldId;
+    ui.post({.kind = Action::OpenWorld, .id = stage.worldId});
     go(ui, Page::Route, Way::Road);
   }
 };
@@ -102,13 +103,13 @@ class ProgressCard {
           journey.resumeM > 0
               ? pv::formatString("Resume: stage %d at %s", number, whole(journey.resumeM, page_.frame.imperial).c_str())
               : pv::formatString("Next: stage %d, ", number) + next.from;
-      if (button(label, 58, ButtonStyle::Primary)) page_.ride(next.world, std::max(journey.resumeM, 0.0));
+      if (button(label, 58, ButtonStyle::Primary)) page_.ride(next.worldId, std::max(journey.resumeM, 0.0));
     }
     if (journey.courseWorld < 0) return;
     const ButtonStyle style = journey.resumeStage >= 0 ? ButtonStyle::Secondary : ButtonStyle::Primary;
-    if (button("Ride it all", 52, style)) page_.ride(journey.courseWorld, 0);
-    if (!page_.frame.pace) return;
     const std::string& course = (*page_.frame.catalog->worlds)[static_cast<std::size_t>(journey.courseWorld)].id;
+    if (button("Ride it all", 52, style)) page_.ride(course, 0);
+    if (!page_.frame.pace) return;
     const char* label = page_.frame.pace->coachOn(course) ? "Pace plan for Ride it all · coach on" : "Pace plan for Ride it all";
     if (button(label, 52, ButtonStyle::Secondary)) page_.ui.post({.kind = Action::Pace, .text = "open", .text2 = course});
   }
@@ -159,7 +160,7 @@ void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size
   Ui::Impl& impl = page.impl;
   const float s = impl.scale;
   const std::vector<StageView>& stages = page.journey.stages;
-  std::size_t& shown = page.state.shown[static_cast<std::size_t>(page.ui.journeyIndex)];
+  std::size_t& shown = page.state.shown[page.journey.id];
   shown = std::min(shown, stages.size() - 1);
   const StageView& stage = stages[shown];
   drawStagePicture(page, stage, shown, card);
@@ -261,7 +262,7 @@ void drawStageList(const JourneyPage& page, const UiRect& view) {
       if (here != RowClick::none) click = here, at = i;
     }
   }
-  if (click == RowClick::ride) page.ride(stages[at].world, 0);
+  if (click == RowClick::ride) page.ride(stages[at].worldId, 0);
   if (click == RowClick::details) page.openDetails(stages[at]);
 }
 
@@ -289,10 +290,10 @@ void drawHeader(const JourneyPage& page, float width) {
 
 void drawJourney(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::vector<CollectionView>& list = frame.collections->list;
-  if (static_cast<std::size_t>(ui.journeyIndex) >= list.size()) return ui.goHome();  // it has gone from the server
+  const auto journey = std::ranges::find(list, ui.journey, &CollectionView::id);
+  if (journey == list.end()) return ui.goHome();  // it has gone from the server
   JourneyState& state = impl.state<JourneyState>();
-  state.shown.resize(list.size());
-  const JourneyPage page{ui, impl, frame, list[static_cast<std::size_t>(ui.journeyIndex)], state};
+  const JourneyPage page{ui, impl, frame, *journey, state};
   placeScroll(impl, state);
 
   const float s = impl.scale, panelWidth = std::min(0.3f * impl.width, 420 * s);

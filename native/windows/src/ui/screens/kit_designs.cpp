@@ -86,9 +86,9 @@ void rename(KitPanel& panel, const StoredDesign& own, const UiRect& row, const U
   const float s = impl.scale, x = row.x + 66 * s;
   KitUi& kit = panel.kit;
   if (std::exchange(kit.typeAtOnce, false)) impl.focusId = impl.nextId;
-  impl.textField("", &kit.renameText, {x, row.y + 10 * s, second.x - 12 * s - x, 40 * s}, {.limit = longestName});
+  const bool entered = impl.textField("", &kit.renameText, {x, row.y + 10 * s, second.x - 12 * s - x, 40 * s}, {.limit = longestName});
   const bool cancelled = impl.button("Cancel", second, ButtonStyle::Secondary);
-  const bool saved = impl.button("Save", third, ButtonStyle::Primary);
+  const bool saved = impl.button("Save", third, ButtonStyle::Primary, {.entered = entered});
   if (saved)
     panel.ui.post({.kind = Action::Kit,
                    .text = kit.renameText,
@@ -98,16 +98,15 @@ void rename(KitPanel& panel, const StoredDesign& own, const UiRect& row, const U
 }
 
 void duplicate(KitPanel& panel, const KitDesign& design) {
-  keepKitDesign(panel.ui, panel.impl, panel.kit);
+  keepKitDesign(panel.ui, panel.kit);
   KitDesign copy = design;
   copy.name = nameOfCopy(design, false);
   keepAsNewDesign(panel, std::move(copy));
 }
 
 void remove(KitPanel& panel, const std::string& id, bool worn) {
-  constexpr std::uint32_t framesToTakeOver = 4;
-  panel.ui.post({.kind = Action::Kit, .text2 = id, .index = static_cast<std::int32_t>(KitCommand::remove)});
-  panel.kit.holdUntil = panel.impl.frameNumber + framesToTakeOver;
+  panel.kit.asked = panel.ui.ask(
+      {.kind = Action::Kit, .text2 = id, .index = static_cast<std::int32_t>(KitCommand::remove)});
   if (!worn) return;
   panel.kit.read = panel.kit.dirty = false;  // the application chooses another one
 }
@@ -183,7 +182,7 @@ void drawDesignsPanel(KitPanel& panel, const pv::apparel::KitDesigns& store) {
                    area.x + 276 * s, bottom - 48 * s, area.w - 276 * s, 13 * s, faded(ink, 0.6f));
   if (!impl.button("Customise a copy", {area.x, bottom - 52 * s, 260 * s, 52 * s}, ButtonStyle::Primary)) return;
   const bool preset = panel.kit.designId.starts_with("preset:");
-  keepKitDesign(panel.ui, impl, panel.kit);
+  keepKitDesign(panel.ui, panel.kit);
   KitDesign copy = panel.kit.design;
   copy.name = nameOfCopy(copy, preset);
   keepAsNewDesign(panel, std::move(copy));

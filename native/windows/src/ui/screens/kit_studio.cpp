@@ -23,7 +23,6 @@ namespace {
 using pv::apparel::KitDesign;
 using pv::apparel::KitDesigns;
 
-constexpr std::uint32_t framesToTakeOver = 4;  // until the application has done what was asked for
 constexpr RiderCamera usualView{2.25f, 0.1f, 3.5f, 1.08f};
 
 // The measures that come with the rider's model. Without them garments have one colour each.
@@ -38,11 +37,11 @@ const pv::apparel::GarmentManifest& riderGarments() {
   return garments;
 }
 
-void postKit(Ui& ui, KitCommand command, std::string text, std::string id = {}) {
-  ui.post({.kind = Action::Kit,
-           .text = std::move(text),
-           .text2 = std::move(id),
-           .index = static_cast<std::int32_t>(command)});
+RequestNumber askKit(Ui& ui, KitCommand command, std::string text, std::string id = {}) {
+  return ui.ask({.kind = Action::Kit,
+                 .text = std::move(text),
+                 .text2 = std::move(id),
+                 .index = static_cast<std::int32_t>(command)});
 }
 
 bool isPreset(const std::string& id) { return id.empty() || id.starts_with("preset:"); }
@@ -63,13 +62,13 @@ void beginVisit(KitUi& kit) {
   kit.camera = kit.cameraFrom = kit.cameraTo = usualView;
   kit.cameraStart = 0;
   kit.read = kit.dirty = false;
-  kit.holdUntil = 0;
+  kit.asked = 0;
   kit.picker = {};
 }
 
 // The studio shows what is worn, unless it has changed that itself.
-void followWornDesign(const Ui::Impl& impl, KitUi& kit, const KitDesigns& store) {
-  if (kit.dirty || impl.frameNumber < kit.holdUntil) return;
+void followWornDesign(Ui& ui, KitUi& kit, const KitDesigns& store) {
+  if (kit.dirty || ui.answerTo(kit.asked).state == Outcome::Waiting) return;
   const KitDesign& worn = wornDesign(store);
   if (kit.read && kit.designId == store.worn && kit.design == worn) return;
   kit.design = worn;
@@ -94,8 +93,8 @@ void stepKitStudio(Ui& ui, Ui::Impl& impl, UiFrame&) {
   kit.renameId.clear();
   impl.state<RiderView>().dragging = false;
   if (std::exchange(kit.looksPending, false)) ui.post(Action::RiderLook, -2);
-  keepKitDesign(ui, impl, kit);
-  postKit(ui, KitCommand::preview, "");
+  keepKitDesign(ui, kit);
+  (void)askKit(ui, KitCommand::preview, "");
 }
 
 void keepWhatIsDone(Ui& ui, Ui::Impl& impl, KitUi& kit) {
@@ -103,7 +102,7 @@ void keepWhatIsDone(Ui& ui, Ui::Impl& impl, KitUi& kit) {
   const bool typing = impl.editTarget && (impl.editTarget == &kit.words || impl.editTarget == &kit.picker.hex);
   if (impl.pointerDown || typing) return;
   if (std::exchange(kit.looksPending, false)) ui.post(Action::RiderLook, -2);
-  if (platform::nowSeconds() - kit.editedAt > pause) keepKitDesign(ui, impl, kit);
+  if (platform::nowSeconds() - kit.editedAt > pause) keepKitDesign(ui, kit);
 }
 
 // --- the sheet ---
@@ -170,7 +169,7 @@ void drawKitStudio(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const TrainingHub& hub = *frame.hub;
   KitUi& kit = impl.state<KitUi>();
   if (!kit.open) beginVisit(kit);
-  followWornDesign(impl, kit, hub.kits->designs);
+  followWornDesign(ui, kit, hub.kits->designs);
   animateCamera(kit);
 
   const UiRect dialog = dialogFrame(impl, "Kit studio", 1180, 800, {.inset = 32, .titleSize = 30}).panel;
@@ -229,33 +228,30 @@ void applyKitEdit(KitPanel& panel, KitDesign changed) {
   kit.design = std::move(changed);
   kit.dirty = true;
   kit.editedAt = platform::nowSeconds();
-  postKit(panel.ui, KitCommand::preview, kitDesignText(kit.design));
+  (void)askKit(panel.ui, KitCommand::preview, kitDesignText(kit.design));
 }
 
-void keepKitDesign(Ui& ui, Ui::Impl& impl, KitUi& kit) {
+void keepKitDesign(Ui& ui, KitUi& kit) {
   if (!std::exchange(kit.dirty, false)) return;
-  kit.holdUntil = impl.frameNumber + framesToTakeOver;
   if (kit.designId.starts_with("new:")) kit.designId.erase(0, 4);
-  postKit(ui, KitCommand::keep, kitDesignText(kit.design), kit.designId);
+  kit.asked = askKit(ui, KitCommand::keep, kitDesignText(kit.design), kit.designId);
 }
 
 void keepAsNewDesign(KitPanel& panel, KitDesign design) {
   KitUi& kit = panel.kit;
   kit.design = std::move(design);
   kit.designId = newDesignId();
-  kit.holdUntil = panel.impl.frameNumber + framesToTakeOver;
-  postKit(panel.ui, KitCommand::keep, kitDesignText(kit.design), kit.designId);
+  kit.asked = askKit(panel.ui, KitCommand::keep, kitDesignText(kit.design), kit.designId);
 }
 
 void wearKitDesign(KitPanel& panel, const KitDesigns& store, const std::string& id) {
   KitUi& kit = panel.kit;
-  keepKitDesign(panel.ui, panel.impl, kit);
+  keepKitDesign(panel.ui, kit);
   const KitDesign* const design = findDesign(store, id);
   if (!design) return;
   kit.designId = id;
   kit.design = *design;
-  kit.holdUntil = panel.impl.frameNumber + framesToTakeOver;
-  postKit(panel.ui, KitCommand::wear, "", id);
+  kit.asked = askKit(panel.ui, KitCommand::wear, "", id);
 }
 
 void postLook(KitPanel& panel, int entry, std::int32_t value) {

@@ -33,7 +33,7 @@ struct KitUi {
   bool read = false;     // the design is the one that the rider wears, or comes from it
   bool dirty = false;    // it has changes that are not kept yet
   double editedAt = 0;
-  std::uint32_t holdUntil = 0;  // frame: until then the application may still show the old design
+  RequestNumber asked = 0;  // until it is answered the application still shows the old design
 
   ColourPicker picker;
   bool looksPending = false;  // a look was changed and is not written yet
@@ -64,7 +64,7 @@ void drawLooksPanel(KitPanel& panel, const std::array<std::int32_t, 10>& look);
 // The changed design is tried on. One that ships with the program becomes the rider's own with its first
 // change; a design that is no other changes nothing.
 void applyKitEdit(KitPanel& panel, pv::apparel::KitDesign changed);
-void keepKitDesign(Ui& ui, Ui::Impl& impl, KitUi& kit);  // what has changed
+void keepKitDesign(Ui& ui, KitUi& kit);  // what has changed
 void keepAsNewDesign(KitPanel& panel, pv::apparel::KitDesign design);
 void wearKitDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const std::string& id);
 void postLook(KitPanel& panel, int entry, std::int32_t value);

@@ -1,6 +1,6 @@
-#include <utility>
-
 #include "links/link_view.h"
+#include "pv/base/text.h"
+#include "pv/links/ride_link.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/account_forms.h"
@@ -44,15 +44,21 @@ void drawWelcome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
 }
 
-void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const LinkView& link = *frame.link;
+// Whole links are looked up too, but only a code is shown in the field.
+void pasteCode(Ui& ui, Ui::Impl& impl, AccountForms& forms) {
+  constexpr std::size_t enough = 2000;  // characters
+  const std::string text = pv::truncateCodePoints(impl.readClipboardFlat(), enough);
+  if (const auto found = pv::links::parsePastedRideInput(text); found && !found->code.empty())
+    forms.rideCode = found->code.substr(0, 3) + " " + found->code.substr(3);
+  forms.request.ask(ui, {.kind = Action::PasteRideCode, .text = text});
+}
+
+void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame&) {
   AccountForms& forms = impl.state<AccountForms>();
   const float s = impl.scale;
-  if (link.done) return ui.popSheet();
-  if (!link.busy && std::exchange(forms.rideCodeSeen, link.codeTextGeneration) != link.codeTextGeneration &&
-      !link.codeText.empty())
-    forms.rideCode = link.codeText;
-
+  const Outcome& outcome = forms.request.answer(impl);
+  if (outcome.state == Outcome::Done) return ui.popSheet();
+  const bool busy = outcome.state == Outcome::Waiting;
   const Dialog dialog = dialogFrame(impl, "Have a ride code?", 600, 470, {.titleSize = 32});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
@@ -61,25 +67,24 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   const float top = area.y + intro + 20 * s;
   FieldColumn fields(impl, area.x, top, area.w - 140 * s);
-  fields.field("RIDE CODE (OR A LINK)", forms.rideCode);
-  const bool paste =
-      impl.button("Paste", {area.x + area.w - 128 * s, top + 26 * s, 128 * s, 52 * s}, ButtonStyle::Secondary);
-  if (forms.watch.isNews(impl, link.messageGeneration))
-    messageLine(impl, link.message, link.error ? MessageKind::Error : MessageKind::Answer, area.x, fields.bottom(),
-                area.w);
-  const int clicked = footer(
-      impl, dialog.panel,
-      {{link.busy ? "Looking it up…" : "Continue", ButtonStyle::Primary, !link.busy}, {"Cancel"}}, buttons);
-  if (paste) ui.post(Action::PasteRideCode, 0);
-  if (clicked == 0 && !forms.rideCode.empty())
-    ui.post({.kind = Action::RideCode, .text = forms.rideCode, .index = 0});
+  const bool entered = fields.field("RIDE CODE (OR A LINK)", forms.rideCode);
+  const bool paste = impl.button("Paste", {area.x + area.w - 128 * s, top + 26 * s, 128 * s, 52 * s},
+                                 ButtonStyle::Secondary, {.enabled = !busy});
+  outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
+  const int clicked =
+      footer(impl, dialog.panel,
+             {{busy ? "Looking it up…" : "Continue", ButtonStyle::Primary, !busy && !forms.rideCode.empty(), entered}, {"Cancel"}}, buttons);
+  if (paste) pasteCode(ui, impl, forms);
+  if (clicked == 0)
+    forms.request.ask(ui, {.kind = Action::RideCode, .text = forms.rideCode});
   if (clicked == 1) ui.popSheet();
 }
 
-void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const LinkView& link = *frame.link;
+void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame&) {
   AccountForms& forms = impl.state<AccountForms>();
-  if (link.done) return ui.goHome();
+  const Outcome& outcome = forms.request.answer(impl);
+  if (outcome.state == Outcome::Done) return ui.goHome();
+  const bool busy = outcome.state == Outcome::Waiting;
   const Dialog dialog = dialogFrame(impl, "Delete your account?", 640, 500, {.titleSize = 32});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
@@ -88,15 +93,15 @@ void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       "GPX roads and kit designs stay on this PC.",
       area.x, area.y, area.w, 16 * impl.scale, faded(ink, 0.8f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
-  fields.field("PASSWORD", forms.deletionPassword, {.masked = true});
-  if (forms.watch.isNews(impl, link.messageGeneration) && link.error)
-    messageLine(impl, link.message, MessageKind::Error, area.x, fields.bottom(), area.w);
+  const bool entered = fields.field("PASSWORD", forms.deletionPassword, {.masked = true});
+  outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
   const int clicked = footer(impl, dialog.panel,
-                             {{link.busy ? "Deleting…" : "Delete account", ButtonStyle::Secondary, !link.busy},
+                             {{busy ? "Deleting…" : "Delete account", ButtonStyle::Secondary,
+                               !busy && !forms.deletionPassword.empty(), entered},
                               {"Cancel", ButtonStyle::Primary}},
                              buttons);
-  if (clicked == 0 && !forms.deletionPassword.empty())
-    ui.post({.kind = Action::DeleteAccount, .text = forms.deletionPassword, .index = 0});
+  if (clicked == 0)
+    forms.request.ask(ui, {.kind = Action::DeleteAccount, .text = forms.deletionPassword});
   if (clicked == 1) ui.popSheet();
 }
 

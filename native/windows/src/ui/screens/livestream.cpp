@@ -65,7 +65,7 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y = keyField.bottom();
   const bool canSwitch = *servers::stream || *servers::streamTls;
   FieldColumn serverField(impl, x, y, canSwitch ? besideWidth : width, 82);
-  serverField.field("SERVER", form.server);
+  const bool entered = serverField.field("SERVER", form.server);
   serverSwitch(impl, form.server, {x + width - side, serverField.bottom() - 62 * s, side, 54 * s});
   y = serverField.bottom() + 4 * s;
 
@@ -80,7 +80,7 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   // Drawn here, so that the focus doesn't begin on it.
   if (live.hasKey && impl.button("Remove", remove, ButtonStyle::Secondary)) post(ui, "clear-key");
-  switch (footer(impl, dialog.panel, {{.label = "Save", .style = ButtonStyle::Primary}, {.label = "Done"}},
+  switch (footer(impl, dialog.panel, {{.label = "Save", .style = ButtonStyle::Primary, .entered = entered}, {.label = "Done"}},
                  {.fromBottom = 84, .height = 54, .inset = 32})) {
     case 0:
       ui.post({.kind = Action::Stream,

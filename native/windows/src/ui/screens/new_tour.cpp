@@ -17,7 +17,7 @@ constexpr std::size_t mostStages = 30;
 struct NewTourForm {
   std::string title, about;
   LongSheet sheet, roads;
-  std::int32_t seenChanges = 0;
+  RequestNumber sent = 0;
 };
 
 void drawStage(Ui& ui, Ui::Impl& impl, const TourStage& stage, std::int32_t index, const UiRect& row,
@@ -100,12 +100,10 @@ std::vector<RoadRow> stageRoads(const SocialState& state) {
 
 }  // namespace
 
-void followNewTour(Ui&, Ui::Impl& impl, UiFrame& frame) {
-  const SocialState& state = communityOf(frame);
+void followNewTour(Ui& ui, Ui::Impl& impl, UiFrame&) {
   NewTourForm& form = impl.state<NewTourForm>();
-  if (std::exchange(form.seenChanges, state.changeCount) == state.changeCount ||
-      state.changeTag != "tour-created")
-    return;
+  if (ui.answerTo(form.sent).state != Outcome::Done) return;
+  form.sent = 0;
   form.title.clear();
   form.about.clear();
 }
@@ -137,7 +135,9 @@ void drawNewTour(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     form.sheet.height = y + 60 * s - list.top();
   }
   if (socialFooter(ui, impl, panel, state, {"Create", "Creating…"}))
-    ui.post({.kind = Action::Tour, .text = "create", .text2 = form.title, .text3 = form.about});
+    form.sent =
+        askAndClose(ui, {.kind = Action::Tour, .text = "create", .text2 = form.title, .text3 = form.about},
+                    Sheet::TourDetail);
 }
 
 void drawAddTourStage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

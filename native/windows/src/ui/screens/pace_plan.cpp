@@ -3,6 +3,7 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "rider/rider.h"
 #include "training/pace_plan_state.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
@@ -20,11 +21,11 @@ void post(Ui& ui, const char* command, double value = 0, std::int32_t percent = 
   ui.post({.kind = Action::Pace, .text = command, .index = percent, .value = value});
 }
 
-std::string massText(const PacePlanState::Rider& rider, bool imperial) {
+std::string massText(const Rider& rider, bool imperial) {
   constexpr double poundsPerKg = 2.20462;
-  const double body = rider.massKg - rider.bikeKg;
-  return imperial ? pv::formatString("%.0f lb + %.0f lb bike", body * poundsPerKg, rider.bikeKg * poundsPerKg)
-                  : pv::formatString("%.1f kg + %.1f kg bike", body, rider.bikeKg);
+  const double body = rider.kg();
+  return imperial ? pv::formatString("%.0f lb + %.0f lb bike", body * poundsPerKg, rider.bicycleKg() * poundsPerKg)
+                  : pv::formatString("%.1f kg + %.1f kg bike", body, rider.bicycleKg());
 }
 
 void drawNumbers(Ui& ui, Ui::Impl& impl, const PacePlanState& state, bool imperial, float x, float y,
@@ -33,7 +34,7 @@ void drawNumbers(Ui& ui, Ui::Impl& impl, const PacePlanState& state, bool imperi
   impl.sectionLabel("YOUR NUMBERS", x, y + 14 * s, faded(ink, 0.62f));
   const std::string numbers =
       joinDots({massText(state.rider, imperial),
-                pv::formatNumber("FTP %.0f W", state.rider.ftp) + (state.rider.ftpKnown ? "" : " (not set)"),
+                pv::formatNumber("FTP %.0f W", state.rider.ftpW()) + (state.rider.ftpKnown() ? "" : " (not set)"),
                 pv::formatNumber("CdA %.3f", state.kept.cda),
                 pv::formatNumber("Crr %.4f", state.kept.crr) + (state.kept.fitted ? " (measured)" : "")},
                "  ·  ");
@@ -217,7 +218,7 @@ void drawPacePlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
         impl.paragraph(plan.message, x, y, width, 15 * s, accent);
         y += 44 * s;
       }
-      drawTable(impl, rows, state.rider.ftp, frame.imperial, x, y, width);
+      drawTable(impl, rows, state.rider.ftpW(), frame.imperial, x, y, width);
       y += (tableHeight(rows) + 12) * s;
       const std::string detail =
           own > 0 ? pv::formatString("%d set by you", static_cast<int>(own)) : "From −10 to +15 %";

@@ -5,6 +5,7 @@
 #include "pv/base/text.h"
 #include "pv/training/program.h"
 #include "pv/training/workout_text.h"
+#include "rider/rider.h"
 #include "ui/kit/draft.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
@@ -21,7 +22,7 @@ struct PlanDraft {
   std::string opened;  // its document
   bool isNew = true;
   std::string importNotice;
-  std::uint32_t seenImport = 0;
+  FormRequest import, saving;
   ScrollState days, choice;
   DiscardQuestion discard;
 };
@@ -34,16 +35,17 @@ void addWorkout(Ui::Impl& impl, PlanDraft& draft, const WorkoutRow* row) {
   std::vector<pv::ProgramEntry>& entries = draft.plan.entries;
   const std::optional<pv::Workout> workout = row ? readWorkout(*row) : std::nullopt;
   if (!workout || entries.size() >= mostEntries) return;
-  entries.push_back({std::min(draft.plan.lastDay() + 1, lastPossibleDay), *workout});
+  entries.push_back({draft.plan.nextFreeDay(), *workout});
   draft.days.target = static_cast<float>(entries.size()) * dayPitch * impl.scale;
 }
 
 // An import asked for here is done some frames later.
 void takeImport(Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub) {
-  const PlanShelf& shelf = hub.planShelf;
-  if (std::exchange(draft.seenImport, shelf.planImportSerial) == shelf.planImportSerial) return;
-  draft.importNotice = shelf.planImportError;
-  const WorkoutRow* imported = findWorkout(hub, shelf.planImportId);
+  const Outcome outcome = draft.import.answer(impl);
+  if (outcome.state == Outcome::None || outcome.state == Outcome::Waiting) return;
+  draft.import = {};
+  draft.importNotice = outcome.state == Outcome::Refused ? outcome.text : "";
+  const WorkoutRow* imported = findWorkout(hub, outcome.made);
   if (!imported) return;
   addWorkout(impl, draft, imported);
   for (const std::string& note : imported->notes)
@@ -177,7 +179,7 @@ void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub,
   if (impl.button("Import a workout file…", {x, top, width, 48 * s}, ButtonStyle::Secondary,
                   {.enabled = !full})) {
     draft.importNotice.clear();
-    postWorkout(ui, "pg-import", "");
+    draft.import.ask(ui, workoutAction("pg-import", ""));
   }
   float y = top + 58 * s;
   const auto notice = [&](const std::string& text) {
@@ -202,9 +204,8 @@ void openPlanEditor(Ui& ui, const TrainingHub& hub, const PlanRow* row) {
   if (plan)
     draft.plan = std::move(*plan);
   else
-    draft.plan.author = hub.account.accountName;
+    draft.plan.author = hub.rider.name();
   draft.opened = draft.plan.toJson().dump();
-  draft.seenImport = hub.planShelf.planImportSerial;
   ui.impl->state<PlanDraft>() = std::move(draft);
   ui.openSheet(Sheet::PlanEditor);
 }
@@ -218,6 +219,8 @@ void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const TrainingHub& hub = *frame.hub;
   PlanDraft& draft = impl.state<PlanDraft>();
   takeImport(impl, draft, hub);
+  const Outcome& saved = draft.saving.answer(impl);
+  if (saved.state == Outcome::Done) return ui.popSheet();
   const float s = impl.scale;
   const UiRect panel = impl.sheet(1280 * s, 880 * s);
   const float x = panel.x + 32 * s, inner = panel.w - 64 * s, left = 0.54f * (inner - 32 * s);
@@ -230,14 +233,15 @@ void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (impl.button("Cancel", {x, bottom, 150 * s, h}, ButtonStyle::Secondary)) return ui.leaveSheet();
   const bool named = !pv::trimText(draft.plan.title, pv::Trim::BlanksAndLineBreaks).empty();
   const bool ready = draft.plan.canSave();
-  if (!ready)
+  if (ready)
+    outcomeLine(impl, saved, x + 170 * s, bottom + 6 * s, inner - 360 * s);
+  else
     impl.label(named ? "Add a workout to save it." : "Name the plan to save it.", x + 170 * s,
                bottom + 16 * s, {.size = 16 * s}, faded(ink, 0.6f));
   if (!impl.button("Save", {x + inner - 170 * s, bottom, 170 * s, h}, ButtonStyle::Primary,
-                   {.enabled = ready}))
+                   {.enabled = ready && saved.state != Outcome::Waiting}))
     return;
-  postWorkout(ui, "pg-save", draft.plan.toJson().dump(), draft.isNew ? "new" : "");
-  ui.popSheet();
+  draft.saving.ask(ui, workoutAction("pg-save", draft.plan.toJson().dump(), draft.isNew ? "new" : ""));
 }
 
 }  // namespace pvw

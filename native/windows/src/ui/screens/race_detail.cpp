@@ -58,7 +58,7 @@ void drawHost(Column& column) {
                           asked ? ButtonStyle::Secondary : ButtonStyle::Quiet) ||
       column.state.busy)
     return;
-  if (asked) postRace(column.ui, "cancel", race.id);
+  if (asked) askAndClose(column.ui, {.kind = Action::Race, .text = "cancel", .text2 = race.id});
   asked = !asked;
 }
 

@@ -87,7 +87,6 @@ void drawCard(PageColumn& column, const ListedRace& race, const std::string& rid
 
 void drawRacesSection(PageColumn& column, const SocialState& state) {
   constexpr double goneMs = 3 * 3600000.0;
-  constexpr int mostCards = 8;
   const SocialRaces& races = state.races;
   if (!races.fetch.loaded && races.list.empty()) return;
   Ui::Impl& impl = column.impl;
@@ -101,9 +100,8 @@ void drawRacesSection(PageColumn& column, const SocialState& state) {
   sectionTitle(column, "RACES", 34);
   if (!races.fetch.error.empty()) wrapped(column, races.fetch.error, 16, faded(ink, 0.7f), 12);
   const double now = raceClock();
-  int cards = 0;
   for (const ListedRace& race : races.list) {
-    if (race.startsAt < now - goneMs || ++cards > mostCards) continue;
+    if (race.startsAt < now - goneMs) continue;
     drawCard(column, race, races.riderCategory, now);
     column.y += (cardHeight + 12) * s;
   }

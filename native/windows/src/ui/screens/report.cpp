@@ -20,16 +20,15 @@ struct ReportForm {
   ReportStage stage = ReportStage::Menu;
   int reason = -1;
   std::string note;
-  std::int32_t sentAt = 0;  // SocialState::changeCount then
+  RequestNumber request = 0;
 };
 
 std::string_view nameOf(const ReportForm& form) {
   return form.target.name.empty() ? std::string_view("this rider") : form.target.name;
 }
 
-void goOn(Ui& ui, ReportForm& form, ReportStage stage, const SocialState& state) {
+void goOn(Ui& ui, ReportForm& form, ReportStage stage) {
   form.stage = stage;
-  form.sentAt = state.changeCount;
   ui.impl->resetFocus();
 }
 
@@ -55,7 +54,7 @@ void drawMenu(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state
   if (impl.button("Cancel", {panel.x + panel.w - 192 * s, buttons, 160 * s, 52 * s}, ButtonStyle::Secondary))
     return ui.leaveSheet();
   if (!report && !block) return;
-  if (state.signedIn) return goOn(ui, form, report ? ReportStage::ReportForm : ReportStage::BlockConfirm, state);
+  if (state.signedIn) return goOn(ui, form, report ? ReportStage::ReportForm : ReportStage::BlockConfirm);
   ui.popSheet();
   ui.post(Action::SignInWanted);
   ui.openSheet(Sheet::SignIn);
@@ -73,18 +72,17 @@ void drawForm(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state
   for (int i = 0; i < std::ssize(reasons); ++i)
     if (rows.row(reasons[i], form.reason == i ? "●" : "")) form.reason = i;
   y = rows.bottom() + 32 * s;
-  impl.textField("A NOTE FOR THE MODERATORS (OPTIONAL)", &form.note, {x, y, w, 52 * s}, {.limit = longestNote});
+  const bool entered = impl.textField("A NOTE FOR THE MODERATORS (OPTIONAL)", &form.note, {x, y, w, 52 * s}, {.limit = longestNote});
   impl.paragraph("Reports are private: nobody is told who reported. We review every report within 24 hours.", x,
                  y + 60 * s, w, 14 * s, faded(ink, 0.55f));
-  const ButtonStyle style = form.reason < 0 ? ButtonStyle::Secondary : ButtonStyle::Primary;
-  if (!socialFooter(ui, impl, dialog.panel, state, {"Send report", "Sending…", style}) || form.reason < 0)
-    return;
-  ui.post({.kind = Action::Report,
-           .text = form.target.kind,
-           .text2 = form.target.id,
-           .text3 = pv::trimText(form.note),
-           .index = form.reason});
-  goOn(ui, form, ReportStage::Result, state);
+  const ButtonOptions ready{.enabled = form.reason >= 0, .entered = entered};
+  if (!socialFooter(ui, impl, dialog.panel, state, {"Send report", "Sending…", ButtonStyle::Primary, ready})) return;
+  form.request = ui.ask({.kind = Action::Report,
+                         .text = form.target.kind,
+                         .text2 = form.target.id,
+                         .text3 = pv::trimText(form.note),
+                         .index = form.reason});
+  goOn(ui, form, ReportStage::Result);
 }
 
 void drawBlock(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state) {
@@ -95,18 +93,23 @@ void drawBlock(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& stat
       "rides. They are not told. You can unblock them in Settings → Blocked riders.",
       dialog.content.x, dialog.panel.y + 84 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
   if (!socialFooter(ui, impl, dialog.panel, state, {"Block", "Blocking…", ButtonStyle::Secondary})) return;
-  ui.post({.kind = Action::Moderation, .text = "block", .text2 = form.target.kind, .text3 = form.target.id});
-  goOn(ui, form, ReportStage::Result, state);
+  form.request = ui.ask(
+      {.kind = Action::Moderation, .text = "block", .text2 = form.target.kind, .text3 = form.target.id});
+  goOn(ui, form, ReportStage::Result);
 }
 
 void drawResult(Ui& ui, Ui::Impl& impl, const ReportForm& form, const SocialState& state) {
   const float s = impl.scale;
-  const bool sending = state.changeCount == form.sentAt || state.busy;
-  const Dialog dialog =
-      dialogFrame(impl, sending ? "Sending…" : state.moderationOk ? "Done" : "That did not work", 600, 280);
+  const Outcome::State answer = ui.answerTo(form.request).state;
+  const bool sending = answer == Outcome::Waiting, good = answer == Outcome::Done;
+  const Dialog dialog = dialogFrame(impl,
+                                    sending ? "Sending…"
+                                    : good  ? "Done"
+                                            : "That did not work",
+                                    600, 280);
   if (!sending)
     impl.paragraph(state.message, dialog.content.x, dialog.panel.y + 84 * s, dialog.content.w, 17 * s,
-                   state.moderationOk ? faded(ink, 0.85f) : accent);
+                   good ? faded(ink, 0.85f) : accent);
   if (footer(impl, dialog.panel, {{"Close", sending ? ButtonStyle::Secondary : ButtonStyle::Primary}}) == 0)
     ui.leaveSheet();
 }

@@ -104,9 +104,11 @@ Colour roomDot(std::string_view status) {
   return status == "connecting" || status == "reconnecting" ? amber : faded(ink, 0.45f);
 }
 
-std::string gapText(double metres) {
+std::string gapText(double metres, bool imperial) {
   metres = shownNumber(metres);
-  return std::abs(metres) < 1000 ? pv::formatNumber("%+.0f m", metres) : pv::formatNumber("%+.1f km", metres / 1000);
+  constexpr double feetPerMetre = 3.28084, metresPerMile = 1609.344;
+  if (std::abs(metres) < 1000) return pv::formatNumber(imperial ? "%+.0f ft" : "%+.0f m", metres * (imperial ? feetPerMetre : 1));
+  return pv::formatNumber(imperial ? "%+.1f mi" : "%+.1f km", metres / (imperial ? metresPerMile : 1000));
 }
 
 }  // namespace
@@ -130,7 +132,7 @@ UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
   return rect;
 }
 
-float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top) {
+float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top, bool imperial) {
   if (hud.roomStatus.empty() || hud.roomStatus == "off") return top;
   constexpr std::size_t mostRiders = 4;
   constexpr PillLook simulated{.colour = secondaryText, .fillAlpha = 0.3f, .size = 11, .weight = 700, .padding = 4,
@@ -145,7 +147,7 @@ float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top) {
   for (std::size_t i = 0; i < count; ++i) {
     const RoomRider& rider = hud.roomNearby[i];
     content = std::max(content, (rider.simulated ? tag : 0) + impl.text(rider.name, nameStyle).width + 8 * s +
-                                    impl.text(gapText(rider.gap), gapStyle).width);
+                                    impl.text(gapText(rider.gap, imperial), gapStyle).width);
   }
   const UiRect panel{right - content - 24 * s, top, content + 24 * s,
                      18 * s + message.height + 20 * s * static_cast<float>(count)};
@@ -158,7 +160,8 @@ float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top) {
   for (std::size_t i = 0; i < count; ++i) {
     const RoomRider& rider = hud.roomNearby[i];
     const float y = top + 11 * s + message.height + 20 * s * static_cast<float>(i), baseline = y + 15 * s;
-    const float gap = impl.baselineLabel(gapText(rider.gap), end, baseline, gapStyle, faded(ink, 0.75f), Align::Right);
+    const float gap = impl.baselineLabel(gapText(rider.gap, imperial), end, baseline, gapStyle, faded(ink, 0.75f),
+                                        Align::Right);
     const float nameEnd = end - gap - 8 * s;
     const float name = impl.baselineLabel(rider.name, nameEnd, baseline, nameStyle, ink, Align::Right);
     if (rider.simulated) pill(impl, "SIM", nameEnd - name - tag, y + 2 * s, simulated);

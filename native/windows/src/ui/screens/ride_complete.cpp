@@ -5,6 +5,7 @@
 
 #include "pv/base/format.h"
 #include "ui/kit/figures.h"
+#include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/pause.h"
@@ -19,6 +20,10 @@ void keepRiding(Ui& ui) {
   ui.closeSheets();
   ui.post(Action::KeepRiding);
 }
+
+struct RideSaving {
+  FormRequest request;
+};
 
 std::string subtitle(const RideSummary& ride) {
   const double kilojoules = shownNumber(ride.averagePower * ride.movingTime / 1000);
@@ -89,11 +94,16 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
   if (end == RideEnd::Save) {
     const float second = actions + 68 * s;
-    line(ride.footerNote, second + 70 * s, 15, 400, faded(ink, 0.55f));
+    FormRequest& saving = impl.state<RideSaving>().request;
+    const Outcome& outcome = saving.answer(impl);
+    if (outcome.state == Outcome::Refused)
+      line("The ride is not saved. " + outcome.text, second + 68 * s, 17, 600, accent);
+    else
+      line(ride.footerNote, second + 70 * s, 15, 400, faded(ink, 0.55f));
     const bool saves = impl.button("Save ride", {x, actions, w, 56 * s}, ButtonStyle::Primary);
     const bool goesOn = impl.button("Keep riding", left(second), ButtonStyle::Secondary);
     const bool discards = impl.button("Discard ride", right(second), ButtonStyle::Secondary);
-    if (saves) ui.post(Action::SaveRide);
+    if (saves) saving.ask(ui, {.kind = Action::SaveRide});
     if (goesOn) keepRiding(ui);
     if (discards) ui.stackSheet(Sheet::DiscardRide);
     return;

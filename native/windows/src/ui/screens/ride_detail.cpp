@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 
+#include "rider/rider.h"
 #include "training/training_hub.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/sheets.h"
@@ -66,7 +67,7 @@ class ButtonRow {
 bool drawButtons(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const RideRow& ride, const UiRect& panel,
                  float x) {
   const float s = impl.scale, y = panel.y + panel.h - 78 * s;
-  const bool signedIn = hub.account.signedIn, busy = hub.log.statusBusy;
+  const bool signedIn = hub.rider.signedIn(), busy = hub.log.statusBusy;
   ButtonRow row(impl, x, y);
   if (ride.fileOnThisPc || (ride.fileInAccount && signedIn)) {
     const char* label = busy ? "Getting the file…" : ride.fileOnThisPc ? "Export .fit" : "Get the .fit file";
@@ -98,7 +99,7 @@ void drawRideDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const UiRect panel = impl.sheet(1640 * s, 980 * s);
   const float x = panel.x + 36 * s, width = panel.w - 72 * s, buttons = panel.y + panel.h - 78 * s;
-  drawTitle(impl, *ride, hub.account.signedIn, panel, x, width);
+  drawTitle(impl, *ride, hub.rider.signedIn(), panel, x, width);
   TrainUi& state = impl.state<TrainUi>();
   const int clicked = choices(impl, {x, panel.y + 82 * s, 474 * s, 0}, tabs, state.rideTab,
                               {.gap = 12, .height = 42, .look = ChoiceLook::Pill});

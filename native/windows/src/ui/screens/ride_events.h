@@ -29,6 +29,6 @@ UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top);
 // Stands on its bottom.
 void commentaryLine(Ui::Impl& impl, const RideHud& hud, float bottom);
 // At the right; answers its bottom, or the top when nobody rides along.
-float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top);
+float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top, bool imperial);
 
 }  // namespace pvw

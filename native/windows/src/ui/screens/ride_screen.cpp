@@ -25,10 +25,10 @@ void roadName(Ui::Impl& impl, const RideHud& hud, float margin, bool imperial) {
               Align::Centre);
 }
 
-// Two lines on a plate; answers its bottom.
+// On a plate; answers its bottom.
 float readout(Ui::Impl& impl, const std::string& text, float x, float y, float maxWidth) {
   const float s = impl.scale;
-  const TextEntry& entry = impl.text(text, {.size = 13 * s, .maxWidth = maxWidth});
+  const TextEntry& entry = impl.text(text, {.size = 13 * s, .maxWidth = maxWidth, .wrap = true});
   const UiRect plate{x - 8 * s, y - 3 * s, entry.width + 16 * s, entry.height + 6 * s};
   impl.fillRoundRect(plate, 6 * s, faded(panelColour, 0.55f));
   impl.drawText(entry, x, y, faded(ink, 0.78f));
@@ -88,8 +88,11 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   float left = powerPanel(impl, hud, m);
   const bool wanted = blocks & HudReadout || (frame.capture && frame.capture->readout);
-  if (ui.showReadout && wanted && !hud.readout.empty())
-    left = readout(impl, hud.readout, m, left, right - m - grid.columnWidth - 20 * s) + 8 * s;
+  if (ui.showReadout && wanted && !hud.readout.empty()) {
+    const bool besideName = blocks & HudRoadName && left < 104 * s;
+    const float room = besideName ? 400 * s : right - m - grid.columnWidth - 20 * s;
+    left = readout(impl, hud.readout, m, left, room) + 8 * s;
+  }
   const UiRect race = raceBlock(impl, hud, left + 4 * s);
 
   const UiRect map{grid.rightColumn, m, grid.columnWidth, grid.columnWidth};
@@ -97,7 +100,7 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     impl.miniMap(hud, map);
     if (impl.clicked(map)) ui.mapWhole = !ui.mapWhole;
   }
-  float under = roomPanel(impl, hud, right, map.y + map.h + 10 * s);
+  float under = roomPanel(impl, hud, right, map.y + map.h + 10 * s, frame.imperial);
   if (blocks & HudPaceCoach && !(frame.hub && frame.hub->ridden.rideWorkoutActive))
     under = paceCoachPanel(impl, frame, grid.rightColumn, under + 4 * s, grid.columnWidth);
   workoutPanel(impl, frame, grid.rightColumn, under + 4 * s, grid.columnWidth);

@@ -1,5 +1,7 @@
 #include "ui/screens/riding.h"
 
+#include <algorithm>
+
 #include "mp/room_view.h"
 #include "pv/route/gpx_import.h"
 #include "ui/kit/figures.h"
@@ -14,10 +16,13 @@ namespace {
 struct JoinDialog {
   std::string world;  // that the Riding sheet is about
   std::string code;
-  std::int32_t joinsSeen = 0;
+  FormRequest request;
 };
 
-void postRoom(Ui& ui, const char* command, const std::string& about = {}) {
+void askRoom(Ui& ui, const char* command, const std::string& about = {}) {
+  ui.impl->state<JoinDialog>().request.ask(ui, {.kind = Action::Room, .text = command, .text2 = about});
+}
+void postRoom(Ui& ui, const char* command, const std::string& about) {
   ui.post({.kind = Action::Room, .text = command, .text2 = about});
 }
 
@@ -58,13 +63,16 @@ float codeBox(Ui& ui, Ui::Impl& impl, const std::string& code, float x, float y,
   impl.paragraph("Friends choose Join with a code on their Groups tab. The code works for a day.", x + 20 * s,
                  y + 92 * s, 0.58f * width, 14 * s, faded(ink, 0.7f));
   if (impl.button("Copy the code", {x + width - 220 * s, y + 100 * s, 200 * s, 50 * s}, ButtonStyle::Primary))
-    postRoom(ui, "copy");
+    askRoom(ui, "copy");
   return 182 * s;
 }
 
 void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RoomView& room = *frame.room;
-  const std::string& world = impl.state<JoinDialog>().world;
+  JoinDialog& state = impl.state<JoinDialog>();
+  const std::string& world = state.world;
+  const Outcome& outcome = state.request.answer(impl);
+  const bool busy = outcome.state == Outcome::Waiting;
   const bool here = room.joined && room.joined.world == world;
   const bool withFriends = here && !room.joined.code.empty();
   const bool ownRoad = pv::isGpxWorldId(world);
@@ -82,42 +90,65 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     const char* text = ownRoad ? "A private ride with a code to share. This uploads the road so the people you give "
                                  "the code to can ride it; nobody else can fetch it."
                                : "A private ride with a code to share.";
-    if (choices.row("With friends", text, withFriends) && !withFriends && !room.busy) postRoom(ui, "friends", world);
+    if (choices.row("With friends", text, withFriends) && !withFriends && !busy)
+      askRoom(ui, "friends", world);
   } else if (choices.button("Sign in to ride with friends")) {
     (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
     return;
   }
   float y = choices.bottom();
-  if (room.busy) {
+  if (busy) {
     busyLine(impl, "Starting the ride…", x, y);
     y += 30 * s;
   }
   if (withFriends) y += codeBox(ui, impl, room.joined.code, x, y, width);
-  if (!room.message.empty()) impl.paragraph(room.message, x, y, width - 190 * s, 15 * s, accent);
+  outcomeLine(impl, outcome, x, y, width - 190 * s, 15);
   closeButton(impl, dialog.panel, "Done", 150, 52, 76);
 }
 
 // --- JoinRide ---
 
+// The code in a message such as "… Join with a code → AB12-CD34"; "" when there is none.
+std::string codeIn(std::string_view text) {
+  const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+  const auto isPart = [&](char c) { return isDigit(c) || c == '-' || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+  std::string code;  // the last one: names of roads stand before it
+  for (auto begin = text.begin(); begin != text.end();) {
+    begin = std::find_if(begin, text.end(), isPart);
+    const auto end = std::find_if_not(begin, text.end(), isPart);
+    const std::string_view word(begin, end);
+    begin = end;
+    const std::size_t dash = word.find('-');
+    const bool halves = word.size() == 9 && dash == 4 && word.rfind('-') == dash;
+    const bool whole = word.size() == 8 && dash == word.npos && std::ranges::any_of(word, isDigit);
+    if (halves || whole) code = word;
+  }
+  return code;
+}
+
 void drawJoinRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RoomView& room = *frame.room;
   JoinDialog& state = impl.state<JoinDialog>();
-  if (std::exchange(state.joinsSeen, room.joins) != room.joins) return ui.popSheet();  // the ride's page is below
+  const Outcome& outcome = state.request.answer(impl);
+  if (outcome.state == Outcome::Done) return ui.popSheet();  // the ride's page is below
+  const bool busy = outcome.state == Outcome::Waiting;
   const float s = impl.scale;
   const Dialog dialog = dialogFrame(impl, "Join a ride", 600, 440, {.titleSize = 32});
   if (room.sampleData) sampleMark(impl, dialog.panel.x + dialog.panel.w - 250 * s, dialog.panel.y + 42 * s);
   const UiRect field{dialog.content.x, dialog.panel.y + 126 * s, dialog.content.w, 56 * s};
-  impl.textField("THE CODE", &state.code, field, {.limit = 40});
+  const bool entered = impl.textField("THE CODE", &state.code, field, {.limit = 1000});
+  // Whoever pastes the whole message means the code in it.
+  if (!pv::social::isFullRideCode(state.code))
+    if (const std::string code = codeIn(state.code); !code.empty()) state.code = code;
   impl.paragraph("The eight letters and digits from the rider who started it. Ctrl + V pastes.", field.x,
                  field.y + 68 * s, field.w, 15 * s, faded(ink, 0.6f));
-  if (!room.message.empty())
-    impl.paragraph(room.message, field.x, dialog.panel.y + dialog.panel.h - 140 * s, field.w, 16 * s, accent);
-  const bool ready = pv::social::isFullRideCode(state.code) && !room.busy;
-  const int clicked =
-      footer(impl, dialog.panel,
-             {{"Cancel"}, {room.busy ? "Joining…" : "Join", ready ? ButtonStyle::Primary : ButtonStyle::Secondary}});
+  outcomeLine(impl, outcome, field.x, dialog.panel.y + dialog.panel.h - 140 * s, field.w);
+  const bool ready = pv::social::isFullRideCode(state.code) && !busy;
+  const int clicked = footer(
+      impl, dialog.panel,
+      {{"Cancel"}, {busy ? "Joining…" : "Join", ButtonStyle::Primary, ready, entered}});
   if (clicked == 0) return ui.popSheet();
-  if (clicked == 1 && ready) postRoom(ui, "join", state.code);
+  if (clicked == 1) askRoom(ui, "join", state.code);
 }
 
 bool hasRoom(const UiFrame& frame) {
@@ -136,8 +167,10 @@ float ridingRow(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string&
   const RoomView& room = *frame.room;
   const std::string mode = pv::social::rideModeLabel(room.joined, world, room.openRide);
   // Two lines: "With friends" and a code need the whole width.
-  if (twoLineRow(impl, {x, y, width, 62 * impl.scale}, "Riding", mode))
-    openJoinDialog(ui, Sheet::Riding, world);
+  const UiRect row{x, y, width, 62 * impl.scale};
+  const bool clicked = impl.button("", row, ButtonStyle::Row);
+  twoLineTexts(impl, row, "Riding", mode, "›");
+  if (clicked) openJoinDialog(ui, Sheet::Riding, world);
   return ridingRowHeight(frame) * impl.scale;
 }
 

@@ -217,7 +217,8 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     ui.post({.kind = Action::Editor, .text = "open", .text2 = view.shownBuild.world});
   }
   if (click == PanelClick::Delete) return ui.openSheet(Sheet::DeleteRoad);
-  if (click == PanelClick::Ride) ui.post(Action::RideRoad, impl.roadIndex, std::max(state.startM, 0.0));
+  if (click == PanelClick::Ride)
+    ui.post({.kind = Action::RideRoad, .id = road->id, .value = std::max(state.startM, 0.0)});
 
   const char* back = impl.roadReturnPage == Page::YourRoads ? "‹  Your roads" : "‹  Ride";
   if (impl.button(back, {margin, 34 * s, 190 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();

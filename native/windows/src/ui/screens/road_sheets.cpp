@@ -10,11 +10,7 @@ namespace pvw {
 
 const RouteEntry* shownRoad(Ui::Impl& impl, const UiFrame& frame) {
   const std::vector<RouteEntry>& roads = *frame.roads->roads;
-  const auto at = static_cast<std::size_t>(impl.roadIndex);
-  if (impl.roadId.empty() && impl.roadIndex >= 0 && at < roads.size()) impl.roadId = roads[at].id;
-  const auto found = std::find_if(roads.begin(), roads.end(),
-                                  [&](const RouteEntry& road) { return road.id == impl.roadId; });
-  impl.roadIndex = found == roads.end() ? -1 : static_cast<std::int32_t>(found - roads.begin());
+  const auto found = std::ranges::find(roads, impl.roadId, &RouteEntry::id);
   return found == roads.end() ? nullptr : &*found;
 }
 
@@ -35,12 +31,13 @@ void drawRename(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const Dialog dialog = dialogFrame(impl, "Rename this road", 620, 330, {.titleSize = 30});
   const UiRect box = {dialog.content.x, dialog.panel.y + 122 * s, dialog.content.w, 54 * s};
-  impl.textField("NAME", &impl.roadName, box, {.limit = 4 * longestName, .characters = longestName});
-  const int clicked = footer(impl, dialog.panel, {{"Save", ButtonStyle::Primary}, {"Cancel"}},
+  const bool entered = impl.textField("NAME", &impl.roadName, box, {.limit = 4 * longestName, .characters = longestName});
+  const bool named = !pv::trimText(impl.roadName).empty();
+  const int clicked = footer(impl, dialog.panel, {{"Save", ButtonStyle::Primary, named, entered}, {"Cancel"}},
                              {.fromBottom = 84, .height = 54});
   if (clicked < 0) return;
-  if (clicked == 0 && !pv::trimText(impl.roadName).empty())
-    ui.post({.kind = Action::RenameRoad, .text = impl.roadName, .index = impl.roadIndex});
+  if (clicked == 0)
+    ui.post({.kind = Action::RenameRoad, .id = impl.roadId, .text = impl.roadName});
   ui.popSheet();
 }
 
@@ -56,23 +53,9 @@ void drawDelete(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       {.title = "Delete this road?", .body = body, .action = "Delete", .cancelLeft = false, .width = 620});
   if (answer == Answer::No) return ui.popSheet();
   if (answer != Answer::Yes) return;
-  ui.post(Action::DeleteRoad, impl.roadIndex);
+  ui.post({.kind = Action::DeleteRoad, .id = road->id});
   const bool othersLeft = frame.roads->roads->size() > 1;
   othersLeft ? go(ui, Page::YourRoads, Way::Road) : go(ui, Page::Home, Way::HomeTop);
-}
-
-void drawNotice(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  constexpr float width = 620, inset = 36;
-  const float s = impl.scale;
-  const float room = std::min(width * s, impl.width - 24 * s) - 2 * inset * s;
-  const TextEntry& text = impl.text(frame.roads->notice, {.size = 18 * s, .maxWidth = room, .wrap = true});
-  const Dialog dialog =
-      dialogFrame(impl, frame.roads->noticeTitle, width, std::max(290.0f, 200 + text.height / s));
-  impl.drawText(text, dialog.content.x, dialog.content.y, faded(ink, 0.82f));
-  const UiRect panel = dialog.panel;
-  if (impl.button("OK", {panel.x + panel.w - 236 * s, panel.y + panel.h - 86 * s, 200 * s, 54 * s},
-                  ButtonStyle::Primary))
-    ui.popSheet();
 }
 
 }  // namespace
@@ -87,8 +70,7 @@ ScreenFamily roadScreens() {
                      .shownWhen = hasRoads,
                      .otherwise = Otherwise::Leave}},
           .sheets = {{.number = Sheet::RenameRoad, .draw = drawRename, .shownWhen = hasRoads},
-                     {.number = Sheet::DeleteRoad, .draw = drawDelete, .shownWhen = hasRoads},
-                     {.number = Sheet::RoadMessage, .draw = drawNotice, .shownWhen = hasRoads}}};
+                     {.number = Sheet::DeleteRoad, .draw = drawDelete, .shownWhen = hasRoads}}};
 }
 
 }  // namespace pvw

@@ -145,9 +145,10 @@ void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - 64 * s - panelWidth;
   // First, so that Enter rides.
   const float below = drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
-  const float stage = drawStageStart(ui, impl, frame, ui.selectedWorld, panelX, below + 24 * s, panelWidth);
+  const float stage =
+      drawStageStart(ui, impl, frame, frame.route->world->id, panelX, below + 24 * s, panelWidth);
   workoutCard(ui, impl, frame, panelX, below + (stage > 0 ? 24 * s + stage : 14 * s), panelWidth);
-  const char* back = ui.returnJourney >= 0 ? "‹  Series" : "‹  Ride";
+  const char* back = !ui.returnJourney.empty() ? "‹  Series" : "‹  Ride";
   if (impl.button(back, {64 * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
   RouteColumn(ui, impl, frame, 64 * s, panelX - 104 * s).draw(top);
 }

@@ -91,10 +91,8 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     if (button.does == StartButton::clear)
       impl.startDistance = -1;
     else
-      ui.post({.kind = Action::Ride,
-               .text = std::string(button.company),
-               .index = ui.selectedWorld,
-               .value = button.value});
+      ui.post(
+          {.kind = Action::Ride, .id = world.id, .text = std::string(button.company), .value = button.value});
   }
   top += ridingRow(ui, impl, frame, world.id, left, top, room);
   if (sky) {

@@ -88,12 +88,15 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                               : "You are entered in category " + category + ", from your FTP and weight.",
              x, y + 26 * s, note, faded(ink, 0.6f));
 
-  const DialogButton action{form.now ? "Start the race" : "Schedule the race", "Scheduling…"};
-  if (!socialFooter(ui, impl, dialog.panel, state, action) || !problem.empty()) return;
-  ui.post({.kind = Action::Race,
-           .text = "schedule",
-           .text2 = form.group == 0 ? "" : groups[form.group - 1].id,
-           .value = start});
+  const DialogButton action{form.now ? "Start the race" : "Schedule the race", "Scheduling…", ButtonStyle::Primary,
+                            {.enabled = problem.empty()}};
+  if (!socialFooter(ui, impl, dialog.panel, state, action)) return;
+  askAndClose(ui,
+              {.kind = Action::Race,
+               .text = "schedule",
+               .text2 = form.group == 0 ? "" : groups[form.group - 1].id,
+               .value = start},
+              Sheet::RaceDetail);
 }
 
 }  // namespace pvw

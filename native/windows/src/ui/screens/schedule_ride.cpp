@@ -113,14 +113,14 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.label(past ? "That time has passed: pick a later one." : form.start.text(), x + w / 2, y + 62 * s,
              {.size = 20 * s, .weight = 600, .maxWidth = w}, past ? accent : secondaryText, Align::Centre);
 
-  if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…"}) || past) return;
   const std::string title = pv::trimText(form.title);
-  if (title.size() <= 2 || worlds.empty()) return;
-  ui.post({.kind = Action::ScheduleRide,
-           .text = title,
-           .text2 = worlds[form.world].id,
-           .index = audienceIndex(form),
-           .value = form.start.ms()});
+  const ButtonOptions ready{.enabled = title.size() > 2 && !worlds.empty() && !past};
+  if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…", ButtonStyle::Primary, ready})) return;
+  askAndClose(ui, {.kind = Action::ScheduleRide,
+                   .text = title,
+                   .text2 = worlds[form.world].id,
+                   .index = audienceIndex(form),
+                   .value = form.start.ms()});
 }
 
 }  // namespace pvw

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "sensors/sensor_view.h"
+#include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ride_hud.h"
@@ -12,7 +13,26 @@
 namespace pvw {
 namespace {
 
-constexpr std::size_t mostDevices = 7;
+constexpr std::size_t shownAtOnce = 7;
+
+// The rider's own devices stand first. As long as the sheet is open, a row keeps its place: what is found stands at
+// the end, and nothing moves away under the pointer.
+struct DeviceList {
+  std::vector<std::string> order;  // ids
+  ScrollState scroll;
+
+  std::vector<const DeviceView*> rows(const Ui::Impl& impl, std::span<const DeviceView> devices) {
+    const bool justOpened = impl.interactive && impl.lastIdCount == 0;
+    if (justOpened) *this = {};
+    for (const bool own : {true, false})
+      for (const DeviceView& device : devices)
+        if (device.wanted == own && std::ranges::find(order, device.id) == order.end()) order.push_back(device.id);
+    std::vector<const DeviceView*> list;
+    for (const std::string& id : order)
+      if (const auto found = std::ranges::find(devices, id, &DeviceView::id); found != devices.end()) list.push_back(&*found);
+    return list;
+  }
+};
 
 // Answers the y below the box.
 float noTrainerHint(Ui::Impl& impl, float x, float y, float width) {
@@ -41,27 +61,36 @@ void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   if (!frame.sensors) return ui.leaveSheet();  // nothing is behind it
   const SensorsView& view = *frame.sensors;
-  const std::size_t found = std::min(view.devices.size(), mostDevices);
-  const float status = view.status.empty() ? 0 : 34, rows = static_cast<float>(std::max<std::size_t>(found, 1));
+  DeviceList& list = impl.state<DeviceList>();
+  const std::vector<const DeviceView*> devices = list.rows(impl, view.devices);
+  const float status = view.status.empty() ? 0 : 34;
+  const auto rows = static_cast<float>(std::clamp<std::size_t>(devices.size(), 1, shownAtOnce));
   const Dialog dialog = dialogFrame(impl, "Trainer and sensors", 860, rows * pitch + others + status,
                                     {.inset = 32, .titleSize = 30});
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, w = dialog.content.w;
-  // In a small window the rows stand closer together.
-  const float step = std::min(pitch * s, (panel.h - (others + status) * s) / rows);
+  const float room = std::min(rows * pitch * s, panel.h - (others + status) * s);
 
   float y = panel.y + 88 * s;
   impl.label(view.status, x, y, {.size = 16 * s, .maxWidth = w}, accent);
   y += status * s;
-  if (found == 0) {
+  if (devices.empty()) {
     y = noTrainerHint(impl, x, y, w);
     impl.label(view.searching ? "Looking for trainers, power meters and heart-rate straps…" : "Nothing found yet.", x,
                y + 16 * s, {.size = 18 * s, .maxWidth = w}, faded(ink, 0.7f));
-    y += step;
+    y += room;
   } else {
-    for (std::size_t i = 0; i < found; ++i, y += step)
-      deviceRow(ui, impl, view.devices[i], {x, y, w, step * 60 / pitch});
-    y = noTrainerHint(impl, x, y + 2 * s, w);
+    {
+      const float ring = 8 * s;  // round the focused row
+      const ScrollView scrolled(impl, list.scroll, pitch * s * static_cast<float>(devices.size()),
+                                {x - 2 * ring, y, w + 4 * ring, room});
+      UiRect row{x, scrolled.top() + 4 * s, w, 56 * s};
+      for (const DeviceView* device : devices) {
+        deviceRow(ui, impl, *device, row);
+        row.y += pitch * s;
+      }
+    }
+    y = noTrainerHint(impl, x, y + room + 2 * s, w);
   }
 
   if (impl.button("Power shown and recorded", {x, y + 4 * s, w, 56 * s}, ButtonStyle::Row,

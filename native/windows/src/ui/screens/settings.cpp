@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "pv/base/text.h"
+#include "rider/rider.h"
 #include "social/social_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/lists.h"
@@ -40,7 +41,7 @@ SettingRow difficultyRow(std::int32_t percent) {
 }
 
 std::vector<SettingRow> settingRows(const Ui& ui, const UiFrame& frame) {
-  const HubSettings& settings = frame.hub->settings;
+  const RiderSettings& settings = frame.hub->settings;
   const bool average = settings.powerAverage3s, imperial = frame.imperial;
   std::vector<SettingRow> rows = {
       {"Units", imperial ? "Imperial (mi, ft, lb)" : "Metric (km, m, kg)", {change(Action::UnitsSetting, !imperial)}},
@@ -82,7 +83,7 @@ void drawSettings(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::vector<SettingRow> rows = settingRows(ui, frame);
   const auto count = static_cast<float>(rows.size());
   const bool privacy = std::ranges::any_of(rows, &SettingRow::privacy);
-  const bool signedIn = frame.hub->account.signedIn, diagnostics = frame.hub->diagnosticsAvailable;
+  const bool signedIn = frame.hub->rider.signedIn(), diagnostics = frame.hub->diagnosticsAvailable;
   const float extra = (privacy ? heading : 0) + (diagnostics ? note : 0) + (signedIn ? note : 0);
   const Dialog dialog = dialogFrame(impl, "Settings", 620, head + foot + extra + pitch * count,
                                     {.inset = 32, .titleSize = 32});

@@ -80,8 +80,8 @@ std::string keepLabel(const OpenedShare& opened) {
 
 void drawButtons(Ui& ui, Ui::Impl& impl, const OpenedShare& opened, const Dialog& dialog) {
   const float s = impl.scale, x = dialog.content.x, y = dialog.panel.y + dialog.panel.h - 86 * s;
-  const auto ask = [&](const char* command) {
-    if (!opened.busy) ui.post({.kind = Action::Share, .text = command, .text2 = opened.id, .text3 = opened.groupId});
+  const auto actionFor = [&](const char* command) {
+    return UiAction{.kind = Action::Share, .text = command, .text2 = opened.id, .text3 = opened.groupId};
   };
   float next = x + 272 * s;
   if (opened.kept && opened.item.kind != "route") {
@@ -89,10 +89,12 @@ void drawButtons(Ui& ui, Ui::Impl& impl, const OpenedShare& opened, const Dialog
     impl.drawMiddle(impl.text(where, {.size = 17 * s}), x, y + 27 * s, faded(ink, 0.75f));
     next = x + 220 * s;
   } else if (impl.button(keepLabel(opened), {x, y, 260 * s, 54 * s}, ButtonStyle::Primary)) {
-    ask("shared-keep");
+    if (!opened.busy) ui.post(actionFor("shared-keep"));
   }
-  if (opened.mayRemove && impl.button("Remove from this group", {next, y, 260 * s, 54 * s}, ButtonStyle::Secondary))
-    ask("shared-remove");
+  if (opened.mayRemove &&
+      impl.button("Remove from this group", {next, y, 260 * s, 54 * s}, ButtonStyle::Secondary) &&
+      !opened.busy)
+    askAndClose(ui, actionFor("shared-remove"));
 }
 
 }  // namespace
@@ -146,7 +148,7 @@ void drawShareToGroups(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (impl.button("Cancel", {right - place, buttons, 180 * s, 54 * s}, ButtonStyle::Secondary)) return ui.popSheet();
   if (choice && impl.button(draft.busy ? "Saving…" : "Save", {right - 180 * s, buttons, 180 * s, 54 * s}, ButtonStyle::Primary) &&
       !draft.busy)
-    ui.post({.kind = Action::Share, .text = "share-save", .text2 = chosenGroups(ticks, draft)});
+    askAndClose(ui, {.kind = Action::Share, .text = "share-save", .text2 = chosenGroups(ticks, draft)});
 }
 
 void drawSharedItem(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

@@ -1,7 +1,6 @@
 #include "links/link_view.h"
 #include "platform/secret.h"
 #include "training/training_hub.h"
-#include "ui/account_view.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
@@ -23,12 +22,14 @@ void replaceBy(Ui& ui, Sheet other) {
 }
 
 bool hasAccount(const UiFrame& frame) {
-  return frame.account != nullptr;
+  return frame.rider != nullptr;
 }
 
 void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
-  const AccountView& account = *frame.account;
+  const Outcome& outcome = forms.request.answer(impl);
+  if (outcome.state == Outcome::Done) return ui.closeSheets();
+  const bool busy = outcome.state == Outcome::Waiting;
   const float s = impl.scale;
   const bool others = ui.hasSheet(Sheet::CreateAccount) && hubLoaded(frame);
   const float below = others ? 58 : 0;
@@ -36,17 +37,17 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect& area = dialog.content;
   FieldColumn fields(impl, area.x, area.y, area.w);
   fields.field("E-MAIL", forms.email);
-  fields.field("PASSWORD", forms.password, {.masked = true});
-  messageLine(impl, account.error, MessageKind::Error, area.x, fields.bottom(), area.w);
+  const bool entered = fields.field("PASSWORD", forms.password, {.masked = true});
+  outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
 
   FooterLook look = buttons;
   look.fromBottom += below;
   const int clicked = footer(impl, dialog.panel,
-                             {{account.busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !account.busy}, {"Cancel"}},
+                             {{busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !busy, entered}, {"Cancel"}},
                              look);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0 && !forms.email.empty() && !forms.password.empty())
-    ui.post({.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
+    forms.request.ask(ui, {.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
 
   if (others) {
     const int other = footer(impl, dialog.panel,
@@ -61,18 +62,15 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     replaceBy(ui, Sheet::RideCode);
 }
 
-// What came back since the sheet opened.
-void hubAnswer(Ui::Impl& impl, const TrainingHub& hub, float x, float y, float width) {
-  if (impl.state<AccountForms>().watch.isNews(impl, hub.account.messageSerial))
-    messageLine(impl, hub.account.accountMessage,
-                hub.account.accountMessageIsError ? MessageKind::Error : MessageKind::Answer, x, y, width);
-  if (hub.sampleMode) sampleMark(impl, 64 * impl.scale, impl.height - 20 * impl.scale);
+void markSample(Ui::Impl& impl, const UiFrame& frame) {
+  if (frame.hub->sampleMode) sampleMark(impl, 64 * impl.scale, impl.height - 20 * impl.scale);
 }
 
 void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
-  const TrainingHub& hub = *frame.hub;
-  const bool busy = hub.account.accountBusy;
+  const Outcome& outcome = forms.request.answer(impl);
+  if (outcome.state == Outcome::Done) return ui.closeSheets();
+  const bool busy = outcome.state == Outcome::Waiting;
   const Dialog dialog = dialogFrame(impl, "Create an account", 580, 620, {.titleSize = titleSize});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
@@ -81,51 +79,45 @@ void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
   fields.field("NAME (OPTIONAL)", forms.newName);
   fields.field("E-MAIL", forms.newEmail);
-  fields.field("PASSWORD (8 CHARACTERS OR MORE)", forms.newPassword, {.masked = true});
-  hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
+  const bool entered = fields.field("PASSWORD (8 CHARACTERS OR MORE)", forms.newPassword, {.masked = true});
+  outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
+  markSample(impl, frame);
   const int clicked = footer(
-      impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy}, {"Cancel"}}, buttons);
+      impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy, entered}, {"Cancel"}}, buttons);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0)
-    ui.post({.kind = Action::CreateAccount,
-             .text = forms.newEmail,
-             .text2 = forms.newPassword,
-             .text3 = forms.newName});
+    forms.request.ask(ui, {.kind = Action::CreateAccount,
+                           .text = forms.newEmail,
+                           .text2 = forms.newPassword,
+                           .text3 = forms.newName});
 }
 
 void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   AccountForms& forms = impl.state<AccountForms>();
-  const TrainingHub& hub = *frame.hub;
-  const bool busy = hub.account.accountBusy;
+  const Outcome& outcome = forms.request.answer(impl);
+  const bool busy = outcome.state == Outcome::Waiting;
   const Dialog dialog = dialogFrame(impl, "Reset your password", 580, 420, {.titleSize = titleSize});
   const UiRect& area = dialog.content;
   const float intro =
       impl.paragraph("We send a link to your e-mail. It opens the reset page in your browser.", area.x, area.y, area.w,
                      16 * impl.scale, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
-  fields.field("E-MAIL", forms.resetEmail);
-  hubAnswer(impl, hub, area.x, fields.bottom(), area.w);
+  const bool entered = fields.field("E-MAIL", forms.resetEmail);
+  outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
+  markSample(impl, frame);
   const int clicked =
-      footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy}, {"Close"}}, buttons);
+      footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy, entered}, {"Close"}}, buttons);
   if (clicked == 1) return ui.popSheet();
-  if (clicked == 0) ui.post({.kind = Action::ResetPassword, .text = forms.resetEmail});
+  if (clicked == 0) forms.request.ask(ui, {.kind = Action::ResetPassword, .text = forms.resetEmail});
 }
 
 // However a sheet was left, its password is gone.
-void forgetPasswords(const Ui& ui, AccountForms& forms) {
+void forgetPasswords(Ui& ui, Ui::Impl& impl, UiFrame&) {
+  AccountForms& forms = impl.state<AccountForms>();
   const Sheet top = ui.topSheet();
   if (top != Sheet::SignIn) platform::wipe(forms.password);
   if (top != Sheet::CreateAccount) platform::wipe(forms.newPassword);
   if (top != Sheet::DeleteAccount) platform::wipe(forms.deletionPassword);
-}
-
-// A new account closes its form.
-void followAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  AccountForms& forms = impl.state<AccountForms>();
-  forgetPasswords(ui, forms);
-  if (!hubLoaded(frame)) return;
-  if (std::exchange(forms.createdSeen, frame.hub->account.createdSerial) == frame.hub->account.createdSerial) return;
-  if (ui.topSheet() == Sheet::CreateAccount) ui.closeSheets();
 }
 
 }  // namespace
@@ -143,7 +135,7 @@ ScreenFamily signInSheets() {
                       .draw = drawResetPassword,
                       .shownWhen = hubLoaded,
                       .otherwise = Otherwise::Leave}},
-          .steps = {followAccount}};
+          .steps = {forgetPasswords}};
 }
 
 }  // namespace pvw

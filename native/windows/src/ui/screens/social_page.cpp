@@ -68,12 +68,13 @@ bool socialFooter(Ui& ui, Ui::Impl& impl, const UiRect& panel, const SocialState
     const TextEntry& message = impl.text(state.message, {.size = 16 * s, .maxWidth = room, .wrap = true});
     impl.drawText(message, panel.x + inset, y - 12 * s - message.height, accent);
   }
-  if (impl.button("Cancel", {panel.x + inset, y, w, 54 * s}, ButtonStyle::Secondary)) {
+  const ButtonStyle cancel = button.style == ButtonStyle::Primary ? ButtonStyle::Secondary : ButtonStyle::Primary;
+  if (impl.button("Cancel", {panel.x + inset, y, w, 54 * s}, cancel)) {
     ui.leaveSheet();
     return false;
   }
   return busyButton(impl, button.label, button.busyLabel, state.busy ? Busy::Yes : Busy::No,
-                    {panel.x + inset + w + 12 * s, y, w, 54 * s}, button.style);
+                    {panel.x + inset + w + 12 * s, y, w, 54 * s}, button.style, button.options);
 }
 
 }  // namespace pvw

@@ -13,7 +13,7 @@ void step(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool framed = ui.page == Page::Groups || ui.page == Page::Group || ui.page == Page::Events ||
                       ui.page == Page::Studio;
   if (!framed) social.framedPage = ui.page;  // the next one begins at its top
-  social.followNotices(ui, frame);
+  social.followAnswer(ui);
   // What came of an earlier request is no news to a dialog that has just opened.
   if (std::exchange(social.seenSheets, ui.sheets.size()) < ui.sheets.size() && isSocialSheet(ui.topSheet()) &&
       frame.community)

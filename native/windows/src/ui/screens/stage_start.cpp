@@ -15,18 +15,17 @@ struct StagePlace {
   const StageView* stage = nullptr;
 };
 
-StagePlace findIn(const CollectionView& collection, std::int32_t world) {
-  const auto found = std::ranges::find(collection.stages, world, &StageView::world);
+StagePlace findIn(const CollectionView& collection, const std::string& world) {
+  const auto found = std::ranges::find(collection.stages, world, &StageView::worldId);
   return found == collection.stages.end() ? StagePlace{} : StagePlace{&collection, &*found};
 }
 
 // A world can be a stage of several: the journey that the rider has come from is meant.
-StagePlace findStage(const Ui& ui, const UiFrame& frame, std::int32_t world) {
-  if (!frame.collections || world < 0) return {};
+StagePlace findStage(const Ui& ui, const UiFrame& frame, const std::string& world) {
+  if (!frame.collections || world.empty()) return {};
   const std::vector<CollectionView>& list = frame.collections->list;
-  const auto from = static_cast<std::size_t>(ui.returnJourney);
-  if (ui.returnJourney >= 0 && from < list.size())
-    if (const StagePlace place = findIn(list[from], world); place.stage) return place;
+  if (const auto from = std::ranges::find(list, ui.returnJourney, &CollectionView::id); from != list.end())
+    if (const StagePlace place = findIn(*from, world); place.stage) return place;
   for (const CollectionView& collection : list)
     if (const StagePlace place = findIn(collection, world); place.stage) return place;
   return {};
@@ -34,7 +33,7 @@ StagePlace findStage(const Ui& ui, const UiFrame& frame, std::int32_t world) {
 
 }  // namespace
 
-float drawStageStart(Ui& ui, Ui::Impl& impl, const UiFrame& frame, std::int32_t world, float x, float y,
+float drawStageStart(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string& world, float x, float y,
                      float width) {
   const auto [collection, stage] = findStage(ui, frame, world);
   if (!stage) return 0;
@@ -56,14 +55,14 @@ float drawStageStart(Ui& ui, Ui::Impl& impl, const UiFrame& frame, std::int32_t 
   const std::string gap = pv::distanceText(stage->gapM, frame.imperial, 1);
   if (button(stage->gapM > 0 ? pv::formatString("From the start · %s on from stage %d", gap.c_str(), before)
                              : pv::formatString("From where stage %d ended", before)))
-    ui.post(Action::Ride, world, 0);
+    ui.post({.kind = Action::Ride, .id = world});
   const StageView& previous = collection->stages[static_cast<std::size_t>(stage->previous)];
-  if (stage->finishPreviousAtM <= 0 || previous.world < 0) return height;
+  if (stage->finishPreviousAtM <= 0 || previous.worldId.empty()) return height;
   const std::string at = pv::distanceText(stage->finishPreviousAtM, frame.imperial, 1);
   if (button(pv::formatString("Finish stage %d first · at %s", before, at.c_str()))) {
-    ui.returnJourney = -1;
-    ui.selectedWorld = previous.world;
-    ui.post(Action::Ride, previous.world, stage->finishPreviousAtM);
+    ui.returnJourney.clear();
+    ui.selectedWorld = previous.worldId;
+    ui.post({.kind = Action::Ride, .id = previous.worldId, .value = stage->finishPreviousAtM});
   }
   return height;
 }

@@ -174,7 +174,8 @@ void askTwice(Ui& ui, Ui::Impl& impl, TourDetailState& state, std::string_view v
   if (!impl.button(asked ? "Sure?" : label, rect, asked ? ButtonStyle::Secondary : ButtonStyle::Quiet,
                    {.enabled = !busy}))
     return;
-  if (asked) postTour(ui, verb);
+  if (asked && verb == "delete") askAndClose(ui, {.kind = Action::Tour, .text = std::string(verb)});
+  if (asked && verb != "delete") postTour(ui, verb);
   state.asked = asked ? "" : std::string(verb);
 }
 

@@ -52,9 +52,6 @@ std::vector<Row> makeRows(const TrainingHub& hub) {
   workouts(0);
   heading("YOUR PLANS");
   rows.push_back({Row::NewPlan, 76 + gap});
-  if (!hub.planShelf.planMessage.empty())
-    rows.push_back({Row::Info, 34 + gap, nullptr, nullptr, hub.planShelf.planMessage,
-                    hub.planShelf.planMessageIsError ? accent : secondaryText});
   plans(true);
   if (std::ranges::find(hub.planShelf.planRows, false, &PlanRow::own) != hub.planShelf.planRows.end()) {
     heading("PLANS · FROM PELVANTIR");
@@ -201,11 +198,7 @@ void drawTrain(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       "Create one from blocks, import a ZWO, ERG or MRC file (or drop it on this window), or ride one from "
       "the library.",
       64 * s, 150 * s, room, 17 * s, faded(ink, 0.6f));
-  float top = 192 * s;
-  if (!hub.shelf.workoutMessage.empty())
-    top += 6 * s + impl.paragraph(hub.shelf.workoutMessage, 64 * s, 178 * s, room, 17 * s,
-                                  hub.shelf.workoutMessageIsError ? accent : secondaryText);
-  const Clicked clicked = drawList(impl, hub, top);
+  const Clicked clicked = drawList(impl, hub, 192 * s);
   if (trainingHeader(ui, impl, frame)) return;
 
   const UiRect create{impl.width - 294 * s, 96 * s, 230 * s, 46 * s};
@@ -219,35 +212,17 @@ void drawTrain(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!clicked.workout.empty()) return openWorkout(ui, clicked.workout);
 }
 
-// --- workouts that the hub wants to be seen: imported and saved ones ---
+// --- workouts that the hub wants to be seen: imported ones ---
 
-struct SeenRequests {
-  std::int32_t shown = 0;
-  std::uint32_t saved = 0;
-};
-
-void showWorkout(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const std::string& id) {
-  if (!findWorkout(hub, id)) return;
-  if (ui.topSheet() == Sheet::Workout)
-    impl.state<TrainUi>().selectedId = id;
-  else if (ui.sheets.empty())
-    openWorkout(ui, id);
-}
-
-void followRequests(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  if (!hubLoaded(frame)) return;
-  const WorkoutShelf& shelf = frame.hub->shelf;
-  SeenRequests& seen = impl.state<SeenRequests>();
-  if (std::exchange(seen.saved, shelf.savedSerial) != shelf.savedSerial && ui.page == Page::Train)
-    showWorkout(ui, impl, *frame.hub, shelf.savedWorkoutId);
-  if (seen.shown == shelf.showRequest.showSerial) return;
+void followRequests(Ui& ui, Ui::Impl&, UiFrame& frame) {
+  if (!hubLoaded(frame) || !frame.hub->shelf.showRequest) return;
   const bool riding = ui.page == Page::Ride || ui.page == Page::Loading;
   if (ui.page != Page::Train && !riding) {
     if (!ui.sheets.empty()) return;  // it waits until the rider is done there
     go(ui, Page::Train, Way::Tab);
   }
-  seen.shown = shelf.showRequest.showSerial;
-  if (!riding) showWorkout(ui, impl, *frame.hub, shelf.showRequest.showWorkoutId);
+  const ShowRequest request = *std::exchange(frame.hub->shelf.showRequest, std::nullopt);
+  if (!riding && findWorkout(*frame.hub, request.showWorkoutId)) showWorkout(ui, request.showWorkoutId);
 }
 
 }  // namespace

@@ -35,6 +35,11 @@ constexpr TextFieldOptions upTo(std::size_t characters) {
   return {.limit = 4 * count, .characters = count};
 }
 
+// On the Train page, in the sheet that is open already or in a new one.
+void showWorkout(Ui& ui, const std::string& id);
+
+UiAction workoutAction(const char* command, std::string_view id, std::string_view extra = {},
+                       std::int32_t index = -1);
 void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra = {},
                  std::int32_t index = -1);
 

@@ -37,9 +37,10 @@ float drawTrainingLogPanel(Ui& ui, Ui::Impl& impl, const TrainingLogView& log, f
         x, y, width, 15 * s, faded(ink, 0.6f));
     std::string& key = impl.state<TrainingLogForm>().key;
     FieldColumn field(impl, x, y + 6 * s, width, 92);
-    field.field("API KEY (FROM ITS DEVELOPER SETTINGS)", key, {.masked = true});
+    const bool entered = field.field("API KEY (FROM ITS DEVELOPER SETTINGS)", key, {.masked = true});
     y = field.bottom();
-    if (busyButton(impl, "Connect", "Connecting…", busy, {x, y, width, 52 * s}) && !key.empty()) {
+    if (busyButton(impl, "Connect", "Connecting…", busy, {x, y, width, 52 * s}, ButtonStyle::Primary,
+                   {.enabled = !key.empty(), .entered = entered})) {
       ui.post({.kind = Action::ConnectTrainingLog, .text = key});
       platform::wipe(key);
     }

@@ -27,12 +27,12 @@ void drawUpdateNotice(PageColumn& column) {
   const UpdateState state = view.updateState;
   if (state == UpdateState::restarting) return drawRestart(impl);
   const bool running = state == UpdateState::downloading, ready = state == UpdateState::ready;
-  if (!running && !ready && view.updatedNotice.empty()) return;
+  if (!running && !ready) return;
 
   const float s = impl.scale;
-  const std::string line = running || ready ? view.updateLine : "Updated to " + view.updatedNotice;
-  const TextEntry& text = impl.text(line, {.size = 16 * s, .weight = 600, .maxWidth = 0.6f * impl.width});
-  const float width = text.width + (36 + (running ? 30 : 0) + (ready ? 236 : 0)) * s;
+  const TextEntry& text =
+      impl.text(view.updateLine, {.size = 16 * s, .weight = 600, .maxWidth = 0.6f * impl.width});
+  const float width = text.width + (36 + (running ? 30 : 0) + (ready ? 272 : 0)) * s;
   const UiRect pill{(impl.width - width) / 2, impl.height - 62 * s, width, 46 * s};
   constexpr Colour warm{0.161f, 0.129f, 0.122f, 0.97f};
   impl.fillRoundRect(pill, 23 * s, warm);
@@ -43,8 +43,8 @@ void drawUpdateNotice(PageColumn& column) {
     impl.spinner(x + 10 * s, middle, 9 * s, ink);
     x += 30 * s;
   }
-  impl.drawMiddle(text, x, middle, running || ready ? accent : routeStart);
-  const UiRect button{x + text.width + 14 * s, pill.y + 5 * s, 222 * s, 36 * s};
+  impl.drawMiddle(text, x, middle, accent);
+  const UiRect button{x + text.width + 14 * s, pill.y + 5 * s, 258 * s, 36 * s};
   if (ready && impl.button("Restart and update", button, ButtonStyle::Primary)) column.ui.post(Action::RestartAndUpdate);
 }
 

@@ -5,6 +5,7 @@
 #include "pv/base/text.h"
 #include "pv/training/workout_blocks.h"
 #include "pv/training/workout_text.h"
+#include "rider/rider.h"
 #include "ui/kit/draft.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
@@ -27,6 +28,7 @@ struct WorkoutDraft {
 
   std::string note;  // of the selected block, in its field
   ScrollState list;
+  FormRequest saving;
   DiscardQuestion discard;
 
   bool changed() const {
@@ -137,23 +139,23 @@ void drawBlock(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float y
   if (duplicate) insert(impl, draft, draft.selected + 1, pv::WorkoutBlock(block));
 }
 
-void drawLeft(Ui::Impl& impl, WorkoutDraft& draft, const HubAccount& account, float x, float top,
+void drawLeft(Ui::Impl& impl, WorkoutDraft& draft, const Rider& rider, float x, float top,
               float width) {
   const float s = impl.scale;
   impl.label(draft.isNew ? "New workout" : "Edit workout", x, top, {.size = 30 * s, .weight = 600}, ink);
-  drawChartCard(impl, draft.workout(), account.ftpUsed, {x, top + 52 * s, width, 150 * s});
+  drawChartCard(impl, draft.workout(), rider.ftpW(), {x, top + 52 * s, width, 150 * s});
   float y = top + 236 * s;
   impl.textField("NAME THIS WORKOUT", &draft.name, {x, y, width, 48 * s}, upTo(pv::longestTitle));
   y += 80 * s;
   impl.textField("WHAT IS IT FOR? (OPTIONAL: RIDERS SEE IT BEFORE THEY START)", &draft.about,
                  {x, y, width, 48 * s}, upTo(pv::longestAbout));
   y += 58 * s;
-  const std::string watts = account.ftpKnown
-                                ? "Watts are for your FTP of " + wholeText(account.ftpUsed) +
+  const std::string watts = rider.ftpKnown()
+                                ? "Watts are for your FTP of " + wholeText(rider.ftpW()) +
                                       " W. The workout is saved as percentages, so it fits anyone."
                                 : "Watts assume an FTP of 200 W. Set yours in your profile.";
   impl.paragraph(watts, x, y, width, 14 * s, faded(ink, 0.55f));
-  drawBlock(impl, draft, account.ftpUsed, x, y + 34 * s, width);
+  drawBlock(impl, draft, rider.ftpW(), x, y + 34 * s, width);
 }
 
 // --- right: the list of blocks ---
@@ -241,10 +243,9 @@ const char* whyNot(const pv::Workout& workout) {
   return fits ? nullptr : "A workout is 12 hours at most.";
 }
 
-void save(Ui& ui, const WorkoutDraft& draft, const pv::Workout& workout, bool ride) {
-  postWorkout(ui, "wk-save", workout.toJson().dump(), draft.isNew ? "new" : "", ride);
-  if (ride) return ui.goHome();
-  ui.popSheet();
+// The editor stays until the workout is on disk.
+void save(Ui& ui, WorkoutDraft& draft, const pv::Workout& workout, bool ride) {
+  draft.saving.ask(ui, workoutAction("wk-save", workout.toJson().dump(), draft.isNew ? "new" : "", ride));
 }
 
 void drawFooter(Ui& ui, Ui::Impl& impl, WorkoutDraft& draft, float x, float y, float right) {
@@ -253,9 +254,14 @@ void drawFooter(Ui& ui, Ui::Impl& impl, WorkoutDraft& draft, float x, float y, f
   if (impl.button("Cancel", {x, y, 150 * s, h}, ButtonStyle::Secondary)) return ui.leaveSheet();
   const pv::Workout workout = draft.workout();
   const char* hint = whyNot(workout);
-  if (hint) impl.label(hint, x + 170 * s, y + 16 * s, {.size = 16 * s}, faded(ink, 0.6f));
+  const Outcome& outcome = draft.saving.answer(impl);
   const UiRect last{right - 170 * s, y, 170 * s, h};
-  const ButtonOptions able{.enabled = !hint};
+  const float room = last.x - 254 * s - x - 170 * s;
+  if (hint)
+    impl.label(hint, x + 170 * s, y + 16 * s, {.size = 16 * s, .maxWidth = room}, faded(ink, 0.6f));
+  else
+    outcomeLine(impl, outcome, x + 170 * s, y + 6 * s, room);
+  const ButtonOptions able{.enabled = !hint && outcome.state != Outcome::Waiting};
   if (impl.button("Save and ride it", {last.x - 242 * s, y, 230 * s, h}, ButtonStyle::Secondary, able))
     return save(ui, draft, workout, true);
   if (impl.button("Save", last, ButtonStyle::Primary, able)) save(ui, draft, workout, false);
@@ -271,14 +277,14 @@ void openWorkoutEditor(Ui& ui, const TrainingHub& hub, const WorkoutRow* row, Ed
     if (draft.isNew) {
       draft.opened.id.clear();
       draft.opened.title = pv::truncateCodePoints(draft.opened.title + " (mine)", pv::longestTitle);
-      draft.opened.author = hub.account.accountName;
+      draft.opened.author = hub.rider.name();
     }
     draft.blocks = pv::blocksFromSteps(draft.opened.steps);
   } else {
     using enum pv::BlockKind;
     draft.blocks = {pv::defaultBlock(WarmUp), pv::defaultBlock(Intervals), pv::defaultBlock(CoolDown)};
     draft.selected = 1;
-    draft.opened = pv::makeWorkout("", "", "", hub.account.accountName, pv::stepsFromBlocks(draft.blocks));
+    draft.opened = pv::makeWorkout("", "", "", hub.rider.name(), pv::stepsFromBlocks(draft.blocks));
   }
   draft.name = draft.opened.title;
   draft.about = draft.opened.about;
@@ -288,13 +294,17 @@ void openWorkoutEditor(Ui& ui, const TrainingHub& hub, const WorkoutRow* row, Ed
 
 void drawWorkoutEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   WorkoutDraft& draft = impl.state<WorkoutDraft>();
+  if (const Outcome saved = draft.saving.answer(impl); saved.state == Outcome::Done) {
+    ui.popSheet();
+    return showWorkout(ui, saved.made);
+  }
   const float s = impl.scale;
   const UiRect panel = impl.sheet(1280 * s, 880 * s);
   const float x = panel.x + 32 * s, inner = panel.w - 64 * s, left = 0.48f * (inner - 32 * s);
   const float top = panel.y + 26 * s, bottom = panel.y + panel.h - 82 * s;
-  drawLeft(impl, draft, frame.hub->account, x, top, left);
+  drawLeft(impl, draft, frame.hub->rider, x, top, left);
   const float rightX = x + left + 32 * s;
-  drawRight(impl, draft, frame.hub->account.ftpUsed, rightX, top + 52 * s, inner - left - 32 * s, bottom);
+  drawRight(impl, draft, frame.hub->rider.ftpW(), rightX, top + 52 * s, inner - left - 32 * s, bottom);
   drawFooter(ui, impl, draft, x, bottom, x + inner);
 }
 

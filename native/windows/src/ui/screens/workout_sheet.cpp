@@ -3,6 +3,7 @@
 
 #include "platform/system.h"
 #include "pv/base/text.h"
+#include "rider/rider.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
@@ -27,13 +28,24 @@ void openWorkout(Ui& ui, std::string_view id) {
   showTrainItem(ui, Sheet::Workout, id);
 }
 
+UiAction workoutAction(const char* command, std::string_view id, std::string_view extra, std::int32_t index) {
+  return {.kind = Action::Workout,
+          .text = command,
+          .text2 = std::string(id),
+          .text3 = std::string(extra),
+          .index = index};
+}
 void postWorkout(Ui& ui, const char* command, std::string_view id, std::string_view extra,
                  std::int32_t index) {
-  ui.post({.kind = Action::Workout,
-           .text = command,
-           .text2 = std::string(id),
-           .text3 = std::string(extra),
-           .index = index});
+  ui.post(workoutAction(command, id, extra, index));
+}
+
+void showWorkout(Ui& ui, const std::string& id) {
+  if (ui.page != Page::Train || id.empty()) return;
+  if (ui.topSheet() == Sheet::Workout)
+    ui.impl->state<TrainUi>().selectedId = id;
+  else if (ui.sheets.empty())
+    openWorkout(ui, id);
 }
 
 namespace {
@@ -125,7 +137,8 @@ Bottom drawButtons(Ui& ui, Ui::Impl& impl, const WorkoutRow& workout, bool chose
     int format = 0;
     for (const char* label : {"Export ZWO", "Export MRC", "Export ERG"}) {
       if (impl.button(label, {left, y + 6 * s, 124 * s, 42 * s}, ButtonStyle::Quiet))
-        ui.post({.kind = Action::ExportWorkout, .text = workout.id, .index = format});
+        impl.state<TrainUi>().asked.ask(ui,
+                                        {.kind = Action::ExportWorkout, .text = workout.id, .index = format});
       left += 132 * s;
       ++format;
     }
@@ -158,11 +171,11 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float titleEnd = drawTopButtons(impl, *workout, canShareToGroups(ui, frame), {x, top, width, 0}, above);
   impl.label(workout->title, x, top, {.size = 30 * s, .weight = 600, .maxWidth = titleEnd - x}, ink);
   float y = drawAbout(impl, *workout, x, top + 44 * s, width);
-  drawFigures(impl, *workout, hub.account.ftpUsed, x, y);
+  drawFigures(impl, *workout, hub.rider.ftpW(), x, y);
   workoutChart(impl, {x, y + 74 * s, width, 96 * s}, workout->bars);
   y += 182 * s;
-  const std::string targets = hub.account.ftpKnown
-                                  ? "Targets are for your FTP of " + wholeText(hub.account.ftpUsed) + " W. "
+  const std::string targets = hub.rider.ftpKnown()
+                                  ? "Targets are for your FTP of " + wholeText(hub.rider.ftpW()) + " W. "
                                   : "Targets assume an FTP of 200 W. ";
   impl.paragraph(targets + "Your trainer follows the road; you hold the target.", x, y, width, 15 * s,
                  faded(ink, 0.65f));
@@ -173,8 +186,7 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
   impl.sectionLabel("STEPS", x, y + 16 * s, faded(ink, 0.62f));
   drawSteps(impl, *workout, x, y + 28 * s, width, panel.y + panel.h - 150 * s);
-  impl.label(hub.shelf.workoutMessage, x, panel.y + panel.h - 122 * s, {.size = 15 * s, .maxWidth = width},
-             hub.shelf.workoutMessageIsError ? accent : secondaryText);
+  outcomeLine(impl, impl.state<TrainUi>().asked.answer(impl), x, panel.y + panel.h - 122 * s, width, 15);
 
   const bool chosen = workout->id == hub.shelf.selectedWorkoutId;
   const Bottom below = drawButtons(ui, impl, *workout, chosen, panel);
@@ -182,7 +194,7 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (above == Top::Edit)
     return openWorkoutEditor(ui, hub, workout, workout->source == 0 ? EditAs::Itself : EditAs::Copy);
   if (above == Top::Share) return openShareToGroups(ui, "workout", workout->id, workout->title);
-  if (above == Top::Keep) postWorkout(ui, "wk-keep", workout->id);
+  if (above == Top::Keep) impl.state<TrainUi>().asked.ask(ui, workoutAction("wk-keep", workout->id));
   if (below == Bottom::Delete) return ui.openSheet(Sheet::DeleteWorkout);
   if (below == Bottom::Close) return ui.popSheet();
   if (below != Bottom::Ride) return;

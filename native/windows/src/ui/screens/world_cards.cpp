@@ -51,7 +51,7 @@ bool roadCard(Ui::Impl& impl, const pv::WorldEntry& world, bool selected, const 
   if (selected && impl.interactive) {  // the page opens where the rider left it
     impl.focusId = impl.nextId;
     impl.focusVisible = impl.keyboardNav = true;
-    impl.homeSelection = -1;
+    impl.homeSelection.clear();
   }
   const Interaction state = impl.interact(card, true);
   if (!visible) return state.clicked;
@@ -104,11 +104,12 @@ bool roadGrid(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const PageScroll& pa
   for (std::size_t place = 0; place < indexes.size(); ++place) {
     const std::int32_t index = indexes[place];
     const UiRect card = grid.card(x, y, place);
-    if (!roadCard(impl, (*frame.catalog->worlds)[static_cast<std::size_t>(index)],
-                  index == impl.homeSelection, card, grid.pictureHeight, frame.imperial, page.shows(card)))
+    const pv::WorldEntry& world = (*frame.catalog->worlds)[static_cast<std::size_t>(index)];
+    if (!roadCard(impl, world, world.id == impl.homeSelection, card, grid.pictureHeight, frame.imperial,
+                  page.shows(card)))
       continue;
-    ui.selectedWorld = index;
-    ui.post(Action::OpenWorld, index);
+    ui.selectedWorld = world.id;
+    ui.post({.kind = Action::OpenWorld, .id = world.id});
     go(ui, Page::Route, Way::Road);
     return false;
   }

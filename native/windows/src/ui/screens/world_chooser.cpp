@@ -1,14 +1,13 @@
 #include <algorithm>
 
 #include "pv/base/format.h"
+#include "rider/rider.h"
 #include "social/social_state.h"
 #include "studio/tile_studio_view.h"
-#include "ui/account_view.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/pieces.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/editor_page.h"
-#include "ui/screens/studio_screens.h"
 #include "ui/screens/studio_screens.h"
 
 // All that the rider can open for editing.
@@ -46,11 +45,9 @@ std::string landLine(const TileListEntry& land, bool imperial) {
 }
 
 bool drawLands(Chooser& chooser, const TileStudioView* studio, bool imperial) {
-  constexpr std::size_t most = 4;
   if (!studio || studio->tiles.empty()) return false;
   chooser.heading("YOUR TILES");
-  for (std::size_t i = 0; i < std::min(most, studio->tiles.size()); ++i) {
-    const TileListEntry& land = studio->tiles[i];
+  for (const TileListEntry& land : studio->tiles) {
     if (!chooser.row(land.name, landLine(land, imperial))) continue;
     chooser.ui.post({.kind = Action::Studio, .text = "open", .text2 = land.id});
     return true;
@@ -59,20 +56,19 @@ bool drawLands(Chooser& chooser, const TileStudioView* studio, bool imperial) {
 }
 
 bool drawWorlds(Chooser& chooser, const UiFrame& frame) {
-  constexpr int most = 4;
   chooser.heading("YOUR WORLDS");
-  int shown = 0;
+  bool shown = false;
   if (frame.community) {
     for (const CreationRow& creation : frame.community->creations.rows) {
-      if (!creation.isWorld || shown == most) continue;
-      ++shown;
+      if (!creation.isWorld) continue;
+      shown = true;
       if (!chooser.row(creation.title, "With its world")) continue;
       creation.worldId.empty() ? chooser.ui.post(Action::WebStudio) : chooser.open(creation.worldId);
       return true;
     }
   }
-  const bool signedIn = frame.account && frame.account->signedIn;
-  if (shown == 0)
+  const bool signedIn = frame.rider && frame.rider->signedIn();
+  if (!shown)
     chooser.note(signedIn ? "No worlds yet. Build one from blank land (its Build tab), or From a GPX."
                           : "Sign in to see the worlds you can edit.");
   else
@@ -92,9 +88,7 @@ bool drawPractice(Chooser& chooser, const EditorView& view) {
     if (chooser.row("Choestoe · Six Gap", sampleLine(view), view.sampleState == EditorView::Sample::ready))
       return chooser.open("sample"), true;
   }
-  constexpr std::size_t most = 2;
-  for (std::size_t i = 0; i < std::min(most, view.drafts.size()); ++i) {
-    const std::string& draft = view.drafts[i];
+  for (const std::string& draft : view.drafts) {
     if (!draft.starts_with(practice) || draft == samplesCopy) continue;
     if (chooser.row(draft.substr(practice.size()), "Your earlier practice copy · private"))
       return chooser.open(draft), true;

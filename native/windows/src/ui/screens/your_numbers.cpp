@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "pv/base/text.h"
+#include "rider/rider.h"
 #include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/pieces.h"
@@ -19,10 +20,8 @@ std::string massText(double kilograms, bool imperial) {
 std::string bicycleText(double kilograms, bool imperial) {
   return imperial ? pv::formatString("%.1f lb", kilograms * poundsPerKilogram) : massText(kilograms, false);
 }
-std::string heightText(const TrainingHub& hub, bool imperial) {
-  constexpr double usualCm = 178, cmPerInch = 2.54;
-  const double known = hub.account.accountHeightCm > 0 ? hub.account.accountHeightCm : hub.settings.riderCm;
-  const double centimetres = known > 0 ? known : usualCm;
+std::string heightText(double centimetres, bool imperial) {
+  constexpr double cmPerInch = 2.54;
   return imperial ? pv::formatString("%.0f in", centimetres / cmPerInch) : pv::formatString("%.0f cm", centimetres);
 }
 
@@ -38,7 +37,7 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float rows = 6;
   const float s = impl.scale;
   const PacePlanState& pace = *frame.pace;
-  const TrainingHub& hub = *frame.hub;
+  const Rider& rider = frame.hub->rider;
   const bool imperial = frame.imperial;
   const float extra = pace.status.empty() ? 0 : message;
   const Dialog dialog = dialogFrame(impl, "Your numbers", 760, others + rows * pitch + extra,
@@ -58,12 +57,12 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     stepperRow(impl, label, value, command, by, {x, y, w, step * 52 / pitch});
     y += step;
   };
-  number("Your weight", massText(hub.riderWeightKg(), imperial), "rider-kg", 1);
-  number("Your height", heightText(hub, imperial), "rider-cm", 1);
-  number("Bike weight", bicycleText(pace.rider.bikeKg, imperial), "bike-kg", 1);
-  number(pace.rider.ftpKnown ? "FTP" : "FTP (not set yet: 200 W)", pv::formatString("%.0f W", pace.rider.ftp), "ftp", 1);
-  line("Together " + massText(pace.rider.massKg, imperial) + "." +
-           (hub.account.signedIn ? " Your weight is saved to your account." : ""),
+  number("Your weight", massText(rider.kg(), imperial), "rider-kg", 1);
+  number("Your height", heightText(rider.heightCm(), imperial), "rider-cm", 1);
+  number("Bike weight", bicycleText(rider.bicycleKg(), imperial), "bike-kg", 1);
+  number(rider.ftpKnown() ? "FTP" : "FTP (not set yet: 200 W)", pv::formatString("%.0f W", rider.ftpW()), "ftp", 1);
+  line("Together " + massText(rider.systemKg(), imperial) + "." +
+           (rider.signedIn() ? " Your weight is saved to your account." : ""),
        15, 0.6f, 36);
   number("Air resistance (CdA, m²)", pv::formatString("%.3f", pace.kept.cda), "cda", 0.005);
   number("Rolling resistance (Crr)", pv::formatString("%.4f", pace.kept.crr), "crr", 0.0002);

@@ -76,10 +76,9 @@ bool drawList(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   }
   if (click == RowClick::None) return false;
   if (click == RowClick::Open) {
-    ui.openRoad(static_cast<std::int32_t>(at));
+    ui.openRoad(roads[at].id);
     return true;
   }
-  impl.roadIndex = static_cast<std::int32_t>(at);
   impl.roadId = roads[at].id;
   click == RowClick::Rename ? openRenameSheet(ui, impl, roads[at]) : ui.openSheet(Sheet::DeleteRoad);
   return true;

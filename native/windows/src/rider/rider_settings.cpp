@@ -1,4 +1,4 @@
-#include "training/hub_settings.h"
+#include "rider/rider_settings.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -10,6 +10,7 @@ namespace pvw {
 namespace {
 
 constexpr double whiteRgb = 0xFFFFFF;
+constexpr std::string_view fieldNames[] = {"ftp", "weight", "height", "units"};  // as ProfileField
 
 // Reads one setting after the other; what breaks its rule leaves the default in place.
 class Reader {
@@ -21,9 +22,9 @@ class Reader {
     if (std::find(allowed.begin(), allowed.end(), found) != allowed.end()) value = found;
   }
   void flag(const char* key, bool& value) const { value = document_[key].asBool().value_or(value); }
-  void range(const char* key, double& value, double low, double high) const {
+  void range(const char* key, double& value, const NumberRange& allowed) const {
     const double found = document_[key].asNumber().value_or(value);
-    if (found >= low && found <= high) value = found;
+    if (allowed.holds(found)) value = found;
   }
   std::int32_t integer(const char* key, std::int32_t fallback) const {
     const std::optional<double> found = document_[key].asNumber();
@@ -33,6 +34,32 @@ class Reader {
  private:
   const pv::Json& document_;
 };
+
+std::vector<UnsentChoice> readUnsent(const pv::Json& list) {
+  std::vector<UnsentChoice> unsent;
+  for (const pv::Json& item : list.items()) {
+    const auto field = std::ranges::find(fieldNames, pv::jsonStringOr(item["what"], ""));
+    if (field == std::end(fieldNames) || !item["value"]) continue;
+    UnsentChoice& one = unsent.emplace_back();
+    one.field = static_cast<ProfileField>(field - std::begin(fieldNames));
+    one.rider = pv::jsonStringOr(item["rider"], "");
+    one.value = item["value"];
+    for (const auto& [name, value] : item.members())
+      if (name == "was") one.was = value;  // null says more than nothing
+  }
+  return unsent;
+}
+
+pv::Json unsentDocument(const std::vector<UnsentChoice>& unsent) {
+  pv::Json list = pv::Json::array();
+  for (const UnsentChoice& one : unsent) {
+    pv::Json item = pv::Json::object();
+    item.set("what", fieldNames[static_cast<int>(one.field)]).set("rider", one.rider).set("value", one.value);
+    if (one.was) item.set("was", *one.was);
+    list.push(item);
+  }
+  return list;
+}
 
 void setKnown(pv::Json& out, const char* key, double value) {
   if (value > 0) out.set(key, value);
@@ -53,8 +80,8 @@ std::int32_t knownTrainerDifficulty(std::int32_t percent) {
   return percent == 25 || percent == 50 || percent == 75 ? percent : 100;
 }
 
-HubSettings readHubSettings(const pv::Json& document) {
-  HubSettings s;
+RiderSettings readRiderSettings(const pv::Json& document) {
+  RiderSettings s;
   const Reader read(document);
   read.text("units", s.units, {"imperial", "metric"});
   read.text("camera", s.camera, {"third", "far", "first"});
@@ -66,12 +93,14 @@ HubSettings readHubSettings(const pv::Json& document) {
   read.flag("communityGuidelines", s.communityGuidelines);
   s.planStart = pv::jsonStringOr(document["planStart"], "");
   if (s.planStart.size() > 2000) s.planStart.clear();
-  read.range("riderKg", s.riderKg, 30, 200);
-  read.range("bikeKg", s.bikeKg, 4, 25);
-  read.range("riderCm", s.riderCm, 130, 215);
-  read.range("ftpW", s.ftpW, 50, 600);
-  read.range("maxHr", s.maxHr, 120, 230);
-  read.range("restHr", s.restHr, 30, 100);
+  read.range("riderKg", s.riderKg, riderKgRange);
+  read.range("bikeKg", s.bikeKg, bicycleKgRange);
+  read.range("riderCm", s.riderCm, riderCmRange);
+  read.range("ftpW", s.ftpW, ftpRange);
+  s.numbersOf = pv::jsonStringOr(document["numbersOf"], "");
+  s.unsent = readUnsent(document["unsent"]);
+  read.range("maxHr", s.maxHr, {120, 230});
+  read.range("restHr", s.restHr, {30, 100});
   s.trainingAt = document["trainingAt"].asNumber().value_or(0);
   read.text("skyLight", s.skyLight,
             {"actual", "world", "morning", "midday", "afternoon", "golden", "dusk", "night"});
@@ -84,7 +113,7 @@ HubSettings readHubSettings(const pv::Json& document) {
   return s;
 }
 
-pv::Json hubSettingsDocument(const HubSettings& s) {
+pv::Json riderSettingsDocument(const RiderSettings& s) {
   pv::Json out = pv::Json::object();
   out.set("units", s.units).set("camera", s.camera).set("diagnostics", s.diagnostics);
   out.set("power", s.powerAverage3s ? "average3s" : "instant").set("trainerDifficulty", s.trainerDifficulty);
@@ -94,6 +123,8 @@ pv::Json hubSettingsDocument(const HubSettings& s) {
   setKnown(out, "riderCm", s.riderCm);
   setKnown(out, "ftpW", s.ftpW);
   out.set("bikeKg", s.bikeKg);
+  if (!s.numbersOf.empty()) out.set("numbersOf", s.numbersOf);
+  if (!s.unsent.empty()) out.set("unsent", unsentDocument(s.unsent));
   if (!s.planStart.empty()) out.set("planStart", s.planStart);
   out.set("maxHr", s.maxHr).set("restHr", s.restHr);
   setKnown(out, "trainingAt", s.trainingAt);

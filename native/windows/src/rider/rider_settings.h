@@ -1,7 +1,10 @@
 #pragma once
 #include <array>
+#include <algorithm>
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "pv/base/json.h"
 
@@ -14,14 +17,33 @@ inline constexpr LookChoices ownLook = {-1, -1, -1, -1, -1, -1, 0, -1, 0, 0};
 // What an entry becomes when a file or a screen asks for this value.
 std::int32_t lookEntry(std::size_t entry, double value);
 
-// The rider's choices and numbers on this PC: settings.json. Every value stays inside its range. Main thread.
-struct HubSettings {
+// What a number of the rider's may be.
+struct NumberRange {
+  double low, high;
+  bool holds(double value) const { return value >= low && value <= high; }
+  double clamp(double value) const { return std::clamp(value, low, high); }
+};
+inline constexpr NumberRange riderKgRange = {30, 200}, bicycleKgRange = {4, 25}, riderCmRange = {130, 215},
+                             ftpRange = {50, 600};
+
+// What this PC and the account both keep. rider_numbers.h has the rules.
+enum class ProfileField { ftp, weight, height, units };
+
+// A choice of which the account has not said yet that it took it.
+struct UnsentChoice {
+  ProfileField field = ProfileField::ftp;
+  std::string rider = {};             // the account's id; "" when nobody was signed in
+  pv::Json value = {};                // as the account has them
+  std::optional<pv::Json> was = {};   // the account's own at that time, null for none; not there: unknown
+};
+
+// The rider's choices and numbers on this PC: settings.json. Every value stays inside its range.
+struct RiderSettings {
   std::string units;             // "imperial", "metric" or empty: not chosen yet
   std::string camera = "third";  // "third", "far" or "first"
   bool diagnostics = true;
   bool powerAverage3s = true;  // power as a mean of three seconds, not as it comes
   LookChoices look = ownLook;
-  bool lookDirty = false;   // changed, and not saved yet
   std::int32_t hud = 1919;  // one bit for each item of the ride screen
   bool commentary = true;
   std::int32_t trainerDifficulty = 100;  // percent: 25, 50, 75 or 100
@@ -34,6 +56,8 @@ struct HubSettings {
   double restHr = 60;                         // bpm
   double riderKg = 0, riderCm = 0, ftpW = 0;  // 0: unknown
   double bikeKg = 9;
+  std::string numbersOf;             // the account that the numbers and units came from; "" when none has
+  std::vector<UnsentChoice> unsent;  // at most one for each field and rider
   std::string planStart;  // the plans that are followed, with their first days
   double trainingAt = 0;  // when a training setting last changed, milliseconds since 1970
 };
@@ -42,7 +66,7 @@ inline constexpr std::int32_t hudItems = 2047;              // all bits
 std::int32_t knownTrainerDifficulty(std::int32_t percent);  // 100 for all but 25, 50 and 75
 
 // A value that breaks its rule reads as the default.
-HubSettings readHubSettings(const pv::Json& document);
-pv::Json hubSettingsDocument(const HubSettings& settings);
+RiderSettings readRiderSettings(const pv::Json& document);
+pv::Json riderSettingsDocument(const RiderSettings& settings);
 
 }  // namespace pvw

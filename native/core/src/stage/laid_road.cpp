@@ -1,0 +1,57 @@
+#include "laid_road.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace pv {
+
+namespace {
+
+constexpr float stepM = 10;
+
+float apart(float3 a, float3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
+
+// Straight on and level from one end, as far as the road itself is not in the way.
+std::vector<float3> beyond(const RouteLine& ridden, float end) {
+  constexpr float farthest = 120, ownEnd = 60, clear = 40;
+  const float inner = end > 0 ? end - stepM : stepM;
+  const float3 from = ridden.pointAt(end), way = levelDirection(ridden.pointAt(inner), from);
+  std::vector<float3> points;
+  for (float out = stepM; out <= farthest; out += stepM) {
+    const float3 next = from + way * out;
+    for (std::size_t i = 0; i < ridden.positions.size(); ++i) {
+      if (std::abs(ridden.distances[i] - end) > ownEnd + out && apart(ridden.positions[i], next) < clear)
+        return points;
+    }
+    points.push_back(next);
+  }
+  return points;
+}
+
+}  // namespace
+
+LaidRoad layRoad(const RouteLine& ridden) {
+  constexpr float closesWithin = 80, shortest = 2 * stepM;
+  LaidRoad road = {ridden, 0};
+  const float length = ridden.length();
+  if (length < shortest) return road;
+  std::vector<float3>& points = road.line.positions;
+  if (apart(ridden.pointAt(length), ridden.pointAt(0)) < closesWithin) {
+    // Both ends know where the road comes from and goes to, or their rows would not lie on each other.
+    for (const float over : {0.0f, 3.0f, 6.0f}) points.push_back(ridden.pointAt(over));
+    points.insert(points.begin(), {ridden.pointAt(length - 6), ridden.pointAt(length - 3)});
+    road.line.measure();
+    road.lead = road.line.distances[2];
+  } else {
+    const std::vector<float3> after = beyond(ridden, length);
+    std::vector<float3> before = beyond(ridden, 0);
+    road.lead = stepM * static_cast<float>(before.size());
+    std::ranges::reverse(before);
+    points.insert(points.begin(), before.begin(), before.end());
+    points.insert(points.end(), after.begin(), after.end());
+  }
+  road.line.measure();
+  return road;
+}
+
+}  // namespace pv

@@ -1,0 +1,63 @@
+#pragma once
+#include <cstddef>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "pv/route/stage_spans.h"
+#include "races/race_join.h"
+#include "ride/ride_road.h"
+#include "ride/ride_start.h"
+
+namespace pvw {
+
+struct GroupRide {};  // with simulated riders
+struct RoomRide {};   // with those of the room that was joined
+// What a ride is entered for: one thing at a time.
+using RideEntry = std::variant<std::monostate, GroupRide, RoomRide, RaceJoin, TourStageJoin>;
+
+// Where the rider rides: the road or the course, which of its stages, and how far that is along the whole. App owns
+// one; main thread.
+class RiddenRoad {
+ public:
+  // --- what was joined last: the next ride on its road takes it ---
+  void enter(RideEntry entry) { entry_ = std::move(entry); }
+  RideEntry takeEntry();
+  bool beginsAtStartLine(const std::string& road) const;  // what was joined is ridden there, and from its start
+
+  // --- the road ---
+  void begin(const RideStart& start);
+  // One that is ridden in stages, each a world with a length in metres.
+  void begin(const RideStart& start, std::vector<std::string> stages, const std::vector<double>& lengths);
+  void rideOn(const std::string& world);  // behind the end of this one
+  void end() { stages_.clear(); }         // the ride is over: what was ridden last stays known
+
+  const std::string& world() const { return world_; }  // whose road is under the wheels
+  const std::string& id() const { return onCourse() ? id_ : world_; }
+  const std::string& title() const { return title_; }  // of the whole; "" when the lists know it
+  double startM() const { return startM_; }            // on the first stage's road
+  RideRoad shape;  // of that road, from the loaded world to the ride's begin: then the session has it
+
+  // --- the course; its metres are those of its document ---
+  bool onCourse() const { return !stages_.empty(); }
+  const std::vector<std::string>& stages() const { return stages_; }
+  std::size_t stagesLeft() const { return onCourse() ? stages_.size() - stage_ - 1 : 0; }
+  bool hasNextStage() const { return stagesLeft() > 0; }
+  const std::string& nextStage() const { return stages_[(stage_ + 1) % stages_.size()]; }
+  double courseM() const { return spans_.starts.back(); }
+  // The way between both: metres of the ridden stage's built road, which is so long.
+  double alongCourse(double roadM, double roadLengthM) const;
+  double onRoad(double courseM, double roadLengthM) const;  // below 0 before the stage
+
+ private:
+  double scale(double roadLengthM) const;
+
+  std::string id_, world_, title_;
+  double startM_ = 0;
+  std::vector<std::string> stages_;  // worlds' ids; empty: no course is ridden
+  pv::StageSpans spans_;
+  std::size_t stage_ = 0;
+  RideEntry entry_;
+};
+
+}  // namespace pvw

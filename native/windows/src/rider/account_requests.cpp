@@ -1,0 +1,101 @@
+#include <string>
+#include <utility>
+
+#include "app/jobs.h"
+#include "platform/secret.h"
+#include "rider/profile_form.h"
+#include "rider/rider.h"
+#include "rider/rider_numbers.h"
+
+// What the forms around the account ask for.
+namespace pvw {
+namespace {
+
+constexpr const char* noAccounts = "This Pelvantir has no account service.";
+
+Outcome refused(std::string reason) {
+  return {.state = Outcome::Refused, .text = std::move(reason)};
+}
+
+// What a request has found out: "" when it worked, else why it did not.
+Outcome outcomeOf(const std::optional<std::string>& refusal, const char* otherwise) {
+  if (refusal && refusal->empty()) return {.state = Outcome::Done};
+  return refused(refusal.value_or(otherwise));
+}
+
+std::string refusalOf(bool good, const AccountError& error, const char* otherwise) {
+  return good ? "" : error.message.empty() ? otherwise : error.message;
+}
+
+}  // namespace
+
+void Rider::signIn(const std::string& email, const std::string& password, Answered then) {
+  constexpr const char* failed = "Sign-in failed.";
+  if (!hasService_ || !worker_) return then(refused(noAccounts));
+  worker_->post(
+      [account = account_.get(), email, secret = password]() mutable {
+        AccountError error;
+        const bool good = account->signIn(email, secret, error);
+        platform::wipe(secret);
+        return refusalOf(good, error, failed);
+      },
+      [this, then = std::move(then)](const std::optional<std::string>& refusal) {
+        followSession();  // before the sheet closes: something may wait for it
+        then(outcomeOf(refusal, failed));
+      });
+}
+
+void Rider::signUp(const std::string& email, const std::string& password, const std::string& name, Answered then) {
+  constexpr const char* failed = "The account could not be created.";
+  if (!hasService_ || !worker_) return then(refused(noAccounts));
+  if (email.find('@') == std::string::npos) return then(refused("Enter your e-mail address."));
+  if (password.size() < 8) return then(refused("The password needs 8 characters or more."));
+  worker_->post(
+      [account = account_.get(), email, secret = password, name]() mutable {
+        AccountError error;
+        const bool good = account->signUp(email, secret, name, error);
+        platform::wipe(secret);
+        return refusalOf(good, error, failed);
+      },
+      [this, then = std::move(then)](const std::optional<std::string>& refusal) {
+        followSession();
+        then(outcomeOf(refusal, failed));
+      });
+}
+
+void Rider::requestPasswordReset(const std::string& email, Answered then) {
+  constexpr const char* failed = "The request could not be sent.";
+  if (!hasService_ || !worker_) return then(refused(noAccounts));
+  if (email.find('@') == std::string::npos) return then(refused("Enter your e-mail address."));
+  worker_->post(
+      [account = account_.get(), email] {
+        AccountError error;
+        return refusalOf(account->requestPasswordReset(email, error), error, failed);
+      },
+      [then = std::move(then)](const std::optional<std::string>& refusal) {
+        Outcome outcome = outcomeOf(refusal, failed);
+        if (outcome.state == Outcome::Done) outcome.text = "If that address has an account, a reset link is on its way.";
+        then(std::move(outcome));
+      });
+}
+
+void Rider::saveProfile(const ProfileForm& form, Answered then) {
+  const ProfileBody sent = readProfileForm(form);
+  if (sent.error) return then(refused(sent.error));
+  if (!signedIn() || !worker_) return then(refused("Sign in to keep your profile in your account."));
+  worker_->post([account = account_.get(), body = sent.body,
+                 stamp = nextWriteStamp()] { return account->saveProfile(body, stamp); },
+                [this, then = std::move(then), body = sent.body,
+                 rider = user_.id](const std::optional<ProfileSaveResult>& result) {
+                  const bool saved = result && result->saved;
+                  if (saved) change([&](RiderSettings& settings) { forgetChoices(settings, rider, body); });
+                  if (result) takeProfile(result->profile, rider);
+                  if (saved)
+                    return then({.state = Outcome::Done,
+                                 .text = "Saved. The web Player and the iPhone app show it at their next start."});
+                  const std::string reason = result ? result->error.message : "";
+                  then(refused(reason.empty() ? "The profile could not be saved." : reason));
+                });
+}
+
+}  // namespace pvw

@@ -1,0 +1,65 @@
+#include "rider/profile_form.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "pv/base/format.h"
+#include "pv/base/number.h"
+#include "pv/base/text.h"
+#include "rider/rider.h"
+
+namespace pvw {
+namespace {
+
+constexpr double kilogramsPerPound = 0.45359237;
+
+std::string shortNumber(double value) {  // "70", "154.3"
+  std::string text = pv::formatNumber("%.1f", value);
+  if (text.ends_with(".0")) text.resize(text.size() - 2);
+  return text;
+}
+
+// A number that a rider typed; none when there is anything behind it.
+std::optional<double> typedNumber(const std::string& text) {
+  return pv::parseNumber(std::string_view(text).substr(std::min(text.find_first_not_of(" \t"), text.size())));
+}
+
+std::string trimBlanks(const std::string& text) {
+  const std::size_t first = text.find_first_not_of(' ');
+  return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(' ') - first + 1);
+}
+
+}  // namespace
+
+ProfileForm profileForm(const Rider& rider) {
+  ProfileForm form{.name = rider.name(), .weight = {}, .ftp = {}, .imperial = rider.imperial()};
+  if (const double kg = rider.settings().riderKg; kg > 0)
+    form.weight = shortNumber(form.imperial ? kg / kilogramsPerPound : kg);
+  if (rider.ftpKnown()) form.ftp = pv::formatNumber("%.0f", std::round(rider.ftpW()));
+  return form;
+}
+
+ProfileBody readProfileForm(const ProfileForm& form) {
+  constexpr std::size_t longestName = 60;
+  ProfileBody result;
+  const std::string name = trimBlanks(form.name);
+  if (name.size() > longestName) return {{}, "The name is longer than 60 characters."};
+  if (!name.empty()) result.body.set("display_name", name);
+  if (!form.weight.empty()) {
+    const double weight = typedNumber(form.weight).value_or(0) * (form.imperial ? kilogramsPerPound : 1);
+    if (!riderKgRange.holds(weight))
+      return {{}, form.imperial ? "Weight: a number of pounds between 66 and 440."
+                                : "Weight: a number of kilograms between 30 and 200."};
+    result.body.set("weight_kg", std::round(weight * 10) / 10);
+  }
+  if (!form.ftp.empty()) {
+    const double ftp = typedNumber(form.ftp).value_or(0);
+    if (!ftpRange.holds(ftp)) return {{}, "FTP: a number of watts between 50 and 600."};
+    result.body.set("ftp_w", std::round(ftp));
+  }
+  result.body.set("units", form.imperial ? "imperial" : "metric");
+  return result;
+}
+
+}  // namespace pvw

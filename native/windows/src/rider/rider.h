@@ -1,0 +1,109 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "backend/account.h"
+#include "rider/rider_settings.h"
+#include "ui/outcomes.h"
+
+namespace pvw {
+
+class JobQueue;
+struct ProfileForm;
+
+// Who rides: the session at the account, the name, FTP, weight and height, and all that was chosen on this PC
+// (settings.json). App owns one; everybody else asks. Main thread, but for the session's token.
+class Rider {
+ public:
+  // Given for this run alone, on the command line.
+  struct ThisRun {
+    std::optional<double> kg = {};
+    std::optional<bool> imperial = {};
+  };
+  struct Setup {
+    std::string folder = {};                      // of settings.json; "": nothing is kept
+    std::unique_ptr<AccountClient> account = {};  // null: there is no account service
+    JobQueue* worker = nullptr;                   // makes the requests; null: none is made
+    ThisRun thisRun = {};
+  };
+  Rider();
+  ~Rider();
+  Rider(const Rider&) = delete;
+  Rider& operator=(const Rider&) = delete;
+
+  void open(Setup setup);  // before anything is sent, and before another thread asks for the token
+  void update();           // once a frame
+  bool takeChange();       // true once after somebody else has signed in, or nobody is any more
+
+  // --- the account ---
+  bool hasAccountService() const { return hasService_; }
+  AccountClient& account() const { return *account_; }  // its requests block: for workers
+  std::string sessionToken() const { return account_->sessionToken(); }  // "" when signed out; from any thread
+  bool signedIn() const { return !user_.id.empty(); }
+  const std::string& id() const { return user_.id; }  // "" when nobody is signed in
+  const std::string& email() const { return user_.email; }
+  const std::string& name() const { return user_.name; }  // who has none is called by the e-mail address
+  bool profileKnown() const { return profileKnown_; }     // the account has told it in this run
+
+  // --- what forms ask for: answered once, on the main thread ---
+  using Answered = std::function<void(Outcome outcome)>;
+  void signIn(const std::string& email, const std::string& password, Answered then);
+  void signUp(const std::string& email, const std::string& password, const std::string& name, Answered then);
+  void requestPasswordReset(const std::string& email, Answered then);
+  void saveProfile(const ProfileForm& form, Answered then);
+  void signOut();
+  void readProfile();
+  void takeProfile(const pv::Json& profile, const std::string& ofRider);  // as the account has it now
+  double nextWriteStamp();  // for a change of the account: milliseconds since 1970, always growing
+
+  // --- the numbers: the rider's, else usual ones ---
+  double ftpW() const;
+  bool ftpKnown() const { return settings_.ftpW > 0; }
+  double kg() const;
+  double bicycleKg() const { return settings_.bikeKg; }
+  double systemKg() const { return kg() + bicycleKg(); }  // what the physics move
+  double heightCm() const;
+  bool imperial() const;
+
+  void stepFtp(double steps);
+  void stepWeight(double steps);
+  void stepBicycleWeight(double steps);
+  void stepHeight(double steps);
+  void chooseUnits(bool imperial);
+
+  // --- all other settings ---
+  const RiderSettings& settings() const { return settings_; }
+  enum class Keep { now, later };  // later: the rider still moves a slider, and a last change follows
+  template <typename Change>
+  void change(Change change, Keep keep = Keep::now) {
+    change(settings_);
+    settingsChanged(keep);
+  }
+  std::function<void(const RiderSettings& settings)> onSettings;  // when they were read, and after each change
+
+ private:
+  void settingsChanged(Keep keep);
+  template <typename Change>
+  void choose(ProfileField field, Change change);
+  void followSession();
+  void sendUnsent();
+  bool hasUnsent() const;
+
+  std::string folder_, written_;
+  std::unique_ptr<AccountClient> account_;
+  JobQueue* worker_ = nullptr;
+  bool hasService_ = false, systemImperial_ = false;
+  ThisRun thisRun_;
+  RiderSettings settings_;
+
+  AccountUser user_;
+  bool changed_ = false, profileKnown_ = false;
+  bool sending_ = false;
+  double sendAt_ = 0;     // seconds; 0: nothing waits
+  double retryPause_ = 0;  // seconds; grows while the account takes nothing
+  double lastStamp_ = 0;
+};
+
+}  // namespace pvw

@@ -1,0 +1,207 @@
+// A rider types something and presses Enter, in front of the whole program.
+#include "captures/sample_rider.h"
+#include "links/link_view.h"
+#include "platform/keys.h"
+#include "program_driver.h"
+#include "pv/base/file.h"
+#include "social/sample_social.h"
+#include "training/training_hub.h"
+#include "ui/screens/account_forms.h"
+#include "ui/screens/report.h"
+#include "ui/screens/riding.h"
+#include "ui/screens/schedule_ride.h"
+#include "ui/screens/social_screens.h"
+
+namespace {
+
+using pvw::Action, pvw::Sheet, pvw::Ui;
+using support::ProgramDriver;
+
+// Signed in, with groups and a profile, and without a server.
+struct Member {
+  pvw::LinkView link;
+  pvw::TrainingHub hub;
+  pvw::RoomView room;
+
+  explicit Member(ProgramDriver& program) : hub(program.app->rider) {
+    pvw::signInSample(program.app->rider);
+    program.app->socialScreens.host = {};
+    pvw::fillSampleSocial(program.app->socialScreens, "events");
+    hub.ready = link.codesLookedUp = room.signedIn = true;
+    program.app->views.sample = [this](pvw::UiFrame& frame) {
+      frame.hub = &hub;
+      frame.link = &link;
+      frame.room = &room;
+    };
+    program.turns(3);
+  }
+};
+
+// What Enter has asked for, before the program does it.
+std::vector<pvw::UiAction> pressEnter(ProgramDriver& program) {
+  program.window->happen({.kind = ProgramDriver::Kind::KeyDown, .key = platform::keyEnter});
+  program.turn();
+  return std::exchange(program.app->ui.actions, {});
+}
+
+template <Sheet sheet>
+void plain(Ui& ui) {
+  ui.openSheet(sheet);
+}
+void joinRide(Ui& ui) { pvw::openJoinDialog(ui, Sheet::JoinRide); }
+void scheduleRide(Ui& ui) { pvw::openScheduleRide(ui, pvw::RideAudience::Chosen); }
+void report(Ui& ui) {
+  pvw::openSampleReport(ui, {"post", "p-1", "Announcement by Tavi", "Tavi"}, pvw::ReportStage::ReportForm, 1);
+}
+void accountPage(Ui& ui) { pvw::openAccountPage(ui); }
+
+// Most of these pressed whatever was drawn next: "Cancel", "Paste", or "Open to everyone" of a private group.
+TEST(typing, enterPressesTheButtonThatTheTextIsFor) {
+  const struct {
+    const char* name;
+    void (*open)(Ui& ui);
+    int tabs;  // to the field
+    const char* typed;
+    Action asked;  // None: the text holds as it is, or something is still to be chosen
+  } rows[] = {
+      {"the code of a friend's ride", joinRide, 0, "samp-le23", Action::Room},
+      {"half a code", joinRide, 0, "samp", Action::None},
+      {"an invitation", pvw::openJoinByInvitation, 0, "https://groups.example/i/0123456789", Action::AcceptInvitation},
+      {"half an invitation", pvw::openJoinByInvitation, 0, "https://", Action::None},
+      {"feedback", pvw::openGroupFeedback, 0, "Slower on Sundays", Action::GroupFeedback},
+      {"a report's note", report, 7, "Twice today", Action::Report},
+      {"what a group is for", pvw::openNewGroup, 1, "For us alone", Action::None},
+      {"a ride's title", scheduleRide, 2, "Sunday loop", Action::None},
+      {"a ride code", plain<Sheet::RideCode>, 0, "K7Q X3M", Action::RideCode},
+      {"a problem", plain<Sheet::ReportProblem>, 0, "The hills feel flat", Action::ReportProblem},
+      {"a livestream's server", plain<Sheet::Livestream>, 1, "rtmp://live.example/app", Action::Stream},
+      {"the password of an account's end", plain<Sheet::DeleteAccount>, 0, "secret", Action::DeleteAccount},
+      {"a new tour's title", plain<Sheet::NewTour>, 0, "Three hills", Action::None},
+      {"a new tour's description", plain<Sheet::NewTour>, 1, "In June", Action::None},
+  };
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    Ui& ui = program.app->ui;
+    ui.closeSheets();
+    program.turn();
+    row.open(ui);
+    program.turns(3);
+    const Sheet sheet = ui.topSheet();
+    for (int i = 0; i < row.tabs; ++i) program.key(platform::keyTab);
+    ASSERT_TRUE(ui.editTarget()) << program.canvas->texts();
+    program.type(row.typed);
+    const std::vector<pvw::UiAction> asked = pressEnter(program);
+    EXPECT_EQ(asked.empty() ? Action::None : asked.front().kind, row.asked);
+    if (row.asked == Action::None) {
+      EXPECT_EQ(ui.topSheet(), sheet);
+    }
+  }
+  program.app->ui.closeSheets();
+  program.turn();
+}
+
+TEST(typing, aFormIsGoneThroughWithEnter) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  program.app->ui.openSheet(Sheet::SignIn);
+  program.turns(3);
+  program.type("ada@example.org");
+  EXPECT_TRUE(pressEnter(program).empty());
+  program.type("secret");
+  const std::vector<pvw::UiAction> asked = pressEnter(program);
+  ASSERT_EQ(asked.size(), 1u);
+  EXPECT_EQ(asked.front().text + " " + asked.front().text2, "ada@example.org secret");
+  program.type("!");  // the answer may be a refusal: the field still has the keyboard
+  EXPECT_EQ(*program.app->ui.editTarget(), "secret!");
+  program.app->ui.closeSheets();
+
+  accountPage(program.app->ui);
+  program.turns(3);
+  ASSERT_TRUE(program.shows("FTP (W)")) << program.canvas->texts();
+  program.click(program.canvas->placeOf("FTP (W)")->x + 20, program.canvas->placeOf("FTP (W)")->y + 45);
+  program.type("250");
+  const std::vector<pvw::UiAction> saved = pressEnter(program);
+  ASSERT_EQ(saved.size(), 1u);
+  EXPECT_EQ(saved.front().kind, Action::SaveProfile);
+}
+
+// Where there is no button the typing ends, and Backspace must not throw the form away.
+TEST(typing, enterEndsTheTyping) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  pvw::openNewGroup(program.app->ui);
+  program.turns(3);
+  program.type("Hill club");
+  program.key(platform::keyEnter);
+  program.type("For us alone");
+  program.key(platform::keyEnter);
+  EXPECT_FALSE(program.app->ui.editTarget());
+  EXPECT_TRUE(program.beside("Open to everyone", "Off")) << program.canvas->texts();
+  program.key(platform::keyBackspace);
+  EXPECT_EQ(program.app->ui.topSheet(), Sheet::NewGroup);
+  program.key(platform::keyEnter);
+  program.type("!");
+  EXPECT_TRUE(program.shows("For us alone!")) << program.canvas->texts();
+}
+
+// "Copy the code" gives a sentence, and the first 40 bytes of it are no code.
+TEST(typing, aPastedMessageGivesItsCode) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  joinRide(program.app->ui);
+  program.turns(3);
+  ProgramDriver::clipboard =
+      "Ride with me on Pelvantir: Alto-Peak. In the app: Groups → Join with a code → SAMP-LE23";
+  program.key('V', false, true);
+  const std::vector<pvw::UiAction> asked = pressEnter(program);
+  ASSERT_EQ(asked.size(), 1u) << program.canvas->texts();
+  EXPECT_EQ(asked.front().text2, "SAMP-LE23");
+}
+
+// Nothing happened at all.
+TEST(typing, withoutAServerEachButtonSaysWhyItCant) {
+  const support::TemporaryHome home;
+  for (const char* button : {"Create a group", "I have an invitation", "Join with a code", "Schedule a ride", "Race"}) {
+    ProgramDriver program;  // each anew: notices wait for one another
+    pvw::fillSampleSocial(program.app->socialScreens, "events");
+    program.app->ui.showPage(pvw::Page::Groups);
+    program.turns(3);
+    program.click(button);
+    EXPECT_TRUE(program.sees("This build of Pelvantir has no accounts: groups, races and rides with friends need one."))
+        << button << program.canvas->texts();
+  }
+}
+
+// Seven rows, in the order in which they were found: in a class nobody had a trainer.
+TEST(typing, theLastOfManySensorsCanBeChosen) {
+  const support::TemporaryHome home;
+  std::string devices;
+  for (char number = '1'; number <= '8'; ++number)
+    devices += std::string(R"({"id":"C0DE0000010)") + number + R"(","name":"Strap )" + number +
+               R"(","services":["heart"],"bpm":120},)";
+  ASSERT_TRUE(pv::writeFile(home.file("room.json"),
+                            R"({"devices":[)" + devices +
+                                R"({"id":"C0DE00000201","name":"Last trainer","services":["ftms"],"watts":200}]})"));
+  setenv("PELVANTIR_RADIO", home.file("room.json").c_str(), 1);
+  ProgramDriver program;
+  unsetenv("PELVANTIR_RADIO");
+  program.app->ui.openSheet(Sheet::Sensors);
+  program.click("Search again");
+  ASSERT_TRUE(program.until([&] { return program.app->services.sensors.devices().size() == 9; }));
+  program.turns(2);
+  EXPECT_FALSE(program.shows("Last trainer  ·  trainer")) << "a window holds seven rows";
+  for (int i = 0; i < 12 && !program.shows("Last trainer  ·  trainer"); ++i) {
+    program.key(platform::keyDown);
+    program.turns(15);  // the list follows
+  }
+  program.click("Last trainer  ·  trainer");
+  EXPECT_TRUE(program.beside("Last trainer  ·  trainer", "Power + resistance")) << program.canvas->texts();
+}
+
+}  // namespace

@@ -1,0 +1,216 @@
+#include "pv/base/file.h"
+#include "pv/base/format.h"
+#include "pv/base/text.h"
+#include "rider/rider.h"
+
+#include <functional>
+
+#include "app/jobs.h"
+#include "rider/profile_form.h"
+#include "rider/rider_actions.h"
+#include "rider/rider_numbers.h"
+#include "support.h"
+#include "ui/ui.h"
+
+namespace {
+
+using pvw::RiderSettings;
+
+struct FakeAccount : pvw::AccountClient {
+  pvw::AccountUser user = {"1", "ada@example.org", "Ada"};
+  pv::Json profile = pv::Json::parse(R"({"ftp_w": 280, "weight_kg": 58, "units": "imperial"})");
+  bool signedIn = true, reachable = true;
+  std::string written;  // all since the test has looked
+  bool isSignedIn() const override { return signedIn; }
+  std::optional<pvw::AccountUser> currentUser() const override { return user; }
+  pv::Json getProfile() override { return reachable ? profile : pv::Json(); }
+  pvw::ProfileSaveResult saveProfile(const pv::Json& changes, double) override {
+    if (!reachable) return {};
+    written += changes.dump();
+    pv::Json changed = pv::Json::object();
+    for (const auto& [name, value] : profile.members()) changed.set(name, value);
+    for (const auto& [name, value] : changes.members()) changed.set(name, value);
+    return {.saved = true, .profile = profile = changed};
+  }
+};
+
+// A PC: its folder stays when the program starts again, and so does the account.
+struct Pc {
+  explicit Pc(FakeAccount& with) : account(with) { start(); }
+  void start() {
+    worker = std::make_unique<pvw::JobQueue>(pvw::JobQueue::AtStop::drop);
+    worker->holdJobs();
+    rider = std::make_unique<pvw::Rider>();
+    struct Shared : pvw::AccountClient {
+      explicit Shared(FakeAccount& real) : to(real) {}
+      bool isSignedIn() const override { return to.isSignedIn(); }
+      std::optional<pvw::AccountUser> currentUser() const override { return to.currentUser(); }
+      pv::Json getProfile() override { return to.getProfile(); }
+      pvw::ProfileSaveResult saveProfile(const pv::Json& changes, double stamp) override {
+        return to.saveProfile(changes, stamp);
+      }
+      FakeAccount& to;
+    };
+    rider->open({.folder = home.path(), .account = std::make_unique<Shared>(account), .worker = worker.get()});
+    settle();
+  }
+  void settle() {
+    rider->update();
+    for (int i = 0; i < 3; ++i) {
+      worker->runWaiting();
+      worker->deliver();
+      rider->update();
+    }
+  }
+  std::string numbers() const {
+    return pv::formatString("%.0f W, %.1f kg, %s", rider->ftpW(), rider->kg(), rider->settings().units.c_str());
+  }
+
+  support::TemporaryHome home;
+  FakeAccount& account;
+  std::unique_ptr<pvw::JobQueue> worker;
+  std::unique_ptr<pvw::Rider> rider;
+};
+
+TEST(who_rides, settingsOutsideTheirRanges) {
+  const struct {
+    const char* name;
+    const char* file;
+    std::function<double(const pvw::RiderSettings&)> value;
+    double expected;
+  } rows[] = {
+      {"units by case", R"({"units":"Imperial"})", [](auto& s) { return s.units.size(); }, 0},
+      {"a half difficulty", R"({"trainerDifficulty":75.9})", [](auto& s) { return s.trainerDifficulty; }, 75},
+      {"an odd difficulty", R"({"trainerDifficulty":80})", [](auto& s) { return s.trainerDifficulty; }, 100},
+      {"all items", R"({"hud":-1})", [](auto& s) { return s.hud; }, 2047},
+      {"items as a text", R"({"hud":"1"})", [](auto& s) { return s.hud; }, 1919},
+      {"headlight", R"({"headlight":9})", [](auto& s) { return s.headlight; }, 2},
+      {"a light rider", R"({"riderKg":29.9})", [](auto& s) { return s.riderKg; }, 0},
+      {"a light bicycle", R"({"bikeKg":3})", [](auto& s) { return s.bikeKg; }, 9},
+      {"two is no switch", R"({"diagnostics":2})", [](auto& s) { return s.diagnostics; }, 1},
+      {"instant power", R"({"power":"instant"})", [](auto& s) { return s.powerAverage3s; }, 0},
+      {"white", R"({"kit":[16777215,16777216]})", [](auto& s) { return s.look[0]; }, 16777215},
+      {"beyond white", R"({"kit":[16777215,16777216]})", [](auto& s) { return s.look[1]; }, -1},
+      {"hair style", R"({"kit":[0,0,0,0,0,0,9]})", [](auto& s) { return s.look[6]; }, 0},
+      {"a long plan", nullptr, [](auto& s) { return s.planStart.size(); }, 0},
+  };
+  const std::string longPlan = pv::Json::object().set("planStart", std::string(2001, 'a')).dump();
+  support::forEachRow(rows, [&](const auto& row) {
+    EXPECT_EQ(row.value(pvw::readRiderSettings(pv::Json::parse(row.file ? row.file : longPlan))), row.expected);
+  });
+}
+
+// The account said 280 W; without a network the rider rode with 200 W.
+TEST(who_rides, theAccountsNumbersHoldWithoutIt) {
+  FakeAccount account;
+  Pc pc(account);
+  EXPECT_EQ(pc.numbers(), "280 W, 58.0 kg, imperial");
+  account.reachable = false;
+  pc.start();
+  EXPECT_EQ(pc.numbers(), "280 W, 58.0 kg, imperial");
+  account.signedIn = false;
+  pc.settle();
+  pc.rider->stepFtp(1);
+  EXPECT_EQ(pc.numbers(), "285 W, 58.0 kg, imperial");
+}
+
+// An FTP that the account had not taken was the old one after the next start.
+TEST(who_rides, aChoiceIsSentUntilTheAccountHasTakenIt) {
+  FakeAccount account;
+  Pc pc(account);
+  account.reachable = false;
+  pc.rider->stepFtp(2);
+  pc.start();
+  EXPECT_EQ(pc.numbers(), "290 W, 58.0 kg, imperial");
+  account.reachable = true;
+  pc.start();
+  EXPECT_EQ(account.written, R"({"ftp_w":290})");
+  pc.start();
+  EXPECT_EQ(account.written, R"({"ftp_w":290})") << "once";
+  EXPECT_EQ(pc.numbers(), "290 W, 58.0 kg, imperial");
+}
+
+// What this PC and the account make of each other's values. A rider "2" signs in.
+TEST(who_rides, whoseValueHolds) {
+  const struct {
+    const char* name;
+    const char* settings;
+    const char* profile;
+    std::string holds, sent;
+  } rows[] = {
+      {"the account's", R"({"ftpW": 200})", R"({"ftp_w": 280})", "280", "{}"},
+      {"chosen before there was an account", R"({"units": "metric", "unsent": [{"what": "units", "rider": "", "value": "metric"}]})",
+       "{}", "0", R"({"units":"metric"})"},
+      {"the same, but the account knows", R"({"ftpW": 250, "unsent": [{"what": "ftp", "rider": "", "value": 250}]})",
+       R"({"ftp_w": 280})", "280", "{}"},
+      {"not taken yet", R"({"ftpW": 290, "numbersOf": "2", "unsent": [{"what": "ftp", "rider": "2", "value": 290, "was": 280}]})",
+       R"({"ftp_w": 280})", "290", R"({"ftp_w":290})"},
+      {"changed elsewhere meanwhile",
+       R"({"ftpW": 290, "numbersOf": "2", "unsent": [{"what": "ftp", "rider": "2", "value": 290, "was": 280}]})",
+       R"({"ftp_w": 300})", "300", "{}"},
+      {"of another rider", R"({"ftpW": 290, "numbersOf": "1", "unsent": [{"what": "ftp", "rider": "1", "value": 290, "was": 280}]})",
+       "{}", "0", "{}"},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    RiderSettings settings = pvw::readRiderSettings(pv::Json::parse(row.settings));
+    settings = pvw::readRiderSettings(riderSettingsDocument(settings));  // as after a restart
+    takeProfile(settings, "2", pv::Json::parse(row.profile));
+    EXPECT_EQ(pv::formatNumber("%.0f", settings.ftpW), row.holds);
+    EXPECT_EQ(unsentProfile(settings, "2").dump(), row.sent);
+  });
+}
+
+TEST(who_rides, damagedSettingsAreMovedAside) {
+  const support::TemporaryHome home;
+  ASSERT_TRUE(pv::writeFile(home.file("settings.json"), std::string_view(R"({"riderKg":7)")));
+  pvw::Rider rider;
+  rider.open({.folder = home.path()});
+  rider.stepFtp(1);
+  EXPECT_TRUE(pv::isFile(home.file("settings.json.bad")));
+}
+
+TEST(who_rides, theProfileForm) {
+  const char* pounds = "Weight: a number of pounds between 66 and 440.";
+  const char* kilograms = "Weight: a number of kilograms between 30 and 200.";
+  const char* ftp = "FTP: a number of watts between 50 and 600.";
+  const struct {
+    const char* name;
+    std::string rider, weight, ftp;
+    int imperial;
+    const char* outcome;  // a message, or what is sent
+  } rows[] = {
+      {"long name", std::string(61, 'a'), "", "", 0, "The name is longer than 60 characters."},
+      {"blank behind", "", "70 ", "", 0, kilograms},
+      {"a unit", "", "70kg", "", 0, kilograms},
+      {"too light", "", "66", "", 1, pounds},
+      {"weak", "", "", "49", 0, ftp},
+      {"nothing typed", "", "", "", 1, R"({"units":"imperial"})"},
+      {"all", " Ada L ", " 65.44", "249.5", 0,
+       R"({"display_name":"Ada L","weight_kg":65.4,"ftp_w":250,"units":"metric"})"},
+      {"in pounds", "", "440.5", "", 1, R"({"weight_kg":199.8,"units":"imperial"})"},
+  };
+  support::forEachRow(rows, [&](const auto& row) {
+    const pvw::ProfileBody read = pvw::readProfileForm({row.rider, row.weight, row.ftp, row.imperial == 1});
+    EXPECT_EQ(read.error ? read.error : read.body.dump(), row.outcome);
+  });
+}
+
+TEST(who_rides, stepsOfTheNumbers) {
+  pvw::Rider rider;
+  rider.open({.thisRun = {.kg = {}, .imperial = false}});
+  rider.change([](RiderSettings& settings) {
+    settings.ftpW = 203;
+    settings.riderKg = 70.2;
+  });
+  rider.stepFtp(1);
+  EXPECT_EQ(rider.ftpW(), 210);
+  rider.stepWeight(1);
+  EXPECT_EQ(rider.kg(), 70.5);
+  rider.chooseUnits(true);
+  rider.stepHeight(1);
+  EXPECT_NEAR(rider.heightCm(), 180.34, 1e-9);
+  rider.stepBicycleWeight(-100);
+  EXPECT_EQ(rider.bicycleKg(), 4);
+}
+
+}  // namespace
