@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "pv/commentary/engine.h"
+#include "pv/commentary/race_link.h"
 #include "pv/commentary/words.h"
+#include "race_cast.h"
 #include "support.h"
 
 namespace {
@@ -119,9 +122,11 @@ class Race {
       for (std::size_t i = 0; i < 6; ++i) {
         if (!at_[i]) continue;
         *at_[i] += speeds[i];
-        if (*at_[i] >= 20000) at_[i].reset();
+        if (*at_[i] < 20000) continue;
+        finishTimes_[i] = time_ + 1 - (*at_[i] - 20000) / speeds[i];
+        at_[i].reset();
       }
-      for (const Utterance& line : engine_->update(++time_, at_, states, Engine::Watts(6)))
+      for (const Utterance& line : engine_->update(++time_, at_, states, Engine::Watts(6), finishTimes_))
         said.push_back(line.topic);
     }
   }
@@ -134,6 +139,7 @@ class Race {
   Pack pack_;
   std::optional<Engine> engine_;
   pv::races::Positions at_;
+  Engine::FinishTimes finishTimes_ = Engine::FinishTimes(6);
   double time_ = 0;
 };
 
@@ -172,6 +178,51 @@ TEST(commentary, theRidersOwnRace) {
   ASSERT_EQ(race.engine().moves().size(), 2u);
   EXPECT_EQ(race.engine().moves()[0].kind, "win");
   EXPECT_FALSE(race.engine().moves()[1].caught);
+}
+
+// Who crossed within the same second was put in the order of the start list: a wrong winner in one race of six.
+TEST(commentary, theOrderAtTheLineIsThatOfTheFinishTimes) {
+  const Pack pack = packOf(R"(
+    {"id": "w", "topic": "winner", "voice": "play", "text": "{rider} wins"},
+    {"id": "m", "topic": "me-wins", "voice": "play", "text": "you win"},
+    {"id": "f", "topic": "me-finish", "voice": "play", "text": "you are {place}"})");
+  const auto cast = support::eightRiders();
+  const auto road = support::raceRoad(2);
+  int told = 0;
+  for (std::uint32_t seed = 1; seed <= 40; ++seed) {
+    pv::races::RaceSetup race;
+    race.category = "B";
+    race.seed = seed;
+    race.humanInSim = false;
+    const auto trial = pv::races::RaceBots::create(cast, road, race), shown = pv::races::RaceBots::create(cast, road, race);
+    trial->runToEnd(3600, [](double, const auto&) {});
+    const auto times = trial->finishTimes();
+    const double aim = *times[seed % times.size()] + (seed % 2 == 0 ? 0.01 : -0.01);
+
+    pv::commentary::Setup setup;
+    setRiders(setup, shown->personas(), {});
+    setup.route.lengthM = road.length();
+    Engine engine(std::move(setup), pack);
+    std::string said;
+    int place = 0;
+    for (double now = 0, second = 1; now < aim + 60; now += 0.017) {
+      shown->advance(0.017, 0, 0, 0, 0);
+      if (place == 0 && now + 0.017 >= aim) place = shown->finishUser(now + 0.017 - aim).place.place;
+      if (shown->sim().raceTime < second) continue;
+      second = std::floor(shown->sim().raceTime) + 1;
+      const Moment moment = momentOf(*shown, road.length() * now / aim);
+      for (const Utterance& line : engine.update(shown->sim().raceTime, moment.positions, moment.states,
+                                                 moment.watts, moment.finishTimes))
+        said += line.turns.at(0).text + "\n";
+    }
+    const auto wins = std::ranges::count(engine.moves(), "win", &Move::kind);
+    EXPECT_EQ(wins, place == 1 ? 1 : 0) << "seed " << seed;
+    EXPECT_EQ(said.find("You win") != std::string::npos, place == 1) << "seed " << seed << "\n" << said;
+    if (said.find("You are") == std::string::npos) continue;  // others had the word
+    ++told;
+    EXPECT_NE(said.find("You are " + ordinal(place)), std::string::npos) << "seed " << seed << "\n" << said;
+  }
+  EXPECT_GT(told, 20);
 }
 
 // The lines that ship: nothing that could never be said, and both voices for every question.

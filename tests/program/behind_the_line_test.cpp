@@ -20,16 +20,21 @@ std::shared_ptr<pv::SceneData> straightStage(int metres) {
 }
 
 struct RoadRide {
-  RoadRide() {
+  // startM: along the course, on its stage "here"
+  explicit RoadRide(const std::vector<std::string>& course = {}, double startM = 0) {
     app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);
     app->stage = straightStage(600);
     app->renderer->world.stage = app->stage;
-    app->options.worldId = "here";
+    if (course.empty())
+      app->road.begin({.road = "here"});
+    else
+      app->road.begin({.road = "course", .title = "", .startM = startM}, course, {600, 400});
     app->options.offline = true;
     app->options.sky = false;
     app->rideSession.recording = true;
     app->rideState.speedPinned = true;
     app->rideState.pinnedSpeedKmh = 36;
+    app->road.shape = pvw::makeRideRoad("here", "here", {}, app->stage->roadLine);
     pvw::beginSession(*app);
     app->stages.chosen = true;
   }
@@ -60,7 +65,7 @@ TEST(behind_the_line, liesWhatTheTableSays) {
   const struct {
     const char* name;
     std::vector<std::string> course;
-    std::size_t index;
+    double startM;  // along the course
     bool hasNext, loop;
     const char* world;  // where the rider is ten seconds later
     double riddenM;     // in the ride that is recorded then
@@ -69,17 +74,15 @@ TEST(behind_the_line, liesWhatTheTableSays) {
               {"a stage behind a gap", {}, 0, true, false, "there", 100, "Finish · lap 1"},
               {"the way back", {}, 0, true, true, "here", 700, ""},
               {"the course's next stage", {"here", "there"}, 0, true, false, "there", 700, "On to there"},
-              {"the course's first stage", {"there", "here"}, 1, true, false, "there", 100, "Finish · lap 1"}};
+              {"the course's first stage", {"there", "here"}, 600, true, false, "there", 100, "Finish · lap 1"}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     support::TemporaryHome home;
-    RoadRide ride;
-    pvw::StageStream& stages = ride.app->stages;
+    RoadRide ride(row.course, row.startM);
     if (row.hasNext) ride.nextStage(State::ready);
-    if (!row.course.empty()) stages.course = {"course", row.course, {600, 400}, row.index};
-    if (row.loop) stages.atEnd = pvw::StageStream::AtEnd::loop;
+    if (row.loop) ride.app->stages.atEnd = pvw::StageStream::AtEnd::loop;
     ride.pass(70);
-    EXPECT_EQ(ride.app->options.worldId, row.world);
+    EXPECT_EQ(ride.app->road.world(), row.world);
     EXPECT_NEAR(ride.app->rideSession.totals().distanceM, row.riddenM, 3);
     EXPECT_NEAR(ride.app->rideState.distanceM, 100, 3);
     EXPECT_EQ(ride.app->rideSession.banner().title, row.banner);
@@ -106,7 +109,7 @@ TEST(behind_the_line, aFinishWaitsForNoDownload) {
   EXPECT_TRUE(ride.app->rideState.hold);
   ride.app->stages.next->state = State::ready;
   ride.pass(10);
-  EXPECT_EQ(ride.app->options.worldId, "there");
+  EXPECT_EQ(ride.app->road.world(), "there");
   EXPECT_NEAR(ride.app->rideState.distanceM, 100, 3);
   EXPECT_FALSE(ride.app->rideState.hold);
 }

@@ -22,6 +22,7 @@ struct StageRide {
     app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);
     app->renderer->world.stage = app->stage;
     app->road.begin({.road = "flat"});
+    app->road.shape = pvw::makeRideRoad("flat", "flat", {}, app->stage->roadLine);
     app->options.sky = false;
     app->options.commentary = 1;
     app->rideSession.recording = true;

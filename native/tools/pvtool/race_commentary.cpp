@@ -50,7 +50,8 @@ RaceCommentary::RaceCommentary(const std::string& folder, const pv::races::RaceB
 void RaceCommentary::afterSecond(std::optional<double> riderM) {
   const pv::commentary::Moment moment = pv::commentary::momentOf(race_, riderM);
   const double time = race_.sim().raceTime;
-  for (const auto& line : engine_->update(time, moment.positions, moment.states, moment.watts)) {
+  for (const auto& line :
+       engine_->update(time, moment.positions, moment.states, moment.watts, moment.finishTimes)) {
     for (const auto& turn : line.turns) {
       const auto voice = pack_.voices.find(turn.voice);
       std::printf("%s  %s: %s\n", pv::clockText(time).c_str(),

@@ -156,9 +156,10 @@ double Engine::leadOver(const Riders& others, int rider) const {
 }
 
 std::vector<Utterance> Engine::update(double now, const races::Positions& positions, const States& states,
-                                      const Watts& watts) {
+                                      const Watts& watts, const FinishTimes& finishTimes) {
   winner_ = -1;
   breakEnded_ = false;
+  noteFinishes(now, finishTimes);
   lookAt(now, positions, states);
   count(watts);
   if (!startSaid_ && now >= 3) {
@@ -182,8 +183,18 @@ std::vector<Utterance> Engine::update(double now, const races::Positions& positi
   return said;
 }
 
+// Who has finished since the last second, in the order of the line.
+void Engine::noteFinishes(double now, const FinishTimes& finishTimes) {
+  const auto timeOf = [&](int rider) { return *finishTimes[static_cast<std::size_t>(rider)]; };
+  Riders crossed;
+  for (int rider = 0; rider < static_cast<int>(finishTimes.size()); ++rider)
+    if (finishTimes[static_cast<std::size_t>(rider)] && timeOf(rider) <= now && !contains(finishOrder_, rider))
+      crossed.push_back(rider);
+  std::ranges::stable_sort(crossed, {}, timeOf);
+  finishOrder_.insert(finishOrder_.end(), crossed.begin(), crossed.end());
+}
+
 void Engine::lookAt(double now, const races::Positions& positions, const States& states) {
-  constexpr double finishZoneM = 200;  // whoever leaves the road there has finished
   static const races::JerseyHolders nobody;
   tracker_.record(now, positions);
   const races::GcTimes* gcTimes =
@@ -202,12 +213,6 @@ void Engine::lookAt(double now, const races::Positions& positions, const States&
           .facts = {},
           .words = {}};
 
-  for (int rider = 0; before_ && rider < static_cast<int>(positions.size()); ++rider) {
-    const auto last = before_->positionOf(rider);
-    const bool gone = last && !now_.positionOf(rider);
-    if (gone && *last >= setup_.route.lengthM - finishZoneM && !contains(finishOrder_, rider))
-      finishOrder_.push_back(rider);
-  }
   for (const auto& position : positions) {
     if (position) now_.leaderM = std::max(now_.leaderM.value_or(*position), *position);
   }

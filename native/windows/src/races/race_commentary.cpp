@@ -51,7 +51,8 @@ bool RaceCommentary::start(pv::commentary::Setup setup) {
 void RaceCommentary::feed(const pv::races::RaceBots& race, std::optional<double> riderM) {
   if (!engine_) return;
   const pv::commentary::Moment moment = pv::commentary::momentOf(race, riderM);
-  for (const auto& line : engine_->update(race.sim().raceTime, moment.positions, moment.states, moment.watts)) {
+  for (const auto& line : engine_->update(race.sim().raceTime, moment.positions, moment.states, moment.watts,
+                                          moment.finishTimes)) {
     for (const auto& turn : line.turns) {
       const auto voice = pack_->voices.find(turn.voice);
       waiting_.push_back({turn.voice, voice == pack_->voices.end() ? turn.voice : voice->second.name, turn.text});

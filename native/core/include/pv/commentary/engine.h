@@ -107,9 +107,10 @@ class Engine {
 
   using States = std::vector<std::optional<races::BotMode>>;
   using Watts = std::vector<std::optional<double>>;
+  using FinishTimes = std::vector<std::optional<double>>;  // by the race's clock
   // Once for each second of the race, one entry a rider. Answers what is said now: mostly nothing.
   std::vector<Utterance> update(double now, const races::Positions& positions, const States& states,
-                                const Watts& watts);
+                                const Watts& watts, const FinishTimes& finishTimes);
 
   const Speaker& speaker() const { return speaker_; }
   bool riderFinished() const { return meFinished_; }
@@ -174,6 +175,7 @@ class Engine {
   };
 
   // engine.cpp
+  void noteFinishes(double now, const FinishTimes& finishTimes);
   void lookAt(double now, const races::Positions& positions, const States& states);
   void followPeloton();
   void count(const Watts& watts);

@@ -16,8 +16,10 @@ struct Moment {
   races::Positions positions;  // none for who has finished
   Engine::States states;
   Engine::Watts watts;
+  Engine::FinishTimes finishTimes;
 };
-// riderM: how far the rider is along the route; none when not on the road.
+// riderM: how far the rider is along the route; none when not on the road. It doesn't count once the race knows
+// of the rider's finish.
 Moment momentOf(const races::RaceBots& race, std::optional<double> riderM);
 
 }  // namespace pv::commentary
