@@ -126,7 +126,7 @@ TEST(tile_studio, aLandThatWasChangedOnTwoPcsBecomesTwo) {
   support::StandIn server("");
   Studio here(server.url()), there(server.url());
   here.makeLand("Hills");
-  here.token = there.token = "as:Ana";
+  for (Studio* pc : {&here, &there}) signInSample(pc->account, {.token = "as:Ana"});
   const auto drawRoad = [](Studio& pc, double y) {
     tile::TileDoc doc = *pc.stored(pc.lands()[0].id);
     doc.road.points = {{2000, y}, {8000, y}};

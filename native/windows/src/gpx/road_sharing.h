@@ -13,7 +13,6 @@ struct RoadShelf {
   std::string routes;
   std::string rider;  // the account's id
   bool imperial = false;
-};  // the account's id
 };
 RoadShelf shelfOf(const std::string& routes, const Rider* rider);  // null: nobody's
 
