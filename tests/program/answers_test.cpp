@@ -68,7 +68,8 @@ TEST(answers, todaysWorkoutIsProposedAndChosen) {
   for (const pvw::PlanRow& row : std::vector(hub.planShelf.planRows))
     if (row.own) hub.handleAction({.kind = pvw::Action::Workout, .text = "plan-start", .text2 = row.id});
   EXPECT_TRUE(program.sees("Today's workout · Every day")) << program.canvas->texts();
-  program.click("Today's workout · Every day");
+  const platform::Rect headline = *program.canvas->placeOf("Today's workout · Every day");
+  program.click(headline.x - 100, headline.y + 60);  // the card's picture
   EXPECT_EQ(hub.shelf.selectedWorkoutId, pv::libraryWorkouts()[0].id);
 }
 

@@ -24,8 +24,11 @@ TEST(built_worlds, areOnTheStartPageOfWhoIsSignedIn) {
   server.queue(oneLine);
   support::ProgramDriver program(
       {"--base", server.url(), "--social", server.url(), "--studio", server.url()});
-  for (const char* title : {"Chapel loop", "Coast to coast", "Quarry hill"})
-    EXPECT_TRUE(program.sees(title)) << title << " is not in\n" << program.canvas->texts();
+  constexpr float toTop = 100;
+  for (const char* title : {"Coast to coast", "Quarry hill", "Chapel loop"}) {
+    program.wheel(toTop);
+    EXPECT_TRUE(program.finds(title)) << title << " is not in\n" << program.canvas->texts();
+  }
   EXPECT_FALSE(program.shows("Outside"));
   EXPECT_FALSE(program.shows("Coast to coast · part 1 of 2"));  // it is ridden as one
 
