@@ -106,7 +106,7 @@ TEST(live, settingsComeBackAndTheKeyIsSealed) {
   EXPECT_EQ(again.server(), "rtmp://h/app");
   EXPECT_TRUE(again.fullHd());
   EXPECT_TRUE(again.autoStart());
-  again.clearKey();
+  EXPECT_TRUE(again.clearKey());
   again.load(home.path(), {});
   EXPECT_EQ(again.key(), "");
   EXPECT_FALSE(again.autoStart());  // the command line's holds for one run

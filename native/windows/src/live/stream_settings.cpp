@@ -1,6 +1,7 @@
 #include "live/stream_settings.h"
 
 #include "app/options.h"
+#include "app/rider_file.h"
 #include "app/servers.h"
 #include "platform/secret.h"
 #include "pv/base/file.h"
@@ -49,14 +50,14 @@ void StreamSettings::read() {
   }
 }
 
-void StreamSettings::write() const {
-  if (folder_.empty()) return;
+// What can't be kept still holds for this run.
+bool StreamSettings::write() const {
+  if (folder_.empty()) return true;
   const pv::Json file = pv::Json::object()
                             .set("server", savedServer_)
                             .set("quality", savedFullHd_ ? 1 : 0)
                             .set("auto", savedAutoStart_);
-  // What can't be kept still holds for this run.
-  (void)pv::writeFileAtomically(pv::joinPath(folder_, "livestream.json"), file.dump(2));
+  return writeRiderFileAt(pv::joinPath(folder_, "livestream.json"), file.dump(2));
 }
 
 bool StreamSettings::save(const std::string& key, const std::string& server, std::string& error) {
@@ -79,14 +80,13 @@ bool StreamSettings::save(const std::string& key, const std::string& server, std
     savedServer_ = server;
     givenServer_.clear();
   }
-  write();
-  return true;
+  return write() || fail("This could not be saved");
 }
 
-void StreamSettings::clearKey() {
+bool StreamSettings::clearKey() {
   platform::wipe(savedKey_);
   platform::wipe(givenKey_);
-  (void)pv::removeFile(keyFile());  // may not be there
+  return folder_.empty() || removeRiderFileAt(keyFile());
 }
 
 void StreamSettings::setFullHd(bool on) {

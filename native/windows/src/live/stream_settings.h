@@ -22,13 +22,13 @@ class StreamSettings {
 
   // An empty text keeps what is there. False with a text for the rider, and then nothing has changed.
   [[nodiscard]] bool save(const std::string& key, const std::string& server, std::string& error);
-  void clearKey();
+  [[nodiscard]] bool clearKey();
   void setFullHd(bool on);
   void setAutoStart(bool on);
 
  private:
   void read();
-  void write() const;
+  bool write() const;
   std::string keyFile() const;
 
   std::string folder_;  // empty: nothing is kept
