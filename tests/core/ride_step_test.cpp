@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "pv/ride/ride_camera.h"
 #include "pv/route/route_line.h"
 #include "pv/stage/uniforms.h"
 #include "support.h"
@@ -198,11 +199,11 @@ TEST(ride_step, cameraNeverJumps) {
     ride.noFinish = pv::length(row.road.positions[0] - row.road.positions.back()) < 1;
     ride.lateralOffsetM = 1;
     pv::RideCamera camera, before;
-    pv::FrameUniforms uniforms;
     float farthestStep = 0, lowest = 99, leastAhead = 1;
     for (int i = 0; ride.laps < 2 && (ride.noFinish || ride.distanceM < row.road.length() - 1); ++i) {
       before = camera;
-      pv::stepRide(ride, camera, row.road, frame, {1280, 720}, 0, uniforms);
+      pv::advanceRide(ride, row.road, frame);
+      camera = pv::placeCamera(ride, row.road, frame, {1280, 720});
       if (i == 0) continue;
       farthestStep = std::max(farthestStep, pv::length(camera.view.eye - before.view.eye));
       lowest = std::min(lowest, camera.view.eye.y - camera.riderPosition.y);
@@ -218,8 +219,10 @@ TEST(ride_step, cameraNeverJumps) {
 TEST(ride_step, aRoadWithoutPointsIsNoTrouble) {
   pv::Ride ride;
   pv::RideCamera camera;
-  pv::FrameUniforms uniforms;
-  for (int i = 0; i < 9; ++i) pv::stepRide(ride, camera, {}, frame, {1280, 720}, 0, uniforms);
+  for (int i = 0; i < 9; ++i) {
+    pv::advanceRide(ride, {}, frame);
+    camera = pv::placeCamera(ride, {}, frame, {1280, 720});
+  }
   EXPECT_EQ(camera.riderPosition, pv::float3());
   EXPECT_EQ(camera.direction, (pv::float3{1, 0, 0}));
   EXPECT_EQ(ride.laps, 0);

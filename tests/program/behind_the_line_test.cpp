@@ -53,7 +53,7 @@ struct RoadRide {
     constexpr double frame = 0.05;
     for (double t = 0; t < seconds - frame / 2; t += frame) {
       pvw::updateStageStream(*app);
-      app->renderer->moveUnseen(app->rideState, frame);
+      pvw::stepRide(app->rideState, app->company, app->stage->roadLine, frame);
       pvw::recordRide(*app, frame);
     }
   }

@@ -55,10 +55,10 @@ struct StageRide {
   }
   void pass() {
     constexpr double frame = 0.04;
-    app->renderer->moveUnseen(app->rideState, frame);
+    pvw::stepRide(app->rideState, app->company, app->stage->roadLine, frame);
     pvw::recordRide(*app, frame);
   }
-  const pv::races::RaceSim& race() const { return app->renderer->race.bots->sim(); }
+  const pv::races::RaceSim& race() const { return app->company.bots->sim(); }
 
   std::unique_ptr<pvw::App> app = std::make_unique<pvw::App>();
 };

@@ -32,7 +32,7 @@ struct Drawing {
   support::Picture take(pv::float3 eye, pv::float3 target) {
     renderer->pinned = pvw::PinnedCamera{eye, target};
     pv::Ride ride;
-    renderer->renderFrame(commands, ride, 0, 0);
+    renderer->renderAlone(commands, ride);
     support::Picture picture;
     EXPECT_TRUE(renderer->readback(commands, picture.rgba, picture.width, picture.height));
     return picture;
@@ -159,7 +159,7 @@ TEST(renderer, aRiderFollowsItsJointsAndThrowsAShadow) {
   ride.fixedCamera = true;
   ride.fixedEye = {-6, 5, 0};
   const auto frame = [&] {
-    renderer.renderFrame(drawing.commands, ride, 0, 0);
+    renderer.renderAlone(drawing.commands, ride);
     support::Picture picture;
     EXPECT_TRUE(renderer.readback(drawing.commands, picture.rgba, picture.width, picture.height));
     return picture;
@@ -407,8 +407,10 @@ TEST(renderer, aLoopLeadsThroughTheStartHouseOnlyOnce) {
   ride.fixedEye = {-120, 3, 0};
   ride.speedPinned = true, ride.pinnedSpeedKmh = 36;
   ride.startRamp = true;
+  pvw::Company nobody;
   const auto trianglesAfter = [&](double seconds) {
-    drawing.renderer->renderFrame(drawing.commands, ride, seconds, 0);
+    pvw::stepRide(ride, nobody, stage->roadLine, seconds);
+    drawing.renderer->renderAlone(drawing.commands, ride, seconds);
     return drawing.renderer->drawStats["terrain"].triangles;
   };
   const auto withHouse = trianglesAfter(0.1);
@@ -459,7 +461,7 @@ TEST(renderer, neitherLakesNorFarWoodsShineAtNight) {
     settings.light = light;
     settings.headlightMode = pv::sky::HeadlightMode::off;
     driver->applySettings(settings);
-    drawing.renderer->renderFrame(drawing.commands, ride, 0, 0);
+    drawing.renderer->renderAlone(drawing.commands, ride);
     support::Picture picture;
     EXPECT_TRUE(drawing.renderer->readback(drawing.commands, picture.rgba, picture.width, picture.height));
     const auto at = [&](pv::float3 p) {

@@ -1,13 +1,11 @@
-#include "pv/ride/ride_step.h"
-
 #include <cstdio>
 #include <exception>
 
 #include "metrics_text.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
+#include "pv/ride/ride_camera.h"
 #include "pv/rides/savable.h"
-#include "pv/stage/uniforms.h"
 #include "ride/scripted_ride.h"
 #include "road.h"
 #include "shared/command.h"
@@ -73,11 +71,11 @@ int rideCommand(tools::Arguments& arguments) {
     std::printf(
         "    time        m   km/h      %%  height                     eye                            "
         "target\n");
-    pv::RideCamera camera;
-    pv::FrameUniforms uniforms;
+    pvw::Company nobody;
     double seconds = 0, next = 0;
     for (; seconds < longestSeconds; seconds += frame) {
-      pv::stepRide(ride, camera, line, frame, {1280, 720}, static_cast<float>(seconds), uniforms);
+      stepRide(ride, nobody, line, frame);
+      const pv::RideCamera camera = pv::placeCamera(ride, line, frame, {1280, 720});
       const bool ended = ride.distanceM >= line.length();
       if (ride.distanceM < next && !ended) continue;
       printRow(ride, camera, seconds);

@@ -102,7 +102,8 @@ void RaceBots::riderStates(std::vector<mp::Rider>& riders) const {
     const Shown& shown = shown_[i];
     if (!sim_.started(bot)) continue;
     mp::Rider rider;
-    rider.id = mp::Rider::firstBotId + static_cast<std::int32_t>(i);
+    rider.kind = mp::Rider::Kind::simulated;
+    rider.id = static_cast<std::int32_t>(i);
     const double distance = shown.distanceBefore + (bot.distance - shown.distanceBefore) * alpha();
     const double lateral = sim_.options.smoothLateral
                                ? shown.lateral

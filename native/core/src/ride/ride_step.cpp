@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "pv/ride/start_ramp.h"
 #include "pv/route/grade_ahead.h"
@@ -81,6 +82,26 @@ void roll(Ride& ride, const RouteLine& route, double dt) {
   turnCrank(ride, measured > 0 ? measured : pedalling ? usualCadence : 0, dt);
 }
 
+float3 roadDirection(const Ride& ride, const RouteLine& route) {
+  const auto [low, high] = route.breakWindow(static_cast<float>(ride.distanceM), 1.5f);
+  return levelDirection(placeOnRide(ride, route, low), placeOnRide(ride, route, high));
+}
+
+// How far the road has turned since the swing began, -pi to pi.
+float turnOf(const HeadingHold& hold, float3 direction) {
+  return std::remainder(std::atan2(-direction.z, direction.x) - hold.startHeading, 2 * std::numbers::pi_v<float>);
+}
+
+void swingRound(Ride& ride, const RouteLine& route, double dt) {
+  constexpr float gentle = 1.2f;  // radians: a bend, not a turn-round
+  HeadingHold& hold = ride.headingHold;
+  if (!hold.active) return;
+  hold.elapsed += dt;
+  // A rider who comes to stand exactly on the turn sees the new direction one step later.
+  const bool noTurn = hold.elapsed > dt && std::abs(turnOf(hold, roadDirection(ride, route))) < gentle;
+  hold.active = hold.elapsed < ride.turnSeconds && !ride.holdRider && !noTurn;
+}
+
 void endOfRoad(Ride& ride, const RouteLine& route) {
   constexpr float closedRoad = 80;  // metres between end and start
   const float end = route.length();
@@ -106,6 +127,17 @@ float3 placeOnRide(const Ride& ride, const RouteLine& route, float distance) {
   if (distance < 0 && ride.previousRoute)
     return ride.previousRoute->pointAt(ride.previousRoute->length() + distance);
   return route.pointAt(distance);
+}
+
+// Swings from the old direction into the new one, always the same way round, as one turns a bicycle.
+float3 travelDirection(const Ride& ride, const RouteLine& route) {
+  const float3 direction = roadDirection(ride, route);
+  const HeadingHold& hold = ride.headingHold;
+  if (!hold.active) return direction;
+  const float turn = turnOf(hold, direction);
+  const float share = smoothstep01(static_cast<float>(hold.elapsed / ride.turnSeconds));
+  const float heading = hold.startHeading + share * (turn < 0 ? turn + 2 * std::numbers::pi_v<float> : turn);
+  return {std::cos(heading), 0, -std::sin(heading)};
 }
 
 void holdHeadingAt(Ride& ride, const RouteLine& route, float distance) {
@@ -137,13 +169,7 @@ void advanceRide(Ride& ride, const RouteLine& route, double dt) {
     roll(ride, route, dt);
   }
   endOfRoad(ride, route);
-}
-
-void stepRide(Ride& ride, RideCamera& camera, const RouteLine& route, double dt, Viewport viewport,
-              float time, FrameUniforms& uniforms) {
-  advanceRide(ride, route, dt);
-  camera = placeCamera(ride, route, dt, viewport);
-  setView(uniforms, camera.view, viewport, time);
+  swingRound(ride, route, dt);
 }
 
 }  // namespace pv

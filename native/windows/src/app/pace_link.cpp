@@ -93,9 +93,8 @@ void beginPaceCoach(App& app) {
     app.log.event("pace-coach",
                   pv::Json::object().set("finishS", std::round(app.pace.coach.plan().totalTime)));
 
-  RendererRace& race = app.renderer->race;
-  race.coachPower = [&coach = app.pace.coach](double grade) { return coach.plan().powerFor(grade); };
-  race.coachRider = [&app, &coach = app.pace.coach](pv::mp::Rider& rider) {
+  app.company.coachPower = [&coach = app.pace.coach](double grade) { return coach.plan().powerFor(grade); };
+  app.company.coachRider = [&app, &coach = app.pace.coach](pv::mp::Rider& rider) {
     constexpr double beside = 1.5, crankTurnsPerMetre = 0.31;
     const double length = app.stage->roadLine.length();
     const double along = coursePlanned(app) ? app.road.onRoad(coach.distance(), length) : coach.distance();

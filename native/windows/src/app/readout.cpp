@@ -11,7 +11,7 @@
 #include "pv/base/frame_times.h"
 #include "pv/base/text.h"
 #include "pv/base/version.h"
-#include "ride/company.h"
+#include "ride/room_link.h"
 
 namespace pvw {
 namespace {

@@ -8,7 +8,7 @@
 #include "platform/folders.h"
 #include "pv/base/durable_file.h"
 #include "pv/base/file.h"
-#include "ride/company.h"
+#include "ride/room_link.h"
 #include "ride/ride_frame.h"
 
 namespace pvw {

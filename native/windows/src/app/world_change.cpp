@@ -15,7 +15,7 @@
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
 #include "races/stage_finish.h"
-#include "ride/company.h"
+#include "ride/room_link.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 #include "worlds/world_loader.h"
@@ -27,6 +27,8 @@ void beginRide(App& app) {
   prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
   app.rideState.startRamp = app.stage->startGateIndex >= 0;
   app.rideState.rampStartM = static_cast<float>(app.rideState.distanceM);
+  app.company.autoDraft = app.options.autoDraft;
+  app.company.wheels.tightPack = app.options.riderMotion >= 2;
   beginSession(app);
   beginCompany(app, CompanyClock::running);
   app.run.phase = Phase::riding;
@@ -153,6 +155,7 @@ void endRide(App& app, RideCounts counts) {
   endStageStream(app);
   app.rideSession.end();
   app.multiplayer.endRide();
+  app.company.leave();
   app.services.hub.endRideWorkout();
   app.pace.coach.stop();
   app.log.clearRide();

@@ -12,8 +12,7 @@
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
-#include "pv/ride/ride_step.h"
-#include "ride/company.h"
+#include "ride/room_link.h"
 #include "ride/ride_frame.h"
 
 namespace pvw {
@@ -76,7 +75,7 @@ bool CaptureRun::loadWorld() {
 void CaptureRun::drawRide() {
   constexpr double unseenStep = 0.1;
   for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--)
-    pv::advanceRide(app_.rideState, app_.stage->roadLine, unseenStep);
+    stepRide(app_.rideState, app_.company, app_.stage->roadLine, unseenStep);
   PassTimer& passes = app_.graphics.passes;
   drawRideFrame();
   passes.collectAll();
@@ -87,9 +86,14 @@ void CaptureRun::drawRide() {
 
 void CaptureRun::drawRideFrame() {
   Graphics& graphics = app_.graphics;
+  stepRide(app_.rideState, app_.company, app_.stage->roadLine, frameSeconds);
+  const pv::RideCamera camera = app_.renderer->follow(app_.rideState, frameSeconds);
   graphics.passes.beginFrame();
-  app_.renderer->renderFrame(graphics.commands, app_.rideState, frameSeconds,
-                             static_cast<float>(app_.options.captureTimeS));
+  app_.renderer->renderFrame(graphics.commands, {.ride = app_.rideState,
+                                                 .camera = camera,
+                                                 .company = app_.company,
+                                                 .seconds = frameSeconds,
+                                                 .time = static_cast<float>(app_.options.captureTimeS)});
   graphics.passes.endFrame();
   graphics.commands.submit();
 }

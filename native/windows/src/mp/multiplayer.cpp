@@ -7,7 +7,7 @@
 #include "pv/base/url.h"
 #include "pv/base/version.h"
 #include "pv/ride/ride.h"
-#include "renderer/renderer.h"
+#include "ride/company.h"
 #include "rider/rider.h"
 #include "ui/ride_hud.h"
 
@@ -28,14 +28,13 @@ std::string choicePath(const std::string& folder) {
 
 }  // namespace
 
-void Multiplayer::beginRide(Renderer& renderer, const pv::Ride& ride, const RideContext& context) {
+void Multiplayer::beginRide(Company& company, const pv::Ride& ride, const RideContext& context) {
   endRide();
   context_ = context;
   atStart_ = stateOf(ride, 0);
   riding_ = true;
-  renderer.others.lodBias = lodBias;
-  renderer.race.roomRiders = [this, &race = renderer.race](const pv::Ride& now, double dt, auto& list) {
-    riders(now, race.userHeading, dt, list);
+  company.roomRiders = [this](const pv::Ride& now, float heading, double seconds, auto& list) {
+    riders(now, heading, seconds, list);
   };
   connect();
 }

@@ -13,7 +13,7 @@ struct Ride;
 
 namespace pvw {
 
-class Renderer;
+class Company;
 class Rider;
 struct RideHud;
 
@@ -38,8 +38,8 @@ class Multiplayer {
     const Rider* rider = nullptr;  // the session's thread asks for the token
     bool pumped = false;  // the frames are the clock: for pictures
   };
-  // The renderer asks for the riders of the room from now on.
-  void beginRide(Renderer& renderer, const pv::Ride& ride, const RideContext& context);
+  // The company has the people of the room from now on.
+  void beginRide(Company& company, const pv::Ride& ride, const RideContext& context);
   void endRide();
 
   void toggle();  // and keeps the choice

@@ -204,7 +204,7 @@ void holdAtStart(App& app) {
 }
 
 void followRace(App& app) {
-  const pv::races::RaceBots* race = app.renderer->race.bots.get();
+  const pv::races::RaceBots* race = app.company.bots.get();
   RaceRide& ride = app.raceRide;
   if (!race || race->sim().raceTime < ride.nextSecond) return;
   const double clock = race->sim().raceTime;
@@ -227,7 +227,7 @@ void followRace(App& app) {
 }
 
 void finishRace(App& app) {
-  pv::races::RaceBots* race = app.renderer->race.bots.get();
+  pv::races::RaceBots* race = app.company.bots.get();
   RaceRide& ride = app.raceRide;
   if (!race || ride.finish) return;
   const auto [clock, standing] = race->finishUser(pv::lastCrossing(app.rideState).agoS);
@@ -265,8 +265,8 @@ void showRace(App& app, RideHud& hud, RideSummary& summary) {
   hud.startNote = raceTitle(ride);
   if (isTimeTrial(ride) && !ride.stageDone) ride.checks.show(hud, now);
   if (ride.hud) ride.hud->show(hud);
-  hud.place = app.renderer->race.place;
-  hud.fieldSize = app.renderer->race.fieldSize;
+  hud.place = app.company.place;
+  hud.fieldSize = app.company.fieldSize;
   if (ride.finish) {
     hud.place = ride.finish->place.value_or(0);
     hud.fieldSize = ride.finish->field.value_or(0);

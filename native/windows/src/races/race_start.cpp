@@ -117,7 +117,7 @@ void startRace(App& app) {
   else if (!app.options.raceBots.empty() || groupRide)
     startAlone(app, start);
   else
-    return app.renderer->race.clear();
+    return app.company.endRace();
 
   ride.on = true;
   ride.seed = start.seed;
@@ -128,16 +128,17 @@ void startRace(App& app) {
   if (timeTrial) app.rideState.distanceM = 0;
   if (!timeTrial && app.options.benchSeconds <= 0) takePlaceOnGrid(app, start);
   start.personas = racePersonas(app);
+  const bool raced = app.company.startRace(start, app.stage->roadLine);  // else the rider is alone
   app.log.event("race-bots", pv::Json::object()
                                  .set("category", start.category)
                                  .set("seed", static_cast<double>(start.seed))
                                  .set("count", start.count)
+                                 .set("field", raced)
                                  .set("solo", start.solo)
                                  .set("race", ride.race ? ride.race->id : "")
                                  .set("group", start.groupRide)
                                  .set("fluid", start.fluidMotion)
                                  .set("size", start.riderSizes));
-  app.renderer->race.start(start);
 }
 
 }  // namespace pvw

@@ -74,7 +74,7 @@ struct Stage {
 
 std::optional<Stage> currentStage(App& app) {
   RaceRide& ride = app.raceRide;
-  pv::races::RaceBots* race = app.renderer ? app.renderer->race.bots.get() : nullptr;
+  pv::races::RaceBots* race = app.company.bots.get();
   if (!ride.stage || !race) return {};
   if (!ride.tracker)
     ride.tracker = std::make_unique<pv::tours::StageTracker>(ride.stage->plan,

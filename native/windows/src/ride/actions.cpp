@@ -10,7 +10,7 @@
 #include "gpx/road_actions.h"
 #include "home/home.h"
 #include "platform/clock.h"
-#include "ride/company.h"
+#include "ride/room_link.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 #include "rider/profile_form.h"

@@ -12,7 +12,7 @@
 #include "pv/route/road_library.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
-#include "ride/company.h"
+#include "ride/room_link.h"
 #include "ride/stage_change.h"
 #include "worlds/world_files.h"
 

@@ -3,8 +3,6 @@
 #include <cstdint>
 #include <utility>
 
-#include "pv/ride/ride_step.h"
-
 namespace pvw {
 namespace {
 constexpr double frame = 0.05;  // seconds
@@ -35,7 +33,7 @@ void ScriptedRide::pass(double seconds) {
     const auto sheet = session.readSensors(ride, setup_.line, now());
     if (sheet == RideSession::SensorSheet::open) ++sensorSheets;
     if (sheet != RideSession::SensorSheet::leave) sensorSheetOpen = sheet == RideSession::SensorSheet::open;
-    pv::advanceRide(ride, setup_.line, frame);
+    stepRide(ride, company, setup_.line, frame);
     session.afterStep(ride, frame, now());
   }
 }

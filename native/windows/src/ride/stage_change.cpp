@@ -12,7 +12,7 @@
 #include "platform/system.h"
 #include "pv/base/format.h"
 #include "pv/ride/ride_step.h"
-#include "ride/company.h"
+#include "ride/room_link.h"
 #include "ride/stage_stream.h"
 #include "worlds/world_files.h"
 

@@ -21,10 +21,10 @@ struct Effort {
 };
 
 // The coach has the rider's own threshold.
-Effort effortOf(const pv::mp::Rider& rider, const RendererRace& race, double ftpW, double grade) {
+Effort effortOf(const pv::mp::Rider& rider, const Company& company, double ftpW, double grade) {
   constexpr double usual = 0.7;
-  if (rider.id == pv::mp::Rider::coachId && race.coachPower) {
-    const double power = race.coachPower(grade);
+  if (rider.kind == pv::mp::Rider::Kind::coach && company.coachPower) {
+    const double power = company.coachPower(grade);
     const double cadence = pv::estimateCadence(rider.speed, power, ftpW);
     return {cadence, cadence > 0 ? power / std::max(ftpW, 1.0) : 0};
   }
@@ -36,13 +36,13 @@ Effort effortOf(const pv::mp::Rider& rider, const RendererRace& race, double ftp
 
 // Riders of this PC's own race and its coach stand still with the ride, those of a room don't.
 bool ridesWithUser(const pv::mp::Rider& rider) {
-  return rider.id == pv::mp::Rider::coachId || rider.id >= pv::mp::Rider::firstBotId;
+  return rider.kind != pv::mp::Rider::Kind::person;
 }
 
 }  // namespace
 
 OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const pv::RiderModel& model) {
-  const auto [found, fresh] = moving_.try_emplace(rider.id);
+  const auto [found, fresh] = moving_.try_emplace(rider.key());
   Moving& moving = found->second;
   moving.seenInFrame = frame_;
   if (!fresh) return moving;
@@ -53,9 +53,9 @@ OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const pv:
 }
 
 void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const pv::Ride& ride,
-                       const RendererRace& race, pv::float3 heading, double dt, bool wholeBody) {
+                       const Company& company, pv::float3 heading, double dt, bool wholeBody) {
   const pv::RouteLine& route = stage.roadLine;
-  riders.assign(race.riders.begin(), race.riders.end());
+  riders.assign(company.riders.begin(), company.riders.end());
   gathered = riders.size();
   pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr},
                       static_cast<float>(ride.distanceM), riders, placements, lodBias, heading);
@@ -80,7 +80,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     pv::MotionInput input;
     input.distance = std::clamp(rider.distance, 0.0f, route.length());
     moving.grade += (gradeAt(route, input.distance) - moving.grade) * smoothing;
-    const Effort effort = effortOf(rider, race, ride.ftpW, moving.grade);
+    const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade);
     input.lane = rider.lateral;
     input.fallbackHeading = heading;
     input.dt = ridesWithUser(rider) && (ride.paused || ride.hold) ? 0 : dt;
