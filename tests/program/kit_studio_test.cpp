@@ -84,9 +84,14 @@ TEST(kit_studio, ownDesignsAreCopiedRenamedAndDeleted) {
   studio.press("Save");
   EXPECT_TRUE(studio.canvas.shows("My kit copy 7"));
   studio.press("Delete");
+  EXPECT_TRUE(studio.canvas.shows("Delete “My kit copy 7”?"));
+  studio.key(platform::keyEscape);
+  studio.step();
+  EXPECT_EQ(studio.worn().name, "My kit copy 7") << "only asked";
+  for (int i = 0; i < 2; ++i) studio.press("Delete");
   EXPECT_EQ(studio.worn().name, "My kit");
   EXPECT_EQ(studio.kit().design, studio.worn());
-  studio.press("Delete");
+  for (int i = 0; i < 2; ++i) studio.press("Delete");
   EXPECT_TRUE(studio.canvas.shows("None yet. Wear a ready design and change anything: it becomes yours."));
 }
 

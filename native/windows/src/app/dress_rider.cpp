@@ -9,6 +9,7 @@
 #include "pv/races/field.h"
 #include "training/kit_shelf.h"
 #include "ui/rider_view.h"
+#include "ui/screens/kit_studio.h"
 
 namespace pvw {
 namespace {
@@ -45,6 +46,7 @@ RiderAppearance appearance(const App& app) {
 bool preparePreview(App& app) {
   if (!app.services.hub.ready || app.options.noRider || !app.graphics.device.gpu) return false;
   if (app.riderPreview.started()) return true;
+  measureGarments(app.ui, pv::parentFolder(riderModel(app.options)));
   RendererSetup renderer = rendererSetup(app.options, nullptr);
   renderer.wardrobe = app.graphics.wardrobe;
   renderer.shadowMapSize = 1024;

@@ -25,18 +25,6 @@ using pv::apparel::KitDesigns;
 
 constexpr RiderCamera usualView{2.25f, 0.1f, 3.5f, 1.08f};
 
-// The measures that come with the rider's model. Without them garments have one colour each.
-const pv::apparel::GarmentManifest& riderGarments() {
-  static const pv::apparel::GarmentManifest garments = [] {
-    pv::Bytes text;
-    std::optional<pv::apparel::GarmentManifest> read;
-    if (pv::readFile(pv::joinPath(platform::exeDir(), "assets/apparel/garment-map.json"), text))
-      read = pv::apparel::parseGarmentManifest({reinterpret_cast<const char*>(text.data()), text.size()});
-    return read ? std::move(*read) : pv::apparel::legacyGarmentManifest();
-  }();
-  return garments;
-}
-
 RequestNumber askKit(Ui& ui, KitCommand command, std::string text, std::string id = {}) {
   return ui.ask({.kind = Action::Kit,
                  .text = std::move(text),
@@ -91,6 +79,7 @@ void stepKitStudio(Ui& ui, Ui::Impl& impl, UiFrame&) {
   if (ui.topSheet() == Sheet::KitStudio || !kit.open) return;
   kit.open = kit.skinDrag = false;
   kit.renameId.clear();
+  kit.removeId.clear();
   impl.state<RiderView>().dragging = false;
   if (std::exchange(kit.looksPending, false)) ui.post(Action::RiderLook, -2);
   keepKitDesign(ui, kit);
@@ -171,6 +160,8 @@ void drawKitStudio(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!kit.open) beginVisit(kit);
   followWornDesign(ui, kit, hub.kits->designs);
   animateCamera(kit);
+  if (!kit.removeId.empty()) return drawRemoveDesign(ui, impl, hub.kits->designs);
+  if (!kit.garments) measureGarments(ui, pv::joinPath(platform::exeDir(), "assets"));
 
   const UiRect dialog = dialogFrame(impl, "Kit studio", 1180, 800, {.inset = 32, .titleSize = 30}).panel;
   const float top = dialog.y + 84 * s, bottom = dialog.y + dialog.h - 92 * s;
@@ -180,7 +171,7 @@ void drawKitStudio(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const UiRect back{left, top + 58 * s, right - left, bottom - top - 58 * s};
   impl.fillRoundRect(back, 14 * s, listRowColour);
-  KitPanel panel{ui, impl, kit, riderGarments(), grown(back, -16 * s)};
+  KitPanel panel{ui, impl, kit, *kit.garments, grown(back, -16 * s)};
   drawPanel(panel, hub);
 
   drawPicture(impl, kit, picture);
@@ -196,7 +187,7 @@ void drawKitStudio(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 bool kitStudioKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
   using namespace platform;
   KitUi& kit = impl.state<KitUi>();
-  if (impl.editTarget) return false;
+  if (impl.editTarget || !kit.removeId.empty()) return false;
   RiderCamera to = kit.cameraTo;
   constexpr float turn = 0.35f, tilt = 0.12f, nearer = 0.85f;
   switch (press.key) {
@@ -216,7 +207,21 @@ bool kitStudioKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
   return true;
 }
 
+void leaveKitStudio(Ui& ui, Ui::Impl& impl) {
+  std::string& asked = impl.state<KitUi>().removeId;
+  if (asked.empty()) return ui.popSheet();
+  asked.clear();
+}
+
 }  // namespace
+
+void measureGarments(Ui& ui, const std::string& modelFolder) {
+  pv::Bytes text;
+  std::optional<pv::apparel::GarmentManifest> read;
+  if (pv::readFile(pv::joinPath(modelFolder, "apparel/garment-map.json"), text))
+    read = pv::apparel::parseGarmentManifest({reinterpret_cast<const char*>(text.data()), text.size()});
+  ui.impl->state<KitUi>().garments = read ? std::move(*read) : pv::apparel::legacyGarmentManifest();
+}
 
 void applyKitEdit(KitPanel& panel, KitDesign changed) {
   KitUi& kit = panel.kit;
@@ -281,7 +286,8 @@ ScreenFamily kitStudioSheet() {
                       .draw = drawKitStudio,
                       .shownWhen = hubLoaded,
                       .otherwise = Otherwise::Leave,
-                      .keys = kitStudioKeys}},
+                      .keys = kitStudioKeys,
+                      .leave = leaveKitStudio}},
           .steps = {stepKitStudio}};
 }
 
