@@ -28,6 +28,7 @@ void beginRide(App& app) {
   app.rideState.startRamp = app.stage->startGateIndex >= 0;
   app.rideState.rampStartM = static_cast<float>(app.rideState.distanceM);
   beginSession(app);
+  app.multiplayer.enterRoom(app.rooms.takeRoomFor(app.road.id()));
   beginCompany(app, CompanyClock::running);
   app.run.phase = Phase::riding;
   resetReadout(app, platform::nowSeconds());
