@@ -83,16 +83,18 @@ TEST(journeys, aRideTellsWhatItCovered) {
   std::vector<RiddenStretch> told;
   const pvw::RiddenStage::Report report = [&](const RiddenStretch& stretch) { told.push_back(stretch); };
   pvw::RiddenStage ridden;
-  const auto at = [&](const char* world, double along, int laps, double seconds) {
-    ridden.follow({world, along, 1000, laps, seconds, seconds, 50}, report);
+  const auto at = [&](const char* world, double along, double seconds) {
+    ridden.follow({world, along, 1000, seconds, seconds, 50}, report);
   };
-  at("w1", 300, 0, 0);
-  at("w1", 310, 0, 1);
-  at("w1", 350, 0, 6);  // some seconds later
-  at("w2", 5, 0, 9);    // on to the next stage
-  at("w2", 2, 1, 20);   // a lap of it
-  ridden.end(pvw::RiddenStage::Reached::here, report);
-  ridden.end(pvw::RiddenStage::Reached::here, report);  // nothing more to tell
+  at("w1", 300, 0);
+  at("w1", 310, 1);
+  at("w1", 350, 6);  // some seconds later
+  ridden.reachEnd(9, report);
+  at("w2", 5, 9);  // on to the next stage
+  ridden.reachEnd(20, report);
+  at("w2", 2, 20);  // a lap of it
+  ridden.stop(report);
+  ridden.stop(report);  // nothing more to tell
   ASSERT_EQ(told.size(), 4u);
   EXPECT_EQ(told[0].toM, 350);
   EXPECT_FALSE(told[0].timeS);  // not from the start

@@ -66,9 +66,9 @@ class Companion {
   }
   // After the race's own step.
   void finishIfThere(pv::races::RaceBots& race) {
-    if (arrived_ || ride_.laps == 0) return;
+    if (arrived_ || !ride_.crossing) return;
     arrived_ = true;
-    finish_ = race.finishUser(pv::lastCrossing(ride_).agoS);
+    finish_ = race.finishUser(ride_.crossing->agoS);
   }
 
   float distance() const { return static_cast<float>(ride_.distanceM); }

@@ -61,7 +61,6 @@ int rideCommand(tools::Arguments& arguments) {
   pv::Ride ride;
   ride.powerW = static_cast<float>(arguments.number("--watts", 200));
   ride.totalMassKg = arguments.number("--mass", 84);
-  ride.noFinish = false;
   ride.riderShown = true;
   const double every = arguments.number("--every", 100);
   try {
@@ -78,7 +77,8 @@ int rideCommand(tools::Arguments& arguments) {
     double seconds = 0, next = 0;
     for (; seconds < longestSeconds; seconds += frame) {
       pv::stepRide(ride, camera, line, frame, {1280, 720}, static_cast<float>(seconds), uniforms);
-      const bool ended = ride.distanceM >= line.length();
+      const bool ended = ride.crossing.has_value();
+      if (ended) pv::stopAtEnd(ride, line);
       if (ride.distanceM < next && !ended) continue;
       printRow(ride, camera, seconds);
       if (ended) return 0;

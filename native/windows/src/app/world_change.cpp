@@ -150,7 +150,7 @@ void endRide(App& app, RideCounts counts) {
   endEditing(app);
   app.live.stop("ride ended");
   keepRidePlace(app);
-  endJourneyStage(app);
+  leaveJourneyStage(app);
   endStageStream(app);
   app.rideSession.end();
   app.multiplayer.endRide();

@@ -63,7 +63,7 @@ void RendererRace::build(RaceStart& race, const pv::RouteLine& route, RenderLog&
   if (!setup.startTimes.empty()) setup.startOffsetM = 0;  // from the start house, as the rider
   setup.humanInSim = race.solo;
   setup.options = {race.fluidMotion, race.riderSizes, race.groupRide, race.fullMotion};
-  bots = pv::races::RaceBots::create(cast_, route, setup);
+  bots = pv::races::RaceBots::create(cast_, race.route ? *race.route : route, setup);
   if (!bots) {
     log.warnings.push_back("race bots: no field (no personas of category " + race.category +
                            ", or the road is too short)");

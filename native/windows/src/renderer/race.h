@@ -24,6 +24,7 @@ namespace pvw {
 
 // What the ride flow asks for when a race begins.
 struct RaceStart {
+  std::shared_ptr<const pv::RouteLine> route;  // of the race; null: the road that the ride begins on
   std::vector<pv::races::Persona> personas;  // the whole cast
   std::uint32_t seed = 0;
   std::string category;

@@ -37,6 +37,9 @@ void ScriptedRide::pass(double seconds) {
     if (sheet != RideSession::SensorSheet::leave) sensorSheetOpen = sheet == RideSession::SensorSheet::open;
     pv::advanceRide(ride, setup_.line, frame);
     session.afterStep(ride, frame, now());
+    if (!ride.crossing) continue;
+    session.finish(ride, now());
+    pv::beginLap(ride, setup_.line);
   }
 }
 
