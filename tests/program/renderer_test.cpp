@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "gpu_support.h"
+#include "pv/ride/ride_step.h"
 #include "pv/stage/gates.h"
 #include "small_stage.h"
 #include "support.h"
@@ -416,8 +417,10 @@ TEST(renderer, aLoopLeadsThroughTheStartHouseOnlyOnce) {
   const auto withHouse = trianglesAfter(0.1);
   EXPECT_TRUE(ride.startRamp);
   ride.distanceM = 199.5;
+  trianglesAfter(0.1);
+  ASSERT_TRUE(ride.crossing);
+  pv::beginLap(ride, stage->roadLine);
   const auto second = trianglesAfter(0.1);
-  EXPECT_EQ(ride.laps, 1);
   EXPECT_LT(second, withHouse);
 }
 

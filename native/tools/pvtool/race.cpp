@@ -56,9 +56,9 @@ class Companion {
     stepRide(ride_, company, route, tickS);
     if (arrived_) return;
     drafted_ += ride_.draftShare * tickS;
-    if (ride_.laps == 0) return;
+    if (!ride_.crossing) return;
     arrived_ = true;
-    finish_ = company.bots->finishUser(pv::lastCrossing(ride_).agoS);
+    finish_ = company.bots->finishUser(ride_.crossing->agoS);
   }
 
   float distance() const { return static_cast<float>(ride_.distanceM); }

@@ -59,7 +59,6 @@ int rideCommand(tools::Arguments& arguments) {
   pv::Ride ride;
   ride.powerW = static_cast<float>(arguments.number("--watts", 200));
   ride.totalMassKg = arguments.number("--mass", 84);
-  ride.noFinish = false;
   ride.riderShown = true;
   const double every = arguments.number("--every", 100);
   try {
@@ -75,8 +74,9 @@ int rideCommand(tools::Arguments& arguments) {
     double seconds = 0, next = 0;
     for (; seconds < longestSeconds; seconds += frame) {
       stepRide(ride, nobody, line, frame);
+      const bool ended = ride.crossing.has_value();
+      if (ended) pv::stopAtEnd(ride, line);
       const pv::RideCamera camera = pv::placeCamera(ride, line, frame, {1280, 720});
-      const bool ended = ride.distanceM >= line.length();
       if (ride.distanceM < next && !ended) continue;
       printRow(ride, camera, seconds);
       if (ended) return 0;

@@ -102,21 +102,10 @@ void swingRound(Ride& ride, const RouteLine& route, double dt) {
   hold.active = hold.elapsed < ride.turnSeconds && !ride.holdRider && !noTurn;
 }
 
-void endOfRoad(Ride& ride, const RouteLine& route) {
-  constexpr float closedRoad = 80;  // metres between end and start
-  const float end = route.length();
-  if (ride.distanceM < end || ride.nextRoute || ride.nextStageComing) return;
-  if (ride.noFinish && end > 0) {
-    const bool closes = length(route.pointAt(end) - route.pointAt(0)) < closedRoad;
-    if (route.sourceSpacing > 0 && closes) holdHeadingAt(ride, route, end);
-    ride.distanceM -= end;
-    ride.laps += 1;
-    ride.startRamp = false;
-    return;
-  }
-  ride.distanceM = end;
-  ride.speedMs = 0;
-  ride.speedKmh = 0;
+void reportCrossing(Ride& ride, const RouteLine& route) {
+  const double beyond = ride.distanceM - route.length();
+  if (route.length() <= 0 || beyond < 0) return;
+  ride.crossing = {.agoS = ride.speedMs > 0 ? beyond / ride.speedMs : 0, .beyondM = beyond};
 }
 
 }  // namespace
@@ -147,13 +136,26 @@ void holdHeadingAt(Ride& ride, const RouteLine& route, float distance) {
   ride.headingHold = {true, std::atan2(before.z - at.z, at.x - before.x), 0};
 }
 
-Crossing lastCrossing(const Ride& ride) {
-  return {.agoS = ride.speedMs > 0 ? ride.distanceM / ride.speedMs : 0, .beyondM = ride.distanceM};
+void beginLap(Ride& ride, const RouteLine& route) {
+  constexpr float closedRoad = 80;  // metres between end and start
+  const float end = route.length();
+  const bool closes = length(route.pointAt(end) - route.pointAt(0)) < closedRoad;
+  if (route.sourceSpacing > 0 && closes) holdHeadingAt(ride, route, end);
+  ride.distanceM = std::max(ride.distanceM - end, 0.0);
+  ride.laps += 1;
+  ride.startRamp = false;
+}
+
+void stopAtEnd(Ride& ride, const RouteLine& route) {
+  ride.distanceM = route.length();
+  ride.speedMs = 0;
+  ride.speedKmh = 0;
 }
 
 void advanceRide(Ride& ride, const RouteLine& route, double dt) {
   measureSlope(ride, route, dt);
   ride.stepM = 0;
+  ride.crossing.reset();
   if (ride.holdRider) {
     ride.speedMs = 0;
     ride.speedKmh = 0;
@@ -167,8 +169,8 @@ void advanceRide(Ride& ride, const RouteLine& route, double dt) {
     ride.cadenceRpm = ride.hasSensorCadence ? ride.sensorCadenceRpm : 0;
   } else {
     roll(ride, route, dt);
+    reportCrossing(ride, route);
   }
-  endOfRoad(ride, route);
   swingRound(ride, route, dt);
 }
 

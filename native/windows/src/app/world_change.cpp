@@ -30,6 +30,7 @@ void beginRide(App& app) {
   app.company.autoDraft = app.options.autoDraft;
   app.company.wheels.tightPack = app.options.riderMotion >= 2;
   beginSession(app);
+  app.multiplayer.enterRoom(app.rooms.takeRoomFor(app.road.id()));
   beginCompany(app, CompanyClock::running);
   app.run.phase = Phase::riding;
   resetReadout(app, platform::nowSeconds());
@@ -151,7 +152,7 @@ void endRide(App& app, RideCounts counts) {
   endEditing(app);
   app.live.stop("ride ended");
   keepRidePlace(app);
-  endJourneyStage(app);
+  leaveJourneyStage(app);
   endStageStream(app);
   app.rideSession.end();
   app.multiplayer.endRide();

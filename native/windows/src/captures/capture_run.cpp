@@ -74,8 +74,10 @@ bool CaptureRun::loadWorld() {
 
 void CaptureRun::drawRide() {
   constexpr double unseenStep = 0.1;
-  for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--)
+  for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) {
     stepRide(app_.rideState, app_.company, app_.stage->roadLine, unseenStep);
+    if (app_.rideState.crossing) pv::beginLap(app_.rideState, app_.stage->roadLine);
+  }
   PassTimer& passes = app_.graphics.passes;
   drawRideFrame();
   passes.collectAll();

@@ -39,15 +39,21 @@ void Multiplayer::beginRide(Company& company, const pv::Ride& ride, const RideCo
   connect();
 }
 
+void Multiplayer::enterRoom(std::optional<pv::social::RideTarget> joined) {
+  joined_ = std::move(joined);
+  joinedOn_ = joined_ ? std::optional(true) : std::nullopt;
+}
+
 void Multiplayer::connect() {
+  if (joined_) joined_->world = context_.world;
   const pv::social::RoomChoice room =
-      pv::social::chooseRoomInstance(joinedRide, context_.world, simulatedRiders, instance);
+      pv::social::chooseRoomInstance(joined_, context_.world, simulatedRiders, instance);
   quiet_ = room.quiet;
   state_ = "off";
   const bool synthetic = syntheticRiders > 0;
   if (!synthetic) {
     const bool alone = room.instance.empty();
-    if (!enabled || alone || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
+    if (!on() || alone || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
     state_ = "signed-out";
     if (!context_.rider) return;
   }
@@ -78,13 +84,13 @@ void Multiplayer::riders(const pv::Ride& ride, float heading, double dt, std::ve
 // --- the rider's choice ---
 
 void Multiplayer::toggle() {
-  setEnabled(!enabled);
+  setEnabled(!on());
 }
 
 void Multiplayer::setEnabled(bool on) {
-  if (on == enabled) return;
-  enabled = on;
-  writeRiderFileAt(choicePath(folder), on ? R"({"on":true})" : R"({"on":false})");
+  bool& choice = riding_ && joinedOn_ ? *joinedOn_ : enabled;
+  if (std::exchange(choice, on) == on) return;
+  if (&choice == &enabled) writeRiderFileAt(choicePath(folder), on ? R"({"on":true})" : R"({"on":false})");
   if (!riding_) return;
   if (!on) {
     session_.stop();
@@ -103,7 +109,7 @@ void Multiplayer::loadChoice() {
 void Multiplayer::show(RideHud& hud, bool offered) const {
   constexpr std::size_t mostRows = 4;
   hud.roomOffered = offered;
-  hud.roomOn = enabled;
+  hud.roomOn = on();
   hud.roomStatus = state_;
   hud.roomRiders = 0;
   hud.roomNearby.clear();

@@ -27,9 +27,13 @@ class Multiplayer {
   std::string instance;     // a room by its name
   int lodBias = 0;
 
-  std::string folder;                                // of the rider's choice
-  bool enabled = true;                               // that choice
-  std::optional<pv::social::RideTarget> joinedRide;  // a ride with friends or a group, for its world
+  std::string folder;   // of the rider's choice
+  bool enabled = true;  // that choice
+
+  // Before a ride: with friends, a group or a race, or as the rider has chosen. The room of what was joined holds on
+  // all roads of the ride, and whatever is chosen there says nothing about the next one.
+  void enterRoom(std::optional<pv::social::RideTarget> joined);
+  bool on() const { return joinedOn_.value_or(enabled); }
 
   struct RideContext {
     std::string world, worldVersion;
@@ -57,6 +61,8 @@ class Multiplayer {
   void riders(const pv::Ride& ride, float heading, double dt, std::vector<pv::mp::Rider>& list);
 
   MpSession session_;
+  std::optional<pv::social::RideTarget> joined_;
+  std::optional<bool> joinedOn_;
   RideContext context_;
   pv::mp::LocalState atStart_;
   std::string state_ = "off";  // while there is no session

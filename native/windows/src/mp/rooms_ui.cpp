@@ -69,7 +69,7 @@ bool RoomsUi::handle(Ui& ui, const UiAction& action) {
 
 void RoomsUi::ride(const char* label, bool openRide) {
   if (host.setOpenRide) host.setOpenRide(openRide);
-  view_.joined = {};
+  if (view_.joined) view_.joined = {};
   log("tap", pv::Json::object().set("label", label));
 }
 
@@ -148,7 +148,6 @@ void RoomsUi::joinedGroup(const RoomResult& result) {
 void RoomsUi::join(const pv::social::RideTarget& ride) {
   view_.joined = ride;
   if (ride && host.entered) host.entered();
-  if (ride && host.setOpenRide) host.setOpenRide(true);  // else the ride would have no room at all
 }
 
 std::optional<pv::social::RideTarget> RoomsUi::takeRoomFor(const std::string& world) {

@@ -47,9 +47,10 @@ class RoomsUi {
   void update();  // once a frame: takes what the requests have brought
 
   const RoomView& view() const { return view_; }
-  // The ride that was joined, when it is on this world. It is used up in any case.
+  // The ride that was joined, when it is on this world or course. It is used up in any case.
   std::optional<pv::social::RideTarget> takeRoomFor(const std::string& world);
-  void join(const pv::social::RideTarget& ride);  // one without an instance: none
+  // One without an instance has no room of its own; its title is shown on the page of its world all the same.
+  void join(const pv::social::RideTarget& ride);
 
   void loadSample(const std::string& screen);  // for pictures
 

@@ -88,7 +88,7 @@ void trackStage(App& app, double clock) {
   if (!stage || stage->ride.stageDone) return;
   const bool started = !stage->join.plan.timeTrial || clock >= stage->ride.riderStartOffset;
   stage->step(clock, stage->race.positions(),
-              started ? stage->scale.place(app.rideState.distanceM) : std::nullopt);
+              started ? stage->scale.place(stage->race.onRoute(app.rideState.distanceM)) : std::nullopt);
 }
 
 // When the others will come to the line. On the screen they are still on their way: a copy of the race rides to

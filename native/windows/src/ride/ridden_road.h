@@ -29,8 +29,9 @@ class RiddenRoad {
   void begin(const RideStart& start);
   // One that is ridden in stages, each a world with a length in metres.
   void begin(const RideStart& start, std::vector<std::string> stages, const std::vector<double>& lengths);
-  void rideOn(const std::string& world);  // behind the end of this one
-  void end() { stages_.clear(); }         // the ride is over: what was ridden last stays known
+  void measure(const std::vector<double>& lengths);  // of all stages, once that is known better
+  void rideOn(const std::string& world);             // behind the end of this one
+  void end() { stages_.clear(); }                    // the ride is over: what was ridden last stays known
 
   const std::string& world() const { return world_; }  // whose road is under the wheels
   const std::string& id() const { return onCourse() ? id_ : world_; }
@@ -48,9 +49,9 @@ class RiddenRoad {
   // The way between both: metres of the ridden stage's built road, which is so long.
   double alongCourse(double roadM, double roadLengthM) const;
   double onRoad(double courseM, double roadLengthM) const;  // below 0 before the stage
+  double scale(double roadLengthM) const;                   // metres of the built road for one of the document
 
  private:
-  double scale(double roadLengthM) const;
 
   std::string id_, world_, title_;
   double startM_ = 0;

@@ -12,8 +12,8 @@
 #include "pv/route/road_library.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
+#include "ride/road_end.h"
 #include "ride/room_link.h"
-#include "ride/stage_change.h"
 #include "worlds/world_files.h"
 
 namespace pvw {
@@ -68,6 +68,7 @@ void beginSession(App& app) {
 
 void readRideSensors(App& app) {
   holdAtStart(app);
+  app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
   if (sheet == RideSession::SensorSheet::close && app.ui.topSheet() == Sheet::PowerLost) app.ui.closeSheets();
@@ -78,16 +79,8 @@ void readRideSensors(App& app) {
 
 void recordRide(App& app, double step) {
   app.rideSession.imperial = app.rider.imperial();
-  const bool lapEnded = app.rideSession.afterStep(app.rideState, step, moment());
-  if (lapEnded) {  // nothing is left to go on with
-    saveRideProgress(app.worlds, app.road.id(), 0, 0);
-    if (const std::string why = whyRoadEnds(app); !why.empty()) {
-      RideBanner banner = app.rideSession.banner();
-      banner.note = why + " " + banner.note;
-      app.rideSession.showBanner(std::move(banner));
-    }
-    finishRace(app);
-  }
+  app.rideSession.afterStep(app.rideState, step, moment());
+  if (const auto crossing = app.rideState.crossing) crossTheLine(app, *crossing);
   followJourney(app);
   followRace(app);
   logCompany(app);

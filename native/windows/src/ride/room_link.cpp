@@ -97,7 +97,6 @@ void beginCompany(App& app, CompanyClock clock) {
   context.pumped = clock == CompanyClock::pumped;
   context.signedIn = app.rider.signedIn() && !app.options.offline;
   context.rider = context.signedIn ? &app.rider : nullptr;
-  app.multiplayer.joinedRide = app.rooms.takeRoomFor(context.world);
   app.multiplayer.simulatedRiders = app.options.simRiders;  // developers change it between rides
   app.renderer->others.lodBias = app.multiplayer.lodBias;
   app.multiplayer.beginRide(app.company, app.rideState, context);
@@ -118,7 +117,7 @@ void logRoomFigures(App& app, double fps) {
 
 void toggleCompany(App& app, const UiAction&) {
   app.multiplayer.toggle();
-  const char* label = app.multiplayer.enabled ? "Multiplayer on" : "Multiplayer off";
+  const char* label = app.multiplayer.on() ? "Multiplayer on" : "Multiplayer off";
   app.log.event("tap", pv::Json::object().set("label", label));
 }
 

@@ -35,6 +35,9 @@ void ScriptedRide::pass(double seconds) {
     if (sheet != RideSession::SensorSheet::leave) sensorSheetOpen = sheet == RideSession::SensorSheet::open;
     stepRide(ride, company, setup_.line, frame);
     session.afterStep(ride, frame, now());
+    if (!ride.crossing) continue;
+    session.finish(ride, now());
+    pv::beginLap(ride, setup_.line);
   }
 }
 

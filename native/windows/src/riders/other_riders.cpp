@@ -39,6 +39,21 @@ bool ridesWithUser(const pv::mp::Rider& rider) {
   return rider.kind != pv::mp::Rider::Kind::person;
 }
 
+struct RoadPlace {
+  const pv::RouteLine* road = nullptr;  // null: nobody can be seen there
+  float distance = 0;
+};
+
+// Beyond a joint riders are on the next road, or on the one that was left.
+RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route) {
+  constexpr float beside = 30;  // metres: who stands at an end is a little off it
+  const float end = route.length(), at = rider.distance;
+  if (at > end && ride.nextRoute) return {ride.nextRoute, std::min(at - end, ride.nextRoute->length())};
+  if (at < 0 && ride.previousRoute) return {ride.previousRoute, std::max(ride.previousRoute->length() + at, 0.0f)};
+  if (at < -beside || at > end + beside) return {};
+  return {&route, std::clamp(at, 0.0f, end)};
+}
+
 }  // namespace
 
 OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const pv::RiderModel& model) {
@@ -57,6 +72,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   const pv::RouteLine& route = stage.roadLine;
   riders.assign(company.riders.begin(), company.riders.end());
   gathered = riders.size();
+  std::erase_if(riders, [&](const pv::mp::Rider& rider) { return !placeOf(rider, ride, route).road; });
   pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr},
                       static_cast<float>(ride.distanceM), riders, placements, lodBias, heading);
 
@@ -78,8 +94,9 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     Moving& moving = movingOf(rider, model);
     const float ridden = rider.distance - std::exchange(moving.lastDistance, rider.distance);
     pv::MotionInput input;
-    input.distance = std::clamp(rider.distance, 0.0f, route.length());
-    moving.grade += (gradeAt(route, input.distance) - moving.grade) * smoothing;
+    const auto [road, distance] = placeOf(rider, ride, route);
+    input.distance = distance;
+    moving.grade += (gradeAt(*road, distance) - moving.grade) * smoothing;
     const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade);
     input.lane = rider.lateral;
     input.fallbackHeading = heading;
@@ -93,7 +110,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     input.heightGrid = stage.importedRoute;
     input.scale = size;
     input.lateralSpeed = rider.lateralSpeed;
-    const pv::RiderFrame frame = pv::placeRider(moving.motion, model.rigMap, route, input);
+    const pv::RiderFrame frame = pv::placeRider(moving.motion, model.rigMap, *road, input);
     placement.world = frame.world;
     if (placement.poseLod > 0)
       model.remotePosePalette(frame.crankAngle, placement.poseLod, frame.world, palette);

@@ -6,12 +6,9 @@ namespace pv {
 // Moves the rider by dt seconds: speed, distance, cadence, slope, heading.
 void advanceRide(Ride& ride, const RouteLine& route, double dt);
 
-// How the rider came over the line at the end of the road, for the step in which a lap ended.
-struct Crossing {
-  double agoS = 0;     // before the end of the step
-  double beyondM = 0;  // how far behind the line the rider is by now
-};
-Crossing lastCrossing(const Ride& ride);
+// What may follow a crossing on the same road: it begins again, or the rider stands at its end.
+void beginLap(Ride& ride, const RouteLine& route);
+void stopAtEnd(Ride& ride, const RouteLine& route);
 
 // The point at a distance on the ridden road, which goes on into the next stage and back into the previous
 // one while they are joined.
