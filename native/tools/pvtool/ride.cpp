@@ -5,6 +5,7 @@
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/ride/ride_camera.h"
+#include "pv/ride/ride_step.h"
 #include "pv/rides/savable.h"
 #include "ride/scripted_ride.h"
 #include "road.h"

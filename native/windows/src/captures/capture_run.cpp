@@ -12,8 +12,9 @@
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
-#include "ride/room_link.h"
+#include "pv/ride/ride_step.h"
 #include "ride/ride_frame.h"
+#include "ride/room_link.h"
 
 namespace pvw {
 namespace {

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <utility>
 
+#include "pv/ride/ride_step.h"
+
 namespace pvw {
 namespace {
 constexpr double frame = 0.05;  // seconds
