@@ -46,8 +46,8 @@ pv::RideCamera step(App& app, double seconds) {
   return app.renderer->follow(app.rideState, seconds);
 }
 
-// What has passed since the last turn, in steps that the ride can take: a slow picture never slows it. seconds:
-// afterwards the last step, which the picture shows.
+// What has passed since the last turn, in steps that the ride can take: a slow picture never slows it.
+// seconds: afterwards the last step, which the picture shows.
 pv::RideCamera rideAndRecord(App& app, double& seconds) {
   updateStageStream(app);
   readRideSensors(app);

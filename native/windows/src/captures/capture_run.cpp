@@ -12,8 +12,8 @@
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
-#include "ride/room_link.h"
 #include "ride/ride_frame.h"
+#include "ride/room_link.h"
 
 namespace pvw {
 namespace {
