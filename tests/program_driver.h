@@ -46,7 +46,8 @@ class UnseenWindow final : public platform::Window {
   bool fullScreen() const override { return fullScreen_; }
   int clientWidth() const override { return width_; }
   int clientHeight() const override { return height_; }
-  bool minimised() const override { return false; }
+  void minimise(bool on) { minimised_ = on; }
+  bool minimised() const override { return minimised_; }
   bool inFront() const override { return true; }
   bool takeSizeChanged() override { return false; }
   int refreshRate() const override { return 60; }
@@ -63,7 +64,7 @@ class UnseenWindow final : public platform::Window {
 
  private:
   int width_, height_;
-  bool fullScreen_ = false;
+  bool fullScreen_ = false, minimised_ = false;
   std::deque<platform::WindowEvent> events_;
 };
 

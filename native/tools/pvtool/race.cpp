@@ -182,7 +182,8 @@ int runRace(tools::Arguments& arguments, const std::vector<pv::races::Persona>& 
   const pv::RouteLine route = road ? openRoad(*road).road.line : madeRaceCourse(profile, km);
 
   pvw::Company company;
-  if (!company.startRace(setup, route)) throw std::runtime_error("nobody rides in " + setup.category + ", or the road is too short");
+  if (!company.startRace(setup, route))
+    throw std::runtime_error("nobody rides in " + setup.category + ", or the road is too short");
   const pv::races::RaceBots* race = company.bots.get();
   std::unique_ptr<std::FILE, CloseFile> rows;
   if (csv) {

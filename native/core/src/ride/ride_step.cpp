@@ -89,7 +89,8 @@ float3 roadDirection(const Ride& ride, const RouteLine& route) {
 
 // How far the road has turned since the swing began, -pi to pi.
 float turnOf(const HeadingHold& hold, float3 direction) {
-  return std::remainder(std::atan2(-direction.z, direction.x) - hold.startHeading, 2 * std::numbers::pi_v<float>);
+  return std::remainder(std::atan2(-direction.z, direction.x) - hold.startHeading,
+                        2 * std::numbers::pi_v<float>);
 }
 
 void swingRound(Ride& ride, const RouteLine& route, double dt) {

@@ -8,8 +8,8 @@
 #include "platform/folders.h"
 #include "pv/base/durable_file.h"
 #include "pv/base/file.h"
-#include "ride/room_link.h"
 #include "ride/ride_frame.h"
+#include "ride/room_link.h"
 
 namespace pvw {
 namespace {

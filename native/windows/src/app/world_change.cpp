@@ -15,9 +15,9 @@
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
 #include "races/stage_finish.h"
-#include "ride/room_link.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
+#include "ride/room_link.h"
 #include "worlds/world_loader.h"
 
 namespace pvw {

@@ -10,9 +10,9 @@
 #include "gpx/road_actions.h"
 #include "home/home.h"
 #include "platform/clock.h"
-#include "ride/room_link.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
+#include "ride/room_link.h"
 #include "rider/profile_form.h"
 #include "rider/rider_actions.h"
 

@@ -36,7 +36,10 @@ std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) 
   const auto ride = std::ranges::find(open.rides, id, &pv::social::GroupRide::id);
   if (ride == open.rides.end()) return {};
   pv::Json fields = pv::Json::object();
-  fields.set("id", ride->id).set("title", ride->title).set("world", ride->world).set("instance", ride->instance);
+  fields.set("id", ride->id)
+      .set("title", ride->title)
+      .set("world", ride->world)
+      .set("instance", ride->instance);
   return GroupRideToJoin{fields, !open.group.role.empty() || open.group.admin, ride->sharedId, ride->sharedBy,
                          ride->worldName};
 }
@@ -73,7 +76,9 @@ void startRooms(App& app) {
   host.rider = &app.rider;
   host.worlds = [&app] { return ridableWorlds(app); };
   host.worldName = [&app](const std::string& world) { return worldTitle(app, world); };
-  host.openWorld = [&app](const std::string& world, RoomsHost::RoadList roads) { showWorldPage(app, world, roads); };
+  host.openWorld = [&app](const std::string& world, RoomsHost::RoadList roads) {
+    showWorldPage(app, world, roads);
+  };
   host.entered = [&app] { app.road.enter(RoomRide{}); };
   host.groupRide = [&app](const std::string& id) { return groupRide(app, id); };
   host.openRide = [&app] { return app.multiplayer.enabled; };

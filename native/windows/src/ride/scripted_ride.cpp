@@ -32,9 +32,7 @@ void ScriptedRide::begin() {
 void ScriptedRide::pass(double seconds) {
   for (const double end = near_.seconds() + seconds; near_.seconds() < end - frame / 2;) {
     near_.pass(frame);
-    const auto sheet = session.readSensors(ride, setup_.line, now());
-    if (sheet == RideSession::SensorSheet::open) ++sensorSheets;
-    if (sheet != RideSession::SensorSheet::leave) sensorSheetOpen = sheet == RideSession::SensorSheet::open;
+    (void)session.readSensors(ride, setup_.line, now());
     stepRide(ride, company, setup_.line, frame);
     session.afterStep(ride, frame, now());
     if (!ride.crossing) continue;

@@ -41,8 +41,6 @@ class ScriptedRide {
   Rider rider;
   TrainingHub hub{rider};
   RideSession session;
-  int sensorSheets = 0;  // how often the lost sensor was told
-  bool sensorSheetOpen = false;
 
  private:
   Setup setup_;

@@ -35,8 +35,8 @@ std::optional<KitOrder> orderOf(const pv::mp::Rider& rider, const Company& compa
 
 }  // namespace
 
-const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders,
-                                            const Company& company, Wardrobe& wardrobe) {
+const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders, const Company& company,
+                                            Wardrobe& wardrobe) {
   if (raceNumber_ != company.number) known_.clear();  // the same ids are other riders now
   raceNumber_ = company.number;
   worn_.clear();
