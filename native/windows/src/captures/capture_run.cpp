@@ -19,7 +19,20 @@
 namespace pvw {
 namespace {
 constexpr double frameSeconds = 1.0 / 60;
+
+// A race begins at its start line. The field rides on until it is round the rider of the picture.
+void bringField(App& app) {
+  RendererRace& race = app.renderer->race;
+  pv::Ride& ride = app.rideState;
+  if (!app.raceRide.on || app.road.startM() <= 0) return;
+  ride.distanceM = app.road.startM();
+  race.update(ride, app.stage->roadLine, 0, app.renderer->log);
+  constexpr int longest = 4 * 3600;  // seconds
+  for (int second = 0; second < longest && race.bots && 3 * race.place <= 2 * race.fieldSize; ++second)
+    race.advance(ride, 1, 0);
 }
+
+}  // namespace
 
 std::string reportPath(const std::string& picturePath) {
   const std::size_t dot = picturePath.rfind('.'), slash = picturePath.find_last_of("/\\");
@@ -74,6 +87,7 @@ bool CaptureRun::loadWorld() {
 }
 
 void CaptureRun::drawRide() {
+  bringField(app_);
   constexpr double unseenStep = 0.1;
   for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) {
     stepRide(app_.rideState, app_.company, app_.stage->roadLine, unseenStep);
