@@ -11,6 +11,7 @@
 #include "renderer/layers/animals.h"
 #include "renderer/layers/environment.h"
 #include "renderer/layers/water.h"
+#include "renderer/near_frame.h"
 #include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_pipelines.h"
@@ -225,7 +226,13 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
   race.advance(ride, dt, static_cast<double>(platform::nowMs()));
   const auto ridden = static_cast<float>(ride.distanceM);
   frame.roadPosition = ridden;
-  frame.riderPoint = camera.riderPosition;
+  const NearFrame near(stage, ride);
+  const pv::float3 from = near.origin();
+  if (from.x != frameConstants.origin.x || from.z != frameConstants.origin.z) sunMap_.reset();
+  frameConstants.origin = {from.x, from.y, from.z, frameConstants.origin.w};
+  pv::RideCamera seen = near.seen(camera);
+  pv::setView(frameConstants, seen.view, viewport, time);
+  frame.riderPoint = seen.riderPosition;
   frame.roadDirection = camera.direction;
   lookAhead_.reversed = stage.reversed;
   lookAhead_.update(stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr,
@@ -235,11 +242,12 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
   if (pinned) {
     camera.view = pv::viewAlong(pinned->eye, pinned->target - pinned->eye, pinned->fovDeg, viewport);
     camera.target = pinned->target;
-    pv::setView(frameConstants, camera.view, viewport, time);
+    seen = near.seen(camera);
+    pv::setView(frameConstants, seen.view, viewport, time);
     frameConstants.camFwd.w = 0;
     frameConstants.fog.w *= pinned->fogScale;
     frameConstants.atmColor.w *= pinned->fogScale;
-    frame.riderPoint = pinned->target;
+    frame.riderPoint = seen.target;
     frame.roadDirection = {};
   }
   if (rider.gpu.model) {
