@@ -261,7 +261,10 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
       frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }
   const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
-  updateAnimals(frame.commands, world, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
+  for (GpuWorld* drawn : {&world, neighbour_ && neighbour_->drawn ? neighbour_->world : nullptr}) {
+    if (drawn)
+      updateAnimals(frame.commands, *drawn, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
+  }
   if (!world.birds.empty()) {
     pv::birdPositions(stage, time, birdPositions_);
     frame.commands.write(world.birds[0].streams[0], platform::gpu::bytesOf(birdPositions_));
