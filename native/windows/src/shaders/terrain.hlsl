@@ -219,7 +219,7 @@ struct Face {
 Face faceOn(Plane p) {
   Face o;
   float wide = luminance(tRock.SampleGrad(sRepeat, p.uv * 0.23 + 0.4, p.dx * 0.23, p.dy * 0.23).rgb);
-  o.colour = photoOn(tRock, p) * (0.45 + 2.2 * wide);
+  o.colour = photoOn(tRock, p) * (0.55 + 1.7 * wide);
   o.tilt = normalMap(tRockN.SampleGrad(sRepeat, p.uv, p.dx, p.dy)).xy;
   return o;
 }
@@ -246,13 +246,13 @@ void grainOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   if (steep <= 0) return;
   if (PLAIN) {
     if (abs(n.x) > abs(n.z)) xy = zy;
-    albedo = lerp(albedo, photoOn(tRock, xy) * float3(1.6, 1.52, 1.4), steep);
+    albedo = lerp(albedo, photoOn(tRock, xy) * float3(2.0, 1.9, 1.72), steep);
     return;
   }
   float aside = smoothstep(0.4, 0.6, abs(n.x) / max(abs(n.x) + abs(n.z), 1e-3));
   Face across = faceOn(xy), along = faceOn(zy);
   float3 bump = lerp(float3(across.tilt, 0), float3(0, along.tilt.y, along.tilt.x), aside);
-  albedo = lerp(albedo, lerp(across.colour, along.colour, aside) * float3(1.95, 1.85, 1.70), steep);
+  albedo = lerp(albedo, lerp(across.colour, along.colour, aside) * float3(2.05, 1.94, 1.76), steep);
   n = normalize(n + steep * bump * 0.45 * (1 - smoothstep(60, 300, dist)));
 }
 
