@@ -109,6 +109,17 @@ TEST(renderer, groundHasNoHolesAlsoFarFromZero) {
   }
 }
 
+// The road wins over its land by a distance that grows with the slope, along the ground without end.
+TEST(renderer, theSkyStaysBehindLandThatIsSeenAlongTheGround) {
+  Drawing drawing(support::smallStage());
+  const support::Picture picture = drawing.take({-200, 0.7f, 100}, {200, 0.7f, 100});
+  constexpr std::uint32_t belowHorizon = height / 2 + 1;
+  for (std::uint32_t x = 0; x < width; x++) {
+    const std::uint8_t* pixel = picture.at(x, belowHorizon);
+    ASSERT_LE(pixel[2], pixel[1]) << "sky at " << x;
+  }
+}
+
 // A white pillar of two joints: its foot stands still, its top is bent aside.
 pvw::SkinnedPart pillar(pvw::RenderLog& log) {
   struct Vertex {

@@ -11,6 +11,7 @@
 #include "renderer/layers/animals.h"
 #include "renderer/layers/environment.h"
 #include "renderer/layers/water.h"
+#include "renderer/near_frame.h"
 #include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_pipelines.h"
@@ -226,10 +227,15 @@ void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
   const auto& [ride, placed, company, dt, time] = drawn;
   const pv::SceneData& stage = *world.stage;
   camera = placed;
-  pv::setView(frameConstants, camera.view, viewport(), time);
   const auto ridden = static_cast<float>(ride.distanceM);
   frame.roadPosition = ridden;
-  frame.riderPoint = camera.riderPosition;
+  const NearFrame near(stage, ride);
+  const pv::float3 from = near.origin();
+  if (from.x != frameConstants.origin.x || from.z != frameConstants.origin.z) sunMap_.reset();
+  frameConstants.origin = {from.x, from.y, from.z, frameConstants.origin.w};
+  pv::RideCamera seen = near.seen(camera);
+  pv::setView(frameConstants, seen.view, viewport(), time);
+  frame.riderPoint = seen.riderPosition;
   frame.roadDirection = camera.direction;
   lookAhead_.reversed = stage.reversed;
   lookAhead_.update(stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr,
@@ -239,11 +245,12 @@ void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
   if (pinned) {
     camera.view = pv::viewAlong(pinned->eye, pinned->target - pinned->eye, pinned->fovDeg, viewport());
     camera.target = pinned->target;
-    pv::setView(frameConstants, camera.view, viewport(), time);
+    seen = near.seen(camera);
+    pv::setView(frameConstants, seen.view, viewport(), time);
     frameConstants.camFwd.w = 0;
     frameConstants.fog.w *= pinned->fogScale;
     frameConstants.atmColor.w *= pinned->fogScale;
-    frame.riderPoint = pinned->target;
+    frame.riderPoint = seen.target;
     frame.roadDirection = {};
   }
   if (rider.gpu.model) {
@@ -257,7 +264,10 @@ void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
       frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }
   const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
-  updateAnimals(frame.commands, world, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
+  for (GpuWorld* drawn : {&world, neighbour_ && neighbour_->drawn ? neighbour_->world : nullptr}) {
+    if (drawn)
+      updateAnimals(frame.commands, *drawn, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
+  }
   if (!world.birds.empty()) {
     pv::birdPositions(stage, time, birdPositions_);
     frame.commands.write(world.birds[0].streams[0], platform::gpu::bytesOf(birdPositions_));

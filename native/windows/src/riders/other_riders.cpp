@@ -6,6 +6,7 @@
 #include "pv/math/quaternion.h"
 #include "pv/rider/placement.h"
 #include "pv/route/grade_ahead.h"
+#include "renderer/near_frame.h"
 
 namespace pvw {
 namespace {
@@ -69,7 +70,8 @@ OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const pv:
 
 void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const pv::Ride& ride,
                        const Company& company, pv::float3 heading, double dt, bool wholeBody) {
-  const pv::RouteLine& route = stage.roadLine;
+  const NearFrame near(stage, ride);
+  const pv::RouteLine& route = near.road();
   riders.assign(company.riders.begin(), company.riders.end());
   gathered = riders.size();
   std::erase_if(riders, [&](const pv::mp::Rider& rider) { return !placeOf(rider, ride, route).road; });
