@@ -1,6 +1,7 @@
 #include "captures/screens.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/app.h"
 #include "captures/capture_run.h"
@@ -85,7 +86,16 @@ int runScreenCapture(App& app) {
   section.set("imperial", app.rider.imperial());
   section.set("screenIndex", static_cast<int>(app.ui.page)).set("dialog", static_cast<int>(app.ui.topSheet()));
   pv::Json roads = pv::Json::array();
-  for (const RouteEntry& road : app.roads.all()) roads.push(pv::Json::object().set("id", road.id).set("name", road.name));
+  for (const RouteEntry& road : app.roads.all()) {
+    const RouteProfile& profile = road.profile;
+    roads.push(pv::Json::object()
+                   .set("id", road.id)
+                   .set("name", road.name)
+                   .set("km", std::round(profile.totalDistance / 100) / 10)
+                   .set("gainM", std::round(profile.elevationGain))
+                   .set("climbs", profile.climbs.size())
+                   .set("elevation", road.elevation));
+  }
   section.set("routes", roads);
   pv::Json report = diagnosticsReport(app, "capture-ui");
   report.set("capture", section).set("ui", uiReport(app));
