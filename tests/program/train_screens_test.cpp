@@ -237,7 +237,9 @@ TEST(train_screens, aPacePlanIsSetAndKept) {
   scene.frame.pace = &scene.pace;
   scene.ui.openSheet(Sheet::PacePlan);
   scene.draw();
+  EXPECT_TRUE(scene.canvas.shows("suggested"));
   scene.press("−1 min");
+  EXPECT_TRUE(scene.canvas.shows("you set this"));
   EXPECT_EQ(scene.pace.shownTime, goal - 60);
   EXPECT_NEAR(scene.pace.plan.totalTime, goal - 60, 1);
   scene.press("Pace coach on this road");

@@ -129,6 +129,26 @@ TEST(typing, aFormIsGoneThroughWithEnter) {
   EXPECT_EQ(saved.front().kind, Action::SaveProfile);
 }
 
+// A button that the pointer touched had the keyboard: what was typed after a refusal went nowhere.
+TEST(typing, aRefusalLeavesTheKeyboardInTheField) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  joinRide(program.app->ui);
+  program.turns(3);
+  program.type("samp-le23");
+  program.click("Join");
+  EXPECT_TRUE(program.sees("Pelvantir is offline (--offline): riding together needs the network."))
+      << program.canvas->texts();
+  const platform::Rect cancel = *program.canvas->placeOf("Cancel");
+  program.window->happen({.kind = ProgramDriver::Kind::PointerMove, .x = cancel.x, .y = cancel.y});
+  program.turn();
+  program.key(platform::keyBackspace);
+  program.type("4");
+  ASSERT_TRUE(program.app->ui.editTarget());
+  EXPECT_EQ(*program.app->ui.editTarget(), "samp-le24");
+}
+
 // Where there is no button the typing ends, and Backspace must not throw the form away.
 TEST(typing, enterEndsTheTyping) {
   const support::TemporaryHome home;

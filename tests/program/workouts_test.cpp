@@ -72,15 +72,14 @@ TEST(workouts, anOpenedFileIsKeptOnceAndStaysAfterARestart) {
   Scene scene;
   const std::string file = support::fixture("workouts/over-and-under.zwo");
   EXPECT_TRUE(scene.hub->openWorkoutFile(file));
-  EXPECT_EQ(scene.hub->shelf.showRequest->showPage, 17);
-  const std::string id = scene.hub->shelf.showRequest->showWorkoutId;
+  const std::string id = scene.hub->shelf.showWorkout.value();
   EXPECT_TRUE(pv::isFile(scene.home.file("workouts/" + id + ".json")));
 
-  scene.hub->shelf.showRequest.reset();
+  scene.hub->shelf.showWorkout.reset();
   platform::answerNextDialog({file});
   scene.hub->importWorkout();
   EXPECT_EQ(scene.answer.text, "Already in your workouts: Over & under.");
-  EXPECT_TRUE(scene.hub->shelf.showRequest);
+  EXPECT_TRUE(scene.hub->shelf.showWorkout);
   scene.start();
   EXPECT_EQ(scene.ownTitles(), Titles{"Over & under"});
 

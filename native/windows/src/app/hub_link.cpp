@@ -4,7 +4,6 @@
 #include "app/frame.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
-#include "pv/base/version.h"
 #include "training/hub_host.h"
 
 namespace pvw {
@@ -26,8 +25,6 @@ void attachHub(App& app) {
   host.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
   host.onWorkoutDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); };
   services.hub.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
-  services.hub.versionLine = pv::appVersion;
-  services.hub.acceptDroppedFiles();
 }
 
 }  // namespace pvw

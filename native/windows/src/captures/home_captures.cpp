@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "app/app.h"
+#include "app/dress_rider.h"
 #include "captures/capture_run.h"
 #include "captures/sample_rider.h"
 #include "captures/screens.h"
@@ -59,7 +60,13 @@ bool showHome(CaptureRun& run, App& app) {
   home.savedRoads = 2;
   if (name == "sensors-no-trainer") sample->sensors.sensors.search();
   signInSample(app.rider);
-  app.views.sample = [sample, &app](UiFrame& frame) {
+  const bool whole = name == "home-recent";  // with the rider, who needs a moment
+  if (whole) {
+    app.services.hub.installSamples(name);
+    finishRiderPreview(app);
+  }
+  app.views.sample = [sample, whole, &app](UiFrame& frame) {
+    if (whole) frame.hub = &app.services.hub;
     if (sample->home.worldIndex >= 0) sample->home.picture = cardPicture(app.worlds, sample->home.worldIndex);
     frame.home = &sample->home;
     frame.rider = &app.rider;

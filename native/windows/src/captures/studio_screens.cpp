@@ -172,6 +172,18 @@ bool showLand(App& app, LandTool tool) {
   return true;
 }
 
+// Whether the trees are pictures of trees, as in a ride, or only cones.
+void describeForest(const App& app, pv::Json& report) {
+  const TileView& view = app.studio.view();
+  const int cards = view.cardsDrawn(), cones = view.conesDrawn(), kinds = view.cardKinds();
+  report.set("parity", pv::Json::object()
+                           .set("treesDrawn", cards + cones)
+                           .set("cardTrees", cards)
+                           .set("coneTrees", cones)
+                           .set("cardKinds", kinds)
+                           .set("cards", cards > 0 && kinds > 0));
+}
+
 template <LandTool tool>
 bool showLandTool(CaptureRun&, App& app) {
   return showLand(app, tool);
@@ -199,12 +211,14 @@ std::vector<ScreenCapture> studioCaptures() {
       {"world-build-running", showBuildWorld},
       {"world-build-ready", showBuildWorld},
       {"world-build-failed", showBuildWorld},
-      {"tile-editor", showLandTool<LandTool::trees>},
       {"land-shape", showLandTool<LandTool::shape>},
       {"land-road", showLandTool<LandTool::road>},
       {"land-build", showLandBuild},
   };
-  std::vector<ScreenCapture> captures;
+  std::vector<ScreenCapture> captures = {{.name = "tile-editor",
+                                          .sampleData = true,
+                                          .setUp = showLandTool<LandTool::trees>,
+                                          .describe = describeForest}};
   for (const auto& [name, setUp] : rows) captures.push_back({.name = name, .sampleData = true, .setUp = setUp});
   return captures;
 }

@@ -46,19 +46,17 @@ void Multiplayer::enterRoom(std::optional<pv::social::RideTarget> joined) {
 
 void Multiplayer::connect() {
   if (joined_) joined_->world = context_.world;
-  const pv::social::RoomChoice room =
-      pv::social::chooseRoomInstance(joined_, context_.world, simulatedRiders, instance);
-  quiet_ = room.quiet;
+  room_ = pv::social::chooseRoomInstance(joined_, context_.world, simulatedRiders, instance);
   state_ = "off";
   const bool synthetic = syntheticRiders > 0;
   if (!synthetic) {
-    const bool alone = room.instance.empty();
+    const bool alone = room_.instance.empty();
     if (!on() || alone || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
     state_ = "signed-out";
     if (!context_.rider) return;
   }
   MpSession::Config config;
-  config.client.room = {serverUrl, context_.world, context_.worldVersion, room.instance};
+  config.client.room = {serverUrl, context_.world, context_.worldVersion, room_.instance};
   config.client.clientName = std::string("windows-d3d11/") + pv::appVersion;  // as the rooms know it
   config.client.routeM = context_.routeM;
   if (context_.rider) config.client.sessionToken = [rider = context_.rider] { return rider->account().cookieHeader(); };
@@ -115,7 +113,7 @@ void Multiplayer::show(RideHud& hud, bool offered) const {
   hud.roomNearby.clear();
   if (!session_.running()) return;
   const pv::mp::Client::Status status = session_.status();
-  hud.roomStatus = pv::social::roomStateLabel(status.state, quiet_);
+  hud.roomStatus = pv::social::roomStateLabel(status.state, room_.quiet);
   hud.roomRiders = status.nearCount;
   for (const pv::mp::NearRider& rider : status.near)
     if (hud.roomNearby.size() < mostRows) hud.roomNearby.push_back({rider.name, rider.synthetic, rider.gap});
@@ -125,7 +123,7 @@ pv::Json Multiplayer::statusBlock(std::size_t drawn, double fps) const {
   if (!session_.running()) return {};
   const pv::mp::Client::Status status = session_.status();
   pv::Json block = pv::Json::object();
-  block.set("state", pv::social::roomStateLabel(status.state, quiet_)).set("quiet", quiet_);
+  block.set("state", pv::social::roomStateLabel(status.state, room_.quiet)).set("quiet", room_.quiet);
   block.set("room", status.room).set("riders", status.nearCount).set("drawn", drawn);
   block.set("rttMs", static_cast<int>(status.rttMs)).set("reconnects", status.reconnects);
   block.set("bytesIn", status.bytesIn).set("bytesOut", status.bytesOut);

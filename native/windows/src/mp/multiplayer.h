@@ -46,6 +46,8 @@ class Multiplayer {
   void beginRide(Company& company, const pv::Ride& ride, const RideContext& context);
   void endRide();
 
+  const pv::social::RoomChoice& room() const { return room_; }  // of the ride that began last
+
   void toggle();  // and keeps the choice
   void setEnabled(bool on);
   void loadChoice();
@@ -67,7 +69,7 @@ class Multiplayer {
   pv::mp::LocalState atStart_;
   std::string state_ = "off";  // while there is no session
   bool riding_ = false;
-  bool quiet_ = false;          // a road of the rider's own: nobody is expected there
+  pv::social::RoomChoice room_;
   double frameClock_ = 1000;  // seconds
 };
 

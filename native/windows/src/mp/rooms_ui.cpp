@@ -112,6 +112,7 @@ void RoomsUi::update() {
 // --- what a request has brought ---
 
 void RoomsUi::finish(Ui& ui, RequestNumber number, const Step& step, const RoomResult& result) {
+  if (result.roadUploaded) log("route-uploaded", pv::Json::object().set("route", result.world));
   if (result.ok) {
     ui.done(number);
     return (this->*step.then)(result);

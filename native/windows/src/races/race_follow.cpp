@@ -144,11 +144,13 @@ void startCommentary(App& app, const pv::races::RaceBots& race) {
   const std::int32_t world = app.worlds.list.indexOf(app.road.id());
   if (world >= 0) setup.world = app.worlds.list.worlds[static_cast<std::size_t>(world)].location;
   if (app.raceRide.stage) tellOfTour(app, race, setup);
-  pv::Json fields = pv::Json::object()
-                        .set("climbs", static_cast<double>(setup.route.climbs.size()))
-                        .set("tour", setup.tour.has_value())
-                        .set("memory", static_cast<double>(setup.tourHistory.size()));
-  if (!commentary.start(std::move(setup))) fields = pv::Json::object().set("error", "assets/commentary not read");
+  const std::size_t climbs = setup.route.climbs.size(), memory = setup.tourHistory.size();
+  const bool tour = setup.tour.has_value();
+  pv::Json fields = pv::Json::object();
+  if (commentary.start(std::move(setup)))
+    fields.set("lines", commentary.lineCount()).set("climbs", climbs).set("tour", tour).set("memory", memory);
+  else
+    fields.set("error", "assets/commentary not read");
   app.log.event("commentary", fields);
 }
 

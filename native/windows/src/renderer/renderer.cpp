@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <set>
 
 #include "platform/clock.h"
 #include "pv/ride/ride_step.h"
@@ -357,12 +356,6 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
   drawWater(frame, world);
   frame.beginPass("resolve");
   if (targets.several) commands.resolve(targets.several, targets.resolve);
-}
-
-std::int64_t Renderer::cardKindCount() const {
-  std::set<const void*> pictures;
-  for (const CardRow& row : world.cards) pictures.insert(row.texture.get());
-  return static_cast<std::int64_t>(pictures.size());
 }
 
 // Everything that is drawn over a finished picture: the target alone, no depth.

@@ -121,7 +121,6 @@ class Renderer {
                               std::uint32_t& width, std::uint32_t& height);
 
   // --- for layers and reports ---
-  std::int64_t cardKindCount() const;  // different pictures of plants in this world
   RenderLog log;
   ShaderLibrary library{log};
   Pipelines pipelines;

@@ -118,7 +118,8 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
     }
     grade.crr = ride.crr;
     grade.difficulty = trainerDifficulty;
-    sensors->setGrade(pv::trainerGrade(grade), ride.totalMassKg);
+    trainerGrade_ = pv::trainerGrade(grade);
+    sensors->setGrade(trainerGrade_, ride.totalMassKg);
   }
   if (!input_.powerLost()) return SensorSheet::close;
   return wasLost ? SensorSheet::leave : SensorSheet::open;

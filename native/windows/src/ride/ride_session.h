@@ -91,6 +91,7 @@ class RideSession {
   const ClimbTracker& climb() const { return climb_; }
   const pv::Climb* currentClimb() const;
   const RideBanner& banner() const { return banner_; }
+  double trainerGrade() const { return trainerGrade_; }  // as the trainer heard it last; 0.05 is 5 %
   std::optional<pv::LapStatus> lapStatus(double distanceM) const;
 
  private:
@@ -120,6 +121,7 @@ class RideSession {
   ClimbTracker climb_;
   RideBanner banner_;
   std::string rideId_;  // once it is kept, or its saving was tried
+  double trainerGrade_ = 0;
   struct {
     double at = 0;  // seconds
     std::size_t samples = 0;

@@ -105,6 +105,14 @@ void beginCompany(App& app, CompanyClock clock) {
   app.multiplayer.simulatedRiders = app.options.simRiders;  // developers change it between rides
   app.renderer->others.lodBias = app.multiplayer.lodBias;
   app.multiplayer.beginRide(app.company, app.rideState, context);
+  const pv::social::RoomChoice& room = app.multiplayer.room();
+  if (!room.joinedRide && !room.quiet && app.options.mpInstance.empty()) return;
+  app.log.event("mp-room", pv::Json::object()
+                               .set("world", context.world)
+                               .set("version", context.worldVersion)
+                               .set("room", room.instance)
+                               .set("private", room.joinedRide)
+                               .set("quiet", room.quiet));
 }
 
 void logCompany(App& app) {

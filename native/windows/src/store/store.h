@@ -71,7 +71,6 @@ class Store : public pv::Files {
   // The HTTP status, 0 without an answer. May run beside a fetch.
   int postJson(const std::string& serverPath, const std::string& text);
 
-  std::string lastError;  // of the last failure; a success leaves it
   std::int32_t fetchedCount = 0;
   std::int64_t fetchedBytes = 0;
   double fetchedSeconds = 0;  // tells download time from build time

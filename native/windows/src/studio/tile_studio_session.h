@@ -55,6 +55,7 @@ class TileStudioSession {
 
  public:
   LandEditor editor{state, view_};
+  const TileView& view() const { return view_; }
 
   void start(const Setup& setup);
   void pump(Ui& ui, double now);  // once a frame; seconds of platform::nowSeconds

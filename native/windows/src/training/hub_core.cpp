@@ -172,7 +172,4 @@ void TrainingHub::markRidesForReload() {
   shared->dirty = true;
 }
 
-// The program's window offers dropped files by itself; this is where the hub's own kinds will be taken.
-void TrainingHub::acceptDroppedFiles() {}
-
 }  // namespace pvw

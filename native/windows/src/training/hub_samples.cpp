@@ -48,7 +48,6 @@ void TrainingHub::installSamples(const std::string& screen) {
   refreshWorkoutRows();
 
   diagnosticsAvailable = true;
-  versionLine = "SAMPLE data: this screen was captured without an account";
   if (screen.starts_with("import-")) state.importer.showSample(importSample(screen));
   updateImportView();
 }

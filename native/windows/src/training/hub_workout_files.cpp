@@ -15,8 +15,6 @@
 namespace pvw {
 namespace {
 
-constexpr std::int32_t trainingScreen = 11, workoutPage = 17;
-
 // "Rides/Sweet_Spot_3x12.zwo" names the workout "Sweet Spot 3x12".
 std::string titleFromPath(const std::string& path) {
   const std::string name = pv::fileName(path);
@@ -75,11 +73,7 @@ TrainingHub::TakenWorkout TrainingHub::takeWorkoutFile(const std::string& path) 
 void TrainingHub::showTaken(const TakenWorkout& taken) {
   if (!taken.error.empty()) return refuse(taken.error);
   done(taken.knownTitle ? "Already in your workouts: " + *taken.knownTitle + "." : "", taken.id);
-  showTrainingScreen(workoutPage, taken.id);
-}
-
-void TrainingHub::showTrainingScreen(std::int32_t page, const std::string& workoutId) {
-  shelf.showRequest = {trainingScreen, page, workoutId};
+  shelf.showWorkout = taken.id;
 }
 
 void TrainingHub::importWorkout() {

@@ -77,27 +77,11 @@ PacePlanState::Then PacePlanState::act(const UiAction& action) {
   if (word == "time-step" && hasRange) return goal(stepped(shownTime + n, 60)), Then::Both;
   if (word == "power-set" && rider.ftpW() > 0) return power(n), Then::Recompute;
   if (word == "power-step" && rider.ftpW() > 0) return power(stepped(shownPower + n, 5)), Then::Both;
-  if (word == "mode") return switchMode(pacing), Then::Both;
-  if (word == "goal") return pacing.goal = within(pacing.goal + n, 120, 86400), Then::Both;
-  if (word == "effort")
-    return pacing.effortPercent = within(pacing.effortPercent + n, leastEffort, mostEffort), Then::Both;
   if (word == "exact") return setExact(action.index, n);
   if (word == "exact-reset") return pacing.exact.erase(action.index), Then::Both;
   if (word == "exact-clear") return pacing.exact.clear(), Then::Both;
   if (word == "coach") return pacing.coach = !pacing.coach, Then::Save;
-  if (word == "proj") return steadyPower = within(steadyPower + n, 50, 600), Then::Recompute;
   return Then::Nothing;
-}
-
-// The other mode begins with what the plan comes to.
-void PacePlanState::switchMode(pv::RoadPacing& pacing) const {
-  const bool toGoal = pacing.mode == pv::PaceMode::Effort;
-  pacing.mode = toGoal ? pv::PaceMode::Goal : pv::PaceMode::Effort;
-  if (!plan.valid) return;
-  if (toGoal)
-    pacing.goal = stepped(plan.totalTime, 60);
-  else
-    pacing.effortPercent = std::clamp(std::round(plan.intensity * 100), leastEffort, 120.0);
 }
 
 PacePlanState::Then PacePlanState::setExact(int percent, double step) {

@@ -14,10 +14,6 @@ std::string pacingPath(const std::string& folder) {
   return pv::joinPath(folder, "pacing.json");
 }
 
-double roundedTo(double value, double step) {
-  return std::round(value / step) * step;
-}
-
 }  // namespace
 
 void PacePlanState::attach(const std::string& folder) {
@@ -45,9 +41,6 @@ void PacePlanState::selectRoad(const PaceRoad& chosen) {
   sheetStatus.clear();
   profile = pv::buildCourseProfile(chosen.elevations, chosen.lengthM);
   histogram_ = pv::gradientHistogram(profile);
-  pv::RoadPacing& pacing = kept.roads[road];
-  if (pacing.goal <= 0 && profile.usable())
-    pacing.goal = std::ceil(pv::planAtEffort(profile, paceRider(), 0.8).totalTime / 60) * 60;
   updateGoalRange();
   recomputePlan();
 }
@@ -75,7 +68,7 @@ void PacePlanState::recomputePlan() {
   plan = now.exact.empty() ? basePlan : pv::applyExactPowers(basePlan, now.exact, profile, paceRider());
 
   const bool byEffort = now.mode == pv::PaceMode::Effort;
-  shownTime = byEffort && basePlan.valid ? basePlan.totalTime : now.goal;
+  shownTime = byEffort && basePlan.valid ? basePlan.totalTime : basePlan.goal;
   shownPower = byEffort || !basePlan.valid ? now.effortPercent / 100 * rider.ftpW() : basePlan.normalisedPower;
 
   int percent = pv::mostPercent;
@@ -90,8 +83,6 @@ void PacePlanState::recomputePlan() {
     row.distance = metres == histogram_.end() ? 0 : metres->second;
     --percent;
   }
-  if (steadyPower <= 0) steadyPower = roundedTo(0.75 * rider.ftpW(), 5);
-  steadyTime = pv::timeAtSteadyPower(profile, paceRider(), steadyPower);
 }
 
 // --- pages and rides ---

@@ -49,7 +49,7 @@ class PacePlanState {
 
   // --- any road, for its page ---
   bool coachOn(const std::string& road) const;
-  double coachGoal(const std::string& road) const;  // seconds; 0 when the coach rides by effort
+  double coachGoal(const std::string& road) const;  // seconds; 0 when the rider has set none
   static constexpr double estimateShare = 0.75;     // of the FTP
   double estimateRoadTime(const PaceRoad& road);    // at a steady effort; 0 without a profile. Kept for one road
 
@@ -69,7 +69,6 @@ class PacePlanState {
   std::array<GradientRow, pv::mostPercent - pv::leastPercent + 1> gradientRows;  // the steepest climb first
   std::string status;                           // about drag and rolling resistance
   std::string sheetStatus;                      // about the race-day sheet
-  double steadyPower = 0, steadyTime = 0;       // to compare with: the road at one power
 
  private:
   pv::PaceRider paceRider() const { return {rider.ftpW(), rider.systemKg(), kept.crr, kept.cda}; }
@@ -78,7 +77,6 @@ class PacePlanState {
   void savePacing() const;
   enum class Then { Nothing, Recompute, Save, Both };
   Then act(const UiAction& action);
-  void switchMode(pv::RoadPacing& pacing) const;
   Then setExact(int percent, double step);
   Then fitFromRide();
   void writeRacePlanSheet(bool imperial);

@@ -58,7 +58,7 @@ struct WorkoutShelf {
   std::vector<WorkoutRow> workoutRows;  // the rider's own, then the library's
   std::string selectedWorkoutId;
   std::int32_t selectedWorkoutIndex = -1;
-  std::optional<ShowRequest> showRequest;  // the interface takes it
+  std::optional<std::string> showWorkout;  // by its id, as soon as the rider is free; the interface takes it
 };
 
 struct PlanShelf {
@@ -98,7 +98,6 @@ class TrainingHub {
   Rider& rider;
   const RiderSettings& settings;  // the rider's
   bool diagnosticsAvailable = false;
-  std::string versionLine;
   HubLog log;
   WorkoutShelf shelf;
   PlanShelf planShelf;
@@ -112,7 +111,6 @@ class TrainingHub {
   void frame();                  // before the interface
   void forgetRider();            // somebody else has signed in, or nobody is any more
   bool handleAction(const UiAction& action);  // whether nobody else needs to see it
-  void acceptDroppedFiles();
 
   void refreshAccount();
   double maxHrUsed() const;
@@ -220,7 +218,6 @@ class TrainingHub {
     std::string error = {};                      // empty when it is there now
   };
   std::int32_t today() const;  // by pv::dayNumber
-  void showTrainingScreen(std::int32_t page, const std::string& workoutId);
   [[nodiscard]] std::string storeWorkout(const pv::Workout& workout);
   void listWorkout(const pv::Workout& workout);
   // Both store, list and answer, and replace the one with the same id. Why it isn't kept, or "".

@@ -47,7 +47,9 @@ struct ButtonOptions {
   std::string_view detail = {};  // of a Row
   bool focusable = true;         // reached by Tab and the arrows
   bool enabled = true;           // a disabled one keeps its place in the order of Tab
-  bool entered = false;          // Enter was pressed in the text field that it is for: the same as a click
+  // Enter was pressed in the text field that it is for: the same as a click. When set at all, the field keeps
+  // the keyboard also after a click: the answer may be a refusal.
+  std::optional<bool> entered = {};
 };
 
 struct TextFieldOptions {
@@ -104,8 +106,11 @@ struct Ui::Impl {
   // Scrim and panel of a sheet, at most as large as the window allows. Answers the panel.
   UiRect sheet(float wantedWidth, float wantedHeight);
 
-  // The rule for everything that can be clicked, for widgets that draw themselves.
-  Interaction interact(const UiRect& rect, bool focusable, bool enabled = true);
+  // The rule for everything that can be clicked, for widgets that draw themselves. The focus follows the
+  // pointer; from a text field that the rider types into only a press takes it, unless that leaves it there.
+  enum class Keyboard { taken, left };
+  Interaction interact(const UiRect& rect, bool focusable, bool enabled = true,
+                       Keyboard press = Keyboard::taken);
   // A focusable widget out of sight that isn't drawn: it keeps its place in the order of Tab, and its list
   // follows when the focus comes there.
   void skipFocus(const UiRect& rect);

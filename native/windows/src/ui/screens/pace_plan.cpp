@@ -49,7 +49,8 @@ void drawNumbers(Ui& ui, Ui::Impl& impl, const PacePlanState& state, bool imperi
 struct Target {
   const char* caption;
   std::string value;
-  bool set = false;  // by the rider; else it follows from the other
+  bool leads = false;  // the other one follows from it
+  std::string_view origin;
   std::string low, high;
   const char *less, *more;
   double now = 0, least = 0, most = 0;
@@ -59,10 +60,10 @@ struct Target {
 
 void drawTarget(Ui& ui, Ui::Impl& impl, const Target& target, float x, float y, float width) {
   const float s = impl.scale, right = x + width;
-  const Colour colour = target.set ? accent : ink;
+  const Colour colour = target.leads ? accent : ink;
   impl.sectionLabel(target.caption, x, y + 14 * s, faded(ink, 0.62f));
-  impl.label(target.set ? "you set this" : "follows", right, y, {.size = 13 * s, .weight = 600},
-             target.set ? accent : faded(ink, 0.5f), Align::Right);
+  impl.label(target.leads ? target.origin : "follows", right, y, {.size = 13 * s, .weight = 600},
+             target.leads ? accent : faded(ink, 0.5f), Align::Right);
   const float row = y + 26 * s;
   if (impl.button(target.less, {x, row, 74 * s, 40 * s}, ButtonStyle::Quiet))
     post(ui, target.stepCommand, -target.step);
@@ -87,16 +88,17 @@ void drawTargets(Ui& ui, Ui::Impl& impl, const PacePlanState& state, float x, fl
   const bool goal = state.pacing().mode == pv::PaceMode::Goal;
   const auto clock = pv::clockTextRounded;
   const auto watts = [](double power) { return pv::formatNumber("%.0f W", power); };
-  drawTarget(ui, impl,
-             {"FINISH TIME", clock(state.shownTime), goal, "fastest " + clock(state.fastestGoal),
-              "slowest " + clock(state.slowestGoal), "−1 min", "+1 min", state.shownTime, state.fastestGoal,
-              state.slowestGoal, "time-set", "time-step", 60},
-             x, y, column);
   drawTarget(
       ui, impl,
-      {"POWER (NORMALISED)", watts(state.shownPower), !goal, watts(state.powerMin), watts(state.powerMax),
-       "−5 W", "+5 W", state.shownPower, state.powerMin, state.powerMax, "power-set", "power-step", 5},
-      x + column + gap, y, column);
+      {"FINISH TIME", clock(state.shownTime), goal, state.pacing().goal > 0 ? "you set this" : "suggested",
+       "fastest " + clock(state.fastestGoal), "slowest " + clock(state.slowestGoal), "−1 min", "+1 min",
+       state.shownTime, state.fastestGoal, state.slowestGoal, "time-set", "time-step", 60},
+      x, y, column);
+  drawTarget(ui, impl,
+             {"POWER (NORMALISED)", watts(state.shownPower), !goal, "you set this", watts(state.powerMin),
+              watts(state.powerMax), "−5 W", "+5 W", state.shownPower, state.powerMin, state.powerMax,
+              "power-set", "power-step", 5},
+             x + column + gap, y, column);
 }
 
 // --- the plan ---

@@ -215,14 +215,14 @@ void drawTrain(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 // --- workouts that the hub wants to be seen: imported ones ---
 
 void followRequests(Ui& ui, Ui::Impl&, UiFrame& frame) {
-  if (!hubLoaded(frame) || !frame.hub->shelf.showRequest) return;
+  if (!hubLoaded(frame) || !frame.hub->shelf.showWorkout) return;
   const bool riding = ui.page == Page::Ride || ui.page == Page::Loading;
   if (ui.page != Page::Train && !riding) {
     if (!ui.sheets.empty()) return;  // it waits until the rider is done there
     go(ui, Page::Train, Way::Tab);
   }
-  const ShowRequest request = *std::exchange(frame.hub->shelf.showRequest, std::nullopt);
-  if (!riding && findWorkout(*frame.hub, request.showWorkoutId)) showWorkout(ui, request.showWorkoutId);
+  const std::string workout = *std::exchange(frame.hub->shelf.showWorkout, std::nullopt);
+  if (!riding && findWorkout(*frame.hub, workout)) showWorkout(ui, workout);
 }
 
 }  // namespace
