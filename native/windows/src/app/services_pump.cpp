@@ -71,6 +71,8 @@ void pumpServices(App& app, double now) {
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   app.rider.update();
+  if (app.rider.takeSessionEnd())
+    app.ui.tell("Your account asks you to sign in again. Until then your rides stay on this PC.");
   if (app.rider.takeChange()) tellOfOtherRider(app);
   tellAboutRiderFiles(app, now);
   showTrainingLog(app.rider, services);
