@@ -62,7 +62,6 @@ bool showHome(CaptureRun& run, App& app) {
   app.views.sample = [sample, &app](UiFrame& frame) {
     if (sample->home.worldIndex >= 0) sample->home.picture = cardPicture(app.worlds, sample->home.worldIndex);
     frame.home = &sample->home;
-    frame.rider = &app.rider;
     frame.sensors.emplace(sample->sensors.sensors);
   };
   if (name == "sensors-no-trainer") app.ui.openSheet(Sheet::Sensors);

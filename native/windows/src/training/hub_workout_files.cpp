@@ -15,8 +15,6 @@
 namespace pvw {
 namespace {
 
-constexpr std::int32_t trainingScreen = 11, workoutPage = 17;
-
 // "Rides/Sweet_Spot_3x12.zwo" names the workout "Sweet Spot 3x12".
 std::string titleFromPath(const std::string& path) {
   const std::string name = pv::fileName(path);
@@ -75,11 +73,7 @@ TrainingHub::TakenWorkout TrainingHub::takeWorkoutFile(const std::string& path) 
 void TrainingHub::showTaken(const TakenWorkout& taken) {
   if (!taken.error.empty()) return refuse(taken.error);
   done(taken.knownTitle ? "Already in your workouts: " + *taken.knownTitle + "." : "", taken.id);
-  showTrainingScreen(workoutPage, taken.id);
-}
-
-void TrainingHub::showTrainingScreen(std::int32_t page, const std::string& workoutId) {
-  shelf.showRequest = {trainingScreen, page, workoutId};
+  if (state_->host.showWorkout) state_->host.showWorkout(taken.id);
 }
 
 void TrainingHub::importWorkout() {
@@ -99,7 +93,7 @@ bool TrainingHub::openWorkoutFile(const std::string& path) {
 void TrainingHub::exportWorkout(const std::string& id, std::int32_t fileType) {
   const pv::Workout* workout = state_->lists.ownWorkout(id);
   if (!workout) return;
-  const WrittenWorkout file = writeAs(*workout, fileType, rider.ftpW());
+  const WrittenWorkout file = writeAs(*workout, fileType, rider_.ftpW());
   const platform::Chosen chosen = platform::saveFile(state_->host.dialogOwner(), "Save the workout",
                                                      {{file.label, {"*." + file.extension}}}, file.extension,
                                                      fileNameFromTitle(workout->title));

@@ -34,9 +34,6 @@ struct UiAction;
 
 struct HubLog {
   std::vector<pv::Json> localRides;  // the records on this PC, newest first
-  std::string statusText;            // about the last action on a ride
-  bool statusIsError = false, statusBusy = false;
-
   std::vector<RideRow> rideRows;
   std::string rideListStatus;
   bool cloudRidesLoading = false;
@@ -58,7 +55,6 @@ struct WorkoutShelf {
   std::vector<WorkoutRow> workoutRows;  // the rider's own, then the library's
   std::string selectedWorkoutId;
   std::int32_t selectedWorkoutIndex = -1;
-  std::optional<ShowRequest> showRequest;  // the interface takes it
 };
 
 struct PlanShelf {
@@ -95,7 +91,6 @@ class TrainingHub {
   bool ready = false;       // attached: screens may use it
   bool sampleMode = false;  // shows samples for pictures and writes nothing
 
-  Rider& rider;
   const RiderSettings& settings;  // the rider's
   bool diagnosticsAvailable = false;
   std::string versionLine;
@@ -127,7 +122,7 @@ class TrainingHub {
   void loadWorkoutsAndPlans();
   void refreshWorkoutRows();
   void workoutCommand(const UiAction& action);
-  void planCommand(const UiAction& action);
+  bool planCommand(const UiAction& action);       // false: an unknown word
   void importWorkout();                           // asks for the file
   bool openWorkoutFile(const std::string& path);  // one that the program was opened with
   void exportWorkout(const std::string& id, std::int32_t fileType);
@@ -150,7 +145,6 @@ class TrainingHub {
   // --- the training log ---
   void rebuildRideRows();
   void openRideDetail(const std::string& rideId);
-  void rideDetailStep();
   void deleteRide(const std::string& rideId, RideDeletion how);
   void exportRideFit(const std::string& rideId);
   void showRideFile(const std::string& rideId);
@@ -166,7 +160,7 @@ class TrainingHub {
 
   // --- the import of a ride history ---
   bool startRideImport(const std::vector<std::string>& paths);
-  void handleImportCommand(const std::string& command);
+  bool handleImportCommand(const std::string& command);  // false: an unknown word
   void askToStop();  // at the end of the program: what was read is kept
   bool joinUntil(double nowSeconds);
   void updateImportView();
@@ -185,9 +179,7 @@ class TrainingHub {
   // To the screen that asked for what is being done; made is the id of what came out of it.
   void done(const std::string& text = {}, const std::string& made = {}) const;
   void refuse(const std::string& reason) const;
-  void takeShared();
   void takeTrainingSettings(const pv::Json& training);
-  void writeFetchedFit();
   void reloadRides();
   void nameOwners();
   void removeAllImported();
@@ -203,9 +195,8 @@ class TrainingHub {
   std::vector<pv::PowerCurvePoint> bestPowers(std::int32_t firstDay, std::int32_t lastDay,
                                               const std::string& without = {}) const;
   void fetchRideFile(const RideRow& row);
-  void takeRideFile();
+  void takeRideFile(const pv::Bytes& bytes, bool isStream);
   bool removeCopy(const RideRow& ride);
-  void setRideStatus(const std::string& text, bool isError, bool busy = false);
   void saveFitAs(const std::string& name, const pv::Bytes& fit);
   void addSampleRides();
   void addSampleWorkouts();
@@ -220,7 +211,6 @@ class TrainingHub {
     std::string error = {};                      // empty when it is there now
   };
   std::int32_t today() const;  // by pv::dayNumber
-  void showTrainingScreen(std::int32_t page, const std::string& workoutId);
   [[nodiscard]] std::string storeWorkout(const pv::Workout& workout);
   void listWorkout(const pv::Workout& workout);
   // Both store, list and answer, and replace the one with the same id. Why it isn't kept, or "".
@@ -239,6 +229,7 @@ class TrainingHub {
 
   bool canPost() const;  // requests to the account are possible
 
+  Rider& rider_;
   const std::unique_ptr<HubState> state_;
 };
 
