@@ -164,22 +164,6 @@ class ProgramDriver {
     turns(2);
   }
 
-  // Whether a text comes to stand right below another one: the second line of its row.
-  bool below(std::string_view upper, std::string_view lower, double seconds = 10) {
-    constexpr float row = 40;
-    return until(
-        [&] {
-          const auto first = canvas->placeOf(upper);
-          if (!first) return false;
-          for (const auto& call : canvas->calls())
-            if (call.kind == platform::RecordingCanvas::Kind::text && call.text == lower &&
-                call.rect.y > first->y && call.rect.y < first->y + row)
-              return true;
-          return false;
-        },
-        seconds);
-  }
-
   // Whether a text comes to stand in the same row as another one, behind it.
   bool beside(std::string_view left, std::string_view right, double seconds = 10) {
     return until(

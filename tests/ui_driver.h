@@ -19,7 +19,10 @@ class UiDriver {
   explicit UiDriver(const pvw::Registry& screens = pvw::allScreens(), int width = 1560, int height = 1080)
       : UiDriver(std::make_unique<platform::RecordingCanvas>(), screens, width, height) {}
 
-  void draw(double dt = 1 / 60.0) { ui.frame(frame, dt, pvw::Ui::Background::Clear); }
+  void draw(double dt = 1 / 60.0) {
+    if (whose) frame.rider.emplace(*whose);
+    ui.frame(frame, dt, pvw::Ui::Background::Clear);
+  }
 
   void pointAt(float x, float y) {
     ui.pointerMove(x, y);
@@ -62,6 +65,7 @@ class UiDriver {
   platform::RecordingCanvas& canvas;
   pvw::Ui ui;
   pvw::UiFrame frame;
+  const pvw::Rider* whose = nullptr;  // the rider whom the screens see
   inline static std::string clipboard;
 
  private:

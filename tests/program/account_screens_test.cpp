@@ -13,7 +13,7 @@ using pvw::Sheet;
 struct Screen : support::UiDriver {
   Screen() {
     rider.open({.account = std::make_unique<pvw::AccountClient>()});
-    frame.rider = &rider;
+    whose = &rider;
     frame.link = &link;
     frame.hub = &hub;
     hub.ready = true;

@@ -22,6 +22,7 @@ struct Studio : support::UiDriver {
     hub.attach(std::move(host), home.path(), false);
     hub.ready = true;
     frame.hub = &hub;
+    whose = &rider;
     ui.openSheet(Sheet::KitStudio);
     step();
   }

@@ -14,6 +14,7 @@ struct Screen : support::UiDriver {
   explicit Screen(Sheet sheet) {
     hub.ready = true;
     frame.hub = &hub;
+    whose = &rider;
     frame.storage = &storage;
     frame.developer = &developer;
     draw();

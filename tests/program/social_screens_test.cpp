@@ -18,7 +18,7 @@ struct Scene : support::UiDriver {
     hub.state.guidelinesUrl = "https://a.example/rules";
     signInSample(rider);
     frame.community = &hub.state;
-    frame.rider = &rider;
+    whose = &rider;
     page == Page::Group ? ui.openSocialAt("g-sample-1") : ui.showPage(page);
     draw();
   }

@@ -19,10 +19,12 @@ struct Scene : support::UiDriver {
   Scene() {
     HubHost host;
     host.wallMs = [this] { return wallMs; };
+    host.showWorkout = [this](const std::string& id) { showImportedWorkout(ui, id); };
     host.answer = [this](RequestNumber request, Outcome outcome) { ui.answer(request, std::move(outcome)); };
     hub.attach(std::move(host), home.path(), false);
     hub.frame();
     frame.hub = &hub;
+    whose = &rider;
     ui.showPage(Page::Train);
     draw();
   }

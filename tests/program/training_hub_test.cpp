@@ -30,7 +30,12 @@ struct Scene {
   }
   void attach(pvw::TrainingHub& to) {
     pvw::HubHost host;
-    host.post = [this](std::function<void()> job) { jobs.push_back(std::move(job)); };
+    host.post = [this](const std::function<void()>& job, const std::function<void(bool ran)>& then) {
+      jobs.push_back([job, then] {
+        job();
+        if (then) then(true);
+      });
+    };
     host.seconds = [this] { return seconds; };
     to.attach(std::move(host), home.path(), false);
   }

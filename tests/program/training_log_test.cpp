@@ -22,7 +22,12 @@ struct Log {
   explicit Log(const std::string& folder) : store(pv::joinPath(folder, "rides")) {
     HubHost host;
     host.rideStore = &store;
-    host.post = [this](std::function<void()> job) { jobs.push_back(std::move(job)); };
+    host.post = [this](const std::function<void()>& job, const std::function<void(bool ran)>& then) {
+      jobs.push_back([job, then] {
+        job();
+        if (then) then(true);
+      });
+    };
     host.wallMs = [] { return todayS * 1000; };
     hub.attach(std::move(host), folder, false);
   }
@@ -118,6 +123,7 @@ struct Screens {
     signInSample(rider);
     hub.installSamples("history");
     driver.frame.hub = &hub;
+    driver.whose = &rider;
     driver.ui.impl->state<TrainUi>().logTab = tab;
     driver.ui.showPage(Page::TrainingLog);
     driver.draw();

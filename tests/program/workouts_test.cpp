@@ -28,6 +28,7 @@ struct Scene {
     hub = std::make_unique<pvw::TrainingHub>(rider);
     pvw::HubHost host;
     host.wallMs = [this] { return wallMs; };
+    host.showWorkout = [this](const std::string& id) { shown = id; };
     host.answer = [this](pvw::RequestNumber, pvw::Outcome outcome) { answer = std::move(outcome); };
     hub->attach(std::move(host), home.path(), false);
   }
@@ -51,6 +52,7 @@ struct Scene {
 
   support::TemporaryHome home;
   pvw::Outcome answer;                // the last one
+  std::string shown;                  // the workout that was imported last
   double wallMs = 1'777'000'000'000;  // April 2026
   pvw::Rider rider;
   std::unique_ptr<pvw::TrainingHub> hub;
@@ -72,14 +74,13 @@ TEST(workouts, anOpenedFileIsKeptOnceAndStaysAfterARestart) {
   Scene scene;
   const std::string file = support::fixture("workouts/over-and-under.zwo");
   EXPECT_TRUE(scene.hub->openWorkoutFile(file));
-  const std::string id = scene.hub->shelf.showWorkout.value();
+  const std::string id = std::exchange(scene.shown, "");
   EXPECT_TRUE(pv::isFile(scene.home.file("workouts/" + id + ".json")));
 
-  scene.hub->shelf.showWorkout.reset();
   platform::answerNextDialog({file});
   scene.hub->importWorkout();
   EXPECT_EQ(scene.answer.text, "Already in your workouts: Over & under.");
-  EXPECT_TRUE(scene.hub->shelf.showWorkout);
+  EXPECT_EQ(scene.shown, id);
   scene.start();
   EXPECT_EQ(scene.ownTitles(), Titles{"Over & under"});
 

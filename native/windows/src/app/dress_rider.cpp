@@ -8,7 +8,7 @@
 #include "pv/base/file.h"
 #include "pv/races/field.h"
 #include "training/kit_shelf.h"
-#include "ui/rider_view.h"
+#include "ui/rider_picture.h"
 #include "ui/screens/kit_studio.h"
 
 namespace pvw {

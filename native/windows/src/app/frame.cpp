@@ -24,7 +24,8 @@ void copyFrameTo(App& app, const platform::gpu::Texture& target) {
 
 void drawInterface(App& app, double seconds, Ui::Background background) {
   updateRiderPreview(app, seconds);
-  UiFrame view = fillFrameView(app);
+  refreshViews(app);
+  UiFrame view = frameView(app);
   app.ui.frame(view, seconds, background);
 }
 

@@ -81,7 +81,6 @@ void takeTurn(App& app) {
   handleInterfaceActions(app);  // before anything changes the lists that the rider saw
   pumpServices(app, now);
   pumpUpdates(app, now);
-  pumpStorage(app);
   app.socialScreens.pump(app.ui);
   app.studio.pump(app.ui, now);
   stepEditing(app, now, seconds);

@@ -5,6 +5,7 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "training/hub_host.h"
+#include "ui/train_ui.h"
 
 namespace pvw {
 
@@ -19,10 +20,15 @@ void attachHub(App& app) {
   host.trainingLog = &services.trainingLog;
   host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
-  host.post = [&app](std::function<void()> job) { app.worker.post(std::move(job)); };
+  host.post = [&app](std::function<void()> job, std::function<void(bool ran)> then) {
+    if (!then) return app.worker.post(std::move(job));
+    app.worker.post(std::move(job),
+                    [then = std::move(then)](const auto& result) { then(result.has_value()); });
+  };
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
+  host.showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); };
   host.onWorkoutDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); };
   services.hub.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
 }

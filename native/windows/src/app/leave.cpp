@@ -25,7 +25,7 @@ constexpr double cancelSeconds = 2;   // and a cancelled request so long to noti
 // Screens keep what was typed a moment ago when they are left.
 void leaveScreens(App& app) {
   if (!app.run.uiOn) return;
-  UiFrame frame = fillFrameView(app);
+  UiFrame frame = frameView(app);
   leaveSheets(app.ui, frame);
   handleInterfaceActions(app);
 }

@@ -11,7 +11,6 @@ namespace pvw {
 
 struct App;
 struct UiAction;
-struct UiFrame;
 
 // What an interactive run has beside its picture: sensors, account, saved rides, training. Made empty with
 // the program and started once; jobs of App::worker use it, so it outlives them.
@@ -28,8 +27,6 @@ struct Services {
 void startServices(App& app);
 // Once a frame: what the jobs and the sensors left.
 void pumpServices(App& app, double now);
-void showServices(App& app, UiFrame& frame);
-
 
 // Connects the outside training log with the rider's key for it, or disconnects it.
 void changeTrainingLog(App& app, const UiAction& action);

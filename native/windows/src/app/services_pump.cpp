@@ -55,22 +55,13 @@ void tellOfOtherRider(App& app) {
 
 }  // namespace
 
-void showServices(App& app, UiFrame& frame) {
-  Services& services = app.services;
-  frame.sensors.emplace(services.sensors);
-  frame.rider = &app.rider;
-  if (app.rider.hasAccountService()) frame.link = &app.links.view;
-  const RiderSettings& settings = app.rider.settings();
-  app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
-  frame.room = &app.rooms.view();
-  if (services.hub.ready) frame.hub = &services.hub;
-}
-
 void pumpServices(App& app, double now) {
   for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork}) queue->deliver();
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   app.rider.update();
+  if (app.rider.takeSessionEnd())
+    app.ui.tell("Your account asks you to sign in again. Until then your rides stay on this PC.");
   if (app.rider.takeChange()) tellOfOtherRider(app);
   tellAboutRiderFiles(app, now);
   showTrainingLog(app.rider, services);

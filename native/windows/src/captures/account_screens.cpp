@@ -39,10 +39,7 @@ bool showTrainingLog(CaptureRun&, App& app) {
   link.showSample(connected);
   sample->hub.trainingLogView.connected = connected;
   sample->hub.trainingLogView.line = link.statusLine();
-  app.views.sample = [sample, &app](UiFrame& frame) {
-    frame.rider = &app.rider;
-    frame.hub = &sample->hub;
-  };
+  app.views.sample = [sample](UiFrame& frame) { frame.hub = &sample->hub; };
   goToFrontPage(app);
   app.ui.showPage(Page::Account);
   return true;
@@ -56,8 +53,7 @@ bool show(CaptureRun&, App& app) {
   else
     app.rider.open({.account = std::make_unique<AccountClient>()});
   const auto sample = std::make_shared<SampleAccountPages>(app.rider);
-  app.views.sample = [sample, &app](UiFrame& frame) {
-    frame.rider = &app.rider;
+  app.views.sample = [sample](UiFrame& frame) {
     frame.hub = &sample->hub;
     frame.link = &sample->link;
   };

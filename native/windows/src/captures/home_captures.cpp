@@ -69,7 +69,6 @@ bool showHome(CaptureRun& run, App& app) {
     if (whole) frame.hub = &app.services.hub;
     if (sample->home.worldIndex >= 0) sample->home.picture = cardPicture(app.worlds, sample->home.worldIndex);
     frame.home = &sample->home;
-    frame.rider = &app.rider;
     frame.sensors.emplace(sample->sensors.sensors);
   };
   if (name == "sensors-no-trainer") app.ui.openSheet(Sheet::Sensors);

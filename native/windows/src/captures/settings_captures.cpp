@@ -49,6 +49,7 @@ void open(App& app, Sheet sheet) {
   const auto sample = std::make_shared<SampleSettings>(app.options.captureScreen);
   app.views.sample = [sample](UiFrame& frame) {
     frame.hub = &sample->hub;
+    frame.rider.emplace(sample->rider);
     frame.pace = &sample->pace;
     frame.storage = &sample->storage;
     frame.developer = &sample->developer;

@@ -54,10 +54,9 @@ void beginSample(App& app) {
   sample.community.available = sample.community.signedIn = sample.community.sampleData = true;
   sample.creations.signedIn = sample.creations.sample = sample.creations.libraryLoaded = true;
   signInSample(app.rider);
-  app.views.sample = [&sample, &app](UiFrame& frame) {
+  app.views.sample = [&sample](UiFrame& frame) {
     frame.tiles = &sample.lands;
     frame.community = &sample.community;
-    frame.rider = &app.rider;
     frame.worldEditing = &sample.creations;
   };
 }

@@ -57,11 +57,6 @@ void updateJourneys(App& app) {
   app.front.series = homeSeries(service.view);
 }
 
-void showJourneys(const App& app, UiFrame& frame) {
-  const CollectionsView& view = app.journeys.service.view;
-  if (!view.list.empty()) frame.collections = &view;
-}
-
 pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId) {
   const pv::collections::Place place = app.journeys.service.locateWorld(app.worlds.list, worldId);
   return place ? pv::CollectionPlace{place.collection->id, place.stage->id} : pv::CollectionPlace();

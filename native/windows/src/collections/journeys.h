@@ -18,7 +18,6 @@ struct Journeys {
 
 // Before the pages are drawn.
 void updateJourneys(App& app);
-void showJourneys(const App& app, UiFrame& frame);
 
 // Which stage of a journey the world is; none when it is in none.
 pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId);

@@ -16,6 +16,11 @@ void RoomsUi::start(const std::string& socialUrl, bool offline) {
       [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
 }
 
+void RoomsUi::forgetRider() {
+  worker_.cancelResults();
+  view_.joined = {};
+}
+
 void RoomsUi::askToStop() {
   stop_.request_stop();
   worker_.askToStop();

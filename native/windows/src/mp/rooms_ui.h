@@ -43,7 +43,7 @@ class RoomsUi {
   void start(const std::string& socialUrl, bool offline);
   // Action::Room: "open", "alone", "friends", "join", "group-ride" or "copy", and what it is about.
   bool handle(Ui& ui, const UiAction& action);  // false: an unknown word
-  void forgetRider() { view_.joined = {}; }  // somebody else has signed in, or nobody is any more
+  void forgetRider();                           // somebody else has signed in, or nobody is any more
   void update();  // once a frame: takes what the requests have brought
 
   const RoomView& view() const { return view_; }

@@ -11,8 +11,8 @@
 #include "pv/tours/standings.h"
 #include "races/race_commentary.h"
 #include "races/race_hud.h"
-#include "races/race_join.h"
 #include "races/time_checks.h"
+#include "ride/ride_entry.h"
 #include "ride/ride_session.h"
 #include "worlds/route_profile.h"
 

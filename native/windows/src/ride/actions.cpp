@@ -111,8 +111,9 @@ void resetPassword(App& app, const UiAction& action) {
 void saveProfile(App& app, const UiAction& action) {
   app.rider.saveProfile({action.text, action.text2, action.text3, action.index == 1}, answerTo(app, action));
 }
-void changeStream(App& app, const UiAction& action) {
-  app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No, platform::nowSeconds());
+bool changeStream(App& app, const UiAction& action) {
+  return app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No,
+                         platform::nowSeconds());
 }
 void restart(App& app, const UiAction&) {
   restartAndUpdate(app);

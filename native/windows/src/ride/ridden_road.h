@@ -1,20 +1,14 @@
 #pragma once
 #include <cstddef>
 #include <string>
-#include <variant>
 #include <vector>
 
 #include "pv/route/stage_spans.h"
-#include "races/race_join.h"
+#include "ride/ride_entry.h"
 #include "ride/ride_road.h"
 #include "ride/ride_start.h"
 
 namespace pvw {
-
-struct GroupRide {};  // with simulated riders
-struct RoomRide {};   // with those of the room that was joined
-// What a ride is entered for: one thing at a time.
-using RideEntry = std::variant<std::monostate, GroupRide, RoomRide, RaceJoin, TourStageJoin>;
 
 // Where the rider rides: the road or the course, which of its stages, and how far that is along the whole. App owns
 // one; main thread.

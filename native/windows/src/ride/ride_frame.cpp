@@ -126,7 +126,7 @@ bool saveThisRide(App& app, RequestNumber request) {
   return outcome == RideSaver::Outcome::saved;
 }
 
-void showRide(App& app, UiFrame& frame) {
+void refreshRideView(App& app) {
   HudModel& model = app.views.ride;
   HudInput input;
   input.now = platform::nowSeconds();
@@ -148,8 +148,6 @@ void showRide(App& app, UiFrame& frame) {
   showRace(app, model.hud, model.summary);
   showStageEnd(app, model.hud);
   app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
-  frame.ride = &model.hud;
-  frame.rideSummary = &model.summary;
 }
 
 }  // namespace pvw

@@ -50,7 +50,14 @@ class TrainerAndSensors {
   std::vector<std::string> takeEvents();  // "NAME {…}"
 
  private:
+  // What each radio measures, and which of them the ride takes.
+  struct Sources {
+    SensorRoles bluetooth, ant;
+    bool antPower = false, antControl = false, antHeartRate = false;
+  };
+  Sources sources() const;
   void list();
+  void markUnused();
 
   const bool byHand_ = false;
   std::function<double()> now_;
@@ -58,7 +65,7 @@ class TrainerAndSensors {
   AntSensors ant_;
   pv::PowerWindow antPower_;  // Bluetooth power comes averaged
   bool averagePower_ = true;
-  bool steeredByBluetooth_ = false;
+  enum class Radio { none, bluetooth, ant } steeredBy_ = Radio::none;
   double searchUntil_ = 0, listedAt_ = -1;  // seconds; -1: the list is old
   std::vector<DeviceView> devices_;
   std::string status_, connected_;

@@ -33,7 +33,6 @@ bool TrainingHub::handleAction(const UiAction& action) {
     case Action::RefreshAccount: {
       {
         const std::lock_guard lock(shared->mutex);
-        shared->statusText.clear();
         shared->refusedRides.clear();
         shared->dirty = true;
       }
@@ -81,14 +80,12 @@ bool TrainingHub::handleAction(const UiAction& action) {
 
 bool TrainingHub::namedCommand(const UiAction& action) {
   const std::string& word = action.text;
+  if (startsWith(word, "import-")) return handleImportCommand(word);
+  if (startsWith(word, "pg-")) return planCommand(action);
   if (word == "open")
     openRideDetail(action.text2);
-  else if (startsWith(word, "import-"))
-    handleImportCommand(word);
   else if (word == "wk-save" || word == "wk-keep" || word == "plan-start" || word == "plan-stop")
     workoutCommand(action);
-  else if (startsWith(word, "pg-"))
-    planCommand(action);
   else if (word == "maxhr" || word == "resthr")
     stepHeartRate(action);
   else
@@ -98,7 +95,7 @@ bool TrainingHub::namedCommand(const UiAction& action) {
 
 void TrainingHub::stepHeartRate(const UiAction& action) {
   if (!state_->attached || !std::isfinite(action.value)) return;
-  rider.change([&](RiderSettings& changed) {
+  rider_.change([&](RiderSettings& changed) {
     if (action.text == "resthr")
       changed.restHr = std::clamp(changed.restHr + action.value, 30.0, 100.0);
     else if (action.value == 0)

@@ -76,8 +76,8 @@ double TrainingHub::maxHrUsed() const {
 }
 
 std::function<void(pv::Json&, const pv::Bytes&)> TrainingHub::rideSummary() const {
-  const BodyNumbers numbers = {rider.ftpW(), maxHrUsed(), settings.restHr};
-  return [numbers, owner = rider.id()](pv::Json& record, const pv::Bytes& fit) {
+  const BodyNumbers numbers = {rider_.ftpW(), maxHrUsed(), settings.restHr};
+  return [numbers, owner = rider_.id()](pv::Json& record, const pv::Bytes& fit) {
     if (!owner.empty()) record.set("owner", owner);
     const pv::RideMetrics metrics = metricsOfFit(fit, numbers);
     if (!metrics.valid) return;
@@ -97,9 +97,9 @@ void TrainingHub::fillMetrics(RideRow& row, const pv::Json& ride) {
   }
   if (!metrics) {
     metrics = pv::estimateRideMetrics(row.avgPowerW, row.durationS, row.distanceM, row.ascentM, row.avgHrBpm,
-                                      rider.ftpW());
+                                      rider_.ftpW());
     const bool asked = !shelves.queue.empty() && shelves.queue.back().rideId == row.id;
-    if ((row.fileOnThisPc || (rider.signedIn() && hasAccountFile(ride))) && !sampleMode && !asked &&
+    if ((row.fileOnThisPc || (rider_.signedIn() && hasAccountFile(ride))) && !sampleMode && !asked &&
         !shelves.failed.contains(row.id))
       shelves.queue.push_back({row.id, row.fileOnThisPc});
   }
@@ -125,10 +125,11 @@ void TrainingHub::startAnalysis() {
   }
   log.analysisBusy = true;
   host.post(AnalysisJob{shelves.queue,
-                        {rider.ftpW(), maxHrUsed(), settings.restHr},
-                        host.offline ? nullptr : &rider.account(),
+                        {rider_.ftpW(), maxHrUsed(), settings.restHr},
+                        host.offline ? nullptr : &rider_.account(),
                         host.rideStore,
-                        shared});
+                        shared},
+            {});
 }
 
 void TrainingHub::takeAnalysis() {

@@ -25,9 +25,9 @@ constexpr const char* libraryFile = "training-sync.json";
 
 TrainingHub::TrainingHub(Rider& whose)
     : shared(std::make_shared<HubShared>()),
-      rider(whose),
       settings(whose.settings()),
       kits(std::make_unique<KitShelf>()),
+      rider_(whose),
       state_(std::make_unique<HubState>()) {}
 TrainingHub::~TrainingHub() = default;
 
@@ -40,7 +40,7 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
     state.host.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
   state.folder = folder;
   state.attached = true;
-  shared->userId = rider.id();
+  shared->userId = rider_.id();
 
   loadWorkoutsAndPlans();
   {
@@ -56,12 +56,12 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
   loadAnalytics();
   rebuildRideRows();
   refreshWorkoutRows();
-  if (rider.signedIn()) startRideSync();
+  if (rider_.signedIn()) startRideSync();
 }
 
 bool TrainingHub::canPost() const {
   const HubHost& host = state_->host;
-  return rider.hasAccountService() && host.post && !host.offline && !sampleMode;
+  return rider_.hasAccountService() && host.post && !host.offline && !sampleMode;
 }
 
 void TrainingHub::frame() {
@@ -73,17 +73,9 @@ void TrainingHub::frame() {
   HubState& state = *state_;
   if (!state.attached) return;
 
-  std::vector<std::pair<RequestNumber, Outcome>> answers;
-  {
-    const std::lock_guard lock(shared->mutex);
-    answers.swap(shared->answers);
-  }
-  for (auto& [request, outcome] : answers)
-    if (state.host.answer) state.host.answer(request, std::move(outcome));
-  takeShared();
-  if (state.rowsFtpW != rider.ftpW()) refreshWorkoutRows();
+  if (state.rowsFtpW != rider_.ftpW()) refreshWorkoutRows();
   if (today() != planShelf.planDay) buildPlanRows();
-  rideDetailStep();
+  takeAnalysis();
   tickAccountSync();
 
   bool ridesChanged = false;
@@ -100,33 +92,25 @@ void TrainingHub::frame() {
   if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
   updateImportView();
   updateRideStep();
-  writeFetchedFit();
 }
 
 void TrainingHub::forgetRider() {
   {
     const std::lock_guard lock(shared->mutex);
-    shared->userId = rider.id();
-    if (rider.signedIn()) shared->library.bindAccount(rider.id());
+    shared->userId = rider_.id();
+    if (rider_.signedIn()) shared->library.bindAccount(rider_.id());
     shared->refusedRides.clear();
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
   nameOwners();
-  if (rider.signedIn()) startRideSync();
+  if (rider_.signedIn()) startRideSync();
 }
 
 void TrainingHub::refreshAccount() {
   if (!canPost()) return;
-  rider.readProfile();
+  rider_.readProfile();
   startRideSync();
-}
-
-void TrainingHub::takeShared() {
-  const std::lock_guard lock(shared->mutex);
-  log.statusText = shared->statusText;
-  log.statusIsError = shared->statusIsError;
-  log.statusBusy = shared->statusBusy;
 }
 
 // Earlier versions noted that an account has a ride, but not whose. It is the one that the library names.

@@ -19,9 +19,12 @@ struct HubHost {
   TrainingLogLink* trainingLog = nullptr;
   bool offline = false;  // no request is ever posted
 
-  std::function<void(std::function<void()> job)> post;  // runs it on the worker thread, in order
+  // Runs the job on the worker thread, in order; then, which may be empty, follows on the main thread in any
+  // case, and hears whether the job has run.
+  std::function<void(std::function<void()> job, std::function<void(bool ran)> then)> post;
   std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked
   std::function<void(const std::string& workoutId)> onWorkoutDeleted;
+  std::function<void(const std::string& workoutId)> showWorkout;  // it came out of a file
 
   std::function<void(const std::string& text)> onNotice;  // for the rider, wherever he is
 

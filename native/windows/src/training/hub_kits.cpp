@@ -80,7 +80,8 @@ void TrainingHub::saveKitDesigns() {
   writeRiderFileAt(fileOf(*state_), writeKitDesigns(kits->designs));
   const std::vector<std::int32_t> colours = pv::apparel::legacyColours(wornDesign(kits->designs));
   if (std::equal(colours.begin(), colours.end(), settings.look.begin())) return;
-  rider.change([&](RiderSettings& changed) { std::copy(colours.begin(), colours.end(), changed.look.begin()); });
+  rider_.change(
+      [&](RiderSettings& changed) { std::copy(colours.begin(), colours.end(), changed.look.begin()); });
 }
 
 void TrainingHub::kitCommand(const UiAction& action) {

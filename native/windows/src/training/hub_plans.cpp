@@ -33,7 +33,7 @@ void TrainingHub::followPlan(const std::string& id, bool follow) {
   const auto plans = state_->lists.allPlans();
   if (std::none_of(plans.begin(), plans.end(), [&](const pv::Program* plan) { return plan->id == id; }))
     return;
-  rider.change([&](RiderSettings& changed) {
+  rider_.change([&](RiderSettings& changed) {
     changed.planStart =
         follow ? withPlanStarted(changed.planStart, id, today()) : withPlanStopped(changed.planStart, id);
   });
@@ -59,11 +59,18 @@ std::optional<pv::HomeWorkout> TrainingHub::workoutToday() const {
   return std::nullopt;
 }
 
-void TrainingHub::planCommand(const UiAction& action) {
-  if (action.text == "pg-save") savePlan(action.text2, action.text3 == "new");
-  if (action.text == "pg-delete") deletePlan(action.text2);
-  if (action.text == "pg-keep") keepPlan(action.text2);
-  if (action.text == "pg-import") importForPlan();
+bool TrainingHub::planCommand(const UiAction& action) {
+  if (action.text == "pg-save")
+    savePlan(action.text2, action.text3 == "new");
+  else if (action.text == "pg-delete")
+    deletePlan(action.text2);
+  else if (action.text == "pg-keep")
+    keepPlan(action.text2);
+  else if (action.text == "pg-import")
+    importForPlan();
+  else
+    return false;
+  return true;
 }
 
 std::string TrainingHub::putPlan(const pv::Program& plan) {
@@ -134,7 +141,8 @@ void TrainingHub::installSamplePlan() {
     plan.entries = {{1, own[1]}, {3, library[9]},  {4, own[2]},
                     {8, own[0]}, {10, library[5]}, {13, library[1]}};
   state_->lists.plans.push_back(plan);
-  rider.change([&](RiderSettings& changed) { changed.planStart = plan.id + "=" + std::to_string(today() - 2); });
+  rider_.change(
+      [&](RiderSettings& changed) { changed.planStart = plan.id + "=" + std::to_string(today() - 2); });
 }
 
 }  // namespace pvw

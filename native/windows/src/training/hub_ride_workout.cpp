@@ -12,7 +12,7 @@ void TrainingHub::startRideWorkout() {
     constexpr double wellUnderWay = 1235;  // so that a picture shows an interval
     if (state_->sampleScreen == "hud-workout") ridden.rideClock = wellUnderWay;
     workout = *selected;
-    ridden.rideWorkoutRow = makeWorkoutRow(*workout, rider.ftpW());
+    ridden.rideWorkoutRow = makeWorkoutRow(*workout, rider_.ftpW());
   }
   updateRideStep();
 }

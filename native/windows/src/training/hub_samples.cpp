@@ -43,7 +43,7 @@ void TrainingHub::installSamples(const std::string& screen) {
   if (screen == "hud-workout" || screen == "home-recent")
     shelf.selectedWorkoutId = state.lists.own.empty() ? "" : state.lists.own.front().id;
   state.lists.plans.clear();
-  rider.change([](RiderSettings& changed) { changed.planStart.clear(); });
+  rider_.change([](RiderSettings& changed) { changed.planStart.clear(); });
   if (screen.starts_with("program")) installSamplePlan();
   refreshWorkoutRows();
 
@@ -57,7 +57,7 @@ void TrainingHub::addSampleRides() {
   RideMetricsShelf& shelves = state_->metrics;
   shelves.known.clear();
   shelves.failed.clear();
-  rider.change([](RiderSettings& changed) {
+  rider_.change([](RiderSettings& changed) {
     changed.maxHr = 188;
     changed.restHr = 52;
   });
@@ -66,7 +66,7 @@ void TrainingHub::addSampleRides() {
     const std::lock_guard lock(shared->mutex);
     shared->cloudRidesKnown = true;
     shared->library = {};
-    shared->library.account = shared->userId = rider.id();
+    shared->library.account = shared->userId = rider_.id();
     for (const pv::Json& ride : samples.inAccount)
       shared->library.rowsById.emplace(pv::jsonStringOr(ride["id"], ""), ride);
   }
@@ -75,7 +75,7 @@ void TrainingHub::addSampleRides() {
       const RideRow row = buildRideRow(ride);
       if (shelves.known.contains(row.id)) continue;
       const pv::RideMetrics metrics =
-          pv::computeRideMetrics(sampleRideSamples(row), rider.ftpW(), settings.maxHr, settings.restHr);
+          pv::computeRideMetrics(sampleRideSamples(row), rider_.ftpW(), settings.maxHr, settings.restHr);
       if (metrics.valid) shelves.known.emplace(row.id, metrics);
     }
   }

@@ -26,7 +26,7 @@ bool within(const std::optional<double>& value, double low, double high) {
 
 void TrainingHub::startRideSync() {
   HubState& state = *state_;
-  if (!canPost() || !state.attached || !rider.signedIn()) return;
+  if (!canPost() || !state.attached || !rider_.signedIn()) return;
   {
     const std::lock_guard lock(shared->mutex);
     if (std::exchange(shared->syncRunning, true)) {
@@ -38,7 +38,7 @@ void TrainingHub::startRideSync() {
   }
   state.lastSync = state.host.seconds();
   state.syncWanted = false;
-  RideSyncJob job = {.account = &rider.account(),
+  RideSyncJob job = {.account = &rider_.account(),
                      .shared = shared,
                      .imports = &state.importer,
                      .rides = state.host.rideStore,
@@ -48,9 +48,9 @@ void TrainingHub::startRideSync() {
                      .set("restHr", settings.restHr)
                      .set("planStart", settings.planStart)
                      .set("at", settings.trainingAt);
-  job.stamp = rider.nextWriteStamp();
+  job.stamp = rider_.nextWriteStamp();
   job.afterSave = std::exchange(state.rideWasSaved, false);
-  state.host.post([job = std::move(job)] { runRideSync(job); });
+  state.host.post([job = std::move(job)] { runRideSync(job); }, {});
 }
 
 void TrainingHub::tickAccountSync() {
@@ -67,7 +67,7 @@ void TrainingHub::tickAccountSync() {
   if (training) takeTrainingSettings(training);
 
   HubState& state = *state_;
-  if (!rider.signedIn() || !canPost()) return;
+  if (!rider_.signedIn() || !canPost()) return;
   const double now = state.host.seconds();
   if (running) {
     state.lastSync = now;
@@ -95,7 +95,7 @@ void TrainingHub::sendSavedRide() {
 void TrainingHub::takeTrainingSettings(const pv::Json& training) {
   constexpr std::size_t longestPlan = 2000;
   const std::optional<double> maxHr = training["maxHr"].asNumber(), restHr = training["restHr"].asNumber();
-  rider.change([&](RiderSettings& changed) {
+  rider_.change([&](RiderSettings& changed) {
     if (maxHr == 0.0 || within(maxHr, 120, 230)) changed.maxHr = *maxHr;
     if (within(restHr, 30, 100)) changed.restHr = *restHr;
     if (const std::optional<std::string> plan = training["planStart"].asString())
@@ -141,7 +141,7 @@ void TrainingHub::forgetAccountRides(const std::string& owner) {
 }
 
 void TrainingHub::stampTrainingSettings() {
-  rider.change([&](RiderSettings& changed) { changed.trainingAt = state_->host.wallMs(); });
+  rider_.change([&](RiderSettings& changed) { changed.trainingAt = state_->host.wallMs(); });
 }
 
 }  // namespace pvw

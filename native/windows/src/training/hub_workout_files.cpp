@@ -73,7 +73,7 @@ TrainingHub::TakenWorkout TrainingHub::takeWorkoutFile(const std::string& path) 
 void TrainingHub::showTaken(const TakenWorkout& taken) {
   if (!taken.error.empty()) return refuse(taken.error);
   done(taken.knownTitle ? "Already in your workouts: " + *taken.knownTitle + "." : "", taken.id);
-  shelf.showWorkout = taken.id;
+  if (state_->host.showWorkout) state_->host.showWorkout(taken.id);
 }
 
 void TrainingHub::importWorkout() {
@@ -93,7 +93,7 @@ bool TrainingHub::openWorkoutFile(const std::string& path) {
 void TrainingHub::exportWorkout(const std::string& id, std::int32_t fileType) {
   const pv::Workout* workout = state_->lists.ownWorkout(id);
   if (!workout) return;
-  const WrittenWorkout file = writeAs(*workout, fileType, rider.ftpW());
+  const WrittenWorkout file = writeAs(*workout, fileType, rider_.ftpW());
   const platform::Chosen chosen = platform::saveFile(state_->host.dialogOwner(), "Save the workout",
                                                      {{file.label, {"*." + file.extension}}}, file.extension,
                                                      fileNameFromTitle(workout->title));

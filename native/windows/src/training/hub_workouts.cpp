@@ -32,8 +32,8 @@ void TrainingHub::loadWorkoutsAndPlans() {
 void TrainingHub::refreshWorkoutRows() {
   WorkoutLists& lists = state_->lists;
   lists.buildLibrary();
-  state_->rowsFtpW = rider.ftpW();
-  shelf.workoutRows = makeWorkoutRows(lists, rider.ftpW());
+  state_->rowsFtpW = rider_.ftpW();
+  shelf.workoutRows = makeWorkoutRows(lists, rider_.ftpW());
   shelf.selectedWorkoutIndex = shelf.selectedWorkoutId.empty() ? -1 : lists.indexOf(shelf.selectedWorkoutId);
   if (shelf.selectedWorkoutIndex < 0) shelf.selectedWorkoutId.clear();
   buildPlanRows();

@@ -88,6 +88,7 @@ class RideSync {
       const std::optional<ActivitySyncPage> page = job_.account->syncActivities(cursor, error);
       if (!page) {
         const std::string reason = reasonOf(error);
+        if (error.status == 401) job_.account->getSession();  // so that the rider hears of its end
         message_ = "Your rides could not be synced: " +
                    (error.status ? reason : "no connection. They are sent when you are online.");
         return false;

@@ -34,9 +34,6 @@ struct UiAction;
 
 struct HubLog {
   std::vector<pv::Json> localRides;  // the records on this PC, newest first
-  std::string statusText;            // about the last action on a ride
-  bool statusIsError = false, statusBusy = false;
-
   std::vector<RideRow> rideRows;
   std::string rideListStatus;
   bool cloudRidesLoading = false;
@@ -58,7 +55,6 @@ struct WorkoutShelf {
   std::vector<WorkoutRow> workoutRows;  // the rider's own, then the library's
   std::string selectedWorkoutId;
   std::int32_t selectedWorkoutIndex = -1;
-  std::optional<std::string> showWorkout;  // by its id, as soon as the rider is free; the interface takes it
 };
 
 struct PlanShelf {
@@ -95,7 +91,6 @@ class TrainingHub {
   bool ready = false;       // attached: screens may use it
   bool sampleMode = false;  // shows samples for pictures and writes nothing
 
-  Rider& rider;
   const RiderSettings& settings;  // the rider's
   bool diagnosticsAvailable = false;
   HubLog log;
@@ -125,7 +120,7 @@ class TrainingHub {
   void loadWorkoutsAndPlans();
   void refreshWorkoutRows();
   void workoutCommand(const UiAction& action);
-  void planCommand(const UiAction& action);
+  bool planCommand(const UiAction& action);       // false: an unknown word
   void importWorkout();                           // asks for the file
   bool openWorkoutFile(const std::string& path);  // one that the program was opened with
   void exportWorkout(const std::string& id, std::int32_t fileType);
@@ -148,7 +143,6 @@ class TrainingHub {
   // --- the training log ---
   void rebuildRideRows();
   void openRideDetail(const std::string& rideId);
-  void rideDetailStep();
   void deleteRide(const std::string& rideId, RideDeletion how);
   void exportRideFit(const std::string& rideId);
   void showRideFile(const std::string& rideId);
@@ -164,7 +158,7 @@ class TrainingHub {
 
   // --- the import of a ride history ---
   bool startRideImport(const std::vector<std::string>& paths);
-  void handleImportCommand(const std::string& command);
+  bool handleImportCommand(const std::string& command);  // false: an unknown word
   void askToStop();  // at the end of the program: what was read is kept
   bool joinUntil(double nowSeconds);
   void updateImportView();
@@ -183,9 +177,7 @@ class TrainingHub {
   // To the screen that asked for what is being done; made is the id of what came out of it.
   void done(const std::string& text = {}, const std::string& made = {}) const;
   void refuse(const std::string& reason) const;
-  void takeShared();
   void takeTrainingSettings(const pv::Json& training);
-  void writeFetchedFit();
   void reloadRides();
   void nameOwners();
   void removeAllImported();
@@ -201,9 +193,8 @@ class TrainingHub {
   std::vector<pv::PowerCurvePoint> bestPowers(std::int32_t firstDay, std::int32_t lastDay,
                                               const std::string& without = {}) const;
   void fetchRideFile(const RideRow& row);
-  void takeRideFile();
+  void takeRideFile(const pv::Bytes& bytes, bool isStream);
   bool removeCopy(const RideRow& ride);
-  void setRideStatus(const std::string& text, bool isError, bool busy = false);
   void saveFitAs(const std::string& name, const pv::Bytes& fit);
   void addSampleRides();
   void addSampleWorkouts();
@@ -236,6 +227,7 @@ class TrainingHub {
 
   bool canPost() const;  // requests to the account are possible
 
+  Rider& rider_;
   const std::unique_ptr<HubState> state_;
 };
 

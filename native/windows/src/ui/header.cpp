@@ -4,7 +4,6 @@
 
 #include "pv/base/text.h"
 #include "pv/base/version.h"
-#include "rider/rider.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
 
@@ -46,10 +45,10 @@ Tab tabOf(Page page, Tab before) {
   return before;
 }
 
-std::string chipName(const Rider* rider) {
-  if (!rider || !rider->hasAccountService()) return "You";
-  if (!rider->signedIn()) return "Sign in";
-  const std::string& name = rider->name();
+std::string chipName(const std::optional<RiderView>& rider) {
+  if (!rider || !rider->hasAccountService) return "You";
+  if (!rider->signedIn) return "Sign in";
+  const std::string& name = rider->name;
   return name.size() >= 29 ? pv::truncateBytes(name, 26) + "…" : name;
 }
 
@@ -110,7 +109,7 @@ void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   const UiRect rect{impl.width - 64 * s - w, 30 * s, w, 44 * s};
   // Blanks before the name leave room for the picture.
   const bool clicked = impl.button("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0" + name, rect, ButtonStyle::Quiet);
-  drawAvatar(impl, frame.rider && frame.rider->signedIn(), name, rect.x + 29 * s, rect.y + 22 * s);
+  drawAvatar(impl, frame.rider && frame.rider->signedIn, name, rect.x + 29 * s, rect.y + 22 * s);
   if (clicked) ui.openSheet(Sheet::SettingsHub);
 }
 

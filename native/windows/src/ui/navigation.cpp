@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <utility>
 
-#include "rider/rider.h"
 #include "ui/social_ui.h"
 #include "ui/ui_frame.h"
 
@@ -225,8 +224,8 @@ void Ui::leaveSheet() {
 }
 
 bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text) {
-  if (frame.rider && frame.rider->signedIn()) return true;
-  if (!frame.rider || !frame.rider->hasAccountService()) {
+  if (frame.rider && frame.rider->signedIn) return true;
+  if (!frame.rider || !frame.rider->hasAccountService) {
     tell("This build of Pelvantir has no accounts: groups, races and rides with friends need one.");
     return false;
   }

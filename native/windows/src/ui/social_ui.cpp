@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "rider/rider.h"
 #include "social/social_state.h"
 #include "ui/ui_frame.h"
 
@@ -29,7 +28,7 @@ void SocialUi::afterSignIn(Ui& ui, const UiFrame& frame) {
   if (pending == AfterSignIn::Nothing) return;
   if (ui.topSheet() == Sheet::SignIn) {
     waitedForSignIn = true;
-  } else if (frame.rider && frame.rider->signedIn()) {
+  } else if (frame.rider && frame.rider->signedIn) {
     const AfterSignIn then = std::exchange(pending, AfterSignIn::Nothing);
     if (then == AfterSignIn::JoinGroup) return ui.post({.kind = Action::JoinGroup, .text = pendingText});
     then == AfterSignIn::NewGroup ? openNewGroup(ui) : openJoinByInvitation(ui);

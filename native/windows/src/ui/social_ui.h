@@ -18,7 +18,6 @@ struct SocialUi {
 
   Page framedPage = Page::Loading;  // the social page that was drawn last
   bool guidelinesShown = false;
-  std::size_t seenSheets = 0;  // how many lay on each other
 
   std::optional<std::string> raceFor;  // ScheduleRace begins anew, for this group; "" for everyone
 

@@ -8,7 +8,7 @@
 
 #include "platform/clipboard.h"
 #include "platform/secret.h"
-#include "ui/rider_view.h"
+#include "ui/rider_picture.h"
 #include "ui/studio_ui.h"
 #include "ui/ui_impl.h"
 
@@ -143,7 +143,9 @@ bool Ui::cursorHidden() const { return page == Page::Ride && sheets.empty() && i
 std::size_t Ui::textCacheSize() const {
   return impl->texts.size();
 }
-KitPreviewRequest Ui::kitPreviewRequest() const { return impl->state<RiderView>().request; }
+KitPreviewRequest Ui::kitPreviewRequest() const {
+  return impl->state<RiderPicture>().request;
+}
 
 const UiRect* Ui::typingPlace() const {
   return impl->editTarget ? &impl->editArea : nullptr;

@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "rider/rider_view.h"
 #include "sensors/sensor_view.h"
 
 // Everything that screens may read, as the application sees it in this frame. Each record lives in a header
@@ -13,7 +14,6 @@ struct RideScreenView;  // screens/ride_screen_settings.h
 struct LoadingView;     // ride_hud.h, with the next three
 struct RideHud;
 struct RideSummary;
-class Rider;
 struct RoadsView;
 class TrainingHub;
 struct SocialState;
@@ -39,12 +39,12 @@ struct UiFrame {
   const RideSummary* rideSummary = nullptr;
   const RideScreenView* rideScreen = nullptr;  // which of the ride's figures are shown
   std::optional<SensorsView> sensors;
-  const Rider* rider = nullptr;  // who rides
+  std::optional<RiderView> rider;  // who rides
   const RoadsView* roads = nullptr;
-  TrainingHub* hub = nullptr;  // there once it is loaded
-  SocialState* community = nullptr;
+  const TrainingHub* hub = nullptr;  // there once it is loaded
+  const SocialState* community = nullptr;
   const TileStudioView* tiles = nullptr;
-  PacePlanState* pace = nullptr;
+  const PacePlanState* pace = nullptr;
   const CollectionsView* collections = nullptr;
   const CreationsView* worldEditing = nullptr;
   const HomeView* home = nullptr;

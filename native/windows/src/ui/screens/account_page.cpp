@@ -7,7 +7,6 @@
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "rider/profile_form.h"
-#include "rider/rider.h"
 #include "training/training_hub.h"
 #include "ui/header.h"
 #include "ui/kit/choices.h"
@@ -34,16 +33,16 @@ struct AccountPage {
 
 // Answers the y below it.
 float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
-  const Rider& rider = frame.hub->rider;
+  const RiderView& rider = *frame.rider;
   const float s = impl.scale;
   AccountPage& page = impl.state<AccountPage>();
   ProfileForm& form = page.typed;
-  if (!rider.profileKnown()) {
-    impl.label(rider.signedIn() ? "Loading your profile…" : "Not signed in.", x, y, {.size = 19 * s},
+  if (!rider.profileKnown) {
+    impl.label(rider.signedIn ? "Loading your profile…" : "Not signed in.", x, y, {.size = 19 * s},
                faded(ink, 0.7f));
     return y + 40 * s;
   }
-  const ProfileForm known = profileForm(rider);
+  const ProfileForm known = profileForm(rider, frame.hub->settings, frame.imperial);
   if (std::exchange(page.seen, known) != known) form = known;
   const Outcome& outcome = page.request.answer(impl);
   y -= 26 * s;  // the captions stand above the boxes
@@ -130,7 +129,7 @@ std::string unsyncedText(std::int32_t count) {
 // Two in a row. Answers the y below them; none when the page or a sheet has changed.
 std::optional<float> drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
   const float s = impl.scale, half = (width - 12 * s) / 2;
-  const bool signedIn = frame.hub->rider.signedIn();
+  const bool signedIn = frame.rider->signedIn;
   int count = 0;
   const auto pressed = [&](bool there, std::string_view label) {
     if (!there) return false;
@@ -164,7 +163,7 @@ void drawAccountPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   PageScroll page(impl);
   const float top = page.top() + 124 * s;
   impl.label("Your account", left, top - 134 * s, {.size = 40 * s, .weight = 600}, ink);
-  impl.label(hub.rider.email(), left, top - 80 * s, {.size = 19 * s, .maxWidth = impl.width - 2 * left},
+  impl.label(frame.rider->email, left, top - 80 * s, {.size = 19 * s, .maxWidth = impl.width - 2 * left},
              secondaryText);
   const float formWidth = std::min(widestForm * s, 0.45f * impl.width);
   const float profileEnd = drawProfile(ui, impl, frame, left, top, formWidth);

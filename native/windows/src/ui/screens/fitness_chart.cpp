@@ -5,7 +5,6 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/training/training_load.h"
-#include "rider/rider.h"
 #include "training/training_hub.h"
 #include "ui/kit/charts.h"
 #include "ui/kit/choices.h"
@@ -235,7 +234,7 @@ void drawBests(Ui::Impl& impl, const UiFrame& frame) {
     const auto best = std::ranges::find(bests, duration, &pv::PowerCurvePoint::durationS);
     const bool known = best != bests.end();
     impl.label(known ? wholeText(best->watts) + " W" : "–", x, y + 8 * s, {.size = 22 * s, .weight = 600},
-               known ? powerZoneColour(best->watts, frame.hub->rider.ftpW()) : faded(ink, 0.4f));
+               known ? powerZoneColour(best->watts, frame.rider->ftpW) : faded(ink, 0.4f));
     impl.label(durationLabel(duration), x, y + 38 * s, {.size = 13 * s}, faded(ink, 0.55f));
     x += 100 * s;
   }

@@ -3,7 +3,7 @@
 #include "gpx/roads_view.h"
 #include "home/home_view.h"
 #include "ui/navigation.h"
-#include "ui/rider_view.h"
+#include "ui/rider_picture.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {

@@ -74,13 +74,13 @@ void animateCamera(KitUi& kit) {
 
 // In each frame, so that nothing is lost however the studio is left.
 void stepKitStudio(Ui& ui, Ui::Impl& impl, UiFrame&) {
-  impl.state<RiderView>().request.shown = false;
+  impl.state<RiderPicture>().request.shown = false;
   KitUi& kit = impl.state<KitUi>();
   if (ui.topSheet() == Sheet::KitStudio || !kit.open) return;
   kit.open = kit.skinDrag = false;
   kit.renameId.clear();
   kit.removeId.clear();
-  impl.state<RiderView>().dragging = false;
+  impl.state<RiderPicture>().dragging = false;
   if (std::exchange(kit.looksPending, false)) ui.post(Action::RiderLook, -2);
   keepKitDesign(ui, kit);
   (void)askKit(ui, KitCommand::preview, "");

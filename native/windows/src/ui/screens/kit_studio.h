@@ -7,7 +7,7 @@
 #include "pv/apparel/kit_designs.h"
 #include "ui/kit/colour_picker.h"
 #include "ui/kit/lists.h"
-#include "ui/rider_view.h"
+#include "ui/rider_picture.h"
 
 // The kit studio: the rider's picture at the left, and at the right one of five panels, each in a file of its
 // own. It edits a copy of the worn design; every change is tried on at once and kept a moment later.

@@ -3,7 +3,6 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "rider/rider.h"
 #include "training/pace_plan_state.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
@@ -21,20 +20,22 @@ void post(Ui& ui, const char* command, double value = 0, std::int32_t percent = 
   ui.post({.kind = Action::Pace, .text = command, .index = percent, .value = value});
 }
 
-std::string massText(const Rider& rider, bool imperial) {
+std::string massText(const RiderView& rider, bool imperial) {
   constexpr double poundsPerKg = 2.20462;
-  const double body = rider.kg();
-  return imperial ? pv::formatString("%.0f lb + %.0f lb bike", body * poundsPerKg, rider.bicycleKg() * poundsPerKg)
-                  : pv::formatString("%.1f kg + %.1f kg bike", body, rider.bicycleKg());
+  const double body = rider.kg;
+  return imperial
+             ? pv::formatString("%.0f lb + %.0f lb bike", body * poundsPerKg, rider.bicycleKg * poundsPerKg)
+             : pv::formatString("%.1f kg + %.1f kg bike", body, rider.bicycleKg);
 }
 
-void drawNumbers(Ui& ui, Ui::Impl& impl, const PacePlanState& state, bool imperial, float x, float y,
-                 float width) {
+void drawNumbers(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
+  const PacePlanState& state = *frame.pace;
+  const RiderView& rider = *frame.rider;
   const float s = impl.scale;
   impl.sectionLabel("YOUR NUMBERS", x, y + 14 * s, faded(ink, 0.62f));
   const std::string numbers =
-      joinDots({massText(state.rider, imperial),
-                pv::formatNumber("FTP %.0f W", state.rider.ftpW()) + (state.rider.ftpKnown() ? "" : " (not set)"),
+      joinDots({massText(rider, frame.imperial),
+                pv::formatNumber("FTP %.0f W", rider.ftpW) + (rider.ftpKnown ? "" : " (not set)"),
                 pv::formatNumber("CdA %.3f", state.kept.cda),
                 pv::formatNumber("Crr %.4f", state.kept.crr) + (state.kept.fitted ? " (measured)" : "")},
                "  ·  ");
@@ -203,7 +204,7 @@ void drawPacePlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     ScrollView view(impl, impl.state<PacePlanSheet>().scroll, (height - 90 - 88) * s,
                     {x - 10 * s, y, width + 24 * s, bottom - 10 * s - y});
     y = view.top();
-    drawNumbers(ui, impl, state, frame.imperial, x, y, width);
+    drawNumbers(ui, impl, frame, x, y, width);
     y += 76 * s;
     drawTargets(ui, impl, state, x, y, width);
     y += 130 * s;
@@ -220,7 +221,7 @@ void drawPacePlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
         impl.paragraph(plan.message, x, y, width, 15 * s, accent);
         y += 44 * s;
       }
-      drawTable(impl, rows, state.rider.ftpW(), frame.imperial, x, y, width);
+      drawTable(impl, rows, frame.rider->ftpW, frame.imperial, x, y, width);
       y += (tableHeight(rows) + 12) * s;
       const std::string detail =
           own > 0 ? pv::formatString("%d set by you", static_cast<int>(own)) : "From −10 to +15 %";

@@ -5,7 +5,6 @@
 #include "pv/base/text.h"
 #include "pv/training/program.h"
 #include "pv/training/workout_text.h"
-#include "rider/rider.h"
 #include "ui/kit/draft.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
@@ -196,15 +195,16 @@ void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub,
 
 }  // namespace
 
-void openPlanEditor(Ui& ui, const TrainingHub& hub, const PlanRow* row) {
+void openPlanEditor(Ui& ui, const UiFrame& frame, const PlanRow* row) {
   PlanDraft draft;
   // The plan's own document: its workouts are copies, and the rider's may have changed since.
-  auto plan = row ? pv::Program::fromJson(hub.documentOf(row->id), platform::randomBytes) : std::nullopt;
+  auto plan =
+      row ? pv::Program::fromJson(frame.hub->documentOf(row->id), platform::randomBytes) : std::nullopt;
   draft.isNew = !plan;
   if (plan)
     draft.plan = std::move(*plan);
   else
-    draft.plan.author = hub.rider.name();
+    draft.plan.author = frame.rider->name;
   draft.opened = draft.plan.toJson().dump();
   ui.impl->state<PlanDraft>() = std::move(draft);
   ui.openSheet(Sheet::PlanEditor);

@@ -191,7 +191,7 @@ void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
           drawDays(impl, hub, *plan, {x - 4 * s, days, width + 18 * s, bottom - 16 * s - days}))
     opened = day;
   if (hub.sampleMode) sampleMark(impl, x, panel.y + panel.h - 24 * s);
-  if (above == Top::Edit) return openPlanEditor(ui, hub, plan);
+  if (above == Top::Edit) return openPlanEditor(ui, frame, plan);
   if (above == Top::Keep) postWorkout(ui, "pg-keep", plan->id);
   if (opened) return openWorkout(ui, opened->id);
   drawFooter(ui, impl, *plan, canShareToGroups(ui, frame), x, bottom, width);

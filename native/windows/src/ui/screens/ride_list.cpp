@@ -100,10 +100,6 @@ void drawRidesTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   float y = trainListTop * s;
   if (!log.rideListStatus.empty())
     y += impl.paragraph(log.rideListStatus, margin * s, y, room, 17 * s, faded(ink, 0.6f)) + 6 * s;
-  if (!log.statusText.empty())
-    y += impl.paragraph(log.statusText, margin * s, y, room, 17 * s,
-                        log.statusIsError ? accent : secondaryText) +
-         6 * s;
   y += 8 * s;
   const RideRow* clicked = nullptr;
   if (log.rideRows.empty())

@@ -6,7 +6,6 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/training/workout_text.h"
-#include "rider/rider.h"
 #include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/texts.h"
@@ -155,7 +154,7 @@ float workoutPanel(Ui::Impl& impl, const UiFrame& frame, float x, float top, flo
   const float height = (running ? 206 - 10 + (cue ? 24 : 0) : 108) * s;
   const UiRect area = plate(impl, x, top, width, height);
   if (running)
-    drawRunning(impl, ridden, frame.hub->rider.ftpW(), area);
+    drawRunning(impl, ridden, frame.rider->ftpW, area);
   else
     drawIdle(impl, ridden, area);
   return top + height;

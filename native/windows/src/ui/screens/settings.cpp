@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "pv/base/text.h"
-#include "rider/rider.h"
 #include "social/social_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/lists.h"
@@ -83,7 +82,7 @@ void drawSettings(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::vector<SettingRow> rows = settingRows(ui, frame);
   const auto count = static_cast<float>(rows.size());
   const bool privacy = std::ranges::any_of(rows, &SettingRow::privacy);
-  const bool signedIn = frame.hub->rider.signedIn(), diagnostics = frame.hub->diagnosticsAvailable;
+  const bool signedIn = frame.rider->signedIn, diagnostics = frame.hub->diagnosticsAvailable;
   const float extra = (privacy ? heading : 0) + (diagnostics ? note : 0) + (signedIn ? note : 0);
   const Dialog dialog = dialogFrame(impl, "Settings", 620, head + foot + extra + pitch * count,
                                     {.inset = 32, .titleSize = 32});

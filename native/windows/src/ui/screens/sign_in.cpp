@@ -22,7 +22,7 @@ void replaceBy(Ui& ui, Sheet other) {
 }
 
 bool hasAccount(const UiFrame& frame) {
-  return frame.rider != nullptr;
+  return frame.rider.has_value();
 }
 
 void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

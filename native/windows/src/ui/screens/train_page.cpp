@@ -203,29 +203,32 @@ void drawTrain(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const UiRect create{impl.width - 294 * s, 96 * s, 230 * s, 46 * s};
   if (impl.button("Create a workout", create, ButtonStyle::Secondary))
-    return openWorkoutEditor(ui, hub, nullptr);
+    return openWorkoutEditor(ui, frame, nullptr);
   if (impl.button("Import a workout…", {create.x - 242 * s, create.y, create.w, create.h},
                   ButtonStyle::Secondary))
     ui.post(Action::ImportWorkout);
-  if (clicked.newPlan) return openPlanEditor(ui, hub, nullptr);
+  if (clicked.newPlan) return openPlanEditor(ui, frame, nullptr);
   if (!clicked.plan.empty()) return openPlan(ui, clicked.plan);
   if (!clicked.workout.empty()) return openWorkout(ui, clicked.workout);
 }
 
-// --- workouts that the hub wants to be seen: imported ones ---
-
-void followRequests(Ui& ui, Ui::Impl&, UiFrame& frame) {
-  if (!hubLoaded(frame) || !frame.hub->shelf.showWorkout) return;
+void followImports(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  TrainUi& state = impl.state<TrainUi>();
+  if (!hubLoaded(frame) || state.toShow.empty()) return;
   const bool riding = ui.page == Page::Ride || ui.page == Page::Loading;
   if (ui.page != Page::Train && !riding) {
     if (!ui.sheets.empty()) return;  // it waits until the rider is done there
     go(ui, Page::Train, Way::Tab);
   }
-  const std::string workout = *std::exchange(frame.hub->shelf.showWorkout, std::nullopt);
+  const std::string workout = std::exchange(state.toShow, "");
   if (!riding && findWorkout(*frame.hub, workout)) showWorkout(ui, workout);
 }
 
 }  // namespace
+
+void showImportedWorkout(Ui& ui, const std::string& id) {
+  ui.impl->state<TrainUi>().toShow = id;
+}
 
 ScreenFamily trainScreens() {
   return {.pages = {{.number = Page::Train,
@@ -243,7 +246,7 @@ ScreenFamily trainScreens() {
                       .draw = drawPlanEditor,
                       .shownWhen = hubLoaded,
                       .leave = leavePlanEditor}},
-          .steps = {followRequests}};
+          .steps = {followImports}};
 }
 
 }  // namespace pvw

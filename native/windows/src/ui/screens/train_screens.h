@@ -18,8 +18,8 @@ void openPlan(Ui& ui, std::string_view id);
 
 enum class EditAs { Itself, Copy };
 // Null, or one that can't be read: a new workout or plan.
-void openWorkoutEditor(Ui& ui, const TrainingHub& hub, const WorkoutRow* workout, EditAs as = EditAs::Itself);
-void openPlanEditor(Ui& ui, const TrainingHub& hub, const PlanRow* plan);
+void openWorkoutEditor(Ui& ui, const UiFrame& frame, const WorkoutRow* workout, EditAs as = EditAs::Itself);
+void openPlanEditor(Ui& ui, const UiFrame& frame, const PlanRow* plan);
 
 void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawDeleteWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame);
