@@ -12,6 +12,7 @@
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
+#include "pv/races/bots.h"
 #include "pv/ride/ride_step.h"
 #include "ride/ride_frame.h"
 #include "ride/room_link.h"
@@ -22,14 +23,16 @@ constexpr double frameSeconds = 1.0 / 60;
 
 // A race begins at its start line. The field rides on until it is round the rider of the picture.
 void bringField(App& app) {
-  RendererRace& race = app.renderer->race;
-  pv::Ride& ride = app.rideState;
-  if (!app.raceRide.on || app.road.startM() <= 0) return;
-  ride.distanceM = app.road.startM();
-  race.update(ride, app.stage->roadLine, 0, app.renderer->log);
+  pv::races::RaceBots* const race = app.company.bots.get();
+  if (!race || app.road.startM() <= 0) return;
+  app.rideState.distanceM = app.road.startM();
+  const auto distance = static_cast<float>(app.rideState.distanceM);
   constexpr int longest = 4 * 3600;  // seconds
-  for (int second = 0; second < longest && race.bots && 3 * race.place <= 2 * race.fieldSize; ++second)
-    race.advance(ride, 1, 0);
+  for (int second = 0; second < longest; ++second) {
+    const auto [place, fieldSize] = race->placeOf(distance);
+    if (3 * place > 2 * fieldSize) return;
+    race->advance(1, 0, distance, 0, 0);
+  }
 }
 
 }  // namespace
