@@ -7,11 +7,8 @@
 #include "pv/base/number.h"
 #include "pv/races/bots.h"
 #include "pv/route/route_line.h"
-#include "pv/world/files.h"
-#include "pv/world/world_documents.h"
 #include "races/race_ride.h"
 #include "races/road_summary.h"
-#include "worlds/ride_store.h"
 
 namespace pvw {
 namespace {
@@ -30,16 +27,8 @@ bool takeJoined(App& app) {
   return std::holds_alternative<GroupRide>(entry);
 }
 
-// All of a course by its documents: a race is the same on every PC, whatever stage is loaded there.
-RouteProfile readCourse(App& app) {
-  if (const RouteProfile* known = app.worlds.profile(app.road.id()); known && known->ele.size() > 1) return *known;
-  std::vector<pv::Json> documents;
-  for (const std::string& stage : app.road.stages())
-    documents.push_back(pv::readJsonFile(ensureRideStore(app), pv::worldPath(stage, "route.json"), false));
-  return buildJoinedProfile(documents);
-}
-
-// What the simulated riders know of it: heights and a length. Without documents it is flat to them.
+// What the simulated riders know of a course, from its documents alone: a race is the same on every PC, whatever stage
+// is loaded there. Without documents it is flat to them.
 std::shared_ptr<const pv::RouteLine> lineOf(const RouteProfile& course, double lengthM) {
   auto line = std::make_shared<pv::RouteLine>();
   const std::vector<float> heights = course.ele.size() > 1 ? course.ele : std::vector<float>(2);
@@ -136,7 +125,8 @@ void startRace(App& app) {
   const bool groupRide = takeJoined(app);
   RaceStart start;
   if (app.road.onCourse()) {
-    ride.course = readCourse(app);
+    const RouteProfile* course = app.worlds.profile(app.road.id());
+    ride.course = course ? *course : RouteProfile();
     app.road.measure(ride.course->stageLengths);
     start.route = lineOf(*ride.course, app.road.courseM());
   }
