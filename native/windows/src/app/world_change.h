@@ -14,6 +14,9 @@ std::string worldTitle(const App& app, const std::string& worldId);
 // Of the road that is ridden: of a course the whole one's.
 std::string roadTitle(const App& app);
 
+// A course has no road of its own: its ride begins with the stage that lies where it shall start.
+void chooseRoad(App& app, const RideStart& start);
+
 // The one way onto a road. Nothing happens while a world is already being loaded.
 void startRide(App& app, const RideStart& start);
 

@@ -263,9 +263,9 @@ void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
       frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }
   const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
-  for (GpuWorld* drawn : {&world, neighbour_ && neighbour_->drawn ? neighbour_->world : nullptr}) {
-    if (drawn)
-      updateAnimals(frame.commands, *drawn, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
+  for (GpuWorld* stageOf : {&world, neighbour_ && neighbour_->drawn ? neighbour_->world : nullptr}) {
+    if (stageOf)
+      updateAnimals(frame.commands, *stageOf, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
   }
   if (!world.birds.empty()) {
     pv::birdPositions(stage, time, birdPositions_);
