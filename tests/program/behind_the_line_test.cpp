@@ -42,8 +42,6 @@ struct RoadRide {
     auto next = std::make_shared<pvw::NextStage>();
     next->worldId = next->title = "there";
     next->stage = straightStage(400);
-    next->gpu = std::make_unique<pvw::StageGpu>();
-    next->gpu->world.stage = next->stage;
     next->road = pvw::makeRideRoad("there", "there", {}, next->stage->roadLine);
     next->refusal = "a gap in the road";
     next->state = state;

@@ -6,6 +6,7 @@
 #include "app/app.h"
 #include "app/pace_link.h"
 #include "app/session_log.h"
+#include "app/stage_copy.h"
 #include "app/world_change.h"
 #include "diagnostics/report.h"
 #include "platform/clock.h"
@@ -28,16 +29,6 @@ void dropLater(App& app, T value) {
   app.stageWork.post([held = std::make_shared<T>(std::move(value))]() mutable { held.reset(); });
 }
 
-void drawBeside(App& app) {
-  const StageBeside& beside = *app.stages.beside;
-  app.renderer->link({.world = &beside.gpu->world,
-                      .gpu = beside.joint,
-                      .link = beside.link,
-                      .ahead = beside.ahead,
-                      .drawn = app.options.stageDraw,
-                      .curtains = app.options.stageCurtain});
-}
-
 void reportRefusal(App& app, NextStage& next) {
   if (std::exchange(next.told, true)) return;
   app.log.event("stage-link-refused", pv::Json::object().set("world", next.worldId).set("why", next.refusal));
@@ -47,12 +38,13 @@ void release(App& app) {
   StageStream& stages = app.stages;
   app.rideState.nextRoute = app.rideState.previousRoute = nullptr;
   if (!stages.beside) return;
-  app.renderer->unlink();
   app.log.event("stage-release", pv::Json::object()
                                      .set("world", stages.beside->worldId)
                                      .set("what", "all")
                                      .set("atM", std::round(app.rideState.distanceM)));
-  dropLater(app, std::move(stages.beside));
+  std::unique_ptr<StageBeside> released = std::move(stages.beside);
+  showStages(app);
+  dropLater(app, std::move(released));
 }
 
 void chooseAnew(StageStream& stages) {
@@ -74,8 +66,8 @@ void beginAnotherRide(App& app, RideRoad road) {
   app.rideSession.showBanner(finish);
 }
 
-// The stage beside and the ridden one change places, on the card and in the ride.
-void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneData>& stage) {
+// Another stage and the ridden one change places.
+void rideOn(App& app, std::shared_ptr<pv::SceneData>& stage) {
   const bool sameRide = !hasJustFinished(app);
   StageStream& stages = app.stages;
   const std::shared_ptr<NextStage> next = stages.next;
@@ -97,9 +89,8 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
   app.log.clearRide();
 
   app.multiplayer.endRide();
-  app.renderer->unlink();
-  app.renderer->exchangeStage(*gpu);
   std::swap(app.stage, stage);
+  showStages(app);
   next->road.journey = journeyPlace(app, next->worldId);
   if (sameRide)
     app.rideSession.rideOn(std::move(next->road), app.stage->venue.laps, app.rideState);
@@ -123,18 +114,16 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
 
 void crossJoint(App& app) {
   StageBeside& beside = *app.stages.beside;
-  const std::string left = app.road.world();
-  rideOn(app, beside.gpu, beside.stage);
-  beside.worldId = left;
+  beside.worldId = app.road.world();
   beside.ahead = false;
-  drawBeside(app);
+  rideOn(app, beside.stage);
 }
 
 // Where no joint could be made the rider comes onto the next road all the same, at another place.
 void jumpToNext(App& app) {
   release(app);
   const std::shared_ptr<NextStage> next = app.stages.next;
-  rideOn(app, next->gpu, next->stage);
+  rideOn(app, next->stage);
   app.rideState.smoothEye.reset();
   app.rideState.smoothTarget.reset();
   dropLater(app, next);
@@ -166,7 +155,7 @@ void letGo(App& app) {
     return;
   }
   if (ridden > rowsM && !std::exchange(beside.rowsReleased, true)) {
-    dropLater(app, app.renderer->releaseNeighbourRows());
+    clearStageBeside(app);
     app.log.event("stage-release", pv::Json::object()
                                        .set("world", beside.worldId)
                                        .set("what", "rows")
@@ -183,17 +172,15 @@ void attachNextStage(App& app) {
   if (next.told || stages.beside || next.state != State::ready) return;
   if (!next.link) return reportRefusal(app, next);
   next.told = true;
-  applyRefresh(app.renderer->world, next.refresh, next.ridden);
-  dropLater(app, std::exchange(app.stage, next.ridden));
-  stages.beside = std::make_unique<StageBeside>(
-      StageBeside{std::move(next.gpu), next.stage, next.link, next.joint, next.worldId});
-  drawBeside(app);
-  const TextureStore& textures = stages.beside->gpu->textures;
+  std::shared_ptr<pv::SceneData> unjoined = std::exchange(app.stage, next.ridden);
+  stages.beside =
+      std::make_unique<StageBeside>(StageBeside{next.stage, next.link, std::move(next.copy), next.worldId});
+  showStages(app);
+  dropLater(app, std::move(unjoined));
   pv::Json event = next.link->stats;
   event.set("world", next.worldId).set("linkMs", std::round(next.linkMs));
   event.set("availableMB", platform::availablePhysicalMemoryMB());
-  event.set("texturesShared", textures.sharedCount());
-  event.set("sharedTextureMB", std::round(static_cast<double>(textures.sharedBytes()) / (1 << 20)));
+  if (stages.beside->copy) describeCopy(*stages.beside->copy, event);
   app.log.event("stage-link", event);
 }
 
