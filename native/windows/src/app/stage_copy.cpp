@@ -77,12 +77,8 @@ void showStages(App& app) {
       applyRefresh(renderer.world, copy->refresh, app.stage);
   }
   if (!beside || !copy) return;
-  renderer.link({.world = &copy->gpu.world,
-                 .gpu = copy->joint,
-                 .link = beside->link,
-                 .ahead = beside->ahead,
-                 .drawn = app.options.stageDraw,
-                 .curtains = app.options.stageCurtain});
+  renderer.link(
+      {.world = &copy->gpu.world, .gpu = copy->joint, .link = beside->link, .ahead = beside->ahead});
 }
 
 void clearStageBeside(App& app) {

@@ -58,12 +58,10 @@ pv::Json drawJoint(App& app, CaptureRun& run) {
   ride.distanceM = std::max(app.stage->roadLine.length() - 30, 0.0f);
   ride.speedPinned = ride.paused = true;
   ride.cameraMode = firstPerson;
-  app.renderer->pinned = stageJointCamera(app.stage->roadLine);
   app.options.captureFrames = std::max(app.options.captureFrames, 2);
   app.options.benchSeconds = 0;
-  run.drawRide();
+  run.drawRide(stageJointCamera(app.stage->roadLine));
   run.takeFrame();
-  app.renderer->pinned.reset();
   const DrawStats& drawn = app.renderer->drawStats;
   const auto beside = drawn.find("neighbour");
   return frameStatistics(drawn)
