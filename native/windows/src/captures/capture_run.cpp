@@ -89,31 +89,34 @@ bool CaptureRun::loadWorld() {
   return true;
 }
 
-void CaptureRun::drawRide() {
+void CaptureRun::drawRide(const std::optional<PinnedCamera>& pinned) {
   bringField(app_);
+  PictureSwitches switches = pictureSwitches(app_.options);
+  switches.pinned = pinned;
   constexpr double unseenStep = 0.1;
   for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) {
     stepRide(app_.rideState, app_.company, app_.stage->roadLine, unseenStep);
     if (app_.rideState.crossing) pv::beginLap(app_.rideState, app_.stage->roadLine);
   }
   PassTimer& passes = app_.graphics.passes;
-  drawRideFrame();
+  drawRideFrame(switches);
   passes.collectAll();
   passes.takeAverages();  // the first frame makes what the others find ready
-  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame();
+  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame(switches);
   passes.collectAll();
 }
 
-void CaptureRun::drawRideFrame() {
+void CaptureRun::drawRideFrame(const PictureSwitches& switches) {
   Graphics& graphics = app_.graphics;
   stepRide(app_.rideState, app_.company, app_.stage->roadLine, frameSeconds);
   const pv::RideCamera camera = app_.renderer->follow(app_.rideState, frameSeconds);
   graphics.passes.beginFrame();
   app_.renderer->renderFrame(graphics.commands, {.ride = app_.rideState,
                                                  .camera = camera,
-                                                 .company = app_.company,
+                                                 .company = drawnCompany(app_.company),
                                                  .seconds = frameSeconds,
-                                                 .time = static_cast<float>(app_.options.captureTimeS)});
+                                                 .time = static_cast<float>(app_.options.captureTimeS),
+                                                 .switches = switches});
   graphics.passes.endFrame();
   graphics.commands.submit();
 }
