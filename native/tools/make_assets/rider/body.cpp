@@ -50,9 +50,9 @@ constexpr LimbRing thighRings[] = {{-.15f, .030f, .035f, 0},   {-.10f, .066f, .0
                                    {0, .098f, .108f, 0},       {.22f, .094f, .104f, .006f},
                                    {.50f, .082f, .090f, .01f}, {.75f, .067f, .072f, .006f},
                                    {.93f, .060f, .062f, 0},    {1, .058f, .060f, 0}};
-constexpr LimbRing shinRings[] = {{.12f, .055f, .058f, 0},     {.27f, .062f, .073f, -.018f},
+constexpr LimbRing shinRings[] = {{.12f, .055f, .058f, 0},      {.27f, .062f, .073f, -.018f},
                                   {.47f, .052f, .058f, -.014f}, {.73f, .036f, .040f, -.004f},
-                                  {.93f, .033f, .037f, 0},     {1, .035f, .042f, 0}};
+                                  {.93f, .033f, .037f, 0},      {1, .035f, .042f, 0}};
 
 // A leg on the right side, whichever it is: the left one is mirrored when it is done.
 std::vector<Ring> legRings(int thigh, int calf, int foot) {
@@ -182,7 +182,7 @@ Surface blendBoth(Surface surface, const Loft& limb, float reach) {
   return mirrored(std::move(surface));
 }
 
-constexpr float shoulderReach = .055f, hipReach = .06f;
+constexpr float shoulderReach = .055f, hipReach = .12f;  // a thigh moves
 
 void addTorso(Builder& b) {
   const std::vector<int> joints = {pelvis, spine0, spine1, spine2};

@@ -7,7 +7,7 @@ std::vector<Hold> holdAll(const Surface& surface, int joint) {
 }
 
 std::vector<Hold> holdsAlong(const Surface& surface, const std::vector<int>& joints) {
-  constexpr float reach = 0.04f;
+  constexpr float reach = 0.06f;
   std::vector<Hold> holds;
   for (const Surface::Row& row : surface.rows) {
     Hold hold = {joints[0], joints[0], 0};

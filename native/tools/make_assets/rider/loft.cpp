@@ -1,5 +1,6 @@
 #include "make_assets/rider/loft.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <numbers>
@@ -190,7 +191,8 @@ void blendInto(Surface& surface, const Loft& other, float reach) {
     const float3 outward = pv::normalize(s.across * (signedPower(x, other.exponent - 1) / s.ring.wide) +
                                          s.depth * (signedPower(y, other.exponent - 1) / s.ring.deep));
     const float share = 1 - distance / reach;
-    surface.positions[i] = p + pv::normalize(surface.normals[i] + outward) * (reach / 5 * share * share);
+    const float swell = std::min(reach, .06f) / 5;
+    surface.positions[i] = p + pv::normalize(surface.normals[i] + outward) * (swell * share * share);
     surface.normals[i] = pv::normalize(pv::mix(surface.normals[i], outward, .5f * share));
   }
 }
