@@ -269,7 +269,7 @@ void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
       frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }
   const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
-  for (GpuWorld* stageOf : {&world, neighbour_ && neighbour_->drawn ? neighbour_->world : nullptr}) {
+  for (GpuWorld* stageOf : {&world, neighbour_ && drawn.switches.stageBeside ? neighbour_->world : nullptr}) {
     if (stageOf)
       updateAnimals(frame.commands, *stageOf, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
   }
