@@ -23,7 +23,7 @@ bool printFiles(const std::string& folder) {
     std::fprintf(stderr, "no rider in %s\n", folder.c_str());
     return false;
   }
-  for (const char* lod : {"cyclist-lod1.glb", "cyclist-lod2.glb"}) {
+  for (const char* lod : {"cyclist-lod1.glb", "cyclist-lod2.glb", "cyclist-lod3.glb"}) {
     if (!model->addLod(pv::joinPath(folder, lod))) std::printf("missing    %s\n", lod);
   }
   for (const pv::RiderModel::Mesh& mesh : model->meshes) {

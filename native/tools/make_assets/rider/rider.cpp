@@ -15,7 +15,28 @@ namespace {
 constexpr Detail levels[] = {
     {.spacing = .013f, .body = 40, .small = 16, .tube = 12, .hoop = 96, .spokes = 20, .smallParts = true},
     {.spacing = .045f, .body = 16, .small = 8, .tube = 6, .hoop = 40, .spokes = 20, .smallParts = true},
-    {.spacing = .3f, .body = 7, .small = 4, .tube = 3, .hoop = 20, .spokes = 8, .smallParts = false}};
+    {.spacing = .3f, .body = 7, .small = 4, .tube = 3, .hoop = 20, .spokes = 8, .smallParts = false},
+    {.spacing = .5f, .body = 5, .small = 3, .tube = 3, .hoop = 12, .spokes = 0, .smallParts = false}};
+
+float areaOf(const Surface& surface) {
+  const std::vector<std::uint32_t> corners = trianglesOf(surface);
+  float area = 0;
+  for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+    const pv::float3 &a = surface.positions[corners[i]], &b = surface.positions[corners[i + 1]],
+                     &c = surface.positions[corners[i + 2]];
+    area += pv::length(pv::cross(b - a, c - a)) / 2;
+  }
+  return area;
+}
+
+// The last level is for riders that are no higher than a thumbnail: of the bicycle they need wheels, frame
+// and bars.
+void leaveOutSmall(Pieces& pieces) {
+  constexpr float seen = .035f;  // square metres
+  std::erase_if(pieces, [](const Piece& piece) {
+    return piece.material == Material::bicycle && areaOf(piece.surface) < seen;
+  });
+}
 
 void append(tools::GlbPrimitive& to, const Piece& piece) {
   const Surface& s = piece.surface;
@@ -84,12 +105,13 @@ void writeRigMap(const std::string& folder, const std::string& file) {
 
 void makeRider(const std::string& folder) {
   std::vector<pv::Bytes> pictures;
-  const char* const names[] = {"cyclist.glb", "cyclist-lod1.glb", "cyclist-lod2.glb"};
+  const char* const names[] = {"cyclist.glb", "cyclist-lod1.glb", "cyclist-lod2.glb", "cyclist-lod3.glb"};
   std::vector<rider::Pieces> levels(std::size(names));
   for (std::size_t level = 0; level < std::size(names); ++level) {
     rider::Pieces& pieces = levels[level];
     rider::addBody(pieces, rider::levels[level]);
     rider::addBicycle(pieces, rider::levels[level]);
+    if (level + 1 == std::size(names)) rider::leaveOutSmall(pieces);
     if (level == 0) pictures = rider::paintPictures(pieces);
     tools::writeGlb(pv::joinPath(folder, names[level]), rider::assemble(pieces, pictures));
   }

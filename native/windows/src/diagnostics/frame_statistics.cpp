@@ -1,5 +1,7 @@
 #include "diagnostics/frame_statistics.h"
 
+#include <string>
+
 namespace pvw {
 namespace {
 
@@ -52,6 +54,11 @@ pv::Json frameStatistics(const DrawStats& stats) {
   pv::Json json = pv::Json::object();
   json.set("draws", total.draws).set("triangles", total.triangles).set("instances", total.instances);
   json.set("passes", passes);
+  pv::Json triangles = pv::Json::object();  // by the renderer's own names
+  for (const auto& [name, pass] : stats) {
+    if (pass.triangles > 0) triangles.set(std::string(name), pass.triangles);
+  }
+  json.set("passTriangles", triangles);
   const std::int64_t shadow =
       statsOf(stats, "shadowCards").triangles + statsOf(stats, "shadowModels").triangles;
   json.set("shadowPassThisFrame", stats.contains("shadowCards")).set("shadowTriangles", shadow);

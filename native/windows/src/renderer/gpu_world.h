@@ -20,6 +20,12 @@ struct LandMesh : Mesh {
   bool castsShadows = false;  // something that stands on the ground
 };
 
+// Instances that stand close together, so that those beside the picture are left out.
+struct InstanceCell {
+  std::uint32_t first = 0, count = 0;
+  Bounds bounds;
+};
+
 // All instances of one card or model in 200 m of road.
 struct InstanceRow {
   platform::gpu::Buffer instances;
@@ -30,6 +36,7 @@ struct InstanceRow {
   bool castsShadows = false;
   std::int32_t sourceIndex = -1;  // of the stage's row
   Bounds bounds;
+  std::vector<InstanceCell> cells;  // one after the other; none: all instances are one
 };
 
 struct CardRow : InstanceRow {

@@ -35,11 +35,14 @@ bool inView(const Bounds& bounds, const pv::FrameUniforms& frame) {
 }
 
 platform::gpu::Buffer makeBuffer(RenderLog& log, const void* data, std::size_t bytes,
-                                 platform::gpu::BufferUse use, std::string_view name) {
+                                 platform::gpu::BufferUse use, std::string_view name,
+                                 platform::gpu::Format format) {
   platform::gpu::Buffer buffer;
   if (!data || bytes == 0) return buffer;
-  const platform::gpu::BufferDesc desc = {
-      .name = std::string(name), .use = use, .contents = {static_cast<const std::byte*>(data), bytes}};
+  const platform::gpu::BufferDesc desc = {.name = std::string(name),
+                                          .use = use,
+                                          .contents = {static_cast<const std::byte*>(data), bytes},
+                                          .format = format};
   if (!log.check(log.gpu.makeBuffer(desc, buffer), name)) buffer = nullptr;
   return buffer;
 }

@@ -54,6 +54,7 @@ bool createMesh(RenderLog& log, Mesh& mesh, std::span<const MeshStream> streams,
 
 // A buffer that never changes; null for no bytes, and after a failure that the log names.
 platform::gpu::Buffer makeBuffer(RenderLog& log, const void* data, std::size_t bytes,
-                                 platform::gpu::BufferUse use, std::string_view name);
+                                 platform::gpu::BufferUse use, std::string_view name,
+                                 platform::gpu::Format format = platform::gpu::Format::rgba32Float);
 
 }  // namespace pvw

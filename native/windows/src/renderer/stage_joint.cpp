@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "renderer/world_upload.h"
+
 namespace pvw {
 
 namespace {
@@ -81,9 +83,10 @@ StageRefresh makeRefresh(RenderLog& log, const pv::SceneData& stage, const pv::s
   const auto positions = [](const auto& mesh) {
     return std::pair<const void*, std::size_t>(mesh.positions.data, mesh.positions.bytes);
   };
-  const auto instances = [](const auto& row) {
-    return std::pair<const void*, std::size_t>(row.instances.data(),
-                                               row.instances.size() * sizeof(pv::CardInstance));
+  std::vector<pv::CardInstance> sorted;
+  const auto instances = [&](const auto& row) {
+    sorted = sortedByPlace(row.instances);
+    return std::pair<const void*, std::size_t>(sorted.data(), sorted.size() * sizeof(pv::CardInstance));
   };
   return {.ribbon = remake(log, stage.ribbonTiles, changed.ribbon, positions),
           .roads = remake(log, stage.roadMeshes, changed.roads, positions),

@@ -18,6 +18,7 @@ namespace {
 
 using Content = TextureStore::Content;
 using Need = TextureStore::Need;
+using platform::gpu::BufferUse;
 using platform::gpu::Format;
 
 MeshStream streamOf(const pv::ByteView& view, std::uint32_t stride) {
@@ -118,16 +119,27 @@ void uploadSurfaces(const UploadTarget& target, pv::Files& files) {
   world.drapeDraw = {.a = {}, .b = {}, .tint = stage.drapeTint, .c = {}, .e = {}};
 }
 
-// The instances of a row and the box around them. reach: how far one instance extends from its foot.
+std::pair<float, float> cellOf(const pv::CardInstance& instance) {
+  constexpr float side = 40;  // metres
+  return {std::floor(instance.position.x / side), std::floor(instance.position.z / side)};
+}
+
+// The instances of a row and the boxes around them. reach: how far one instance extends from its foot.
 template <typename Reach>
-bool fillRow(const UploadTarget& target, InstanceRow& row, const std::vector<pv::CardInstance>& instances,
-             const char* name, Reach reach) {
-  if (instances.empty()) return false;
-  row.instances = makeBuffer(target.log, instances.data(), instances.size() * sizeof(pv::CardInstance),
-                             platform::gpu::BufferUse::vertices, name);
+bool fillRow(const UploadTarget& target, InstanceRow& row, const std::vector<pv::CardInstance>& from,
+             BufferUse use, const char* name, Reach reach) {
+  if (from.empty()) return false;
+  const std::vector<pv::CardInstance> instances = sortedByPlace(from);
+  row.instances =
+      makeBuffer(target.log, instances.data(), instances.size() * sizeof(pv::CardInstance), use, name);
   row.count = static_cast<std::uint32_t>(instances.size());
-  for (const pv::CardInstance& instance : instances) {
-    row.bounds.add({instance.position.x, instance.position.y, instance.position.z}, reach(instance) + 1.5f);
+  for (std::uint32_t i = 0; i < instances.size(); i++) {
+    if (i == 0 || cellOf(instances[i]) != cellOf(instances[i - 1])) row.cells.push_back({i, 0, {}});
+    InstanceCell& cell = row.cells.back();
+    cell.count++;
+    const pv::float4& at = instances[i].position;
+    for (Bounds* box : {&row.bounds, &cell.bounds})
+      box->add({at.x, at.y, at.z}, reach(instances[i]) + 1.5f);
   }
   return row.instances != nullptr;
 }
@@ -144,7 +156,7 @@ void uploadCards(const UploadTarget& target, pv::Files& files) {
       return std::max(std::abs(instance.position.w) * batch.draw.a.x,
                       std::abs(instance.params.x) * batch.draw.a.y);
     };
-    if (!fillRow(target, row, batch.instances, "card instances", reach)) continue;
+    if (!fillRow(target, row, batch.instances, BufferUse::shader, "card instances", reach)) continue;
     row.draw = batch.draw;
     row.segmented = batch.bucket.has_value();
     row.draw.b.w = row.segmented ? 1.0f : 0.0f;
@@ -174,7 +186,9 @@ void uploadModels(const UploadTarget& target) {
     const auto reach = [size = radius](const pv::CardInstance& instance) {
       return std::abs(instance.position.w) * size;
     };
-    if (primitives->empty() || !fillRow(target, row, batch.instances, "model instances", reach)) continue;
+    if (primitives->empty() ||
+        !fillRow(target, row, batch.instances, BufferUse::vertices, "model instances", reach))
+      continue;
     row.primitives = primitives;
     row.draw = batch.draw;
     row.segment = batch.bucket;
@@ -222,6 +236,11 @@ void uploadLandPictures(const UploadTarget& target, pv::Files& files) {
 }
 
 }  // namespace
+
+std::vector<pv::CardInstance> sortedByPlace(std::vector<pv::CardInstance> instances) {
+  std::ranges::stable_sort(instances, {}, cellOf);
+  return instances;
+}
 
 void uploadStrips(const UploadTarget& target, const std::vector<pv::RoadMesh>& strips,
                   std::vector<Mesh>& list, const char* name) {

@@ -30,6 +30,9 @@ struct UploadTarget {
 void uploadStrips(const UploadTarget& target, const std::vector<pv::RoadMesh>& strips,
                   std::vector<Mesh>& list, const char* name);
 
+// As they are uploaded: what stands close together is side by side. Heights don't count.
+std::vector<pv::CardInstance> sortedByPlace(std::vector<pv::CardInstance> instances);
+
 // Puts a stage on the GPU, in the order in which a world becomes visible. False when something is missing
 // without which nobody can ride there; optional things leave a warning.
 bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData> stage, pv::Files& files);

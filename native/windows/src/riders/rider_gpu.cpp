@@ -80,8 +80,9 @@ void uploadOtherRiders(const UploadTarget& target, const std::string& path, cons
   world.otherRiders.push_back(world.rider);
   world.dressedRiders.push_back(dressedParts(wardrobe, world.rider, model.meshes, 0));
   const std::string base = path.ends_with(".glb") ? path.substr(0, path.size() - 4) : path;
-  for (const char* level : {"1", "2"}) {
+  for (const char* level : {"1", "2", "3"}) {
     if (!model.addLod(base + "-lod" + level + ".glb")) {
+      if (world.otherRiders.size() > 2) return;  // a model without one for thumbnails
       target.log.warnings.push_back(std::string("rider level of detail ") + level +
                                     " not loaded: the others are drawn at full detail");
       return;

@@ -3,6 +3,8 @@
 Texture2D<float4> tSheet : register(t0);  // all plants; colours are square roots
 Texture2D<float4> tRock : register(t1);
 Buffer<float4> tSpecies : register(t17);  // four a species: see Species
+Buffer<float4> tPlaces : register(t20);   // of each plant: x, y, z; height, negative when mirrored
+Buffer<uint4> tLooks : register(t21);     // its species and tint
 
 // --- plants: a card of six vertices for each ---
 
@@ -65,11 +67,6 @@ Plant envPlant(uint id, float4 place, uint species) {
   return o;
 }
 
-struct PlantIn {
-  float4 place : PPOS;  // x, y, z; height, negative when mirrored
-  uint4 look : PATTR;   // species, tint
-};
-
 struct PlantOut {
   float4 pos : SV_Position;
   float3 world : WORLD;
@@ -80,18 +77,21 @@ struct PlantOut {
   nointerpolation uint2 look : LOOK;
 };
 
-PlantOut env_plant_v(PlantIn i, uint id : SV_VertexID) {
+PlantOut env_plant_v(uint id : SV_VertexID) {
   PlantOut o;
-  Plant plant = envPlant(id, i.place, i.look.x);
+  int number = int(id / 6);
+  float4 place = tPlaces.Load(number);
+  uint2 look = tLooks.Load(number).xy;
+  Plant plant = envPlant(id % 6, place, look.x);
   o.world = plant.world;
   o.shade = plant.shade;
   o.normal = plant.normal;
   o.uv = plant.uv;
-  o.corner = float2(plant.corner.x * 2 * (i.place.w < 0 ? -1 : 1), plant.corner.y);
-  o.look = i.look.xy;
+  o.corner = float2(plant.corner.x * 2 * (place.w < 0 ? -1 : 1), plant.corner.y);
+  o.look = look;
   o.pos = toClip(plant.world);
   // The whole card has its trunk's depth: crowns that touch overlap instead of cutting each other.
-  float3 foot = i.place.xyz - f.origin.xyz;
+  float3 foot = place.xyz - f.origin.xyz;
   float4 trunk = toClip(float3(foot.x, plant.world.y, foot.z));
   if (trunk.w > 1) o.pos.z = trunk.z / trunk.w * o.pos.w;
   if (plant.shown < 0.03 || jointHides(foot.xz, false)) o.pos = nowhere;
@@ -137,9 +137,10 @@ struct PlantShadow {
   float2 uv : TEXCOORD;
 };
 
-PlantShadow sh_env_plant_v(PlantIn i, uint id : SV_VertexID) {
+PlantShadow sh_env_plant_v(uint id : SV_VertexID) {
   PlantShadow o;
-  Plant plant = envPlant(id, i.place, i.look.x);
+  int number = int(id / 6);
+  Plant plant = envPlant(id % 6, tPlaces.Load(number), tLooks.Load(number).x);
   o.pos = mul(f.shadowVP, float4(plant.world, 1));
   o.uv = plant.uv;
   return o;

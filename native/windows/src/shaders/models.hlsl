@@ -40,9 +40,10 @@ struct SkinIn {
 
 ModelOut skin_v(SkinIn i) {
   ModelOut o;
-  o.world = posed(float4(i.pos, 1), i.joints, i.weights);
+  float3x4 pose = poseOf(i.joints, i.weights);
+  o.world = mul(pose, float4(i.pos, 1));
   o.pos = toClip(o.world);
-  o.normal = posed(float4(i.normal, 0), i.joints, i.weights);
+  o.normal = mul(pose, float4(i.normal, 0));
   o.uv = i.uv;
   o.tint = 1;
   return o;

@@ -15,8 +15,9 @@ float4 toMap(float3 world) { return mul(f.shadowVP, float4(world, 1)); }
 float4 sh_pos_v(float3 pos : POSITION) : SV_Position { return toMap(pos - f.origin.xyz); }
 
 // The card turns towards the sun, so that a tree's shadow is as wide as the tree.
-ShadowOut sh_card_v(CardInstance i, uint id : SV_VertexID) {
+ShadowOut sh_card_v(uint id : SV_VertexID) {
   ShadowOut o;
+  CardInstance i = cardOf(id);
   float2 uv = corner[id % 6];
   float3 foot = i.posSx.xyz - f.origin.xyz;
   float3 right = normalize(float3(-f.sunDir.z, 0, f.sunDir.x) + float3(1e-5, 0, 0));
@@ -46,7 +47,7 @@ struct SkinIn {
   float4 weights : WEIGHTS;
 };
 
-float4 sh_skin_v(SkinIn i) : SV_Position { return toMap(posed(float4(i.pos, 1), i.joints, i.weights)); }
+float4 sh_skin_v(SkinIn i) : SV_Position { return toMap(mul(poseOf(i.joints, i.weights), float4(i.pos, 1))); }
 
 // Nothing is drawn; what is discarded throws no shadow.
 void sh_alpha_f(ShadowOut i) {

@@ -160,12 +160,13 @@ struct StarOut {
   float3 colour : TEXCOORD1;
 };
 
-StarOut star_v(uint id : SV_VertexID, uint star : SV_InstanceID) {
+StarOut star_v(uint id : SV_VertexID) {
   static const float2 corners[6] = {float2(-1, -1), float2(1, -1), float2(-1, 1),
                                     float2(1, 1),   float2(1, -1), float2(-1, 1)};
   StarOut o;
   o.pos = float4(2, 2, 2, 1);  // outside: not drawn
-  o.at = corners[id];
+  uint star = id / 6;
+  o.at = corners[id % 6];
   o.colour = 0;
   uint k = star * 5;
   float3 q = float3(tStars[k], tStars[k + 1], tStars[k + 2]);

@@ -6,11 +6,13 @@ namespace pvw {
 
 namespace {
 
+using platform::gpu::BufferUse;
+
 // What cards and models have in common. False: there is nothing to draw.
 template <typename Batch>
-bool fillRow(RenderLog& log, InstanceRow& row, const Batch& batch, const char* name) {
-  row.instances = makeBuffer(log, batch.instances.data(), batch.instances.size() * sizeof(pv::CardInstance),
-                             platform::gpu::BufferUse::vertices, name);
+bool fillRow(RenderLog& log, InstanceRow& row, const Batch& batch, BufferUse use, const char* name) {
+  row.instances =
+      makeBuffer(log, batch.instances.data(), batch.instances.size() * sizeof(pv::CardInstance), use, name);
   row.count = static_cast<std::uint32_t>(batch.instances.size());
   row.draw = batch.draw;
   row.segment = batch.segment;
@@ -30,7 +32,7 @@ void addCards(const Target& to, const pv::CreatorCardBatch& batch, pv::Files& fi
   CardRow row;
   row.texture = to.textures.byPath(*to.world.stage, files, batch.texture, TextureStore::Content::colour,
                                    TextureStore::Need::optional);
-  if (!row.texture || !fillRow(to.log, row, batch, "creator card instances")) return;
+  if (!row.texture || !fillRow(to.log, row, batch, BufferUse::shader, "creator card instances")) return;
   row.segmented = batch.segmented;
   to.world.cards.push_back(std::move(row));
 }
@@ -42,7 +44,7 @@ void addModels(const Target& to, const pv::CreatorModelBatch& batch) {
     primitives = uploadModel(to.log, to.textures, *batch.model->glb, batch.model->meshes, "creator");
   }
   ModelRow row;
-  if (primitives->empty() || !fillRow(to.log, row, batch, "creator instances")) return;
+  if (primitives->empty() || !fillRow(to.log, row, batch, BufferUse::vertices, "creator instances")) return;
   row.primitives = primitives;
   row.segmented = true;
   to.world.models.push_back(std::move(row));

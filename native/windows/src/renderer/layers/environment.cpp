@@ -62,9 +62,9 @@ bool uploadPlants(const UploadTarget& target) {
                           BufferUse::shader, "environment species");
   if (!to.species || from.plantPositions.empty()) return to.species != nullptr;
   to.plantPositions = makeBuffer(target.log, from.plantPositions.data, from.plantPositions.bytes,
-                                 BufferUse::vertices, "environment plants");
+                                 BufferUse::shader, "environment plants");
   to.plantAttributes = makeBuffer(target.log, from.plantAttributes.data, from.plantAttributes.bytes,
-                                  BufferUse::vertices, "environment plants");
+                                  BufferUse::shader, "environment plants", platform::gpu::Format::rgba8Uint);
   return to.plantPositions && to.plantAttributes;
 }
 
@@ -104,8 +104,8 @@ bool faded(const pv::Environment::PlantChunk& chunk, pv::float3 gap, const pv::f
 }
 
 void bindPlants(FrameContext& frame, const EnvironmentObjects& objects) {
-  frame.commands.setStream(0, objects.plantPositions);
-  frame.commands.setStream(1, objects.plantAttributes);
+  frame.commands.setBuffer(ShaderStage::vertex, 20, objects.plantPositions);
+  frame.commands.setBuffer(ShaderStage::vertex, 21, objects.plantAttributes);
   for (const ShaderStage stage : {ShaderStage::vertex, ShaderStage::pixel})
     frame.commands.setBuffer(stage, speciesSlot, objects.species);
   frame.setTexture(0, objects.plants);
@@ -126,7 +126,7 @@ void drawPlants(FrameContext& frame, const GpuWorld& world) {
       if (!frame.warming && faded(chunk, Chunk(chunk, f.origin).gap(camera), f.e.fade)) continue;
       if (!frame.inFrustum({.valid = true, .min = chunk.min, .max = chunk.max})) continue;
       const bool half = verge && stage.tier == "low";
-      frame.drawInstances(6, half ? (chunk.count + 1) / 2 : chunk.count, chunk.first);
+      frame.drawSquares(half ? (chunk.count + 1) / 2 : chunk.count, chunk.first);
     }
   }
 }
@@ -238,7 +238,7 @@ void drawEnvironmentShadows(FrameContext& frame, const GpuWorld& world, pv::floa
   for (const pv::Environment::PlantChunk& chunk : world.stage->environment.plantChunks) {
     if (chunk.verge) continue;
     const pv::float3 gap = Chunk(chunk, origin).gap(centre);
-    if (std::hypot(gap.x, gap.z) <= range) frame.drawInstances(6, chunk.count, chunk.first);
+    if (std::hypot(gap.x, gap.z) <= range) frame.drawSquares(chunk.count, chunk.first);
   }
   frame.commands.setPipeline(frame.pipelines->shadowPosition);
   for (const LandMesh& mesh : objects.masonry) {

@@ -7,9 +7,21 @@
 namespace pvw {
 namespace {
 
-const std::vector<SkinnedPart>& partsOf(const std::vector<std::vector<SkinnedPart>>& levels,
+// Where the processor draws, each vertex is worth its time only in a large picture of a rider.
+std::size_t plainLevel(const FrameContext& frame, const pv::mp::RiderPlacement& placement) {
+  constexpr float riderM = 1.8f;
+  const pv::float4& eye = frame.constants.camPos;
+  const float away = pv::length(pv::translationOf(placement.world) - pv::float3{eye.x, eye.y, eye.z});
+  const float share = riderM / std::max(2 * frame.constants.camRight.w * away, 0.01f);  // of the height
+  const float pixels = share * static_cast<float>(frame.targets.height);
+  return pixels > 170 ? 1 : pixels > 55 ? 2 : 3;
+}
+
+const std::vector<SkinnedPart>& partsOf(const FrameContext& frame,
+                                        const std::vector<std::vector<SkinnedPart>>& levels,
                                         const pv::mp::RiderPlacement& placement) {
-  const auto level = static_cast<std::size_t>(placement.meshLod);
+  auto level = static_cast<std::size_t>(placement.meshLod);
+  if (frame.plain) level = std::max(level, plainLevel(frame, placement));
   return levels[std::min(level, levels.size() - 1)];
 }
 
@@ -32,6 +44,14 @@ float goneBefore(const pv::float4& eye, const pv::mp::RiderPlacement& placement)
   return pv::clamp01(3 - pv::length(at + pv::float3{0, chest, 0} - pv::float3{eye.x, eye.y, eye.z}));
 }
 
+bool inView(const FrameContext& frame, const pv::mp::RiderPlacement& placement) {
+  constexpr float reach = 2.5f;  // of a rider and the bicycle, from the road below them
+  const pv::float4& origin = frame.constants.origin;
+  Bounds box;
+  box.add(pv::translationOf(placement.world) + pv::float3{origin.x, origin.y, origin.z}, reach);
+  return frame.inFrustum(box);
+}
+
 }  // namespace
 
 void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others) {
@@ -40,10 +60,10 @@ void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRide
   frame.commands.setBuffer(platform::ShaderStage::vertex, 11, world.otherJoints);
   for (std::size_t i = 0; i < others.placements.size(); i++) {
     const float gone = goneBefore(frame.constants.camPos, others.placements[i]);
-    if (gone >= 1) continue;
+    if (gone >= 1 || !inView(frame, others.placements[i])) continue;
     const KitTextures* const kit = others.kits[i].get();
     for (const SkinnedPart& part :
-         partsOf(kit && kit->cloth ? world.dressedRiders : world.otherRiders, others.placements[i])) {
+         partsOf(frame, kit && kit->cloth ? world.dressedRiders : world.otherRiders, others.placements[i])) {
       if (!part.vertices) continue;
       frame.countFor(part.cloth ? "cloth" : "remote");
       drawSkinnedPart(frame, part,
@@ -74,7 +94,7 @@ void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRid
     frame.uploadFrame(tile);
     frame.commands.setViewport(static_cast<float>((k + 1) % 2 * side), static_cast<float>((k + 1) / 2 * side),
                                side, side);
-    for (const SkinnedPart& part : partsOf(world.otherRiders, placement)) {
+    for (const SkinnedPart& part : shadowParts(world)) {
       if (!part.vertices) continue;
       pv::DrawUniforms draw;
       draw.c.w = firstJoint(others, nearest[k], part);

@@ -10,6 +10,8 @@ class OtherRiders;
 
 void drawSunShadow(FrameContext& frame, const GpuWorld& world);
 void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider);
+// What throws any rider's shadow: nobody sees there how fine a model is.
+const std::vector<SkinnedPart>& shadowParts(const GpuWorld& world);
 // The nearest of the others, into the tiles that the user's own shadow leaves free.
 void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRiders& others);
 

@@ -1,3 +1,5 @@
+#include <span>
+
 #include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 
@@ -6,7 +8,7 @@ namespace pvw {
 namespace {
 
 void drawParts(FrameContext& frame, const std::vector<GpuPrimitive>& primitives, const pv::DrawUniforms& of,
-               std::uint32_t count, std::uint32_t first) {
+               std::span<const InstanceCell> runs) {
   for (const GpuPrimitive& primitive : primitives) {
     pv::DrawUniforms draw = of;
     draw.a.x = primitive.cutout ? 1.0f : 0.0f;
@@ -15,7 +17,7 @@ void drawParts(FrameContext& frame, const std::vector<GpuPrimitive>& primitives,
     draw.tint = {draw.tint.x * base.x, draw.tint.y * base.y, draw.tint.z * base.z, 1};
     frame.uploadDraw(draw);
     frame.setTexture(0, primitive.texture);
-    frame.drawPrimitive(primitive, count, first);
+    for (const InstanceCell& run : runs) frame.drawPrimitive(primitive, run.count, run.first);
   }
 }
 
@@ -24,7 +26,7 @@ void drawRows(FrameContext& frame, const GpuWorld& world) {
   for (const ModelRow& row : world.models) {
     if (!frame.showsModels(row)) continue;
     frame.commands.setStream(1, row.instances);
-    drawParts(frame, *row.primitives, row.draw, row.count, 0);
+    drawParts(frame, *row.primitives, row.draw, frame.seenOf(row));
   }
 }
 
@@ -34,7 +36,10 @@ void drawAnimals(FrameContext& frame, const GpuWorld& world) {
   frame.commands.setStream(1, world.animals.instances);
   const pv::DrawUniforms plain = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
   std::uint32_t place = 0;
-  for (const DrawnAnimal& animal : world.animals.drawn) drawParts(frame, *animal.frame, plain, 1, place++);
+  for (const DrawnAnimal& animal : world.animals.drawn) {
+    const InstanceCell one[] = {{place++, 1, {}}};
+    drawParts(frame, *animal.frame, plain, one);
+  }
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ void Stars::draw(FrameContext& frame, const pv::sky::Driver& driver) const {
   if (!pipeline_ || !catalogue_ || count <= 0) return;
   frame.commands.setPipeline(pipeline_);
   frame.commands.setBuffer(Stage::vertex, 2, catalogue_);
-  frame.drawInstances(6, static_cast<std::uint32_t>(count));
+  frame.drawSquares(static_cast<std::uint32_t>(count));
   frame.commands.setBuffer(Stage::vertex, 2, nullptr);
 }
 
