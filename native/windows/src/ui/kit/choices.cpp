@@ -16,12 +16,12 @@ bool choice(Ui::Impl& impl, std::string_view label, const UiRect& rect, bool cho
   const Interaction state = impl.interact(rect, true);
   const bool solid = chosen && look == ChoiceLook::Primary;
   Colour fill = state.highlighted ? cardHighlighted : cardColour;
-  // The focus is a ring as well: the fill tells them apart.
   if (chosen && !solid) fill = faded(accent, state.highlighted ? 0.30f : 0.22f);
   if (solid) fill = accent;
   impl.fillRoundRect(rect, radius, fill);
   if (chosen && look == ChoiceLook::Ring) impl.strokeInside(rect, radius, accent, 2 * s);
-  if (state.focused && impl.focusVisible) impl.strokeInside(grown(rect, 3 * s), radius + 3 * s, solid ? ink : accent, 2 * s);
+  if (state.focused && impl.focusVisible)
+    impl.strokeInside(grown(rect, 3 * s), radius + 3 * s, solid || look == ChoiceLook::Ring ? ink : accent, 2 * s);
   centred(impl, label, rect, 16.5f * s, solid ? inkOnAccent : chosen && look == ChoiceLook::Pill ? accent : ink);
   return state.clicked;
 }
