@@ -4,6 +4,7 @@
 #include "pv/base/file.h"
 #include "pv/ride/ride.h"
 #include "renderer/renderer.h"
+#include "ride/company.h"
 #include "rider/rider.h"
 #include "standin/standin.h"
 #include "ui/ride_hud.h"
@@ -83,14 +84,13 @@ TEST(multiplayer, theRoomThatWasJoinedHoldsForTheWholeRide) {
   support::StandIn server("");
   pvw::Rider ada;
   ada.open({.account = std::make_unique<Ada>()});
-  pvw::Device device;
-  pvw::Renderer renderer(device);
+  pvw::Company onTheRoad;
   pvw::Multiplayer company;
   company.folder = home.path();
   company.serverUrl = server.url();
   company.enabled = false;  // she rides alone, but for this time
   const auto roomOn = [&](const char* world) {
-    company.beginRide(renderer, {}, {.world = world, .worldVersion = "1", .signedIn = true, .rider = &ada});
+    company.beginRide(onTheRoad, {}, {.world = world, .worldVersion = "1", .signedIn = true, .rider = &ada});
     std::string room;
     support::within(2, [&] {
       room = pv::jsonStringOr(company.statusBlock(0, 0)["room"], "");

@@ -5,6 +5,7 @@
 #include <functional>
 #include <numbers>
 
+#include "app/renderer_setup.h"
 #include "app/world_change.h"
 #include "platform/clock_by_hand.h"
 #include "platform/folders.h"
@@ -249,8 +250,8 @@ TEST(rides, aPersonOfTheRoomIsNoSimulatedRiderOfTheSameNumber) {
 
   pvw::Wardrobe wardrobe;
   pvw::OtherKits kits;
-  EXPECT_TRUE(support::within(10, [&] { return kits.dress(both, company, wardrobe)[1] != nullptr; }));
-  EXPECT_EQ(kits.dress(both, company, wardrobe)[0], nullptr);
+  EXPECT_TRUE(support::within(10, [&] { return kits.dress(both, drawnCompany(company), wardrobe)[1] != nullptr; }));
+  EXPECT_EQ(kits.dress(both, drawnCompany(company), wardrobe)[0], nullptr);
 }
 
 }  // namespace
