@@ -6,15 +6,6 @@
 
 namespace {
 
-// What the server gets.
-pv::Json sent(pvw::ClientLog& log) {
-  support::StandIn server("");
-  log.sender.connect(server.url(), false);
-  log.sendNote();
-  EXPECT_TRUE(log.sender.waitIdle(20));
-  return server.log().at(0)["json"];
-}
-
 TEST(client_log, recordsWhatHappenedAndWhere) {
   pvw::ClientLog log;
   log.setRide("old-hill", "high");
@@ -33,14 +24,14 @@ TEST(client_log, theSummaryCountsWhatIsRecordedAndNoMore) {
   log.error("the last that fits");
   log.error("one too many");
   log.event("fps", fps(1));
-  EXPECT_TRUE(sent(log)["summary"].dump().starts_with(
+  EXPECT_TRUE(log.document("test")["summary"].dump().starts_with(
       R"({"events":1500,"errors":1,"shownErrors":0,"taps":0,"rides":1,"sceneReady":1,"fpsAvg":45,"fpsMin":30,)"));
 }
 
 TEST(client_log, aLongNoteIsCutBetweenCharacters) {
   pvw::ClientLog log;
   log.addNote("x" + std::string(2500, ' ').replace(1998, 2, "é"), false);  // bytes 1999 and 2000
-  EXPECT_EQ(sent(log)["notes"].at(0)["note"].asString()->size(), 1999u);
+  EXPECT_EQ(log.document("test")["notes"].at(0)["note"].asString()->size(), 1999u);
   EXPECT_EQ(log.events().at(0)["chars"].asNumber(), 2501);
 }
 
@@ -71,7 +62,7 @@ TEST(client_log, anInstallationIsKnownAgain) {
     pvw::ClientLog log;
     log.enabled = row.enabled;
     log.startSession(home.path(), pv::Json::object());
-    const pv::Json journey = sent(log)["journey"];
+    const pv::Json journey = log.document("test")["journey"];
     EXPECT_EQ(journey["pageLoad"].asNumber(), row.pageLoad);
     EXPECT_EQ(pv::jsonStringOr(journey["prevSessionId"], ""), row.previous);
     EXPECT_EQ(log.installId() == "NABCDEFGHJKL", row.sameId);

@@ -153,6 +153,11 @@ pv::Json ClientLog::build(const std::string& reason) {
   return json.set("summary", summary()).set("events", copyOf(events_));
 }
 
+pv::Json ClientLog::document(const std::string& reason) {
+  const std::lock_guard lock(lock_);
+  return build(reason);
+}
+
 int ClientLog::send(const std::string& reason) {
   return enabled ? queue(reason) : 0;
 }

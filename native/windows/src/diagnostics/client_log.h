@@ -35,7 +35,8 @@ class ClientLog {
   int send(const std::string& reason);
   int sendNote();  // whether the log is on or off
 
-  pv::Json events() const;  // an array of its own
+  pv::Json document(const std::string& reason);  // as it goes out, a copy; takes the next number
+  pv::Json events() const;                       // an array of its own
   std::string sessionId() const;
   std::string installId() const;
 
