@@ -242,6 +242,8 @@ TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
   const pvw::RoomResult ride = pvw::createPrivateRide(client, ada, road, "Hill");
   ASSERT_TRUE(ride.ok) << ride.error;
   EXPECT_EQ(pv::readShareRecord(adas.routes, road).shareId, creation);
+  EXPECT_TRUE(ride.roadUploaded);
+  EXPECT_FALSE(pvw::createPrivateRide(client, ada, road, "Hill").roadUploaded) << "it is there already";
 
   EXPECT_EQ(pvw::fetchRoad(client, bo.session, bos, {creation, "Ada", ""}).error, "This road is not shared any more.");
   EXPECT_EQ(pvw::fetchRoad(client, bo.session, bos, {"rt-../../0123456789", "Ada", ""}).error,
