@@ -27,8 +27,8 @@ bool takeJoined(App& app) {
   return std::holds_alternative<GroupRide>(entry);
 }
 
-// What the simulated riders know of a course, from its documents alone: a race is the same on every PC, whatever stage
-// is loaded there. Without documents it is flat to them.
+// What the simulated riders know of a course, from its documents alone: a race is the same on every PC,
+// whatever stage is loaded there. Without documents it is flat to them.
 std::shared_ptr<const pv::RouteLine> lineOf(const RouteProfile& course, double lengthM) {
   auto line = std::make_shared<pv::RouteLine>();
   const std::vector<float> heights = course.ele.size() > 1 ? course.ele : std::vector<float>(2);
