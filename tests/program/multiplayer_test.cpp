@@ -3,7 +3,6 @@
 #include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/ride/ride.h"
-#include "renderer/renderer.h"
 #include "ride/company.h"
 #include "rider/rider.h"
 #include "standin/standin.h"

@@ -27,8 +27,12 @@ struct StageRide {
       app->road.begin({.road = "flat"});
     } else {
       app->road.begin({.road = "flat"}, {"flat-1", "flat-2"}, {1500, 2500});
-      app->worlds.profiles["flat"] = {
-          .loaded = true, .totalDistance = 4000, .ele = {0, 0}, .track = {}, .climbs = {}, .stageLengths = {1500, 2500}};
+      app->worlds.profiles["flat"] = {.loaded = true,
+                                      .totalDistance = 4000,
+                                      .ele = {0, 0},
+                                      .track = {},
+                                      .climbs = {},
+                                      .stageLengths = {1500, 2500}};
       app->stages.chosen = true;
       app->stages.next = support::nextStage("flat-2", 2500, pvw::NextStage::State::ready);
     }

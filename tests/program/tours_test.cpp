@@ -106,8 +106,8 @@ TEST(tours, theNextStageIsTheFirstOneThatWasNotRidden) {
   for (const auto& tour : ada.tours.list) EXPECT_NE(tour.id, id);
 }
 
-// An hour's ride was lost when the network was away at its end. Of who had been offline since the start, it went to
-// whoever signed in next.
+// An hour's ride was lost when the network was away at its end. Of who had been offline since the start, it
+// went to whoever signed in next.
 void sendInTheNextRun(bool offline) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
@@ -134,8 +134,12 @@ void sendInTheNextRun(bool offline) {
   EXPECT_EQ(ada.tours.open.results.size(), 1u);
   EXPECT_EQ(ada.tours.unsent.size(), 0u);
 }
-TEST(tours, aResultThatDidNotArriveIsSentInTheNextRun) { sendInTheNextRun(false); }
-TEST(tours, onlyWhoRodeAResultSendsIt) { sendInTheNextRun(true); }
+TEST(tours, aResultThatDidNotArriveIsSentInTheNextRun) {
+  sendInTheNextRun(false);
+}
+TEST(tours, onlyWhoRodeAResultSendsIt) {
+  sendInTheNextRun(true);
+}
 
 TEST(tours, aListThatFailsKeepsTheOneBefore) {
   support::TemporaryHome home;

@@ -169,7 +169,8 @@ std::optional<Progress> progressWithHistory(const Collection& collection,
   Progress timed = *stored;
   timed.timedToTheLine = true;
   for (auto& [id, stage] : timed.stages)
-    if (const auto ridden = derived->stages.find(id); ridden != derived->stages.end() && ridden->second.bestTimeS)
+    if (const auto ridden = derived->stages.find(id);
+        ridden != derived->stages.end() && ridden->second.bestTimeS)
       stage.bestTimeS = ridden->second.bestTimeS;
   return combineProgress(timed, derived);
 }

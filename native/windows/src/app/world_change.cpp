@@ -69,7 +69,8 @@ double lengthOf(const Worlds& worlds, const std::string& id) {
 }  // namespace
 
 void chooseRoad(App& app, const RideStart& start) {
-  if (app.worlds.list.worlds.empty()) loadLocalCatalogues(app.worlds, looksFolder(app.options));  // without pages
+  if (app.worlds.list.worlds.empty())
+    loadLocalCatalogues(app.worlds, looksFolder(app.options));  // without pages
   const auto course = app.worlds.list.stages.find(start.road);
   if (course == app.worlds.list.stages.end() || course->second.empty()) return app.road.begin(start);
   // The ride's profile and a race want the heights of all stages.

@@ -106,7 +106,8 @@ const Progress* CollectionsService::progressFor(const Collection& collection) {
     combined.madeFrom = from;
     combined.progress =
         progressWithHistory(collection, known ? std::optional(*known) : std::nullopt, *history_);
-    if (known && !known->timedToTheLine && combined.progress->timedToTheLine) {  // once: a better one may follow
+    if (known && !known->timedToTheLine &&
+        combined.progress->timedToTheLine) {  // once: a better one may follow
       for (auto& [id, stage] : known->stages) stage.bestTimeS = combined.progress->stages[id].bestTimeS;
       known->timedToTheLine = true;
       saveProgress();

@@ -229,7 +229,8 @@ void followRace(App& app) {
   if (!ride.commentary.tried) startCommentary(app, *race);
   const RaceMoment moment = momentOf(app, *race);
   ride.hud->update(moment, isTimeTrial(ride) ? &ride.checks : nullptr, app.rider.imperial());
-  ride.commentary.feed(*race, moment.positions.back() ? std::optional(race->onRoute(app.rideState.distanceM)) : std::nullopt);
+  ride.commentary.feed(
+      *race, moment.positions.back() ? std::optional(race->onRoute(app.rideState.distanceM)) : std::nullopt);
 }
 
 void placeRaceOnRoad(App& app) {

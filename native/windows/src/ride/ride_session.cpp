@@ -203,7 +203,8 @@ void RideSession::finish(const pv::Ride& ride, const RideMoment& now, const std:
   banner_.detail = pv::formatString("%ld:%02ld · %s · %.0f W avg · %.0f kcal", seconds / 60, seconds % 60,
                                     pv::distanceText(totals_.distanceM, imperial, 1).c_str(), power,
                                     totals_.movingS * power / 1000);
-  banner_.note = note + " Keep pedalling for " + (nextRoad.empty() ? pv::formatString("lap %d", lap + 1) : nextRoad) + ".";
+  banner_.note = note + " Keep pedalling for " +
+                 (nextRoad.empty() ? pv::formatString("lap %d", lap + 1) : nextRoad) + ".";
   banner_.until = now.seconds + 12;
   logEvent("lap", pv::Json::object()
                       .set("lap", lap)

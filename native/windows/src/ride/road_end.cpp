@@ -19,7 +19,8 @@ using State = NextStage::State;
 // Why a journey's road ends here; "" when nothing is missing.
 std::string whyRoadEnds(App& app) {
   if (app.raceRide.on || app.road.onCourse()) return "";
-  const pv::collections::NextStep next = app.journeys.service.afterStageFor(app.worlds.list, app.road.world());
+  const pv::collections::NextStep next =
+      app.journeys.service.afterStageFor(app.worlds.list, app.road.world());
   if (next.kind == "planned") return "The road goes on: the next stage is not built yet. ";
   if (next.nextWorld.empty() || next.gapM < 1) return "";
   return "The next stage begins " + pv::distanceText(next.gapM, app.rider.imperial(), 1) +
@@ -28,8 +29,8 @@ std::string whyRoadEnds(App& app) {
 
 void finishRide(App& app, const pv::Crossing& crossing, const std::string& nextRoad) {
   finishRace(app, crossing.agoS);
-  app.rideSession.finish(app.rideState, {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000},
-                         nextRoad);
+  app.rideSession.finish(app.rideState,
+                         {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000}, nextRoad);
   saveRideProgress(app.worlds, app.road.id(), 0, 0);  // nothing is left to go on with
   RideBanner banner = app.rideSession.banner();
   banner.note = whyRoadEnds(app) + banner.note;

@@ -180,8 +180,7 @@ void turnRound(App& app) {
   stage.roadLine = stage.roadLine.reversed();
   stage.reversed = !stage.reversed;
   app.rideState.previousRoute = nullptr;
-  app.rideSession.turnRound(app.rideState,
-                            stage.reversed ? RideSession::Way::back : RideSession::Way::there);
+  app.rideSession.turnRound(app.rideState, stage.reversed ? RideSession::Way::back : RideSession::Way::there);
   app.pace.coach.stop();  // its plan is for the way there
   app.log.event("stage-loop", pv::Json::object()
                                   .set("world", app.road.world())

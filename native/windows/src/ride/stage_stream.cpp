@@ -120,7 +120,8 @@ void offerTheChoice(App& app, double remainingM) {
   if (remainingM < from && remainingM > to) stages.offeredUntil = platform::nowSeconds() + offerSeconds;
 }
 
-// Behind a finish: the rider comes onto the next road as soon as it is there, and back onto this one without any.
+// Behind a finish: the rider comes onto the next road as soon as it is there, and back onto this one without
+// any.
 void rideOnBehindFinish(App& app) {
   StageStream& stages = app.stages;
   if (!stages.behindLine || (stages.next && stages.next->state != State::ready)) return;
@@ -143,7 +144,8 @@ void waitForNextStage(App& app, double remainingM) {
   if (within) app.rideState.distanceM = app.stage->roadLine.length() - standM + 0.01;
   if (!within && platform::nowSeconds() < app.rideSession.banner().until) return;  // it tells of the finish
   say(app, "Waiting for the next stage",
-      stages.next->state == State::failed ? "It could not be downloaded. Trying again…" : "It is still downloading…",
+      stages.next->state == State::failed ? "It could not be downloaded. Trying again…"
+                                          : "It is still downloading…",
       within ? "Pause, then Finish, keeps what you have ridden." : "", 1.5);
 }
 

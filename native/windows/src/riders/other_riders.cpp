@@ -51,7 +51,8 @@ RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::Ro
   constexpr float beside = 30;  // metres: who stands at an end is a little off it
   const float end = route.length(), at = rider.distance;
   if (at > end && ride.nextRoute) return {ride.nextRoute, std::min(at - end, ride.nextRoute->length())};
-  if (at < 0 && ride.previousRoute) return {ride.previousRoute, std::max(ride.previousRoute->length() + at, 0.0f)};
+  if (at < 0 && ride.previousRoute)
+    return {ride.previousRoute, std::max(ride.previousRoute->length() + at, 0.0f)};
   if (at < -beside || at > end + beside) return {};
   return {&route, std::clamp(at, 0.0f, end)};
 }

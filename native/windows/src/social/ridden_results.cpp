@@ -41,12 +41,16 @@ bool mayWorkLater(int status) {
   return status == 0 || status == 401 || status == 408 || status == 429 || status >= 500;
 }
 
-std::string accountOf(const SocialHub& hub) { return hub.host.rider ? hub.host.rider->id() : ""; }
+std::string accountOf(const SocialHub& hub) {
+  return hub.host.rider ? hub.host.rider->id() : "";
+}
 
-// Another rider of this PC doesn't get it. The account is known offline too, the rider's id in the communities isn't.
+// Another rider of this PC doesn't get it. The account is known offline too, the rider's id in the
+// communities isn't.
 bool isMine(const SocialHub& hub, const pv::Json& waiting) {
   if (const auto account = waiting["account"].asString()) return *account == accountOf(hub);
-  const std::string owner = pv::jsonStringOr(waiting["rider"], "");  // an older program's result may have none
+  const std::string owner =
+      pv::jsonStringOr(waiting["rider"], "");  // an older program's result may have none
   return owner.empty() || owner == hub.state.myId;
 }
 
@@ -87,7 +91,8 @@ void takeAnswers(SocialHub& hub, const std::vector<std::string>& sent, const std
 void keepResult(SocialHub& hub, const std::string& event, const std::string& id, const pv::Json& result) {
   pv::Json waiting = pv::Json::array();
   for (const pv::Json& other : unsent(hub).items()) waiting.push(other);
-  waiting.push(pv::Json::object().set(event, id)
+  waiting.push(pv::Json::object()
+                   .set(event, id)
                    .set("rider", hub.state.myId)
                    .set("account", accountOf(hub))
                    .set("result", result));

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "home/home_view.h"
+#include "mp/room_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "social/social_state.h"
@@ -25,7 +26,14 @@ struct StartButton {
   std::string_view company = {};  // "group": with simulated riders of the rider's own level
 };
 
+// A tour's stage was chosen on its road, which is ridden from the start line.
+bool waitsForStage(const UiFrame& frame, const pv::WorldEntry& world) {
+  return frame.room && !frame.room->joined && !frame.room->joined.title.empty() &&
+         frame.room->joined.world == world.id;
+}
+
 std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
+  if (waitsForStage(frame, world)) return {{"Ride the stage"}};
   if (start >= 0) {
     const std::string place = pv::distanceText(start, frame.imperial, 1);
     return {{start > 0 ? "Start at " + place : "Start from the beginning", StartButton::ride,
