@@ -19,8 +19,9 @@ constexpr float smallPictureWidth = 480;  // pixels
 struct Hills {
   platform::Path far = ridge(4.6f, 0.9f, 0.55f, 0.4f), near = ridge(6.5f, 0.7f, 0.38f, 2.6f), road;
   Hills() {
-    constexpr Point bends[] = {{6.2f, 9},     {7.9f, 8.3f},  {9.6f, 7.9f},  {9.9f, 7.55f},
-                               {9.2f, 7.25f}, {9.3f, 6.95f}, {10.1f, 6.75f}};
+    std::vector<Point> bends;
+    for (float t = 0; t <= 1; t += 0.05f)  // it winds into the distance
+      bends.push_back({7 + 3 * t + 1.3f * (1 - t) * std::sin(9 * t), 9 - 2.3f * std::sqrt(t)});
     road = platform::makePath(bends, platform::PathEnd::open);
   }
   static platform::Path ridge(float height, float rise, float pitch, float from) {
