@@ -1,9 +1,10 @@
+#include "kit/kit_shelf.h"
 #include "pv/apparel/kit_edits.h"
 #include "rider/rider.h"
 #include "rider/rider_actions.h"
 #include "training/hub_host.h"
-#include "training/kit_shelf.h"
 #include "training/training_hub.h"
+#include "ui/rider_view.h"
 #include "ui/screens/kit_studio.h"
 #include "ui_driver.h"
 
@@ -107,7 +108,7 @@ TEST(kit_studio, looksAreNoPartOfADesign) {
 
 TEST(kit_studio, draggingTurnsTheRider) {
   Studio studio;
-  const KitPreviewRequest before = studio.ui.kitPreviewRequest();
+  const KitPreviewRequest before = riderPictureWanted(studio.ui);
   EXPECT_TRUE(before.shown);
   const auto front = studio.canvas.placeOf("Front");
   ASSERT_TRUE(front);
@@ -117,13 +118,13 @@ TEST(kit_studio, draggingTurnsTheRider) {
   studio.draw();
   studio.ui.pointerMove(x + 100, y);
   studio.draw();
-  EXPECT_NEAR(studio.ui.kitPreviewRequest().turn, before.turn - 1.2f, 1e-4);
+  EXPECT_NEAR(riderPictureWanted(studio.ui).turn, before.turn - 1.2f, 1e-4);
   studio.ui.pointerButton(false, x + 100, y);
   studio.ui.wheel(3);
   studio.draw();
-  EXPECT_LT(studio.ui.kitPreviewRequest().distance, before.distance);
+  EXPECT_LT(riderPictureWanted(studio.ui).distance, before.distance);
   studio.key(platform::keyEscape);
-  EXPECT_FALSE(studio.ui.kitPreviewRequest().shown) << "nothing is drawn for a closed studio";
+  EXPECT_FALSE(riderPictureWanted(studio.ui).shown) << "nothing is drawn for a closed studio";
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include "pv/base/file.h"
 #include "standin/standin.h"
-#include "ui/ride_hud.h"
 #include "wait.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "support.h"
 #include "training/hub_host.h"
 #include "training/hub_shared.h"
-#include "training/kit_shelf.h"
+#include "kit/kit_shelf.h"
 #include "ui/ui.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include "support.h"
 #include "training/hub_host.h"
 #include "training/training_hub.h"
-#include "training/workout_lists.h"
+#include "workouts/workout_lists.h"
 #include "ui/ui.h"
 
 namespace {

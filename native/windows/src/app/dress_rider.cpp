@@ -5,9 +5,9 @@
 #include "app/app.h"
 #include "app/stage_upload.h"
 #include "app/world_folders.h"
+#include "kit/kit_shelf.h"
 #include "pv/base/file.h"
 #include "pv/races/field.h"
-#include "training/kit_shelf.h"
 #include "ui/rider_view.h"
 
 namespace pvw {
@@ -38,7 +38,7 @@ bool leadsTour(const RaceOfRide& ride) {
 }
 
 RiderAppearance appearance(const App& app) {
-  return {chosenLook(app.rider.settings().look), &app.services.hub.kits->shown(), bodySize(app.options, app.rider)};
+  return {chosenLook(app.rider.settings().look), &app.services.kits.shown(), bodySize(app.options, app.rider)};
 }
 
 // False: there is nobody to show.
@@ -69,7 +69,7 @@ void dressRider(App& app) {
 }
 
 void updateRiderPreview(App& app, double seconds) {
-  const KitPreviewRequest request = app.ui.kitPreviewRequest();
+  const KitPreviewRequest request = riderPictureWanted(app.ui);
   if (!request.shown || !preparePreview(app)) return;
   if (app.graphics.device.software && keepRiderPicture(app.ui)) return;
   const platform::gpu::Texture picture =

@@ -37,6 +37,13 @@ void fillLoadingView(App& app, LoadingView& view) {
   view.progress = status.fraction;
 }
 
+// None once the rider has ridden today.
+std::optional<pv::HomeWorkout> workoutToday(const Services& services) {
+  const std::vector<RideRow>& rides = services.hub.log.rideRows;
+  if (!services.workouts.ready || (!rides.empty() && rides.front().day == services.workouts.today())) return {};
+  return services.workouts.workoutToday();
+}
+
 }  // namespace
 
 UiFrame fillFrameView(App& app) {
@@ -45,7 +52,7 @@ UiFrame fillFrameView(App& app) {
   refreshFrontPage(app.front, app.worlds, app.ui,
                    {.offline = app.options.offline,
                     .imperial = app.rider.imperial(),
-                    .workoutToday = app.services.hub.workoutToday()});
+                    .workoutToday = workoutToday(app.services)});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
   app.front.home.fitnessLine = app.services.hub.fitnessLine();
   showFrontPage(app.front, frame);

@@ -2,8 +2,8 @@
 #include <functional>
 
 #include "gpx/roads_view.h"
+#include "home/loading_view.h"
 #include "ride/hud_model.h"
-#include "ui/ride_hud.h"
 #include "ui/screens/ride_screen_settings.h"
 #include "ui/ui_frame.h"
 

@@ -5,6 +5,7 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/version.h"
+#include "store/network.h"
 #include "training/hub_host.h"
 
 namespace pvw {
@@ -15,6 +16,12 @@ bool mayAskAgain(const App& app) {
 
 void attachHub(App& app) {
   Services& services = app.services;
+  services.kits.open(platform::dataFolder());
+  services.workouts.open(
+      {.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
+       .onDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); },
+       .dialogOwner = [&app] { return dialogOwner(app); }},
+      platform::dataFolder());
   HubHost host;
   host.rideStore = services.rides.get();
   host.trainingLog = &services.trainingLog;
@@ -24,7 +31,6 @@ void attachHub(App& app) {
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
-  host.onWorkoutDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); };
   services.hub.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
   services.hub.versionLine = pv::appVersion;
   services.hub.acceptDroppedFiles();

@@ -10,6 +10,7 @@
 #include "app/leave.h"
 #include "app/rider_link.h"
 #include "app/start_up.h"
+#include "app/world_change.h"
 #include "captures/captures.h"
 #include "diagnostics/crash_records.h"
 #include "platform/crash.h"
@@ -17,7 +18,7 @@
 #include "platform/system.h"
 #include "pv/base/version.h"
 #include "shell/desktop_entry.h"
-#include "training/programs_check.h"
+#include "workouts/programs_check.h"
 
 namespace pvw {
 namespace {

@@ -2,10 +2,12 @@
 #include <memory>
 
 #include "backend/training_log_link.h"
+#include "kit/kit_shelf.h"
 #include "pv/rides/store.h"
 #include "ride/kept_rides.h"
 #include "sensors/trainer_and_sensors.h"
 #include "training/training_hub.h"
+#include "workouts/workouts.h"
 
 namespace pvw {
 
@@ -16,12 +18,14 @@ struct UiFrame;
 // What an interactive run has beside its picture: sensors, account, saved rides, training. Made empty with
 // the program and started once; jobs of App::worker use it, so it outlives them.
 struct Services {
-  explicit Services(Rider& rider) : hub(rider) {}
+  explicit Services(Rider& rider) : kits(rider), workouts(rider), hub(rider) {}
 
   std::unique_ptr<pv::RideStore> rides;
   std::unique_ptr<KeptRides> keptRides;
   TrainerAndSensors sensors;
   TrainingLogLink trainingLog;
+  KitShelf kits;
+  Workouts workouts;
   TrainingHub hub;
 };
 
@@ -29,6 +33,7 @@ void startServices(App& app);
 // Once a frame: what the jobs and the sensors left.
 void pumpServices(App& app, double now);
 void showServices(App& app, UiFrame& frame);
+void showTraining(App& app, UiFrame& frame);  // of them the rides, workouts and kits
 
 
 // Connects the outside training log with the rider's key for it, or disconnects it.

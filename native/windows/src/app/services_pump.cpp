@@ -55,6 +55,12 @@ void tellOfOtherRider(App& app) {
 
 }  // namespace
 
+void showTraining(App& app, UiFrame& frame) {
+  frame.hub = &app.services.hub;
+  frame.workouts = &app.services.workouts;
+  frame.kits = &app.services.kits;
+}
+
 void showServices(App& app, UiFrame& frame) {
   Services& services = app.services;
   frame.sensors.emplace(services.sensors);
@@ -63,7 +69,7 @@ void showServices(App& app, UiFrame& frame) {
   const RiderSettings& settings = app.rider.settings();
   app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
   frame.room = &app.rooms.view();
-  if (services.hub.ready) frame.hub = &services.hub;
+  if (services.hub.ready) showTraining(app, frame);
 }
 
 void pumpServices(App& app, double now) {
@@ -82,6 +88,7 @@ void pumpServices(App& app, double now) {
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   services.sensors.update();
   if (mayAskAgain(app)) askAgain(app.worlds);
+  services.workouts.frame();
   services.hub.frame();
 }
 

@@ -86,6 +86,10 @@ std::string roadTitle(const App& app) {
   return app.road.title().empty() ? worldTitle(app, app.road.id()) : app.road.title();
 }
 
+RideStart givenRoad(const Options& options) {
+  return {.road = options.worldId, .title = {}, .startM = options.startAtM};
+}
+
 void startRide(App& app, const RideStart& start) {
   if (app.worldLoad.started()) return;
   chooseRoad(app, start);
@@ -153,7 +157,8 @@ void endRide(App& app, RideCounts counts) {
   endStageStream(app);
   app.rideSession.end();
   app.multiplayer.endRide();
-  app.services.hub.endRideWorkout();
+  app.services.workouts.endRideWorkout();
+  app.services.hub.markRidesForReload();
   app.pace.coach.stop();
   app.log.clearRide();
   app.run.phase = Phase::home;

@@ -7,7 +7,6 @@
 #include "home/home.h"
 #include "pv/base/format.h"
 #include "sensors/scripted_sensors.h"
-#include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 #include "worlds/world_pictures.h"
 

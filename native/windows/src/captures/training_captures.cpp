@@ -11,8 +11,9 @@ namespace pvw {
 
 void showTrainingSamples(App& app) {
   signInSample(app.rider);
+  app.services.workouts.installSamples(app.options.captureScreen);
   app.services.hub.installSamples(app.options.captureScreen);
-  app.views.sample = [&app](UiFrame& frame) { frame.hub = &app.services.hub; };
+  app.views.sample = [&app](UiFrame& frame) { showTraining(app, frame); };
 }
 
 namespace {

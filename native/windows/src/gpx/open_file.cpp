@@ -60,7 +60,7 @@ void openFile(App& app, const std::string& path, const std::string& kind) {
   app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
   if (kind == "gpx") return importGpx(app, path);
   if (kind == "workout") {
-    app.services.hub.openWorkoutFile(path);
+    app.services.workouts.openWorkoutFile(path);
     return;
   }
   app.ui.tell("Pelvantir cannot open " + pv::fileName(path) +

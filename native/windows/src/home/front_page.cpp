@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pv/base/version.h"
+#include "store/network.h"
 #include "store/store.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"

@@ -60,7 +60,7 @@ void prepareRoad(App& app) {
 void beginSession(App& app) {
   app.rideSession.title = app.road.onCourse() ? roadTitle(app) : "";
   app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState, moment());
-  app.services.hub.startRideWorkout();
+  app.services.workouts.startRideWorkout();
   beginPaceCoach(app);
   beginSky(app);
   startRace(app);
@@ -91,7 +91,7 @@ void recordRide(App& app, double step) {
   followJourney(app);
   followRace(app);
   logCompany(app);
-  app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
+  app.services.workouts.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
   stepPaceCoach(app, step);
 }
 

@@ -81,10 +81,18 @@ class Rider {
     change(settings_);
     settingsChanged(keep);
   }
+  // One that the rider's other devices take over, the latest change first.
+  template <typename Change>
+  void changeTraining(Change change) {
+    change(settings_);
+    settings_.trainingAt = trainingStamp();
+    settingsChanged(Keep::now);
+  }
   std::function<void(const RiderSettings& settings)> onSettings;  // when they were read, and after each change
 
  private:
   void settingsChanged(Keep keep);
+  static double trainingStamp();
   template <typename Change>
   void choose(ProfileField field, Change change);
   void followSession();

@@ -16,8 +16,8 @@ bool startsWith(const std::string& text, std::string_view beginning) {
 
 }  // namespace
 
-void TrainingHub::done(const std::string& text, const std::string& made) const {
-  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text, made});
+void TrainingHub::done(const std::string& text) const {
+  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text});
 }
 void TrainingHub::refuse(const std::string& reason) const {
   if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Refused, reason});
@@ -50,29 +50,8 @@ bool TrainingHub::handleAction(const UiAction& action) {
       if (action.value >= 0 && action.value <= static_cast<double>(RideDeletion::forGood))
         deleteRide(action.text, static_cast<RideDeletion>(action.value));
       return true;
-    case Action::ClearWorkoutMessage:
-      return true;
-    case Action::ImportWorkout:
-      importWorkout();
-      return true;
-    case Action::SelectWorkout:
-      selectWorkout(action.text);
-      return true;
-    case Action::UnselectWorkout:
-      selectWorkout("");
-      return true;
-    case Action::ExportWorkout:
-      exportWorkout(action.text, action.index);
-      return true;
-    case Action::DeleteWorkout:
-      deleteWorkout(action.text);
-      return true;
     case Action::ClearAccountMessage:
       refreshAccount();
-      return true;
-    case Action::Kit:
-      kitCommand(action);
-      done();
       return true;
     default:
       return false;
@@ -85,10 +64,6 @@ bool TrainingHub::namedCommand(const UiAction& action) {
     openRideDetail(action.text2);
   else if (startsWith(word, "import-"))
     handleImportCommand(word);
-  else if (word == "wk-save" || word == "wk-keep" || word == "plan-start" || word == "plan-stop")
-    workoutCommand(action);
-  else if (startsWith(word, "pg-"))
-    planCommand(action);
   else if (word == "maxhr" || word == "resthr")
     stepHeartRate(action);
   else
@@ -98,7 +73,7 @@ bool TrainingHub::namedCommand(const UiAction& action) {
 
 void TrainingHub::stepHeartRate(const UiAction& action) {
   if (!state_->attached || !std::isfinite(action.value)) return;
-  rider.change([&](RiderSettings& changed) {
+  rider.changeTraining([&](RiderSettings& changed) {
     if (action.text == "resthr")
       changed.restHr = std::clamp(changed.restHr + action.value, 30.0, 100.0);
     else if (action.value == 0)
@@ -106,7 +81,6 @@ void TrainingHub::stepHeartRate(const UiAction& action) {
     else
       changed.maxHr = std::clamp(std::round(maxHrUsed() + action.value), 120.0, 230.0);
   });
-  stampTrainingSettings();
   rebuildRideRows();
 }
 

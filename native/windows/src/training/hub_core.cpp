@@ -6,13 +6,13 @@
 #include "backend/account.h"
 #include "backend/training_log_link.h"
 #include "platform/clock.h"
+#include "pv/base/dates.h"
 #include "pv/rides/merge.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
-#include "training/kit_shelf.h"
 #include "training/ride_sync.h"
 #include "training/training_hub.h"
 
@@ -27,7 +27,6 @@ TrainingHub::TrainingHub(Rider& whose)
     : shared(std::make_shared<HubShared>()),
       rider(whose),
       settings(whose.settings()),
-      kits(std::make_unique<KitShelf>()),
       state_(std::make_unique<HubState>()) {}
 TrainingHub::~TrainingHub() = default;
 
@@ -42,7 +41,6 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
   state.attached = true;
   shared->userId = rider.id();
 
-  loadWorkoutsAndPlans();
   {
     const std::lock_guard lock(shared->mutex);
     shared->library = pv::RideLibrary::load(pv::joinPath(folder, libraryFile));
@@ -52,11 +50,13 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
   reloadRides();
   ready = true;
   diagnosticsAvailable = diagnostics;
-  loadKitDesigns();
   loadAnalytics();
   rebuildRideRows();
-  refreshWorkoutRows();
   if (rider.signedIn()) startRideSync();
+}
+
+std::int32_t TrainingHub::today() const {
+  return pv::dayNumber(static_cast<std::int64_t>(state_->host.wallMs()));
 }
 
 bool TrainingHub::canPost() const {
@@ -66,10 +66,7 @@ bool TrainingHub::canPost() const {
 
 void TrainingHub::frame() {
   state_->request = 0;
-  if (sampleMode) {
-    updateImportView();
-    return updateRideStep();
-  }
+  if (sampleMode) return updateImportView();
   HubState& state = *state_;
   if (!state.attached) return;
 
@@ -81,8 +78,6 @@ void TrainingHub::frame() {
   for (auto& [request, outcome] : answers)
     if (state.host.answer) state.host.answer(request, std::move(outcome));
   takeShared();
-  if (state.rowsFtpW != rider.ftpW()) refreshWorkoutRows();
-  if (today() != planShelf.planDay) buildPlanRows();
   rideDetailStep();
   tickAccountSync();
 
@@ -99,7 +94,6 @@ void TrainingHub::frame() {
   }
   if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
   updateImportView();
-  updateRideStep();
   writeFetchedFit();
 }
 

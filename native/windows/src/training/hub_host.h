@@ -21,7 +21,6 @@ struct HubHost {
 
   std::function<void(std::function<void()> job)> post;  // runs it on the worker thread, in order
   std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked
-  std::function<void(const std::string& workoutId)> onWorkoutDeleted;
 
   std::function<void(const std::string& text)> onNotice;  // for the rider, wherever he is
 

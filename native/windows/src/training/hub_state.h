@@ -6,10 +6,8 @@
 #include <vector>
 
 #include "pv/training/ride_metrics.h"
-#include "training/document_folder.h"
 #include "training/hub_host.h"
 #include "training/ride_importer.h"
-#include "training/workout_lists.h"
 
 namespace pvw {
 
@@ -32,19 +30,14 @@ struct HubState {
   std::string folder;
   bool attached = false;
   RequestNumber request = 0;  // of the action that is being handled
-  double rowsFtpW = 0;        // that the workouts' watts were made for
   double lastSync = 0;        // seconds; while an exchange runs it is now
   std::string syncedRides;    // how many came from elsewhere by then; a change is a reason for the next
   bool syncWanted = false;    // as soon as the network may be asked
   bool rideWasSaved = false;  // and waits for its exchange, whatever the network is said to be
 
-  WorkoutLists lists;
   RideImporter importer;
   RideMetricsShelf metrics;
   std::int32_t importedRides = 0;  // of the rider, on this PC
-  DocumentFolder workoutFiles, planFiles;
-  std::string sampleScreen;                // the screen that samples were installed for
-  std::optional<pv::Workout> rideWorkout;  // a copy: the lists may change during the ride
 };
 
 }  // namespace pvw

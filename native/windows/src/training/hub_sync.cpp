@@ -102,7 +102,6 @@ void TrainingHub::takeTrainingSettings(const pv::Json& training) {
       changed.planStart = plan->size() > longestPlan ? "" : *plan;
     changed.trainingAt = training["at"].asNumber().value_or(changed.trainingAt);
   });
-  buildPlanRows();
   markRidesForReload();
 }
 
@@ -138,10 +137,6 @@ void TrainingHub::forgetAccountRides(const std::string& owner) {
     if (pv::rideOwner(ride) == owner) state.importer.remove(pv::jsonStringOr(ride["id"], ""), owner);
   if (state.host.rideStore) state.host.rideStore->removeAllOf(owner);
   if (state.host.trainingLog) state.host.trainingLog->clearImported(owner);
-}
-
-void TrainingHub::stampTrainingSettings() {
-  rider.change([&](RiderSettings& changed) { changed.trainingAt = state_->host.wallMs(); });
 }
 
 }  // namespace pvw

@@ -77,6 +77,8 @@ bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCam
   return moved;
 }
 
+KitPreviewRequest riderPictureWanted(const Ui& ui) { return ui.impl->state<RiderView>().request; }
+
 void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture) {
   RiderView& view = ui.impl->state<RiderView>();
   if (picture != view.picture) {

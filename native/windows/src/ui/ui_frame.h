@@ -10,12 +10,14 @@ namespace pvw {
 struct CatalogView;  // home/home_view.h, with RouteView and HomeView
 struct RouteView;
 struct RideScreenView;  // screens/ride_screen_settings.h
-struct LoadingView;     // ride_hud.h, with the next three
-struct RideHud;
+struct LoadingView;  // home/loading_view.h
+struct RideHud;  // ride_hud.h, with RideSummary, SkyView and CaptureView
 struct RideSummary;
 class Rider;
 struct RoadsView;
+class KitShelf;
 class TrainingHub;
+class Workouts;
 struct SocialState;
 struct TileStudioView;
 class PacePlanState;
@@ -26,7 +28,7 @@ struct DeveloperView;
 struct EditorView;  // studio/editor_view.h
 struct LinkView;
 struct StorageView;
-struct LiveView;  // ride_hud.h, with the next two
+struct LiveView;  // live/live_view.h
 struct SkyView;
 struct CaptureView;
 struct RoomView;
@@ -41,7 +43,9 @@ struct UiFrame {
   std::optional<SensorsView> sensors;
   const Rider* rider = nullptr;  // who rides
   const RoadsView* roads = nullptr;
-  TrainingHub* hub = nullptr;  // there once it is loaded
+  TrainingHub* hub = nullptr;     // there once it is loaded, with the next two
+  Workouts* workouts = nullptr;
+  const KitShelf* kits = nullptr;
   SocialState* community = nullptr;
   const TileStudioView* tiles = nullptr;
   PacePlanState* pace = nullptr;

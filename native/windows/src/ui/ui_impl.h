@@ -147,7 +147,7 @@ struct Ui::Impl {
 
   // --- routes (route_drawing.h) ---
 
-  void miniMap(const RideHud& hud, const UiRect& rect);
+  void miniMap(const std::vector<Point>* points, double progress, const UiRect& rect);
   // progress below 0: none. Sweep lets a highlight run along the route.
   enum class Sweep { No, Yes };
   void routeOutline(RouteShapeCache& cache, const std::vector<Point>* points, const UiRect& rect,

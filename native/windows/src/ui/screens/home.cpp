@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "ui/header.h"
-#include "ui/ride_hud.h"
 #include "ui/kit/figures.h"
 #include "ui/screens/home_pieces.h"
 #include "ui/ui_frame.h"

@@ -11,7 +11,7 @@
 #include "platform/system.h"
 #include "pv/apparel/kit_edits.h"
 #include "pv/base/file.h"
-#include "training/kit_shelf.h"
+#include "kit/kit_shelf.h"
 #include "training/training_hub.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/sheets.h"

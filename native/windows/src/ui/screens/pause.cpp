@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "live/live_view.h"
 #include "pv/base/format.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"

@@ -4,9 +4,8 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "ui/kit/texts.h"
 #include "ui/creations_view.h"
-#include "ui/ride_hud.h"
+#include "ui/kit/texts.h"
 #include "ui/screens/pace_pills.h"
 #include "ui/screens/riding.h"
 #include "ui/screens/road_screens.h"

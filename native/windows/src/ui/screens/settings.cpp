@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "live/live_view.h"
 #include "pv/base/text.h"
 #include "rider/rider.h"
 #include "social/social_state.h"
@@ -9,7 +10,6 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
-#include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 
 // The rider's preferences in one list. The training hub keeps them; a row posts the next value.

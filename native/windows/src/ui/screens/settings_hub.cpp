@@ -8,7 +8,6 @@
 #include "training/training_hub.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
-#include "ui/ride_hud.h"
 #include "ui/screens/account_forms.h"
 #include "ui/ui_frame.h"
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "pv/training/program.h"
-#include "training/workout_rows.h"
+#include "workouts/workout_rows.h"
 
 namespace pvw {
 
