@@ -33,6 +33,7 @@ struct Riding {
   std::unique_ptr<pvw::Renderer> renderer;
   Commands commands;
   pv::Ride ride;
+  pvw::Company nobody;
 
   explicit Riding(double km) {
     pv::FolderFiles files("");
@@ -52,7 +53,8 @@ struct Riding {
   // Seconds of this thread, without waiting for the picture.
   double frame() {
     const auto start = std::chrono::steady_clock::now();
-    renderer->renderFrame(commands, ride, 1.0 / 60, 0);
+    pvw::stepRide(ride, nobody, renderer->world.stage->roadLine, 1.0 / 60);
+    renderer->renderAlone(commands, ride, 1.0 / 60);
     const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
     if (commands.finish()) std::abort();
     return taken.count();

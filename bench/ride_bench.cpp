@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "pv/ride/look_ahead.h"
+#include "pv/ride/ride_camera.h"
 #include "pv/ride/ride_step.h"
 #include "pv/route/route_line.h"
 #include "pv/stage/uniforms.h"
@@ -30,7 +31,9 @@ void frames(benchmark::State& state, int metres) {
   pv::FrameUniforms uniforms;
   pv::LookAhead look;
   for (auto _ : state) {
-    pv::stepRide(ride, camera, line, 1 / 60.0, {1280, 720}, 0, uniforms);
+    pv::advanceRide(ride, line, 1 / 60.0);
+    camera = pv::placeCamera(ride, line, 1 / 60.0, {1280, 720});
+    pv::setView(uniforms, camera.view, {1280, 720}, 0);
     look.update(line, nullptr, static_cast<float>(ride.distanceM), ride.speedKmh);
     benchmark::DoNotOptimize(uniforms);
   }

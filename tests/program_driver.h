@@ -46,7 +46,8 @@ class UnseenWindow final : public platform::Window {
   bool fullScreen() const override { return fullScreen_; }
   int clientWidth() const override { return width_; }
   int clientHeight() const override { return height_; }
-  bool minimised() const override { return false; }
+  void minimise(bool on) { minimised_ = on; }
+  bool minimised() const override { return minimised_; }
   bool inFront() const override { return true; }
   bool takeSizeChanged() override { return false; }
   int refreshRate() const override { return 60; }
@@ -63,7 +64,7 @@ class UnseenWindow final : public platform::Window {
 
  private:
   int width_, height_;
-  bool fullScreen_ = false;
+  bool fullScreen_ = false, minimised_ = false;
   std::deque<platform::WindowEvent> events_;
 };
 
@@ -161,22 +162,6 @@ class ProgramDriver {
   void drop(std::vector<std::string> files) {
     window->happen({.kind = Kind::FilesDropped, .files = std::move(files)});
     turns(2);
-  }
-
-  // Whether a text comes to stand right below another one: the second line of its row.
-  bool below(std::string_view upper, std::string_view lower, double seconds = 10) {
-    constexpr float row = 40;
-    return until(
-        [&] {
-          const auto first = canvas->placeOf(upper);
-          if (!first) return false;
-          for (const auto& call : canvas->calls())
-            if (call.kind == platform::RecordingCanvas::Kind::text && call.text == lower &&
-                call.rect.y > first->y && call.rect.y < first->y + row)
-              return true;
-          return false;
-        },
-        seconds);
   }
 
   // Whether a text comes to stand in the same row as another one, behind it.

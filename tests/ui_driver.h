@@ -7,6 +7,7 @@
 #include "platform/recording_canvas.h"
 #include "pv/base/text.h"
 #include "support.h"
+#include "rider/rider.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
 
@@ -19,7 +20,10 @@ class UiDriver {
   explicit UiDriver(const pvw::Registry& screens = pvw::allScreens(), int width = 1560, int height = 1080)
       : UiDriver(std::make_unique<platform::RecordingCanvas>(), screens, width, height) {}
 
-  void draw(double dt = 1 / 60.0) { ui.frame(frame, dt, pvw::Ui::Background::Clear); }
+  void draw(double dt = 1 / 60.0) {
+    if (whose) showRider(*whose, frame);
+    ui.frame(frame, dt, pvw::Ui::Background::Clear);
+  }
 
   void pointAt(float x, float y) {
     ui.pointerMove(x, y);
@@ -62,6 +66,7 @@ class UiDriver {
   platform::RecordingCanvas& canvas;
   pvw::Ui ui;
   pvw::UiFrame frame;
+  const pvw::Rider* whose = nullptr;  // the rider whom the screens see
   inline static std::string clipboard;
 
  private:

@@ -2,7 +2,7 @@
 #include <chrono>
 #include <thread>
 
-#include "platform/clock.h"
+#include "platform/clock_by_hand.h"
 
 namespace support {
 
@@ -10,7 +10,7 @@ namespace support {
 // programs.
 template <typename Condition>
 bool within(double seconds, Condition condition) {
-  for (const double end = platform::nowSeconds() + seconds; platform::nowSeconds() < end;) {
+  for (const double end = platform::realSeconds() + seconds; platform::realSeconds() < end;) {
     if (condition()) return true;
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }

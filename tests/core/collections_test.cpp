@@ -68,7 +68,6 @@ TEST(collections, whatFollowsAStage) {
   }
   EXPECT_EQ(afterStage(all, "wa", {}, {}).nextWorld, "");  // nobody says that it is ready
   EXPECT_EQ(worldChain(&all[0], {"x"}, always), (std::vector<std::string>{"wa", "wb"}));
-  EXPECT_EQ(displayCopy(all[0], [](const std::string& w) { return w == "wa"; }).stages[1].state, "planned");
 }
 
 Progress ridden(const Collection& collection, std::vector<RiddenSpan> spans) {

@@ -101,7 +101,7 @@ TEST(pack, columnsComeBackAsWritten) {
   EXPECT_EQ(raster->width, 3);
   EXPECT_EQ(raster->values, (std::vector<float>{-5, 0, 300}));
   EXPECT_EQ(raster->nullMask, (std::vector<std::uint8_t>{0, 0, 1}));
-  EXPECT_EQ(pack->find("plan/seed")->words(), (std::vector<std::uint32_t>{7, 8, 4000000000u}));
+  EXPECT_EQ(pack->find("plan/seed")->toFloats(), (std::vector<float>{7, 8, 4e9f}));
   EXPECT_EQ(pack->find("path")->toFloats(), (std::vector<float>{0.5f, 1e9f}));
   EXPECT_EQ(pack->meta.get("physicalRoads").asBool(), true);
 
@@ -109,7 +109,6 @@ TEST(pack, columnsComeBackAsWritten) {
   EXPECT_FALSE(pack->rasterColumn("plan", "seed"));
   EXPECT_FALSE(pack->bytesColumn("plan", "seed"));
   EXPECT_THROW(pack->find("plan/kind")->bytes(), std::runtime_error);
-  EXPECT_THROW(pack->find("plan/kind")->words(), std::runtime_error);
 }
 
 TEST(pack, unknownTypesAreSignedBytes) {

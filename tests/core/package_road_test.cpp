@@ -7,9 +7,10 @@
 namespace {
 
 // A road of two meshes, 200 m along x and 20 km east of the package's (0, 0); the second one may be flipped.
+// A third one leads on from its end.
 void addRoadMeshes(tools::PackWriter& writer, bool flipped) {
   pv::Json chunks = pv::Json::array();
-  for (int chunk = 0; chunk < 2; ++chunk) {
+  for (int chunk = 0; chunk < 3; ++chunk) {
     std::vector<float> positions, uvs, normals;
     for (int row = 0; row <= 50; ++row) {
       const float x = 20480.0f + static_cast<float>(chunk * 100 + row * 2);
@@ -26,7 +27,7 @@ void addRoadMeshes(tools::PackWriter& writer, bool flipped) {
     writer.add(prefix + "position", positions);
     writer.add(prefix + "uv", uvs);
     writer.add(prefix + "normal", normals);
-    chunks.push(pv::Json::object().set("i", chunk));
+    chunks.push(pv::Json::object().set("i", chunk).set("beyond", chunk == 2));
   }
   writer.meta().set("roadChunks", chunks);
 }

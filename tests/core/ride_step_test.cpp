@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "pv/ride/ride_camera.h"
 #include "pv/route/route_line.h"
 #include "pv/stage/uniforms.h"
 #include "support.h"
@@ -20,7 +21,10 @@ pv::RouteLine slope(float metres, float percent) {
 }
 
 void advance(pv::Ride& ride, const pv::RouteLine& route, double seconds) {
-  for (double t = 0; t < seconds - frame / 2; t += frame) pv::advanceRide(ride, route, frame);
+  for (double t = 0; t < seconds - frame / 2; t += frame) {
+    pv::advanceRide(ride, route, frame);
+    if (ride.crossing) pv::beginLap(ride, route);
+  }
 }
 
 TEST(ride_step, wattsBecomeSpeed) {
@@ -75,36 +79,26 @@ TEST(ride_step, whatCannotBeIsReplaced) {
   EXPECT_EQ(bad.speedMs, good.speedMs);
 }
 
-TEST(ride_step, endOfTheRoad) {
-  const auto road = slope(100, 0);
-  pv::Ride ride;
-  ride.speedPinned = true;
-  ride.pinnedSpeedKmh = 36;
-  advance(ride, road, 15);
-  EXPECT_EQ(ride.laps, 1);
-  EXPECT_NEAR(ride.distanceM, 50, 0.5);
-  ride.noFinish = false;
-  advance(ride, road, 15);
-  EXPECT_EQ(ride.distanceM, road.length());
-  EXPECT_EQ(ride.speedKmh, 0);
-  EXPECT_EQ(ride.laps, 1);
-  ride.nextStageComing = true;
-  advance(ride, road, 1);
-  EXPECT_GT(ride.distanceM, road.length() + 9);
-}
-
 // A lap began at 0 m wherever in the step the line was crossed: half a frame was lost each time.
-TEST(ride_step, saysWhenTheLineWasCrossed) {
+TEST(ride_step, saysWhenTheLineWasCrossedAndLeavesTheRestToOthers) {
   const auto road = slope(100, 0);
   pv::Ride ride;
   ride.speedPinned = true;
   ride.pinnedSpeedKmh = 36;
   ride.distanceM = 99;
   pv::advanceRide(ride, road, 0.25);
-  ASSERT_EQ(ride.laps, 1);
-  EXPECT_NEAR(pv::lastCrossing(ride).agoS, 0.15, 1e-6);
-  EXPECT_NEAR(pv::lastCrossing(ride).beyondM, 1.5, 1e-6);
+  ASSERT_TRUE(ride.crossing);
+  EXPECT_NEAR(ride.crossing->agoS, 0.15, 1e-6);
+  EXPECT_NEAR(ride.crossing->beyondM, 1.5, 1e-6);
+  pv::Ride stops = ride;
+  pv::beginLap(ride, road);
+  EXPECT_EQ(ride.laps, 1);
   EXPECT_NEAR(ride.distanceM, 1.5, 1e-6);
+  pv::advanceRide(ride, road, 0.25);
+  EXPECT_FALSE(ride.crossing);
+  pv::stopAtEnd(stops, road);
+  EXPECT_EQ(stops.distanceM, road.length());
+  EXPECT_EQ(stops.speedKmh, 0);
 }
 
 TEST(ride_step, joinedRoadsAreOne) {
@@ -195,14 +189,15 @@ TEST(ride_step, cameraNeverJumps) {
     ride.speedPinned = true;
     ride.pinnedSpeedKmh = 20;
     ride.distanceM = 20;
-    ride.noFinish = pv::length(row.road.positions[0] - row.road.positions.back()) < 1;
+    const bool closed = pv::length(row.road.positions[0] - row.road.positions.back()) < 1;
     ride.lateralOffsetM = 1;
     pv::RideCamera camera, before;
-    pv::FrameUniforms uniforms;
     float farthestStep = 0, lowest = 99, leastAhead = 1;
-    for (int i = 0; ride.laps < 2 && (ride.noFinish || ride.distanceM < row.road.length() - 1); ++i) {
+    for (int i = 0; ride.laps < 2 && (closed || ride.distanceM < row.road.length() - 1); ++i) {
       before = camera;
-      pv::stepRide(ride, camera, row.road, frame, {1280, 720}, 0, uniforms);
+      pv::advanceRide(ride, row.road, frame);
+      if (ride.crossing) pv::beginLap(ride, row.road);
+      camera = pv::placeCamera(ride, row.road, frame, {1280, 720});
       if (i == 0) continue;
       farthestStep = std::max(farthestStep, pv::length(camera.view.eye - before.view.eye));
       lowest = std::min(lowest, camera.view.eye.y - camera.riderPosition.y);
@@ -218,8 +213,10 @@ TEST(ride_step, cameraNeverJumps) {
 TEST(ride_step, aRoadWithoutPointsIsNoTrouble) {
   pv::Ride ride;
   pv::RideCamera camera;
-  pv::FrameUniforms uniforms;
-  for (int i = 0; i < 9; ++i) pv::stepRide(ride, camera, {}, frame, {1280, 720}, 0, uniforms);
+  for (int i = 0; i < 9; ++i) {
+    pv::advanceRide(ride, {}, frame);
+    camera = pv::placeCamera(ride, {}, frame, {1280, 720});
+  }
   EXPECT_EQ(camera.riderPosition, pv::float3());
   EXPECT_EQ(camera.direction, (pv::float3{1, 0, 0}));
   EXPECT_EQ(ride.laps, 0);

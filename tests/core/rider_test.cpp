@@ -170,8 +170,8 @@ TEST_F(rider, everyLevelAndHairStyleFitsTheModel) {
   EXPECT_TRUE(model->addLod(asset("cyclist-lod1.glb")));
   EXPECT_TRUE(model->addLod(asset("cyclist-lod2.glb")));
   EXPECT_FALSE(model->addLod(asset("hair/bob.glb")));
-  for (int lod = 0; lod < 3; ++lod) {
-    const auto& meshes = model->meshesForLod(lod);
+  ASSERT_EQ(model->lods.size(), 2u);
+  for (const auto& meshes : model->lods) {
     ASSERT_EQ(meshes.size(), model->meshes.size());
     for (std::size_t i = 0; i < meshes.size(); ++i)
       EXPECT_EQ(meshes[i].material.name, model->meshes[i].material.name);

@@ -89,6 +89,7 @@ TEST(social, whichRoomARideTakes) {
   EXPECT_EQ(rideModeLabel(friends, "alps", true), "Evening ride");
   EXPECT_EQ(rideModeLabel(onOwn, own, true), "With friends · AB12-CD34");
   EXPECT_EQ(rideModeLabel({}, own, true), "On my own");
+  EXPECT_EQ(rideModeLabel(RideTarget{"alps", "", "Three valleys · Stage 2", ""}, "alps", true), "Three valleys · Stage 2");
   EXPECT_EQ(joinWithDots("", "Coast", 3), "Coast · 3 riding now");
 }
 

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <ctime>
 
+#include "platform/clock_by_hand.h"
 #include "support.h"
 
 namespace {
@@ -63,6 +64,20 @@ TEST_F(clock, textAndMillisecondsTellTheSameTime) {
   ASSERT_TRUE(strptime(platform::utcNowText().c_str(), "%Y-%m-%dT%H:%M:%SZ", &parts));
   EXPECT_GE(timegm(&parts), before);
   EXPECT_LE(timegm(&parts), platform::nowMs() / 1000);
+}
+
+TEST_F(clock, standsStillWhileItIsMovedByHand) {
+  const double real = platform::realSeconds();
+  {
+    platform::ClockByHand hand(1767225600000);
+    const double before = platform::nowSeconds();
+    hand.pass(2.5);
+    EXPECT_NEAR(platform::nowSeconds() - before, 2.5, 1e-6);
+    EXPECT_EQ(platform::nowMs(), 1767225602500);
+    EXPECT_EQ(platform::utcNowText(), "2026-01-01T00:00:02Z");
+    EXPECT_LT(platform::realSeconds() - real, 2);
+  }
+  EXPECT_NEAR(platform::nowSeconds(), platform::realSeconds(), 1);
 }
 
 }  // namespace

@@ -68,6 +68,7 @@ TEST(account, whatEndsTheSession) {
     account->getSession();
     EXPECT_EQ(account->isSignedIn(), row.stays);
     EXPECT_EQ(scene.start()->isSignedIn(), row.stays);
+    EXPECT_EQ(scene.start()->currentUser().value_or(pvw::AccountUser{}).name, "Ada") << "his things stay his";
   });
 }
 

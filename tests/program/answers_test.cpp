@@ -1,9 +1,13 @@
+#include <algorithm>
+
 #include "app/rider_file.h"
+#include "platform/folders.h"
 #include "platform/keys.h"
 #include "program_driver.h"
 #include "pv/base/file.h"
 #include "pv/training/program.h"
 #include "pv/training/workout_library.h"
+#include "standin/standin.h"
 
 // What becomes of what a rider asked for, told on the screen.
 namespace {
@@ -57,20 +61,41 @@ TEST(answers, eachFileThatIsNoRoadIsNamed) {
   EXPECT_TRUE(firstNotice().starts_with("two.gpx was not added.")) << firstNotice();
 }
 
-TEST(answers, todaysWorkoutIsProposedAndChosen) {
+// The start page never proposed it, and a road had to be found with the workout in mind.
+TEST(answers, aPlansFirstWorkoutLeadsToARoad) {
   const support::TemporaryHome home;
-  ProgramDriver program;
-  pvw::TrainingHub& hub = program.app->services.hub;
-  const pv::Program plan = {
-      .id = "", .title = "Every day", .about = "", .author = "", .entries = {{1, pv::libraryWorkouts()[0]}}};
-  hub.handleAction(
+  support::StandIn server("");
+  const auto account = pvw::makeHttpAccount({server.url(), platform::dataFolder()});
+  pvw::AccountError error;
+  ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", error)) << error.message;
+  server.queue(
+      R"([{"for": "GET /social/v1/studio/worlds", "times": 9, "status": 200,
+           "body": "{\"made\": [{\"id\": \"gen-loop\", \"title\": \"Chapel loop\"}]}"}])");
+  ProgramDriver program({"--base", server.url(), "--social", server.url(), "--studio", server.url()});
+  ASSERT_TRUE(program.until([&] { return !program.app->worlds.list.worlds.empty(); }));
+  const pv::Workout& workout = pv::libraryWorkouts()[0];
+  const pv::Program plan = {.id = "", .title = "Every day", .about = "", .author = "", .entries = {{1, workout}}};
+  program.app->ui.post(
       {.kind = pvw::Action::Workout, .text = "pg-save", .text2 = plan.toJson().dump(), .text3 = "new"});
-  for (const pvw::PlanRow& row : std::vector(hub.planShelf.planRows))
-    if (row.own) hub.handleAction({.kind = pvw::Action::Workout, .text = "plan-start", .text2 = row.id});
-  EXPECT_TRUE(program.sees("Today's workout · Every day")) << program.canvas->texts();
-  const platform::Rect headline = *program.canvas->placeOf("Today's workout · Every day");
-  program.click(headline.x - 100, headline.y + 60);  // the card's picture
-  EXPECT_EQ(hub.shelf.selectedWorkoutId, pv::libraryWorkouts()[0].id);
+  program.click("Train");
+  program.click("Workouts and plans");
+  program.click("Every day");
+  program.click("Start this plan today");
+  EXPECT_TRUE(program.sees("Open today's workout"));
+  program.key(platform::keyEscape);
+  program.key('1', false, true);
+
+  const std::string proposal = "Today's workout · Every day";
+  ASSERT_TRUE(program.sees(proposal)) << program.canvas->texts();
+  const platform::Rect headline = *program.canvas->placeOf(proposal);
+  const auto ride = std::ranges::find_if(program.canvas->calls(), [&](const auto& call) {
+    return call.kind == platform::RecordingCanvas::Kind::text && call.text == "Ride" && call.rect.y > headline.y;
+  });
+  ASSERT_NE(ride, program.canvas->calls().end());
+  program.click(ride->rect.x + 5, ride->rect.y + 5);
+  EXPECT_EQ(program.app->ui.page, pvw::Page::Route);
+  EXPECT_TRUE(program.sees("WORKOUT")) << program.canvas->texts();
+  EXPECT_NE(program.canvas->texts().find(workout.title), std::string::npos) << program.canvas->texts();
 }
 
 }  // namespace

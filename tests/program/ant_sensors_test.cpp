@@ -1,7 +1,9 @@
 #include "sensors/ant_sensors.h"
+#include "sensors/trainer_and_sensors.h"
 
 #include <stdlib.h>
 
+#include <cmath>
 #include <cstdio>
 
 #include "pv/base/file.h"
@@ -89,6 +91,65 @@ TEST(ant_sensors, aWholeRide) {
   pv::Bytes file;
   ASSERT_TRUE(pv::readFile(remembered, file));
   EXPECT_EQ(pv::Json::parse(file.data(), file.size())["devices"].size(), 2u);
+  unsetenv("PELVANTIR_ANT_PORT");
+}
+
+// Beside a Bluetooth trainer a connected ANT+ one could not be chosen.
+TEST(ant_sensors, theTrainerThatWasClickedLastIsRiddenWith) {
+  const support::TemporaryHome home;
+  Stick stick(home, "trainer:4321");
+  stick.say("watts 250");
+  setenv("PELVANTIR_RADIO", "trainer:200", 1);
+  const std::string ant = "ant:17:4321";
+  std::string bluetooth;
+  auto sensors = std::make_unique<pvw::TrainerAndSensors>();
+  const auto watts = [&](double expected) {
+    return within(60, [&] {
+      sensors->update();
+      const pvw::SensorRoles roles = sensors->read();
+      sensors->setGrade(0.05, 84);
+      return roles.powerW && std::abs(*roles.powerW - expected) < 1;
+    });
+  };
+  const auto use = [&](const std::string& id) {
+    for (const pvw::DeviceView& device : sensors->devices())
+      if (device.id == id) return device.use;
+    return std::string("not listed");
+  };
+  sensors->averagePower(false);
+  sensors->start(home.path());
+  sensors->search();
+  ASSERT_TRUE(within(60, [&] {
+    sensors->update();
+    for (const pvw::DeviceView& device : sensors->devices())
+      if (!pvw::isAntId(device.id)) bluetooth = device.id;
+    return !bluetooth.empty() && use(ant) != "not listed";
+  }));
+  sensors->use(ant);
+  EXPECT_TRUE(watts(250));
+  sensors->use(bluetooth);
+  EXPECT_TRUE(watts(200)) << "the first Bluetooth trainer goes before ANT+";
+  EXPECT_TRUE(within(5, [&] {
+    return sensors->update(), use(ant) == "Not used — another trainer is in use";
+  })) << use(ant);
+
+  sensors->use(ant);
+  EXPECT_TRUE(watts(250));
+  EXPECT_TRUE(within(60, [&] { return watts(250) && stick.last() == "grade 5.00"; })) << stick.last();
+  EXPECT_TRUE(within(5, [&] {
+    return sensors->update(), use(bluetooth) == "Not used — another trainer is in use";
+  })) << use(bluetooth);
+
+  sensors = std::make_unique<pvw::TrainerAndSensors>();  // the next start
+  sensors->averagePower(false);
+  sensors->start(home.path());
+  EXPECT_TRUE(within(60, [&] {
+    return use(bluetooth) == "Not used — another trainer is in use" || (sensors->update(), false);
+  }));
+  EXPECT_TRUE(watts(250));
+  sensors->use(bluetooth);
+  EXPECT_TRUE(watts(200));
+  unsetenv("PELVANTIR_RADIO");
   unsetenv("PELVANTIR_ANT_PORT");
 }
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/app.h"
+#include "made_road.h"
 #include "renderer/renderer.h"
 #include "ride/ride_frame.h"
 #include "ride/stage_stream.h"
@@ -12,18 +13,11 @@ namespace {
 
 using State = pvw::NextStage::State;
 
-std::shared_ptr<pv::SceneData> straightStage(int metres) {
-  auto stage = std::make_shared<pv::SceneData>();
-  for (int x = 0; x <= metres; x += 10) stage->roadLine.positions.push_back({static_cast<float>(x), 0, 0});
-  stage->roadLine.measure();
-  return stage;
-}
-
 struct RoadRide {
   // startM: along the course, on its stage "here"
   explicit RoadRide(const std::vector<std::string>& course = {}, double startM = 0) {
     app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);
-    app->stage = straightStage(600);
+    app->stage = support::straightStage(600);
     app->renderer->world.stage = app->stage;
     if (course.empty())
       app->road.begin({.road = "here"});
@@ -38,22 +32,14 @@ struct RoadRide {
     pvw::beginSession(*app);
     app->stages.chosen = true;
   }
-  void nextStage(State state) {
-    auto next = std::make_shared<pvw::NextStage>();
-    next->worldId = next->title = "there";
-    next->stage = straightStage(400);
-    next->gpu = std::make_unique<pvw::StageGpu>();
-    next->gpu->world.stage = next->stage;
-    next->road = pvw::makeRideRoad("there", "there", {}, next->stage->roadLine);
-    next->refusal = "a gap in the road";
-    next->state = state;
-    app->stages.next = std::move(next);
+  void nextStage(State state, const std::string& world = "there") {
+    app->stages.next = support::nextStage(world, 400, state);
   }
   void pass(double seconds) {
     constexpr double frame = 0.05;
     for (double t = 0; t < seconds - frame / 2; t += frame) {
       pvw::updateStageStream(*app);
-      app->renderer->moveUnseen(app->rideState, frame);
+      pvw::stepRide(app->rideState, app->company, app->stage->roadLine, frame);
       pvw::recordRide(*app, frame);
     }
   }
@@ -100,6 +86,7 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
 }
 
+// Until the next road is there the picture showed the first metres of the old one.
 TEST(behind_the_line, aFinishWaitsForNoDownload) {
   support::TemporaryHome home;
   RoadRide ride;
@@ -107,11 +94,28 @@ TEST(behind_the_line, aFinishWaitsForNoDownload) {
   ride.pass(70);
   EXPECT_EQ(ride.app->rideSession.banner().title, "Finish · lap 1");
   EXPECT_TRUE(ride.app->rideState.hold);
+  EXPECT_EQ(ride.app->rideState.distanceM, 600) << "the rider stands at the line";
   ride.app->stages.next->state = State::ready;
   ride.pass(10);
   EXPECT_EQ(ride.app->road.world(), "there");
   EXPECT_NEAR(ride.app->rideState.distanceM, 100, 3);
   EXPECT_FALSE(ride.app->rideState.hold);
+  EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 100, 3);
+  EXPECT_NEAR(ride.app->rideSession.figures().distanceM, 700, 3) << "the screen's run on over a gap";
+}
+
+TEST(behind_the_line, eachTimeRoundACourseIsALap) {
+  support::TemporaryHome home;
+  RoadRide ride({"there", "here"}, 600);
+  ride.nextStage(State::ready);
+  ride.pass(65);
+  EXPECT_EQ(ride.app->rideSession.banner().title, "Finish · lap 1");
+  ride.nextStage(State::ready, "here");
+  ride.pass(40);
+  ride.nextStage(State::ready);
+  ride.pass(40);
+  EXPECT_EQ(ride.app->rideSession.banner().title, "Finish · lap 2");
+  EXPECT_EQ(ride.app->road.world(), "there");
 }
 
 }  // namespace

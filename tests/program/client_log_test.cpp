@@ -119,7 +119,6 @@ TEST(client_log, onlyAnAnswerOfTheServerCountsAsDelivered) {
   log.sender.connect(server.url(), false);
   const int refused = log.sendNote();
   EXPECT_TRUE(log.sender.waitIdle(20));
-  EXPECT_EQ(log.sender.lastStatus(), 500);
   EXPECT_EQ(log.sender.outcomeOf(refused), Outcome::failed);
   log.sendNote();
   EXPECT_TRUE(log.sender.waitIdle(20));

@@ -28,7 +28,7 @@ struct creators : testing::Test {
     renderer.pinned = pvw::PinnedCamera{{-30, 2, 0}, {0, 2, 0}};
     platform::gpu::Commands commands(device.gpu, "test frame");
     pv::Ride ride;
-    renderer.renderFrame(commands, ride, 0, 0);
+    renderer.renderAlone(commands, ride);
     support::Picture picture;
     EXPECT_TRUE(renderer.readback(commands, picture.rgba, picture.width, picture.height));
     const std::uint8_t* pixel = picture.at(80, 45);

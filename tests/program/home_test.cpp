@@ -149,8 +149,6 @@ TEST(home, worldsOfRidersStandBehindTheCatalogue) {
   EXPECT_EQ(ids(), "c a mine b ");
   EXPECT_EQ(scene.worlds.list.worlds[2].smallPicture, 5);
   EXPECT_EQ(packageTitle(scene.worlds, "p2", ""), "Mine 2: renamed  ·  part 2 of 2");
-  EXPECT_EQ(findNumberedWorld(scene.worlds, "Mine ", 2, ""), 2);
-  EXPECT_EQ(findNumberedWorld(scene.worlds, "Mine ", 2, "mine"), -1);
 
   scene.worlds.deleted = {"mine"};  // the service's list has it for a while yet
   EXPECT_TRUE(refreshOwnWorlds(scene.worlds, sources));

@@ -34,7 +34,7 @@ TEST(jobs, runInOrderAndSurviveExceptions) {
   EXPECT_EQ(failures, (std::vector<std::string>{"no answer", "unknown error"}));
 }
 
-TEST(jobs, waitingDownloadsAreDroppedAndABusyOneIsSeen) {
+TEST(jobs, waitingDownloadsAreDroppedAndABusyOneIsWaitedFor) {
   std::atomic<int> ran = 0;
   std::promise<void> started, goOn;
   JobQueue queue(JobQueue::AtStop::drop);
@@ -45,7 +45,6 @@ TEST(jobs, waitingDownloadsAreDroppedAndABusyOneIsSeen) {
   });
   queue.post([&] { ++ran; });
   started.get_future().wait();
-  EXPECT_TRUE(queue.busy());
   queue.askToStop();
   EXPECT_FALSE(queue.joinUntil(platform::nowSeconds() + 0.02));
   goOn.set_value();

@@ -1,3 +1,4 @@
+#include "app/rider_file.h"
 #include "collections/collections_service.h"
 #include "collections/ridden_stage.h"
 #include "home/home_view.h"
@@ -82,16 +83,18 @@ TEST(journeys, aRideTellsWhatItCovered) {
   std::vector<RiddenStretch> told;
   const pvw::RiddenStage::Report report = [&](const RiddenStretch& stretch) { told.push_back(stretch); };
   pvw::RiddenStage ridden;
-  const auto at = [&](const char* world, double along, int laps, double seconds) {
-    ridden.follow({world, along, 1000, laps, seconds, seconds, 50}, report);
+  const auto at = [&](const char* world, double along, double seconds) {
+    ridden.follow({world, along, 1000, seconds, seconds, 50}, report);
   };
-  at("w1", 300, 0, 0);
-  at("w1", 310, 0, 1);
-  at("w1", 350, 0, 6);  // some seconds later
-  at("w2", 5, 0, 9);    // on to the next stage
-  at("w2", 2, 1, 20);   // a lap of it
-  ridden.end(pvw::RiddenStage::Reached::here, report);
-  ridden.end(pvw::RiddenStage::Reached::here, report);  // nothing more to tell
+  at("w1", 300, 0);
+  at("w1", 310, 1);
+  at("w1", 350, 6);  // some seconds later
+  ridden.reachEnd(9, report);
+  at("w2", 5, 9);  // on to the next stage
+  ridden.reachEnd(20, report);
+  at("w2", 2, 20);  // a lap of it
+  ridden.stop(report);
+  ridden.stop(report);  // nothing more to tell
   ASSERT_EQ(told.size(), 4u);
   EXPECT_EQ(told[0].toM, 350);
   EXPECT_FALSE(told[0].timeS);  // not from the start
@@ -102,6 +105,30 @@ TEST(journeys, aRideTellsWhatItCovered) {
   EXPECT_EQ(told[2].toM, 1000);
   EXPECT_EQ(told[2].timeS, 11);
   EXPECT_EQ(told[3].toM, 2);
+}
+
+// Older programs took the time 200 m before the line: nobody could ever beat it.
+TEST(journeys, aBestTimeThatIsTooShortIsThatOfTheSavedRide) {
+  Scene scene;
+  pvw::writeRiderFile("collection-progress.json", R"({"tour": {"format": "pelvantir-collection-progress/1",
+      "collection": "tour", "stages": {"a": {"furthestM": 10000, "completions": 1, "bestTimeS": 1500}}}})");
+  const std::vector<pv::Json> rides = {pv::Json::parse(R"({"id": "r", "started_at": 1, "duration_s": 1560,
+      "summary": {"sittings": [{"collection": "tour", "stage": "a", "fromM": 0, "toM": 10000, "timeS": 1560}]}})")};
+  const auto best = [&](const std::vector<pv::Json>* history) {
+    pvw::CollectionsService service;
+    service.fetchCollections(scene.server);
+    service.takePending();
+    service.loadProgress();
+    service.setHistory(history, 1);
+    service.rebuildViews(scene.worlds);
+    return service.view.list.at(0).stages.at(0).bestTimeS;
+  };
+  EXPECT_EQ(best(nullptr), 1500);
+  EXPECT_EQ(best(&rides), 1560);
+  EXPECT_EQ(best(nullptr), 1560) << "kept";
+  scene.service.loadProgress();
+  scene.service.recordSpan(scene.worlds, "wa", span(10000, 1530, 9));
+  EXPECT_EQ(best(&rides), 1530) << "and replaced once";
 }
 
 TEST(journeys, pageGoesOnWhereTheRiderStopped) {

@@ -24,6 +24,7 @@ TEST(key_test, everyKeyArrivesInEveryField) {
       EXPECT_EQ(fields[name]["typed"].asString(), fields[name]["wanted"].asString()) << method << " " << name;
     }
     EXPECT_FALSE(fields["signin-password"]["typed"]) << "a password is never written down";
+    EXPECT_TRUE(pv::isFile(home.file(std::string("keys-") + method + ".png")));
   }
   EXPECT_EQ(result["keyDroppedSeen"].asNumber(), 0);
 }

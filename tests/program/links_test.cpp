@@ -30,6 +30,7 @@ class links : public testing::Test {
   bool pumped(Condition condition) {
     return support::within(5, [&] {
       app_->worker.deliver();
+      app_->loader.deliver();
       pvw::pumpLinks(*app_, platform::nowSeconds());
       return condition();
     });

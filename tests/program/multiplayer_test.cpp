@@ -1,5 +1,6 @@
 #include "mp/multiplayer.h"
 
+#include "platform/clock.h"
 #include "pv/base/file.h"
 #include "standin/standin.h"
 #include "wait.h"

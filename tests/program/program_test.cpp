@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "platform/folders.h"
+#include "platform/keys.h"
 #include "program_driver.h"
 #include "pv/rides/recorder.h"
 #include "pv/route/route_map.h"
@@ -94,6 +95,48 @@ TEST(program, theRidersNumbersHoldWithoutANetworkAndAreSentLater) {
   EXPECT_TRUE(program.shows("290 W"));
 }
 
+// Who had to sign in again was nobody: what his account kept was gone from the screens.
+TEST(program, whoseSessionHasEndedIsAskedToSignInAgain) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  signUp(server, R"({"ftp_w": 280})");
+  server.queue(R"([{"for": "GET /api/auth/get-session", "status": 401}])");
+  ProgramDriver program({"--base", server.url()});
+  EXPECT_TRUE(program.sees("Your account asks you to sign in again. Until then your rides stay on this PC."))
+      << program.canvas->texts();
+  EXPECT_NE(program.app->rider.id(), "");
+  program.app->ui.openSheet(pvw::Sheet::SignIn);
+  program.turns(2);
+  program.type("ada@example.org");
+  program.key(platform::keyTab);
+  program.type("12345678");
+  program.key(platform::keyEnter);
+  EXPECT_TRUE(program.until([&] { return program.app->rider.signedIn() && program.app->ui.sheets.empty(); }))
+      << program.canvas->texts();
+  openNumbers(program);
+  EXPECT_TRUE(program.sees("280 W"));
+}
+
+// Such a click did nothing, and no test saw it.
+TEST(program, aWordThatNobodyKnowsIsAFault) {
+  using enum pvw::Action;
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  for (const auto& [kind, word] : {std::pair(Pace, "x"),
+                                   {RideCommand, "x"},
+                                   {Stream, "x"},
+                                   {Workout, "x"},
+                                   {Workout, "pg-x"},
+                                   {Workout, "import-x"},
+                                   {Storage, "x"},
+                                   {Room, "x"}}) {
+    program.app->ui.post({.kind = kind, .text = word});
+    pvw::takeTurn(*program.app);
+    EXPECT_FALSE(std::exchange(program.app->run.unhandled, "").empty())
+        << static_cast<int>(kind) << " " << word;
+  }
+}
+
 // Signed out, a private group stayed open with its riders and its invitation.
 TEST(program, nothingOfAPrivateGroupIsLeftForTheNextRider) {
   const support::TemporaryHome home;
@@ -119,6 +162,35 @@ pv::RideRecorder ridden(int metres) {
                      .powerFrom = pv::PowerFrom::sensor},
                     1.8e9 + i / 10.0);
   return recorder;
+}
+
+// "… was deleted" stood under the next ride that was opened.
+TEST(program, whatBecameOfARideIsToldOnce) {
+  const support::TemporaryHome home;
+  {
+    pvw::KeptRides kept(pv::joinPath(platform::dataFolder(), "activities"));
+    for (const char* name : {"First", "Second"})
+      kept.keep(name, [name] {
+        pv::RideInfo info;
+        info.id = info.name = name;
+        const pv::RideRecorder recorder = ridden(4230);
+        return pvw::KeptRide{recorder.writeSummary(info, {}), recorder.fitBytes({}), {}};
+      });
+  }
+  ProgramDriver program;
+  program.click("Train");
+  program.click("Rides");
+  program.click("First");
+  program.click("Delete…");
+  program.click("Delete");
+  const std::string deleted = "The ride was deleted from this PC.";
+  const auto notices = [&] { return std::string(program.app->ui.impl->notices.first()); };
+  while (!notices().empty() && notices() != deleted) program.click(notices());  // the one about rides cut short
+  EXPECT_TRUE(program.sees(deleted));
+  program.click("Second");
+  EXPECT_TRUE(program.sees("Export .fit"));
+  program.turns(3);
+  EXPECT_FALSE(program.shows(deleted)) << program.canvas->texts();
 }
 
 TEST(program, aRideThatWasCutShortIsSavedAndTheRiderHearsOfIt) {

@@ -4,24 +4,34 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "made_road.h"
 #include "pv/races/bots.h"
 #include "races/race_ride.h"
 #include "races/stage_finish.h"
 #include "renderer/renderer.h"
 #include "ride/ride_frame.h"
+#include "ride/stage_stream.h"
 #include "support.h"
 #include "ui/ride_hud.h"
 
 namespace {
 
+enum class Road { one, inTwoStages };
+
 struct StageRide {
-  StageRide(std::uint32_t seed, const std::string& folder) {
-    app->stage = std::make_shared<pv::SceneData>();
-    for (int x = 0; x <= 4000; x += 10) app->stage->roadLine.positions.push_back({static_cast<float>(x), 0, 0});
-    app->stage->roadLine.measure();
+  StageRide(std::uint32_t seed, const std::string& folder, Road road = Road::one) {
+    app->stage = support::straightStage(road == Road::one ? 4000 : 1500);
     app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);
     app->renderer->world.stage = app->stage;
-    app->road.begin({.road = "flat"});
+    if (road == Road::one) {
+      app->road.begin({.road = "flat"});
+    } else {
+      app->road.begin({.road = "flat"}, {"flat-1", "flat-2"}, {1500, 2500});
+      app->worlds.profiles["flat"] = {
+          .loaded = true, .totalDistance = 4000, .ele = {0, 0}, .track = {}, .climbs = {}, .stageLengths = {1500, 2500}};
+      app->stages.chosen = true;
+      app->stages.next = support::nextStage("flat-2", 2500, pvw::NextStage::State::ready);
+    }
     app->road.shape = pvw::makeRideRoad("flat", "flat", {}, app->stage->roadLine);
     app->options.sky = false;
     app->options.commentary = 1;
@@ -55,10 +65,11 @@ struct StageRide {
   }
   void pass() {
     constexpr double frame = 0.04;
-    app->renderer->moveUnseen(app->rideState, frame);
+    pvw::updateStageStream(*app);
+    pvw::stepRide(app->rideState, app->company, app->stage->roadLine, frame);
     pvw::recordRide(*app, frame);
   }
-  const pv::races::RaceSim& race() const { return app->renderer->race.bots->sim(); }
+  const pv::races::RaceSim& race() const { return app->company.bots->sim(); }
 
   std::unique_ptr<pvw::App> app = std::make_unique<pvw::App>();
 };
@@ -85,6 +96,21 @@ TEST(race_finish, theOthersComeInOneByOneAndThePlaceHolds) {
     ASSERT_EQ(stages.size(), 1u);
     EXPECT_EQ(stages[0].place, ahead + 1);
   }
+}
+
+// A stage on a road in several parts was ridden alone, and the tour never got its result.
+TEST(race_finish, aStageOnACourseIsRiddenOverAllOfIt) {
+  support::TemporaryHome home;
+  std::vector<pv::social::RaceResult> results;
+  for (const Road road : {Road::one, Road::inTwoStages}) {
+    StageRide ride(3, home.path(), road);
+    const pvw::RaceRide& race = ride.app->raceRide;
+    for (int i = 0; i < 50000 && !race.finish; ++i) ride.pass();
+    ASSERT_TRUE(race.finish);
+    results.push_back(*race.finish);
+  }
+  EXPECT_NEAR(results[1].timeS, results[0].timeS, 0.1);
+  EXPECT_EQ(results[1].place, results[0].place);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "gpu_support.h"
+#include "pv/ride/ride_step.h"
 #include "pv/stage/gates.h"
 #include "small_stage.h"
 #include "support.h"
@@ -32,7 +33,7 @@ struct Drawing {
   support::Picture take(pv::float3 eye, pv::float3 target) {
     renderer->pinned = pvw::PinnedCamera{eye, target};
     pv::Ride ride;
-    renderer->renderFrame(commands, ride, 0, 0);
+    renderer->renderAlone(commands, ride);
     support::Picture picture;
     EXPECT_TRUE(renderer->readback(commands, picture.rgba, picture.width, picture.height));
     return picture;
@@ -108,6 +109,17 @@ TEST(renderer, groundHasNoHolesAlsoFarFromZero) {
   }
 }
 
+// The road wins over its land by a distance that grows with the slope, along the ground without end.
+TEST(renderer, theSkyStaysBehindLandThatIsSeenAlongTheGround) {
+  Drawing drawing(support::smallStage());
+  const support::Picture picture = drawing.take({-200, 0.7f, 100}, {200, 0.7f, 100});
+  constexpr std::uint32_t belowHorizon = height / 2 + 1;
+  for (std::uint32_t x = 0; x < width; x++) {
+    const std::uint8_t* pixel = picture.at(x, belowHorizon);
+    ASSERT_LE(pixel[2], pixel[1]) << "sky at " << x;
+  }
+}
+
 // A white pillar of two joints: its foot stands still, its top is bent aside.
 pvw::SkinnedPart pillar(pvw::RenderLog& log) {
   struct Vertex {
@@ -159,7 +171,7 @@ TEST(renderer, aRiderFollowsItsJointsAndThrowsAShadow) {
   ride.fixedCamera = true;
   ride.fixedEye = {-6, 5, 0};
   const auto frame = [&] {
-    renderer.renderFrame(drawing.commands, ride, 0, 0);
+    renderer.renderAlone(drawing.commands, ride);
     support::Picture picture;
     EXPECT_TRUE(renderer.readback(drawing.commands, picture.rgba, picture.width, picture.height));
     return picture;
@@ -407,15 +419,19 @@ TEST(renderer, aLoopLeadsThroughTheStartHouseOnlyOnce) {
   ride.fixedEye = {-120, 3, 0};
   ride.speedPinned = true, ride.pinnedSpeedKmh = 36;
   ride.startRamp = true;
+  pvw::Company nobody;
   const auto trianglesAfter = [&](double seconds) {
-    drawing.renderer->renderFrame(drawing.commands, ride, seconds, 0);
+    pvw::stepRide(ride, nobody, stage->roadLine, seconds);
+    drawing.renderer->renderAlone(drawing.commands, ride, seconds);
     return drawing.renderer->drawStats["terrain"].triangles;
   };
   const auto withHouse = trianglesAfter(0.1);
   EXPECT_TRUE(ride.startRamp);
   ride.distanceM = 199.5;
+  trianglesAfter(0.1);
+  ASSERT_TRUE(ride.crossing);
+  pv::beginLap(ride, stage->roadLine);
   const auto second = trianglesAfter(0.1);
-  EXPECT_EQ(ride.laps, 1);
   EXPECT_LT(second, withHouse);
 }
 
@@ -459,7 +475,7 @@ TEST(renderer, neitherLakesNorFarWoodsShineAtNight) {
     settings.light = light;
     settings.headlightMode = pv::sky::HeadlightMode::off;
     driver->applySettings(settings);
-    drawing.renderer->renderFrame(drawing.commands, ride, 0, 0);
+    drawing.renderer->renderAlone(drawing.commands, ride);
     support::Picture picture;
     EXPECT_TRUE(drawing.renderer->readback(drawing.commands, picture.rgba, picture.width, picture.height));
     const auto at = [&](pv::float3 p) {

@@ -24,6 +24,9 @@ TEST(ridden_road, aRideIsForWhatWasJoinedLast) {
   EXPECT_TRUE(std::holds_alternative<std::monostate>(road.takeEntry()));
   road.begin({.road = "pass"});
   EXPECT_TRUE(std::holds_alternative<RaceJoin>(road.takeEntry()));
+  road.enter(race);
+  road.begin({.road = "pass"}, {"up", "down"}, {3000, 2000});
+  EXPECT_TRUE(std::holds_alternative<RaceJoin>(road.takeEntry())) << "over a whole course";
 }
 
 // The built roads are a little longer than the documents say.

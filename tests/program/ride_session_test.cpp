@@ -28,36 +28,6 @@ pvw::ScriptedRide::Setup hill(const std::string& folder, const char* radio, floa
 
 constexpr const char* trainer =
     R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"rpm":88}]})";
-constexpr const char* droppingTrainer =
-    R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":20,"do":"drop","for":10}]}]})";
-
-TEST(ride_session, aLostTrainerComesBackAndTheRideIsSaved) {
-  support::TemporaryHome home;
-  pvw::ScriptedRide scene(hill(home.path(), droppingTrainer));
-  scene.pairSensors();
-  scene.begin();
-  scene.pass(12);
-  EXPECT_EQ(scene.session.input().powerKind(), "trainer");
-  EXPECT_FLOAT_EQ(scene.ride.powerW, 220);
-  scene.pass(12);
-  EXPECT_TRUE(scene.sensorSheetOpen);
-  EXPECT_EQ(scene.ride.powerW, 0);
-  scene.pass(30);
-  EXPECT_FALSE(scene.sensorSheetOpen);
-  EXPECT_EQ(scene.sensorSheets, 1);
-  EXPECT_FLOAT_EQ(scene.ride.powerW, 220);
-
-  ASSERT_EQ(scene.session.save(scene.ride), Outcome::saved);
-  const std::vector<pv::Json> saved = scene.rides.list();
-  ASSERT_EQ(saved.size(), 1u);
-  EXPECT_EQ(saved[0]["name"].asString(), "Hill");
-  EXPECT_NEAR(*saved[0]["distance_m"].asNumber(), scene.ride.distanceM, 12);
-  EXPECT_EQ(saved[0]["summary"]["an"]["ftp"].asNumber(), 200);
-  std::string error;
-  const auto file = pv::decodeFitActivity(*scene.rides.loadFit(*saved[0]["id"].asString()), error);
-  ASSERT_TRUE(file) << error;
-  EXPECT_EQ(file->size(), scene.session.recorder().samples().size());
-}
 
 TEST(ride_session, aClimbIsTimed) {
   support::TemporaryHome home;
@@ -75,24 +45,6 @@ TEST(ride_session, aClimbIsTimed) {
   EXPECT_TRUE(model.summary.canSave);
   while (scene.ride.distanceM < 602) scene.pass(1);
   EXPECT_EQ(scene.session.banner().title, "The wall · summit");
-}
-
-// The lap's last sample was taken at 0 m: every lap was "too short to save".
-TEST(ride_session, eachLapIsARide) {
-  support::TemporaryHome home;
-  pvw::ScriptedRide scene(hill(home.path(), trainer, 500));
-  scene.pairSensors();
-  scene.begin();
-  for (int lap = 1; lap <= 2; ++lap) {
-    while (scene.ride.laps < lap) scene.pass(0.05);
-    EXPECT_EQ(scene.session.banner().title, "Finish · lap " + std::to_string(lap));
-    EXPECT_EQ(scene.session.banner().note,
-              "Saved to your rides. Keep pedalling for lap " + std::to_string(lap + 1) + ".");
-    EXPECT_EQ(scene.session.totals().distanceM, 0);
-  }
-  const std::vector<pv::Json> saved = scene.rides.list();
-  ASSERT_EQ(saved.size(), 2u);
-  EXPECT_NEAR(*saved[0]["distance_m"].asNumber(), 500, 12);
 }
 
 TEST(ride_session, theNextStageBelongsToTheSameRide) {

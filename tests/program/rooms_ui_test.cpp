@@ -49,7 +49,7 @@ TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
   EXPECT_EQ(ada.ask("friends", "six-gap-choestoe"), "");
   const pv::social::RideTarget ride = ada.rooms.view().joined;
   ASSERT_EQ(ride.code.size(), 9u);
-  EXPECT_TRUE(ada.openRide);
+  EXPECT_FALSE(ada.openRide) << "the next ride is as she likes it";
   ada.ask("copy");
   EXPECT_TRUE(ada.copied.ends_with("Join with a code → " + ride.code));
 
@@ -57,7 +57,6 @@ TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
   EXPECT_EQ(bo.ask("join", pv::toLower(ride.code)), "");
   EXPECT_EQ(bo.rooms.view().joined.title, "Ada’s ride");
   EXPECT_EQ(bo.opened, "six-gap-choestoe");
-  EXPECT_TRUE(bo.openRide);
   EXPECT_EQ(bo.rooms.takeRoomFor("six-gap-choestoe")->instance, ride.instance);
   EXPECT_FALSE(bo.rooms.takeRoomFor("six-gap-choestoe"));
 

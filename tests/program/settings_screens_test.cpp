@@ -12,8 +12,9 @@ using pvw::Sheet;
 
 struct Screen : support::UiDriver {
   explicit Screen(Sheet sheet) {
-    hub.ready = true;
-    frame.hub = &hub;
+    history.ready = true;
+    frame.history = &history;
+    whose = &rider;
     frame.storage = &storage;
     frame.developer = &developer;
     draw();
@@ -27,7 +28,7 @@ struct Screen : support::UiDriver {
     return posted.empty() ? pvw::UiAction{} : posted.front();
   }
   pvw::Rider rider;
-  pvw::TrainingHub hub{rider};
+  pvw::History history{rider};
   pvw::StorageView storage;
   pvw::DeveloperView developer;
 };

@@ -100,7 +100,9 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   EXPECT_EQ(ada.screen.ui.topSheet(), Sheet::None);
   EXPECT_TRUE(pv::readShareRecord(ada.hub.host.roads, road).uploaded);
 
+  bo.account.chooseUnits(true);
   bo.openGroup(group);
+  EXPECT_TRUE(bo.screen.canvas.shows("Road  ·  1.9 mi · ↑ 200 ft  ·  from Ada")) << bo.screen.canvas.texts();
   bo.click("Ada's hill");
   bo.waitFor("Add to my roads");
   bo.click("Add to my roads");
@@ -169,12 +171,20 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   pvw::openBuildWorld(ada.screen.ui, road, "Hill");
   ada.waitFor("Complimentary during early access: 5 builds left.");
   ada.click("Build its world");
+  // A question without an answer ends nothing, be it the first one after the order or a later one.
+  const auto unanswered = [&] {
+    return support::within(5, [&] { return ada.settle(), !ada.hub.state.library.buildMessage.empty(); });
+  };
+  constexpr const char* refusal = R"([{"for": "GET /social/v1/creations/", "status": 503}])";
+  server.queue(refusal);
   ada.click("Upload and build");
-  ada.waitFor("Planting and building the world");
-  // One question without an answer ends nothing.
-  server.queue(R"([{"for": "GET /social/v1/creations/", "status": 503}])");
+  EXPECT_TRUE(unanswered());
+  EXPECT_TRUE(ada.screen.canvas.placeOf("Asking the builder…"));
   ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "build-refresh"});
-  EXPECT_TRUE(support::within(5, [&] { return ada.settle(), !ada.hub.state.library.buildMessage.empty(); }));
+  ada.waitFor("Planting and building the world");
+  server.queue(refusal);
+  ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "build-refresh"});
+  EXPECT_TRUE(unanswered());
   EXPECT_TRUE(ada.screen.canvas.placeOf("Planting and building the world"));
   ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "build-refresh"});
   ada.waitFor("▶  Ride with its world");

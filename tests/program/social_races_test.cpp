@@ -24,7 +24,7 @@ struct Racer {
     hub.host.joinRace = [this](const pvw::RaceJoin& race, const std::string& room) { joined = race, joinedRoom = room; };
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = false});
     screen.frame.community = &hub.state;
-    screen.frame.rider = &account;
+    screen.whose = &account;
     settle();
   }
   template <typename Done>

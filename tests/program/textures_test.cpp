@@ -42,3 +42,13 @@ TEST(textures, compressedPicturesAreKeptOnDiskAndApartFromPlainOnes) {
   EXPECT_EQ(next.cacheStats().cached, 1u);
   EXPECT_TRUE(log.warnings.empty());
 }
+
+TEST(textures, theReasonStandsBehindAMissingOne) {
+  const support::TemporaryHome home;
+  pvw::RenderLog log;
+  pvw::TextureStore store(log);
+  pv::FolderFiles files(home.path());
+  EXPECT_FALSE(store.byPath({}, files, "/textures/bark.png", pvw::TextureStore::Content::colour,
+                            pvw::TextureStore::Need::required));
+  EXPECT_EQ(log.errors, std::vector<std::string>{"texture not loaded: /textures/bark.png (no such file)"});
+}

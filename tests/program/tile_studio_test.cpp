@@ -1,3 +1,5 @@
+#include <filesystem>
+
 #include "captures/sample_rider.h"
 #include "studio/tile_studio_session.h"
 
@@ -33,6 +35,10 @@ struct Studio {
       return condition();
     });
   }
+  void close() {
+    ask("close");
+    ASSERT_TRUE(until([&] { return !studio.editor.isOpen(); }));
+  }
   const std::vector<pvw::TileListEntry>& lands() const { return studio.state.tiles; }
   std::optional<tile::TileDoc> stored(const std::string& id) const { return tile::loadTileDoc(folder(), id, 0); }
   // A new land with a road of 6 km, open.
@@ -41,7 +47,7 @@ struct Studio {
     ask("create", name, "temperate");
     ASSERT_TRUE(until([&] { return studio.editor.isOpen(); }));
     const std::string id = studio.state.tileId;
-    ask("close");
+    close();
     tile::TileDoc doc = *stored(id);
     doc.road.points = {{2000, 5000}, {8000, 5000}};
     doc.updatedAt += 5;
@@ -68,12 +74,13 @@ TEST(tile_studio, aLandIsMadeListedCopiedAndDeleted) {
   EXPECT_EQ(pc.rider.ui.page, pvw::Page::Land);
   const std::string id = pc.studio.state.tileId;
   const double made = pc.stored(id)->updatedAt;
-  pc.ask("close");
+  pc.close();
   EXPECT_EQ(pc.rider.ui.page, pvw::Page::Studio);
   EXPECT_EQ(pc.stored(id)->updatedAt, made) << "only looked at: a copy elsewhere may be newer";
 
   pc.ask("duplicate", id);
-  pc.ask("close");
+  ASSERT_TRUE(pc.until([&] { return pc.studio.editor.isOpen(); }));
+  pc.close();
   ASSERT_EQ(pc.lands().size(), 2u);
   std::set<std::string> names = {pc.lands()[0].name, pc.lands()[1].name};
   EXPECT_EQ(names, (std::set<std::string>{"My tile", "My tile copy"}));
@@ -107,7 +114,7 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   const std::string world = pc.studio.state.builtWorld;
   EXPECT_EQ(pc.lands()[0].world, world);
   EXPECT_NEAR(pc.lands()[0].distanceM, 6000, 50);
-  pc.ask("close");
+  pc.close();
   EXPECT_EQ(pc.lands()[0].world, world) << "the open land's copy must not undo what the builder told";
 
   other.rider.ui.showPage(pvw::Page::Studio);
@@ -137,20 +144,23 @@ TEST(tile_studio, aLandThatWasChangedOnTwoPcsBecomesTwo) {
   const auto roads = [](Studio& pc) {
     std::set<std::string> found;
     for (const pvw::TileListEntry& land : pc.lands())
-      found.insert(land.name + " " + std::to_string(std::lround(pc.stored(land.id)->road.points[0].y)));
+      if (const auto stored = pc.stored(land.id))
+        found.insert(land.name + " " + std::to_string(std::lround(stored->road.points[0].y)));
     return found;
   };
   const auto synced = [&](Studio& pc) {
-    return pc.until(
-        [&] { return !pc.lands().empty() && !pvw::tiles::unsynced(*pc.stored(pc.lands()[0].id)); });
+    return pc.until([&] {
+      const auto stored = pc.lands().empty() ? std::nullopt : pc.stored(pc.lands()[0].id);
+      return stored && !pvw::tiles::unsynced(*stored);
+    });
   };
   // The first save arrives without an answer; the rider goes on. That is nobody else's work.
   server.queue(R"([{"for": "PUT /social/v1/tiles", "cut": 0}])");
-  here.ask("close");
+  here.close();
   ASSERT_TRUE(here.until([&] { return bool(here.stored(here.lands()[0].id)->extra[pvw::tiles::sentAt]); }));
   drawRoad(here, 4000);
   here.ask("open", here.lands()[0].id);
-  here.ask("close");
+  here.close();
   ASSERT_TRUE(synced(here));
   there.rider.ui.showPage(pvw::Page::Studio);
   ASSERT_TRUE(synced(there));
@@ -159,13 +169,35 @@ TEST(tile_studio, aLandThatWasChangedOnTwoPcsBecomesTwo) {
   drawRoad(here, 6000);
   drawRoad(there, 7000);
   here.ask("open", here.lands()[0].id);
-  here.ask("close");
+  here.close();
   ASSERT_TRUE(synced(here));
   there.ask("open", there.lands()[0].id);
-  there.ask("close");
-  ASSERT_TRUE(there.until([&] { return there.lands().size() == 2; }));
-  EXPECT_EQ(roads(there), (std::set<std::string>{"Hills 7000", "Hills copy 6000"}));
+  there.close();
+  EXPECT_TRUE(there.until([&] {
+    return roads(there) == std::set<std::string>{"Hills 7000", "Hills copy 6000"};
+  }));
   EXPECT_TRUE(there.notice.starts_with("“Hills” was changed on two PCs.")) << there.notice;
+}
+
+TEST(tile_studio, aLandStaysOpenUntilItsFileIsWritten) {
+  Studio pc;
+  pc.makeLand("Hills");
+  const std::string id = pc.studio.state.tileId, file = tile::docPath(pc.folder(), id);
+  pc.ask("clearRoad");
+  std::filesystem::rename(file, file + ".away");
+  std::filesystem::create_directories(file + "/in the way");
+  pc.ask("close");
+  ASSERT_TRUE(pc.until([&] { return !pc.studio.state.message.empty(); }));
+  EXPECT_TRUE(pc.studio.editor.isOpen());
+  EXPECT_EQ(pc.rider.ui.page, pvw::Page::Land);
+  std::filesystem::remove_all(file);
+  pc.close();
+  EXPECT_TRUE(pc.stored(id)->road.points.empty());
+
+  pc.ask("open", id);
+  pc.studio.handleAction(pc.rider.ui, {.kind = Action::Studio, .text = "auto", .index = 0});
+  pc.studio.saveAtEnd();
+  EXPECT_FALSE(pc.stored(id)->trees.automatic) << "the program ends: nothing waits for a worker";
 }
 
 TEST(tile_studio, heightsSurviveTheirWayAndDamageIsSeen) {

@@ -42,8 +42,12 @@ struct Rider {
     settle();
     return screen.ui.answerTo(request);
   }
-  // Comes in behind one other rider, who leads from then on.
   void finish(int stage) {
+    report(stage);
+    settle();
+  }
+  // Comes in behind one other rider, who leads from then on.
+  void report(int stage) {
     const pv::tours::StageRider me{.id = "me", .timeS = 70, .gcTimeS = 70, .place = 2, .points = 30};
     pv::social::StageReport report{
         .tourId = tours.openId, .stage = stage, .category = "B", .rider = me, .field = {}, .checks = {}};
@@ -51,7 +55,6 @@ struct Rider {
                     .riders = {{.id = "b-1", .timeS = 60, .gcTimeS = 60, .place = 1}, me},
                     .combative = {}};
     reportTourStage(hub, report);
-    settle();
   }
 
   pvw::Rider account;
@@ -103,15 +106,21 @@ TEST(tours, theNextStageIsTheFirstOneThatWasNotRidden) {
   for (const auto& tour : ada.tours.list) EXPECT_NE(tour.id, id);
 }
 
-// An hour's ride was lost when the network was away at its end.
-TEST(tours, aResultThatDidNotArriveIsSentInTheNextRun) {
+// An hour's ride was lost when the network was away at its end. Of who had been offline since the start, it went to
+// whoever signed in next.
+void sendInTheNextRun(bool offline) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
   {
     Rider ada(server.url(), "Ada", home.path());
     ada.act("open", -1, "t-first");
-    server.queue(R"([{"for": "POST /social/v1/tours/t-first/result", "status": 503}])");
-    ada.finish(0);
+    if (offline) {
+      ada.hub.state.myId.clear();
+      ada.report(0);
+    } else {
+      server.queue(R"([{"for": "POST /social/v1/tours/t-first/result", "status": 503}])");
+      ada.finish(0);
+    }
     EXPECT_TRUE(ada.tours.open.results.empty());
   }
   {
@@ -125,6 +134,8 @@ TEST(tours, aResultThatDidNotArriveIsSentInTheNextRun) {
   EXPECT_EQ(ada.tours.open.results.size(), 1u);
   EXPECT_EQ(ada.tours.unsent.size(), 0u);
 }
+TEST(tours, aResultThatDidNotArriveIsSentInTheNextRun) { sendInTheNextRun(false); }
+TEST(tours, onlyWhoRodeAResultSendsIt) { sendInTheNextRun(true); }
 
 TEST(tours, aListThatFailsKeepsTheOneBefore) {
   support::TemporaryHome home;

@@ -57,7 +57,6 @@ TEST(training_log_link, measuredRidesGoThereOnce) {
       R"([{"for": "POST", "status": 413, "body": "{\"error\": {\"message\": \"Too large.\", \"code\": \"too-large\"}}"}])");
   EXPECT_EQ(link.uploadPending(), 0);
   EXPECT_EQ((*scene.rides.load("c"))["intervals"]["status"].asString(), "skipped");
-  EXPECT_TRUE(pvw::rideUploadBadge(*scene.rides.load("c")).ends_with("failed — Too large."));
 
   // It went there a second time, as what the service said behind its "200" broke off.
   scene.ride("d", "sensor");

@@ -20,16 +20,16 @@ using support::ProgramDriver;
 // Signed in, with groups and a profile, and without a server.
 struct Member {
   pvw::LinkView link;
-  pvw::TrainingHub hub;
+  pvw::History history;
   pvw::RoomView room;
 
-  explicit Member(ProgramDriver& program) : hub(program.app->rider) {
+  explicit Member(ProgramDriver& program) : history(program.app->rider) {
     pvw::signInSample(program.app->rider);
     program.app->socialScreens.host = {};
     pvw::fillSampleSocial(program.app->socialScreens, "events");
-    hub.ready = link.codesLookedUp = room.signedIn = true;
+    history.ready = link.codesLookedUp = room.signedIn = true;
     program.app->views.sample = [this](pvw::UiFrame& frame) {
-      frame.hub = &hub;
+      frame.history = &history;
       frame.link = &link;
       frame.room = &room;
     };
@@ -127,6 +127,26 @@ TEST(typing, aFormIsGoneThroughWithEnter) {
   const std::vector<pvw::UiAction> saved = pressEnter(program);
   ASSERT_EQ(saved.size(), 1u);
   EXPECT_EQ(saved.front().kind, Action::SaveProfile);
+}
+
+// A button that the pointer touched had the keyboard: what was typed after a refusal went nowhere.
+TEST(typing, aRefusalLeavesTheKeyboardInTheField) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  const Member member(program);
+  joinRide(program.app->ui);
+  program.turns(3);
+  program.type("samp-le23");
+  program.click("Join");
+  EXPECT_TRUE(program.sees("Pelvantir is offline (--offline): riding together needs the network."))
+      << program.canvas->texts();
+  const platform::Rect cancel = *program.canvas->placeOf("Cancel");
+  program.window->happen({.kind = ProgramDriver::Kind::PointerMove, .x = cancel.x, .y = cancel.y});
+  program.turn();
+  program.key(platform::keyBackspace);
+  program.type("4");
+  ASSERT_TRUE(program.app->ui.editTarget());
+  EXPECT_EQ(*program.app->ui.editTarget(), "samp-le24");
 }
 
 // Where there is no button the typing ends, and Backspace must not throw the form away.

@@ -19,10 +19,12 @@ using pvw::RiderSettings;
 struct FakeAccount : pvw::AccountClient {
   pvw::AccountUser user = {"1", "ada@example.org", "Ada"};
   pv::Json profile = pv::Json::parse(R"({"ftp_w": 280, "weight_kg": 58, "units": "imperial"})");
-  bool signedIn = true, reachable = true;
+  bool signedIn = true, ended = false, reachable = true;  // ended: by the account, not by the rider
   std::string written;  // all since the test has looked
   bool isSignedIn() const override { return signedIn; }
-  std::optional<pvw::AccountUser> currentUser() const override { return user; }
+  std::optional<pvw::AccountUser> currentUser() const override {
+    return signedIn || ended ? std::optional(user) : std::nullopt;
+  }
   pv::Json getProfile() override { return reachable ? profile : pv::Json(); }
   pvw::ProfileSaveResult saveProfile(const pv::Json& changes, double) override {
     if (!reachable) return {};
@@ -112,6 +114,41 @@ TEST(who_rides, theAccountsNumbersHoldWithoutIt) {
   pc.settle();
   pc.rider->stepFtp(1);
   EXPECT_EQ(pc.numbers(), "285 W, 58.0 kg, imperial");
+}
+
+// A session that the account had ended left nobody: rides were saved without an owner, for whoever signed in
+// next.
+TEST(who_rides, whoHasToSignInAgainKeepsHisThings) {
+  FakeAccount account;
+  Pc pc(account);
+  EXPECT_FALSE(pc.rider->takeSessionEnd());
+  pc.rider->takeChange();
+  account.signedIn = false;
+  account.ended = true;
+  pc.settle();
+  EXPECT_FALSE(pc.rider->signedIn());
+  EXPECT_EQ(pc.rider->id(), "1");
+  EXPECT_TRUE(pc.rider->takeSessionEnd());
+  EXPECT_FALSE(pc.rider->takeChange()) << "nothing of his is forgotten";
+  pc.rider->stepFtp(2);
+  account.signedIn = true;
+  pc.settle();
+  EXPECT_TRUE(pc.rider->takeChange()) << "his lists are asked for anew";
+  EXPECT_EQ(pc.numbers(), "290 W, 58.0 kg, imperial");
+}
+
+// What was asked for the rider who left came to the next one.
+TEST(who_rides, whatWasAskedForWhoHasLeftComesBackAsCancelled) {
+  FakeAccount account;
+  Pc pc(account);
+  std::string outcome;
+  pc.rider->saveProfile({.name = "Ada L.", .weight = "60", .ftp = "300", .imperial = false},
+                        [&](const pvw::Outcome& what) { outcome = what.text; });
+  account.user = {"2", "bo@example.org", "Bo"};
+  pc.rider->update();
+  EXPECT_EQ(outcome, "The profile could not be saved.");
+  pc.settle();
+  EXPECT_EQ(outcome, "The profile could not be saved.") << "once";
 }
 
 // An FTP that the account had not taken was the old one after the next start.

@@ -181,6 +181,9 @@ TEST_F(world_editor, whatWasSavedIsRiddenByOthersAndOffline) {
   EXPECT_EQ(ride(), "cache 1 ");
   input.worldId = "other";
   EXPECT_EQ(ride(), "none 0 ");
+  input.worldId = "small";
+  input.keptFolder = home.file("drafts");
+  EXPECT_EQ(ride(), "cache 1 ") << "its builder rides without a network right after saving";
 }
 
 TEST_F(world_editor, aDraftOutlivesTheProgram) {

@@ -228,11 +228,11 @@ void drawRoutes(Ui& ui, Ui::Impl& impl) {
 void drawSection(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   static Rider rider;
   if (!rider.signedIn()) signInSample(rider, {.name = "Øystein Bjørk"});
-  frame.rider = &rider;
+  frame.rider.emplace(rider);
   pose(impl, Look::Rest, {});
   topBar(ui, impl, frame);
   accountChip(ui, impl, frame);
-  frame.rider = nullptr;
+  frame.rider.reset();
   switch (impl.state<Gallery>().section) {
     case GallerySection::Buttons:
     case GallerySection::Question:

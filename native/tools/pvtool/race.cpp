@@ -13,12 +13,12 @@
 #include "pv/base/random.h"
 #include "pv/races/bots.h"
 #include "pv/races/groups.h"
-#include "pv/races/wheel_follow.h"
 #include "pv/ride/ride_step.h"
 #include "pv/world/files.h"
 #include "race_cast.h"
 #include "race_commentary.h"
 #include "race_course.h"
+#include "ride/company.h"
 #include "road.h"
 #include "shared/command.h"
 
@@ -50,30 +50,18 @@ class RaceHash {
 // A user who rides along with constant watts.
 class Companion {
  public:
-  explicit Companion(double watts) {
-    ride_.powerW = static_cast<float>(watts);
-  }
+  explicit Companion(double watts) { ride_.powerW = static_cast<float>(watts); }
 
-  void step(const pv::races::RaceBots& race, const pv::RouteLine& route) {
+  void step(pvw::Company& company, const pv::RouteLine& route) {
+    stepRide(ride_, company, route, tickS);
     if (arrived_) return;
-    riders_.clear();
-    race.riderStates(riders_);
-    ride_.draftShare =
-        followWheels(wheels_, distance(), ride_.speedMs, riders_, tickS, pv::races::Steering::amongRiders);
-    ride_.lateralOffsetM = wheels_.offset;
-    pv::advanceRide(ride_, route, tickS);
     drafted_ += ride_.draftShare * tickS;
-  }
-  // After the race's own step.
-  void finishIfThere(pv::races::RaceBots& race) {
-    if (arrived_ || ride_.laps == 0) return;
+    if (!ride_.crossing) return;
     arrived_ = true;
-    finish_ = race.finishUser(pv::lastCrossing(ride_).agoS);
+    finish_ = company.bots->finishUser(ride_.crossing->agoS);
   }
 
   float distance() const { return static_cast<float>(ride_.distanceM); }
-  float speed() const { return static_cast<float>(ride_.speedMs); }
-  float lateral() const { return ride_.lateralOffsetM; }
   bool arrived() const { return arrived_; }
 
   void print(const pv::races::RaceBots& race) const {
@@ -89,8 +77,6 @@ class Companion {
 
  private:
   pv::Ride ride_;
-  pv::races::WheelFollow wheels_;
-  std::vector<pv::mp::Rider> riders_;
   pv::races::RaceBots::Finish finish_;
   double drafted_ = 0;
   bool arrived_ = false;
@@ -180,13 +166,14 @@ struct CloseFile {
 };
 
 int runRace(tools::Arguments& arguments, const std::vector<pv::races::Persona>& cast) {
-  pv::races::RaceSetup setup;
+  pvw::RaceStart setup;
+  setup.personas = cast;
   setup.category = arguments.option("--category").value_or("B");
   setup.seed = pv::seedFromNumber(arguments.number("--seed", 1));
   setup.count = static_cast<int>(arguments.number("--count", 12));
-  setup.options.groupRide = arguments.flag("--group-ride");
+  setup.groupRide = arguments.flag("--group-ride");
   const double km = arguments.number("--km", 20), watts = arguments.number("--watts", 0);
-  setup.humanInSim = watts > 0;
+  setup.solo = watts > 0;
   const std::string profile = arguments.option("--profile").value_or("hills");
   const auto csv = arguments.option("--csv");
   const bool commented = arguments.flag("--commentary");
@@ -194,8 +181,10 @@ int runRace(tools::Arguments& arguments, const std::vector<pv::races::Persona>& 
   if (!(km > 0 && km <= 500)) throw std::runtime_error("--km is at most 500");
   const pv::RouteLine route = road ? openRoad(*road).road.line : madeRaceCourse(profile, km);
 
-  const auto race = pv::races::RaceBots::create(cast, route, setup);
-  if (!race) throw std::runtime_error("nobody rides in " + setup.category + ", or the road is too short");
+  pvw::Company company;
+  if (!company.startRace(setup, route))
+    throw std::runtime_error("nobody rides in " + setup.category + ", or the road is too short");
+  const pv::races::RaceBots* race = company.bots.get();
   std::unique_ptr<std::FILE, CloseFile> rows;
   if (csv) {
     rows.reset(pv::openFile(*csv, "wb"));
@@ -209,25 +198,23 @@ int runRace(tools::Arguments& arguments, const std::vector<pv::races::Persona>& 
   }
   Reporter reporter(*race);
   reporter.printField();
-  std::unique_ptr<Companion> you;
-  if (watts > 0) you = std::make_unique<Companion>(watts);
+  Companion you(watts);
+  const auto riding = [&] { return watts > 0 && !you.arrived(); };
   RaceHash hash;
   constexpr double longest = 24 * 3600;
-  while (race->sim().raceTime < longest && (!race->sim().allFinished() || (you && !you->arrived()))) {
-    if (you) you->step(*race, route);
-    race->advance(tickS, 0, you ? you->distance() : 0, you ? you->speed() : 0, you ? you->lateral() : 0);
-    if (you) you->finishIfThere(*race);
+  while (race->sim().raceTime < longest && (!race->sim().allFinished() || riding())) {
+    you.step(company, route);
     hash.add(race->sim().bots);
     reporter.afterTick();
     const double time = race->sim().raceTime;
     if (rows && std::fmod(time, 1) == 0) writeRow(rows.get(), *race);
     if (commentary && std::fmod(time, 1) == 0) {
-      commentary->afterSecond(you && !you->arrived() ? std::optional<double>(you->distance()) : std::nullopt);
+      commentary->afterSecond(riding() ? std::optional<double>(you.distance()) : std::nullopt);
     }
-    if (you && !you->arrived() && std::fmod(time, 60) == 0) you->print(*race);
+    if (riding() && std::fmod(time, 60) == 0) you.print(*race);
   }
   reporter.printResult();
-  if (you) you->printResult();
+  if (watts > 0) you.printResult();
   std::printf("%016" PRIx64 "\n", hash.value());
   return race->sim().allFinished() ? 0 : 1;
 }

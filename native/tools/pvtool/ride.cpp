@@ -1,13 +1,12 @@
-#include "pv/ride/ride_step.h"
-
 #include <cstdio>
 #include <exception>
 
 #include "metrics_text.h"
 #include "platform/clock.h"
 #include "pv/base/text.h"
+#include "pv/ride/ride_camera.h"
+#include "pv/ride/ride_step.h"
 #include "pv/rides/savable.h"
-#include "pv/stage/uniforms.h"
 #include "ride/scripted_ride.h"
 #include "road.h"
 #include "shared/command.h"
@@ -61,7 +60,6 @@ int rideCommand(tools::Arguments& arguments) {
   pv::Ride ride;
   ride.powerW = static_cast<float>(arguments.number("--watts", 200));
   ride.totalMassKg = arguments.number("--mass", 84);
-  ride.noFinish = false;
   ride.riderShown = true;
   const double every = arguments.number("--every", 100);
   try {
@@ -73,12 +71,13 @@ int rideCommand(tools::Arguments& arguments) {
     std::printf(
         "    time        m   km/h      %%  height                     eye                            "
         "target\n");
-    pv::RideCamera camera;
-    pv::FrameUniforms uniforms;
+    pvw::Company nobody;
     double seconds = 0, next = 0;
     for (; seconds < longestSeconds; seconds += frame) {
-      pv::stepRide(ride, camera, line, frame, {1280, 720}, static_cast<float>(seconds), uniforms);
-      const bool ended = ride.distanceM >= line.length();
+      stepRide(ride, nobody, line, frame);
+      const bool ended = ride.crossing.has_value();
+      if (ended) pv::stopAtEnd(ride, line);
+      const pv::RideCamera camera = pv::placeCamera(ride, line, frame, {1280, 720});
       if (ride.distanceM < next && !ended) continue;
       printRow(ride, camera, seconds);
       if (ended) return 0;

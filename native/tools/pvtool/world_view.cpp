@@ -39,7 +39,10 @@ bool WorldView::open(const std::string& folder, int width, int height, const std
 }
 
 void WorldView::draw(pv::Ride& ride, double dt, int frames) {
-  for (int i = 0; i < frames; ++i) renderer_->renderFrame(commands_, ride, dt, 1);
+  for (int i = 0; i < frames; ++i) {
+    stepRide(ride, company_, stage().roadLine, dt);
+    renderer_->renderAlone(commands_, ride, dt, 1);
+  }
 }
 
 bool WorldView::save(const std::string& file) {

@@ -20,4 +20,5 @@ class WorldView {
   pvw::Device device_;
   std::unique_ptr<pvw::Renderer> renderer_;
   platform::gpu::Commands commands_;
+  pvw::Company company_;  // nobody
 };

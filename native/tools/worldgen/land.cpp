@@ -11,8 +11,16 @@
 
 namespace worldgen {
 namespace {
-std::vector<Road> allRoads(const Preset& preset) {
+std::vector<Road> ownRoads(const Preset& preset) {
   std::vector<Road> roads = {preset.road};
+  const RoadsBeyond beyond = roadsBeyond(preset);
+  for (const std::optional<Road>& road : {beyond.start, beyond.finish}) {
+    if (road) roads.push_back(*road);
+  }
+  return roads;
+}
+std::vector<Road> allRoads(const Preset& preset) {
+  std::vector<Road> roads = ownRoads(preset);
   roads.insert(roads.end(), preset.roadsNearby.begin(), preset.roadsNearby.end());
   return roads;
 }
@@ -27,7 +35,7 @@ float lowestPoint(const Preset& preset) {
 
 Land::Land(const Preset& preset)
     : roads_(allRoads(preset)),
-      ownRoad_({preset.road}),
+      ownRoad_(ownRoads(preset)),
       seed_(preset.seed),
       valley_(lowestPoint(preset)),
       treeline_(preset.treeline),

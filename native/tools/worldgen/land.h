@@ -39,7 +39,9 @@ class Land {
   pv::float3 normal(double x, double z, double reach) const;
   // 0 in a meadow and above the treeline, 1 in a wood.
   float wood(double x, double z) const;
-  float roadDistance(double x, double z) const { return ownRoad_.distance(x, z); }  // the ridden road only
+  float roadDistance(double x, double z) const {
+    return ownRoad_.distance(x, z);
+  }  // the ridden road and what leads on from it
   // To the next place that needs small triangles: the ridden road, or what a feature made.
   float detailDistance(double x, double z) const;
   const Stream* stream() const { return stream_; }  // may be null

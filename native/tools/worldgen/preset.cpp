@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "shared/noise.h"
 
@@ -159,6 +160,21 @@ Preset saddlePreset() {
   return p;
 }
 }  // namespace
+
+RoadsBeyond roadsBeyond(const Preset& preset) {
+  if (preset.road.closed) return {};
+  const auto goesOn = [&](double3 end) {
+    constexpr double joined = 5;
+    return std::ranges::any_of(preset.roadsNearby, [&](const Road& road) {
+      return std::ranges::any_of(road.points,
+                                 [&](double3 p) { return std::hypot(p.x - end.x, p.z - end.z) < joined; });
+    });
+  };
+  RoadsBeyond roads;
+  if (!goesOn(preset.road.points.front())) roads.start = beyond(preset.road, RoadEnd::start);
+  if (!goesOn(preset.road.points.back())) roads.finish = beyond(preset.road, RoadEnd::finish);
+  return roads;
+}
 
 std::vector<std::string> shippedWorlds() {
   return {"six-gap-choestoe", "td-banff-water-start", "marl-valley-1", "marl-valley-2", "sample-pass"};

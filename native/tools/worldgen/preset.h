@@ -41,6 +41,13 @@ struct Preset {
   std::string collection, stage;  // the journey that it belongs to
 };
 
+// What leads on from the road's ends, in travel order: 120 m of road that nobody rides, or nothing where the
+// road is closed or a neighbour's begins.
+struct RoadsBeyond {
+  std::optional<Road> start, finish;
+};
+RoadsBeyond roadsBeyond(const Preset& preset);
+
 std::vector<std::string> shippedWorlds();  // in the order of the catalogue
 // None for a name that is no preset. Another seed than 0 gives the world another road by the same rules.
 std::optional<Preset> findPreset(std::string_view id, std::uint32_t seed = 0);

@@ -137,6 +137,22 @@ Extent extentOf(const Road& road) {
   return extent;
 }
 
+Road beyond(const Road& road, RoadEnd end) {
+  constexpr int metres = 120;
+  const std::size_t last = road.points.size() - 1;
+  const bool start = end == RoadEnd::start;
+  const double2 t = road.direction(start ? 0 : last);
+  const double3 from = road.points[start ? 0 : last], inner = road.points[start ? 1 : last - 1];
+  const double way = start ? -1 : 1, rise = (from.y - inner.y) / road.step();
+  Road out;
+  for (int i = 0; i <= metres; ++i) {
+    const double d = start ? metres - i : i;
+    out.points.push_back(
+        {from.x + t.x * way * d, from.y + rise * d * (1 - d / (2 * metres)), from.z + t.y * way * d});
+  }
+  return out;
+}
+
 Road firstMetres(const Road& road, double length) {
   const std::vector<double> distances = road.distances();
   const auto end = std::lower_bound(distances.begin(), distances.end(), length) - distances.begin();

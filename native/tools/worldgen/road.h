@@ -29,6 +29,10 @@ struct Extent {
 };
 Extent extentOf(const Road& road);
 
+// Nobody sees a road end where a ride does: it goes on straight and levels out.
+enum class RoadEnd { start, finish };
+Road beyond(const Road& road, RoadEnd end);
+
 // The beginning of a road, open.
 Road firstMetres(const Road& road, double length);
 

@@ -48,11 +48,9 @@ std::size_t addRoad(const Preset& preset, tools::PackWriter& pack) {
   const float halfWidth = preset.painted ? paintedHalfWidth : roadHalfWidth;
   std::size_t triangles = 0;
   pv::Json chunks = pv::Json::array();
-  int number = 0;
-  for (std::size_t from = 0; from < last; from = chunkEnd(preset, from), ++number) {
-    const std::vector<RoadRow> rows = rowsBetween(preset, from, chunkEnd(preset, from));
-    const std::string name = "rd/" + std::to_string(number);
-    const bool cobbled = preset.cobblesAt > 0 && from == preset.cobblesAt;
+  const auto addChunk = [&](const std::vector<RoadRow>& rows, bool cobbled, bool ridden) {
+    if (rows.empty()) return;
+    const std::string name = "rd/" + std::to_string(chunks.size());
     if (cobbled) triangles += addCobbles(rows, name, pack);
     RoadStrip asphalt, verge;
     for (std::size_t i = 0; i < rows.size(); ++i) {
@@ -70,9 +68,18 @@ std::size_t addRoad(const Preset& preset, tools::PackWriter& pack) {
     }
     asphalt.write(name + "/road", pack);
     verge.write(name + "/shoulder", pack);
-    chunks.push(pv::Json::object().set("i", number));
+    pv::Json chunk = pv::Json::object().set("i", chunks.size());
+    if (!ridden) chunk.set("beyond", true);
+    chunks.push(chunk);
     triangles += (asphalt.indices.size() + verge.indices.size()) / 3;
+  };
+  const LeadingOn beyond = rowsBeyond(preset);
+  addChunk(beyond.start, false, false);
+  for (std::size_t from = 0; from < last; from = chunkEnd(preset, from)) {
+    addChunk(rowsBetween(preset, from, chunkEnd(preset, from)),
+             preset.cobblesAt > 0 && from == preset.cobblesAt, true);
   }
+  addChunk(beyond.finish, false, false);
   pack.meta().set("roadChunks", chunks);
   return triangles;
 }

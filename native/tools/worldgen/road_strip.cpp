@@ -4,9 +4,12 @@
 
 namespace worldgen {
 
-std::vector<RoadRow> rowsBetween(const Preset& preset, std::size_t from, std::size_t to) {
+namespace {
+
+// begins: the ridden road's point where this one begins.
+std::vector<RoadRow> rowsOf(const Preset& preset, const Road& road, double begins, std::size_t from,
+                            std::size_t to) {
   constexpr std::size_t rowStep = 2;  // points of the road
-  const Road& road = preset.road;
   const std::size_t last = road.points.size() - 1;
   std::vector<RoadRow> rows;
   for (std::size_t i = from;; i = std::min(i + rowStep, to)) {
@@ -20,9 +23,26 @@ std::vector<RoadRow> rowsBetween(const Preset& preset, std::size_t from, std::si
     rows.push_back({{p.x + preset.shift, p.y + preset.lift, p.z + preset.shift},
                     {up.x, up.y, up.z},
                     t,
-                    static_cast<float>(i) / metresPerV});
+                    static_cast<float>(begins + static_cast<double>(i)) / metresPerV});
     if (i == to) return rows;
   }
+}
+
+}  // namespace
+
+std::vector<RoadRow> rowsBetween(const Preset& preset, std::size_t from, std::size_t to) {
+  return rowsOf(preset, preset.road, 0, from, to);
+}
+
+LeadingOn rowsBeyond(const Preset& preset) {
+  const RoadsBeyond roads = roadsBeyond(preset);
+  LeadingOn rows;
+  const auto all = [&](const Road& road, double begins) {
+    return rowsOf(preset, road, begins, 0, road.points.size() - 1);
+  };
+  if (roads.start) rows.start = all(*roads.start, 1 - static_cast<double>(roads.start->points.size()));
+  if (roads.finish) rows.finish = all(*roads.finish, static_cast<double>(preset.road.points.size() - 1));
+  return rows;
 }
 
 void RoadStrip::add(pv::double3 p, const RoadRow& row, float u) {

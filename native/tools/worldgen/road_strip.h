@@ -24,6 +24,11 @@ constexpr float metresPerV = 8;
 
 // Every second metre between two points of the road, both included.
 std::vector<RoadRow> rowsBetween(const Preset& preset, std::size_t from, std::size_t to);
+// The same of a whole road that leads on from an end of the ridden one.
+struct LeadingOn {
+  std::vector<RoadRow> start, finish;  // empty: nothing does
+};
+LeadingOn rowsBeyond(const Preset& preset);
 
 // A mesh of rows that follow the road.
 struct RoadStrip {

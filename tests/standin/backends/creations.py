@@ -85,7 +85,9 @@ def put_audience(request, who, creation):
         if group["id"] in wanted and who["id"] in group["members"]:
             group["creations"].append({"id": creation["id"], "kind": creation["kind"], "title": creation["title"],
                                        "summary": creation["summary"], "by": who["name"], "owner": who["id"],
-                                       "ref": creation["body"].get("route", "")})
+                                       "ref": creation["body"].get("route", ""),
+                                       "distanceM": creation["body"].get("distanceM"),
+                                       "ascentM": creation["body"].get("ascentM")})
     return json_answer({})
 
 

@@ -99,13 +99,4 @@ CoursePoint findOnCourse(const std::vector<double>& stageLengths, double courseM
   return point;
 }
 
-Collection displayCopy(const Collection& collection, const WorldTest& ready) {
-  Collection copy = collection;
-  for (Stage& stage : copy.stages) {
-    if (stage.state == "published" && (stage.world.empty() || (ready && !ready(stage.world))))
-      stage.state = "planned";
-  }
-  return copy;
-}
-
 }  // namespace pv::collections

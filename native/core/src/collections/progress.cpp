@@ -78,6 +78,7 @@ std::optional<Progress> readProgress(const Json& document) {
   Progress progress;
   progress.collection = document["collection"].asString().value_or("");
   progress.revision = toInt32(document["revision"].asNumber().value_or(0));
+  progress.timedToTheLine = document["timedToTheLine"].asBool().value_or(false);
   const Json stages = document["stages"];
   for (const auto& [id, stage] : stages.members()) progress.stages[id] = readStage(stage);
   const Json resume = document["resume"];
@@ -99,12 +100,14 @@ Json writeProgress(const Progress& progress) {
                  .set("distanceM", progress.resume->distanceM)
                  .set("updatedAt", progress.resume->updatedAt);
   }
-  return Json::object()
-      .set("format", format)
-      .set("collection", progress.collection)
-      .set("revision", progress.revision)
-      .set("stages", stages)
-      .set("resume", resume);
+  Json document = Json::object()
+                      .set("format", format)
+                      .set("collection", progress.collection)
+                      .set("revision", progress.revision)
+                      .set("stages", stages)
+                      .set("resume", resume);
+  if (progress.timedToTheLine) document.set("timedToTheLine", true);
+  return document;
 }
 
 Progress emptyProgress(const Collection& collection) {

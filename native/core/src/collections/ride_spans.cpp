@@ -165,7 +165,13 @@ std::optional<Progress> progressWithHistory(const Collection& collection,
       derived = applySpan(collection, derived ? std::move(*derived) : emptyProgress(collection), span);
     }
   }
-  return combineProgress(stored, derived);
+  if (!stored || !derived || stored->timedToTheLine) return combineProgress(stored, derived);
+  Progress timed = *stored;
+  timed.timedToTheLine = true;
+  for (auto& [id, stage] : timed.stages)
+    if (const auto ridden = derived->stages.find(id); ridden != derived->stages.end() && ridden->second.bestTimeS)
+      stage.bestTimeS = ridden->second.bestTimeS;
+  return combineProgress(timed, derived);
 }
 
 }  // namespace pv::collections

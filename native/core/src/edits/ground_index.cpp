@@ -120,4 +120,10 @@ std::optional<float> GroundIndex::heightAt(float x, float z) const {
   return {};
 }
 
+std::size_t GroundIndex::triangleCount() const {
+  std::size_t count = 0;
+  for (const Level& level : levels_) count += level.all.size();
+  return count;
+}
+
 }  // namespace pv

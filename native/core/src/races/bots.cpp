@@ -44,7 +44,7 @@ void RaceBots::tick(RaceSim::Users users) {
   sim_.tick(users);
 }
 
-void RaceBots::advance(double dt, double wallClockMs, float userRouteDistance, float userSpeed,
+void RaceBots::advance(double dt, double wallClockMs, float userRoadDistance, float userSpeed,
                        float userLateral) {
   constexpr double step = RaceSim::tickS;
   if (syncMode) {
@@ -67,7 +67,7 @@ void RaceBots::advance(double dt, double wallClockMs, float userRouteDistance, f
     while (sim_.raceTime + step <= until) tick({});
   }
   SimRider user;
-  user.distance = userRouteDistance - startOffsetM_;
+  user.distance = onRoute(userRoadDistance) - startOffsetM_;
   user.speed = userSpeed;
   user.lateral = userLateral;
   // Who has finished stands at the end of the road and would hold up everybody else.
@@ -102,12 +102,13 @@ void RaceBots::riderStates(std::vector<mp::Rider>& riders) const {
     const Shown& shown = shown_[i];
     if (!sim_.started(bot)) continue;
     mp::Rider rider;
-    rider.id = mp::Rider::firstBotId + static_cast<std::int32_t>(i);
+    rider.kind = mp::Rider::Kind::simulated;
+    rider.id = static_cast<std::int32_t>(i);
     const double distance = shown.distanceBefore + (bot.distance - shown.distanceBefore) * alpha();
     const double lateral = sim_.options.smoothLateral
                                ? shown.lateral
                                : shown.lateralBefore + (bot.lateral - shown.lateralBefore) * alpha();
-    rider.distance = static_cast<float>(startOffsetM_ + distance);
+    rider.distance = static_cast<float>((startOffsetM_ + distance - road.beginsAtM) * road.scale);
     rider.speed = static_cast<float>(bot.speed);
     rider.lateral = static_cast<float>(lateral);
     rider.phase = rider.distance * turnsPerMetre;
@@ -119,8 +120,8 @@ void RaceBots::riderStates(std::vector<mp::Rider>& riders) const {
   }
 }
 
-RaceBots::Place RaceBots::placeOf(float userRouteDistance) const {
-  const double distance = userRouteDistance - startOffsetM_;
+RaceBots::Place RaceBots::placeOf(float userRoadDistance) const {
+  const double distance = onRoute(userRoadDistance) - startOffsetM_;
   Place place = {1, static_cast<std::int32_t>(sim_.bots.size()) + 1};
   for (const BotState& bot : sim_.bots) {
     if (bot.mode == BotMode::finished || bot.distance > distance) ++place.place;

@@ -41,24 +41,6 @@ float headingOf(float3 direction) {
   return std::atan2(-direction.z, direction.x);
 }
 
-// Swings from the old direction into the new one, always the same way round, as one turns a bicycle.
-float3 heldDirection(Ride& ride, float3 direction, double dt) {
-  constexpr float gentle = 1.2f;  // radians: a bend, not a turn-round
-  HeadingHold& hold = ride.headingHold;
-  if (!hold.active) return direction;
-  hold.elapsed += dt;
-  const float turn = std::remainder(headingOf(direction) - hold.startHeading, 2 * pi);
-  // A rider who comes to stand exactly on the turn sees the new direction one frame later.
-  const bool noTurn = hold.elapsed > dt && std::abs(turn) < gentle;
-  if (hold.elapsed >= ride.turnSeconds || ride.holdRider || noTurn) {
-    hold.active = false;
-    return direction;
-  }
-  const float share = smoothstep01(static_cast<float>(hold.elapsed / ride.turnSeconds));
-  const float heading = hold.startHeading + share * (turn < 0 ? turn + 2 * pi : turn);
-  return {std::cos(heading), 0, -std::sin(heading)};
-}
-
 // A point of the road as seen from the rider: straight on where the road turns back on itself.
 float3 seenFromRider(const Ride& ride, const RouteLine& route, float distance) {
   const float end = route.length();
@@ -146,9 +128,7 @@ float4x4 riderWorld(const Ride& ride, const RideCamera& camera) {
 RideCamera placeCamera(Ride& ride, const RouteLine& route, double dt, Viewport viewport) {
   RideCamera camera;
   camera.riderPosition = riderPoint(ride, route);
-  const auto [low, high] = route.breakWindow(static_cast<float>(ride.distanceM), 1.5f);
-  const float3 road = levelDirection(placeOnRide(ride, route, low), placeOnRide(ride, route, high));
-  camera.direction = heldDirection(ride, road, dt);
+  camera.direction = travelDirection(ride, route);
   camera.headingHeld = ride.headingHold.active;
   camera.riderPosition += float3{-camera.direction.z, 0, camera.direction.x} * ride.lateralOffsetM;
   camera.riderWorld = riderWorld(ride, camera);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "pv/ride/start_ramp.h"
 #include "pv/route/grade_ahead.h"
@@ -81,21 +82,31 @@ void roll(Ride& ride, const RouteLine& route, double dt) {
   turnCrank(ride, measured > 0 ? measured : pedalling ? usualCadence : 0, dt);
 }
 
-void endOfRoad(Ride& ride, const RouteLine& route) {
-  constexpr float closedRoad = 80;  // metres between end and start
-  const float end = route.length();
-  if (ride.distanceM < end || ride.nextRoute || ride.nextStageComing) return;
-  if (ride.noFinish && end > 0) {
-    const bool closes = length(route.pointAt(end) - route.pointAt(0)) < closedRoad;
-    if (route.sourceSpacing > 0 && closes) holdHeadingAt(ride, route, end);
-    ride.distanceM -= end;
-    ride.laps += 1;
-    ride.startRamp = false;
-    return;
-  }
-  ride.distanceM = end;
-  ride.speedMs = 0;
-  ride.speedKmh = 0;
+float3 roadDirection(const Ride& ride, const RouteLine& route) {
+  const auto [low, high] = route.breakWindow(static_cast<float>(ride.distanceM), 1.5f);
+  return levelDirection(placeOnRide(ride, route, low), placeOnRide(ride, route, high));
+}
+
+// How far the road has turned since the swing began, -pi to pi.
+float turnOf(const HeadingHold& hold, float3 direction) {
+  return std::remainder(std::atan2(-direction.z, direction.x) - hold.startHeading,
+                        2 * std::numbers::pi_v<float>);
+}
+
+void swingRound(Ride& ride, const RouteLine& route, double dt) {
+  constexpr float gentle = 1.2f;  // radians: a bend, not a turn-round
+  HeadingHold& hold = ride.headingHold;
+  if (!hold.active) return;
+  hold.elapsed += dt;
+  // A rider who comes to stand exactly on the turn sees the new direction one step later.
+  const bool noTurn = hold.elapsed > dt && std::abs(turnOf(hold, roadDirection(ride, route))) < gentle;
+  hold.active = hold.elapsed < ride.turnSeconds && !ride.holdRider && !noTurn;
+}
+
+void reportCrossing(Ride& ride, const RouteLine& route) {
+  const double beyond = ride.distanceM - route.length();
+  if (route.length() <= 0 || beyond < 0) return;
+  ride.crossing = {.agoS = ride.speedMs > 0 ? beyond / ride.speedMs : 0, .beyondM = beyond};
 }
 
 }  // namespace
@@ -108,6 +119,17 @@ float3 placeOnRide(const Ride& ride, const RouteLine& route, float distance) {
   return route.pointAt(distance);
 }
 
+// Swings from the old direction into the new one, always the same way round, as one turns a bicycle.
+float3 travelDirection(const Ride& ride, const RouteLine& route) {
+  const float3 direction = roadDirection(ride, route);
+  const HeadingHold& hold = ride.headingHold;
+  if (!hold.active) return direction;
+  const float turn = turnOf(hold, direction);
+  const float share = smoothstep01(static_cast<float>(hold.elapsed / ride.turnSeconds));
+  const float heading = hold.startHeading + share * (turn < 0 ? turn + 2 * std::numbers::pi_v<float> : turn);
+  return {std::cos(heading), 0, -std::sin(heading)};
+}
+
 void holdHeadingAt(Ride& ride, const RouteLine& route, float distance) {
   const float3 before = route.pointAt(distance - 1.5f);
   const float3 at = route.pointAt(distance);
@@ -115,13 +137,26 @@ void holdHeadingAt(Ride& ride, const RouteLine& route, float distance) {
   ride.headingHold = {true, std::atan2(before.z - at.z, at.x - before.x), 0};
 }
 
-Crossing lastCrossing(const Ride& ride) {
-  return {.agoS = ride.speedMs > 0 ? ride.distanceM / ride.speedMs : 0, .beyondM = ride.distanceM};
+void beginLap(Ride& ride, const RouteLine& route) {
+  constexpr float closedRoad = 80;  // metres between end and start
+  const float end = route.length();
+  const bool closes = length(route.pointAt(end) - route.pointAt(0)) < closedRoad;
+  if (route.sourceSpacing > 0 && closes) holdHeadingAt(ride, route, end);
+  ride.distanceM = std::max(ride.distanceM - end, 0.0);
+  ride.laps += 1;
+  ride.startRamp = false;
+}
+
+void stopAtEnd(Ride& ride, const RouteLine& route) {
+  ride.distanceM = route.length();
+  ride.speedMs = 0;
+  ride.speedKmh = 0;
 }
 
 void advanceRide(Ride& ride, const RouteLine& route, double dt) {
   measureSlope(ride, route, dt);
   ride.stepM = 0;
+  ride.crossing.reset();
   if (ride.holdRider) {
     ride.speedMs = 0;
     ride.speedKmh = 0;
@@ -135,15 +170,9 @@ void advanceRide(Ride& ride, const RouteLine& route, double dt) {
     ride.cadenceRpm = ride.hasSensorCadence ? ride.sensorCadenceRpm : 0;
   } else {
     roll(ride, route, dt);
+    reportCrossing(ride, route);
   }
-  endOfRoad(ride, route);
-}
-
-void stepRide(Ride& ride, RideCamera& camera, const RouteLine& route, double dt, Viewport viewport,
-              float time, FrameUniforms& uniforms) {
-  advanceRide(ride, route, dt);
-  camera = placeCamera(ride, route, dt, viewport);
-  setView(uniforms, camera.view, viewport, time);
+  swingRound(ride, route, dt);
 }
 
 }  // namespace pv

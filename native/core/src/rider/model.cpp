@@ -297,11 +297,6 @@ bool RiderModel::addLod(const std::string& path) {
   return true;
 }
 
-const std::vector<RiderModel::Mesh>& RiderModel::meshesForLod(std::int32_t lod) const {
-  if (lod <= 0 || lods.empty()) return meshes;
-  return lods[std::min(static_cast<std::size_t>(lod), lods.size()) - 1];
-}
-
 std::unique_ptr<RiderModel::Attachment> RiderModel::makeHeadAttachment(const std::string& path) const {
   if (headJoint < 0) return nullptr;
   auto hair = std::make_unique<Attachment>();

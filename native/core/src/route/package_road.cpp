@@ -24,7 +24,7 @@ std::vector<float3> roadMeshCentre(const Pack& pack) {
   std::vector<float3> points;
   for (const Json& chunk : pack.meta.get("roadChunks").items()) {
     const auto number = chunk.get("i").asInt();
-    if (!number) continue;
+    if (!number || chunk.get("beyond").asBool().value_or(false)) continue;  // nobody rides beyond the ends
     const std::string prefix = "rd/" + std::to_string(*number);
     auto positions = pack.floatsColumn(prefix, "road/position");
     const auto uvs = pack.floatsColumn(prefix, "road/uv");

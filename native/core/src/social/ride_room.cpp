@@ -74,7 +74,8 @@ RideTarget rideTargetFromResolvedCode(const Json& answer, const std::string& cod
 }
 
 std::string rideModeLabel(const std::optional<RideTarget>& joined, std::string_view world, bool openRide) {
-  if (leadsTo(joined, world)) return joined->code.empty() ? joined->title : "With friends · " + joined->code;
+  if (leadsTo(joined, world) || (joined && joined->world == world && !joined->title.empty()))
+    return joined->code.empty() ? joined->title : "With friends · " + joined->code;
   return openRide && !isGpxWorldId(world) ? "Open ride · others may join" : "On my own";
 }
 

@@ -45,21 +45,33 @@ float repeatingNoise(float2 at, int wide, int high) {
   return mix(mix(corner(0, 0), corner(1, 0), across), mix(corner(0, 1), corner(1, 1), across), down);
 }
 
-// The way to the border between the two nearest of scattered points, in cells.
-float toCrack(float2 at, int wide, int high) {
-  const float x = at.x * static_cast<float>(wide), y = at.y * static_cast<float>(high);
-  const int left = static_cast<int>(std::floor(x)), top = static_cast<int>(std::floor(y));
-  float first = 9, second = 9;
-  for (int j = top - 1; j <= top + 1; ++j) {
-    for (int i = left - 1; i <= left + 1; ++i) {
-      const int column = (i % wide + wide) % wide, row = (j % high + high) % high;
-      const float away = std::hypot(static_cast<float>(i) + chance(column, row + 300) - x,
-                                    static_cast<float>(j) + chance(column, row + 600) - y);
-      second = std::min(second, std::max(first, away));
-      first = std::min(first, away);
-    }
-  }
-  return second - first;
+// Rock breaks into blocks: beds one over the other, and joints across each of them where chance has it.
+struct Block {
+  float toJoint = 0, toBed = 0;  // heights of a bed to the nearest crack across it, and to the next bed
+  float bed = 0, own = 0;        // 0 to 1, by chance: of the whole bed, of this block
+};
+
+Block blockAt(float2 at, int beds, int across) {
+  const float y = at.y * static_cast<float>(beds), row = std::floor(y);
+  const int bed = (static_cast<int>(row) % beds + beds) % beds;
+  const float x = (at.x + chance(bed, 900 + beds)) * static_cast<float>(across), column = std::floor(x);
+  const auto number = [&](int next) {
+    return ((static_cast<int>(column) + next) % across + across) % across;
+  };
+  const float lean = 0.5f * (y - row) * (chance(bed, 500 + beds) - 0.5f);
+  const auto joint = [&](int next) {  // before the block of that number
+    const float place = static_cast<float>(next) + 0.7f * (chance(bed + 40 * beds, number(next)) - 0.5f);
+    return x - column - place - lean;
+  };
+  const float first = joint(0), last = joint(1);
+  const int block = number(first < 0 ? -1 : last > 0 ? 1 : 0);
+  const float aspect = static_cast<float>(beds) / static_cast<float>(across);
+  Block out;
+  out.toJoint = std::min(std::fabs(first), std::fabs(last)) * aspect;
+  out.toBed = std::min(y - row, 1 - (y - row));
+  out.bed = chance(bed, 100 + beds);
+  out.own = chance(bed + 7 * beds, block);
+  return out;
 }
 
 // How far a point of the face stands out, and how light it is.
@@ -69,21 +81,25 @@ struct RockPoint {
 
 RockPoint rockAt(float2 at) {
   const auto bend = [&](int cells) { return repeatingNoise(at, cells, cells) - 0.5f; };
-  const float2 bent = {at.x + 0.09f * bend(5) + 0.03f * bend(13),
-                       at.y + 0.11f * bend(3) + 0.05f * bend(8) + 0.02f * bend(21)};
-  // Each layer stands out by another measure, with a ledge on top.
-  const float layers = 0.62f * repeatingNoise(bent, 1, 9) + 0.38f * repeatingNoise(bent, 2, 23);
-  const float steps = 5 * layers,
-              ledge = std::floor(steps) + smoothstep01((steps - std::floor(steps)) * 3.5f);
-  const float split = 1 - smoothstep01(toCrack(bent, 4, 11) * 7);
-  const float fine = 1 - smoothstep01(toCrack(bent, 11, 34) * 5);
-  const float torn = smoothstep01((repeatingNoise(at, 4, 4) - 0.3f) * 4);
+  // Beds dip and rise slowly; edges are broken, not drawn.
+  const float2 bent = {at.x + 0.020f * bend(7) + 0.010f * bend(29) + 0.005f * bend(83),
+                       at.y + 0.150f * bend(2) + 0.040f * bend(7) + 0.008f * bend(37) + 0.004f * bend(101)};
+  // No two beds are equally thick.
+  const float uneven = 0.034f * std::sin(18.849556f * bent.y) + 0.018f * std::sin(31.415927f * bent.y + 2);
+  const Block thick = blockAt({bent.x, bent.y + uneven}, 8, 4),
+              thin = blockAt({bent.x, bent.y + 0.03f * bend(4)}, 31, 11);
+  const float torn = smoothstep01((repeatingNoise(at, 5, 6) - 0.38f) * 4);
+  const float ledge = (1 - smoothstep01(thick.toBed * 9)) * (0.35f + 0.65f * torn);
+  const float crack = (1 - smoothstep01(thick.toJoint * 16)) * torn;
+  const float seam =
+      (1 - smoothstep01(thin.toBed * 5)) * smoothstep01((repeatingNoise(at, 6, 13) - 0.4f) * 4);
   const float grain = 0.45f * repeatingNoise(at, 24, 32) + 0.35f * repeatingNoise(at, 70, 90) +
                       0.20f * repeatingNoise(at, 190, 210);
   RockPoint point;
-  point.height = 0.34f * ledge - 0.45f * split * torn - 0.13f * fine + 0.55f * (grain - 0.5f);
-  point.tone =
-      (0.34f + 0.85f * layers + 0.8f * (grain - 0.5f)) * (1 - 0.55f * split * torn) * (1 - 0.14f * fine);
+  point.height = 0.75f * thick.bed + 0.45f * thick.own + 0.16f * thin.own - 0.35f * ledge - 0.40f * crack -
+                 0.14f * seam + 0.50f * (grain - 0.5f);
+  point.tone = (0.62f + 0.20f * thick.bed + 0.10f * thick.own + 0.10f * thin.bed + 0.55f * (grain - 0.5f)) *
+               (1 - 0.30f * ledge) * (1 - 0.42f * crack) * (1 - 0.16f * seam);
   return point;
 }
 

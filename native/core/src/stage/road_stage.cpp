@@ -43,14 +43,16 @@ struct RoadPiece {
   std::vector<float3> positions, normals;
   std::vector<float2> uvs;
   std::vector<std::uint16_t> indices;
+  float patternsBefore = 0;  // a whole number of them, or the last ones would be too coarse
 
   // joined: to the row that was added last.
   void add(const RoadRow& row, float sunk, float halfWidth, Joined joined) {
     constexpr float textureM = 8;
+    if (positions.empty()) patternsBefore = std::floor(row.distance / textureM);
     for (const float side : {1.0f, -1.0f}) {
       positions.push_back(row.place.point + row.place.side * (side * halfWidth) - float3{0, sunk, 0});
       normals.push_back({0, 1, 0});
-      uvs.push_back({side > 0 ? 0.0f : 1.0f, row.distance / textureM});
+      uvs.push_back({side > 0 ? 0.0f : 1.0f, row.distance / textureM - patternsBefore});
     }
     const auto next = static_cast<std::uint32_t>(positions.size() - 2);
     if (joined == Joined::no) return;
@@ -110,8 +112,7 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   scene.images[rockNormal] = {std::move(layers.normals), false, true};
   const TextureSlot plain = {white, true}, flat = {flatNormal, false};
   SurfaceMaterials& materials = scene.materials;
-  materials.ground = {
-      TextureSlot{grass, true}, flat, {rock, true}, {rockNormal, false}, plain, flat, plain};
+  materials.ground = {TextureSlot{grass, true}, flat, {rock, true}, {rockNormal, false}, plain, flat, plain};
   materials.asphaltColour = {asphalt, true};
   materials.asphaltNormal = flat;
   materials.vergeColour = plain;

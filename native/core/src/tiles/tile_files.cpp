@@ -42,10 +42,14 @@ std::vector<TileDoc> listTiles(const std::string& folder, double now) {
     if (entry.folder || !entry.name.ends_with(docEnding)) continue;
     if (auto doc = readTileDocFile(joinPath(folder, entry.name), now)) tiles.push_back(std::move(*doc));
   }
+  sortTiles(tiles);
+  return tiles;
+}
+
+void sortTiles(std::vector<TileDoc>& tiles) {
   std::stable_sort(tiles.begin(), tiles.end(), [](const TileDoc& a, const TileDoc& b) {
     return a.updatedAt != b.updatedAt ? a.updatedAt > b.updatedAt : a.id < b.id;
   });
-  return tiles;
 }
 
 std::optional<TileDoc> loadTileDoc(const std::string& folder, const std::string& id, double now) {

@@ -1,5 +1,7 @@
 #include "pv/training/pacing.h"
 
+#include <cmath>
+
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 
@@ -61,10 +63,14 @@ Pacing Pacing::fromJson(const Json& document) {
   return pacing;
 }
 
+double suggestedGoal(const CourseProfile& profile, const PaceRider& rider) {
+  return std::ceil(planAtEffort(profile, rider, 0.8).totalTime / 60) * 60;
+}
+
 PacePlan basePlanFor(const RoadPacing& pacing, const CourseProfile& profile, const PaceRider& rider) {
   if (!profile.usable()) return {};
-  return pacing.mode == PaceMode::Effort ? planAtEffort(profile, rider, pacing.effortPercent / 100)
-                                         : planForTime(profile, rider, pacing.goal);
+  if (pacing.mode == PaceMode::Effort) return planAtEffort(profile, rider, pacing.effortPercent / 100);
+  return planForTime(profile, rider, pacing.goal > 0 ? pacing.goal : suggestedGoal(profile, rider));
 }
 
 std::string exactPowersText(const ExactPowers& exact, int gradientClass) {

@@ -6,8 +6,9 @@ namespace pv {
 
 std::optional<std::string> FolderFiles::fetch(const std::string& serverPath, bool) {
   std::string path = joinPath(root_, serverPath);
-  if (!isFile(path)) return std::nullopt;
-  return path;
+  if (isFile(path)) return path;
+  lastError = "no such file";
+  return std::nullopt;
 }
 
 Json readJsonFile(Files& files, const std::string& serverPath, bool refresh) {

@@ -65,10 +65,6 @@ std::vector<std::uint8_t> PackSection::bytes() const {
   return copyOf<std::uint8_t>(*this);
 }
 
-std::vector<std::uint32_t> PackSection::words() const {
-  return copyOf<std::uint32_t>(*this);
-}
-
 std::vector<float> PackSection::toFloats() const {
   const bool normalized = entry.get("normalized").asBool().value_or(false);
   if (type == "f32") return copyOf<float>(*this);

@@ -67,7 +67,6 @@ enum class Format : std::uint32_t {
   rgba8Uint,
   rgba16Uint,
 };
-bool isSrgb(Format format);
 bool isBlockCompressed(Format format);
 std::size_t rowBytes(Format format, std::uint32_t width);     // of one row of texels, or of blocks
 std::uint32_t rowCount(Format format, std::uint32_t height);  // rows of texels, or of blocks
@@ -273,10 +272,6 @@ class Device {
                                    std::uint64_t& ticks);
 
   void waitIdle();  // until the card has done all that was submitted
-
-  // The driver's own store of finished pipelines. A missing or damaged file costs only time.
-  void loadPipelineCache(const std::string& path);
-  bool savePipelineCache(const std::string& path) const;
 
   const std::shared_ptr<Core>& core() const { return core_; }
 

@@ -1,6 +1,10 @@
 #include "platform/clock.h"
 
+#include <atomic>
+#include <cmath>
 #include <ctime>
+
+#include "platform/clock_by_hand.h"
 
 namespace platform {
 namespace {
@@ -18,6 +22,9 @@ std::int64_t nanoseconds(clockid_t clock) {
   return std::int64_t{now.tv_sec} * 1'000'000'000 + now.tv_nsec;
 }
 
+// Nanoseconds; 0: the system's clock counts.
+std::atomic<std::int64_t> steadyByHand, wallByHand;
+
 std::optional<std::tm> brokenDown(std::int64_t ms) {
   const std::time_t seconds = wholeSeconds(ms);
   std::tm parts{};
@@ -28,8 +35,13 @@ std::optional<std::tm> brokenDown(std::int64_t ms) {
 
 }  // namespace
 
+double realSeconds() {
+  return static_cast<double>(nanoseconds(CLOCK_MONOTONIC)) * 1e-9;
+}
+
 std::int64_t nowNanoseconds() {
-  return nanoseconds(CLOCK_MONOTONIC);
+  const std::int64_t set = steadyByHand;
+  return set ? set : nanoseconds(CLOCK_MONOTONIC);
 }
 
 double nowSeconds() {
@@ -37,11 +49,30 @@ double nowSeconds() {
 }
 
 std::int64_t nowMs() {
-  return nanoseconds(CLOCK_REALTIME) / 1'000'000;
+  const std::int64_t set = wallByHand;
+  return (set ? set : nanoseconds(CLOCK_REALTIME)) / 1'000'000;
+}
+
+// Always from the same second on: the last bit of a step decides when a simulated rider attacks. No machine has
+// been up for so long, so the clock doesn't go back.
+ClockByHand::ClockByHand(std::int64_t wallMs) {
+  constexpr std::int64_t start = 100'000'000;
+  steadyByHand = start * 1'000'000'000;
+  wallByHand = wallMs * 1'000'000;
+}
+
+ClockByHand::~ClockByHand() {
+  steadyByHand = wallByHand = 0;
+}
+
+void ClockByHand::pass(double seconds) {
+  const std::int64_t passed = std::llround(seconds * 1e9);
+  steadyByHand += passed;
+  wallByHand += passed;
 }
 
 std::string utcNowText() {
-  const std::time_t seconds = std::time(nullptr);
+  const std::time_t seconds = wholeSeconds(nowMs());
   std::tm parts{};
   char text[32];
   gmtime_r(&seconds, &parts);

@@ -311,6 +311,7 @@ const DeviceInfo& Device::info() const {
 }
 
 MemoryUse Device::memory() const {
+  if (!core_) return {};
   if (!core_->memoryBudget) return {core_->memory.heldBytes() >> 20, core_->info.dedicatedMB};
   VkPhysicalDeviceMemoryBudgetPropertiesEXT budget = {
       VK_STRUCTURE_TYPE_PHYSICAL_DEVICE_MEMORY_BUDGET_PROPERTIES_EXT};

@@ -36,10 +36,6 @@ const FormatInfo& formatInfo(Format format) {
   return formats[0];
 }
 
-bool isSrgb(Format format) {
-  return format == Format::rgba8Srgb || format == Format::bgra8Srgb || format == Format::bc7Srgb;
-}
-
 bool isBlockCompressed(Format format) {
   return format == Format::bc4 || format == Format::bc5 || format == Format::bc7 || format == Format::bc7Srgb;
 }

@@ -4,8 +4,6 @@
 #include <string_view>
 
 #include "gpu/objects.h"
-#include "pv/base/file.h"
-#include "pv/base/sha256.h"
 #include "pv/base/text.h"
 
 namespace platform::gpu {
@@ -243,34 +241,6 @@ VkResult PipelineObject::make(const TargetFormats& targets, VkPipeline& out) con
       vkCreateGraphicsPipelines(core->device, core->pipelineCache, 1, &info, nullptr, &out);
   if (result == VK_SUCCESS) core->name(VK_OBJECT_TYPE_PIPELINE, out, name);
   return result;
-}
-
-// --- the driver's store ---
-
-// The file begins with a digest of the rest: a driver may trust its own header and crash on a damaged body.
-void Device::loadPipelineCache(const std::string& path) {
-  constexpr std::size_t limit = 256 << 20, digest = 64;
-  pv::Bytes bytes;
-  if (!pv::readFileLimited(path, limit, bytes) || bytes.size() <= digest) return;
-  const std::string_view wanted(reinterpret_cast<const char*>(bytes.data()), digest);
-  if (pv::sha256Hex(bytes.data() + digest, bytes.size() - digest) != wanted) return;
-  VkPipelineCacheCreateInfo info = {VK_STRUCTURE_TYPE_PIPELINE_CACHE_CREATE_INFO};
-  info.initialDataSize = bytes.size() - digest;
-  info.pInitialData = bytes.data() + digest;
-  VkPipelineCache loaded = VK_NULL_HANDLE;
-  if (vkCreatePipelineCache(core_->device, &info, nullptr, &loaded) != VK_SUCCESS) return;
-  vkMergePipelineCaches(core_->device, core_->pipelineCache, 1, &loaded);
-  vkDestroyPipelineCache(core_->device, loaded, nullptr);
-}
-
-bool Device::savePipelineCache(const std::string& path) const {
-  std::size_t size = 0;
-  if (vkGetPipelineCacheData(core_->device, core_->pipelineCache, &size, nullptr) != VK_SUCCESS) return false;
-  std::string data(size, '\0');
-  if (vkGetPipelineCacheData(core_->device, core_->pipelineCache, &size, data.data()) != VK_SUCCESS)
-    return false;
-  data.resize(size);
-  return pv::writeFileAtomically(path, pv::sha256Hex(data.data(), data.size()) + data);
 }
 
 }  // namespace platform::gpu

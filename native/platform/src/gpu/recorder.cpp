@@ -187,6 +187,12 @@ bool Commands::Recorder::ready(bool indexed) {
     pipelineChanged_ = false;
   }
   if (wanted[0] | wanted[1]) push(layout, wanted);
+  // What isn't clipped stays just inside, and so tells itself from a depth that was cleared to 0.
+  const float least = pipeline.raster.depthClip ? 0 : 1e-9f;
+  if (viewport_.minDepth != least) {
+    viewport_.minDepth = least;
+    viewportChanged_ = true;
+  }
   if (viewportChanged_) {
     // A negative height keeps the picture as matrices and shaders mean it: upwards is up.
     VkViewport flipped = viewport_;

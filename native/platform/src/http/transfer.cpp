@@ -6,7 +6,7 @@
 
 #include "http/http_code.h"
 #include "http/proxy.h"
-#include "platform/clock.h"
+#include "platform/clock_by_hand.h"
 #include "pv/base/text.h"
 
 namespace platform {
@@ -120,7 +120,7 @@ void Transfer::addHeader(const std::string& line) {
 int Transfer::onConnected(void* self, char*, char*, int, int) {
   auto& transfer = *static_cast<Transfer*>(self);
   transfer.connected_ = true;
-  transfer.lastNews_ = nowSeconds();
+  transfer.lastNews_ = realSeconds();
   return CURL_PREREQFUNC_OK;
 }
 
@@ -128,7 +128,7 @@ int Transfer::onProgress(void* self, curl_off_t, curl_off_t received, curl_off_t
   auto& transfer = *static_cast<Transfer*>(self);
   const auto all = static_cast<curl_off_t>(transfer.request_.body.size());
   if (sent == all && transfer.sent_ != all)
-    transfer.lastNews_ = nowSeconds();  // now the answer may take its time
+    transfer.lastNews_ = realSeconds();  // now the answer may take its time
   // After a redirect both begin anew.
   transfer.moved(static_cast<std::size_t>(std::max<curl_off_t>(received - transfer.received_, 0) +
                                           std::max<curl_off_t>(sent - transfer.sent_, 0)));
@@ -143,7 +143,7 @@ void Transfer::moved(std::size_t bytes) {
   fresh_ += bytes;
   if (fresh_ < news) return;
   fresh_ = 0;
-  lastNews_ = nowSeconds();
+  lastNews_ = realSeconds();
 }
 
 std::size_t Transfer::onHeaderLine(char* data, std::size_t size, std::size_t count, void* self) {
@@ -169,7 +169,7 @@ bool Transfer::takeHeaderLine(std::string_view line) {
   }
   if (!headIsFinal()) return true;
   headGiven_ = true;
-  lastNews_ = nowSeconds();
+  lastNews_ = realSeconds();
   stoppedByCaller_ = request_.onHead && !request_.onHead(head_);
   return !stoppedByCaller_;
 }
@@ -181,9 +181,9 @@ bool Transfer::headIsFinal() const {
 
 std::size_t Transfer::onBodyPiece(char* data, std::size_t size, std::size_t count, void* self) {
   auto& transfer = *static_cast<Transfer*>(self);
-  const double before = nowSeconds();
+  const double before = realSeconds();
   transfer.stoppedByCaller_ = transfer.request_.onBody && !transfer.request_.onBody({data, size * count});
-  transfer.lastNews_ += nowSeconds() - before;  // a slow disk is no silent server
+  transfer.lastNews_ += realSeconds() - before;  // a slow disk is no silent server
   return transfer.stoppedByCaller_ ? 0 : size * count;
 }
 
@@ -192,7 +192,7 @@ std::size_t Transfer::onBodyPiece(char* data, std::size_t size, std::size_t coun
 double Transfer::idleSecondsLeft() const {
   if (!connected_) return 1;
   const bool sending = sent_ < static_cast<curl_off_t>(request_.body.size()) && head_.status == 0;
-  return lastNews_ + (sending ? timeouts_.sendMs : timeouts_.receiveMs) / 1000.0 - nowSeconds();
+  return lastNews_ + (sending ? timeouts_.sendMs : timeouts_.receiveMs) / 1000.0 - realSeconds();
 }
 
 HttpResult Transfer::run(const std::stop_token& stop) {

@@ -2,7 +2,7 @@
 
 #include <ctime>
 
-#include "platform/clock.h"
+#include "platform/clock_by_hand.h"
 
 namespace platform {
 namespace {
@@ -27,7 +27,7 @@ Addresses findHost(const std::string& host, int port, double deadlineSeconds, co
   gaicb* requests[] = {&question->request};
   if (getaddrinfo_a(GAI_NOWAIT, requests, 1, nullptr) != 0) return {};
   while (gai_error(requests[0]) == EAI_INPROGRESS) {
-    if (stop.stop_requested() || nowSeconds() >= deadlineSeconds) {
+    if (stop.stop_requested() || realSeconds() >= deadlineSeconds) {
       // A question that can't be taken back keeps its memory; there is one for each attempt at most.
       if (gai_cancel(requests[0]) == EAI_NOTCANCELED) question.release();
       return {};

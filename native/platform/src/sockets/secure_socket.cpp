@@ -13,7 +13,7 @@
 #include <array>
 #include <cerrno>
 
-#include "platform/clock.h"
+#include "platform/clock_by_hand.h"
 #include "sockets/find_host.h"
 #include "sockets/tls.h"
 
@@ -66,7 +66,7 @@ struct SecureSocket::State {
     if (socket < 0) return false;
     bool connected = ::connect(socket, address.ai_addr, address.ai_addrlen) == 0;
     if (!connected && errno == EINPROGRESS) {
-      while (!stop.stop_requested() && nowSeconds() < deadline && !connected) {
+      while (!stop.stop_requested() && realSeconds() < deadline && !connected) {
         if (!ready(POLLOUT)) continue;
         int fault = 0;
         socklen_t size = sizeof(fault);
@@ -108,7 +108,8 @@ struct SecureSocket::State {
       if (!reason.empty()) return fail("the secure connection was refused (" + reason + ")");
       if (step == SSL_ERROR_NONE) return true;
       do {
-        if (stop.stop_requested() || nowSeconds() >= deadline) return fail("the secure connection timed out");
+        if (stop.stop_requested() || realSeconds() >= deadline)
+          return fail("the secure connection timed out");
         if (unsent() > 0 && !flush()) return fail("the secure connection failed");
       } while (!ready(POLLIN));
       if (!read(nullptr)) return fail("the server closed the secure connection");
@@ -206,7 +207,7 @@ bool SecureSocket::connect(const std::string& host, int port, Security security,
                            std::stop_token stop) {
   State& state = *state_;
   state.close();
-  const double deadline = nowSeconds() + timeoutSeconds;
+  const double deadline = realSeconds() + timeoutSeconds;
   const Addresses addresses = findHost(host, port, deadline, stop);
   if (!addresses) return state.fail(stop.stop_requested() ? "stopped" : "could not find " + host);
   for (const addrinfo* address = addresses.get(); address && state.socket < 0; address = address->ai_next) {

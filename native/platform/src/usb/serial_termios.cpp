@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 
-#include "platform/clock.h"
+#include "platform/clock_by_hand.h"
 #include "platform/serial.h"
 
 namespace platform {
@@ -42,14 +42,14 @@ class SerialPort : public ByteDevice {
   }
 
   bool write(std::span<const std::uint8_t> bytes) override {
-    for (const double end = nowSeconds() + writeSeconds; !bytes.empty();) {
+    for (const double end = realSeconds() + writeSeconds; !bytes.empty();) {
       const ssize_t sent = ::write(file_, bytes.data(), bytes.size());
       if (sent > 0) {
         bytes = bytes.subspan(static_cast<std::size_t>(sent));
         continue;
       }
       if (sent < 0 && errno != EAGAIN && errno != EINTR) return fail("write", errno);
-      const double left = end - nowSeconds();
+      const double left = end - realSeconds();
       if (left <= 0) return fail("write", ETIMEDOUT);
       pollfd ready = {file_, POLLOUT, 0};
       ::poll(&ready, 1, static_cast<int>(left * 1000) + 1);

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/clock.h"
+#include "platform/clock_by_hand.h"
 #include "platform/usb.h"
 
 namespace platform {
@@ -93,13 +93,13 @@ class UsbPort : public ByteDevice {
       if (const int error = libusb_submit_transfer(transfer_); error != 0) return fail("read", error) - 1;
       pending_ = true;
     }
-    const double end = nowSeconds() + timeoutMs / 1000.0;
+    const double end = realSeconds() + timeoutMs / 1000.0;
     do {
-      const double left = std::max(0.0, end - nowSeconds());
+      const double left = std::max(0.0, end - realSeconds());
       timeval wait = {static_cast<time_t>(left),
                       static_cast<suseconds_t>((left - static_cast<int>(left)) * 1e6)};
       libusb_handle_events_timeout_completed(context_, &wait, &completed_);
-    } while (!completed_ && nowSeconds() < end);
+    } while (!completed_ && realSeconds() < end);
     if (!completed_) return 0;
     pending_ = false;
     if (transfer_->status == LIBUSB_TRANSFER_TIMED_OUT || transfer_->status == LIBUSB_TRANSFER_CANCELLED)

@@ -10,7 +10,34 @@
 namespace worldgen {
 namespace {
 constexpr std::size_t sector = 300;  // points of the road
+
+struct SettRow {
+  RoadRow row;
+  float stretch = 1;   // how long its stones lie across the road
+  float least = 0;     // of what is packed between them
+  bool joined = true;  // to the row before
+};
+
+RoadRow between(const RoadRow& a, const RoadRow& b, double share) {
+  const auto mixed = [&](pv::double3 p, pv::double3 q) {
+    return pv::double3{p.x + (q.x - p.x) * share, p.y + (q.y - p.y) * share, p.z + (q.z - p.z) * share};
+  };
+  return {mixed(a.middle, b.middle), mixed(a.normal, b.normal), a.along,
+          pv::mix(a.v, b.v, static_cast<float>(share))};
 }
+
+// A row of long stones across the road holds the setts at both ends.
+std::vector<SettRow> withBorders(const std::vector<RoadRow>& rows) {
+  constexpr float stretch = 4, earth = 0.17f;
+  constexpr double share = 0.17;  // of the 2 m between two rows
+  const std::size_t last = rows.size() - 1;
+  const RoadRow first = between(rows[0], rows[1], share), final = between(rows[last], rows[last - 1], share);
+  std::vector<SettRow> out = {{rows[0], stretch, earth, false}, {first, stretch}, {first, 1, 0, false}};
+  for (std::size_t i = 1; i < last; ++i) out.push_back({rows[i]});
+  out.insert(out.end(), {{final}, {final, stretch, 0, false}, {rows[last], stretch, earth}});
+  return out;
+}
+}  // namespace
 
 std::size_t cobblesEnd(const Preset& preset) {
   return preset.cobblesAt > 0 ? preset.cobblesAt + sector : 0;
@@ -26,16 +53,14 @@ std::size_t addCobbles(const std::vector<RoadRow>& rows, const std::string& chun
   constexpr std::size_t perRow = std::size(across);
   RoadStrip strip;
   std::vector<float> surf;
-  for (std::size_t row = 0; row < rows.size(); ++row) {
-    // Earth gathers where the asphalt breaks off.
-    const float least = row == 0 || row + 1 == rows.size() ? 0.27f : 0;
+  const std::vector<SettRow> setts = withBorders(rows);
+  for (std::size_t i = 0; i < setts.size(); ++i) {
+    const auto& [row, stretch, least, joined] = setts[i];
     for (const Across& place : across) {
-      strip.add(rows[row].beside(place.right, 0), rows[row], place.right / metresPerV);
+      strip.add(row.beside(place.right, 0), row, place.right / metresPerV / stretch);
       surf.push_back(std::max(place.surf, least));
     }
-  }
-  for (std::size_t row = 0; row + 1 < rows.size(); ++row) {
-    for (std::size_t i = 0; i + 1 < perRow; ++i) strip.quad(row * perRow + i, perRow);
+    for (std::size_t k = 0; joined && k + 1 < perRow; ++k) strip.quad((i - 1) * perRow + k, perRow);
   }
   std::printf("  cobbles from %.0f m on\n", static_cast<double>(rows[0].v * metresPerV));
   strip.write(chunk + "/cobble", pack);

@@ -117,16 +117,21 @@ int addPaintedRoad(const Preset& preset, tools::PackWriter& pack) {
   constexpr std::size_t chunk = 1000;
   const std::size_t last = preset.road.points.size() - 1;
   int number = 0;
-  for (std::size_t from = 0; from < last; from += chunk, ++number) {
+  const auto addStrip = [&](const std::vector<RoadRow>& rows) {
+    if (rows.empty()) return;
     RoadStrip strip;
-    const std::vector<RoadRow> rows = rowsBetween(preset, from, std::min(from + chunk, last));
     for (std::size_t i = 0; i < rows.size(); ++i) {
       strip.add(rows[i].beside(-paintedHalfWidth, 0), rows[i], 0);
       strip.add(rows[i].beside(paintedHalfWidth, 0), rows[i], 1);
       if (i + 1 < rows.size()) strip.quad(2 * i, 2);
     }
-    strip.write("env/road/" + std::to_string(number), pack);
-  }
+    strip.write("env/road/" + std::to_string(number++), pack);
+  };
+  const LeadingOn beyond = rowsBeyond(preset);
+  addStrip(beyond.start);
+  for (std::size_t from = 0; from < last; from += chunk)
+    addStrip(rowsBetween(preset, from, std::min(from + chunk, last)));
+  addStrip(beyond.finish);
   return number;
 }
 }  // namespace

@@ -28,6 +28,7 @@
 #include "pv/stage/scene.h"
 #include "races/race_ride.h"
 #include "renderer/renderer.h"
+#include "ride/company.h"
 #include "ride/ridden_road.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
@@ -69,6 +70,7 @@ struct App {
   RiderPreview riderPreview;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
   pv::Ride rideState;
+  Company company;
   RiddenRoad road;
   RideSession rideSession;
   RaceRide raceRide;

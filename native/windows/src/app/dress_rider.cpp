@@ -8,7 +8,8 @@
 #include "kit/kit_shelf.h"
 #include "pv/base/file.h"
 #include "pv/races/field.h"
-#include "ui/rider_view.h"
+#include "ui/rider_picture.h"
+#include "ui/screens/kit_studio.h"
 
 namespace pvw {
 namespace {
@@ -43,8 +44,9 @@ RiderAppearance appearance(const App& app) {
 
 // False: there is nobody to show.
 bool preparePreview(App& app) {
-  if (!app.services.hub.ready || app.options.noRider || !app.graphics.device.gpu) return false;
+  if (!app.services.history.ready || app.options.noRider || !app.graphics.device.gpu) return false;
   if (app.riderPreview.started()) return true;
+  measureGarments(app.ui, pv::parentFolder(riderModel(app.options)));
   RendererSetup renderer = rendererSetup(app.options, nullptr);
   renderer.wardrobe = app.graphics.wardrobe;
   renderer.shadowMapSize = 1024;
@@ -60,7 +62,7 @@ bool preparePreview(App& app) {
 }  // namespace
 
 void dressRider(App& app) {
-  if (!app.services.hub.ready || !app.options.kitDesign.empty()) return;
+  if (!app.services.history.ready || !app.options.kitDesign.empty()) return;
   RiderAppearance rider = appearance(app);
   // The start of the stage has put a jersey on; it stays until the ride is over.
   const auto& worn = app.renderer->rider.kit;

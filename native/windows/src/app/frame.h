@@ -10,7 +10,8 @@ struct App;
 // One picture in the window. seconds: since the last one, for what moves in the interface.
 
 void frameWithoutStage(App& app, double seconds);  // home and loading pages
-void rideFrame(App& app, double seconds);
+void rideFrame(App& app, double seconds);          // on the road: sensors, step, record, picture
+void rideUnseen(App& app, double seconds);         // the same without the picture
 
 // The two layers of such a picture.
 void copyFrameTo(App& app, const platform::gpu::Texture& target);  // the world

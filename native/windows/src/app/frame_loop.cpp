@@ -73,15 +73,14 @@ void takeTurn(App& app) {
   if (app.run.quitRequested) return;
   const double now = platform::nowSeconds();
   const double seconds = now - std::exchange(app.run.lastTurn, now);
-  if (app.run.minimized) return rest(50);
-  if (!followWindow(app)) return;
+  const bool seen = !app.run.minimized || app.live.streaming();
+  if (app.run.minimized ? app.run.phase != Phase::riding : !followWindow(app)) return;
 
   showPointer(app);
   followTyping(app);
   handleInterfaceActions(app);  // before anything changes the lists that the rider saw
   pumpServices(app, now);
   pumpUpdates(app, now);
-  pumpStorage(app);
   app.socialScreens.pump(app.ui);
   app.studio.pump(app.ui, now);
   stepEditing(app, now, seconds);
@@ -93,6 +92,7 @@ void takeTurn(App& app) {
     case Phase::loading:
       return loadingTurn(app, std::min(longestStep, seconds));
     case Phase::riding:
+      return seen ? rideFrame(app, seconds) : rideUnseen(app, seconds);
     case Phase::editing:
       return rideFrame(app, seconds);
   }
@@ -100,7 +100,10 @@ void takeTurn(App& app) {
 
 void runFrames(App& app) {
   app.run.lastTurn = platform::nowSeconds();
-  while (!app.run.quitRequested) takeTurn(app);
+  while (!app.run.quitRequested) {
+    takeTurn(app);
+    if (app.run.minimized) rest(app.live.streaming() ? 15 : 50);  // no display holds the loop back
+  }
 }
 
 }  // namespace pvw

@@ -1,9 +1,7 @@
 #include "app/frame_view.h"
 
 #include "app/app.h"
-#include "app/pace_link.h"
 #include "app/world_change.h"
-#include "platform/clock.h"
 #include "ride/ride_frame.h"
 #include "worlds/world_pictures.h"
 
@@ -39,36 +37,64 @@ void fillLoadingView(App& app, LoadingView& view) {
 
 // None once the rider has ridden today.
 std::optional<pv::HomeWorkout> workoutToday(const Services& services) {
-  const std::vector<RideRow>& rides = services.hub.log.rideRows;
+  const std::vector<RideRow>& rides = services.history.log.rideRows;
   if (!services.workouts.ready || (!rides.empty() && rides.front().day == services.workouts.today())) return {};
   return services.workouts.workoutToday();
 }
 
 }  // namespace
 
-UiFrame fillFrameView(App& app) {
-  UiFrame frame;
+void refreshViews(App& app) {
+  FrameViews& views = app.views;
   updateJourneys(app);
   refreshFrontPage(app.front, app.worlds, app.ui,
                    {.offline = app.options.offline,
                     .imperial = app.rider.imperial(),
                     .workoutToday = workoutToday(app.services)});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
-  app.front.home.fitnessLine = app.services.hub.fitnessLine();
+  app.front.home.fitnessLine = app.services.history.fitnessLine();
+  if (app.ui.page == Page::Loading) fillLoadingView(app, views.loading);
+  views.roads = app.roads.view();
+  if (app.run.phase == Phase::riding) refreshRideView(app);
+  refreshSky(app);
+  refreshEditing(app);
+  app.storage.view.riding = app.run.phase != Phase::home;
+  if (!app.run.servicesStarted) return;
+  const RiderSettings& settings = app.rider.settings();
+  views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
+  app.pace.followRider();
+}
+
+void showTraining(const App& app, UiFrame& frame) {
+  frame.history = &app.services.history;
+  frame.workouts = &app.services.workouts;
+  frame.kits = &app.services.kits;
+}
+
+UiFrame frameView(const App& app) {
+  UiFrame frame;
   showFrontPage(app.front, frame);
-  showJourneys(app, frame);
-  if (app.ui.page == Page::Loading) fillLoadingView(app, app.views.loading);
+  if (!app.journeys.service.view.list.empty()) frame.collections = &app.journeys.service.view;
   frame.climb = &app.views.loading;
-  app.views.roads = app.roads.view();
   frame.roads = &app.views.roads;
-  if (app.run.phase == Phase::riding) showRide(app, frame);
-  showSky(app, frame);
-  if (app.run.servicesStarted) showServices(app, frame);
-  showEditing(app, frame);
-  if (app.run.servicesStarted) showPacePlan(app, frame);
-  frame.live = app.live.view(platform::nowSeconds());
-  frame.community = &app.socialScreens.state;
-  if (app.socialScreens.state.available) frame.worldEditing = &app.socialScreens.state.library;
+  if (app.run.phase == Phase::riding) {
+    frame.ride = &app.views.ride.hud;
+    frame.rideSummary = &app.views.ride.summary;
+  }
+  if (app.sky.driver) frame.sky = &app.sky.view;
+  showRider(app.rider, frame);
+  if (app.run.servicesStarted) {
+    frame.sensors = &app.services.sensors.view();
+    if (app.rider.hasAccountService()) frame.link = &app.links.view;
+    frame.room = &app.rooms.view();
+    if (app.services.history.ready) showTraining(app, frame);
+    frame.pace = &app.pace;
+  }
+  frame.editor = &app.editing.view;
+  frame.live = app.live.view();
+  const SocialState& community = app.socialScreens.state;
+  frame.community = &community;
+  if (community.available) frame.worldEditing = &community.library;
   frame.tiles = &app.studio.state;
   frame.rideScreen = &app.views.rideScreen;
   frame.storage = &app.storage.view;

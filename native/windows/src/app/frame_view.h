@@ -20,7 +20,9 @@ struct FrameViews {
   std::function<void(UiFrame& frame)> sample;  // of a capture: made-up records in place of the real ones
 };
 
-// What the screens may read in this frame. Each block is filled by its owner: a line here.
-UiFrame fillFrameView(App& app);
+void refreshViews(App& app);  // once a frame: each owner brings up to date what the screens read of it
+// What the screens may read now.
+UiFrame frameView(const App& app);
+void showTraining(const App& app, UiFrame& frame);  // of it the rides, workouts and kits
 
 }  // namespace pvw

@@ -65,7 +65,9 @@ void present(App& app, bool vsync) {
   Device& device = app.graphics.device;
   if (!device.surface) return;  // nobody looks: a test
   app.live.capture(app.graphics.commands, device.surface.backBuffer(), platform::nowSeconds());
-  const platform::gpu::Code code = device.surface.present(app.graphics.commands, vsync);
+  // A window that nobody sees may keep its pictures for as long as it likes.
+  const platform::gpu::Code code = app.run.minimized ? app.graphics.commands.submit()
+                                                     : device.surface.present(app.graphics.commands, vsync);
   if (code != platform::errorDeviceRemoved && code != platform::errorDeviceReset) return;
   if (app.window->lost()) return quitUnasked(app);  // the device went with its display: no fault of this run
   app.errors.fail("the graphics device was lost: " + platform::errorText(device.gpu.lostReason()));

@@ -4,9 +4,9 @@
 #include "app/frame.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
-#include "pv/base/version.h"
 #include "store/network.h"
 #include "training/hub_host.h"
+#include "ui/train_ui.h"
 
 namespace pvw {
 
@@ -19,21 +19,24 @@ void attachHub(App& app) {
   services.kits.open(platform::dataFolder());
   services.workouts.open(
       {.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
+       .showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); },
        .onDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); },
        .dialogOwner = [&app] { return dialogOwner(app); }},
       platform::dataFolder());
-  HubHost host;
+  HistoryHost host;
   host.rideStore = services.rides.get();
   host.trainingLog = &services.trainingLog;
   host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
-  host.post = [&app](std::function<void()> job) { app.worker.post(std::move(job)); };
+  host.post = [&app](std::function<void()> job, std::function<void(bool ran)> then) {
+    if (!then) return app.worker.post(std::move(job));
+    app.worker.post(std::move(job),
+                    [then = std::move(then)](const auto& result) { then(result.has_value()); });
+  };
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
-  services.hub.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
-  services.hub.versionLine = pv::appVersion;
-  services.hub.acceptDroppedFiles();
+  services.history.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
 }
 
 }  // namespace pvw

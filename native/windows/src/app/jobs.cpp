@@ -29,7 +29,7 @@ struct JobQueue::State {
   std::mutex lock;  // guards what follows
   std::condition_variable changed;
   std::deque<std::unique_ptr<Job>> waiting;
-  bool held = false, busy = false, stopping = false;
+  bool held = false, stopping = false;
   bool open = false;  // the thread takes jobs
   Thread thread;
 };
@@ -109,11 +109,9 @@ void JobQueue::run() {
     if (state.waiting.empty()) break;
     std::unique_ptr<Job> job = std::move(state.waiting.front());
     state.waiting.pop_front();
-    state.busy = true;
     lock.unlock();
     runOne(std::move(job));
     lock.lock();
-    state.busy = false;
   }
   state.open = false;
 }
@@ -154,11 +152,6 @@ void JobQueue::runWaiting() {
     runOne(std::move(job));
     deliver();
   }
-}
-
-bool JobQueue::busy() const {
-  const std::lock_guard lock(state_->lock);
-  return state_->busy;
 }
 
 void JobQueue::askToStop() {

@@ -64,8 +64,6 @@ class JobQueue {
   void holdJobs();
   void runWaiting();
 
-  bool busy() const;  // a job runs on the thread
-
   void askToStop();  // returns at once
   // Whether the thread had ended by then, on the clock of platform/clock.h. Every result has come back, or is cancelled.
   bool joinUntil(double nowSeconds);

@@ -20,11 +20,6 @@ bool MainWindow::create(const Options& options, Errors& errors) {
   return true;
 }
 
-double MainWindow::monitorRefreshHz() const {
-  const int rate = window_->refreshRate();
-  return rate > 1 ? rate : 60;  // some systems answer 1 for "as it comes"
-}
-
 void MainWindow::toggleFullscreen() {
   window_->setFullScreen(!window_->fullScreen());
 }

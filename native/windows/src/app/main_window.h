@@ -20,7 +20,6 @@ class MainWindow {
   explicit operator bool() const { return window_ != nullptr; }
   platform::Window* operator->() const { return window_.get(); }
 
-  double monitorRefreshHz() const;  // 60 when unknown
   void toggleFullscreen();
 
   // "Pelvantir", or "Pelvantir — loading Old Hill…" with what is done to which world.

@@ -41,15 +41,17 @@ PaceRoad riddenRoad(const App& app) {
   return {road.id, road.title, road.profile.ele.size() > 1 ? road.profile.ele : road.elevations, road.lengthM};
 }
 
-void changeNumbers(Rider& rider, const UiAction& action) {
-  if (action.text == "ftp") rider.stepFtp(action.value);
-  if (action.text == "rider-cm") rider.stepHeight(action.value);
-  if (action.text == "rider-kg") rider.stepWeight(action.value);
-  if (action.text == "bike-kg") rider.stepBicycleWeight(action.value);
-}
-
-bool isRidersNumber(const std::string& word) {
-  return word == "ftp" || word == "rider-cm" || word == "rider-kg" || word == "bike-kg";
+bool changeNumber(Rider& rider, const UiAction& action) {
+  constexpr std::pair<std::string_view, void (Rider::*)(double steps)> numbers[] = {
+      {"ftp", &Rider::stepFtp},
+      {"rider-cm", &Rider::stepHeight},
+      {"rider-kg", &Rider::stepWeight},
+      {"bike-kg", &Rider::stepBicycleWeight}};
+  const auto found =
+      std::ranges::find(numbers, action.text, &std::pair<std::string_view, void (Rider::*)(double)>::first);
+  if (found == std::end(numbers)) return false;
+  (rider.*found->second)(action.value);
+  return true;
 }
 
 void openSheet(App& app, const std::string& road) {
@@ -68,20 +70,16 @@ void attachPacePlan(App& app) {
   app.pace.attach(platform::dataFolder());
 }
 
-void showPacePlan(App& app, UiFrame& frame) {
-  app.pace.followRider();
-  frame.pace = &app.pace;
-}
-
-void handlePaceAction(App& app, const UiAction& action) {
-  if (isRidersNumber(action.text)) return changeNumbers(app.rider, action);
-  if (action.text == "open") return openSheet(app, action.text2);
-  app.pace.handleAction(action, app.rider.imperial());
+bool handlePaceAction(App& app, const UiAction& action) {
+  if (changeNumber(app.rider, action)) return true;
+  if (action.text == "open") return openSheet(app, action.text2), true;
+  if (!app.pace.handleAction(action, app.rider.imperial())) return false;
   app.log.event("pace", pv::Json::object()
                             .set("cmd", action.text)
                             .set("coach", app.pace.pacing().coach)
                             .set("goalS", std::round(app.pace.pacing().goal))
                             .set("fitted", app.pace.kept.fitted));
+  return true;
 }
 
 void beginPaceCoach(App& app) {
@@ -93,9 +91,8 @@ void beginPaceCoach(App& app) {
     app.log.event("pace-coach",
                   pv::Json::object().set("finishS", std::round(app.pace.coach.plan().totalTime)));
 
-  RendererRace& race = app.renderer->race;
-  race.coachPower = [&coach = app.pace.coach](double grade) { return coach.plan().powerFor(grade); };
-  race.coachRider = [&app, &coach = app.pace.coach](pv::mp::Rider& rider) {
+  app.company.coachPower = [&coach = app.pace.coach](double grade) { return coach.plan().powerFor(grade); };
+  app.company.coachRider = [&app, &coach = app.pace.coach](pv::mp::Rider& rider) {
     constexpr double beside = 1.5, crankTurnsPerMetre = 0.31;
     const double length = app.stage->roadLine.length();
     const double along = coursePlanned(app) ? app.road.onRoad(coach.distance(), length) : coach.distance();

@@ -11,7 +11,7 @@
 #include "pv/base/frame_times.h"
 #include "pv/base/text.h"
 #include "pv/base/version.h"
-#include "ride/company.h"
+#include "ride/room_link.h"
 
 namespace pvw {
 namespace {
@@ -59,7 +59,9 @@ std::string plainLine(const App& app, const Figures& now) {
 
 void addRideFigures(const App& app, pv::Json& record) {
   const pv::Ride& ride = app.rideState;
-  record.set("grade", rounded(ride.gradient, 10)).set("w", std::round(ride.powerW));
+  record.set("grade", rounded(ride.gradient, 10));
+  record.set("gradeTrainer", rounded(app.rideSession.trainerGrade() * 100, 10))
+      .set("w", std::round(ride.powerW));
 }
 
 void addPictureFigures(const App& app, pv::Json& record) {

@@ -31,9 +31,7 @@ RendererSetup rendererSetup(const Options& options, PassTimer* passTimer) {
           .riderAnimation = options.riderAnim == "baseline" ? RiderAnimation::clip
                             : options.riderAnim == "v1"     ? RiderAnimation::rig
                                                             : RiderAnimation::wholeBody,
-          .passTimer = passTimer,
-          .autoDraft = options.autoDraft,
-          .tightPack = options.riderMotion >= 2};
+          .passTimer = passTimer};
 }
 
 std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setup) {
@@ -54,8 +52,6 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
   renderer->riderAnimation = setup.riderAnimation;
   renderer->passTimer = setup.passTimer;
   if (setup.wardrobe) renderer->wardrobe = setup.wardrobe;
-  renderer->race.autoDraft = setup.autoDraft;
-  renderer->race.wheels.tightPack = setup.tightPack;
   if (renderer->createPipelines()) return renderer;
   for (const std::string& text : renderer->log.errors) printErrorLine("error: " + text);
   for (const std::string& text : device.errors) printErrorLine("error: " + text);
@@ -80,7 +76,7 @@ bool createRenderer(App& app) {
 }
 
 bool createRendererAgain(App& app) {
-  app.graphics.commands.reset();
+  if (app.graphics.device.gpu) app.graphics.commands.reset();
   dropRenderer(app);
   app.stage.reset();
   const char* failure = nullptr;

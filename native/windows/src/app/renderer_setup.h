@@ -24,8 +24,6 @@ struct RendererSetup {
   RiderAnimation riderAnimation = RiderAnimation::wholeBody;
   PassTimer* passTimer = nullptr;
   std::shared_ptr<Wardrobe> wardrobe = {};  // null: one of its own
-  bool autoDraft = true;
-  bool tightPack = true;  // rides close to others
 };
 RendererSetup rendererSetup(const Options& options, PassTimer* passTimer);
 

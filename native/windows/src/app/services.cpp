@@ -8,8 +8,8 @@
 #include "platform/folders.h"
 #include "pv/base/durable_file.h"
 #include "pv/base/file.h"
-#include "ride/company.h"
 #include "ride/ride_frame.h"
+#include "ride/room_link.h"
 
 namespace pvw {
 namespace {
@@ -23,7 +23,7 @@ void connectRide(App& app) {
   ride.place = [&app] { return ridePlace(app); };
   ride.saver.store = services.rides.get();
   ride.saver.kept = services.keptRides.get();
-  ride.saver.hub = &services.hub;
+  ride.saver.hub = &services.history;
   ride.saver.log = &app.log;
 }
 
@@ -42,7 +42,7 @@ void startServices(App& app) {
   services.trainingLog.open({app.options.offline ? "" : app.options.socialBase, platform::dataFolder(),
                              app.stores.stop.get_token()},
                             &app.rider.account(), services.rides.get(),
-                            [&hub = services.hub] { hub.markRidesForReload(); });
+                            [&hub = services.history] { hub.markRidesForReload(); });
   if (!app.options.offline) app.worker.post([&account = app.rider.account()] { account.getSession(); });
   services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
   attachHub(app);

@@ -13,12 +13,11 @@ namespace pvw {
 
 struct App;
 struct UiAction;
-struct UiFrame;
 
 // What an interactive run has beside its picture: sensors, account, saved rides, training. Made empty with
 // the program and started once; jobs of App::worker use it, so it outlives them.
 struct Services {
-  explicit Services(Rider& rider) : kits(rider), workouts(rider), hub(rider) {}
+  explicit Services(Rider& rider) : kits(rider), workouts(rider), history(rider) {}
 
   std::unique_ptr<pv::RideStore> rides;
   std::unique_ptr<KeptRides> keptRides;
@@ -26,15 +25,12 @@ struct Services {
   TrainingLogLink trainingLog;
   KitShelf kits;
   Workouts workouts;
-  TrainingHub hub;
+  History history;
 };
 
 void startServices(App& app);
 // Once a frame: what the jobs and the sensors left.
 void pumpServices(App& app, double now);
-void showServices(App& app, UiFrame& frame);
-void showTraining(App& app, UiFrame& frame);  // of them the rides, workouts and kits
-
 
 // Connects the outside training log with the rider's key for it, or disconnects it.
 void changeTrainingLog(App& app, const UiAction& action);

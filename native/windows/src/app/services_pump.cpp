@@ -24,7 +24,7 @@ void tellAboutRiderFiles(App& app, double now) {
 }
 
 void showTrainingLog(const Rider& rider, Services& services) {
-  TrainingLogView& view = services.hub.trainingLogView;
+  TrainingLogView& view = services.history.trainingLogView;
   view = {.shown = rider.hasAccountService(), .line = {}, .message = {}};
   const TrainingLogState state = services.trainingLog.state();
   view.connected = state.connected;
@@ -46,7 +46,7 @@ void showTrainingLog(const Rider& rider, Services& services) {
 
 // Who keeps something of an account has one function for it, and a line here.
 void tellOfOtherRider(App& app) {
-  app.services.hub.forgetRider();
+  app.services.history.forgetRider();
   app.services.trainingLog.forget();
   app.rooms.forgetRider();
   app.studio.forgetRider();
@@ -55,28 +55,13 @@ void tellOfOtherRider(App& app) {
 
 }  // namespace
 
-void showTraining(App& app, UiFrame& frame) {
-  frame.hub = &app.services.hub;
-  frame.workouts = &app.services.workouts;
-  frame.kits = &app.services.kits;
-}
-
-void showServices(App& app, UiFrame& frame) {
-  Services& services = app.services;
-  frame.sensors.emplace(services.sensors);
-  frame.rider = &app.rider;
-  if (app.rider.hasAccountService()) frame.link = &app.links.view;
-  const RiderSettings& settings = app.rider.settings();
-  app.views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
-  frame.room = &app.rooms.view();
-  if (services.hub.ready) showTraining(app, frame);
-}
-
 void pumpServices(App& app, double now) {
   for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork}) queue->deliver();
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
   app.rider.update();
+  if (app.rider.takeSessionEnd())
+    app.ui.tell("Your account asks you to sign in again. Until then your rides stay on this PC.");
   if (app.rider.takeChange()) tellOfOtherRider(app);
   tellAboutRiderFiles(app, now);
   showTrainingLog(app.rider, services);
@@ -89,7 +74,7 @@ void pumpServices(App& app, double now) {
   services.sensors.update();
   if (mayAskAgain(app)) askAgain(app.worlds);
   services.workouts.frame();
-  services.hub.frame();
+  services.history.frame();
 }
 
 }  // namespace pvw

@@ -24,6 +24,10 @@ std::string riderModel(const Options& options) {
 bool loadStageIntoRenderer(App& app) {
   putUpGates(app);
   dressRider(app);
+  if (!app.graphics.device.gpu) {  // a test: the renderer draws nothing
+    app.renderer->world.stage = app.stage;
+    return true;
+  }
   const auto progress = [&app](const std::string& line) {
     say(line);
     app.worldLoad.setStatus(line);
@@ -39,6 +43,7 @@ bool loadStageIntoRenderer(App& app) {
 void warmUpGpu(App& app) {
   constexpr double quickMs = 20, patienceSeconds = 20;
   constexpr int quickFrames = 5;
+  if (!app.graphics.device.gpu) return;
   app.worldLoad.setStatus("Preparing the graphics…");
   if (app.graphics.device.software) {
     frameWithoutStage(app, 0);  // what is said stands there while nothing moves
@@ -52,7 +57,7 @@ void warmUpGpu(App& app) {
   double firstMs = 0, slowestMs = 0, lastMs = 0;
   while (!app.run.quitRequested && quick < quickFrames && platform::nowSeconds() - begun < patienceSeconds) {
     const double frameBegun = platform::nowSeconds();
-    app.renderer->renderFrame(app.graphics.commands, app.rideState, 0,
+    app.renderer->renderAlone(app.graphics.commands, app.rideState, 0,
                               static_cast<float>(app.options.captureTimeS));
     if (app.graphics.commands.finish() != 0) return;  // the next present says that the card is lost
     lastMs = (platform::nowSeconds() - frameBegun) * 1000;

@@ -13,7 +13,7 @@
 #include "home/home.h"
 #include "platform/folders.h"
 #include "races/stage_finish.h"
-#include "ride/company.h"
+#include "ride/room_link.h"
 
 namespace pvw {
 namespace {

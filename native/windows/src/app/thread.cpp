@@ -46,12 +46,9 @@ bool Thread::started() const {
 bool Thread::joinUntil(double nowSeconds) {
   if (!started()) return true;
   {
+    const std::chrono::duration<double> left(nowSeconds - platform::nowSeconds());
     std::unique_lock lock(state_->lock);
-    while (!state_->ended) {
-      const double left = nowSeconds - platform::nowSeconds();
-      if (left <= 0) return false;
-      state_->changed.wait_for(lock, std::chrono::duration<double>(left));
-    }
+    if (!state_->changed.wait_for(lock, left, [this] { return state_->ended; })) return false;
   }
   join();
   return true;

@@ -15,9 +15,9 @@
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
 #include "races/stage_finish.h"
-#include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
+#include "ride/room_link.h"
 #include "worlds/world_loader.h"
 
 namespace pvw {
@@ -27,7 +27,10 @@ void beginRide(App& app) {
   prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
   app.rideState.startRamp = app.stage->startGateIndex >= 0;
   app.rideState.rampStartM = static_cast<float>(app.rideState.distanceM);
+  app.company.autoDraft = app.options.autoDraft;
+  app.company.wheels.tightPack = app.options.riderMotion >= 2;
   beginSession(app);
+  app.multiplayer.enterRoom(app.rooms.takeRoomFor(app.road.id()));
   beginCompany(app, CompanyClock::running);
   app.run.phase = Phase::riding;
   resetReadout(app, platform::nowSeconds());
@@ -153,12 +156,13 @@ void endRide(App& app, RideCounts counts) {
   endEditing(app);
   app.live.stop("ride ended");
   keepRidePlace(app);
-  endJourneyStage(app);
+  leaveJourneyStage(app);
   endStageStream(app);
   app.rideSession.end();
   app.multiplayer.endRide();
+  app.company.leave();
   app.services.workouts.endRideWorkout();
-  app.services.hub.markRidesForReload();
+  app.services.history.markRidesForReload();
   app.pace.coach.stop();
   app.log.clearRide();
   app.run.phase = Phase::home;

@@ -52,6 +52,7 @@ class AccountClient {
 
   // --- the stored session ---
   virtual bool isSignedIn() const { return false; }
+  // Whose things this PC keeps: also when the account has ended the session, until the rider signs out.
   virtual std::optional<AccountUser> currentUser() const { return {}; }
   // What the other backends know the rider by, in their header "x-pelvantir-session"; "" when signed out. A
   // secret: never log it, and send it to the program's own servers only.

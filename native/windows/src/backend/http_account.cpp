@@ -125,6 +125,14 @@ void HttpAccount::clearSession() {
   saveSession();
 }
 
+void HttpAccount::endSession() {
+  const std::lock_guard lock(sessionMutex_);
+  const std::optional<AccountUser> user = session_.user;
+  session_.clear();
+  session_.user = user;
+  saveSession();
+}
+
 bool HttpAccount::isSignedIn() const {
   const std::lock_guard lock(sessionMutex_);
   return session_.signedIn();
@@ -150,12 +158,12 @@ std::string HttpAccount::cookieHeader() const {
 bool HttpAccount::getSession() {
   const AccountResponse response = request("GET", "/api/auth/get-session");
   if (response.status == 0) return isSignedIn();
-  if (response.status == 401) clearSession();
+  if (response.status == 401) endSession();
   if (!response.good()) return false;
   // A page that some gateway put in the answer's place says nothing about the session.
   if (!response.json && pv::trimText(response.body) != "null") return isSignedIn();
   const std::optional<AccountUser> user = readUser(response.json["user"]);
-  user ? setUser(user) : clearSession();
+  user ? setUser(user) : endSession();
   return user.has_value();
 }
 

@@ -65,6 +65,7 @@ class HttpAccount : public AccountClient {
   void setUser(const std::optional<AccountUser>& user);
   void renameUser(const std::string& name);
   void clearSession();
+  void endSession();   // the account no longer takes it; the rider has not signed out
   void saveSession();  // with sessionMutex_ held
 
   std::optional<pv::Bytes> getFile(const std::string& id, const char* kind, const char* missing,

@@ -220,12 +220,4 @@ int TrainingLogLink::uploadPending() {
   return sent;
 }
 
-std::string rideUploadBadge(const pv::Json& ride) {
-  const std::string status = pv::jsonStringOr(ride["intervals"]["status"], "");
-  if (status == "ok") return std::string(trainingLogName) + " ✓";
-  if (status != "failed" && status != "skipped") return "";
-  const std::string error = pv::jsonStringOr(ride["intervals"]["error"], "");
-  return std::string(trainingLogName) + ": failed — " + (error.empty() ? "will retry" : error);
-}
-
 }  // namespace pvw

@@ -91,7 +91,4 @@ class TrainingLogLink {
   std::map<std::string, double> refusedAt_;  // rides by their ids; only uploadPending looks at it
 };
 
-// What a ride's row says of its upload, or "".
-std::string rideUploadBadge(const pv::Json& ride);
-
 }  // namespace pvw

@@ -13,13 +13,26 @@
 #include "pv/base/file.h"
 #include "pv/base/image.h"
 #include "pv/ride/ride_step.h"
-#include "ride/company.h"
 #include "ride/ride_frame.h"
+#include "ride/room_link.h"
 
 namespace pvw {
 namespace {
 constexpr double frameSeconds = 1.0 / 60;
+
+// A race begins at its start line. The field rides on until it is round the rider of the picture.
+void bringField(App& app) {
+  RendererRace& race = app.renderer->race;
+  pv::Ride& ride = app.rideState;
+  if (!app.raceRide.on || app.road.startM() <= 0) return;
+  ride.distanceM = app.road.startM();
+  race.update(ride, app.stage->roadLine, 0, app.renderer->log);
+  constexpr int longest = 4 * 3600;  // seconds
+  for (int second = 0; second < longest && race.bots && 3 * race.place <= 2 * race.fieldSize; ++second)
+    race.advance(ride, 1, 0);
 }
+
+}  // namespace
 
 std::string reportPath(const std::string& picturePath) {
   const std::size_t dot = picturePath.rfind('.'), slash = picturePath.find_last_of("/\\");
@@ -74,9 +87,12 @@ bool CaptureRun::loadWorld() {
 }
 
 void CaptureRun::drawRide() {
+  bringField(app_);
   constexpr double unseenStep = 0.1;
-  for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--)
-    pv::advanceRide(app_.rideState, app_.stage->roadLine, unseenStep);
+  for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) {
+    stepRide(app_.rideState, app_.company, app_.stage->roadLine, unseenStep);
+    if (app_.rideState.crossing) pv::beginLap(app_.rideState, app_.stage->roadLine);
+  }
   PassTimer& passes = app_.graphics.passes;
   drawRideFrame();
   passes.collectAll();
@@ -87,9 +103,14 @@ void CaptureRun::drawRide() {
 
 void CaptureRun::drawRideFrame() {
   Graphics& graphics = app_.graphics;
+  stepRide(app_.rideState, app_.company, app_.stage->roadLine, frameSeconds);
+  const pv::RideCamera camera = app_.renderer->follow(app_.rideState, frameSeconds);
   graphics.passes.beginFrame();
-  app_.renderer->renderFrame(graphics.commands, app_.rideState, frameSeconds,
-                             static_cast<float>(app_.options.captureTimeS));
+  app_.renderer->renderFrame(graphics.commands, {.ride = app_.rideState,
+                                                 .camera = camera,
+                                                 .company = app_.company,
+                                                 .seconds = frameSeconds,
+                                                 .time = static_cast<float>(app_.options.captureTimeS)});
   graphics.passes.endFrame();
   graphics.commands.submit();
 }

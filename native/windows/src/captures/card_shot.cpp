@@ -33,7 +33,9 @@ int runCardShot(App& app) {
   for (const std::string& text : app.errors.all()) errors.push(text);
   report.set("lumaStd", lumaStd).set("why", fault).set("error", error);
   report.set("terrain", drawn("terrain")).set("cards", drawn("cards")).set("riderShadow", drawn("riderShadow"));
-  report.set("errors", errors).set("ok", ok);
+  const bool restored = app.renderer && app.renderer->targets.width == app.graphics.window.width &&
+                        app.renderer->targets.height == app.graphics.window.height;
+  report.set("restored", restored).set("errors", errors).set("ok", ok);
   pv::makeParentDirs(reportPath(path));
   if (!pv::writeFile(reportPath(path), report.dump(2))) printErrorLine("error: cannot write " + reportPath(path));
   say((ok ? "card shot written: " : "card shot FAILED: ") + path);

@@ -13,11 +13,15 @@ namespace {
 
 constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
 
+bool hasCompany(const App& app) {
+  return app.options.fakeRiders > 0 || app.raceRide.on;
+}
+
 // The passes that must have drawn something, in the order of the report.
 std::vector<std::string> missingPasses(const App& app) {
   const bool rider = !app.renderer->world.rider.empty() && app.rideState.cameraMode != firstPerson;
   const bool shadows = app.renderer->frameConstants.shadow.z > 0;  // the sun is up
-  const bool others = app.options.fakeRiders > 0;
+  const bool others = hasCompany(app);
   const struct {
     const char* name;
     bool expected;
@@ -54,7 +58,7 @@ pv::Json captureSection(const App& app, bool written) {
   return json;
 }
 
-// Beside the frame's statistics when test riders were asked for.
+// Beside the frame's statistics when others ride too.
 void addOtherRiders(const Renderer& renderer, pv::Json& frame) {
   const auto drawn = renderer.drawStats.find("remote");
   const pv::RiderModel* model = renderer.rider.gpu.model.get();
@@ -87,11 +91,12 @@ int runFrameCapture(App& app) {
   if (run.startRenderer() &&
       app.renderer->setOutputSize(app.graphics.window.width, app.graphics.window.height) && run.loadWorld()) {
     applyCaptureKitOptions(app);
+    if (!app.options.raceBots.empty()) startRace(app);
     run.drawRide();
     perf = perfSection(app);
     run.takeFrame();
     frame = frameStatistics(app.renderer->drawStats);
-    if (app.options.fakeRiders > 0) addOtherRiders(*app.renderer, frame);
+    if (hasCompany(app)) addOtherRiders(*app.renderer, frame);
     for (const std::string& name : missingPasses(app)) {
       missing.push(name);
       app.errors.fail("pass did not run: " + name);

@@ -1,6 +1,7 @@
 #include <memory>
 
 #include "app/app.h"
+#include "app/dress_rider.h"
 #include "captures/capture_run.h"
 #include "captures/sample_rider.h"
 #include "captures/screens.h"
@@ -58,11 +59,17 @@ bool showHome(CaptureRun& run, App& app) {
   home.savedRoads = 2;
   if (name == "sensors-no-trainer") sample->sensors.sensors.search();
   signInSample(app.rider);
-  app.views.sample = [sample, &app](UiFrame& frame) {
+  const bool whole = name == "home-recent";  // with the rider, who needs a moment
+  if (whole) {
+    app.services.workouts.installSamples(name);
+    app.services.history.installSamples(name);
+    finishRiderPreview(app);
+  }
+  app.views.sample = [sample, whole, &app](UiFrame& frame) {
+    if (whole) showTraining(app, frame);
     if (sample->home.worldIndex >= 0) sample->home.picture = cardPicture(app.worlds, sample->home.worldIndex);
     frame.home = &sample->home;
-    frame.rider = &app.rider;
-    frame.sensors.emplace(sample->sensors.sensors);
+    frame.sensors = &sample->sensors.sensors.view();
   };
   if (name == "sensors-no-trainer") app.ui.openSheet(Sheet::Sensors);
   return true;

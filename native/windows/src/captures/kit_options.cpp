@@ -20,17 +20,17 @@ void aimAtKit(const Options& options, pv::Ride& ride) {
   ride.orbitHeight = 0.98f;
 }
 
-void addCoach(const Options& options, const pv::Ride& ride, RendererRace& race) {
+void addCoach(const Options& options, const pv::Ride& ride, Company& company) {
   constexpr double none = -1e8;
   if (options.coachGap <= none) return;
-  race.coachRider = [&ride, gap = options.coachGap](pv::mp::Rider& coach) {
+  company.coachRider = [&ride, gap = options.coachGap](pv::mp::Rider& coach) {
     coach.distance = static_cast<float>(ride.distanceM + gap);
     coach.speed = static_cast<float>(std::max<double>(ride.speedMs, 8));
     coach.lateral = 1.5f;
     coach.phase = coach.distance * 0.31f;
     return true;
   };
-  race.coachPower = [watts = options.coachPercent / 100 * ride.ftpW](double) { return watts; };
+  company.coachPower = [watts = options.coachPercent / 100 * ride.ftpW](double) { return watts; };
 }
 
 }  // namespace
@@ -48,7 +48,7 @@ void applyCaptureKitOptions(App& app) {
     }
   }
   aimAtKit(options, app.rideState);
-  addCoach(options, app.rideState, renderer.race);
+  addCoach(options, app.rideState, app.company);
 }
 
 }  // namespace pvw

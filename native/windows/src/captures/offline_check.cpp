@@ -55,6 +55,7 @@ struct SavedRide {
   double metres = 0;
   int sent = 0;
   std::size_t waiting = 0;
+  std::string syncError;
 };
 
 SavedRide keepRide(const App& app) {
@@ -76,6 +77,7 @@ SavedRide keepRide(const App& app) {
   AccountError error;
   for (const pv::Json& ride : rides.listUnsynced()) kept.sent += account->uploadRide(rides, ride, error);
   kept.waiting = rides.listUnsynced().size();
+  kept.syncError = error.message;
   return kept;
 }
 
@@ -124,7 +126,9 @@ int runOfflineCheck(App& app) {
   if (loaded) {
     run.drawRide();
     kept = keepRide(app);
-    result.set("sync", pv::Json::object().set("sent", kept.sent).set("left", kept.waiting));
+    result.set(
+        "sync",
+        pv::Json::object().set("sent", kept.sent).set("left", kept.waiting).set("error", kept.syncError));
   }
   result.set("ride", pv::Json::object()
                          .set("metres", std::round(kept.metres))

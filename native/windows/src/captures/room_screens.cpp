@@ -37,11 +37,20 @@ bool showJoin(CaptureRun& run, App& app) {
   return app.ui.topSheet() == Sheet::JoinRide || app.errors.fail("the Join a ride dialog did not open");
 }
 
+void describeRoom(const App& app, pv::Json& report) {
+  const pv::social::RideTarget& room = app.rooms.view().joined;
+  pv::Json capture = report["capture"];
+  capture.set(
+      "room",
+      pv::Json::object().set("world", room.world).set("instance", room.instance).set("code", room.code));
+  report.set("capture", capture);
+}
+
 }  // namespace
 
 std::vector<ScreenCapture> roomCaptures() {
-  return {{.name = "rooms-private", .sampleData = true, .setUp = showPrivateRide},
-          {.name = "rooms-join", .sampleData = true, .setUp = showJoin}};
+  return {{.name = "rooms-private", .sampleData = true, .setUp = showPrivateRide, .describe = describeRoom},
+          {.name = "rooms-join", .sampleData = true, .setUp = showJoin, .describe = describeRoom}};
 }
 
 }  // namespace pvw

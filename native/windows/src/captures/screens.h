@@ -2,6 +2,8 @@
 #include <string_view>
 #include <vector>
 
+#include "pv/base/json.h"
+
 namespace pvw {
 
 struct App;
@@ -24,7 +26,8 @@ struct ScreenCapture {
   // Opens the page or sheet. The interface has started and drawn nothing yet; three frames are drawn
   // afterwards. False: there will be no picture, and the errors say why.
   bool (*setUp)(CaptureRun& run, App& app) = nullptr;
-  std::string_view reportedAs = {};  // the page below a sheet, for the report; none: the name
+  // What only this screen has to say in its report. Called at the end, also when there is no picture.
+  void (*describe)(const App& app, pv::Json& report) = nullptr;
 };
 
 std::vector<ScreenCapture> allScreenCaptures();

@@ -48,7 +48,7 @@ bool takeView(App& app, const CardView& view, Picture& picture) {
   ride.distanceM = std::max(view.stationM, 0.0);
   ride.paused = true;
   for (int frame = 0; frame < 2; ++frame) {
-    renderer.renderFrame(app.graphics.commands, ride, 0, 0);
+    renderer.renderAlone(app.graphics.commands, ride);
     app.graphics.commands.submit();
   }
   const bool read = renderer.readback(app.graphics.commands, picture.rgba, picture.width, picture.height);

@@ -25,10 +25,7 @@ bool showPage(CaptureRun& run, App& app, Page page) {
   hub.host.rider = nullptr;
   hub.host.webBase = "https://pelvantir.example";
   fillSampleSocial(hub, app.options.captureScreen);
-  app.views.sample = [&app](UiFrame& frame) {
-    app.socialScreens.pump(app.ui);
-    frame.rider = &app.rider;
-  };
+  app.views.sample = [&app](UiFrame&) { app.socialScreens.pump(app.ui); };
   if (page == Page::Group)
     app.ui.openSocialAt("g-sample-1");
   else

@@ -54,10 +54,9 @@ void beginSample(App& app) {
   sample.community.available = sample.community.signedIn = sample.community.sampleData = true;
   sample.creations.signedIn = sample.creations.sample = sample.creations.libraryLoaded = true;
   signInSample(app.rider);
-  app.views.sample = [&sample, &app](UiFrame& frame) {
+  app.views.sample = [&sample](UiFrame& frame) {
     frame.tiles = &sample.lands;
     frame.community = &sample.community;
-    frame.rider = &app.rider;
     frame.worldEditing = &sample.creations;
   };
 }
@@ -172,6 +171,18 @@ bool showLand(App& app, LandTool tool) {
   return true;
 }
 
+// Whether the trees are pictures of trees, as in a ride, or only cones.
+void describeForest(const App& app, pv::Json& report) {
+  const TileView& view = app.studio.view();
+  const int cards = view.cardsDrawn(), cones = view.conesDrawn(), kinds = view.cardKinds();
+  report.set("parity", pv::Json::object()
+                           .set("treesDrawn", cards + cones)
+                           .set("cardTrees", cards)
+                           .set("coneTrees", cones)
+                           .set("cardKinds", kinds)
+                           .set("cards", cards > 0 && kinds > 0));
+}
+
 template <LandTool tool>
 bool showLandTool(CaptureRun&, App& app) {
   return showLand(app, tool);
@@ -199,12 +210,14 @@ std::vector<ScreenCapture> studioCaptures() {
       {"world-build-running", showBuildWorld},
       {"world-build-ready", showBuildWorld},
       {"world-build-failed", showBuildWorld},
-      {"tile-editor", showLandTool<LandTool::trees>},
       {"land-shape", showLandTool<LandTool::shape>},
       {"land-road", showLandTool<LandTool::road>},
       {"land-build", showLandBuild},
   };
-  std::vector<ScreenCapture> captures;
+  std::vector<ScreenCapture> captures = {{.name = "tile-editor",
+                                          .sampleData = true,
+                                          .setUp = showLandTool<LandTool::trees>,
+                                          .describe = describeForest}};
   for (const auto& [name, setUp] : rows) captures.push_back({.name = name, .sampleData = true, .setUp = setUp});
   return captures;
 }

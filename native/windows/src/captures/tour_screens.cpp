@@ -21,10 +21,7 @@ bool show(CaptureRun& run, App& app) {
   hub.host.rider = nullptr;
   fillSampleSocial(hub, app.options.captureScreen);
   fillSampleTours(hub, app.options.captureScreen);
-  app.views.sample = [&app](UiFrame& frame) {
-    app.socialScreens.pump(app.ui);
-    frame.rider = &app.rider;
-  };
+  app.views.sample = [&app](UiFrame&) { app.socialScreens.pump(app.ui); };
   run.settle(2);
   app.ui.openSheet(sheet);
   run.settle(2);

@@ -35,7 +35,7 @@ bool showDelete(CaptureRun& run, App& app) {
 
 bool showWorkoutEditor(CaptureRun& run, App& app) {
   showPage(run, app);
-  openWorkoutEditor(app.ui, app.services.workouts, nullptr);
+  openWorkoutEditor(app.ui, frameView(app), nullptr);
   return true;
 }
 
@@ -51,12 +51,12 @@ bool showPlanEditor(CaptureRun& run, App& app) {
   showPage(run, app);
   const std::vector<PlanRow>& plans = app.services.workouts.planShelf.planRows;
   const auto plan = std::ranges::find(plans, samplePlan, &PlanRow::id);
-  openPlanEditor(app.ui, app.services.workouts, plan == plans.end() ? nullptr : &*plan);
+  openPlanEditor(app.ui, frameView(app), plan == plans.end() ? nullptr : &*plan);
   return true;
 }
 bool showNewPlan(CaptureRun& run, App& app) {
   showPage(run, app);
-  openPlanEditor(app.ui, app.services.workouts, nullptr);
+  openPlanEditor(app.ui, frameView(app), nullptr);
   return true;
 }
 

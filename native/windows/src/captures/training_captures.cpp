@@ -12,7 +12,7 @@ namespace pvw {
 void showTrainingSamples(App& app) {
   signInSample(app.rider);
   app.services.workouts.installSamples(app.options.captureScreen);
-  app.services.hub.installSamples(app.options.captureScreen);
+  app.services.history.installSamples(app.options.captureScreen);
   app.views.sample = [&app](UiFrame& frame) { showTraining(app, frame); };
 }
 
@@ -30,7 +30,7 @@ template <int tab>
 bool showRide(CaptureRun& run, App& app) {
   constexpr const char* ride = "sample-2";
   showLog<LogTab::Rides>(run, app);
-  app.services.hub.openRideDetail(ride);
+  app.services.history.openRideDetail(ride);
   app.ui.impl->state<TrainUi>().rideTab = tab;
   showTrainItem(app.ui, Sheet::RideDetail, ride);
   return true;

@@ -95,7 +95,7 @@ void CollectionsService::setHistory(const std::vector<pv::Json>* rides, std::uin
 
 const Progress* CollectionsService::progressFor(const Collection& collection) {
   const auto stored = progress_.find(collection.id);
-  const Progress* known = stored == progress_.end() ? nullptr : &stored->second;
+  Progress* known = stored == progress_.end() ? nullptr : &stored->second;
   if (!history_) return known;
   std::string from;
   for (const std::size_t part : {std::size_t{historyRevision_}, std::size_t{changes_},
@@ -106,6 +106,11 @@ const Progress* CollectionsService::progressFor(const Collection& collection) {
     combined.madeFrom = from;
     combined.progress =
         progressWithHistory(collection, known ? std::optional(*known) : std::nullopt, *history_);
+    if (known && !known->timedToTheLine && combined.progress->timedToTheLine) {  // once: a better one may follow
+      for (auto& [id, stage] : known->stages) stage.bestTimeS = combined.progress->stages[id].bestTimeS;
+      known->timedToTheLine = true;
+      saveProgress();
+    }
   }
   return combined.progress ? &*combined.progress : nullptr;
 }

@@ -48,18 +48,13 @@ void updateJourneys(App& app) {
   service.takePending();
   if (app.run.phase != Phase::home) return;
   const bool onPage = app.ui.page == Page::Journey;
-  if (!std::exchange(app.journeys.pageOpen, onPage) && onPage) app.services.hub.requestEarlySync();
+  if (!std::exchange(app.journeys.pageOpen, onPage) && onPage) app.services.history.requestEarlySync();
   followCourses(app);
-  const HubLog& log = app.services.hub.log;
-  service.setHistory(app.options.seriesSync && app.services.hub.ready ? &log.mergedRides : nullptr,
+  const RideLog& log = app.services.history.log;
+  service.setHistory(app.options.seriesSync && app.services.history.ready ? &log.mergedRides : nullptr,
                      log.mergedGeneration);
   service.rebuildViews(app.worlds.list);
   app.front.series = homeSeries(service.view);
-}
-
-void showJourneys(const App& app, UiFrame& frame) {
-  const CollectionsView& view = app.journeys.service.view;
-  if (!view.list.empty()) frame.collections = &view;
 }
 
 pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId) {
@@ -68,21 +63,23 @@ pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId) {
 }
 
 void followJourney(App& app) {
-  if (!app.run.uiOn || !app.stage || pv::isGpxWorldId(app.road.world())) return;
-  // Ridden back, a road counts only as far as it was ridden before.
-  if (app.stage->reversed) return endJourneyStage(app, RiddenStage::Reached::end);
+  if (!app.run.uiOn || !app.stage || app.stage->reversed || pv::isGpxWorldId(app.road.world())) return;
   app.journeys.ridden.follow({.world = app.road.world(),
                               .alongM = app.rideState.distanceM,
                               .lengthM = app.stage->roadLine.length(),
-                              .laps = app.rideState.laps,
                               .ridingS = app.rideState.movingS,
                               .seconds = platform::nowSeconds(),
                               .wallSeconds = static_cast<double>(platform::nowMs()) / 1000},
                              [&app](const RiddenStretch& ridden) { keep(app, ridden); });
 }
 
-void endJourneyStage(App& app, RiddenStage::Reached reached) {
-  app.journeys.ridden.end(reached, [&app](const RiddenStretch& ridden) { keep(app, ridden); });
+void reachJourneyStageEnd(App& app, double agoS) {
+  app.journeys.ridden.reachEnd(app.rideState.movingS - agoS,
+                               [&app](const RiddenStretch& ridden) { keep(app, ridden); });
+}
+
+void leaveJourneyStage(App& app) {
+  app.journeys.ridden.stop([&app](const RiddenStretch& ridden) { keep(app, ridden); });
 }
 
 }  // namespace pvw

@@ -18,13 +18,13 @@ struct Journeys {
 
 // Before the pages are drawn.
 void updateJourneys(App& app);
-void showJourneys(const App& app, UiFrame& frame);
 
 // Which stage of a journey the world is; none when it is in none.
 pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId);
 
-// After every step of a ride, and when it is over.
-void followJourney(App& app);
-void endJourneyStage(App& app, RiddenStage::Reached reached = RiddenStage::Reached::here);
+void followJourney(App& app);  // after every step of a ride
+// The rider came to the end of the road: ridden back, a road counts only as far as it was ridden before.
+void reachJourneyStageEnd(App& app, double agoS);
+void leaveJourneyStage(App& app);  // the ride is over
 
 }  // namespace pvw

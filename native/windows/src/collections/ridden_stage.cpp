@@ -9,8 +9,8 @@ constexpr double reportEveryS = 5;
 
 }  // namespace
 
-void RiddenStage::begin(const StageMoment& now, double fromM) {
-  fromM_ = fromM;
+void RiddenStage::begin(const StageMoment& now) {
+  fromM_ = now.alongM;
   beganS_ = now.ridingS;
   nextReport_ = now.seconds + reportEveryS;
   key_ = now.world + pv::formatString("-%.0f", now.wallSeconds * 1000);
@@ -26,24 +26,22 @@ void RiddenStage::tell(const Report& report, double toM) {
 }
 
 void RiddenStage::follow(const StageMoment& now, const Report& report) {
-  // The next lap, or the next stage of a long ride: the road behind was ridden to its end.
-  const bool onward = last_ && (last_->world != now.world || last_->laps != now.laps);
-  if (onward) {
-    last_->ridingS = now.ridingS;
-    tell(report, last_->lengthM);
-  }
-  if (!last_ || onward) {
-    begin(now, onward ? 0 : now.alongM);
-  } else if (now.seconds >= nextReport_) {
-    last_ = now;
-    nextReport_ = now.seconds + reportEveryS;
-    return tell(report, now.alongM);
-  }
+  if (!last_) begin(now);
   last_ = now;
+  if (now.seconds < nextReport_) return;
+  nextReport_ = now.seconds + reportEveryS;
+  tell(report, now.alongM);
 }
 
-void RiddenStage::end(Reached reached, const Report& report) {
-  if (last_) tell(report, reached == Reached::end ? last_->lengthM : last_->alongM);
+void RiddenStage::reachEnd(double ridingS, const Report& report) {
+  if (!last_) return;
+  last_->ridingS = ridingS;
+  tell(report, last_->lengthM);
+  last_.reset();
+}
+
+void RiddenStage::stop(const Report& report) {
+  if (last_) tell(report, last_->alongM);
   last_.reset();
 }
 

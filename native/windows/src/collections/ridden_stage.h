@@ -9,7 +9,6 @@ namespace pvw {
 struct StageMoment {
   std::string world;
   double alongM = 0, lengthM = 0;  // of the world's road
-  int laps = 0;
   double ridingS = 0;
   double seconds = 0;       // any clock
   double wallSeconds = 0;  // since 1970
@@ -29,11 +28,11 @@ class RiddenStage {
   using Report = std::function<void(const RiddenStretch&)>;
 
   void follow(const StageMoment& now, const Report& report);
-  enum class Reached { here, end };
-  void end(Reached reached, const Report& report);
+  void reachEnd(double ridingS, const Report& report);  // of the road; whatever is ridden next is a stretch of its own
+  void stop(const Report& report);                      // the ride is over, somewhere on the road
 
  private:
-  void begin(const StageMoment& now, double fromM);
+  void begin(const StageMoment& now);
   void tell(const Report& report, double toM);
 
   std::optional<StageMoment> last_;

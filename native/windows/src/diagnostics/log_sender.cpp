@@ -37,15 +37,9 @@ void LogSender::send(Document document) {
     waiting_ = std::move(document);
     if (!thread_.started() && !thread_.start([this] { run(); })) {
       finished_ = std::exchange(waiting_, {}).number;
-      lastStatus_ = 0;
     }
   }
   changed_.notify_all();
-}
-
-int LogSender::lastStatus() const {
-  const std::lock_guard lock(lock_);
-  return lastStatus_;
 }
 
 int LogSender::delivered() const {
@@ -87,7 +81,6 @@ void LogSender::run() {
     const int status = post(document);
     lock.lock();
     busy_ = false;
-    lastStatus_ = status;
     finished_ = document.number;
     if (status >= 200 && status < 300) delivered_ = document.number;
     changed_.notify_all();

@@ -30,7 +30,6 @@ class LogSender {
   void send(Document document);
   void stop();  // cancels what is still in flight
 
-  int lastStatus() const;               // of the last finished upload; 0 without an answer
   int delivered() const;                // the newest document that the server took; 0 when none was
   Outcome outcomeOf(int number) const;  // of that document, or of a newer one that went in its place
   bool waitIdle(double seconds) const;  // whether nothing waits and nothing is in flight
@@ -43,7 +42,7 @@ class LogSender {
   mutable std::condition_variable changed_;
   Document waiting_;  // number 0: none
   bool busy_ = false;
-  int lastStatus_ = 0, finished_ = 0, delivered_ = 0;
+  int finished_ = 0, delivered_ = 0;
   std::stop_source stop_;
   std::unique_ptr<platform::HttpClient> server_;  // null: every document fails
   Thread thread_;

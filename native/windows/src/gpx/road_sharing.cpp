@@ -48,7 +48,7 @@ SharedRoad publishRoad(SocialClient& client, const std::string& session, const R
   record.rider = shelf.rider;
   // Without this note the next time sends the file once more.
   (void)pv::writeShareRecord(shelf.routes, road, record);
-  return {record.shareId, ""};
+  return {record.shareId, "", true};
 }
 
 SharedRoad fetchRoad(SocialClient& client, const std::string& session, const RoadShelf& shelf,

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "pv/base/version.h"
 #include "store/network.h"
 #include "store/store.h"
 #include "ui/ui_frame.h"
@@ -61,7 +60,6 @@ void refreshFrontPage(FrontPage& front, Worlds& worlds, Ui& ui, const FrontPageI
   if (drainWorldEvents(worlds, &ui)) requestHomeData(worlds);
   if (ui.page == Page::Home) refreshOwnWorlds(worlds, front.ownWorlds);
   front.catalog.worlds = &worlds.list.worlds;
-  front.catalog.versionText = pv::appVersion;
   front.catalog.statusLine = statusLine(worlds, input);
   refreshHome(front, worlds, input);
   sharpenCards(worlds, ui);

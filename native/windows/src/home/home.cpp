@@ -138,7 +138,7 @@ bool takeChoice(App& app, const UiAction& action) {
 }
 
 bool handleWorkoutAction(App& app, const UiAction& action) {
-  const bool known = app.services.workouts.handle(action) || app.services.hub.handleAction(action);
+  const bool known = app.services.workouts.handle(action) || app.services.history.handleAction(action);
   const bool saved = action.text == "wk-save" && app.ui.answerTo(action.request).state == Outcome::Done;
   const bool toRide = action.kind == Action::SelectWorkout || (saved && action.index == 1);
   if (!toRide || app.services.workouts.shelf.selectedWorkoutId.empty()) return known;

@@ -16,7 +16,6 @@ enum class UpdateState : std::int32_t { none = 0, downloading = 1, ready = 2, re
 struct CatalogView {
   const std::vector<pv::WorldEntry>* worlds = nullptr;
   std::string statusLine;  // "Offline: …", or nothing
-  std::string versionText;
   std::string updateLine;
   UpdateState updateState = UpdateState::none;
 };

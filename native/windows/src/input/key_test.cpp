@@ -11,6 +11,7 @@
 #include "platform/keyboard.h"
 #include "platform/keys.h"
 #include "pv/base/file.h"
+#include "pv/base/image.h"
 #include "pv/base/text.h"
 #include "pv/base/version.h"
 #include "ui/screens/road_screens.h"
@@ -168,8 +169,20 @@ void KeyTest::observe(App& app) {
   }
   stage_ = Stage::type;
   if (++key_ < cases_.size()) return;
+  if (field_ == 0) takePicture(app);
   fieldDone();
   nextField(app);
+}
+
+void KeyTest::takePicture(App& app) const {
+  const std::string& result = app.options.keyTestPath;
+  const std::string path = result.substr(0, result.rfind('.')) + "-" + methodName() + ".png";
+  const platform::gpu::Texture& shown = app.graphics.device.surface.backBuffer();
+  std::vector<std::uint8_t> rgba;
+  pv::makeParentDirs(path);
+  if (!app.graphics.readBack(shown, rgba) ||
+      !pv::writePng(path, static_cast<int>(shown->width), static_cast<int>(shown->height), rgba.data()))
+    say("note: no picture " + path);
 }
 
 void KeyTest::judge(const std::string& arrived) {

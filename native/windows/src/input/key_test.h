@@ -31,6 +31,7 @@ class KeyTest {
   void type(App& app);
   void observe(App& app);
   void judge(const std::string& arrived);
+  void takePicture(App& app) const;  // of the window, beside the result
   void fieldDone(const char* error = "");
   void nextField(App& app);
   void methodDone(App& app);

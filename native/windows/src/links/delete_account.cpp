@@ -30,7 +30,7 @@ std::string deleteEverywhere(AccountClient& account, const std::string& socialBa
 // What this PC has of the account. Another rider's things stay.
 void forgetAccount(App& app, const std::string& userId) {
   Services& services = app.services;
-  services.hub.forgetAccountRides(userId);
+  services.history.forgetAccountRides(userId);
   saveReferral({});
   savePendingLink({});
   app.log.event("account-deleted", pv::Json::object());
@@ -42,16 +42,16 @@ void forgetAccount(App& app, const std::string& userId) {
 void deleteAccount(App& app, const UiAction& action) {
   if (!app.rider.hasAccountService()) return;
   app.log.event("tap", pv::Json::object().set("label", "Delete account"));
-  app.worker.post(
-      [account = &app.rider.account(), social = app.options.socialBase, password = action.text]() mutable {
-        std::string failure = deleteEverywhere(*account, social, password);
+  app.rider.changeSession(
+      [social = app.options.socialBase, password = action.text](AccountClient& account) mutable {
+        std::string failure = deleteEverywhere(account, social, password);
         platform::wipe(password);
         return failure;
       },
-      [&app, request = action.request, userId = app.rider.id()](const std::optional<std::string>& failure) {
-        if (!failure || !failure->empty()) return app.ui.refuse(request, failure.value_or(noConnection));
-        forgetAccount(app, userId);
-        app.ui.done(request);
+      noConnection,
+      [&app, request = action.request, userId = app.rider.id()](Outcome outcome) {
+        if (outcome.state == Outcome::Done) forgetAccount(app, userId);
+        app.ui.answer(request, std::move(outcome));
       });
 }
 

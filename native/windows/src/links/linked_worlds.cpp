@@ -84,10 +84,11 @@ void lookUpLinkedWorld(App& app, const std::string& id) {
   double& nextTry = app.links.lookedUp[id];
   if (app.worlds.list.indexOf(id) >= 0 || platform::nowSeconds() < nextTry) return;
   nextTry = std::numeric_limits<double>::infinity();
-  app.worker.post([account = &app.rider.account(), id] { return askForWorld(*account, id); },
-                  [&app, id](const std::optional<LinkedWorld>& found) {
-                    takeLinkedWorld(app, id, found.value_or(LinkedWorld{.card = {}, .problem = noAnswer}));
-                  });
+  app.loader.postFirst([account = &app.rider.account(), id] { return askForWorld(*account, id); },
+                       [&app, id](const std::optional<LinkedWorld>& found) {
+                         takeLinkedWorld(app, id,
+                                         found.value_or(LinkedWorld{.card = {}, .problem = noAnswer}));
+                       });
 }
 
 void followPendingLink(App& app, double now) {

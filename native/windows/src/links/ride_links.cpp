@@ -81,7 +81,7 @@ struct CodeAnswer {
 
 void lookUpCode(App& app, RequestNumber request, const std::string& code) {
   app.log.event("ride-code", pv::Json::object().set("code", code));
-  app.worker.post(
+  app.loader.postFirst(
       [account = &app.rider.account(), code] {
         AccountError error;
         std::optional<pv::Json> link = account->getContinue(code, error);

@@ -70,6 +70,11 @@ void Livestream::autoStartForRide() {
 }
 
 void Livestream::tick(double now) {
+  endWhatIsOver(now);
+  if (available_) fillView(now);
+}
+
+void Livestream::endWhatIsOver(double now) {
   if (!streaming_) return;
   const StreamProgress progress = board_.progress();
   if (progress.state == State::Failed) {
@@ -88,8 +93,7 @@ void Livestream::capture(platform::gpu::Commands& commands, const platform::gpu:
   if (streaming_) tap_.take(commands, picture, board_, now);
 }
 
-const LiveView* Livestream::view(double now) {
-  if (!available_) return nullptr;
+void Livestream::fillView(double now) {
   StreamProgress progress = board_.progress();
   view_.hasKey = !settings.key().empty();
   view_.maskedKey = pv::rtmp::maskStreamKey(settings.key());
@@ -102,7 +106,6 @@ const LiveView* Livestream::view(double now) {
   view_.health = progress.health;
   view_.message = std::move(progress.message);
   view_.note = now < noteUntil_ ? note_ : "";
-  return &view_;
 }
 
 void Livestream::note(std::string text, double now) {
@@ -110,8 +113,8 @@ void Livestream::note(std::string text, double now) {
   noteUntil_ = now + 8;
 }
 
-void Livestream::handle(const UiAction& action, Riding riding, double now) {
-  if (!available_) return;
+bool Livestream::handle(const UiAction& action, Riding riding, double now) {
+  if (!available_) return true;
   note_.clear();
   if (action.text == "save") {
     std::string error;
@@ -124,11 +127,14 @@ void Livestream::handle(const UiAction& action, Riding riding, double now) {
     settings.setFullHd(action.index == 1);
   } else if (action.text == "auto") {
     settings.setAutoStart(action.index == 1);
-  } else if (action.text == "go" && riding == Riding::Yes) {
-    start();
+  } else if (action.text == "go") {
+    if (riding == Riding::Yes) start();
   } else if (action.text == "stop") {
     stop("stopped by the rider");
+  } else {
+    return false;
   }
+  return true;
 }
 
 }  // namespace pvw

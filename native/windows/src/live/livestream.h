@@ -30,14 +30,13 @@ class Livestream {
   void autoStartForRide();
   bool streaming() const { return streaming_; }
 
-  void tick(double now);  // every frame: ends what is over
+  void tick(double now);  // every frame: ends what is over, and tells the screens
   void capture(platform::gpu::Commands& commands, const platform::gpu::Texture& picture, double now);
-  // What the screens show; null when this run may not stream.
-  const LiveView* view(double now);
+  const LiveView* view() const { return available_ ? &view_ : nullptr; }  // null when this run may not stream
 
   // "save", "clear-key", "quality", "auto", "go", "stop"
   enum class Riding { No, Yes };
-  void handle(const UiAction& action, Riding riding, double now);
+  bool handle(const UiAction& action, Riding riding, double now);  // false: an unknown word
 
   void askToStop() { stop_.request_stop(); }
   bool joinUntil(double deadline) { return thread_.joinUntil(deadline); }
@@ -45,6 +44,8 @@ class Livestream {
  private:
   void say(const std::string& what, const std::string& detail);
   void note(std::string text, double now);
+  void endWhatIsOver(double now);
+  void fillView(double now);
 
   bool available_ = false;
   bool streaming_ = false;

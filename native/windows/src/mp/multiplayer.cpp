@@ -7,7 +7,7 @@
 #include "pv/base/url.h"
 #include "pv/base/version.h"
 #include "pv/ride/ride.h"
-#include "renderer/renderer.h"
+#include "ride/company.h"
 #include "rider/rider.h"
 #include "ui/ride_hud.h"
 
@@ -28,32 +28,35 @@ std::string choicePath(const std::string& folder) {
 
 }  // namespace
 
-void Multiplayer::beginRide(Renderer& renderer, const pv::Ride& ride, const RideContext& context) {
+void Multiplayer::beginRide(Company& company, const pv::Ride& ride, const RideContext& context) {
   endRide();
   context_ = context;
   atStart_ = stateOf(ride, 0);
   riding_ = true;
-  renderer.others.lodBias = lodBias;
-  renderer.race.roomRiders = [this, &race = renderer.race](const pv::Ride& now, double dt, auto& list) {
-    riders(now, race.userHeading, dt, list);
+  company.roomRiders = [this](const pv::Ride& now, float heading, double seconds, auto& list) {
+    riders(now, heading, seconds, list);
   };
   connect();
 }
 
+void Multiplayer::enterRoom(std::optional<pv::social::RideTarget> joined) {
+  joined_ = std::move(joined);
+  joinedOn_ = joined_ ? std::optional(true) : std::nullopt;
+}
+
 void Multiplayer::connect() {
-  const pv::social::RoomChoice room =
-      pv::social::chooseRoomInstance(joinedRide, context_.world, simulatedRiders, instance);
-  quiet_ = room.quiet;
+  if (joined_) joined_->world = context_.world;
+  room_ = pv::social::chooseRoomInstance(joined_, context_.world, simulatedRiders, instance);
   state_ = "off";
   const bool synthetic = syntheticRiders > 0;
   if (!synthetic) {
-    const bool alone = room.instance.empty();
-    if (!enabled || alone || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
+    const bool alone = room_.instance.empty();
+    if (!on() || alone || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
     state_ = "signed-out";
     if (!context_.rider) return;
   }
   MpSession::Config config;
-  config.client.room = {serverUrl, context_.world, context_.worldVersion, room.instance};
+  config.client.room = {serverUrl, context_.world, context_.worldVersion, room_.instance};
   config.client.clientName = std::string("windows-d3d11/") + pv::appVersion;  // as the rooms know it
   config.client.routeM = context_.routeM;
   if (context_.rider) config.client.sessionToken = [rider = context_.rider] { return rider->account().cookieHeader(); };
@@ -79,13 +82,13 @@ void Multiplayer::riders(const pv::Ride& ride, float heading, double dt, std::ve
 // --- the rider's choice ---
 
 void Multiplayer::toggle() {
-  setEnabled(!enabled);
+  setEnabled(!on());
 }
 
 void Multiplayer::setEnabled(bool on) {
-  if (on == enabled) return;
-  enabled = on;
-  writeRiderFileAt(choicePath(folder), on ? R"({"on":true})" : R"({"on":false})");
+  bool& choice = riding_ && joinedOn_ ? *joinedOn_ : enabled;
+  if (std::exchange(choice, on) == on) return;
+  if (&choice == &enabled) writeRiderFileAt(choicePath(folder), on ? R"({"on":true})" : R"({"on":false})");
   if (!riding_) return;
   if (!on) {
     session_.stop();
@@ -104,13 +107,13 @@ void Multiplayer::loadChoice() {
 void Multiplayer::show(RideHud& hud, bool offered) const {
   constexpr std::size_t mostRows = 4;
   hud.roomOffered = offered;
-  hud.roomOn = enabled;
+  hud.roomOn = on();
   hud.roomStatus = state_;
   hud.roomRiders = 0;
   hud.roomNearby.clear();
   if (!session_.running()) return;
   const pv::mp::Client::Status status = session_.status();
-  hud.roomStatus = pv::social::roomStateLabel(status.state, quiet_);
+  hud.roomStatus = pv::social::roomStateLabel(status.state, room_.quiet);
   hud.roomRiders = status.nearCount;
   for (const pv::mp::NearRider& rider : status.near)
     if (hud.roomNearby.size() < mostRows) hud.roomNearby.push_back({rider.name, rider.synthetic, rider.gap});
@@ -120,7 +123,7 @@ pv::Json Multiplayer::statusBlock(std::size_t drawn, double fps) const {
   if (!session_.running()) return {};
   const pv::mp::Client::Status status = session_.status();
   pv::Json block = pv::Json::object();
-  block.set("state", pv::social::roomStateLabel(status.state, quiet_)).set("quiet", quiet_);
+  block.set("state", pv::social::roomStateLabel(status.state, room_.quiet)).set("quiet", room_.quiet);
   block.set("room", status.room).set("riders", status.nearCount).set("drawn", drawn);
   block.set("rttMs", static_cast<int>(status.rttMs)).set("reconnects", status.reconnects);
   block.set("bytesIn", status.bytesIn).set("bytesOut", status.bytesOut);

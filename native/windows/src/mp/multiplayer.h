@@ -13,7 +13,7 @@ struct Ride;
 
 namespace pvw {
 
-class Renderer;
+class Company;
 class Rider;
 struct RideHud;
 
@@ -27,9 +27,13 @@ class Multiplayer {
   std::string instance;     // a room by its name
   int lodBias = 0;
 
-  std::string folder;                                // of the rider's choice
-  bool enabled = true;                               // that choice
-  std::optional<pv::social::RideTarget> joinedRide;  // a ride with friends or a group, for its world
+  std::string folder;   // of the rider's choice
+  bool enabled = true;  // that choice
+
+  // Before a ride: with friends, a group or a race, or as the rider has chosen. The room of what was joined holds on
+  // all roads of the ride, and whatever is chosen there says nothing about the next one.
+  void enterRoom(std::optional<pv::social::RideTarget> joined);
+  bool on() const { return joinedOn_.value_or(enabled); }
 
   struct RideContext {
     std::string world, worldVersion;
@@ -38,9 +42,11 @@ class Multiplayer {
     const Rider* rider = nullptr;  // the session's thread asks for the token
     bool pumped = false;  // the frames are the clock: for pictures
   };
-  // The renderer asks for the riders of the room from now on.
-  void beginRide(Renderer& renderer, const pv::Ride& ride, const RideContext& context);
+  // The company has the people of the room from now on.
+  void beginRide(Company& company, const pv::Ride& ride, const RideContext& context);
   void endRide();
+
+  const pv::social::RoomChoice& room() const { return room_; }  // of the ride that began last
 
   void toggle();  // and keeps the choice
   void setEnabled(bool on);
@@ -57,11 +63,13 @@ class Multiplayer {
   void riders(const pv::Ride& ride, float heading, double dt, std::vector<pv::mp::Rider>& list);
 
   MpSession session_;
+  std::optional<pv::social::RideTarget> joined_;
+  std::optional<bool> joinedOn_;
   RideContext context_;
   pv::mp::LocalState atStart_;
   std::string state_ = "off";  // while there is no session
   bool riding_ = false;
-  bool quiet_ = false;          // a road of the rider's own: nobody is expected there
+  pv::social::RoomChoice room_;
   double frameClock_ = 1000;  // seconds
 };
 

@@ -45,6 +45,7 @@ RoomResult createPrivateRide(SocialClient& client, const RoomDesk& desk, const s
     const SharedRoad road = desk.publishRoad ? desk.publishRoad(client, desk.session, world) : SharedRoad();
     if (road.id.empty()) return fail(result, road.error.empty() ? notShared : road.error);
     body.set("creation", road.id);
+    result.roadUploaded = road.uploaded;
   }
   const SocialResult answer = client.requestJson("POST", "/rides/private", body, desk.session);
   result.status = answer.status;

@@ -13,6 +13,7 @@ namespace pvw {
 struct SharedRoad {
   std::string id;     // "" when it failed
   std::string error;  // for the rider, may be empty
+  bool uploaded = false;  // its file went to the service for the first time
 };
 
 // What a request may use. The roads' own functions carry a GPX road from rider to rider; without them such
@@ -36,6 +37,7 @@ struct RoomResult {
   pv::social::RideTarget room;  // may be none for a group's ride: then it is ridden without one
   std::string world;
   bool roadKept = false;  // a road came to this PC, also when the request failed later
+  bool roadUploaded = false;  // for the first time, also when the request failed later
   int status = 0;         // of HTTP; 0 without an answer
 };
 

@@ -16,6 +16,11 @@ void RoomsUi::start(const std::string& socialUrl, bool offline) {
       [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
 }
 
+void RoomsUi::forgetRider() {
+  worker_.cancelResults();
+  view_.joined = {};
+}
+
 void RoomsUi::askToStop() {
   stop_.request_stop();
   worker_.askToStop();
@@ -69,7 +74,7 @@ bool RoomsUi::handle(Ui& ui, const UiAction& action) {
 
 void RoomsUi::ride(const char* label, bool openRide) {
   if (host.setOpenRide) host.setOpenRide(openRide);
-  view_.joined = {};
+  if (view_.joined) view_.joined = {};
   log("tap", pv::Json::object().set("label", label));
 }
 
@@ -112,6 +117,7 @@ void RoomsUi::update() {
 // --- what a request has brought ---
 
 void RoomsUi::finish(Ui& ui, RequestNumber number, const Step& step, const RoomResult& result) {
+  if (result.roadUploaded) log("route-uploaded", pv::Json::object().set("route", result.world));
   if (result.ok) {
     ui.done(number);
     return (this->*step.then)(result);
@@ -148,7 +154,6 @@ void RoomsUi::joinedGroup(const RoomResult& result) {
 void RoomsUi::join(const pv::social::RideTarget& ride) {
   view_.joined = ride;
   if (ride && host.entered) host.entered();
-  if (ride && host.setOpenRide) host.setOpenRide(true);  // else the ride would have no room at all
 }
 
 std::optional<pv::social::RideTarget> RoomsUi::takeRoomFor(const std::string& world) {

@@ -43,13 +43,14 @@ class RoomsUi {
   void start(const std::string& socialUrl, bool offline);
   // Action::Room: "open", "alone", "friends", "join", "group-ride" or "copy", and what it is about.
   bool handle(Ui& ui, const UiAction& action);  // false: an unknown word
-  void forgetRider() { view_.joined = {}; }  // somebody else has signed in, or nobody is any more
+  void forgetRider();                           // somebody else has signed in, or nobody is any more
   void update();  // once a frame: takes what the requests have brought
 
   const RoomView& view() const { return view_; }
-  // The ride that was joined, when it is on this world. It is used up in any case.
+  // The ride that was joined, when it is on this world or course. It is used up in any case.
   std::optional<pv::social::RideTarget> takeRoomFor(const std::string& world);
-  void join(const pv::social::RideTarget& ride);  // one without an instance: none
+  // One without an instance has no room of its own; its title is shown on the page of its world all the same.
+  void join(const pv::social::RideTarget& ride);
 
   void loadSample(const std::string& screen);  // for pictures
 

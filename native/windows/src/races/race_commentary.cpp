@@ -48,6 +48,10 @@ bool RaceCommentary::start(pv::commentary::Setup setup) {
   return true;
 }
 
+std::size_t RaceCommentary::lineCount() const {
+  return pack_ ? pack_->lines.size() : 0;
+}
+
 void RaceCommentary::feed(const pv::races::RaceBots& race, std::optional<double> riderM) {
   if (!engine_) return;
   const pv::commentary::Moment moment = pv::commentary::momentOf(race, riderM);

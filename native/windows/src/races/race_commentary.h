@@ -24,6 +24,7 @@ class RaceCommentary {
   // False without a single line to say.
   bool start(pv::commentary::Setup setup);
   bool tried = false;  // in this race
+  std::size_t lineCount() const;  // that there are to choose from
 
   // Once for each second of the race. riderM: along the route, none when the rider is not on the road.
   void feed(const pv::races::RaceBots& race, std::optional<double> riderM);

@@ -8,7 +8,6 @@
 #include "pv/base/format.h"
 #include "pv/commentary/race_link.h"
 #include "pv/races/bots.h"
-#include "pv/ride/ride_step.h"
 #include "races/race_ride.h"
 #include "races/road_summary.h"
 #include "races/stage_finish.h"
@@ -27,10 +26,14 @@ std::string ownName(const App& app) {
   return name.find('@') == std::string::npos ? name.substr(0, name.find_last_not_of(' ') + 1) : "";
 }
 
+const RouteProfile& racedRoad(const App& app) {
+  return app.raceRide.course ? *app.raceRide.course : app.rideSession.road().profile;
+}
+
 // The road as it is scored; none for one without a document.
 std::optional<pv::tours::StagePlan> planOfRoad(const App& app) {
   if (app.raceRide.stage) return app.raceRide.stage->plan;
-  const auto road = summaryOf(app.rideSession.road().profile);
+  const auto road = summaryOf(racedRoad(app));
   return road ? std::optional(planStage(*road, pv::tours::Raced::Together)) : std::nullopt;
 }
 
@@ -64,7 +67,7 @@ RaceHud makeHud(const App& app, const pv::races::RaceBots& race) {
   for (const auto* persona : race.personas()) setup.names.push_back(persona->name);
   setup.myName = ownName(app);
   setup.plan = planOfRoad(app);
-  setup.routeM = app.stage->roadLine.length();
+  setup.routeM = race.routeM();
   setup.jerseys = tour.jerseys;
   setup.gcTimes = tour.gcTimes;
   setup.timeTrial = isTimeTrial(app.raceRide);
@@ -80,11 +83,11 @@ bool commentaryWanted(const App& app) {
 
 pv::commentary::RouteInfo routeInfo(const App& app, const pv::races::RaceBots& race) {
   pv::commentary::RouteInfo route;
-  route.lengthM = app.stage->roadLine.length();
+  route.lengthM = race.routeM();
   route.cobbles = race.sim().course.sectors;
-  const auto road = summaryOf(app.rideSession.road().profile);
+  const auto road = summaryOf(racedRoad(app));
   if (!road) return route;
-  route.scale = app.rideSession.road().onDocument(1);
+  route.scale = road->totalDistance / route.lengthM;
   route.profileStepM = road->step;
   route.elevations = road->ele;
   for (const pv::tours::Climb& climb : road->climbs)
@@ -137,15 +140,17 @@ void startCommentary(App& app, const pv::races::RaceBots& race) {
   const std::string name = ownName(app);
   setRiders(setup, race.personas(), name.empty() ? std::nullopt : std::optional(name));
   setup.route = routeInfo(app, race);
-  setup.title = app.rideSession.road().title;
-  const std::int32_t world = app.worlds.list.indexOf(app.road.world());
+  setup.title = app.raceRide.course ? app.rideSession.title : app.rideSession.road().title;
+  const std::int32_t world = app.worlds.list.indexOf(app.road.id());
   if (world >= 0) setup.world = app.worlds.list.worlds[static_cast<std::size_t>(world)].location;
   if (app.raceRide.stage) tellOfTour(app, race, setup);
-  pv::Json fields = pv::Json::object()
-                        .set("climbs", static_cast<double>(setup.route.climbs.size()))
-                        .set("tour", setup.tour.has_value())
-                        .set("memory", static_cast<double>(setup.tourHistory.size()));
-  if (!commentary.start(std::move(setup))) fields = pv::Json::object().set("error", "assets/commentary not read");
+  const std::size_t climbs = setup.route.climbs.size(), memory = setup.tourHistory.size();
+  const bool tour = setup.tour.has_value();
+  pv::Json fields = pv::Json::object();
+  if (commentary.start(std::move(setup)))
+    fields.set("lines", commentary.lineCount()).set("climbs", climbs).set("tour", tour).set("memory", memory);
+  else
+    fields.set("error", "assets/commentary not read");
   app.log.event("commentary", fields);
 }
 
@@ -156,7 +161,7 @@ RaceMoment momentOf(const App& app, const pv::races::RaceBots& race) {
   RaceMoment moment;
   moment.clock = sim.raceTime;
   moment.lengthM = sim.finishDistance;
-  moment.riderM = app.rideState.distanceM - race.startOffsetM();
+  moment.riderM = race.onRoute(app.rideState.distanceM) - race.startOffsetM();
   for (const pv::races::BotState& bot : sim.bots) {
     const bool riding = bot.mode != pv::races::BotMode::finished && sim.started(bot);
     moment.positions.push_back(riding ? std::optional(bot.distance) : std::nullopt);
@@ -204,8 +209,9 @@ void holdAtStart(App& app) {
 }
 
 void followRace(App& app) {
-  const pv::races::RaceBots* race = app.renderer->race.bots.get();
+  const pv::races::RaceBots* race = app.company.bots.get();
   RaceRide& ride = app.raceRide;
+  placeRaceOnRoad(app);
   if (!race || race->sim().raceTime < ride.nextSecond) return;
   const double clock = race->sim().raceTime;
   ride.nextSecond = std::floor(clock) + 1;
@@ -223,14 +229,21 @@ void followRace(App& app) {
   if (!ride.commentary.tried) startCommentary(app, *race);
   const RaceMoment moment = momentOf(app, *race);
   ride.hud->update(moment, isTimeTrial(ride) ? &ride.checks : nullptr, app.rider.imperial());
-  ride.commentary.feed(*race, moment.positions.back() ? std::optional(app.rideState.distanceM) : std::nullopt);
+  ride.commentary.feed(*race, moment.positions.back() ? std::optional(race->onRoute(app.rideState.distanceM)) : std::nullopt);
 }
 
-void finishRace(App& app) {
-  pv::races::RaceBots* race = app.renderer->race.bots.get();
+void placeRaceOnRoad(App& app) {
+  pv::races::RaceBots* race = app.company.bots.get();
+  if (!race || !app.road.onCourse()) return;
+  const double length = app.stage->roadLine.length();
+  race->road = {.beginsAtM = app.road.alongCourse(0, length), .scale = app.road.scale(length)};
+}
+
+void finishRace(App& app, double agoS) {
+  pv::races::RaceBots* race = app.company.bots.get();
   RaceRide& ride = app.raceRide;
   if (!race || ride.finish) return;
-  const auto [clock, standing] = race->finishUser(pv::lastCrossing(app.rideState).agoS);
+  const auto [clock, standing] = race->finishUser(agoS);
   ride.finishedAt = clock;
   const double seconds = clock - ride.riderStartOffset;
   ride.finish = {.timeS = seconds, .place = {}, .field = {}};
@@ -251,11 +264,14 @@ void finishRace(App& app) {
                                      .set("place", standing.place)
                                      .set("field", standing.fieldSize));
   }
-  RideBanner banner = app.rideSession.banner();
-  banner.title = resultText(*ride.finish);
-  if (ride.result) banner = *ride.result;
-  banner.until = platform::nowSeconds() + 20;
-  app.rideSession.showBanner(banner);
+}
+
+RideBanner raceBanner(const RaceOfRide& ride, RideBanner finish) {
+  if (!ride.finish) return finish;
+  finish.title = resultText(*ride.finish);
+  if (ride.result) finish = *ride.result;
+  finish.until = platform::nowSeconds() + 20;
+  return finish;
 }
 
 void showRace(App& app, RideHud& hud, RideSummary& summary) {
@@ -265,8 +281,8 @@ void showRace(App& app, RideHud& hud, RideSummary& summary) {
   hud.startNote = raceTitle(ride);
   if (isTimeTrial(ride) && !ride.stageDone) ride.checks.show(hud, now);
   if (ride.hud) ride.hud->show(hud);
-  hud.place = app.renderer->race.place;
-  hud.fieldSize = app.renderer->race.fieldSize;
+  hud.place = app.company.place;
+  hud.fieldSize = app.company.fieldSize;
   if (ride.finish) {
     hud.place = ride.finish->place.value_or(0);
     hud.fieldSize = ride.finish->field.value_or(0);

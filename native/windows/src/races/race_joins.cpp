@@ -66,7 +66,10 @@ void joinTourStage(App& app, const pv::social::SocialTour& tour, int stage, cons
   constexpr int simulatedRiders = 15;
   join.riderIds = pv::races::drawField(join.seed, category, simulatedRiders, racePersonas(app));
   join.earlier = earlier;
-  app.rooms.join({});
+  app.rooms.join({.world = join.world,
+                  .instance = {},
+                  .title = join.tourTitle + " · Stage " + std::to_string(stage + 1),
+                  .code = {}});
   app.road.enter(std::move(join));
   app.log.event("tour-open",
                 pv::Json::object().set("tour", tour.id).set("stage", stage).set("category", category));

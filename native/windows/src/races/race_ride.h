@@ -11,9 +11,10 @@
 #include "pv/tours/standings.h"
 #include "races/race_commentary.h"
 #include "races/race_hud.h"
-#include "races/race_join.h"
 #include "races/time_checks.h"
+#include "ride/ride_entry.h"
 #include "ride/ride_session.h"
+#include "worlds/route_profile.h"
 
 namespace pv::social {
 struct SocialTour;
@@ -37,6 +38,7 @@ struct RaceOfRide {
   std::optional<RaceJoin> race;  // none of both: a race or group ride without anybody else
   std::optional<TourStageJoin> stage;
   pv::tours::TourStandings standings;  // of the tour before this stage
+  std::optional<RouteProfile> course;  // all of its stages, when a course is raced
   std::uint32_t seed = 0;
   StartPen pen;
 
@@ -71,7 +73,10 @@ std::string raceTitle(const RaceOfRide& ride);  // the race, or the tour's stage
 void startRace(App& app);    // a ride begins: against whom, if anybody
 void holdAtStart(App& app);  // before each step
 void followRace(App& app);   // after it
-void finishRace(App& app);   // the rider has come to the end of the road
+void placeRaceOnRoad(App& app);  // a course's next stage is ridden now
+// The rider came to the end of the road, so many seconds ago.
+void finishRace(App& app, double agoS);
+RideBanner raceBanner(const RaceOfRide& ride, RideBanner finish);  // the finish's own without a race
 void showRace(App& app, RideHud& hud, RideSummary& summary);
 
 // --- what the pages of the communities call ---

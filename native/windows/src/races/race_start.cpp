@@ -1,13 +1,18 @@
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "app/app.h"
 #include "platform/clock.h"
 #include "pv/base/number.h"
 #include "pv/races/bots.h"
+#include "pv/route/route_line.h"
+#include "pv/world/files.h"
+#include "pv/world/world_documents.h"
 #include "races/race_ride.h"
 #include "races/road_summary.h"
+#include "worlds/ride_store.h"
 
 namespace pvw {
 namespace {
@@ -24,6 +29,27 @@ bool takeJoined(App& app) {
   if (race && wallMs() < race->startsAtMs + latestMs) app.raceRide.race = *race;
   if (TourStageJoin* stage = std::get_if<TourStageJoin>(&entry)) app.raceRide.stage = std::move(*stage);
   return std::holds_alternative<GroupRide>(entry);
+}
+
+// All of a course by its documents: a race is the same on every PC, whatever stage is loaded there.
+RouteProfile readCourse(App& app) {
+  if (const RouteProfile* known = app.worlds.profile(app.road.id()); known && known->ele.size() > 1) return *known;
+  std::vector<pv::Json> documents;
+  for (const std::string& stage : app.road.stages())
+    documents.push_back(pv::readJsonFile(ensureRideStore(app), pv::worldPath(stage, "route.json"), false));
+  return buildJoinedProfile(documents);
+}
+
+// What the simulated riders know of it: heights and a length. Without documents it is flat to them.
+pv::RouteLine lineOf(const RouteProfile& course, double lengthM) {
+  pv::RouteLine line;
+  const std::vector<float> heights = course.ele.size() > 1 ? course.ele : std::vector<float>(2);
+  for (std::size_t i = 0; i < heights.size(); ++i) {
+    const double at = lengthM * static_cast<double>(i) / static_cast<double>(heights.size() - 1);
+    line.positions.push_back({static_cast<float>(at), heights[i], 0});
+    line.distances.push_back(static_cast<float>(at));
+  }
+  return line;
 }
 
 void orderTimeTrial(App& app, RaceStart& start) {
@@ -54,7 +80,7 @@ void startStage(App& app, RaceStart& start) {
   RaceRide& ride = app.raceRide;
   TourStageJoin& stage = *ride.stage;
   const bool timeTrial = stage.plan.timeTrial;
-  if (const auto road = summaryOf(app.rideSession.road().profile))
+  if (const auto road = summaryOf(ride.course ? *ride.course : app.rideSession.road().profile))
     stage.plan = planStage(*road, timeTrial ? pv::tours::Raced::TimeTrial : pv::tours::Raced::Together);
   start.seed = pv::tours::stageSeed(stage.seed, stage.stage);
   start.category = stage.category;
@@ -110,6 +136,12 @@ void startRace(App& app) {
   ride.commentary.beginRace();
   const bool groupRide = takeJoined(app);
   RaceStart start;
+  std::optional<pv::RouteLine> course;
+  if (app.road.onCourse()) {
+    ride.course = readCourse(app);
+    app.road.measure(ride.course->stageLengths);
+    course = lineOf(*ride.course, app.road.courseM());
+  }
   if (ride.stage)
     startStage(app, start);
   else if (ride.race)
@@ -117,7 +149,7 @@ void startRace(App& app) {
   else if (!app.options.raceBots.empty() || groupRide)
     startAlone(app, start);
   else
-    return app.renderer->race.clear();
+    return app.company.endRace();
 
   ride.on = true;
   ride.seed = start.seed;
@@ -128,16 +160,17 @@ void startRace(App& app) {
   if (timeTrial) app.rideState.distanceM = 0;
   if (!timeTrial && app.options.benchSeconds <= 0) takePlaceOnGrid(app, start);
   start.personas = racePersonas(app);
+  const bool raced = app.company.startRace(start, course ? *course : app.stage->roadLine);  // else the rider is alone
   app.log.event("race-bots", pv::Json::object()
                                  .set("category", start.category)
                                  .set("seed", static_cast<double>(start.seed))
                                  .set("count", start.count)
+                                 .set("field", raced)
                                  .set("solo", start.solo)
                                  .set("race", ride.race ? ride.race->id : "")
                                  .set("group", start.groupRide)
                                  .set("fluid", start.fluidMotion)
                                  .set("size", start.riderSizes));
-  app.renderer->race.start(start);
 }
 
 }  // namespace pvw

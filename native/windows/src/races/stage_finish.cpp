@@ -74,7 +74,7 @@ struct Stage {
 
 std::optional<Stage> currentStage(App& app) {
   RaceRide& ride = app.raceRide;
-  pv::races::RaceBots* race = app.renderer ? app.renderer->race.bots.get() : nullptr;
+  pv::races::RaceBots* race = app.company.bots.get();
   if (!ride.stage || !race) return {};
   if (!ride.tracker)
     ride.tracker = std::make_unique<pv::tours::StageTracker>(ride.stage->plan,
@@ -88,7 +88,7 @@ void trackStage(App& app, double clock) {
   if (!stage || stage->ride.stageDone) return;
   const bool started = !stage->join.plan.timeTrial || clock >= stage->ride.riderStartOffset;
   stage->step(clock, stage->race.positions(),
-              started ? stage->scale.place(app.rideState.distanceM) : std::nullopt);
+              started ? stage->scale.place(stage->race.onRoute(app.rideState.distanceM)) : std::nullopt);
 }
 
 // When the others will come to the line. On the screen they are still on their way: a copy of the race rides to

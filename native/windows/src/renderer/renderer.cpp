@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <set>
 
 #include "platform/clock.h"
 #include "pv/ride/ride_step.h"
@@ -11,6 +10,7 @@
 #include "renderer/layers/animals.h"
 #include "renderer/layers/environment.h"
 #include "renderer/layers/water.h"
+#include "renderer/near_frame.h"
 #include "renderer/neighbour_look.h"
 #include "renderer/passes/passes.h"
 #include "renderer/world_pipelines.h"
@@ -147,34 +147,40 @@ void Renderer::refreshRider() {
   refreshRiderMaterials(log, textures, rider.gpu, rider.dressedLook(), rider.cloth(), world);
 }
 
-bool Renderer::warmUp(platform::gpu::Commands& commands, pv::Ride& ride) {
+bool Renderer::warmUp(platform::gpu::Commands& commands, const pv::Ride& ride) {
   const std::uint32_t width = targets.width, height = targets.height;
-  const pv::Ride before = ride;
   warming_ = true;
   // Twice: the first frame of all takes the pipelines of a joint, the second those of a road alone.
   for (int i = 0; i < 2 && setOutputSize(32, 18); i++) {
-    renderFrame(commands, ride, 0, 0);
+    renderAlone(commands, ride);
     if (commands.finish() != 0) break;  // the next present says that the card is lost
   }
   warming_ = false;
-  ride = before;  // another shape of picture is another camera
   sunMap_.reset();
   return setOutputSize(width, height);
 }
 
-void Renderer::moveUnseen(pv::Ride& ride, double dt) {
-  if (!world.stage) return;
-  race.update(ride, world.stage->roadLine, dt, log);
-  // With the camera, which follows smoothly and would fall behind.
-  pv::stepRide(ride, camera, world.stage->roadLine, dt,
-               {static_cast<float>(targets.width), static_cast<float>(targets.height)},
-               frameConstants.camPos.w, frameConstants);
-  race.advance(ride, dt, static_cast<double>(platform::nowMs()));
+pv::Viewport Renderer::viewport() const {
+  return {static_cast<float>(targets.width), static_cast<float>(targets.height)};
 }
 
-void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, double dt, float time) {
-  if (!world.stage || !targets.resolve) return;
+pv::RideCamera Renderer::follow(pv::Ride& ride, double seconds) const {
+  if (!world.stage) return {};
   ride.riderShown = !world.rider.empty();
+  return pv::placeCamera(ride, world.stage->roadLine, seconds, viewport());
+}
+
+void Renderer::renderAlone(platform::gpu::Commands& commands, const pv::Ride& ride, double seconds, float time) {
+  static const Company nobody;
+  pv::Ride seen = ride;
+  const pv::RideCamera at = follow(seen, 0);
+  renderFrame(commands, {.ride = seen, .camera = at, .company = nobody, .seconds = seconds, .time = time});
+}
+
+void Renderer::renderFrame(platform::gpu::Commands& commands, const DrawnRide& drawn) {
+  if (!world.stage || !targets.resolve) return;
+  const pv::Ride& ride = drawn.ride;
+  const bool ownRider = !pinned && !world.rider.empty() && ride.cameraMode != firstPerson;
   if (sky_) {
     sky_->bind(&frameConstants);
     sky_->giveBack(frameConstants);
@@ -196,7 +202,7 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   frame.sky = frame.pinned ? nullptr : sky_.get();
   const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
-  step(frame, ride, dt, time);
+  step(frame, drawn);
   frame.startGateShown = startGateShown && ride.startRamp;  // who comes by again rides through
   if (!frame.pinned) stepSky(frame);
   if (const pv::Environment& painted = world.stage->environment; painted.present) {
@@ -206,8 +212,8 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   }
   frameConstants.shadow.z = shadowsOn && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
   bindFixed(commands);
-  drawShadows(frame, !frame.pinned && ride.riderShown && ride.cameraMode != firstPerson);
-  drawWorld(frame, !frame.pinned && ride.riderShown && ride.cameraMode != firstPerson);
+  drawShadows(frame, ownRider);
+  drawWorld(frame, ownRider);
   if (frame.pinned) {
     frameConstants.fog = fog;
     frameConstants.atmColor = air;
@@ -215,17 +221,20 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, pv::Ride& ride, do
   }
 }
 
-// Everything that has moved since the last frame: rider, camera, birds, and what is near.
-void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) {
+// Takes over what has moved since the last frame: rider, camera, birds, and what is near.
+void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
+  const auto& [ride, placed, company, dt, time] = drawn;
   const pv::SceneData& stage = *world.stage;
-  const pv::Viewport viewport = {static_cast<float>(targets.width), static_cast<float>(targets.height)};
-  race.update(ride, stage.roadLine, dt, log);
-  pv::stepRide(ride, camera, stage.roadLine, dt, viewport, time, frameConstants);
-  race.userHeading = std::atan2(-camera.direction.z, camera.direction.x);
-  race.advance(ride, dt, static_cast<double>(platform::nowMs()));
+  camera = placed;
   const auto ridden = static_cast<float>(ride.distanceM);
   frame.roadPosition = ridden;
-  frame.riderPoint = camera.riderPosition;
+  const NearFrame near(stage, ride);
+  const pv::float3 from = near.origin();
+  if (from.x != frameConstants.origin.x || from.z != frameConstants.origin.z) sunMap_.reset();
+  frameConstants.origin = {from.x, from.y, from.z, frameConstants.origin.w};
+  pv::RideCamera seen = near.seen(camera);
+  pv::setView(frameConstants, seen.view, viewport(), time);
+  frame.riderPoint = seen.riderPosition;
   frame.roadDirection = camera.direction;
   lookAhead_.reversed = stage.reversed;
   lookAhead_.update(stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr,
@@ -233,27 +242,31 @@ void Renderer::step(FrameContext& frame, pv::Ride& ride, double dt, float time) 
   frameConstants.camFwd.w = lookAhead_.farEdge();
   updateLink(ridden);
   if (pinned) {
-    camera.view = pv::viewAlong(pinned->eye, pinned->target - pinned->eye, pinned->fovDeg, viewport);
+    camera.view = pv::viewAlong(pinned->eye, pinned->target - pinned->eye, pinned->fovDeg, viewport());
     camera.target = pinned->target;
-    pv::setView(frameConstants, camera.view, viewport, time);
+    seen = near.seen(camera);
+    pv::setView(frameConstants, seen.view, viewport(), time);
     frameConstants.camFwd.w = 0;
     frameConstants.fog.w *= pinned->fogScale;
     frameConstants.atmColor.w *= pinned->fogScale;
-    frame.riderPoint = pinned->target;
+    frame.riderPoint = seen.target;
     frame.roadDirection = {};
   }
   if (rider.gpu.model) {
     if (rider.dress(*wardrobe, OwnRider::Dress::whenPainted)) refreshRider();
     rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
-    others.step(*rider.gpu.model, stage, ride, race, camera.direction, dt,
+    others.step(*rider.gpu.model, stage, ride, company, camera.direction, dt,
                 riderAnimation == RiderAnimation::wholeBody);
-    others.kits = otherKits_.dress(others.riders, race, *wardrobe);
+    others.kits = otherKits_.dress(others.riders, company, *wardrobe);
     if (!others.palettes.empty())
       frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }
   const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
-  updateAnimals(frame.commands, world, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
+  for (GpuWorld* drawn : {&world, neighbour_ && neighbour_->drawn ? neighbour_->world : nullptr}) {
+    if (drawn)
+      updateAnimals(frame.commands, *drawn, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
+  }
   if (!world.birds.empty()) {
     pv::birdPositions(stage, time, birdPositions_);
     frame.commands.write(world.birds[0].streams[0], platform::gpu::bytesOf(birdPositions_));
@@ -343,12 +356,6 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
   drawWater(frame, world);
   frame.beginPass("resolve");
   if (targets.several) commands.resolve(targets.several, targets.resolve);
-}
-
-std::int64_t Renderer::cardKindCount() const {
-  std::set<const void*> pictures;
-  for (const CardRow& row : world.cards) pictures.insert(row.texture.get());
-  return static_cast<std::int64_t>(pictures.size());
 }
 
 // Everything that is drawn over a finished picture: the target alone, no depth.

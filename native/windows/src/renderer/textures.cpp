@@ -143,14 +143,18 @@ platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::File
   if (prepared_.contains(key)) {
     if (const auto texture = fromImage(key, {}, content)) return texture;
   }
+  std::string reason;
   if (!path.empty()) {
+    bool fetched = false;
     const auto texture = pv::readFetched(files, path, false, [&](const std::string& file) {
+      fetched = true;
       pv::Bytes bytes;
       return pv::readFile(file, bytes) ? fromImage(key, bytes, content) : nullptr;
     });
     if (texture) return texture;
+    if (!fetched) reason = " (" + files.lastError + ")";  // what is wrong with a picture stands there already
   }
-  (need == Need::required ? log_.errors : log_.warnings).push_back("texture not loaded: " + path);
+  (need == Need::required ? log_.errors : log_.warnings).push_back("texture not loaded: " + path + reason);
   return nullptr;
 }
 

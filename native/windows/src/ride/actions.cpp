@@ -10,9 +10,9 @@
 #include "gpx/road_actions.h"
 #include "home/home.h"
 #include "platform/clock.h"
-#include "ride/company.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
+#include "ride/room_link.h"
 #include "rider/profile_form.h"
 #include "rider/rider_actions.h"
 
@@ -111,8 +111,9 @@ void resetPassword(App& app, const UiAction& action) {
 void saveProfile(App& app, const UiAction& action) {
   app.rider.saveProfile({action.text, action.text2, action.text3, action.index == 1}, answerTo(app, action));
 }
-void changeStream(App& app, const UiAction& action) {
-  app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No, platform::nowSeconds());
+bool changeStream(App& app, const UiAction& action) {
+  return app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No,
+                         platform::nowSeconds());
 }
 void changeKit(App& app, const UiAction& action) {
   app.services.kits.handle(action);
@@ -209,7 +210,7 @@ bool handle(App& app, const UiAction& action) {
     row.handle(app, action);
     return true;
   }
-  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) || app.services.workouts.handle(action) || app.services.hub.handleAction(action);
+  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) || app.services.workouts.handle(action) || app.services.history.handleAction(action);
 }
 
 void noteUnhandled(App& app, const UiAction& action) {

@@ -112,7 +112,7 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
   fillLap(hud, session, ride);
   fillPower(hud, sensors, ride);
 
-  const RideTotals& totals = session.totals();
+  const RideTotals& totals = session.figures();
   hud.rideDistance = totals.distanceM;
   hud.climbed = totals.climbedM;
   hud.rideTime = totals.movingS;

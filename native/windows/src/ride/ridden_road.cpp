@@ -9,10 +9,10 @@ namespace pvw {
 // A race goes on waiting for its road while another one is ridden.
 RideEntry RiddenRoad::takeEntry() {
   const RaceJoin* race = std::get_if<RaceJoin>(&entry_);
-  if (race && race->world != world_) return {};
+  if (race && race->world != id()) return {};
   RideEntry entry = std::exchange(entry_, {});
   const TourStageJoin* stage = std::get_if<TourStageJoin>(&entry);
-  return stage && stage->world != world_ ? RideEntry() : entry;
+  return stage && stage->world != id() ? RideEntry() : entry;
 }
 
 bool RiddenRoad::beginsAtStartLine(const std::string& road) const {
@@ -37,6 +37,10 @@ void RiddenRoad::begin(const RideStart& start, std::vector<std::string> stages, 
   world_ = stages[stage_];
   startM_ = alongM;
   if (stages.size() > 1) stages_ = std::move(stages);
+}
+
+void RiddenRoad::measure(const std::vector<double>& lengths) {
+  if (lengths.size() == stages_.size()) spans_ = pv::StageSpans(lengths);
 }
 
 void RiddenRoad::rideOn(const std::string& world) {

@@ -1,20 +1,14 @@
 #pragma once
 #include <cstddef>
 #include <string>
-#include <variant>
 #include <vector>
 
 #include "pv/route/stage_spans.h"
-#include "races/race_join.h"
+#include "ride/ride_entry.h"
 #include "ride/ride_road.h"
 #include "ride/ride_start.h"
 
 namespace pvw {
-
-struct GroupRide {};  // with simulated riders
-struct RoomRide {};   // with those of the room that was joined
-// What a ride is entered for: one thing at a time.
-using RideEntry = std::variant<std::monostate, GroupRide, RoomRide, RaceJoin, TourStageJoin>;
 
 // Where the rider rides: the road or the course, which of its stages, and how far that is along the whole. App owns
 // one; main thread.
@@ -29,8 +23,9 @@ class RiddenRoad {
   void begin(const RideStart& start);
   // One that is ridden in stages, each a world with a length in metres.
   void begin(const RideStart& start, std::vector<std::string> stages, const std::vector<double>& lengths);
-  void rideOn(const std::string& world);  // behind the end of this one
-  void end() { stages_.clear(); }         // the ride is over: what was ridden last stays known
+  void measure(const std::vector<double>& lengths);  // of all stages, once that is known better
+  void rideOn(const std::string& world);             // behind the end of this one
+  void end() { stages_.clear(); }                    // the ride is over: what was ridden last stays known
 
   const std::string& world() const { return world_; }  // whose road is under the wheels
   const std::string& id() const { return onCourse() ? id_ : world_; }
@@ -48,9 +43,9 @@ class RiddenRoad {
   // The way between both: metres of the ridden stage's built road, which is so long.
   double alongCourse(double roadM, double roadLengthM) const;
   double onRoad(double courseM, double roadLengthM) const;  // below 0 before the stage
+  double scale(double roadLengthM) const;                   // metres of the built road for one of the document
 
  private:
-  double scale(double roadLengthM) const;
 
   std::string id_, world_, title_;
   double startM_ = 0;

@@ -12,8 +12,8 @@
 #include "pv/route/road_library.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
-#include "ride/company.h"
-#include "ride/stage_change.h"
+#include "ride/road_end.h"
+#include "ride/room_link.h"
 #include "worlds/world_files.h"
 
 namespace pvw {
@@ -68,6 +68,7 @@ void beginSession(App& app) {
 
 void readRideSensors(App& app) {
   holdAtStart(app);
+  app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
   if (sheet == RideSession::SensorSheet::close && app.ui.topSheet() == Sheet::PowerLost) app.ui.closeSheets();
@@ -78,16 +79,8 @@ void readRideSensors(App& app) {
 
 void recordRide(App& app, double step) {
   app.rideSession.imperial = app.rider.imperial();
-  const bool lapEnded = app.rideSession.afterStep(app.rideState, step, moment());
-  if (lapEnded) {  // nothing is left to go on with
-    saveRideProgress(app.worlds, app.road.id(), 0, 0);
-    if (const std::string why = whyRoadEnds(app); !why.empty()) {
-      RideBanner banner = app.rideSession.banner();
-      banner.note = why + " " + banner.note;
-      app.rideSession.showBanner(std::move(banner));
-    }
-    finishRace(app);
-  }
+  app.rideSession.afterStep(app.rideState, step, moment());
+  if (const auto crossing = app.rideState.crossing) crossTheLine(app, *crossing);
   followJourney(app);
   followRace(app);
   logCompany(app);
@@ -97,13 +90,13 @@ void recordRide(App& app, double step) {
 
 void announceSavedRides(App& app) {
   if (!std::exchange(app.rideSession.saver.newRides, false)) return;
-  app.services.hub.markRidesForReload();
+  app.services.history.markRidesForReload();
   if (!app.rider.signedIn())
     return app.ui.tell("Ride saved on this PC. Sign in to keep it in your account.");
   if (app.options.offline)
     return app.ui.tell("Ride saved on this PC. It will sync when you are back online.");
   app.ui.tell("Ride saved on this PC. Sending it to your account…");
-  app.services.hub.sendSavedRide();
+  app.services.history.sendSavedRide();
 }
 
 std::vector<KeptRide> takeRidesLeftBehind(App& app) {
@@ -133,7 +126,7 @@ bool saveThisRide(App& app, RequestNumber request) {
   return outcome == RideSaver::Outcome::saved;
 }
 
-void showRide(App& app, UiFrame& frame) {
+void refreshRideView(App& app) {
   HudModel& model = app.views.ride;
   HudInput input;
   input.now = platform::nowSeconds();
@@ -155,8 +148,6 @@ void showRide(App& app, UiFrame& frame) {
   showRace(app, model.hud, model.summary);
   showStageEnd(app, model.hud);
   app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
-  frame.ride = &model.hud;
-  frame.rideSummary = &model.summary;
 }
 
 }  // namespace pvw

@@ -6,7 +6,6 @@
 namespace pvw {
 
 struct App;
-struct UiFrame;
 struct KeptRide;
 
 // Connects the ride's session with the program: what the frame loop calls.
@@ -16,7 +15,7 @@ void prepareRoad(App& app);
 void beginSession(App& app);             // the rider stands on a new road
 void readRideSensors(App& app);          // before the ride's step
 void recordRide(App& app, double step);  // after it, seconds
-void showRide(App& app, UiFrame& frame);
+void refreshRideView(App& app);          // once a frame in a ride, for the screens
 
 // Once a frame, on any page: tells the rider about rides that were just saved, and sends them.
 void announceSavedRides(App& app);

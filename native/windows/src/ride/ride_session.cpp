@@ -19,24 +19,29 @@ void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride
                         const RideMoment& now) {
   road_ = std::move(road);
   laps_ = std::move(laps);
-  totals_ = {};
-  recorder_ = {};
-  climb_ = {};
+  figures_ = {};
   banner_ = {};
-  rideId_.clear();
-  kept_ = {};
   saveError.clear();
-  lapsSeen_ = ride.laps;
-  beginStage(ride);
+  beginRecord(ride);
   input_.begin(ride, now.seconds);
 }
 
-// The first stage of a ride, or of a lap.
-void RideSession::beginStage(const pv::Ride& ride) {
+void RideSession::beginRecord(const pv::Ride& ride) {
+  totals_ = {};
+  recorder_ = {};
+  climb_ = {};
+  rideId_.clear();
+  kept_ = {};
   roadThere_.reset();
   map_ = road_.map;
   behindM_ = 0;
   stageBegan_ = {ride.movingS, 0, ride.distanceM};
+}
+
+void RideSession::beginBehindFinish(RideRoad road, std::optional<pv::LapPlan> laps, const pv::Ride& ride) {
+  road_ = std::move(road);
+  laps_ = std::move(laps);
+  beginRecord(ride);
 }
 
 // Which part of a journey's stage this ride has covered so far. Called again it says how far it has got since.
@@ -104,7 +109,7 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
     grade.line = &line;
     grade.distanceM = static_cast<float>(ride.distanceM);
     grade.speedMps = ride.speedMs;
-    grade.looped = ride.noFinish && !ride.nextRoute && !ride.nextStageComing;
+    grade.looped = beginsAgain;
     // The trainer hears of the next stage's slope before the wheel is there.
     const double soon = ride.distanceM + ride.speedMs * grade.leadSeconds - line.length();
     if (ride.nextRoute && soon > 0) {
@@ -113,23 +118,19 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
     }
     grade.crr = ride.crr;
     grade.difficulty = trainerDifficulty;
-    sensors->setGrade(pv::trainerGrade(grade), ride.totalMassKg);
+    trainerGrade_ = pv::trainerGrade(grade);
+    sensors->setGrade(trainerGrade_, ride.totalMassKg);
   }
   if (!input_.powerLost()) return SensorSheet::close;
   return wasLost ? SensorSheet::leave : SensorSheet::open;
 }
 
-bool RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment& now) {
-  // At the end of the road the distance is back at 0: a sample of this frame would make the lap 0 m long.
-  if (recording && ride.laps != lapsSeen_) {
-    finishLap(ride, now);
-    return true;
-  }
+void RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment& now) {
   totals_.add(ride, step);
+  figures_.add(ride, step);
   trackClimb(ride, now);
   if (recording) record(ride, now);
   if (recording) keep(ride, now);
-  return false;
 }
 
 // A program that dies costs the rider so much of a ride and no more.
@@ -187,8 +188,8 @@ void RideSession::end() {
   saver.retryWaiting();
 }
 
-void RideSession::finishLap(const pv::Ride& ride, const RideMoment& now) {
-  lapsSeen_ = ride.laps;
+void RideSession::finish(const pv::Ride& ride, const RideMoment& now, const std::string& nextRoad) {
+  const int lap = ride.laps + 1;
   noteStage(ride, road_.lengthM);
   pv::RideInfo described = info(ride);
   const auto outcome = saver.save(recorder_, map_, described, RideSaver::IfItFails::keepIt);
@@ -198,23 +199,20 @@ void RideSession::finishLap(const pv::Ride& ride, const RideMoment& now) {
 
   const auto seconds = static_cast<long>(totals_.movingS);
   const double power = totals_.averagePowerW();
-  banner_.title = pv::formatString("Finish · lap %d", ride.laps);
+  banner_.title = pv::formatString("Finish · lap %d", lap);
   banner_.detail = pv::formatString("%ld:%02ld · %s · %.0f W avg · %.0f kcal", seconds / 60, seconds % 60,
                                     pv::distanceText(totals_.distanceM, imperial, 1).c_str(), power,
                                     totals_.movingS * power / 1000);
-  banner_.note = pv::formatString("%s Keep pedalling for lap %d.", note.c_str(), ride.laps + 1);
+  banner_.note = note + " Keep pedalling for " + (nextRoad.empty() ? pv::formatString("lap %d", lap + 1) : nextRoad) + ".";
   banner_.until = now.seconds + 12;
   logEvent("lap", pv::Json::object()
-                      .set("lap", ride.laps)
+                      .set("lap", lap)
                       .set("s", std::round(totals_.movingS))
                       .set("w", std::round(power))
                       .set("save", outcome == RideSaver::Outcome::saved));
-  recorder_ = {};
-  totals_ = {};
-  climb_ = {};
-  rideId_.clear();
-  kept_ = {};
-  beginStage(ride);
+  if (nextRoad.empty()) figures_ = {};
+  beginRecord(ride);
+  stageBegan_.atM = 0;  // behind the line
 }
 
 const pv::Climb* RideSession::currentClimb() const {

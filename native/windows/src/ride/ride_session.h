@@ -54,6 +54,7 @@ class RideSession {
   bool imperial = false;
   double trainerDifficulty = 1;
   std::string title;  // of the whole course; "": the road's own
+  bool beginsAgain = true;  // the road, at its end: the trainer hears of its first slope before the line
 
   // The rider stands on the road. laps: of a circuit.
   void begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride, const RideMoment& now);
@@ -61,11 +62,15 @@ class RideSession {
   // Before the ride's step. What the screen has to do about a lost power sensor:
   enum class SensorSheet { leave, open, close };
   SensorSheet readSensors(pv::Ride& ride, const pv::RouteLine& line, const RideMoment& now);
-  // After it. True when it ended a lap: the lap is saved, and the next one begins.
-  bool afterStep(const pv::Ride& ride, double step, const RideMoment& now);
+  // After it.
+  void afterStep(const pv::Ride& ride, double step, const RideMoment& now);
 
-  // The rider has come to the end of the road and rides on, in the same ride: on another road, or back on this
-  // one. Puts the rider where the next one has begun.
+  // The rider has come to the end of the road, and the ride ends with it: it is saved, and the banner says so. The
+  // next one begins there: another lap, or on the next road, of which this is the title. Then beginBehindFinish
+  // brings the road, and the figures on the screen run on.
+  void finish(const pv::Ride& ride, const RideMoment& now, const std::string& nextRoad = "");
+  void beginBehindFinish(RideRoad road, std::optional<pv::LapPlan> laps, const pv::Ride& ride);
+  // Or it goes on, on another road or back on this one. Puts the rider where the next one has begun.
   void rideOn(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride);
   enum class Way { there, back };
   void turnRound(pv::Ride& ride, Way way);
@@ -78,6 +83,7 @@ class RideSession {
 
   const RideRoad& road() const { return road_; }
   const RideTotals& totals() const { return totals_; }
+  const RideTotals& figures() const { return figures_; }  // for the screen: a gap in the road doesn't end them
   const pv::RideRecorder& recorder() const { return recorder_; }
   const SensorInput& input() const { return input_; }
   const SensorRoles& roles() const { return roles_; }  // of the last frame
@@ -85,15 +91,15 @@ class RideSession {
   const ClimbTracker& climb() const { return climb_; }
   const pv::Climb* currentClimb() const;
   const RideBanner& banner() const { return banner_; }
+  double trainerGrade() const { return trainerGrade_; }  // as the trainer heard it last; 0.05 is 5 %
   std::optional<pv::LapStatus> lapStatus(double distanceM) const;
 
  private:
   void trackClimb(const pv::Ride& ride, const RideMoment& now);
   void showSummit(const pv::Climb& climb, const RideMoment& now);
-  void beginStage(const pv::Ride& ride);
+  void beginRecord(const pv::Ride& ride);
   void noteStage(const pv::Ride& ride, double reachedM);
   void continueOn(RideRoad road, pv::Ride& ride);
-  void finishLap(const pv::Ride& ride, const RideMoment& now);
   void record(const pv::Ride& ride, const RideMoment& now);
   void keep(const pv::Ride& ride, const RideMoment& now);
   pv::RideInfo info(const pv::Ride& ride) const;
@@ -108,18 +114,18 @@ class RideSession {
     double atM = 0;               // of the road
   } stageBegan_;
   std::optional<pv::LapPlan> laps_;
-  RideTotals totals_;
+  RideTotals totals_, figures_;
   pv::RideRecorder recorder_;
   SensorInput input_;
   SensorRoles roles_;
   ClimbTracker climb_;
   RideBanner banner_;
   std::string rideId_;  // once it is kept, or its saving was tried
+  double trainerGrade_ = 0;
   struct {
     double at = 0;  // seconds
     std::size_t samples = 0;
   } kept_;
-  int lapsSeen_ = 0;
 };
 
 }  // namespace pvw

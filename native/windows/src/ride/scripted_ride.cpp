@@ -32,11 +32,12 @@ void ScriptedRide::begin() {
 void ScriptedRide::pass(double seconds) {
   for (const double end = near_.seconds() + seconds; near_.seconds() < end - frame / 2;) {
     near_.pass(frame);
-    const auto sheet = session.readSensors(ride, setup_.line, now());
-    if (sheet == RideSession::SensorSheet::open) ++sensorSheets;
-    if (sheet != RideSession::SensorSheet::leave) sensorSheetOpen = sheet == RideSession::SensorSheet::open;
-    pv::advanceRide(ride, setup_.line, frame);
+    (void)session.readSensors(ride, setup_.line, now());
+    stepRide(ride, company, setup_.line, frame);
     session.afterStep(ride, frame, now());
+    if (!ride.crossing) continue;
+    session.finish(ride, now());
+    pv::beginLap(ride, setup_.line);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "pv/ride/ride.h"
 #include "pv/rides/store.h"
 #include "pv/route/route_line.h"
+#include "ride/company.h"
 #include "ride/ride_session.h"
 #include "rider/rider.h"
 #include "sensors/scripted_sensors.h"
@@ -35,12 +36,11 @@ class ScriptedRide {
   RideMoment now() const { return {near_.seconds(), setup_.startedAt + near_.seconds()}; }
 
   pv::Ride ride;
+  Company company;
   pv::RideStore rides;
   Rider rider;
-  TrainingHub hub{rider};
+  History history{rider};
   RideSession session;
-  int sensorSheets = 0;  // how often the lost sensor was told
-  bool sensorSheetOpen = false;
 
  private:
   Setup setup_;

@@ -136,31 +136,50 @@ void changeSkyInTime(App& app) {
   app.sky.driver->setLight(change.substr(0, at), platform::nowSeconds());
 }
 
-void showSky(App& app, UiFrame& frame) {
+void refreshSky(App& app) {
   SkyControls& sky = app.sky;
   if (!sky.driver) return;
   app.views.ride.hud.headlightLabel = headlightLabel(sky);
   sky.view.changeable = changesInRide(sky);
   sky.view.label = pv::sky::lightLabel(sky.driver->settings().light);
-  frame.sky = &sky.view;
 }
 
-void handleSkyAction(App& app, const UiAction& action) {
-  if (!app.sky.driver) return;
-  if (action.text == "headlight") return useHeadlight(app);
-  if (action.text == "ride-light" && changesInRide(app.sky)) {
-    const std::string next = nextLight(app.sky.driver->settings().light, LightChoice::ofTheRide);
-    app.sky.driver->setLight(next, platform::nowSeconds());
-    return logTap(app, "Time of day in the ride: " + next);
-  }
+namespace {
+
+void changeRidesLight(App& app) {
+  if (!changesInRide(app.sky)) return;
+  const std::string next = nextLight(app.sky.driver->settings().light, LightChoice::ofTheRide);
+  app.sky.driver->setLight(next, platform::nowSeconds());
+  logTap(app, "Time of day in the ride: " + next);
+}
+
+void changeSavedLight(App& app) {
   if (!app.run.servicesStarted) return;
-  if (action.text == "light") {
-    app.rider.change([](RiderSettings& saved) { saved.skyLight = nextLight(saved.skyLight, LightChoice::withWorldsOwn); });
-    keepChoice(app);
-  } else if (action.text == "clock") {
-    app.rider.change([](RiderSettings& saved) { saved.skyClock = saved.skyClock == "rider" ? "route" : "rider"; });
-    keepChoice(app);
+  app.rider.change(
+      [](RiderSettings& saved) { saved.skyLight = nextLight(saved.skyLight, LightChoice::withWorldsOwn); });
+  keepChoice(app);
+}
+
+void changeSavedClock(App& app) {
+  if (!app.run.servicesStarted) return;
+  app.rider.change(
+      [](RiderSettings& saved) { saved.skyClock = saved.skyClock == "rider" ? "route" : "rider"; });
+  keepChoice(app);
+}
+
+}  // namespace
+
+bool handleSkyAction(App& app, const UiAction& action) {
+  constexpr std::pair<std::string_view, void (*)(App & app)> words[] = {{"headlight", useHeadlight},
+                                                                        {"ride-light", changeRidesLight},
+                                                                        {"light", changeSavedLight},
+                                                                        {"clock", changeSavedClock}};
+  for (const auto& [word, change] : words) {
+    if (word != action.text) continue;
+    if (app.sky.driver) change(app);
+    return true;
   }
+  return false;
 }
 
 }  // namespace pvw

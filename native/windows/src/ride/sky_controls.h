@@ -11,7 +11,6 @@ struct App;
 struct RiderSettings;
 struct Options;
 struct UiAction;
-struct UiFrame;
 
 // The light over the road as the rider has chosen it.
 struct SkyControls {
@@ -32,10 +31,10 @@ void pressHeadlight(pv::sky::Settings& settings, bool lit);
 
 // For every new renderer, at the start of a ride, and after a saved choice.
 void applySky(App& app);
-void beginSky(App& app);                 // of a ride
-void changeSkyInTime(App& app);          // once a frame
-void showSky(App& app, UiFrame& frame);  // after the ride
-void handleSkyAction(App& app,
-                     const UiAction& action);  // its text: "light", "clock", "ride-light", "headlight"
+void beginSky(App& app);         // of a ride
+void changeSkyInTime(App& app);  // once a frame
+void refreshSky(App& app);       // what the screens show of it, after the ride's figures
+// "light", "clock", "ride-light" or "headlight"; false: an unknown word.
+bool handleSkyAction(App& app, const UiAction& action);
 
 }  // namespace pvw

@@ -1,5 +1,6 @@
 #include "ride/stage_change.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -10,9 +11,9 @@
 #include "diagnostics/report.h"
 #include "platform/clock.h"
 #include "platform/system.h"
-#include "pv/base/format.h"
 #include "pv/ride/ride_step.h"
-#include "ride/company.h"
+#include "ride/road_end.h"
+#include "ride/room_link.h"
 #include "ride/stage_stream.h"
 #include "worlds/world_files.h"
 
@@ -20,7 +21,6 @@ namespace pvw {
 namespace {
 
 using State = NextStage::State;
-using AtEnd = StageStream::AtEnd;
 
 // Freeing a stage takes longer than a frame may.
 template <typename T>
@@ -58,25 +58,13 @@ void release(App& app) {
 void chooseAnew(StageStream& stages) {
   stages.next.reset();
   stages.chosen = stages.picked = false;
-  stages.atEnd = AtEnd::rideOn;
+  stages.atEnd = StageStream::AtEnd::rideOn;
   stages.offeredUntil = -1;
 }
 
-// A finish lies between the two roads: what is ridden from here on is a ride of its own.
-void beginAnotherRide(App& app, RideRoad road) {
-  const RideBanner finish = app.rideSession.banner();
-  const SensorInput sensors = app.rideSession.input();  // they are the same
-  app.rideState.distanceM = 0;
-  app.rideState.laps = 0;
-  app.rideSession.begin(std::move(road), app.stage->venue.laps, app.rideState,
-                        {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000});
-  app.rideSession.input() = sensors;
-  app.rideSession.showBanner(finish);
-}
-
 // The stage beside and the ridden one change places, on the card and in the ride.
-void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneData>& stage) {
-  const bool sameRide = !hasJustFinished(app);
+void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneData>& stage, NextRide ride) {
+  const bool sameRide = ride == NextRide::same;
   StageStream& stages = app.stages;
   const std::shared_ptr<NextStage> next = stages.next;
   const std::string left = app.road.world();
@@ -101,10 +89,13 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
   app.renderer->exchangeStage(*gpu);
   std::swap(app.stage, stage);
   next->road.journey = journeyPlace(app, next->worldId);
-  if (sameRide)
+  if (sameRide) {
     app.rideSession.rideOn(std::move(next->road), app.stage->venue.laps, app.rideState);
-  else
-    beginAnotherRide(app, std::move(next->road));
+  } else {
+    app.rideState.distanceM = std::max(app.rideState.distanceM - length, 0.0);
+    app.rideState.laps = app.road.onCourse() ? app.rideState.laps + 1 : 0;
+    app.rideSession.beginBehindFinish(std::move(next->road), app.stage->venue.laps, app.rideState);
+  }
   chooseAnew(stages);
 
   app.log.setRide(next->worldId, app.options.tier);
@@ -114,46 +105,12 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
                                   .set("stage", true)
                                   .set("linked", linked));
   app.log.event("scene-ready", sceneStatistics(app));
+  placeRaceOnRoad(app);
   beginPaceCoach(app);
   beginCompany(app, CompanyClock::running);
   if (!sameRide) return;  // the finish is still on show
   app.rideSession.showBanner({"On to " + next->title, worldTitle(app, left) + " ridden · one ride", "",
                               platform::nowSeconds() + 6});
-}
-
-void crossJoint(App& app) {
-  StageBeside& beside = *app.stages.beside;
-  const std::string left = app.road.world();
-  rideOn(app, beside.gpu, beside.stage);
-  beside.worldId = left;
-  beside.ahead = false;
-  drawBeside(app);
-}
-
-// Where no joint could be made the rider comes onto the next road all the same, at another place.
-void jumpToNext(App& app) {
-  release(app);
-  const std::shared_ptr<NextStage> next = app.stages.next;
-  rideOn(app, next->gpu, next->stage);
-  app.rideState.smoothEye.reset();
-  app.rideState.smoothTarget.reset();
-  dropLater(app, next);
-}
-
-// The rider turns round and rides the same road back.
-void loopStage(App& app) {
-  pv::SceneData& stage = *app.stage;
-  pv::holdHeadingAt(app.rideState, stage.roadLine, stage.roadLine.length());
-  stage.roadLine = stage.roadLine.reversed();
-  stage.reversed = !stage.reversed;
-  app.rideSession.turnRound(app.rideState,
-                            stage.reversed ? RideSession::Way::back : RideSession::Way::there);
-  app.pace.coach.stop();  // its plan is for the way there
-  app.log.event("stage-loop", pv::Json::object()
-                                  .set("world", app.road.world())
-                                  .set("back", stage.reversed)
-                                  .set("rideM", std::round(app.rideSession.totals().distanceM)));
-  chooseAnew(app.stages);
 }
 
 void letGo(App& app) {
@@ -197,54 +154,52 @@ void attachNextStage(App& app) {
   app.log.event("stage-link", event);
 }
 
-bool hasJustFinished(const App& app) {
-  return app.rideSession.recording && app.rideState.laps > 0 && app.rideSession.totals().distanceM <= 0;
-}
-
-std::string whyRoadEnds(App& app) {
-  if (app.raceRide.on || app.road.onCourse()) return "";
-  const pv::collections::NextStep next = app.journeys.service.afterStageFor(app.worlds.list, app.road.world());
-  if (next.kind == "planned") return "The road goes on: the next stage is not built yet.";
-  if (next.nextWorld.empty() || next.gapM < 1) return "";
-  return "The next stage begins " + pv::distanceText(next.gapM, app.rider.imperial(), 1) +
-         " along the road (not modelled).";
-}
-
-bool stepStageChange(App& app) {
-  StageStream& stages = app.stages;
-  pv::Ride& ride = app.rideState;
+void keepStageBeside(App& app) {
+  const StageStream& stages = app.stages;
   if (stages.next) attachNextStage(app);
   const StageBeside* beside = stages.beside.get();
-  const bool back = app.stage->reversed, course = app.road.onCourse();
-  const bool ready = stages.next && stages.next->state == State::ready;
-  const bool loops = app.options.stageStream && !course && (back || stages.atEnd == AtEnd::loop);
-  const bool forward = ready && beside && beside->ahead && !back && !loops;
-  ride.nextRoute = forward ? &beside->stage->roadLine : nullptr;
-  ride.previousRoute = beside && !beside->ahead && !back ? &beside->stage->roadLine : nullptr;
-  // Onto a road that isn't joined the ride goes on only within a course; else it ends at the line.
-  const bool sameRide =
-      loops || forward || (ready && (app.road.hasNextStage() || !app.rideSession.recording));
-  ride.nextStageComing = sameRide;
-
-  if (ready && !sameRide && hasJustFinished(app)) {
-    jumpToNext(app);
-    return true;
-  }
-  if (sameRide && ride.distanceM >= app.stage->roadLine.length()) {
-    if (loops && stages.next && stages.next->readsRidden) {  // the road can't be turned yet
-      ride.distanceM = app.stage->roadLine.length();
-      return false;
-    }
-    if (loops)
-      loopStage(app);
-    else if (forward)
-      crossJoint(app);
-    else
-      jumpToNext(app);
-    return true;
-  }
+  const bool back = app.stage->reversed;
+  const bool ahead = beside && beside->ahead && behindTheLine(app) == BehindTheLine::sameRide;
+  app.rideState.nextRoute = ahead ? &beside->stage->roadLine : nullptr;
+  app.rideState.previousRoute = beside && !beside->ahead && !back ? &beside->stage->roadLine : nullptr;
   letGo(app);
-  return false;
+}
+
+void rideOntoNextStage(App& app, NextRide ride) {
+  StageStream& stages = app.stages;
+  if (stages.beside && stages.beside->ahead) {
+    StageBeside& beside = *stages.beside;
+    const std::string left = app.road.world();
+    rideOn(app, beside.gpu, beside.stage, ride);
+    beside.worldId = left;
+    beside.ahead = false;
+    app.rideState.nextRoute = nullptr;
+    app.rideState.previousRoute = &beside.stage->roadLine;
+    return drawBeside(app);
+  }
+  // Where no joint could be made the rider comes onto the next road all the same, at another place.
+  release(app);
+  const std::shared_ptr<NextStage> next = stages.next;
+  rideOn(app, next->gpu, next->stage, ride);
+  app.rideState.smoothEye.reset();
+  app.rideState.smoothTarget.reset();
+  dropLater(app, next);
+}
+
+void turnRound(App& app) {
+  pv::SceneData& stage = *app.stage;
+  pv::holdHeadingAt(app.rideState, stage.roadLine, stage.roadLine.length());
+  stage.roadLine = stage.roadLine.reversed();
+  stage.reversed = !stage.reversed;
+  app.rideState.previousRoute = nullptr;
+  app.rideSession.turnRound(app.rideState,
+                            stage.reversed ? RideSession::Way::back : RideSession::Way::there);
+  app.pace.coach.stop();  // its plan is for the way there
+  app.log.event("stage-loop", pv::Json::object()
+                                  .set("world", app.road.world())
+                                  .set("back", stage.reversed)
+                                  .set("rideM", std::round(app.rideSession.totals().distanceM)));
+  chooseAnew(app.stages);
 }
 
 void endStageStream(App& app) {
@@ -253,7 +208,7 @@ void endStageStream(App& app) {
   dropLater(app, std::exchange(stages.next, nullptr));
   chooseAnew(stages);
   app.road.end();
-  stages.waiting = false;
+  stages.waiting = stages.behindLine = false;
   stages.retryAt = 0;
 }
 

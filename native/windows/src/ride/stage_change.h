@@ -1,20 +1,19 @@
 #pragma once
-#include <string>
 
 namespace pvw {
 
 struct App;
 
-// The ridden stage and the one beside it: joined, exchanged at the end of the road, and let go of once the
-// rider is away. Every frame, before the ride's step. True when the rider came onto another road.
-bool stepStageChange(App& app);
-
-// The last ride ended at the line, and the next one hasn't moved yet.
-bool hasJustFinished(const App& app);
-// Why a journey's road ends here, for the rider; "" when nothing is missing.
-std::string whyRoadEnds(App& app);
+// The stage beside the ridden one: joined as soon as it is ready, and let go of once the rider is away. Every frame,
+// before the ride's step.
+void keepStageBeside(App& app);
 
 // Joins the next stage when it is ready, so that it is seen beyond the end of this one from now on.
 void attachNextStage(App& app);
+
+// --- the rider is at the end of the road ---
+enum class NextRide { same, another };  // another: a finish lies between the two roads
+void rideOntoNextStage(App& app, NextRide ride);
+void turnRound(App& app);  // and rides the same road back
 
 }  // namespace pvw

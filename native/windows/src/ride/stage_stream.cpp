@@ -9,6 +9,7 @@
 #include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/base/text.h"
+#include "pv/ride/ride_step.h"
 #include "pv/route/gpx_import.h"
 #include "pv/world/next_world.h"
 #include "ride/ride_gates.h"
@@ -105,7 +106,7 @@ void lookAheadOfRoad(App& app, double remainingM) {
     app.log.error("the next stage: " + stages.next->error);
     say(app, "The next stage could not be loaded.", "This road begins again at its end.", "", 6);
     stages.next.reset();
-  } else if (app.road.hasNextStage() && now > stages.retryAt) {
+  } else if (now > stages.retryAt) {
     stages.retryAt = now + 20;
     load(app, std::string(stages.next->worldId));
   }
@@ -118,36 +119,44 @@ void offerTheChoice(App& app, double remainingM) {
   if (remainingM < from && remainingM > to) stages.offeredUntil = platform::nowSeconds() + offerSeconds;
 }
 
+// Behind a finish: the rider comes onto the next road as soon as it is there, and back onto this one without any.
+void rideOnBehindFinish(App& app) {
+  StageStream& stages = app.stages;
+  if (!stages.behindLine || (stages.next && stages.next->state != State::ready)) return;
+  stages.behindLine = false;
+  if (stages.next) return rideOntoNextStage(app, NextRide::another);
+  pv::beginLap(app.rideState, app.stage->roadLine);
+}
+
 // For as long as the next stage isn't there the rider stands: within a course a little before the end, as the
-// same ride goes on behind it; else behind the line, with the ride saved.
+// same ride goes on behind it; else at the line, with the ride saved.
 void waitForNextStage(App& app, double remainingM) {
   constexpr double standM = 25;
   StageStream& stages = app.stages;
-  const bool within = app.road.hasNextStage();
-  const bool failed = stages.next && stages.next->state == State::failed;
-  const bool coming = stages.next && stages.next->state != State::ready && (within || !failed) &&
-                      stages.atEnd != StageStream::AtEnd::loop && !(stages.beside && stages.beside->ahead);
-  const bool wait = coming && (within ? remainingM < standM : hasJustFinished(app));
+  const bool coming = stages.next && stages.next->state != State::ready;
+  const bool within = coming && app.road.hasNextStage() && remainingM < standM;
+  const bool wait = within || stages.behindLine;
   if (wait != std::exchange(stages.waiting, wait)) app.rideState.hold = wait;
   if (!wait) return;
   app.rideState.speedMs = 0;
-  if (!within) return;  // the banner tells of the finish
-  app.rideState.distanceM = app.stage->roadLine.length() - standM + 0.01;
+  if (within) app.rideState.distanceM = app.stage->roadLine.length() - standM + 0.01;
+  if (!within && platform::nowSeconds() < app.rideSession.banner().until) return;  // it tells of the finish
   say(app, "Waiting for the next stage",
-      failed ? "It could not be downloaded. Trying again…" : "It is still downloading…",
-      "Pause, then Finish, keeps what you have ridden.", 1.5);
+      stages.next->state == State::failed ? "It could not be downloaded. Trying again…" : "It is still downloading…",
+      within ? "Pause, then Finish, keeps what you have ridden." : "", 1.5);
 }
 
 }  // namespace
 
 void updateStageStream(App& app) {
   if (!app.stage || app.options.benchSeconds > 0 || pv::isGpxWorldId(app.road.world())) return;
-  if (app.raceRide.on) return;  // which ends where its road does
-  if (stepStageChange(app) || app.stage->reversed) return;
-  const bool behindLine = hasJustFinished(app);
-  const double remainingM = behindLine ? 0 : app.stage->roadLine.length() - app.rideState.distanceM;
+  if (app.raceRide.on && !app.road.onCourse()) return;  // which ends where its road does
+  keepStageBeside(app);
+  if (app.stage->reversed) return;
+  const double remainingM = app.stage->roadLine.length() - app.rideState.distanceM;
   lookAheadOfRoad(app, remainingM);
   offerTheChoice(app, remainingM);
+  rideOnBehindFinish(app);
   waitForNextStage(app, remainingM);
 }
 

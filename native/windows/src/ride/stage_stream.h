@@ -30,7 +30,8 @@ struct StageStream {
   double gapM = 0;      // of road before it begins
   std::shared_ptr<NextStage> next;
   std::unique_ptr<StageBeside> beside;
-  bool waiting = false;  // the rider stands before the end: the next stage isn't ready
+  bool waiting = false;     // the rider stands: the next stage isn't ready
+  bool behindLine = false;  // the ride is finished, and the road after it has still to come
 
   enum class AtEnd { rideOn, loop };
   AtEnd atEnd = AtEnd::rideOn;

@@ -29,38 +29,42 @@ std::string refusalOf(bool good, const AccountError& error, const char* otherwis
 
 }  // namespace
 
+void Rider::changeSession(SessionRequest request, const char* failed, Answered then) {
+  if (!hasService_ || !worker_) return then(refused(noAccounts));
+  ++sessionRequests_;
+  worker_->post([account = account_.get(), request = std::move(request)] { return request(*account); },
+                [this, failed, then = std::move(then)](const std::optional<std::string>& refusal) {
+                  --sessionRequests_;
+                  followSession();  // before the sheet closes: something may wait for it
+                  then(outcomeOf(refusal, failed));
+                });
+}
+
 void Rider::signIn(const std::string& email, const std::string& password, Answered then) {
   constexpr const char* failed = "Sign-in failed.";
-  if (!hasService_ || !worker_) return then(refused(noAccounts));
-  worker_->post(
-      [account = account_.get(), email, secret = password]() mutable {
+  changeSession(
+      [email, secret = password](AccountClient& account) mutable {
         AccountError error;
-        const bool good = account->signIn(email, secret, error);
+        const bool good = account.signIn(email, secret, error);
         platform::wipe(secret);
         return refusalOf(good, error, failed);
       },
-      [this, then = std::move(then)](const std::optional<std::string>& refusal) {
-        followSession();  // before the sheet closes: something may wait for it
-        then(outcomeOf(refusal, failed));
-      });
+      failed, std::move(then));
 }
 
 void Rider::signUp(const std::string& email, const std::string& password, const std::string& name, Answered then) {
   constexpr const char* failed = "The account could not be created.";
-  if (!hasService_ || !worker_) return then(refused(noAccounts));
+  if (!hasService_) return then(refused(noAccounts));
   if (email.find('@') == std::string::npos) return then(refused("Enter your e-mail address."));
   if (password.size() < 8) return then(refused("The password needs 8 characters or more."));
-  worker_->post(
-      [account = account_.get(), email, secret = password, name]() mutable {
+  changeSession(
+      [email, secret = password, name](AccountClient& account) mutable {
         AccountError error;
-        const bool good = account->signUp(email, secret, name, error);
+        const bool good = account.signUp(email, secret, name, error);
         platform::wipe(secret);
         return refusalOf(good, error, failed);
       },
-      [this, then = std::move(then)](const std::optional<std::string>& refusal) {
-        followSession();
-        then(outcomeOf(refusal, failed));
-      });
+      failed, std::move(then));
 }
 
 void Rider::requestPasswordReset(const std::string& email, Answered then) {

@@ -7,7 +7,8 @@
 #include "pv/base/format.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
-#include "rider/rider.h"
+#include "rider/rider_settings.h"
+#include "rider/rider_view.h"
 
 namespace pvw {
 namespace {
@@ -32,11 +33,11 @@ std::string trimBlanks(const std::string& text) {
 
 }  // namespace
 
-ProfileForm profileForm(const Rider& rider) {
-  ProfileForm form{.name = rider.name(), .weight = {}, .ftp = {}, .imperial = rider.imperial()};
-  if (const double kg = rider.settings().riderKg; kg > 0)
+ProfileForm profileForm(const RiderView& rider, const RiderSettings& settings, bool imperial) {
+  ProfileForm form{.name = rider.name, .weight = {}, .ftp = {}, .imperial = imperial};
+  if (const double kg = settings.riderKg; kg > 0)
     form.weight = shortNumber(form.imperial ? kg / kilogramsPerPound : kg);
-  if (rider.ftpKnown()) form.ftp = pv::formatNumber("%.0f", std::round(rider.ftpW()));
+  if (rider.ftpKnown) form.ftp = pv::formatNumber("%.0f", std::round(rider.ftpW));
   return form;
 }
 

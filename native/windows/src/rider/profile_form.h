@@ -5,7 +5,8 @@
 
 namespace pvw {
 
-class Rider;
+struct RiderSettings;
+struct RiderView;
 
 // The profile as its form shows it: texts that the rider may change.
 struct ProfileForm {
@@ -14,7 +15,7 @@ struct ProfileForm {
   bool operator==(const ProfileForm&) const = default;
 };
 
-ProfileForm profileForm(const Rider& rider);
+ProfileForm profileForm(const RiderView& rider, const RiderSettings& settings, bool imperial);
 
 // What is sent to the account, or why the form can't be.
 struct ProfileBody {

@@ -38,12 +38,12 @@ void Rider::open(Setup setup) {
   if (!folder_.empty()) settings_ = readRiderSettings(readRiderFileAt(pv::joinPath(folder_, "settings.json")));
   written_ = riderSettingsDocument(settings_).dump(2);
   followSession();
-  changed_ = false;  // who was signed in before still is
+  changed_ = ended_ = false;  // who was signed in before still is
   if (onSettings) onSettings(settings_);
 }
 
 void Rider::update() {
-  followSession();
+  if (sessionRequests_ == 0) followSession();
   sendUnsent();
 }
 
@@ -51,19 +51,26 @@ bool Rider::takeChange() {
   return std::exchange(changed_, false);
 }
 
+bool Rider::takeSessionEnd() {
+  return std::exchange(ended_, false);
+}
+
 // --- the account ---
 
 // Requests on workers renew and end sessions: what the client keeps is what holds.
 void Rider::followSession() {
-  AccountUser now = account_->isSignedIn() ? account_->currentUser().value_or(AccountUser{}) : AccountUser{};
+  AccountUser now = account_->currentUser().value_or(AccountUser{});
   if (now.name.empty()) now.name = now.email;
-  const bool other = now.id != user_.id;
-  user_ = std::move(now);
-  if (!other) return;
+  const bool before = std::exchange(signedIn_, account_->isSignedIn() && !now.id.empty());
+  const std::string left = std::exchange(user_, std::move(now)).id;
+  const bool other = left != user_.id;
+  ended_ |= before && sessionEnded();
+  if (!other && (before || !signedIn_)) return;
   changed_ = true;
   profileKnown_ = false;
   sendAt_ = 0;
-  if (!signedIn()) return;
+  if (other && !left.empty() && worker_) worker_->cancelResults();  // what was asked for him
+  if (!signedIn_) return;
   change([&](RiderSettings& settings) { beginWithRider(settings, user_.id); });
   readProfile();
 }

@@ -6,6 +6,7 @@
 
 #include "backend/account.h"
 #include "rider/rider_settings.h"
+#include "rider/rider_view.h"
 #include "ui/outcomes.h"
 
 namespace pvw {
@@ -35,14 +36,19 @@ class Rider {
 
   void open(Setup setup);  // before anything is sent, and before another thread asks for the token
   void update();           // once a frame
-  bool takeChange();       // true once after somebody else has signed in, or nobody is any more
+  bool takeChange();       // true once after somebody has signed in, or nobody is there any more
+  bool takeSessionEnd();   // true once after the account has ended the session
+
+  const RiderView& view() const { return view_.emplace(*this); }  // until the next call
 
   // --- the account ---
   bool hasAccountService() const { return hasService_; }
   AccountClient& account() const { return *account_; }  // its requests block: for workers
   std::string sessionToken() const { return account_->sessionToken(); }  // "" when signed out; from any thread
-  bool signedIn() const { return !user_.id.empty(); }
-  const std::string& id() const { return user_.id; }  // "" when nobody is signed in
+  bool signedIn() const { return signedIn_; }
+  // He has to sign in again. Until then, or until he signs out, all that this PC keeps of him stays his.
+  bool sessionEnded() const { return !signedIn_ && !user_.id.empty(); }
+  const std::string& id() const { return user_.id; }  // "" when nobody is there
   const std::string& email() const { return user_.email; }
   const std::string& name() const { return user_.name; }  // who has none is called by the e-mail address
   bool profileKnown() const { return profileKnown_; }     // the account has told it in this run
@@ -53,6 +59,10 @@ class Rider {
   void signUp(const std::string& email, const std::string& password, const std::string& name, Answered then);
   void requestPasswordReset(const std::string& email, Answered then);
   void saveProfile(const ProfileForm& form, Answered then);
+  // A request after which somebody else may be signed in, or nobody: it answers why it failed, or "". Then
+  // hears of its end before anybody hears of the change.
+  using SessionRequest = std::function<std::string(AccountClient& account)>;
+  void changeSession(SessionRequest request, const char* failed, Answered then);
   void signOut();
   void readProfile();
   void takeProfile(const pv::Json& profile, const std::string& ofRider);  // as the account has it now
@@ -91,6 +101,7 @@ class Rider {
   std::function<void(const RiderSettings& settings)> onSettings;  // when they were read, and after each change
 
  private:
+  mutable std::optional<RiderView> view_;
   void settingsChanged(Keep keep);
   static double trainingStamp();
   template <typename Change>
@@ -107,7 +118,10 @@ class Rider {
   RiderSettings settings_;
 
   AccountUser user_;
-  bool changed_ = false, profileKnown_ = false;
+  bool signedIn_ = false;
+  bool changed_ = false, ended_ = false;  // and nobody has been told
+  bool profileKnown_ = false;
+  int sessionRequests_ = 0;  // on their way
   bool sending_ = false;
   double sendAt_ = 0;     // seconds; 0: nothing waits
   double retryPause_ = 0;  // seconds; grows while the account takes nothing

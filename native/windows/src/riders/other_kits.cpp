@@ -19,15 +19,15 @@ std::optional<KitDesign> kitOf(const pv::races::Persona& persona) {
   return design;
 }
 
-std::optional<KitOrder> orderOf(std::int32_t id, const RendererRace& race) {
-  if (id == pv::mp::Rider::coachId)
-    return KitOrder{.design = pv::apparel::coachKitDesign(), .wholeModel = true};
-  if (id < pv::mp::Rider::firstBotId || !race.bots) return std::nullopt;
-  const auto index = static_cast<std::size_t>(id - pv::mp::Rider::firstBotId);
-  if (index >= race.bots->personas().size()) return std::nullopt;
-  const pv::races::Persona& persona = *race.bots->personas()[index];
+std::optional<KitOrder> orderOf(const pv::mp::Rider& rider, const Company& company) {
+  using Kind = pv::mp::Rider::Kind;
+  if (rider.kind == Kind::coach) return KitOrder{.design = pv::apparel::coachKitDesign(), .wholeModel = true};
+  if (rider.kind != Kind::simulated || !company.bots) return std::nullopt;
+  const auto index = static_cast<std::size_t>(rider.id);
+  if (index >= company.bots->personas().size()) return std::nullopt;
+  const pv::races::Persona& persona = *company.bots->personas()[index];
   std::optional<KitDesign> design = kitOf(persona);
-  if (const auto jersey = race.jerseys.find(persona.id); jersey != race.jerseys.end())
+  if (const auto jersey = company.jerseys.find(persona.id); jersey != company.jerseys.end())
     design = pv::apparel::tourJersey(jersey->second, design ? &*design : nullptr);
   if (!design) return std::nullopt;
   return KitOrder{.design = std::move(*design), .atlasSize = 512, .wholeModel = true};
@@ -35,15 +35,15 @@ std::optional<KitOrder> orderOf(std::int32_t id, const RendererRace& race) {
 
 }  // namespace
 
-const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders,
-                                            const RendererRace& race, Wardrobe& wardrobe) {
-  if (raceNumber_ != race.number) known_.clear();  // the same ids are other riders now
-  raceNumber_ = race.number;
+const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders, const Company& company,
+                                            Wardrobe& wardrobe) {
+  if (raceNumber_ != company.number) known_.clear();  // the same ids are other riders now
+  raceNumber_ = company.number;
   worn_.clear();
   for (const pv::mp::Rider& rider : riders) {
-    const auto [at, isNew] = known_.try_emplace(rider.id);
+    const auto [at, isNew] = known_.try_emplace(rider.key());
     Known& known = at->second;
-    if (isNew) known.order = orderOf(rider.id, race);
+    if (isNew) known.order = orderOf(rider, company);
     if (known.order && !known.kit) known.kit = wardrobe.find(*known.order);
     worn_.push_back(known.kit);
   }

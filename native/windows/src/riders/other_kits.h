@@ -1,10 +1,11 @@
 #pragma once
 #include <cstdint>
-#include <unordered_map>
+#include <map>
+#include <utility>
 #include <vector>
 
 #include "pv/mp/rider.h"
-#include "renderer/race.h"
+#include "ride/company.h"
 #include "riders/wardrobe.h"
 
 namespace pvw {
@@ -13,7 +14,7 @@ namespace pvw {
 class OtherKits {
  public:
   // In the order of the riders; null for who wears no kit, or none yet.
-  const std::vector<KitPtr>& dress(const std::vector<pv::mp::Rider>& riders, const RendererRace& race,
+  const std::vector<KitPtr>& dress(const std::vector<pv::mp::Rider>& riders, const Company& company,
                                    Wardrobe& wardrobe);
   void begin() { known_.clear(); }  // the model has changed
 
@@ -22,7 +23,7 @@ class OtherKits {
     std::optional<KitOrder> order;  // none: no kit
     KitPtr kit;
   };
-  std::unordered_map<std::int32_t, Known> known_;
+  std::map<std::pair<pv::mp::Rider::Kind, std::int32_t>, Known> known_;
   std::uint32_t raceNumber_ = 0;
   std::vector<KitPtr> worn_;
 };

@@ -6,6 +6,7 @@
 #include "pv/math/quaternion.h"
 #include "pv/rider/placement.h"
 #include "pv/route/grade_ahead.h"
+#include "renderer/near_frame.h"
 
 namespace pvw {
 namespace {
@@ -21,10 +22,10 @@ struct Effort {
 };
 
 // The coach has the rider's own threshold.
-Effort effortOf(const pv::mp::Rider& rider, const RendererRace& race, double ftpW, double grade) {
+Effort effortOf(const pv::mp::Rider& rider, const Company& company, double ftpW, double grade) {
   constexpr double usual = 0.7;
-  if (rider.id == pv::mp::Rider::coachId && race.coachPower) {
-    const double power = race.coachPower(grade);
+  if (rider.kind == pv::mp::Rider::Kind::coach && company.coachPower) {
+    const double power = company.coachPower(grade);
     const double cadence = pv::estimateCadence(rider.speed, power, ftpW);
     return {cadence, cadence > 0 ? power / std::max(ftpW, 1.0) : 0};
   }
@@ -36,13 +37,28 @@ Effort effortOf(const pv::mp::Rider& rider, const RendererRace& race, double ftp
 
 // Riders of this PC's own race and its coach stand still with the ride, those of a room don't.
 bool ridesWithUser(const pv::mp::Rider& rider) {
-  return rider.id == pv::mp::Rider::coachId || rider.id >= pv::mp::Rider::firstBotId;
+  return rider.kind != pv::mp::Rider::Kind::person;
+}
+
+struct RoadPlace {
+  const pv::RouteLine* road = nullptr;  // null: nobody can be seen there
+  float distance = 0;
+};
+
+// Beyond a joint riders are on the next road, or on the one that was left.
+RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route) {
+  constexpr float beside = 30;  // metres: who stands at an end is a little off it
+  const float end = route.length(), at = rider.distance;
+  if (at > end && ride.nextRoute) return {ride.nextRoute, std::min(at - end, ride.nextRoute->length())};
+  if (at < 0 && ride.previousRoute) return {ride.previousRoute, std::max(ride.previousRoute->length() + at, 0.0f)};
+  if (at < -beside || at > end + beside) return {};
+  return {&route, std::clamp(at, 0.0f, end)};
 }
 
 }  // namespace
 
 OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const pv::RiderModel& model) {
-  const auto [found, fresh] = moving_.try_emplace(rider.id);
+  const auto [found, fresh] = moving_.try_emplace(rider.key());
   Moving& moving = found->second;
   moving.seenInFrame = frame_;
   if (!fresh) return moving;
@@ -53,10 +69,12 @@ OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const pv:
 }
 
 void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const pv::Ride& ride,
-                       const RendererRace& race, pv::float3 heading, double dt, bool wholeBody) {
-  const pv::RouteLine& route = stage.roadLine;
-  riders.assign(race.riders.begin(), race.riders.end());
+                       const Company& company, pv::float3 heading, double dt, bool wholeBody) {
+  const NearFrame near(stage, ride);
+  const pv::RouteLine& route = near.road();
+  riders.assign(company.riders.begin(), company.riders.end());
   gathered = riders.size();
+  std::erase_if(riders, [&](const pv::mp::Rider& rider) { return !placeOf(rider, ride, route).road; });
   pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr},
                       static_cast<float>(ride.distanceM), riders, placements, lodBias, heading);
 
@@ -78,9 +96,10 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     Moving& moving = movingOf(rider, model);
     const float ridden = rider.distance - std::exchange(moving.lastDistance, rider.distance);
     pv::MotionInput input;
-    input.distance = std::clamp(rider.distance, 0.0f, route.length());
-    moving.grade += (gradeAt(route, input.distance) - moving.grade) * smoothing;
-    const Effort effort = effortOf(rider, race, ride.ftpW, moving.grade);
+    const auto [road, distance] = placeOf(rider, ride, route);
+    input.distance = distance;
+    moving.grade += (gradeAt(*road, distance) - moving.grade) * smoothing;
+    const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade);
     input.lane = rider.lateral;
     input.fallbackHeading = heading;
     input.dt = ridesWithUser(rider) && (ride.paused || ride.hold) ? 0 : dt;
@@ -93,7 +112,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     input.heightGrid = stage.importedRoute;
     input.scale = size;
     input.lateralSpeed = rider.lateralSpeed;
-    const pv::RiderFrame frame = pv::placeRider(moving.motion, model.rigMap, route, input);
+    const pv::RiderFrame frame = pv::placeRider(moving.motion, model.rigMap, *road, input);
     placement.world = frame.world;
     if (placement.poseLod > 0)
       model.remotePosePalette(frame.crankAngle, placement.poseLod, frame.world, palette);

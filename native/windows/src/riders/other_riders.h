@@ -1,13 +1,14 @@
 #pragma once
 #include <cstdint>
-#include <unordered_map>
+#include <map>
+#include <utility>
 #include <vector>
 
 #include "pv/mp/placement.h"
 #include "pv/ride/ride.h"
 #include "pv/rider/motion.h"
 #include "pv/stage/scene.h"
-#include "renderer/race.h"
+#include "ride/company.h"
 #include "riders/rider_gpu.h"
 
 namespace pvw {
@@ -25,8 +26,8 @@ class OtherRiders {
 
   // The model has changed: everybody begins anew.
   void begin() { moving_.clear(); }
-  // One frame after the user's ride has moved. race: who rides, with its coach.
-  void step(pv::RiderModel& model, const pv::SceneData& stage, const pv::Ride& ride, const RendererRace& race,
+  // For the next frame of a ride that has moved.
+  void step(pv::RiderModel& model, const pv::SceneData& stage, const pv::Ride& ride, const Company& company,
             pv::float3 heading, double dt, bool wholeBody);
 
  private:
@@ -38,7 +39,7 @@ class OtherRiders {
   };
   Moving& movingOf(const pv::mp::Rider& rider, const pv::RiderModel& model);
 
-  std::unordered_map<std::int32_t, Moving> moving_;
+  std::map<std::pair<pv::mp::Rider::Kind, std::int32_t>, Moving> moving_;
   std::uint32_t frame_ = 0;
 };
 

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "renderer/near_frame.h"
 
 namespace pvw {
 namespace {
@@ -115,15 +116,17 @@ void OwnRider::step(const pv::Ride& ride, const pv::RideCamera& camera, const pv
                     bool wholeBody) {
   pv::RiderModel& model = *gpu.model;
   palette.resize(static_cast<std::size_t>(model.paletteSize));
+  const NearFrame near(stage, ride);
   if (!model.rigReady) {
-    model.clipPaletteInWorld(static_cast<float>(std::fmod(ride.crankTurns, 1)), camera.riderWorld, palette);
+    model.clipPaletteInWorld(static_cast<float>(std::fmod(ride.crankTurns, 1)), near.seen(camera).riderWorld,
+                             palette);
     return;
   }
   if (movedModel_ != &model) begin();
   motion_.bike = model.bikeGeometry();
   pv::MotionInput input = motionInput(ride, camera, stage, dt);
   input.fullMotion = wholeBody;
-  const pv::RiderFrame frame = pv::placeRider(motion_, model.rigMap, stage.roadLine, input);
+  const pv::RiderFrame frame = pv::placeRider(motion_, model.rigMap, near.road(), input);
   model.posePalette(frame, frame.world, palette);
   lastMotion().keep(motion_.state);
 }

@@ -9,6 +9,12 @@
 namespace pvw {
 namespace {
 
+// A little light gets through skin. The shaders know it by that.
+float opacityOf(const pv::GLB::Material& material) {
+  const pv::look::MaterialKind kind = pv::look::materialKind(material.name);
+  return kind == pv::look::MaterialKind::head || kind == pv::look::MaterialKind::limbs ? 0.9f : 1.0f;
+}
+
 SkinnedPart uploadPart(const UploadTarget& target, const pv::GLB& glb, const pv::RiderModel::Mesh& mesh) {
   SkinnedPart part;
   static_cast<GpuPrimitive&>(part) =
@@ -16,6 +22,7 @@ SkinnedPart uploadPart(const UploadTarget& target, const pv::GLB& glb, const pv:
                       {std::as_bytes(std::span(mesh.vertices)), mesh.indices, mesh.material, "rider"});
   part.firstJoint = static_cast<std::uint32_t>(mesh.paletteBase);
   part.image = mesh.material.image;
+  part.baseColour.w = opacityOf(mesh.material);
   return part;
 }
 

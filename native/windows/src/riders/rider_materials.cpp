@@ -69,7 +69,9 @@ void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rid
     const pv::GLB::Material& material = rider.model->meshes[i].material;
     SkinnedPart& part = world.rider[i];
     part.hidden = !part.vertices || (!look.darkLenses && material.name == "glass");
+    const float opacity = part.baseColour.w;
     part.baseColour = baseColour(material, look);
+    part.baseColour.w = opacity;
     if (cloth && !dressed && isCloth(rider.model->meshes[i])) {
       dressed = true;
       part = rider.clothPart;

@@ -108,7 +108,8 @@ platform::gpu::Texture RiderPreview::draw(platform::gpu::Commands& commands, con
   ride_.orbitHeight = request.lookHeight;
   const double step = std::clamp(seconds, 0.0, 0.1);
   clock_ += step;
-  renderer_->renderFrame(commands, ride_, step, static_cast<float>(clock_));
+  stepRide(ride_, company_, renderer_->world.stage->roadLine, step);
+  renderer_->renderAlone(commands, ride_, step, static_cast<float>(clock_));
   commands.copy(renderer_->targets.resolve, picture_);
   return picture_;
 }

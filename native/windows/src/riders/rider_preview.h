@@ -53,6 +53,7 @@ class RiderPreview {
   std::unique_ptr<Renderer> renderer_;  // the thread's until the state is ready
   platform::gpu::Texture picture_;
   pv::Ride ride_;
+  Company company_;  // nobody
   double clock_ = 0, sinceLook_ = 0;
   Thread thread_;  // the last member: it ends before what it uses
 };

@@ -159,11 +159,6 @@ std::string Wardrobe::open(const platform::gpu::Device& gpu, const pv::RiderMode
   return lastError_ = error;
 }
 
-std::shared_ptr<const ClothSurface> Wardrobe::surface() const {
-  const std::shared_ptr<const Measures> from = measures();
-  return from ? from->surface : nullptr;
-}
-
 SkinnedPart Wardrobe::clothPart(const std::vector<pv::RiderModel::Mesh>& meshes, std::size_t level) const {
   SkinnedPart part;
   const std::shared_ptr<const Measures> from = measures();

@@ -59,8 +59,6 @@ class Wardrobe {
   // The cloth part of a level of the model on the atlas, for parts whose texture is KitTextures::cloth.
   // Without buffers when the model has no such level or another shape.
   SkinnedPart clothPart(const std::vector<pv::RiderModel::Mesh>& meshes, std::size_t level) const;
-  // What the cloth shader needs besides; null without a garment map.
-  std::shared_ptr<const ClothSurface> surface() const;
 
  private:
   struct Measures;  // what the model's folder holds; never changes

@@ -23,6 +23,12 @@ class AntSensors {
   // --- the rider's choices; ids are those of devices, and begin with "ant:" ---
   void connect(const std::string& id);
   void disconnect(const std::string& id);  // also forgets it
+  // Whether the ride takes power, or the heart rate, from here although Bluetooth has it too. Remembered.
+  struct First {
+    std::string power, heartRate;  // ids; "": Bluetooth comes first
+  };
+  void setFirst(const First& first);
+  First first() const;
   void searchAgain(bool search);           // channels that hold somebody else's device let it go
   void dismissPowerLoss();                 // the ride goes on without the power sensor that fell silent
 

@@ -93,6 +93,7 @@ struct AntSensors::Impl {
   mutable std::mutex lock;
   pv::ant::DeviceManager manager{managerConfig()};
   std::string rememberedPath, problemMessage;
+  First first;
   bool rememberDirty = false;
   bool stickOpen = false;
   bool stopRequested = false;
@@ -225,16 +226,20 @@ void AntSensors::Impl::loadRemembered() {
   const pv::Json file = readRiderFileAt(rememberedPath);
   for (const pv::Json& device : file["devices"].items()) ids.push_back(pv::jsonStringOr(device["id"], ""));
   manager.restorePaired(ids);
+  first = {pv::jsonStringOr(file["primary"], ""), pv::jsonStringOr(file["primaryHr"], "")};
 }
 
 void AntSensors::Impl::saveRemembered() {
   pv::Json list = pv::Json::array();
+  pv::Json file = pv::Json::object().set("format", "pelvantir-ant-sensors/1");
   {
     const Lock guard(lock);
     if (!std::exchange(rememberDirty, false) || rememberedPath.empty()) return;
     for (const std::string& id : manager.pairedIds()) list.push(pv::Json::object().set("id", id));
+    if (!first.power.empty()) file.set("primary", first.power);
+    if (!first.heartRate.empty()) file.set("primaryHr", first.heartRate);
   }
-  const pv::Json file = pv::Json::object().set("format", "pelvantir-ant-sensors/1").set("devices", list);
+  file.set("devices", list);
   if (!writeRiderFileAt(rememberedPath, file.dump(2)))
     say(pv::Json::object().set("event", "remember-error").set("file", rememberedPath));
 }
@@ -293,6 +298,19 @@ void AntSensors::connect(const std::string& id) {
 }
 void AntSensors::disconnect(const std::string& id) {
   impl_->changePairing(id, &pv::ant::DeviceManager::disconnect);
+}
+
+void AntSensors::setFirst(const First& first) {
+  {
+    const Impl::Lock guard(impl_->lock);
+    impl_->first = first;
+    impl_->rememberDirty = true;
+  }
+  impl_->wake.notify_all();
+}
+AntSensors::First AntSensors::first() const {
+  const Impl::Lock guard(impl_->lock);
+  return impl_->first;
 }
 
 void AntSensors::searchAgain(bool search) {

@@ -6,6 +6,7 @@
 
 #include "platform/clock.h"
 #include "pv/base/file.h"
+#include "pv/sensors/ant/device_manager.h"
 
 namespace pvw {
 namespace {
@@ -15,6 +16,21 @@ constexpr double searchSeconds = 20, listSeconds = 0.25;
 std::string radioNote(const std::string& radio) {
   if (radio == "off") return "Bluetooth is off. Turn it on in the system settings.";
   return radio == "unsupported" ? "This PC has no Bluetooth radio." : "";
+}
+
+bool isAntTrainer(const std::string& id) {
+  const auto key = pv::ant::parseDeviceId(id);
+  return key && key->type == pv::ant::fitnessTrainer;
+}
+
+// Of a connected device whose figures come by the other radio.
+std::string unusedText(const DeviceView& device) {
+  const bool trainer = device.kinds.find("trainer") != std::string::npos;
+  return std::string("Not used — another ") +
+         (trainer              ? "trainer"
+          : givesPower(device) ? "power source"
+                               : "heart-rate strap") +
+         " is in use";
 }
 
 void append(std::string& text, const std::string& more, const char* between) {
@@ -60,12 +76,28 @@ void TrainerAndSensors::list() {
   listedAt_ = now_();
   devices_ = bluetooth_.devices();
   std::ranges::move(ant_.devices(), std::back_inserter(devices_));
+  markUnused();
   status_ = radioNote(bluetooth_.radioState());
   append(status_, ant_.problemMessage(), " ");
   connected_.clear();
   for (const DeviceView& device : devices_)
     if (device.status == "connected") append(connected_, device.name.empty() ? "Unnamed device" : device.name, ", ");
   if (connected_.empty()) connected_ = hasTrainer() ? "Trainer · connecting…" : "None connected";
+}
+
+// Each radio knows its own devices only.
+void TrainerAndSensors::markUnused() {
+  const Sources now = sources();
+  for (DeviceView& device : devices_) {
+    const bool ant = isAntId(device.id), power = givesPower(device);
+    const bool heartRate = device.kinds.find("hr") != std::string::npos;
+    if (device.status != "connected" || !(power || heartRate)) continue;
+    const bool both =
+        power ? now.ant.powerW && now.bluetooth.powerW : now.ant.heartRateBpm && now.bluetooth.heartRateBpm;
+    const bool used = ant == (power ? now.antPower : now.antHeartRate);
+    const bool steered = power && device.kinds.find("trainer") != std::string::npos && ant == now.antControl;
+    if (both && !used) device.use = steered ? "Resistance" : unusedText(device);
+  }
 }
 
 void TrainerAndSensors::search() {
@@ -77,16 +109,22 @@ void TrainerAndSensors::search() {
 
 void TrainerAndSensors::use(const std::string& id) {
   const auto device = std::ranges::find(devices_, id, &DeviceView::id);
-  if (isAntId(id))
-    ant_.connect(id);
-  else if (device != devices_.end() && device->status == "connected")
-    bluetooth_.setPrimary(id);
-  else
-    bluetooth_.connect(id);
+  const bool ant = isAntId(id);
   listedAt_ = -1;
+  if (device == devices_.end() || device->status != "connected")
+    return ant ? ant_.connect(id) : bluetooth_.connect(id);
+  AntSensors::First first = ant_.first();
+  (givesPower(*device) ? first.power : first.heartRate) = ant ? id : "";
+  ant_.setFirst(first);
+  if (!ant) return bluetooth_.setPrimary(id);
+  if (isAntTrainer(id)) bluetooth_.flatten();
 }
 
 void TrainerAndSensors::forget(const std::string& id) {
+  AntSensors::First first = ant_.first();
+  for (std::string* chosen : {&first.power, &first.heartRate})
+    if (*chosen == id) chosen->clear();
+  if (isAntId(id)) ant_.setFirst(first);
   isAntId(id) ? ant_.disconnect(id) : bluetooth_.disconnect(id);
   listedAt_ = -1;
 }
@@ -101,24 +139,39 @@ void TrainerAndSensors::averagePower(bool average) {
   bluetooth_.setPowerMode(average);
 }
 
-// Bluetooth comes first: ANT+ gives what it lacks.
+// Bluetooth comes first and ANT+ gives what it lacks, unless the rider has chosen otherwise.
+TrainerAndSensors::Sources TrainerAndSensors::sources() const {
+  const AntSensors::First first = ant_.first();
+  Sources now = {bluetooth_.roles(), ant_.reading()};
+  now.antPower = now.ant.powerW && (!first.power.empty() || !now.bluetooth.powerW);
+  const bool trainerFirst = isAntTrainer(first.power) && now.antPower;
+  now.antControl = !now.ant.control.empty() && (trainerFirst || now.bluetooth.control.empty());
+  now.antHeartRate = now.ant.heartRateBpm && (!first.heartRate.empty() || !now.bluetooth.heartRateBpm);
+  return now;
+}
+
 SensorRoles TrainerAndSensors::read() {
-  SensorRoles roles = bluetooth_.roles();
-  steeredByBluetooth_ = !roles.control.empty();
-  const bool fromBluetooth = roles.powerW.has_value();
-  roles.mergeFrom(ant_.reading());
-  if (fromBluetooth || !roles.powerW) {
-    antPower_.samples.clear();
+  const Sources now = sources();
+  steeredBy_ = now.antControl ? Radio::ant : now.bluetooth.control.empty() ? Radio::none : Radio::bluetooth;
+  SensorRoles roles;
+  if (now.antPower) {
+    antPower_.push(now_(), *now.ant.powerW);
+    roles.powerW = antPower_.value(now_(), averagePower_).value_or(*now.ant.powerW);
+    roles.powerSource = now.ant.powerSource;
+    if (now.bluetooth.powerW) roles.cadenceRpm = now.ant.cadenceRpm;
   } else {
-    antPower_.push(now_(), *roles.powerW);
-    roles.powerW = antPower_.value(now_(), averagePower_).value_or(*roles.powerW);
+    antPower_.samples.clear();
   }
+  if (now.antControl) roles.control = now.ant.control;
+  if (now.antHeartRate) roles.heartRateBpm = now.ant.heartRateBpm;
+  roles.mergeFrom(now.bluetooth);
+  roles.mergeFrom(now.ant);
   return roles;
 }
 
 void TrainerAndSensors::setGrade(double grade, double massKg) {
-  bluetooth_.setGrade(grade, massKg);
-  if (!steeredByBluetooth_) ant_.setGrade(grade, massKg);
+  if (steeredBy_ != Radio::ant) bluetooth_.setGrade(grade, massKg);
+  if (steeredBy_ != Radio::bluetooth) ant_.setGrade(grade, massKg);
 }
 
 void TrainerAndSensors::flatten() {
@@ -127,7 +180,7 @@ void TrainerAndSensors::flatten() {
 }
 
 bool TrainerAndSensors::slopeIgnored() const {
-  return !steeredByBluetooth_ && ant_.slopeStatus() < 0;
+  return steeredBy_ != Radio::bluetooth && ant_.slopeStatus() < 0;
 }
 
 bool TrainerAndSensors::hasTrainer() const {

@@ -39,6 +39,7 @@ class TrainerAndSensors {
   bool slopeIgnored() const;                   // an ANT+ trainer is asked for slopes and takes none
 
   // --- the screens and the log ---
+  const SensorsView& view() const { return view_.emplace(*this); }  // until the next call
   const std::vector<DeviceView>& devices() const { return devices_; }
   bool hasTrainer() const;     // a trainer or power meter of the rider's is connected, being connected or lost
   bool powerIsComing() const;  // one of them may give its first value any moment
@@ -50,7 +51,16 @@ class TrainerAndSensors {
   std::vector<std::string> takeEvents();  // "NAME {…}"
 
  private:
+  mutable std::optional<SensorsView> view_;
+
+  // What each radio measures, and which of them the ride takes.
+  struct Sources {
+    SensorRoles bluetooth, ant;
+    bool antPower = false, antControl = false, antHeartRate = false;
+  };
+  Sources sources() const;
   void list();
+  void markUnused();
 
   const bool byHand_ = false;
   std::function<double()> now_;
@@ -58,7 +68,7 @@ class TrainerAndSensors {
   AntSensors ant_;
   pv::PowerWindow antPower_;  // Bluetooth power comes averaged
   bool averagePower_ = true;
-  bool steeredByBluetooth_ = false;
+  enum class Radio { none, bluetooth, ant } steeredBy_ = Radio::none;
   double searchUntil_ = 0, listedAt_ = -1;  // seconds; -1: the list is old
   std::vector<DeviceView> devices_;
   std::string status_, connected_;

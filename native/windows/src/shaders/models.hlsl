@@ -1,6 +1,6 @@
 // Instanced models (rocks, bushes, animals, structures) and skinned riders.
 // d.a: cut-out, wind amplitude, emissive, wrap of the ambient light. d.b: textured, how far towards the sun shadows
-// are looked up (riders: past their own body), share that dissolves. d.tint: base colour. d.e: hair, rider in an environment's tone, -, a
+// are looked up (riders: past their own body), share that dissolves. d.tint: base colour; w below 1: skin. d.e: hair, rider in an environment's tone, -, a
 // synthetic test rider.
 
 Texture2D<float4> tPhoto : register(t0);
@@ -89,6 +89,20 @@ void dissolve(float2 pixel) {
   if (d.b.z > 0 && frac(52.98 * frac(dot(floor(pixel), float2(0.0671, 0.00584)))) < d.b.z) discard;
 }
 
+// Light gets a little way through skin: it is warm where shade begins.
+float3 fleshTone(float3 albedo, float3 n) {
+  float edge = saturate(1 - abs(dot(n, f.sunDir.xyz) - 0.12) * 2.6);
+  return albedo * lerp(float3(0.86, 0.76, 0.68), float3(0.90, 0.59, 0.46), edge);
+}
+
+// And a broad, weak sheen lies on it. lit: the colour that it has in this light.
+float3 fleshSheen(float3 lit, float3 albedo, float3 n, float3 world) {
+  float3 view = normalize(f.camPos.xyz - world);
+  float sunlit = smoothstep(0.35, 0.8, luminance(lit) / max(luminance(albedo * f.sunColor.rgb), 1e-4));
+  float broad = pow(saturate(dot(n, normalize(view + f.sunDir.xyz))), 14), rim = 1 - saturate(dot(n, view));
+  return 0.055 * broad * sunlit * f.sunColor.rgb + 0.10 * rim * rim * rim * f.hemiSky.rgb;
+}
+
 // least: how much a cut-out picture must cover of a pixel to be seen there.
 float4 modelColour(ModelOut i, bool front, float least) {
   float4 photo = 1;
@@ -100,7 +114,10 @@ float4 modelColour(ModelOut i, bool front, float least) {
   float3 albedo = unpremultiply(photo) * d.tint.rgb * i.tint;
   if (d.e.w > 0.5) albedo = lerp(albedo, luminance(albedo) * float3(0.5, 0.8, 1.6), 0.8);
   float3 n = normalize(front ? i.normal : -i.normal);
+  bool skin = d.tint.w < 0.95;
+  if (skin) albedo = fleshTone(albedo, n);
   float3 c = lightOn(albedo, n, i.world, cutOut ? f.grassTint.w : 0, 1);
+  if (skin) c += fleshSheen(c, albedo, n, i.world);
   float a = cutOut ? saturate((photo.a - 0.5) / max(fwidth(photo.a), 0.001) + 0.5) : 1;
   return float4(finish(c, i.world, i.pos.xy), a);
 }

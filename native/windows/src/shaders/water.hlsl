@@ -165,5 +165,6 @@ float4 water_f(WaterOut i) : SV_Target {
   float3 c = lerp(body, mirrored(r), fresnel * (sheet ? 0.4 : 1)) + sun * glint * high * (1 - o.foam);
   c = lerp(c, d.tint.rgb * light, o.foam);
   float alpha = saturate(max(lerp(o.alpha, 1, sheet ? 0 : fresnel), o.foam));
+  if (jointHides(i.world.xz, true)) alpha = 0;  // the other stage has its own there
   return float4(finish(c, i.world, i.pos.xy), alpha);
 }

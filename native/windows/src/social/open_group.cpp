@@ -3,10 +3,26 @@
 #include <utility>
 
 #include "pv/base/number.h"
+#include "pv/route/road_share.h"
+#include "pv/route/route_document.h"
+#include "rider/rider.h"
 #include "social/social_area.h"
 #include "ui/navigation.h"
 
 namespace pvw {
+namespace {
+
+// Shared roads in the reader's units. The text that comes with one has the sender's.
+void measureRoads(pv::social::GroupView& view, const pv::Json& answer, bool imperial) {
+  for (std::size_t i = 0; i < view.creations.size(); ++i) {
+    const pv::Json item = answer["creations"].at(i);
+    const double length = pv::finiteNumberOr0(item["distanceM"]);
+    if (view.creations[i].kind == "route" && length > 0)
+      view.creations[i].summary = pv::roadLine(length, pv::finiteNumberOr0(item["ascentM"]), imperial);
+  }
+}
+
+}  // namespace
 
 void openGroup(SocialHub& hub, const std::string& idOrSlug) {
   SocialState& state = hub.state;
@@ -18,8 +34,9 @@ void openGroup(SocialHub& hub, const std::string& idOrSlug) {
     state.message.clear();
     state.groupFetch.error.clear();
   }
-  hub.fetch(state.groupFetch, idPath("/groups/", idOrSlug), [&state](const SocialResult& result) {
+  hub.fetch(state.groupFetch, idPath("/groups/", idOrSlug), [&hub, &state](const SocialResult& result) {
     state.open = pv::social::readGroupView(result.body, state.myId);
+    measureRoads(state.open, result.body, hub.host.rider && hub.host.rider->imperial());
   });
 }
 

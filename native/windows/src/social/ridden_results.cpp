@@ -3,6 +3,7 @@
 #include "app/rider_file.h"
 #include "pv/base/file.h"
 #include "pv/world/files.h"
+#include "rider/rider.h"
 #include "social/social_area.h"
 #include "social/tours.h"
 
@@ -40,9 +41,12 @@ bool mayWorkLater(int status) {
   return status == 0 || status == 401 || status == 408 || status == 429 || status >= 500;
 }
 
-// Another rider of this PC doesn't get it.
+std::string accountOf(const SocialHub& hub) { return hub.host.rider ? hub.host.rider->id() : ""; }
+
+// Another rider of this PC doesn't get it. The account is known offline too, the rider's id in the communities isn't.
 bool isMine(const SocialHub& hub, const pv::Json& waiting) {
-  const std::string owner = pv::jsonStringOr(waiting["rider"], "");
+  if (const auto account = waiting["account"].asString()) return *account == accountOf(hub);
+  const std::string owner = pv::jsonStringOr(waiting["rider"], "");  // an older program's result may have none
   return owner.empty() || owner == hub.state.myId;
 }
 
@@ -83,7 +87,10 @@ void takeAnswers(SocialHub& hub, const std::vector<std::string>& sent, const std
 void keepResult(SocialHub& hub, const std::string& event, const std::string& id, const pv::Json& result) {
   pv::Json waiting = pv::Json::array();
   for (const pv::Json& other : unsent(hub).items()) waiting.push(other);
-  waiting.push(pv::Json::object().set(event, id).set("rider", hub.state.myId).set("result", result));
+  waiting.push(pv::Json::object().set(event, id)
+                   .set("rider", hub.state.myId)
+                   .set("account", accountOf(hub))
+                   .set("result", result));
   keepUnsent(hub, waiting);
   hub.state.tours.sendWanted = true;
 }

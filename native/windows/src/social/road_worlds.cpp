@@ -168,7 +168,9 @@ void order(SocialHub& hub) {
       if (now.shownRoad == road) follow(hub, road);
       if (now.buildCreation != road) return;
       now.buildMessage = error;
-      if (error.empty()) refresh(hub);
+      if (!error.empty()) return;
+      now.generation = readWorldBuild(true, false, {}, {});  // ordered: asked about until the builder answers
+      refresh(hub);
     };
   });
 }

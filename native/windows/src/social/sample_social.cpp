@@ -49,7 +49,8 @@ constexpr const char* openGroup = R"({
     {"id": "u-sample-3", "name": "Sam", "role": "member"}, {"id": "u-sample-4", "name": "Jo", "role": "member"}],
   "collection": [{"world": "six-gap-choestoe"}, {"world": "loveland-pass"}, {"world": "angliru"}],
   "creations": [
-    {"id": "rt-1", "kind": "route", "ref": "gpx-0000000000000001", "title": "Sunday loop", "by": "Tavi"},
+    {"id": "rt-1", "kind": "route", "ref": "gpx-0000000000000001", "title": "Sunday loop", "by": "Tavi",
+     "summary": "42.6 km · ↑ 380 m"},
     {"id": "wk-1", "kind": "workout", "title": "4 × 4 min threshold", "by": "Sam"}]})";
 
 constexpr const char* events = R"({"events": [

@@ -111,16 +111,18 @@ void saveShare(SocialHub& hub, const UiAction& action) {
   draft.busy = true;
   std::vector<std::string> groups = pv::splitText(action.text2, ',');
   std::erase(groups, "");
-  hub.postFile([&hub, publish, groups, request = hub.request(),
-            session = hub.session()](SocialClient& client) -> SocialContinuation {
+  hub.postFile([&hub, publish, groups, road = draft.id, request = hub.request(),
+                session = hub.session()](SocialClient& client) -> SocialContinuation {
     SharedRoad sent = publish(client, session);
+    const bool uploaded = sent.uploaded;
     if (!sent.id.empty()) {
       const SocialResult answer =
           client.requestJson("PUT", idPath("/creations/", sent.id, "/audience"), pv::audienceBody(groups), session);
       if (!answer.ok()) sent = {"", answer.message};
     }
-    return [&hub, sent, request, count = groups.size()](Ui& ui) {
+    return [&hub, sent, uploaded, road, request, count = groups.size()](Ui& ui) {
       hub.state.share.busy = false;
+      if (uploaded) hub.log("route-uploaded", pv::Json::object().set("route", road));
       if (sent.id.empty()) {
         showError(hub, hub.state.share.message, sent.error);
         return ui.refuse(request, hub.state.share.message);

@@ -10,7 +10,7 @@
 #include "pv/social/tour.h"
 #include "pv/social/world_build.h"
 #include "pv/tours/summary.h"
-#include "races/race_join.h"
+#include "ride/ride_entry.h"
 
 namespace pvw {
 

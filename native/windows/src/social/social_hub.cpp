@@ -20,6 +20,7 @@ const std::vector<SocialArea>& allSocialAreas() {
   static const std::vector<SocialArea> all = {
 #define AREA(name) name(),
 #include "social/areas.inc"
+#include "ui/navigation.h"
 #undef AREA
   };
   return all;
@@ -105,8 +106,10 @@ void SocialHub::postFile(SocialJob job) {
 void SocialHub::post(Line& line, SocialJob job) {
   if (!reachable()) return;
   line.worker.post(
-      [this, &line, job = std::move(job)] {
-        if (!line.client) line.client = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
+      [this, &line, stop = stop_.get_token(), job = std::move(job)] {
+        if (!line.client || line.stop != stop)
+          line.client = std::make_unique<SocialClient>(setup_.socialBase, stop);
+        line.stop = stop;
         return job(*line.client);
       },
       [this](const std::optional<SocialContinuation>& next) {
@@ -151,10 +154,11 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
     return answer(request_, Outcome::Refused);
   }
   state.busy = true;
-  post([this, method, path, body, request = request_, token = session(),
+  post([this, method, path, body, request = request_, token = session(), left = stop_.get_token(),
         handler = std::move(handler)](SocialClient& client) {
-    return [this, handler, request, result = client.requestJson(method, path, body, token)](Ui& ui) {
+    return [this, handler, request, left, result = client.requestJson(method, path, body, token)](Ui& ui) {
       state.busy = false;
+      if (left.stop_requested()) return ui.refuse(request, "");  // nobody wants to know any more
       if (!result.ok()) {
         state.message = result.message;
         log("shown-error", pv::Json::object()
@@ -179,6 +183,8 @@ void SocialHub::log(const char* name, const pv::Json& fields) const {
 // --- once a frame ---
 
 void SocialHub::forgetRider(const Ui& ui) {
+  stop_.request_stop();
+  stop_ = std::stop_source();
   state.myId.clear();
   for (const SocialArea& area : allSocialAreas())
     if (area.forget) area.forget(*this);
@@ -191,8 +197,10 @@ void SocialHub::pump(Ui& ui) {
   if (started_) state.signedIn = host.rider && host.rider->signedIn();
   ui_ = &ui;
   request_ = 0;  // what answers lead to was asked for by nobody
-  // For a dialog that has just opened: while it is there its list stays as it is.
   const bool dialog = isSocialSheet(ui.topSheet());
+  // What came of an earlier request is no news to a dialog that has just opened.
+  if (std::exchange(sheetsSeen_, ui.sheets.size()) < ui.sheets.size() && dialog) state.message.clear();
+  // For a dialog that has just opened: while it is there its list stays as it is.
   if ((std::exchange(dialogShown_, dialog) != dialog || state.worldChoices.empty()) && host.worldChoices)
     state.worldChoices = host.worldChoices();
   if (state.guidelinesUrl.empty() && !host.webBase.empty()) {

@@ -88,6 +88,7 @@ class SocialHub {
   // Its client is made and used on its worker.
   struct Line {
     std::unique_ptr<SocialClient> client;
+    std::stop_token stop;  // the client's
     JobQueue worker{JobQueue::AtStop::drop};
   };
   void post(Line& line, SocialJob job);
@@ -95,10 +96,11 @@ class SocialHub {
 
   Setup setup_;
   bool started_ = false, foundersHidden_ = false, dialogShown_ = false;
+  std::size_t sheetsSeen_ = 0;  // how many lay on each other
   Ui* ui_ = nullptr;  // from the first frame on
   RequestNumber request_ = 0;
   double listsAskedAt_ = 0;  // seconds
-  std::stop_source stop_;
+  std::stop_source stop_;    // of all that was asked for the rider who is there
   Line questions_, files_;
 };
 

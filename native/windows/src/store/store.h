@@ -65,7 +65,6 @@ class Store : public pv::Files {
   const std::string& cacheRoot() const { return cacheRoot_; }
   bool hasServer() const { return !server_.none(); }
 
-  std::string lastError;  // of the last failure; a success leaves it
   std::int32_t fetchedCount = 0;
   std::int64_t fetchedBytes = 0;
   double fetchedSeconds = 0;  // tells download time from build time

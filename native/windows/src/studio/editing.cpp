@@ -214,7 +214,7 @@ bool editorTakes(App& app, const platform::WindowEvent& event) {
   }
 }
 
-void showEditing(App& app, UiFrame& frame) {
+void refreshEditing(App& app) {
   EditorView& view = app.editing.view;
   const SampleWorld::Status sample = app.editing.sample.status();
   view.sampleKnown = app.worlds.list.indexOf(std::string(sampleWorldId)) >= 0;
@@ -222,7 +222,6 @@ void showEditing(App& app, UiFrame& frame) {
   view.samplePercent = sample.percent;
   view.sampleError = sample.error;
   if (app.ui.page == Page::Editor) app.editing.editor.fillView(view);
-  frame.editor = &view;
 }
 
 }  // namespace pvw

@@ -39,6 +39,6 @@ void beginEditing(App& app);                             // its stage is on the 
 void endEditing(App& app);                               // before the stage goes
 // True when the event was meant for the 3D view.
 bool editorTakes(App& app, const platform::WindowEvent& event);
-void showEditing(App& app, UiFrame& frame);
+void refreshEditing(App& app);  // once a frame, for the screens
 
 }  // namespace pvw

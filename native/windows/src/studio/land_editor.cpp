@@ -55,7 +55,6 @@ void LandEditor::open(tile::LoadedTile tile) {
   terrain_ = std::make_unique<tile::TileTerrain>(std::move(tile.heights), doc.land);
   state_.tileId = doc.id;
   state_.tileName = doc.name;
-  state_.landKey = doc.land;
   state_.landLabel = terrain_->preset().label;
   state_.loop = doc.road.loop;
   state_.autoTrees = doc.trees.automatic;

@@ -12,6 +12,7 @@ class StageGround {
  public:
   explicit StageGround(const pv::SceneData& stage) : index_(stage), origin_(stage.origin) {}
   std::optional<float> heightAt(float x, float z) const;  // none where nothing is drawn
+  std::size_t triangleCount() const { return index_.triangleCount(); }
 
  private:
   pv::GroundIndex index_;

@@ -11,14 +11,13 @@
 #include "pv/base/text.h"
 #include "pv/edits/edit_doc.h"
 #include "store/store.h"
+#include "studio/kept_edits.h"
 
 namespace pvw {
 namespace {
 
 std::string keptPath(const RideEditsInput& input) {
-  std::string name = "saved-" + input.worldId + ".json";
-  std::ranges::replace_if(name, [](char c) { return c == '/' || c == ':' || c == '\\'; }, '~');
-  return pv::joinPath(input.keptFolder, name);
+  return keptEditsPath(input.keptFolder, input.worldId);
 }
 
 void keepAnswer(const SocialResult& answer, const RideEditsInput& input) {
@@ -78,6 +77,13 @@ pv::CreatorBatches place(const pv::SceneData& stage, const RideEditsInput& input
 }
 
 }  // namespace
+
+std::string keptEditsPath(const std::string& folder, const std::string& worldId) {
+  std::string name = "saved-" + worldId + ".json";
+  std::ranges::replace_if(
+      name, [](char c) { return c == '/' || c == ':' || c == '\\'; }, '~');
+  return pv::joinPath(folder, name);
+}
 
 pv::Json editsReportJson(const RideEditsReport& report) {
   pv::Json notes = pv::Json::array();

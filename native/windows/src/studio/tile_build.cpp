@@ -35,11 +35,17 @@ void TileStudioSession::buildTile() {
         tile::withMember(editor.doc.extra, tiles::serverId, pv::makeId("tl", platform::randomBytes));
   editor.doc.light = state.light;
   editor.finishPress();
-  if (!saveTile()) return buildFailed("This land could not be saved on this PC.");
-  if (!online()) return buildFailed("The builder is not reachable from this PC.");
   state.buildSending = true;
   state.buildMessage.clear();
+  saveTile([this, id = editor.doc.id](Ui&, bool saved) {
+    if (!saved) return buildFailed("This land could not be saved on this PC.");
+    if (!online()) return buildFailed("The builder is not reachable from this PC.");
+    if (editor.isOpen() && editor.doc.id == id) return sendBuild();
+    state.buildSending = false;
+  });
+}
 
+void TileStudioSession::sendBuild() {
   const tile::RoadLayout& road = editor.roadLayout();
   tile::TileDoc sent = editor.doc;
   sent.extra = tile::withMember(
@@ -200,10 +206,10 @@ void TileStudioSession::leaveForBuiltWorld(Ui& ui, bool ride) {
     land.distanceM = last["distanceM"].asNumber().value_or(land.distanceM);
     land.ascentM = last["ascentM"].asNumber().value_or(land.ascentM);
   }
-  closeTile(ui);
-  if (editor.isOpen()) return;  // it could not be saved
-  if (ride && host.rideBuiltWorld) host.rideBuiltWorld(land);
-  if (!ride) ui.post({.kind = Action::Editor, .text = "open", .text2 = land.world});
+  closeTile(ui, [this, land, ride](Ui& later) {
+    if (ride && host.rideBuiltWorld) host.rideBuiltWorld(land);
+    if (!ride) later.post({.kind = Action::Editor, .text = "open", .text2 = land.world});
+  });
 }
 
 }  // namespace pvw

@@ -72,7 +72,7 @@ void TileStudioSession::refreshList() {
     lastPull_ = now_;
     pullTiles();
   }
-  const std::vector<tile::TileDoc> docs = tile::listTiles(setup_.folder, wallSeconds());
+  const std::vector<tile::TileDoc> docs = lands();
   state.tiles.clear();
   for (const tile::TileDoc& doc : docs) state.tiles.push_back(entryOf(doc));
   if (!docs.empty()) requestPicture(docs.front());
@@ -82,8 +82,8 @@ void TileStudioSession::requestPicture(const tile::TileDoc& newest) {
   if (pictureId_ == newest.id && pictureStamp_ == newest.updatedAt) return;
   pictureId_ = newest.id;
   pictureStamp_ = newest.updatedAt;
-  postLocal([this, folder = setup_.folder, id = newest.id, now = wallSeconds()]() -> Result {
-    const auto loaded = tile::loadTile(folder, id, now);
+  postLocal([this, id = newest.id, now = wallSeconds()]() -> Result {
+    const auto loaded = files_->whole(id, now);
     if (!loaded) return {};
     return [this, id, picture = tile::renderPreview(loaded->doc, &loaded->heights, 720, 405)](Ui& ui) {
       if (id != pictureId_ || picture.pixels.empty()) return;
@@ -108,12 +108,9 @@ void TileStudioSession::requestPreview(const std::string& land, const std::strin
 
 // --- the open tile ---
 
-std::optional<tile::TileDoc> TileStudioSession::load(const std::string& id) const {
-  return tile::loadTileDoc(setup_.folder, id, wallSeconds());
-}
-
 void TileStudioSession::store(const tile::TileDoc& doc) {
-  if (!tile::saveTile(setup_.folder, doc, nullptr)) showError("the tile could not be saved", "/studio");
+  files_->put(doc);
+  write(doc.id);
   if (!editor.isOpen() || editor.doc.id != doc.id) return;
   editor.doc.builds = doc.builds;
   for (const char* key : tiles::ownMembers)
@@ -121,56 +118,91 @@ void TileStudioSession::store(const tile::TileDoc& doc) {
                                       : tiles::withoutMember(editor.doc.extra, key);
 }
 
-bool TileStudioSession::openTile(Ui& ui, const std::string& id) {
-  if (editor.isOpen()) closeTile(ui);
-  if (editor.isOpen()) return false;  // it could not be saved
-  auto loaded = tile::loadTile(setup_.folder, id, wallSeconds());
+void TileStudioSession::openTile(Ui& ui, const std::string& id) {
+  if (editor.isOpen()) return closeTile(ui, [this, id](Ui& later) { openTile(later, id); });
+  auto loaded = files_->whole(id, wallSeconds());
   forgetTile(state);
   state.opening = true;
   if (!loaded) state.openError = "This tile's files are missing on this PC.";
   if (loaded && startView()) editor.open(std::move(*loaded));
   ui.openLand();
-  return editor.isOpen();
 }
 
-bool TileStudioSession::saveTile() {
-  if (!editor.isOpen()) return true;
+void TileStudioSession::write(const std::string& id, Written then) {
+  // Before previews: the rider may wait for it.
+  local_.postFirst([this, id] { return files_->write(id); },
+                   [this, id, then = std::move(then)](const std::optional<bool>& written) {
+                     // At its end the program writes what is left.
+                     if (stop_.stop_requested() || !ui_) return;
+                     const bool saved = written.value_or(false);
+                     if (!saved) showError("the tile could not be saved", "/studio");
+                     if (then) then(*ui_, saved);
+                   });
+}
+
+void TileStudioSession::putOpenTile() {
   editor.doc.updatedAt = wallSeconds();
   editor.saveAt = 0;
-  const bool saved = tile::saveTile(setup_.folder, editor.doc, editor.heightsDirty ? &editor.terrain()->heights() : nullptr);
-  if (saved) {
-    editor.heightsDirty = false;
-    saveFailed_ = false;
-    return true;
-  }
-  constexpr double again = 30;  // seconds
-  editor.saveAt = now_ + again;
-  showError("the tile could not be saved", "/studio/tile");
-  state.message = "This land could not be saved on this PC. It stays open and is tried again.";
-  return false;
+  std::shared_ptr<const tile::Heights> heights;
+  if (std::exchange(editor.heightsDirty, false))
+    heights = std::make_shared<const tile::Heights>(editor.terrain()->heights());
+  files_->put(editor.doc, std::move(heights));
+}
+
+void TileStudioSession::saveTile(Written then) {
+  if (!editor.isOpen()) return;
+  putOpenTile();
+  write(editor.doc.id, [this, id = editor.doc.id, then = std::move(then)](Ui& ui, bool saved) {
+    const bool open = editor.isOpen() && editor.doc.id == id;
+    if (open && saved) saveFailed_ = false;
+    if (open && !saved) {
+      constexpr double again = 30;  // seconds
+      editor.saveAt = now_ + again;
+      state.message = "This land could not be saved on this PC. It stays open and is tried again.";
+    }
+    if (then) then(ui, saved);
+  });
 }
 
 void TileStudioSession::saveAtEnd() {
+  if (!files_) return;
   editor.finishPress();
-  if (hasChanges()) (void)saveTile();
+  if (editor.isOpen() && hasChanges()) putOpenTile();
+  if (!files_->writeAll()) showError("the tile could not be saved", "/studio/tile");
 }
 
-void TileStudioSession::closeTile(Ui& ui) {
-  const std::string id = editor.isOpen() ? editor.doc.id : "";
+void TileStudioSession::closeTile(Ui& ui, std::function<void(Ui& ui)> next) {
+  afterClose_ = std::move(next);
+  if (closing_) return;
   editor.finishPress();
-  // Only what was changed is newer than a copy on another PC.
-  if (hasChanges() && !saveTile() && !std::exchange(saveFailed_, true)) {
+  const auto written = [this](Ui& later, bool saved) {
+    closing_ = false;
+    if (saved) return closeTile(later, std::move(afterClose_));  // it may have been changed meanwhile
+    if (std::exchange(saveFailed_, true)) {
+      files_->giveUp(editor.doc.id);
+      return endTile(later);
+    }
     state.message = "This land could not be saved on this PC. Close it again to give up your changes.";
-    return;
-  }
+  };
+  // Only what was changed is newer than a copy on another PC.
+  const bool changed = editor.isOpen() && hasChanges();
+  closing_ = changed || (editor.isOpen() && files_->waits(editor.doc.id));
+  if (changed) return saveTile(written);
+  if (closing_) return write(editor.doc.id, written);
+  endTile(ui);
+}
+
+void TileStudioSession::endTile(Ui& ui) {
+  const std::string id = editor.isOpen() ? editor.doc.id : "";
   saveFailed_ = false;
   editor.close();
   state.opening = false;
   state.openError.clear();
-  ui.showPage(Page::Studio);
+  if (ui.page == Page::Land) ui.showPage(Page::Studio);
   pictureStamp_ = -1;
   refreshList();
   if (!id.empty()) pushTile(id);
+  if (const auto next = std::exchange(afterClose_, {})) next(ui);
 }
 
 // --- new, copied and deleted ones ---
@@ -181,29 +213,37 @@ void TileStudioSession::newTile(const std::string& name, const std::string& land
   state.message.clear();
   const std::string trimmed(pv::trimText(name));
   const std::string given = trimmed.empty() ? "My tile" : trimmed;
-  postLocal([this, folder = setup_.folder, doc = tile::newTileDoc(newTileId(given), given, land, start, wallSeconds())] {
-    const tile::Heights heights = tile::startHeights(doc.start, 1);
-    const bool saved = tile::saveTile(folder, doc, &heights);
-    return [this, doc, saved](Ui& ui) {
-      state.creating = false;
-      if (!saved) {
-        state.message = "The tile could not be saved on this PC.";
-        return;
-      }
-      log("tile-created", pv::Json::object().set("tile", doc.id).set("land", doc.land).set("start", doc.start));
-      refreshList();
-      // Whoever has gone elsewhere meanwhile finds it in the list.
-      if (ui.page != Page::Studio && ui.topSheet() != Sheet::NewLand) return;
-      ui.closeSheets();
-      openTile(ui, doc.id);
-    };
+  postLocal([this, doc = tile::newTileDoc(newTileId(given), given, land, start, wallSeconds())] {
+    return writeNew(doc, tile::startHeights(doc.start, 1), "tile-created",
+                    pv::Json::object().set("tile", doc.id).set("land", doc.land).set("start", doc.start));
   });
+}
+
+// On the worker. What it answers opens the land.
+TileStudioSession::Result TileStudioSession::writeNew(const tile::TileDoc& doc, tile::Heights heights,
+                                                      const char* event, const pv::Json& fields) {
+  files_->put(doc, std::make_shared<const tile::Heights>(std::move(heights)));
+  const bool saved = files_->write(doc.id);
+  if (!saved) files_->giveUp(doc.id);
+  return [this, id = doc.id, saved, event, fields](Ui& ui) {
+    state.creating = false;
+    if (!saved) {
+      state.message = "The tile could not be saved on this PC.";
+      return showError("the tile could not be saved", "/studio");
+    }
+    log(event, fields);
+    refreshList();
+    // Whoever has gone elsewhere meanwhile finds it in the list.
+    if (ui.page != Page::Studio && ui.topSheet() != Sheet::NewLand) return;
+    ui.closeSheets();
+    openTile(ui, id);
+  };
 }
 
 // The same land as one of its own, which the account doesn't know yet.
 tile::TileDoc TileStudioSession::copyOf(tile::TileDoc doc) const {
   std::set<std::string> names;
-  for (const tile::TileDoc& known : tile::listTiles(setup_.folder, wallSeconds())) names.insert(known.name);
+  for (const tile::TileDoc& known : lands()) names.insert(known.name);
   const std::string base = doc.name + " copy";
   doc.name = base;
   for (int number = 2; names.contains(doc.name); ++number) doc.name = base + " " + std::to_string(number);
@@ -214,21 +254,18 @@ tile::TileDoc TileStudioSession::copyOf(tile::TileDoc doc) const {
   return doc;
 }
 
-void TileStudioSession::duplicateTile(Ui& ui, const std::string& id) {
-  const auto loaded = tile::loadTile(setup_.folder, id, wallSeconds());
-  if (!loaded) return;
-  const tile::TileDoc doc = copyOf(loaded->doc);
-  if (!tile::saveTile(setup_.folder, doc, &loaded->heights)) {
-    state.message = "The tile could not be saved on this PC.";
-    return showError("the tile could not be saved", "/studio");
-  }
-  log("tile-duplicated", pv::Json::object().set("from", id).set("tile", doc.id));
-  refreshList();
-  openTile(ui, doc.id);
+void TileStudioSession::duplicateTile(const std::string& id) {
+  const auto doc = load(id);
+  if (!doc || std::exchange(state.creating, true)) return;
+  postLocal([this, id, copy = copyOf(*doc), now = wallSeconds()]() -> Result {
+    auto loaded = files_->whole(id, now);
+    if (!loaded) return [this](Ui&) { state.creating = false; };
+    return writeNew(copy, std::move(loaded->heights), "tile-duplicated",
+                    pv::Json::object().set("from", id).set("tile", copy.id));
+  });
 }
 
-void TileStudioSession::deleteTile(Ui& ui, const std::string& id) {
-  if (editor.isOpen() && editor.doc.id == id) closeTile(ui);
+void TileStudioSession::deleteTile(const std::string& id) {
   const auto doc = load(id);
   if (!doc) return;
   const std::string server = tiles::serverIdOf(*doc), token = session();
@@ -252,7 +289,8 @@ void TileStudioSession::removeTile(const std::string& id) {
   if (!doc) return;
   // Nothing may write it again.
   if (editor.isOpen() && editor.doc.id == id) editor.close();
-  tile::deleteTile(setup_.folder, id);
+  files_->remove(id);
+  write(id);
   log("tile-deleted", pv::Json::object().set("tile", id).set("account", !tiles::serverIdOf(*doc).empty()));
   if (host.worldRemoved)
     for (const std::string& world : worldsOf(*doc)) host.worldRemoved(world);
@@ -277,7 +315,7 @@ void TileStudioSession::deleteWorld(const std::string& world) {
 }
 
 void TileStudioSession::removeWorld(const std::string& world) {
-  for (tile::TileDoc& doc : tile::listTiles(setup_.folder, wallSeconds())) {
+  for (tile::TileDoc& doc : lands()) {
     if (std::ranges::count(worldsOf(doc), world) == 0) continue;
     doc.builds = pv::Json::array();
     doc.extra = tiles::withoutMember(doc.extra, tiles::building);

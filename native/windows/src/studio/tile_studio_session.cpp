@@ -15,7 +15,7 @@ double wallSeconds() {
 
 TileStudioSession::TileStudioSession() {
   editor.hooks.logEvent = [this](const char* name, const pv::Json& fields) { log(name, fields); };
-  editor.hooks.save = [this] { (void)saveTile(); };
+  editor.hooks.save = [this] { saveTile(); };
   editor.hooks.wantTreeCards = [this](pv::TreeCardSet set) {
     if (host.loadTreeCards) host.loadTreeCards(set);
   };
@@ -28,6 +28,7 @@ TileStudioSession::~TileStudioSession() {
 void TileStudioSession::start(const Setup& setup) {
   if (std::exchange(started_, true)) return;
   setup_ = setup;
+  files_ = std::make_unique<LandFiles>(setup.folder);
   for (JobQueue* queue : {&service_, &local_})
     queue->onFailure(
         [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
@@ -68,8 +69,9 @@ void TileStudioSession::askToStop() {
 }
 
 bool TileStudioSession::joinUntil(double nowSeconds) {
-  const bool service = service_.joinUntil(nowSeconds);
-  return local_.joinUntil(nowSeconds) && service;
+  const bool service = service_.joinUntil(nowSeconds), local = local_.joinUntil(nowSeconds);
+  if (local && files_) (void)files_->writeAll();  // what the last answers changed
+  return local && service;
 }
 
 // --- telling others ---
@@ -108,7 +110,7 @@ void TileStudioSession::pump(Ui& ui, double now) {
   // A link or a ride has taken the page away; the land goes once it is saved.
   if (editor.isOpen() && ui.page != Page::Land) {
     editor.finishPress();
-    if (!hasChanges()) editor.close();
+    if (!hasChanges() && !files_->waits(editor.doc.id)) editor.close();
   }
   editor.update(now);
   pollBuilds();
@@ -149,8 +151,8 @@ bool TileStudioSession::handleAction(Ui& ui, const UiAction& action) {
   if (is("preview")) requestPreview(text3, startAt(index));
   if (is("create")) newTile(text, text3, startAt(index));
   if (is("open")) openTile(ui, text);
-  if (is("duplicate")) duplicateTile(ui, text);
-  if (is("delete-tile")) deleteTile(ui, text);
+  if (is("duplicate")) duplicateTile(text);
+  if (is("delete-tile")) deleteTile(text);
   if (is("delete-world")) deleteWorld(text3);
   if (is("ride")) rideTile(text);
   if (is("editor") && host.openStudioWeb) host.openStudioWeb();

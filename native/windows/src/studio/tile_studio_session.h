@@ -11,12 +11,15 @@
 #include "backend/social_client.h"
 #include "rider/rider.h"
 #include "studio/land_editor.h"
+#include "studio/land_files.h"
 #include "studio/tile_service.h"
 
 namespace pvw {
 
 class Ui;
 struct UiAction;
+
+double wallSeconds();  // since 1970, as tiles' documents have it
 
 // What the program lends the land studio. All are called on the main thread; whatever is missing is skipped.
 struct TileStudioHost {
@@ -30,9 +33,9 @@ struct TileStudioHost {
   std::function<void(pv::TreeCardSet set)> loadTreeCards;  // answered by takeTreeCards
 };
 
-// The land studio behind its pages: the rider's tiles on this PC, the one that is open, and what of them is kept
-// and built by the communities service. Pages read state and queue actions. Main thread only; the two workers get
-// copies and hand back what is to be done here, so that only this thread writes files that exist.
+// The land studio behind its pages: the rider's tiles on this PC, the one that is open, and what of them is
+// kept and built by the communities service. Pages read state and queue actions. Main thread only; the two
+// workers get copies and hand back what is to be done here. Files are written by the local one.
 class TileStudioSession {
  public:
   struct Setup {
@@ -52,6 +55,7 @@ class TileStudioSession {
 
  public:
   LandEditor editor{state, view_};
+  const TileView& view() const { return view_; }
 
   void start(const Setup& setup);
   void pump(Ui& ui, double now);  // once a frame; seconds of platform::nowSeconds
@@ -61,10 +65,11 @@ class TileStudioSession {
   void takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards);
 
   [[nodiscard]] bool startView();               // for the 3D view; state.openError says why not
-  bool openTile(Ui& ui, const std::string& id);
-  void closeTile(Ui& ui);                       // saves it and goes to the Studio page
+  void openTile(Ui& ui, const std::string& id);
+  // Goes to the Studio page once the land is saved, and on from there. It stays open when that fails.
+  void closeTile(Ui& ui, std::function<void(Ui& ui)> next = {});
 
-  void saveAtEnd();  // of the program
+  void saveAtEnd();  // of the program: at once
   void askToStop();
   bool joinUntil(double nowSeconds);
 
@@ -87,15 +92,24 @@ class TileStudioSession {
   void requestPreview(const std::string& land, const std::string& start);
   void newTile(const std::string& name, const std::string& land, const std::string& start);
   pv::tile::TileDoc copyOf(pv::tile::TileDoc doc) const;
-  void duplicateTile(Ui& ui, const std::string& id);
-  void deleteTile(Ui& ui, const std::string& id);
+  void duplicateTile(const std::string& id);
+  void deleteTile(const std::string& id);
   void removeTile(const std::string& id);
   void deleteWorld(const std::string& world);
   void removeWorld(const std::string& world);
   void rideTile(const std::string& id);
+  Result writeNew(const pv::tile::TileDoc& doc, pv::tile::Heights heights, const char* event,
+                  const pv::Json& fields);
   bool hasChanges() const { return editor.saveAt > 0 || editor.heightsDirty; }
-  bool saveTile();  // false when the disk refused it: the changes wait
-  std::optional<pv::tile::TileDoc> load(const std::string& id) const;
+  void putOpenTile();
+  using Written = std::function<void(Ui& ui, bool saved)>;
+  void saveTile(Written then = {});  // the open one. When the disk refuses it, it is tried again
+  void write(const std::string& id, Written then = {});
+  void endTile(Ui& ui);
+  std::vector<pv::tile::TileDoc> lands() const { return files_->list(wallSeconds()); }
+  std::optional<pv::tile::TileDoc> load(const std::string& id) const {
+    return files_->document(id, wallSeconds());
+  }
   void store(const pv::tile::TileDoc& doc);  // and what the open tile shares with it
 
   // tile_sync.cpp
@@ -105,12 +119,13 @@ class TileStudioSession {
   void takeDownload(const tiles::Listed& listed, tiles::Downloaded tile);
   void endPull();
   void pushTile(const std::string& id);
-  void keepBoth(pv::tile::TileDoc mine, const tiles::Listed& listed, const tiles::Downloaded& theirs);
+  void keepBoth(const std::string& id, const tiles::Listed& listed, tiles::Downloaded theirs);
   void sendFailed(const pv::tile::TileDoc& sent, const tiles::Sent& answer);
   void takePushed(const pv::tile::TileDoc& sent, std::size_t kilobytes);
 
   // tile_build.cpp
   void buildTile();
+  void sendBuild();
   void takeBuildSent(const pv::tile::TileDoc& sent, const pv::Json& answer, std::size_t kilobytes);
   void buildFailed(const std::string& text);
   enum class Poll { background, buildTab };
@@ -125,6 +140,8 @@ class TileStudioSession {
   double now_ = 0;
   bool studioShown_ = false;
   bool saveFailed_ = false;  // the rider has been told; closing again gives the changes up
+  bool closing_ = false;     // once its file is written
+  std::function<void(Ui& ui)> afterClose_;
 
   std::string previewKey_, pictureId_;
   double pictureStamp_ = -1;
@@ -132,6 +149,7 @@ class TileStudioSession {
   int downloads_ = 0, pulled_ = 0;  // of the pull that runs
   std::set<std::string> pushing_;   // tiles on their way to the account
 
+  std::unique_ptr<LandFiles> files_;  // from the start on
   std::stop_source stop_;
   std::unique_ptr<SocialClient> client_;  // made and used on the worker
   Ui* ui_ = nullptr;                      // from the first frame on
@@ -139,7 +157,6 @@ class TileStudioSession {
   JobQueue local_{JobQueue::AtStop::drop};
 };
 
-double wallSeconds();  // since 1970, as tiles' documents have it
 std::string newTileId(const std::string& name);
 
 }  // namespace pvw

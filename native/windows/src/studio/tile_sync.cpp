@@ -47,7 +47,7 @@ void TileStudioSession::pullTiles() {
 }
 
 void TileStudioSession::takeList(const std::vector<tiles::Listed>& listed) {
-  std::vector<tile::TileDoc> docs = tile::listTiles(setup_.folder, wallSeconds());
+  const std::vector<tile::TileDoc> docs = lands();
   std::vector<std::string> toPush;
   for (const tiles::Listed& item : listed) {
     const tile::TileDoc* local = findByServerId(docs, item.id);
@@ -84,13 +84,13 @@ void TileStudioSession::fetchTile(const tiles::Listed& listed) {
 }
 
 void TileStudioSession::takeDownload(const tiles::Listed& listed, tiles::Downloaded tile) {
-  const std::vector<tile::TileDoc> docs = tile::listTiles(setup_.folder, wallSeconds());
+  const std::vector<tile::TileDoc> docs = lands();
   tile::TileDoc& doc = tile.doc;
   const tile::TileDoc* local = findByServerId(docs, listed.id);
   // Sent or opened while it was on its way: the next pull compares again.
   if (local && (!tiles::changedElsewhere(*local, listed) || (editor.isOpen() && editor.doc.id == local->id)))
     return;
-  if (local && tiles::unsynced(*local)) return keepBoth(*local, listed, tile);
+  if (local && tiles::unsynced(*local)) return keepBoth(local->id, listed, std::move(tile));
   const bool taken = std::ranges::find(docs, doc.id, &tile::TileDoc::id) != docs.end();
   if (local)
     doc.id = local->id;
@@ -103,20 +103,28 @@ void TileStudioSession::takeDownload(const tiles::Listed& listed, tiles::Downloa
     doc.builds = pv::Json::array();
   else if (!hasBuild(doc, listed))
     doc.builds = withItem(doc.builds, pv::Json::object().set("world", listed.world).set("version", listed.version));
-  if (tile::saveTile(setup_.folder, doc, &tile.heights)) ++pulled_;
+  files_->put(doc, std::make_shared<const tile::Heights>(std::move(tile.heights)));
+  write(doc.id);
+  ++pulled_;
 }
 
-void TileStudioSession::keepBoth(tile::TileDoc mine, const tiles::Listed& listed,
-                                 const tiles::Downloaded& theirs) {
+void TileStudioSession::keepBoth(const std::string& id, const tiles::Listed& listed,
+                                 tiles::Downloaded theirs) {
   const tile::TileDoc copy = copyOf(theirs.doc);
-  if (!tile::saveTile(setup_.folder, copy, &theirs.heights)) return;  // the next pull tries again
-  ++pulled_;
-  // The account's copy is known now, and this one is newer, whatever the other PC's clock says.
-  mine.updatedAt = std::max(wallSeconds(), listed.updatedAt + 1);
-  mine.extra = tile::withMember(mine.extra, tiles::syncedAt, tile::formatIsoTime(listed.updatedAt));
-  store(mine);
-  notice("“" + mine.name + "” was changed on two PCs. The other one's is kept as “" + copy.name + "”.");
-  pushTile(mine.id);
+  files_->put(copy, std::make_shared<const tile::Heights>(std::move(theirs.heights)));
+  write(copy.id, [this, id, listed, copy](Ui&, bool saved) {
+    if (!saved) return files_->giveUp(copy.id);  // the next pull tries again
+    auto mine = load(id);
+    if (!mine) return;
+    // The account's copy is known now, and this one is newer, whatever the other PC's clock says.
+    mine->updatedAt = std::max(wallSeconds(), listed.updatedAt + 1);
+    mine->extra = tile::withMember(mine->extra, tiles::syncedAt, tile::formatIsoTime(listed.updatedAt));
+    store(*mine);
+    notice("“" + mine->name + "” was changed on two PCs. The other one's is kept as “" + copy.name + "”.");
+    pushTile(id);
+    ++pulled_;
+    if (downloads_ == 0) endPull();
+  });
 }
 
 void TileStudioSession::endPull() {
@@ -135,17 +143,16 @@ void TileStudioSession::pushTile(const std::string& id) {
   if (!signedIn() || token.empty()) return;
   auto doc = load(id);
   if (!doc || (!tiles::serverIdOf(*doc).empty() && !tiles::unsynced(*doc))) return;
-  auto loaded = tile::loadTile(setup_.folder, id, wallSeconds());
-  if (!online() || !loaded || !pushing_.insert(id).second) return;
+  if (!online() || !pushing_.insert(id).second) return;
   // Known from now on: a second push must not make a second tile of it.
   if (!tiles::serverIdOf(*doc).starts_with("tl-")) {
     doc->extra = tile::withMember(doc->extra, tiles::serverId, pv::makeId("tl", platform::randomBytes));
     store(*doc);
   }
-  const tile::TileDoc sent = *doc;
-  auto heights = std::make_shared<const tile::Heights>(std::move(loaded->heights));
-  post([this, sent, heights, token](SocialClient& client) -> Result {
-    const tiles::Sent answer = tiles::send(client, token, sent, *heights);
+  post([this, sent = *doc, token, now = wallSeconds()](SocialClient& client) -> Result {
+    const auto land = files_->whole(sent.id, now);
+    if (!land) return [this, id = sent.id](Ui&) { pushing_.erase(id); };
+    const tiles::Sent answer = tiles::send(client, token, sent, land->heights);
     if (answer.result.ok()) return [this, sent, kb = answer.kilobytes](Ui&) { takePushed(sent, kb); };
     return [this, sent, answer](Ui&) {
       pushing_.erase(sent.id);

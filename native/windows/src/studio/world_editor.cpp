@@ -200,6 +200,7 @@ void WorldEditor::sceneReady(std::shared_ptr<const pv::SceneData> stage, double 
                           .set("world", world_.id)
                           .set("objects", document_->objectCount())
                           .set("revision", baseRevision_)
+                          .set("groundTris", ground_->triangleCount())
                           .set("draft", fromDraft_));
 }
 

@@ -5,9 +5,10 @@
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "rider/rider.h"
+#include "studio/kept_edits.h"
 #include "studio/world_editor.h"
 
-// Where the edits of a world are kept: with the server, and as a draft on this PC.#include "rider/rider.h"
+// Where the edits of a world are kept: with the server, and as a draft on this PC.
 
 namespace pvw {
 namespace {
@@ -82,6 +83,9 @@ void WorldEditor::finishSave(const SocialResult& result, std::uint32_t changes, 
   dirty_ = false;
   status_ = "Saved";
   draftDue_ = -1;
+  // The next ride may be one without a network.
+  static_cast<void>(pv::writeFileAtomically(keptEditsPath(setup_.draftsFolder, world_.id),
+                                            document_->text(pv::edits::EditDoc::History::Without)));
   static_cast<void>(pv::removeFile(draftPath(world_)));
   static_cast<void>(pv::removeFile(draftBasePath(world_)));
 }

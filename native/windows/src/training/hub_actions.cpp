@@ -16,14 +16,14 @@ bool startsWith(const std::string& text, std::string_view beginning) {
 
 }  // namespace
 
-void TrainingHub::done(const std::string& text) const {
+void History::done(const std::string& text) const {
   if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text});
 }
-void TrainingHub::refuse(const std::string& reason) const {
+void History::refuse(const std::string& reason) const {
   if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Refused, reason});
 }
 
-bool TrainingHub::handleAction(const UiAction& action) {
+bool History::handleAction(const UiAction& action) {
   state_->request = action.request;
   if (action.kind == Action::Workout) {
     return namedCommand(action);
@@ -33,7 +33,6 @@ bool TrainingHub::handleAction(const UiAction& action) {
     case Action::RefreshAccount: {
       {
         const std::lock_guard lock(shared->mutex);
-        shared->statusText.clear();
         shared->refusedRides.clear();
         shared->dirty = true;
       }
@@ -58,12 +57,11 @@ bool TrainingHub::handleAction(const UiAction& action) {
   }
 }
 
-bool TrainingHub::namedCommand(const UiAction& action) {
+bool History::namedCommand(const UiAction& action) {
   const std::string& word = action.text;
+  if (startsWith(word, "import-")) return handleImportCommand(word);
   if (word == "open")
     openRideDetail(action.text2);
-  else if (startsWith(word, "import-"))
-    handleImportCommand(word);
   else if (word == "maxhr" || word == "resthr")
     stepHeartRate(action);
   else
@@ -71,9 +69,9 @@ bool TrainingHub::namedCommand(const UiAction& action) {
   return true;
 }
 
-void TrainingHub::stepHeartRate(const UiAction& action) {
+void History::stepHeartRate(const UiAction& action) {
   if (!state_->attached || !std::isfinite(action.value)) return;
-  rider.changeTraining([&](RiderSettings& changed) {
+  rider_.changeTraining([&](RiderSettings& changed) {
     if (action.text == "resthr")
       changed.restHr = std::clamp(changed.restHr + action.value, 30.0, 100.0);
     else if (action.value == 0)

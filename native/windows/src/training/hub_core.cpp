@@ -23,15 +23,15 @@ constexpr const char* libraryFile = "training-sync.json";
 
 }  // namespace
 
-TrainingHub::TrainingHub(Rider& whose)
-    : shared(std::make_shared<HubShared>()),
-      rider(whose),
+History::History(Rider& whose)
+    : shared(std::make_shared<HistoryShared>()),
       settings(whose.settings()),
-      state_(std::make_unique<HubState>()) {}
-TrainingHub::~TrainingHub() = default;
+      rider_(whose),
+      state_(std::make_unique<HistoryState>()) {}
+History::~History() = default;
 
-void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnostics) {
-  HubState& state = *state_;
+void History::attach(HistoryHost host, const std::string& folder, bool diagnostics) {
+  HistoryState& state = *state_;
   state.host = std::move(host);
   if (!state.host.seconds) state.host.seconds = platform::nowSeconds;
   if (!state.host.wallMs) state.host.wallMs = [] { return static_cast<double>(platform::nowMs()); };
@@ -39,7 +39,7 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
     state.host.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
   state.folder = folder;
   state.attached = true;
-  shared->userId = rider.id();
+  shared->userId = rider_.id();
 
   {
     const std::lock_guard lock(shared->mutex);
@@ -52,33 +52,25 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
   diagnosticsAvailable = diagnostics;
   loadAnalytics();
   rebuildRideRows();
-  if (rider.signedIn()) startRideSync();
+  if (rider_.signedIn()) startRideSync();
 }
 
-std::int32_t TrainingHub::today() const {
+std::int32_t History::today() const {
   return pv::dayNumber(static_cast<std::int64_t>(state_->host.wallMs()));
 }
 
-bool TrainingHub::canPost() const {
-  const HubHost& host = state_->host;
-  return rider.hasAccountService() && host.post && !host.offline && !sampleMode;
+bool History::canPost() const {
+  const HistoryHost& host = state_->host;
+  return rider_.hasAccountService() && host.post && !host.offline && !sampleMode;
 }
 
-void TrainingHub::frame() {
+void History::frame() {
   state_->request = 0;
   if (sampleMode) return updateImportView();
-  HubState& state = *state_;
+  HistoryState& state = *state_;
   if (!state.attached) return;
 
-  std::vector<std::pair<RequestNumber, Outcome>> answers;
-  {
-    const std::lock_guard lock(shared->mutex);
-    answers.swap(shared->answers);
-  }
-  for (auto& [request, outcome] : answers)
-    if (state.host.answer) state.host.answer(request, std::move(outcome));
-  takeShared();
-  rideDetailStep();
+  takeAnalysis();
   tickAccountSync();
 
   bool ridesChanged = false;
@@ -94,38 +86,30 @@ void TrainingHub::frame() {
   }
   if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
   updateImportView();
-  writeFetchedFit();
 }
 
-void TrainingHub::forgetRider() {
+void History::forgetRider() {
   {
     const std::lock_guard lock(shared->mutex);
-    shared->userId = rider.id();
-    if (rider.signedIn()) shared->library.bindAccount(rider.id());
+    shared->userId = rider_.id();
+    if (rider_.signedIn()) shared->library.bindAccount(rider_.id());
     shared->refusedRides.clear();
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
   nameOwners();
-  if (rider.signedIn()) startRideSync();
+  if (rider_.signedIn()) startRideSync();
 }
 
-void TrainingHub::refreshAccount() {
+void History::refreshAccount() {
   if (!canPost()) return;
-  rider.readProfile();
+  rider_.readProfile();
   startRideSync();
 }
 
-void TrainingHub::takeShared() {
-  const std::lock_guard lock(shared->mutex);
-  log.statusText = shared->statusText;
-  log.statusIsError = shared->statusIsError;
-  log.statusBusy = shared->statusBusy;
-}
-
 // Earlier versions noted that an account has a ride, but not whose. It is the one that the library names.
-void TrainingHub::nameOwners() {
-  HubState& state = *state_;
+void History::nameOwners() {
+  HistoryState& state = *state_;
   std::string owner;
   std::set<std::string> known;
   bool migrated = true;
@@ -157,16 +141,13 @@ void TrainingHub::nameOwners() {
   state.host.trainingLog->forgetHidden();
 }
 
-void TrainingHub::reloadRides() {
+void History::reloadRides() {
   if (state_->host.rideStore) log.localRides = state_->host.rideStore->list();
 }
 
-void TrainingHub::markRidesForReload() {
+void History::markRidesForReload() {
   const std::lock_guard lock(shared->mutex);
   shared->dirty = true;
 }
-
-// The program's window offers dropped files by itself; this is where the hub's own kinds will be taken.
-void TrainingHub::acceptDroppedFiles() {}
 
 }  // namespace pvw

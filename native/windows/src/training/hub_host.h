@@ -14,12 +14,14 @@ namespace pvw {
 class TrainingLogLink;
 
 // What the program lends its training hub. Whatever is missing is skipped.
-struct HubHost {
+struct HistoryHost {
   pv::RideStore* rideStore = nullptr;
   TrainingLogLink* trainingLog = nullptr;
   bool offline = false;  // no request is ever posted
 
-  std::function<void(std::function<void()> job)> post;  // runs it on the worker thread, in order
+  // Runs the job on the worker thread, in order; then, which may be empty, follows on the main thread in any
+  // case, and hears whether the job has run.
+  std::function<void(std::function<void()> job, std::function<void(bool ran)> then)> post;
   std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked
 
   std::function<void(const std::string& text)> onNotice;  // for the rider, wherever he is

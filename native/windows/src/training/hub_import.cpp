@@ -23,10 +23,10 @@ platform::Chosen chooseRideFiles(const platform::DialogOwner& owner) {
 
 }  // namespace
 
-bool TrainingHub::startRideImport(const std::vector<std::string>& paths) {
+bool History::startRideImport(const std::vector<std::string>& paths) {
   if (paths.empty() || !state_->attached) return false;
   importView.message.clear();
-  ImportRider importing = {rider.ftpW(), maxHrUsed(), settings.restHr};
+  ImportRider importing = {rider_.ftpW(), maxHrUsed(), settings.restHr};
   {
     const std::lock_guard lock(shared->mutex);
     importing.userId = shared->userId;
@@ -37,46 +37,50 @@ bool TrainingHub::startRideImport(const std::vector<std::string>& paths) {
   return start == ImportStart::Started;
 }
 
-void TrainingHub::handleImportCommand(const std::string& command) {
+bool History::handleImportCommand(const std::string& command) {
   RideImporter& importer = state_->importer;
-  if (command == "import-cancel") importer.cancel();
-  if (command == "import-reset") {
+  if (command == "import-cancel") {
+    importer.cancel();
+  } else if (command == "import-reset") {
     importer.dismiss();
     importView.message.clear();
-  }
-  if (sampleMode) return;
-  if (command == "import-choose") {
+  } else if (command == "import-choose") {
+    if (sampleMode) return true;
     const platform::Chosen chosen = chooseRideFiles(state_->host.dialogOwner());
     if (chosen.noDialog) importView.message = platform::noDialogButDropText;
     startRideImport(chosen.paths);
+  } else if (command == "import-remove-all") {
+    if (!sampleMode) removeAllImported();
+  } else {
+    return false;
   }
-  if (command == "import-remove-all") removeAllImported();
+  return true;
 }
 
-void TrainingHub::removeAllImported() {
+void History::removeAllImported() {
   std::map<std::string, std::vector<std::string>> byOwner;
-  for (const pv::Json& ride : state_->importer.rides(rider.id()))
+  for (const pv::Json& ride : state_->importer.rides(rider_.id()))
     byOwner[pv::rideOwner(ride)].push_back(pv::jsonStringOr(ride["id"], ""));
-  if (rider.signedIn()) {
+  if (rider_.signedIn()) {
     const std::lock_guard lock(shared->mutex);
     for (const auto& [id, ride] : shared->library.rowsById)
-      if (ride["_imp"]) byOwner[rider.id()].push_back(id);
+      if (ride["_imp"]) byOwner[rider_.id()].push_back(id);
   }
-  state_->importer.removeAll(rider.id());
+  state_->importer.removeAll(rider_.id());
   for (const auto& [owner, ids] : byOwner) {
     forgetMetrics(ids);
     markRidesDeleted(ids, owner);
   }
 }
 
-void TrainingHub::askToStop() {
+void History::askToStop() {
   state_->importer.askToStop();
 }
-bool TrainingHub::joinUntil(double nowSeconds) {
+bool History::joinUntil(double nowSeconds) {
   return state_->importer.joinUntil(nowSeconds);
 }
 
-void TrainingHub::updateImportView() {
+void History::updateImportView() {
   const ImportStatus status = state_->importer.status();
   const pv::rideimport::ImportSummary& result = status.result;
   ImportView& view = importView;

@@ -28,7 +28,7 @@ void chartsOfFit(RideDetail& detail, const pv::Bytes& fit, double restHr) {
 
 }  // namespace
 
-std::vector<pv::PowerCurvePoint> TrainingHub::bestPowers(std::int32_t firstDay, std::int32_t lastDay,
+std::vector<pv::PowerCurvePoint> History::bestPowers(std::int32_t firstDay, std::int32_t lastDay,
                                                          const std::string& without) const {
   const auto& metrics = state_->metrics.rows;
   std::vector<pv::PowerCurvePoint> bests;
@@ -43,11 +43,11 @@ std::vector<pv::PowerCurvePoint> TrainingHub::bestPowers(std::int32_t firstDay, 
   return bests;
 }
 
-void TrainingHub::openRideDetail(const std::string& rideId) {
+void History::openRideDetail(const std::string& rideId) {
   constexpr std::int32_t recentDays = 42;
   RideDetail& detail = log.detail = {};
   detail.rideId = rideId;
-  detail.ftp = rider.ftpW();
+  detail.ftp = rider_.ftpW();
   detail.maxHr = maxHrUsed();
   const auto metrics = state_->metrics.rows.find(rideId);
   if (metrics != state_->metrics.rows.end()) detail.metrics = metrics->second;
@@ -66,7 +66,7 @@ void TrainingHub::openRideDetail(const std::string& rideId) {
   fetchRideFile(*row);
 }
 
-void TrainingHub::fetchRideFile(const RideRow& row) {
+void History::fetchRideFile(const RideRow& row) {
   RideDetail& detail = log.detail;
   bool streamInAccount = false;
   if (row.imported) {
@@ -77,7 +77,7 @@ void TrainingHub::fetchRideFile(const RideRow& row) {
   }
   const bool exists =
       row.imported ? streamInAccount : row.fileInAccount || (row.fromTrainingLog && state_->host.trainingLog);
-  if (!exists || !rider.signedIn() || !canPost()) {
+  if (!exists || !rider_.signedIn() || !canPost()) {
     detail.message = row.fromTrainingLog ? "Connect to see this ride’s charts: its file is on " +
                                                std::string(trainingLogName) + "."
                      : streamInAccount ? "Connect to see this ride’s charts: its stream is in your account."
@@ -87,47 +87,28 @@ void TrainingHub::fetchRideFile(const RideRow& row) {
     return;
   }
   detail.loading = true;
-  {
-    const std::lock_guard lock(shared->mutex);
-    shared->fetchRideId = row.id;
-    shared->fetchDone = false;
-    shared->fetchBytes.clear();
-    shared->fetchIsStream = row.imported;
-  }
   // A stream is kept, so that the next opening finds it here.
   const std::string keepAs = row.imported ? state_->importer.samplesPath(row.id) : "";
   TrainingLogLink* trainingLog = row.fromTrainingLog ? state_->host.trainingLog : nullptr;
-  state_->host.post([client = &rider.account(), trainingLog, to = shared, id = row.id, keepAs] {
-    AccountError error;
-    std::optional<pv::Bytes> bytes =
-        trainingLog      ? trainingLog->fetchFit(id.substr(std::min<std::size_t>(4, id.size())))  // "icu-"
-        : keepAs.empty() ? client->getActivityFit(id, error)
-                         : client->getActivityStream(id, error);
-    if (bytes && !keepAs.empty()) (void)pv::writeFileAtomically(keepAs, bytes->data(), bytes->size());
-    const std::lock_guard lock(to->mutex);
-    if (to->fetchRideId != id) return;  // another ride was opened meanwhile
-    to->fetchDone = true;
-    to->fetchFailed = !bytes;
-    if (bytes) to->fetchBytes = std::move(*bytes);
-  });
+  state_->post(
+      [client = &rider_.account(), trainingLog, id = row.id, keepAs] {
+        AccountError error;
+        std::optional<pv::Bytes> bytes =
+            trainingLog ? trainingLog->fetchFit(id.substr(std::min<std::size_t>(4, id.size())))  // "icu-"
+            : keepAs.empty() ? client->getActivityFit(id, error)
+                             : client->getActivityStream(id, error);
+        if (bytes && !keepAs.empty()) (void)pv::writeFileAtomically(keepAs, bytes->data(), bytes->size());
+        return bytes.value_or(pv::Bytes());
+      },
+      [this, id = row.id, isStream = row.imported](const std::optional<pv::Bytes>& bytes) {
+        if (log.detail.rideId == id) takeRideFile(bytes.value_or(pv::Bytes()), isStream);
+      });
 }
 
-void TrainingHub::takeRideFile() {
-  pv::Bytes bytes;
-  std::string rideId;
-  bool failed = false, isStream = false;
-  {
-    const std::lock_guard lock(shared->mutex);
-    if (!std::exchange(shared->fetchDone, false)) return;
-    bytes.swap(shared->fetchBytes);
-    rideId = shared->fetchRideId;
-    failed = std::exchange(shared->fetchFailed, false);
-    isStream = std::exchange(shared->fetchIsStream, false);
-  }
+void History::takeRideFile(const pv::Bytes& bytes, bool isStream) {
   RideDetail& detail = log.detail;
-  if (rideId != detail.rideId) return;
   detail.loading = false;
-  if (failed || bytes.empty()) {
+  if (bytes.empty()) {
     detail.message = "This ride’s file could not be fetched, so there is no chart.";
   } else if (!isStream) {
     chartsOfFit(detail, bytes, settings.restHr);
@@ -136,11 +117,6 @@ void TrainingHub::takeRideFile() {
   } else {
     detail.message = "This ride’s stream could not be read.";
   }
-}
-
-void TrainingHub::rideDetailStep() {
-  takeAnalysis();
-  takeRideFile();
 }
 
 }  // namespace pvw

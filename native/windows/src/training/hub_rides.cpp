@@ -47,19 +47,19 @@ std::string listStatus(bool signedIn, bool loading, const std::string& error) {
 
 }  // namespace
 
-void TrainingHub::rebuildRideRows() {
-  HubState& state = *state_;
+void History::rebuildRideRows() {
+  HistoryState& state = *state_;
   state.metrics.rows.clear();
   state.metrics.queue.clear();
 
   pv::RideLists lists;
   lists.localRides = log.localRides;
   std::string error;
-  const std::string& whose = rider.id();
+  const std::string& whose = rider_.id();
   {
     const std::lock_guard lock(shared->mutex);
     const pv::RideLibrary& library = shared->library;
-    if (rider.signedIn() && library.account == whose) lists.accountRows = library.rows();
+    if (!whose.empty() && library.account == whose) lists.accountRows = library.rows();
     lists.hidden = library.tombstones;
     for (const auto& [owner, ids] : library.otherDeletes) lists.hidden.insert(ids.begin(), ids.end());
     log.cloudRidesLoading = shared->cloudRidesLoading;
@@ -83,7 +83,7 @@ void TrainingHub::rebuildRideRows() {
   listRows(lists);
   log.unsyncedCount =
       static_cast<std::int32_t>(std::ranges::count_if(lists.localRides, std::not_fn(pv::accountHasRide)));
-  log.rideListStatus = listStatus(rider.signedIn(), log.cloudRidesLoading, error);
+  log.rideListStatus = listStatus(rider_.signedIn(), log.cloudRidesLoading, error);
   if (others > 0)
     log.rideListStatus = othersText(others) + (log.rideListStatus.empty() ? "" : " ") + log.rideListStatus;
   buildCalendar();
@@ -91,7 +91,7 @@ void TrainingHub::rebuildRideRows() {
   if (!log.detail.rideId.empty() && !state.metrics.rows.contains(log.detail.rideId)) log.detail = {};
 }
 
-void TrainingHub::listRows(const pv::RideLists& lists) {
+void History::listRows(const pv::RideLists& lists) {
   const RidesById local = byId(lists.localRides), imported = byId(lists.importedRides),
                   inAccount = byId(lists.accountRows);
   const auto recordOf = [](const RidesById& rides, const std::string& id) {

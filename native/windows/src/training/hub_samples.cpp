@@ -18,24 +18,23 @@ RideImporter::Sample importSample(const std::string& screen) {
 
 }  // namespace
 
-void TrainingHub::installSamples(const std::string& screen) {
+void History::installSamples(const std::string& screen) {
   ready = sampleMode = true;
-  HubState& state = *state_;
+  HistoryState& state = *state_;
   state.host.wallMs = [] { return sampleClockMs; };
   addSampleRides();
 
   diagnosticsAvailable = true;
-  versionLine = "SAMPLE data: this screen was captured without an account";
   if (screen.starts_with("import-")) state.importer.showSample(importSample(screen));
   updateImportView();
 }
 
-void TrainingHub::addSampleRides() {
+void History::addSampleRides() {
   const SampleLog samples = sampleLog();
   RideMetricsShelf& shelves = state_->metrics;
   shelves.known.clear();
   shelves.failed.clear();
-  rider.change([](RiderSettings& changed) {
+  rider_.change([](RiderSettings& changed) {
     changed.maxHr = 188;
     changed.restHr = 52;
   });
@@ -44,7 +43,7 @@ void TrainingHub::addSampleRides() {
     const std::lock_guard lock(shared->mutex);
     shared->cloudRidesKnown = true;
     shared->library = {};
-    shared->library.account = shared->userId = rider.id();
+    shared->library.account = shared->userId = rider_.id();
     for (const pv::Json& ride : samples.inAccount)
       shared->library.rowsById.emplace(pv::jsonStringOr(ride["id"], ""), ride);
   }
@@ -53,7 +52,7 @@ void TrainingHub::addSampleRides() {
       const RideRow row = buildRideRow(ride);
       if (shelves.known.contains(row.id)) continue;
       const pv::RideMetrics metrics =
-          pv::computeRideMetrics(sampleRideSamples(row), rider.ftpW(), settings.maxHr, settings.restHr);
+          pv::computeRideMetrics(sampleRideSamples(row), rider_.ftpW(), settings.maxHr, settings.restHr);
       if (metrics.valid) shelves.known.emplace(row.id, metrics);
     }
   }

@@ -3,29 +3,23 @@
 #include <map>
 #include <mutex>
 #include <string>
-#include <utility>
 #include <vector>
 
-#include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/rides/library.h"
 #include "pv/training/ride_metrics.h"
-#include "ui/outcomes.h"
 
 namespace pvw {
 
 // Where the training hub's jobs leave their outcomes for the next frame. Everything but the mutex only with
 // the mutex held, and never during a request. Jobs keep it by a shared pointer.
-struct HubShared {
+struct HistoryShared {
   std::mutex mutex;
   bool dirty = false;  // the next frame loads the rides anew
 
   // The signed-in rider, empty when nobody is. A job takes a copy along; when the two differ at its end, the
   // rider has changed and its outcome is dropped.
   std::string userId;
-
-
-  std::vector<std::pair<RequestNumber, Outcome>> answers;  // to what forms asked for
 
   pv::RideLibrary library;       // the account's rides on this PC, and what the exchange needs
   bool cloudRidesKnown = false;  // fetched since the program started
@@ -40,17 +34,6 @@ struct HubShared {
   std::map<std::string, std::string> refusedRides;  // by the account, and why; left alone until the next save
   pv::Json pendingTraining;   // training settings from another device, for the next frame
   std::mutex libraryFile;     // taken before mutex: see saveRideLibrary
-
-  std::string statusText;  // of the ride actions
-  bool statusIsError = false;
-  bool statusBusy = false;
-  pv::Bytes exportBytes;  // a fetched file that waits for its place on disk
-  std::string exportName;
-
-  std::string fetchRideId;  // of the open ride
-  pv::Bytes fetchBytes;
-  bool fetchDone = false, fetchFailed = false;
-  bool fetchIsStream = false;  // a sample stream, not a FIT file
 
   bool analysisRunning = false;
   std::map<std::string, pv::RideMetrics> analysisResults;

@@ -1,8 +1,10 @@
 #pragma once
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "pv/training/ride_metrics.h"
@@ -25,8 +27,16 @@ struct RideMetricsShelf {
 };
 
 // What the hub's own files keep between frames and no screen reads. Main thread.
-struct HubState {
-  HubHost host;
+struct HistoryState {
+  // The job's result comes back to the main thread; none when the job threw or was cancelled.
+  template <typename Job, typename Then>
+  void post(Job job, Then then) const {
+    const auto result = std::make_shared<std::optional<decltype(job())>>();
+    host.post([job = std::move(job), result] { *result = job(); },
+              [then = std::move(then), result](bool ran) { then(ran ? std::move(*result) : std::nullopt); });
+  }
+
+  HistoryHost host;
   std::string folder;
   bool attached = false;
   RequestNumber request = 0;  // of the action that is being handled

@@ -24,9 +24,9 @@ bool within(const std::optional<double>& value, double low, double high) {
 
 }  // namespace
 
-void TrainingHub::startRideSync() {
-  HubState& state = *state_;
-  if (!canPost() || !state.attached || !rider.signedIn()) return;
+void History::startRideSync() {
+  HistoryState& state = *state_;
+  if (!canPost() || !state.attached || !rider_.signedIn()) return;
   {
     const std::lock_guard lock(shared->mutex);
     if (std::exchange(shared->syncRunning, true)) {
@@ -38,7 +38,7 @@ void TrainingHub::startRideSync() {
   }
   state.lastSync = state.host.seconds();
   state.syncWanted = false;
-  RideSyncJob job = {.account = &rider.account(),
+  RideSyncJob job = {.account = &rider_.account(),
                      .shared = shared,
                      .imports = &state.importer,
                      .rides = state.host.rideStore,
@@ -48,12 +48,12 @@ void TrainingHub::startRideSync() {
                      .set("restHr", settings.restHr)
                      .set("planStart", settings.planStart)
                      .set("at", settings.trainingAt);
-  job.stamp = rider.nextWriteStamp();
+  job.stamp = rider_.nextWriteStamp();
   job.afterSave = std::exchange(state.rideWasSaved, false);
-  state.host.post([job = std::move(job)] { runRideSync(job); });
+  state.host.post([job = std::move(job)] { runRideSync(job); }, {});
 }
 
-void TrainingHub::tickAccountSync() {
+void History::tickAccountSync() {
   pv::Json training;
   int lost = 0;
   bool running = false, goesOn = false;
@@ -66,8 +66,8 @@ void TrainingHub::tickAccountSync() {
   }
   if (training) takeTrainingSettings(training);
 
-  HubState& state = *state_;
-  if (!rider.signedIn() || !canPost()) return;
+  HistoryState& state = *state_;
+  if (!rider_.signedIn() || !canPost()) return;
   const double now = state.host.seconds();
   if (running) {
     state.lastSync = now;
@@ -85,17 +85,17 @@ void TrainingHub::tickAccountSync() {
   startRideSync();
 }
 
-void TrainingHub::sendSavedRide() {
+void History::sendSavedRide() {
   state_->rideWasSaved = true;
   const std::lock_guard lock(shared->mutex);
   shared->refusedRides.clear();
 }
 
 // Another device has changed them later than this one.
-void TrainingHub::takeTrainingSettings(const pv::Json& training) {
+void History::takeTrainingSettings(const pv::Json& training) {
   constexpr std::size_t longestPlan = 2000;
   const std::optional<double> maxHr = training["maxHr"].asNumber(), restHr = training["restHr"].asNumber();
-  rider.change([&](RiderSettings& changed) {
+  rider_.change([&](RiderSettings& changed) {
     if (maxHr == 0.0 || within(maxHr, 120, 230)) changed.maxHr = *maxHr;
     if (within(restHr, 30, 100)) changed.restHr = *restHr;
     if (const std::optional<std::string> plan = training["planStart"].asString())
@@ -105,12 +105,12 @@ void TrainingHub::takeTrainingSettings(const pv::Json& training) {
   markRidesForReload();
 }
 
-void TrainingHub::requestEarlySync() {
-  HubState& state = *state_;
+void History::requestEarlySync() {
+  HistoryState& state = *state_;
   if (state.attached && state.host.seconds() - state.lastSync > shortestPause) state.syncWanted = true;
 }
 
-void TrainingHub::markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner) {
+void History::markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner) {
   {
     const std::lock_guard lock(shared->mutex);
     const std::string& whose = owner.empty() ? shared->userId : owner;
@@ -122,7 +122,7 @@ void TrainingHub::markRidesDeleted(const std::vector<std::string>& rideIds, cons
   state_->syncWanted = true;
 }
 
-void TrainingHub::forgetAccountRides(const std::string& owner) {
+void History::forgetAccountRides(const std::string& owner) {
   {
     const std::lock_guard lock(shared->mutex);
     pv::RideLibrary& library = shared->library;
@@ -132,7 +132,7 @@ void TrainingHub::forgetAccountRides(const std::string& owner) {
     shared->dirty = true;
   }
   saveRideLibrary(*shared);
-  HubState& state = *state_;
+  HistoryState& state = *state_;
   for (const pv::Json& ride : state.importer.rides())
     if (pv::rideOwner(ride) == owner) state.importer.remove(pv::jsonStringOr(ride["id"], ""), owner);
   if (state.host.rideStore) state.host.rideStore->removeAllOf(owner);

@@ -28,12 +28,13 @@ std::string fileNameOfRoad(std::string road) {
 
 }  // namespace
 
-void PacePlanState::handleAction(const UiAction& action, bool imperial) {
-  if (!std::isfinite(action.value)) return;
-  if (action.text == "sheet") return writeRacePlanSheet(imperial);
+bool PacePlanState::handleAction(const UiAction& action, bool imperial) {
+  if (!std::isfinite(action.value)) return true;
+  if (action.text == "sheet") return writeRacePlanSheet(imperial), true;
   const Then then = act(action);
   if (then == Then::Recompute || then == Then::Both) recomputePlan();
   if (then == Then::Save || then == Then::Both) savePacing();
+  return then != Then::Unknown;
 }
 
 PacePlanState::Then PacePlanState::act(const UiAction& action) {
@@ -62,8 +63,8 @@ PacePlanState::Then PacePlanState::act(const UiAction& action) {
   }
   if (word == "slider-end") return Then::Save;
 
-  if (road.empty()) return Then::Nothing;
-  pv::RoadPacing& pacing = kept.roads[road];
+  pv::RoadPacing nowhere;
+  pv::RoadPacing& pacing = road.empty() ? nowhere : kept.roads[road];
   const bool hasRange = slowestGoal > fastestGoal;
   const auto goal = [&](double seconds) {
     pacing.mode = pv::PaceMode::Goal;
@@ -71,33 +72,18 @@ PacePlanState::Then PacePlanState::act(const UiAction& action) {
   };
   const auto power = [&](double watts) {
     pacing.mode = pv::PaceMode::Effort;
-    pacing.effortPercent = within(watts / rider.ftpW() * 100, leastEffort, mostEffort);
+    pacing.effortPercent = within(watts / rider_.ftpW() * 100, leastEffort, mostEffort);
   };
-  if (word == "time-set" && hasRange) return goal(stepped(n, 5)), Then::Recompute;
-  if (word == "time-step" && hasRange) return goal(stepped(shownTime + n, 60)), Then::Both;
-  if (word == "power-set" && rider.ftpW() > 0) return power(n), Then::Recompute;
-  if (word == "power-step" && rider.ftpW() > 0) return power(stepped(shownPower + n, 5)), Then::Both;
-  if (word == "mode") return switchMode(pacing), Then::Both;
-  if (word == "goal") return pacing.goal = within(pacing.goal + n, 120, 86400), Then::Both;
-  if (word == "effort")
-    return pacing.effortPercent = within(pacing.effortPercent + n, leastEffort, mostEffort), Then::Both;
+  if (word.starts_with("time-") && !hasRange) return Then::Nothing;
+  if (word == "time-set") return goal(stepped(n, 5)), Then::Recompute;
+  if (word == "time-step") return goal(stepped(shownTime + n, 60)), Then::Both;
+  if (word == "power-set") return power(n), Then::Recompute;
+  if (word == "power-step") return power(stepped(shownPower + n, 5)), Then::Both;
   if (word == "exact") return setExact(action.index, n);
   if (word == "exact-reset") return pacing.exact.erase(action.index), Then::Both;
   if (word == "exact-clear") return pacing.exact.clear(), Then::Both;
   if (word == "coach") return pacing.coach = !pacing.coach, Then::Save;
-  if (word == "proj") return steadyPower = within(steadyPower + n, 50, 600), Then::Recompute;
-  return Then::Nothing;
-}
-
-// The other mode begins with what the plan comes to.
-void PacePlanState::switchMode(pv::RoadPacing& pacing) const {
-  const bool toGoal = pacing.mode == pv::PaceMode::Effort;
-  pacing.mode = toGoal ? pv::PaceMode::Goal : pv::PaceMode::Effort;
-  if (!plan.valid) return;
-  if (toGoal)
-    pacing.goal = stepped(plan.totalTime, 60);
-  else
-    pacing.effortPercent = std::clamp(std::round(plan.intensity * 100), leastEffort, 120.0);
+  return Then::Unknown;
 }
 
 PacePlanState::Then PacePlanState::setExact(int percent, double step) {
@@ -133,7 +119,7 @@ PacePlanState::Then PacePlanState::fitFromRide() {
     return refuse(
         "That ride has no power, speed and altitude together. It needs a power meter and an outdoor "
         "recording.");
-  const pv::AeroFit fit = pv::fitAeroFromRide(samples, rider.systemKg());
+  const pv::AeroFit fit = pv::fitAeroFromRide(samples, rider_.systemKg());
   if (!fit.ok) return refuse(fit.message);
   kept.cda = fit.cda;
   kept.crr = fit.crr;

@@ -14,10 +14,6 @@ std::string pacingPath(const std::string& folder) {
   return pv::joinPath(folder, "pacing.json");
 }
 
-double roundedTo(double value, double step) {
-  return std::round(value / step) * step;
-}
-
 }  // namespace
 
 void PacePlanState::attach(const std::string& folder) {
@@ -30,9 +26,9 @@ void PacePlanState::savePacing() const {
 }
 
 void PacePlanState::followRider() {
-  const bool same = plannedFtpW_ == rider.ftpW() && plannedKg_ == rider.systemKg();
-  plannedFtpW_ = rider.ftpW();
-  plannedKg_ = rider.systemKg();
+  const bool same = plannedFtpW_ == rider_.ftpW() && plannedKg_ == rider_.systemKg();
+  plannedFtpW_ = rider_.ftpW();
+  plannedKg_ = rider_.systemKg();
   if (same || !profile.usable()) return;
   updateGoalRange();
   recomputePlan();
@@ -45,9 +41,6 @@ void PacePlanState::selectRoad(const PaceRoad& chosen) {
   sheetStatus.clear();
   profile = pv::buildCourseProfile(chosen.elevations, chosen.lengthM);
   histogram_ = pv::gradientHistogram(profile);
-  pv::RoadPacing& pacing = kept.roads[road];
-  if (pacing.goal <= 0 && profile.usable())
-    pacing.goal = std::ceil(pv::planAtEffort(profile, paceRider(), 0.8).totalTime / 60) * 60;
   updateGoalRange();
   recomputePlan();
 }
@@ -60,8 +53,8 @@ const pv::RoadPacing& PacePlanState::pacing() const {
 
 void PacePlanState::updateGoalRange() {
   constexpr double easiest = 0.4, hardest = 1.3;
-  powerMin = easiest * rider.ftpW();
-  powerMax = hardest * rider.ftpW();
+  powerMin = easiest * rider_.ftpW();
+  powerMax = hardest * rider_.ftpW();
   fastestGoal = slowestGoal = 0;
   if (!profile.usable()) return;
   fastestGoal = std::ceil(pv::planAtEffort(profile, paceRider(), hardest).totalTime / 5) * 5;
@@ -75,8 +68,9 @@ void PacePlanState::recomputePlan() {
   plan = now.exact.empty() ? basePlan : pv::applyExactPowers(basePlan, now.exact, profile, paceRider());
 
   const bool byEffort = now.mode == pv::PaceMode::Effort;
-  shownTime = byEffort && basePlan.valid ? basePlan.totalTime : now.goal;
-  shownPower = byEffort || !basePlan.valid ? now.effortPercent / 100 * rider.ftpW() : basePlan.normalisedPower;
+  shownTime = byEffort && basePlan.valid ? basePlan.totalTime : basePlan.goal;
+  shownPower =
+      byEffort || !basePlan.valid ? now.effortPercent / 100 * rider_.ftpW() : basePlan.normalisedPower;
 
   int percent = pv::mostPercent;
   for (GradientRow& row : gradientRows) {
@@ -90,8 +84,6 @@ void PacePlanState::recomputePlan() {
     row.distance = metres == histogram_.end() ? 0 : metres->second;
     --percent;
   }
-  if (steadyPower <= 0) steadyPower = roundedTo(0.75 * rider.ftpW(), 5);
-  steadyTime = pv::timeAtSteadyPower(profile, paceRider(), steadyPower);
 }
 
 // --- pages and rides ---
@@ -106,14 +98,15 @@ double PacePlanState::coachGoal(const std::string& id) const {
   return found != kept.roads.end() && found->second.mode == pv::PaceMode::Goal ? found->second.goal : 0;
 }
 
-double PacePlanState::estimateRoadTime(const PaceRoad& asked) {
+double PacePlanState::estimateRoadTime(const PaceRoad& asked) const {
   if (asked.elevations.size() < 2 || asked.lengthM <= 0) return 0;
-  const std::string key = pv::formatString("%s|%.1f|%.2f|%.4f|%.5f|%.0f|%zu", asked.id.c_str(), rider.ftpW(), rider.systemKg(),
-                                           kept.cda, kept.crr, asked.lengthM, asked.elevations.size());
+  const std::string key =
+      pv::formatString("%s|%.1f|%.2f|%.4f|%.5f|%.0f|%zu", asked.id.c_str(), rider_.ftpW(), rider_.systemKg(),
+                       kept.cda, kept.crr, asked.lengthM, asked.elevations.size());
   if (key == estimateKey_) return estimate_;
   estimateKey_ = key;
   const pv::CourseProfile course = pv::buildCourseProfile(asked.elevations, asked.lengthM);
-  estimate_ = pv::timeAtSteadyPower(course, paceRider(), estimateShare * rider.ftpW());
+  estimate_ = pv::timeAtSteadyPower(course, paceRider(), estimateShare * rider_.ftpW());
   return estimate_;
 }
 

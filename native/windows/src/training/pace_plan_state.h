@@ -33,7 +33,7 @@ struct GradientRow {
 // program has one. Main thread.
 class PacePlanState {
  public:
-  explicit PacePlanState(const Rider& whose) : rider(whose) {}
+  explicit PacePlanState(const Rider& whose) : rider_(whose) {}
 
   std::function<platform::DialogOwner()> dialogOwner;
   std::function<bool(const std::string& path)> openPage;  // in the rider's browser
@@ -41,7 +41,7 @@ class PacePlanState {
   // Reads pacing.json there and writes it after every change. Without a folder nothing is kept.
   void attach(const std::string& folder);
   void followRider();  // once a frame: the plan is for the rider's numbers
-  void handleAction(const UiAction& action, bool imperial);  // every command word but "open"
+  bool handleAction(const UiAction& action, bool imperial);  // false: an unknown word
 
   // --- the sheet's road ---
   void selectRoad(const PaceRoad& road);
@@ -49,16 +49,15 @@ class PacePlanState {
 
   // --- any road, for its page ---
   bool coachOn(const std::string& road) const;
-  double coachGoal(const std::string& road) const;  // seconds; 0 when the coach rides by effort
+  double coachGoal(const std::string& road) const;  // seconds; 0 when the rider has set none
   static constexpr double estimateShare = 0.75;     // of the FTP
-  double estimateRoadTime(const PaceRoad& road);    // at a steady effort; 0 without a profile. Kept for one road
+  double estimateRoadTime(const PaceRoad& road) const;  // at a steady effort; 0 without a profile
 
   // --- the ride ---
   bool startCoach(const PaceRoad& road, double startDistance);  // false: the rider wants none here
   pv::PaceCoach coach;
 
   // --- what the sheets show ---
-  const Rider& rider;
   pv::Pacing kept;
   std::string road, roadName;
   pv::CourseProfile profile;
@@ -69,25 +68,25 @@ class PacePlanState {
   std::array<GradientRow, pv::mostPercent - pv::leastPercent + 1> gradientRows;  // the steepest climb first
   std::string status;                           // about drag and rolling resistance
   std::string sheetStatus;                      // about the race-day sheet
-  double steadyPower = 0, steadyTime = 0;       // to compare with: the road at one power
 
  private:
-  pv::PaceRider paceRider() const { return {rider.ftpW(), rider.systemKg(), kept.crr, kept.cda}; }
+  pv::PaceRider paceRider() const { return {rider_.ftpW(), rider_.systemKg(), kept.crr, kept.cda}; }
   void updateGoalRange();
   void recomputePlan();
   void savePacing() const;
-  enum class Then { Nothing, Recompute, Save, Both };
+  enum class Then { Unknown, Nothing, Recompute, Save, Both };
   Then act(const UiAction& action);
-  void switchMode(pv::RoadPacing& pacing) const;
   Then setExact(int percent, double step);
   Then fitFromRide();
   void writeRacePlanSheet(bool imperial);
 
+  const Rider& rider_;
   std::string folder_;
   double plannedFtpW_ = 0, plannedKg_ = 0;  // for these
   std::map<int, double> histogram_;  // of the sheet's road
-  std::string estimateKey_;
-  double estimate_ = 0;
+  // Of the last road that was asked for.
+  mutable std::string estimateKey_;
+  mutable double estimate_ = 0;
 };
 
 }  // namespace pvw

@@ -88,6 +88,7 @@ class RideSync {
       const std::optional<ActivitySyncPage> page = job_.account->syncActivities(cursor, error);
       if (!page) {
         const std::string reason = reasonOf(error);
+        if (error.status == 401) job_.account->getSession();  // so that the rider hears of its end
         message_ = "Your rides could not be synced: " +
                    (error.status ? reason : "no connection. They are sent when you are online.");
         return false;
@@ -353,7 +354,7 @@ class RideSync {
 
   const RideSyncJob& job_;
   const AccountUser user_;
-  HubShared& shared_;
+  HistoryShared& shared_;
   const double startedAt_ = platform::nowSeconds();
   std::string message_;
   std::string whyNot_;  // the first saved ride that the account didn't take
@@ -381,7 +382,7 @@ void runRideSync(const RideSyncJob& job) {
   RideSync(job, *user).run();
 }
 
-void saveRideLibrary(HubShared& shared) {
+void saveRideLibrary(HistoryShared& shared) {
   const std::lock_guard order(shared.libraryFile);  // or an older copy could be written last
   pv::RideLibrary copy;
   {

@@ -17,17 +17,14 @@ struct RideLists;
 
 namespace pvw {
 
-struct HubHost;    // hub_host.h: what the program lends
-struct HubShared;  // hub_shared.h: what jobs write
-struct HubState;   // hub_state.h: what only the hub's own files read
+struct HistoryHost;    // hub_host.h: what the program lends
+struct HistoryShared;  // hub_shared.h: what jobs write
+struct HistoryState;   // hub_state.h: what only the history's own files read
 class Rider;
 struct UiAction;
 
-struct HubLog {
+struct RideLog {
   std::vector<pv::Json> localRides;  // the records on this PC, newest first
-  std::string statusText;            // about the last action on a ride
-  bool statusIsError = false, statusBusy = false;
-
   std::vector<RideRow> rideRows;
   std::string rideListStatus;
   bool cloudRidesLoading = false;
@@ -55,31 +52,28 @@ struct TrainingLogView {
 
 // What stands behind the training log: the rider's rides, their import, and their exchange with the account. One for the program's whole run. Main thread only; screens read the structs, jobs write to shared.
 // Each group of functions has a source file of its own, hub_*.cpp.
-class TrainingHub {
+class History {
  public:
-  explicit TrainingHub(Rider& rider);
-  ~TrainingHub();
-  TrainingHub(const TrainingHub&) = delete;
-  TrainingHub& operator=(const TrainingHub&) = delete;
+  explicit History(Rider& rider);
+  ~History();
+  History(const History&) = delete;
+  History& operator=(const History&) = delete;
 
-  const std::shared_ptr<HubShared> shared;
+  const std::shared_ptr<HistoryShared> shared;
   bool ready = false;       // attached: screens may use it
   bool sampleMode = false;  // shows samples for pictures and writes nothing
 
-  Rider& rider;
   const RiderSettings& settings;  // the rider's
   bool diagnosticsAvailable = false;
-  std::string versionLine;
-  HubLog log;
+  RideLog log;
   ImportView importView;
   TrainingLogView trainingLogView;
 
   // --- the program's calls ---
-  void attach(HubHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
+  void attach(HistoryHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
   void frame();                  // before the interface
   void forgetRider();            // somebody else has signed in, or nobody is any more
   bool handleAction(const UiAction& action);  // whether nobody else needs to see it
-  void acceptDroppedFiles();
 
   void refreshAccount();
   double maxHrUsed() const;
@@ -93,7 +87,6 @@ class TrainingHub {
   // --- the training log ---
   void rebuildRideRows();
   void openRideDetail(const std::string& rideId);
-  void rideDetailStep();
   void deleteRide(const std::string& rideId, RideDeletion how);
   void exportRideFit(const std::string& rideId);
   void showRideFile(const std::string& rideId);
@@ -104,7 +97,7 @@ class TrainingHub {
 
   // --- the import of a ride history ---
   bool startRideImport(const std::vector<std::string>& paths);
-  void handleImportCommand(const std::string& command);
+  bool handleImportCommand(const std::string& command);  // false: an unknown word
   void askToStop();  // at the end of the program: what was read is kept
   bool joinUntil(double nowSeconds);
   void updateImportView();
@@ -122,9 +115,7 @@ class TrainingHub {
   // To the screen that asked for what is being done.
   void done(const std::string& text = {}) const;
   void refuse(const std::string& reason) const;
-  void takeShared();
   void takeTrainingSettings(const pv::Json& training);
-  void writeFetchedFit();
   void reloadRides();
   void nameOwners();
   void removeAllImported();
@@ -140,9 +131,8 @@ class TrainingHub {
   std::vector<pv::PowerCurvePoint> bestPowers(std::int32_t firstDay, std::int32_t lastDay,
                                               const std::string& without = {}) const;
   void fetchRideFile(const RideRow& row);
-  void takeRideFile();
+  void takeRideFile(const pv::Bytes& bytes, bool isStream);
   bool removeCopy(const RideRow& ride);
-  void setRideStatus(const std::string& text, bool isError, bool busy = false);
   void saveFitAs(const std::string& name, const pv::Bytes& fit);
   void addSampleRides();
 
@@ -152,7 +142,8 @@ class TrainingHub {
   std::int32_t today() const;  // by pv::dayNumber
   bool canPost() const;  // requests to the account are possible
 
-  const std::unique_ptr<HubState> state_;
+  Rider& rider_;
+  const std::unique_ptr<HistoryState> state_;
 };
 
 }  // namespace pvw

@@ -50,7 +50,7 @@ void Ui::frame(UiFrame& frame, double dt, Background background) {
   if (impl->width <= 0) return;
   const double start = platform::nowSeconds();
   beginFrame(*impl, dt);
-  impl->trainTabShown = hubLoaded(frame);
+  impl->trainTabShown = trainingLoaded(frame);
   for (const DrawScreen step : impl->registry.steps) step(*this, *impl, frame);
 
   const Sheet top = topSheet();

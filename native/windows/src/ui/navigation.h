@@ -19,4 +19,6 @@ void go(Ui& ui, Page page, Way way);
 // Before the program ends. What screens do when they are left is among the actions then.
 void leaveSheets(Ui& ui, UiFrame& frame);
 
+bool isSocialSheet(Sheet number);  // Backspace closes them, Ctrl+1 to 4 leave them
+
 }  // namespace pvw

@@ -16,8 +16,11 @@ struct TrainUi {
   FormRequest asked;       // of that sheet
   LogTab logTab = LogTab::Calendar;
   int rideTab = 0;       // of a ride's sheet: overview, power, heart rate
+  std::string toShow;  // a workout that was imported: it waits until the rider is done with the sheet on top
   int fitnessRange = 2;  // of the fitness chart
 };
+
+void showImportedWorkout(Ui& ui, const std::string& id);
 
 // Opens a sheet for one item. The sheet looks it up in every frame, and closes when it is gone.
 void showTrainItem(Ui& ui, Sheet sheet, std::string_view id);

@@ -1,7 +1,5 @@
 #pragma once
-#include <optional>
-
-#include "sensors/sensor_view.h"
+#include <string_view>
 
 // Everything that screens may read, as the application sees it in this frame. Each record lives in a header
 // of its owner; a null pointer hides what needs it. Keep none of them beyond the frame.
@@ -13,10 +11,9 @@ struct RideScreenView;  // screens/ride_screen_settings.h
 struct LoadingView;  // home/loading_view.h
 struct RideHud;  // ride_hud.h, with RideSummary, SkyView and CaptureView
 struct RideSummary;
-class Rider;
 struct RoadsView;
 class KitShelf;
-class TrainingHub;
+class History;
 class Workouts;
 struct SocialState;
 struct TileStudioView;
@@ -33,6 +30,9 @@ struct SkyView;
 struct CaptureView;
 struct RoomView;
 
+struct RiderView;    // rider/rider_view.h
+struct SensorsView;  // sensors/sensor_view.h
+
 struct UiFrame {
   const CatalogView* catalog = nullptr;  // the worlds, and what the front page says about them
   const RouteView* route = nullptr;      // the world whose page is open
@@ -40,15 +40,20 @@ struct UiFrame {
   const RideHud* ride = nullptr;
   const RideSummary* rideSummary = nullptr;
   const RideScreenView* rideScreen = nullptr;  // which of the ride's figures are shown
-  std::optional<SensorsView> sensors;
-  const Rider* rider = nullptr;  // who rides
+  const SensorsView* sensors = nullptr;
+  const RiderView* rider = nullptr;  // who rides
+  // Of him what the bar at the top shows, and what asks for an account goes by.
+  struct {
+    bool offered = false, signedIn = false;
+    std::string_view name = {};
+  } account;
   const RoadsView* roads = nullptr;
-  TrainingHub* hub = nullptr;     // there once it is loaded, with the next two
-  Workouts* workouts = nullptr;
+  const History* history = nullptr;  // there once it is loaded, with the next two
+  const Workouts* workouts = nullptr;
   const KitShelf* kits = nullptr;
-  SocialState* community = nullptr;
+  const SocialState* community = nullptr;
   const TileStudioView* tiles = nullptr;
-  PacePlanState* pace = nullptr;
+  const PacePlanState* pace = nullptr;
   const CollectionsView* collections = nullptr;
   const CreationsView* worldEditing = nullptr;
   const HomeView* home = nullptr;

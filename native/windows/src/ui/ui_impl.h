@@ -47,7 +47,9 @@ struct ButtonOptions {
   std::string_view detail = {};  // of a Row
   bool focusable = true;         // reached by Tab and the arrows
   bool enabled = true;           // a disabled one keeps its place in the order of Tab
-  bool entered = false;          // Enter was pressed in the text field that it is for: the same as a click
+  // Enter was pressed in the text field that it is for: the same as a click. When set at all, the field keeps
+  // the keyboard also after a click: the answer may be a refusal.
+  std::optional<bool> entered = {};
 };
 
 struct TextFieldOptions {
@@ -73,6 +75,13 @@ struct ScrollState {
   float target = 0;    // where it goes
   bool jump = false;   // go there at once
   int lastFocus = -1;  // the list follows the focus only when that moves
+};
+
+// What the rider was about to do when he was asked to sign in.
+struct WaitsForSignIn {
+  AfterSignIn then = AfterSignIn::Nothing;
+  std::string text = {};
+  bool sheetSeen = false;
 };
 
 struct Ui::Impl {
@@ -104,8 +113,11 @@ struct Ui::Impl {
   // Scrim and panel of a sheet, at most as large as the window allows. Answers the panel.
   UiRect sheet(float wantedWidth, float wantedHeight);
 
-  // The rule for everything that can be clicked, for widgets that draw themselves.
-  Interaction interact(const UiRect& rect, bool focusable, bool enabled = true);
+  // The rule for everything that can be clicked, for widgets that draw themselves. The focus follows the
+  // pointer; from a text field that the rider types into only a press takes it, unless that leaves it there.
+  enum class Keyboard { taken, left };
+  Interaction interact(const UiRect& rect, bool focusable, bool enabled = true,
+                       Keyboard press = Keyboard::taken);
   // A focusable widget out of sight that isn't drawn: it keeps its place in the order of Tab, and its list
   // follows when the focus comes there.
   void skipFocus(const UiRect& rect);
@@ -197,6 +209,8 @@ struct Ui::Impl {
   bool trainTabShown = false;  // the training hub is loaded
   float journeyScroll = 0;     // where the journey page was left
   ScrollState trainScroll;     // of the training pages' lists
+  WaitsForSignIn afterSignIn;
+  std::string groupId;         // of the group's page, or its slug
   std::string roadId;          // of the road page, and of the sheets about a road
   std::int32_t roadReturnFocus = 0;  // in the list that it was opened from
   Page roadReturnPage = Page::Home;

@@ -70,15 +70,18 @@ void centred(Ui::Impl& impl, std::string_view label, const UiRect& rect, const T
 
 }  // namespace
 
-Interaction Ui::Impl::interact(const UiRect& rect, bool focusable, bool enabled) {
+Interaction Ui::Impl::interact(const UiRect& rect, bool focusable, bool enabled, Keyboard press) {
   Interaction state;
   if (!interactive) return state;
   const bool hasId = focusable;
   const std::int32_t id = hasId ? nextId++ : -1;
   state.hovered = enabled && hovers(rect);
-  if (state.hovered && hasId && pointerMoved) {
+  const bool typing = editTarget != nullptr;
+  const bool pressed = pointerPressed && contains(rect, pressX, pressY) && press == Keyboard::taken;
+  if (state.hovered && hasId && (typing ? pressed : pointerMoved)) {
     focusId = id;
     focusVisible = false;
+    editTarget = editDrawn = nullptr;  // at once: the same click may change what the field is for
   }
   state.focused = hasId && id == focusId;
   if (state.focused) focusedArea = rect;
@@ -87,7 +90,7 @@ Interaction Ui::Impl::interact(const UiRect& rect, bool focusable, bool enabled)
     state.clicked = enabled;
     activate = false;
   }
-  state.highlighted = enabled && (hasId ? state.focused : state.hovered);
+  state.highlighted = enabled && (hasId && !typing ? state.focused : state.hovered);
   state.pressed = state.hovered && pointerDown;
   return state;
 }
@@ -108,8 +111,9 @@ bool Ui::Impl::clicked(const UiRect& rect) const {
 
 bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle style, const ButtonOptions& options) {
   const float s = scale;
-  Interaction state = interact(rect, options.focusable, options.enabled);
-  if (options.entered) {
+  Interaction state =
+      interact(rect, options.focusable, options.enabled, options.entered ? Keyboard::left : Keyboard::taken);
+  if (options.entered.value_or(false)) {
     typingEnded = nullptr;  // the field keeps the keyboard: the answer may be a refusal
     state.clicked |= options.enabled;
   }

@@ -25,7 +25,7 @@ std::int32_t Workouts::today() const {
 
 void Workouts::buildPlanRows() {
   planShelf.planDay = today();
-  rowsPlanStart_ = rider.settings().planStart;
+  rowsPlanStart_ = rider_.settings().planStart;
   planShelf.planRows = makePlanRows(lists_, rowsPlanStart_, planShelf.planDay);
 }
 
@@ -33,7 +33,7 @@ void Workouts::followPlan(const std::string& id, bool follow) {
   const auto plans = lists_.allPlans();
   if (std::none_of(plans.begin(), plans.end(), [&](const pv::Program* plan) { return plan->id == id; }))
     return;
-  rider.changeTraining([&](RiderSettings& changed) {
+  rider_.changeTraining([&](RiderSettings& changed) {
     changed.planStart =
         follow ? withPlanStarted(changed.planStart, id, today()) : withPlanStopped(changed.planStart, id);
   });

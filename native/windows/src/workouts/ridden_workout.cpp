@@ -11,7 +11,7 @@ void Workouts::startRideWorkout() {
     constexpr double wellUnderWay = 1235;  // so that a picture shows an interval
     if (sampleScreen_ == "hud-workout") ridden.rideClock = wellUnderWay;
     workout = *selected;
-    ridden.rideWorkoutRow = makeWorkoutRow(*workout, rider.ftpW());
+    ridden.rideWorkoutRow = makeWorkoutRow(*workout, rider_.ftpW());
   }
   updateRideStep();
 }

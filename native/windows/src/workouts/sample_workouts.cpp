@@ -34,7 +34,7 @@ void Workouts::installSamples(const std::string& screen) {
   if (screen == "hud-workout" || screen == "home-recent")
     shelf.selectedWorkoutId = lists_.own.empty() ? "" : lists_.own.front().id;
   lists_.plans.clear();
-  rider.change([](RiderSettings& changed) { changed.planStart.clear(); });
+  rider_.change([](RiderSettings& changed) { changed.planStart.clear(); });
   if (screen.starts_with("program")) addSamplePlan();
   refreshRows();
 }
@@ -63,7 +63,7 @@ void Workouts::addSamplePlan() {
     plan.entries = {{1, own[1]}, {3, library[9]},  {4, own[2]},
                     {8, own[0]}, {10, library[5]}, {13, library[1]}};
   lists_.plans.push_back(plan);
-  rider.change([&](RiderSettings& changed) { changed.planStart = plan.id + "=" + std::to_string(today() - 2); });
+  rider_.change([&](RiderSettings& changed) { changed.planStart = plan.id + "=" + std::to_string(today() - 2); });
 }
 
 }  // namespace pvw

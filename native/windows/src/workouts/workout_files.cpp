@@ -14,8 +14,6 @@
 namespace pvw {
 namespace {
 
-constexpr std::int32_t trainingScreen = 11, workoutPage = 17;
-
 // "Rides/Sweet_Spot_3x12.zwo" names the workout "Sweet Spot 3x12".
 std::string titleFromPath(const std::string& path) {
   const std::string name = pv::fileName(path);
@@ -74,11 +72,7 @@ Workouts::TakenWorkout Workouts::takeWorkoutFile(const std::string& path) {
 void Workouts::showTaken(const TakenWorkout& taken) {
   if (!taken.error.empty()) return refuse(taken.error);
   done(taken.knownTitle ? "Already in your workouts: " + *taken.knownTitle + "." : "", taken.id);
-  showTrainingScreen(workoutPage, taken.id);
-}
-
-void Workouts::showTrainingScreen(std::int32_t page, const std::string& workoutId) {
-  shelf.showRequest = {trainingScreen, page, workoutId};
+  if (host_.showWorkout) host_.showWorkout(taken.id);
 }
 
 void Workouts::importWorkout() {
@@ -98,7 +92,7 @@ bool Workouts::openWorkoutFile(const std::string& path) {
 void Workouts::exportWorkout(const std::string& id, std::int32_t fileType) {
   const pv::Workout* workout = lists_.ownWorkout(id);
   if (!workout) return;
-  const WrittenWorkout file = writeAs(*workout, fileType, rider.ftpW());
+  const WrittenWorkout file = writeAs(*workout, fileType, rider_.ftpW());
   const platform::Chosen chosen = platform::saveFile(host_.dialogOwner(), "Save the workout",
                                                      {{file.label, {"*." + file.extension}}}, file.extension,
                                                      fileNameFromTitle(workout->title));

@@ -61,10 +61,4 @@ struct PlanRow {
   std::vector<PlanRowEntry> entries;
 };
 
-// Asks the interface to show a screen.
-struct ShowRequest {
-  std::int32_t showScreen = 0, showPage = 0;
-  std::string showWorkoutId;
-};
-
 }  // namespace pvw

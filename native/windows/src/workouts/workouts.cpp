@@ -20,7 +20,7 @@ bool isBuiltIn(const std::string& id) {
 
 }  // namespace
 
-Workouts::Workouts(Rider& whose) : rider(whose) {}
+Workouts::Workouts(Rider& whose) : rider_(whose) {}
 
 void Workouts::open(WorkoutsHost host, const std::string& folder) {
   host_ = std::move(host);
@@ -44,14 +44,14 @@ void Workouts::frame() {
   request_ = 0;
   updateRideStep();
   if (!ready || sampleMode) return;
-  if (rowsFtpW_ != rider.ftpW()) refreshRows();
-  if (today() != planShelf.planDay || rowsPlanStart_ != rider.settings().planStart) buildPlanRows();
+  if (rowsFtpW_ != rider_.ftpW()) refreshRows();
+  if (today() != planShelf.planDay || rowsPlanStart_ != rider_.settings().planStart) buildPlanRows();
 }
 
 void Workouts::refreshRows() {
   lists_.buildLibrary();
-  rowsFtpW_ = rider.ftpW();
-  shelf.workoutRows = makeWorkoutRows(lists_, rider.ftpW());
+  rowsFtpW_ = rider_.ftpW();
+  shelf.workoutRows = makeWorkoutRows(lists_, rider_.ftpW());
   shelf.selectedWorkoutIndex = shelf.selectedWorkoutId.empty() ? -1 : lists_.indexOf(shelf.selectedWorkoutId);
   if (shelf.selectedWorkoutIndex < 0) shelf.selectedWorkoutId.clear();
   buildPlanRows();

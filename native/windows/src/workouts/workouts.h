@@ -25,7 +25,6 @@ struct WorkoutShelf {
   std::vector<WorkoutRow> workoutRows;  // the rider's own, then the library's
   std::string selectedWorkoutId;
   std::int32_t selectedWorkoutIndex = -1;
-  std::optional<ShowRequest> showRequest;  // the interface takes it
 };
 
 struct PlanShelf {
@@ -43,6 +42,7 @@ struct RiddenWorkout {
 // What the program lends the workouts. Whatever is missing is skipped.
 struct WorkoutsHost {
   std::function<void(RequestNumber request, Outcome outcome)> answer = {};  // to the screen that asked
+  std::function<void(const std::string& id)> showWorkout = {};  // one that came out of a file
   std::function<void(const std::string& id)> onDeleted = {};  // a workout or plan, which may be shared
   std::function<platform::DialogOwner()> dialogOwner = {};
   std::function<double()> wallMs = {};  // milliseconds since 1970, so that tests bring their own
@@ -60,7 +60,6 @@ class Workouts {
 
   bool ready = false;       // opened: screens may use it
   bool sampleMode = false;  // shows samples for pictures and writes nothing
-  Rider& rider;
   WorkoutShelf shelf;
   PlanShelf planShelf;
   RiddenWorkout ridden;
@@ -99,7 +98,6 @@ class Workouts {
   void load();
   void refreshRows();
   void buildPlanRows();
-  void showTrainingScreen(std::int32_t page, const std::string& workoutId);
   [[nodiscard]] std::string storeWorkout(const pv::Workout& workout);
   void listWorkout(const pv::Workout& workout);
   // Both store, list and answer, and replace the one with the same id. Why it isn't kept, or "".
@@ -119,6 +117,7 @@ class Workouts {
   void addSampleWorkouts();
   void addSamplePlan();
 
+  Rider& rider_;
   WorkoutsHost host_;
   std::string folder_;
   RequestNumber request_ = 0;  // of the action that is being handled

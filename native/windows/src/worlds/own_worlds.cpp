@@ -96,14 +96,4 @@ std::string packageTitle(const Worlds& worlds, const std::string& packageId, con
   return fallback.empty() ? packageId : fallback;
 }
 
-std::int32_t findNumberedWorld(const Worlds& worlds, const std::string& prefix, int number,
-                               const std::string& excludeId) {
-  const std::string beginning = prefix + std::to_string(number) + ": ";
-  const auto& all = worlds.list.worlds;
-  const auto found = std::ranges::find_if(all, [&](const pv::WorldEntry& world) {
-    return world.id != excludeId && world.title.starts_with(beginning);
-  });
-  return found == all.end() ? -1 : static_cast<std::int32_t>(found - all.begin());
-}
-
 }  // namespace pvw

@@ -24,8 +24,5 @@ bool refreshOwnWorlds(Worlds& worlds, const std::vector<OwnWorldSource>& sources
 
 // The name of a package for the rider: of its world, or as a part of the one that holds it.
 std::string packageTitle(const Worlds& worlds, const std::string& packageId, const std::string& fallback);
-// The world titled "PREFIX NUMBER: …"; -1 for none. For series that are known by their titles alone.
-std::int32_t findNumberedWorld(const Worlds& worlds, const std::string& prefix, int number,
-                               const std::string& excludeId);
 
 }  // namespace pvw

@@ -55,7 +55,10 @@ Store& ensureLoaderStore(App& app) {
 }
 
 Store& ensureStageStore(App& app) {
-  if (!app.stores.stages) app.stores.stages = makeStore(app);
+  if (!app.stores.stages) {
+    app.stores.stages = makeStore(app);
+    mountWorldFolder(*app.stores.stages, app.options);
+  }
   return *app.stores.stages;
 }
 

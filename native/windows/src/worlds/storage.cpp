@@ -26,6 +26,15 @@ void forgetDownloads(Worlds& worlds, const std::vector<std::string>& removed) {
   }
 }
 
+void takeReport(App& app, const StorageReport& report) {
+  fillStorageView(app.storage.view, report, app.worlds, worldsInUse(app));
+  if (!report.swept) return;
+  forgetDownloads(app.worlds, report.sweep.removedWorlds);
+  app.log.event("storage-removed", pv::Json::object()
+                                       .set("worlds", joined(report.sweep.removedWorlds))
+                                       .set("bytes", static_cast<double>(report.sweep.bytesFreed)));
+}
+
 }  // namespace
 
 std::set<std::string> worldsInUse(const App& app) {
@@ -63,11 +72,11 @@ bool handleStorageAction(App& app, const UiAction& action) {
   } else {
     view.message.clear();
   }
-  app.loader.postFirst([&storage = app.storage, root = cacheRoot(app.options), request] {
-    StorageReport report = storageJob(root, request);
-    const std::lock_guard lock(storage.mutex);
-    storage.report = std::move(report);
-  });
+  app.loader.postFirst([root = cacheRoot(app.options), request] { return storageJob(root, request); },
+                       [&app](const std::optional<StorageReport>& report) {
+                         if (report) return takeReport(app, *report);
+                         app.storage.view.busy = false;
+                       });
   return true;
 }
 
@@ -88,22 +97,6 @@ void fillStorageView(StorageView& view, const StorageReport& report, const World
   if (!report.swept) return;
   view.busy = false;
   view.message = pv::formatString("Freed %.0f MB.", static_cast<double>(report.sweep.bytesFreed) / 1048576);
-}
-
-void pumpStorage(App& app) {
-  app.storage.view.riding = app.run.phase != Phase::home;
-  std::optional<StorageReport> report;
-  {
-    const std::lock_guard lock(app.storage.mutex);
-    report.swap(app.storage.report);
-  }
-  if (!report) return;
-  fillStorageView(app.storage.view, *report, app.worlds, worldsInUse(app));
-  if (!report->swept) return;
-  forgetDownloads(app.worlds, report->sweep.removedWorlds);
-  app.log.event("storage-removed", pv::Json::object()
-                                       .set("worlds", joined(report->sweep.removedWorlds))
-                                       .set("bytes", static_cast<double>(report->sweep.bytesFreed)));
 }
 
 }  // namespace pvw

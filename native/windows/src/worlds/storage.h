@@ -1,7 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <mutex>
-#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -31,15 +29,12 @@ struct StorageView {
   std::string message = {};  // about the last removal
 };
 
-// The downloaded worlds: which there are, and making room. Main thread; the loader's jobs leave a report.
+// The downloaded worlds: which there are, and making room. Main thread.
 struct Storage {
   StorageView view;
-  std::mutex mutex;
-  std::optional<StorageReport> report;
 };
 
 bool handleStorageAction(App& app, const UiAction& action);  // "refresh", "remove", "remove-others"
-void pumpStorage(App& app);                                  // once a frame
 
 std::set<std::string> worldsInUse(const App& app);  // none but in a ride, or while one is loaded
 void fillStorageView(StorageView& view, const StorageReport& report, const Worlds& worlds,

@@ -45,8 +45,4 @@ struct CoursePoint {
 };
 CoursePoint findOnCourse(const std::vector<double>& stageLengths, double courseM);
 
-// A copy in which stages whose world isn't there are only planned. Without a test only the world's name
-// counts.
-Collection displayCopy(const Collection& collection, const WorldTest& ready);
-
 }  // namespace pv::collections

@@ -31,6 +31,7 @@ struct Progress {
   int revision = 0;                             // of the collection's document
   std::map<std::string, StageProgress> stages;  // only those that were ridden
   std::optional<ResumePoint> resume;
+  bool timedToTheLine = true;  // false: by an older program, whose best times end up to 200 m before it
 };
 
 std::optional<Progress> readProgress(const Json& document);
@@ -54,7 +55,8 @@ Progress applySpan(const Collection& collection, Progress progress, const Ridden
 
 // What a saved ride covered; nothing for imported and deleted ones.
 std::vector<RiddenSpan> spansFromRide(const Collection& collection, const Json& ride);
-// All rides in their order, beside what was stored.
+// All rides in their order, beside what was stored. Where a ride knows a stage's time, that takes the place of one
+// that was not timed to the line.
 std::optional<Progress> progressWithHistory(const Collection& collection,
                                             const std::optional<Progress>& stored,
                                             const std::vector<Json>& rides);

@@ -14,6 +14,7 @@ class GroundIndex {
   explicit GroundIndex(const SceneData& stage);
 
   std::optional<float> heightAt(float x, float z) const;  // none where nothing is drawn
+  std::size_t triangleCount() const;
 
  private:
   struct Corner {

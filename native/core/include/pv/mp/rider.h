@@ -1,14 +1,18 @@
 #pragma once
 #include <cstdint>
+#include <utility>
 
 namespace pv::mp {
 
-// Another rider on the road, as room, pace coach and race give them to the renderer in every frame.
+// Another rider on the road, as room, pace coach and race give them in every step.
 struct Rider {
-  static constexpr std::int32_t coachId = 9001;
-  static constexpr std::int32_t firstBotId = 20000;  // all ids below, but the coach's, are riders of the room
-
-  std::int32_t id = 0;
+  enum class Kind : std::uint8_t {
+    person,     // of the room
+    coach,      // the pace coach: there is one
+    simulated,  // of a race; the id is the place in its field
+  };
+  Kind kind = Kind::person;
+  std::int32_t id = 0;     // within the kind: rooms number their people as they like
   float distance = 0;      // metres along the route
   float speed = 0;         // m/s
   float lateral = 0;       // metres to the right of the route's middle
@@ -18,6 +22,8 @@ struct Rider {
   float scale = 1;
   float stretch = 1;       // across the bicycle
   float lateralSpeed = 0;  // to the right, m/s
+
+  std::pair<Kind, std::int32_t> key() const { return {kind, id}; }
 };
 
 }  // namespace pv::mp

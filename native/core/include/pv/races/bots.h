@@ -25,7 +25,8 @@ struct RaceSetup {
 
 // A race as ride, renderer and screens hold it: drives the simulation by the frames of the ride, or by the
 // wall clock when several users share it. One thread, no locks. A *route distance* counts from the beginning
-// of the route, the simulation from the start line.
+// of the race's route, a *road distance* from that of the road that the user is on: the same, or a stage of a
+// longer route. The simulation counts from the start line.
 class RaceBots {
  public:
   // None when nobody of the cast fits or the route is too short. The cast must outlive the race.
@@ -36,9 +37,15 @@ class RaceBots {
   double fastForwardSeconds = 0;  // run off at once in the first frame
   double syncStartMs = 0;         // since 1970
   bool syncMode = false;          // follows the wall clock; users don't disturb the riders
+  // The road under the user, by the metres of the route: where it begins, and how long one is there.
+  struct Road {
+    double beginsAtM = 0;
+    double scale = 1;
+  };
+  Road road;
 
   // Once a frame. dt in seconds, 0 while the ride stands still; wallClockMs since 1970.
-  void advance(double dt, double wallClockMs, float userRouteDistance, float userSpeed, float userLateral);
+  void advance(double dt, double wallClockMs, float userRoadDistance, float userSpeed, float userLateral);
 
   // Appends a record for each rider on the road, between the last two ticks.
   void riderStates(std::vector<mp::Rider>& riders) const;
@@ -47,7 +54,7 @@ class RaceBots {
     std::int32_t place = 0;  // 1: first
     std::int32_t fieldSize = 0;
   };
-  Place placeOf(float userRouteDistance) const;  // of the user, on the road
+  Place placeOf(float userRoadDistance) const;  // of the user, on the road
 
   struct Finish {
     double clockS = 0;  // of the race
@@ -79,6 +86,8 @@ class RaceBots {
   const std::vector<BodyFactors>& looks() const { return looks_; }
   const RaceSim& sim() const { return sim_; }
   float startOffsetM() const { return startOffsetM_; }  // of the start line along the route
+  double routeM() const { return startOffsetM_ + sim_.finishDistance; }  // how long it is
+  double onRoute(double roadDistance) const { return road.beginsAtM + roadDistance / road.scale; }
 
  private:
   struct Shown {  // a rider as it is drawn

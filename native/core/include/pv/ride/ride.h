@@ -14,6 +14,12 @@ struct HeadingHold {
   double elapsed = 0;      // seconds
 };
 
+// The rider has come over the line at the end of the road.
+struct Crossing {
+  double agoS = 0;     // before the end of the step
+  double beyondM = 0;  // how far behind the line the rider is by now
+};
+
 // One ride in progress: what moves the rider, where the rider is and what the last step gave. Owned by the
 // program, changed once a frame by stepRide and by whoever sets its inputs, all on the main thread.
 struct Ride {
@@ -37,7 +43,6 @@ struct Ride {
   float rampStartM = 0;
   const RouteLine* nextRoute = nullptr;
   const RouteLine* previousRoute = nullptr;
-  bool nextStageComing = false;  // so the end of the road neither stops the rider nor begins it again
 
   // The mode.
   bool paused = false;     // nothing advances
@@ -70,6 +75,8 @@ struct Ride {
   float gradient = 0;  // percent, smoothed
   float rampGradient = 0;
   float elevationM = 0;
+  // Of the last step. Whoever lets the ride pass knows what lies behind the line, and puts the rider there.
+  std::optional<Crossing> crossing;
   int laps = 0;
   HeadingHold headingHold;
   std::optional<float3> smoothEye;

@@ -32,7 +32,7 @@ struct RideCamera {
   CameraView view;
 };
 
-// The second half of a step: needs the results of advanceRide.
+// For the picture dt seconds after the last one, which it follows smoothly.
 RideCamera placeCamera(Ride& ride, const RouteLine& route, double dt, Viewport viewport);
 
 // forward needs no length of 1; straight up and down are fine.

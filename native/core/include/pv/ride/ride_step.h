@@ -1,27 +1,20 @@
 #pragma once
 #include "pv/ride/ride.h"
-#include "pv/ride/ride_camera.h"
 
 namespace pv {
 
-// One frame of the ride: moves the rider by dt seconds, places rider and camera, and fills the camera's part
-// of the frame constants. time is the animation clock.
-void stepRide(Ride& ride, RideCamera& camera, const RouteLine& route, double dt, Viewport viewport,
-              float time, FrameUniforms& uniforms);
-
-// The first half alone: speed, distance, cadence, slope.
+// Moves the rider by dt seconds: speed, distance, cadence, slope, heading.
 void advanceRide(Ride& ride, const RouteLine& route, double dt);
 
-// How the rider came over the line at the end of the road, for the step in which a lap ended.
-struct Crossing {
-  double agoS = 0;     // before the end of the step
-  double beyondM = 0;  // how far behind the line the rider is by now
-};
-Crossing lastCrossing(const Ride& ride);
+// What may follow a crossing on the same road: it begins again, or the rider stands at its end.
+void beginLap(Ride& ride, const RouteLine& route);
+void stopAtEnd(Ride& ride, const RouteLine& route);
 
 // The point at a distance on the ridden road, which goes on into the next stage and back into the previous
 // one while they are joined.
 float3 placeOnRide(const Ride& ride, const RouteLine& route, float distance);
+// The level direction of travel where the rider stands.
+float3 travelDirection(const Ride& ride, const RouteLine& route);
 // Begins the swing into the new direction at a distance where the road jumps.
 void holdHeadingAt(Ride& ride, const RouteLine& route, float distance);
 

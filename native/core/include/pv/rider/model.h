@@ -88,8 +88,6 @@ struct RiderModel {
 
   // A file with the same nodes and skins as the next lighter level.
   [[nodiscard]] bool addLod(const std::string& path);
-  // The last level for numbers beyond it.
-  const std::vector<Mesh>& meshesForLod(std::int32_t lod) const;
   // A hair style; null when the file or the helmet's joint is missing.
   std::unique_ptr<Attachment> makeHeadAttachment(const std::string& path) const;
 

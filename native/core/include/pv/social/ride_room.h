@@ -21,7 +21,7 @@ struct RideTarget {
 };
 
 struct RoomChoice {
-  std::string instance;
+  std::string instance;     // "": none, the rider is alone
   bool quiet = false;       // a road of the rider's own, where nobody else is expected
   bool joinedRide = false;  // the room of the ride that the rider joined
 };

@@ -20,6 +20,7 @@ std::string heightsPath(const std::string& folder, const std::string& id);
 std::string newTileId(std::string_view name, std::uint64_t seed);
 
 std::vector<TileDoc> listTiles(const std::string& folder, double now);  // newest first
+void sortTiles(std::vector<TileDoc>& tiles);                            // as that list is
 std::optional<TileDoc> loadTileDoc(const std::string& folder, const std::string& id, double now);
 
 struct LoadedTile {

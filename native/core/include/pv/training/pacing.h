@@ -19,7 +19,7 @@ inline constexpr double mostExactPower = 2000;  // watts
 // One road.
 struct RoadPacing {
   PaceMode mode = PaceMode::Goal;
-  double goal = 0;  // seconds; 0: not known yet
+  double goal = 0;  // seconds; 0: the rider has set none, and suggestedGoal holds
   double effortPercent = 80;
   bool coach = false;
   ExactPowers exact = {};
@@ -34,6 +34,8 @@ struct Pacing {
   Json toJson() const;
   static Pacing fromJson(const Json& document);  // what breaks its rule reads as the default
 };
+
+double suggestedGoal(const CourseProfile& profile, const PaceRider& rider);  // seconds
 
 // The plan that the rider's choices ask for, before any exact powers.
 PacePlan basePlanFor(const RoadPacing& pacing, const CourseProfile& profile, const PaceRider& rider);

@@ -16,6 +16,8 @@ class Files {
   // The file can't be read as what it should be. True when a downloaded copy was removed for it: fetch may
   // find a better one.
   virtual bool refuse(const std::string&) { return false; }
+
+  std::string lastError;  // of the last failure; a success leaves it
 };
 
 // What read(path) makes of the file; a value that counts as false when it can't be read. Then it is had once

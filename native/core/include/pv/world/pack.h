@@ -24,9 +24,8 @@ struct PackSection {
   std::size_t elementSize() const;
   std::size_t byteCount() const { return elementSize() * static_cast<std::size_t>(count); }
 
-  // Copies. These two throw std::runtime_error when the elements have another size than 1 or 4 bytes.
+  // Copies. The first throws std::runtime_error when the elements are no single bytes.
   std::vector<std::uint8_t> bytes() const;
-  std::vector<std::uint32_t> words() const;
   std::vector<float> toFloats() const;  // "normalized" u8 and u16 become 0 to 1
   Json json() const;                    // null when the text does not parse
 };

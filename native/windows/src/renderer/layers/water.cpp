@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "renderer/neighbour_look.h"
+
 namespace pvw {
 
 namespace {
@@ -66,14 +68,23 @@ void uploadWater(const UploadTarget& target, pv::Files& files) {
   }
 }
 
-void drawWater(FrameContext& frame, const GpuWorld& world) {
+namespace {
+
+void drawSurfaces(FrameContext& frame, const GpuWorld& world) {
   if (world.water.empty()) return;
-  frame.beginPass("water");
   frame.commands.setPipeline(frame.pipelines->water);
   frame.uploadDraw(world.waterDraw);
   frame.setTexture(0, world.waterTextures[0]);
   frame.setTexture(1, world.waterTextures[1]);
   for (const Mesh& mesh : world.water) frame.drawMesh(mesh);
+}
+
+}  // namespace
+
+void drawWater(FrameContext& frame, const GpuWorld& world) {
+  frame.beginPass("water");
+  drawSurfaces(frame, world);
+  if (const NeighbourLook beside(frame); beside) drawSurfaces(frame, *beside);
 }
 
 }  // namespace pvw

@@ -28,18 +28,25 @@ void drawRows(FrameContext& frame, const GpuWorld& world) {
   }
 }
 
-}  // namespace
-
-void drawPhotoscans(FrameContext& frame, const GpuWorld& world) {
-  frame.beginPass("photoscans");
-  drawRows(frame, world);
-  if (const NeighbourLook beside(frame); beside) drawRows(frame, *beside);
+void drawAnimals(FrameContext& frame, const GpuWorld& world) {
   if (world.animals.drawn.empty()) return;
   frame.commands.setPipeline(frame.pipelines->model(frame.targets.multisampled()));
   frame.commands.setStream(1, world.animals.instances);
   const pv::DrawUniforms plain = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
   std::uint32_t place = 0;
   for (const DrawnAnimal& animal : world.animals.drawn) drawParts(frame, *animal.frame, plain, 1, place++);
+}
+
+}  // namespace
+
+void drawPhotoscans(FrameContext& frame, const GpuWorld& world) {
+  frame.beginPass("photoscans");
+  drawRows(frame, world);
+  drawAnimals(frame, world);
+  const NeighbourLook beside(frame);
+  if (!beside) return;
+  drawRows(frame, *beside);
+  drawAnimals(frame, *beside);
 }
 
 }  // namespace pvw

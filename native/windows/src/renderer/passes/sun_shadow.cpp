@@ -45,7 +45,6 @@ void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
     frame.commands.setStream(1, row.instances);
     drawPartShadows(frame, *row.primitives, row.count, 0);
   }
-  if (frame.beside) return;
   constexpr std::size_t mostAnimals = 12;
   constexpr float farthestAnimal = 160;
   const std::vector<DrawnAnimal>& animals = world.animals.drawn;

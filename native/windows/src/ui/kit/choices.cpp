@@ -16,7 +16,8 @@ bool choice(Ui::Impl& impl, std::string_view label, const UiRect& rect, bool cho
   const Interaction state = impl.interact(rect, true);
   const bool solid = chosen && look == ChoiceLook::Primary;
   Colour fill = state.highlighted ? cardHighlighted : cardColour;
-  if (chosen && look == ChoiceLook::Pill) fill = faded(accent, state.highlighted ? 0.30f : 0.22f);
+  // The focus is a ring as well: the fill tells them apart.
+  if (chosen && !solid) fill = faded(accent, state.highlighted ? 0.30f : 0.22f);
   if (solid) fill = accent;
   impl.fillRoundRect(rect, radius, fill);
   if (chosen && look == ChoiceLook::Ring) impl.strokeInside(rect, radius, accent, 2 * s);

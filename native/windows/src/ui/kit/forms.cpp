@@ -35,7 +35,9 @@ float outcomeLine(Ui::Impl& impl, const Outcome& outcome, float x, float y, floa
 
 bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy, const UiRect& rect,
                 ButtonStyle style, const ButtonOptions& options) {
-  if (busy == Busy::No) return impl.button(label, rect, style, options);
+  ButtonOptions asks = options;
+  asks.entered = options.entered.value_or(false);  // what takes a while may be refused
+  if (busy == Busy::No) return impl.button(label, rect, style, asks);
   const float s = impl.scale;
   impl.button(busyLabel, rect, style, {.enabled = false, .entered = options.entered});
   impl.spinner(rect.x + 28 * s, rect.y + rect.h / 2, 9 * s, accent);

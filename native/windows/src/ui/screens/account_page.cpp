@@ -7,7 +7,6 @@
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "rider/profile_form.h"
-#include "rider/rider.h"
 #include "training/training_hub.h"
 #include "ui/header.h"
 #include "ui/kit/choices.h"
@@ -34,16 +33,16 @@ struct AccountPage {
 
 // Answers the y below it.
 float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
-  const Rider& rider = frame.hub->rider;
+  const RiderView& rider = *frame.rider;
   const float s = impl.scale;
   AccountPage& page = impl.state<AccountPage>();
   ProfileForm& form = page.typed;
-  if (!rider.profileKnown()) {
-    impl.label(rider.signedIn() ? "Loading your profile…" : "Not signed in.", x, y, {.size = 19 * s},
+  if (!rider.profileKnown) {
+    impl.label(rider.signedIn ? "Loading your profile…" : "Not signed in.", x, y, {.size = 19 * s},
                faded(ink, 0.7f));
     return y + 40 * s;
   }
-  const ProfileForm known = profileForm(rider);
+  const ProfileForm known = profileForm(rider, frame.rider->settings, frame.imperial);
   if (std::exchange(page.seen, known) != known) form = known;
   const Outcome& outcome = page.request.answer(impl);
   y -= 26 * s;  // the captions stand above the boxes
@@ -99,7 +98,7 @@ Lifetime sumOf(const std::vector<RideRow>& rides) {
 // Answers the y below them.
 float drawLifetime(Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
   const float s = impl.scale;
-  const Lifetime sum = sumOf(frame.hub->log.rideRows);
+  const Lifetime sum = sumOf(frame.history->log.rideRows);
   const auto minutes = pv::toInt64(sum.seconds / 60);
   const std::string time = std::to_string(minutes / 60) + " h " + std::to_string(minutes % 60) + " min";
   const std::array<std::pair<std::string_view, std::string>, 4> tiles = {
@@ -118,7 +117,7 @@ float drawLifetime(Ui::Impl& impl, const UiFrame& frame, float x, float y, float
     y += 26 * s;
   };
   if (sum.kilojoules >= 1) line("About " + pv::groupThousands(std::llround(sum.kilojoules)) + " kcal at the pedals.");
-  if (frame.hub->log.cloudRidesLoading) line("Still loading your account's rides…");
+  if (frame.history->log.cloudRidesLoading) line("Still loading your account's rides…");
   return y;
 }
 
@@ -130,7 +129,7 @@ std::string unsyncedText(std::int32_t count) {
 // Two in a row. Answers the y below them; none when the page or a sheet has changed.
 std::optional<float> drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
   const float s = impl.scale, half = (width - 12 * s) / 2;
-  const bool signedIn = frame.hub->rider.signedIn();
+  const bool signedIn = frame.rider->signedIn;
   int count = 0;
   const auto pressed = [&](bool there, std::string_view label) {
     if (!there) return false;
@@ -138,7 +137,7 @@ std::optional<float> drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, floa
     ++count;
     return impl.button(label, rect, ButtonStyle::Secondary);
   };
-  if (pressed(hasTab(ui, SocialUi::Tab::Train), "Train")) return switchTab(ui, SocialUi::Tab::Train), std::nullopt;
+  if (pressed(hasTab(ui, Tab::Train), "Train")) return switchTab(ui, Tab::Train), std::nullopt;
   if (pressed(ui.hasSheet(Sheet::Settings), "Settings")) return ui.openSheet(Sheet::Settings), std::nullopt;
   if (pressed(signedIn, "Sign out")) return ui.openSheet(Sheet::SignOut), std::nullopt;
   if (pressed(signedIn && frame.link, "Delete account")) return ui.openSheet(Sheet::DeleteAccount), std::nullopt;
@@ -150,21 +149,21 @@ std::optional<float> drawSummary(Ui& ui, Ui::Impl& impl, const UiFrame& frame, f
   const float s = impl.scale;
   const float y = drawLifetime(impl, frame, x, top, width) + 24 * s;
   impl.sectionLabel("ON THIS PC", x, y, faded(ink, 0.62f));
-  impl.label(unsyncedText(frame.hub->log.unsyncedCount), x, y + 12 * s, {.size = 17 * s, .maxWidth = width},
+  impl.label(unsyncedText(frame.history->log.unsyncedCount), x, y + 12 * s, {.size = 17 * s, .maxWidth = width},
              faded(ink, 0.75f));
   const std::optional<float> below = drawWays(ui, impl, frame, x, y + 50 * s, width);
   if (!below) return below;
-  return drawTrainingLogPanel(ui, impl, frame.hub->trainingLogView, x, *below + 28 * s, width);
+  return drawTrainingLogPanel(ui, impl, frame.history->trainingLogView, x, *below + 28 * s, width);
 }
 
 void drawAccountPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float widestForm = 560, widestSummary = 420, narrowestSummary = 200;
   const float s = impl.scale, left = 64 * s;
-  const TrainingHub& hub = *frame.hub;
+  const History& history = *frame.history;
   PageScroll page(impl);
   const float top = page.top() + 124 * s;
   impl.label("Your account", left, top - 134 * s, {.size = 40 * s, .weight = 600}, ink);
-  impl.label(hub.rider.email(), left, top - 80 * s, {.size = 19 * s, .maxWidth = impl.width - 2 * left},
+  impl.label(frame.rider->email, left, top - 80 * s, {.size = 19 * s, .maxWidth = impl.width - 2 * left},
              secondaryText);
   const float formWidth = std::min(widestForm * s, 0.45f * impl.width);
   const float profileEnd = drawProfile(ui, impl, frame, left, top, formWidth);
@@ -180,7 +179,7 @@ void drawAccountPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.scrollJump = false;
   topBar(ui, impl, frame);
   accountChip(ui, impl, frame);
-  if (hub.sampleMode) sampleMark(impl, left, impl.height - 20 * s);
+  if (history.sampleMode) sampleMark(impl, left, impl.height - 20 * s);
 }
 
 }  // namespace
@@ -193,7 +192,7 @@ void openAccountPage(Ui& ui) {
 ScreenFamily accountPage() {
   return {.pages = {{.number = Page::Account,
                      .draw = drawAccountPage,
-                     .shownWhen = hubLoaded,
+                     .shownWhen = trainingLoaded,
                      .otherwise = Otherwise::Leave}}};
 }
 

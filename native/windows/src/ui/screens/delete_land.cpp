@@ -2,7 +2,6 @@
 #include <utility>
 #include <vector>
 
-#include "rider/rider.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/studio_screens.h"
 #include "ui/ui_frame.h"
@@ -19,7 +18,7 @@ void drawDeleteLand(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const TileUi::Doomed& doomed = impl.state<TileUi>().doomed;
   const bool land = !doomed.land.empty(), world = !doomed.world.empty();
   const float s = impl.scale;
-  const std::string place = frame.rider && frame.rider->signedIn() ? "this PC and your account" : "this PC";
+  const std::string place = frame.rider && frame.rider->signedIn ? "this PC and your account" : "this PC";
   const std::string quoted = "“" + doomed.name + "”?";
   const std::string question = (!land ? "Delete the world " : world ? "Delete " : "Delete the land ") + quoted;
   struct Offer {

@@ -219,7 +219,8 @@ void drawCreation(PageColumn& column, const SocialState& state, const pv::social
   if (!ui.hasSheet(Sheet::SharedItem)) impl.fillRoundRect(row, 12 * s, listRowColour);
   const float room = row.w - 130 * s;
   impl.label(item.title, row.x + 20 * s, row.y + 7 * s, {.size = 17 * s, .weight = 600, .maxWidth = room}, ink);
-  impl.label(kind + "  ·  from " + (item.by.empty() ? "a rider" : item.by), row.x + 20 * s, row.y + 31 * s,
+  const std::string from = "from " + (item.by.empty() ? "a rider" : item.by);
+  impl.label(joinDots({kind, item.summary, from}, "  ·  "), row.x + 20 * s, row.y + 31 * s,
              {.size = 14 * s, .maxWidth = room}, faded(ink, 0.65f));
   if (ui.hasSheet(Sheet::SharedItem))
     impl.drawMiddle(impl.text("Open  ›", {.size = 15 * s, .weight = 600}), row.x + row.w - 20 * s, row.y + row.h / 2,
@@ -248,7 +249,7 @@ void drawCreations(PageColumn& column, const SocialState& state) {
 }
 
 bool isOpen(const PageColumn& column, const SocialState& state) {
-  const std::string& wanted = column.impl.state<SocialUi>().openItem;
+  const std::string& wanted = column.impl.groupId;
   const GroupSummary& group = state.open.group;
   return !wanted.empty() && (wanted == group.id || wanted == group.slug);
 }

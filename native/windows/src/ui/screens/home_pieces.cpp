@@ -3,7 +3,7 @@
 #include "gpx/roads_view.h"
 #include "home/home_view.h"
 #include "ui/navigation.h"
-#include "ui/rider_view.h"
+#include "ui/rider_picture.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -23,7 +23,7 @@ void PageColumn::smallCapitals(std::string_view text) {
 // Filled by the areas that these belong to.
 float riderCardWidth(const PageColumn& column) {
   const bool room = column.width >= column.units(1240);
-  return room && hubLoaded(column.frame) && column.ui.hasSheet(Sheet::KitStudio) ? column.units(330) : 0;
+  return room && trainingLoaded(column.frame) && column.ui.hasSheet(Sheet::KitStudio) ? column.units(330) : 0;
 }
 
 void drawRiderCard(PageColumn& column, const UiRect& card) {

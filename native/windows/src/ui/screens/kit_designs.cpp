@@ -4,6 +4,7 @@
 
 #include "pv/apparel/kit_edits.h"
 #include "kit/kit_shelf.h"
+#include "ui/kit/sheets.h"
 #include "ui/screens/kit_studio.h"
 
 namespace pvw {
@@ -104,13 +105,6 @@ void duplicate(KitPanel& panel, const KitDesign& design) {
   keepAsNewDesign(panel, std::move(copy));
 }
 
-void remove(KitPanel& panel, const std::string& id, bool worn) {
-  panel.kit.asked = panel.ui.ask(
-      {.kind = Action::Kit, .text2 = id, .index = static_cast<std::int32_t>(KitCommand::remove)});
-  if (!worn) return;
-  panel.kit.read = panel.kit.dirty = false;  // the application chooses another one
-}
-
 void drawOwnDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const StoredDesign& own,
                    const UiRect& row) {
   Ui::Impl& impl = panel.impl;
@@ -142,7 +136,7 @@ void drawOwnDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const 
     panel.kit.typeAtOnce = true;
   }
   if (impl.button("Duplicate", second, ButtonStyle::Quiet)) duplicate(panel, design);
-  if (impl.button("Delete", third, ButtonStyle::Quiet)) remove(panel, own.id, worn);
+  if (impl.button("Delete", third, ButtonStyle::Quiet)) panel.kit.removeId = own.id;
 }
 
 void drawOwnDesigns(KitPanel& panel, const pv::apparel::KitDesigns& store, const UiRect& view) {
@@ -163,6 +157,25 @@ void drawOwnDesigns(KitPanel& panel, const pv::apparel::KitDesigns& store, const
 }
 
 }  // namespace
+
+void drawRemoveDesign(Ui& ui, Ui::Impl& impl, const pv::apparel::KitDesigns& store) {
+  KitUi& kit = impl.state<KitUi>();
+  const KitDesign* const design = findDesign(store, kit.removeId);
+  if (!design) return kit.removeId.clear();
+  const bool worn = kit.removeId == kit.designId;
+  const std::string title = "Delete “" + (design->name.empty() ? "Untitled" : design->name) + "”?";
+  const Answer answer = confirm(
+      impl, {.title = title,
+             .body = worn ? "You are wearing it. Your rider puts on another design. This cannot be undone."
+                          : "The design is removed from this PC. This cannot be undone.",
+             .action = "Delete"});
+  if (answer == Answer::None) return;
+  const std::string id = std::exchange(kit.removeId, {});
+  if (answer == Answer::No) return;
+  kit.asked =
+      ui.ask({.kind = Action::Kit, .text2 = id, .index = static_cast<std::int32_t>(KitCommand::remove)});
+  if (worn) kit.read = kit.dirty = false;  // the application chooses another one
+}
 
 void drawDesignsPanel(KitPanel& panel, const pv::apparel::KitDesigns& store) {
   Ui::Impl& impl = panel.impl;

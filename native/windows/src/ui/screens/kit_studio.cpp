@@ -12,7 +12,7 @@
 #include "pv/apparel/kit_edits.h"
 #include "pv/base/file.h"
 #include "kit/kit_shelf.h"
-#include "training/training_hub.h"
+#include "kit/kit_shelf.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
@@ -24,18 +24,6 @@ using pv::apparel::KitDesign;
 using pv::apparel::KitDesigns;
 
 constexpr RiderCamera usualView{2.25f, 0.1f, 3.5f, 1.08f};
-
-// The measures that come with the rider's model. Without them garments have one colour each.
-const pv::apparel::GarmentManifest& riderGarments() {
-  static const pv::apparel::GarmentManifest garments = [] {
-    pv::Bytes text;
-    std::optional<pv::apparel::GarmentManifest> read;
-    if (pv::readFile(pv::joinPath(platform::exeDir(), "assets/apparel/garment-map.json"), text))
-      read = pv::apparel::parseGarmentManifest({reinterpret_cast<const char*>(text.data()), text.size()});
-    return read ? std::move(*read) : pv::apparel::legacyGarmentManifest();
-  }();
-  return garments;
-}
 
 RequestNumber askKit(Ui& ui, KitCommand command, std::string text, std::string id = {}) {
   return ui.ask({.kind = Action::Kit,
@@ -86,12 +74,13 @@ void animateCamera(KitUi& kit) {
 
 // In each frame, so that nothing is lost however the studio is left.
 void stepKitStudio(Ui& ui, Ui::Impl& impl, UiFrame&) {
-  impl.state<RiderView>().request.shown = false;
+  impl.state<RiderPicture>().request.shown = false;
   KitUi& kit = impl.state<KitUi>();
   if (ui.topSheet() == Sheet::KitStudio || !kit.open) return;
   kit.open = kit.skinDrag = false;
   kit.renameId.clear();
-  impl.state<RiderView>().dragging = false;
+  kit.removeId.clear();
+  impl.state<RiderPicture>().dragging = false;
   if (std::exchange(kit.looksPending, false)) ui.post(Action::RiderLook, -2);
   keepKitDesign(ui, kit);
   (void)askKit(ui, KitCommand::preview, "");
@@ -143,13 +132,13 @@ std::string captionOf(const KitUi& kit) {
   return "You ride in " + name + " from your next ride. Other riders see the photographed kit for now.";
 }
 
-void drawPanel(KitPanel& panel, const TrainingHub& hub) {
+void drawPanel(KitPanel& panel, const KitShelf& kits, const LookChoices& look) {
   switch (panel.kit.tab) {
-    case KitTab::Designs: return drawDesignsPanel(panel, hub.kits->designs);
+    case KitTab::Designs: return drawDesignsPanel(panel, kits.designs);
     case KitTab::Colours: return drawColoursPanel(panel);
     case KitTab::Pattern: return drawPatternPanel(panel);
     case KitTab::Lettering: return drawLetteringPanel(panel);
-    case KitTab::Rider: return drawLooksPanel(panel, hub.settings.look);
+    case KitTab::Rider: return drawLooksPanel(panel, look);
   }
 }
 
@@ -166,11 +155,14 @@ void drawResetLooks(KitPanel& panel, const LookChoices& look, const UiRect& butt
 
 void drawKitStudio(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
-  const TrainingHub& hub = *frame.hub;
+  const KitShelf& kits = *frame.kits;
+  const LookChoices& look = frame.rider->settings.look;
   KitUi& kit = impl.state<KitUi>();
   if (!kit.open) beginVisit(kit);
-  followWornDesign(ui, kit, hub.kits->designs);
+  followWornDesign(ui, kit, kits.designs);
   animateCamera(kit);
+  if (!kit.removeId.empty()) return drawRemoveDesign(ui, impl, kits.designs);
+  if (!kit.garments) measureGarments(ui, pv::joinPath(platform::exeDir(), "assets"));
 
   const UiRect dialog = dialogFrame(impl, "Kit studio", 1180, 800, {.inset = 32, .titleSize = 30}).panel;
   const float top = dialog.y + 84 * s, bottom = dialog.y + dialog.h - 92 * s;
@@ -180,15 +172,15 @@ void drawKitStudio(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const UiRect back{left, top + 58 * s, right - left, bottom - top - 58 * s};
   impl.fillRoundRect(back, 14 * s, listRowColour);
-  KitPanel panel{ui, impl, kit, riderGarments(), grown(back, -16 * s)};
-  drawPanel(panel, hub);
+  KitPanel panel{ui, impl, kit, *kit.garments, grown(back, -16 * s)};
+  drawPanel(panel, kits, look);
 
   drawPicture(impl, kit, picture);
   impl.paragraph(captionOf(kit), picture.x, bottom + 14 * s, picture.w, 14 * s, faded(ink, 0.55f));
   keepWhatIsDone(ui, impl, kit);
 
   const UiRect done{right - 180 * s, dialog.y + dialog.h - 74 * s, 180 * s, 52 * s};
-  drawResetLooks(panel, hub.settings.look, {done.x - 312 * s, done.y, 300 * s, done.h});
+  drawResetLooks(panel, look, {done.x - 312 * s, done.y, 300 * s, done.h});
   if (impl.button("Done", done, ButtonStyle::Primary)) ui.leaveSheet();
 }
 
@@ -196,7 +188,7 @@ void drawKitStudio(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 bool kitStudioKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
   using namespace platform;
   KitUi& kit = impl.state<KitUi>();
-  if (impl.editTarget) return false;
+  if (impl.editTarget || !kit.removeId.empty()) return false;
   RiderCamera to = kit.cameraTo;
   constexpr float turn = 0.35f, tilt = 0.12f, nearer = 0.85f;
   switch (press.key) {
@@ -216,7 +208,21 @@ bool kitStudioKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
   return true;
 }
 
+void leaveKitStudio(Ui& ui, Ui::Impl& impl) {
+  std::string& asked = impl.state<KitUi>().removeId;
+  if (asked.empty()) return ui.popSheet();
+  asked.clear();
+}
+
 }  // namespace
+
+void measureGarments(Ui& ui, const std::string& modelFolder) {
+  pv::Bytes text;
+  std::optional<pv::apparel::GarmentManifest> read;
+  if (pv::readFile(pv::joinPath(modelFolder, "apparel/garment-map.json"), text))
+    read = pv::apparel::parseGarmentManifest({reinterpret_cast<const char*>(text.data()), text.size()});
+  ui.impl->state<KitUi>().garments = read ? std::move(*read) : pv::apparel::legacyGarmentManifest();
+}
 
 void applyKitEdit(KitPanel& panel, KitDesign changed) {
   KitUi& kit = panel.kit;
@@ -279,9 +285,10 @@ std::span<const std::int32_t> kitPalette() {
 ScreenFamily kitStudioSheet() {
   return {.sheets = {{.number = Sheet::KitStudio,
                       .draw = drawKitStudio,
-                      .shownWhen = hubLoaded,
+                      .shownWhen = trainingLoaded,
                       .otherwise = Otherwise::Leave,
-                      .keys = kitStudioKeys}},
+                      .keys = kitStudioKeys,
+                      .leave = leaveKitStudio}},
           .steps = {stepKitStudio}};
 }
 

@@ -1,12 +1,13 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "pv/apparel/garment_manifest.h"
 #include "pv/apparel/kit_designs.h"
 #include "ui/kit/colour_picker.h"
 #include "ui/kit/lists.h"
-#include "ui/rider_view.h"
+#include "ui/rider_picture.h"
 
 // The kit studio: the rider's picture at the left, and at the right one of five panels, each in a file of its
 // own. It edits a copy of the worn design; every change is tried on at once and kept a moment later.
@@ -24,6 +25,8 @@ struct KitUi {
   int line = 0;  // of the lettering
   std::string garment = "jersey", region = "jersey.body";
 
+  std::optional<pv::apparel::GarmentManifest> garments;  // of the model that is shown
+
   bool open = false;  // since the last frame
   RiderCamera camera, cameraFrom, cameraTo;
   double cameraStart = 0;  // on the clock of platform/clock.h, as editedAt
@@ -39,6 +42,7 @@ struct KitUi {
   bool looksPending = false;  // a look was changed and is not written yet
   bool skinDrag = false;
   std::string renameId, renameText;
+  std::string removeId;     // the rider is asked about this one
   bool typeAtOnce = false;  // the next text field that is drawn gets the keyboard
   ScrollState designsScroll;
   std::string words;    // of the lettering, as typed
@@ -54,10 +58,15 @@ struct KitPanel {
   UiRect area;
 };
 void drawDesignsPanel(KitPanel& panel, const pv::apparel::KitDesigns& store);
+void drawRemoveDesign(Ui& ui, Ui::Impl& impl,
+                      const pv::apparel::KitDesigns& store);  // in place of the studio
 void drawColoursPanel(KitPanel& panel);
 void drawPatternPanel(KitPanel& panel);
 void drawLetteringPanel(KitPanel& panel);
 void drawLooksPanel(KitPanel& panel, const std::array<std::int32_t, 10>& look);
+
+// Takes the measures of the garments, which lie beside the rider's model. Without them each has one colour.
+void measureGarments(Ui& ui, const std::string& modelFolder);
 
 // --- what every panel does ---
 

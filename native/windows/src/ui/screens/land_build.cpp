@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "pv/base/format.h"
-#include "rider/rider.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/land_page.h"
 
@@ -40,7 +39,7 @@ void drawSignIn(const LandPage& page, float x, float y, float width) {
   const float s = page.impl.scale;
   y += page.impl.paragraph("Building a world needs your account: the builder keeps it private to you.", x, y, width,
                            14.5f * s, faded(ink, 0.75f));
-  if (!page.frame.rider || !page.frame.rider->hasAccountService()) return;
+  if (!page.frame.rider || !page.frame.rider->hasAccountService) return;
   const UiRect button = {x, y + 12 * s, std::min(320 * s, width), 50 * s};
   if (!page.impl.button("Sign in to build this world", button, ButtonStyle::Primary, {.focusable = false})) return;
   page.ui.post(Action::SignInWanted);

@@ -5,7 +5,7 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "training/training_hub.h"
+#include "workouts/workouts.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/ui_frame.h"
@@ -41,11 +41,11 @@ void paceCoachPill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::stri
   if (impl.button(label, {right - width, y, width, 36 * s}, ButtonStyle::Quiet)) openPacePlan(ui, road);
 }
 
-void workoutCard(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
-  if (!hubLoaded(frame)) return;
-  const WorkoutShelf& shelf = frame.hub->shelf;
+float workoutCard(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
+  if (!trainingLoaded(frame)) return y;
+  const WorkoutShelf& shelf = frame.workouts->shelf;
   const auto chosen = static_cast<std::size_t>(shelf.selectedWorkoutIndex);
-  if (chosen >= shelf.workoutRows.size()) return;
+  if (chosen >= shelf.workoutRows.size()) return y;
   const WorkoutRow& workout = shelf.workoutRows[chosen];
   const float s = impl.scale, left = x + 24 * s, room = width - 48 * s;
   const UiRect card{x, y, width, 178 * s};
@@ -59,6 +59,7 @@ void workoutCard(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y,
                  faded(ink, 0.6f));
   if (impl.button("Not now", {x + width - 124 * s, y + 128 * s, 100 * s, 36 * s}, ButtonStyle::Quiet))
     ui.post(Action::UnselectWorkout);
+  return card.y + card.h;
 }
 
 }  // namespace pvw

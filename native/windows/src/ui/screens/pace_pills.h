@@ -10,6 +10,7 @@ namespace pvw {
 float timeEstimatePill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const PaceRoad& road, float x, float y);
 void paceCoachPill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string& road, float right, float y);
 
-void workoutCard(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width);
+// Answers the y below it.
+float workoutCard(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width);
 
 }  // namespace pvw

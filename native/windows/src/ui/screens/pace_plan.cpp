@@ -3,7 +3,6 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "rider/rider.h"
 #include "training/pace_plan_state.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
@@ -21,20 +20,22 @@ void post(Ui& ui, const char* command, double value = 0, std::int32_t percent = 
   ui.post({.kind = Action::Pace, .text = command, .index = percent, .value = value});
 }
 
-std::string massText(const Rider& rider, bool imperial) {
+std::string massText(const RiderView& rider, bool imperial) {
   constexpr double poundsPerKg = 2.20462;
-  const double body = rider.kg();
-  return imperial ? pv::formatString("%.0f lb + %.0f lb bike", body * poundsPerKg, rider.bicycleKg() * poundsPerKg)
-                  : pv::formatString("%.1f kg + %.1f kg bike", body, rider.bicycleKg());
+  const double body = rider.kg;
+  return imperial
+             ? pv::formatString("%.0f lb + %.0f lb bike", body * poundsPerKg, rider.bicycleKg * poundsPerKg)
+             : pv::formatString("%.1f kg + %.1f kg bike", body, rider.bicycleKg);
 }
 
-void drawNumbers(Ui& ui, Ui::Impl& impl, const PacePlanState& state, bool imperial, float x, float y,
-                 float width) {
+void drawNumbers(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
+  const PacePlanState& state = *frame.pace;
+  const RiderView& rider = *frame.rider;
   const float s = impl.scale;
   impl.sectionLabel("YOUR NUMBERS", x, y + 14 * s, faded(ink, 0.62f));
   const std::string numbers =
-      joinDots({massText(state.rider, imperial),
-                pv::formatNumber("FTP %.0f W", state.rider.ftpW()) + (state.rider.ftpKnown() ? "" : " (not set)"),
+      joinDots({massText(rider, frame.imperial),
+                pv::formatNumber("FTP %.0f W", rider.ftpW) + (rider.ftpKnown ? "" : " (not set)"),
                 pv::formatNumber("CdA %.3f", state.kept.cda),
                 pv::formatNumber("Crr %.4f", state.kept.crr) + (state.kept.fitted ? " (measured)" : "")},
                "  ·  ");
@@ -49,7 +50,8 @@ void drawNumbers(Ui& ui, Ui::Impl& impl, const PacePlanState& state, bool imperi
 struct Target {
   const char* caption;
   std::string value;
-  bool set = false;  // by the rider; else it follows from the other
+  bool leads = false;  // the other one follows from it
+  std::string_view origin;
   std::string low, high;
   const char *less, *more;
   double now = 0, least = 0, most = 0;
@@ -59,10 +61,10 @@ struct Target {
 
 void drawTarget(Ui& ui, Ui::Impl& impl, const Target& target, float x, float y, float width) {
   const float s = impl.scale, right = x + width;
-  const Colour colour = target.set ? accent : ink;
+  const Colour colour = target.leads ? accent : ink;
   impl.sectionLabel(target.caption, x, y + 14 * s, faded(ink, 0.62f));
-  impl.label(target.set ? "you set this" : "follows", right, y, {.size = 13 * s, .weight = 600},
-             target.set ? accent : faded(ink, 0.5f), Align::Right);
+  impl.label(target.leads ? target.origin : "follows", right, y, {.size = 13 * s, .weight = 600},
+             target.leads ? accent : faded(ink, 0.5f), Align::Right);
   const float row = y + 26 * s;
   if (impl.button(target.less, {x, row, 74 * s, 40 * s}, ButtonStyle::Quiet))
     post(ui, target.stepCommand, -target.step);
@@ -87,16 +89,17 @@ void drawTargets(Ui& ui, Ui::Impl& impl, const PacePlanState& state, float x, fl
   const bool goal = state.pacing().mode == pv::PaceMode::Goal;
   const auto clock = pv::clockTextRounded;
   const auto watts = [](double power) { return pv::formatNumber("%.0f W", power); };
-  drawTarget(ui, impl,
-             {"FINISH TIME", clock(state.shownTime), goal, "fastest " + clock(state.fastestGoal),
-              "slowest " + clock(state.slowestGoal), "−1 min", "+1 min", state.shownTime, state.fastestGoal,
-              state.slowestGoal, "time-set", "time-step", 60},
-             x, y, column);
   drawTarget(
       ui, impl,
-      {"POWER (NORMALISED)", watts(state.shownPower), !goal, watts(state.powerMin), watts(state.powerMax),
-       "−5 W", "+5 W", state.shownPower, state.powerMin, state.powerMax, "power-set", "power-step", 5},
-      x + column + gap, y, column);
+      {"FINISH TIME", clock(state.shownTime), goal, state.pacing().goal > 0 ? "you set this" : "suggested",
+       "fastest " + clock(state.fastestGoal), "slowest " + clock(state.slowestGoal), "−1 min", "+1 min",
+       state.shownTime, state.fastestGoal, state.slowestGoal, "time-set", "time-step", 60},
+      x, y, column);
+  drawTarget(ui, impl,
+             {"POWER (NORMALISED)", watts(state.shownPower), !goal, "you set this", watts(state.powerMin),
+              watts(state.powerMax), "−5 W", "+5 W", state.shownPower, state.powerMin, state.powerMax,
+              "power-set", "power-step", 5},
+             x + column + gap, y, column);
 }
 
 // --- the plan ---
@@ -201,7 +204,7 @@ void drawPacePlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     ScrollView view(impl, impl.state<PacePlanSheet>().scroll, (height - 90 - 88) * s,
                     {x - 10 * s, y, width + 24 * s, bottom - 10 * s - y});
     y = view.top();
-    drawNumbers(ui, impl, state, frame.imperial, x, y, width);
+    drawNumbers(ui, impl, frame, x, y, width);
     y += 76 * s;
     drawTargets(ui, impl, state, x, y, width);
     y += 130 * s;
@@ -218,7 +221,7 @@ void drawPacePlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
         impl.paragraph(plan.message, x, y, width, 15 * s, accent);
         y += 44 * s;
       }
-      drawTable(impl, rows, state.rider.ftpW(), frame.imperial, x, y, width);
+      drawTable(impl, rows, frame.rider->ftpW, frame.imperial, x, y, width);
       y += (tableHeight(rows) + 12) * s;
       const std::string detail =
           own > 0 ? pv::formatString("%d set by you", static_cast<int>(own)) : "From −10 to +15 %";

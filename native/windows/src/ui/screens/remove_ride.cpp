@@ -1,4 +1,3 @@
-#include "rider/rider.h"
 #include "training/training_hub.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/training_log.h"
@@ -55,7 +54,7 @@ RemoveQuestion questionFor(const RideRow& ride, bool signedIn) {
 void drawRemoveRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideRow* ride = selectedRide(impl, frame);
   if (!ride) return ui.popSheet();
-  const RemoveQuestion question = questionFor(*ride, frame.hub->rider.signedIn());
+  const RemoveQuestion question = questionFor(*ride, frame.rider->signedIn);
   const float s = impl.scale, width = question.second ? 800 : 640;
   const float room = std::min(width * s, impl.width - 24 * s) - 72 * s;
   const TextEntry& body = impl.text(question.body, {.size = 18 * s, .maxWidth = room, .wrap = true});

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <array>
 
-#include "rider/rider.h"
 #include "training/training_hub.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/sheets.h"
@@ -39,10 +38,10 @@ void drawTitle(Ui::Impl& impl, const RideRow& ride, bool signedIn, const UiRect&
              failed ? accent : faded(secondaryText, 0.8f), Align::Right);
 }
 
-void drawStatus(Ui::Impl& impl, const HubLog& log, const RideRow& ride, float x, float y, float width) {
+void drawStatus(Ui::Impl& impl, const Outcome& answer, const RideRow& ride, float x, float y, float width) {
   const TextStyle style{.size = 15 * impl.scale, .maxWidth = width};
-  if (!log.statusText.empty())
-    impl.label(log.statusText, x, y, style, log.statusIsError ? accent : secondaryText);
+  if (!answer.text.empty())
+    impl.label(answer.text, x, y, style, answer.state == Outcome::Refused ? accent : secondaryText);
   else if (ride.metricsEstimated)
     impl.label("The load of this ride is estimated from its average power.", x, y, style, faded(ink, 0.5f));
 }
@@ -64,18 +63,20 @@ class ButtonRow {
 };
 
 // True when another sheet was opened or this one closed.
-bool drawButtons(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const RideRow& ride, const UiRect& panel,
+bool drawButtons(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RideRow& ride, const UiRect& panel,
                  float x) {
   const float s = impl.scale, y = panel.y + panel.h - 78 * s;
-  const bool signedIn = hub.rider.signedIn(), busy = hub.log.statusBusy;
+  const bool signedIn = frame.rider->signedIn;
+  FormRequest& asked = impl.state<TrainUi>().asked;
+  const bool busy = asked.answer(impl).state == Outcome::Waiting;
   ButtonRow row(impl, x, y);
   if (ride.fileOnThisPc || (ride.fileInAccount && signedIn)) {
     const char* label = busy ? "Getting the file…" : ride.fileOnThisPc ? "Export .fit" : "Get the .fit file";
     if (row.button(label, 230, ButtonStyle::Primary) && !busy)
-      ui.post({.kind = Action::ExportRide, .text = ride.id});
+      asked.ask(ui, {.kind = Action::ExportRide, .text = ride.id});
   }
   if (ride.places.onThisPc && row.button("Show in folder", 190))
-    ui.post({.kind = Action::ShowRide, .text = ride.id});
+    asked.ask(ui, {.kind = Action::ShowRide, .text = ride.id});
   const bool fromElsewhere = ride.fromTrainingLog || ride.imported;
   if ((fromElsewhere || ride.places.onThisPc || signedIn) &&
       row.button(fromElsewhere ? "Remove…" : "Delete…", 150)) {
@@ -90,16 +91,16 @@ bool drawButtons(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const RideRow& 
 void drawRideDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr std::array<std::string_view, 3> tabs = {"Overview", "Power", "Heart rate"};
   const float s = impl.scale;
-  const TrainingHub& hub = *frame.hub;
+  const History& history = *frame.history;
   const RideRow* ride = selectedRide(impl, frame);
   if (!ride) return ui.popSheet();
-  const bool opened = hub.log.detail.rideId == ride->id;
+  const bool opened = history.log.detail.rideId == ride->id;
   if (!opened) ui.post({.kind = Action::Workout, .text = "open", .text2 = ride->id});
-  const RideDetail* detail = opened ? &hub.log.detail : nullptr;
+  const RideDetail* detail = opened ? &history.log.detail : nullptr;
 
   const UiRect panel = impl.sheet(1640 * s, 980 * s);
   const float x = panel.x + 36 * s, width = panel.w - 72 * s, buttons = panel.y + panel.h - 78 * s;
-  drawTitle(impl, *ride, hub.rider.signedIn(), panel, x, width);
+  drawTitle(impl, *ride, frame.rider->signedIn, panel, x, width);
   TrainUi& state = impl.state<TrainUi>();
   const int clicked = choices(impl, {x, panel.y + 82 * s, 474 * s, 0}, tabs, state.rideTab,
                               {.gap = 12, .height = 42, .look = ChoiceLook::Pill});
@@ -108,8 +109,8 @@ void drawRideDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (state.rideTab == 0) rideOverviewTab(impl, *ride, detail, area, frame.imperial);
   if (state.rideTab == 1) ridePowerTab(impl, detail, area);
   if (state.rideTab == 2) rideHeartRateTab(impl, detail, area);
-  drawStatus(impl, hub.log, *ride, x, buttons - 30 * s, width);
-  if (!drawButtons(ui, impl, hub, *ride, panel, x) && hub.sampleMode) impl.sampleBanner();
+  drawStatus(impl, state.asked.answer(impl), *ride, x, buttons - 30 * s, width);
+  if (!drawButtons(ui, impl, frame, *ride, panel, x) && history.sampleMode) impl.sampleBanner();
 }
 
 }  // namespace pvw

@@ -96,14 +96,10 @@ std::string rideSubtitle(const RideRow& ride, bool imperial) {
 
 void drawRidesTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale, room = impl.width - 2 * margin * s;
-  const HubLog& log = frame.hub->log;
+  const RideLog& log = frame.history->log;
   float y = trainListTop * s;
   if (!log.rideListStatus.empty())
     y += impl.paragraph(log.rideListStatus, margin * s, y, room, 17 * s, faded(ink, 0.6f)) + 6 * s;
-  if (!log.statusText.empty())
-    y += impl.paragraph(log.statusText, margin * s, y, room, 17 * s,
-                        log.statusIsError ? accent : secondaryText) +
-         6 * s;
   y += 8 * s;
   const RideRow* clicked = nullptr;
   if (log.rideRows.empty())

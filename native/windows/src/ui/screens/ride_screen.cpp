@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "pv/base/format.h"
-#include "training/training_hub.h"
+#include "workouts/workouts.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/ride_events.h"
@@ -113,7 +113,7 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (impl.clicked(map)) ui.mapWhole = !ui.mapWhole;
   }
   float under = roomPanel(impl, hud, right, map.y + map.h + 10 * s, frame.imperial);
-  if (blocks & HudPaceCoach && !(frame.hub && frame.hub->ridden.rideWorkoutActive))
+  if (blocks & HudPaceCoach && !(frame.workouts && frame.workouts->ridden.rideWorkoutActive))
     under = paceCoachPanel(impl, frame, grid.rightColumn, under + 4 * s, grid.columnWidth);
   workoutPanel(impl, frame, grid.rightColumn, under + 4 * s, grid.columnWidth);
 

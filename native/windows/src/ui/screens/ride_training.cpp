@@ -6,9 +6,8 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/training/workout_text.h"
-#include "rider/rider.h"
 #include "training/pace_plan_state.h"
-#include "training/training_hub.h"
+#include "workouts/workouts.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/ui_frame.h"
@@ -147,15 +146,15 @@ void drawCoach(Ui::Impl& impl, const pv::PaceCoach& coach, const UiRect& area) {
 }  // namespace
 
 float workoutPanel(Ui::Impl& impl, const UiFrame& frame, float x, float top, float width) {
-  if (!hubLoaded(frame) || !frame.hub->ridden.rideWorkoutActive) return top;
-  const RiddenWorkout& ridden = frame.hub->ridden;
+  if (!trainingLoaded(frame) || !frame.workouts->ridden.rideWorkoutActive) return top;
+  const RiddenWorkout& ridden = frame.workouts->ridden;
   const float s = impl.scale;
   const bool running = ridden.rideClock >= 0 && ridden.rideStep.inStep;
   const bool cue = ridden.rideStep.target >= 0 && !ridden.rideStep.cue.empty();
   const float height = (running ? 206 - 10 + (cue ? 24 : 0) : 108) * s;
   const UiRect area = plate(impl, x, top, width, height);
   if (running)
-    drawRunning(impl, ridden, frame.hub->rider.ftpW(), area);
+    drawRunning(impl, ridden, frame.rider->ftpW, area);
   else
     drawIdle(impl, ridden, area);
   return top + height;

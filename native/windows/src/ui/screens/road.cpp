@@ -5,6 +5,7 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "ui/creations_view.h"
+#include "ui/kit/tall_page.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/pace_pills.h"
 #include "ui/screens/riding.h"
@@ -22,9 +23,8 @@ struct RoadPageState {
   double startM = -1;  // -1: none chosen
   ProfileCache profile;
   RouteShapeCache outline;
+  TallPage page;
 };
-
-constexpr float top = 104;  // units of scale
 
 void darkCard(Ui::Impl& impl, const UiRect& rect) {
   impl.fillRoundRect(rect, 18 * impl.scale, listRowColour);
@@ -52,21 +52,23 @@ float panelHeight(const Ui& ui, const UiFrame& frame, const RouteEntry& road) { 
 }
 
 PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEntry& road, double startM,
-                     float x, float width) {
+                     float x, float top, float width) {
   const float s = impl.scale, inner = x + 24 * s, room = width - 48 * s;
   const float height = panelHeight(ui, frame, road) * s;
-  darkCard(impl, {x, top * s, width, height});
-  impl.sectionLabel("THIS RIDE", inner, 144 * s, faded(ink, 0.62f));
-  impl.label(road.sharedBy.empty() ? "On this PC, from your GPX file" : "On this PC, from " + road.sharedBy, inner, 166 * s, {.size = 19 * s, .maxWidth = room}, ink);
-  impl.paragraph(powerLine(frame), inner, 200 * s, room, 16 * s, faded(ink, 0.6f));
+  darkCard(impl, {x, top, width, height});
+  impl.sectionLabel("THIS RIDE", inner, top + 40 * s, faded(ink, 0.62f));
+  impl.label(road.sharedBy.empty() ? "On this PC, from your GPX file" : "On this PC, from " + road.sharedBy,
+             inner, top + 62 * s, {.size = 19 * s, .maxWidth = room}, ink);
+  impl.paragraph(powerLine(frame), inner, top + 96 * s, room, 16 * s, faded(ink, 0.6f));
 
   PanelClick click = PanelClick::None;
   const std::string ride = startM > 0 ? "Start at " + pv::distanceText(startM, frame.imperial, 1)
                            : frame.pace && frame.pace->coachOn(road.id) ? "Ride with the coach"
                                                                         : "Ride";
-  if (impl.button(ride, {inner, 264 * s, room, 66 * s}, ButtonStyle::Primary)) click = PanelClick::Ride;
+  if (impl.button(ride, {inner, top + 160 * s, room, 66 * s}, ButtonStyle::Primary)) click = PanelClick::Ride;
   const float half = (room - 12 * s) / 2;
-  const UiRect left = {inner, 354 * s + ridingRow(ui, impl, frame, road.id, inner, 344 * s, room), half, 52 * s};
+  const UiRect left = {inner, top + 250 * s + ridingRow(ui, impl, frame, road.id, inner, top + 240 * s, room),
+                       half, 52 * s};
   if (impl.button("Rename", left, ButtonStyle::Secondary)) click = PanelClick::Rename;
   if (impl.button("Delete", {inner + half + 12 * s, left.y, half, left.h}, ButtonStyle::Secondary))
     click = PanelClick::Delete;
@@ -78,8 +80,8 @@ PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEn
   if (const auto world = worldLabel(frame, road);
       world && impl.button("World", more, ButtonStyle::Row, {.detail = world->text}) && world->active)
     click = PanelClick::World;
-  impl.label("Enter rides  ·  Esc goes back", x + width / 2, top * s + height - 52 * s, {.size = 15 * s, .maxWidth = room},
-             faded(ink, 0.5f), Align::Centre);
+  impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + height - 52 * s,
+             {.size = 15 * s, .maxWidth = room}, faded(ink, 0.5f), Align::Centre);
   return click;
 }
 
@@ -93,17 +95,18 @@ const char* elevationLine(const RouteEntry& road) {
 }
 
 // Answers the y below it, as all that follow.
-float drawTitle(Ui::Impl& impl, RouteShapeCache& outline, const RouteEntry& road, float x, float width) {
+float drawTitle(Ui::Impl& impl, RouteShapeCache& outline, const RouteEntry& road, float x, float top,
+                float width) {
   const float s = impl.scale, height = std::min(width * 9 / 16, 330 * s), room = 0.4f * width - 40 * s;
-  const float bottom = top * s + height;
-  darkCard(impl, {x, top * s, width, height});
+  const float bottom = top + height;
+  darkCard(impl, {x, top, width, height});
   impl.routeOutline(outline, &road.profile.track,
-                    {x + 0.4f * width, 110 * s, 0.6f * width - 6 * s, height - 12 * s}, -1);
-  impl.sectionLabel("YOUR ROAD", x + 28 * s, 140 * s, faded(secondaryText, 0.9f));
+                    {x + 0.4f * width, top + 6 * s, 0.6f * width - 6 * s, height - 12 * s}, -1);
+  impl.sectionLabel("YOUR ROAD", x + 28 * s, top + 36 * s, faded(secondaryText, 0.9f));
   const TextEntry& name =
       impl.text(road.name, {.size = 38 * s, .weight = 600, .maxWidth = room, .wrap = true});
   const float nameRoom = height - 130 * s;
-  impl.canvas->pushClip({x, 150 * s, width, bottom - 60 * s - 150 * s});
+  impl.canvas->pushClip({x, top + 46 * s, width, height - 106 * s});
   impl.drawText(name, x + 28 * s, bottom - 70 * s - std::min(nameRoom, name.height), ink);
   impl.canvas->popClip();
   impl.label(elevationLine(road), x + 28 * s, bottom - 48 * s, {.size = 17 * s, .maxWidth = room},
@@ -128,22 +131,16 @@ float drawFigures(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x
   return y + 84 * s;
 }
 
-void drawClimbs(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x, float y, float width) {
-  const float s = impl.scale, lowest = impl.height - 90 * s;
+float drawClimbs(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x, float y, float width) {
+  const float s = impl.scale;
   impl.sectionLabel("CLIMBS", x, y + 14 * s, faded(ink, 0.62f));
   y += 30 * s;
   if (road.profile.climbs.empty()) {
-    impl.paragraph(
-        road.elevation == "none" ? "None: the file has no elevation." : "No categorised climb on this road.",
-        x, y, width, 17 * s, faded(ink, 0.6f));
-    return;
+    const char* none =
+        road.elevation == "none" ? "None: the file has no elevation." : "No categorised climb on this road.";
+    return y + impl.paragraph(none, x, y, width, 17 * s, faded(ink, 0.6f));
   }
   for (const pv::Climb& climb : road.profile.climbs) {
-    if (y >= lowest) {
-      const std::string all = pv::formatString("… %zu climbs in all", road.profile.climbs.size());
-      impl.label(all, x, y, {.size = 16 * s, .maxWidth = width}, faded(ink, 0.5f));
-      return;
-    }
     const std::string figures = joinDots(
         {"at " + pv::distanceText(climb.startDistance, imperial, 1),
          pv::distanceText(climb.summitDistance - climb.startDistance, imperial, 1),
@@ -155,24 +152,24 @@ void drawClimbs(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x, 
     impl.label(figures, x, y + 28 * s, {.size = 16 * s, .maxWidth = width}, faded(ink, 0.65f));
     y += 62 * s;
   }
+  return y;
 }
 
-void drawNotes(Ui::Impl& impl, const RouteEntry& road, float x, float y, float width) {
+float drawNotes(Ui::Impl& impl, const RouteEntry& road, float x, float y, float width) {
   const float s = impl.scale;
-  if (road.findings.empty()) return;
+  if (road.findings.empty()) return y;
   impl.sectionLabel("NOTES", x, y + 14 * s, faded(ink, 0.62f));
   y += 30 * s;
-  for (const std::string& note : road.findings) {
-    if (y >= impl.height - 60 * s) return;
+  for (const std::string& note : road.findings)
     y += impl.paragraph(note, x, y, width, 16.5f * s, faded(ink, 0.78f)) + 10 * s;
-  }
+  return y;
 }
 
-void drawRoad(Ui& ui, Ui::Impl& impl, const UiFrame& frame, RoadPageState& state, const RouteEntry& road, float x,
-              float width) {
+float drawRoad(Ui& ui, Ui::Impl& impl, const UiFrame& frame, RoadPageState& state, const RouteEntry& road,
+               float x, float top, float width) {
   const float s = impl.scale;
   const bool imperial = frame.imperial;
-  float y = drawTitle(impl, state.outline, road, x, width);
+  float y = drawTitle(impl, state.outline, road, x, top, width);
   y = drawFigures(impl, road, imperial, x, y, width);
   const PaceRoad paced{road.id, road.name, road.profile.ele, road.profile.totalDistance};
   if (timeEstimatePill(ui, impl, frame, paced, x, y - 14 * s) > 0) y += 32 * s;
@@ -186,8 +183,8 @@ void drawRoad(Ui& ui, Ui::Impl& impl, const UiFrame& frame, RoadPageState& state
   }
   y += 152 * s;
   const float column = (width - 32 * s) / 2;
-  drawClimbs(impl, road, imperial, x, y, column);
-  drawNotes(impl, road, x + column + 32 * s, y, column);
+  const float climbs = drawClimbs(impl, road, imperial, x, y, column);
+  return std::max(climbs, drawNotes(impl, road, x + column + 32 * s, y, column));
 }
 
 }  // namespace
@@ -200,14 +197,25 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (state.road != road->id) {
     state.road = road->id;
     state.startM = -1;
+    state.page = {};
   }
   if (frame.worldEditing && frame.worldEditing->shownRoad != road->id)
     ui.post({.kind = Action::Share, .text = "road-shown", .text2 = road->id});
 
-  // The panel first: Enter rides.
-  const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - margin - panelWidth;
-  const PanelClick click = drawPanel(ui, impl, frame, *road, state.startM, panelX, panelWidth);
-  workoutCard(ui, impl, frame, panelX, (top + 14 + panelHeight(ui, frame, *road)) * s, panelWidth);
+  PanelClick click;
+  {
+    const ScrollView view = tallPageView(impl, state.page);
+    const float top = view.top() + 8 * s;
+    // The panel first: Enter rides.
+    const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - margin - panelWidth;
+    click = drawPanel(ui, impl, frame, *road, state.startM, panelX, top, panelWidth);
+    const float panelEnd =
+        workoutCard(ui, impl, frame, panelX, top + (14 + panelHeight(ui, frame, *road)) * s, panelWidth);
+    const float roadEnd = drawRoad(ui, impl, frame, state, *road, margin, top, panelX - 104 * s);
+    state.page.height = std::max(panelEnd, roadEnd) + 24 * s - view.top();
+  }
+  const char* back = impl.roadReturnPage == Page::YourRoads ? "‹  Your roads" : "‹  Ride";
+  if (impl.button(back, {margin, 34 * s, 190 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
   if (click == PanelClick::Rename) return openRenameSheet(ui, impl, *road);
   if (click == PanelClick::Share) return openShareToGroups(ui, "route", road->id, road->name);
   if (click == PanelClick::World) {
@@ -218,10 +226,10 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (click == PanelClick::Delete) return ui.openSheet(Sheet::DeleteRoad);
   if (click == PanelClick::Ride)
     ui.post({.kind = Action::RideRoad, .id = road->id, .value = std::max(state.startM, 0.0)});
+}
 
-  const char* back = impl.roadReturnPage == Page::YourRoads ? "‹  Your roads" : "‹  Ride";
-  if (impl.button(back, {margin, 34 * s, 190 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
-  drawRoad(ui, impl, frame, state, *road, margin, panelX - 104 * s);
+bool roadPageKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
+  return tallPageKeys(impl, impl.state<RoadPageState>().page, press);
 }
 
 }  // namespace pvw

@@ -1,13 +1,17 @@
 // The page of one world: what the road is like, and how to ride it.
 #include <algorithm>
+#include <string>
+#include <utility>
 
 #include "home/home_view.h"
 #include "pv/base/format.h"
+#include "ui/kit/tall_page.h"
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
 #include "ui/screens/pace_pills.h"
 #include "ui/screens/route_panel.h"
 #include "ui/screens/stage_start.h"
+#include "ui/screens/world_cards.h"
 #include "ui/ui_frame.h"
 #include "worlds/route_profile.h"
 
@@ -17,6 +21,8 @@ namespace {
 struct RouteCaches {
   ProfileCache profile;
   RouteShapeCache outline;
+  std::string world;  // whose page it is
+  TallPage page;
 };
 
 // The left column of the page, drawn from the top down. Pixels.
@@ -32,7 +38,7 @@ class RouteColumn {
         x_(x),
         width_(width) {}
 
-  void draw(float top) {
+  float draw(float top) {  // answers its bottom
     const float height = std::min(width_ * 9 / 16, 350 * s_);
     drawPicture({x_, top, width_, height});
     drawFigures(top + height + 22 * s_);
@@ -41,7 +47,7 @@ class RouteColumn {
     chart += units(timeEstimatePill(ui_, impl_, frame_, {world_.id, world_.title, profile_.ele, length}, x_, chart) > 0 ? 46 : 14);
     drawProfile({x_, chart, width_, 104 * s_});
     paceCoachPill(ui_, impl_, frame_, world_.id, x_ + width_, chart + 108 * s_);
-    drawMapAndClimbs(chart + 150 * s_);
+    return drawMapAndClimbs(chart + 150 * s_);
   }
 
  private:
@@ -53,8 +59,7 @@ class RouteColumn {
 
   void drawPicture(const UiRect& rect) {
     const float radius = units(18);
-    if (!impl_.image(world_.largePicture, rect, radius) && !impl_.image(world_.smallPicture, rect, radius))
-      impl_.fillRoundRect(rect, radius, listRowColour);
+    if (!impl_.image(world_.largePicture, rect, radius)) cardImage(impl_, world_.smallPicture, rect, radius);
     const float bottom = rect.y + rect.h, room = rect.w - units(52);
     // Darkens towards the lower edge, for the texts.
     impl_.canvas->fill(rect, radius, {impl_.shadeGradient, {0, bottom}, {0, rect.y + 0.45f * rect.h}, 0.86f});
@@ -65,11 +70,12 @@ class RouteColumn {
   }
 
   void drawFigures(float top) {
+    const bool known = world_.distanceM > 0;
     const struct {
       std::string value;
       const char* caption;
-    } figures[] = {{pv::distanceText(world_.distanceM, frame_.imperial, 1), "DISTANCE"},
-                   {pv::heightText(world_.ascentM, frame_.imperial), "CLIMBING"},
+    } figures[] = {{known ? pv::distanceText(world_.distanceM, frame_.imperial, 1) : "", "DISTANCE"},
+                   {known ? pv::heightText(world_.ascentM, frame_.imperial) : "", "CLIMBING"},
                    {world_.summitM > 0 ? pv::heightText(world_.summitM, frame_.imperial) : "", "SUMMIT"},
                    {profile_.maxGrade > 0 ? pv::formatNumber("%.1f %%", profile_.maxGrade) : "", "STEEPEST"}};
     float x = x_;
@@ -95,9 +101,8 @@ class RouteColumn {
     impl_.startDistance = startPicker(impl_, chart, world_.distanceM, start, frame_.imperial);
   }
 
-  void drawMapAndClimbs(float top) {
-    const float side = std::min(units(300), impl_.height - top - units(36));
-    if (side <= units(90)) return;
+  float drawMapAndClimbs(float top) {
+    const float side = units(300);
     const bool noMap = profile_.loaded && profile_.track.size() < 2;
     if (!noMap) {
       const UiRect map{x_, top, side, side};
@@ -105,18 +110,20 @@ class RouteColumn {
       impl_.routeOutline(impl_.state<RouteCaches>().outline, &profile_.track, map, -1);
     }
     const float beside = noMap ? 0 : side + units(32), x = x_ + beside, width = width_ - beside;
-    const float below = drawClimbs(x, top, width, top + side);
-    if (world_.blurb.empty() || below >= top + side - units(50)) return;
+    const float below = drawClimbs(x, top, width);
+    if (world_.blurb.empty()) return std::max(below, top + side);
     impl_.sectionLabel("ABOUT", x, below + units(14), faded(ink, 0.62f));
-    impl_.paragraph(world_.blurb, x, below + units(28), width, units(18), faded(ink, 0.85f));
+    return std::max(
+        below + units(28) +
+            impl_.paragraph(world_.blurb, x, below + units(28), width, units(18), faded(ink, 0.85f)),
+        top + side);
   }
 
-  float drawClimbs(float x, float top, float width, float bottom) {
+  float drawClimbs(float x, float top, float width) {
     if (profile_.climbs.empty()) return top + units(4);
     impl_.sectionLabel("CLIMBS", x, top + units(18), faded(ink, 0.62f));
     float y = top + units(30);
-    for (std::size_t i = 0; i < std::min<std::size_t>(profile_.climbs.size(), 3) && y < bottom - units(60);
-         ++i) {
+    for (std::size_t i = 0; i < std::min<std::size_t>(profile_.climbs.size(), 3); ++i) {
       const pv::Climb& climb = profile_.climbs[i];
       impl_.label(joinDots({climb.category, climb.name}, "  ·  "), x, y,
                   {.size = units(19), .weight = 600, .maxWidth = width}, ink);
@@ -140,17 +147,29 @@ class RouteColumn {
 };
 
 void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const float s = impl.scale, top = 104 * s;
+  const float s = impl.scale;
+  RouteCaches& state = impl.state<RouteCaches>();
+  if (std::exchange(state.world, ui.selectedWorld) != ui.selectedWorld) state.page = {};
   if (ui.selectedWorld != impl.startWorld) ui.setStartPoint(ui.selectedWorld, -1);
   const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - 64 * s - panelWidth;
-  // First, so that Enter rides.
-  const float below = drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
-  const float stage =
-      drawStageStart(ui, impl, frame, frame.route->world->id, panelX, below + 24 * s, panelWidth);
-  workoutCard(ui, impl, frame, panelX, below + (stage > 0 ? 24 * s + stage : 14 * s), panelWidth);
+  {
+    const ScrollView view = tallPageView(impl, state.page);
+    const float top = view.top() + 8 * s;
+    // First, so that Enter rides.
+    const float below = drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
+    const float stage =
+        drawStageStart(ui, impl, frame, frame.route->world->id, panelX, below + 24 * s, panelWidth);
+    const float panelEnd =
+        workoutCard(ui, impl, frame, panelX, below + (stage > 0 ? 24 * s + stage : 14 * s), panelWidth);
+    const float roadEnd = RouteColumn(ui, impl, frame, 64 * s, panelX - 104 * s).draw(top);
+    state.page.height = std::max(panelEnd, roadEnd) + 24 * s - view.top();
+  }
   const char* back = !ui.returnJourney.empty() ? "‹  Series" : "‹  Ride";
-  if (impl.button(back, {64 * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
-  RouteColumn(ui, impl, frame, 64 * s, panelX - 104 * s).draw(top);
+  if (impl.button(back, {64 * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet)) ui.leavePage();
+}
+
+bool routeKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
+  return tallPageKeys(impl, impl.state<RouteCaches>().page, press);
 }
 
 bool hasRoute(const UiFrame& frame) {
@@ -160,7 +179,7 @@ bool hasRoute(const UiFrame& frame) {
 }  // namespace
 
 ScreenFamily routeScreens() {
-  return {.pages = {{.number = Page::Route, .draw = drawRoute, .shownWhen = hasRoute}}};
+  return {.pages = {{.number = Page::Route, .draw = drawRoute, .shownWhen = hasRoute, .keys = routeKeys}}};
 }
 
 }  // namespace pvw

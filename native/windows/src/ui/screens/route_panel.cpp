@@ -1,4 +1,5 @@
 #include "ui/screens/route_panel.h"
+#include "ui/kit/lists.h"
 
 #include <algorithm>
 
@@ -135,7 +136,7 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     if (frame.community->built.shownWorld != world.id)
       ui.post({.kind = Action::Share, .text = "world-shown", .text2 = world.id});
     const pv::social::WorldBuildLabel label = worldLabel(frame, world);
-    if (impl.button("World", {left, top, room, 52 * s}, ButtonStyle::Row, {.detail = label.text}) &&
+    if (twoLineRow(impl, {left, top, room, 58 * s}, "World", label.text, label.opensEditor ? "›" : "") &&
         label.opensEditor)
       ui.post({.kind = Action::Editor, .text = "open", .text2 = world.id});
     top += 66 * s;

@@ -3,7 +3,6 @@
 
 #include "links/link_view.h"
 #include "pv/base/text.h"
-#include "rider/rider.h"
 #include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/lists.h"
@@ -21,10 +20,10 @@ struct HubRow {
   Sheet sheet = Sheet::None;  // none: the account's page
 };
 
-std::string numbersText(const Rider& rider, const PacePlanState& pace, bool imperial) {
+std::string numbersText(const RiderView& rider, const PacePlanState& pace, bool imperial) {
   constexpr double poundsPerKilogram = 2.20462;
-  const double weight = rider.kg() * (imperial ? poundsPerKilogram : 1);
-  return pv::formatString("%.0f %s  ·  FTP %.0f W  ·  CdA %.3f", weight, imperial ? "lb" : "kg", rider.ftpW(),
+  const double weight = rider.kg * (imperial ? poundsPerKilogram : 1);
+  return pv::formatString("%.0f %s  ·  FTP %.0f W  ·  CdA %.3f", weight, imperial ? "lb" : "kg", rider.ftpW,
                           pace.kept.cda);
 }
 
@@ -34,21 +33,23 @@ std::vector<HubRow> hubRows(const Ui& ui, const UiFrame& frame) {
   const auto add = [&](bool there, Sheet sheet, std::string_view label, std::string detail) {
     if (there && ui.hasSheet(sheet)) rows.push_back({label, std::move(detail), sheet});
   };
-  const bool hub = hubLoaded(frame), signedIn = frame.rider && frame.rider->signedIn();
+  const bool hub = trainingLoaded(frame), signedIn = frame.rider && frame.rider->signedIn;
   if (frame.sensors) add(true, Sheet::Sensors, "Trainer and sensors", std::string(frame.sensors->connected));
   const bool numbers = hub && frame.pace;
-  add(numbers, Sheet::YourNumbers, "Your numbers", numbers ? numbersText(frame.hub->rider, *frame.pace, frame.imperial) : "");
+  add(numbers, Sheet::YourNumbers, "Your numbers",
+      numbers ? numbersText(*frame.rider, *frame.pace, frame.imperial) : "");
   add(hub, Sheet::KitStudio, "Kit studio", "Your rider's kit");
   add(hub, Sheet::RideScreenSettings, "What the ride screen shows", "Choose");
   add(hub, Sheet::Settings, "Settings", "Units, camera, power, trainer, diagnostics");
   // A ride can't be left for a page.
   if (signedIn && hub && ui.page != Page::Ride)
     rows.push_back({"Your account", "Name, weight, FTP"});
-  add(frame.rider && frame.rider->hasAccountService() && !signedIn, Sheet::SignIn, "Sign in", "Your rides on every device");
+  add(frame.rider && frame.rider->hasAccountService && !signedIn, Sheet::SignIn, "Sign in",
+      "Your rides on every device");
   add(frame.link && frame.link->codesLookedUp && !signedIn, Sheet::RideCode, "Have a ride code?", "From a climb page: it opens that climb");
   add(true, Sheet::ReportProblem, "Report a problem", "A note, sent with this session");
   add(frame.developer, Sheet::Developer, "Developer settings", "Test builds");
-  add(signedIn, Sheet::SignOut, "Sign out", "Asked first");
+  add(signedIn || (frame.rider && frame.rider->sessionEnded), Sheet::SignOut, "Sign out", "Asked first");
   return rows;
 }
 
@@ -62,15 +63,16 @@ void open(Ui& ui, const HubRow& row) {
 void drawSettingsHub(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float head = 152, foot = 108, pitch = 64;  // units
   const float s = impl.scale;
-  const Rider* rider = frame.rider;
-  const bool signedIn = rider && rider->signedIn();
+  const RiderView* rider = frame.rider;
+  const bool signedIn = rider && rider->signedIn;
   const std::vector<HubRow> rows = hubRows(ui, frame);
   const auto count = static_cast<float>(rows.size());
-  const std::string title = signedIn ? rider->name() : "You";
+  const std::string title = signedIn ? rider->name : "You";
   const Dialog dialog = dialogFrame(impl, title, 620, head + foot + pitch * count, {.inset = 32, .titleSize = 30});
-  const std::string_view line = signedIn                                 ? std::string_view(rider->email())
-                                : rider && rider->hasAccountService() ? "Not signed in: rides stay on this PC"
-                                                                      : "This PC";
+  const std::string_view line = signedIn                            ? std::string_view(rider->email)
+                                : rider && rider->sessionEnded      ? "Your account asks you to sign in again"
+                                : rider && rider->hasAccountService ? "Not signed in: rides stay on this PC"
+                                                                    : "This PC";
   const UiRect& panel = dialog.panel;
   impl.label(line, dialog.content.x, panel.y + 74 * s, {.size = 15.5f * s, .maxWidth = dialog.content.w},
              faded(ink, 0.6f));
@@ -86,7 +88,7 @@ void drawSettingsHub(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 void drawSignOut(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const std::string body = signOutText(hubLoaded(frame) ? frame.hub->log.unsyncedCount : 0);
+  const std::string body = signOutText(trainingLoaded(frame) ? frame.history->log.unsyncedCount : 0);
   // "Cancel" is the bright one and has the focus.
   const Answer answer = confirm(impl, {.title = "Sign out?",
                                        .body = body,

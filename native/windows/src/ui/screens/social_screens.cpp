@@ -1,7 +1,6 @@
 #include "ui/screens/social_screens.h"
 
-#include <utility>
-
+#include "ui/navigation.h"
 #include "ui/screens/schedule_ride.h"
 #include "ui/ui_frame.h"
 
@@ -14,10 +13,6 @@ void step(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                       ui.page == Page::Studio;
   if (!framed) social.framedPage = ui.page;  // the next one begins at its top
   social.followAnswer(ui);
-  // What came of an earlier request is no news to a dialog that has just opened.
-  if (std::exchange(social.seenSheets, ui.sheets.size()) < ui.sheets.size() && isSocialSheet(ui.topSheet()) &&
-      frame.community)
-    frame.community->message.clear();
   social.afterSignIn(ui, frame);
 }
 

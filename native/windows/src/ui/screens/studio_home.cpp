@@ -10,6 +10,7 @@
 #include "ui/kit/pieces.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/studio_screens.h"
+#include "ui/screens/world_cards.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -84,9 +85,8 @@ void drawPicture(const StudioHome& home, const UiRect& pane) {
   impl.label(pv::toUpper(name), pane.x + pane.w - 20 * s, pane.y + 16 * s, small, {0.435f, 0.498f, 0.447f, 1}, Align::Right);
 
   const UiRect picture = {pane.x + s, pane.y + 44 * s, pane.w - s, pane.h - 45 * s};
-  impl.fillRoundRect(picture, 14 * s, {0.071f, 0.090f, 0.102f, 1});
-  const std::int32_t image = home.first ? home.lands.recentPicture : home.community.defaultWorldPicture;
-  impl.image(image, picture, 14 * s);
+  cardImage(impl, home.first ? home.lands.recentPicture : home.community.defaultWorldPicture, picture,
+            14 * s);
   statusPill(impl, left, picture, Align::Left);
   statusPill(impl, right, picture, Align::Right);
 }

@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "pv/training/workout.h"
-#include "training/training_hub.h"
+#include "workouts/workouts.h"
 #include "ui/train_ui.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
@@ -11,15 +11,15 @@
 // The sheets about workouts and plans, and how the others open them.
 namespace pvw {
 
-const WorkoutRow* findWorkout(const TrainingHub& hub, std::string_view id);  // null when it is gone
+const WorkoutRow* findWorkout(const Workouts& workouts, std::string_view id);  // null when it is gone
 std::optional<pv::Workout> readWorkout(const WorkoutRow& row);
 void openWorkout(Ui& ui, std::string_view id);
 void openPlan(Ui& ui, std::string_view id);
 
 enum class EditAs { Itself, Copy };
 // Null, or one that can't be read: a new workout or plan.
-void openWorkoutEditor(Ui& ui, const TrainingHub& hub, const WorkoutRow* workout, EditAs as = EditAs::Itself);
-void openPlanEditor(Ui& ui, const TrainingHub& hub, const PlanRow* plan);
+void openWorkoutEditor(Ui& ui, const UiFrame& frame, const WorkoutRow* workout, EditAs as = EditAs::Itself);
+void openPlanEditor(Ui& ui, const UiFrame& frame, const PlanRow* plan);
 
 void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawDeleteWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame);

@@ -5,7 +5,6 @@
 #include "pv/base/text.h"
 #include "pv/training/workout_blocks.h"
 #include "pv/training/workout_text.h"
-#include "rider/rider.h"
 #include "ui/kit/draft.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
@@ -139,23 +138,21 @@ void drawBlock(Ui::Impl& impl, WorkoutDraft& draft, double ftp, float x, float y
   if (duplicate) insert(impl, draft, draft.selected + 1, pv::WorkoutBlock(block));
 }
 
-void drawLeft(Ui::Impl& impl, WorkoutDraft& draft, const Rider& rider, float x, float top,
-              float width) {
+void drawLeft(Ui::Impl& impl, WorkoutDraft& draft, const RiderView& rider, float x, float top, float width) {
   const float s = impl.scale;
   impl.label(draft.isNew ? "New workout" : "Edit workout", x, top, {.size = 30 * s, .weight = 600}, ink);
-  drawChartCard(impl, draft.workout(), rider.ftpW(), {x, top + 52 * s, width, 150 * s});
+  drawChartCard(impl, draft.workout(), rider.ftpW, {x, top + 52 * s, width, 150 * s});
   float y = top + 236 * s;
   impl.textField("NAME THIS WORKOUT", &draft.name, {x, y, width, 48 * s}, upTo(pv::longestTitle));
   y += 80 * s;
   impl.textField("WHAT IS IT FOR? (OPTIONAL: RIDERS SEE IT BEFORE THEY START)", &draft.about,
                  {x, y, width, 48 * s}, upTo(pv::longestAbout));
   y += 58 * s;
-  const std::string watts = rider.ftpKnown()
-                                ? "Watts are for your FTP of " + wholeText(rider.ftpW()) +
-                                      " W. The workout is saved as percentages, so it fits anyone."
-                                : "Watts assume an FTP of 200 W. Set yours in your profile.";
+  const std::string watts = rider.ftpKnown ? "Watts are for your FTP of " + wholeText(rider.ftpW) +
+                                                 " W. The workout is saved as percentages, so it fits anyone."
+                                           : "Watts assume an FTP of 200 W. Set yours in your profile.";
   impl.paragraph(watts, x, y, width, 14 * s, faded(ink, 0.55f));
-  drawBlock(impl, draft, rider.ftpW(), x, y + 34 * s, width);
+  drawBlock(impl, draft, rider.ftpW, x, y + 34 * s, width);
 }
 
 // --- right: the list of blocks ---
@@ -269,7 +266,7 @@ void drawFooter(Ui& ui, Ui::Impl& impl, WorkoutDraft& draft, float x, float y, f
 
 }  // namespace
 
-void openWorkoutEditor(Ui& ui, const TrainingHub& hub, const WorkoutRow* row, EditAs as) {
+void openWorkoutEditor(Ui& ui, const UiFrame& frame, const WorkoutRow* row, EditAs as) {
   WorkoutDraft draft;
   if (std::optional<pv::Workout> workout = row ? readWorkout(*row) : std::nullopt) {
     draft.opened = std::move(*workout);
@@ -277,14 +274,14 @@ void openWorkoutEditor(Ui& ui, const TrainingHub& hub, const WorkoutRow* row, Ed
     if (draft.isNew) {
       draft.opened.id.clear();
       draft.opened.title = pv::truncateCodePoints(draft.opened.title + " (mine)", pv::longestTitle);
-      draft.opened.author = hub.rider.name();
+      draft.opened.author = frame.rider->name;
     }
     draft.blocks = pv::blocksFromSteps(draft.opened.steps);
   } else {
     using enum pv::BlockKind;
     draft.blocks = {pv::defaultBlock(WarmUp), pv::defaultBlock(Intervals), pv::defaultBlock(CoolDown)};
     draft.selected = 1;
-    draft.opened = pv::makeWorkout("", "", "", hub.rider.name(), pv::stepsFromBlocks(draft.blocks));
+    draft.opened = pv::makeWorkout("", "", "", frame.rider->name, pv::stepsFromBlocks(draft.blocks));
   }
   draft.name = draft.opened.title;
   draft.about = draft.opened.about;
@@ -302,9 +299,9 @@ void drawWorkoutEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect panel = impl.sheet(1280 * s, 880 * s);
   const float x = panel.x + 32 * s, inner = panel.w - 64 * s, left = 0.48f * (inner - 32 * s);
   const float top = panel.y + 26 * s, bottom = panel.y + panel.h - 82 * s;
-  drawLeft(impl, draft, frame.hub->rider, x, top, left);
+  drawLeft(impl, draft, *frame.rider, x, top, left);
   const float rightX = x + left + 32 * s;
-  drawRight(impl, draft, frame.hub->rider.ftpW(), rightX, top + 52 * s, inner - left - 32 * s, bottom);
+  drawRight(impl, draft, frame.rider->ftpW, rightX, top + 52 * s, inner - left - 32 * s, bottom);
   drawFooter(ui, impl, draft, x, bottom, x + inner);
 }
 

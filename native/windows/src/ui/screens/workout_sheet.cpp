@@ -3,7 +3,6 @@
 
 #include "platform/system.h"
 #include "pv/base/text.h"
-#include "rider/rider.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
@@ -15,9 +14,9 @@
 // One workout: what it is like, step by step, and what can be done with it.
 namespace pvw {
 
-const WorkoutRow* findWorkout(const TrainingHub& hub, std::string_view id) {
-  const auto found = std::ranges::find(hub.shelf.workoutRows, id, &WorkoutRow::id);
-  return found == hub.shelf.workoutRows.end() ? nullptr : &*found;
+const WorkoutRow* findWorkout(const Workouts& workouts, std::string_view id) {
+  const auto found = std::ranges::find(workouts.shelf.workoutRows, id, &WorkoutRow::id);
+  return found == workouts.shelf.workoutRows.end() ? nullptr : &*found;
 }
 
 std::optional<pv::Workout> readWorkout(const WorkoutRow& row) {
@@ -51,7 +50,7 @@ void showWorkout(Ui& ui, const std::string& id) {
 namespace {
 
 const WorkoutRow* selectedWorkout(Ui::Impl& impl, const UiFrame& frame) {
-  return findWorkout(*frame.hub, impl.state<TrainUi>().selectedId);
+  return findWorkout(*frame.workouts, impl.state<TrainUi>().selectedId);
 }
 
 enum class Top { None, Edit, Keep, Share };
@@ -160,7 +159,7 @@ float wantedHeight(const WorkoutRow& workout) {
 }  // namespace
 
 void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const TrainingHub& hub = *frame.hub;
+  const Workouts& workouts = *frame.workouts;
   const WorkoutRow* workout = selectedWorkout(impl, frame);
   if (!workout) return ui.popSheet();
   const float s = impl.scale;
@@ -171,11 +170,11 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float titleEnd = drawTopButtons(impl, *workout, canShareToGroups(ui, frame), {x, top, width, 0}, above);
   impl.label(workout->title, x, top, {.size = 30 * s, .weight = 600, .maxWidth = titleEnd - x}, ink);
   float y = drawAbout(impl, *workout, x, top + 44 * s, width);
-  drawFigures(impl, *workout, hub.rider.ftpW(), x, y);
+  drawFigures(impl, *workout, frame.rider->ftpW, x, y);
   workoutChart(impl, {x, y + 74 * s, width, 96 * s}, workout->bars);
   y += 182 * s;
-  const std::string targets = hub.rider.ftpKnown()
-                                  ? "Targets are for your FTP of " + wholeText(hub.rider.ftpW()) + " W. "
+  const std::string targets = frame.rider->ftpKnown
+                                  ? "Targets are for your FTP of " + wholeText(frame.rider->ftpW) + " W. "
                                   : "Targets assume an FTP of 200 W. ";
   impl.paragraph(targets + "Your trainer follows the road; you hold the target.", x, y, width, 15 * s,
                  faded(ink, 0.65f));
@@ -188,11 +187,11 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   drawSteps(impl, *workout, x, y + 28 * s, width, panel.y + panel.h - 150 * s);
   outcomeLine(impl, impl.state<TrainUi>().asked.answer(impl), x, panel.y + panel.h - 122 * s, width, 15);
 
-  const bool chosen = workout->id == hub.shelf.selectedWorkoutId;
+  const bool chosen = workout->id == workouts.shelf.selectedWorkoutId;
   const Bottom below = drawButtons(ui, impl, *workout, chosen, panel);
-  if (hub.sampleMode) sampleMark(impl, panel.x + 36 * s, panel.y + panel.h - 24 * s);
+  if (workouts.sampleMode) sampleMark(impl, panel.x + 36 * s, panel.y + panel.h - 24 * s);
   if (above == Top::Edit)
-    return openWorkoutEditor(ui, hub, workout, workout->source == 0 ? EditAs::Itself : EditAs::Copy);
+    return openWorkoutEditor(ui, frame, workout, workout->source == 0 ? EditAs::Itself : EditAs::Copy);
   if (above == Top::Share) return openShareToGroups(ui, "workout", workout->id, workout->title);
   if (above == Top::Keep) impl.state<TrainUi>().asked.ask(ui, workoutAction("wk-keep", workout->id));
   if (below == Bottom::Delete) return ui.openSheet(Sheet::DeleteWorkout);

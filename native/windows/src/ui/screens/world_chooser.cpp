@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "pv/base/format.h"
-#include "rider/rider.h"
 #include "social/social_state.h"
 #include "studio/tile_studio_view.h"
 #include "ui/kit/lists.h"
@@ -67,7 +66,7 @@ bool drawWorlds(Chooser& chooser, const UiFrame& frame) {
       return true;
     }
   }
-  const bool signedIn = frame.rider && frame.rider->signedIn();
+  const bool signedIn = frame.rider && frame.rider->signedIn;
   if (!shown)
     chooser.note(signedIn ? "No worlds yet. Build one from blank land (its Build tab), or From a GPX."
                           : "Sign in to see the worlds you can edit.");

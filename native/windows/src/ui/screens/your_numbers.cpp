@@ -1,7 +1,6 @@
 #include <cmath>
 
 #include "pv/base/text.h"
-#include "rider/rider.h"
 #include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/pieces.h"
@@ -37,7 +36,7 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float rows = 6;
   const float s = impl.scale;
   const PacePlanState& pace = *frame.pace;
-  const Rider& rider = frame.hub->rider;
+  const RiderView& rider = *frame.rider;
   const bool imperial = frame.imperial;
   const float extra = pace.status.empty() ? 0 : message;
   const Dialog dialog = dialogFrame(impl, "Your numbers", 760, others + rows * pitch + extra,
@@ -57,12 +56,13 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     stepperRow(impl, label, value, command, by, {x, y, w, step * 52 / pitch});
     y += step;
   };
-  number("Your weight", massText(rider.kg(), imperial), "rider-kg", 1);
-  number("Your height", heightText(rider.heightCm(), imperial), "rider-cm", 1);
-  number("Bike weight", bicycleText(rider.bicycleKg(), imperial), "bike-kg", 1);
-  number(rider.ftpKnown() ? "FTP" : "FTP (not set yet: 200 W)", pv::formatString("%.0f W", rider.ftpW()), "ftp", 1);
-  line("Together " + massText(rider.systemKg(), imperial) + "." +
-           (rider.signedIn() ? " Your weight is saved to your account." : ""),
+  number("Your weight", massText(rider.kg, imperial), "rider-kg", 1);
+  number("Your height", heightText(rider.heightCm, imperial), "rider-cm", 1);
+  number("Bike weight", bicycleText(rider.bicycleKg, imperial), "bike-kg", 1);
+  number(rider.ftpKnown ? "FTP" : "FTP (not set yet: 200 W)", pv::formatString("%.0f W", rider.ftpW), "ftp",
+         1);
+  line("Together " + massText(rider.systemKg, imperial) + "." +
+           (rider.signedIn ? " Your weight is saved to your account." : ""),
        15, 0.6f, 36);
   number("Air resistance (CdA, m²)", pv::formatString("%.3f", pace.kept.cda), "cda", 0.005);
   number("Rolling resistance (Crr)", pv::formatString("%.4f", pace.kept.crr), "crr", 0.0002);
@@ -83,7 +83,7 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 ScreenFamily yourNumbersSheet() {
   return {.sheets = {{.number = Sheet::YourNumbers,
                       .draw = drawYourNumbers,
-                      .shownWhen = [](const UiFrame& frame) { return frame.pace && frame.hub; },
+                      .shownWhen = [](const UiFrame& frame) { return frame.pace && frame.history; },
                       .otherwise = Otherwise::Leave}}};
 }
 

@@ -8,13 +8,13 @@ namespace pvw {
 
 // From where the rider is looked at.
 struct RiderCamera {
-  float turn = 2.25f;  // radians: 0 from behind, half a turn from the front
-  float tilt = 0.1f;   // upwards
+  float turn = 2.25f;                     // radians: 0 from behind, half a turn from the front
+  float tilt = 0.1f;                      // upwards
   float distance = 3.3f, height = 1.05f;  // metres; the height is that of the point in the middle
 };
 
 // The live picture of the rider that the application draws for the interface: one for all screens.
-struct RiderView {
+struct RiderPicture {
   KitPreviewRequest request;  // shown is set anew in each frame that draws the rider
   platform::gpu::Texture picture;
   int number = -1;          // the canvas's
@@ -44,6 +44,7 @@ void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture);
 bool keepRiderPicture(Ui& ui);
 void setRiderPictureMessage(Ui& ui, std::string_view text);  // instead of a picture
 
-void turnCamera(RiderCamera& camera, float turn, float tilt, float nearer);  // nearer: a factor on the distance
+void turnCamera(RiderCamera& camera, float turn, float tilt,
+                float nearer);  // nearer: a factor on the distance
 
 }  // namespace pvw

@@ -1,4 +1,4 @@
-#include "ui/rider_view.h"
+#include "ui/rider_picture.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +11,8 @@ namespace {
 
 constexpr float buttonRoom = 60;  // units at the top that belong to the buttons over the picture
 
-bool moveByPointer(Ui::Impl& impl, RiderView& view, const UiRect& rect, RiderCamera& camera, RiderViewInput input) {
+bool moveByPointer(Ui::Impl& impl, RiderPicture& view, const UiRect& rect, RiderCamera& camera,
+                   RiderViewInput input) {
   const float s = impl.scale;
   const bool over = impl.hovers(rect);
   const float top = input == RiderViewInput::All ? rect.y + buttonRoom * s : rect.y;
@@ -51,16 +52,17 @@ void turnCamera(RiderCamera& camera, float turn, float tilt, float nearer) {
   camera.distance = std::clamp(camera.distance * nearer, 0.9f, 6.0f);
 }
 
-bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCamera& camera, RiderViewInput input) {
+bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCamera& camera,
+                      RiderViewInput input) {
   constexpr std::uint32_t freshFrames = 3;
   const float s = impl.scale;
-  RiderView& view = impl.state<RiderView>();
+  RiderPicture& view = impl.state<RiderPicture>();
   impl.fillRoundRect(rect, radius, cardColour);
   bool moved = false;
   if (input != RiderViewInput::Off) {
     moved = moveByPointer(impl, view, rect, camera, input);
     const auto pixels = [](float length) { return std::max(static_cast<std::int32_t>(length), 64); };
-    view.request = {true,        pixels(rect.w), pixels(rect.h),  camera.turn,
+    view.request = {true,        pixels(rect.w),  pixels(rect.h), camera.turn,
                     camera.tilt, camera.distance, camera.height};
     if (view.number >= 0 && impl.frameNumber - view.frame <= freshFrames) {
       const auto w = static_cast<float>(view.picture->width), h = static_cast<float>(view.picture->height);
@@ -80,7 +82,7 @@ bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCam
 KitPreviewRequest riderPictureWanted(const Ui& ui) { return ui.impl->state<RiderView>().request; }
 
 void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture) {
-  RiderView& view = ui.impl->state<RiderView>();
+  RiderPicture& view = ui.impl->state<RiderPicture>();
   if (picture != view.picture) {
     if (view.number >= 0) ui.impl->canvas->dropPicture(view.number);
     view.picture = picture;
@@ -94,7 +96,7 @@ void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture) {
 
 bool keepRiderPicture(Ui& ui) {
   constexpr double pause = 0.2;  // seconds
-  RiderView& view = ui.impl->state<RiderView>();
+  RiderPicture& view = ui.impl->state<RiderPicture>();
   const KitPreviewRequest &a = view.shown, &b = view.request;
   const bool same = view.number >= 0 && a.width == b.width && a.height == b.height && a.turn == b.turn &&
                     a.tilt == b.tilt && a.distance == b.distance && a.lookHeight == b.lookHeight;
@@ -103,6 +105,8 @@ bool keepRiderPicture(Ui& ui) {
   return true;
 }
 
-void setRiderPictureMessage(Ui& ui, std::string_view text) { ui.impl->state<RiderView>().message = text; }
+void setRiderPictureMessage(Ui& ui, std::string_view text) {
+  ui.impl->state<RiderPicture>().message = text;
+}
 
 }  // namespace pvw

@@ -1,14 +1,18 @@
 #pragma once
 #include <cstdint>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "pv/races/field.h"
 #include "pv/tours/stage_plan.h"
 #include "pv/tours/stage_result.h"
 
-// What a rider has joined on the pages of the communities, for the ride that follows on its world.
+// What a ride is entered for: joined on the pages of the communities, and taken by the next ride on its road.
 namespace pvw {
+
+struct GroupRide {};  // with simulated riders
+struct RoomRide {};   // with those of the room that was joined
 
 struct RaceJoin {
   std::string id, title;
@@ -24,8 +28,11 @@ struct TourStageJoin {
   std::string category;
   std::uint32_t seed = 0;  // of the tour
   pv::tours::StagePlan plan;
-  std::vector<std::string> riderIds;           // the simulated riders
+  std::vector<std::string> riderIds;            // the simulated riders
   std::vector<pv::tours::StageResult> earlier;  // of the stages before this one
 };
+
+// One thing at a time.
+using RideEntry = std::variant<std::monostate, GroupRide, RoomRide, RaceJoin, TourStageJoin>;
 
 }  // namespace pvw

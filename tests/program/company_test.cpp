@@ -1,0 +1,79 @@
+#include "ride/company.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "pv/races/bots.h"
+#include "pv/ride/ride.h"
+#include "pv/route/route_line.h"
+
+namespace {
+
+pv::RouteLine straightRoad(int metres) {
+  pv::RouteLine line;
+  for (int x = 0; x <= metres; x += 10) line.positions.push_back({static_cast<float>(x), 0, 0});
+  line.measure();
+  return line;
+}
+
+pvw::RaceStart raceOfSix() {
+  pvw::RaceStart start;
+  start.category = "B";
+  for (int i = 0; i < 6; ++i) {
+    pv::races::Persona rider;
+    rider.id = "rider-" + std::to_string(i);
+    rider.category = "B";
+    rider.ftp = 260;
+    start.personas.push_back(rider);
+  }
+  return start;
+}
+
+// Answers the best draft on the way.
+float pass(pvw::Company& company, pv::Ride& ride, const pv::RouteLine& road, double seconds) {
+  constexpr double frame = 1 / 32.0;
+  float draft = 0;
+  for (double t = 0; t < seconds; t += frame) {
+    stepRide(ride, company, road, frame);
+    draft = std::max(draft, ride.draftShare);
+  }
+  return draft;
+}
+
+TEST(company, draftPlaceAndFieldUntilTheRaceIsOver) {
+  const pv::RouteLine road = straightRoad(5000);
+  pvw::Company company;
+  pv::Ride user;
+  user.powerW = 215;
+  user.distanceM = 12;  // behind the grid
+  ASSERT_TRUE(company.startRace(raceOfSix(), road));
+  EXPECT_GT(pass(company, user, road, 60), 0.2);
+  EXPECT_EQ(company.riders.size(), 6u);
+  EXPECT_EQ(company.fieldSize, 7);
+  EXPECT_GE(company.place, 1);
+
+  user.hold = true;  // nobody moves while the start is awaited
+  const double before = company.bots->sim().raceTime;
+  pass(company, user, road, 2);
+  EXPECT_EQ(company.bots->sim().raceTime, before);
+  user.hold = false;
+
+  company.endRace();
+  pass(company, user, road, 1);
+  EXPECT_TRUE(company.riders.empty());
+  EXPECT_EQ(company.place, 0);
+  EXPECT_EQ(company.fieldSize, 0);
+  EXPECT_EQ(user.draftShare, 0);
+}
+
+TEST(company, thereIsNoRaceWithoutAField) {
+  pvw::Company company;
+  EXPECT_FALSE(company.startRace(raceOfSix(), straightRoad(120)));
+  EXPECT_FALSE(company.startRace({}, straightRoad(5000)));  // no cast
+  pv::Ride user;
+  pass(company, user, straightRoad(5000), 1);
+  EXPECT_GT(user.distanceM, 0);
+}
+
+}  // namespace

@@ -1,0 +1,258 @@
+// Whole rides through the whole program: on a scripted trainer, by a clock that the test moves, without a
+// window and without a graphics card. What is saved at the end, and what the rider reads on the way.
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+#include "app/world_change.h"
+#include "platform/clock_by_hand.h"
+#include "platform/folders.h"
+#include "platform/keys.h"
+#include "program_driver.h"
+#include "pv/rides/fit.h"
+#include "pv/rides/store.h"
+#include "pv/route/road_library.h"
+#include "sensors/scripted_sensors.h"
+
+namespace {
+
+constexpr const char* trainer =
+    R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"rpm":88}]})";
+constexpr const char* droppingTrainer =
+    R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":60,"do":"drop","for":30}]}]})";
+
+std::string trackPoint(double east, double north) {
+  constexpr double metresADegree = 111'195, latitude = 46;
+  return pv::formatString("<trkpt lat=\"%.7f\" lon=\"%.7f\"><ele>500</ele></trkpt>",
+                          latitude + north / metresADegree,
+                          8 + east / (metresADegree * std::cos(latitude * std::numbers::pi / 180)));
+}
+
+// A level road that leads back to its start, or one that leads away.
+std::string circuit(double metres) {
+  std::string points;
+  const double radius = metres / (2 * std::numbers::pi);
+  for (int i = 0; i <= 100; ++i) {
+    const double angle = i * 2 * std::numbers::pi / 100;
+    points += trackPoint(radius * std::sin(angle), radius * std::cos(angle));
+  }
+  return points;
+}
+std::string straight(double metres) {
+  std::string points;
+  for (double at = 0; at <= metres; at += 20) points += trackPoint(at, 0);
+  return points;
+}
+
+// A rider in front of the program, who has a trainer.
+class RideOnScreen {
+ public:
+  explicit RideOnScreen(const std::string& points, const char* radio = trainer,
+                        const std::vector<std::string>& arguments = {})
+      : near(pv::Json::parse(radio)) {
+    const std::string file = home.file("road.gpx");
+    EXPECT_TRUE(
+        pv::writeFile(file, "<gpx><trk><name>The road</name><trkseg>" + points + "</trkseg></trk></gpx>"));
+    road = pv::importRouteFile(pvw::routesFolder(), file, 0).id;
+    std::vector<std::string> all = {"--offline", "--vsync", "0"};
+    all.insert(all.end(), arguments.begin(), arguments.end());
+    program.emplace(all);
+    program->app->run.vsync = false;
+  }
+
+  void begin() {
+    pvw::Workouts& workouts = program->app->services.workouts;
+    ASSERT_TRUE(program->until([&] { return workouts.ready; }));
+    if (workouts.shelf.workoutRows[0].source == 0) workouts.selectWorkout(workouts.shelf.workoutRows[0].id);  // his own
+    pvw::startRide(*program->app, {.road = road});
+    takeOff();
+  }
+  // A course of two worlds, which nobody has to download.
+  void beginCourse() {
+    pvw::App& app = *program->app;
+    app.road.begin({.road = "course"}, {"first", "second"}, {1500, 1000});
+    app.run.phase = pvw::Phase::loading;
+    ASSERT_TRUE(app.worldLoad.start(app.errors, [] { return world(1500); }));
+    takeOff();
+    auto next = std::make_shared<pvw::NextStage>();
+    next->worldId = "second", next->title = "Second";
+    next->stage = world(1000);
+    next->gpu = std::make_unique<pvw::StageGpu>();
+    next->gpu->world.stage = next->stage;
+    next->road = pvw::makeRideRoad("second", "Second", {}, next->stage->roadLine);
+    next->refusal = "no card to join them on";
+    next->state = pvw::NextStage::State::ready;
+    app.stages.next = std::move(next);
+    app.stages.chosen = true;
+  }
+  void pass(double seconds) {
+    constexpr double turn = 0.1;
+    for (double t = 0; t < seconds - turn / 2; t += turn) {
+      clock.pass(turn);
+      near.pass(turn);
+      program->turn();
+    }
+  }
+  // As a rider who has time: the program's clock goes on while he looks.
+  void click(const char* text) {
+    for (int i = 0; i < 100 && !program->shows(text); ++i) pass(0.1);
+    program->click(text);
+    pass(0.5);
+  }
+  // The metres of each saved ride, the oldest first; the FIT file has to tell the same.
+  std::vector<int> savedM() const {
+    std::vector<int> metres;
+    const pv::RideStore rides(pv::joinPath(platform::dataFolder(), "activities"));
+    for (const pv::Json& ride : rides.list()) {
+      const double ridden = ride["distance_m"].asNumber().value_or(-1);
+      metres.insert(metres.begin(), static_cast<int>(std::lround(ridden)));
+      std::string error;
+      const auto file =
+          pv::decodeFitActivity(rides.loadFit(*ride["id"].asString()).value_or(pv::Bytes()), error);
+      EXPECT_TRUE(file && !file->empty()) << error;
+      if (file && !file->empty()) {
+        EXPECT_NEAR(file->back().distance, ridden, 15);
+      }
+    }
+    return metres;
+  }
+
+  support::TemporaryHome home;
+  platform::ClockByHand clock{1'800'000'000'000};
+  pvw::ScriptedSensors near;
+  std::string road;
+  std::optional<support::ProgramDriver> program;
+
+ private:
+  static std::shared_ptr<pv::SceneData> world(int metres) {
+    auto stage = std::make_shared<pv::SceneData>();
+    for (int x = 0; x <= metres; x += 10) stage->roadLine.positions.push_back({static_cast<float>(x), 0, 0});
+    stage->roadLine.measure();
+    return stage;
+  }
+  void takeOff() {
+    near.findAndUse(SIZE_MAX);
+    program->app->rideSession.sensors = &near.sensors;
+    ASSERT_TRUE(program->until([this] { return program->app->run.phase == pvw::Phase::riding; }, 60))
+        << program->canvas->texts();
+  }
+};
+
+// Something that the rider does, or nothing, and what is on the screen then.
+struct Deed {
+  double atS;
+  std::function<void(RideOnScreen&)> does;
+  const char* reads;
+};
+
+constexpr const char* saved = "Ride saved on this PC. Sign in to keep it in your account.";
+
+Deed save(double atS) {
+  return {atS,
+          [](RideOnScreen& ride) {
+            ride.program->key(platform::keyEscape);
+            ride.click("Finish ride");
+            ride.click("Save ride");
+          },
+          saved};
+}
+Deed minimise(double atS, bool on) {
+  return {atS, [on](RideOnScreen& ride) { ride.program->window->minimise(on); }, "The road"};
+}
+Deed closeWindow(double atS) {
+  return {atS,
+          [](RideOnScreen& ride) {
+            ride.program->window->happen({.kind = platform::WindowEvent::Kind::CloseRequest});
+            ride.click("Save ride");
+            EXPECT_TRUE(ride.program->app->run.quitRequested);
+          },
+          "Save ride"};
+}
+
+struct Row {
+  const char* name;
+  std::string points;  // none: the course of two worlds
+  const char* radio;
+  std::vector<std::string> arguments;
+  std::vector<Deed> deeds;
+  std::vector<int> savedM;
+};
+
+TEST(rides, areSavedAsTheyWereRidden) {
+  const std::vector<std::string> race = {"--race-bots", "B", "--race-seed", "7", "--pen", "0"};
+  const std::vector<std::string> workout = {support::fixture("workouts/over-and-under.zwo")};
+  const Row rows[] = {
+      {"laps that save themselves",
+       circuit(1000),
+       trainer,
+       {},
+       {{115, {}, "Saved to your rides. Keep pedalling for lap 2."}, {212, {}, "Finish · lap 2"}, save(300)},
+       {994, 994, 934}},
+      {"a trainer that falls silent and comes back",
+       straight(3000),
+       droppingTrainer,
+       {},
+       {{50, {}, "220"}, {70, {}, "Power sensor lost"}, {95, {}, "TRAINER"}, save(200)},
+       {1794}},
+      {"two stages as one ride", "", trainer, {}, {{160, {}, "On to Second"}, save(200)}, {1895}},
+      {"a race to its result",
+       straight(4000),
+       trainer,
+       race,
+       {{410, {}, "You finished 13th of 13 in 6:44"}},
+       {3982}},
+      {"a workout to its end",
+       straight(12000),
+       trainer,
+       workout,
+       {{1070, {}, "Last step"}, {1085, {}, "WORKOUT COMPLETE"}, save(1090)},
+       {10861}},
+      {"the window closed in the middle", straight(3000), trainer, {}, {closeWindow(100)}, {923}},
+      {"a minute with the window minimised",
+       straight(3000),
+       trainer,
+       {},
+       {minimise(60, true), minimise(120, false), save(121)},
+       {1134}},
+  };
+  support::forEachRow(rows, [](const Row& row) {
+    RideOnScreen ride(row.points, row.radio, row.arguments);
+    row.points.empty() ? ride.beginCourse() : ride.begin();
+    double seconds = 0;
+    for (const Deed& deed : row.deeds) {
+      ride.pass(deed.atS - seconds);
+      seconds = deed.atS;
+      if (deed.does) deed.does(ride);
+      EXPECT_TRUE(ride.program->shows(deed.reads)) << deed.reads << " at " << deed.atS << " s in\n"
+                                                   << ride.program->canvas->texts();
+    }
+    const std::vector<int> found = ride.savedM();
+    ASSERT_EQ(found.size(), row.savedM.size());
+    for (std::size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], row.savedM[i], 3);
+  });
+}
+
+// Whom the room had numbered like a simulated rider wore that one's kit.
+TEST(rides, aPersonOfTheRoomIsNoSimulatedRiderOfTheSameNumber) {
+  using Kind = pv::mp::Rider::Kind;
+  RideOnScreen ride(straight(4000), trainer, {"--race-bots", "B", "--race-seed", "7", "--pen", "0"});
+  ride.begin();
+  pvw::Company& company = ride.program->app->company;
+  company.roomRiders = [](const pv::Ride& now, float, double, std::vector<pv::mp::Rider>& riders) {
+    riders.push_back({.id = 2, .distance = static_cast<float>(now.distanceM) + 3, .speed = 8});
+  };
+  ride.pass(5);
+  std::vector<pv::mp::Rider> both;
+  std::ranges::copy_if(company.riders, std::back_inserter(both), [](const auto& one) { return one.id == 2; });
+  ASSERT_EQ(both.size(), 2u);
+  ASSERT_EQ(both[0].kind, Kind::person);
+  ASSERT_EQ(both[1].kind, Kind::simulated);
+
+  pvw::Wardrobe wardrobe;
+  pvw::OtherKits kits;
+  EXPECT_TRUE(support::within(10, [&] { return kits.dress(both, company, wardrobe)[1] != nullptr; }));
+  EXPECT_EQ(kits.dress(both, company, wardrobe)[0], nullptr);
+}
+
+}  // namespace
