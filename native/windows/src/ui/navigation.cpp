@@ -78,6 +78,15 @@ void go(Ui& ui, Page page, Way way) {
   if (start.scroll == Scroll::JumpToSaved) impl.scroll = impl.scrollTarget = impl.journeyScroll;
 }
 
+bool canShareToGroups(const Ui& ui, const UiFrame& frame) {
+  return frame.worldEditing && ui.hasSheet(Sheet::Share);
+}
+
+void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title) {
+  ui.post({.kind = Action::Share, .text = "share-open", .text2 = id, .text3 = kind + "\n" + title});
+  ui.openSheet(Sheet::Share);
+}
+
 bool isSocialSheet(Sheet number) {
   return (number >= Sheet::NewGroup && number <= Sheet::ScheduleRide) || number == Sheet::Share ||
          number == Sheet::SharedItem ||

@@ -31,8 +31,5 @@ void openScheduleRace(Ui& ui, std::string_view groupId);
 void openRace(Ui& ui, std::string_view raceId);
 void openNewGroup(Ui& ui);
 void openJoinByInvitation(Ui& ui);
-// A "route", "workout" or "program" of the rider's own.
-bool canShareToGroups(const Ui& ui, const UiFrame& frame);
-void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title);
 
 }  // namespace pvw

@@ -5,8 +5,8 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
+#include "ui/navigation.h"
 #include "ui/screens/train_screens.h"
-#include "ui/social_ui.h"
 
 // One training plan: what it is for, where the rider stands in it, and its days.
 namespace pvw {

@@ -6,8 +6,8 @@
 #include "ui/kit/charts.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
+#include "ui/screens/training_header.h"
 #include "ui/screens/training_log.h"
-#include "ui/train_ui.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {

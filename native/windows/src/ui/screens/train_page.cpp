@@ -7,6 +7,7 @@
 #include "ui/kit/workout_chart.h"
 #include "ui/navigation.h"
 #include "ui/screens/train_screens.h"
+#include "ui/screens/training_header.h"
 
 // The rider's workouts and plans, and those that come with the program.
 namespace pvw {
@@ -225,10 +226,6 @@ void followImports(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 }  // namespace
-
-void showImportedWorkout(Ui& ui, const std::string& id) {
-  ui.impl->state<TrainUi>().toShow = id;
-}
 
 ScreenFamily trainScreens() {
   return {.pages = {{.number = Page::Train,

@@ -7,7 +7,7 @@
 #include "ui/kit/choices.h"
 #include "ui/kit/figures.h"
 #include "ui/navigation.h"
-#include "ui/train_ui.h"
+#include "ui/screens/training_header.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -60,11 +60,6 @@ std::string importLabel(const ImportView& import) {
 }
 
 }  // namespace
-
-void showTrainItem(Ui& ui, Sheet sheet, std::string_view id) {
-  ui.impl->state<TrainUi>().selectedId = id;
-  ui.openSheet(sheet);
-}
 
 bool trainingHeader(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   const float s = impl.scale;

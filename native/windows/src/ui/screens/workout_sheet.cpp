@@ -8,8 +8,8 @@
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
+#include "ui/navigation.h"
 #include "ui/screens/train_screens.h"
-#include "ui/social_ui.h"
 
 // One workout: what it is like, step by step, and what can be done with it.
 namespace pvw {
@@ -21,6 +21,15 @@ const WorkoutRow* findWorkout(const Workouts& workouts, std::string_view id) {
 
 std::optional<pv::Workout> readWorkout(const WorkoutRow& row) {
   return pv::workoutFromJson(pv::Json::parse(row.document), platform::randomBytes);
+}
+
+void showTrainItem(Ui& ui, Sheet sheet, std::string_view id) {
+  ui.impl->state<TrainUi>().selectedId = id;
+  ui.openSheet(sheet);
+}
+
+void showImportedWorkout(Ui& ui, const std::string& id) {
+  ui.impl->state<TrainUi>().toShow = id;
 }
 
 void openWorkout(Ui& ui, std::string_view id) {
