@@ -7,12 +7,14 @@
 #include <cstring>
 #include <map>
 
+#include "app/renderer_setup.h"
 #include "gpu/objects.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_import.h"
 #include "pv/stage/road_stage.h"
 #include "pv/world/files.h"
 #include "renderer/renderer.h"
+#include "ride/company.h"
 
 using namespace platform::gpu;
 
@@ -34,6 +36,7 @@ struct Riding {
   Commands commands;
   pv::Ride ride;
   pvw::Company nobody;
+  const pvw::PictureSwitches switches = pvw::pictureSwitches({});
 
   explicit Riding(double km) {
     pv::FolderFiles files("");
@@ -54,7 +57,7 @@ struct Riding {
   double frame() {
     const auto start = std::chrono::steady_clock::now();
     pvw::stepRide(ride, nobody, renderer->world.stage->roadLine, 1.0 / 60);
-    renderer->renderAlone(commands, ride, 1.0 / 60);
+    renderer->renderAlone(commands, ride, switches, 1.0 / 60);
     const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
     if (commands.finish()) std::abort();
     return taken.count();

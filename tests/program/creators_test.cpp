@@ -1,5 +1,6 @@
 #include "renderer/layers/creators.h"
 
+#include "app/renderer_setup.h"
 #include "gpu_support.h"
 #include "shared/glb_writer.h"
 #include "small_stage.h"
@@ -25,10 +26,11 @@ struct creators : testing::Test {
 
   // The middle of the picture, where the models below stand.
   bool middleIsRed() {
-    renderer.pinned = pvw::PinnedCamera{{-30, 2, 0}, {0, 2, 0}};
+    pvw::PictureSwitches switches = pvw::pictureSwitches({});
+    switches.pinned = pvw::PinnedCamera{{-30, 2, 0}, {0, 2, 0}};
     platform::gpu::Commands commands(device.gpu, "test frame");
     pv::Ride ride;
-    renderer.renderAlone(commands, ride);
+    renderer.renderAlone(commands, ride, switches);
     support::Picture picture;
     EXPECT_TRUE(renderer.readback(commands, picture.rgba, picture.width, picture.height));
     const std::uint8_t* pixel = picture.at(80, 45);

@@ -20,8 +20,6 @@ inline std::shared_ptr<pvw::NextStage> nextStage(const std::string& world, int m
   auto next = std::make_shared<pvw::NextStage>();
   next->worldId = next->title = world;
   next->stage = straightStage(metres);
-  next->gpu = std::make_unique<pvw::StageGpu>();
-  next->gpu->world.stage = next->stage;
   next->road = pvw::makeRideRoad(world, world, {}, next->stage->roadLine);
   next->refusal = "a gap in the road";
   next->state = state;

@@ -2,6 +2,9 @@
 
 #include "platform/clock.h"
 #include "pv/base/file.h"
+#include "pv/ride/ride.h"
+#include "renderer/renderer.h"
+#include "rider/rider.h"
 #include "standin/standin.h"
 #include "wait.h"
 
@@ -67,6 +70,41 @@ TEST(multiplayer, theRoomInsideTheProgramFollowsTheFrames) {
   session.pump();
   EXPECT_EQ(session.status().nearCount, 64u);
   EXPECT_EQ(session.takeEvents().at(0).name, "mp-join");
+}
+
+struct Ada : pvw::AccountClient {
+  std::string cookieHeader() const override { return "rider=Ada"; }
+};
+
+// Behind a joint, friends on a private ride were in the open room, where everybody saw them.
+TEST(multiplayer, theRoomThatWasJoinedHoldsForTheWholeRide) {
+  support::TemporaryHome home;
+  support::StandIn server("");
+  pvw::Rider ada;
+  ada.open({.account = std::make_unique<Ada>()});
+  pvw::Device device;
+  pvw::Renderer renderer(device);
+  pvw::Multiplayer company;
+  company.folder = home.path();
+  company.serverUrl = server.url();
+  company.enabled = false;  // she rides alone, but for this time
+  const auto roomOn = [&](const char* world) {
+    company.beginRide(renderer, {}, {.world = world, .worldVersion = "1", .signedIn = true, .rider = &ada});
+    std::string room;
+    support::within(2, [&] {
+      room = pv::jsonStringOr(company.statusBlock(0, 0)["room"], "");
+      return !room.empty() || !company.on();
+    });
+    return room;
+  };
+  company.enterRoom(pv::social::RideTarget{"first", "friends", "Private ride", "AB12-CD34"});
+  EXPECT_EQ(roomOn("first"), "first/friends");
+  EXPECT_EQ(roomOn("second"), "second/friends");
+  company.endRide();
+  company.enterRoom({});
+  EXPECT_EQ(roomOn("first"), "") << "her own choice again";
+  company.endRide();
+  EXPECT_TRUE(company.joinUntil(platform::nowSeconds() + 3));
 }
 
 TEST(multiplayer, theChoiceIsKept) {

@@ -2,9 +2,11 @@
 
 #include <cmath>
 
+#include "app/renderer_setup.h"
 #include "gpu_support.h"
 #include "pv/ride/ride_step.h"
 #include "pv/stage/gates.h"
+#include "ride/company.h"
 #include "small_stage.h"
 #include "support.h"
 
@@ -18,6 +20,7 @@ struct Drawing {
   std::unique_ptr<pvw::Renderer> renderer;
   platform::gpu::Commands commands;
   pv::FolderFiles files{"/nowhere"};
+  pvw::PictureSwitches switches = pvw::pictureSwitches({});
 
   explicit Drawing(std::shared_ptr<const pv::SceneData> stage, int samples = 4, bool plainShaders = false) {
     device.gpu = support::gpuDevice();
@@ -31,9 +34,9 @@ struct Drawing {
   }
 
   support::Picture take(pv::float3 eye, pv::float3 target) {
-    renderer->pinned = pvw::PinnedCamera{eye, target};
+    switches.pinned = pvw::PinnedCamera{eye, target};
     pv::Ride ride;
-    renderer->renderAlone(commands, ride);
+    renderer->renderAlone(commands, ride, switches);
     support::Picture picture;
     EXPECT_TRUE(renderer->readback(commands, picture.rgba, picture.width, picture.height));
     return picture;
@@ -87,7 +90,7 @@ TEST_P(renderer, drawsLightShadowAndSkyWhereTheyBelong) {
     brightest = std::max(brightest, brightness);
   }
   EXPECT_LT(darkest, 0.75 * brightest);
-  drawing.renderer->shadowsOn = false;
+  drawing.switches.shadows = false;
   const support::Picture without = drawing.take({10, 60, -18}, {10, 0, -18.5f});
   for (std::uint32_t x = 60; x < 260; x += 8) EXPECT_GT(meanOf(without, x, 94).brightness(), 1.1 * darkest);
 }
@@ -158,6 +161,18 @@ pvw::SkinnedPart pillar(pvw::RenderLog& log) {
   return part;
 }
 
+void addRider(pvw::Renderer& renderer, pv::float4 colour = {1, 1, 1, 1}) {
+  std::vector<pv::float4x4> joints(2);
+  joints[1].m[14] = 1.2f;  // the top moves to the right
+  const platform::gpu::BufferDesc desc = {.name = "joint palette",
+                                          .use = platform::gpu::BufferUse::shader,
+                                          .contents = platform::gpu::bytesOf(joints),
+                                          .dynamic = true};
+  ASSERT_EQ(renderer.log.gpu.makeBuffer(desc, renderer.world.riderJoints), 0u);
+  renderer.world.rider.push_back(pillar(renderer.log));
+  renderer.world.rider.back().baseColour = colour;
+}
+
 TEST(renderer, aRiderFollowsItsJointsAndThrowsAShadow) {
   const auto stage = support::smallStage();
   stage->cardBatches.clear();
@@ -171,21 +186,14 @@ TEST(renderer, aRiderFollowsItsJointsAndThrowsAShadow) {
   ride.fixedCamera = true;
   ride.fixedEye = {-6, 5, 0};
   const auto frame = [&] {
-    renderer.renderAlone(drawing.commands, ride);
+    renderer.renderAlone(drawing.commands, ride, drawing.switches);
     support::Picture picture;
     EXPECT_TRUE(renderer.readback(drawing.commands, picture.rgba, picture.width, picture.height));
     return picture;
   };
   const support::Picture empty = frame();
 
-  std::vector<pv::float4x4> joints(2);
-  joints[1].m[14] = 1.2f;  // the top moves to the right
-  const platform::gpu::BufferDesc desc = {.name = "joint palette",
-                                          .use = platform::gpu::BufferUse::shader,
-                                          .contents = platform::gpu::bytesOf(joints),
-                                          .dynamic = true};
-  ASSERT_EQ(renderer.log.gpu.makeBuffer(desc, renderer.world.riderJoints), 0u);
-  renderer.world.rider.push_back(pillar(renderer.log));
+  addRider(renderer);
   const support::Picture ridden = frame();
 
   // The camera looks at the foot; up and to the right the pillar is brighter than the road, and to the left
@@ -304,6 +312,14 @@ void addPlant(pv::SceneData& stage, pv::float3 foot) {
       {.first = 0, .count = 1, .min = foot - pv::float3{4, 0, 4}, .max = foot + pv::float3{4, 8, 4}}};
 }
 
+void paint(pv::SceneData& stage) {
+  addPlant(stage, {12, -0.3f, 6});
+  pv::EnvironmentUniforms& u = stage.environment.uniforms;
+  u.tone = {1, 1, 1, 1.4f};
+  u.air = {0.0005f, 1, 1, 0};
+  u.zen = {0.1f, 0.2f, 0.5f, 0}, u.hor = {0.4f, 0.5f, 0.6f, 1}, u.glow = {0.6f, 0.5f, 0.4f, 1};
+}
+
 TEST(renderer, waterStructuresAndPlantsStandWhereTheStagePutsThem) {
   const auto stage = support::smallStage();
   stage->waterMeshes.push_back(lake());
@@ -328,6 +344,31 @@ TEST(renderer, waterStructuresAndPlantsStandWhereTheStagePutsThem) {
   EXPECT_GT(meadow.g, 1.2 * meadow.b);
   EXPECT_GT(red.r, 3 * red.g);
   EXPECT_GT(leaves.g, 1.5 * leaves.r);
+}
+
+// They kept the colours of a toy.
+TEST(renderer, ridersTakeOnTheLightOfAPaintedWorld) {
+  const auto stage = support::smallStage();
+  paint(*stage);
+  stage->environment.uniforms.tree.x = 1.5f;  // its trees have lost much of their colour
+  Drawing drawing(stage);
+  addRider(*drawing.renderer, {1, 0.05f, 0.05f, 1});
+  pv::Ride ride;
+  ride.distanceM = 100;
+  ride.fixedCamera = true;
+  ride.fixedEye = drawing.renderer->follow(ride, 0).riderPosition + pv::float3{-4, 1, 0};
+  ride.fixedTarget = ride.fixedEye + pv::float3{4, 0, 0};
+  double red[2] = {};
+  for (const bool art : {false, true}) {
+    drawing.switches.riderArt = art;
+    drawing.renderer->renderAlone(drawing.commands, ride, drawing.switches);
+    support::Picture picture;
+    EXPECT_TRUE(drawing.renderer->readback(drawing.commands, picture.rgba, picture.width, picture.height));
+    for (std::size_t i = 0; i < picture.rgba.size(); i += 4)
+      red[art] += std::max(picture.rgba[i] - picture.rgba[i + 1] - 40, 0);
+  }
+  EXPECT_GT(red[0], 10000);
+  EXPECT_LT(red[1], 0.9 * red[0]);
 }
 
 TEST(renderer, treesAreAsLargeWithOneSampleAsWithFour) {
@@ -381,14 +422,7 @@ TEST(renderer, plainShadersDrawEachKindOfWorldAsTheFullOnesDo) {
        [](pv::SceneData& s) {
          s.groundArt.rows.artP = {1, 0.75f, 0.1f, 0.5f};
        }},
-      {"painted by rules", false,
-       [](pv::SceneData& s) {
-         addPlant(s, {12, -0.3f, 6});
-         pv::EnvironmentUniforms& u = s.environment.uniforms;
-         u.tone = {1, 1, 1, 1.4f};
-         u.air = {0.0005f, 1, 1, 0};
-         u.zen = {0.1f, 0.2f, 0.5f, 0}, u.hor = {0.4f, 0.5f, 0.6f, 1}, u.glow = {0.6f, 0.5f, 0.4f, 1};
-       }},
+      {"painted by rules", false, paint},
   };
   support::forEachRow(rows, [](const auto& row) {
     const auto stage = support::smallStage({.importedRoad = row.importedRoad, .origin = {}, .hills = 12});
@@ -422,7 +456,7 @@ TEST(renderer, aLoopLeadsThroughTheStartHouseOnlyOnce) {
   pvw::Company nobody;
   const auto trianglesAfter = [&](double seconds) {
     pvw::stepRide(ride, nobody, stage->roadLine, seconds);
-    drawing.renderer->renderAlone(drawing.commands, ride, seconds);
+    drawing.renderer->renderAlone(drawing.commands, ride, drawing.switches, seconds);
     return drawing.renderer->drawStats["terrain"].triangles;
   };
   const auto withHouse = trianglesAfter(0.1);
@@ -475,7 +509,7 @@ TEST(renderer, neitherLakesNorFarWoodsShineAtNight) {
     settings.light = light;
     settings.headlightMode = pv::sky::HeadlightMode::off;
     driver->applySettings(settings);
-    drawing.renderer->renderAlone(drawing.commands, ride);
+    drawing.renderer->renderAlone(drawing.commands, ride, drawing.switches);
     support::Picture picture;
     EXPECT_TRUE(drawing.renderer->readback(drawing.commands, picture.rgba, picture.width, picture.height));
     const auto at = [&](pv::float3 p) {

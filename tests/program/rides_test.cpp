@@ -78,8 +78,6 @@ class RideOnScreen {
     auto next = std::make_shared<pvw::NextStage>();
     next->worldId = "second", next->title = "Second";
     next->stage = world(1000);
-    next->gpu = std::make_unique<pvw::StageGpu>();
-    next->gpu->world.stage = next->stage;
     next->road = pvw::makeRideRoad("second", "Second", {}, next->stage->roadLine);
     next->refusal = "no card to join them on";
     next->state = pvw::NextStage::State::ready;

@@ -36,7 +36,7 @@ bool draw(const std::string& folder, const View& view) {
     pvw::PinnedCamera camera;
     camera.eye = at + pv::float3{-ahead.z, 0, ahead.x} * view.right + pv::float3{0, view.up, 0};
     camera.target = camera.eye + way * 10 - pv::float3{0, 10 * view.down, 0};
-    world.renderer().pinned = camera;
+    world.switches.pinned = camera;
     pv::Ride ride;
     ride.distanceM = place;
     ride.paused = true;

@@ -41,7 +41,7 @@ bool WorldView::open(const std::string& folder, int width, int height, const std
 void WorldView::draw(pv::Ride& ride, double dt, int frames) {
   for (int i = 0; i < frames; ++i) {
     stepRide(ride, company_, stage().roadLine, dt);
-    renderer_->renderAlone(commands_, ride, dt, 1);
+    renderer_->renderAlone(commands_, ride, switches, dt, 1);
   }
 }
 

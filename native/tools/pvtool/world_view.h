@@ -2,7 +2,9 @@
 #include <memory>
 #include <string>
 
+#include "app/renderer_setup.h"
 #include "renderer/renderer.h"
+#include "ride/company.h"
 
 // A world on the GPU, drawn without a window. Prints what went wrong.
 class WorldView {
@@ -14,6 +16,7 @@ class WorldView {
   bool save(const std::string& file);
 
   pvw::Renderer& renderer() { return *renderer_; }
+  pvw::PictureSwitches switches = pvw::pictureSwitches({});
   const pv::SceneData& stage() const { return *renderer_->world.stage; }
 
  private:

@@ -11,8 +11,8 @@
 
 namespace worldgen {
 namespace {
-std::vector<Road> ownRoads(const Preset& preset) {
-  std::vector<Road> roads = {preset.road};
+std::vector<Road> leadingOn(const Preset& preset) {
+  std::vector<Road> roads;
   const RoadsBeyond beyond = roadsBeyond(preset);
   for (const std::optional<Road>& road : {beyond.start, beyond.finish}) {
     if (road) roads.push_back(*road);
@@ -20,7 +20,8 @@ std::vector<Road> ownRoads(const Preset& preset) {
   return roads;
 }
 std::vector<Road> allRoads(const Preset& preset) {
-  std::vector<Road> roads = ownRoads(preset);
+  std::vector<Road> roads = leadingOn(preset);
+  roads.insert(roads.begin(), preset.road);
   roads.insert(roads.end(), preset.roadsNearby.begin(), preset.roadsNearby.end());
   return roads;
 }
@@ -35,7 +36,8 @@ float lowestPoint(const Preset& preset) {
 
 Land::Land(const Preset& preset)
     : roads_(allRoads(preset)),
-      ownRoad_(ownRoads(preset)),
+      ownRoad_({preset.road}),
+      leadingOn_(leadingOn(preset)),
       seed_(preset.seed),
       valley_(lowestPoint(preset)),
       treeline_(preset.treeline),
@@ -53,7 +55,8 @@ Land::Land(const Preset& preset)
 }
 
 float Land::detailDistance(double x, double z) const {
-  float nearest = roadDistance(x, z);
+  constexpr float seenFromAfar = 30;  // where nobody rides larger ones do
+  float nearest = std::min(roadDistance(x, z), leadingOn_.distance(x, z) + seenFromAfar);
   for (const auto& feature : features_) nearest = std::min(nearest, feature->distance(x, z));
   return nearest;
 }

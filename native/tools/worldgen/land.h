@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -39,9 +40,11 @@ class Land {
   pv::float3 normal(double x, double z, double reach) const;
   // 0 in a meadow and above the treeline, 1 in a wood.
   float wood(double x, double z) const;
-  float roadDistance(double x, double z) const {
-    return ownRoad_.distance(x, z);
-  }  // the ridden road and what leads on from it
+  float roadDistance(double x, double z) const { return ownRoad_.distance(x, z); }  // the ridden road only
+  // The same with what leads on from its ends.
+  float asphaltDistance(double x, double z) const {
+    return std::min(ownRoad_.distance(x, z), leadingOn_.distance(x, z));
+  }
   // To the next place that needs small triangles: the ridden road, or what a feature made.
   float detailDistance(double x, double z) const;
   const Stream* stream() const { return stream_; }  // may be null
@@ -52,7 +55,7 @@ class Land {
  private:
   pv::double2 folded(double x, double z) const;
 
-  RoadField roads_, ownRoad_;
+  RoadField roads_, ownRoad_, leadingOn_;
   std::uint32_t seed_;
   float valley_, treeline_, mountainsWithin_;
   std::vector<pv::double3> alps_;  // cleared of trees

@@ -84,7 +84,8 @@ std::vector<std::uint8_t> coverOf(const Land& land, const LandMap& map) {
       const float steep = map.steepness(column, row);
       const double x = map.x(column), z = map.z(row);
       const float rock = pv::smoothstep01((steep - 0.62f) / 0.35f);
-      const float wood = land.wood(x, z) * (1 - rock) * pv::smoothstep01((land.roadDistance(x, z) - 6) / 16);
+      const float wood =
+          land.wood(x, z) * (1 - rock) * pv::smoothstep01((land.asphaltDistance(x, z) - 6) / 16);
       const float scree = pv::smoothstep01((map.heights[LandMap::index(column, row)] - 2150) / 300);
       std::uint8_t* cell = &cover[LandMap::index(column, row) * 4];
       cell[0] = byteOf(wood), cell[1] = byteOf(std::max(rock, 0.75f * scree));

@@ -88,7 +88,7 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
           (paintedHalfWidth + 0.1f + widest * outwards) * (random.chance(0.5f) ? 1.0f : -1.0f);
       const double x = p.x - t.y * beside + t.x * own, z = p.z + t.x * beside + t.y * own;
       const float patch = tools::fbm(x / 7, z / 7, 2, preset.seed + 71);
-      if (patch + 0.3f * size < 0.5f || land.roadDistance(x, z) < paintedHalfWidth) continue;
+      if (patch + 0.3f * size < 0.5f || land.asphaltDistance(x, z) < paintedHalfWidth) continue;
       const float flowers = tools::valueNoise(x / 17, z / 17, preset.seed + 72);
       const Species species = own > 0.14f      ? sward
                               : flowers > 0.6f ? flower

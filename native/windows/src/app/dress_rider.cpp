@@ -39,7 +39,8 @@ bool leadsTour(const RaceOfRide& ride) {
 }
 
 RiderAppearance appearance(const App& app) {
-  return {chosenLook(app.rider.settings().look), &app.services.kits.shown(), bodySize(app.options, app.rider)};
+  return {chosenLook(app.rider.settings().look), &app.services.kits.shown(),
+          bodySize(app.options, app.rider)};
 }
 
 // False: there is nobody to show.
@@ -74,8 +75,8 @@ void updateRiderPreview(App& app, double seconds) {
   const KitPreviewRequest request = riderPictureWanted(app.ui);
   if (!request.shown || !preparePreview(app)) return;
   if (app.graphics.device.software && keepRiderPicture(app.ui)) return;
-  const platform::gpu::Texture picture =
-      app.riderPreview.draw(app.graphics.commands, request, appearance(app), seconds);
+  const platform::gpu::Texture picture = app.riderPreview.draw(
+      app.graphics.commands, request, appearance(app), pictureSwitches(app.options), seconds);
   if (picture) {
     setRiderPicture(app.ui, picture);
   } else if (app.riderPreview.failed()) {

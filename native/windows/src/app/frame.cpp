@@ -8,6 +8,7 @@
 #include "app/frame_loop.h"
 #include "app/input_router.h"
 #include "app/leave.h"
+#include "app/renderer_setup.h"
 #include "platform/clock.h"
 #include "ride/ride_frame.h"
 
@@ -88,9 +89,10 @@ void rideFrame(App& app, double seconds) {
   graphics.passes.beginFrame();
   app.renderer->renderFrame(graphics.commands, {.ride = app.rideState,
                                                 .camera = camera,
-                                                .company = app.company,
+                                                .company = drawnCompany(app.company),
                                                 .seconds = moved,
-                                                .time = static_cast<float>(app.run.sceneClock)});
+                                                .time = static_cast<float>(app.run.sceneClock),
+                                                .switches = pictureSwitches(app.options)});
   graphics.passes.mark("upscale");
   copyFrameTo(app, picture);
   graphics.passes.mark("ui");

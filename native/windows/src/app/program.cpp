@@ -103,7 +103,10 @@ int runProgram() {
   takeGivenRider(*app);
   app->road.begin(givenRoad(options));
   if (!options.offlineCheckPath.empty()) return runOfflineCheck(*app);
-  if (!options.capturePath.empty()) return runCapture(*app);
+  if (!options.capturePath.empty()) {
+    if (options.worldGiven) chooseRoad(*app, givenRoad(options));
+    return runCapture(*app);
+  }
   if (handedOver(*app)) return 0;
   return runWindow(*app);
 }

@@ -7,6 +7,7 @@
 
 namespace pvw {
 
+class Company;
 struct App;
 
 // What every new renderer is given: the ride's, the next stage's and the rider preview's.
@@ -18,14 +19,14 @@ struct RendererSetup {
   std::string textureCacheDir;
   bool compressTextures = true;
   bool compressForSoftware = false;
-  bool shadows = true;
   std::uint32_t shadowMapSize = 2048;  // of the sun's
-  bool legacyPasses = false;
-  RiderAnimation riderAnimation = RiderAnimation::wholeBody;
   PassTimer* passTimer = nullptr;
   std::shared_ptr<Wardrobe> wardrobe = {};  // null: one of its own
 };
 RendererSetup rendererSetup(const Options& options, PassTimer* passTimer);
+
+PictureSwitches pictureSwitches(const Options& options);
+DrawnCompany drawnCompany(const Company& company);
 
 // Null after an "error: " line for each reason.
 std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setup);

@@ -7,6 +7,7 @@
 #include "app/dress_rider.h"
 #include "app/frame.h"
 #include "app/leave.h"
+#include "app/renderer_setup.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
@@ -47,7 +48,7 @@ void warmUpGpu(App& app) {
   app.worldLoad.setStatus("Preparing the graphics…");
   if (app.graphics.device.software) {
     frameWithoutStage(app, 0);  // what is said stands there while nothing moves
-    if (app.renderer->warmUp(app.graphics.commands, app.rideState)) return;
+    if (app.renderer->warmUp(app.graphics.commands, app.rideState, pictureSwitches(app.options))) return;
     app.errors.fail("resizing the render targets failed");
     return quitUnasked(app);
   }
@@ -57,7 +58,7 @@ void warmUpGpu(App& app) {
   double firstMs = 0, slowestMs = 0, lastMs = 0;
   while (!app.run.quitRequested && quick < quickFrames && platform::nowSeconds() - begun < patienceSeconds) {
     const double frameBegun = platform::nowSeconds();
-    app.renderer->renderAlone(app.graphics.commands, app.rideState, 0,
+    app.renderer->renderAlone(app.graphics.commands, app.rideState, pictureSwitches(app.options), 0,
                               static_cast<float>(app.options.captureTimeS));
     if (app.graphics.commands.finish() != 0) return;  // the next present says that the card is lost
     lastMs = (platform::nowSeconds() - frameBegun) * 1000;

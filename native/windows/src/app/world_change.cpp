@@ -7,6 +7,7 @@
 #include "app/session_log.h"
 #include "app/stage_upload.h"
 #include "app/studio_link.h"
+#include "app/world_folders.h"
 #include "captures/share_card.h"
 #include "diagnostics/report.h"
 #include "gpx/road_world.h"
@@ -18,7 +19,9 @@
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 #include "ride/room_link.h"
+#include "worlds/world_files.h"
 #include "worlds/world_loader.h"
+#include "worlds/world_pictures.h"
 
 namespace pvw {
 namespace {
@@ -63,10 +66,15 @@ double lengthOf(const Worlds& worlds, const std::string& id) {
   return index < 0 ? 0 : std::max(worlds.list.worlds[static_cast<std::size_t>(index)].distanceM, 0.0);
 }
 
-// A course has no road of its own: its ride begins with the stage that lies where it shall start.
+}  // namespace
+
 void chooseRoad(App& app, const RideStart& start) {
+  if (app.worlds.list.worlds.empty()) loadLocalCatalogues(app.worlds, looksFolder(app.options));  // without pages
   const auto course = app.worlds.list.stages.find(start.road);
   if (course == app.worlds.list.stages.end() || course->second.empty()) return app.road.begin(start);
+  // The ride's profile and a race want the heights of all stages.
+  if (const std::int32_t index = app.worlds.list.indexOf(start.road); index >= 0)
+    requestWorldRoute(app.worlds, app.worlds.list.worlds[static_cast<std::size_t>(index)], Urgency::next);
   std::vector<double> lengths;
   for (const std::string& stage : course->second) lengths.push_back(lengthOf(app.worlds, stage));
   app.road.begin(start, course->second, lengths);
@@ -76,8 +84,6 @@ void chooseRoad(App& app, const RideStart& start) {
                                     .set("atM", std::round(start.startM))
                                     .set("totalM", std::round(app.road.courseM())));
 }
-
-}  // namespace
 
 std::string worldTitle(const App& app, const std::string& worldId) {
   const std::int32_t index = app.worlds.list.indexOf(worldId);

@@ -12,6 +12,7 @@
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
+#include "pv/races/bots.h"
 #include "pv/ride/ride_step.h"
 #include "ride/ride_frame.h"
 #include "ride/room_link.h"
@@ -22,14 +23,16 @@ constexpr double frameSeconds = 1.0 / 60;
 
 // A race begins at its start line. The field rides on until it is round the rider of the picture.
 void bringField(App& app) {
-  RendererRace& race = app.renderer->race;
-  pv::Ride& ride = app.rideState;
-  if (!app.raceRide.on || app.road.startM() <= 0) return;
-  ride.distanceM = app.road.startM();
-  race.update(ride, app.stage->roadLine, 0, app.renderer->log);
+  pv::races::RaceBots* const race = app.company.bots.get();
+  if (!race || app.road.startM() <= 0) return;
+  app.rideState.distanceM = app.road.startM();
+  const auto distance = static_cast<float>(app.rideState.distanceM);
   constexpr int longest = 4 * 3600;  // seconds
-  for (int second = 0; second < longest && race.bots && 3 * race.place <= 2 * race.fieldSize; ++second)
-    race.advance(ride, 1, 0);
+  for (int second = 0; second < longest; ++second) {
+    const auto [place, fieldSize] = race->placeOf(distance);
+    if (3 * place > 2 * fieldSize) return;
+    race->advance(1, 0, distance, 0, 0);
+  }
 }
 
 }  // namespace
@@ -86,31 +89,34 @@ bool CaptureRun::loadWorld() {
   return true;
 }
 
-void CaptureRun::drawRide() {
+void CaptureRun::drawRide(const std::optional<PinnedCamera>& pinned) {
   bringField(app_);
+  PictureSwitches switches = pictureSwitches(app_.options);
+  switches.pinned = pinned;
   constexpr double unseenStep = 0.1;
   for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) {
     stepRide(app_.rideState, app_.company, app_.stage->roadLine, unseenStep);
     if (app_.rideState.crossing) pv::beginLap(app_.rideState, app_.stage->roadLine);
   }
   PassTimer& passes = app_.graphics.passes;
-  drawRideFrame();
+  drawRideFrame(switches);
   passes.collectAll();
   passes.takeAverages();  // the first frame makes what the others find ready
-  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame();
+  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame(switches);
   passes.collectAll();
 }
 
-void CaptureRun::drawRideFrame() {
+void CaptureRun::drawRideFrame(const PictureSwitches& switches) {
   Graphics& graphics = app_.graphics;
   stepRide(app_.rideState, app_.company, app_.stage->roadLine, frameSeconds);
   const pv::RideCamera camera = app_.renderer->follow(app_.rideState, frameSeconds);
   graphics.passes.beginFrame();
   app_.renderer->renderFrame(graphics.commands, {.ride = app_.rideState,
                                                  .camera = camera,
-                                                 .company = app_.company,
+                                                 .company = drawnCompany(app_.company),
                                                  .seconds = frameSeconds,
-                                                 .time = static_cast<float>(app_.options.captureTimeS)});
+                                                 .time = static_cast<float>(app_.options.captureTimeS),
+                                                 .switches = switches});
   graphics.passes.endFrame();
   graphics.commands.submit();
 }

@@ -1,11 +1,13 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
 
 #include "platform/gpu.h"
 #include "pv/base/json.h"
+#include "renderer/drawn_ride.h"
 
 namespace pvw {
 
@@ -39,7 +41,8 @@ class CaptureRun {
   // --- drawing ---
 
   // As many frames as the options say, a sixtieth of a second each. A --bench time is ridden before, unseen.
-  void drawRide();
+  // Pinned: from a fixed point.
+  void drawRide(const std::optional<PinnedCamera>& pinned = {});
 
   // The world of the options, ridden for these frames. The interface lies over it from now on, on its ride
   // page.
@@ -62,7 +65,7 @@ class CaptureRun {
   int finish(pv::Json report);
 
  private:
-  void drawRideFrame();
+  void drawRideFrame(const PictureSwitches& switches);
   void take(bool read, const Picture& picture);
 
   App& app_;

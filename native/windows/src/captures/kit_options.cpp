@@ -38,7 +38,6 @@ void addCoach(const Options& options, const pv::Ride& ride, Company& company) {
 void applyCaptureKitOptions(App& app) {
   const Options& options = app.options;
   Renderer& renderer = *app.renderer;
-  renderer.clothView = options.apparelDebug;
   if (!options.kitDesign.empty()) {
     if (const pv::apparel::KitDesign* design = pv::apparel::findKitPreset(options.kitDesign)) {
       renderer.setKitDesign(design);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/app.h"
+#include "app/renderer_setup.h"
 #include "captures/card_view.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
@@ -42,18 +43,17 @@ bool takeView(App& app, const CardView& view, Picture& picture) {
     return pv::float3{static_cast<float>(at.x), static_cast<float>(at.y), static_cast<float>(at.z)};
   };
   Renderer& renderer = *app.renderer;
-  renderer.pinned = PinnedCamera{narrow(view.eye), narrow(view.target), static_cast<float>(cardFovDeg),
+  PictureSwitches switches = pictureSwitches(app.options);
+  switches.pinned = PinnedCamera{narrow(view.eye), narrow(view.target), static_cast<float>(cardFovDeg),
                                  static_cast<float>(clearAir)};
   pv::Ride ride = app.rideState;
   ride.distanceM = std::max(view.stationM, 0.0);
   ride.paused = true;
   for (int frame = 0; frame < 2; ++frame) {
-    renderer.renderAlone(app.graphics.commands, ride);
+    renderer.renderAlone(app.graphics.commands, ride, switches);
     app.graphics.commands.submit();
   }
-  const bool read = renderer.readback(app.graphics.commands, picture.rgba, picture.width, picture.height);
-  renderer.pinned.reset();
-  return read;
+  return renderer.readback(app.graphics.commands, picture.rgba, picture.width, picture.height);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "app/stage_copy.h"
 #include "captures/capture_run.h"
 #include "captures/captures.h"
 #include "diagnostics/frame_statistics.h"
@@ -38,24 +39,17 @@ bool joinNext(App& app, const std::string& nextId, std::string& refused, pv::Jso
   loadNextStage(*next, prepareInput(app.options, nextId), ensureRideStore(app));
   if (next->state != NextStage::State::loaded)
     return app.errors.fail("the stage after (" + nextId + ") could not be built");
-  StagePreparation with(*app.renderer);
-  with.ridden = app.stage;
-  prepareNextStage(*next, with, ensureRideStore(app));
+  prepareNextStage(*next, {.ridden = app.stage, .finish = Finish::here, .copy = stageCopier(*app.renderer)},
+                   ensureRideStore(app));
   refused = next->refusal;
-  if (!next->link && next->gpu->log.errors.empty())
-    return app.errors.fail(next->joint ? refused : "the stages did not link: " + refused);
-  if (next->state != NextStage::State::ready) {
-    for (const std::string& text : next->gpu->log.errors)
-      app.errors.fail("the next stage's renderer: " + text);
-    return false;
-  }
+  if (next->state != NextStage::State::ready) return app.errors.fail("the next stage: " + next->error);
+  if (!next->link) return app.errors.fail("the stages did not link: " + refused);
   attachNextStage(app);
-  const TextureStore& textures = app.stages.beside->gpu->textures;
+  const StageCopy& copy = *app.stages.beside->copy;
   section = next->link->stats;
   section.set("linkMs", std::round(next->linkMs)).set("nextBuildMs", std::round(next->loadMs));
-  section.set("texturesShared", textures.sharedCount());
-  section.set("sharedTextureMB", wholeMB(textures.sharedBytes()));
-  section.set("nextTextureMB", wholeMB(textures.bytes() + textures.sharedBytes()));
+  describeCopy(copy, section);
+  section.set("nextTextureMB", wholeMB(copy.gpu.textures.bytes() + copy.gpu.textures.sharedBytes()));
   return true;
 }
 
@@ -64,12 +58,10 @@ pv::Json drawJoint(App& app, CaptureRun& run) {
   ride.distanceM = std::max(app.stage->roadLine.length() - 30, 0.0f);
   ride.speedPinned = ride.paused = true;
   ride.cameraMode = firstPerson;
-  app.renderer->pinned = stageJointCamera(app.stage->roadLine);
   app.options.captureFrames = std::max(app.options.captureFrames, 2);
   app.options.benchSeconds = 0;
-  run.drawRide();
+  run.drawRide(stageJointCamera(app.stage->roadLine));
   run.takeFrame();
-  app.renderer->pinned.reset();
   const DrawStats& drawn = app.renderer->drawStats;
   const auto beside = drawn.find("neighbour");
   return frameStatistics(drawn)

@@ -8,11 +8,8 @@
 #include "pv/base/number.h"
 #include "pv/races/bots.h"
 #include "pv/route/route_line.h"
-#include "pv/world/files.h"
-#include "pv/world/world_documents.h"
 #include "races/race_ride.h"
 #include "races/road_summary.h"
-#include "worlds/ride_store.h"
 
 namespace pvw {
 namespace {
@@ -31,16 +28,8 @@ bool takeJoined(App& app) {
   return std::holds_alternative<GroupRide>(entry);
 }
 
-// All of a course by its documents: a race is the same on every PC, whatever stage is loaded there.
-RouteProfile readCourse(App& app) {
-  if (const RouteProfile* known = app.worlds.profile(app.road.id()); known && known->ele.size() > 1) return *known;
-  std::vector<pv::Json> documents;
-  for (const std::string& stage : app.road.stages())
-    documents.push_back(pv::readJsonFile(ensureRideStore(app), pv::worldPath(stage, "route.json"), false));
-  return buildJoinedProfile(documents);
-}
-
-// What the simulated riders know of it: heights and a length. Without documents it is flat to them.
+// What the simulated riders know of a course, from its documents alone: a race is the same on every PC, whatever stage
+// is loaded there. Without documents it is flat to them.
 pv::RouteLine lineOf(const RouteProfile& course, double lengthM) {
   pv::RouteLine line;
   const std::vector<float> heights = course.ele.size() > 1 ? course.ele : std::vector<float>(2);
@@ -136,11 +125,12 @@ void startRace(App& app) {
   ride.commentary.beginRace();
   const bool groupRide = takeJoined(app);
   RaceStart start;
-  std::optional<pv::RouteLine> course;
+  std::optional<pv::RouteLine> line;  // of the whole course
   if (app.road.onCourse()) {
-    ride.course = readCourse(app);
+    const RouteProfile* course = app.worlds.profile(app.road.id());
+    ride.course = course ? *course : RouteProfile();
     app.road.measure(ride.course->stageLengths);
-    course = lineOf(*ride.course, app.road.courseM());
+    line = lineOf(*ride.course, app.road.courseM());
   }
   if (ride.stage)
     startStage(app, start);
@@ -160,7 +150,7 @@ void startRace(App& app) {
   if (timeTrial) app.rideState.distanceM = 0;
   if (!timeTrial && app.options.benchSeconds <= 0) takePlaceOnGrid(app, start);
   start.personas = racePersonas(app);
-  const bool raced = app.company.startRace(start, course ? *course : app.stage->roadLine);  // else the rider is alone
+  const bool raced = app.company.startRace(start, line ? *line : app.stage->roadLine);  // else the rider is alone
   app.log.event("race-bots", pv::Json::object()
                                  .set("category", start.category)
                                  .set("seed", static_cast<double>(start.seed))

@@ -10,7 +10,7 @@
 namespace pvw {
 
 NeighbourLook::NeighbourLook(FrameContext& frame, Textures textures) : frame_(frame), textures_(textures) {
-  frame.beside = frame.neighbour && frame.neighbour->drawn;
+  frame.beside = frame.neighbour && frame.switches.stageBeside;
   if (!frame.beside) return;
   const pv::FrameUniforms& look = (**this).look.frame;
   pv::FrameUniforms block = frame.constants;

@@ -58,7 +58,7 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
   const bool uploaded = uploadStage(target, std::move(stage), files);
   frameConstants = world.look.frame;
   if (uploaded) {
-    uploadRider(target, riderPath, riderAnimation, *wardrobe, rider.gpu);
+    uploadRider(target, riderPath, *wardrobe, rider.gpu);
     others.begin();
     otherKits_.begin();
     rider.dress(*wardrobe, OwnRider::Dress::now);
@@ -103,14 +103,14 @@ Renderer::Rows Renderer::releaseNeighbourRows() {
 }
 
 // Over the last metres of a stage the light turns into that of the next one.
-void Renderer::updateLink(float ridden) {
+void Renderer::updateLink(float ridden, const PictureSwitches& switches) {
   frameConstants.joint = frameConstants.jointRole = {};
   if (!neighbour_) return;
   const Neighbour& beside = *neighbour_;
-  const float drawn = beside.drawn ? 1.0f : 0.0f;
+  const float drawn = switches.stageBeside ? 1.0f : 0.0f;
   frameConstants.joint = beside.gpu->placement;
   frameConstants.jointRole = {beside.riddenRole(), drawn, beside.riddenRole(), 0};
-  if (!beside.ahead || pinned) return;
+  if (!beside.ahead || switches.pinned) return;
   const pv::SceneData& stage = *world.stage;
   const float length = stage.roadLine.length(), place = stage.reversed ? length - ridden : ridden;
   const float t = pv::smoothstep01((place - (length - beside.blendM)) / std::max(beside.blendM, 1.0f));
@@ -147,12 +147,13 @@ void Renderer::refreshRider() {
   refreshRiderMaterials(log, textures, rider.gpu, rider.dressedLook(), rider.cloth(), world);
 }
 
-bool Renderer::warmUp(platform::gpu::Commands& commands, const pv::Ride& ride) {
+bool Renderer::warmUp(platform::gpu::Commands& commands, const pv::Ride& ride,
+                      const PictureSwitches& switches) {
   const std::uint32_t width = targets.width, height = targets.height;
   warming_ = true;
   // Twice: the first frame of all takes the pipelines of a joint, the second those of a road alone.
   for (int i = 0; i < 2 && setOutputSize(32, 18); i++) {
-    renderAlone(commands, ride);
+    renderAlone(commands, ride, switches);
     if (commands.finish() != 0) break;  // the next present says that the card is lost
   }
   warming_ = false;
@@ -170,17 +171,23 @@ pv::RideCamera Renderer::follow(pv::Ride& ride, double seconds) const {
   return pv::placeCamera(ride, world.stage->roadLine, seconds, viewport());
 }
 
-void Renderer::renderAlone(platform::gpu::Commands& commands, const pv::Ride& ride, double seconds, float time) {
-  static const Company nobody;
+void Renderer::renderAlone(platform::gpu::Commands& commands, const pv::Ride& ride,
+                           const PictureSwitches& switches, double seconds, float time) {
+  const DrawnCompany nobody = {.riders = {}, .field = {}, .jerseys = nullptr, .race = 0, .coachPower = nullptr};
   pv::Ride seen = ride;
   const pv::RideCamera at = follow(seen, 0);
-  renderFrame(commands, {.ride = seen, .camera = at, .company = nobody, .seconds = seconds, .time = time});
+  renderFrame(commands, {.ride = seen,
+                         .camera = at,
+                         .company = nobody,
+                         .seconds = seconds,
+                         .time = time,
+                         .switches = switches});
 }
 
 void Renderer::renderFrame(platform::gpu::Commands& commands, const DrawnRide& drawn) {
   if (!world.stage || !targets.resolve) return;
   const pv::Ride& ride = drawn.ride;
-  const bool ownRider = !pinned && !world.rider.empty() && ride.cameraMode != firstPerson;
+  const bool ownRider = !drawn.switches.pinned && !world.rider.empty() && ride.cameraMode != firstPerson;
   if (sky_) {
     sky_->bind(&frameConstants);
     sky_->giveBack(frameConstants);
@@ -188,10 +195,9 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, const DrawnRide& d
   drawStats.clear();
   frameCounter++;
   const Pipelines* made = world.pipelines ? &world.pipelines->all : &pipelines;
-  FrameContext frame(commands, made, fixed, targets, frameConstants, drawStats);
+  FrameContext frame(commands, made, fixed, targets, frameConstants, drawStats, drawn.switches);
   frame.timer = passTimer;
-  frame.pinned = pinned.has_value();
-  frame.clothView = clothView;
+  frame.pinned = drawn.switches.pinned.has_value();
   frame.plain = plainShaders;
   frame.warming = warming_;
   frame.lookAhead = &lookAhead_;
@@ -203,14 +209,14 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, const DrawnRide& d
   const pv::float4 fog = frameConstants.fog, air = frameConstants.atmColor;
 
   step(frame, drawn);
-  frame.startGateShown = startGateShown && ride.startRamp;  // who comes by again rides through
+  frame.startGateShown = ride.startRamp;  // who comes by again rides through
   if (!frame.pinned) stepSky(frame);
   if (const pv::Environment& painted = world.stage->environment; painted.present) {
     const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
     frameConstants.e.hor.w =
         painted.skylineLight(eye.x + origin.x, eye.z + origin.z, frameConstants.e.tone.y);
   }
-  frameConstants.shadow.z = shadowsOn && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
+  frameConstants.shadow.z = drawn.switches.shadows && frameConstants.sunDir.y > 0.03f ? 1.0f : 0.0f;
   bindFixed(commands);
   drawShadows(frame, ownRider);
   drawWorld(frame, ownRider);
@@ -223,9 +229,10 @@ void Renderer::renderFrame(platform::gpu::Commands& commands, const DrawnRide& d
 
 // Takes over what has moved since the last frame: rider, camera, birds, and what is near.
 void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
-  const auto& [ride, placed, company, dt, time] = drawn;
+  const pv::Ride& ride = drawn.ride;
+  const float time = drawn.time;
   const pv::SceneData& stage = *world.stage;
-  camera = placed;
+  camera = drawn.camera;
   const auto ridden = static_cast<float>(ride.distanceM);
   frame.roadPosition = ridden;
   const NearFrame near(stage, ride);
@@ -240,8 +247,8 @@ void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
   lookAhead_.update(stage.roadLine, stage.physicalRoad ? &*stage.physicalRoad : nullptr,
                     stage.reversed ? stage.roadLine.length() - ridden : ridden, ride.speedKmh);
   frameConstants.camFwd.w = lookAhead_.farEdge();
-  updateLink(ridden);
-  if (pinned) {
+  updateLink(ridden, drawn.switches);
+  if (const auto& pinned = drawn.switches.pinned) {
     camera.view = pv::viewAlong(pinned->eye, pinned->target - pinned->eye, pinned->fovDeg, viewport());
     camera.target = pinned->target;
     seen = near.seen(camera);
@@ -254,18 +261,17 @@ void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
   }
   if (rider.gpu.model) {
     if (rider.dress(*wardrobe, OwnRider::Dress::whenPainted)) refreshRider();
-    rider.step(ride, camera, stage, dt, riderAnimation == RiderAnimation::wholeBody);
+    rider.step(stage, drawn);
     frame.commands.write(world.riderJoints, std::as_bytes(std::span(rider.palette)));
-    others.step(*rider.gpu.model, stage, ride, company, camera.direction, dt,
-                riderAnimation == RiderAnimation::wholeBody);
-    others.kits = otherKits_.dress(others.riders, company, *wardrobe);
+    others.step(*rider.gpu.model, stage, drawn);
+    others.kits = otherKits_.dress(others.riders, drawn.company, *wardrobe);
     if (!others.palettes.empty())
       frame.commands.write(world.otherJoints, std::as_bytes(std::span(others.palettes)));
   }
   const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
-  for (GpuWorld* drawn : {&world, neighbour_ && neighbour_->drawn ? neighbour_->world : nullptr}) {
-    if (drawn)
-      updateAnimals(frame.commands, *drawn, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
+  for (GpuWorld* stageOf : {&world, neighbour_ && neighbour_->drawn ? neighbour_->world : nullptr}) {
+    if (stageOf)
+      updateAnimals(frame.commands, *stageOf, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z}, time);
   }
   if (!world.birds.empty()) {
     pv::birdPositions(stage, time, birdPositions_);
@@ -327,7 +333,7 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
   frame.setTexture(14, world.canopyPhoto);
   frame.cullReady = true;
 
-  if (legacyPasses) {
+  if (frame.switches.legacyPasses) {
     drawSky(frame, world, stars_, frame.pinned ? nullptr : sky_.get());
     drawTerrain(frame, world, false);
     drawRoad(frame, world);

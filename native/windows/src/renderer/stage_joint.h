@@ -47,10 +47,8 @@ struct Neighbour {
   GpuWorld* world = nullptr;  // borrowed: unlink before it goes
   std::shared_ptr<const JointGpu> gpu;
   std::shared_ptr<const pv::stage::StageLink> link;
-  bool ahead = true;      // the later one of the two; else the one that was left
-  bool drawn = true;      // with all that stands on it
-  bool curtains = true;
-  float blendM = 1500;    // over so much road the light turns into that of a stage ahead
+  bool ahead = true;    // the later one of the two; else the one that was left
+  float blendM = 1500;  // over so much road the light turns into that of a stage ahead
 
   // As the shaders count: 1 the earlier stage, 2 the later one.
   float role() const { return ahead ? 2.0f : 1.0f; }

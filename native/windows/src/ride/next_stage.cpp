@@ -5,8 +5,6 @@
 #include "platform/clock.h"
 #include "pv/stage/birds.h"
 #include "pv/world/world_documents.h"
-#include "renderer/layers/creators.h"
-#include "renderer/renderer.h"
 #include "store/store.h"
 
 namespace pvw {
@@ -39,40 +37,7 @@ void link(NextStage& next, const StagePreparation& with) {
   next.link = std::make_shared<pv::stage::StageLink>(std::move(*made));
 }
 
-bool upload(NextStage& next, const StagePreparation& with, Store& store) {
-  next.gpu = std::make_unique<StageGpu>();
-  StageGpu& gpu = *next.gpu;
-  gpu.log.gpu = with.gpu;
-  if (with.compressedTextureDir) gpu.textures.compressInto(*with.compressedTextureDir);
-  const UploadTarget target = {gpu.log,          gpu.textures,       gpu.world, with.pipelines,
-                               with.kinds.get(), with.shadowMapSize, {}};
-  if (uploadStage(target, next.stage, store)) {
-    // On this stage's own ground, whose beginning the joint may have changed.
-    if (next.place) applyCreatorBatches(gpu.log, gpu.textures, gpu.world, next.place(*next.stage), store);
-    return true;
-  }
-  next.error = gpu.log.errors.empty() ? "the graphics card took no stage" : gpu.log.errors.front();
-  return false;
-}
-
-void joinOnCard(NextStage& next) {
-  next.joint = makeJointGpu(next.gpu->log, *next.link);
-  if (next.joint) {
-    next.refresh = makeRefresh(next.gpu->log, *next.ridden, next.link->changedEarlier);
-    return;
-  }
-  next.link.reset();
-  next.refusal = "the joint mask could not be created";
-}
-
 }  // namespace
-
-StagePreparation::StagePreparation(const Renderer& renderer)
-    : gpu(renderer.log.gpu),
-      pipelines(renderer.pipelines),
-      kinds(renderer.kinds),
-      compressedTextureDir(renderer.compressedTextureDir),
-      shadowMapSize(static_cast<int>(renderer.shadowMapSize)) {}
 
 void loadNextStage(NextStage& next, const PrepareInput& input, Store& store) {
   const double begun = platform::nowSeconds();
@@ -95,8 +60,7 @@ void prepareNextStage(NextStage& next, const StagePreparation& with, Store& stor
     pv::buildGates(*next.stage, gates);
     pv::buildBirds(*next.stage, gates.climbs);
     if (with.ridden) link(next, with);
-    prepared = upload(next, with, store);
-    if (prepared && next.link) joinOnCard(next);
+    prepared = !with.copy || with.copy(next, store);
   } catch (const std::exception& error) {
     prepared = false;
     next.error = error.what();

@@ -45,7 +45,7 @@ BehindTheLine behindTheLine(const App& app) {
       (app.stage->reversed || stages.atEnd == StageStream::AtEnd::loop))
     return next && next->readsRidden ? BehindTheLine::notYet : BehindTheLine::wayBack;
   if (stages.beside && stages.beside->ahead) return BehindTheLine::sameRide;
-  if (app.road.hasNextStage())
+  if (app.road.hasNextStage() && app.options.benchSeconds <= 0)  // a bench stays on one road
     return next && next->state == State::ready ? BehindTheLine::sameRide : BehindTheLine::notYet;
   if (next && (app.road.onCourse() || next->state != State::failed)) return BehindTheLine::nextRoad;
   return app.rideState.noFinish ? BehindTheLine::sameRoad : BehindTheLine::nothing;

@@ -7,6 +7,7 @@
 #include "app/app.h"
 #include "app/pace_link.h"
 #include "app/session_log.h"
+#include "app/stage_copy.h"
 #include "app/world_change.h"
 #include "diagnostics/report.h"
 #include "platform/clock.h"
@@ -28,16 +29,6 @@ void dropLater(App& app, T value) {
   app.stageWork.post([held = std::make_shared<T>(std::move(value))]() mutable { held.reset(); });
 }
 
-void drawBeside(App& app) {
-  const StageBeside& beside = *app.stages.beside;
-  app.renderer->link({.world = &beside.gpu->world,
-                      .gpu = beside.joint,
-                      .link = beside.link,
-                      .ahead = beside.ahead,
-                      .drawn = app.options.stageDraw,
-                      .curtains = app.options.stageCurtain});
-}
-
 void reportRefusal(App& app, NextStage& next) {
   if (std::exchange(next.told, true)) return;
   app.log.event("stage-link-refused", pv::Json::object().set("world", next.worldId).set("why", next.refusal));
@@ -47,12 +38,13 @@ void release(App& app) {
   StageStream& stages = app.stages;
   app.rideState.nextRoute = app.rideState.previousRoute = nullptr;
   if (!stages.beside) return;
-  app.renderer->unlink();
   app.log.event("stage-release", pv::Json::object()
                                      .set("world", stages.beside->worldId)
                                      .set("what", "all")
                                      .set("atM", std::round(app.rideState.distanceM)));
-  dropLater(app, std::move(stages.beside));
+  std::unique_ptr<StageBeside> released = std::move(stages.beside);
+  showStages(app);
+  dropLater(app, std::move(released));
 }
 
 void chooseAnew(StageStream& stages) {
@@ -62,8 +54,8 @@ void chooseAnew(StageStream& stages) {
   stages.offeredUntil = -1;
 }
 
-// The stage beside and the ridden one change places, on the card and in the ride.
-void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneData>& stage, NextRide ride) {
+// Another stage and the ridden one change places.
+void rideOn(App& app, std::shared_ptr<pv::SceneData>& stage, NextRide ride) {
   const bool sameRide = ride == NextRide::same;
   StageStream& stages = app.stages;
   const std::shared_ptr<NextStage> next = stages.next;
@@ -85,9 +77,8 @@ void rideOn(App& app, std::unique_ptr<StageGpu>& gpu, std::shared_ptr<pv::SceneD
   app.log.clearRide();
 
   app.multiplayer.endRide();
-  app.renderer->unlink();
-  app.renderer->exchangeStage(*gpu);
   std::swap(app.stage, stage);
+  showStages(app);
   next->road.journey = journeyPlace(app, next->worldId);
   if (sameRide) {
     app.rideSession.rideOn(std::move(next->road), app.stage->venue.laps, app.rideState);
@@ -123,7 +114,7 @@ void letGo(App& app) {
     return;
   }
   if (ridden > rowsM && !std::exchange(beside.rowsReleased, true)) {
-    dropLater(app, app.renderer->releaseNeighbourRows());
+    clearStageBeside(app);
     app.log.event("stage-release", pv::Json::object()
                                        .set("world", beside.worldId)
                                        .set("what", "rows")
@@ -140,17 +131,15 @@ void attachNextStage(App& app) {
   if (next.told || stages.beside || next.state != State::ready) return;
   if (!next.link) return reportRefusal(app, next);
   next.told = true;
-  applyRefresh(app.renderer->world, next.refresh, next.ridden);
-  dropLater(app, std::exchange(app.stage, next.ridden));
-  stages.beside = std::make_unique<StageBeside>(
-      StageBeside{std::move(next.gpu), next.stage, next.link, next.joint, next.worldId});
-  drawBeside(app);
-  const TextureStore& textures = stages.beside->gpu->textures;
+  std::shared_ptr<pv::SceneData> unjoined = std::exchange(app.stage, next.ridden);
+  stages.beside =
+      std::make_unique<StageBeside>(StageBeside{next.stage, next.link, std::move(next.copy), next.worldId});
+  showStages(app);
+  dropLater(app, std::move(unjoined));
   pv::Json event = next.link->stats;
   event.set("world", next.worldId).set("linkMs", std::round(next.linkMs));
   event.set("availableMB", platform::availablePhysicalMemoryMB());
-  event.set("texturesShared", textures.sharedCount());
-  event.set("sharedTextureMB", std::round(static_cast<double>(textures.sharedBytes()) / (1 << 20)));
+  if (stages.beside->copy) describeCopy(*stages.beside->copy, event);
   app.log.event("stage-link", event);
 }
 
@@ -169,18 +158,17 @@ void rideOntoNextStage(App& app, NextRide ride) {
   StageStream& stages = app.stages;
   if (stages.beside && stages.beside->ahead) {
     StageBeside& beside = *stages.beside;
-    const std::string left = app.road.world();
-    rideOn(app, beside.gpu, beside.stage, ride);
-    beside.worldId = left;
+    beside.worldId = app.road.world();
     beside.ahead = false;
+    rideOn(app, beside.stage, ride);
     app.rideState.nextRoute = nullptr;
     app.rideState.previousRoute = &beside.stage->roadLine;
-    return drawBeside(app);
+    return;
   }
   // Where no joint could be made the rider comes onto the next road all the same, at another place.
   release(app);
   const std::shared_ptr<NextStage> next = stages.next;
-  rideOn(app, next->gpu, next->stage, ride);
+  rideOn(app, next->stage, ride);
   app.rideState.smoothEye.reset();
   app.rideState.smoothTarget.reset();
   dropLater(app, next);

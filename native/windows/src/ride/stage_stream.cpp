@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/app.h"
+#include "app/stage_copy.h"
 #include "app/studio_link.h"
 #include "app/world_change.h"
 #include "platform/clock.h"
@@ -74,11 +75,11 @@ std::string refusal(const App& app) {
 
 void prepare(App& app) {
   const std::shared_ptr<NextStage>& next = app.stages.next;
-  StagePreparation with(*app.renderer);
   next->refusal = refusal(app);
-  if (next->refusal.empty()) with.ridden = app.stage;
+  const StagePreparation with = {.ridden = next->refusal.empty() ? app.stage : nullptr,
+                                 .finish = app.road.stagesLeft() > 1 ? Finish::later : Finish::here,
+                                 .copy = stageCopier(*app.renderer)};
   next->readsRidden = with.ridden != nullptr;
-  with.finish = app.road.stagesLeft() > 1 ? Finish::later : Finish::here;
   next->state = State::preparing;
   app.log.event("stage-gpu", pv::Json::object().set("world", next->worldId));
   app.stageWork.post(

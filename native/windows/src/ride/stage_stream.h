@@ -13,18 +13,16 @@ struct UiAction;
 
 // Another stage beside the ridden one, joined to it: first the next one, ahead; then the one that was left.
 struct StageBeside {
-  std::unique_ptr<StageGpu> gpu;
   std::shared_ptr<pv::SceneData> stage;
   std::shared_ptr<const pv::stage::StageLink> link;
-  std::shared_ptr<const JointGpu> joint;
+  std::shared_ptr<StageCopy> copy;  // for the picture; null where none is drawn
   std::string worldId;
   bool ahead = true;
   bool rowsReleased = false;  // what stands on it is gone already
 };
 
 // How a ride goes on in the next stage without a break. While a stage is ridden the next one is chosen, loaded
-// and built, laid on the graphics card and joined to the road's end, all beside the ride; at the end the two
-// change places. Main thread.
+// built and joined to the road's end, all beside the ride; at the end the two change places. Main thread.
 struct StageStream {
   bool chosen = false;  // what follows this stage: next, or nothing
   double gapM = 0;      // of road before it begins

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "pv/races/bots.h"
+#include "pv/races/persona.h"
 
 namespace pvw {
 namespace {
@@ -19,26 +19,27 @@ std::optional<KitDesign> kitOf(const pv::races::Persona& persona) {
   return design;
 }
 
-std::optional<KitOrder> orderOf(const pv::mp::Rider& rider, const Company& company) {
+std::optional<KitOrder> orderOf(const pv::mp::Rider& rider, const DrawnCompany& company) {
   using Kind = pv::mp::Rider::Kind;
   if (rider.kind == Kind::coach) return KitOrder{.design = pv::apparel::coachKitDesign(), .wholeModel = true};
-  if (rider.kind != Kind::simulated || !company.bots) return std::nullopt;
+  if (rider.kind != Kind::simulated) return std::nullopt;
   const auto index = static_cast<std::size_t>(rider.id);
-  if (index >= company.bots->personas().size()) return std::nullopt;
-  const pv::races::Persona& persona = *company.bots->personas()[index];
+  if (index >= company.field.size()) return std::nullopt;
+  const pv::races::Persona& persona = *company.field[index];
   std::optional<KitDesign> design = kitOf(persona);
-  if (const auto jersey = company.jerseys.find(persona.id); jersey != company.jerseys.end())
-    design = pv::apparel::tourJersey(jersey->second, design ? &*design : nullptr);
+  if (company.jerseys)
+    if (const auto jersey = company.jerseys->find(persona.id); jersey != company.jerseys->end())
+      design = pv::apparel::tourJersey(jersey->second, design ? &*design : nullptr);
   if (!design) return std::nullopt;
   return KitOrder{.design = std::move(*design), .atlasSize = 512, .wholeModel = true};
 }
 
 }  // namespace
 
-const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders, const Company& company,
+const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders, const DrawnCompany& company,
                                             Wardrobe& wardrobe) {
-  if (raceNumber_ != company.number) known_.clear();  // the same ids are other riders now
-  raceNumber_ = company.number;
+  if (raceNumber_ != company.race) known_.clear();  // the same ids are other riders now
+  raceNumber_ = company.race;
   worn_.clear();
   for (const pv::mp::Rider& rider : riders) {
     const auto [at, isNew] = known_.try_emplace(rider.key());

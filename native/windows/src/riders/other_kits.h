@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "pv/mp/rider.h"
-#include "ride/company.h"
+#include "renderer/drawn_ride.h"
 #include "riders/wardrobe.h"
 
 namespace pvw {
@@ -14,7 +14,7 @@ namespace pvw {
 class OtherKits {
  public:
   // In the order of the riders; null for who wears no kit, or none yet.
-  const std::vector<KitPtr>& dress(const std::vector<pv::mp::Rider>& riders, const Company& company,
+  const std::vector<KitPtr>& dress(const std::vector<pv::mp::Rider>& riders, const DrawnCompany& company,
                                    Wardrobe& wardrobe);
   void begin() { known_.clear(); }  // the model has changed
 

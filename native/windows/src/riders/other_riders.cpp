@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "pv/math/quaternion.h"
+#include "pv/ride/ride_camera.h"
 #include "pv/rider/placement.h"
 #include "pv/route/grade_ahead.h"
 #include "renderer/near_frame.h"
@@ -22,10 +23,10 @@ struct Effort {
 };
 
 // The coach has the rider's own threshold.
-Effort effortOf(const pv::mp::Rider& rider, const Company& company, double ftpW, double grade) {
+Effort effortOf(const pv::mp::Rider& rider, const DrawnCompany& company, double ftpW, double grade) {
   constexpr double usual = 0.7;
-  if (rider.kind == pv::mp::Rider::Kind::coach && company.coachPower) {
-    const double power = company.coachPower(grade);
+  if (rider.kind == pv::mp::Rider::Kind::coach && company.coachPower && *company.coachPower) {
+    const double power = (*company.coachPower)(grade);
     const double cadence = pv::estimateCadence(rider.speed, power, ftpW);
     return {cadence, cadence > 0 ? power / std::max(ftpW, 1.0) : 0};
   }
@@ -68,8 +69,12 @@ OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const pv:
   return moving;
 }
 
-void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const pv::Ride& ride,
-                       const Company& company, pv::float3 heading, double dt, bool wholeBody) {
+void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const DrawnRide& drawn) {
+  const pv::Ride& ride = drawn.ride;
+  const DrawnCompany& company = drawn.company;
+  const pv::float3 heading = drawn.camera.direction;
+  const double dt = drawn.seconds;
+  const RiderAnimation animation = drawn.switches.riderAnimation;
   const NearFrame near(stage, ride);
   const pv::RouteLine& route = near.road();
   riders.assign(company.riders.begin(), company.riders.end());
@@ -87,7 +92,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     pv::mp::RiderPlacement& placement = placements[i];
     const std::span<pv::float4x4> palette(&palettes[i * joints], joints);
     const pv::float3 size = {rider.scale, rider.scale, rider.scale * rider.stretch};
-    if (!model.rigReady) {
+    if (!model.rigReady || animation == RiderAnimation::clip) {
       const pv::float4x4 sized = pv::composeTRS({}, pv::identityQuat, size);
       model.remoteClipPalette(placement.phase, placement.poseLod, pv::multiply(placement.world, sized),
                               palette);
@@ -108,7 +113,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     input.cadence = effort.cadence;
     input.intensity = effort.intensity;
     input.grade = moving.grade;
-    input.fullMotion = wholeBody;
+    input.fullMotion = animation == RiderAnimation::wholeBody;
     input.heightGrid = stage.importedRoute;
     input.scale = size;
     input.lateralSpeed = rider.lateralSpeed;

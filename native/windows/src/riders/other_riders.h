@@ -8,7 +8,7 @@
 #include "pv/ride/ride.h"
 #include "pv/rider/motion.h"
 #include "pv/stage/scene.h"
-#include "ride/company.h"
+#include "renderer/drawn_ride.h"
 #include "riders/rider_gpu.h"
 
 namespace pvw {
@@ -27,8 +27,7 @@ class OtherRiders {
   // The model has changed: everybody begins anew.
   void begin() { moving_.clear(); }
   // For the next frame of a ride that has moved.
-  void step(pv::RiderModel& model, const pv::SceneData& stage, const pv::Ride& ride, const Company& company,
-            pv::float3 heading, double dt, bool wholeBody);
+  void step(pv::RiderModel& model, const pv::SceneData& stage, const DrawnRide& drawn);
 
  private:
   struct Moving {  // kept between frames

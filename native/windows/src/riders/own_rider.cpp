@@ -82,8 +82,10 @@ void OwnRider::begin() {
   lateralSpeed_ = 0;
 }
 
-pv::MotionInput OwnRider::motionInput(const pv::Ride& ride, const pv::RideCamera& camera,
-                                      const pv::SceneData& stage, double dt) {
+pv::MotionInput OwnRider::motionInput(const pv::SceneData& stage, const DrawnRide& drawn) {
+  const pv::Ride& ride = drawn.ride;
+  const pv::RideCamera& camera = drawn.camera;
+  const double dt = drawn.seconds;
   constexpr float jump = 3;  // m/s across the road: the rider was put there
   float aside = dt > 0 ? (ride.lateralOffsetM - lateralOffset_) / static_cast<float>(dt) : 0;
   if (std::fabs(aside) >= jump) aside = 0;
@@ -109,24 +111,23 @@ pv::MotionInput OwnRider::motionInput(const pv::Ride& ride, const pv::RideCamera
   input.fixedHeading = camera.direction;
   input.scale = scale;
   input.lateralSpeed = lateralSpeed_;
+  input.fullMotion = drawn.switches.riderAnimation == RiderAnimation::wholeBody;
   return input;
 }
 
-void OwnRider::step(const pv::Ride& ride, const pv::RideCamera& camera, const pv::SceneData& stage, double dt,
-                    bool wholeBody) {
+void OwnRider::step(const pv::SceneData& stage, const DrawnRide& drawn) {
   pv::RiderModel& model = *gpu.model;
   palette.resize(static_cast<std::size_t>(model.paletteSize));
-  const NearFrame near(stage, ride);
-  if (!model.rigReady) {
-    model.clipPaletteInWorld(static_cast<float>(std::fmod(ride.crankTurns, 1)), near.seen(camera).riderWorld,
-                             palette);
+  const NearFrame near(stage, drawn.ride);
+  if (!model.rigReady || drawn.switches.riderAnimation == RiderAnimation::clip) {
+    model.clipPaletteInWorld(static_cast<float>(std::fmod(drawn.ride.crankTurns, 1)),
+                             near.seen(drawn.camera).riderWorld, palette);
     return;
   }
   if (movedModel_ != &model) begin();
   motion_.bike = model.bikeGeometry();
-  pv::MotionInput input = motionInput(ride, camera, stage, dt);
-  input.fullMotion = wholeBody;
-  const pv::RiderFrame frame = pv::placeRider(motion_, model.rigMap, near.road(), input);
+  const pv::RiderFrame frame =
+      pv::placeRider(motion_, model.rigMap, near.road(), motionInput(stage, drawn));
   model.posePalette(frame, frame.world, palette);
   lastMotion().keep(motion_.state);
 }

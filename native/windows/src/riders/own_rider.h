@@ -4,6 +4,7 @@
 
 #include "pv/ride/ride_camera.h"
 #include "pv/rider/motion.h"
+#include "renderer/drawn_ride.h"
 #include "riders/rider_gpu.h"
 
 namespace pvw {
@@ -28,14 +29,12 @@ class OwnRider {
   // What the kit that was put on had to do without; "": nothing.
   std::string kitWarning() const { return worn_ ? worn_->warning : ""; }
 
-  // One frame after the ride and its camera have moved.
-  void step(const pv::Ride& ride, const pv::RideCamera& camera, const pv::SceneData& stage, double dt,
-            bool wholeBody);
+  // For the next frame of a ride that has moved.
+  void step(const pv::SceneData& stage, const DrawnRide& drawn);
 
  private:
   void begin();
-  pv::MotionInput motionInput(const pv::Ride& ride, const pv::RideCamera& camera, const pv::SceneData& stage,
-                              double dt);
+  pv::MotionInput motionInput(const pv::SceneData& stage, const DrawnRide& drawn);
 
   KitPtr worn_;
   std::optional<KitOrder> ordered_, wornOrder_;

@@ -97,8 +97,7 @@ void uploadOtherRiders(const UploadTarget& target, const std::string& path, cons
 
 }  // namespace
 
-void uploadRider(const UploadTarget& target, const std::string& path, RiderAnimation animation,
-                 Wardrobe& wardrobe, RiderGpu& rider) {
+void uploadRider(const UploadTarget& target, const std::string& path, Wardrobe& wardrobe, RiderGpu& rider) {
   rider = {};
   target.world.rider.clear();
   target.world.riderJoints = nullptr;
@@ -114,8 +113,7 @@ void uploadRider(const UploadTarget& target, const std::string& path, RiderAnima
   }
   rider.folder = pv::parentFolder(path);
   if (rider.folder.empty()) rider.folder = ".";
-  if (animation != RiderAnimation::clip &&
-      !pv::loadRigMap(*rider.model, pv::joinPath(rider.folder, "rider-rig.json"))) {
+  if (!pv::loadRigMap(*rider.model, pv::joinPath(rider.folder, "rider-rig.json"))) {
     target.log.warnings.push_back("rider rig refused: " + rider.model->rigError +
                                   " (the original pedalling clip plays)");
   }

@@ -10,8 +10,6 @@
 
 namespace pvw {
 
-enum class RiderAnimation { clip, rig, wholeBody };  // "baseline", "v1", "v2"
-
 // The rider's model beside its parts on the GPU, which are GpuWorld::rider in the order of the model's
 // meshes, with the hair after them. A part that could not be uploaded keeps its place.
 struct RiderGpu {
@@ -28,8 +26,7 @@ struct RiderGpu {
 
 // Loads the model and puts it into the world; without one the ride is first person. Log warnings say what is
 // missing.
-void uploadRider(const UploadTarget& target, const std::string& path, RiderAnimation animation,
-                 Wardrobe& wardrobe, RiderGpu& rider);
+void uploadRider(const UploadTarget& target, const std::string& path, Wardrobe& wardrobe, RiderGpu& rider);
 
 // Colours the parts and sets the hair as the look says. A picture is only coloured again when its colours
 // have changed. cloth: a kit on the garments' atlas; null: none.

@@ -99,7 +99,8 @@ void RiderPreview::putOn(const RiderAppearance& rider, double seconds) {
 }
 
 platform::gpu::Texture RiderPreview::draw(platform::gpu::Commands& commands, const KitPreviewRequest& request,
-                                          const RiderAppearance& rider, double seconds) {
+                                          const RiderAppearance& rider, const PictureSwitches& switches,
+                                          double seconds) {
   if (state_ != State::ready || !fit(request)) return nullptr;
   putOn(rider, seconds);
   ride_.orbitYaw = request.turn;
@@ -109,7 +110,7 @@ platform::gpu::Texture RiderPreview::draw(platform::gpu::Commands& commands, con
   const double step = std::clamp(seconds, 0.0, 0.1);
   clock_ += step;
   stepRide(ride_, company_, renderer_->world.stage->roadLine, step);
-  renderer_->renderAlone(commands, ride_, step, static_cast<float>(clock_));
+  renderer_->renderAlone(commands, ride_, switches, step, static_cast<float>(clock_));
   commands.copy(renderer_->targets.resolve, picture_);
   return picture_;
 }

@@ -8,6 +8,7 @@
 #include "app/thread.h"
 #include "pv/ride/ride.h"
 #include "riders/preview_request.h"
+#include "ride/company.h"
 
 namespace pvw {
 
@@ -37,7 +38,7 @@ class RiderPreview {
 
   // The picture, which stays the same texture while its size does. Null while the rider is being prepared.
   platform::gpu::Texture draw(platform::gpu::Commands& commands, const KitPreviewRequest& request,
-                              const RiderAppearance& rider, double seconds);
+                              const RiderAppearance& rider, const PictureSwitches& switches, double seconds);
 
   // For captures: waits until the rider is there, in the last kit.
   void finish();

@@ -13,11 +13,12 @@ void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPa
   draw.b.z = how.gone;
   draw.c.w = how.firstJoint;
   draw.e.x = part.hair ? 1.0f : 0.0f;
+  draw.e.y = frame.switches.riderArt ? 1.0f : 0.0f;
   draw.e.w = how.synthetic ? 1.0f : 0.0f;
   if (cloth) {
     draw.c.x = part.cloth->metresAcross;
     draw.c.y = part.cloth->metresAcross / part.cloth->tileMetres;
-    draw.c.z = frame.clothView;
+    draw.c.z = frame.switches.clothView;
     frame.setTexture(1, part.cloth->material);
     frame.setTexture(2, part.cloth->panels);
     frame.setTexture(3, part.cloth->fabrics);

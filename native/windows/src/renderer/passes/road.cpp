@@ -24,7 +24,7 @@ void drawRoad(FrameContext& frame, const GpuWorld& world) {
   frame.beginPass("road");
   drawSurfaces(frame, world);
   if (const NeighbourLook beside(frame); beside) drawSurfaces(frame, *beside);
-  if (!frame.neighbour || !frame.neighbour->drawn || !frame.neighbour->gpu->wedge) return;
+  if (!frame.neighbour || !frame.switches.stageBeside || !frame.neighbour->gpu->wedge) return;
   bindRoad(frame, world);
   frame.drawMesh(*frame.neighbour->gpu->wedge);
 }

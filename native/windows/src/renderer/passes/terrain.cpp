@@ -86,7 +86,7 @@ void drawLand(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
 // Hides the steps in the ground where one stage's land gives way to the other's.
 void drawCurtain(FrameContext& frame, const GpuWorld& world) {
   const Neighbour* neighbour = frame.neighbour;
-  if (!neighbour || !neighbour->drawn || !neighbour->curtains) return;
+  if (!neighbour || !frame.switches.stageBeside || !frame.switches.stageCurtains) return;
   const std::optional<Mesh>& curtain = neighbour->gpu->curtains[neighbour->ahead ? 0 : 1];
   if (!curtain) return;
   bindLand(frame, world);
