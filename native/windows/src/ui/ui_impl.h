@@ -206,7 +206,7 @@ struct Ui::Impl {
   double startDistance = -1;  // on the route page, metres: -1 none, 0 the beginning
   std::string startWorld;     // whose start point startDistance is
   std::string homeSelection;  // the world whose card is to have the focus
-  bool trainTabShown = false;  // the training hub is loaded
+  bool trainTabShown = false;  // rides and workouts are loaded
   float journeyScroll = 0;     // where the journey page was left
   ScrollState trainScroll;     // of the training pages' lists
   WaitsForSignIn afterSignIn;

@@ -9,7 +9,7 @@
 
 namespace pvw {
 
-// The workouts and plans behind the training screens. Plain data; the hub owns one and keeps it in order.
+// The workouts and plans behind the training screens. Plain data; Workouts owns one and keeps it in order.
 // An index counts through the rider's own workouts first, then through the library's: that of workoutRows.
 // Each of them has an id of its own.
 struct WorkoutLists {

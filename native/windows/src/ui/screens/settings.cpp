@@ -11,7 +11,7 @@
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
 
-// The rider's preferences in one list. The training hub keeps them; a row posts the next value.
+// The rider's preferences in one list. Their owner keeps them; a row posts the next value.
 namespace pvw {
 namespace {
 
