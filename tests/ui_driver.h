@@ -7,6 +7,7 @@
 #include "platform/recording_canvas.h"
 #include "pv/base/text.h"
 #include "support.h"
+#include "rider/rider.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
 
@@ -20,7 +21,7 @@ class UiDriver {
       : UiDriver(std::make_unique<platform::RecordingCanvas>(), screens, width, height) {}
 
   void draw(double dt = 1 / 60.0) {
-    if (whose) frame.rider.emplace(*whose);
+    if (whose) showRider(*whose, frame);
     ui.frame(frame, dt, pvw::Ui::Background::Clear);
   }
 

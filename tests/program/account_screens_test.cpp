@@ -15,8 +15,8 @@ struct Screen : support::UiDriver {
     rider.open({.account = std::make_unique<pvw::AccountClient>()});
     whose = &rider;
     frame.link = &link;
-    frame.hub = &hub;
-    hub.ready = true;
+    frame.history = &history;
+    history.ready = true;
     draw();
   }
   void open(Sheet sheet) {
@@ -32,7 +32,7 @@ struct Screen : support::UiDriver {
 
   pvw::Rider rider;
   pvw::LinkView link;
-  pvw::TrainingHub hub{rider};
+  pvw::History history{rider};
 };
 
 TEST(account_screens, signingIn) {
@@ -106,7 +106,7 @@ TEST(account_screens, theHubShowsWhatThereIs) {
 TEST(account_screens, signingOutIsAskedFirst) {
   Screen screen;
   pvw::signInSample(screen.rider);
-  screen.hub.log.unsyncedCount = 1;
+  screen.history.log.unsyncedCount = 1;
   screen.open(Sheet::SettingsHub);
   screen.click("Sign out");
   EXPECT_TRUE(screen.shows("1 ride is not synced yet. It stays on this PC and syncs when you sign in again."));

@@ -1,4 +1,5 @@
 #include "studio/editor_view.h"
+#include "ui/studio_ui.h"
 #include "ui_driver.h"
 
 namespace {
@@ -31,9 +32,9 @@ struct editor_screens : testing::Test {
 }  // namespace
 
 TEST_F(editor_screens, anObjectIsFoundAndChosen) {
-  EXPECT_TRUE(rider.ui.editorOwnsPoint(780, 540));
+  EXPECT_TRUE(editorOwnsPoint(rider.ui, 780, 540));
   rider.click("+  Add an object");
-  EXPECT_FALSE(rider.ui.editorOwnsPoint(780, 540));
+  EXPECT_FALSE(editorOwnsPoint(rider.ui, 780, 540));
   rider.click("Rocks");
   EXPECT_TRUE(rider.canvas.placeOf("Nothing matches."));
   rider.click("All");

@@ -1,9 +1,9 @@
+#include "kit/kit_shelf.h"
 #include "pv/apparel/kit_edits.h"
 #include "rider/rider.h"
 #include "rider/rider_actions.h"
-#include "training/hub_host.h"
-#include "training/kit_shelf.h"
 #include "training/training_hub.h"
+#include "ui/rider_view.h"
 #include "ui/screens/kit_studio.h"
 #include "ui_driver.h"
 
@@ -12,25 +12,24 @@ namespace {
 using namespace pvw;
 using pv::apparel::KitDesign;
 
-// A rider in the kit studio, with the hub that keeps the kits behind it.
+// A rider in the kit studio, with the shelf that keeps the kits behind it.
 struct Studio : support::UiDriver {
   Studio() {
-    pvw::HubHost host;
-    host.answer = [this](pvw::RequestNumber request, pvw::Outcome outcome) {
-      ui.answer(request, std::move(outcome));
-    };
-    hub.attach(std::move(host), home.path(), false);
-    hub.ready = true;
-    frame.hub = &hub;
+    kits.open(home.path());
+    frame.history = &history;  // the studio waits for it
+    frame.kits = &kits;
     whose = &rider;
     ui.openSheet(Sheet::KitStudio);
     step();
   }
   void step() {
-    for (int i = 0; i < 6; ++i) {  // as many as the studio gives the hub
+    for (int i = 0; i < 6; ++i) {  // as many as the studio gives the shelf
       draw();
       for (const UiAction& action : ui.takeActions())
-        if (!changeRiderSetting(rider, action)) hub.handleAction(action);
+        if (!changeRiderSetting(rider, action) && action.kind == Action::Kit) {
+          kits.handle(action);
+          ui.done(action.request);
+        }
     }
   }
   void press(std::string_view text) {
@@ -42,38 +41,39 @@ struct Studio : support::UiDriver {
     step();
   }
   KitUi& kit() { return ui.impl->state<KitUi>(); }
-  const KitDesign& worn() const { return wornDesign(hub.kits->designs); }
+  const KitDesign& worn() const { return wornDesign(kits.designs); }
 
   support::TemporaryHome home;
   pvw::Rider rider;
-  TrainingHub hub{rider};
+  History history{rider};
+  KitShelf kits{rider};
 };
 
 TEST(kit_studio, aReadyDesignBecomesTheRidersOwnWithItsFirstChange) {
   Studio studio;
   const pv::apparel::KitPreset& preset = pv::apparel::kitPresets()[1];
   studio.press(preset.design.name);
-  EXPECT_EQ(studio.hub.kits->designs.worn, "preset:" + preset.id);
+  EXPECT_EQ(studio.kits.designs.worn, "preset:" + preset.id);
 
   studio.press("Pattern");
   studio.press("Dots");
-  ASSERT_TRUE(studio.hub.kits->preview) << "shown on the rider at once";
-  EXPECT_EQ(studio.hub.kits->preview->pattern->kind, "dots");
+  ASSERT_TRUE(studio.kits.preview) << "shown on the rider at once";
+  EXPECT_EQ(studio.kits.preview->pattern->kind, "dots");
   studio.waitUntilKept();
   EXPECT_EQ(studio.worn().name, "My " + pv::apparel::lowerFirst(preset.design.name));
-  const std::string id = studio.hub.kits->designs.worn;
+  const std::string id = studio.kits.designs.worn;
 
   studio.press("Lettering");
   studio.press("+ Add lettering");
   studio.type("Ada\u200b");
   studio.waitUntilKept();
-  EXPECT_EQ(studio.hub.kits->shown().marks.at(0).text, "Ada");
+  EXPECT_EQ(studio.kits.shown().marks.at(0).text, "Ada");
   EXPECT_TRUE(studio.worn().marks.empty()) << "kept when the rider has done with typing";
   studio.key(platform::keyEscape);
   studio.step();
   EXPECT_EQ(studio.worn().marks.at(0).text, "Ada");
-  EXPECT_EQ(studio.hub.kits->designs.worn, id);
-  EXPECT_FALSE(studio.hub.kits->preview);
+  EXPECT_EQ(studio.kits.designs.worn, id);
+  EXPECT_FALSE(studio.kits.preview);
 }
 
 TEST(kit_studio, ownDesignsAreCopiedRenamedAndDeleted) {
@@ -103,17 +103,17 @@ TEST(kit_studio, looksAreNoPartOfADesign) {
   studio.press("Face");
   studio.press("Beard");
   studio.press("Dark lenses");
-  EXPECT_EQ(studio.hub.settings.look[6], 1);
-  EXPECT_EQ(studio.hub.settings.look[8], 4);
-  EXPECT_EQ(studio.hub.settings.look[9], 1);
+  EXPECT_EQ(studio.rider.settings().look[6], 1);
+  EXPECT_EQ(studio.rider.settings().look[8], 4);
+  EXPECT_EQ(studio.rider.settings().look[9], 1);
   studio.press("The rider as photographed");
-  EXPECT_EQ(studio.hub.settings.look[8], 0);
+  EXPECT_EQ(studio.rider.settings().look[8], 0);
   EXPECT_FALSE(studio.canvas.shows("The rider as photographed"));
 }
 
 TEST(kit_studio, draggingTurnsTheRider) {
   Studio studio;
-  const KitPreviewRequest before = studio.ui.kitPreviewRequest();
+  const KitPreviewRequest before = riderPictureWanted(studio.ui);
   EXPECT_TRUE(before.shown);
   const auto front = studio.canvas.placeOf("Front");
   ASSERT_TRUE(front);
@@ -123,13 +123,13 @@ TEST(kit_studio, draggingTurnsTheRider) {
   studio.draw();
   studio.ui.pointerMove(x + 100, y);
   studio.draw();
-  EXPECT_NEAR(studio.ui.kitPreviewRequest().turn, before.turn - 1.2f, 1e-4);
+  EXPECT_NEAR(riderPictureWanted(studio.ui).turn, before.turn - 1.2f, 1e-4);
   studio.ui.pointerButton(false, x + 100, y);
   studio.ui.wheel(3);
   studio.draw();
-  EXPECT_LT(studio.ui.kitPreviewRequest().distance, before.distance);
+  EXPECT_LT(riderPictureWanted(studio.ui).distance, before.distance);
   studio.key(platform::keyEscape);
-  EXPECT_FALSE(studio.ui.kitPreviewRequest().shown) << "nothing is drawn for a closed studio";
+  EXPECT_FALSE(riderPictureWanted(studio.ui).shown) << "nothing is drawn for a closed studio";
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "app/options.h"
+#include "live/live_view.h"
 #include "live/stream_board.h"
 #include "live/stream_run.h"
 #include "live/stream_settings.h"

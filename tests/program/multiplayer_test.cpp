@@ -6,7 +6,6 @@
 #include "ride/company.h"
 #include "rider/rider.h"
 #include "standin/standin.h"
-#include "ui/ride_hud.h"
 #include "wait.h"
 
 namespace {

@@ -100,13 +100,13 @@ TEST(ride_importer, aListThatDoesNotParseIsMovedAside) {
 TEST(ride_importer, theHubShowsWhatAnImportBrought) {
   const support::TemporaryHome home;
   pvw::Rider rider;
-  pvw::TrainingHub hub(rider);
-  hub.attach({}, home.file("data"), false);
+  pvw::History history(rider);
+  history.attach({}, home.file("data"), false);
   platform::answerNextDialog({writeExport(home)});
-  hub.handleImportCommand("import-choose");
-  const pvw::ImportView& view = hub.importView;
+  history.handleImportCommand("import-choose");
+  const pvw::ImportView& view = history.importView;
   for (int i = 0; i < 3000 && view.state != ImportState::Done; ++i) {
-    hub.frame();
+    history.frame();
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
   EXPECT_EQ(view.imported, 4);
@@ -114,15 +114,15 @@ TEST(ride_importer, theHubShowsWhatAnImportBrought) {
   ASSERT_EQ(view.failures.size(), 1u);
   EXPECT_EQ(view.failures[0].first, "7.tcx.gz");
 
-  hub.sampleMode = true;
-  hub.handleImportCommand("import-remove-all");  // the rider's own rides are safe from a picture
-  hub.sampleMode = false;
-  hub.handleImportCommand("import-reset");
-  hub.frame();
+  history.sampleMode = true;
+  history.handleImportCommand("import-remove-all");  // the rider's own rides are safe from a picture
+  history.sampleMode = false;
+  history.handleImportCommand("import-reset");
+  history.frame();
   EXPECT_EQ(view.state, ImportState::Idle);
   EXPECT_EQ(view.rideCount, 4);
-  hub.handleImportCommand("import-remove-all");
-  hub.frame();
+  history.handleImportCommand("import-remove-all");
+  history.frame();
   EXPECT_EQ(view.rideCount, 0);
 }
 

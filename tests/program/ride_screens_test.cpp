@@ -154,7 +154,7 @@ TEST(ride_screens, everyRowOfThePauseMenuWorksByKeys) {
     SCOPED_TRACE(everything);
     Rider rider;
     rider.sample.hud.roomOffered = everything;
-    if (!everything) rider.frame.sensors.reset(), rider.frame.sky = nullptr, rider.frame.live = nullptr;
+    if (!everything) rider.frame.sensors = nullptr, rider.frame.sky = nullptr, rider.frame.live = nullptr;
     const std::vector<PauseRow> rows = pauseRows(rider.ui, rider.frame);
     std::string actions;
     for (std::size_t i = 0; i < rows.size(); ++i) {

@@ -54,7 +54,7 @@ struct Pc {
   pv::RideStore store;
   pvw::RideImporter imports;
   std::unique_ptr<pvw::AccountClient> account;
-  std::shared_ptr<pvw::HubShared> shared = std::make_shared<pvw::HubShared>();
+  std::shared_ptr<pvw::HistoryShared> shared = std::make_shared<pvw::HistoryShared>();
   pv::Json training;
   double stamp = 0;
 };

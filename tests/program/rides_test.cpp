@@ -63,9 +63,9 @@ class RideOnScreen {
   }
 
   void begin() {
-    pvw::TrainingHub& hub = program->app->services.hub;
-    ASSERT_TRUE(program->until([&] { return hub.ready; }));
-    if (hub.shelf.workoutRows[0].source == 0) hub.selectWorkout(hub.shelf.workoutRows[0].id);  // his own
+    pvw::Workouts& workouts = program->app->services.workouts;
+    ASSERT_TRUE(program->until([&] { return workouts.ready; }));
+    if (workouts.shelf.workoutRows[0].source == 0) workouts.selectWorkout(workouts.shelf.workoutRows[0].id);  // his own
     pvw::startRide(*program->app, {.road = road});
     takeOff();
   }

@@ -12,8 +12,8 @@ using pvw::Sheet;
 
 struct Screen : support::UiDriver {
   explicit Screen(Sheet sheet) {
-    hub.ready = true;
-    frame.hub = &hub;
+    history.ready = true;
+    frame.history = &history;
     whose = &rider;
     frame.storage = &storage;
     frame.developer = &developer;
@@ -28,7 +28,7 @@ struct Screen : support::UiDriver {
     return posted.empty() ? pvw::UiAction{} : posted.front();
   }
   pvw::Rider rider;
-  pvw::TrainingHub hub{rider};
+  pvw::History history{rider};
   pvw::StorageView storage;
   pvw::DeveloperView developer;
 };

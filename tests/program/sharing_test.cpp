@@ -9,6 +9,7 @@
 #include "pv/world/files.h"
 #include "social/social_hub.h"
 #include "standin/standin.h"
+#include "ui/navigation.h"
 #include "ui/screens/studio_screens.h"
 #include "ui/social_ui.h"
 #include "ui_driver.h"

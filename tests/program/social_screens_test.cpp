@@ -71,19 +71,17 @@ TEST(social_screens, aReportNeedsAReason) {
 TEST(social_screens, whoSignsInGoesOnWithJoining) {
   Scene scene(Page::Groups);
   scene.rider.open({.account = std::make_unique<pvw::AccountClient>()});
-  auto& social = scene.ui.impl->state<pvw::SocialUi>();
-  social.pending = pvw::AfterSignIn::JoinGroup;
-  social.pendingText = "g-sample-2";
+  pvw::WaitsForSignIn& waiting = scene.ui.impl->afterSignIn;
+  waiting = {pvw::AfterSignIn::JoinGroup, "g-sample-2"};
   scene.ui.sheets = {Sheet::SignIn};
-  social.afterSignIn(scene.ui, scene.frame);
+  scene.ui.impl->state<pvw::SocialUi>().afterSignIn(scene.ui, scene.frame);
   signInSample(scene.rider);
   scene.ui.sheets.clear();
   scene.draw();
   EXPECT_EQ(scene.lastAction().text, "g-sample-2");
 
   scene.rider.open({.account = std::make_unique<pvw::AccountClient>()});
-  social.pending = pvw::AfterSignIn::JoinGroup;
-  social.waitedForSignIn = true;  // and closed the sheet
+  waiting = {pvw::AfterSignIn::JoinGroup, "g-sample-2", true};  // and closed the sheet
   scene.draw();
   signInSample(scene.rider);
   scene.draw();

@@ -347,20 +347,6 @@ TEST(store, aStopEndsThePauseBetweenTwoTries) {
   EXPECT_EQ(events, std::vector<std::string>{"net-retry"});
 }
 
-TEST(store, postsADocument) {
-  Scene scene(10);
-  EXPECT_FALSE(scene.store->fetch("/none", false));  // an answer ends the back-off of other tests
-  scene.server->takeLog();
-  EXPECT_EQ(scene.store->postJson("/api/client-log", "{}"), 200);
-  const std::vector<pv::Json> log = scene.server->takeLog();
-  ASSERT_EQ(log.size(), 1u);
-  EXPECT_EQ(pv::jsonStringOr(log[0]["body"], ""), "e30=");
-  EXPECT_EQ(support::StandIn::header(log[0], "content-type"), "application/json");
-  scene.store->offline = true;
-  EXPECT_EQ(scene.store->postJson("/api/client-log", "{}"), 0);
-  EXPECT_TRUE(scene.server->takeLog().empty());
-}
-
 TEST(store, worldsOfRidersComeWithTheSession) {
   Scene scene(10);
   pvw::Rider rider;

@@ -4,6 +4,7 @@
 #include "studio/tile_studio_session.h"
 
 #include "standin/standin.h"
+#include "ui/studio_ui.h"
 #include "ui_driver.h"
 #include "wait.h"
 
@@ -260,8 +261,8 @@ TEST(tile_studio, theBuildPanelSaysWhatIsMissing) {
   EXPECT_TRUE(shows("The build did not finish."));
   land.credits = 0;
   EXPECT_FALSE(shows("Build this world"));
-  EXPECT_FALSE(rider.ui.landOwnsPoint(780, 900));  // the panel
-  EXPECT_TRUE(rider.ui.landOwnsPoint(780, 300));
+  EXPECT_FALSE(landOwnsPoint(rider.ui, 780, 900));  // the panel
+  EXPECT_TRUE(landOwnsPoint(rider.ui, 780, 300));
 }
 
 }  // namespace

@@ -4,36 +4,37 @@
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
 #include "pv/training/workout_text.h"
-#include "training/hub_host.h"
 #include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui/screens/workout_steppers.h"
 #include "ui_driver.h"
+#include "workouts/workouts.h"
 
 namespace {
 
 using namespace pvw;
 
-// A rider in front of the page of workouts and plans, with a hub that does what the screens ask for.
+// A rider in front of the page of workouts and plans, with an owner of both that does what the screens ask for.
 struct Scene : support::UiDriver {
   Scene() {
-    HubHost host;
+    WorkoutsHost host;
     host.wallMs = [this] { return wallMs; };
     host.showWorkout = [this](const std::string& id) { showImportedWorkout(ui, id); };
     host.answer = [this](RequestNumber request, Outcome outcome) { ui.answer(request, std::move(outcome)); };
-    hub.attach(std::move(host), home.path(), false);
-    hub.frame();
-    frame.hub = &hub;
+    workouts.open(std::move(host), home.path());
+    workouts.frame();
+    frame.history = &history;
+    frame.workouts = &workouts;
     whose = &rider;
     ui.showPage(Page::Train);
     draw();
   }
   void act() {
     for (const UiAction& action : ui.takeActions()) {
-      hub.handleAction(action);
+      workouts.handle(action);
       pace.handleAction(action, false);
     }
-    hub.frame();
+    workouts.frame();
     draw();
     draw();
   }
@@ -61,7 +62,8 @@ struct Scene : support::UiDriver {
   support::TemporaryHome home;
   double wallMs = 1'777'000'000'000;  // April 2026
   Rider rider;
-  TrainingHub hub{rider};
+  Workouts workouts{rider};
+  History history{rider};  // whose import the pages show
   PacePlanState pace{rider};
 };
 
@@ -76,8 +78,8 @@ TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
   scene.press("+  Steady");
   scene.press("+5");  // the new block's power
   scene.press("Save");
-  ASSERT_EQ(scene.hub.shelf.workoutRows.front().title, "Hill repeats");
-  const WorkoutRow saved = scene.hub.shelf.workoutRows.front();
+  ASSERT_EQ(scene.workouts.shelf.workoutRows.front().title, "Hill repeats");
+  const WorkoutRow saved = scene.workouts.shelf.workoutRows.front();
   EXPECT_EQ(saved.source, 0);
   ASSERT_EQ(saved.lines.size(), 4u);
   EXPECT_NE(saved.lines[2].left.find("75 %"), std::string::npos)
@@ -85,7 +87,7 @@ TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
 
   EXPECT_EQ(scene.ui.topSheet(), Sheet::Workout) << "a saved workout is shown";
   scene.press("Ride this workout");
-  EXPECT_EQ(scene.hub.shelf.selectedWorkoutId, saved.id);
+  EXPECT_EQ(scene.workouts.shelf.selectedWorkoutId, saved.id);
   EXPECT_EQ(scene.ui.page, Page::Home);
 }
 
@@ -113,9 +115,9 @@ TEST(train_screens, aNewDescriptionIsNotLostByEscape) {
 // The editor once wrote back what its blocks could hold: one cue of four.
 TEST(train_screens, anImportedWorkoutIsOpenedAndSavedUnchanged) {
   Scene scene;
-  EXPECT_TRUE(scene.hub.openWorkoutFile(scene.importSet()));
+  EXPECT_TRUE(scene.workouts.openWorkoutFile(scene.importSet()));
   scene.act();
-  const std::string file = "workouts/" + scene.hub.shelf.workoutRows.front().id + ".json";
+  const std::string file = "workouts/" + scene.workouts.shelf.workoutRows.front().id + ".json";
   const std::string before = scene.textOf(file);
   EXPECT_NE(before.find("Eat"), std::string::npos);
   scene.press("Edit in the creator");
@@ -130,7 +132,7 @@ TEST(train_screens, aPlanKeepsItsWorkoutWhenTheRidersOwnIsChanged) {
   pv::Workout workout = pv::makeWorkout(
       "wk-1", "Long climb", "", "", {{.seconds = 4200, .startPower = 0.8, .endPower = 0.8, .text = "Eat"}});
   const auto save = [&] {
-    scene.hub.handleAction({.kind = Action::Workout, .text = "wk-save", .text2 = workout.toJson().dump()});
+    scene.workouts.handle({.kind = Action::Workout, .text = "wk-save", .text2 = workout.toJson().dump()});
     scene.act();
     while (!scene.ui.sheets.empty()) scene.key(platform::keyEscape);
   };
@@ -144,7 +146,7 @@ TEST(train_screens, aPlanKeepsItsWorkoutWhenTheRidersOwnIsChanged) {
   scene.press("Keep editing");
   scene.press("Save");
   const std::string file =
-      "programs/" + std::ranges::find(scene.hub.planShelf.planRows, true, &PlanRow::own)->id + ".json";
+      "programs/" + std::ranges::find(scene.workouts.planShelf.planRows, true, &PlanRow::own)->id + ".json";
   const std::string plan = scene.textOf(file);
 
   workout.steps[0].text = "Drink";  // not in the hash
@@ -161,8 +163,8 @@ TEST(train_screens, aPlanKeepsItsWorkoutWhenTheRidersOwnIsChanged) {
   scene.press("Open today's workout");
   EXPECT_TRUE(scene.canvas.placeOf("1 h 10")) << scene.canvas.texts();
   scene.press("Ride this workout");
-  scene.hub.startRideWorkout();
-  EXPECT_EQ(scene.hub.ridden.rideWorkoutRow.durationText, "1 h 10");
+  scene.workouts.startRideWorkout();
+  EXPECT_EQ(scene.workouts.ridden.rideWorkoutRow.durationText, "1 h 10");
 }
 
 TEST(train_screens, durationsGetCoarserWithTheirLength) {
@@ -186,8 +188,8 @@ TEST(train_screens, aPlanIsMadeFollowedAndDeleted) {
   scene.press("Endurance 60 min");
   scene.press("+7");
   scene.press("Save");
-  const auto own = std::ranges::find(scene.hub.planShelf.planRows, true, &PlanRow::own);
-  ASSERT_NE(own, scene.hub.planShelf.planRows.end());
+  const auto own = std::ranges::find(scene.workouts.planShelf.planRows, true, &PlanRow::own);
+  ASSERT_NE(own, scene.workouts.planShelf.planRows.end());
   ASSERT_EQ(own->entries.size(), 2u);
   EXPECT_EQ(own->entries[0].day, 1);
   EXPECT_EQ(own->entries[1].day, 9);  // the day after, and a week
@@ -198,8 +200,8 @@ TEST(train_screens, aPlanIsMadeFollowedAndDeleted) {
   scene.press("Delete this plan");
   scene.press("Delete plan");
   EXPECT_EQ(scene.ui.topSheet(), Sheet::None);
-  EXPECT_EQ(std::ranges::find(scene.hub.planShelf.planRows, true, &PlanRow::own),
-            scene.hub.planShelf.planRows.end());
+  EXPECT_EQ(std::ranges::find(scene.workouts.planShelf.planRows, true, &PlanRow::own),
+            scene.workouts.planShelf.planRows.end());
 }
 
 TEST(train_screens, aPlanShowsWhatAnImportLeftOut) {
@@ -214,7 +216,7 @@ TEST(train_screens, anImportedWorkoutWaitsForTheRider) {
   Scene scene;
   scene.ui.showPage(Page::Home);
   scene.ui.openSheet(Sheet::Shortcuts);
-  EXPECT_TRUE(scene.hub.openWorkoutFile(support::fixture("workouts/over-and-under.zwo")));
+  EXPECT_TRUE(scene.workouts.openWorkoutFile(support::fixture("workouts/over-and-under.zwo")));
   scene.draw();
   EXPECT_EQ(scene.ui.topSheet(), Sheet::Shortcuts);
   scene.key(platform::keyEscape);

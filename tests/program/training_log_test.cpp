@@ -17,10 +17,10 @@ using platform::keyEnter;
 
 constexpr double dayS = 86400, todayS = 1.78e9;  // 28 May 2026, a Thursday
 
-// A hub with rides on this PC; jobs wait until the test lets them run.
+// A history with rides on this PC; jobs wait until the test lets them run.
 struct Log {
   explicit Log(const std::string& folder) : store(pv::joinPath(folder, "rides")) {
-    HubHost host;
+    HistoryHost host;
     host.rideStore = &store;
     host.post = [this](const std::function<void()>& job, const std::function<void(bool ran)>& then) {
       jobs.push_back([job, then] {
@@ -29,7 +29,7 @@ struct Log {
       });
     };
     host.wallMs = [] { return todayS * 1000; };
-    hub.attach(std::move(host), folder, false);
+    history.attach(std::move(host), folder, false);
   }
   void save(const std::string& id, double startS, double seconds, const pv::Bytes& fit) {
     pv::Json record = pv::Json::object().set("id", id).set("name", "Ride " + id);
@@ -37,10 +37,10 @@ struct Log {
     record.set("avg_power_w", 150);
     std::string error;
     ASSERT_TRUE(store.save(record, fit, error)) << error;
-    hub.markRidesForReload();
+    history.markRidesForReload();
     frame();
   }
-  void frame() { hub.frame(); }
+  void frame() { history.frame(); }
   void runJobs() {
     for (const auto& job : std::exchange(jobs, {})) job();
     frame();
@@ -48,14 +48,14 @@ struct Log {
   }
   std::string names() const {
     std::string all;
-    for (const RideRow& row : hub.log.rideRows) all += row.id + " ";
+    for (const RideRow& row : history.log.rideRows) all += row.id + " ";
     return all;
   }
 
   pv::RideStore store;
   std::vector<std::function<void()>> jobs;
   Rider rider;
-  TrainingHub hub{rider};
+  History history{rider};
 };
 
 TEST(training_log, a_ride_is_estimated_until_its_file_was_read) {
@@ -66,25 +66,25 @@ TEST(training_log, a_ride_is_estimated_until_its_file_was_read) {
     log.save("a", todayS, 1200, tools::fitRide({todayS, 1200}));
     log.save("broken", todayS - dayS, 1200, {1, 2, 3});
     ASSERT_EQ(log.names(), "a broken ");
-    EXPECT_TRUE(log.hub.log.rideRows[0].metricsEstimated);
+    EXPECT_TRUE(log.history.log.rideRows[0].metricsEstimated);
     log.runJobs();
     log.runJobs();  // the second ride came while the first was read
-    EXPECT_FALSE(log.hub.log.rideRows[0].metricsEstimated);
-    EXPECT_TRUE(log.hub.log.rideRows[1].metricsEstimated);
-    load = log.hub.log.rideRows[0].load;
+    EXPECT_FALSE(log.history.log.rideRows[0].metricsEstimated);
+    EXPECT_TRUE(log.history.log.rideRows[1].metricsEstimated);
+    load = log.history.log.rideRows[0].load;
     EXPECT_GT(load, 0);
-    log.hub.openRideDetail("a");
-    EXPECT_EQ(log.hub.log.detail.chartPower.size(), 900u);
-    log.hub.openRideDetail("broken");
-    EXPECT_EQ(log.hub.log.detail.message, "This ride’s file could not be read.");
+    log.history.openRideDetail("a");
+    EXPECT_EQ(log.history.log.detail.chartPower.size(), 900u);
+    log.history.openRideDetail("broken");
+    EXPECT_EQ(log.history.log.detail.message, "This ride’s file could not be read.");
   }
   Log later(home.path());
-  EXPECT_NEAR(later.hub.log.rideRows[0].load, load, 0.1) << "kept in analytics.json";
+  EXPECT_NEAR(later.history.log.rideRows[0].load, load, 0.1) << "kept in analytics.json";
   EXPECT_TRUE(later.jobs.empty()) << "a file that can't be read is not tried again";
-  later.hub.deleteRide("a", RideDeletion::thisPc);
+  later.history.deleteRide("a", RideDeletion::thisPc);
   later.frame();
   EXPECT_EQ(later.names(), "broken ");
-  EXPECT_EQ(later.hub.log.detail.rideId, "");
+  EXPECT_EQ(later.history.log.detail.rideId, "");
 }
 
 TEST(training_log, the_calendar_adds_up) {
@@ -94,7 +94,7 @@ TEST(training_log, the_calendar_adds_up) {
   log.save("earlier_today", todayS - 7200, 1800, {});
   log.save("last_week", todayS - 8 * dayS, 3600, {});
   log.save("tomorrow", todayS + dayS, 3600, {});
-  const HubLog& shown = log.hub.log;
+  const RideLog& shown = log.history.log;
   ASSERT_EQ(shown.calendarWeeks.size(), 2u);
   const CalendarWeek& week = shown.calendarWeeks[0];
   EXPECT_EQ(week.label, "25 – 31 May 2026");
@@ -121,8 +121,8 @@ TEST(training_log, weeks_are_named_after_their_days) {
 struct Screens {
   explicit Screens(LogTab tab) {
     signInSample(rider);
-    hub.installSamples("history");
-    driver.frame.hub = &hub;
+    history.installSamples("history");
+    driver.frame.history = &history;
     driver.whose = &rider;
     driver.ui.impl->state<TrainUi>().logTab = tab;
     driver.ui.showPage(Page::TrainingLog);
@@ -132,7 +132,7 @@ struct Screens {
   std::string asked() {
     std::string text;
     for (const UiAction& action : driver.ui.takeActions()) {
-      hub.handleAction(action);
+      history.handleAction(action);
       text +=
           pv::formatString("%d:%s:%.0f ", static_cast<int>(action.kind), action.text.c_str(), action.value);
     }
@@ -141,7 +141,7 @@ struct Screens {
   }
 
   Rider rider;
-  TrainingHub hub{rider};
+  History history{rider};
   support::UiDriver driver;
 };
 
@@ -167,7 +167,7 @@ TEST(training_log, a_ride_opens_from_the_calendar_and_is_deleted_only_on_purpose
 
 TEST(training_log, a_long_list_draws_only_what_is_seen) {
   Screens screens(LogTab::Rides);
-  std::vector<RideRow>& rides = screens.hub.log.rideRows;
+  std::vector<RideRow>& rides = screens.history.log.rideRows;
   const RideRow ride = rides.front();
   rides.assign(3000, ride);
   rides.back().name = "the first ride of all";

@@ -20,16 +20,16 @@ using support::ProgramDriver;
 // Signed in, with groups and a profile, and without a server.
 struct Member {
   pvw::LinkView link;
-  pvw::TrainingHub hub;
+  pvw::History history;
   pvw::RoomView room;
 
-  explicit Member(ProgramDriver& program) : hub(program.app->rider) {
+  explicit Member(ProgramDriver& program) : history(program.app->rider) {
     pvw::signInSample(program.app->rider);
     program.app->socialScreens.host = {};
     pvw::fillSampleSocial(program.app->socialScreens, "events");
-    hub.ready = link.codesLookedUp = room.signedIn = true;
+    history.ready = link.codesLookedUp = room.signedIn = true;
     program.app->views.sample = [this](pvw::UiFrame& frame) {
-      frame.hub = &hub;
+      frame.history = &history;
       frame.link = &link;
       frame.room = &room;
     };

@@ -30,7 +30,7 @@ const Registry& screens() {
       const bool hub = page >= 10 && page <= 13;
       family.pages.push_back({.number = static_cast<Page>(page),
                               .draw = page == 0 ? drawHeader : drawButtons,
-                              .shownWhen = hub ? hubLoaded : nullptr,
+                              .shownWhen = hub ? trainingLoaded : nullptr,
                               .otherwise = Otherwise::Leave});
     }
     for (const Sheet sheet : {Sheet::Pause, Sheet::Shortcuts, Sheet::RideComplete, Sheet::EndRide, Sheet::Sensors,
@@ -92,7 +92,7 @@ TEST(ui_navigation, leadsWhereItShould) {
       {"a request to sign in", {Page::Ride, {}}, [](auto& d) {
          static pvw::Rider rider;
          rider.open({.account = std::make_unique<AccountClient>()});
-         d.frame.rider.emplace(rider);
+         pvw::showRider(rider, d.frame);
          EXPECT_FALSE(d.ui.requireSignIn(d.frame, AfterSignIn::JoinGroup, "x"));
        }, {Page::Ride, {1, 7}}, "25 4"},
       {"the tabs by pointer", {Page::Home, {}}, [](auto& d) { d.click("Studio"); }, {Page::Studio, {}}, "34"},

@@ -7,9 +7,8 @@
 #include "pv/training/workout_library.h"
 #include "rider/rider.h"
 #include "support.h"
-#include "training/hub_host.h"
-#include "training/training_hub.h"
-#include "training/workout_lists.h"
+#include "workouts/workouts.h"
+#include "workouts/workout_lists.h"
 #include "ui/ui.h"
 
 namespace {
@@ -20,31 +19,31 @@ std::string textOf(const std::string& path) {
   return {bytes.begin(), bytes.end()};
 }
 
-// The hub on a folder of its own, as after a start of the program.
+// The workouts on a folder of its own, as after a start of the program.
 struct Scene {
   Scene() { start(); }
   void start() {
     rider.open({.folder = home.path()});
-    hub = std::make_unique<pvw::TrainingHub>(rider);
-    pvw::HubHost host;
+    workouts = std::make_unique<pvw::Workouts>(rider);
+    pvw::WorkoutsHost host;
     host.wallMs = [this] { return wallMs; };
     host.showWorkout = [this](const std::string& id) { shown = id; };
     host.answer = [this](pvw::RequestNumber, pvw::Outcome outcome) { answer = std::move(outcome); };
-    hub->attach(std::move(host), home.path(), false);
+    workouts->open(std::move(host), home.path());
   }
   void command(const std::string& word, const std::string& text2, const std::string& text3 = "",
                std::int32_t index = -1) {
-    hub->handleAction(
+    workouts->handle(
         {.kind = pvw::Action::Workout, .text = word, .text2 = text2, .text3 = text3, .index = index});
   }
   std::vector<std::string> ownTitles() const {
     std::vector<std::string> titles;
-    for (const pvw::WorkoutRow& row : hub->shelf.workoutRows)
+    for (const pvw::WorkoutRow& row : workouts->shelf.workoutRows)
       if (row.source == 0) titles.push_back(row.title);
     return titles;
   }
   const pvw::PlanRow& plan(const std::string& id) const {
-    for (const pvw::PlanRow& row : hub->planShelf.planRows)
+    for (const pvw::PlanRow& row : workouts->planShelf.planRows)
       if (row.id == id) return row;
     static const pvw::PlanRow none;
     return none;
@@ -55,7 +54,7 @@ struct Scene {
   std::string shown;                  // the workout that was imported last
   double wallMs = 1'777'000'000'000;  // April 2026
   pvw::Rider rider;
-  std::unique_ptr<pvw::TrainingHub> hub;
+  std::unique_ptr<pvw::Workouts> workouts;
 };
 using Titles = std::vector<std::string>;
 
@@ -73,26 +72,26 @@ TEST(workouts, theProgramsOwnCheck) {
 TEST(workouts, anOpenedFileIsKeptOnceAndStaysAfterARestart) {
   Scene scene;
   const std::string file = support::fixture("workouts/over-and-under.zwo");
-  EXPECT_TRUE(scene.hub->openWorkoutFile(file));
+  EXPECT_TRUE(scene.workouts->openWorkoutFile(file));
   const std::string id = std::exchange(scene.shown, "");
   EXPECT_TRUE(pv::isFile(scene.home.file("workouts/" + id + ".json")));
 
   platform::answerNextDialog({file});
-  scene.hub->importWorkout();
+  scene.workouts->importWorkout();
   EXPECT_EQ(scene.answer.text, "Already in your workouts: Over & under.");
   EXPECT_EQ(scene.shown, id);
   scene.start();
   EXPECT_EQ(scene.ownTitles(), Titles{"Over & under"});
 
-  EXPECT_FALSE(scene.hub->openWorkoutFile(support::fixture("hill.gpx")));
+  EXPECT_FALSE(scene.workouts->openWorkoutFile(support::fixture("hill.gpx")));
   EXPECT_EQ(scene.answer.text, "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files.");
   platform::answerNextDialog({scene.home.file("missing.zwo")});
-  scene.hub->importWorkout();
+  scene.workouts->importWorkout();
   EXPECT_EQ(scene.answer.text, "This file could not be opened.");
 
   const std::string target = scene.home.file("export");
   platform::answerNextDialog({target});
-  scene.hub->exportWorkout(id, 2);
+  scene.workouts->exportWorkout(id, 2);
   EXPECT_EQ(scene.answer.text, "Saved " + target + ".erg");
   EXPECT_NE(textOf(target + ".erg").find("FTP = 200\nMINUTES WATTS"), std::string::npos);
 }
@@ -101,7 +100,7 @@ TEST(workouts, savingAndKeeping) {
   Scene scene;
   const pv::Workout& built = pv::libraryWorkouts()[5];
   scene.command("wk-save", built.toJson().dump(), "", 1);  // a built-in id is never written
-  const std::string id = scene.hub->shelf.selectedWorkoutId;
+  const std::string id = scene.workouts->shelf.selectedWorkoutId;
   EXPECT_TRUE(id.starts_with("wk-"));
   EXPECT_EQ(scene.answer.made, id);
 
@@ -119,9 +118,9 @@ TEST(workouts, savingAndKeeping) {
   scene.start();
   EXPECT_EQ(scene.ownTitles(), (Titles{"Mine", "Mine", "Recovery spin 30 min"}));
 
-  EXPECT_EQ(scene.hub->keepShared(built.toJson(), "Ada"), "Already in your workouts.");
-  EXPECT_EQ(scene.hub->keepShared(pv::libraryPlans()[0].toJson(), "Ada"), "");
-  EXPECT_EQ(scene.hub->keepShared(pv::libraryPlans()[0].toJson(), "Ada"), "Already in your plans.");
+  EXPECT_EQ(scene.workouts->keepShared(built.toJson(), "Ada"), "Already in your workouts.");
+  EXPECT_EQ(scene.workouts->keepShared(pv::libraryPlans()[0].toJson(), "Ada"), "");
+  EXPECT_EQ(scene.workouts->keepShared(pv::libraryPlans()[0].toJson(), "Ada"), "Already in your plans.");
   EXPECT_TRUE(scene.plan("lib-ftp-builder-4").kept);
 }
 
@@ -140,7 +139,7 @@ TEST(workouts, aPlanIsDeletedByItsFileNotByItsId) {
   ASSERT_TRUE(pv::writeFileAtomically(scene.home.file("workouts/damaged.json"), "{"));
   scene.start();
   ASSERT_TRUE(scene.plan("../settings").own);
-  scene.hub->deleteWorkout("../settings");
+  scene.workouts->deleteWorkout("../settings");
   scene.command("pg-delete", "../settings");
   EXPECT_EQ(scene.answer.text, plan.title + " was deleted.");
   EXPECT_FALSE(scene.plan("../settings").own);
@@ -164,39 +163,39 @@ TEST(workouts, aFolderThatCannotBeWritten) {
 
 TEST(workouts, theWorkoutInARide) {
   Scene scene;
-  pvw::TrainingHub& hub = *scene.hub;
-  hub.startRideWorkout();
-  EXPECT_FALSE(hub.ridden.rideWorkoutActive);
-  hub.selectWorkout("lib-recovery-30");
-  hub.selectWorkout("no such workout");
-  hub.startRideWorkout();
-  EXPECT_TRUE(hub.ridden.rideWorkoutActive);
-  EXPECT_FALSE(hub.ridden.rideStep.inStep);
-  hub.selectWorkout("");  // changes nothing in this ride
-  for (int i = 0; i < 5; ++i) hub.advanceRideClock(0.5, 20, false);
-  hub.updateRideStep();
-  EXPECT_TRUE(hub.ridden.rideStep.inStep);
-  EXPECT_EQ(hub.ridden.rideStep.target, 0.5);
-  EXPECT_EQ(hub.ridden.rideStep.remaining, 1798);
-  EXPECT_EQ(hub.ridden.rideStep.cadence, 90);
-  hub.endRideWorkout();
-  hub.updateRideStep();
-  EXPECT_FALSE(hub.ridden.rideWorkoutActive);
+  pvw::Workouts& workouts = *scene.workouts;
+  workouts.startRideWorkout();
+  EXPECT_FALSE(workouts.ridden.rideWorkoutActive);
+  workouts.selectWorkout("lib-recovery-30");
+  workouts.selectWorkout("no such workout");
+  workouts.startRideWorkout();
+  EXPECT_TRUE(workouts.ridden.rideWorkoutActive);
+  EXPECT_FALSE(workouts.ridden.rideStep.inStep);
+  workouts.selectWorkout("");  // changes nothing in this ride
+  for (int i = 0; i < 5; ++i) workouts.advanceRideClock(0.5, 20, false);
+  workouts.updateRideStep();
+  EXPECT_TRUE(workouts.ridden.rideStep.inStep);
+  EXPECT_EQ(workouts.ridden.rideStep.target, 0.5);
+  EXPECT_EQ(workouts.ridden.rideStep.remaining, 1798);
+  EXPECT_EQ(workouts.ridden.rideStep.cadence, 90);
+  workouts.endRideWorkout();
+  workouts.updateRideStep();
+  EXPECT_FALSE(workouts.ridden.rideWorkoutActive);
 }
 
 TEST(workouts, samplesForPicturesTouchNoFile) {
   Scene scene;
   scene.rider.open({});  // as for pictures
   const std::size_t files = pv::listFolder(scene.home.path()).size();
-  scene.hub->installSamples("program-follow");
+  scene.workouts->installSamples("program-follow");
   const pvw::PlanRow& plan = scene.plan("pg-5a5a5a5a5a5a5a01");
   EXPECT_TRUE(plan.own && plan.following);
   scene.command("pg-delete", plan.id);
   scene.command("pg-keep", "lib-vo2-booster-3");
-  scene.hub->selectWorkout("lib-endurance-60");
-  scene.hub->installSamples("hud-workout");
-  scene.hub->startRideWorkout();
-  EXPECT_EQ(scene.hub->ridden.rideStep.remaining, 1380 - 1235);  // an interval, well under way
+  scene.workouts->selectWorkout("lib-endurance-60");
+  scene.workouts->installSamples("hud-workout");
+  scene.workouts->startRideWorkout();
+  EXPECT_EQ(scene.workouts->ridden.rideStep.remaining, 1380 - 1235);  // an interval, well under way
   EXPECT_EQ(pv::listFolder(scene.home.path()).size(), files);
 }
 
@@ -216,7 +215,7 @@ TEST(workouts, followedPlans) {
   const double start = scene.wallMs;
   for (const auto& row : rows) {
     scene.wallMs = start + row.daysLater * 86'400'000.0;
-    scene.hub->frame();
+    scene.workouts->frame();
     EXPECT_EQ(scene.plan(id).status, row.status);
     EXPECT_EQ(scene.plan(id).todayText, row.todayText);
   }

@@ -11,7 +11,7 @@
 #include "pv/training/workout_library.h"
 #include "pv/training/workout_text.h"
 #include "shared/command.h"
-#include "training/workout_rows.h"
+#include "workouts/workout_rows.h"
 
 namespace {
 

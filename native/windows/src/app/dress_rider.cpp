@@ -5,9 +5,9 @@
 #include "app/app.h"
 #include "app/stage_upload.h"
 #include "app/world_folders.h"
+#include "kit/kit_shelf.h"
 #include "pv/base/file.h"
 #include "pv/races/field.h"
-#include "training/kit_shelf.h"
 #include "ui/rider_picture.h"
 #include "ui/screens/kit_studio.h"
 
@@ -39,13 +39,13 @@ bool leadsTour(const RaceOfRide& ride) {
 }
 
 RiderAppearance appearance(const App& app) {
-  return {chosenLook(app.rider.settings().look), &app.services.hub.kits->shown(),
+  return {chosenLook(app.rider.settings().look), &app.services.kits.shown(),
           bodySize(app.options, app.rider)};
 }
 
 // False: there is nobody to show.
 bool preparePreview(App& app) {
-  if (!app.services.hub.ready || app.options.noRider || !app.graphics.device.gpu) return false;
+  if (!app.services.history.ready || app.options.noRider || !app.graphics.device.gpu) return false;
   if (app.riderPreview.started()) return true;
   measureGarments(app.ui, pv::parentFolder(riderModel(app.options)));
   RendererSetup renderer = rendererSetup(app.options, nullptr);
@@ -63,7 +63,7 @@ bool preparePreview(App& app) {
 }  // namespace
 
 void dressRider(App& app) {
-  if (!app.services.hub.ready || !app.options.kitDesign.empty()) return;
+  if (!app.services.history.ready || !app.options.kitDesign.empty()) return;
   RiderAppearance rider = appearance(app);
   // The start of the stage has put a jersey on; it stays until the ride is over.
   const auto& worn = app.renderer->rider.kit;
@@ -72,7 +72,7 @@ void dressRider(App& app) {
 }
 
 void updateRiderPreview(App& app, double seconds) {
-  const KitPreviewRequest request = app.ui.kitPreviewRequest();
+  const KitPreviewRequest request = riderPictureWanted(app.ui);
   if (!request.shown || !preparePreview(app)) return;
   if (app.graphics.device.software && keepRiderPicture(app.ui)) return;
   const platform::gpu::Texture picture = app.riderPreview.draw(

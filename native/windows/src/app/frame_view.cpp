@@ -35,6 +35,13 @@ void fillLoadingView(App& app, LoadingView& view) {
   view.progress = status.fraction;
 }
 
+// None once the rider has ridden today.
+std::optional<pv::HomeWorkout> workoutToday(const Services& services) {
+  const std::vector<RideRow>& rides = services.history.log.rideRows;
+  if (!services.workouts.ready || (!rides.empty() && rides.front().day == services.workouts.today())) return {};
+  return services.workouts.workoutToday();
+}
+
 }  // namespace
 
 void refreshViews(App& app) {
@@ -43,9 +50,9 @@ void refreshViews(App& app) {
   refreshFrontPage(app.front, app.worlds, app.ui,
                    {.offline = app.options.offline,
                     .imperial = app.rider.imperial(),
-                    .workoutToday = app.services.hub.workoutToday()});
+                    .workoutToday = workoutToday(app.services)});
   app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
-  app.front.home.fitnessLine = app.services.hub.fitnessLine();
+  app.front.home.fitnessLine = app.services.history.fitnessLine();
   if (app.ui.page == Page::Loading) fillLoadingView(app, views.loading);
   views.roads = app.roads.view();
   if (app.run.phase == Phase::riding) refreshRideView(app);
@@ -56,6 +63,12 @@ void refreshViews(App& app) {
   const RiderSettings& settings = app.rider.settings();
   views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
   app.pace.followRider();
+}
+
+void showTraining(const App& app, UiFrame& frame) {
+  frame.history = &app.services.history;
+  frame.workouts = &app.services.workouts;
+  frame.kits = &app.services.kits;
 }
 
 UiFrame frameView(const App& app) {
@@ -69,12 +82,12 @@ UiFrame frameView(const App& app) {
     frame.rideSummary = &app.views.ride.summary;
   }
   if (app.sky.driver) frame.sky = &app.sky.view;
-  frame.rider.emplace(app.rider);
+  showRider(app.rider, frame);
   if (app.run.servicesStarted) {
-    frame.sensors.emplace(app.services.sensors);
+    frame.sensors = &app.services.sensors.view();
     if (app.rider.hasAccountService()) frame.link = &app.links.view;
     frame.room = &app.rooms.view();
-    if (app.services.hub.ready) frame.hub = &app.services.hub;
+    if (app.services.history.ready) showTraining(app, frame);
     frame.pace = &app.pace;
   }
   frame.editor = &app.editing.view;

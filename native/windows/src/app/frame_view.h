@@ -2,8 +2,8 @@
 #include <functional>
 
 #include "gpx/roads_view.h"
+#include "home/loading_view.h"
 #include "ride/hud_model.h"
-#include "ui/ride_hud.h"
 #include "ui/screens/ride_screen_settings.h"
 #include "ui/ui_frame.h"
 
@@ -23,5 +23,6 @@ struct FrameViews {
 void refreshViews(App& app);  // once a frame: each owner brings up to date what the screens read of it
 // What the screens may read now.
 UiFrame frameView(const App& app);
+void showTraining(const App& app, UiFrame& frame);  // of it the rides, workouts and kits
 
 }  // namespace pvw

@@ -4,6 +4,7 @@
 #include "app/frame.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
+#include "store/network.h"
 #include "training/hub_host.h"
 #include "ui/train_ui.h"
 
@@ -15,7 +16,14 @@ bool mayAskAgain(const App& app) {
 
 void attachHub(App& app) {
   Services& services = app.services;
-  HubHost host;
+  services.kits.open(platform::dataFolder());
+  services.workouts.open(
+      {.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
+       .showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); },
+       .onDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); },
+       .dialogOwner = [&app] { return dialogOwner(app); }},
+      platform::dataFolder());
+  HistoryHost host;
   host.rideStore = services.rides.get();
   host.trainingLog = &services.trainingLog;
   host.dialogOwner = [&app] { return dialogOwner(app); };
@@ -28,9 +36,7 @@ void attachHub(App& app) {
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
-  host.showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); };
-  host.onWorkoutDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); };
-  services.hub.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
+  services.history.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
 }
 
 }  // namespace pvw

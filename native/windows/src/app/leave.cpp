@@ -60,7 +60,7 @@ void askAllToStop(App& app) {
   app.editing.editor.askToStop();
   app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
-  app.services.hub.askToStop();
+  app.services.history.askToStop();
   app.services.keptRides->askToStop();
   app.services.sensors.askToStop();
   app.live.askToStop();
@@ -85,7 +85,7 @@ bool joinAll(App& app) {
   ended &= app.edits.joinUntil(deadline);
   ended &= app.editing.editor.joinUntil(deadline);
   ended &= app.editing.sample.joinUntil(deadline);
-  if (app.run.servicesStarted) ended &= app.services.hub.joinUntil(deadline);
+  if (app.run.servicesStarted) ended &= app.services.history.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.live.joinUntil(deadline);
   return ended;

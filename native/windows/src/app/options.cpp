@@ -162,10 +162,6 @@ std::optional<double> parseIsoInstant(const std::string& text) {
          1000;
 }
 
-RideStart givenRoad(const Options& options) {
-  return {.road = options.worldId, .title = {}, .startM = options.startAtM};
-}
-
 std::string givenWorldPath(const Options& options) {
   return options.worldDir.empty() ? "" : pv::worldPath(options.worldId, "");
 }

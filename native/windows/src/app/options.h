@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "app/servers.h"
-#include "ride/ride_start.h"
 
 namespace pvw {
 
@@ -123,8 +122,6 @@ struct Options {
 // Those to open, in the order in which the rider sees them come.
 std::vector<std::string> givenFiles(const Options& options);
 
-// The road that was asked for, or the one that a run without the start page takes.
-RideStart givenRoad(const Options& options);
 // Where the folder given with --world-dir lies on the server; "" without one.
 std::string givenWorldPath(const Options& options);
 

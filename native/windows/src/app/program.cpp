@@ -18,7 +18,7 @@
 #include "platform/system.h"
 #include "pv/base/version.h"
 #include "shell/desktop_entry.h"
-#include "training/programs_check.h"
+#include "workouts/programs_check.h"
 
 namespace pvw {
 namespace {

@@ -23,7 +23,7 @@ void connectRide(App& app) {
   ride.place = [&app] { return ridePlace(app); };
   ride.saver.store = services.rides.get();
   ride.saver.kept = services.keptRides.get();
-  ride.saver.hub = &services.hub;
+  ride.saver.history = &services.history;
   ride.saver.log = &app.log;
 }
 
@@ -42,7 +42,7 @@ void startServices(App& app) {
   services.trainingLog.open({app.options.offline ? "" : app.options.socialBase, platform::dataFolder(),
                              app.stores.stop.get_token()},
                             &app.rider.account(), services.rides.get(),
-                            [&hub = services.hub] { hub.markRidesForReload(); });
+                            [&history = services.history] { history.markRidesForReload(); });
   if (!app.options.offline) app.worker.post([&account = app.rider.account()] { account.getSession(); });
   services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
   attachHub(app);

@@ -2,10 +2,12 @@
 #include <memory>
 
 #include "backend/training_log_link.h"
+#include "kit/kit_shelf.h"
 #include "pv/rides/store.h"
 #include "ride/kept_rides.h"
 #include "sensors/trainer_and_sensors.h"
 #include "training/training_hub.h"
+#include "workouts/workouts.h"
 
 namespace pvw {
 
@@ -15,13 +17,15 @@ struct UiAction;
 // What an interactive run has beside its picture: sensors, account, saved rides, training. Made empty with
 // the program and started once; jobs of App::worker use it, so it outlives them.
 struct Services {
-  explicit Services(Rider& rider) : hub(rider) {}
+  explicit Services(Rider& rider) : kits(rider), workouts(rider), history(rider) {}
 
   std::unique_ptr<pv::RideStore> rides;
   std::unique_ptr<KeptRides> keptRides;
   TrainerAndSensors sensors;
   TrainingLogLink trainingLog;
-  TrainingHub hub;
+  KitShelf kits;
+  Workouts workouts;
+  History history;
 };
 
 void startServices(App& app);

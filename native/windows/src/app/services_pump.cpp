@@ -24,7 +24,7 @@ void tellAboutRiderFiles(App& app, double now) {
 }
 
 void showTrainingLog(const Rider& rider, Services& services) {
-  TrainingLogView& view = services.hub.trainingLogView;
+  TrainingLogView& view = services.history.trainingLogView;
   view = {.shown = rider.hasAccountService(), .line = {}, .message = {}};
   const TrainingLogState state = services.trainingLog.state();
   view.connected = state.connected;
@@ -46,7 +46,7 @@ void showTrainingLog(const Rider& rider, Services& services) {
 
 // Who keeps something of an account has one function for it, and a line here.
 void tellOfOtherRider(App& app) {
-  app.services.hub.forgetRider();
+  app.services.history.forgetRider();
   app.services.trainingLog.forget();
   app.rooms.forgetRider();
   app.studio.forgetRider();
@@ -73,7 +73,8 @@ void pumpServices(App& app, double now) {
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   services.sensors.update();
   if (mayAskAgain(app)) askAgain(app.worlds);
-  services.hub.frame();
+  services.workouts.frame();
+  services.history.frame();
 }
 
 }  // namespace pvw

@@ -87,17 +87,17 @@ void openRoad(App& app, const std::string& id) {
   if (road >= 0 && app.run.phase == Phase::home) app.ui.openRoad(id);
 }
 
-bool hasTraining(const TrainingHub& hub, const pv::Json& document) {
-  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes)) return hub.hasWorkoutHash(workout->hash);
+bool hasTraining(const Workouts& workouts, const pv::Json& document) {
+  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes)) return workouts.hasWorkoutHash(workout->hash);
   const auto plan = pv::Program::fromJson(document, platform::randomBytes);
-  return plan && hub.hasPlan(*plan);
+  return plan && workouts.hasPlan(*plan);
 }
 
-std::vector<SocialChoice> ownTraining(const TrainingHub& hub) {
+std::vector<SocialChoice> ownTraining(const Workouts& workouts) {
   std::vector<SocialChoice> own;
-  for (const PlanRow& plan : hub.planShelf.planRows)
+  for (const PlanRow& plan : workouts.planShelf.planRows)
     if (plan.own) own.push_back({plan.id, plan.title});
-  for (const WorkoutRow& workout : hub.shelf.workoutRows)
+  for (const WorkoutRow& workout : workouts.shelf.workoutRows)
     if (workout.source == 0) own.push_back({workout.id, workout.title});
   return own;
 }
@@ -141,11 +141,11 @@ std::vector<OwnWorldEntry> roadWorlds(const App& app) {
 }
 
 void lendCreations(App& app, SocialHost& host) {
-  TrainingHub& hub = app.services.hub;
+  Workouts& workouts = app.services.workouts;
   host.roads = routesFolder();
   host.roadsChanged = [&app] { app.roads.reload(); };
   host.openRoad = [&app](const std::string& id) { openRoad(app, id); };
-  host.ownTraining = [&hub] { return ownTraining(hub); };
+  host.ownTraining = [&workouts] { return ownTraining(workouts); };
   host.rideBuiltWorld = [&app](const pv::social::WorldBuild& build) {
     // A long road has a world for each of its parts.
     if (!build.stages.empty()) app.worlds.list.stages[build.road] = build.stages;
@@ -156,10 +156,10 @@ void lendCreations(App& app, SocialHost& host) {
     }
     openMadeWorld(app, world, app.roads.titleOf(build.road), MadeFrom::road);
   };
-  host.training = [&hub](const std::string& id) { return hub.documentOf(id); };
-  host.hasTraining = [&hub](const pv::Json& document) { return hasTraining(hub, document); };
-  host.keepTraining = [&hub](const pv::Json& document, const std::string& by) {
-    return hub.ready ? hub.keepShared(document, by) : "Your workouts could not be opened.";
+  host.training = [&workouts](const std::string& id) { return workouts.documentOf(id); };
+  host.hasTraining = [&workouts](const pv::Json& document) { return hasTraining(workouts, document); };
+  host.keepTraining = [&workouts](const pv::Json& document, const std::string& by) {
+    return workouts.ready ? workouts.keepShared(document, by) : "Your workouts could not be opened.";
   };
 }
 

@@ -11,10 +11,27 @@
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
+#include "pv/stage/birds.h"
+#include "pv/stage/gates.h"
 #include "renderer/layers/creators.h"
 #include "ride/ride_gates.h"
 
 namespace pvw {
+namespace {
+
+// Marks the climbs and the finish for a ride that begins on the stage of the program, with a start house and birds.
+// Before the stage goes to the graphics card. Measured runs and pictures have none of it.
+void putUpGates(App& app) {
+  if (!app.run.servicesStarted || app.options.benchSeconds > 0) return;
+  const double length = app.stage->roadLine.length();
+  pv::GateOptions gates = gatesOnTheWay(app.road.shape, app.road.hasNextStage() ? Finish::later : Finish::here);
+  gates.withStart = true;
+  gates.startDistance = static_cast<float>(std::clamp(app.road.startM(), 0.0, std::max(0.0, length - 1)));
+  pv::buildGates(*app.stage, gates);
+  pv::buildBirds(*app.stage, gates.climbs);
+}
+
+}  // namespace
 
 std::string riderModel(const Options& options) {
   if (options.noRider) return "";

@@ -8,6 +8,7 @@
 #include "platform/desktop.h"
 #include "platform/folders.h"
 #include "platform/web_page.h"
+#include "ui/studio_ui.h"
 
 namespace pvw {
 namespace {
@@ -101,7 +102,7 @@ bool landTakes(App& app, const platform::WindowEvent& event) {
       land.mouseMove(event.x, event.y);
       return false;
     case Kind::ButtonDown:
-      if (!app.ui.landOwnsPoint(event.x, event.y)) return false;
+      if (!landOwnsPoint(app.ui, event.x, event.y)) return false;
       land.mouseDown(button, event.x, event.y, event.shift);
       return true;
     case Kind::ButtonUp:
@@ -109,7 +110,7 @@ bool landTakes(App& app, const platform::WindowEvent& event) {
       land.mouseUp(button);
       return true;
     case Kind::Wheel:
-      if (!app.ui.landOwnsPoint(event.x, event.y)) return false;
+      if (!landOwnsPoint(app.ui, event.x, event.y)) return false;
       land.wheel(event.notches);
       return true;
     default:

@@ -96,6 +96,10 @@ std::string roadTitle(const App& app) {
   return app.road.title().empty() ? worldTitle(app, app.road.id()) : app.road.title();
 }
 
+RideStart givenRoad(const Options& options) {
+  return {.road = options.worldId, .title = {}, .startM = options.startAtM};
+}
+
 void startRide(App& app, const RideStart& start) {
   if (app.worldLoad.started()) return;
   chooseRoad(app, start);
@@ -164,7 +168,8 @@ void endRide(App& app, RideCounts counts) {
   app.rideSession.end();
   app.multiplayer.endRide();
   app.company.leave();
-  app.services.hub.endRideWorkout();
+  app.services.workouts.endRideWorkout();
+  app.services.history.markRidesForReload();
   app.pace.coach.stop();
   app.log.clearRide();
   app.run.phase = Phase::home;

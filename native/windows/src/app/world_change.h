@@ -4,6 +4,7 @@
 namespace pvw {
 
 struct App;
+struct Options;
 struct RideStart;
 
 // Between the start page and a ride. Main thread.
@@ -13,6 +14,9 @@ std::string worldTitle(const App& app, const std::string& worldId);
 
 // Of the road that is ridden: of a course the whole one's.
 std::string roadTitle(const App& app);
+
+// The road that the command line asks for, or the one that a run without the start page takes.
+RideStart givenRoad(const Options& options);
 
 // A course has no road of its own: its ride begins with the stage that lies where it shall start.
 void chooseRoad(App& app, const RideStart& start);

@@ -11,19 +11,19 @@ namespace pvw {
 namespace {
 
 struct SampleAccountPages {
-  TrainingHub hub;
+  History history;
   LinkView link;
 
-  explicit SampleAccountPages(Rider& rider) : hub(rider) {
-    hub.ready = hub.sampleMode = true;
-    hub.log.unsyncedCount = 2;
+  explicit SampleAccountPages(Rider& rider) : history(rider) {
+    history.ready = history.sampleMode = true;
+    history.log.unsyncedCount = 2;
     RideRow ride;
     ride.distanceM = 41'300;
     ride.durationS = 5400;
     ride.ascentM = 1071;
     ride.avgPowerW = 187;
-    hub.log.rideRows.assign(31, ride);
-    hub.trainingLogView.shown = true;
+    history.log.rideRows.assign(31, ride);
+    history.trainingLogView.shown = true;
     link.title = "Cloud Pass";
     link.details = "13.8 km  ·  ↑ 1,071 m";
     link.codesLookedUp = true;
@@ -37,9 +37,9 @@ bool showTrainingLog(CaptureRun&, App& app) {
   const auto sample = std::make_shared<SampleAccountPages>(app.rider);
   TrainingLogLink& link = app.services.trainingLog;
   link.showSample(connected);
-  sample->hub.trainingLogView.connected = connected;
-  sample->hub.trainingLogView.line = link.statusLine();
-  app.views.sample = [sample](UiFrame& frame) { frame.hub = &sample->hub; };
+  sample->history.trainingLogView.connected = connected;
+  sample->history.trainingLogView.line = link.statusLine();
+  app.views.sample = [sample](UiFrame& frame) { frame.history = &sample->history; };
   goToFrontPage(app);
   app.ui.showPage(Page::Account);
   return true;
@@ -54,7 +54,7 @@ bool show(CaptureRun&, App& app) {
     app.rider.open({.account = std::make_unique<AccountClient>()});
   const auto sample = std::make_shared<SampleAccountPages>(app.rider);
   app.views.sample = [sample](UiFrame& frame) {
-    frame.hub = &sample->hub;
+    frame.history = &sample->history;
     frame.link = &sample->link;
   };
   goToFrontPage(app);
@@ -68,7 +68,7 @@ bool show(CaptureRun&, App& app) {
 std::vector<ScreenCapture> accountCaptures() {
   using enum Who;
   return {{.name = "profile", .sampleData = true, .setUp = show<SignedIn, Page::Account>},
-          {.name = "settings-hub", .sampleData = true, .setUp = show<SignedIn, Page::Home, Sheet::SettingsHub>},
+          {.name = "settings-history", .sampleData = true, .setUp = show<SignedIn, Page::Home, Sheet::SettingsHub>},
           {.name = "confirm-signout", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::SignOut>},
           {.name = "delete-account", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::DeleteAccount>},
           {.name = "signin", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},

@@ -8,7 +8,6 @@
 #include "home/home.h"
 #include "pv/base/format.h"
 #include "sensors/scripted_sensors.h"
-#include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 #include "worlds/world_pictures.h"
 
@@ -62,14 +61,15 @@ bool showHome(CaptureRun& run, App& app) {
   signInSample(app.rider);
   const bool whole = name == "home-recent";  // with the rider, who needs a moment
   if (whole) {
-    app.services.hub.installSamples(name);
+    app.services.workouts.installSamples(name);
+    app.services.history.installSamples(name);
     finishRiderPreview(app);
   }
   app.views.sample = [sample, whole, &app](UiFrame& frame) {
-    if (whole) frame.hub = &app.services.hub;
+    if (whole) showTraining(app, frame);
     if (sample->home.worldIndex >= 0) sample->home.picture = cardPicture(app.worlds, sample->home.worldIndex);
     frame.home = &sample->home;
-    frame.sensors.emplace(sample->sensors.sensors);
+    frame.sensors = &sample->sensors.sensors.view();
   };
   if (name == "sensors-no-trainer") app.ui.openSheet(Sheet::Sensors);
   return true;

@@ -4,15 +4,15 @@
 #include "captures/sample_training.h"
 #include "captures/screens.h"
 #include "pv/apparel/kit_edits.h"
-#include "training/kit_shelf.h"
+#include "kit/kit_shelf.h"
 #include "ui/screens/kit_studio.h"
 
 // The kit studio with a rider who has two designs of their own.
 namespace pvw {
 namespace {
 
-pv::apparel::KitDesign sampleDesign(const TrainingHub& hub) {
-  pv::apparel::KitDesign design = wornDesign(hub.kits->designs);
+pv::apparel::KitDesign sampleDesign(const KitShelf& kits) {
+  pv::apparel::KitDesign design = wornDesign(kits.designs);
   design.name = "Sunday best";
   design.colours = {{"jersey.body", 0x1F5FD0}, {"bibs.body", 0x15171A}, {"helmet", 0xF2F2F2}, {"shoes", 0xF2F2F2}};
   design.pattern = pv::apparel::KitPattern{
@@ -24,8 +24,8 @@ pv::apparel::KitDesign sampleDesign(const TrainingHub& hub) {
 template <KitTab tab, int section = 0>
 bool showStudio(CaptureRun& run, App& app) {
   showTrainingSamples(app);
-  pv::apparel::KitDesigns& store = app.services.hub.kits->designs;
-  store.designs = {{"sample01", sampleDesign(app.services.hub)}, {"sample02", pv::apparel::kitPresets()[2].design}};
+  pv::apparel::KitDesigns& store = app.services.kits.designs;
+  store.designs = {{"sample01", sampleDesign(app.services.kits)}, {"sample02", pv::apparel::kitPresets()[2].design}};
   store.designs[1].design.name = "My " + pv::apparel::lowerFirst(store.designs[1].design.name);
   store.worn = "sample01";
   app.ui.openSheet(Sheet::KitStudio);

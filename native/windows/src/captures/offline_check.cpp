@@ -16,6 +16,7 @@
 #include "pv/rides/savable.h"
 #include "pv/rides/store.h"
 #include "pv/route/route_map.h"
+#include "store/network.h"
 #include "worlds/ride_store.h"
 #include "worlds/world_events.h"
 #include "worlds/world_pictures.h"

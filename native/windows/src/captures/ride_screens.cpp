@@ -77,7 +77,7 @@ bool showUnsavedRides(CaptureRun&, App& app) {
 
 bool showSensors(CaptureRun&, App& app) {
   const auto sample = std::make_shared<SampleRide>();
-  app.views.sample = [sample](UiFrame& frame) { frame.sensors.emplace(sample->sensors.sensors); };
+  app.views.sample = [sample](UiFrame& frame) { frame.sensors = &sample->sensors.sensors.view(); };
   goToFrontPage(app);
   app.ui.openSheet(Sheet::Sensors);
   return true;

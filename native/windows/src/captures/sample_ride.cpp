@@ -161,7 +161,7 @@ void SampleRide::show(UiFrame& frame) const {
   frame.ride = &hud;
   frame.rideSummary = &summary;
   frame.climb = &loading;
-  frame.sensors.emplace(sensors.sensors);
+  frame.sensors = &sensors.sensors.view();
   frame.live = &live;
   frame.sky = &sky;
   frame.rideScreen = &blocks;

@@ -1,6 +1,8 @@
 #pragma once
 #include <vector>
 
+#include "home/loading_view.h"
+#include "live/live_view.h"
 #include "pv/math/vector.h"
 #include "sensors/scripted_sensors.h"
 #include "ui/ride_hud.h"

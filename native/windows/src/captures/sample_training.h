@@ -4,7 +4,7 @@ namespace pvw {
 
 struct App;
 
-// Fills the training hub with a made-up rider for this picture, and lets the screens see it.
+// Fills rides, workouts and kits with a made-up rider for this picture, and lets the screens see it.
 void showTrainingSamples(App& app);
 
 }  // namespace pvw

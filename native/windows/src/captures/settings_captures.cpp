@@ -14,7 +14,7 @@ namespace {
 
 struct SampleSettings {
   Rider rider;
-  TrainingHub hub{rider};
+  History history{rider};
   StorageView storage = {.listed = true, .totalBytes = 9'431'000'000};
   DeveloperView developer;
   SocialState community;
@@ -22,7 +22,7 @@ struct SampleSettings {
   LiveView live = {.hasKey = true};
 
   explicit SampleSettings(const std::string& screen) {
-    hub.ready = hub.sampleMode = hub.diagnosticsAvailable = true;
+    history.ready = history.sampleMode = history.diagnosticsAvailable = true;
     signInSample(rider);
     developer.simRiders = 16;
     developer.versionLabel = "v0.1.99";
@@ -48,8 +48,8 @@ struct SampleSettings {
 void open(App& app, Sheet sheet) {
   const auto sample = std::make_shared<SampleSettings>(app.options.captureScreen);
   app.views.sample = [sample](UiFrame& frame) {
-    frame.hub = &sample->hub;
-    frame.rider.emplace(sample->rider);
+    frame.history = &sample->history;
+    showRider(sample->rider, frame);
     frame.pace = &sample->pace;
     frame.storage = &sample->storage;
     frame.developer = &sample->developer;

@@ -9,6 +9,7 @@
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
 #include "social/sample_social.h"
+#include "ui/navigation.h"
 #include "ui/screens/report.h"
 #include "ui/screens/schedule_ride.h"
 #include "ui/screens/social_screens.h"

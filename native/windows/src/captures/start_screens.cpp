@@ -1,6 +1,7 @@
 #include "app/app.h"
 #include "captures/screens.h"
 #include "home/home.h"
+#include "live/live_view.h"
 
 namespace pvw {
 namespace {

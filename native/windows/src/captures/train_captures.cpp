@@ -17,7 +17,7 @@ bool showPage(CaptureRun&, App& app) {
 }
 
 const WorkoutRow* ownWorkout(const App& app) {
-  const std::vector<WorkoutRow>& rows = app.services.hub.shelf.workoutRows;
+  const std::vector<WorkoutRow>& rows = app.services.workouts.shelf.workoutRows;
   return rows.empty() ? nullptr : &rows.front();
 }
 
@@ -49,7 +49,7 @@ bool showPlan(CaptureRun& run, App& app) {
 
 bool showPlanEditor(CaptureRun& run, App& app) {
   showPage(run, app);
-  const std::vector<PlanRow>& plans = app.services.hub.planShelf.planRows;
+  const std::vector<PlanRow>& plans = app.services.workouts.planShelf.planRows;
   const auto plan = std::ranges::find(plans, samplePlan, &PlanRow::id);
   openPlanEditor(app.ui, frameView(app), plan == plans.end() ? nullptr : &*plan);
   return true;
@@ -88,7 +88,7 @@ bool showPacePlan(CaptureRun& run, App& app) {
   app.pace.handleAction({.kind = Action::Pace, .text = "exact", .index = 5, .value = 20}, false);
   app.pace.handleAction({.kind = Action::Pace, .text = "coach"}, false);
   app.views.sample = [&app](UiFrame& frame) {
-    frame.hub = &app.services.hub;
+    showTraining(app, frame);
     frame.pace = &app.pace;
   };
   app.ui.openSheet(Sheet::PacePlan);

@@ -11,8 +11,9 @@ namespace pvw {
 
 void showTrainingSamples(App& app) {
   signInSample(app.rider);
-  app.services.hub.installSamples(app.options.captureScreen);
-  app.views.sample = [&app](UiFrame& frame) { frame.hub = &app.services.hub; };
+  app.services.workouts.installSamples(app.options.captureScreen);
+  app.services.history.installSamples(app.options.captureScreen);
+  app.views.sample = [&app](UiFrame& frame) { showTraining(app, frame); };
 }
 
 namespace {
@@ -29,7 +30,7 @@ template <int tab>
 bool showRide(CaptureRun& run, App& app) {
   constexpr const char* ride = "sample-2";
   showLog<LogTab::Rides>(run, app);
-  app.services.hub.openRideDetail(ride);
+  app.services.history.openRideDetail(ride);
   app.ui.impl->state<TrainUi>().rideTab = tab;
   showTrainItem(app.ui, Sheet::RideDetail, ride);
   return true;

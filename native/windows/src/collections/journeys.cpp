@@ -48,10 +48,10 @@ void updateJourneys(App& app) {
   service.takePending();
   if (app.run.phase != Phase::home) return;
   const bool onPage = app.ui.page == Page::Journey;
-  if (!std::exchange(app.journeys.pageOpen, onPage) && onPage) app.services.hub.requestEarlySync();
+  if (!std::exchange(app.journeys.pageOpen, onPage) && onPage) app.services.history.requestEarlySync();
   followCourses(app);
-  const HubLog& log = app.services.hub.log;
-  service.setHistory(app.options.seriesSync && app.services.hub.ready ? &log.mergedRides : nullptr,
+  const RideLog& log = app.services.history.log;
+  service.setHistory(app.options.seriesSync && app.services.history.ready ? &log.mergedRides : nullptr,
                      log.mergedGeneration);
   service.rebuildViews(app.worlds.list);
   app.front.series = homeSeries(service.view);

@@ -3,7 +3,8 @@
 #include <chrono>
 #include <utility>
 
-#include "store/store.h"
+#include "pv/base/url.h"
+#include "store/network.h"
 
 namespace pvw {
 
@@ -23,8 +24,10 @@ void LogSender::stop() {
 }
 
 void LogSender::connect(const std::string& baseUrl, bool offline) {
-  store_ = std::make_unique<Store>(baseUrl, "", stop_.get_token());
-  store_->offline = offline;
+  const pv::BaseUrl server = pv::parseBaseUrl(baseUrl);
+  if (offline || server.none()) return server_.reset();
+  constexpr platform::HttpTimeouts timeouts{30000, 30000, 60000};
+  server_ = std::make_unique<platform::HttpClient>(server, requestAgent, timeouts, stop_.get_token());
 }
 
 void LogSender::send(Document document) {
@@ -56,6 +59,17 @@ bool LogSender::waitIdle(double seconds) const {
                            [this] { return waiting_.number == 0 && !busy_; });
 }
 
+int LogSender::post(const Document& document) {
+  if (!server_ || networkBackoffActive()) return 0;
+  platform::HttpRequest request;
+  request.method = "POST";
+  request.target = "/api/client-log";
+  request.headers = {{"content-type", "application/json"}};
+  request.body = document.content.dump();
+  const platform::HttpResult answer = server_->send(request);
+  return answer.end == platform::HttpEnd::noAnswer ? 0 : answer.head.status;
+}
+
 void LogSender::run() {
   std::unique_lock lock(lock_);
   for (;;) {
@@ -64,7 +78,7 @@ void LogSender::run() {
     const Document document = std::exchange(waiting_, {});
     busy_ = true;
     lock.unlock();
-    const int status = store_ ? store_->postJson("/api/client-log", document.content.dump()) : 0;
+    const int status = post(document);
     lock.lock();
     busy_ = false;
     finished_ = document.number;

@@ -6,11 +6,10 @@
 #include <string>
 
 #include "app/thread.h"
+#include "platform/http.h"
 #include "pv/base/json.h"
 
 namespace pvw {
-
-class Store;
 
 // Writes and posts the session's documents on a thread of its own, so that nobody ever waits for it. Each
 // document holds all that the ones before it held: one that still waits gives way to a newer one, and nothing
@@ -37,6 +36,7 @@ class LogSender {
 
  private:
   void run();
+  int post(const Document& document);  // the status, 0 without an answer
 
   mutable std::mutex lock_;
   mutable std::condition_variable changed_;
@@ -44,7 +44,7 @@ class LogSender {
   bool busy_ = false;
   int finished_ = 0, delivered_ = 0;
   std::stop_source stop_;
-  std::unique_ptr<Store> store_;
+  std::unique_ptr<platform::HttpClient> server_;  // null: every document fails
   Thread thread_;
 };
 

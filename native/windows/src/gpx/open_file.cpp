@@ -41,11 +41,11 @@ void importGpx(App& app, const std::string& path) {
 namespace {
 
 void importRides(App& app, const std::vector<std::string>& paths) {
-  TrainingHub& hub = app.services.hub;
-  if (!hub.ready || paths.empty()) return;
-  hub.startRideImport(paths);
+  History& history = app.services.history;
+  if (!history.ready || paths.empty()) return;
+  history.startRideImport(paths);
   if (!app.run.uiOn || app.run.phase != Phase::home || app.ui.topSheet() == Sheet::ImportHistory) return;
-  if (app.ui.page != Page::TrainingLog) switchTab(app.ui, SocialUi::Tab::Train);
+  if (app.ui.page != Page::TrainingLog) switchTab(app.ui, Tab::Train);
   app.ui.openSheet(Sheet::ImportHistory);
 }
 
@@ -60,7 +60,7 @@ void openFile(App& app, const std::string& path, const std::string& kind) {
   app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
   if (kind == "gpx") return importGpx(app, path);
   if (kind == "workout") {
-    app.services.hub.openWorkoutFile(path);
+    app.services.workouts.openWorkoutFile(path);
     return;
   }
   app.ui.tell("Pelvantir cannot open " + pv::fileName(path) +

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "store/network.h"
 #include "store/store.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"

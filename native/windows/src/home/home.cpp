@@ -114,7 +114,7 @@ void goOnWith(App& app, const HomeView& home) {
   const std::vector<CollectionView>& journeys = app.journeys.service.view.list;
   if (home.kind == pv::HomeCardKind::resume && series < journeys.size())
     return app.ui.openJourney(journeys[series].id);
-  if (home.kind == pv::HomeCardKind::workout) app.services.hub.selectWorkout(home.workoutId);
+  if (home.kind == pv::HomeCardKind::workout) app.services.workouts.selectWorkout(home.workoutId);
   openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
 
@@ -138,10 +138,10 @@ bool takeChoice(App& app, const UiAction& action) {
 }
 
 bool handleWorkoutAction(App& app, const UiAction& action) {
-  const bool known = app.services.hub.handleAction(action);
+  const bool known = app.services.workouts.handle(action) || app.services.history.handleAction(action);
   const bool saved = action.text == "wk-save" && app.ui.answerTo(action.request).state == Outcome::Done;
   const bool toRide = action.kind == Action::SelectWorkout || (saved && action.index == 1);
-  if (!toRide || app.services.hub.shelf.selectedWorkoutId.empty()) return known;
+  if (!toRide || app.services.workouts.shelf.selectedWorkoutId.empty()) return known;
   const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
   if (app.run.phase != Phase::home || worlds.empty()) return known;
   std::int32_t road = 0;

@@ -30,7 +30,7 @@ std::string deleteEverywhere(AccountClient& account, const std::string& socialBa
 // What this PC has of the account. Another rider's things stay.
 void forgetAccount(App& app, const std::string& userId) {
   Services& services = app.services;
-  services.hub.forgetAccountRides(userId);
+  services.history.forgetAccountRides(userId);
   saveReferral({});
   savePendingLink({});
   app.log.event("account-deleted", pv::Json::object());

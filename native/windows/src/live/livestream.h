@@ -5,6 +5,7 @@
 
 #include "app/thread.h"
 #include "live/frame_tap.h"
+#include "live/live_view.h"
 #include "live/stream_board.h"
 #include "live/stream_run.h"
 #include "live/stream_settings.h"

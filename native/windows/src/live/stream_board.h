@@ -8,7 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "ui/ride_hud.h"
+#include "live/live_view.h"
+
 
 namespace pvw {
 

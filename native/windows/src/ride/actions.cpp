@@ -115,6 +115,10 @@ bool changeStream(App& app, const UiAction& action) {
   return app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No,
                          platform::nowSeconds());
 }
+void changeKit(App& app, const UiAction& action) {
+  app.services.kits.handle(action);
+  app.ui.done(action.request);
+}
 void restart(App& app, const UiAction&) {
   restartAndUpdate(app);
 }
@@ -162,6 +166,7 @@ constexpr Row rows[] = {
     {Action::RestartAndUpdate, restart},
     {Action::Studio, changeLand},
     {Action::Pace, handlePaceAction},
+    {Action::Kit, changeKit},
     {Action::Workout, handleWorkoutAction},
     {Action::SelectWorkout, handleWorkoutAction},
     {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
@@ -205,7 +210,7 @@ bool handle(App& app, const UiAction& action) {
     row.handle(app, action);
     return true;
   }
-  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) || app.services.hub.handleAction(action);
+  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) || app.services.workouts.handle(action) || app.services.history.handleAction(action);
 }
 
 void noteUnhandled(App& app, const UiAction& action) {

@@ -60,7 +60,7 @@ void prepareRoad(App& app) {
 void beginSession(App& app) {
   app.rideSession.title = app.road.onCourse() ? roadTitle(app) : "";
   app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState, moment());
-  app.services.hub.startRideWorkout();
+  app.services.workouts.startRideWorkout();
   beginPaceCoach(app);
   beginSky(app);
   startRace(app);
@@ -84,19 +84,19 @@ void recordRide(App& app, double step) {
   followJourney(app);
   followRace(app);
   logCompany(app);
-  app.services.hub.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
+  app.services.workouts.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
   stepPaceCoach(app, step);
 }
 
 void announceSavedRides(App& app) {
   if (!std::exchange(app.rideSession.saver.newRides, false)) return;
-  app.services.hub.markRidesForReload();
+  app.services.history.markRidesForReload();
   if (!app.rider.signedIn())
     return app.ui.tell("Ride saved on this PC. Sign in to keep it in your account.");
   if (app.options.offline)
     return app.ui.tell("Ride saved on this PC. It will sync when you are back online.");
   app.ui.tell("Ride saved on this PC. Sending it to your account…");
-  app.services.hub.sendSavedRide();
+  app.services.history.sendSavedRide();
 }
 
 std::vector<KeptRide> takeRidesLeftBehind(App& app) {

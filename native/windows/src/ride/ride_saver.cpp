@@ -72,7 +72,7 @@ RideSaver::Outcome RideSaver::save(const pv::RideRecorder& recorder, const pv::R
   }
   retryWaiting();
   giveId(info);
-  KeptRide ride = Making{recorder, map, info, {}, hub ? hub->rideSummary() : nullptr}();
+  KeptRide ride = Making{recorder, map, info, {}, history ? history->rideSummary() : nullptr}();
   if (write(ride)) return Outcome::saved;
   if (kept) kept->keep(info.id, [ride] { return ride; });
   if (then == IfItFails::keepIt) waiting_.push_back(std::move(ride));
@@ -83,7 +83,7 @@ void RideSaver::keep(const pv::RideRecorder& recorder, const pv::RouteMap& map, 
                      std::optional<RidePlace> place) {
   if (!kept) return;
   giveId(info);
-  kept->keep(info.id, Making{recorder, map, info, std::move(place), hub ? hub->rideSummary() : nullptr});
+  kept->keep(info.id, Making{recorder, map, info, std::move(place), history ? history->rideSummary() : nullptr});
 }
 
 void RideSaver::discard(const std::string& id) {

@@ -15,14 +15,14 @@ struct RouteMap;
 namespace pvw {
 
 class ClientLog;
-class TrainingHub;
+class History;
 
 // Keeps rides on this PC. What could not be written waits here and is tried again. Main thread.
 class RideSaver {
  public:
   // Null pointers for what is not there; without a store no ride is saved.
   pv::RideStore* store = nullptr;
-  const TrainingHub* hub = nullptr;  // completes the records
+  const History* history = nullptr;  // completes the records
   KeptRides* kept = nullptr;         // for the next start, if this program doesn't come to save them
   ClientLog* log = nullptr;
 

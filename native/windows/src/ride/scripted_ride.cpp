@@ -17,7 +17,7 @@ ScriptedRide::ScriptedRide(Setup setup)
   session.recording = true;
   session.sensors = &near_.sensors;
   session.saver.store = &rides;
-  session.saver.hub = &hub;
+  session.saver.history = &history;
 }
 
 void ScriptedRide::pairSensors() {

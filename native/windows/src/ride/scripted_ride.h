@@ -39,7 +39,7 @@ class ScriptedRide {
   Company company;
   pv::RideStore rides;
   Rider rider;
-  TrainingHub hub{rider};
+  History history{rider};
   RideSession session;
 
  private:

@@ -180,6 +180,8 @@ void Rider::chooseUnits(bool imperial) {
 
 // --- the settings ---
 
+double Rider::trainingStamp() { return static_cast<double>(platform::nowMs()); }
+
 void Rider::settingsChanged(Keep keep) {
   if (onSettings) onSettings(settings_);
   if (folder_.empty() || keep == Keep::later) return;

@@ -6,6 +6,7 @@
 
 #include "backend/account.h"
 #include "rider/rider_settings.h"
+#include "rider/rider_view.h"
 #include "ui/outcomes.h"
 
 namespace pvw {
@@ -37,6 +38,8 @@ class Rider {
   void update();           // once a frame
   bool takeChange();       // true once after somebody has signed in, or nobody is there any more
   bool takeSessionEnd();   // true once after the account has ended the session
+
+  const RiderView& view() const { return view_.emplace(*this); }  // until the next call
 
   // --- the account ---
   bool hasAccountService() const { return hasService_; }
@@ -88,10 +91,19 @@ class Rider {
     change(settings_);
     settingsChanged(keep);
   }
+  // One that the rider's other devices take over, the latest change first.
+  template <typename Change>
+  void changeTraining(Change change) {
+    change(settings_);
+    settings_.trainingAt = trainingStamp();
+    settingsChanged(Keep::now);
+  }
   std::function<void(const RiderSettings& settings)> onSettings;  // when they were read, and after each change
 
  private:
+  mutable std::optional<RiderView> view_;
   void settingsChanged(Keep keep);
+  static double trainingStamp();
   template <typename Change>
   void choose(ProfileField field, Change change);
   void followSession();

@@ -1,6 +1,7 @@
 #include "rider/rider_view.h"
 
 #include "rider/rider.h"
+#include "ui/ui_frame.h"
 
 namespace pvw {
 
@@ -16,6 +17,12 @@ RiderView::RiderView(const Rider& owner)
       kg(owner.kg()),
       bicycleKg(owner.bicycleKg()),
       systemKg(owner.systemKg()),
-      heightCm(owner.heightCm()) {}
+      heightCm(owner.heightCm()),
+      settings(owner.settings()) {}
+
+void showRider(const Rider& rider, UiFrame& frame) {
+  frame.rider = &rider.view();
+  frame.account = {rider.hasAccountService(), rider.signedIn(), rider.name()};
+}
 
 }  // namespace pvw

@@ -4,6 +4,8 @@
 namespace pvw {
 
 class Rider;
+struct RiderSettings;
+struct UiFrame;
 
 // What screens see of the rider in this frame. Only their owner can make one.
 struct RiderView {
@@ -18,6 +20,11 @@ struct RiderView {
   // The rider's numbers, else usual ones.
   const bool ftpKnown;
   const double ftpW, kg, bicycleKg, systemKg, heightCm;
+
+  const RiderSettings& settings;  // all that was chosen on this PC
 };
+
+// Lets the screens see who rides, until the next call.
+void showRider(const Rider& rider, UiFrame& frame);
 
 }  // namespace pvw

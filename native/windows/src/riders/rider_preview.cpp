@@ -11,7 +11,6 @@
 #include "pv/stage/road_stage.h"
 #include "pv/stage/scene.h"
 #include "pv/world/files.h"
-#include "ui/ui.h"
 
 namespace pvw {
 namespace {

@@ -7,11 +7,11 @@
 #include "app/renderer_setup.h"
 #include "app/thread.h"
 #include "pv/ride/ride.h"
+#include "riders/preview_request.h"
 #include "ride/company.h"
 
 namespace pvw {
 
-struct KitPreviewRequest;
 
 // How the rider on this PC is drawn, on the road and in the kit studio.
 struct RiderAppearance {

@@ -39,6 +39,7 @@ class TrainerAndSensors {
   bool slopeIgnored() const;                   // an ANT+ trainer is asked for slopes and takes none
 
   // --- the screens and the log ---
+  const SensorsView& view() const { return view_.emplace(*this); }  // until the next call
   const std::vector<DeviceView>& devices() const { return devices_; }
   bool hasTrainer() const;     // a trainer or power meter of the rider's is connected, being connected or lost
   bool powerIsComing() const;  // one of them may give its first value any moment
@@ -50,6 +51,8 @@ class TrainerAndSensors {
   std::vector<std::string> takeEvents();  // "NAME {…}"
 
  private:
+  mutable std::optional<SensorsView> view_;
+
   // What each radio measures, and which of them the ride takes.
   struct Sources {
     SensorRoles bluetooth, ant;

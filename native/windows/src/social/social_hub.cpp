@@ -20,6 +20,7 @@ const std::vector<SocialArea>& allSocialAreas() {
   static const std::vector<SocialArea> all = {
 #define AREA(name) name(),
 #include "social/areas.inc"
+#include "ui/navigation.h"
 #undef AREA
   };
   return all;

@@ -1,26 +1,19 @@
 // One request of the store at a time: what goes out, and how an answer reaches the file.
 #include <algorithm>
-#include <atomic>
 #include <charconv>
 
-#include "platform/clock.h"
 #include "platform/error.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "rider/rider.h"
 #include "store/disk_room.h"
+#include "store/network.h"
 #include "store/store.h"
 
 namespace pvw {
 namespace {
 
-constexpr double backoffSeconds = 60;
 constexpr std::size_t fileBufferBytes = 65536;
-
-std::atomic<double>& offlineUntil() {
-  static std::atomic<double> seconds = 0;
-  return seconds;
-}
 
 // Percent escapes and queries pass unchanged. "#" would end the path.
 std::string requestTarget(const std::string& serverPath) {
@@ -51,10 +44,6 @@ std::FILE* openBuffered(const std::string& path, const char* mode) {
 }
 
 }  // namespace
-
-bool networkBackoffActive() {
-  return platform::nowSeconds() < offlineUntil();
-}
 
 RangeResult Store::getRange(const std::string& serverPath, const Range& range, const std::string& fileName,
                             std::FILE*& file, std::string& error) {
@@ -102,11 +91,11 @@ RangeResult Store::getRange(const std::string& serverPath, const Range& range, c
   const platform::HttpResult answer = (social ? *social_ : *content_).send(request);
   if (answer.end == platform::HttpEnd::noAnswer) {
     error = "request: " + platform::errorText(answer.code);
-    if (!stop_.stop_requested()) offlineUntil() = platform::nowSeconds() + backoffSeconds;
+    if (!stop_.stop_requested()) noteNetwork(Answered::no);
     return {};
   }
   const bool brokeOff = answer.end == platform::HttpEnd::bodyFailed && !stop_.stop_requested();
-  offlineUntil() = brokeOff ? platform::nowSeconds() + backoffSeconds : 0;
+  noteNetwork(brokeOff ? Answered::no : Answered::yes);
   result.status = answer.head.status;
   if (!writes && !diskFailed) return result;
   if (file && std::fflush(file) != 0) diskFailed = true;
@@ -116,17 +105,6 @@ RangeResult Store::getRange(const std::string& serverPath, const Range& range, c
   else if (!result.complete)
     error = "read: " + platform::errorText(answer.code);
   return result;
-}
-
-int Store::postJson(const std::string& serverPath, const std::string& text) {
-  if (offline || server_.none() || networkBackoffActive()) return 0;
-  platform::HttpRequest request;
-  request.method = "POST";
-  request.target = requestTarget(serverPath);
-  request.headers = {{"content-type", "application/json"}};
-  request.body = text;
-  const platform::HttpResult answer = content_->send(request);
-  return answer.end == platform::HttpEnd::noAnswer ? 0 : answer.head.status;
 }
 
 }  // namespace pvw

@@ -11,12 +11,12 @@
 #include "pv/base/text.h"
 #include "pv/world/cache.h"
 #include "rider/rider.h"
+#include "store/network.h"
 #include "store/partial_files.h"
 
 namespace pvw {
 namespace {
 
-constexpr const char* userAgent = "Pelvantir-Windows/0.1";
 constexpr platform::HttpTimeouts timeouts{30000, 30000, 60000};
 constexpr std::int64_t largeFileBytes = 4'000'000;  // worth a line in the session's log
 
@@ -26,11 +26,11 @@ Store::Store(const std::string& baseUrl, std::string cacheRoot, std::stop_token 
     : server_(pv::parseBaseUrl(baseUrl)),
       cacheRoot_(std::move(cacheRoot)),
       stop_(std::move(stop)),
-      content_(std::make_unique<platform::HttpClient>(server_, userAgent, timeouts, stop_)) {}
+      content_(std::make_unique<platform::HttpClient>(server_, requestAgent, timeouts, stop_)) {}
 
 void Store::setSocial(const std::string& socialUrl, const Rider& rider) {
   socialServer_ = pv::parseBaseUrl(socialUrl);
-  social_ = std::make_unique<platform::HttpClient>(socialServer_, userAgent, timeouts, stop_);
+  social_ = std::make_unique<platform::HttpClient>(socialServer_, requestAgent, timeouts, stop_);
   rider_ = &rider;
 }
 

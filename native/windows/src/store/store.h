@@ -16,9 +16,6 @@ namespace pvw {
 
 class Rider;
 
-// For a minute after a request that nobody answered the network counts as gone, for all stores and hosts.
-bool networkBackoffActive();
-
 // What one GET brought.
 struct RangeResult {
   int status = 0;           // 0: no answer
@@ -29,8 +26,8 @@ struct RangeResult {
 };
 
 // The program's files from the content server, by their server paths: fetched once, kept under the cache's
-// root, ridden without a network from then on. Used by one thread at a time but for postJson; several stores
-// may share a cache. A stop ends requests and pauses at once.
+// root, ridden without a network from then on. Used by one thread at a time; several stores may share a
+// cache. A stop ends requests and pauses at once.
 class Store : public pv::Files {
  public:
   using Progress = std::function<void(std::int64_t done, std::int64_t total)>;
@@ -67,9 +64,6 @@ class Store : public pv::Files {
   bool isCached(const std::string& serverPath) const { return localCopy(serverPath).has_value(); }
   const std::string& cacheRoot() const { return cacheRoot_; }
   bool hasServer() const { return !server_.none(); }
-
-  // The HTTP status, 0 without an answer. May run beside a fetch.
-  int postJson(const std::string& serverPath, const std::string& text);
 
   std::int32_t fetchedCount = 0;
   std::int64_t fetchedBytes = 0;

@@ -16,6 +16,7 @@
 #include "renderer/layers/creators.h"
 #include "ride/ride_state.h"
 #include "ui/registry.h"
+#include "ui/studio_ui.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -195,7 +196,7 @@ bool editorTakes(App& app, const platform::WindowEvent& event) {
     case Kind::KeyDown:
       return onPage(app) && editor.keyDown({event.key, event.repeat, event.shift, event.control});
     case Kind::ButtonDown:
-      if (!app.ui.editorOwnsPoint(event.x, event.y)) return false;
+      if (!editorOwnsPoint(app.ui, event.x, event.y)) return false;
       editor.mouseDown(event.button, event.x, event.y);
       return true;
     case Kind::PointerMove:
@@ -205,7 +206,7 @@ bool editorTakes(App& app, const platform::WindowEvent& event) {
       editor.mouseUp(event.button);
       return false;
     case Kind::Wheel:
-      if (!app.ui.editorOwnsPoint(event.x, event.y)) return false;
+      if (!editorOwnsPoint(app.ui, event.x, event.y)) return false;
       editor.wheel(event.notches);
       return true;
     default:

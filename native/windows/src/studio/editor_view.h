@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/canvas.h"
+#include "ui/kit/gizmo.h"
 
 namespace pvw {
 
@@ -14,12 +14,6 @@ struct PaletteEntry {
   bool heavy = false;  // to be used sparingly
   std::int32_t triangles = 0;
   std::int32_t thumbnail = -1;  // a picture of the interface
-};
-
-// The handles of the selected object, in pixels of the window.
-struct Gizmo {
-  platform::Point centre, radii;          // of the ring on the ground
-  platform::Point turnHandle, liftHandle;
 };
 
 // The world editor as the pages read it, every frame.

@@ -16,14 +16,14 @@ bool startsWith(const std::string& text, std::string_view beginning) {
 
 }  // namespace
 
-void TrainingHub::done(const std::string& text, const std::string& made) const {
-  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text, made});
+void History::done(const std::string& text) const {
+  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text});
 }
-void TrainingHub::refuse(const std::string& reason) const {
+void History::refuse(const std::string& reason) const {
   if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Refused, reason});
 }
 
-bool TrainingHub::handleAction(const UiAction& action) {
+bool History::handleAction(const UiAction& action) {
   state_->request = action.request;
   if (action.kind == Action::Workout) {
     return namedCommand(action);
@@ -49,43 +49,19 @@ bool TrainingHub::handleAction(const UiAction& action) {
       if (action.value >= 0 && action.value <= static_cast<double>(RideDeletion::forGood))
         deleteRide(action.text, static_cast<RideDeletion>(action.value));
       return true;
-    case Action::ClearWorkoutMessage:
-      return true;
-    case Action::ImportWorkout:
-      importWorkout();
-      return true;
-    case Action::SelectWorkout:
-      selectWorkout(action.text);
-      return true;
-    case Action::UnselectWorkout:
-      selectWorkout("");
-      return true;
-    case Action::ExportWorkout:
-      exportWorkout(action.text, action.index);
-      return true;
-    case Action::DeleteWorkout:
-      deleteWorkout(action.text);
-      return true;
     case Action::ClearAccountMessage:
       refreshAccount();
-      return true;
-    case Action::Kit:
-      kitCommand(action);
-      done();
       return true;
     default:
       return false;
   }
 }
 
-bool TrainingHub::namedCommand(const UiAction& action) {
+bool History::namedCommand(const UiAction& action) {
   const std::string& word = action.text;
   if (startsWith(word, "import-")) return handleImportCommand(word);
-  if (startsWith(word, "pg-")) return planCommand(action);
   if (word == "open")
     openRideDetail(action.text2);
-  else if (word == "wk-save" || word == "wk-keep" || word == "plan-start" || word == "plan-stop")
-    workoutCommand(action);
   else if (word == "maxhr" || word == "resthr")
     stepHeartRate(action);
   else
@@ -93,9 +69,9 @@ bool TrainingHub::namedCommand(const UiAction& action) {
   return true;
 }
 
-void TrainingHub::stepHeartRate(const UiAction& action) {
+void History::stepHeartRate(const UiAction& action) {
   if (!state_->attached || !std::isfinite(action.value)) return;
-  rider_.change([&](RiderSettings& changed) {
+  rider_.changeTraining([&](RiderSettings& changed) {
     if (action.text == "resthr")
       changed.restHr = std::clamp(changed.restHr + action.value, 30.0, 100.0);
     else if (action.value == 0)
@@ -103,7 +79,6 @@ void TrainingHub::stepHeartRate(const UiAction& action) {
     else
       changed.maxHr = std::clamp(std::round(maxHrUsed() + action.value), 120.0, 230.0);
   });
-  stampTrainingSettings();
   rebuildRideRows();
 }
 

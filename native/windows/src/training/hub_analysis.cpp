@@ -32,7 +32,7 @@ struct AnalysisJob {
   BodyNumbers rider;
   AccountClient* client;
   pv::RideStore* store;
-  std::shared_ptr<HubShared> shared;
+  std::shared_ptr<HistoryShared> shared;
 
   void operator()() const {
     constexpr int ridesBetweenRefreshes = 8;
@@ -68,14 +68,14 @@ bool hasAccountFile(const pv::Json& ride) {
   return ride["fit_bytes"].asNumber().value_or(0) > 0 || ride["fit_key"].type() == pv::Json::String;
 }
 
-double TrainingHub::maxHrUsed() const {
+double History::maxHrUsed() const {
   if (settings.maxHr > 0) return settings.maxHr;
   double highest = 185;
   for (const auto& [id, metrics] : state_->metrics.rows) highest = std::max(highest, metrics.maxHeartRate);
   return std::min(highest, 220.0);
 }
 
-std::function<void(pv::Json&, const pv::Bytes&)> TrainingHub::rideSummary() const {
+std::function<void(pv::Json&, const pv::Bytes&)> History::rideSummary() const {
   const BodyNumbers numbers = {rider_.ftpW(), maxHrUsed(), settings.restHr};
   return [numbers, owner = rider_.id()](pv::Json& record, const pv::Bytes& fit) {
     if (!owner.empty()) record.set("owner", owner);
@@ -87,7 +87,7 @@ std::function<void(pv::Json&, const pv::Bytes&)> TrainingHub::rideSummary() cons
   };
 }
 
-void TrainingHub::fillMetrics(RideRow& row, const pv::Json& ride) {
+void History::fillMetrics(RideRow& row, const pv::Json& ride) {
   RideMetricsShelf& shelves = state_->metrics;
   std::optional<pv::RideMetrics> metrics = pv::RideMetrics::fromJson(ride["summary"]["an"]);
   if (metrics && metrics->estimated && !row.fromTrainingLog) metrics.reset();
@@ -114,8 +114,8 @@ void TrainingHub::fillMetrics(RideRow& row, const pv::Json& ride) {
   shelves.rows.insert_or_assign(row.id, std::move(*metrics));
 }
 
-void TrainingHub::startAnalysis() {
-  const HubHost& host = state_->host;
+void History::startAnalysis() {
+  const HistoryHost& host = state_->host;
   RideMetricsShelf& shelves = state_->metrics;
   if (shelves.queue.empty() || !host.post || sampleMode) return;
   {
@@ -132,7 +132,7 @@ void TrainingHub::startAnalysis() {
             {});
 }
 
-void TrainingHub::takeAnalysis() {
+void History::takeAnalysis() {
   std::map<std::string, pv::RideMetrics> results;
   std::vector<std::string> failures, forgotten;
   {
@@ -151,7 +151,7 @@ void TrainingHub::takeAnalysis() {
   saveAnalytics();
 }
 
-void TrainingHub::forgetMetrics(const std::vector<std::string>& rideIds) {
+void History::forgetMetrics(const std::vector<std::string>& rideIds) {
   RideMetricsShelf& shelves = state_->metrics;
   std::size_t changes = 0;
   for (const std::string& id : rideIds) {
@@ -161,7 +161,7 @@ void TrainingHub::forgetMetrics(const std::vector<std::string>& rideIds) {
   if (changes) saveAnalytics();
 }
 
-void TrainingHub::loadAnalytics() {
+void History::loadAnalytics() {
   const pv::Json document = pv::readJsonFile(pv::joinPath(state_->folder, analyticsFile));
   for (const auto& [id, value] : document["rides"].members()) {
     if (auto metrics = pv::RideMetrics::fromJson(value)) state_->metrics.known.insert_or_assign(id, *metrics);
@@ -171,7 +171,7 @@ void TrainingHub::loadAnalytics() {
   }
 }
 
-void TrainingHub::saveAnalytics() const {
+void History::saveAnalytics() const {
   if (sampleMode || !state_->attached) return;
   pv::Json rides = pv::Json::object(), none = pv::Json::array();
   for (const auto& [id, metrics] : state_->metrics.known) rides.set(id, metrics.toJson());

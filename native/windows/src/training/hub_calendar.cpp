@@ -33,7 +33,7 @@ void finishWeek(CalendarWeek& week, const pv::TrainingLoadSeries& series, std::s
 
 }  // namespace
 
-void TrainingHub::buildCalendar() {
+void History::buildCalendar() {
   constexpr std::int32_t recentDays = 42, daysAhead = 14;
   log.calendarDays.clear();
   log.calendarWeeks.clear();
@@ -80,7 +80,7 @@ void TrainingHub::buildCalendar() {
   log.recentTrainingBests = bestPowers(now - recentDays + 1, now);
 }
 
-std::string TrainingHub::fitnessLine() const {
+std::string History::fitnessLine() const {
   if (!ready || log.calendarDays.empty()) return {};
   const auto index = static_cast<std::size_t>(log.todayIndex);
   const double fitness = log.calendarDays[index].fitness;

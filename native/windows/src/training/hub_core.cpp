@@ -6,13 +6,13 @@
 #include "backend/account.h"
 #include "backend/training_log_link.h"
 #include "platform/clock.h"
+#include "pv/base/dates.h"
 #include "pv/rides/merge.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "rider/rider.h"
 #include "training/hub_shared.h"
 #include "training/hub_state.h"
-#include "training/kit_shelf.h"
 #include "training/ride_sync.h"
 #include "training/training_hub.h"
 
@@ -23,16 +23,15 @@ constexpr const char* libraryFile = "training-sync.json";
 
 }  // namespace
 
-TrainingHub::TrainingHub(Rider& whose)
-    : shared(std::make_shared<HubShared>()),
+History::History(Rider& whose)
+    : shared(std::make_shared<HistoryShared>()),
       settings(whose.settings()),
-      kits(std::make_unique<KitShelf>()),
       rider_(whose),
-      state_(std::make_unique<HubState>()) {}
-TrainingHub::~TrainingHub() = default;
+      state_(std::make_unique<HistoryState>()) {}
+History::~History() = default;
 
-void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnostics) {
-  HubState& state = *state_;
+void History::attach(HistoryHost host, const std::string& folder, bool diagnostics) {
+  HistoryState& state = *state_;
   state.host = std::move(host);
   if (!state.host.seconds) state.host.seconds = platform::nowSeconds;
   if (!state.host.wallMs) state.host.wallMs = [] { return static_cast<double>(platform::nowMs()); };
@@ -42,7 +41,6 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
   state.attached = true;
   shared->userId = rider_.id();
 
-  loadWorkoutsAndPlans();
   {
     const std::lock_guard lock(shared->mutex);
     shared->library = pv::RideLibrary::load(pv::joinPath(folder, libraryFile));
@@ -52,29 +50,26 @@ void TrainingHub::attach(HubHost host, const std::string& folder, bool diagnosti
   reloadRides();
   ready = true;
   diagnosticsAvailable = diagnostics;
-  loadKitDesigns();
   loadAnalytics();
   rebuildRideRows();
-  refreshWorkoutRows();
   if (rider_.signedIn()) startRideSync();
 }
 
-bool TrainingHub::canPost() const {
-  const HubHost& host = state_->host;
+std::int32_t History::today() const {
+  return pv::dayNumber(static_cast<std::int64_t>(state_->host.wallMs()));
+}
+
+bool History::canPost() const {
+  const HistoryHost& host = state_->host;
   return rider_.hasAccountService() && host.post && !host.offline && !sampleMode;
 }
 
-void TrainingHub::frame() {
+void History::frame() {
   state_->request = 0;
-  if (sampleMode) {
-    updateImportView();
-    return updateRideStep();
-  }
-  HubState& state = *state_;
+  if (sampleMode) return updateImportView();
+  HistoryState& state = *state_;
   if (!state.attached) return;
 
-  if (state.rowsFtpW != rider_.ftpW()) refreshWorkoutRows();
-  if (today() != planShelf.planDay) buildPlanRows();
   takeAnalysis();
   tickAccountSync();
 
@@ -91,10 +86,9 @@ void TrainingHub::frame() {
   }
   if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
   updateImportView();
-  updateRideStep();
 }
 
-void TrainingHub::forgetRider() {
+void History::forgetRider() {
   {
     const std::lock_guard lock(shared->mutex);
     shared->userId = rider_.id();
@@ -107,15 +101,15 @@ void TrainingHub::forgetRider() {
   if (rider_.signedIn()) startRideSync();
 }
 
-void TrainingHub::refreshAccount() {
+void History::refreshAccount() {
   if (!canPost()) return;
   rider_.readProfile();
   startRideSync();
 }
 
 // Earlier versions noted that an account has a ride, but not whose. It is the one that the library names.
-void TrainingHub::nameOwners() {
-  HubState& state = *state_;
+void History::nameOwners() {
+  HistoryState& state = *state_;
   std::string owner;
   std::set<std::string> known;
   bool migrated = true;
@@ -147,11 +141,11 @@ void TrainingHub::nameOwners() {
   state.host.trainingLog->forgetHidden();
 }
 
-void TrainingHub::reloadRides() {
+void History::reloadRides() {
   if (state_->host.rideStore) log.localRides = state_->host.rideStore->list();
 }
 
-void TrainingHub::markRidesForReload() {
+void History::markRidesForReload() {
   const std::lock_guard lock(shared->mutex);
   shared->dirty = true;
 }

@@ -14,7 +14,7 @@ namespace pvw {
 class TrainingLogLink;
 
 // What the program lends its training hub. Whatever is missing is skipped.
-struct HubHost {
+struct HistoryHost {
   pv::RideStore* rideStore = nullptr;
   TrainingLogLink* trainingLog = nullptr;
   bool offline = false;  // no request is ever posted
@@ -23,8 +23,6 @@ struct HubHost {
   // case, and hears whether the job has run.
   std::function<void(std::function<void()> job, std::function<void(bool ran)> then)> post;
   std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked
-  std::function<void(const std::string& workoutId)> onWorkoutDeleted;
-  std::function<void(const std::string& workoutId)> showWorkout;  // it came out of a file
 
   std::function<void(const std::string& text)> onNotice;  // for the rider, wherever he is
 

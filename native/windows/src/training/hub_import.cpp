@@ -23,7 +23,7 @@ platform::Chosen chooseRideFiles(const platform::DialogOwner& owner) {
 
 }  // namespace
 
-bool TrainingHub::startRideImport(const std::vector<std::string>& paths) {
+bool History::startRideImport(const std::vector<std::string>& paths) {
   if (paths.empty() || !state_->attached) return false;
   importView.message.clear();
   ImportRider importing = {rider_.ftpW(), maxHrUsed(), settings.restHr};
@@ -37,7 +37,7 @@ bool TrainingHub::startRideImport(const std::vector<std::string>& paths) {
   return start == ImportStart::Started;
 }
 
-bool TrainingHub::handleImportCommand(const std::string& command) {
+bool History::handleImportCommand(const std::string& command) {
   RideImporter& importer = state_->importer;
   if (command == "import-cancel") {
     importer.cancel();
@@ -57,7 +57,7 @@ bool TrainingHub::handleImportCommand(const std::string& command) {
   return true;
 }
 
-void TrainingHub::removeAllImported() {
+void History::removeAllImported() {
   std::map<std::string, std::vector<std::string>> byOwner;
   for (const pv::Json& ride : state_->importer.rides(rider_.id()))
     byOwner[pv::rideOwner(ride)].push_back(pv::jsonStringOr(ride["id"], ""));
@@ -73,14 +73,14 @@ void TrainingHub::removeAllImported() {
   }
 }
 
-void TrainingHub::askToStop() {
+void History::askToStop() {
   state_->importer.askToStop();
 }
-bool TrainingHub::joinUntil(double nowSeconds) {
+bool History::joinUntil(double nowSeconds) {
   return state_->importer.joinUntil(nowSeconds);
 }
 
-void TrainingHub::updateImportView() {
+void History::updateImportView() {
   const ImportStatus status = state_->importer.status();
   const pv::rideimport::ImportSummary& result = status.result;
   ImportView& view = importView;

@@ -36,13 +36,13 @@ std::string exportNameOf(const pv::Json& ride) {
 }  // namespace
 
 // False when the copy on this PC is still there.
-bool TrainingHub::removeCopy(const RideRow& ride) {
+bool History::removeCopy(const RideRow& ride) {
   if (ride.imported) return state_->importer.remove(ride.id, rider_.id());
   pv::RideStore* store = state_->host.rideStore;
   return !store || store->remove(ride.id) || !store->load(ride.id);
 }
 
-void TrainingHub::deleteRide(const std::string& rideId, RideDeletion how) {
+void History::deleteRide(const std::string& rideId, RideDeletion how) {
   const auto found = std::ranges::find(log.rideRows, rideId, &RideRow::id);
   if (sampleMode || found == log.rideRows.end()) return;
   const RideRow ride = *found;
@@ -82,7 +82,7 @@ void TrainingHub::deleteRide(const std::string& rideId, RideDeletion how) {
   }
 }
 
-void TrainingHub::saveFitAs(const std::string& name, const pv::Bytes& fit) {
+void History::saveFitAs(const std::string& name, const pv::Bytes& fit) {
   const platform::Chosen chosen = platform::saveFile(state_->host.dialogOwner(), "Save the ride",
                                                      {{"FIT activity file", {"*.fit"}}}, "fit", name);
   if (chosen.noDialog) return refuse(platform::noDialogText);
@@ -92,8 +92,8 @@ void TrainingHub::saveFitAs(const std::string& name, const pv::Bytes& fit) {
   written ? done("Saved " + path) : refuse("The file is not saved. " + pv::writeProblem(path));
 }
 
-void TrainingHub::exportRideFit(const std::string& rideId) {
-  const HubHost& host = state_->host;
+void History::exportRideFit(const std::string& rideId) {
+  const HistoryHost& host = state_->host;
   const pv::Json* ride = findRide(log.mergedRides, rideId);
   if (!ride || sampleMode) return done();
   const std::string name = exportNameOf(*ride);
@@ -121,7 +121,7 @@ void TrainingHub::exportRideFit(const std::string& rideId) {
       });
 }
 
-void TrainingHub::showRideFile(const std::string& rideId) {
+void History::showRideFile(const std::string& rideId) {
   const pv::RideStore* store = state_->host.rideStore;
   if (!store || sampleMode || !pv::isValidRideId(rideId)) return done();
   const std::string fit = store->fitPath(rideId);

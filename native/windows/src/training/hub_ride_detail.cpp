@@ -28,7 +28,7 @@ void chartsOfFit(RideDetail& detail, const pv::Bytes& fit, double restHr) {
 
 }  // namespace
 
-std::vector<pv::PowerCurvePoint> TrainingHub::bestPowers(std::int32_t firstDay, std::int32_t lastDay,
+std::vector<pv::PowerCurvePoint> History::bestPowers(std::int32_t firstDay, std::int32_t lastDay,
                                                          const std::string& without) const {
   const auto& metrics = state_->metrics.rows;
   std::vector<pv::PowerCurvePoint> bests;
@@ -43,7 +43,7 @@ std::vector<pv::PowerCurvePoint> TrainingHub::bestPowers(std::int32_t firstDay, 
   return bests;
 }
 
-void TrainingHub::openRideDetail(const std::string& rideId) {
+void History::openRideDetail(const std::string& rideId) {
   constexpr std::int32_t recentDays = 42;
   RideDetail& detail = log.detail = {};
   detail.rideId = rideId;
@@ -66,7 +66,7 @@ void TrainingHub::openRideDetail(const std::string& rideId) {
   fetchRideFile(*row);
 }
 
-void TrainingHub::fetchRideFile(const RideRow& row) {
+void History::fetchRideFile(const RideRow& row) {
   RideDetail& detail = log.detail;
   bool streamInAccount = false;
   if (row.imported) {
@@ -105,7 +105,7 @@ void TrainingHub::fetchRideFile(const RideRow& row) {
       });
 }
 
-void TrainingHub::takeRideFile(const pv::Bytes& bytes, bool isStream) {
+void History::takeRideFile(const pv::Bytes& bytes, bool isStream) {
   RideDetail& detail = log.detail;
   detail.loading = false;
   if (bytes.empty()) {

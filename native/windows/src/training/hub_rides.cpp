@@ -47,8 +47,8 @@ std::string listStatus(bool signedIn, bool loading, const std::string& error) {
 
 }  // namespace
 
-void TrainingHub::rebuildRideRows() {
-  HubState& state = *state_;
+void History::rebuildRideRows() {
+  HistoryState& state = *state_;
   state.metrics.rows.clear();
   state.metrics.queue.clear();
 
@@ -91,7 +91,7 @@ void TrainingHub::rebuildRideRows() {
   if (!log.detail.rideId.empty() && !state.metrics.rows.contains(log.detail.rideId)) log.detail = {};
 }
 
-void TrainingHub::listRows(const pv::RideLists& lists) {
+void History::listRows(const pv::RideLists& lists) {
   const RidesById local = byId(lists.localRides), imported = byId(lists.importedRides),
                   inAccount = byId(lists.accountRows);
   const auto recordOf = [](const RidesById& rides, const std::string& id) {

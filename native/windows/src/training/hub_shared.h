@@ -13,7 +13,7 @@ namespace pvw {
 
 // Where the training hub's jobs leave their outcomes for the next frame. Everything but the mutex only with
 // the mutex held, and never during a request. Jobs keep it by a shared pointer.
-struct HubShared {
+struct HistoryShared {
   std::mutex mutex;
   bool dirty = false;  // the next frame loads the rides anew
 

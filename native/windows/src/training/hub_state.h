@@ -8,10 +8,8 @@
 #include <vector>
 
 #include "pv/training/ride_metrics.h"
-#include "training/document_folder.h"
 #include "training/hub_host.h"
 #include "training/ride_importer.h"
-#include "training/workout_lists.h"
 
 namespace pvw {
 
@@ -29,7 +27,7 @@ struct RideMetricsShelf {
 };
 
 // What the hub's own files keep between frames and no screen reads. Main thread.
-struct HubState {
+struct HistoryState {
   // The job's result comes back to the main thread; none when the job threw or was cancelled.
   template <typename Job, typename Then>
   void post(Job job, Then then) const {
@@ -38,23 +36,18 @@ struct HubState {
               [then = std::move(then), result](bool ran) { then(ran ? std::move(*result) : std::nullopt); });
   }
 
-  HubHost host;
+  HistoryHost host;
   std::string folder;
   bool attached = false;
   RequestNumber request = 0;  // of the action that is being handled
-  double rowsFtpW = 0;        // that the workouts' watts were made for
   double lastSync = 0;        // seconds; while an exchange runs it is now
   std::string syncedRides;    // how many came from elsewhere by then; a change is a reason for the next
   bool syncWanted = false;    // as soon as the network may be asked
   bool rideWasSaved = false;  // and waits for its exchange, whatever the network is said to be
 
-  WorkoutLists lists;
   RideImporter importer;
   RideMetricsShelf metrics;
   std::int32_t importedRides = 0;  // of the rider, on this PC
-  DocumentFolder workoutFiles, planFiles;
-  std::string sampleScreen;                // the screen that samples were installed for
-  std::optional<pv::Workout> rideWorkout;  // a copy: the lists may change during the ride
 };
 
 }  // namespace pvw

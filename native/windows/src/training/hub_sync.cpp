@@ -24,8 +24,8 @@ bool within(const std::optional<double>& value, double low, double high) {
 
 }  // namespace
 
-void TrainingHub::startRideSync() {
-  HubState& state = *state_;
+void History::startRideSync() {
+  HistoryState& state = *state_;
   if (!canPost() || !state.attached || !rider_.signedIn()) return;
   {
     const std::lock_guard lock(shared->mutex);
@@ -53,7 +53,7 @@ void TrainingHub::startRideSync() {
   state.host.post([job = std::move(job)] { runRideSync(job); }, {});
 }
 
-void TrainingHub::tickAccountSync() {
+void History::tickAccountSync() {
   pv::Json training;
   int lost = 0;
   bool running = false, goesOn = false;
@@ -66,7 +66,7 @@ void TrainingHub::tickAccountSync() {
   }
   if (training) takeTrainingSettings(training);
 
-  HubState& state = *state_;
+  HistoryState& state = *state_;
   if (!rider_.signedIn() || !canPost()) return;
   const double now = state.host.seconds();
   if (running) {
@@ -85,14 +85,14 @@ void TrainingHub::tickAccountSync() {
   startRideSync();
 }
 
-void TrainingHub::sendSavedRide() {
+void History::sendSavedRide() {
   state_->rideWasSaved = true;
   const std::lock_guard lock(shared->mutex);
   shared->refusedRides.clear();
 }
 
 // Another device has changed them later than this one.
-void TrainingHub::takeTrainingSettings(const pv::Json& training) {
+void History::takeTrainingSettings(const pv::Json& training) {
   constexpr std::size_t longestPlan = 2000;
   const std::optional<double> maxHr = training["maxHr"].asNumber(), restHr = training["restHr"].asNumber();
   rider_.change([&](RiderSettings& changed) {
@@ -102,16 +102,15 @@ void TrainingHub::takeTrainingSettings(const pv::Json& training) {
       changed.planStart = plan->size() > longestPlan ? "" : *plan;
     changed.trainingAt = training["at"].asNumber().value_or(changed.trainingAt);
   });
-  buildPlanRows();
   markRidesForReload();
 }
 
-void TrainingHub::requestEarlySync() {
-  HubState& state = *state_;
+void History::requestEarlySync() {
+  HistoryState& state = *state_;
   if (state.attached && state.host.seconds() - state.lastSync > shortestPause) state.syncWanted = true;
 }
 
-void TrainingHub::markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner) {
+void History::markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner) {
   {
     const std::lock_guard lock(shared->mutex);
     const std::string& whose = owner.empty() ? shared->userId : owner;
@@ -123,7 +122,7 @@ void TrainingHub::markRidesDeleted(const std::vector<std::string>& rideIds, cons
   state_->syncWanted = true;
 }
 
-void TrainingHub::forgetAccountRides(const std::string& owner) {
+void History::forgetAccountRides(const std::string& owner) {
   {
     const std::lock_guard lock(shared->mutex);
     pv::RideLibrary& library = shared->library;
@@ -133,15 +132,11 @@ void TrainingHub::forgetAccountRides(const std::string& owner) {
     shared->dirty = true;
   }
   saveRideLibrary(*shared);
-  HubState& state = *state_;
+  HistoryState& state = *state_;
   for (const pv::Json& ride : state.importer.rides())
     if (pv::rideOwner(ride) == owner) state.importer.remove(pv::jsonStringOr(ride["id"], ""), owner);
   if (state.host.rideStore) state.host.rideStore->removeAllOf(owner);
   if (state.host.trainingLog) state.host.trainingLog->clearImported(owner);
-}
-
-void TrainingHub::stampTrainingSettings() {
-  rider_.change([&](RiderSettings& changed) { changed.trainingAt = state_->host.wallMs(); });
 }
 
 }  // namespace pvw

@@ -76,7 +76,7 @@ enum class RideDeletion {
   forGood,      // it was on this PC alone
 };
 
-// What a ride's own document says. Where the ride is stored and its metrics are the hub's to fill in.
+// What a ride's own document says. Where the ride is stored and its metrics are the history's to fill in.
 RideRow buildRideRow(const pv::Json& ride);
 bool hasAccountFile(const pv::Json& ride);  // by the account's own document
 

@@ -354,7 +354,7 @@ class RideSync {
 
   const RideSyncJob& job_;
   const AccountUser user_;
-  HubShared& shared_;
+  HistoryShared& shared_;
   const double startedAt_ = platform::nowSeconds();
   std::string message_;
   std::string whyNot_;  // the first saved ride that the account didn't take
@@ -382,7 +382,7 @@ void runRideSync(const RideSyncJob& job) {
   RideSync(job, *user).run();
 }
 
-void saveRideLibrary(HubShared& shared) {
+void saveRideLibrary(HistoryShared& shared) {
   const std::lock_guard order(shared.libraryFile);  // or an older copy could be written last
   pv::RideLibrary copy;
   {

@@ -13,12 +13,12 @@ namespace pvw {
 class AccountClient;
 class RideImporter;
 class TrainingLogLink;
-struct HubShared;
+struct HistoryShared;
 
 // What one exchange of rides and training settings with the account works on. The pointers outlive it.
 struct RideSyncJob {
   AccountClient* account = nullptr;
-  std::shared_ptr<HubShared> shared;
+  std::shared_ptr<HistoryShared> shared;
   RideImporter* imports = nullptr;
   pv::RideStore* rides = nullptr;          // may be null
   TrainingLogLink* trainingLog = nullptr;  // the same
@@ -35,6 +35,6 @@ struct RideSyncJob {
 void runRideSync(const RideSyncJob& job);
 
 // Writes the library as it is now, without holding the mutex while the disk works.
-void saveRideLibrary(HubShared& shared);
+void saveRideLibrary(HistoryShared& shared);
 
 }  // namespace pvw

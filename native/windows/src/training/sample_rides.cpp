@@ -6,6 +6,7 @@
 
 #include "pv/base/random.h"
 #include "training/ride_rows.h"
+#include "workouts/workouts.h"
 
 namespace pvw {
 namespace {

@@ -10,7 +10,6 @@ namespace pvw {
 
 struct RideRow;
 
-inline constexpr double sampleClockMs = 1'796'300'000'000;
 
 struct SampleLog {
   std::vector<pv::Json> onThisPc, inAccount;

@@ -10,29 +10,20 @@
 #include "rider/rider_settings.h"
 #include "training/import_view.h"
 #include "training/ride_rows.h"
-#include "training/workout_rows.h"
 
 namespace pv {
-struct HomeWorkout;
-struct Program;
 struct RideLists;
-struct Workout;
-}  // namespace pv
-
-namespace platform {
-struct Chosen;
 }
 
 namespace pvw {
 
-struct HubHost;    // hub_host.h: what the program lends
-struct HubShared;  // hub_shared.h: what jobs write
-struct HubState;   // hub_state.h: what only the hub's own files read
-struct KitShelf;   // kit_shelf.h
+struct HistoryHost;    // hub_host.h: what the program lends
+struct HistoryShared;  // hub_shared.h: what jobs write
+struct HistoryState;   // hub_state.h: what only the history's own files read
 class Rider;
 struct UiAction;
 
-struct HubLog {
+struct RideLog {
   std::vector<pv::Json> localRides;  // the records on this PC, newest first
   std::vector<RideRow> rideRows;
   std::string rideListStatus;
@@ -51,24 +42,6 @@ struct HubLog {
   std::vector<pv::PowerCurvePoint> recentTrainingBests;
 };
 
-struct WorkoutShelf {
-  std::vector<WorkoutRow> workoutRows;  // the rider's own, then the library's
-  std::string selectedWorkoutId;
-  std::int32_t selectedWorkoutIndex = -1;
-};
-
-struct PlanShelf {
-  std::vector<PlanRow> planRows;
-  std::int32_t planDay = 0;  // the day that the rows were built for
-};
-
-struct RiddenWorkout {
-  bool rideWorkoutActive = false;
-  WorkoutRow rideWorkoutRow;
-  double rideClock = -1;  // seconds; -1 before the workout starts
-  HudStep rideStep;
-};
-
 // The outside service that rides are sent to and read from.
 struct TrainingLogView {
   bool shown = false;
@@ -77,32 +50,27 @@ struct TrainingLogView {
   bool messageIsError = false;
 };
 
-// What stands behind the training and settings screens: the rider's settings, profile, rides, workouts and
-// plans. One for the program's whole run. Main thread only; screens read the structs, jobs write to shared.
+// What stands behind the training log: the rider's rides, their import, and their exchange with the account. One for the program's whole run. Main thread only; screens read the structs, jobs write to shared.
 // Each group of functions has a source file of its own, hub_*.cpp.
-class TrainingHub {
+class History {
  public:
-  explicit TrainingHub(Rider& rider);
-  ~TrainingHub();
-  TrainingHub(const TrainingHub&) = delete;
-  TrainingHub& operator=(const TrainingHub&) = delete;
+  explicit History(Rider& rider);
+  ~History();
+  History(const History&) = delete;
+  History& operator=(const History&) = delete;
 
-  const std::shared_ptr<HubShared> shared;
+  const std::shared_ptr<HistoryShared> shared;
   bool ready = false;       // attached: screens may use it
   bool sampleMode = false;  // shows samples for pictures and writes nothing
 
   const RiderSettings& settings;  // the rider's
   bool diagnosticsAvailable = false;
-  HubLog log;
-  WorkoutShelf shelf;
-  PlanShelf planShelf;
-  RiddenWorkout ridden;
-  std::unique_ptr<KitShelf> kits;
+  RideLog log;
   ImportView importView;
   TrainingLogView trainingLogView;
 
   // --- the program's calls ---
-  void attach(HubHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
+  void attach(HistoryHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
   void frame();                  // before the interface
   void forgetRider();            // somebody else has signed in, or nobody is any more
   bool handleAction(const UiAction& action);  // whether nobody else needs to see it
@@ -116,30 +84,6 @@ class TrainingHub {
   std::function<void(pv::Json& record, const pv::Bytes& fit)> rideSummary() const;
   void markRidesForReload();  // from any thread
 
-  // --- workouts and plans ---
-  void loadWorkoutsAndPlans();
-  void refreshWorkoutRows();
-  void workoutCommand(const UiAction& action);
-  bool planCommand(const UiAction& action);       // false: an unknown word
-  void importWorkout();                           // asks for the file
-  bool openWorkoutFile(const std::string& path);  // one that the program was opened with
-  void exportWorkout(const std::string& id, std::int32_t fileType);
-  void deleteWorkout(const std::string& id);
-  void selectWorkout(const std::string& id);         // "": none
-  pv::Json documentOf(const std::string& id) const;  // of the rider's own workout or plan, else null
-  bool hasWorkoutHash(const std::string& hash) const;
-  bool hasPlan(const pv::Program& plan) const;
-  std::string keepShared(const pv::Json& document, const std::string& riderName);  // "" or what went wrong
-  void buildPlanRows();
-  std::optional<pv::HomeWorkout> workoutToday() const;  // none once the rider has ridden today
-  void installSamplePlan();
-
-  // --- the workout in a ride ---
-  void startRideWorkout();  // takes the selected workout along
-  void updateRideStep();
-  void advanceRideClock(double seconds, double speedKmh, bool paused);
-  void endRideWorkout();
-
   // --- the training log ---
   void rebuildRideRows();
   void openRideDetail(const std::string& rideId);
@@ -150,11 +94,6 @@ class TrainingHub {
   void buildCalendar();
   std::string fitnessLine() const;  // for the home page; empty without rides
   void installSamples(const std::string& screen);
-
-  // --- kit designs ---
-  void loadKitDesigns();
-  void saveKitDesigns();
-  void kitCommand(const UiAction& action);
 
   // --- the import of a ride history ---
   bool startRideImport(const std::vector<std::string>& paths);
@@ -171,11 +110,10 @@ class TrainingHub {
   // owner: whose account has to hear of it; "": whoever is signed in.
   void markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner = {});
   void forgetAccountRides(const std::string& owner);
-  void stampTrainingSettings();  // a training setting has changed
 
  private:
-  // To the screen that asked for what is being done; made is the id of what came out of it.
-  void done(const std::string& text = {}, const std::string& made = {}) const;
+  // To the screen that asked for what is being done.
+  void done(const std::string& text = {}) const;
   void refuse(const std::string& reason) const;
   void takeTrainingSettings(const pv::Json& training);
   void reloadRides();
@@ -197,38 +135,15 @@ class TrainingHub {
   bool removeCopy(const RideRow& ride);
   void saveFitAs(const std::string& name, const pv::Bytes& fit);
   void addSampleRides();
-  void addSampleWorkouts();
 
   bool namedCommand(const UiAction& action);
   void stepHeartRate(const UiAction& action);
 
-  // --- workouts and plans ---
-  struct TakenWorkout {                          // what became of a workout file
-    std::string id = {};                         // in the rider's workouts
-    std::optional<std::string> knownTitle = {};  // it was there before, under this title
-    std::string error = {};                      // empty when it is there now
-  };
   std::int32_t today() const;  // by pv::dayNumber
-  [[nodiscard]] std::string storeWorkout(const pv::Workout& workout);
-  void listWorkout(const pv::Workout& workout);
-  // Both store, list and answer, and replace the one with the same id. Why it isn't kept, or "".
-  std::string putWorkout(const pv::Workout& workout);
-  std::string putPlan(const pv::Program& plan);
-  void saveWorkout(const UiAction& action);
-  void keepWorkout(const std::string& id);
-  platform::Chosen askWorkoutFile() const;
-  TakenWorkout takeWorkoutFile(const std::string& path);
-  void showTaken(const TakenWorkout& taken);
-  void followPlan(const std::string& id, bool follow);
-  void savePlan(const std::string& document, bool asNew);
-  void deletePlan(const std::string& id);
-  void keepPlan(const std::string& id);
-  void importForPlan();
-
   bool canPost() const;  // requests to the account are possible
 
   Rider& rider_;
-  const std::unique_ptr<HubState> state_;
+  const std::unique_ptr<HistoryState> state_;
 };
 
 }  // namespace pvw

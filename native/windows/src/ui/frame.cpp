@@ -3,25 +3,11 @@
 #include <utility>
 
 #include "platform/clock.h"
-#include "studio/editor_view.h"
 #include "ui/navigation.h"
-#include "ui/ride_hud.h"
-#include "ui/studio_ui.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
 namespace {
-
-// What stands in place of the ride's figures for a moment after they were hidden.
-void drawHudHint(Ui::Impl& impl) {
-  if (impl.hintTime >= 3) return;
-  const float s = impl.scale;
-  const float fade = std::min(static_cast<float>(3 - impl.hintTime) * 2, 1.0f);
-  const TextEntry& entry = impl.text("H shows the HUD", {.size = 17 * s});
-  const UiRect pill{impl.width / 2 - entry.width / 2 - 16 * s, impl.height - 80 * s, entry.width + 32 * s, 38 * s};
-  impl.fillRoundRect(pill, 19 * s, faded(panelColour, 0.6f * fade));
-  impl.drawMiddle(entry, impl.width / 2, pill.y + pill.h / 2, faded(ink, 0.85f * fade), Align::Centre);
-}
 
 void drawPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const PageRecord* record = impl.registry.find(ui.page);
@@ -29,10 +15,6 @@ void drawPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (record->shownWhen && !record->shownWhen(frame)) {
     if (record->otherwise == Otherwise::Leave) ui.goHome();
     return;
-  }
-  if (ui.page == Page::Ride && ui.hudHidden && ui.sheets.empty()) {
-    if (frame.ride) impl.simPowerMode = frame.ride->simulated && frame.ride->powerSource == "SIM";
-    return drawHudHint(impl);
   }
   record->draw(ui, impl, frame);
 }
@@ -42,12 +24,6 @@ void drawSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!record) return ui.popSheet();
   if (!record->shownWhen || record->shownWhen(frame)) return record->draw(ui, impl, frame);
   if (record->otherwise == Otherwise::Leave) ui.closeSheets();
-}
-
-void stepEditor(Ui& ui, const UiFrame& frame) {
-  if (ui.page != Page::Editor || !frame.editor || !frame.editor->closePrompt) return;
-  if (std::find(ui.sheets.begin(), ui.sheets.end(), Sheet::SaveChanges) == ui.sheets.end())
-    ui.stackSheet(Sheet::SaveChanges);
 }
 
 void beginFrame(Ui::Impl& impl, double dt) {
@@ -74,9 +50,8 @@ void Ui::frame(UiFrame& frame, double dt, Background background) {
   if (impl->width <= 0) return;
   const double start = platform::nowSeconds();
   beginFrame(*impl, dt);
-  impl->trainTabShown = hubLoaded(frame);
+  impl->trainTabShown = trainingLoaded(frame);
   for (const DrawScreen step : impl->registry.steps) step(*this, *impl, frame);
-  stepEditor(*this, frame);
 
   const Sheet top = topSheet();
   const Page shown = page;

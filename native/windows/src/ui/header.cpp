@@ -10,7 +10,10 @@
 namespace pvw {
 namespace {
 
-using Tab = SocialUi::Tab;
+// What it remembers: impl.state<TopBar>().
+struct TopBar {
+  Tab tab = Tab::Ride;  // of the page, or of the one before a ride
+};
 
 struct TabRow {
   Tab tab;
@@ -45,10 +48,10 @@ Tab tabOf(Page page, Tab before) {
   return before;
 }
 
-std::string chipName(const std::optional<RiderView>& rider) {
-  if (!rider || !rider->hasAccountService) return "You";
-  if (!rider->signedIn) return "Sign in";
-  const std::string& name = rider->name;
+std::string chipName(const UiFrame& frame) {
+  if (!frame.account.offered) return "You";
+  if (!frame.account.signedIn) return "Sign in";
+  const std::string name(frame.account.name);
   return name.size() >= 29 ? pv::truncateBytes(name, 26) + "…" : name;
 }
 
@@ -71,7 +74,7 @@ bool hasTab(const Ui& ui, Tab tab) {
 }
 
 void switchTab(Ui& ui, Tab tab) {
-  ui.impl->state<SocialUi>().tab = tab;
+  ui.impl->state<TopBar>().tab = tab;
   go(ui, tabs[static_cast<int>(tab)].page, tab == Tab::Ride ? Way::HomeTop : Way::Tab);
   if (tab == Tab::Train) ui.post(Action::RefreshAccount);
   ui.post(Action::TabShown, static_cast<std::int32_t>(tab));
@@ -79,8 +82,8 @@ void switchTab(Ui& ui, Tab tab) {
 
 void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
   const float s = impl.scale;
-  SocialUi& social = impl.state<SocialUi>();
-  social.tab = tabOf(ui.page, social.tab);
+  TopBar& bar = impl.state<TopBar>();
+  bar.tab = tabOf(ui.page, bar.tab);
 
   const TextEntry& name = impl.text("Pelvantir", {.size = 26 * s, .weight = 600});
   const TextEntry& version = impl.text(pv::appVersion, {.size = 13 * s});
@@ -95,7 +98,7 @@ void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
     const float labelWidth = impl.text(row.label, {.size = 17 * s, .weight = 600}).width;
     const UiRect rect{x, 29 * s, labelWidth + 36 * s, 42 * s};
     if (impl.button(row.label, rect, ButtonStyle::Quiet)) return switchTab(ui, row.tab);
-    if (row.tab == social.tab) impl.fillRoundRect({x + 18 * s, 76 * s, labelWidth, 3 * s}, 1.5f * s, accent);
+    if (row.tab == bar.tab) impl.fillRoundRect({x + 18 * s, 76 * s, labelWidth, 3 * s}, 1.5f * s, accent);
     x += rect.w + 8 * s;
   }
 }
@@ -103,13 +106,13 @@ void topBar(Ui& ui, Ui::Impl& impl, const UiFrame&, Brand brand) {
 void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   if (!ui.hasSheet(Sheet::SettingsHub)) return;  // it would lead nowhere
   const float s = impl.scale;
-  const std::string name = chipName(frame.rider);
+  const std::string name = chipName(frame);
   const float nameWidth = impl.text(name, {.size = 17 * s, .weight = 600}).width;
   const float w = std::max((40 + 38 + 6) * s + nameWidth, 120 * s);
   const UiRect rect{impl.width - 64 * s - w, 30 * s, w, 44 * s};
   // Blanks before the name leave room for the picture.
   const bool clicked = impl.button("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0" + name, rect, ButtonStyle::Quiet);
-  drawAvatar(impl, frame.rider && frame.rider->signedIn, name, rect.x + 29 * s, rect.y + 22 * s);
+  drawAvatar(impl, frame.account.signedIn, name, rect.x + 29 * s, rect.y + 22 * s);
   if (clicked) ui.openSheet(Sheet::SettingsHub);
 }
 

@@ -1,15 +1,16 @@
 #pragma once
-#include "ui/social_ui.h"
 #include "ui/ui_impl.h"
 
 // What stands at the top of every full page.
 namespace pvw {
 
+enum class Tab { Ride, Train, Studio, Groups };
+
 enum class Brand { Shown, Hidden };  // hidden: the tabs stay where they are
 void topBar(Ui& ui, Ui::Impl& impl, const UiFrame& frame, Brand brand = Brand::Shown);
 void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame);
 
-bool hasTab(const Ui& ui, SocialUi::Tab tab);  // its page is there
-void switchTab(Ui& ui, SocialUi::Tab tab);
+bool hasTab(const Ui& ui, Tab tab);  // its page is there
+void switchTab(Ui& ui, Tab tab);
 
 }  // namespace pvw

@@ -6,7 +6,6 @@
 #include "pv/base/text.h"
 #include "ui/header.h"
 #include "ui/navigation.h"
-#include "ui/social_ui.h"
 #include "ui/text_edit.h"
 
 namespace pvw {
@@ -221,7 +220,7 @@ bool tabKey(Ui& ui, const KeyPress& press) {
   if (press.key < '1' || press.key > '4') return false;
   const bool ownView = ui.page == Page::Loading || ui.page == Page::Ride || ui.page == Page::Land || ui.page == Page::Editor;
   if (ownView || !(ui.sheets.empty() || isSocialSheet(ui.topSheet()))) return false;
-  const auto tab = static_cast<SocialUi::Tab>(press.key - '1');
+  const auto tab = static_cast<Tab>(press.key - '1');
   if (!press.repeat && hasTab(ui, tab)) switchTab(ui, tab);
   return true;
 }

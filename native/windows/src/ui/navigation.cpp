@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <utility>
 
-#include "ui/social_ui.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -79,6 +78,22 @@ void go(Ui& ui, Page page, Way way) {
   if (start.scroll == Scroll::JumpToSaved) impl.scroll = impl.scrollTarget = impl.journeyScroll;
 }
 
+bool canShareToGroups(const Ui& ui, const UiFrame& frame) {
+  return frame.worldEditing && ui.hasSheet(Sheet::Share);
+}
+
+void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title) {
+  ui.post({.kind = Action::Share, .text = "share-open", .text2 = id, .text3 = kind + "\n" + title});
+  ui.openSheet(Sheet::Share);
+}
+
+bool isSocialSheet(Sheet number) {
+  return (number >= Sheet::NewGroup && number <= Sheet::ScheduleRide) || number == Sheet::Share ||
+         number == Sheet::SharedItem ||
+         (number >= Sheet::RaceDetail && number <= Sheet::ScheduleRace) ||
+         (number >= Sheet::Report && number <= Sheet::AddTourStage);
+}
+
 void leaveSheets(Ui& ui, UiFrame& frame) {
   ui.sheets.clear();
   for (const DrawScreen step : ui.impl->registry.steps) step(ui, *ui.impl, frame);
@@ -110,7 +125,7 @@ void Ui::openJourney(std::string_view id) {
   go(*this, Page::Journey, Way::Journey);
 }
 void Ui::openSocialAt(std::string_view item) {
-  impl->state<SocialUi>().openItem = item;
+  impl->groupId = item;
   go(*this, Page::Group, Way::Tab);
 }
 void Ui::openLand() {
@@ -224,15 +239,12 @@ void Ui::leaveSheet() {
 }
 
 bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text) {
-  if (frame.rider && frame.rider->signedIn) return true;
-  if (!frame.rider || !frame.rider->hasAccountService) {
+  if (frame.account.signedIn) return true;
+  if (!frame.account.offered) {
     tell("This build of Pelvantir has no accounts: groups, races and rides with friends need one.");
     return false;
   }
-  SocialUi& social = impl->state<SocialUi>();
-  social.pending = then;
-  social.pendingText = text;
-  social.waitedForSignIn = false;
+  impl->afterSignIn = {then, std::string(text)};
   post(Action::SignInWanted);
   openSheet(Sheet::SignIn);
   return false;

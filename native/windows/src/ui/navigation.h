@@ -19,4 +19,10 @@ void go(Ui& ui, Page page, Way way);
 // Before the program ends. What screens do when they are left is among the actions then.
 void leaveSheets(Ui& ui, UiFrame& frame);
 
+// A "route", "workout" or "program" of the rider's own, shared with his groups.
+bool canShareToGroups(const Ui& ui, const UiFrame& frame);
+void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title);
+
+bool isSocialSheet(Sheet number);  // Backspace closes them, Ctrl+1 to 4 leave them
+
 }  // namespace pvw

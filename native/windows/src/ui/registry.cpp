@@ -41,6 +41,6 @@ Registry::Registry(const std::vector<ScreenFamily>& families) {
 const PageRecord* Registry::find(Page number) const { return findIn(pages, number); }
 const SheetRecord* Registry::find(Sheet number) const { return findIn(sheets, number); }
 
-bool hubLoaded(const UiFrame& frame) { return frame.hub != nullptr; }
+bool trainingLoaded(const UiFrame& frame) { return frame.history != nullptr; }
 
 }  // namespace pvw

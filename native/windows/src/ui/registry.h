@@ -53,7 +53,7 @@ struct SheetRecord {
   LeaveSheet leave = nullptr;
 };
 
-bool hubLoaded(const UiFrame& frame);  // the condition of most training and account screens
+bool trainingLoaded(const UiFrame& frame);  // the condition of most training and account screens
 
 struct ScreenFamily {
   std::vector<PageRecord> pages = {};

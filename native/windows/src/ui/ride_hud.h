@@ -115,40 +115,6 @@ struct RideSummary {
   std::string notLoggedReason = {};
 };
 
-// The page that stands while a world loads.
-struct LoadingView {
-  std::string name = {}, subtitle = {};
-  std::string status = {};   // what is being done
-  std::string message = {};  // why it failed; empty while all is well
-  double progress = -1;  // 0 to 1; below 0 while there is no measure
-  double length = 0;    // metres
-  double ascent = 0;    // metres
-  const std::vector<pv::float2>* outline = nullptr;  // as RideHud::mapPoints
-  std::int32_t picture = -1;                         // -1: none
-};
-
-// What riders stream to, wherever a text names it.
-inline constexpr const char* streamingService = "Livestream";
-
-// The ride's live stream.
-struct LiveView {
-  enum class State { Idle, Starting, Live, Reconnecting, Failed };
-  enum class Health { Poor, Fair, Good };
-
-  bool hasKey = false;  // the rider has given a stream key
-  State state = State::Idle;
-  double liveFor = 0;  // seconds
-  double kbps = 0;     // as sent; 0 when not measured
-  Health health = Health::Good;
-  bool fullHd = false;  // 1080p, else 720p
-  std::string message = {};  // why it failed, or was stopped
-
-  // The rider's settings.
-  std::string maskedKey = {}, server = {};
-  bool autoStart = false;
-  std::string note = {};  // what came of the last change
-};
-
 // The light over the road.
 struct SkyView {
   bool changeable = false;  // during the ride

@@ -79,6 +79,8 @@ bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCam
   return moved;
 }
 
+KitPreviewRequest riderPictureWanted(const Ui& ui) { return ui.impl->state<RiderView>().request; }
+
 void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture) {
   RiderPicture& view = ui.impl->state<RiderPicture>();
   if (picture != view.picture) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "riders/preview_request.h"
 #include "ui/ui_impl.h"
 
 namespace pvw {
@@ -35,7 +36,8 @@ enum class RiderViewInput {
 bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCamera& camera,
                       RiderViewInput input);
 
-// The application's answer to Ui::kitPreviewRequest(), anew for each frame: what the texture holds is shown.
+// What the screens want, and the application's answer, anew for each frame: what the texture holds is shown.
+KitPreviewRequest riderPictureWanted(const Ui& ui);
 void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture);
 // Where a picture costs more than the rest of the page: keeps the last one for a while, unless the rider is
 // looked at from elsewhere. False: a new one is due.

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstring>
 
-#include "ui/ride_hud.h"
 #include "ui/ui_impl.h"
 
 namespace pvw {
@@ -222,11 +221,11 @@ platform::Path routePart(RouteShapeCache& cache, const std::vector<Point>& point
   return cache.part = platform::makePath(part, platform::PathEnd::open);
 }
 
-void Ui::Impl::miniMap(const RideHud& hud, const UiRect& rect) {
+void Ui::Impl::miniMap(const std::vector<Point>* points, double progress, const UiRect& rect) {
   const float s = scale;
   fillRoundRect(rect, 16 * s, faded(panelColour, 0.74f));
-  if (hud.mapPoints && routeShape(mapCache, *hud.mapPoints)) {
-    drawMap(*this, *hud.mapPoints, rect, hud.progress);
+  if (points && routeShape(mapCache, *points)) {
+    drawMap(*this, *points, rect, progress);
   } else {
     label("Map", rect.x + rect.w / 2, rect.y + rect.h / 2 - 10 * s, {.size = 15 * s}, faded(ink, 0.35f), Align::Centre);
   }

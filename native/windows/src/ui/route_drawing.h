@@ -10,7 +10,6 @@
 // worked out again when the route's values change, also in the same memory.
 namespace pvw {
 
-struct RideHud;
 struct ProfileCache {
   std::uint64_t key = 0;
   float lowest = 0, range = 0;  // metres

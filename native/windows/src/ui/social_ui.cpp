@@ -7,13 +7,6 @@
 
 namespace pvw {
 
-bool isSocialSheet(Sheet number) {
-  return (number >= Sheet::NewGroup && number <= Sheet::ScheduleRide) || number == Sheet::Share ||
-         number == Sheet::SharedItem ||
-         (number >= Sheet::RaceDetail && number <= Sheet::ScheduleRace) ||
-         (number >= Sheet::Report && number <= Sheet::AddTourStage);
-}
-
 void openScheduleRace(Ui& ui, std::string_view groupId) {
   ui.impl->state<SocialUi>().raceFor = groupId;
   ui.openSheet(Sheet::ScheduleRace);
@@ -25,15 +18,16 @@ void openRace(Ui& ui, std::string_view raceId) {
 }
 
 void SocialUi::afterSignIn(Ui& ui, const UiFrame& frame) {
-  if (pending == AfterSignIn::Nothing) return;
+  WaitsForSignIn& waiting = ui.impl->afterSignIn;
+  if (waiting.then == AfterSignIn::Nothing) return;
   if (ui.topSheet() == Sheet::SignIn) {
-    waitedForSignIn = true;
+    waiting.sheetSeen = true;
   } else if (frame.rider && frame.rider->signedIn) {
-    const AfterSignIn then = std::exchange(pending, AfterSignIn::Nothing);
-    if (then == AfterSignIn::JoinGroup) return ui.post({.kind = Action::JoinGroup, .text = pendingText});
+    const AfterSignIn then = std::exchange(waiting.then, AfterSignIn::Nothing);
+    if (then == AfterSignIn::JoinGroup) return ui.post({.kind = Action::JoinGroup, .text = waiting.text});
     then == AfterSignIn::NewGroup ? openNewGroup(ui) : openJoinByInvitation(ui);
-  } else if (waitedForSignIn || ui.sheets.empty()) {
-    pending = AfterSignIn::Nothing;  // the rider thought better of it
+  } else if (waiting.sheetSeen || ui.sheets.empty()) {
+    waiting.then = AfterSignIn::Nothing;  // the rider thought better of it
   }
 }
 

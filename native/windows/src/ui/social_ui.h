@@ -6,16 +6,8 @@
 
 namespace pvw {
 
-// What the social screens and the top bar remember: impl.state<SocialUi>(). Each dialog keeps its own texts in its file.
+// What the social screens remember: impl.state<SocialUi>(). Each dialog keeps its own texts in its file.
 struct SocialUi {
-  enum class Tab { Ride, Train, Studio, Groups };
-  Tab tab = Tab::Ride;
-  std::string openItem;  // the id or slug of the group on show
-
-  AfterSignIn pending = AfterSignIn::Nothing;
-  std::string pendingText;
-  bool waitedForSignIn = false;  // the sign-in sheet has been seen
-
   Page framedPage = Page::Loading;  // the social page that was drawn last
   bool guidelinesShown = false;
 
@@ -39,10 +31,5 @@ void openScheduleRace(Ui& ui, std::string_view groupId);
 void openRace(Ui& ui, std::string_view raceId);
 void openNewGroup(Ui& ui);
 void openJoinByInvitation(Ui& ui);
-// A "route", "workout" or "program" of the rider's own.
-bool canShareToGroups(const Ui& ui, const UiFrame& frame);
-void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title);
-
-bool isSocialSheet(Sheet number);  // Backspace closes them, Ctrl+1 to 4 leave them
 
 }  // namespace pvw

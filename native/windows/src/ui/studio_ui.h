@@ -29,4 +29,8 @@ struct EditorUi {
   ScrollState browser, objects;  // its list, and that of the placed objects
 };
 
+// Whether the 3D view behind the page gets the pointer there.
+bool editorOwnsPoint(const Ui& ui, float x, float y);
+bool landOwnsPoint(const Ui& ui, float x, float y);
+
 }  // namespace pvw

@@ -8,20 +8,9 @@
 
 #include "platform/clipboard.h"
 #include "platform/secret.h"
-#include "ui/rider_picture.h"
-#include "ui/studio_ui.h"
 #include "ui/ui_impl.h"
 
 namespace pvw {
-namespace {
-
-bool ownedByView(const Ui& ui, Page page, const std::vector<UiRect>& areas, float x, float y) {
-  return ui.page == page && ui.sheets.empty() &&
-         std::none_of(areas.begin(), areas.end(), [&](const UiRect& area) { return contains(area, x, y); });
-}
-
-}  // namespace
-
 void wipe(std::vector<UiAction>& actions) {
   for (UiAction& action : actions) {
     for (std::string* text : {&action.id, &action.text, &action.text2, &action.text3}) platform::wipe(*text);
@@ -133,18 +122,9 @@ void Ui::wheel(float notches) {
 
 // --- questions of the application ---
 
-bool Ui::editorOwnsPoint(float x, float y) const {
-  return ownedByView(*this, Page::Editor, impl->state<EditorUi>().interfaceAreas, x, y);
-}
-bool Ui::landOwnsPoint(float x, float y) const {
-  return ownedByView(*this, Page::Land, impl->state<TileUi>().interfaceAreas, x, y);
-}
 bool Ui::cursorHidden() const { return page == Page::Ride && sheets.empty() && impl->idleTime > 3; }
 std::size_t Ui::textCacheSize() const {
   return impl->texts.size();
-}
-KitPreviewRequest Ui::kitPreviewRequest() const {
-  return impl->state<RiderPicture>().request;
 }
 
 const UiRect* Ui::typingPlace() const {

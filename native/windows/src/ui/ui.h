@@ -28,13 +28,6 @@ struct UiAction {
 };
 void wipe(std::vector<UiAction>& actions);  // overwrites the texts, then empties the list
 
-// The kit studio's wish for a picture of the rider.
-struct KitPreviewRequest {
-  bool shown = false;
-  std::int32_t width = 0, height = 0;  // at least 64 each when shown
-  float turn = 2.25f, tilt = 0.1f, distance = 5.2f, lookHeight = 0.92f;
-};
-
 // What waits for the rider to sign in.
 enum class AfterSignIn { Nothing, NewGroup, JoinByInvitation, JoinGroup };  // the last posts its action with the text
 
@@ -73,9 +66,6 @@ class Ui {
   // False: not for the interface, the application may use it. Keys are those of platform/keys.h.
   bool key(int key, bool repeat, bool shift, bool control);
 
-  // Whether the 3D view behind the page gets the pointer there.
-  bool editorOwnsPoint(float x, float y) const;
-  bool landOwnsPoint(float x, float y) const;
   bool cursorHidden() const;
 
   // RGBA, premultiplied. The number goes into view records; -1 when the picture cannot be made.
@@ -85,7 +75,6 @@ class Ui {
   std::size_t textCacheSize() const;
   std::string* editTarget(bool* masked = nullptr) const;  // what the rider types into, null when nothing
   const platform::Rect* typingPlace() const;              // where that stands
-  KitPreviewRequest kitPreviewRequest() const;
   void setStartPoint(std::string_view world, double distance);  // of the route page, metres; -1 none
 
   // For what no screen waits for: a line below the top bar, after those that are there already.

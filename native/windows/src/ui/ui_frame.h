@@ -1,8 +1,5 @@
 #pragma once
-#include <optional>
-
-#include "rider/rider_view.h"
-#include "sensors/sensor_view.h"
+#include <string_view>
 
 // Everything that screens may read, as the application sees it in this frame. Each record lives in a header
 // of its owner; a null pointer hides what needs it. Keep none of them beyond the frame.
@@ -11,11 +8,13 @@ namespace pvw {
 struct CatalogView;  // home/home_view.h, with RouteView and HomeView
 struct RouteView;
 struct RideScreenView;  // screens/ride_screen_settings.h
-struct LoadingView;     // ride_hud.h, with the next three
-struct RideHud;
+struct LoadingView;  // home/loading_view.h
+struct RideHud;  // ride_hud.h, with RideSummary, SkyView and CaptureView
 struct RideSummary;
 struct RoadsView;
-class TrainingHub;
+class KitShelf;
+class History;
+class Workouts;
 struct SocialState;
 struct TileStudioView;
 class PacePlanState;
@@ -26,10 +25,13 @@ struct DeveloperView;
 struct EditorView;  // studio/editor_view.h
 struct LinkView;
 struct StorageView;
-struct LiveView;  // ride_hud.h, with the next two
+struct LiveView;  // live/live_view.h
 struct SkyView;
 struct CaptureView;
 struct RoomView;
+
+struct RiderView;    // rider/rider_view.h
+struct SensorsView;  // sensors/sensor_view.h
 
 struct UiFrame {
   const CatalogView* catalog = nullptr;  // the worlds, and what the front page says about them
@@ -38,10 +40,17 @@ struct UiFrame {
   const RideHud* ride = nullptr;
   const RideSummary* rideSummary = nullptr;
   const RideScreenView* rideScreen = nullptr;  // which of the ride's figures are shown
-  std::optional<SensorsView> sensors;
-  std::optional<RiderView> rider;  // who rides
+  const SensorsView* sensors = nullptr;
+  const RiderView* rider = nullptr;  // who rides
+  // Of him what the bar at the top shows, and what asks for an account goes by.
+  struct {
+    bool offered = false, signedIn = false;
+    std::string_view name = {};
+  } account;
   const RoadsView* roads = nullptr;
-  const TrainingHub* hub = nullptr;  // there once it is loaded
+  const History* history = nullptr;  // there once it is loaded, with the next two
+  const Workouts* workouts = nullptr;
+  const KitShelf* kits = nullptr;
   const SocialState* community = nullptr;
   const TileStudioView* tiles = nullptr;
   const PacePlanState* pace = nullptr;

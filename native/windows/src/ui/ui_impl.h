@@ -77,6 +77,13 @@ struct ScrollState {
   int lastFocus = -1;  // the list follows the focus only when that moves
 };
 
+// What the rider was about to do when he was asked to sign in.
+struct WaitsForSignIn {
+  AfterSignIn then = AfterSignIn::Nothing;
+  std::string text = {};
+  bool sheetSeen = false;
+};
+
 struct Ui::Impl {
   Impl(Ui& owner, std::unique_ptr<platform::Canvas> canvas, const Registry& registry);
   ~Impl();
@@ -152,7 +159,7 @@ struct Ui::Impl {
 
   // --- routes (route_drawing.h) ---
 
-  void miniMap(const RideHud& hud, const UiRect& rect);
+  void miniMap(const std::vector<Point>* points, double progress, const UiRect& rect);
   // progress below 0: none. Sweep lets a highlight run along the route.
   enum class Sweep { No, Yes };
   void routeOutline(RouteShapeCache& cache, const std::vector<Point>* points, const UiRect& rect,
@@ -199,9 +206,11 @@ struct Ui::Impl {
   double startDistance = -1;  // on the route page, metres: -1 none, 0 the beginning
   std::string startWorld;     // whose start point startDistance is
   std::string homeSelection;  // the world whose card is to have the focus
-  bool trainTabShown = false;  // the training hub is loaded
+  bool trainTabShown = false;  // rides and workouts are loaded
   float journeyScroll = 0;     // where the journey page was left
   ScrollState trainScroll;     // of the training pages' lists
+  WaitsForSignIn afterSignIn;
+  std::string groupId;         // of the group's page, or its slug
   std::string roadId;          // of the road page, and of the sheets about a road
   std::int32_t roadReturnFocus = 0;  // in the list that it was opened from
   Page roadReturnPage = Page::Home;

@@ -4,6 +4,7 @@
 
 #include "app/jobs.h"
 #include "pv/base/file.h"
+#include "store/network.h"
 #include "store/store.h"
 #include "worlds/worlds.h"
 

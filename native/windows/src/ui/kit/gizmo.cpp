@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "ui/ui_impl.h"
+
 namespace pvw {
 
 void drawGizmo(Ui::Impl& impl, const Gizmo& gizmo) {

@@ -1,10 +1,14 @@
 #pragma once
-#include "studio/editor_view.h"
-#include "ui/ui_impl.h"
+#include "platform/canvas.h"
+#include "ui/ui.h"
 
 namespace pvw {
 
-// The handles of the object that is selected in the world editor: a ring to move it, one to turn it, one to raise it.
+// The handles of a selected object, in pixels of the window: a ring to move it, one to turn it, one to raise it.
+struct Gizmo {
+  platform::Point centre, radii;  // of the ring on the ground
+  platform::Point turnHandle, liftHandle;
+};
 void drawGizmo(Ui::Impl& impl, const Gizmo& gizmo);
 
 }  // namespace pvw

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "ui/ui_impl.h"
+
 namespace pvw {
 namespace {
 

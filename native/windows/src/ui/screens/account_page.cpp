@@ -42,7 +42,7 @@ float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
                faded(ink, 0.7f));
     return y + 40 * s;
   }
-  const ProfileForm known = profileForm(rider, frame.hub->settings, frame.imperial);
+  const ProfileForm known = profileForm(rider, frame.rider->settings, frame.imperial);
   if (std::exchange(page.seen, known) != known) form = known;
   const Outcome& outcome = page.request.answer(impl);
   y -= 26 * s;  // the captions stand above the boxes
@@ -98,7 +98,7 @@ Lifetime sumOf(const std::vector<RideRow>& rides) {
 // Answers the y below them.
 float drawLifetime(Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
   const float s = impl.scale;
-  const Lifetime sum = sumOf(frame.hub->log.rideRows);
+  const Lifetime sum = sumOf(frame.history->log.rideRows);
   const auto minutes = pv::toInt64(sum.seconds / 60);
   const std::string time = std::to_string(minutes / 60) + " h " + std::to_string(minutes % 60) + " min";
   const std::array<std::pair<std::string_view, std::string>, 4> tiles = {
@@ -117,7 +117,7 @@ float drawLifetime(Ui::Impl& impl, const UiFrame& frame, float x, float y, float
     y += 26 * s;
   };
   if (sum.kilojoules >= 1) line("About " + pv::groupThousands(std::llround(sum.kilojoules)) + " kcal at the pedals.");
-  if (frame.hub->log.cloudRidesLoading) line("Still loading your account's rides…");
+  if (frame.history->log.cloudRidesLoading) line("Still loading your account's rides…");
   return y;
 }
 
@@ -137,7 +137,7 @@ std::optional<float> drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, floa
     ++count;
     return impl.button(label, rect, ButtonStyle::Secondary);
   };
-  if (pressed(hasTab(ui, SocialUi::Tab::Train), "Train")) return switchTab(ui, SocialUi::Tab::Train), std::nullopt;
+  if (pressed(hasTab(ui, Tab::Train), "Train")) return switchTab(ui, Tab::Train), std::nullopt;
   if (pressed(ui.hasSheet(Sheet::Settings), "Settings")) return ui.openSheet(Sheet::Settings), std::nullopt;
   if (pressed(signedIn, "Sign out")) return ui.openSheet(Sheet::SignOut), std::nullopt;
   if (pressed(signedIn && frame.link, "Delete account")) return ui.openSheet(Sheet::DeleteAccount), std::nullopt;
@@ -149,17 +149,17 @@ std::optional<float> drawSummary(Ui& ui, Ui::Impl& impl, const UiFrame& frame, f
   const float s = impl.scale;
   const float y = drawLifetime(impl, frame, x, top, width) + 24 * s;
   impl.sectionLabel("ON THIS PC", x, y, faded(ink, 0.62f));
-  impl.label(unsyncedText(frame.hub->log.unsyncedCount), x, y + 12 * s, {.size = 17 * s, .maxWidth = width},
+  impl.label(unsyncedText(frame.history->log.unsyncedCount), x, y + 12 * s, {.size = 17 * s, .maxWidth = width},
              faded(ink, 0.75f));
   const std::optional<float> below = drawWays(ui, impl, frame, x, y + 50 * s, width);
   if (!below) return below;
-  return drawTrainingLogPanel(ui, impl, frame.hub->trainingLogView, x, *below + 28 * s, width);
+  return drawTrainingLogPanel(ui, impl, frame.history->trainingLogView, x, *below + 28 * s, width);
 }
 
 void drawAccountPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float widestForm = 560, widestSummary = 420, narrowestSummary = 200;
   const float s = impl.scale, left = 64 * s;
-  const TrainingHub& hub = *frame.hub;
+  const History& history = *frame.history;
   PageScroll page(impl);
   const float top = page.top() + 124 * s;
   impl.label("Your account", left, top - 134 * s, {.size = 40 * s, .weight = 600}, ink);
@@ -179,7 +179,7 @@ void drawAccountPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.scrollJump = false;
   topBar(ui, impl, frame);
   accountChip(ui, impl, frame);
-  if (hub.sampleMode) sampleMark(impl, left, impl.height - 20 * s);
+  if (history.sampleMode) sampleMark(impl, left, impl.height - 20 * s);
 }
 
 }  // namespace
@@ -192,7 +192,7 @@ void openAccountPage(Ui& ui) {
 ScreenFamily accountPage() {
   return {.pages = {{.number = Page::Account,
                      .draw = drawAccountPage,
-                     .shownWhen = hubLoaded,
+                     .shownWhen = trainingLoaded,
                      .otherwise = Otherwise::Leave}}};
 }
 

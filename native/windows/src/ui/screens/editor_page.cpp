@@ -241,13 +241,19 @@ bool hasEditor(const UiFrame& frame) {
   return frame.editor != nullptr;
 }
 
+void askBeforeClosing(Ui& ui, Ui::Impl&, UiFrame& frame) {
+  if (ui.page != Page::Editor || !frame.editor || !frame.editor->closePrompt) return;
+  if (std::ranges::find(ui.sheets, Sheet::SaveChanges) == ui.sheets.end()) ui.stackSheet(Sheet::SaveChanges);
+}
+
 }  // namespace
 
 ScreenFamily editorScreens() {
   return {.pages = {{.number = Page::Editor, .draw = drawEditorPage, .shownWhen = hasEditor}},
           .sheets = {{.number = Sheet::WorldEditor, .draw = drawWorldChooser, .shownWhen = hasEditor},
                      {.number = Sheet::AddObject, .draw = drawObjectBrowser, .shownWhen = hasEditor},
-                     {.number = Sheet::SaveChanges, .draw = drawSaveChanges, .shownWhen = hasEditor}}};
+                     {.number = Sheet::SaveChanges, .draw = drawSaveChanges, .shownWhen = hasEditor}},
+          .steps = {askBeforeClosing}};
 }
 
 }  // namespace pvw

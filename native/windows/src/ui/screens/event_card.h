@@ -1,6 +1,6 @@
 #pragma once
 #include "social/social_state.h"
-#include "ui/screens/home_pieces.h"
+#include "ui/kit/page_column.h"
 
 namespace pvw {
 

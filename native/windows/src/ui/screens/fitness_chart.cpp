@@ -9,8 +9,8 @@
 #include "ui/kit/charts.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/texts.h"
+#include "ui/screens/training_header.h"
 #include "ui/screens/training_log.h"
-#include "ui/train_ui.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -44,7 +44,7 @@ std::string zoneOf(const CalendarDay& day) {
 // The days on show, from the range's first to the end of the projection.
 class FitnessChart {
  public:
-  FitnessChart(Ui::Impl& impl, const HubLog& log, int range) : impl_(impl) {
+  FitnessChart(Ui::Impl& impl, const RideLog& log, int range) : impl_(impl) {
     const std::vector<CalendarDay>& days = log.calendarDays;
     const std::int32_t first = std::max(log.todayIndex - ranges[static_cast<std::size_t>(range)].days + 1, 0);
     days_ = std::span(days).subspan(static_cast<std::size_t>(first));
@@ -209,7 +209,7 @@ class FitnessChart {
   ChartScale fitness_, form_, load_;
 };
 
-void drawHeadline(Ui::Impl& impl, const HubLog& log) {
+void drawHeadline(Ui::Impl& impl, const RideLog& log) {
   const float s = impl.scale, y = 160 * s;
   const auto index = static_cast<std::size_t>(log.todayIndex);
   const CalendarDay& today = log.calendarDays[index];
@@ -227,7 +227,7 @@ void drawHeadline(Ui::Impl& impl, const HubLog& log) {
 
 void drawBests(Ui::Impl& impl, const UiFrame& frame) {
   const float s = impl.scale, y = impl.height - 92 * s;
-  const std::vector<pv::PowerCurvePoint>& bests = frame.hub->log.recentTrainingBests;
+  const std::vector<pv::PowerCurvePoint>& bests = frame.history->log.recentTrainingBests;
   impl.sectionLabel("BEST POWER, LAST 42 DAYS", 64 * s, y, faded(ink, 0.62f));
   float x = 64 * s;
   for (const std::int32_t duration : {5, 60, 300, 1200, 3600}) {
@@ -252,7 +252,7 @@ void heartRateSetting(Ui& ui, Ui::Impl& impl, std::string_view name, const char*
   if (step) ui.post({.kind = Action::Workout, .text = command, .value = static_cast<double>(step)});
 }
 
-void drawControls(Ui& ui, Ui::Impl& impl, const HubLog& log, int& range) {
+void drawControls(Ui& ui, Ui::Impl& impl, const RideLog& log, int& range) {
   const float s = impl.scale;
   std::array<std::string_view, ranges.size()> labels;
   std::ranges::transform(ranges, labels.begin(), &Range::label);
@@ -273,7 +273,7 @@ void drawControls(Ui& ui, Ui::Impl& impl, const HubLog& log, int& range) {
 
 void drawFitnessTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
-  const HubLog& log = frame.hub->log;
+  const RideLog& log = frame.history->log;
   if (log.calendarDays.empty()) {
     impl.paragraph(
         "No rides yet. Fitness, fatigue and form are worked out from the training load of every ride you "

@@ -249,7 +249,7 @@ void drawCreations(PageColumn& column, const SocialState& state) {
 }
 
 bool isOpen(const PageColumn& column, const SocialState& state) {
-  const std::string& wanted = column.impl.state<SocialUi>().openItem;
+  const std::string& wanted = column.impl.groupId;
   const GroupSummary& group = state.open.group;
   return !wanted.empty() && (wanted == group.id || wanted == group.slug);
 }

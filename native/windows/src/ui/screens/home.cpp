@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "ui/header.h"
-#include "ui/ride_hud.h"
 #include "ui/kit/figures.h"
 #include "ui/screens/home_pieces.h"
 #include "ui/ui_frame.h"
@@ -169,7 +168,7 @@ Piece drawRoads(PageColumn& column) {
 void drawFooter(PageColumn& column) {
   const float s = column.impl.scale;
   column.y += 10 * s;
-  constexpr SocialUi::Tab others[] = {SocialUi::Tab::Train, SocialUi::Tab::Studio, SocialUi::Tab::Groups};
+  constexpr Tab others[] = {Tab::Train, Tab::Studio, Tab::Groups};
   const bool tabs = std::ranges::any_of(others, [&](auto tab) { return hasTab(column.ui, tab); });
   std::string keys = "Arrows / Tab move  ·  Enter opens  ·  F1 keys  ·  F11 fullscreen";
   if (tabs) keys = "Ctrl + 1 … 4 switch tabs  ·  " + keys;

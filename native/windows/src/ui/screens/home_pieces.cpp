@@ -8,22 +8,10 @@
 
 namespace pvw {
 
-void PageColumn::header(std::string_view title, std::string_view subtitle) {
-  const float titleWidth = impl.label(title, x, y, {.size = units(26), .weight = 600}, ink);
-  impl.label(subtitle, x + titleWidth + units(16), y + units(9),
-             {.size = units(15.5f), .maxWidth = width - titleWidth - units(200)}, faded(ink, 0.6f));
-  y += units(50);
-}
-
-void PageColumn::smallCapitals(std::string_view text) {
-  impl.sectionLabel(text, x, y + units(4), faded(ink, 0.62f));
-  y += units(20);
-}
-
 // Filled by the areas that these belong to.
 float riderCardWidth(const PageColumn& column) {
   const bool room = column.width >= column.units(1240);
-  return room && hubLoaded(column.frame) && column.ui.hasSheet(Sheet::KitStudio) ? column.units(330) : 0;
+  return room && trainingLoaded(column.frame) && column.ui.hasSheet(Sheet::KitStudio) ? column.units(330) : 0;
 }
 
 void drawRiderCard(PageColumn& column, const UiRect& card) {

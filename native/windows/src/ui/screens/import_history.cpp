@@ -240,19 +240,19 @@ void leaveImportHistory(Ui& ui, Ui::Impl& impl) {
 }
 
 void drawImportHistory(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const TrainingHub& hub = *frame.hub;
-  switch (hub.importView.state) {
+  const History& history = *frame.history;
+  switch (history.importView.state) {
     case ImportState::Idle:
-      drawChoosing(ui, impl, hub.importView, impl.state<ImportSheet>());
+      drawChoosing(ui, impl, history.importView, impl.state<ImportSheet>());
       break;
     case ImportState::Running:
-      drawReading(ui, impl, hub.importView);
+      drawReading(ui, impl, history.importView);
       break;
     case ImportState::Done:
-      drawOutcome(ui, impl, hub.importView);
+      drawOutcome(ui, impl, history.importView);
       break;
   }
-  if (hub.sampleMode && ui.topSheet() == Sheet::ImportHistory) impl.sampleBanner();
+  if (history.sampleMode && ui.topSheet() == Sheet::ImportHistory) impl.sampleBanner();
 }
 
 }  // namespace pvw

@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "pv/apparel/kit_edits.h"
-#include "training/kit_shelf.h"
+#include "kit/kit_shelf.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/kit_studio.h"
 

@@ -11,8 +11,8 @@
 #include "platform/system.h"
 #include "pv/apparel/kit_edits.h"
 #include "pv/base/file.h"
-#include "training/kit_shelf.h"
-#include "training/training_hub.h"
+#include "kit/kit_shelf.h"
+#include "kit/kit_shelf.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
@@ -132,13 +132,13 @@ std::string captionOf(const KitUi& kit) {
   return "You ride in " + name + " from your next ride. Other riders see the photographed kit for now.";
 }
 
-void drawPanel(KitPanel& panel, const TrainingHub& hub) {
+void drawPanel(KitPanel& panel, const KitShelf& kits, const LookChoices& look) {
   switch (panel.kit.tab) {
-    case KitTab::Designs: return drawDesignsPanel(panel, hub.kits->designs);
+    case KitTab::Designs: return drawDesignsPanel(panel, kits.designs);
     case KitTab::Colours: return drawColoursPanel(panel);
     case KitTab::Pattern: return drawPatternPanel(panel);
     case KitTab::Lettering: return drawLetteringPanel(panel);
-    case KitTab::Rider: return drawLooksPanel(panel, hub.settings.look);
+    case KitTab::Rider: return drawLooksPanel(panel, look);
   }
 }
 
@@ -155,12 +155,13 @@ void drawResetLooks(KitPanel& panel, const LookChoices& look, const UiRect& butt
 
 void drawKitStudio(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
-  const TrainingHub& hub = *frame.hub;
+  const KitShelf& kits = *frame.kits;
+  const LookChoices& look = frame.rider->settings.look;
   KitUi& kit = impl.state<KitUi>();
   if (!kit.open) beginVisit(kit);
-  followWornDesign(ui, kit, hub.kits->designs);
+  followWornDesign(ui, kit, kits.designs);
   animateCamera(kit);
-  if (!kit.removeId.empty()) return drawRemoveDesign(ui, impl, hub.kits->designs);
+  if (!kit.removeId.empty()) return drawRemoveDesign(ui, impl, kits.designs);
   if (!kit.garments) measureGarments(ui, pv::joinPath(platform::exeDir(), "assets"));
 
   const UiRect dialog = dialogFrame(impl, "Kit studio", 1180, 800, {.inset = 32, .titleSize = 30}).panel;
@@ -172,14 +173,14 @@ void drawKitStudio(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect back{left, top + 58 * s, right - left, bottom - top - 58 * s};
   impl.fillRoundRect(back, 14 * s, listRowColour);
   KitPanel panel{ui, impl, kit, *kit.garments, grown(back, -16 * s)};
-  drawPanel(panel, hub);
+  drawPanel(panel, kits, look);
 
   drawPicture(impl, kit, picture);
   impl.paragraph(captionOf(kit), picture.x, bottom + 14 * s, picture.w, 14 * s, faded(ink, 0.55f));
   keepWhatIsDone(ui, impl, kit);
 
   const UiRect done{right - 180 * s, dialog.y + dialog.h - 74 * s, 180 * s, 52 * s};
-  drawResetLooks(panel, hub.settings.look, {done.x - 312 * s, done.y, 300 * s, done.h});
+  drawResetLooks(panel, look, {done.x - 312 * s, done.y, 300 * s, done.h});
   if (impl.button("Done", done, ButtonStyle::Primary)) ui.leaveSheet();
 }
 
@@ -284,7 +285,7 @@ std::span<const std::int32_t> kitPalette() {
 ScreenFamily kitStudioSheet() {
   return {.sheets = {{.number = Sheet::KitStudio,
                       .draw = drawKitStudio,
-                      .shownWhen = hubLoaded,
+                      .shownWhen = trainingLoaded,
                       .otherwise = Otherwise::Leave,
                       .keys = kitStudioKeys,
                       .leave = leaveKitStudio}},

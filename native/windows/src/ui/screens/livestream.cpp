@@ -1,11 +1,11 @@
 #include <utility>
 
 #include "app/servers.h"
+#include "live/live_view.h"
 #include "platform/secret.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
-#include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {

@@ -1,10 +1,10 @@
 // What stands while a world is made ready, and why it could not be.
 #include <algorithm>
 
+#include "home/loading_view.h"
 #include "pv/base/format.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
-#include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
 

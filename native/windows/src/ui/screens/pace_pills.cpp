@@ -5,7 +5,7 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "training/training_hub.h"
+#include "workouts/workouts.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/ui_frame.h"
@@ -42,8 +42,8 @@ void paceCoachPill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::stri
 }
 
 float workoutCard(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width) {
-  if (!hubLoaded(frame)) return y;
-  const WorkoutShelf& shelf = frame.hub->shelf;
+  if (!trainingLoaded(frame)) return y;
+  const WorkoutShelf& shelf = frame.workouts->shelf;
   const auto chosen = static_cast<std::size_t>(shelf.selectedWorkoutIndex);
   if (chosen >= shelf.workoutRows.size()) return y;
   const WorkoutRow& workout = shelf.workoutRows[chosen];

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "live/live_view.h"
 #include "pv/base/format.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
@@ -124,7 +125,7 @@ std::vector<PauseRow> pauseRows(const Ui& ui, const UiFrame& frame) {
   add(ride && ride->roomOffered, PauseItem::Others, "Ride with others", ride && ride->roomOn ? "On" : "Off");
   add(true, PauseItem::FullScreen, "Fullscreen", frame.fullscreen ? "On" : "Off");
   if (frame.live && (frame.live->hasKey || ui.hasSheet(Sheet::Livestream))) rows.push_back(streamRow(*frame.live));
-  add(frame.hub && ui.hasSheet(Sheet::Settings), PauseItem::Settings, "Settings", "Units, camera, diagnostics");
+  add(frame.history && ui.hasSheet(Sheet::Settings), PauseItem::Settings, "Settings", "Units, camera, diagnostics");
   add(true, PauseItem::Shortcuts, "Keyboard shortcuts", "F1");
   add(ui.hasSheet(Sheet::ReportProblem), PauseItem::Report, "Report a problem", "A note, sent with this session");
   add(true, PauseItem::Quit, "Quit Pelvantir", "");

@@ -39,12 +39,12 @@ void addWorkout(Ui::Impl& impl, PlanDraft& draft, const WorkoutRow* row) {
 }
 
 // An import asked for here is done some frames later.
-void takeImport(Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub) {
+void takeImport(Ui::Impl& impl, PlanDraft& draft, const Workouts& workouts) {
   const Outcome outcome = draft.import.answer(impl);
   if (outcome.state == Outcome::None || outcome.state == Outcome::Waiting) return;
   draft.import = {};
   draft.importNotice = outcome.state == Outcome::Refused ? outcome.text : "";
-  const WorkoutRow* imported = findWorkout(hub, outcome.made);
+  const WorkoutRow* imported = findWorkout(workouts, outcome.made);
   if (!imported) return;
   addWorkout(impl, draft, imported);
   for (const std::string& note : imported->notes)
@@ -170,7 +170,7 @@ const WorkoutRow* drawChoices(Ui::Impl& impl, PlanDraft& draft, const std::vecto
   return clicked;
 }
 
-void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub, float x, float top,
+void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const Workouts& workouts, float x, float top,
                float width, float bottom) {
   const float s = impl.scale;
   const bool full = draft.plan.entries.size() >= mostEntries;
@@ -187,7 +187,7 @@ void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const TrainingHub& hub,
   notice(draft.importNotice);
   if (full) notice(pv::formatString("A plan holds %zu workouts at most.", mostEntries));
   const WorkoutRow* added =
-      drawChoices(impl, draft, hub.shelf.workoutRows, {x - 4 * s, y, width + 18 * s, bottom - 18 * s - y});
+      drawChoices(impl, draft, workouts.shelf.workoutRows, {x - 4 * s, y, width + 18 * s, bottom - 18 * s - y});
   if (!added) return;
   draft.importNotice.clear();
   addWorkout(impl, draft, added);
@@ -199,7 +199,7 @@ void openPlanEditor(Ui& ui, const UiFrame& frame, const PlanRow* row) {
   PlanDraft draft;
   // The plan's own document: its workouts are copies, and the rider's may have changed since.
   auto plan =
-      row ? pv::Program::fromJson(frame.hub->documentOf(row->id), platform::randomBytes) : std::nullopt;
+      row ? pv::Program::fromJson(frame.workouts->documentOf(row->id), platform::randomBytes) : std::nullopt;
   draft.isNew = !plan;
   if (plan)
     draft.plan = std::move(*plan);
@@ -216,9 +216,9 @@ void leavePlanEditor(Ui& ui, Ui::Impl& impl) {
 }
 
 void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const TrainingHub& hub = *frame.hub;
+  const Workouts& workouts = *frame.workouts;
   PlanDraft& draft = impl.state<PlanDraft>();
-  takeImport(impl, draft, hub);
+  takeImport(impl, draft, workouts);
   const Outcome& saved = draft.saving.answer(impl);
   if (saved.state == Outcome::Done) return ui.popSheet();
   const float s = impl.scale;
@@ -226,9 +226,9 @@ void drawPlanEditor(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float x = panel.x + 32 * s, inner = panel.w - 64 * s, left = 0.54f * (inner - 32 * s);
   const float top = panel.y + 26 * s, bottom = panel.y + panel.h - 82 * s, h = 54 * s;
   drawLeft(impl, draft, x, top, left, bottom);
-  drawRight(ui, impl, draft, hub, x + left + 32 * s, top + 74 * s, inner - left - 32 * s, bottom);
+  drawRight(ui, impl, draft, workouts, x + left + 32 * s, top + 74 * s, inner - left - 32 * s, bottom);
 
-  if (hub.sampleMode) sampleMark(impl, x, panel.y + panel.h - 24 * s);
+  if (workouts.sampleMode) sampleMark(impl, x, panel.y + panel.h - 24 * s);
   if (draft.discard.draw(ui, impl, "Discard this plan?", x, bottom)) return;
   if (impl.button("Cancel", {x, bottom, 150 * s, h}, ButtonStyle::Secondary)) return ui.leaveSheet();
   const bool named = !pv::trimText(draft.plan.title, pv::Trim::BlanksAndLineBreaks).empty();

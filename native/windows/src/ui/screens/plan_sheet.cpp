@@ -5,8 +5,8 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
+#include "ui/navigation.h"
 #include "ui/screens/train_screens.h"
-#include "ui/social_ui.h"
 
 // One training plan: what it is for, where the rider stands in it, and its days.
 namespace pvw {
@@ -20,20 +20,20 @@ struct PlanSheetState {
 
 constexpr float dayHeight = 58, dayPitch = 64, weekHeight = 34;  // units of scale
 
-const PlanRow* shownPlan(Ui::Impl& impl, const TrainingHub& hub) {
-  const auto found = std::ranges::find(hub.planShelf.planRows, impl.state<PlanSheetState>().id, &PlanRow::id);
-  return found == hub.planShelf.planRows.end() ? nullptr : &*found;
+const PlanRow* shownPlan(Ui::Impl& impl, const Workouts& workouts) {
+  const auto found = std::ranges::find(workouts.planShelf.planRows, impl.state<PlanSheetState>().id, &PlanRow::id);
+  return found == workouts.planShelf.planRows.end() ? nullptr : &*found;
 }
 
-const WorkoutRow* workoutAt(const TrainingHub& hub, std::int32_t index) {
+const WorkoutRow* workoutAt(const Workouts& workouts, std::int32_t index) {
   const auto at = static_cast<std::size_t>(index);
-  return at < hub.shelf.workoutRows.size() ? &hub.shelf.workoutRows[at] : nullptr;
+  return at < workouts.shelf.workoutRows.size() ? &workouts.shelf.workoutRows[at] : nullptr;
 }
 
-std::string sizeLine(const TrainingHub& hub, const PlanRow& plan) {
+std::string sizeLine(const Workouts& workouts, const PlanRow& plan) {
   double seconds = 0;
   for (const PlanRowEntry& entry : plan.entries)
-    if (const WorkoutRow* workout = workoutAt(hub, entry.workoutIndex)) seconds += workout->totalSeconds;
+    if (const WorkoutRow* workout = workoutAt(workouts, entry.workoutIndex)) seconds += workout->totalSeconds;
   const std::string all = seconds < 360 ? pv::formatString("%d min", static_cast<int>(seconds / 60))
                                         : pv::formatString("%.1f h", seconds / 3600);
   return plural(static_cast<std::int64_t>(plan.entries.size()), "workout") + " over " +
@@ -42,7 +42,7 @@ std::string sizeLine(const TrainingHub& hub, const PlanRow& plan) {
 
 enum class Top { None, Edit, Keep };
 
-float drawTitle(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, float x, float y, float width,
+float drawTitle(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, float x, float y, float width,
                 Top& clicked) {
   const float s = impl.scale, right = x + width;
   float titleEnd = right - 270 * s;
@@ -63,7 +63,7 @@ float drawTitle(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, flo
     impl.label("by " + plan.author, x, y, {.size = 17 * s, .maxWidth = width}, secondaryText);
     y += 28 * s;
   }
-  impl.label(sizeLine(hub, plan), x, y, {.size = 15 * s, .maxWidth = width}, faded(ink, 0.7f));
+  impl.label(sizeLine(workouts, plan), x, y, {.size = 15 * s, .maxWidth = width}, faded(ink, 0.7f));
   y += 28 * s;
   if (plan.about.empty()) return y;
   const TextEntry& about = impl.text(plan.about, {.size = 16 * s, .maxWidth = width, .wrap = true});
@@ -75,7 +75,7 @@ float drawTitle(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, flo
 }
 
 // Where the rider stands. Answers the workout to open.
-const WorkoutRow* drawStatus(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan,
+const WorkoutRow* drawStatus(Ui& ui, Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan,
                              const UiRect& box) {
   const float s = impl.scale, right = box.x + box.w - 20 * s, y = box.y + (box.h - 48 * s) / 2;
   impl.fillRoundRect(box, 16 * s, listRowColour);
@@ -86,7 +86,7 @@ const WorkoutRow* drawStatus(Ui& ui, Ui::Impl& impl, const TrainingHub& hub, con
       postWorkout(ui, "plan-start", plan.id);
     return nullptr;
   }
-  const WorkoutRow* today = workoutAt(hub, plan.todayWorkoutIndex);
+  const WorkoutRow* today = workoutAt(workouts, plan.todayWorkoutIndex);
   const float buttons = (plan.finished ? 240 : 270) * s, room = box.w - buttons - (today ? 322 : 60) * s;
   impl.label(plan.status, box.x + 20 * s, box.y + 16 * s, {.size = 20 * s, .weight = 600, .maxWidth = room},
              ink);
@@ -116,7 +116,7 @@ bool drawDay(Ui::Impl& impl, const PlanRow& plan, std::int32_t day, const Workou
   return clicked;
 }
 
-const WorkoutRow* drawDays(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, const UiRect& view) {
+const WorkoutRow* drawDays(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, const UiRect& view) {
   const float s = impl.scale;
   const auto weekOf = [](const PlanRowEntry& entry) { return (entry.day + 6) / 7; };
   float height = 0;
@@ -137,7 +137,7 @@ const WorkoutRow* drawDays(Ui::Impl& impl, const TrainingHub& hub, const PlanRow
     }
     const UiRect row{view.x + 4 * s, y, view.w - 18 * s, dayHeight * s};
     y += dayPitch * s;
-    const WorkoutRow* workout = workoutAt(hub, entry.workoutIndex);
+    const WorkoutRow* workout = workoutAt(workouts, entry.workoutIndex);
     if (!workout || !list.shows(row))
       impl.skipFocus(row);
     else if (drawDay(impl, plan, entry.day, *workout, row))
@@ -177,20 +177,20 @@ void openPlan(Ui& ui, std::string_view id) {
 }
 
 void drawPlan(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const TrainingHub& hub = *frame.hub;
-  const PlanRow* plan = shownPlan(impl, hub);
+  const Workouts& workouts = *frame.workouts;
+  const PlanRow* plan = shownPlan(impl, workouts);
   if (!plan) return ui.popSheet();
   const float s = impl.scale;
   const UiRect panel = impl.sheet(1040 * s, 880 * s);
   const float x = panel.x + 36 * s, width = panel.w - 72 * s, bottom = panel.y + panel.h - 82 * s;
   Top above = Top::None;
-  const float y = drawTitle(impl, hub, *plan, x, panel.y + 28 * s, width, above);
-  const WorkoutRow* opened = drawStatus(ui, impl, hub, *plan, {x, y, width, 112 * s});
+  const float y = drawTitle(impl, workouts, *plan, x, panel.y + 28 * s, width, above);
+  const WorkoutRow* opened = drawStatus(ui, impl, workouts, *plan, {x, y, width, 112 * s});
   const float days = y + 128 * s;
   if (const WorkoutRow* day =
-          drawDays(impl, hub, *plan, {x - 4 * s, days, width + 18 * s, bottom - 16 * s - days}))
+          drawDays(impl, workouts, *plan, {x - 4 * s, days, width + 18 * s, bottom - 16 * s - days}))
     opened = day;
-  if (hub.sampleMode) sampleMark(impl, x, panel.y + panel.h - 24 * s);
+  if (workouts.sampleMode) sampleMark(impl, x, panel.y + panel.h - 24 * s);
   if (above == Top::Edit) return openPlanEditor(ui, frame, plan);
   if (above == Top::Keep) postWorkout(ui, "pg-keep", plan->id);
   if (opened) return openWorkout(ui, opened->id);

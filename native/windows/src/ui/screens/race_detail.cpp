@@ -273,8 +273,10 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   drawAction(column, {x + half + 12 * s, footerTop, half, 54 * s});
 }
 
-ScreenFamily raceSheets() {
-  return {.sheets = {{.number = Sheet::RaceDetail, .draw = drawRaceDetail},
+ScreenFamily raceScreens() {
+  const auto events = [](Ui& ui, Ui::Impl& impl, UiFrame& frame) { hubPage(ui, impl, frame, drawEventsPage); };
+  return {.pages = {{.number = Page::Events, .draw = events}},
+          .sheets = {{.number = Sheet::RaceDetail, .draw = drawRaceDetail},
                      {.number = Sheet::SimulatedRider, .draw = drawSimulatedRider},
                      {.number = Sheet::ScheduleRace, .draw = drawScheduleRace}}};
 }

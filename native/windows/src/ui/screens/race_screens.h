@@ -4,6 +4,7 @@
 // Races on the pages of the communities, each dialog in the file of its name.
 namespace pvw {
 
+void drawEventsPage(PageColumn& column, const SocialState& state);
 void drawRacesSection(PageColumn& column, const SocialState& state);  // of the events page
 
 void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame);

@@ -91,12 +91,12 @@ bool drawButtons(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RideRow& ri
 void drawRideDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr std::array<std::string_view, 3> tabs = {"Overview", "Power", "Heart rate"};
   const float s = impl.scale;
-  const TrainingHub& hub = *frame.hub;
+  const History& history = *frame.history;
   const RideRow* ride = selectedRide(impl, frame);
   if (!ride) return ui.popSheet();
-  const bool opened = hub.log.detail.rideId == ride->id;
+  const bool opened = history.log.detail.rideId == ride->id;
   if (!opened) ui.post({.kind = Action::Workout, .text = "open", .text2 = ride->id});
-  const RideDetail* detail = opened ? &hub.log.detail : nullptr;
+  const RideDetail* detail = opened ? &history.log.detail : nullptr;
 
   const UiRect panel = impl.sheet(1640 * s, 980 * s);
   const float x = panel.x + 36 * s, width = panel.w - 72 * s, buttons = panel.y + panel.h - 78 * s;
@@ -110,7 +110,7 @@ void drawRideDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (state.rideTab == 1) ridePowerTab(impl, detail, area);
   if (state.rideTab == 2) rideHeartRateTab(impl, detail, area);
   drawStatus(impl, state.asked.answer(impl), *ride, x, buttons - 30 * s, width);
-  if (!drawButtons(ui, impl, frame, *ride, panel, x) && hub.sampleMode) impl.sampleBanner();
+  if (!drawButtons(ui, impl, frame, *ride, panel, x) && history.sampleMode) impl.sampleBanner();
 }
 
 }  // namespace pvw

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "live/live_view.h"
 #include "pv/base/format.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"

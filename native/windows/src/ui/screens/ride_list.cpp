@@ -6,8 +6,8 @@
 #include "ui/kit/charts.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
+#include "ui/screens/training_header.h"
 #include "ui/screens/training_log.h"
-#include "ui/train_ui.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -96,7 +96,7 @@ std::string rideSubtitle(const RideRow& ride, bool imperial) {
 
 void drawRidesTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale, room = impl.width - 2 * margin * s;
-  const HubLog& log = frame.hub->log;
+  const RideLog& log = frame.history->log;
   float y = trainListTop * s;
   if (!log.rideListStatus.empty())
     y += impl.paragraph(log.rideListStatus, margin * s, y, room, 17 * s, faded(ink, 0.6f)) + 6 * s;

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "pv/base/format.h"
-#include "training/training_hub.h"
+#include "workouts/workouts.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/ride_events.h"
@@ -73,8 +73,21 @@ void drawButtons(Ui& ui, Ui::Impl& impl, const std::vector<RideButton>& buttons,
   }
 }
 
+// What stands in place of the ride's figures for a moment after they were hidden.
+void drawHudHint(Ui::Impl& impl) {
+  if (impl.hintTime >= 3) return;
+  const float s = impl.scale;
+  const float fade = std::min(static_cast<float>(3 - impl.hintTime) * 2, 1.0f);
+  const TextEntry& entry = impl.text("H shows the HUD", {.size = 17 * s});
+  const UiRect pill{impl.width / 2 - entry.width / 2 - 16 * s, impl.height - 80 * s, entry.width + 32 * s, 38 * s};
+  impl.fillRoundRect(pill, 19 * s, faded(panelColour, 0.6f * fade));
+  impl.drawMiddle(entry, impl.width / 2, pill.y + pill.h / 2, faded(ink, 0.85f * fade), Align::Centre);
+}
+
 void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideHud& hud = *frame.ride;
+  impl.simPowerMode = hud.simulated && hud.powerSource == "SIM";
+  if (ui.hudHidden && ui.sheets.empty()) return drawHudHint(impl);
   const float s = impl.scale, width = impl.width;
   const std::uint32_t blocks = frame.rideScreen ? frame.rideScreen->hud : RideScreenView{}.hud;
   const RideGrid grid(impl);
@@ -83,7 +96,6 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   // Dark enough for small texts over snow.
   impl.shade({0, 0, width, 240 * s}, 0.9f, 0);
   impl.shade({0, impl.height - 440 * s, width, 440 * s}, 0, 0.97f);
-  impl.simPowerMode = hud.simulated && hud.powerSource == "SIM";
   if (blocks & HudRoadName) roadName(impl, hud, m, frame.imperial);
 
   float left = powerPanel(impl, hud, m);
@@ -97,11 +109,11 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const UiRect map{grid.rightColumn, m, grid.columnWidth, grid.columnWidth};
   if (blocks & HudMap) {
-    impl.miniMap(hud, map);
+    impl.miniMap(hud.mapPoints, hud.progress, map);
     if (impl.clicked(map)) ui.mapWhole = !ui.mapWhole;
   }
   float under = roomPanel(impl, hud, right, map.y + map.h + 10 * s, frame.imperial);
-  if (blocks & HudPaceCoach && !(frame.hub && frame.hub->ridden.rideWorkoutActive))
+  if (blocks & HudPaceCoach && !(frame.workouts && frame.workouts->ridden.rideWorkoutActive))
     under = paceCoachPanel(impl, frame, grid.rightColumn, under + 4 * s, grid.columnWidth);
   workoutPanel(impl, frame, grid.rightColumn, under + 4 * s, grid.columnWidth);
 

@@ -7,7 +7,7 @@
 #include "pv/base/text.h"
 #include "pv/training/workout_text.h"
 #include "training/pace_plan_state.h"
-#include "training/training_hub.h"
+#include "workouts/workouts.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/ui_frame.h"
@@ -146,8 +146,8 @@ void drawCoach(Ui::Impl& impl, const pv::PaceCoach& coach, const UiRect& area) {
 }  // namespace
 
 float workoutPanel(Ui::Impl& impl, const UiFrame& frame, float x, float top, float width) {
-  if (!hubLoaded(frame) || !frame.hub->ridden.rideWorkoutActive) return top;
-  const RiddenWorkout& ridden = frame.hub->ridden;
+  if (!trainingLoaded(frame) || !frame.workouts->ridden.rideWorkoutActive) return top;
+  const RiddenWorkout& ridden = frame.workouts->ridden;
   const float s = impl.scale;
   const bool running = ridden.rideClock >= 0 && ridden.rideStep.inStep;
   const bool cue = ridden.rideStep.target >= 0 && !ridden.rideStep.cue.empty();

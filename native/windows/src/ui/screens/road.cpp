@@ -7,13 +7,12 @@
 #include "ui/creations_view.h"
 #include "ui/kit/tall_page.h"
 #include "ui/kit/texts.h"
-#include "ui/ride_hud.h"
+#include "ui/navigation.h"
 #include "ui/screens/pace_pills.h"
 #include "ui/screens/riding.h"
 #include "ui/screens/road_screens.h"
 #include "ui/screens/route_panel.h"
 #include "ui/screens/studio_screens.h"
-#include "ui/social_ui.h"
 
 // The page of one of the rider's own roads: what it is like, where to start, and the button to ride it.
 namespace pvw {

@@ -9,7 +9,6 @@
 #include "pv/base/text.h"
 #include "social/social_state.h"
 #include "training/pace_plan_state.h"
-#include "ui/ride_hud.h"
 #include "ui/screens/riding.h"
 #include "ui/screens/studio_screens.h"
 #include "ui/ui_frame.h"

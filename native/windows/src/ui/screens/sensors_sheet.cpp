@@ -6,7 +6,6 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
-#include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
 

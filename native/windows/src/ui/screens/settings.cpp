@@ -2,16 +2,16 @@
 #include <string>
 #include <vector>
 
+#include "live/live_view.h"
 #include "pv/base/text.h"
 #include "social/social_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
-#include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 
-// The rider's preferences in one list. The training hub keeps them; a row posts the next value.
+// The rider's preferences in one list. Their owner keeps them; a row posts the next value.
 namespace pvw {
 namespace {
 
@@ -40,7 +40,7 @@ SettingRow difficultyRow(std::int32_t percent) {
 }
 
 std::vector<SettingRow> settingRows(const Ui& ui, const UiFrame& frame) {
-  const RiderSettings& settings = frame.hub->settings;
+  const RiderSettings& settings = frame.rider->settings;
   const bool average = settings.powerAverage3s, imperial = frame.imperial;
   std::vector<SettingRow> rows = {
       {"Units", imperial ? "Imperial (mi, ft, lb)" : "Metric (km, m, kg)", {change(Action::UnitsSetting, !imperial)}},
@@ -69,7 +69,7 @@ std::vector<SettingRow> settingRows(const Ui& ui, const UiFrame& frame) {
                       Sheet::None,
                       true});
   }
-  if (frame.hub->diagnosticsAvailable)
+  if (frame.history->diagnosticsAvailable)
     rows.push_back({"Send diagnostics",
                     settings.diagnostics ? "On" : "Off",
                     {change(Action::DiagnosticsSetting, !settings.diagnostics)}});
@@ -82,7 +82,7 @@ void drawSettings(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::vector<SettingRow> rows = settingRows(ui, frame);
   const auto count = static_cast<float>(rows.size());
   const bool privacy = std::ranges::any_of(rows, &SettingRow::privacy);
-  const bool signedIn = frame.rider->signedIn, diagnostics = frame.hub->diagnosticsAvailable;
+  const bool signedIn = frame.rider->signedIn, diagnostics = frame.history->diagnosticsAvailable;
   const float extra = (privacy ? heading : 0) + (diagnostics ? note : 0) + (signedIn ? note : 0);
   const Dialog dialog = dialogFrame(impl, "Settings", 620, head + foot + extra + pitch * count,
                                     {.inset = 32, .titleSize = 32});
@@ -108,7 +108,7 @@ void drawSettings(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   };
   line(diagnostics, "Frame rate, errors and the steps before them, so a problem can be found.");
   line(signedIn, "Signed in: units are kept in your account too.");
-  if (frame.hub->sampleMode) impl.sampleBanner();
+  if (frame.history->sampleMode) impl.sampleBanner();
   if (closeButton(impl, dialog.panel, "Done", 180, 52, 72) || !chosen) return;
   for (const UiAction& action : chosen->actions) ui.post(action);
   if (chosen->opens != Sheet::None) ui.openSheet(chosen->opens);
@@ -119,7 +119,7 @@ void drawSettings(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 ScreenFamily settingsSheet() {
   return {.sheets = {{.number = Sheet::Settings,
                       .draw = drawSettings,
-                      .shownWhen = hubLoaded,
+                      .shownWhen = trainingLoaded,
                       .otherwise = Otherwise::Leave}}};
 }
 

@@ -7,7 +7,6 @@
 #include "training/training_hub.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
-#include "ui/ride_hud.h"
 #include "ui/screens/account_forms.h"
 #include "ui/ui_frame.h"
 
@@ -34,7 +33,7 @@ std::vector<HubRow> hubRows(const Ui& ui, const UiFrame& frame) {
   const auto add = [&](bool there, Sheet sheet, std::string_view label, std::string detail) {
     if (there && ui.hasSheet(sheet)) rows.push_back({label, std::move(detail), sheet});
   };
-  const bool hub = hubLoaded(frame), signedIn = frame.rider && frame.rider->signedIn;
+  const bool hub = trainingLoaded(frame), signedIn = frame.rider && frame.rider->signedIn;
   if (frame.sensors) add(true, Sheet::Sensors, "Trainer and sensors", std::string(frame.sensors->connected));
   const bool numbers = hub && frame.pace;
   add(numbers, Sheet::YourNumbers, "Your numbers",
@@ -64,7 +63,7 @@ void open(Ui& ui, const HubRow& row) {
 void drawSettingsHub(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float head = 152, foot = 108, pitch = 64;  // units
   const float s = impl.scale;
-  const std::optional<RiderView>& rider = frame.rider;
+  const RiderView* rider = frame.rider;
   const bool signedIn = rider && rider->signedIn;
   const std::vector<HubRow> rows = hubRows(ui, frame);
   const auto count = static_cast<float>(rows.size());
@@ -89,7 +88,7 @@ void drawSettingsHub(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 void drawSignOut(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const std::string body = signOutText(hubLoaded(frame) ? frame.hub->log.unsyncedCount : 0);
+  const std::string body = signOutText(trainingLoaded(frame) ? frame.history->log.unsyncedCount : 0);
   // "Cancel" is the bright one and has the focus.
   const Answer answer = confirm(impl, {.title = "Sign out?",
                                        .body = body,

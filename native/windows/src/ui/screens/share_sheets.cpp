@@ -99,14 +99,8 @@ void drawButtons(Ui& ui, Ui::Impl& impl, const OpenedShare& opened, const Dialog
 
 }  // namespace
 
-bool canShareToGroups(const Ui& ui, const UiFrame& frame) {
-  return frame.community && frame.community->available && ui.hasSheet(Sheet::Share);
-}
-
-void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title) {
-  ui.impl->state<ShareTicks>() = {};
-  ui.post({.kind = Action::Share, .text = "share-open", .text2 = id, .text3 = kind + "\n" + title});
-  ui.openSheet(Sheet::Share);
+void forgetShareTicks(Ui::Impl& impl) {
+  impl.state<ShareTicks>() = {};
 }
 
 void drawShareToGroups(Ui& ui, Ui::Impl& impl, UiFrame& frame) {

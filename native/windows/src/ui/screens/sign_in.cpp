@@ -22,7 +22,7 @@ void replaceBy(Ui& ui, Sheet other) {
 }
 
 bool hasAccount(const UiFrame& frame) {
-  return frame.rider.has_value();
+  return frame.rider != nullptr;
 }
 
 void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -31,7 +31,7 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (outcome.state == Outcome::Done) return ui.closeSheets();
   const bool busy = outcome.state == Outcome::Waiting;
   const float s = impl.scale;
-  const bool others = ui.hasSheet(Sheet::CreateAccount) && hubLoaded(frame);
+  const bool others = ui.hasSheet(Sheet::CreateAccount) && trainingLoaded(frame);
   const float below = others ? 58 : 0;
   const Dialog dialog = dialogFrame(impl, "Sign in", 560, 440 + below, {.titleSize = titleSize});
   const UiRect& area = dialog.content;
@@ -63,7 +63,7 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 void markSample(Ui::Impl& impl, const UiFrame& frame) {
-  if (frame.hub->sampleMode) sampleMark(impl, 64 * impl.scale, impl.height - 20 * impl.scale);
+  if (frame.history->sampleMode) sampleMark(impl, 64 * impl.scale, impl.height - 20 * impl.scale);
 }
 
 void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -129,11 +129,11 @@ ScreenFamily signInSheets() {
                       .otherwise = Otherwise::Leave},
                      {.number = Sheet::CreateAccount,
                       .draw = drawCreateAccount,
-                      .shownWhen = hubLoaded,
+                      .shownWhen = trainingLoaded,
                       .otherwise = Otherwise::Leave},
                      {.number = Sheet::ResetPassword,
                       .draw = drawResetPassword,
-                      .shownWhen = hubLoaded,
+                      .shownWhen = trainingLoaded,
                       .otherwise = Otherwise::Leave}},
           .steps = {forgetPasswords}};
 }

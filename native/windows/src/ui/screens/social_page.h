@@ -1,6 +1,6 @@
 #pragma once
 #include "social/social_state.h"
-#include "ui/screens/home_pieces.h"
+#include "ui/kit/page_column.h"
 #include "ui/social_ui.h"
 
 // The frame of the social pages and of the Studio's start page: one scroll under the top bar.

@@ -1,5 +1,8 @@
 #include "ui/screens/social_screens.h"
 
+#include <algorithm>
+
+#include "ui/navigation.h"
 #include "ui/screens/schedule_ride.h"
 #include "ui/ui_frame.h"
 
@@ -11,6 +14,7 @@ void step(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool framed = ui.page == Page::Groups || ui.page == Page::Group || ui.page == Page::Events ||
                       ui.page == Page::Studio;
   if (!framed) social.framedPage = ui.page;  // the next one begins at its top
+  if (std::ranges::find(ui.sheets, Sheet::Share) == ui.sheets.end()) forgetShareTicks(impl);
   social.followAnswer(ui);
   social.afterSignIn(ui, frame);
 }
@@ -24,8 +28,7 @@ void page(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 ScreenFamily socialScreens() {
   return {.pages = {{.number = Page::Groups, .draw = page<drawGroupsPage>},
-                    {.number = Page::Group, .draw = page<drawGroupPage>},
-                    {.number = Page::Events, .draw = page<drawEventsPage>}},
+                    {.number = Page::Group, .draw = page<drawGroupPage>}},
           .sheets = {{.number = Sheet::NewGroup, .draw = drawNewGroup},
                      {.number = Sheet::JoinByInvitation, .draw = drawJoinByInvitation},
                      {.number = Sheet::GroupTools, .draw = drawGroupTools},

@@ -6,7 +6,6 @@ namespace pvw {
 
 void drawGroupsPage(PageColumn& column, const SocialState& state);
 void drawGroupPage(PageColumn& column, const SocialState& state);
-void drawEventsPage(PageColumn& column, const SocialState& state);
 
 void drawNewGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawJoinByInvitation(Ui& ui, Ui::Impl& impl, UiFrame& frame);
@@ -14,6 +13,7 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawGroupFeedback(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawGroupTools(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 
+void forgetShareTicks(Ui::Impl& impl);  // the sheet begins anew
 void drawShareToGroups(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawSharedItem(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 

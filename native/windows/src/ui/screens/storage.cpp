@@ -1,4 +1,3 @@
-#include "worlds/storage.h"
 
 #include <algorithm>
 
@@ -7,6 +6,7 @@
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "worlds/storage_view.h"
 
 // Which worlds are kept on this PC, and making room.
 namespace pvw {

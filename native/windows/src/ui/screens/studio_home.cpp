@@ -1,17 +1,17 @@
 // Where a rider's lands, worlds and other creations are found.
 #include <algorithm>
 
-#include "home/home_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "studio/editor_view.h"
 #include "studio/tile_studio_view.h"
 #include "ui/creations_view.h"
+#include "ui/kit/cards.h"
 #include "ui/kit/pieces.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/studio_screens.h"
-#include "ui/screens/world_cards.h"
 #include "ui/ui_frame.h"
+#include "worlds/catalog_view.h"
 
 namespace pvw {
 namespace {

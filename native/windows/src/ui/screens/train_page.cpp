@@ -7,6 +7,7 @@
 #include "ui/kit/workout_chart.h"
 #include "ui/navigation.h"
 #include "ui/screens/train_screens.h"
+#include "ui/screens/training_header.h"
 
 // The rider's workouts and plans, and those that come with the program.
 namespace pvw {
@@ -23,25 +24,25 @@ struct Row {
 
 constexpr float gap = 12;
 
-std::vector<Row> makeRows(const TrainingHub& hub) {
+std::vector<Row> makeRows(const Workouts& workouts) {
   std::vector<Row> rows;
   const auto heading = [&](std::string_view text) {
     rows.push_back({Row::Heading, rows.empty() ? 40.0f : 52.0f, nullptr, nullptr, text});
   };
   const auto workouts = [&](int source) {
-    for (const WorkoutRow& workout : hub.shelf.workoutRows)
+    for (const WorkoutRow& workout : workouts.shelf.workoutRows)
       if (workout.source == source) rows.push_back({Row::Workout, 100 + gap, &workout});
   };
   const auto plans = [&](bool own) {
-    for (const PlanRow& plan : hub.planShelf.planRows)
+    for (const PlanRow& plan : workouts.planShelf.planRows)
       if (plan.own == own) rows.push_back({Row::Plan, 76 + gap, nullptr, &plan});
   };
   const auto hasWorkouts = [&](int source) {
-    return std::ranges::find(hub.shelf.workoutRows, source, &WorkoutRow::source) !=
-           hub.shelf.workoutRows.end();
+    return std::ranges::find(workouts.shelf.workoutRows, source, &WorkoutRow::source) !=
+           workouts.shelf.workoutRows.end();
   };
 
-  for (const PlanRow& plan : hub.planShelf.planRows)
+  for (const PlanRow& plan : workouts.planShelf.planRows)
     if (plan.following) rows.push_back({Row::Followed, 104 + gap, nullptr, &plan});
   heading("YOUR WORKOUTS");
   if (!hasWorkouts(0))
@@ -53,7 +54,7 @@ std::vector<Row> makeRows(const TrainingHub& hub) {
   heading("YOUR PLANS");
   rows.push_back({Row::NewPlan, 76 + gap});
   plans(true);
-  if (std::ranges::find(hub.planShelf.planRows, false, &PlanRow::own) != hub.planShelf.planRows.end()) {
+  if (std::ranges::find(workouts.planShelf.planRows, false, &PlanRow::own) != workouts.planShelf.planRows.end()) {
     heading("PLANS · FROM PELVANTIR");
     plans(false);
   }
@@ -72,7 +73,7 @@ struct Clicked {
   bool newPlan = false;
 };
 
-void drawFollowed(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, const UiRect& rect,
+void drawFollowed(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, const UiRect& rect,
                   Clicked& clicked) {
   const float s = impl.scale;
   impl.fillRoundRect(rect, 16 * s, faded(accent, 0.10f));
@@ -86,9 +87,9 @@ void drawFollowed(Ui::Impl& impl, const TrainingHub& hub, const PlanRow& plan, c
 
   const UiRect open{rect.x + rect.w - 170 * s, rect.y + (rect.h - 48 * s) / 2, 150 * s, 48 * s};
   const auto today = static_cast<std::size_t>(plan.todayWorkoutIndex);
-  if (today < hub.shelf.workoutRows.size() &&
+  if (today < workouts.shelf.workoutRows.size() &&
       impl.button("Open today's workout", {open.x - 262 * s, open.y, 250 * s, open.h}, ButtonStyle::Primary))
-    clicked.workout = hub.shelf.workoutRows[today].id;
+    clicked.workout = workouts.shelf.workoutRows[today].id;
   if (impl.button("The plan", open, ButtonStyle::Secondary)) clicked.plan = plan.id;
 }
 
@@ -141,11 +142,11 @@ bool drawNewPlan(Ui::Impl& impl, const UiRect& rect) {
   return clicked;
 }
 
-void drawRow(Ui::Impl& impl, const TrainingHub& hub, const Row& row, const UiRect& rect, Clicked& clicked) {
+void drawRow(Ui::Impl& impl, const Workouts& workouts, const Row& row, const UiRect& rect, Clicked& clicked) {
   const float s = impl.scale;
   switch (row.kind) {
     case Row::Followed:
-      return drawFollowed(impl, hub, *row.plan, rect, clicked);
+      return drawFollowed(impl, workouts, *row.plan, rect, clicked);
     case Row::Heading:
       impl.sectionLabel(row.text, rect.x, rect.y + row.height * s - 10 * s, faded(ink, 0.62f));
       return;
@@ -153,7 +154,7 @@ void drawRow(Ui::Impl& impl, const TrainingHub& hub, const Row& row, const UiRec
       impl.paragraph(row.text, rect.x, rect.y + 4 * s, std::min(1000 * s, rect.w), 16 * s, row.colour);
       return;
     case Row::Workout:
-      if (drawWorkoutCard(impl, *row.workout, row.workout->id == hub.shelf.selectedWorkoutId, rect))
+      if (drawWorkoutCard(impl, *row.workout, row.workout->id == workouts.shelf.selectedWorkoutId, rect))
         clicked.workout = row.workout->id;
       return;
     case Row::NewPlan:
@@ -170,9 +171,9 @@ int focusSlots(const Row& row) {
   return row.kind == Row::Followed && row.plan->todayWorkoutIndex >= 0 ? 2 : 1;
 }
 
-Clicked drawList(Ui::Impl& impl, const TrainingHub& hub, float top) {
+Clicked drawList(Ui::Impl& impl, const Workouts& workouts, float top) {
   const float s = impl.scale;
-  const std::vector<Row> rows = makeRows(hub);
+  const std::vector<Row> rows = makeRows(workouts);
   float height = 20 * s;
   for (const Row& row : rows) height += row.height * s;
   Clicked clicked;
@@ -184,7 +185,7 @@ Clicked drawList(Ui::Impl& impl, const TrainingHub& hub, float top) {
     const UiRect rect{64 * s, y, std::min(1200 * s, impl.width - 128 * s), (row.height - cut) * s};
     y += row.height * s;
     if (list.shows(rect))
-      drawRow(impl, hub, row, rect, clicked);
+      drawRow(impl, workouts, row, rect, clicked);
     else
       for (int slot = 0; slot < focusSlots(row); ++slot) impl.skipFocus(rect);
   }
@@ -192,13 +193,13 @@ Clicked drawList(Ui::Impl& impl, const TrainingHub& hub, float top) {
 }
 
 void drawTrain(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const TrainingHub& hub = *frame.hub;
+  const Workouts& workouts = *frame.workouts;
   const float s = impl.scale, room = impl.width - 128 * s;
   impl.paragraph(
       "Create one from blocks, import a ZWO, ERG or MRC file (or drop it on this window), or ride one from "
       "the library.",
       64 * s, 150 * s, room, 17 * s, faded(ink, 0.6f));
-  const Clicked clicked = drawList(impl, hub, 192 * s);
+  const Clicked clicked = drawList(impl, workouts, 192 * s);
   if (trainingHeader(ui, impl, frame)) return;
 
   const UiRect create{impl.width - 294 * s, 96 * s, 230 * s, 46 * s};
@@ -214,37 +215,33 @@ void drawTrain(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 void followImports(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   TrainUi& state = impl.state<TrainUi>();
-  if (!hubLoaded(frame) || state.toShow.empty()) return;
+  if (!trainingLoaded(frame) || state.toShow.empty()) return;
   const bool riding = ui.page == Page::Ride || ui.page == Page::Loading;
   if (ui.page != Page::Train && !riding) {
     if (!ui.sheets.empty()) return;  // it waits until the rider is done there
     go(ui, Page::Train, Way::Tab);
   }
   const std::string workout = std::exchange(state.toShow, "");
-  if (!riding && findWorkout(*frame.hub, workout)) showWorkout(ui, workout);
+  if (!riding && findWorkout(*frame.workouts, workout)) showWorkout(ui, workout);
 }
 
 }  // namespace
 
-void showImportedWorkout(Ui& ui, const std::string& id) {
-  ui.impl->state<TrainUi>().toShow = id;
-}
-
 ScreenFamily trainScreens() {
   return {.pages = {{.number = Page::Train,
                      .draw = drawTrain,
-                     .shownWhen = hubLoaded,
+                     .shownWhen = trainingLoaded,
                      .otherwise = Otherwise::Leave}},
-          .sheets = {{.number = Sheet::Workout, .draw = drawWorkout, .shownWhen = hubLoaded},
-                     {.number = Sheet::DeleteWorkout, .draw = drawDeleteWorkout, .shownWhen = hubLoaded},
+          .sheets = {{.number = Sheet::Workout, .draw = drawWorkout, .shownWhen = trainingLoaded},
+                     {.number = Sheet::DeleteWorkout, .draw = drawDeleteWorkout, .shownWhen = trainingLoaded},
                      {.number = Sheet::WorkoutEditor,
                       .draw = drawWorkoutEditor,
-                      .shownWhen = hubLoaded,
+                      .shownWhen = trainingLoaded,
                       .leave = leaveWorkoutEditor},
-                     {.number = Sheet::PlanDetail, .draw = drawPlan, .shownWhen = hubLoaded},
+                     {.number = Sheet::PlanDetail, .draw = drawPlan, .shownWhen = trainingLoaded},
                      {.number = Sheet::PlanEditor,
                       .draw = drawPlanEditor,
-                      .shownWhen = hubLoaded,
+                      .shownWhen = trainingLoaded,
                       .leave = leavePlanEditor}},
           .steps = {followImports}};
 }

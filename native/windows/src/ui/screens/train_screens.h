@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "pv/training/workout.h"
-#include "training/training_hub.h"
+#include "workouts/workouts.h"
 #include "ui/train_ui.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
@@ -11,7 +11,7 @@
 // The sheets about workouts and plans, and how the others open them.
 namespace pvw {
 
-const WorkoutRow* findWorkout(const TrainingHub& hub, std::string_view id);  // null when it is gone
+const WorkoutRow* findWorkout(const Workouts& workouts, std::string_view id);  // null when it is gone
 std::optional<pv::Workout> readWorkout(const WorkoutRow& row);
 void openWorkout(Ui& ui, std::string_view id);
 void openPlan(Ui& ui, std::string_view id);

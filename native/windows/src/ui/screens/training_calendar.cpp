@@ -8,8 +8,8 @@
 #include "ui/kit/charts.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
+#include "ui/screens/training_header.h"
 #include "ui/screens/training_log.h"
-#include "ui/train_ui.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -79,7 +79,7 @@ bool drawChip(Ui::Impl& impl, const RideRow& ride, const UiRect& chip, double ft
 class WeekCards {
  public:
   WeekCards(Ui::Impl& impl, const UiFrame& frame)
-      : impl_(impl), log_(frame.hub->log), ftp_(frame.rider->ftpW), imperial_(frame.imperial) {
+      : impl_(impl), log_(frame.history->log), ftp_(frame.rider->ftpW), imperial_(frame.imperial) {
     if (!log_.calendarDays.empty()) today_ = log_.calendarDays[static_cast<std::size_t>(log_.todayIndex)].day;
   }
 
@@ -125,7 +125,7 @@ class WeekCards {
   }
 
   Ui::Impl& impl_;
-  const HubLog& log_;
+  const RideLog& log_;
   double ftp_;
   bool imperial_;
   std::int32_t today_ = 0;
@@ -150,7 +150,7 @@ void headlineNumber(Ui::Impl& impl, const std::string& value, std::string_view n
 
 void drawCalendarTab(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale, top = trainListTop * s;
-  const HubLog& log = frame.hub->log;
+  const RideLog& log = frame.history->log;
   WeekCards cards(impl, frame);
   if (log.calendarWeeks.empty()) {
     impl.paragraph(

@@ -7,7 +7,7 @@
 #include "ui/kit/choices.h"
 #include "ui/kit/figures.h"
 #include "ui/navigation.h"
-#include "ui/train_ui.h"
+#include "ui/screens/training_header.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -61,14 +61,9 @@ std::string importLabel(const ImportView& import) {
 
 }  // namespace
 
-void showTrainItem(Ui& ui, Sheet sheet, std::string_view id) {
-  ui.impl->state<TrainUi>().selectedId = id;
-  ui.openSheet(sheet);
-}
-
 bool trainingHeader(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   const float s = impl.scale;
-  const TrainingHub& hub = *frame.hub;
+  const History& history = *frame.history;
   const Page page = ui.page;
   topBar(ui, impl, frame);
   accountChip(ui, impl, frame);
@@ -77,7 +72,7 @@ bool trainingHeader(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   impl.label("Train", 64 * s, 92 * s, {.size = 40 * s, .weight = 600}, ink);
   float right = impl.width - 64 * s;
   if (page == Page::TrainingLog && ui.hasSheet(Sheet::ImportHistory)) {
-    const std::string label = importLabel(hub.importView);
+    const std::string label = importLabel(history.importView);
     const float w = std::max(impl.text(label, {.size = 17 * s, .weight = 600}).width + 44 * s, 210 * s);
     right -= w;
     if (impl.button(label, {right, 96 * s, w, 46 * s}, ButtonStyle::Quiet)) {
@@ -87,10 +82,10 @@ bool trainingHeader(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
     right -= 16 * s;
   }
   if (drawTabs(ui, impl, 234 * s, right - 234 * s)) return true;
-  if (hub.log.analysisBusy)
+  if (history.log.analysisBusy)
     impl.label("Analysing your rides…", impl.width - 64 * s, 146 * s, {.size = 14 * s}, faded(ink, 0.55f),
                Align::Right);
-  if (hub.sampleMode) sampleMark(impl, 64 * s, impl.height - 20 * s);
+  if (history.sampleMode) sampleMark(impl, 64 * s, impl.height - 20 * s);
   return false;
 }
 

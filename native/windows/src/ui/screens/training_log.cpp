@@ -20,7 +20,7 @@ void drawTrainingLog(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }  // namespace
 
 const RideRow* selectedRide(Ui::Impl& impl, const UiFrame& frame) {
-  const std::vector<RideRow>& rides = frame.hub->log.rideRows;
+  const std::vector<RideRow>& rides = frame.history->log.rideRows;
   const auto found = std::ranges::find(rides, impl.state<TrainUi>().selectedId, &RideRow::id);
   return found == rides.end() ? nullptr : &*found;
 }
@@ -28,13 +28,13 @@ const RideRow* selectedRide(Ui::Impl& impl, const UiFrame& frame) {
 ScreenFamily trainingLogScreens() {
   return {.pages = {{.number = Page::TrainingLog,
                      .draw = drawTrainingLog,
-                     .shownWhen = hubLoaded,
+                     .shownWhen = trainingLoaded,
                      .otherwise = Otherwise::Leave}},
-          .sheets = {{.number = Sheet::RideDetail, .draw = drawRideDetail, .shownWhen = hubLoaded},
-                     {.number = Sheet::RemoveRide, .draw = drawRemoveRide, .shownWhen = hubLoaded},
+          .sheets = {{.number = Sheet::RideDetail, .draw = drawRideDetail, .shownWhen = trainingLoaded},
+                     {.number = Sheet::RemoveRide, .draw = drawRemoveRide, .shownWhen = trainingLoaded},
                      {.number = Sheet::ImportHistory,
                       .draw = drawImportHistory,
-                      .shownWhen = hubLoaded,
+                      .shownWhen = trainingLoaded,
                       .leave = leaveImportHistory}}};
 }
 

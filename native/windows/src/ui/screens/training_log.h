@@ -21,7 +21,7 @@ void drawRemoveRide(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawImportHistory(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void leaveImportHistory(Ui& ui, Ui::Impl& impl);
 
-// --- the tabs of a ride's sheet; detail is null until the hub has opened the ride ---
+// --- the tabs of a ride's sheet; detail is null until the history has opened the ride ---
 void rideOverviewTab(Ui::Impl& impl, const RideRow& ride, const RideDetail* detail, const UiRect& area,
                      bool imperial);
 void ridePowerTab(Ui::Impl& impl, const RideDetail* detail, const UiRect& area);

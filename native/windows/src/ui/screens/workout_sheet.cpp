@@ -8,19 +8,28 @@
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
+#include "ui/navigation.h"
 #include "ui/screens/train_screens.h"
-#include "ui/social_ui.h"
 
 // One workout: what it is like, step by step, and what can be done with it.
 namespace pvw {
 
-const WorkoutRow* findWorkout(const TrainingHub& hub, std::string_view id) {
-  const auto found = std::ranges::find(hub.shelf.workoutRows, id, &WorkoutRow::id);
-  return found == hub.shelf.workoutRows.end() ? nullptr : &*found;
+const WorkoutRow* findWorkout(const Workouts& workouts, std::string_view id) {
+  const auto found = std::ranges::find(workouts.shelf.workoutRows, id, &WorkoutRow::id);
+  return found == workouts.shelf.workoutRows.end() ? nullptr : &*found;
 }
 
 std::optional<pv::Workout> readWorkout(const WorkoutRow& row) {
   return pv::workoutFromJson(pv::Json::parse(row.document), platform::randomBytes);
+}
+
+void showTrainItem(Ui& ui, Sheet sheet, std::string_view id) {
+  ui.impl->state<TrainUi>().selectedId = id;
+  ui.openSheet(sheet);
+}
+
+void showImportedWorkout(Ui& ui, const std::string& id) {
+  ui.impl->state<TrainUi>().toShow = id;
 }
 
 void openWorkout(Ui& ui, std::string_view id) {
@@ -50,7 +59,7 @@ void showWorkout(Ui& ui, const std::string& id) {
 namespace {
 
 const WorkoutRow* selectedWorkout(Ui::Impl& impl, const UiFrame& frame) {
-  return findWorkout(*frame.hub, impl.state<TrainUi>().selectedId);
+  return findWorkout(*frame.workouts, impl.state<TrainUi>().selectedId);
 }
 
 enum class Top { None, Edit, Keep, Share };
@@ -159,7 +168,7 @@ float wantedHeight(const WorkoutRow& workout) {
 }  // namespace
 
 void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const TrainingHub& hub = *frame.hub;
+  const Workouts& workouts = *frame.workouts;
   const WorkoutRow* workout = selectedWorkout(impl, frame);
   if (!workout) return ui.popSheet();
   const float s = impl.scale;
@@ -187,9 +196,9 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   drawSteps(impl, *workout, x, y + 28 * s, width, panel.y + panel.h - 150 * s);
   outcomeLine(impl, impl.state<TrainUi>().asked.answer(impl), x, panel.y + panel.h - 122 * s, width, 15);
 
-  const bool chosen = workout->id == hub.shelf.selectedWorkoutId;
+  const bool chosen = workout->id == workouts.shelf.selectedWorkoutId;
   const Bottom below = drawButtons(ui, impl, *workout, chosen, panel);
-  if (hub.sampleMode) sampleMark(impl, panel.x + 36 * s, panel.y + panel.h - 24 * s);
+  if (workouts.sampleMode) sampleMark(impl, panel.x + 36 * s, panel.y + panel.h - 24 * s);
   if (above == Top::Edit)
     return openWorkoutEditor(ui, frame, workout, workout->source == 0 ? EditAs::Itself : EditAs::Copy);
   if (above == Top::Share) return openShareToGroups(ui, "workout", workout->id, workout->title);

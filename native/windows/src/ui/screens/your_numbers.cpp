@@ -83,7 +83,7 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 ScreenFamily yourNumbersSheet() {
   return {.sheets = {{.number = Sheet::YourNumbers,
                       .draw = drawYourNumbers,
-                      .shownWhen = [](const UiFrame& frame) { return frame.pace && frame.hub; },
+                      .shownWhen = [](const UiFrame& frame) { return frame.pace && frame.history; },
                       .otherwise = Otherwise::Leave}}};
 }
 

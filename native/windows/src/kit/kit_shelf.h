@@ -1,9 +1,13 @@
 #pragma once
 #include <optional>
+#include <string>
 
 #include "pv/apparel/kit_designs.h"
 
 namespace pvw {
+
+class Rider;
+struct UiAction;
 
 // What a kit screen asks for: Action::Kit with one of these as its index.
 enum class KitCommand {
@@ -14,12 +18,23 @@ enum class KitCommand {
   rename    // text2, text: the new name
 };
 
-// The rider's kit designs, and the one that is being drawn.
-struct KitShelf {
+// The rider's kit designs (kit-designs.json), and the one that is being drawn: what he wears. Main thread.
+class KitShelf {
+ public:
+  explicit KitShelf(Rider& rider) : rider_(rider) {}
+
+  void open(const std::string& folder);  // makes a first design when there is none; "" keeps nothing
+  void handle(const UiAction& action);   // Action::Kit
+  const pv::apparel::KitDesign& shown() const { return preview ? *preview : wornDesign(designs); }
+
   pv::apparel::KitDesigns designs;
   std::optional<pv::apparel::KitDesign> preview;
 
-  const pv::apparel::KitDesign& shown() const { return preview ? *preview : wornDesign(designs); }
+ private:
+  void save();
+
+  Rider& rider_;
+  std::string folder_;
 };
 
 }  // namespace pvw

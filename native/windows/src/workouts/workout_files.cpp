@@ -8,8 +8,7 @@
 #include "pv/base/text.h"
 #include "pv/training/workout_files.h"
 #include "rider/rider.h"
-#include "training/hub_state.h"
-#include "training/training_hub.h"
+#include "workouts/workouts.h"
 
 // Workouts that come out of other programs' files and go into them.
 namespace pvw {
@@ -45,14 +44,14 @@ WrittenWorkout writeAs(const pv::Workout& workout, std::int32_t fileType, double
 
 }  // namespace
 
-platform::Chosen TrainingHub::askWorkoutFile() const {
+platform::Chosen Workouts::askWorkoutFile() const {
   return platform::openFiles(
-      state_->host.dialogOwner(), "Import a workout",
+      host_.dialogOwner(), "Import a workout",
       {{"Workouts (ZWO, ERG, MRC)", {"*.zwo", "*.erg", "*.mrc", "*.xml"}}, {"All files", {"*.*"}}},
       platform::Choose::one);
 }
 
-TrainingHub::TakenWorkout TrainingHub::takeWorkoutFile(const std::string& path) {
+Workouts::TakenWorkout Workouts::takeWorkoutFile(const std::string& path) {
   pv::Bytes bytes;
   const std::int64_t size = pv::fileSize(path);
   if (size > static_cast<std::int64_t>(pv::largestWorkoutFile))
@@ -63,38 +62,38 @@ TrainingHub::TakenWorkout TrainingHub::takeWorkoutFile(const std::string& path) 
   const auto workout = pv::importWorkoutFile({reinterpret_cast<const char*>(bytes.data()), bytes.size()},
                                              titleFromPath(path), platform::randomBytes, taken.error);
   if (!workout) return taken;
-  if (const pv::Workout* known = state_->lists.withHash(workout->hash))
+  if (const pv::Workout* known = lists_.withHash(workout->hash))
     return {.id = known->id, .knownTitle = known->title};
   if (std::string problem = storeWorkout(*workout); !problem.empty()) return {.error = std::move(problem)};
   listWorkout(*workout);
   return {.id = workout->id};
 }
 
-void TrainingHub::showTaken(const TakenWorkout& taken) {
+void Workouts::showTaken(const TakenWorkout& taken) {
   if (!taken.error.empty()) return refuse(taken.error);
   done(taken.knownTitle ? "Already in your workouts: " + *taken.knownTitle + "." : "", taken.id);
-  if (state_->host.showWorkout) state_->host.showWorkout(taken.id);
+  if (host_.showWorkout) host_.showWorkout(taken.id);
 }
 
-void TrainingHub::importWorkout() {
+void Workouts::importWorkout() {
   const platform::Chosen chosen = askWorkoutFile();
   if (chosen.noDialog) return refuse(platform::noDialogButDropText);
   if (!chosen.paths.empty()) showTaken(takeWorkoutFile(chosen.paths.front()));
 }
 
-bool TrainingHub::openWorkoutFile(const std::string& path) {
-  if (!state_->attached) return false;
+bool Workouts::openWorkoutFile(const std::string& path) {
+  if (!ready) return false;
   TakenWorkout taken = {.error = "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files."};
   if (pv::sniffFileKind(path) == "workout") taken = takeWorkoutFile(path);
   showTaken(taken);
   return taken.error.empty();
 }
 
-void TrainingHub::exportWorkout(const std::string& id, std::int32_t fileType) {
-  const pv::Workout* workout = state_->lists.ownWorkout(id);
+void Workouts::exportWorkout(const std::string& id, std::int32_t fileType) {
+  const pv::Workout* workout = lists_.ownWorkout(id);
   if (!workout) return;
   const WrittenWorkout file = writeAs(*workout, fileType, rider_.ftpW());
-  const platform::Chosen chosen = platform::saveFile(state_->host.dialogOwner(), "Save the workout",
+  const platform::Chosen chosen = platform::saveFile(host_.dialogOwner(), "Save the workout",
                                                      {{file.label, {"*." + file.extension}}}, file.extension,
                                                      fileNameFromTitle(workout->title));
   if (chosen.noDialog) return refuse(platform::noDialogText);
@@ -104,17 +103,17 @@ void TrainingHub::exportWorkout(const std::string& id, std::int32_t fileType) {
   written ? done("Saved " + path) : refuse("The file is not saved. " + pv::writeProblem(path));
 }
 
-void TrainingHub::deleteWorkout(const std::string& id) {
-  const pv::Workout* workout = state_->lists.ownWorkout(id);
+void Workouts::deleteWorkout(const std::string& id) {
+  const pv::Workout* workout = lists_.ownWorkout(id);
   if (!workout) return;
   const std::string title = workout->title;
   if (!sampleMode) {
-    if (!state_->workoutFiles.remove(id)) return refuse(title + " could not be deleted from this PC.");
-    if (state_->host.onWorkoutDeleted) state_->host.onWorkoutDeleted(id);
+    if (!workoutFiles_.remove(id)) return refuse(title + " could not be deleted from this PC.");
+    if (host_.onDeleted) host_.onDeleted(id);
   }
-  std::erase_if(state_->lists.own, [&](const pv::Workout& other) { return other.id == id; });
+  std::erase_if(lists_.own, [&](const pv::Workout& other) { return other.id == id; });
   if (shelf.selectedWorkoutId == id) shelf.selectedWorkoutId.clear();
-  refreshWorkoutRows();
+  refreshRows();
   done(title + " was deleted.");
 }
 

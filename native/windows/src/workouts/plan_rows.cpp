@@ -4,7 +4,7 @@
 
 #include "pv/base/text.h"
 #include "pv/training/plan_library.h"
-#include "training/workout_lists.h"
+#include "workouts/workout_lists.h"
 #include "ui/kit/texts.h"
 
 namespace pvw {

@@ -1,4 +1,4 @@
-#include "training/workout_rows.h"
+#include "workouts/workout_rows.h"
 
 #include <algorithm>
 #include <cmath>

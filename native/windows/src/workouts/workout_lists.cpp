@@ -1,4 +1,4 @@
-#include "training/workout_lists.h"
+#include "workouts/workout_lists.h"
 
 #include <algorithm>
 

@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "pv/training/program.h"
-#include "training/workout_rows.h"
+#include "workouts/workout_rows.h"
 
 namespace pvw {
 
-// The workouts and plans behind the training screens. Plain data; the hub owns one and keeps it in order.
+// The workouts and plans behind the training screens. Plain data; Workouts owns one and keeps it in order.
 // An index counts through the rider's own workouts first, then through the library's: that of workoutRows.
 // Each of them has an id of its own.
 struct WorkoutLists {

@@ -1,3 +1,5 @@
+#include "kit/kit_shelf.h"
+
 #include <algorithm>
 #include <span>
 #include <utility>
@@ -6,9 +8,6 @@
 #include "platform/system.h"
 #include "pv/apparel/garment_manifest.h"
 #include "rider/rider.h"
-#include "training/hub_state.h"
-#include "training/kit_shelf.h"
-#include "training/training_hub.h"
 #include "ui/ui.h"
 
 namespace pvw {
@@ -20,8 +19,8 @@ using pv::apparel::StoredDesign;
 
 constexpr std::size_t kitColours = 5;  // of the look, which repeats those of the worn design
 
-std::string fileOf(const HubState& state) {
-  return pv::joinPath(state.folder, "kit-designs.json");
+std::string fileIn(const std::string& folder) {
+  return pv::joinPath(folder, "kit-designs.json");
 }
 
 // Made by a kit screen, so that it can go on with the design before it was kept.
@@ -59,62 +58,61 @@ void renameDesign(KitDesigns& store, const std::string& id, const std::string& t
 
 }  // namespace
 
-void TrainingHub::loadKitDesigns() {
-  const std::string path = fileOf(*state_);
-  const RiderFile file = readRiderText(path);
+void KitShelf::open(const std::string& folder) {
+  folder_ = folder;
+  const std::string path = fileIn(folder);
+  const RiderFile file = folder.empty() ? RiderFile() : readRiderText(path);
   if (file.state == RiderFile::State::read) {
     if (std::optional<KitDesigns> read = pv::apparel::readKitDesigns(file.text)) {
-      kits->designs = std::move(*read);
+      designs = std::move(*read);
       return;
     }
     pv::moveAside(path);
   }
   // Before there were designs the look alone had the kit's colours.
-  kits->designs =
-      pv::apparel::myKitDesigns(std::span(settings.look).first(kitColours), platform::randomBytes);
-  saveKitDesigns();
+  designs =
+      pv::apparel::myKitDesigns(std::span(rider_.settings().look).first(kitColours), platform::randomBytes);
+  save();
 }
 
-void TrainingHub::saveKitDesigns() {
-  if (sampleMode) return;
-  writeRiderFileAt(fileOf(*state_), writeKitDesigns(kits->designs));
-  const std::vector<std::int32_t> colours = pv::apparel::legacyColours(wornDesign(kits->designs));
-  if (std::equal(colours.begin(), colours.end(), settings.look.begin())) return;
-  rider_.change(
-      [&](RiderSettings& changed) { std::copy(colours.begin(), colours.end(), changed.look.begin()); });
+void KitShelf::save() {
+  if (folder_.empty()) return;
+  writeRiderFileAt(fileIn(folder_), writeKitDesigns(designs));
+  const std::vector<std::int32_t> colours = pv::apparel::legacyColours(wornDesign(designs));
+  if (std::equal(colours.begin(), colours.end(), rider_.settings().look.begin())) return;
+  rider_.change([&](RiderSettings& changed) { std::copy(colours.begin(), colours.end(), changed.look.begin()); });
 }
 
-void TrainingHub::kitCommand(const UiAction& action) {
-  KitDesigns& store = kits->designs;
+void KitShelf::handle(const UiAction& action) {
   switch (static_cast<KitCommand>(action.index)) {
     case KitCommand::preview:
       if (action.text.empty()) {
-        kits->preview.reset();
+        preview.reset();
       } else if (auto design = pv::apparel::parseKitDesign(action.text)) {
-        kits->preview = std::move(design);
+        preview = std::move(design);
       }
       return;
     case KitCommand::keep: {
       std::optional<KitDesign> design = pv::apparel::parseKitDesign(action.text);
       if (!design) return;
-      keepDesign(store, std::move(*design), action.text2);
-      kits->preview.reset();
+      keepDesign(designs, std::move(*design), action.text2);
+      preview.reset();
       break;
     }
     case KitCommand::wear:
-      if (findDesign(store, action.text2)) store.worn = action.text2;
-      kits->preview.reset();
+      if (findDesign(designs, action.text2)) designs.worn = action.text2;
+      preview.reset();
       break;
     case KitCommand::remove:
-      removeDesign(store, action.text2);
+      removeDesign(designs, action.text2);
       break;
     case KitCommand::rename:
-      renameDesign(store, action.text2, action.text);
+      renameDesign(designs, action.text2, action.text);
       break;
     default:
       return;
   }
-  saveKitDesigns();
+  save();
 }
 
 }  // namespace pvw

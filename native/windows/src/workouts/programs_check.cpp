@@ -1,4 +1,4 @@
-#include "training/programs_check.h"
+#include "workouts/programs_check.h"
 
 #include <memory>
 
@@ -10,9 +10,8 @@
 #include "pv/training/program.h"
 #include "pv/training/workout_library.h"
 #include "rider/rider.h"
-#include "training/hub_host.h"
-#include "training/training_hub.h"
 #include "ui/ui.h"
+#include "workouts/workouts.h"
 
 namespace pvw {
 namespace {
@@ -39,7 +38,7 @@ class Check {
     ok("the edit was kept", plans() == 1 && own().title == "Check · edited");
     ok("still followed after a restart", row(id_).following);
     deletesAndKeeps();
-    hub_.reset();
+    workouts_.reset();
 
     pv::Json report = pv::Json::object().set("dir", folder_).set("steps", steps_).set("ok", allOk_);
     pv::makeParentDirs(reportPath);
@@ -58,7 +57,7 @@ class Check {
     bool found = shown.own && shown.entries.size() == 3;
     for (const PlanRowEntry& entry : shown.entries)
       found = found && entry.workoutIndex >= 0 &&
-              entry.workoutIndex < static_cast<std::int32_t>(hub_->shelf.workoutRows.size());
+              entry.workoutIndex < static_cast<std::int32_t>(workouts_->shelf.workoutRows.size());
     ok("a plan row of the rider's own, every workout found", found);
   }
 
@@ -72,7 +71,7 @@ class Check {
                                                                 entries[2].day == 8);
     ok("the workouts whole",
        three && entries[0].workout.hash == library[1].hash && entries[2].workout.hash == library[5].hash);
-    const pv::Json shared = hub_->documentOf(id_);
+    const pv::Json shared = workouts_->documentOf(id_);
     const auto read = pv::Program::fromJson(shared, platform::randomBytes);
     ok("the document shared is the file's", shared["format"].asString() == "pelvantir-program/1" && read &&
                                                 read->toJson().dump() == plan.toJson().dump());
@@ -90,7 +89,7 @@ class Check {
     command("pg-delete", id_);
     ok("deleted", plans() == 0 && !pv::isFile(file()));
     bool following = false;
-    for (const PlanRow& plan : hub_->planShelf.planRows) following = following || plan.following;
+    for (const PlanRow& plan : workouts_->planShelf.planRows) following = following || plan.following;
     ok("no longer followed", !following);
 
     command("pg-keep", "lib-ftp-builder-4");
@@ -101,17 +100,17 @@ class Check {
     ok("a program with no name and no workout is refused", plans() == 1 && answer_.state == Outcome::Refused);
   }
 
-  // As the program starts: the last hub is gone, a new one reads the folder.
+  // As the program starts: the last ones are gone, new ones read the folder.
   void start() {
     rider_.open({.folder = folder_});
-    hub_ = std::make_unique<TrainingHub>(rider_);
-    HubHost host;
+    workouts_ = std::make_unique<Workouts>(rider_);
+    WorkoutsHost host;
     host.answer = [this](RequestNumber, Outcome outcome) { answer_ = std::move(outcome); };
-    hub_->attach(std::move(host), folder_, false);
+    workouts_->open(std::move(host), folder_);
   }
 
   void command(const std::string& word, const std::string& text2, const std::string& text3 = "") {
-    hub_->handleAction({.kind = Action::Workout, .text = word, .text2 = text2, .text3 = text3});
+    workouts_->handle({.kind = Action::Workout, .text = word, .text2 = text2, .text3 = text3});
   }
 
   void ok(const char* name, bool passed) {
@@ -126,16 +125,16 @@ class Check {
   // The rows of the rider's own plans, and the first of them.
   std::size_t plans() const {
     std::size_t count = 0;
-    for (const PlanRow& plan : hub_->planShelf.planRows) count += plan.own;
+    for (const PlanRow& plan : workouts_->planShelf.planRows) count += plan.own;
     return count;
   }
   PlanRow own() const {
-    for (const PlanRow& plan : hub_->planShelf.planRows)
+    for (const PlanRow& plan : workouts_->planShelf.planRows)
       if (plan.own) return plan;
     return {};
   }
   PlanRow row(const std::string& id) const {
-    for (const PlanRow& plan : hub_->planShelf.planRows)
+    for (const PlanRow& plan : workouts_->planShelf.planRows)
       if (plan.id == id) return plan;
     return {};
   }
@@ -152,7 +151,7 @@ class Check {
   const std::string folder_ =
       pv::joinPath(platform::tempDir(), "pelvantir-programs-check-" + std::to_string(platform::processId()));
   Rider rider_;
-  std::unique_ptr<TrainingHub> hub_;
+  std::unique_ptr<Workouts> workouts_;
   Outcome answer_;  // the last one
   std::string id_;  // of the check's plan
   pv::Json steps_ = pv::Json::array();

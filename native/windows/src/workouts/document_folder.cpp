@@ -1,4 +1,4 @@
-#include "training/document_folder.h"
+#include "workouts/document_folder.h"
 
 #include "pv/base/file.h"
 #include "pv/base/file_problem.h"

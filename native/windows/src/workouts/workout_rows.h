@@ -4,14 +4,10 @@
 #include <vector>
 
 #include "pv/training/workout.h"
+#include "ui/kit/workout_chart.h"
 
 // Workouts and plans as the screens show them. Powers are shares of the FTP.
 namespace pvw {
-
-struct ChartBar {
-  float seconds = 0, startPower = 0, endPower = 0;
-  bool free = false;
-};
 
 struct WorkoutRowLine {
   std::string left, right;

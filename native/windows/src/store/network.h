@@ -1,0 +1,14 @@
+#pragma once
+
+// Whether the network is there, as all requests of the program have found it.
+namespace pvw {
+
+inline constexpr const char* requestAgent = "Pelvantir-Windows/0.1";  // servers know the program by it
+
+// For a minute after a request that nobody answered the network counts as gone, for all servers.
+bool networkBackoffActive();
+
+enum class Answered { yes, no };
+void noteNetwork(Answered answered);  // from any thread
+
+}  // namespace pvw

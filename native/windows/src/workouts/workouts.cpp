@@ -1,0 +1,191 @@
+#include "workouts/workouts.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/system.h"
+#include "pv/base/file.h"
+#include "pv/rides/store.h"
+#include "rider/rider.h"
+#include "ui/ui.h"
+
+// The rider's workouts: kept one a file in the folder "workouts", beside the plans in "programs".
+namespace pvw {
+namespace {
+
+bool isBuiltIn(const std::string& id) {
+  return id.starts_with("lib-");
+}
+
+}  // namespace
+
+Workouts::Workouts(Rider& whose) : rider_(whose) {}
+
+void Workouts::open(WorkoutsHost host, const std::string& folder) {
+  host_ = std::move(host);
+  if (!host_.wallMs) host_.wallMs = [] { return static_cast<double>(platform::nowMs()); };
+  if (!host_.dialogOwner) host_.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
+  folder_ = folder;
+  load();
+  ready = true;
+  refreshRows();
+}
+
+void Workouts::load() {
+  lists_.own = workoutFiles_.load<pv::Workout>(pv::joinPath(folder_, "workouts"), "wk", pv::workoutFromJson,
+                                               platform::randomBytes);
+  lists_.plans = planFiles_.load<pv::Program>(pv::joinPath(folder_, "programs"), "pg", pv::Program::fromJson,
+                                              platform::randomBytes);
+  lists_.sort();
+}
+
+void Workouts::frame() {
+  request_ = 0;
+  updateRideStep();
+  if (!ready || sampleMode) return;
+  if (rowsFtpW_ != rider_.ftpW()) refreshRows();
+  if (today() != planShelf.planDay || rowsPlanStart_ != rider_.settings().planStart) buildPlanRows();
+}
+
+void Workouts::refreshRows() {
+  lists_.buildLibrary();
+  rowsFtpW_ = rider_.ftpW();
+  shelf.workoutRows = makeWorkoutRows(lists_, rider_.ftpW());
+  shelf.selectedWorkoutIndex = shelf.selectedWorkoutId.empty() ? -1 : lists_.indexOf(shelf.selectedWorkoutId);
+  if (shelf.selectedWorkoutIndex < 0) shelf.selectedWorkoutId.clear();
+  buildPlanRows();
+}
+
+void Workouts::done(const std::string& text, const std::string& made) const {
+  if (host_.answer) host_.answer(request_, {Outcome::Done, text, made});
+}
+void Workouts::refuse(const std::string& reason) const {
+  if (host_.answer) host_.answer(request_, {Outcome::Refused, reason});
+}
+
+bool Workouts::handle(const UiAction& action) {
+  request_ = action.request;
+  if (!ready) return false;
+  switch (action.kind) {
+    case Action::Workout:
+      return namedCommand(action);
+    case Action::ClearWorkoutMessage:
+      return true;
+    case Action::ImportWorkout:
+      importWorkout();
+      return true;
+    case Action::SelectWorkout:
+      selectWorkout(action.text);
+      return true;
+    case Action::UnselectWorkout:
+      selectWorkout("");
+      return true;
+    case Action::ExportWorkout:
+      exportWorkout(action.text, action.index);
+      return true;
+    case Action::DeleteWorkout:
+      deleteWorkout(action.text);
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool Workouts::namedCommand(const UiAction& action) {
+  const std::string& word = action.text;
+  if (word == "wk-save")
+    saveWorkout(action);
+  else if (word == "wk-keep")
+    keepWorkout(action.text2);
+  else if (word == "plan-start" || word == "plan-stop")
+    followPlan(action.text2, word == "plan-start");
+  else if (word == "pg-save")
+    savePlan(action.text2, action.text3 == "new");
+  else if (word == "pg-delete")
+    deletePlan(action.text2);
+  else if (word == "pg-keep")
+    keepPlan(action.text2);
+  else if (word == "pg-import")
+    importForPlan();
+  else
+    return false;
+  return true;
+}
+
+void Workouts::selectWorkout(const std::string& id) {
+  if (!id.empty() && lists_.indexOf(id) < 0) return;
+  shelf.selectedWorkoutId = id;
+  refreshRows();
+}
+
+std::string Workouts::storeWorkout(const pv::Workout& workout) {
+  if (!pv::isValidRideId(workout.id)) return "It has no name for its file.";
+  return workoutFiles_.write(workout.id, workout.toJson());
+}
+
+void Workouts::listWorkout(const pv::Workout& workout) {
+  std::vector<pv::Workout>& own = lists_.own;
+  std::erase_if(own, [&](const pv::Workout& other) { return other.id == workout.id; });
+  own.push_back(workout);
+  lists_.sort();
+  refreshRows();
+}
+
+std::string Workouts::putWorkout(const pv::Workout& workout) {
+  const bool known = lists_.ownWorkout(workout.id) != nullptr;
+  if (const std::string problem = sampleMode ? "" : storeWorkout(workout); !problem.empty()) {
+    refuse("The workout is not saved. " + problem);
+    return problem;
+  }
+  listWorkout(workout);
+  done(workout.title + (known ? " was saved." : " is in your workouts."), workout.id);
+  return "";
+}
+
+void Workouts::saveWorkout(const UiAction& action) {
+  auto workout = pv::workoutFromJson(pv::Json::parse(action.text2), platform::randomBytes);
+  if (!workout || workout->title.empty()) return refuse("The workout could not be saved.");
+  if (action.text3 == "new" || !pv::isValidRideId(workout->id) || isBuiltIn(workout->id))
+    workout->id = pv::makeId("wk", platform::randomBytes);
+
+  const bool rides = action.index == 1;
+  if (putWorkout(*workout).empty() && rides) selectWorkout(workout->id);
+}
+
+void Workouts::keepWorkout(const std::string& id) {
+  const pv::Workout* found = lists_.at(lists_.indexOf(id));
+  if (!found || lists_.withHash(found->hash)) return;
+  pv::Workout copy = *found;
+  copy.id = pv::makeId("wk", platform::randomBytes);
+  putWorkout(copy);
+}
+
+std::string Workouts::keepShared(const pv::Json& document, const std::string& riderName) {
+  if (auto workout = pv::workoutFromJson(document, platform::randomBytes)) {
+    if (hasWorkoutHash(workout->hash)) return "Already in your workouts.";
+    if (workout->author.empty()) workout->author = riderName;
+    workout->id = pv::makeId("wk", platform::randomBytes);
+    return putWorkout(*workout);
+  }
+  auto plan = pv::Program::fromJson(document, platform::randomBytes);
+  if (!plan) return "This could not be read.";
+  if (hasPlan(*plan)) return "Already in your plans.";
+  if (plan->author.empty()) plan->author = riderName;
+  plan->id = pv::makeId("pg", platform::randomBytes);
+  return putPlan(*plan);
+}
+
+pv::Json Workouts::documentOf(const std::string& id) const {
+  for (const pv::Workout& workout : lists_.own)
+    if (workout.id == id) return workout.toJson();
+  for (const pv::Program& plan : lists_.plans)
+    if (plan.id == id) return plan.toJson();
+  return {};
+}
+
+bool Workouts::hasWorkoutHash(const std::string& hash) const {
+  return lists_.withHash(hash) != nullptr;
+}
+
+}  // namespace pvw

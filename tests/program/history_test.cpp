@@ -1,0 +1,102 @@
+#include "training/training_hub.h"
+
+#include <functional>
+
+#include "captures/sample_rider.h"
+#include "support.h"
+#include "training/hub_host.h"
+#include "training/hub_shared.h"
+#include "ui/ui.h"
+
+namespace {
+
+// It answers, and has nothing new.
+struct QuietAccount : pvw::AccountClient {
+  bool isSignedIn() const override { return true; }
+  std::optional<pvw::AccountUser> currentUser() const override {
+    return pvw::AccountUser{.id = "1", .email = "ada@example.org", .name = "Ada"};
+  }
+  std::optional<pvw::ActivitySyncPage> syncActivities(double, pvw::AccountError&) override {
+    return pvw::ActivitySyncPage();
+  }
+};
+
+// A history on a folder of its own; jobs wait until the test lets them run.
+struct Scene {
+  Scene() {
+    rider.open({.account = std::make_unique<QuietAccount>()});
+    attach(history);
+  }
+  void attach(pvw::History& to) {
+    pvw::HistoryHost host;
+    host.post = [this](const std::function<void()>& job, const std::function<void(bool ran)>& then) {
+      jobs.push_back([job, then] {
+        job();
+        if (then) then(true);
+      });
+    };
+    host.seconds = [this] { return seconds; };
+    to.attach(std::move(host), home.path(), false);
+  }
+  void runJobs() {
+    std::vector<std::function<void()>> waiting;
+    waiting.swap(jobs);
+    for (const auto& job : waiting) job();
+  }
+  void frame() { history.frame(); }
+
+  support::TemporaryHome home;
+  std::vector<std::function<void()>> jobs;
+  double seconds = 1000;
+  pvw::Rider rider;
+  pvw::History history{rider};
+};
+
+TEST(history, whenRidesAreSynced) {
+  Scene scene;
+  scene.runJobs();
+  const auto startsAfter = [&](double seconds) {
+    scene.seconds += seconds;
+    scene.frame();
+    const bool started = !scene.jobs.empty();
+    scene.runJobs();
+    return started;
+  };
+  startsAfter(6);  // the first look at the rides on this PC
+  EXPECT_FALSE(startsAfter(600));
+  EXPECT_TRUE(startsAfter(0.1));
+  startsAfter(30);
+  scene.history.requestEarlySync();
+  EXPECT_FALSE(startsAfter(0.1));
+  startsAfter(31);
+  scene.history.requestEarlySync();
+  EXPECT_TRUE(startsAfter(0.1));
+  scene.history.markRidesDeleted({"a"});
+  EXPECT_TRUE(startsAfter(0.1));
+}
+
+TEST(history, trainingSettingsFromAnotherDevice) {
+  const struct {
+    const char* name;
+    const char* settings;
+    double maxHr, restHr;
+    std::size_t plan;
+  } rows[] = {
+      {"all", R"({"maxHr":230,"restHr":30,"planStart":"a","at":5})", 230, 30, 1},
+      {"outside", R"({"maxHr":231,"restHr":29.5,"at":6})", 230, 30, 1},
+      {"automatic", R"({"maxHr":0,"at":7})", 0, 30, 1},
+      {"a long plan", nullptr, 0, 30, 0},
+  };
+  Scene scene;
+  const pv::Json longPlan = pv::Json::object().set("planStart", std::string(2001, 'a'));
+  support::forEachRow(rows, [&](const auto& row) {
+    scene.history.shared->pendingTraining = row.settings ? pv::Json::parse(row.settings) : longPlan;
+    scene.frame();
+    EXPECT_EQ(scene.history.settings.maxHr, row.maxHr);
+    EXPECT_EQ(scene.history.settings.restHr, row.restHr);
+    EXPECT_EQ(scene.history.settings.planStart.size(), row.plan);
+  });
+  EXPECT_EQ(scene.history.settings.trainingAt, 7);
+}
+
+}  // namespace
