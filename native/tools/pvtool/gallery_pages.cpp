@@ -210,9 +210,9 @@ void drawRoutes(Ui& ui, Ui::Impl& impl) {
     };
     std::swap(impl.mapCache, caches.maps[i]);
     const bool whole = std::exchange(ui.mapWhole, false);
-    impl.miniMap(hud, next(0));
+    impl.miniMap(hud.mapPoints, hud.progress, next(0));
     ui.mapWhole = true;
-    impl.miniMap(hud, next(1));
+    impl.miniMap(hud.mapPoints, hud.progress, next(1));
     ui.mapWhole = whole;
     std::swap(impl.mapCache, caches.maps[i]);
     impl.routeOutline(caches.outlines[i], &road.points, next(2), progress);
@@ -228,11 +228,11 @@ void drawRoutes(Ui& ui, Ui::Impl& impl) {
 void drawSection(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   static Rider rider;
   if (!rider.signedIn()) signInSample(rider, {.name = "Øystein Bjørk"});
-  frame.rider.emplace(rider);
+  showRider(rider, frame);
   pose(impl, Look::Rest, {});
   topBar(ui, impl, frame);
   accountChip(ui, impl, frame);
-  frame.rider.reset();
+  frame.rider = nullptr;
   switch (impl.state<Gallery>().section) {
     case GallerySection::Buttons:
     case GallerySection::Question:

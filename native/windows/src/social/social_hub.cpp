@@ -8,6 +8,7 @@
 #include "pv/base/file.h"
 #include "rider/rider.h"
 #include "social/social_area.h"
+#include "ui/navigation.h"
 #include "ui/social_ui.h"
 
 namespace pvw {
@@ -20,7 +21,6 @@ const std::vector<SocialArea>& allSocialAreas() {
   static const std::vector<SocialArea> all = {
 #define AREA(name) name(),
 #include "social/areas.inc"
-#include "ui/navigation.h"
 #undef AREA
   };
   return all;

@@ -5,6 +5,7 @@
 
 #include "platform/clock.h"
 #include "platform/gpu.h"
+#include "rider/rider_view.h"
 
 namespace pvw {
 namespace {
@@ -79,7 +80,7 @@ bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCam
   return moved;
 }
 
-KitPreviewRequest riderPictureWanted(const Ui& ui) { return ui.impl->state<RiderView>().request; }
+KitPreviewRequest riderPictureWanted(const Ui& ui) { return ui.impl->state<RiderPicture>().request; }
 
 void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture) {
   RiderPicture& view = ui.impl->state<RiderPicture>();

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "rider/rider_view.h"
 #include "social/social_state.h"
 #include "ui/ui_frame.h"
 

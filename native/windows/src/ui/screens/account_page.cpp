@@ -7,6 +7,8 @@
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "rider/profile_form.h"
+#include "rider/rider_settings.h"
+#include "rider/rider_view.h"
 #include "training/training_hub.h"
 #include "ui/header.h"
 #include "ui/kit/choices.h"

@@ -2,6 +2,7 @@
 #include <utility>
 #include <vector>
 
+#include "rider/rider_view.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/studio_screens.h"
 #include "ui/ui_frame.h"

@@ -5,6 +5,7 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/training/training_load.h"
+#include "rider/rider_view.h"
 #include "training/training_hub.h"
 #include "ui/kit/charts.h"
 #include "ui/kit/choices.h"

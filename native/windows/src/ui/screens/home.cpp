@@ -3,9 +3,11 @@
 
 #include <algorithm>
 
+#include "sensors/sensor_view.h"
 #include "ui/header.h"
 #include "ui/kit/figures.h"
 #include "ui/screens/home_pieces.h"
+#include "ui/screens/world_cards.h"
 #include "ui/ui_frame.h"
 #include "worlds/route_profile.h"
 

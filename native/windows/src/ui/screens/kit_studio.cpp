@@ -5,14 +5,15 @@
 #include <cmath>
 #include <utility>
 
+#include "kit/kit_shelf.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/keys.h"
 #include "platform/system.h"
 #include "pv/apparel/kit_edits.h"
 #include "pv/base/file.h"
-#include "kit/kit_shelf.h"
-#include "kit/kit_shelf.h"
+#include "rider/rider_settings.h"
+#include "rider/rider_view.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "pv/base/format.h"
+#include "rider/rider_view.h"
 #include "ui/kit/texts.h"
 #include "ui/screens/land_page.h"
 

@@ -3,6 +3,7 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "rider/rider_view.h"
 #include "training/pace_plan_state.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"

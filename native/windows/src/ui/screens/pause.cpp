@@ -4,6 +4,7 @@
 
 #include "live/live_view.h"
 #include "pv/base/format.h"
+#include "sensors/sensor_view.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"

@@ -5,6 +5,7 @@
 #include "pv/base/text.h"
 #include "pv/training/program.h"
 #include "pv/training/workout_text.h"
+#include "rider/rider_view.h"
 #include "ui/kit/draft.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"

@@ -1,3 +1,4 @@
+#include "rider/rider_view.h"
 #include "training/training_hub.h"
 #include "ui/kit/sheets.h"
 #include "ui/screens/training_log.h"

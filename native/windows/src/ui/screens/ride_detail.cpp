@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 
+#include "rider/rider_view.h"
 #include "training/training_hub.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/sheets.h"

@@ -1,4 +1,5 @@
 #pragma once
+#include "live/live_view.h"
 #include "ui/ride_hud.h"
 #include "ui/ui_impl.h"
 

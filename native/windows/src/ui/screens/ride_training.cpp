@@ -6,11 +6,12 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/training/workout_text.h"
+#include "rider/rider_view.h"
 #include "training/pace_plan_state.h"
-#include "workouts/workouts.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/ui_frame.h"
+#include "workouts/workouts.h"
 
 namespace pvw {
 namespace {

@@ -1,5 +1,5 @@
-#include "ui/screens/route_panel.h"
 #include "ui/kit/lists.h"
+#include "ui/screens/route_panel.h"
 
 #include <algorithm>
 
@@ -7,8 +7,10 @@
 #include "mp/room_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "sensors/sensor_view.h"
 #include "social/social_state.h"
 #include "training/pace_plan_state.h"
+#include "ui/ride_hud.h"
 #include "ui/screens/riding.h"
 #include "ui/screens/studio_screens.h"
 #include "ui/ui_frame.h"

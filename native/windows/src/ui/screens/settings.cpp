@@ -4,6 +4,8 @@
 
 #include "live/live_view.h"
 #include "pv/base/text.h"
+#include "rider/rider_settings.h"
+#include "rider/rider_view.h"
 #include "social/social_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/lists.h"

@@ -3,6 +3,8 @@
 
 #include "links/link_view.h"
 #include "pv/base/text.h"
+#include "rider/rider_view.h"
+#include "sensors/sensor_view.h"
 #include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/lists.h"

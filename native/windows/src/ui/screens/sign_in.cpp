@@ -1,5 +1,6 @@
 #include "links/link_view.h"
 #include "platform/secret.h"
+#include "rider/rider_view.h"
 #include "training/training_hub.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"

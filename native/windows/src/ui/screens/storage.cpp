@@ -1,5 +1,6 @@
 
 #include <algorithm>
+#include <utility>
 
 #include "pv/base/text.h"
 #include "ui/kit/lists.h"

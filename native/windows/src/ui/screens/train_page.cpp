@@ -29,7 +29,7 @@ std::vector<Row> makeRows(const Workouts& workouts) {
   const auto heading = [&](std::string_view text) {
     rows.push_back({Row::Heading, rows.empty() ? 40.0f : 52.0f, nullptr, nullptr, text});
   };
-  const auto workouts = [&](int source) {
+  const auto listed = [&](int source) {
     for (const WorkoutRow& workout : workouts.shelf.workoutRows)
       if (workout.source == source) rows.push_back({Row::Workout, 100 + gap, &workout});
   };
@@ -50,7 +50,7 @@ std::vector<Row> makeRows(const Workouts& workouts) {
         {Row::Info, 64 + gap, nullptr, nullptr,
          "No workouts of your own yet. Create one from blocks, import a file, or keep one from the library "
          "below: Pelvantir keeps the steps as percentages of your FTP, and a ride can follow it."});
-  workouts(0);
+  listed(0);
   heading("YOUR PLANS");
   rows.push_back({Row::NewPlan, 76 + gap});
   plans(true);
@@ -62,7 +62,7 @@ std::vector<Row> makeRows(const Workouts& workouts) {
     heading("LIBRARY · FROM PELVANTIR");
     rows.push_back({Row::Info, 34 + gap, nullptr, nullptr,
                     "Each one says what it trains and why it is built that way. Keep one to change it."});
-    workouts(1);
+    listed(1);
   }
   return rows;
 }

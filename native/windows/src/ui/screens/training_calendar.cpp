@@ -4,6 +4,7 @@
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "rider/rider_view.h"
 #include "training/training_hub.h"
 #include "ui/kit/charts.h"
 #include "ui/kit/lists.h"

@@ -3,6 +3,7 @@
 
 #include "platform/system.h"
 #include "pv/base/text.h"
+#include "rider/rider_view.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "pv/base/format.h"
+#include "rider/rider_view.h"
 #include "social/social_state.h"
 #include "studio/tile_studio_view.h"
 #include "ui/kit/lists.h"

@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "pv/base/text.h"
+#include "rider/rider_view.h"
 #include "training/pace_plan_state.h"
 #include "training/training_hub.h"
 #include "ui/kit/pieces.h"
