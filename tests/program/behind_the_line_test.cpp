@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "made_road.h"
 #include "renderer/renderer.h"
+#include "ride/begin_and_end.h"
 #include "ride/ride_frame.h"
 #include "ride/stage_stream.h"
 #include "support.h"
@@ -29,7 +30,7 @@ struct RoadRide {
     app->rideState.speedPinned = true;
     app->rideState.pinnedSpeedKmh = 36;
     app->road.shape = pvw::makeRideRoad("here", "here", {}, app->stage->roadLine);
-    pvw::beginSession(*app);
+    pvw::beginRoad(*app);
     app->stages.chosen = true;
   }
   void nextStage(State state, const std::string& world = "there") {

@@ -9,6 +9,7 @@
 #include "races/race_ride.h"
 #include "races/stage_finish.h"
 #include "renderer/renderer.h"
+#include "ride/begin_and_end.h"
 #include "ride/ride_frame.h"
 #include "ride/stage_stream.h"
 #include "support.h"
@@ -63,7 +64,7 @@ struct StageRide {
       join.riderIds.push_back(rider.id);
     }
     app->road.enter(std::move(join));
-    pvw::beginSession(*app);
+    pvw::beginRoad(*app);
     race.pen = {};  // nobody waits ten seconds
     app->rideState.powerW = 225 + static_cast<float>(5 * seed);
   }

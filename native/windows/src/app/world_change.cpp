@@ -9,13 +9,13 @@
 #include "app/studio_link.h"
 #include "app/world_folders.h"
 #include "captures/share_card.h"
-#include "diagnostics/report.h"
 #include "gpx/road_world.h"
 #include "home/home.h"
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "pv/route/gpx_import.h"
 #include "races/stage_finish.h"
+#include "ride/begin_and_end.h"
 #include "ride/ride_frame.h"
 #include "ride/ride_state.h"
 #include "ride/room_link.h"
@@ -26,22 +26,11 @@
 namespace pvw {
 namespace {
 
-void beginRide(App& app) {
-  prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
-  app.rideState.startRamp = app.stage->startGateIndex >= 0;
-  app.rideState.rampStartM = static_cast<float>(app.rideState.distanceM);
-  app.company.autoDraft = app.options.autoDraft;
-  app.company.wheels.tightPack = app.options.riderMotion >= 2;
-  beginSession(app);
-  app.multiplayer.enterRoom(app.rooms.takeRoomFor(app.road.id()));
-  beginCompany(app, CompanyClock::running);
+void showRidePage(App& app) {
   app.run.phase = Phase::riding;
   resetReadout(app, platform::nowSeconds());
   if (app.run.uiOn) app.ui.showPage(Page::Ride);
   app.window.showTitle();
-  app.log.event("scene-ready", sceneStatistics(app));
-  app.live.autoStartForRide();
-  sendLog(app, "scene-ready");
 }
 
 WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
@@ -140,7 +129,9 @@ void takeLoadedWorld(App& app) {
   }
   if (app.options.benchSeconds <= 0) keepMadeCard(app);
   warmUpGpu(app);
-  app.editing.worldOpen ? beginEditing(app) : beginRide(app);
+  if (app.editing.worldOpen) return beginEditing(app);
+  beginRide(app);
+  showRidePage(app);
 }
 
 void showLoadFailure(App& app) {
@@ -161,17 +152,7 @@ void endRide(App& app, RideCounts counts) {
     sendLog(app, "ride-end");
   }
   endEditing(app);
-  app.live.stop("ride ended");
-  keepRidePlace(app);
-  leaveJourneyStage(app);
-  endStageStream(app);
-  app.rideSession.end();
-  app.multiplayer.endRide();
-  app.company.leave();
-  app.services.workouts.endRideWorkout();
-  app.services.history.markRidesForReload();
-  app.pace.coach.stop();
-  app.log.clearRide();
+  leaveRide(app);
   app.run.phase = Phase::home;
   app.worldLoad.setState(WorldLoadState::idle);
   app.worldLoad.setError("");

@@ -14,6 +14,7 @@
 #include "pv/base/image.h"
 #include "pv/races/bots.h"
 #include "pv/ride/ride_step.h"
+#include "ride/begin_and_end.h"
 #include "ride/ride_frame.h"
 #include "ride/room_link.h"
 
@@ -89,15 +90,18 @@ bool CaptureRun::loadWorld() {
   return true;
 }
 
+void CaptureRun::ride(double seconds) {
+  stepRide(app_.rideState, app_.company, app_.stage->roadLine, seconds);
+  if (app_.run.phase == Phase::riding) return recordRide(app_, seconds);
+  if (app_.rideState.crossing) pv::beginLap(app_.rideState, app_.stage->roadLine);
+}
+
 void CaptureRun::drawRide(const std::optional<PinnedCamera>& pinned) {
   bringField(app_);
   PictureSwitches switches = pictureSwitches(app_.options);
   switches.pinned = pinned;
   constexpr double unseenStep = 0.1;
-  for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) {
-    stepRide(app_.rideState, app_.company, app_.stage->roadLine, unseenStep);
-    if (app_.rideState.crossing) pv::beginLap(app_.rideState, app_.stage->roadLine);
-  }
+  for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) ride(unseenStep);
   PassTimer& passes = app_.graphics.passes;
   drawRideFrame(switches);
   passes.collectAll();
@@ -108,7 +112,7 @@ void CaptureRun::drawRide(const std::optional<PinnedCamera>& pinned) {
 
 void CaptureRun::drawRideFrame(const PictureSwitches& switches) {
   Graphics& graphics = app_.graphics;
-  stepRide(app_.rideState, app_.company, app_.stage->roadLine, frameSeconds);
+  ride(frameSeconds);
   const pv::RideCamera camera = app_.renderer->follow(app_.rideState, frameSeconds);
   graphics.passes.beginFrame();
   app_.renderer->renderFrame(graphics.commands, {.ride = app_.rideState,
@@ -126,10 +130,9 @@ bool CaptureRun::overRide() {
   const PixelSize size =
       renderSize(app_.options, app_.graphics.scale, app_.graphics.manualScale, app_.graphics.window);
   if (!app_.renderer->setOutputSize(size.width, size.height) || !loadWorld()) return false;
-  beginSession(app_);
-  drawRide();
-  recordRide(app_, 1);
+  beginRoad(app_);
   app_.run.phase = Phase::riding;
+  drawRide();
   app_.ui.showPage(Page::Ride);
   overRide_ = true;
   return true;

@@ -65,6 +65,7 @@ class CaptureRun {
   int finish(pv::Json report);
 
  private:
+  void ride(double seconds);
   void drawRideFrame(const PictureSwitches& switches);
   void take(bool read, const Picture& picture);
 

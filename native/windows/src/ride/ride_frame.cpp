@@ -57,15 +57,6 @@ void prepareRoad(App& app) {
   app.road.shape.journey = journeyPlace(app, id);
 }
 
-void beginSession(App& app) {
-  app.rideSession.title = app.road.onCourse() ? roadTitle(app) : "";
-  app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState, moment());
-  app.services.workouts.startRideWorkout();
-  beginPaceCoach(app);
-  beginSky(app);
-  startRace(app);
-}
-
 void readRideSensors(App& app) {
   holdAtStart(app);
   app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;

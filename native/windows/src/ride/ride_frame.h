@@ -12,7 +12,6 @@ struct KeptRide;
 
 // The world was loaded: its road is read, for what stands along it and for the ride.
 void prepareRoad(App& app);
-void beginSession(App& app);             // the rider stands on a new road
 void readRideSensors(App& app);          // before the ride's step
 void recordRide(App& app, double step);  // after it, seconds
 void refreshRideView(App& app);          // once a frame in a ride, for the screens

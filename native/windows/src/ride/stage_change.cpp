@@ -5,18 +5,12 @@
 #include <utility>
 
 #include "app/app.h"
-#include "app/pace_link.h"
-#include "app/session_log.h"
 #include "app/stage_copy.h"
-#include "app/world_change.h"
-#include "diagnostics/report.h"
-#include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/ride/ride_step.h"
+#include "ride/begin_and_end.h"
 #include "ride/road_end.h"
-#include "ride/room_link.h"
 #include "ride/stage_stream.h"
-#include "worlds/world_files.h"
 
 namespace pvw {
 namespace {
@@ -56,52 +50,21 @@ void chooseAnew(StageStream& stages) {
 
 // Another stage and the ridden one change places.
 void rideOn(App& app, std::shared_ptr<pv::SceneData>& stage, NextRide ride) {
-  const bool sameRide = ride == NextRide::same;
-  StageStream& stages = app.stages;
-  const std::shared_ptr<NextStage> next = stages.next;
-  const std::string left = app.road.world();
-  const double length = app.stage->roadLine.length();
-  const bool linked = next->link != nullptr;
+  const std::shared_ptr<NextStage> next = app.stages.next;
   app.log.event("stage-next", pv::Json::object()
-                                  .set("from", left)
+                                  .set("from", app.road.world())
                                   .set("to", next->worldId)
                                   .set("ready", true)
                                   .set("gpu", 2)
                                   .set("seamless", true)
-                                  .set("linked", linked)
-                                  .set("oneActivity", sameRide)
+                                  .set("linked", next->link != nullptr)
+                                  .set("oneActivity", ride == NextRide::same)
                                   .set("rideM", std::round(app.rideSession.totals().distanceM)));
-  if (!app.road.onCourse()) saveRideProgress(app.worlds, left, length, length);
-  app.road.rideOn(next->worldId);
-  sendLog(app, "ride-end");
-  app.log.clearRide();
-
-  app.multiplayer.endRide();
-  std::swap(app.stage, stage);
-  showStages(app);
-  next->road.journey = journeyPlace(app, next->worldId);
-  if (sameRide) {
-    app.rideSession.rideOn(std::move(next->road), app.stage->venue.laps, app.rideState);
-  } else {
-    app.rideState.distanceM = std::max(app.rideState.distanceM - length, 0.0);
-    app.rideState.laps = app.road.onCourse() ? app.rideState.laps + 1 : 0;
-    app.rideSession.beginBehindFinish(std::move(next->road), app.stage->venue.laps, app.rideState);
-  }
-  chooseAnew(stages);
-
-  app.log.setRide(next->worldId, app.options.tier);
-  app.log.event("ride-start", pv::Json::object()
-                                  .set("world", next->worldId)
-                                  .set("tier", app.options.tier)
-                                  .set("stage", true)
-                                  .set("linked", linked));
-  app.log.event("scene-ready", sceneStatistics(app));
-  placeRaceOnRoad(app);
-  beginPaceCoach(app);
-  beginCompany(app, CompanyClock::running);
-  if (!sameRide) return;  // the finish is still on show
-  app.rideSession.showBanner({"On to " + next->title, worldTitle(app, left) + " ridden · one ride", "",
-                              platform::nowSeconds() + 6});
+  goOnRiding(app, *next, ride, [&] {
+    std::swap(app.stage, stage);
+    showStages(app);
+  });
+  chooseAnew(app.stages);
 }
 
 void letGo(App& app) {
