@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "pv/stage/far_land.h"
 #include "renderer/layers/animals.h"
 #include "renderer/layers/cobbles.h"
 #include "renderer/layers/environment.h"
@@ -25,6 +26,17 @@ MeshStream streamOf(const pv::ByteView& view, std::uint32_t stride) {
   return {view.data, view.bytes, stride};
 }
 
+// Where the processor draws, ground at the foot of far hills isn't worth a triangle for every 7 m.
+void addFarTriangles(const UploadTarget& target, const pv::TileMesh& tile, LandMesh& mesh) {
+  constexpr std::uint32_t worthIt = 600;  // triangles
+  constexpr float cellM = 24;
+  if (!target.kinds || mesh.indexCount < 3 * worthIt) return;
+  const std::vector<std::uint32_t> corners = pv::stage::farTriangles(tile, cellM);
+  mesh.farIndices = makeBuffer(target.log, corners.data(), corners.size() * sizeof(corners[0]),
+                               BufferUse::indices32, tile.name);
+  mesh.farIndexCount = static_cast<std::uint32_t>(corners.size());
+}
+
 void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& tiles,
                  std::vector<LandMesh>& list) {
   list.clear();
@@ -38,6 +50,7 @@ void uploadTiles(const UploadTarget& target, const std::vector<pv::TileMesh>& ti
     mesh.sourceIndex = static_cast<std::int32_t>(i);
     mesh.cull = tile.cull;
     mesh.castsShadows = tile.name == "markers" || tile.name == "bridge" || tile.name.starts_with("gate");
+    if (!mesh.castsShadows) addFarTriangles(target, tile, mesh);
     if (!tile.macro.texels.empty()) {
       mesh.texture = target.textures.create(
           "#macro/" + tile.name, tile.macro.texels.data, static_cast<std::uint32_t>(tile.macro.width),
@@ -138,8 +151,7 @@ bool fillRow(const UploadTarget& target, InstanceRow& row, const std::vector<pv:
     InstanceCell& cell = row.cells.back();
     cell.count++;
     const pv::float4& at = instances[i].position;
-    for (Bounds* box : {&row.bounds, &cell.bounds})
-      box->add({at.x, at.y, at.z}, reach(instances[i]) + 1.5f);
+    for (Bounds* box : {&row.bounds, &cell.bounds}) box->add({at.x, at.y, at.z}, reach(instances[i]) + 1.5f);
   }
   return row.instances != nullptr;
 }

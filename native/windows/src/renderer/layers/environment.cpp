@@ -224,10 +224,9 @@ void drawEnvironment(FrameContext& frame, const GpuWorld& world) {
   if (objects.plantPositions) drawPlants(frame, world);
 }
 
-void drawEnvironmentShadows(FrameContext& frame, const GpuWorld& world, pv::float3 centre, float radius) {
+void drawEnvironmentShadows(FrameContext& frame, const GpuWorld& world, pv::float3 centre, float range) {
   const EnvironmentObjects& objects = world.environment;
   if (!objects.ready || !objects.plantPositions) return;
-  const float range = 1.5f * radius;
   const pv::float4& origin = frame.constants.origin;
   frame.countFor("shadowEnvironment");
   frame.commands.setPipeline(frame.pipelines->environment.plantShadow);

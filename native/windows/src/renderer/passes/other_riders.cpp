@@ -94,7 +94,7 @@ void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRid
     frame.uploadFrame(tile);
     frame.commands.setViewport(static_cast<float>((k + 1) % 2 * side), static_cast<float>((k + 1) / 2 * side),
                                side, side);
-    for (const SkinnedPart& part : shadowParts(world)) {
+    for (const SkinnedPart& part : world.otherRiders.back()) {
       if (!part.vertices) continue;
       pv::DrawUniforms draw;
       draw.c.w = firstJoint(others, nearest[k], part);

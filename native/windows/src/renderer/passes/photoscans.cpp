@@ -1,3 +1,4 @@
+#include <cmath>
 #include <span>
 
 #include "renderer/neighbour_look.h"
@@ -21,12 +22,24 @@ void drawParts(FrameContext& frame, const std::vector<GpuPrimitive>& primitives,
   }
 }
 
+// Where the processor draws, undergrowth ends where it is three pixels high.
+bool worthIt(const FrameContext& frame, const InstanceCell& cell) {
+  if (!frame.plain || frame.warming || !cell.bounds.valid) return true;
+  const pv::float4 &eye = frame.constants.camPos, &origin = frame.constants.origin;
+  const pv::float3 middle = (cell.bounds.min + cell.bounds.max) * 0.5f;
+  const float away = std::hypot(middle.x - eye.x - origin.x, middle.z - eye.z - origin.z);
+  const float high = (cell.bounds.max.y - cell.bounds.min.y) / 2 - 1.5f;  // of the largest, or the slope
+  return high * static_cast<float>(frame.targets.height) > 3 * 2 * frame.constants.camRight.w * away;
+}
+
 void drawRows(FrameContext& frame, const GpuWorld& world) {
   frame.commands.setPipeline(frame.pipelines->model(frame.targets.multisampled()));
   for (const ModelRow& row : world.models) {
     if (!frame.showsModels(row)) continue;
     frame.commands.setStream(1, row.instances);
-    drawParts(frame, *row.primitives, row.draw, frame.seenOf(row));
+    std::vector<InstanceCell> runs = frame.seenOf(row);
+    std::erase_if(runs, [&](const InstanceCell& run) { return !worthIt(frame, run); });
+    drawParts(frame, *row.primitives, row.draw, runs);
   }
 }
 

@@ -37,13 +37,41 @@ void drawPartShadows(FrameContext& frame, const std::vector<GpuPrimitive>& primi
   }
 }
 
+// Where the middle of the map lies, and how far its corners are.
+struct MapArea {
+  pv::float3 centre;
+  float reach = 0;
+
+  MapArea(const FrameContext& frame, float radius)
+      : centre(frame.riderPoint + frame.roadDirection * (0.35f * radius)), reach(1.5f * radius) {}
+};
+
+std::vector<InstanceCell> near(const FrameContext& frame, const InstanceRow& row, const MapArea& map) {
+  if (row.cells.empty() || frame.warming) return {{0, row.count, {}}};
+  const float x = map.centre.x + frame.constants.origin.x, z = map.centre.z + frame.constants.origin.z;
+  std::vector<InstanceCell> runs;
+  for (const InstanceCell& cell : row.cells) {
+    const Bounds& box = cell.bounds;
+    const float away = std::hypot(std::max({box.min.x - x, 0.0f, x - box.max.x}),
+                                  std::max({box.min.z - z, 0.0f, z - box.max.z}));
+    if (away > map.reach) continue;
+    if (!runs.empty() && runs.back().first + runs.back().count == cell.first)
+      runs.back().count += cell.count;
+    else
+      runs.push_back(cell);
+  }
+  return runs;
+}
+
 void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
   frame.countFor("shadowModels");
   frame.commands.setPipeline(frame.pipelines->shadowModel);
+  const MapArea map(frame, frame.ridden->look.shadowRadius);
   for (const ModelRow& row : world.models) {
     if (!frame.castsModels(row)) continue;
     frame.commands.setStream(1, row.instances);
-    drawPartShadows(frame, *row.primitives, row.count, 0);
+    for (const InstanceCell& cell : near(frame, row, map))
+      drawPartShadows(frame, *row.primitives, cell.count, cell.first);
   }
   constexpr std::size_t mostAnimals = 12;
   constexpr float farthestAnimal = 160;
@@ -84,8 +112,8 @@ void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
     drawCardShadows(frame, *beside);
     drawModelShadows(frame, *beside);
   }
-  const float radius = world.look.shadowRadius;
-  drawEnvironmentShadows(frame, world, frame.riderPoint + frame.roadDirection * (0.35f * radius), radius);
+  const MapArea map(frame, world.look.shadowRadius);
+  drawEnvironmentShadows(frame, world, map.centre, map.reach);
 }
 
 }  // namespace pvw
