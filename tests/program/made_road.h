@@ -16,7 +16,8 @@ inline std::shared_ptr<pv::SceneData> straightStage(int metres) {
 }
 
 // One that follows the ridden one behind a gap.
-inline std::shared_ptr<pvw::NextStage> nextStage(const std::string& world, int metres, pvw::NextStage::State state) {
+inline std::shared_ptr<pvw::NextStage> nextStage(const std::string& world, int metres,
+                                                 pvw::NextStage::State state) {
   auto next = std::make_shared<pvw::NextStage>();
   next->worldId = next->title = world;
   next->stage = straightStage(metres);

@@ -28,8 +28,9 @@ class RiddenStage {
   using Report = std::function<void(const RiddenStretch&)>;
 
   void follow(const StageMoment& now, const Report& report);
-  void reachEnd(double ridingS, const Report& report);  // of the road; whatever is ridden next is a stretch of its own
-  void stop(const Report& report);                      // the ride is over, somewhere on the road
+  // The end of the road: whatever is ridden next is a stretch of its own.
+  void reachEnd(double ridingS, const Report& report);
+  void stop(const Report& report);  // the ride is over, somewhere on the road
 
  private:
   void begin(const StageMoment& now);

@@ -30,8 +30,8 @@ class Multiplayer {
   std::string folder;   // of the rider's choice
   bool enabled = true;  // that choice
 
-  // Before a ride: with friends, a group or a race, or as the rider has chosen. The room of what was joined holds on
-  // all roads of the ride, and whatever is chosen there says nothing about the next one.
+  // Before a ride: with friends, a group or a race, or as the rider has chosen. The room of what was joined
+  // holds on all roads of the ride, and whatever is chosen there says nothing about the next one.
   void enterRoom(std::optional<pv::social::RideTarget> joined);
   bool on() const { return joinedOn_.value_or(enabled); }
 

@@ -43,10 +43,9 @@ class RiddenRoad {
   // The way between both: metres of the ridden stage's built road, which is so long.
   double alongCourse(double roadM, double roadLengthM) const;
   double onRoad(double courseM, double roadLengthM) const;  // below 0 before the stage
-  double scale(double roadLengthM) const;                   // metres of the built road for one of the document
+  double scale(double roadLengthM) const;  // metres of the built road for one of the document
 
  private:
-
   std::string id_, world_, title_;
   double startM_ = 0;
   std::vector<std::string> stages_;  // worlds' ids; empty: no course is ridden

@@ -65,9 +65,9 @@ class RideSession {
   // After it.
   void afterStep(const pv::Ride& ride, double step, const RideMoment& now);
 
-  // The rider has come to the end of the road, and the ride ends with it: it is saved, and the banner says so. The
-  // next one begins there: another lap, or on the next road, of which this is the title. Then beginBehindFinish
-  // brings the road, and the figures on the screen run on.
+  // The rider has come to the end of the road, and the ride ends with it: it is saved, and the banner says
+  // so. The next one begins there: another lap, or on the next road, of which this is the title. Then
+  // beginBehindFinish brings the road, and the figures on the screen run on.
   void finish(const pv::Ride& ride, const RideMoment& now, const std::string& nextRoad = "");
   void beginBehindFinish(RideRoad road, std::optional<pv::LapPlan> laps, const pv::Ride& ride);
   // Or it goes on, on another road or back on this one. Puts the rider where the next one has begun.
@@ -83,7 +83,7 @@ class RideSession {
 
   const RideRoad& road() const { return road_; }
   const RideTotals& totals() const { return totals_; }
-  const RideTotals& figures() const { return figures_; }  // for the screen: a gap in the road doesn't end them
+  const RideTotals& figures() const { return figures_; }  // for the screen: a gap doesn't end them
   const pv::RideRecorder& recorder() const { return recorder_; }
   const SensorInput& input() const { return input_; }
   const SensorRoles& roles() const { return roles_; }  // of the last frame

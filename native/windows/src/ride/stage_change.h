@@ -4,8 +4,8 @@ namespace pvw {
 
 struct App;
 
-// The stage beside the ridden one: joined as soon as it is ready, and let go of once the rider is away. Every frame,
-// before the ride's step.
+// The stage beside the ridden one: joined as soon as it is ready, and let go of once the rider is away. Every
+// frame, before the ride's step.
 void keepStageBeside(App& app);
 
 // Joins the next stage when it is ready, so that it is seen beyond the end of this one from now on.

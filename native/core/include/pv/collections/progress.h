@@ -55,8 +55,8 @@ Progress applySpan(const Collection& collection, Progress progress, const Ridden
 
 // What a saved ride covered; nothing for imported and deleted ones.
 std::vector<RiddenSpan> spansFromRide(const Collection& collection, const Json& ride);
-// All rides in their order, beside what was stored. Where a ride knows a stage's time, that takes the place of one
-// that was not timed to the line.
+// All rides in their order, beside what was stored. Where a ride knows a stage's time, that takes the place
+// of one that was not timed to the line.
 std::optional<Progress> progressWithHistory(const Collection& collection,
                                             const std::optional<Progress>& stored,
                                             const std::vector<Json>& rides);
