@@ -7,14 +7,17 @@
 #include "ride/ride_frame.h"
 #include "ride/stage_stream.h"
 #include "support.h"
+#include "wait.h"
 
 namespace {
 
 using State = pvw::NextStage::State;
 
-std::shared_ptr<pv::SceneData> straightStage(int metres) {
+std::shared_ptr<pv::SceneData> straightStage(int metres, int fromM = 0) {
   auto stage = std::make_shared<pv::SceneData>();
-  for (int x = 0; x <= metres; x += 10) stage->roadLine.positions.push_back({static_cast<float>(x), 0, 0});
+  for (int x = fromM; x <= fromM + metres; x += 10)
+    stage->roadLine.positions.push_back({static_cast<float>(x), 0, 0});
+  stage->refLat = 46, stage->refLon = 10;
   stage->roadLine.measure();
   return stage;
 }
@@ -96,6 +99,24 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   ride.pass(70);
   EXPECT_TRUE(ride.app->stage->reversed);
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
+}
+
+// Joining two stages took a graphics card.
+TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
+  support::TemporaryHome home;
+  RoadRide ride;
+  ride.nextStage(State::loaded);
+  pvw::StageStream& stages = ride.app->stages;
+  const auto next = stages.next;
+  next->stage = straightStage(400, 600);
+  ride.pass(0.05);
+  ASSERT_TRUE(support::within(10, [&] { return next->state != State::preparing; }));
+  EXPECT_EQ(next->error, "");
+  ride.pass(0.05);
+  ASSERT_TRUE(stages.beside) << next->refusal;
+  ride.pass(70);
+  EXPECT_EQ(ride.app->road.world(), "there");
+  EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3) << "one ride";
 }
 
 TEST(behind_the_line, aFinishWaitsForNoDownload) {
