@@ -9,6 +9,7 @@
 #include "ride/ride_frame.h"
 #include "ride/stage_stream.h"
 #include "support.h"
+#include "wait.h"
 
 namespace {
 
@@ -85,6 +86,24 @@ TEST(behind_the_line, theRiderTurnsRoundThoughTheNextStageStillLoads) {
   ride.pass(70);
   EXPECT_TRUE(ride.app->stage->reversed);
   EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3);
+}
+
+// Joining two stages took a graphics card.
+TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
+  support::TemporaryHome home;
+  RoadRide ride;
+  ride.nextStage(State::loaded);
+  pvw::StageStream& stages = ride.app->stages;
+  const auto next = stages.next;
+  next->stage = straightStage(400, 600);
+  ride.pass(0.05);
+  ASSERT_TRUE(support::within(10, [&] { return next->state != State::preparing; }));
+  EXPECT_EQ(next->error, "");
+  ride.pass(0.05);
+  ASSERT_TRUE(stages.beside) << next->refusal;
+  ride.pass(70);
+  EXPECT_EQ(ride.app->road.world(), "there");
+  EXPECT_NEAR(ride.app->rideSession.totals().distanceM, 700, 3) << "one ride";
 }
 
 // Until the next road is there the picture showed the first metres of the old one.

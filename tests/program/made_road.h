@@ -8,9 +8,11 @@
 namespace support {
 
 // A level road and nothing else: enough for a ride without a picture.
-inline std::shared_ptr<pv::SceneData> straightStage(int metres) {
+inline std::shared_ptr<pv::SceneData> straightStage(int metres, int fromM = 0) {
   auto stage = std::make_shared<pv::SceneData>();
-  for (int x = 0; x <= metres; x += 10) stage->roadLine.positions.push_back({static_cast<float>(x), 0, 0});
+  for (int x = fromM; x <= fromM + metres; x += 10)
+    stage->roadLine.positions.push_back({static_cast<float>(x), 0, 0});
+  stage->refLat = 46, stage->refLon = 10;
   stage->roadLine.measure();
   return stage;
 }
