@@ -95,7 +95,7 @@ TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   ride.nextStage(State::loaded);
   pvw::StageStream& stages = ride.app->stages;
   const auto next = stages.next;
-  next->stage = straightStage(400, 600);
+  next->stage = support::straightStage(400, 600);
   ride.pass(0.05);
   ASSERT_TRUE(support::within(10, [&] { return next->state != State::preparing; }));
   EXPECT_EQ(next->error, "");

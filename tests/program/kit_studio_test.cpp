@@ -3,7 +3,7 @@
 #include "rider/rider.h"
 #include "rider/rider_actions.h"
 #include "training/training_hub.h"
-#include "ui/rider_view.h"
+#include "ui/rider_picture.h"
 #include "ui/screens/kit_studio.h"
 #include "ui_driver.h"
 

@@ -7,6 +7,7 @@
 #include "pv/base/sha256.h"
 #include "pv/world/cache.h"
 #include "standin/standin.h"
+#include "store/network.h"
 
 namespace {
 

@@ -52,7 +52,7 @@ TEST(ui_route_drawing, drawsAnotherRoadInTheSameMemoryAnew) {
 }
 
 void drawMap(Ui&, Ui::Impl& impl, UiFrame& frame) {
-  impl.miniMap(*frame.ride, {100, 100, 300, 300});
+  impl.miniMap(frame.ride->mapPoints, frame.ride->progress, {100, 100, 300, 300});
   if (frame.ride->profile) profileChart(impl, impl.profileCache, *frame.ride->profile, 1000, {100, 500, 300, 100}, 0.5);
 }
 
