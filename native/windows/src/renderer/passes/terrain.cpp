@@ -56,7 +56,7 @@ void drawBackdrop(FrameContext& frame, const GpuWorld& world, bool nearestFirst)
 }
 
 void drawLandMesh(FrameContext& frame, const LandMesh& mesh) {
-  constexpr float farM = 350;
+  constexpr float farM = 220;
   const pv::FrameUniforms& f = frame.constants;
   const float x = f.camPos.x + f.origin.x, z = f.camPos.z + f.origin.z;
   const Bounds& box = mesh.bounds;
