@@ -89,6 +89,7 @@ struct Pc {
   }
   void import(double startS = 1.6e9) {
     const pv::Bytes fit = tools::fitRide({startS, 1200});
+    pv::makeParentDirs(folder + "/ride.fit");
     ASSERT_TRUE(pv::writeFile(folder + "/ride.fit", fit.data(), fit.size()));
     ASSERT_TRUE(history.startRideImport({folder + "/ride.fit"}));
     ASSERT_TRUE(support::within(5, [&] {

@@ -61,6 +61,15 @@ TEST(ride_screens, blocksFollowTheSourceOfPowerAndTheRidersChoice) {
   });
 }
 
+TEST(ride_screens, hiddenFiguresSayForAMomentHowTheyComeBack) {
+  Rider rider;
+  rider.key('H');
+  EXPECT_TRUE(rider.shows("H shows the HUD"));
+  EXPECT_FALSE(rider.shows("POWER"));
+  rider.draw(3);
+  EXPECT_FALSE(rider.shows("H shows the HUD"));
+}
+
 TEST(ride_screens, sliderPostsEachValueOnceAndComesBackToTheRide) {
   Rider rider;
   rider.sample.hud.powerSource = "SIM";

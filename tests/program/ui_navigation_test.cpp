@@ -138,11 +138,6 @@ TEST(ui_navigation, rideKeysHoldTheSimulatedPower) {
   driver.ui.impl->simPowerMode = false;
   EXPECT_TRUE(driver.key(platform::keyUp));
   EXPECT_EQ(driver.actions(), "");
-  driver.key('H');
-  driver.key('H');
-  EXPECT_TRUE(driver.canvas.shows("H shows the HUD"));
-  driver.draw(3);
-  EXPECT_FALSE(driver.canvas.shows("H shows the HUD"));
 }
 
 TEST(ui_navigation, longNamesAreCutBetweenCharacters) {

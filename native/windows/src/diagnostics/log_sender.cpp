@@ -61,11 +61,12 @@ bool LogSender::waitIdle(double seconds) const {
 
 int LogSender::post(const Document& document) {
   if (!server_ || networkBackoffActive()) return 0;
+  const std::string text = document.content.dump();
   platform::HttpRequest request;
   request.method = "POST";
   request.target = "/api/client-log";
   request.headers = {{"content-type", "application/json"}};
-  request.body = document.content.dump();
+  request.body = text;  // borrowed
   const platform::HttpResult answer = server_->send(request);
   return answer.end == platform::HttpEnd::noAnswer ? 0 : answer.head.status;
 }
