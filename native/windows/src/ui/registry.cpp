@@ -4,19 +4,6 @@
 
 namespace pvw {
 
-#define FAMILY(name) ScreenFamily name();
-#include "ui/screens/families.inc"
-#undef FAMILY
-
-const Registry& allScreens() {
-  static const Registry all({
-#define FAMILY(name) name(),
-#include "ui/screens/families.inc"
-#undef FAMILY
-  });
-  return all;
-}
-
 namespace {
 template <typename Record>
 void join(std::vector<Record>& all, const std::vector<Record>& more) {

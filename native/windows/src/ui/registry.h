@@ -12,7 +12,7 @@
 //             .sheets = {{.number = Sheet::DeleteRoad, .draw = drawDeleteRoad}}};
 //   }
 //
-// and add the line FAMILY(roadScreens) to screens/families.inc. A sheet that nobody describes is not opened.
+// and add the line FAMILY(roadScreens) to families.inc beside the program. A sheet that nobody describes is not opened.
 namespace pvw {
 
 struct KeyPress {
