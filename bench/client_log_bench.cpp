@@ -4,7 +4,7 @@
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>
 
-#include "diagnostics/client_log.h"
+#include "toolbox/client_log.h"
 
 namespace {
 

@@ -7,13 +7,13 @@
 #include <cstring>
 #include <map>
 
-#include "app/renderer_setup.h"
 #include "gpu/objects.h"
+#include "picture/renderer.h"
+#include "program/renderer_setup.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_import.h"
 #include "pv/stage/road_stage.h"
 #include "pv/world/files.h"
-#include "renderer/renderer.h"
 #include "ride/company.h"
 
 using namespace platform::gpu;

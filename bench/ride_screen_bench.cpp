@@ -6,9 +6,9 @@
 #include <cstring>
 #include <stdexcept>
 
-#include "captures/sample_ride.h"
 #include "platform/gpu.h"
 #include "platform/recording_canvas.h"
+#include "program/captures/sample_ride.h"
 #include "ui/ui.h"
 
 namespace {

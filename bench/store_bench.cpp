@@ -7,7 +7,7 @@
 #include <string>
 
 #include "pv/base/file.h"
-#include "store/store.h"
+#include "worlds/store/store.h"
 
 // A package of 256 MiB from the stand-in server to the disk: through the store, and as one plain transfer.
 namespace {

@@ -10,13 +10,13 @@ set(PELVANTIR_WEB_HOSTS "pelvantir.invalid www.pelvantir.invalid ride.pelvantir.
     "Hosts whose pages lead to rides, with blanks between; that of the accounts counts by itself")
 set(PELVANTIR_UPDATE_FEED "" CACHE STRING
     "Where newer releases lie. Empty: a developer's build, which looks for none and sends no diagnostics by itself")
-set_property(SOURCE native/windows/src/app/servers.cpp APPEND PROPERTY
+set_property(SOURCE native/windows/src/toolbox/servers.cpp APPEND PROPERTY
              COMPILE_DEFINITIONS PELVANTIR_UPDATE_FEED="${PELVANTIR_UPDATE_FEED}")
 string(REGEX REPLACE "^[a-z]+://([^/:]*).*" "\\1" api_host "${PELVANTIR_API_SERVER}")
 string(TOLOWER "${PELVANTIR_WEB_HOSTS} ${api_host}" web_hosts)
 set_property(SOURCE native/core/src/links/ride_link.cpp APPEND PROPERTY
              COMPILE_DEFINITIONS PELVANTIR_WEB_HOSTS="${web_hosts}")
 foreach(server API SOCIAL STUDIO MULTIPLAYER TERRAIN STREAM_TLS STREAM)
-  set_property(SOURCE native/windows/src/app/servers.cpp APPEND PROPERTY
+  set_property(SOURCE native/windows/src/toolbox/servers.cpp APPEND PROPERTY
                COMPILE_DEFINITIONS PELVANTIR_${server}_SERVER="${PELVANTIR_${server}_SERVER}")
 endforeach()

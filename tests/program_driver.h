@@ -6,13 +6,13 @@
 #include <string_view>
 #include <vector>
 
-#include "app/app.h"
-#include "app/frame_loop.h"
-#include "app/leave.h"
-#include "app/renderer_setup.h"
-#include "app/start_up.h"
 #include "platform/recording_canvas.h"
 #include "platform/text.h"
+#include "program/app.h"
+#include "program/frame_loop.h"
+#include "program/leave.h"
+#include "program/renderer_setup.h"
+#include "program/start_up.h"
 #include "pv/base/text.h"
 #include "support.h"
 #include "ui/ui_impl.h"

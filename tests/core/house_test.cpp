@@ -122,7 +122,7 @@ TEST(house, wrongIncludesAreSeen) {
       {"native/platform/include/platform/gpu.h", "\"pv/ride/ride.h\"", true},
       {"native/platform/include/platform/gpu.h", "\"pv/math/vector.h\"", false},
       {"native/platform/src/gpu/device.cpp", "<vulkan/vulkan.h>", false},
-      {"native/windows/src/app/app.cpp", "<unistd.h>", true},
+      {"native/windows/src/program/frame.cpp", "<unistd.h>", true},
   };
   for (const auto& row : rows) {
     std::istringstream file(std::string("\n  #include ") + row.include + "  // why\n");

@@ -1,6 +1,6 @@
-#include "captures/sample_rider.h"
+#include "history/history.h"
 #include "links/link_view.h"
-#include "training/training_hub.h"
+#include "program/captures/sample_rider.h"
 #include "ui_driver.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "backend/account.h"
+#include "rider/account.h"
 
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"

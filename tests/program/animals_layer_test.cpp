@@ -1,4 +1,4 @@
-#include "renderer/layers/animals.h"
+#include "picture/layers/animals.h"
 
 #include "support.h"
 

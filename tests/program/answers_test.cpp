@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "app/rider_file.h"
 #include "platform/folders.h"
 #include "platform/keys.h"
 #include "program_driver.h"
@@ -8,6 +7,7 @@
 #include "pv/training/program.h"
 #include "pv/training/workout_library.h"
 #include "standin/standin.h"
+#include "toolbox/rider_file.h"
 
 // What becomes of what a rider asked for, told on the screen.
 namespace {

@@ -2,12 +2,12 @@
 // picture.
 #include <gtest/gtest.h>
 
-#include "app/app.h"
 #include "made_road.h"
-#include "renderer/renderer.h"
-#include "ride/begin_and_end.h"
-#include "ride/ride_frame.h"
-#include "ride/stage_stream.h"
+#include "picture/renderer.h"
+#include "program/app.h"
+#include "program/events/begin_and_end.h"
+#include "program/events/ride_frame.h"
+#include "program/events/stage_stream.h"
 #include "support.h"
 #include "wait.h"
 

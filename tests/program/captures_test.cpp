@@ -1,8 +1,8 @@
 #include <set>
 
-#include "captures/capture_run.h"
-#include "captures/screens.h"
 #include "gpu_support.h"
+#include "program/captures/capture_run.h"
+#include "program/captures/screens.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
 #include "pv/base/json.h"

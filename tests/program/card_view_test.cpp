@@ -1,4 +1,4 @@
-#include "captures/card_view.h"
+#include "program/captures/card_view.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "diagnostics/client_log.h"
+#include "toolbox/client_log.h"
 
 #include "platform/clock.h"
 #include "pv/base/file.h"

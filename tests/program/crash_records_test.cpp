@@ -1,8 +1,8 @@
-#include "diagnostics/crash_records.h"
+#include "toolbox/crash_records.h"
 
-#include "diagnostics/client_log.h"
 #include "pv/base/file.h"
 #include "support.h"
+#include "toolbox/client_log.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "renderer/layers/creators.h"
+#include "picture/layers/creators.h"
 
-#include "app/renderer_setup.h"
 #include "gpu_support.h"
+#include "program/renderer_setup.h"
 #include "shared/glb_writer.h"
 #include "small_stage.h"
 #include "support.h"

@@ -1,4 +1,4 @@
-#include "app/developer_settings.h"
+#include "home/developer_settings.h"
 
 #include "pv/base/file.h"
 #include "support.h"

@@ -1,5 +1,5 @@
 #include "studio/editor_view.h"
-#include "ui/studio_ui.h"
+#include "studio/studio_ui.h"
 #include "ui_driver.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 #include <map>
 
+#include "picture/pass_timer.h"
 #include "platform/error.h"
-#include "renderer/pass_timer.h"
 
 // A card whose clock ticks a thousand times a second and which is done when the test says so.
 class FakeCard : public pvw::StampSource {

@@ -1,6 +1,6 @@
-#include "app/frame_loop.h"
+#include "program/frame_loop.h"
 
-#include "app/render_scale.h"
+#include "program/render_scale.h"
 #include "support.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "diagnostics/gpu_frame_timer.h"
+#include "picture/gpu_frame_timer.h"
 
 #include "fake_card.h"
 #include "support.h"

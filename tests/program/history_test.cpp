@@ -1,11 +1,11 @@
-#include "training/training_hub.h"
+#include "history/history.h"
 
 #include <functional>
 
-#include "captures/sample_rider.h"
+#include "history/history_host.h"
+#include "history/history_shared.h"
+#include "program/captures/sample_rider.h"
 #include "support.h"
-#include "training/hub_host.h"
-#include "training/hub_shared.h"
 #include "ui/ui.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include "platform/folders.h"
 #include "pv/base/file.h"
-#include "store/store.h"
 #include "ui_driver.h"
 #include "worlds/route_profile.h"
+#include "worlds/store/store.h"
 #include "worlds/world_files.h"
 #include "worlds/world_jobs.h"
 #include "worlds/worlds.h"

@@ -1,4 +1,4 @@
-#include "app/jobs.h"
+#include "toolbox/jobs.h"
 
 #include <atomic>
 #include <future>

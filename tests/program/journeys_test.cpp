@@ -1,9 +1,9 @@
-#include "app/rider_file.h"
-#include "collections/collections_service.h"
-#include "collections/ridden_stage.h"
 #include "home/home_view.h"
 #include "pv/base/file.h"
+#include "toolbox/rider_file.h"
 #include "ui_driver.h"
+#include "worlds/collections_service.h"
+#include "worlds/ridden_stage.h"
 
 namespace {
 

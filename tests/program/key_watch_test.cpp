@@ -1,4 +1,4 @@
-#include "input/key_watch.h"
+#include "program/key_watch.h"
 
 #include "platform/window.h"
 #include "support.h"

@@ -1,10 +1,10 @@
+#include "history/history.h"
 #include "kit/kit_shelf.h"
+#include "kit/rider_picture.h"
+#include "kit/screens/kit_studio.h"
 #include "pv/apparel/kit_edits.h"
 #include "rider/rider.h"
 #include "rider/rider_actions.h"
-#include "training/training_hub.h"
-#include "ui/rider_picture.h"
-#include "ui/screens/kit_studio.h"
 #include "ui_driver.h"
 
 namespace {

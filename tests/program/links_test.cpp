@@ -1,9 +1,9 @@
-#include "links/links.h"
+#include "program/events/links.h"
 
 #include <filesystem>
 
-#include "app/app.h"
 #include "platform/clock.h"
+#include "program/app.h"
 #include "pv/base/file.h"
 #include "standin/standin.h"
 #include "ui/ui_impl.h"

@@ -3,7 +3,6 @@
 #include <functional>
 #include <thread>
 
-#include "app/options.h"
 #include "live/live_view.h"
 #include "live/stream_board.h"
 #include "live/stream_run.h"
@@ -12,6 +11,7 @@
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "standin/standin.h"
+#include "toolbox/options.h"
 #include "wait.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "mp/multiplayer.h"
+#include "rooms/multiplayer.h"
 
 #include "platform/clock.h"
 #include "pv/base/file.h"

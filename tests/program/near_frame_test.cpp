@@ -1,4 +1,4 @@
-#include "renderer/near_frame.h"
+#include "picture/near_frame.h"
 
 #include <cmath>
 

@@ -1,12 +1,12 @@
-#include "app/options.h"
+#include "toolbox/options.h"
 
 #include <cstdlib>
 #include <sstream>
 
-#include "app/environment.h"
-#include "app/option_table.h"
 #include "pv/base/file.h"
 #include "support.h"
+#include "toolbox/environment.h"
+#include "toolbox/option_table.h"
 
 namespace {
 

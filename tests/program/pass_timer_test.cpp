@@ -1,4 +1,4 @@
-#include "renderer/pass_timer.h"
+#include "picture/pass_timer.h"
 
 #include "fake_card.h"
 #include "support.h"

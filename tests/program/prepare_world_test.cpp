@@ -5,8 +5,8 @@
 #include "pv/base/file.h"
 #include "pv/stage/scene.h"
 #include "pv/world/files.h"
-#include "store/store.h"
 #include "support.h"
+#include "worlds/store/store.h"
 
 namespace {
 

@@ -3,17 +3,17 @@
 
 #include <algorithm>
 
-#include "app/app.h"
 #include "made_road.h"
+#include "picture/renderer.h"
+#include "program/app.h"
+#include "program/events/begin_and_end.h"
+#include "program/events/race_ride.h"
+#include "program/events/ride_frame.h"
+#include "program/events/stage_finish.h"
+#include "program/events/stage_stream.h"
 #include "pv/races/bots.h"
-#include "races/race_ride.h"
-#include "races/stage_finish.h"
-#include "renderer/renderer.h"
-#include "ride/begin_and_end.h"
-#include "ride/ride_frame.h"
-#include "ride/stage_stream.h"
+#include "ride/ride_hud.h"
 #include "support.h"
-#include "ui/ride_hud.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 // What a rider reads of a race: the lines beside the road, the time checks, the commentators' memory.
 #include <gtest/gtest.h>
 
+#include "program/events/race_ride.h"
 #include "pv/base/file.h"
 #include "pv/tours/stage_tracker.h"
 #include "races/race_commentary.h"
 #include "races/race_hud.h"
-#include "races/race_ride.h"
 #include "races/time_checks.h"
 #include "support.h"
 

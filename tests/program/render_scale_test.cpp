@@ -1,4 +1,4 @@
-#include "renderer/render_scale.h"
+#include "picture/render_scale.h"
 
 #include "support.h"
 

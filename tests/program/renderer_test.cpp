@@ -1,9 +1,9 @@
-#include "renderer/renderer.h"
+#include "picture/renderer.h"
 
 #include <cmath>
 
-#include "app/renderer_setup.h"
 #include "gpu_support.h"
+#include "program/renderer_setup.h"
 #include "pv/ride/ride_step.h"
 #include "pv/stage/gates.h"
 #include "ride/company.h"

@@ -1,14 +1,14 @@
+#include "history/ride_importer.h"
 #include "rider/rider.h"
-#include "training/ride_importer.h"
 
 #include <chrono>
 
+#include "history/history.h"
+#include "history/history_host.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
 #include "shared/ride_files.h"
 #include "support.h"
-#include "training/hub_host.h"
-#include "training/training_hub.h"
 
 namespace {
 

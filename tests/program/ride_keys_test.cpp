@@ -1,7 +1,7 @@
-#include "input/ride_keys.h"
+#include "program/ride_keys.h"
 
-#include "app/app.h"
 #include "platform/keys.h"
+#include "program/app.h"
 #include "support.h"
 
 namespace {

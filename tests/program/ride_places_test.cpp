@@ -1,16 +1,16 @@
 #include "pv/rides/places.h"
 
-#include "backend/account.h"
-#include "backend/training_log_link.h"
+#include "history/history.h"
+#include "history/history_host.h"
+#include "history/training_log_link.h"
 #include "pv/rides/store.h"
+#include "rider/account.h"
 #include "rider/rider.h"
 #include "shared/ride_files.h"
 #include "standin/standin.h"
-#include "training/hub_host.h"
-#include "training/training_hub.h"
-#include "ui/train_ui.h"
 #include "ui_driver.h"
 #include "wait.h"
+#include "workouts/train_ui.h"
 
 namespace {
 

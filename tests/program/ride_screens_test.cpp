@@ -1,8 +1,8 @@
 #include <limits>
 
-#include "captures/sample_ride.h"
-#include "ui/screens/pause.h"
-#include "ui/screens/ride_complete.h"
+#include "program/captures/sample_ride.h"
+#include "ride/screens/pause.h"
+#include "ride/screens/ride_complete.h"
 #include "ui_driver.h"
 
 // The ride screen and the sheets around a ride, without a GPU: what is drawn where, and what a rider gets.

@@ -1,10 +1,10 @@
-#include "training/ride_sync.h"
+#include "history/ride_sync.h"
 
-#include "backend/account.h"
+#include "history/history_shared.h"
+#include "history/ride_importer.h"
 #include "pv/rides/store.h"
+#include "rider/account.h"
 #include "standin/standin.h"
-#include "training/hub_shared.h"
-#include "training/ride_importer.h"
 
 namespace {
 

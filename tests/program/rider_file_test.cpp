@@ -1,4 +1,4 @@
-#include "app/rider_file.h"
+#include "toolbox/rider_file.h"
 
 #include <sys/resource.h>
 

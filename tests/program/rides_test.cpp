@@ -5,11 +5,11 @@
 #include <functional>
 #include <numbers>
 
-#include "app/renderer_setup.h"
-#include "app/world_change.h"
 #include "platform/clock_by_hand.h"
 #include "platform/folders.h"
 #include "platform/keys.h"
+#include "program/renderer_setup.h"
+#include "program/world_change.h"
 #include "program_driver.h"
 #include "pv/rides/fit.h"
 #include "pv/rides/store.h"

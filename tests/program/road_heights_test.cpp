@@ -1,9 +1,9 @@
-#include "gpx/road_heights.h"
+#include "program/events/road_heights.h"
 
-#include "gpx/your_roads.h"
 #include "pv/base/file.h"
 #include "pv/base/image.h"
 #include "pv/route/road_library.h"
+#include "roads/your_roads.h"
 #include "standin/standin.h"
 #include "wait.h"
 

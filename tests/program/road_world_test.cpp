@@ -1,12 +1,12 @@
-#include "gpx/road_world.h"
+#include "program/events/road_world.h"
 
-#include "app/errors.h"
-#include "app/world_load.h"
-#include "gpx/your_roads.h"
 #include "pv/base/file.h"
 #include "pv/route/road_library.h"
 #include "pv/stage/scene.h"
+#include "roads/your_roads.h"
 #include "support.h"
+#include "toolbox/errors.h"
+#include "worlds/world_load.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "captures/sample_rider.h"
-#include "mp/rooms_ui.h"
+#include "program/captures/sample_rider.h"
+#include "rooms/rooms_ui.h"
 
+#include "rooms/screens/riding.h"
 #include "standin/standin.h"
-#include "ui/screens/riding.h"
 #include "ui_driver.h"
 #include "wait.h"
 

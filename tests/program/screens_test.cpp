@@ -1,7 +1,7 @@
 #include <numeric>
 
-#include "captures/screens.h"
 #include "gpu_support.h"
+#include "program/captures/screens.h"
 #include "pv/base/file.h"
 #include "pv/base/parallel.h"
 #include "support.h"

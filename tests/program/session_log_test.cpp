@@ -1,7 +1,7 @@
-#include "app/session_log.h"
+#include "program/session_log.h"
 
-#include "app/app.h"
 #include "platform/clock.h"
+#include "program/app.h"
 #include "pv/base/file.h"
 #include "standin/standin.h"
 

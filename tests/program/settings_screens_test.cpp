@@ -1,9 +1,9 @@
-#include "app/developer_settings.h"
+#include "history/history.h"
+#include "home/developer_settings.h"
+#include "program/events/storage.h"
 #include "rider/rider.h"
-#include "training/pace_plan_state.h"
-#include "training/training_hub.h"
 #include "ui_driver.h"
-#include "worlds/storage.h"
+#include "workouts/pace_plan_state.h"
 
 namespace {
 

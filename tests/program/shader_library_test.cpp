@@ -1,4 +1,4 @@
-#include "renderer/shader_library.h"
+#include "picture/shader_library.h"
 
 #include <cstdlib>
 

@@ -1,5 +1,5 @@
-#include "captures/sample_rider.h"
-#include "gpx/road_sharing.h"
+#include "program/captures/sample_rider.h"
+#include "social/road_sharing.h"
 
 #include <algorithm>
 
@@ -8,10 +8,10 @@
 #include "pv/training/workout_library.h"
 #include "pv/world/files.h"
 #include "social/social_hub.h"
+#include "social/social_ui.h"
 #include "standin/standin.h"
+#include "studio/screens/studio_screens.h"
 #include "ui/navigation.h"
-#include "ui/screens/studio_screens.h"
-#include "ui/social_ui.h"
 #include "ui_driver.h"
 #include "wait.h"
 

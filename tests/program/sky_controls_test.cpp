@@ -1,10 +1,10 @@
-#include "ride/sky_controls.h"
+#include "program/events/sky_controls.h"
 
 #include <gtest/gtest.h>
 
-#include "app/options.h"
-#include "renderer/sky_image.h"
+#include "picture/sky_image.h"
 #include "rider/rider_settings.h"
+#include "toolbox/options.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "captures/sample_rider.h"
+#include "program/captures/sample_rider.h"
 #include "social/social_hub.h"
 
 #include "standin/standin.h"

@@ -1,10 +1,10 @@
 // Races on the service, from the list to the result, against the local server.
 #include <gtest/gtest.h>
 
-#include "captures/sample_rider.h"
+#include "program/captures/sample_rider.h"
 #include "social/races.h"
+#include "social/social_ui.h"
 #include "standin/standin.h"
-#include "ui/social_ui.h"
 #include "ui_driver.h"
 #include "wait.h"
 

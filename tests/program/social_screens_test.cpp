@@ -1,8 +1,8 @@
-#include "captures/sample_rider.h"
+#include "program/captures/sample_rider.h"
 #include "social/sample_social.h"
-#include "ui/screens/report.h"
-#include "ui/screens/schedule_ride.h"
-#include "ui/social_ui.h"
+#include "social/screens/report.h"
+#include "social/screens/schedule_ride.h"
+#include "social/social_ui.h"
 #include "ui_driver.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "races/stage_finish.h"
+#include "program/events/stage_finish.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 // What riders placed, on every stage of a ride. Without a picture.
-#include "app/app.h"
-#include "app/studio_link.h"
-#include "captures/sample_rider.h"
+#include "program/app.h"
+#include "program/captures/sample_rider.h"
+#include "program/events/stage_stream.h"
+#include "program/studio_link.h"
 #include "pv/base/file.h"
-#include "ride/stage_stream.h"
 #include "shared/glb_writer.h"
 #include "small_stage.h"
 #include "standin/standin.h"

@@ -1,8 +1,8 @@
-#include "app/options.h"
 #include "gpu_support.h"
 #include "platform/clock.h"
 #include "standin/standin.h"
 #include "support.h"
+#include "toolbox/options.h"
 
 namespace {
 

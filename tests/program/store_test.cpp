@@ -1,5 +1,5 @@
-#include "captures/sample_rider.h"
-#include "store/store.h"
+#include "program/captures/sample_rider.h"
+#include "worlds/store/store.h"
 
 #include <thread>
 
@@ -7,7 +7,7 @@
 #include "pv/base/sha256.h"
 #include "pv/world/cache.h"
 #include "standin/standin.h"
-#include "store/network.h"
+#include "toolbox/network.h"
 
 namespace {
 

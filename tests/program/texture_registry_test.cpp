@@ -1,4 +1,4 @@
-#include "renderer/texture_registry.h"
+#include "picture/texture_registry.h"
 
 #include "gpu_support.h"
 #include "support.h"

@@ -1,4 +1,4 @@
-#include "renderer/textures.h"
+#include "picture/textures.h"
 
 #include <gtest/gtest.h>
 

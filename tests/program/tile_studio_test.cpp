@@ -1,10 +1,10 @@
 #include <filesystem>
 
-#include "captures/sample_rider.h"
+#include "program/captures/sample_rider.h"
 #include "studio/tile_studio_session.h"
 
 #include "standin/standin.h"
-#include "ui/studio_ui.h"
+#include "studio/studio_ui.h"
 #include "ui_driver.h"
 #include "wait.h"
 

@@ -1,4 +1,4 @@
-#include "captures/sample_rider.h"
+#include "program/captures/sample_rider.h"
 #include "social/tours.h"
 
 #include "pv/base/file.h"

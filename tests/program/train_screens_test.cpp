@@ -1,13 +1,13 @@
 #include "rider/rider.h"
-#include "ui/screens/train_screens.h"
+#include "workouts/screens/train_screens.h"
 
+#include "history/history.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
 #include "pv/training/workout_text.h"
-#include "training/pace_plan_state.h"
-#include "training/training_hub.h"
-#include "ui/screens/workout_steppers.h"
 #include "ui_driver.h"
+#include "workouts/pace_plan_state.h"
+#include "workouts/screens/workout_steppers.h"
 #include "workouts/workouts.h"
 
 namespace {

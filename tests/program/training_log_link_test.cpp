@@ -1,7 +1,7 @@
-#include "backend/training_log_link.h"
+#include "history/training_log_link.h"
 
-#include "backend/account.h"
 #include "pv/rides/store.h"
+#include "rider/account.h"
 #include "standin/standin.h"
 
 namespace {

@@ -1,14 +1,14 @@
 #include <algorithm>
 
+#include "history/history.h"
+#include "history/history_host.h"
+#include "program/captures/sample_rider.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "pv/rides/store.h"
-#include "captures/sample_rider.h"
 #include "shared/ride_files.h"
-#include "training/hub_host.h"
-#include "training/training_hub.h"
-#include "ui/train_ui.h"
 #include "ui_driver.h"
+#include "workouts/train_ui.h"
 
 namespace {
 

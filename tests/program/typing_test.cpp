@@ -1,16 +1,16 @@
 // A rider types something and presses Enter, in front of the whole program.
-#include "captures/sample_rider.h"
+#include "history/history.h"
+#include "home/screens/account_forms.h"
 #include "links/link_view.h"
 #include "platform/keys.h"
+#include "program/captures/sample_rider.h"
 #include "program_driver.h"
 #include "pv/base/file.h"
+#include "rooms/screens/riding.h"
 #include "social/sample_social.h"
-#include "training/training_hub.h"
-#include "ui/screens/account_forms.h"
-#include "ui/screens/report.h"
-#include "ui/screens/riding.h"
-#include "ui/screens/schedule_ride.h"
-#include "ui/screens/social_screens.h"
+#include "social/screens/report.h"
+#include "social/screens/schedule_ride.h"
+#include "social/screens/social_screens.h"
 
 namespace {
 

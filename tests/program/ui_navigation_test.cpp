@@ -1,6 +1,6 @@
 #include <vector>
 
-#include "captures/sample_rider.h"
+#include "program/captures/sample_rider.h"
 #include "ui/header.h"
 #include "ui/kit/sheets.h"
 #include "ui_driver.h"

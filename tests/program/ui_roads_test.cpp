@@ -1,4 +1,4 @@
-#include "gpx/roads_view.h"
+#include "roads/roads_view.h"
 #include "ui_driver.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "ui/ride_hud.h"
+#include "ride/ride_hud.h"
 #include "ui_driver.h"
 
 namespace {

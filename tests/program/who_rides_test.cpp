@@ -5,11 +5,11 @@
 
 #include <functional>
 
-#include "app/jobs.h"
 #include "rider/profile_form.h"
 #include "rider/rider_actions.h"
 #include "rider/rider_numbers.h"
 #include "support.h"
+#include "toolbox/jobs.h"
 #include "ui/ui.h"
 
 namespace {

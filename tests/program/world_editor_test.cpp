@@ -1,4 +1,4 @@
-#include "captures/sample_rider.h"
+#include "program/captures/sample_rider.h"
 #include "studio/world_editor.h"
 
 #include "platform/keys.h"

@@ -1,4 +1,4 @@
-#include "app/world_load.h"
+#include "worlds/world_load.h"
 
 #include <future>
 #include <stdexcept>

@@ -1,4 +1,4 @@
-#include "gpx/your_roads.h"
+#include "roads/your_roads.h"
 
 #include "program_driver.h"
 #include "pv/base/file.h"

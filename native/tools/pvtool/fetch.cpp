@@ -1,7 +1,7 @@
 #include <cstdio>
 
 #include "shared/command.h"
-#include "store/store.h"
+#include "worlds/store/store.h"
 
 int fetchCommand(tools::Arguments& arguments) {
   pvw::Store store(arguments.option("--base").value_or(""),

@@ -1,5 +1,5 @@
-#include "captures/sample_rider.h"
 #include "gallery_pages.h"
+#include "program/captures/sample_rider.h"
 
 #include <array>
 #include <cmath>
@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "pv/base/format.h"
+#include "ride/ride_hud.h"
 #include "ui/header.h"
 #include "ui/kit/choices.h"
 #include "ui/kit/figures.h"
@@ -16,7 +17,6 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
-#include "ui/ride_hud.h"
 #include "ui/ui_frame.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include <cstdio>
 #include <thread>
 
+#include "history/ride_importer.h"
 #include "pv/base/file.h"
 #include "pv/rideimport/sample_stream.h"
 #include "shared/command.h"
 #include "shared/ride_files.h"
-#include "training/ride_importer.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <cstdio>
 
+#include "picture/shader_library.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "pv/base/file.h"
-#include "renderer/shader_library.h"
 #include "shared/command.h"
 
 int shadersCommand(tools::Arguments& arguments) {

@@ -2,8 +2,8 @@
 #include <memory>
 #include <string>
 
-#include "app/renderer_setup.h"
-#include "renderer/renderer.h"
+#include "picture/renderer.h"
+#include "program/renderer_setup.h"
 #include "ride/company.h"
 
 // A world on the GPU, drawn without a window. Prints what went wrong.

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "store/network.h"
-#include "store/store.h"
+#include "toolbox/network.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
+#include "worlds/store/store.h"
 #include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
 

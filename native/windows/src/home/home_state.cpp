@@ -1,6 +1,6 @@
 #include "home/home_state.h"
 
-#include "app/rider_file.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 

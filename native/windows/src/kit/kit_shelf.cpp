@@ -4,10 +4,10 @@
 #include <span>
 #include <utility>
 
-#include "app/rider_file.h"
 #include "platform/system.h"
 #include "pv/apparel/garment_manifest.h"
 #include "rider/rider.h"
+#include "toolbox/rider_file.h"
 #include "ui/ui.h"
 
 namespace pvw {

@@ -1,6 +1,6 @@
 #include "links/pending_link.h"
 
-#include "app/rider_file.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 namespace {

@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "app/options.h"
 #include "pv/base/text.h"
 #include "pv/rtmp/stream_key.h"
+#include "toolbox/options.h"
 #include "ui/ui.h"
 
 namespace pvw {

@@ -3,12 +3,12 @@
 #include <stop_token>
 #include <string>
 
-#include "app/thread.h"
 #include "live/frame_tap.h"
 #include "live/live_view.h"
 #include "live/stream_board.h"
 #include "live/stream_run.h"
 #include "live/stream_settings.h"
+#include "toolbox/thread.h"
 
 namespace pvw {
 

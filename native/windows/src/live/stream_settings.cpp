@@ -1,13 +1,13 @@
 #include "live/stream_settings.h"
 
-#include "app/options.h"
-#include "app/rider_file.h"
-#include "app/servers.h"
 #include "platform/secret.h"
 #include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/rtmp/session.h"
 #include "pv/rtmp/stream_key.h"
+#include "toolbox/options.h"
+#include "toolbox/rider_file.h"
+#include "toolbox/servers.h"
 
 namespace pvw {
 namespace {

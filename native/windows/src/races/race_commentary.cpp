@@ -6,7 +6,7 @@
 #include "pv/base/file.h"
 #include "pv/commentary/race_link.h"
 #include "pv/world/files.h"
-#include "ui/ride_hud.h"
+#include "ride/ride_hud.h"
 
 namespace pvw {
 namespace {

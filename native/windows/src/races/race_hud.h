@@ -5,7 +5,7 @@
 
 #include "pv/races/groups.h"
 #include "pv/tours/stage_plan.h"
-#include "ui/ride_hud.h"
+#include "ride/ride_hud.h"
 
 namespace pvw {
 

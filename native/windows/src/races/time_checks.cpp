@@ -3,7 +3,7 @@
 #include "pv/base/format.h"
 #include "pv/base/ordinal.h"
 #include "pv/tours/stage_tracker.h"
-#include "ui/ride_hud.h"
+#include "ride/ride_hud.h"
 
 namespace pvw {
 namespace {

@@ -2,7 +2,7 @@
 #include <optional>
 #include <string>
 
-#include "ui/ride_hud.h"
+#include "ride/ride_hud.h"
 
 namespace pv {
 struct Ride;

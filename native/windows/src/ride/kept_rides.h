@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "app/jobs.h"
 #include "pv/base/durable_file.h"
 #include "pv/base/json.h"
+#include "toolbox/jobs.h"
 
 namespace pvw {
 

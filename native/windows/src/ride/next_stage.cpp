@@ -5,7 +5,7 @@
 #include "platform/clock.h"
 #include "pv/stage/birds.h"
 #include "pv/world/world_documents.h"
-#include "store/store.h"
+#include "worlds/store/store.h"
 
 namespace pvw {
 namespace {

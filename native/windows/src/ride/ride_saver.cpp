@@ -2,13 +2,13 @@
 
 #include <utility>
 
-#include "diagnostics/client_log.h"
+#include "history/history.h"
 #include "platform/system.h"
 #include "pv/base/file_problem.h"
 #include "pv/rides/savable.h"
 #include "pv/rides/store.h"
 #include "pv/route/route_map.h"
-#include "training/training_hub.h"
+#include "toolbox/client_log.h"
 
 namespace pvw {
 namespace {

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "diagnostics/client_log.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/base/version.h"
@@ -12,6 +11,7 @@
 #include "pv/rides/savable.h"
 #include "pv/route/trainer_grade.h"
 #include "sensors/trainer_and_sensors.h"
+#include "toolbox/client_log.h"
 
 namespace pvw {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "app/options.h"
 #include "pv/ride/ride.h"
+#include "toolbox/options.h"
 
 namespace pvw {
 

@@ -2,6 +2,7 @@
 #include <memory>
 #include <string>
 
+#include "history/history.h"
 #include "pv/base/json.h"
 #include "pv/ride/ride.h"
 #include "pv/rides/store.h"
@@ -10,7 +11,6 @@
 #include "ride/ride_session.h"
 #include "rider/rider.h"
 #include "sensors/scripted_sensors.h"
-#include "training/training_hub.h"
 
 namespace pvw {
 

@@ -1,11 +1,11 @@
 #include <string>
 #include <utility>
 
-#include "app/jobs.h"
 #include "platform/secret.h"
 #include "rider/profile_form.h"
 #include "rider/rider.h"
 #include "rider/rider_numbers.h"
+#include "toolbox/jobs.h"
 
 // What the forms around the account ask for.
 namespace pvw {

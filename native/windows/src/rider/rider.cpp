@@ -4,12 +4,12 @@
 #include <cmath>
 #include <utility>
 
-#include "app/jobs.h"
-#include "app/rider_file.h"
 #include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "rider/rider_numbers.h"
+#include "toolbox/jobs.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 namespace {

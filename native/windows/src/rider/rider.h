@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "backend/account.h"
+#include "rider/account.h"
 #include "rider/rider_settings.h"
 #include "rider/rider_view.h"
 #include "ui/outcomes.h"

@@ -6,14 +6,14 @@
 #include <cstdio>
 #include <mutex>
 
-#include "app/rider_file.h"
-#include "app/thread.h"
 #include "platform/clock.h"
 #include "platform/process.h"
 #include "pv/base/text.h"
 #include "pv/sensors/ant/device_manager.h"
 #include "sensors/ant_sensors.h"
 #include "sensors/ant_stick.h"
+#include "toolbox/rider_file.h"
+#include "toolbox/thread.h"
 
 namespace pvw {
 namespace {

@@ -1,6 +1,6 @@
-#include "app/rider_file.h"
 #include "pv/base/text.h"
 #include "sensors/ble_service.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 

@@ -8,12 +8,12 @@
 #include <string>
 #include <vector>
 
-#include "app/thread.h"
 #include "pv/sensors/event_queue.h"
 #include "pv/sensors/grade_control.h"
 #include "pv/sensors/power_window.h"
 #include "sensors/ble_device.h"
 #include "sensors/sensors.h"
+#include "toolbox/thread.h"
 
 namespace pvw {
 

@@ -1,11 +1,11 @@
 #include "social/ridden_results.h"
 
-#include "app/rider_file.h"
 #include "pv/base/file.h"
 #include "pv/world/files.h"
 #include "rider/rider.h"
 #include "social/social_area.h"
 #include "social/tours.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 namespace {

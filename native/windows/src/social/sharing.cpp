@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "gpx/road_sharing.h"
 #include "platform/system.h"
 #include "pv/base/text.h"
 #include "pv/route/road_share.h"
@@ -13,6 +12,7 @@
 #include "pv/training/program.h"
 #include "rider/rider.h"
 #include "social/open_group.h"
+#include "social/road_sharing.h"
 #include "social/social_area.h"
 
 namespace pvw {

@@ -1,5 +1,5 @@
 #pragma once
-#include "gpx/road_sharing.h"
+#include "social/road_sharing.h"
 
 namespace pvw {
 

@@ -2,14 +2,14 @@
 
 #include <utility>
 
-#include "app/due.h"
-#include "app/rider_file.h"
 #include "platform/clock.h"
 #include "pv/base/file.h"
 #include "rider/rider.h"
 #include "social/social_area.h"
+#include "social/social_ui.h"
+#include "toolbox/due.h"
+#include "toolbox/rider_file.h"
 #include "ui/navigation.h"
-#include "ui/social_ui.h"
 
 namespace pvw {
 

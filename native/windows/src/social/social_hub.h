@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-#include "app/jobs.h"
-#include "backend/social_client.h"
 #include "social/social_host.h"
 #include "social/social_state.h"
 #include "social/withdrawals.h"
+#include "toolbox/jobs.h"
+#include "toolbox/social_client.h"
 #include "ui/outcomes.h"
 
 namespace pvw {

@@ -11,7 +11,7 @@
 #include "pv/social/tour.h"
 #include "pv/tours/stage_plan.h"
 #include "pv/tours/standings.h"
-#include "ui/creations_view.h"
+#include "social/creations_view.h"
 
 // What the social screens show about the communities. Main thread only.
 namespace pvw {

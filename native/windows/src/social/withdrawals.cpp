@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/due.h"
-#include "app/rider_file.h"
 #include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/social/share.h"
 #include "rider/rider.h"
 #include "social/social_hub.h"
+#include "toolbox/due.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 

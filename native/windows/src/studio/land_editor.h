@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "app/jobs.h"
 #include "platform/clock.h"
 #include "pv/base/json.h"
 #include "pv/tiles/road_layout.h"
@@ -13,6 +12,7 @@
 #include "pv/tiles/tile_terrain.h"
 #include "studio/tile_studio_view.h"
 #include "studio/tile_view.h"
+#include "toolbox/jobs.h"
 
 namespace pvw {
 

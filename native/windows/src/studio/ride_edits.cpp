@@ -10,8 +10,8 @@
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "pv/edits/edit_doc.h"
-#include "store/store.h"
 #include "studio/kept_edits.h"
+#include "worlds/store/store.h"
 
 namespace pvw {
 namespace {

@@ -6,9 +6,9 @@
 #include <stop_token>
 #include <string>
 
-#include "app/jobs.h"
-#include "backend/social_client.h"
 #include "pv/edits/place_objects.h"
+#include "toolbox/jobs.h"
+#include "toolbox/social_client.h"
 
 namespace pvw {
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "pv/world/world_documents.h"
-#include "store/store.h"
+#include "worlds/store/store.h"
 
 namespace pvw {
 

@@ -3,9 +3,9 @@
 #include <stop_token>
 #include <string>
 
-#include "app/jobs.h"
 #include "pv/world/package_tiers.h"
 #include "studio/editor_view.h"
+#include "toolbox/jobs.h"
 
 namespace pvw {
 

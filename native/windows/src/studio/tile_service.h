@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "backend/social_client.h"
 #include "pv/tiles/tile_doc.h"
+#include "toolbox/social_client.h"
 
 // A rider's tiles on the communities service, which also builds worlds from them. Requests block: for workers.
 namespace pvw::tiles {

@@ -7,12 +7,12 @@
 #include <string>
 #include <vector>
 
-#include "app/jobs.h"
-#include "backend/social_client.h"
 #include "rider/rider.h"
 #include "studio/land_editor.h"
 #include "studio/land_files.h"
 #include "studio/tile_service.h"
+#include "toolbox/jobs.h"
+#include "toolbox/social_client.h"
 
 namespace pvw {
 

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "picture/pipelines.h"
 #include "pv/stage/uniforms.h"
-#include "renderer/pipelines.h"
 
 namespace pvw {
 namespace {

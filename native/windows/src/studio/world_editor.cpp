@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <exception>
 
-#include "app/rider_file.h"
 #include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/base/number.h"
 #include "rider/rider.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 

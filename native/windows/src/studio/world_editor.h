@@ -8,11 +8,11 @@
 #include <string>
 #include <vector>
 
-#include "app/jobs.h"
-#include "backend/social_client.h"
 #include "pv/edits/edit_doc.h"
-#include "store/store.h"
 #include "studio/editor_objects.h"
+#include "toolbox/jobs.h"
+#include "toolbox/social_client.h"
+#include "worlds/store/store.h"
 
 namespace pvw {
 

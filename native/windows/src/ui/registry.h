@@ -5,14 +5,14 @@
 
 // Which function draws which page or sheet.
 //
-// To add screens: write them in ui/screens, describe them in one function there
+// To add screens: write them in the screens/ of their subject, describe them in one function there
 //
 //   ScreenFamily roadScreens() {
 //     return {.pages = {{.number = Page::Road, .draw = drawRoad}},
 //             .sheets = {{.number = Sheet::DeleteRoad, .draw = drawDeleteRoad}}};
 //   }
 //
-// and add the line FAMILY(roadScreens) to families.inc beside the program. A sheet that nobody describes is not opened.
+// and add the line FAMILY(roadScreens) to program/families.inc. A sheet that nobody describes is not opened.
 namespace pvw {
 
 struct KeyPress {

@@ -5,11 +5,11 @@
 // of its owner; a null pointer hides what needs it. Keep none of them beyond the frame.
 namespace pvw {
 
-struct CatalogView;  // home/home_view.h, with RouteView and HomeView
+struct CatalogView;  // worlds/catalog_view.h, with RouteView
 struct RouteView;
-struct RideScreenView;  // screens/ride_screen_settings.h
+struct RideScreenView;  // ride/screens/ride_screen_settings.h
 struct LoadingView;  // home/loading_view.h
-struct RideHud;  // ride_hud.h, with RideSummary, SkyView and CaptureView
+struct RideHud;  // ride/ride_hud.h, with RideSummary, SkyView and CaptureView
 struct RideSummary;
 struct RoadsView;
 class KitShelf;
@@ -20,7 +20,7 @@ struct TileStudioView;
 class PacePlanState;
 struct CollectionsView;
 struct CreationsView;
-struct HomeView;
+struct HomeView;  // home/home_view.h
 struct DeveloperView;
 struct EditorView;  // studio/editor_view.h
 struct LinkView;

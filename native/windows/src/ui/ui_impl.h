@@ -9,10 +9,10 @@
 
 #include "platform/canvas.h"
 #include "platform/text.h"
+#include "ui/kit/route_drawing.h"
 #include "ui/notices.h"
 #include "ui/palette.h"
 #include "ui/registry.h"
-#include "ui/route_drawing.h"
 #include "ui/text_cache.h"
 
 // What screens draw with. A widget draws itself and answers in the same call what the rider did to it.

@@ -9,7 +9,7 @@
 #include "pv/stage/scene.h"
 #include "pv/world/pack.h"
 #include "pv/world/world_documents.h"
-#include "store/store.h"
+#include "worlds/store/store.h"
 
 namespace pvw {
 namespace {

@@ -2,13 +2,13 @@
 
 #include <cstring>
 
-#include "app/rider_file.h"
-#include "diagnostics/client_log.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/world/files.h"
+#include "toolbox/client_log.h"
+#include "toolbox/rider_file.h"
 #include "worlds/worlds.h"
 
 namespace pvw {

@@ -3,8 +3,8 @@
 #include "pv/base/file.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
-#include "store/partial_files.h"
-#include "store/store.h"
+#include "worlds/store/partial_files.h"
+#include "worlds/store/store.h"
 
 namespace pvw {
 namespace {

@@ -1,9 +1,9 @@
 #include "worlds/world_loader.h"
 
-#include "app/errors.h"
-#include "app/options.h"
-#include "app/world_folders.h"
-#include "app/world_load.h"
+#include "toolbox/errors.h"
+#include "toolbox/options.h"
+#include "worlds/world_folders.h"
+#include "worlds/world_load.h"
 
 namespace pvw {
 namespace {

@@ -2,10 +2,10 @@
 
 #include <utility>
 
-#include "app/jobs.h"
 #include "pv/base/file.h"
-#include "store/network.h"
-#include "store/store.h"
+#include "toolbox/jobs.h"
+#include "toolbox/network.h"
+#include "worlds/store/store.h"
 #include "worlds/worlds.h"
 
 namespace pvw {

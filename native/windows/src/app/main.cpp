@@ -1,5 +1,0 @@
-#include "app/program.h"
-
-int main() {
-  return pvw::runProgram();
-}

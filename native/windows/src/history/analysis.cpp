@@ -1,0 +1,184 @@
+#include <algorithm>
+
+#include "history/history.h"
+#include "history/history_shared.h"
+#include "history/history_state.h"
+#include "pv/base/file.h"
+#include "pv/rides/store.h"
+#include "pv/world/files.h"
+#include "rider/account.h"
+#include "rider/rider.h"
+
+// The training metrics of the listed rides: out of their records, out of analytics.json, or estimated until a
+// job has read the ride's file.
+namespace pvw {
+namespace {
+
+constexpr const char* analyticsFile = "analytics.json";
+
+struct BodyNumbers {
+  double ftp = 0, maxHr = 0, restHr = 0;
+};
+
+pv::RideMetrics metricsOfFit(const pv::Bytes& fit, const BodyNumbers& rider) {
+  std::string error;
+  const auto samples = pv::rideSamplesFromFit(fit, error);
+  return samples ? pv::computeRideMetrics(*samples, rider.ftp, rider.maxHr, rider.restHr) : pv::RideMetrics();
+}
+
+// Runs on the worker thread.
+struct AnalysisJob {
+  std::vector<RideMetricsShelf::Request> requests;
+  BodyNumbers rider;
+  AccountClient* client;
+  pv::RideStore* store;
+  std::shared_ptr<HistoryShared> shared;
+
+  void operator()() const {
+    constexpr int ridesBetweenRefreshes = 8;
+    int done = 0;
+    for (const RideMetricsShelf::Request& request : requests) {
+      bool missing = false;
+      const std::optional<pv::Bytes> fit = read(request, missing);
+      const pv::RideMetrics metrics = fit ? metricsOfFit(*fit, rider) : pv::RideMetrics();
+      const std::lock_guard lock(shared->mutex);
+      if (metrics.valid) shared->analysisResults[request.rideId] = metrics;
+      // Without a connection the next listing asks again.
+      if (missing || (fit && !metrics.valid)) shared->analysisFailures.push_back(request.rideId);
+      if (++done % ridesBetweenRefreshes == 0) shared->dirty = true;
+    }
+    const std::lock_guard lock(shared->mutex);
+    shared->analysisRunning = false;
+    shared->dirty = true;
+  }
+
+  std::optional<pv::Bytes> read(const RideMetricsShelf::Request& request, bool& missing) const {
+    if (request.fileOnThisPc) return store ? store->loadFit(request.rideId) : std::nullopt;
+    if (!client) return std::nullopt;
+    AccountError error;
+    std::optional<pv::Bytes> fit = client->getActivityFit(request.rideId, error);
+    missing = !fit && error.status == 404;
+    return fit;
+  }
+};
+
+}  // namespace
+
+bool hasAccountFile(const pv::Json& ride) {
+  return ride["fit_bytes"].asNumber().value_or(0) > 0 || ride["fit_key"].type() == pv::Json::String;
+}
+
+double History::maxHrUsed() const {
+  if (settings.maxHr > 0) return settings.maxHr;
+  double highest = 185;
+  for (const auto& [id, metrics] : state_->metrics.rows) highest = std::max(highest, metrics.maxHeartRate);
+  return std::min(highest, 220.0);
+}
+
+std::function<void(pv::Json&, const pv::Bytes&)> History::rideSummary() const {
+  const BodyNumbers numbers = {rider_.ftpW(), maxHrUsed(), settings.restHr};
+  return [numbers, owner = rider_.id()](pv::Json& record, const pv::Bytes& fit) {
+    if (!owner.empty()) record.set("owner", owner);
+    const pv::RideMetrics metrics = metricsOfFit(fit, numbers);
+    if (!metrics.valid) return;
+    pv::Json summary = record["summary"];
+    summary.set("an", metrics.toJson());
+    record.set("summary", summary);
+  };
+}
+
+void History::fillMetrics(RideRow& row, const pv::Json& ride) {
+  RideMetricsShelf& shelves = state_->metrics;
+  std::optional<pv::RideMetrics> metrics = pv::RideMetrics::fromJson(ride["summary"]["an"]);
+  if (metrics && metrics->estimated && !row.fromTrainingLog) metrics.reset();
+  if (!metrics) {
+    const auto known = shelves.known.find(row.id);
+    if (known != shelves.known.end()) metrics = known->second;
+  }
+  if (!metrics) {
+    metrics = pv::estimateRideMetrics(row.avgPowerW, row.durationS, row.distanceM, row.ascentM, row.avgHrBpm,
+                                      rider_.ftpW());
+    const bool asked = !shelves.queue.empty() && shelves.queue.back().rideId == row.id;
+    if ((row.fileOnThisPc || (rider_.signedIn() && hasAccountFile(ride))) && !sampleMode && !asked &&
+        !shelves.failed.contains(row.id))
+      shelves.queue.push_back({row.id, row.fileOnThisPc});
+  }
+  row.hasMetrics = metrics->valid;
+  row.metricsEstimated = metrics->estimated;
+  row.load = metrics->load;
+  row.normalizedPowerW = metrics->normalizedPowerW;
+  row.intensityFactor = metrics->intensityFactor;
+  row.distributionClass = metrics->distributionClass;
+  std::ranges::transform(metrics->powerZoneS, row.powerZoneS.begin(),
+                         [](double seconds) { return static_cast<float>(seconds); });
+  shelves.rows.insert_or_assign(row.id, std::move(*metrics));
+}
+
+void History::startAnalysis() {
+  const HistoryHost& host = state_->host;
+  RideMetricsShelf& shelves = state_->metrics;
+  if (shelves.queue.empty() || !host.post || sampleMode) return;
+  {
+    const std::lock_guard lock(shared->mutex);
+    if (shared->analysisRunning) return;
+    shared->analysisRunning = true;
+  }
+  log.analysisBusy = true;
+  host.post(AnalysisJob{shelves.queue,
+                        {rider_.ftpW(), maxHrUsed(), settings.restHr},
+                        host.offline ? nullptr : &rider_.account(),
+                        host.rideStore,
+                        shared},
+            {});
+}
+
+void History::takeAnalysis() {
+  std::map<std::string, pv::RideMetrics> results;
+  std::vector<std::string> failures, forgotten;
+  {
+    const std::lock_guard lock(shared->mutex);
+    results.swap(shared->analysisResults);
+    failures.swap(shared->analysisFailures);
+    forgotten.swap(shared->forgetIds);
+    log.analysisBusy = shared->analysisRunning;
+    if (!results.empty() || !failures.empty()) shared->dirty = true;
+  }
+  for (const std::string& id : forgotten) results.erase(id);
+  if (!forgotten.empty()) forgetMetrics(forgotten);
+  if (results.empty() && failures.empty()) return;
+  for (auto& [id, metrics] : results) state_->metrics.known.insert_or_assign(id, std::move(metrics));
+  state_->metrics.failed.insert(failures.begin(), failures.end());
+  saveAnalytics();
+}
+
+void History::forgetMetrics(const std::vector<std::string>& rideIds) {
+  RideMetricsShelf& shelves = state_->metrics;
+  std::size_t changes = 0;
+  for (const std::string& id : rideIds) {
+    changes += shelves.known.erase(id) + shelves.failed.erase(id);
+    shelves.rows.erase(id);
+  }
+  if (changes) saveAnalytics();
+}
+
+void History::loadAnalytics() {
+  const pv::Json document = pv::readJsonFile(pv::joinPath(state_->folder, analyticsFile));
+  for (const auto& [id, value] : document["rides"].members()) {
+    if (auto metrics = pv::RideMetrics::fromJson(value)) state_->metrics.known.insert_or_assign(id, *metrics);
+  }
+  for (const pv::Json& id : document["none"].items()) {
+    if (id.type() == pv::Json::String) state_->metrics.failed.insert(*id.asString());
+  }
+}
+
+void History::saveAnalytics() const {
+  if (sampleMode || !state_->attached) return;
+  pv::Json rides = pv::Json::object(), none = pv::Json::array();
+  for (const auto& [id, metrics] : state_->metrics.known) rides.set(id, metrics.toJson());
+  for (const std::string& id : state_->metrics.failed) none.push(id);
+  // When it fails the figures are worked out again at the next start.
+  (void)pv::writeFileAtomically(pv::joinPath(state_->folder, analyticsFile),
+                                pv::Json::object().set("rides", rides).set("none", none).dump());
+}
+
+}  // namespace pvw

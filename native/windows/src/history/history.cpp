@@ -1,0 +1,153 @@
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "history/history.h"
+#include "history/history_shared.h"
+#include "history/history_state.h"
+#include "history/ride_sync.h"
+#include "history/training_log_link.h"
+#include "platform/clock.h"
+#include "pv/base/dates.h"
+#include "pv/rides/merge.h"
+#include "pv/rides/places.h"
+#include "pv/rides/store.h"
+#include "rider/account.h"
+#include "rider/rider.h"
+#include "toolbox/rider_file.h"
+
+namespace pvw {
+namespace {
+
+constexpr const char* libraryFile = "training-sync.json";
+
+}  // namespace
+
+History::History(Rider& whose)
+    : shared(std::make_shared<HistoryShared>()),
+      settings(whose.settings()),
+      rider_(whose),
+      state_(std::make_unique<HistoryState>()) {}
+History::~History() = default;
+
+void History::attach(HistoryHost host, const std::string& folder, bool diagnostics) {
+  HistoryState& state = *state_;
+  state.host = std::move(host);
+  if (!state.host.seconds) state.host.seconds = platform::nowSeconds;
+  if (!state.host.wallMs) state.host.wallMs = [] { return static_cast<double>(platform::nowMs()); };
+  if (!state.host.dialogOwner)
+    state.host.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
+  state.folder = folder;
+  state.attached = true;
+  shared->userId = rider_.id();
+
+  {
+    const std::lock_guard lock(shared->mutex);
+    shared->library = pv::RideLibrary::load(pv::joinPath(folder, libraryFile));
+  }
+  state.importer.open(folder, [this] { markRidesForReload(); });
+  nameOwners();
+  reloadRides();
+  ready = true;
+  diagnosticsAvailable = diagnostics;
+  loadAnalytics();
+  rebuildRideRows();
+  if (rider_.signedIn()) startRideSync();
+}
+
+std::int32_t History::today() const {
+  return pv::dayNumber(static_cast<std::int64_t>(state_->host.wallMs()));
+}
+
+bool History::canPost() const {
+  const HistoryHost& host = state_->host;
+  return rider_.hasAccountService() && host.post && !host.offline && !sampleMode;
+}
+
+void History::frame() {
+  state_->request = 0;
+  if (sampleMode) return updateImportView();
+  HistoryState& state = *state_;
+  if (!state.attached) return;
+
+  takeAnalysis();
+  tickAccountSync();
+
+  bool ridesChanged = false;
+  std::string notice;
+  {
+    const std::lock_guard lock(shared->mutex);
+    ridesChanged = std::exchange(shared->dirty, false);
+    notice.swap(shared->syncNotice);
+  }
+  if (ridesChanged) {
+    reloadRides();
+    rebuildRideRows();
+  }
+  if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
+  updateImportView();
+}
+
+void History::forgetRider() {
+  {
+    const std::lock_guard lock(shared->mutex);
+    shared->userId = rider_.id();
+    if (rider_.signedIn()) shared->library.bindAccount(rider_.id());
+    shared->refusedRides.clear();
+    shared->cloudRidesKnown = false;
+    shared->dirty = true;
+  }
+  nameOwners();
+  if (rider_.signedIn()) startRideSync();
+}
+
+void History::refreshAccount() {
+  if (!canPost()) return;
+  rider_.readProfile();
+  startRideSync();
+}
+
+// Earlier versions noted that an account has a ride, but not whose. It is the one that the library names.
+void History::nameOwners() {
+  HistoryState& state = *state_;
+  std::string owner;
+  std::set<std::string> known;
+  bool migrated = true;
+  {
+    const std::lock_guard lock(shared->mutex);
+    const pv::RideLibrary& library = shared->library;
+    owner = library.account;
+    migrated = library.migrated;
+    for (const auto& [id, row] : library.rowsById) known.insert(id);
+    for (const auto& [id, digest] : library.sent) known.insert(id);
+  }
+  if (owner.empty()) return;
+  state.importer.markTaken(known, owner);
+  if (pv::RideStore* rides = state.host.rideStore) {
+    for (const pv::Json& ride : rides->list())
+      if (pv::accountHasRide(ride) && pv::rideOwner(ride).empty())
+        (void)rides->markTaken(pv::jsonStringOr(ride["id"], ""), owner);  // else the next start does it
+  }
+  if (!state.host.trainingLog) return;
+  state.host.trainingLog->nameOwner(owner);
+  if (migrated) return;
+  {
+    const std::lock_guard lock(shared->mutex);
+    for (const std::string& id : pv::hiddenRideIds(state.host.trainingLog->hiddenIds()))
+      shared->library.markDeletedHere(id);
+    shared->library.migrated = true;
+  }
+  saveRideLibrary(*shared);
+  state.host.trainingLog->forgetHidden();
+}
+
+void History::reloadRides() {
+  if (state_->host.rideStore) log.localRides = state_->host.rideStore->list();
+}
+
+void History::markRidesForReload() {
+  const std::lock_guard lock(shared->mutex);
+  shared->dirty = true;
+}
+
+}  // namespace pvw

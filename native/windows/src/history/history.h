@@ -1,0 +1,149 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "history/import_view.h"
+#include "history/ride_rows.h"
+#include "pv/base/file.h"
+#include "pv/base/json.h"
+#include "rider/rider_settings.h"
+
+namespace pv {
+struct RideLists;
+}
+
+namespace pvw {
+
+struct HistoryHost;    // history_host.h: what the program lends
+struct HistoryShared;  // history_shared.h: what jobs write
+struct HistoryState;   // history_state.h: what only the history's own files read
+class Rider;
+struct UiAction;
+
+struct RideLog {
+  std::vector<pv::Json> localRides;  // the records on this PC, newest first
+  std::vector<RideRow> rideRows;
+  std::string rideListStatus;
+  bool cloudRidesLoading = false;
+  std::int32_t unsyncedCount = 0;
+  std::vector<pv::Json> mergedRides;  // what the rows were made from, in their order
+  std::uint32_t mergedGeneration = 0;
+  RideDetail detail;
+  bool analysisBusy = false;
+
+  std::vector<CalendarDay> calendarDays;    // oldest first
+  std::vector<CalendarWeek> calendarWeeks;  // newest first
+  std::int32_t todayIndex = 0;
+  double calendarMaxHr = 0, calendarRestHr = 0;
+  bool maxHrAutomatic = false;
+  std::vector<pv::PowerCurvePoint> recentTrainingBests;
+};
+
+// The outside service that rides are sent to and read from.
+struct TrainingLogView {
+  bool shown = false;
+  bool connected = false, busy = false;
+  std::string line, message;
+  bool messageIsError = false;
+};
+
+// What stands behind the training log: the rider's rides, their import, and their exchange with the account. One for the program's whole run. Main thread only; screens read the structs, jobs write to shared.
+// Each group of functions has a source file of its own, hub_*.cpp.
+class History {
+ public:
+  explicit History(Rider& rider);
+  ~History();
+  History(const History&) = delete;
+  History& operator=(const History&) = delete;
+
+  const std::shared_ptr<HistoryShared> shared;
+  bool ready = false;       // attached: screens may use it
+  bool sampleMode = false;  // shows samples for pictures and writes nothing
+
+  const RiderSettings& settings;  // the rider's
+  bool diagnosticsAvailable = false;
+  RideLog log;
+  ImportView importView;
+  TrainingLogView trainingLogView;
+
+  // --- the program's calls ---
+  void attach(HistoryHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
+  void frame();                  // before the interface
+  void forgetRider();            // somebody else has signed in, or nobody is any more
+  bool handleAction(const UiAction& action);  // whether nobody else needs to see it
+
+  void refreshAccount();
+  double maxHrUsed() const;
+
+  // --- rides ---
+  // Completes a ride's record before it is saved, on any thread: whose it is, and the training metrics by the
+  // rider's numbers of now. A FIT file that can't be read adds none.
+  std::function<void(pv::Json& record, const pv::Bytes& fit)> rideSummary() const;
+  void markRidesForReload();  // from any thread
+
+  // --- the training log ---
+  void rebuildRideRows();
+  void openRideDetail(const std::string& rideId);
+  void deleteRide(const std::string& rideId, RideDeletion how);
+  void exportRideFit(const std::string& rideId);
+  void showRideFile(const std::string& rideId);
+  void loadAnalytics();
+  void buildCalendar();
+  std::string fitnessLine() const;  // for the home page; empty without rides
+  void installSamples(const std::string& screen);
+
+  // --- the import of a ride history ---
+  bool startRideImport(const std::vector<std::string>& paths);
+  bool handleImportCommand(const std::string& command);  // false: an unknown word
+  void askToStop();  // at the end of the program: what was read is kept
+  bool joinUntil(double nowSeconds);
+  void updateImportView();
+
+  // --- the account's copy of rides and training settings ---
+  void startRideSync();
+  void tickAccountSync();
+  void requestEarlySync();
+  void sendSavedRide();  // the rider waits for news of it
+  // owner: whose account has to hear of it; "": whoever is signed in.
+  void markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner = {});
+  void forgetAccountRides(const std::string& owner);
+
+ private:
+  // To the screen that asked for what is being done.
+  void done(const std::string& text = {}) const;
+  void refuse(const std::string& reason) const;
+  void takeTrainingSettings(const pv::Json& training);
+  void reloadRides();
+  void nameOwners();
+  void removeAllImported();
+
+  // --- the training log ---
+  void listRows(const pv::RideLists& lists);
+  void fillMetrics(RideRow& row, const pv::Json& ride);
+  void startAnalysis();
+  void takeAnalysis();
+  void saveAnalytics() const;
+  void forgetMetrics(const std::vector<std::string>& rideIds);
+  // Over the rides of these days, but one.
+  std::vector<pv::PowerCurvePoint> bestPowers(std::int32_t firstDay, std::int32_t lastDay,
+                                              const std::string& without = {}) const;
+  void fetchRideFile(const RideRow& row);
+  void takeRideFile(const pv::Bytes& bytes, bool isStream);
+  bool removeCopy(const RideRow& ride);
+  void saveFitAs(const std::string& name, const pv::Bytes& fit);
+  void addSampleRides();
+
+  bool namedCommand(const UiAction& action);
+  void stepHeartRate(const UiAction& action);
+
+  std::int32_t today() const;  // by pv::dayNumber
+  bool canPost() const;  // requests to the account are possible
+
+  Rider& rider_;
+  const std::unique_ptr<HistoryState> state_;
+};
+
+}  // namespace pvw

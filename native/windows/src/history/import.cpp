@@ -1,0 +1,109 @@
+#include <algorithm>
+#include <functional>
+#include <map>
+
+#include "history/history.h"
+#include "history/history_shared.h"
+#include "history/history_state.h"
+#include "platform/dialogs.h"
+#include "pv/rides/places.h"
+#include "rider/rider.h"
+
+namespace pvw {
+namespace {
+
+platform::Chosen chooseRideFiles(const platform::DialogOwner& owner) {
+  return platform::openFiles(
+      owner, "Import ride history",
+      {{"Ride history (Strava / Garmin export, FIT, GPX, TCX)", {"*.zip", "*.fit", "*.gpx", "*.tcx", "*.gz"}},
+       {"Strava or Garmin export (.zip)", {"*.zip"}},
+       {"All files", {"*.*"}}},
+      platform::Choose::many);
+}
+
+}  // namespace
+
+bool History::startRideImport(const std::vector<std::string>& paths) {
+  if (paths.empty() || !state_->attached) return false;
+  importView.message.clear();
+  ImportRider importing = {rider_.ftpW(), maxHrUsed(), settings.restHr};
+  {
+    const std::lock_guard lock(shared->mutex);
+    importing.userId = shared->userId;
+    importing.deletedIds = shared->library.tombstones;
+  }
+  const ImportStart start = state_->importer.start(paths, importing, log.mergedRides);
+  if (start == ImportStart::Failed) importView.message = "The import could not be started.";
+  return start == ImportStart::Started;
+}
+
+bool History::handleImportCommand(const std::string& command) {
+  RideImporter& importer = state_->importer;
+  if (command == "import-cancel") {
+    importer.cancel();
+  } else if (command == "import-reset") {
+    importer.dismiss();
+    importView.message.clear();
+  } else if (command == "import-choose") {
+    if (sampleMode) return true;
+    const platform::Chosen chosen = chooseRideFiles(state_->host.dialogOwner());
+    if (chosen.noDialog) importView.message = platform::noDialogButDropText;
+    startRideImport(chosen.paths);
+  } else if (command == "import-remove-all") {
+    if (!sampleMode) removeAllImported();
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void History::removeAllImported() {
+  std::map<std::string, std::vector<std::string>> byOwner;
+  for (const pv::Json& ride : state_->importer.rides(rider_.id()))
+    byOwner[pv::rideOwner(ride)].push_back(pv::jsonStringOr(ride["id"], ""));
+  if (rider_.signedIn()) {
+    const std::lock_guard lock(shared->mutex);
+    for (const auto& [id, ride] : shared->library.rowsById)
+      if (ride["_imp"]) byOwner[rider_.id()].push_back(id);
+  }
+  state_->importer.removeAll(rider_.id());
+  for (const auto& [owner, ids] : byOwner) {
+    forgetMetrics(ids);
+    markRidesDeleted(ids, owner);
+  }
+}
+
+void History::askToStop() {
+  state_->importer.askToStop();
+}
+bool History::joinUntil(double nowSeconds) {
+  return state_->importer.joinUntil(nowSeconds);
+}
+
+void History::updateImportView() {
+  const ImportStatus status = state_->importer.status();
+  const pv::rideimport::ImportSummary& result = status.result;
+  ImportView& view = importView;
+  view.state = status.state;
+  view.filesDone = status.progress.done;
+  view.filesTotal = status.progress.total;
+  view.ridesSoFar = status.progress.imported;
+  view.file = status.progress.file;
+  view.imported = result.imported;
+  view.alreadyInLog = result.duplicates;
+  view.failureCount = result.failureCount;
+  view.filesRead = result.cancelled ? status.progress.done : result.files;
+  view.seconds = result.seconds;
+  view.cancelled = result.cancelled;
+  view.leftOutReasons.assign(result.reasons.begin(), result.reasons.end());
+  std::ranges::stable_sort(view.leftOutReasons, std::greater(),
+                           [](const auto& reason) { return reason.second; });
+  view.leftOutTotal = 0;
+  for (const auto& [reason, count] : view.leftOutReasons) view.leftOutTotal += count;
+  view.failures = result.failures;
+  view.notes = result.notes;
+  view.rideCount = sampleMode ? static_cast<std::int32_t>(status.rideCount) : state_->importedRides;
+  view.bytesOnDisk = static_cast<double>(status.bytesOnDisk);
+}
+
+}  // namespace pvw

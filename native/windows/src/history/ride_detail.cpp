@@ -1,0 +1,122 @@
+#include <algorithm>
+
+#include "history/history.h"
+#include "history/history_shared.h"
+#include "history/history_state.h"
+#include "history/sample_rides.h"
+#include "history/training_log_link.h"
+#include "pv/base/file.h"
+#include "pv/rideimport/sample_stream.h"
+#include "pv/rides/store.h"
+#include "rider/account.h"
+#include "rider/rider.h"
+
+// The ride whose sheet is open: its samples, wherever they are, become charts.
+namespace pvw {
+namespace {
+
+constexpr const char* unreadableFile = "This ride’s file could not be read.";
+
+void chartsOfFit(RideDetail& detail, const pv::Bytes& fit, double restHr) {
+  std::string error;
+  const auto samples = pv::rideSamplesFromFit(fit, error);
+  if (samples)
+    buildCharts(detail, *samples, restHr);
+  else
+    detail.message = unreadableFile;
+}
+
+}  // namespace
+
+std::vector<pv::PowerCurvePoint> History::bestPowers(std::int32_t firstDay, std::int32_t lastDay,
+                                                         const std::string& without) const {
+  const auto& metrics = state_->metrics.rows;
+  std::vector<pv::PowerCurvePoint> bests;
+  for (const std::int32_t duration : pv::powerCurveDurations) bests.push_back({duration, 0});
+  for (const RideRow& row : log.rideRows) {
+    const auto found = metrics.find(row.id);
+    if (row.day < firstDay || row.day > lastDay || row.id == without || found == metrics.end()) continue;
+    for (pv::PowerCurvePoint& best : bests)
+      best.watts = std::max(best.watts, found->second.bestPower(best.durationS));
+  }
+  std::erase_if(bests, [](const pv::PowerCurvePoint& best) { return best.watts <= 0; });
+  return bests;
+}
+
+void History::openRideDetail(const std::string& rideId) {
+  constexpr std::int32_t recentDays = 42;
+  RideDetail& detail = log.detail = {};
+  detail.rideId = rideId;
+  detail.ftp = rider_.ftpW();
+  detail.maxHr = maxHrUsed();
+  const auto metrics = state_->metrics.rows.find(rideId);
+  if (metrics != state_->metrics.rows.end()) detail.metrics = metrics->second;
+  const auto row = std::ranges::find(log.rideRows, rideId, &RideRow::id);
+  if (row == log.rideRows.end()) return;
+  detail.recentBests = bestPowers(row->day - recentDays, row->day, rideId);
+
+  if (sampleMode) return buildCharts(detail, sampleRideSamples(*row), settings.restHr);
+  if (row->imported) {
+    if (const auto samples = state_->importer.loadSamples(rideId))
+      return buildCharts(detail, *samples, settings.restHr);
+  } else if (state_->host.rideStore) {
+    const std::optional<pv::Bytes> fit = state_->host.rideStore->loadFit(rideId);
+    if (fit && !fit->empty()) return chartsOfFit(detail, *fit, settings.restHr);
+  }
+  fetchRideFile(*row);
+}
+
+void History::fetchRideFile(const RideRow& row) {
+  RideDetail& detail = log.detail;
+  bool streamInAccount = false;
+  if (row.imported) {
+    const std::lock_guard lock(shared->mutex);
+    const auto known = shared->library.rowsById.find(row.id);
+    streamInAccount =
+        known != shared->library.rowsById.end() && known->second["stream_bytes"].asNumber().value_or(0) > 0;
+  }
+  const bool exists =
+      row.imported ? streamInAccount : row.fileInAccount || (row.fromTrainingLog && state_->host.trainingLog);
+  if (!exists || !rider_.signedIn() || !canPost()) {
+    detail.message = row.fromTrainingLog ? "Connect to see this ride’s charts: its file is on " +
+                                               std::string(trainingLogName) + "."
+                     : streamInAccount ? "Connect to see this ride’s charts: its stream is in your account."
+                     : row.imported    ? "This ride’s stream is not on this device, so there is no chart."
+                     : exists          ? "Sign in to see this ride’s charts: its file is in your account."
+                              : "This ride has no file, so its numbers are estimated from its average power.";
+    return;
+  }
+  detail.loading = true;
+  // A stream is kept, so that the next opening finds it here.
+  const std::string keepAs = row.imported ? state_->importer.samplesPath(row.id) : "";
+  TrainingLogLink* trainingLog = row.fromTrainingLog ? state_->host.trainingLog : nullptr;
+  state_->post(
+      [client = &rider_.account(), trainingLog, id = row.id, keepAs] {
+        AccountError error;
+        std::optional<pv::Bytes> bytes =
+            trainingLog ? trainingLog->fetchFit(id.substr(std::min<std::size_t>(4, id.size())))  // "icu-"
+            : keepAs.empty() ? client->getActivityFit(id, error)
+                             : client->getActivityStream(id, error);
+        if (bytes && !keepAs.empty()) (void)pv::writeFileAtomically(keepAs, bytes->data(), bytes->size());
+        return bytes.value_or(pv::Bytes());
+      },
+      [this, id = row.id, isStream = row.imported](const std::optional<pv::Bytes>& bytes) {
+        if (log.detail.rideId == id) takeRideFile(bytes.value_or(pv::Bytes()), isStream);
+      });
+}
+
+void History::takeRideFile(const pv::Bytes& bytes, bool isStream) {
+  RideDetail& detail = log.detail;
+  detail.loading = false;
+  if (bytes.empty()) {
+    detail.message = "This ride’s file could not be fetched, so there is no chart.";
+  } else if (!isStream) {
+    chartsOfFit(detail, bytes, settings.restHr);
+  } else if (const auto samples = pv::rideimport::decodeSampleStream(bytes)) {
+    buildCharts(detail, *samples, settings.restHr);
+  } else {
+    detail.message = "This ride’s stream could not be read.";
+  }
+}
+
+}  // namespace pvw

@@ -1,0 +1,406 @@
+#include "history/ride_importer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <map>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "platform/system.h"
+#include "pv/base/file.h"
+#include "pv/base/number.h"
+#include "pv/rideimport/import.h"
+#include "pv/rideimport/sample_stream.h"
+#include "pv/rides/account_form.h"
+#include "pv/rides/places.h"
+#include "pv/rides/store.h"
+#include "toolbox/rider_file.h"
+
+namespace pvw {
+namespace {
+
+std::string idOf(const pv::Json& record) {
+  return pv::jsonStringOr(record["id"], "");
+}
+
+double startOf(const pv::Json& record) {
+  return record["started_at"].asNumber().value_or(0);
+}
+
+void sortNewestFirst(std::vector<pv::Json>& rides) {
+  std::ranges::stable_sort(rides, std::greater(), startOf);
+}
+
+// A file that holds no list is moved aside, or the next import would replace it.
+std::vector<pv::Json> readList(const std::string& path) {
+  const RiderFile file = readRiderText(path);
+  if (file.state != RiderFile::State::read) return {};
+  const pv::Json list = pv::Json::parse(file.text);
+  if (list.type() != pv::Json::Array) pv::moveAside(path);
+  std::vector<pv::Json> rides;
+  for (const pv::Json& record : list.items())
+    if (!idOf(record).empty()) rides.push_back(record);
+  sortNewestFirst(rides);
+  return rides;
+}
+
+// A ride that was read again takes the place of the earlier one, and stays known to the account.
+void addRides(std::vector<pv::Json>& rides, const std::vector<pv::Json>& added, const std::string& owner) {
+  std::map<std::string, std::size_t> places;
+  for (std::size_t i = 0; i < rides.size(); ++i)
+    if (pv::isRideFor(owner, rides[i])) places.emplace(idOf(rides[i]), i);
+  for (pv::Json record : added) {
+    if (!owner.empty()) record.set("owner", owner);
+    const auto [place, isNew] = places.emplace(idOf(record), rides.size());
+    if (isNew) {
+      rides.push_back(record);
+      continue;
+    }
+    pv::Json& earlier = rides[place->second];
+    if (pv::accountHasRide(earlier)) pv::markRideTaken(record, pv::rideOwner(earlier));
+    earlier = record;
+  }
+  sortNewestFirst(rides);
+}
+
+void addCounts(pv::rideimport::ImportSummary& sum, pv::rideimport::ImportSummary next) {
+  sum.imported += next.imported;
+  sum.duplicates += next.duplicates;
+  sum.files += next.files;
+  sum.seconds += next.seconds;
+  sum.failureCount += next.failureCount;
+  sum.cancelled |= next.cancelled;
+  for (const auto& [reason, count] : next.reasons) sum.reasons[reason] += count;
+  for (auto& failure : next.failures)
+    if (sum.failures.size() < pv::rideimport::mostFailuresNamed) sum.failures.push_back(std::move(failure));
+  for (std::string& note : next.notes)
+    if (std::ranges::find(sum.notes, note) == sum.notes.end()) sum.notes.push_back(std::move(note));
+}
+
+void addKnownRide(std::vector<pv::rideimport::KnownRide>& known, const pv::Json& record) {
+  if (startOf(record) > 0)
+    known.push_back({startOf(record) / 1000, record["duration_s"].asNumber().value_or(0)});
+}
+
+int localHour(double startS) {
+  const auto time = platform::toLocalTime(pv::toInt64(startS) * 1000);
+  return time ? time->hour : 12;
+}
+
+pv::rideimport::ImportOptions makeImportOptions(const ImportRider& rider) {
+  pv::rideimport::ImportOptions options;
+  if (rider.ftp > 0) options.ftp = rider.ftp;
+  if (rider.maxHr > 0) options.maxHr = rider.maxHr;
+  if (rider.restHr > 0) options.restHr = rider.restHr;
+  options.scratchFolder = platform::tempDir();
+  options.now = platform::nowSeconds;
+  options.random = platform::randomBytes;
+  options.localHour = localHour;
+  return options;
+}
+
+}  // namespace
+
+RideImporter::~RideImporter() {
+  cancel();
+}
+
+void RideImporter::open(const std::string& folder, std::function<void()> onChange) {
+  root_ = folder;
+  onChange_ = std::move(onChange);
+  std::vector<pv::Json> rides = readList(listPath());
+  const std::uint64_t bytes = diskUsage();
+  const std::lock_guard lock(mutex_);
+  rides_ = std::move(rides);
+  status_.rideCount = static_cast<std::uint32_t>(rides_.size());
+  status_.bytesOnDisk = bytes;
+}
+
+ImportStart RideImporter::start(const std::vector<std::string>& paths, const ImportRider& rider,
+                                const std::vector<pv::Json>& logged) {
+  if (paths.empty() || root_.empty()) return ImportStart::NothingToDo;
+  {
+    const std::lock_guard lock(mutex_);
+    wishes_.push_back({paths, rider, logged});
+    if (status_.state == ImportState::Running) return ImportStart::Started;
+    status_.state = ImportState::Running;
+    status_.progress = {};
+    status_.result = {};
+  }
+  worker_.join();  // it may still be measuring the disk
+  if (worker_.start([this] { work(); })) return ImportStart::Started;
+  const std::lock_guard lock(mutex_);
+  wishes_.clear();
+  status_.state = ImportState::Idle;
+  return ImportStart::Failed;
+}
+
+void RideImporter::cancel() {
+  const std::lock_guard lock(mutex_);
+  wishes_.clear();
+  cancelRequested_ = true;
+}
+
+// None: the import is over, and nothing is added to it any more.
+std::optional<RideImporter::Wish> RideImporter::nextWish() {
+  const std::lock_guard lock(mutex_);
+  if (wishes_.empty()) {
+    status_.state = ImportState::Done;
+    return std::nullopt;
+  }
+  Wish wish = std::move(wishes_.front());
+  wishes_.pop_front();
+  cancelRequested_ = false;
+  return wish;
+}
+
+pv::rideimport::ImportOptions RideImporter::optionsFor(const Wish& wish) const {
+  pv::rideimport::ImportOptions options = makeImportOptions(wish.rider);
+  options.ridesFolder = importsFolder();
+  const auto addEarlier = [&](const pv::Json& record, double durationS) {
+    pv::rideimport::EarlierImport& earlier =
+        options.earlierImports[pv::toInt64(std::round(startOf(record) / 1000))];
+    if (earlier.id.empty() || durationS > earlier.durationS) earlier = {idOf(record), durationS};
+  };
+  for (const pv::Json& record : wish.logged) {
+    // An import of another PC is read all the same: so its samples come here.
+    if (pv::rideSourceKind(record) == pv::RideSource::import)
+      addEarlier(record, 0);
+    else
+      addKnownRide(options.knownRides, record);
+  }
+  for (const pv::Json& record : rides(wish.rider.userId)) {
+    addEarlier(record, record["duration_s"].asNumber().value_or(0));
+    addKnownRide(options.knownRides, record);
+  }
+  return options;
+}
+
+void RideImporter::work() {
+  constexpr double longestUnsavedS = 3;  // what a crash may take
+  while (const std::optional<Wish> wish = nextWish()) {
+    pv::rideimport::ImportOptions options = optionsFor(*wish);
+    std::vector<pv::Json> fresh;
+    double savedAt = platform::nowSeconds();
+    options.onRide = [&](const pv::Json& ride) {
+      fresh.push_back(ride);
+      if (platform::nowSeconds() - savedAt < longestUnsavedS) return;
+      keep(fresh, wish->rider.userId);
+      savedAt = platform::nowSeconds();
+    };
+    pv::rideimport::Progress before;
+    {
+      const std::lock_guard lock(mutex_);
+      before = status_.progress;
+    }
+    const auto onProgress = [&](const pv::rideimport::Progress& progress) {
+      const std::lock_guard lock(mutex_);
+      status_.progress = {before.done + progress.done, before.total + progress.total,
+                          before.imported + progress.imported, progress.file};
+    };
+    pv::rideimport::ImportSummary result = pv::rideimport::importFiles(
+        wish->paths, options, onProgress, [this] { return cancelRequested_.load(); });
+    keep(fresh, wish->rider.userId);
+    finish(std::move(result));
+  }
+  tellChange();
+}
+
+void RideImporter::keep(std::vector<pv::Json>& fresh, const std::string& owner) {
+  if (fresh.empty()) return;
+  {
+    const std::lock_guard lock(mutex_);
+    addRides(rides_, fresh, owner);
+    listIsSafe_ = saveList();
+  }
+  fresh.clear();
+  tellChange();
+}
+
+void RideImporter::finish(pv::rideimport::ImportSummary result) {
+  result.rides.clear();
+  const std::lock_guard lock(mutex_);
+  if (!listIsSafe_) noteFailedFile(result, listPath(), "No room left on this device.");
+  addCounts(status_.result, std::move(result));
+}
+
+void RideImporter::tellChange() {
+  const std::uint64_t bytes = diskUsage();
+  {
+    const std::lock_guard lock(mutex_);
+    status_.rideCount = static_cast<std::uint32_t>(rides_.size());
+    status_.bytesOnDisk = bytes;
+  }
+  if (onChange_) onChange_();
+}
+
+ImportStatus RideImporter::status() const {
+  const std::lock_guard lock(mutex_);
+  return status_;
+}
+
+void RideImporter::dismiss() {
+  const std::lock_guard lock(mutex_);
+  if (status_.state != ImportState::Done) return;
+  status_.state = ImportState::Idle;
+  status_.result = {};
+}
+
+std::vector<pv::Json> RideImporter::rides(const std::string& rider) const {
+  const std::lock_guard lock(mutex_);
+  std::vector<pv::Json> found;
+  std::ranges::copy_if(rides_, std::back_inserter(found),
+                       [&](const pv::Json& record) { return pv::isRideFor(rider, record); });
+  return found;
+}
+
+void RideImporter::removeWhere(const std::function<bool(const pv::Json& record)>& isGone) {
+  std::set<std::string> removed;
+  {
+    const std::lock_guard lock(mutex_);
+    std::erase_if(rides_, [&](const pv::Json& record) {
+      if (!isGone(record)) return false;
+      removed.insert(idOf(record));
+      return true;
+    });
+    for (const pv::Json& record : rides_)
+      removed.erase(idOf(record));  // another rider's has the same samples
+    (void)saveList();               // when it fails the rides are back at the next start
+  }
+  for (const std::string& id : removed) removeSamples(id);
+}
+
+bool RideImporter::remove(const std::string& id, const std::string& rider) {
+  const auto isIt = [&](const pv::Json& record) {
+    return idOf(record) == id && pv::isRideFor(rider, record);
+  };
+  {
+    const std::lock_guard lock(mutex_);
+    if (std::ranges::none_of(rides_, isIt)) return false;
+  }
+  removeWhere(isIt);
+  tellChange();
+  return true;
+}
+
+void RideImporter::removeAll(const std::string& rider) {
+  removeWhere([&](const pv::Json& record) { return pv::isRideFor(rider, record); });
+  bool leftovers = false;  // a running import has put the streams of its own rides beside them
+  {
+    const std::lock_guard lock(mutex_);
+    if (status_.state != ImportState::Running) {
+      status_.state = ImportState::Idle;
+      status_.result = {};
+      leftovers = rides_.empty();
+    }
+  }
+  if (leftovers) {
+    for (const pv::FolderEntry& entry : pv::listFolder(importsFolder()))
+      (void)pv::removeFile(pv::joinPath(importsFolder(), entry.name));
+    (void)pv::removeEmptyFolder(importsFolder());
+  }
+  tellChange();
+}
+
+void RideImporter::markTaken(const std::set<std::string>& ids, const std::string& owner) {
+  const std::lock_guard lock(mutex_);
+  bool changed = false;
+  for (pv::Json& record : rides_) {
+    if (!ids.contains(idOf(record)) || !pv::isRideFor(owner, record) || pv::accountHasRide(record)) continue;
+    record = pv::rideWith(record, "owner", owner).set("synced", true);
+    changed = true;
+  }
+  if (changed) (void)saveList();  // when it fails the account is asked about them again
+}
+
+void RideImporter::rename(const std::string& id, const std::string& newId, const std::string& rider) {
+  {
+    const std::lock_guard lock(mutex_);
+    const auto is = [&](const std::string& wanted) {
+      return [&rider, wanted](const pv::Json& record) {
+        return idOf(record) == wanted && pv::isRideFor(rider, record);
+      };
+    };
+    const auto found = std::ranges::find_if(rides_, is(id));
+    if (found == rides_.end()) return;
+    // The samples stay where they are as well: another rider's record may name them.
+    pv::Bytes samples;
+    if (pv::readFile(samplesPath(id), samples))
+      (void)pv::writeFileAtomically(samplesPath(newId), samples.data(), samples.size());
+    if (std::ranges::any_of(rides_, is(newId)))
+      rides_.erase(found);
+    else
+      *found = pv::rideWith(*found, "id", newId);
+    (void)saveList();
+  }
+  bool used = false;
+  for (const pv::Json& record : rides()) used |= idOf(record) == id;
+  if (!used) removeSamples(id);
+}
+
+std::optional<std::vector<pv::RideSample>> RideImporter::loadSamples(const std::string& id) const {
+  pv::Bytes stream;
+  if (!pv::isValidRideId(id) || !pv::readFile(samplesPath(id), stream)) return std::nullopt;
+  return pv::rideimport::decodeSampleStream(stream);
+}
+
+void RideImporter::removeSamples(const std::string& id) const {
+  if (pv::isValidRideId(id)) (void)pv::removeFile(samplesPath(id));
+}
+
+bool RideImporter::saveList() const {
+  pv::Json list = pv::Json::array();
+  for (const pv::Json& record : rides_) list.push(record);
+  return writeRiderFileAt(listPath(), list.dump());
+}
+
+std::uint64_t RideImporter::diskUsage() const {
+  std::int64_t bytes = std::max<std::int64_t>(0, pv::fileSize(listPath()));
+  for (const pv::FolderEntry& entry : pv::listFolder(importsFolder())) bytes += entry.bytes;
+  return static_cast<std::uint64_t>(bytes);
+}
+
+std::string RideImporter::listPath() const {
+  return pv::joinPath(root_, "imported-rides.json");
+}
+std::string RideImporter::importsFolder() const {
+  return pv::joinPath(root_, "imports");
+}
+std::string RideImporter::samplesPath(const std::string& id) const {
+  return pv::joinPath(importsFolder(), id + ".pvs");
+}
+
+void RideImporter::showSample(Sample sample) {
+  ImportStatus shown;
+  if (sample == Sample::Running) {
+    shown.state = ImportState::Running;
+    shown.progress = {412, 1850, 351, "activities/11873422051.fit.gz"};
+  }
+  if (sample == Sample::Done) {
+    shown.state = ImportState::Done;
+    shown.rideCount = 1287;
+    shown.bytesOnDisk = 29'870'000;
+    shown.result.imported = 1287;
+    shown.result.duplicates = 64;
+    shown.result.files = 1850;
+    shown.result.seconds = 131;
+    shown.result.reasons = {{"Run: not cycling", 238},
+                            {"Entered by hand on Strava, without a recording", 47},
+                            {"Walk: not cycling", 12},
+                            {"Shorter than a minute", 3}};
+    shown.result.failureCount = 2;
+    shown.result.failures = {{"11873400017.tcx.gz", "This is not a .tcx file this app can read."},
+                             {"9988123.fit.gz", "This .gz file ends early."}};
+  }
+  const std::lock_guard lock(mutex_);
+  status_ = std::move(shown);
+}
+
+std::string importSourceLabel(const std::string& source) {
+  if (source == "strava") return "from a Strava export";
+  return source == "garmin" ? "from a Garmin export" : "from a file";
+}
+
+}  // namespace pvw

@@ -1,0 +1,41 @@
+#include "history/screens/training_log.h"
+
+#include <algorithm>
+#include <array>
+
+#include "history/history.h"
+#include "ui/registry.h"
+#include "ui/ui_frame.h"
+#include "workouts/train_ui.h"
+
+namespace pvw {
+namespace {
+
+constexpr std::array<DrawScreen, 3> tabs = {drawCalendarTab, drawFitnessTab, drawRidesTab};
+
+void drawTrainingLog(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  tabs[static_cast<std::size_t>(impl.state<TrainUi>().logTab)](ui, impl, frame);
+}
+
+}  // namespace
+
+const RideRow* selectedRide(Ui::Impl& impl, const UiFrame& frame) {
+  const std::vector<RideRow>& rides = frame.history->log.rideRows;
+  const auto found = std::ranges::find(rides, impl.state<TrainUi>().selectedId, &RideRow::id);
+  return found == rides.end() ? nullptr : &*found;
+}
+
+ScreenFamily trainingLogScreens() {
+  return {.pages = {{.number = Page::TrainingLog,
+                     .draw = drawTrainingLog,
+                     .shownWhen = trainingLoaded,
+                     .otherwise = Otherwise::Leave}},
+          .sheets = {{.number = Sheet::RideDetail, .draw = drawRideDetail, .shownWhen = trainingLoaded},
+                     {.number = Sheet::RemoveRide, .draw = drawRemoveRide, .shownWhen = trainingLoaded},
+                     {.number = Sheet::ImportHistory,
+                      .draw = drawImportHistory,
+                      .shownWhen = trainingLoaded,
+                      .leave = leaveImportHistory}}};
+}
+
+}  // namespace pvw

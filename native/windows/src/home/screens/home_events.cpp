@@ -1,0 +1,101 @@
+// What is about to start, on the home page.
+#include <algorithm>
+
+#include "platform/clock.h"
+#include "pv/base/dates.h"
+#include "races/screens/race_screens.h"
+#include "social/screens/event_card.h"
+#include "social/screens/social_page.h"
+#include "ui/kit/texts.h"
+#include "ui/navigation.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+constexpr float cardHeight = 170;
+
+struct Texts {
+  std::string_view mark, title;
+  std::string line;
+  bool open = false;  // it can be joined now
+};
+
+void drawTexts(Ui::Impl& impl, const UiRect& card, const Texts& texts) {
+  const float s = impl.scale, x = card.x + 20 * s, room = card.w - 40 * s;
+  impl.fillRoundRect(card, 16 * s, texts.open ? openRoomColour : listRowColour);
+  impl.sectionLabel(texts.mark, x, card.y + 30 * s, texts.open ? accent : faded(ink, 0.6f));
+  impl.label(texts.title, x, card.y + 38 * s, {.size = 20 * s, .weight = 600, .maxWidth = room}, ink);
+  impl.label(texts.line, x, card.y + 70 * s, {.size = 15 * s, .maxWidth = room},
+             texts.open ? accent : faded(secondaryText, 0.9f));
+}
+
+UiRect buttonOf(const UiRect& card, float s) {
+  return {card.x + 20 * s, card.y + card.h - 60 * s, std::min(card.w - 40 * s, 260 * s), 44 * s};
+}
+
+Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card) {
+  drawTexts(column.impl, card, {event.roomOpen ? "STARTING NOW" : "RIDE", event.title,
+                                joinDots({event.when, event.worldName, event.groupName}, "  ·  "), event.roomOpen});
+  return drawWayIn(column, event, buttonOf(card, column.impl.scale), Align::Left);
+}
+
+void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& card) {
+  const bool open = race.roomOpensAt <= static_cast<double>(platform::nowMs());
+  const std::string entered = race.entered.empty() ? "" : "you are in " + race.entered;
+  drawTexts(column.impl, card,
+            {open ? "RACE  ·  ROOM OPEN" : "RACE", race.title,
+             joinDots({pv::eventTimeText(race.startsAt), raceHostLabel(race), entered}, "  ·  "), open});
+  const UiRect button = buttonOf(card, column.impl.scale);
+  const std::vector<ListedRace>& listed = communityOf(column.frame).races.list;
+  const auto own = std::ranges::find(listed, race.id, &ListedRace::id);
+  if (mayJoin(race, raceClock()) && own != listed.end() && own->installed) {
+    if (column.impl.button("Join the race", button, ButtonStyle::Primary)) postRace(column.ui, "join", race.id);
+  } else if (column.impl.button(race.entered.empty() ? "Enter" : "Details", button, ButtonStyle::Secondary)) {
+    openRace(column.ui, race.id);
+  }
+}
+
+void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale;
+  impl.fillRoundRect(card, 16 * s, listRowColour);
+  impl.sectionLabel(alone ? "NOTHING SCHEDULED YET" : "RACE ANY TIME", card.x + 20 * s, card.y + 30 * s, accent);
+  impl.paragraph("Start a race now or at a time you pick. Anyone can join.", card.x + 20 * s, card.y + 44 * s,
+                 card.w - 40 * s, 15 * s, faded(ink, 0.8f));
+  if (impl.button("Schedule a race", buttonOf(card, s), ButtonStyle::Primary) &&
+      column.ui.requireSignIn(column.frame, AfterSignIn::Nothing))
+    openScheduleRace(column.ui, "");
+}
+
+}  // namespace
+
+Piece drawEvents(PageColumn& column) {
+  const SocialState& state = communityOf(column.frame);
+  const std::vector<UpcomingItem> items = upcoming(state);
+  const bool races = column.ui.hasSheet(Sheet::ScheduleRace);
+  if (!state.available || (items.empty() && !races)) return Piece::drawn;
+
+  column.header("Events", "Races and rides with a start time. Anyone can join.");
+  const float s = column.impl.scale;
+  if (column.impl.button("See all  ›", {column.x + column.width - 170 * s, column.y - 54 * s, 170 * s, 40 * s},
+                         ButtonStyle::Quiet)) {
+    go(column.ui, Page::Events, Way::Tab);
+    column.ui.post(Action::TabShown, 4);
+    return Piece::leftPage;
+  }
+  const std::size_t most = column.grid.columns < 3 ? 1 : 2, shown = std::min(items.size(), most);
+  const auto places = static_cast<float>(shown + (races ? 1 : 0));
+  UiRect card{column.x, column.y, (column.width - (places - 1) * column.grid.gap) / places, cardHeight * s};
+  for (std::size_t i = 0; i < shown; ++i, card.x += card.w + column.grid.gap) {
+    if (items[i].race)
+      drawRace(column, *items[i].race, card);
+    else if (drawEvent(column, *items[i].event, card) == Piece::leftPage)
+      return Piece::leftPage;
+  }
+  if (races) drawRaceAnyTime(column, card, shown == 0);
+  column.y += card.h + 32 * s;
+  return Piece::drawn;
+}
+
+}  // namespace pvw

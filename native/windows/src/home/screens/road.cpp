@@ -1,0 +1,235 @@
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "home/screens/road_screens.h"
+#include "home/screens/route_panel.h"
+#include "pv/base/format.h"
+#include "pv/base/text.h"
+#include "rooms/screens/riding.h"
+#include "social/creations_view.h"
+#include "studio/screens/studio_screens.h"
+#include "ui/kit/tall_page.h"
+#include "ui/kit/texts.h"
+#include "ui/navigation.h"
+#include "workouts/screens/pace_pills.h"
+
+// The page of one of the rider's own roads: what it is like, where to start, and the button to ride it.
+namespace pvw {
+namespace {
+
+struct RoadPageState {
+  std::string road;    // whose start point it is
+  double startM = -1;  // -1: none chosen
+  ProfileCache profile;
+  RouteShapeCache outline;
+  TallPage page;
+};
+
+void darkCard(Ui::Impl& impl, const UiRect& rect) {
+  impl.fillRoundRect(rect, 18 * impl.scale, listRowColour);
+  impl.strokeInside(rect, 18 * impl.scale, faded(ink, 0.08f), std::max(impl.scale, 1.0f));
+}
+
+// --- the panel at the right ---
+
+enum class PanelClick { None, Ride, Rename, Delete, Share, World };
+
+// The real land along the road, which the service builds; none when there is nothing to say about it.
+std::optional<pv::social::WorldBuildLabel> worldLabel(const UiFrame& frame, const RouteEntry& road) {
+  if (!frame.worldEditing || frame.worldEditing->shownRoad != road.id) return {};
+  const CreationsView& view = *frame.worldEditing;
+  const bool built = view.shownBuild.state == pv::social::WorldBuildState::ready;
+  return pv::social::roadBuildLabel(view.shownEditable, built, road.sharedBy.empty(), view.shownBuild.status);
+}
+
+bool canShare(const Ui& ui, const UiFrame& frame, const RouteEntry& road) {
+  return road.sharedBy.empty() && canShareToGroups(ui, frame);  // only the rider's own
+}
+
+float panelHeight(const Ui& ui, const UiFrame& frame, const RouteEntry& road) {  // units
+  return 392 + ridingRowHeight(frame) + (canShare(ui, frame, road) ? 64 : 0) + (worldLabel(frame, road) ? 64 : 0);
+}
+
+PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEntry& road, double startM,
+                     float x, float top, float width) {
+  const float s = impl.scale, inner = x + 24 * s, room = width - 48 * s;
+  const float height = panelHeight(ui, frame, road) * s;
+  darkCard(impl, {x, top, width, height});
+  impl.sectionLabel("THIS RIDE", inner, top + 40 * s, faded(ink, 0.62f));
+  impl.label(road.sharedBy.empty() ? "On this PC, from your GPX file" : "On this PC, from " + road.sharedBy,
+             inner, top + 62 * s, {.size = 19 * s, .maxWidth = room}, ink);
+  impl.paragraph(powerLine(frame), inner, top + 96 * s, room, 16 * s, faded(ink, 0.6f));
+
+  PanelClick click = PanelClick::None;
+  const std::string ride = startM > 0 ? "Start at " + pv::distanceText(startM, frame.imperial, 1)
+                           : frame.pace && frame.pace->coachOn(road.id) ? "Ride with the coach"
+                                                                        : "Ride";
+  if (impl.button(ride, {inner, top + 160 * s, room, 66 * s}, ButtonStyle::Primary)) click = PanelClick::Ride;
+  const float half = (room - 12 * s) / 2;
+  const UiRect left = {inner, top + 250 * s + ridingRow(ui, impl, frame, road.id, inner, top + 240 * s, room),
+                       half, 52 * s};
+  if (impl.button("Rename", left, ButtonStyle::Secondary)) click = PanelClick::Rename;
+  if (impl.button("Delete", {inner + half + 12 * s, left.y, half, left.h}, ButtonStyle::Secondary))
+    click = PanelClick::Delete;
+  UiRect more = {inner, left.y + 64 * s, room, left.h};
+  if (canShare(ui, frame, road)) {
+    if (impl.button("Share with a group", more, ButtonStyle::Secondary)) click = PanelClick::Share;
+    more.y += 64 * s;
+  }
+  if (const auto world = worldLabel(frame, road);
+      world && impl.button("World", more, ButtonStyle::Row, {.detail = world->text}) && world->active)
+    click = PanelClick::World;
+  impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + height - 52 * s,
+             {.size = 15 * s, .maxWidth = room}, faded(ink, 0.5f), Align::Centre);
+  return click;
+}
+
+// --- the road itself ---
+
+const char* elevationLine(const RouteEntry& road) {
+  if (road.elevation == "none") return "No elevation in the file: ridden flat";
+  if (road.elevation == "terrain") return "Elevation from the terrain model";
+  if (road.elevation == "partial") return "Elevation from the file, gaps filled";
+  return "Elevation from the file";
+}
+
+// Answers the y below it, as all that follow.
+float drawTitle(Ui::Impl& impl, RouteShapeCache& outline, const RouteEntry& road, float x, float top,
+                float width) {
+  const float s = impl.scale, height = std::min(width * 9 / 16, 330 * s), room = 0.4f * width - 40 * s;
+  const float bottom = top + height;
+  darkCard(impl, {x, top, width, height});
+  impl.routeOutline(outline, &road.profile.track,
+                    {x + 0.4f * width, top + 6 * s, 0.6f * width - 6 * s, height - 12 * s}, -1);
+  impl.sectionLabel("YOUR ROAD", x + 28 * s, top + 36 * s, faded(secondaryText, 0.9f));
+  const TextEntry& name =
+      impl.text(road.name, {.size = 38 * s, .weight = 600, .maxWidth = room, .wrap = true});
+  const float nameRoom = height - 130 * s;
+  impl.canvas->pushClip({x, top + 46 * s, width, height - 106 * s});
+  impl.drawText(name, x + 28 * s, bottom - 70 * s - std::min(nameRoom, name.height), ink);
+  impl.canvas->popClip();
+  impl.label(elevationLine(road), x + 28 * s, bottom - 48 * s, {.size = 17 * s, .maxWidth = room},
+             secondaryText);
+  return bottom + 22 * s;
+}
+
+float drawFigures(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x, float y, float width) {
+  const float s = impl.scale;
+  const std::pair<std::string, const char*> figures[] = {
+      {pv::distanceText(road.profile.totalDistance, imperial, 1), "DISTANCE"},
+      {pv::heightText(road.profile.elevationGain, imperial), "CLIMBING"},
+      {pv::heightText(road.maxElevation, imperial), "HIGHEST"},
+      {pv::formatNumber("%.1f %%", road.profile.maxGrade), "STEEPEST"},
+  };
+  for (const auto& [value, caption] : figures) {
+    const TextStyle style = {.size = 32 * s, .weight = 600, .maxWidth = width / 4 - 12 * s};
+    impl.baselineLabel(value, x, y + 30 * s, style, ink);
+    impl.sectionLabel(caption, x, y + 56 * s, faded(ink, 0.62f));
+    x += width / 4;
+  }
+  return y + 84 * s;
+}
+
+float drawClimbs(Ui::Impl& impl, const RouteEntry& road, bool imperial, float x, float y, float width) {
+  const float s = impl.scale;
+  impl.sectionLabel("CLIMBS", x, y + 14 * s, faded(ink, 0.62f));
+  y += 30 * s;
+  if (road.profile.climbs.empty()) {
+    const char* none =
+        road.elevation == "none" ? "None: the file has no elevation." : "No categorised climb on this road.";
+    return y + impl.paragraph(none, x, y, width, 17 * s, faded(ink, 0.6f));
+  }
+  for (const pv::Climb& climb : road.profile.climbs) {
+    const std::string figures = joinDots(
+        {"at " + pv::distanceText(climb.startDistance, imperial, 1),
+         pv::distanceText(climb.summitDistance - climb.startDistance, imperial, 1),
+         pv::heightText(climb.elevationGain, imperial), pv::formatNumber("avg %.1f %%", climb.avgGrade),
+         pv::formatNumber("max %.1f %%", climb.maxGrade)},
+        "  ·  ");
+    impl.label(joinDots({climb.category, climb.name}, "  ·  "), x, y,
+               {.size = 19 * s, .weight = 600, .maxWidth = width}, ink);
+    impl.label(figures, x, y + 28 * s, {.size = 16 * s, .maxWidth = width}, faded(ink, 0.65f));
+    y += 62 * s;
+  }
+  return y;
+}
+
+float drawNotes(Ui::Impl& impl, const RouteEntry& road, float x, float y, float width) {
+  const float s = impl.scale;
+  if (road.findings.empty()) return y;
+  impl.sectionLabel("NOTES", x, y + 14 * s, faded(ink, 0.62f));
+  y += 30 * s;
+  for (const std::string& note : road.findings)
+    y += impl.paragraph(note, x, y, width, 16.5f * s, faded(ink, 0.78f)) + 10 * s;
+  return y;
+}
+
+float drawRoad(Ui& ui, Ui::Impl& impl, const UiFrame& frame, RoadPageState& state, const RouteEntry& road,
+               float x, float top, float width) {
+  const float s = impl.scale;
+  const bool imperial = frame.imperial;
+  float y = drawTitle(impl, state.outline, road, x, top, width);
+  y = drawFigures(impl, road, imperial, x, y, width);
+  const PaceRoad paced{road.id, road.name, road.profile.ele, road.profile.totalDistance};
+  if (timeEstimatePill(ui, impl, frame, paced, x, y - 14 * s) > 0) y += 32 * s;
+  if (road.profile.ele.size() > 1) {
+    const UiRect chart = {x, y, width, 104 * s};
+    const double start =
+        state.startM >= 0 && road.profile.totalDistance > 0 ? state.startM / road.profile.totalDistance : -1;
+    profileChart(impl, state.profile, road.profile.ele, road.profile.totalDistance, chart, start);
+    state.startM = startPicker(impl, chart, road.profile.totalDistance, state.startM, imperial);
+    paceCoachPill(ui, impl, frame, road.id, x + width, y + 108 * s);
+  }
+  y += 152 * s;
+  const float column = (width - 32 * s) / 2;
+  const float climbs = drawClimbs(impl, road, imperial, x, y, column);
+  return std::max(climbs, drawNotes(impl, road, x + column + 32 * s, y, column));
+}
+
+}  // namespace
+
+void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const RouteEntry* road = shownRoad(impl, frame);
+  if (!road) return ui.leavePage();
+  const float s = impl.scale, margin = 64 * s;
+  RoadPageState& state = impl.state<RoadPageState>();
+  if (state.road != road->id) {
+    state.road = road->id;
+    state.startM = -1;
+    state.page = {};
+  }
+  if (frame.worldEditing && frame.worldEditing->shownRoad != road->id)
+    ui.post({.kind = Action::Share, .text = "road-shown", .text2 = road->id});
+
+  PanelClick click;
+  {
+    const ScrollView view = tallPageView(impl, state.page);
+    const float top = view.top() + 8 * s;
+    // The panel first: Enter rides.
+    const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - margin - panelWidth;
+    click = drawPanel(ui, impl, frame, *road, state.startM, panelX, top, panelWidth);
+    const float panelEnd =
+        workoutCard(ui, impl, frame, panelX, top + (14 + panelHeight(ui, frame, *road)) * s, panelWidth);
+    const float roadEnd = drawRoad(ui, impl, frame, state, *road, margin, top, panelX - 104 * s);
+    state.page.height = std::max(panelEnd, roadEnd) + 24 * s - view.top();
+  }
+  const char* back = impl.roadReturnPage == Page::YourRoads ? "‹  Your roads" : "‹  Ride";
+  if (impl.button(back, {margin, 34 * s, 190 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
+  if (click == PanelClick::Rename) return openRenameSheet(ui, impl, *road);
+  if (click == PanelClick::Share) return openShareToGroups(ui, "route", road->id, road->name);
+  if (click == PanelClick::World) {
+    const CreationsView& view = *frame.worldEditing;
+    if (!worldLabel(frame, *road)->opensEditor) return openBuildWorld(ui, road->id, road->name);
+    ui.post({.kind = Action::Editor, .text = "open", .text2 = view.shownBuild.world});
+  }
+  if (click == PanelClick::Delete) return ui.openSheet(Sheet::DeleteRoad);
+  if (click == PanelClick::Ride)
+    ui.post({.kind = Action::RideRoad, .id = road->id, .value = std::max(state.startM, 0.0)});
+}
+
+bool roadPageKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
+  return tallPageKeys(impl, impl.state<RoadPageState>().page, press);
+}
+
+}  // namespace pvw

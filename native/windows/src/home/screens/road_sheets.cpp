@@ -1,0 +1,77 @@
+#include <algorithm>
+
+#include "home/screens/road_screens.h"
+#include "pv/base/text.h"
+#include "ui/kit/sheets.h"
+#include "ui/navigation.h"
+#include "ui/registry.h"
+
+namespace pvw {
+
+const RouteEntry* shownRoad(Ui::Impl& impl, const UiFrame& frame) {
+  const std::vector<RouteEntry>& roads = *frame.roads->roads;
+  const auto found = std::ranges::find(roads, impl.roadId, &RouteEntry::id);
+  return found == roads.end() ? nullptr : &*found;
+}
+
+void openRenameSheet(Ui& ui, Ui::Impl& impl, const RouteEntry& road) {
+  impl.roadName = road.name;
+  ui.openSheet(Sheet::RenameRoad);
+}
+
+namespace {
+
+bool hasRoads(const UiFrame& frame) {
+  return frame.roads != nullptr;
+}
+
+void drawRename(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  constexpr int longestName = 80;  // characters
+  if (!shownRoad(impl, frame)) return ui.popSheet();
+  const float s = impl.scale;
+  const Dialog dialog = dialogFrame(impl, "Rename this road", 620, 330, {.titleSize = 30});
+  const UiRect box = {dialog.content.x, dialog.panel.y + 122 * s, dialog.content.w, 54 * s};
+  const bool entered = impl.textField("NAME", &impl.roadName, box, {.limit = 4 * longestName, .characters = longestName});
+  const bool named = !pv::trimText(impl.roadName).empty();
+  const int clicked = footer(impl, dialog.panel, {{"Save", ButtonStyle::Primary, named, entered}, {"Cancel"}},
+                             {.fromBottom = 84, .height = 54});
+  if (clicked < 0) return;
+  if (clicked == 0)
+    ui.post({.kind = Action::RenameRoad, .id = impl.roadId, .text = impl.roadName});
+  ui.popSheet();
+}
+
+void drawDelete(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const RouteEntry* road = shownRoad(impl, frame);
+  if (!road) return ui.popSheet();
+  const std::string body =
+      "“" + road->name +
+      "” and its GPX file are removed from this PC. Rides you recorded on it are kept. This "
+      "cannot be undone.";
+  const Answer answer = confirm(
+      impl,
+      {.title = "Delete this road?", .body = body, .action = "Delete", .cancelLeft = false, .width = 620});
+  if (answer == Answer::No) return ui.popSheet();
+  if (answer != Answer::Yes) return;
+  ui.post({.kind = Action::DeleteRoad, .id = road->id});
+  const bool othersLeft = frame.roads->roads->size() > 1;
+  othersLeft ? go(ui, Page::YourRoads, Way::Road) : go(ui, Page::Home, Way::HomeTop);
+}
+
+}  // namespace
+
+ScreenFamily roadScreens() {
+  return {.pages = {{.number = Page::Road,
+                     .draw = drawRoadPage,
+                     .shownWhen = hasRoads,
+                     .otherwise = Otherwise::Leave,
+                     .keys = roadPageKeys},
+                    {.number = Page::YourRoads,
+                     .draw = drawYourRoads,
+                     .shownWhen = hasRoads,
+                     .otherwise = Otherwise::Leave}},
+          .sheets = {{.number = Sheet::RenameRoad, .draw = drawRename, .shownWhen = hasRoads},
+                     {.number = Sheet::DeleteRoad, .draw = drawDelete, .shownWhen = hasRoads}}};
+}
+
+}  // namespace pvw

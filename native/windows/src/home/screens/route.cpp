@@ -1,0 +1,185 @@
+// The page of one world: what the road is like, and how to ride it.
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "home/home_view.h"
+#include "home/screens/route_panel.h"
+#include "home/screens/stage_start.h"
+#include "home/screens/world_cards.h"
+#include "pv/base/format.h"
+#include "ui/kit/tall_page.h"
+#include "ui/kit/texts.h"
+#include "ui/navigation.h"
+#include "ui/ui_frame.h"
+#include "workouts/screens/pace_pills.h"
+#include "worlds/route_profile.h"
+
+namespace pvw {
+namespace {
+
+struct RouteCaches {
+  ProfileCache profile;
+  RouteShapeCache outline;
+  std::string world;  // whose page it is
+  TallPage page;
+};
+
+// The left column of the page, drawn from the top down. Pixels.
+class RouteColumn {
+ public:
+  RouteColumn(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float width)
+      : ui_(ui),
+        impl_(impl),
+        frame_(frame),
+        world_(*frame.route->world),
+        profile_(frame.route->profile ? *frame.route->profile : notAsked()),
+        s_(impl.scale),
+        x_(x),
+        width_(width) {}
+
+  float draw(float top) {  // answers its bottom
+    const float height = std::min(width_ * 9 / 16, 350 * s_);
+    drawPicture({x_, top, width_, height});
+    drawFigures(top + height + 22 * s_);
+    float chart = top + height + 92 * s_;
+    const double length = profile_.totalDistance > 0 ? profile_.totalDistance : world_.distanceM;
+    chart += units(timeEstimatePill(ui_, impl_, frame_, {world_.id, world_.title, profile_.ele, length}, x_, chart) > 0 ? 46 : 14);
+    drawProfile({x_, chart, width_, 104 * s_});
+    paceCoachPill(ui_, impl_, frame_, world_.id, x_ + width_, chart + 108 * s_);
+    return drawMapAndClimbs(chart + 150 * s_);
+  }
+
+ private:
+  static const RouteProfile& notAsked() {
+    static const RouteProfile none;
+    return none;
+  }
+  float units(float count) const { return count * s_; }
+
+  void drawPicture(const UiRect& rect) {
+    const float radius = units(18);
+    if (!impl_.image(world_.largePicture, rect, radius)) cardImage(impl_, world_.smallPicture, rect, radius);
+    const float bottom = rect.y + rect.h, room = rect.w - units(52);
+    // Darkens towards the lower edge, for the texts.
+    impl_.canvas->fill(rect, radius, {impl_.shadeGradient, {0, bottom}, {0, rect.y + 0.45f * rect.h}, 0.86f});
+    impl_.label(world_.title, rect.x + units(26), bottom - units(96),
+                {.size = units(40), .weight = 600, .maxWidth = room}, ink);
+    impl_.label(world_.location, rect.x + units(28), bottom - units(42),
+                {.size = units(19), .maxWidth = room}, secondaryText);
+  }
+
+  void drawFigures(float top) {
+    const bool known = world_.distanceM > 0;
+    const struct {
+      std::string value;
+      const char* caption;
+    } figures[] = {{known ? pv::distanceText(world_.distanceM, frame_.imperial, 1) : "", "DISTANCE"},
+                   {known ? pv::heightText(world_.ascentM, frame_.imperial) : "", "CLIMBING"},
+                   {world_.summitM > 0 ? pv::heightText(world_.summitM, frame_.imperial) : "", "SUMMIT"},
+                   {profile_.maxGrade > 0 ? pv::formatNumber("%.1f %%", profile_.maxGrade) : "", "STEEPEST"}};
+    float x = x_;
+    for (const auto& figure : figures) {
+      if (figure.value.empty()) continue;
+      impl_.baselineLabel(figure.value, x, top + units(30), {.size = units(32), .weight = 600}, ink);
+      impl_.sectionLabel(figure.caption, x, top + units(56), faded(ink, 0.62f));
+      x += width_ / 4;
+    }
+  }
+
+  void drawProfile(const UiRect& chart) {
+    if (profile_.ele.size() < 2) {
+      impl_.fillRoundRect(chart, units(12), faded(listRowColour, 0.7f));
+      const char* text = profile_.loaded ? "No profile for this road" : "Loading the profile…";
+      impl_.drawMiddle(impl_.text(text, {.size = units(16)}), chart.x + chart.w / 2, chart.y + chart.h / 2,
+                       faded(ink, 0.4f), Align::Centre);
+      return;
+    }
+    const double start = impl_.startDistance;
+    const double share = start >= 0 && world_.distanceM > 0 ? start / world_.distanceM : -1;
+    profileChart(impl_, impl_.state<RouteCaches>().profile, profile_.ele, world_.distanceM, chart, share);
+    impl_.startDistance = startPicker(impl_, chart, world_.distanceM, start, frame_.imperial);
+  }
+
+  float drawMapAndClimbs(float top) {
+    const float side = units(300);
+    const bool noMap = profile_.loaded && profile_.track.size() < 2;
+    if (!noMap) {
+      const UiRect map{x_, top, side, side};
+      impl_.fillRoundRect(map, units(16), listRowColour);
+      impl_.routeOutline(impl_.state<RouteCaches>().outline, &profile_.track, map, -1);
+    }
+    const float beside = noMap ? 0 : side + units(32), x = x_ + beside, width = width_ - beside;
+    const float below = drawClimbs(x, top, width);
+    if (world_.blurb.empty()) return std::max(below, top + side);
+    impl_.sectionLabel("ABOUT", x, below + units(14), faded(ink, 0.62f));
+    return std::max(
+        below + units(28) +
+            impl_.paragraph(world_.blurb, x, below + units(28), width, units(18), faded(ink, 0.85f)),
+        top + side);
+  }
+
+  float drawClimbs(float x, float top, float width) {
+    if (profile_.climbs.empty()) return top + units(4);
+    impl_.sectionLabel("CLIMBS", x, top + units(18), faded(ink, 0.62f));
+    float y = top + units(30);
+    for (std::size_t i = 0; i < std::min<std::size_t>(profile_.climbs.size(), 3); ++i) {
+      const pv::Climb& climb = profile_.climbs[i];
+      impl_.label(joinDots({climb.category, climb.name}, "  ·  "), x, y,
+                  {.size = units(19), .weight = 600, .maxWidth = width}, ink);
+      const std::string figures = joinDots(
+          {pv::distanceText(climb.summitDistance - climb.startDistance, frame_.imperial, 1),
+           pv::heightText(climb.elevationGain, frame_.imperial),
+           pv::formatNumber("avg %.0f %%", climb.avgGrade), pv::formatNumber("max %.1f %%", climb.maxGrade)},
+          "  ·  ");
+      impl_.label(figures, x, y + units(28), {.size = units(16), .maxWidth = width}, faded(ink, 0.65f));
+      y += units(62);
+    }
+    return y + units(6);
+  }
+
+  Ui& ui_;
+  Ui::Impl& impl_;
+  const UiFrame& frame_;
+  const pv::WorldEntry& world_;
+  const RouteProfile& profile_;
+  const float s_, x_, width_;
+};
+
+void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const float s = impl.scale;
+  RouteCaches& state = impl.state<RouteCaches>();
+  if (std::exchange(state.world, ui.selectedWorld) != ui.selectedWorld) state.page = {};
+  if (ui.selectedWorld != impl.startWorld) ui.setStartPoint(ui.selectedWorld, -1);
+  const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - 64 * s - panelWidth;
+  {
+    const ScrollView view = tallPageView(impl, state.page);
+    const float top = view.top() + 8 * s;
+    // First, so that Enter rides.
+    const float below = drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
+    const float stage =
+        drawStageStart(ui, impl, frame, frame.route->world->id, panelX, below + 24 * s, panelWidth);
+    const float panelEnd =
+        workoutCard(ui, impl, frame, panelX, below + (stage > 0 ? 24 * s + stage : 14 * s), panelWidth);
+    const float roadEnd = RouteColumn(ui, impl, frame, 64 * s, panelX - 104 * s).draw(top);
+    state.page.height = std::max(panelEnd, roadEnd) + 24 * s - view.top();
+  }
+  const char* back = !ui.returnJourney.empty() ? "‹  Series" : "‹  Ride";
+  if (impl.button(back, {64 * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet)) ui.leavePage();
+}
+
+bool routeKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
+  return tallPageKeys(impl, impl.state<RouteCaches>().page, press);
+}
+
+bool hasRoute(const UiFrame& frame) {
+  return frame.route && frame.route->world;
+}
+
+}  // namespace
+
+ScreenFamily routeScreens() {
+  return {.pages = {{.number = Page::Route, .draw = drawRoute, .shownWhen = hasRoute, .keys = routeKeys}}};
+}
+
+}  // namespace pvw

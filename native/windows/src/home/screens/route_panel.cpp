@@ -1,0 +1,180 @@
+#include "home/screens/route_panel.h"
+#include "ui/kit/lists.h"
+
+#include <algorithm>
+
+#include "home/home_view.h"
+#include "pv/base/format.h"
+#include "pv/base/text.h"
+#include "ride/ride_hud.h"
+#include "rooms/room_view.h"
+#include "rooms/screens/riding.h"
+#include "sensors/sensor_view.h"
+#include "social/social_state.h"
+#include "studio/screens/studio_screens.h"
+#include "ui/ui_frame.h"
+#include "workouts/pace_plan_state.h"
+
+namespace pvw {
+namespace {
+
+constexpr double fromSavedStart = 0, fromBeginning = -1;  // what Action::Ride makes of its value
+
+struct StartButton {
+  std::string label;
+  enum { ride, clear } does = ride;
+  double value = fromSavedStart;
+  std::string_view company = {};  // "group": with simulated riders of the rider's own level
+};
+
+// A tour's stage was chosen on its road, which is ridden from the start line.
+bool waitsForStage(const UiFrame& frame, const pv::WorldEntry& world) {
+  return frame.room && !frame.room->joined && !frame.room->joined.title.empty() &&
+         frame.room->joined.world == world.id;
+}
+
+std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
+  if (waitsForStage(frame, world)) return {{"Ride the stage"}};
+  if (start >= 0) {
+    const std::string place = pv::distanceText(start, frame.imperial, 1);
+    return {{start > 0 ? "Start at " + place : "Start from the beginning", StartButton::ride,
+             start > 0 ? start : fromBeginning},
+            {"Clear the start point", StartButton::clear}};
+  }
+  std::vector<StartButton> buttons;
+  if (world.resumeM > 0) {
+    buttons.push_back({"Resume at " + pv::distanceText(world.resumeM, frame.imperial, 1), StartButton::ride,
+                       world.resumeM});
+    buttons.push_back({"Start over", StartButton::ride, fromBeginning});
+  } else {
+    buttons.push_back({frame.pace && frame.pace->coachOn(world.id) ? "Ride with the coach" : "Ride"});
+  }
+  buttons.push_back({"Group ride", StartButton::ride, fromBeginning, "group"});
+  return buttons;
+}
+
+float heightOf(const std::vector<StartButton>& buttons) {
+  return 80 + 66 * static_cast<float>(buttons.size() - 1);
+}
+
+std::string_view availability(const pv::WorldEntry& world) {
+  if (world.cached) return "On this PC";
+  return world.sizeLine.empty() ? std::string_view("Downloads when you press Ride") : world.sizeLine;
+}
+
+// Who built the world, or the way into its editor.
+pv::social::WorldBuildLabel worldLabel(const UiFrame& frame, const pv::WorldEntry& world) {
+  const BuiltWorlds& known = frame.community->built;
+  if (known.editable && known.shownWorld == world.id)
+    return pv::social::worldBuildLabel(true, world.terrainSource);
+  if (world.virtualWorld)
+    return {world.owner.empty() || world.owner == "you" ? "Built by you" : "Built by " + world.owner};
+  return pv::social::worldBuildLabel(false, world.terrainSource);
+}
+
+struct StartDrag {
+  bool active = false;
+};
+
+}  // namespace
+
+std::string_view powerLine(const UiFrame& frame) {
+  if (frame.sensors && frame.sensors->hasTrainer) return frame.sensors->connected;
+  return "No trainer needed: ride with simulated power (Up / Down)";
+}
+
+float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::WorldEntry& world, float x,
+                    float y, float width) {
+  const float s = impl.scale, left = x + 24 * s, room = width - 48 * s;
+  const std::vector<StartButton> buttons = startButtons(frame, world, impl.startDistance);
+  const bool sensors = frame.sensors && ui.hasSheet(Sheet::Sensors);
+  const TextEntry& here = impl.text(availability(world), {.size = 19 * s, .maxWidth = room, .wrap = true});
+  const TextEntry& power = impl.text(powerLine(frame),
+                                     {.size = 16 * s, .maxWidth = room, .wrap = true});
+  const bool sky = frame.sky && !frame.sky->savedLight.empty();
+  const bool own = world.virtualWorld && world.id.starts_with("gen-") && (world.owner.empty() || world.owner == "you") &&
+                   ui.hasSheet(Sheet::DeleteLand);
+  const float startsAt = 86 * s + here.height + power.height;
+  const bool built = frame.community && frame.community->available;
+  const int rows = (sky ? 2 : 0) + (sensors ? 1 : 0) + (own ? 1 : 0) + (built ? 1 : 0);
+  const float height =
+      startsAt + (heightOf(buttons) + ridingRowHeight(frame) + 66 * static_cast<float>(rows) + 44) * s;
+  impl.fillRoundRect({x, y, width, height}, 18 * s, listRowColour);
+  impl.strokeInside({x, y, width, height}, 18 * s, faded(ink, 0.08f), std::max(s, 1.0f));
+
+  impl.sectionLabel("THIS RIDE", left, y + 40 * s, faded(ink, 0.62f));
+  impl.drawText(here, left, y + 56 * s, ink);
+  impl.drawText(power, left, y + 64 * s + here.height, faded(ink, 0.6f));
+
+  float top = y + startsAt;
+  for (const StartButton& button : buttons) {
+    const bool first = &button == &buttons.front();
+    const UiRect rect{left, top, room, (first ? 66 : 52) * s};
+    top += (first ? 80 : 66) * s;
+    if (!impl.button(button.label, rect, first ? ButtonStyle::Primary : ButtonStyle::Secondary)) continue;
+    if (button.does == StartButton::clear)
+      impl.startDistance = -1;
+    else
+      ui.post(
+          {.kind = Action::Ride, .id = world.id, .text = std::string(button.company), .value = button.value});
+  }
+  top += ridingRow(ui, impl, frame, world.id, left, top, room);
+  if (sky) {
+    // One below the other: "Light · The world's own light" needs the whole width.
+    const auto choice = [&](const std::string& label, const char* name) {
+      if (impl.button(label, {left, top, room, 52 * s}, ButtonStyle::Secondary))
+        ui.post({.kind = Action::RideCommand, .text = name});
+      top += 66 * s;
+    };
+    choice(frame.sky->savedLight, "light");
+    choice(frame.sky->savedClock, "clock");
+  }
+  if (sensors) {
+    if (impl.button("Trainer and sensors", {left, top, room, 52 * s}, ButtonStyle::Secondary)) {
+      ui.post(Action::FindSensors);
+      ui.openSheet(Sheet::Sensors);
+    }
+    top += 66 * s;
+  }
+  if (own) {
+    const bool fromRoad = pv::toLower(world.location).find("your road") != std::string::npos;
+    if (impl.button("Delete this world", {left, top, room, 52 * s}, ButtonStyle::Secondary))
+      openDeleteLand(ui, {.world = world.id, .name = world.title, .fromRoad = fromRoad});
+    top += 66 * s;
+  }
+  if (built) {
+    if (frame.community->built.shownWorld != world.id)
+      ui.post({.kind = Action::Share, .text = "world-shown", .text2 = world.id});
+    const pv::social::WorldBuildLabel label = worldLabel(frame, world);
+    if (twoLineRow(impl, {left, top, room, 58 * s}, "World", label.text, label.opensEditor ? "›" : "") &&
+        label.opensEditor)
+      ui.post({.kind = Action::Editor, .text = "open", .text2 = world.id});
+    top += 66 * s;
+  }
+  impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + 4 * s, {.size = 15 * s}, faded(ink, 0.5f),
+             Align::Centre);
+  return y + height;
+}
+
+double startPicker(Ui::Impl& impl, const UiRect& chart, double routeLength, double start, bool imperial) {
+  constexpr double beginningM = 150, endM = 300;
+  bool& dragging = impl.state<StartDrag>().active;
+  if (impl.interactive && impl.pointerPressed && impl.hovers(chart)) dragging = true;
+  if (!impl.interactive || !(impl.pointerDown || impl.pointerPressed)) dragging = false;
+  if (dragging && routeLength > 0) {
+    const double share = std::clamp((impl.pointerX - chart.x) / chart.w, 0.0f, 1.0f);
+    const double along = share * routeLength;
+    start = along < beginningM ? 0 : std::min(std::max(routeLength - endM, 0.0), along);
+  }
+  const float s = impl.scale, y = chart.y + chart.h + 3 * s;
+  if (start < 0) {
+    impl.label("Drag on the profile to start anywhere", chart.x, y, {.size = 14 * s}, faded(ink, 0.5f));
+    return start;
+  }
+  const std::string place =
+      start > 0 ? "Start at " + pv::distanceText(start, imperial, 1) : "Start from the beginning";
+  impl.label(place, chart.x, y, {.size = 14 * s, .weight = 600}, accent);
+  return start;
+}
+
+}  // namespace pvw

@@ -1,0 +1,42 @@
+#pragma once
+#include "picture/frame.h"
+#include "picture/passes/stars.h"
+
+// The passes of a frame, in files of their own. Each binds the pipeline, textures and draw constants that it
+// needs and leaves nothing that the next one relies on.
+namespace pvw {
+
+class OtherRiders;
+
+void drawSunShadow(FrameContext& frame, const GpuWorld& world);
+void drawRiderShadow(FrameContext& frame, const GpuWorld& world, bool ownRider);
+// What throws any rider's shadow: nobody sees there how fine a model is.
+const std::vector<SkinnedPart>& shadowParts(const GpuWorld& world);
+// The nearest of the others, into the tiles that the user's own shadow leaves free.
+void drawOtherShadows(FrameContext& frame, const GpuWorld& world, const OtherRiders& others);
+
+// driver: whose stars are drawn; null: none.
+void drawSky(FrameContext& frame, const GpuWorld& world, const Stars& stars, const pv::sky::Driver* driver);
+void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst);
+void drawRoad(FrameContext& frame, const GpuWorld& world);
+
+enum class CardPass {
+  whole,       // depth and colour at once
+  depth,       // only which samples the cards cover
+  afterDepth,  // colour where the depth is that of the card: each sample is lit once
+};
+void drawCards(FrameContext& frame, const GpuWorld& world, CardPass pass);
+void drawPhotoscans(FrameContext& frame, const GpuWorld& world);
+// One part of any rider, whose joints are bound: those of the part begin at firstJoint.
+struct RiderPartDraw {
+  const platform::gpu::Texture& texture;
+  float firstJoint = 0;
+  bool synthetic = false;  // a test rider
+  float gone = 0;          // the share of a rider that dissolves, right before the lens
+};
+void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPartDraw& how);
+void drawRider(FrameContext& frame, const GpuWorld& world);
+void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRiders& others);
+void drawDrapes(FrameContext& frame, const GpuWorld& world);
+
+}  // namespace pvw

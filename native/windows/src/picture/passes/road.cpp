@@ -1,0 +1,32 @@
+#include "picture/layers/cobbles.h"
+#include "picture/layers/environment.h"
+#include "picture/neighbour_look.h"
+#include "picture/passes/passes.h"
+#include "picture/stage_joint.h"
+
+namespace pvw {
+
+namespace {
+
+void drawSurfaces(FrameContext& frame, const GpuWorld& world) {
+  bindVerge(frame, world);
+  for (const Mesh& mesh : world.shoulders)
+    if (frame.keeps(&pv::stage::KeepSets::shoulders, mesh)) drawVergeStrip(frame, world, mesh);
+  bindRoad(frame, world);
+  for (const Mesh& mesh : roadMeshes(frame, world))
+    if (frame.keeps(&pv::stage::KeepSets::roads, mesh)) frame.drawMesh(mesh);
+  drawCobbles(frame, world);
+}
+
+}  // namespace
+
+void drawRoad(FrameContext& frame, const GpuWorld& world) {
+  frame.beginPass("road");
+  drawSurfaces(frame, world);
+  if (const NeighbourLook beside(frame); beside) drawSurfaces(frame, *beside);
+  if (!frame.neighbour || !frame.switches.stageBeside || !frame.neighbour->gpu->wedge) return;
+  bindRoad(frame, world);
+  frame.drawMesh(*frame.neighbour->gpu->wedge);
+}
+
+}  // namespace pvw

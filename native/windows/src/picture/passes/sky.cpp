@@ -1,0 +1,14 @@
+#include "picture/passes/passes.h"
+
+namespace pvw {
+
+void drawSky(FrameContext& frame, const GpuWorld& world, const Stars& stars, const pv::sky::Driver* driver) {
+  frame.beginPass("sky");
+  frame.commands.setPipeline(frame.pipelines->sky);
+  frame.setTexture(0, world.sky);
+  frame.setTexture(1, stars.milkyWay);
+  frame.drawTriangles(3);
+  if (driver) stars.draw(frame, *driver);
+}
+
+}  // namespace pvw

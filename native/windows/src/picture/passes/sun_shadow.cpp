@@ -1,0 +1,119 @@
+#include <algorithm>
+#include <cmath>
+
+#include "picture/layers/environment.h"
+#include "picture/neighbour_look.h"
+#include "picture/passes/passes.h"
+#include "pv/ride/ride_camera.h"
+
+namespace pvw {
+
+namespace {
+
+void drawCardShadows(FrameContext& frame, const GpuWorld& world) {
+  frame.countFor("shadowCards");
+  const pv::SceneLighting& look = frame.ridden->look;
+  if (!look.cardShadows || frame.sunDirection().y < look.cardShadowMinY) return;
+  frame.commands.setPipeline(frame.pipelines->shadowCard);
+  for (const CardRow& row : world.cards) {
+    if (!frame.castsCards(row)) continue;
+    pv::DrawUniforms draw = row.draw;
+    draw.b.z = 1;
+    draw.b.w = look.cardShadowGaps;
+    frame.uploadDraw(draw);
+    frame.setTexture(0, row.texture);
+    frame.drawCards(row);
+  }
+}
+
+void drawPartShadows(FrameContext& frame, const std::vector<GpuPrimitive>& primitives, std::uint32_t count,
+                     std::uint32_t first) {
+  for (const GpuPrimitive& primitive : primitives) {
+    pv::DrawUniforms draw = {.a = {}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}};
+    draw.b.z = primitive.cutout && primitive.texture ? 1.0f : 0.0f;
+    frame.uploadDraw(draw);
+    frame.setTexture(0, primitive.texture);
+    frame.drawPrimitive(primitive, count, first);
+  }
+}
+
+// Where the middle of the map lies, and how far its corners are.
+struct MapArea {
+  pv::float3 centre;
+  float reach = 0;
+
+  MapArea(const FrameContext& frame, float radius)
+      : centre(frame.riderPoint + frame.roadDirection * (0.35f * radius)), reach(1.5f * radius) {}
+};
+
+std::vector<InstanceCell> near(const FrameContext& frame, const InstanceRow& row, const MapArea& map) {
+  if (row.cells.empty() || frame.warming) return {{0, row.count, {}}};
+  const float x = map.centre.x + frame.constants.origin.x, z = map.centre.z + frame.constants.origin.z;
+  std::vector<InstanceCell> runs;
+  for (const InstanceCell& cell : row.cells) {
+    const Bounds& box = cell.bounds;
+    const float away = std::hypot(std::max({box.min.x - x, 0.0f, x - box.max.x}),
+                                  std::max({box.min.z - z, 0.0f, z - box.max.z}));
+    if (away > map.reach) continue;
+    if (!runs.empty() && runs.back().first + runs.back().count == cell.first)
+      runs.back().count += cell.count;
+    else
+      runs.push_back(cell);
+  }
+  return runs;
+}
+
+void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
+  frame.countFor("shadowModels");
+  frame.commands.setPipeline(frame.pipelines->shadowModel);
+  const MapArea map(frame, frame.ridden->look.shadowRadius);
+  for (const ModelRow& row : world.models) {
+    if (!frame.castsModels(row)) continue;
+    frame.commands.setStream(1, row.instances);
+    for (const InstanceCell& cell : near(frame, row, map))
+      drawPartShadows(frame, *row.primitives, cell.count, cell.first);
+  }
+  constexpr std::size_t mostAnimals = 12;
+  constexpr float farthestAnimal = 160;
+  const std::vector<DrawnAnimal>& animals = world.animals.drawn;
+  if (!animals.empty()) frame.commands.setStream(1, world.animals.instances);
+  for (std::uint32_t i = 0; i < std::min(animals.size(), mostAnimals); i++) {
+    if (animals[i].distance <= farthestAnimal) drawPartShadows(frame, *animals[i].frame, 1, i);
+  }
+}
+
+// Gates and the posts along an imported road.
+void drawStandingShadows(FrameContext& frame, const GpuWorld& world) {
+  frame.commands.setPipeline(frame.pipelines->shadowPosition);
+  for (const LandMesh& gate : world.gates) {
+    if (frame.showsGate(gate, *world.stage)) frame.drawMesh(gate);
+  }
+  const pv::float4& origin = frame.constants.origin;
+  const pv::float3 rider = frame.riderPoint + pv::float3{origin.x, origin.y, origin.z};
+  for (const LandMesh& mesh : world.ribbon) {
+    const float away = mesh.cull.distanceTo(rider.x, rider.z);
+    if (mesh.castsShadows && away < 2 * world.look.shadowRadius) frame.drawMesh(mesh);
+  }
+}
+
+}  // namespace
+
+void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
+  frame.constants.shadowVP =
+      pv::sunShadowMatrix(frame.sunDirection(), frame.riderPoint, frame.roadDirection,
+                          world.look.shadowRadius, static_cast<float>(frame.fixed.sunShadow->width));
+  frame.commands.setTargets(nullptr, frame.fixed.sunShadow);
+  frame.commands.clearDepth(1);
+  frame.uploadFrame();
+  drawCardShadows(frame, world);
+  drawModelShadows(frame, world);
+  drawStandingShadows(frame, world);
+  if (const NeighbourLook beside(frame, NeighbourLook::Textures::untouched); beside) {
+    drawCardShadows(frame, *beside);
+    drawModelShadows(frame, *beside);
+  }
+  const MapArea map(frame, world.look.shadowRadius);
+  drawEnvironmentShadows(frame, world, map.centre, map.reach);
+}
+
+}  // namespace pvw

@@ -1,0 +1,133 @@
+#include "picture/riders/other_riders.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "picture/near_frame.h"
+#include "pv/math/quaternion.h"
+#include "pv/ride/ride_camera.h"
+#include "pv/rider/placement.h"
+#include "pv/route/grade_ahead.h"
+
+namespace pvw {
+namespace {
+
+float gradeAt(const pv::RouteLine& route, float distance) {
+  const auto [from, to] = route.breakWindow(distance, 10);
+  return pv::gradeBetween(route.pointAt(std::max(from, 0.0f)), route.pointAt(std::min(to, route.length()))) /
+         100;
+}
+
+struct Effort {
+  double cadence = 0, intensity = 0;  // a minute; power as a share of the threshold
+};
+
+// The coach has the rider's own threshold.
+Effort effortOf(const pv::mp::Rider& rider, const DrawnCompany& company, double ftpW, double grade) {
+  constexpr double usual = 0.7;
+  if (rider.kind == pv::mp::Rider::Kind::coach && company.coachPower && *company.coachPower) {
+    const double power = (*company.coachPower)(grade);
+    const double cadence = pv::estimateCadence(rider.speed, power, ftpW);
+    return {cadence, cadence > 0 ? power / std::max(ftpW, 1.0) : 0};
+  }
+  if (rider.cadence > 0) return {rider.cadence, usual};
+  if (rider.speed <= 0.5f) return {};
+  const double cadence = pv::estimateCadence(rider.speed, 140, 200);
+  return {cadence, cadence > 0 ? usual : 0};
+}
+
+// Riders of this PC's own race and its coach stand still with the ride, those of a room don't.
+bool ridesWithUser(const pv::mp::Rider& rider) {
+  return rider.kind != pv::mp::Rider::Kind::person;
+}
+
+struct RoadPlace {
+  const pv::RouteLine* road = nullptr;  // null: nobody can be seen there
+  float distance = 0;
+};
+
+// Beyond a joint riders are on the next road, or on the one that was left.
+RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::RouteLine& route) {
+  constexpr float beside = 30;  // metres: who stands at an end is a little off it
+  const float end = route.length(), at = rider.distance;
+  if (at > end && ride.nextRoute) return {ride.nextRoute, std::min(at - end, ride.nextRoute->length())};
+  if (at < 0 && ride.previousRoute)
+    return {ride.previousRoute, std::max(ride.previousRoute->length() + at, 0.0f)};
+  if (at < -beside || at > end + beside) return {};
+  return {&route, std::clamp(at, 0.0f, end)};
+}
+
+}  // namespace
+
+OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const pv::RiderModel& model) {
+  const auto [found, fresh] = moving_.try_emplace(rider.key());
+  Moving& moving = found->second;
+  moving.seenInFrame = frame_;
+  if (!fresh) return moving;
+  moving.motion.bike = model.bikeGeometry();
+  moving.motion.state.crankAngle = rider.id % 23 * 0.41 + model.rigMap.phase0;  // nobody pedals in step
+  moving.lastDistance = rider.distance;
+  return moving;
+}
+
+void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const DrawnRide& drawn) {
+  const pv::Ride& ride = drawn.ride;
+  const DrawnCompany& company = drawn.company;
+  const pv::float3 heading = drawn.camera.direction;
+  const double dt = drawn.seconds;
+  const RiderAnimation animation = drawn.switches.riderAnimation;
+  const NearFrame near(stage, ride);
+  const pv::RouteLine& route = near.road();
+  riders.assign(company.riders.begin(), company.riders.end());
+  gathered = riders.size();
+  std::erase_if(riders, [&](const pv::mp::Rider& rider) { return !placeOf(rider, ride, route).road; });
+  pv::mp::placeRiders({route, stage.physicalRoad ? &*stage.physicalRoad : nullptr},
+                      static_cast<float>(ride.distanceM), riders, placements, lodBias, heading);
+
+  const auto joints = static_cast<std::size_t>(model.paletteSize);
+  palettes.resize(riders.size() * joints);
+  const float smoothing = static_cast<float>(1 - std::exp(-dt / 0.4));
+  frame_++;
+  for (std::size_t i = 0; i < riders.size(); i++) {
+    const pv::mp::Rider& rider = riders[i];
+    pv::mp::RiderPlacement& placement = placements[i];
+    const std::span<pv::float4x4> palette(&palettes[i * joints], joints);
+    const pv::float3 size = {rider.scale, rider.scale, rider.scale * rider.stretch};
+    if (!model.rigReady || animation == RiderAnimation::clip) {
+      const pv::float4x4 sized = pv::composeTRS({}, pv::identityQuat, size);
+      model.remoteClipPalette(placement.phase, placement.poseLod, pv::multiply(placement.world, sized),
+                              palette);
+      continue;
+    }
+    Moving& moving = movingOf(rider, model);
+    const float ridden = rider.distance - std::exchange(moving.lastDistance, rider.distance);
+    pv::MotionInput input;
+    const auto [road, distance] = placeOf(rider, ride, route);
+    input.distance = distance;
+    moving.grade += (gradeAt(*road, distance) - moving.grade) * smoothing;
+    const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade);
+    input.lane = rider.lateral;
+    input.fallbackHeading = heading;
+    input.dt = ridesWithUser(rider) && (ride.paused || ride.hold) ? 0 : dt;
+    input.ds = ridden < 0 || ridden > 5 ? 0 : ridden;  // a jump is no riding
+    input.speed = rider.speed;
+    input.cadence = effort.cadence;
+    input.intensity = effort.intensity;
+    input.grade = moving.grade;
+    input.fullMotion = animation == RiderAnimation::wholeBody;
+    input.heightGrid = stage.importedRoute;
+    input.scale = size;
+    input.lateralSpeed = rider.lateralSpeed;
+    const pv::RiderFrame frame = pv::placeRider(moving.motion, model.rigMap, *road, input);
+    placement.world = frame.world;
+    if (placement.poseLod > 0)
+      model.remotePosePalette(frame.crankAngle, placement.poseLod, frame.world, palette);
+    else
+      model.posePalette(frame, frame.world, palette);
+  }
+  constexpr std::uint32_t sweepEvery = 240, keptFor = 480;  // frames
+  if (frame_ % sweepEvery == 0)
+    std::erase_if(moving_, [&](const auto& entry) { return frame_ - entry.second.seenInFrame > keptFor; });
+}
+
+}  // namespace pvw

@@ -1,0 +1,121 @@
+#include "picture/shader_library.h"
+
+#include <cstring>
+
+#include "embedded/shaders.h"
+#include "platform/clock.h"
+#include "platform/error.h"
+#include "pv/base/file.h"
+#include "pv/base/sha256.h"
+#include "pv/base/text.h"
+
+namespace pvw {
+
+namespace {
+
+const char* targetName(platform::ShaderStage stage) {
+  return stage == platform::ShaderStage::vertex ? "vs_5_0" : "ps_5_0";
+}
+
+}  // namespace
+
+bool ShaderLibrary::source(const std::string& file, std::string& text) const {
+  if (!folder.empty()) {
+    pv::Bytes bytes;
+    if (!pv::readFile(pv::joinPath(folder, file), bytes)) return false;
+    text.assign(bytes.begin(), bytes.end());
+    return true;
+  }
+  for (const pv::EmbeddedFile& embedded : embedded::shaders()) {
+    if (embedded.name != file) continue;
+    text.assign(reinterpret_cast<const char*>(embedded.bytes.data()), embedded.bytes.size());
+    return true;
+  }
+  return false;
+}
+
+std::vector<ShaderEntry> ShaderLibrary::entries() const {
+  std::vector<ShaderEntry> found;
+  for (const pv::EmbeddedFile& file : embedded::shaders()) {
+    std::string text;
+    if (file.name == "common.hlsl" || !source(std::string(file.name), text)) continue;
+    for (const std::string& line : pv::splitText(text, '\n')) {
+      const std::size_t end = line.find('(');
+      if (end == std::string::npos || end < 4 || line[0] == ' ' || line[0] == '/') continue;
+      const std::string suffix = line.substr(end - 2, 2);
+      if (suffix != "_v" && suffix != "_f") continue;
+      const std::size_t begin = line.rfind(' ', end) + 1;
+      found.push_back({std::string(file.name), line.substr(begin, end - begin),
+                       suffix == "_v" ? platform::ShaderStage::vertex : platform::ShaderStage::pixel});
+    }
+  }
+  return found;
+}
+
+bool ShaderLibrary::compile(const std::string& file, const std::string& entry, platform::ShaderStage stage,
+                            platform::ShaderCode& code) {
+  std::string common, own;
+  for (const auto& [name, text] : {std::pair("common.hlsl", &common), std::pair(file.c_str(), &own)}) {
+    if (source(name, *text)) continue;
+    log_.errors.push_back(std::string("shader source missing: ") + name);
+    return false;
+  }
+  // Line numbers in messages are those of the file itself.
+  const std::string text =
+      facts + "#line 1 \"common.hlsl\"\n" + common + "\n#line 1 \"" + file + "\"\n" + own;
+  std::string path;
+  if (!cacheFolder.empty() && folder.empty()) {
+    const std::string hashed = text + "\n" + platform::shaderCompilerVersion();
+    const std::string name = pv::sha256Hex(hashed.data(), hashed.size()).substr(0, 32);
+    path = pv::joinPath(cacheFolder, name + "-" + entry + "-" + targetName(stage) + ".cso");
+    if (readCached(path, code)) {
+      cacheHits_++;
+      return true;
+    }
+  }
+  if (!compileText(text, file, entry, stage, code)) return false;
+  // Through a temporary name: a full disk must not leave half a shader that later starts stumble over. When
+  // it cannot be written at all, the next start compiles again.
+  if (!path.empty()) (void)pv::writeFileAtomically(path, code.data(), code.size() * sizeof(code[0]));
+  return true;
+}
+
+bool ShaderLibrary::readCached(const std::string& path, platform::ShaderCode& code) {
+  pv::Bytes bytes;
+  if (!pv::isFile(path) || !pv::readFile(path, bytes) || bytes.size() % sizeof(code[0]) != 0) return false;
+  code.resize(bytes.size() / sizeof(code[0]));
+  if (!bytes.empty()) std::memcpy(code.data(), bytes.data(), bytes.size());
+  return platform::shaderNeeds(code).has_value();
+}
+
+bool ShaderLibrary::compileText(const std::string& text, const std::string& file, const std::string& entry,
+                                platform::ShaderStage stage, platform::ShaderCode& code) {
+  const double begin = platform::nowSeconds();
+  platform::CompiledShader compiled = platform::compileShader(text, "common.hlsl", entry, stage);
+  compileMs_ += (platform::nowSeconds() - begin) * 1000;
+  if (!compiled.messages.empty()) {
+    messages_ += entry + " (" + targetName(stage) + "):\n" + compiled.messages + "\n";
+  }
+  if (!compiled.ok) {
+    log_.errors.push_back("shader " + entry + " (" + file + ", " + targetName(stage) + ") did not compile: " +
+                          platform::errorText(platform::errorUnspecified) + "\n" + compiled.messages);
+    return false;
+  }
+  if (!compiled.messages.empty())
+    log_.warnings.push_back("shader " + entry + ": compiler warnings (see shaderLog)");
+  code = std::move(compiled.code);
+  return true;
+}
+
+platform::gpu::Shader ShaderLibrary::shader(const std::string& file, const std::string& entry,
+                                            platform::ShaderStage stage) {
+  const std::string key = entry + "-" + targetName(stage);
+  if (const auto known = shaders_.find(key); known != shaders_.end()) return known->second;
+  // Also a failure is kept: several pipelines use one shader, and each fault is told once.
+  platform::gpu::Shader& shader = shaders_[key];
+  platform::ShaderCode code;
+  if (compile(file, entry, stage, code)) log_.check(log_.gpu.makeShader(entry, code, shader), entry);
+  return shader;
+}
+
+}  // namespace pvw

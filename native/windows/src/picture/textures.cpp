@@ -1,0 +1,225 @@
+#include "picture/textures.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "platform/clock.h"
+#include "pv/base/file.h"
+#include "pv/base/parallel.h"
+#include "pv/texture/mips.h"
+
+namespace pvw {
+
+using platform::gpu::Format;
+
+namespace {
+
+Format formatOf(bool colour) {
+  return colour ? Format::rgba8Srgb : Format::rgba8;
+}
+
+pv::TextureKind kindOf(TextureStore::Content content) {
+  using Content = TextureStore::Content;
+  return content == Content::colour   ? pv::TextureKind::srgbColour
+         : content == Content::linear ? pv::TextureKind::linearColour
+                                      : pv::TextureKind::twoChannel;
+}
+
+// One file may be a colour here and four numbers there.
+std::string keyOf(const std::string& path, TextureStore::Content content) {
+  return content == TextureStore::Content::linear ? path + "|data" : path;
+}
+
+class Stopwatch {
+ public:
+  explicit Stopwatch(double& sumMs) : sumMs_(sumMs), begin_(platform::nowSeconds()) {}
+  ~Stopwatch() { sumMs_ += (platform::nowSeconds() - begin_) * 1000; }
+
+ private:
+  double& sumMs_;
+  double begin_;
+};
+
+}  // namespace
+
+TextureStore::TextureStore(RenderLog& log) : log_(log), cache_(platform::nowSeconds) {}
+
+void TextureStore::compressInto(const std::string& folder) {
+  for (const Format format : {Format::bc7Srgb, Format::bc7, Format::bc5, Format::bc4}) {
+    if (log_.gpu.canSample(format)) continue;
+    log_.warnings.push_back("block-compressed textures unsupported (format " +
+                            std::to_string(static_cast<std::uint32_t>(format)) + "): RGBA8");
+    return;
+  }
+  compresses_ = true;
+  cache_.setFolder(folder);
+}
+
+void TextureStore::exchange(TextureStore& other) {
+  textures_.swap(other.textures_);
+  prepared_.swap(other.prepared_);
+  std::swap(bytes_, other.bytes_);
+  std::swap(sharedBytes_, other.sharedBytes_);
+  std::swap(count_, other.count_);
+  std::swap(sharedCount_, other.sharedCount_);
+  std::swap(blockCompressedCount_, other.blockCompressedCount_);
+  std::swap(wallMs_, other.wallMs_);
+}
+
+std::string TextureStore::shared(const std::string& name) const {
+  return (compresses_ ? "bc|" : "rgba|") + name;
+}
+
+platform::gpu::Texture TextureStore::keep(const std::string& name, platform::gpu::Texture texture,
+                                          std::uint64_t bytes) {
+  if (!textures_.contains(name)) {  // one that replaces another is about as large
+    bytes_ += bytes;
+    count_++;
+  }
+  textures_[name] = texture;
+  sharedTextures().publish(shared(name), name, log_.gpu, texture, bytes);
+  return texture;
+}
+
+platform::gpu::Texture TextureStore::known(const std::string& name) {
+  if (const auto at = textures_.find(name); at != textures_.end()) return at->second;
+  if (name.empty() || name[0] == '#') return nullptr;
+  const TextureRegistry::Entry entry = sharedTextures().find(shared(name), log_.gpu);
+  if (!entry.texture) return nullptr;
+  textures_[name] = entry.texture;
+  sharedCount_++;
+  sharedBytes_ += entry.bytes;
+  return entry.texture;
+}
+
+platform::gpu::Texture TextureStore::create(const std::string& name, const void* pixels, std::uint32_t width,
+                                            std::uint32_t height, Format format, Levels levels) {
+  const platform::gpu::Pixels level[] = {{pixels}};
+  platform::gpu::TextureDesc desc;
+  desc.name = name;
+  desc.width = width;
+  desc.height = height;
+  desc.format = format;
+  desc.levels = levels == Levels::chain ? platform::gpu::Levels::generated : platform::gpu::Levels::one;
+  desc.pixels = level;
+  platform::gpu::Texture texture;
+  if (!log_.check(log_.gpu.makeTexture(desc, texture), "texture " + name)) return nullptr;
+  const std::uint64_t texel = format == Format::rgba16Float ? 8 : 4;
+  return keep(name, texture, std::uint64_t{width} * texel * (levels == Levels::chain ? 4 : 3) * height / 3);
+}
+
+platform::gpu::Texture TextureStore::createPrepared(const std::string& name,
+                                                    const pv::PreparedTexture& prepared) {
+  if (prepared.levels.empty()) return nullptr;
+  std::vector<platform::gpu::Pixels> levels;
+  std::uint64_t bytes = 0;
+  for (const pv::MipLevel& level : prepared.levels) {
+    levels.push_back({prepared.data.data() + level.offset, level.rowPitch});
+    bytes += level.size;
+  }
+  platform::gpu::TextureDesc desc;
+  desc.name = name;
+  desc.width = prepared.width;
+  desc.height = prepared.height;
+  desc.format = static_cast<Format>(prepared.format);
+  desc.levels = platform::gpu::Levels::given;
+  desc.pixels = levels;
+  platform::gpu::Texture texture;
+  if (!log_.check(log_.gpu.makeTexture(desc, texture), "texture " + name)) return nullptr;
+  if (platform::gpu::isBlockCompressed(desc.format)) blockCompressedCount_++;
+  return keep(name, texture, bytes);
+}
+
+platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::Files& files,
+                                            const std::string& path, Content content, Need need) {
+  const std::string key = keyOf(path, content);
+  if (const auto texture = known(key)) return texture;
+  if (const auto image = stage.images.find(path); image != stage.images.end()) {
+    const pv::StageImage& made = image->second;
+    return create(key, made.picture.pixels.data(), static_cast<std::uint32_t>(made.picture.width),
+                  static_cast<std::uint32_t>(made.picture.height), formatOf(made.srgb),
+                  made.makeMips ? Levels::chain : Levels::one);
+  }
+  if (prepared_.contains(key)) {
+    if (const auto texture = fromImage(key, {}, content)) return texture;
+  }
+  std::string reason;
+  if (!path.empty()) {
+    bool fetched = false;
+    const auto texture = pv::readFetched(files, path, false, [&](const std::string& file) {
+      fetched = true;
+      pv::Bytes bytes;
+      return pv::readFile(file, bytes) ? fromImage(key, bytes, content) : nullptr;
+    });
+    if (texture) return texture;
+    if (!fetched) reason = " (" + files.lastError + ")";  // what is wrong with a picture stands there already
+  }
+  (need == Need::required ? log_.errors : log_.warnings).push_back("texture not loaded: " + path + reason);
+  return nullptr;
+}
+
+bool TextureStore::load(std::span<const std::uint8_t> encoded, Content content, int threads, Ready& out,
+                        std::string* error) {
+  if (compresses_) return cache_.load(encoded, kindOf(content), threads, "", out.texture, error);
+  if (!pv::decodeImage(encoded.data(), encoded.size(), out.image, error)) return false;
+  if (out.image.translucent && content == Content::colour) pv::multiplyInLight(out.image);
+  return true;
+}
+
+platform::gpu::Texture TextureStore::fromImage(const std::string& key, std::span<const std::uint8_t> encoded,
+                                               Content content) {
+  if (const auto texture = known(key)) return texture;
+  const Stopwatch watch(wallMs_);
+  Ready ready;
+  if (const auto prepared = prepared_.find(key); prepared != prepared_.end()) {
+    ready = std::move(prepared->second);
+    prepared_.erase(prepared);
+  } else if (std::string error; !load(encoded, content, 0, ready, &error)) {
+    log_.warnings.push_back("image " + key + ": " + error);
+    return nullptr;
+  }
+  if (compresses_) return createPrepared(key, ready.texture);
+  return create(key, ready.image.pixels.data(), static_cast<std::uint32_t>(ready.image.width),
+                static_cast<std::uint32_t>(ready.image.height), formatOf(content == Content::colour),
+                Levels::chain);
+}
+
+void TextureStore::collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage,
+                           pv::Files& files, const std::string& path, Content content) const {
+  const std::string key = keyOf(path, content);
+  if (path.empty() || path[0] == '#' || seen.contains(key) || textures_.contains(key)) return;
+  if (stage.images.contains(path) || sharedTextures().find(shared(key), log_.gpu).texture) return;
+  seen.insert(key);
+  // A file that cannot be had is reported when the texture is asked for.
+  const std::optional<std::string> file = files.fetch(path, false);
+  Job job = {key, {}, content};
+  if (file && pv::readFile(*file, job.encoded)) jobs.push_back(std::move(job));
+}
+
+void TextureStore::prepare(std::vector<Job> jobs, const std::function<void(const std::string&)>& progress) {
+  const Stopwatch watch(wallMs_);
+  std::sort(jobs.begin(), jobs.end(),
+            [](const Job& a, const Job& b) { return a.encoded.size() > b.encoded.size(); });
+  std::vector<Ready> ready(jobs.size());
+  std::vector<char> done(jobs.size());
+  double lastReport = -1e9;
+  constexpr std::size_t batch = 16;
+  const std::size_t together = std::clamp<std::size_t>(jobs.size(), 1, batch);
+  const int threads = std::max(1, static_cast<int>(std::thread::hardware_concurrency() / together));
+  for (std::size_t begin = 0; begin < jobs.size(); begin += batch) {
+    if (progress && platform::nowSeconds() - lastReport > 1) {
+      lastReport = platform::nowSeconds();
+      progress("Preparing textures… " + std::to_string(begin) + " / " + std::to_string(jobs.size()));
+    }
+    const std::size_t end = std::min(begin + batch, jobs.size());
+    pv::parallelFor(static_cast<int>(end - begin), [&](int i) {
+      const std::size_t at = begin + static_cast<std::size_t>(i);
+      done[at] = load(jobs[at].encoded, jobs[at].content, threads, ready[at], nullptr);
+    });
+  }
+  for (std::size_t i = 0; i < jobs.size(); i++) {
+    if (done[i]) prepared_[jobs[i].key] = std::move(ready[i]);
+  }
+}
+
+}  // namespace pvw

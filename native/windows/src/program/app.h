@@ -1,0 +1,107 @@
+#pragma once
+#include "home/developer_settings.h"
+#include "home/front_page.h"
+#include "live/livestream.h"
+#include "picture/renderer.h"
+#include "platform/instance.h"
+#include "platform/keep_awake.h"
+#include "program/events/editing.h"
+#include "program/events/journeys.h"
+#include "program/events/links.h"
+#include "program/events/race_ride.h"
+#include "program/events/ride_store.h"
+#include "program/events/road_heights.h"
+#include "program/events/sky_controls.h"
+#include "program/events/stage_stream.h"
+#include "program/events/storage.h"
+#include "program/frame_view.h"
+#include "program/graphics.h"
+#include "program/key_test.h"
+#include "program/key_watch.h"
+#include "program/main_window.h"
+#include "program/readout.h"
+#include "program/rider_preview.h"
+#include "program/run_state.h"
+#include "program/services.h"
+#include "program/session_log.h"
+#include "program/updates.h"
+#include "pv/ride/ride.h"
+#include "pv/stage/scene.h"
+#include "ride/company.h"
+#include "ride/ridden_road.h"
+#include "ride/ride_session.h"
+#include "rider/rider.h"
+#include "roads/your_roads.h"
+#include "rooms/multiplayer.h"
+#include "rooms/rooms_ui.h"
+#include "social/social_hub.h"
+#include "studio/ride_edits.h"
+#include "studio/tile_studio_session.h"
+#include "toolbox/client_log.h"
+#include "toolbox/errors.h"
+#include "toolbox/jobs.h"
+#include "toolbox/options.h"
+#include "ui/ui.h"
+#include "workouts/pace_plan_state.h"
+#include "worlds/world_load.h"
+#include "worlds/worlds.h"
+
+namespace pvw {
+
+// The running program: its modules, in the order in which they are made; destroyed in the reverse one. It
+// holds no logic. A module is one member here, of a type in a header of its own, and takes what it needs as
+// arguments: only files in app/ and those that connect a module's callbacks include this header.
+//
+// Constructors touch no file, device, network or thread. A module with a thread has a line in leave.cpp.
+struct App {
+  Options options;
+  ClientLog log;
+  SessionLog sessionLog;
+  Rider rider;
+  Errors errors;
+  DeveloperView developer;
+  RunState run;
+  platform::Instance instance;  // a later start finds this one by it
+  platform::KeepAwake awake;
+  MainWindow window;
+  Graphics graphics;
+  SkyControls sky;
+  std::unique_ptr<Renderer> renderer;
+  RiderPreview riderPreview;
+  std::shared_ptr<pv::SceneData> stage;  // being ridden
+  pv::Ride rideState;
+  Company company;
+  RiddenRoad road;
+  RideSession rideSession;
+  RaceRide raceRide;
+  YourRoads roads;
+  StageStream stages;
+  RoadHeights roadHeights;
+  Ui ui;
+  KeyWatch keyWatch;
+  KeyTest keyTest;
+  FrameViews views;
+  Readout readout;
+  Stores stores;  // outlives the threads that use it
+  Worlds worlds;
+  Journeys journeys;
+  Storage storage;
+  FrontPage front;
+  WorldLoad worldLoad;
+  Services services{rider};
+  PacePlanState pace{rider};
+  Links links;
+  Livestream live;
+  Updates updates;
+  SocialHub socialScreens;
+  TileStudioSession studio;
+  Multiplayer multiplayer;
+  RoomsUi rooms;
+  StudioEdits edits;
+  Editing editing;
+  JobQueue worker{JobQueue::AtStop::finish};  // account work
+  JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
+  JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one
+};
+
+}  // namespace pvw

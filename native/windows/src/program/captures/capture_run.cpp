@@ -1,0 +1,211 @@
+#include "program/captures/capture_run.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/error.h"
+#include "program/app.h"
+#include "program/events/begin_and_end.h"
+#include "program/events/home_actions.h"
+#include "program/events/ride_frame.h"
+#include "program/events/road_world.h"
+#include "program/events/room_link.h"
+#include "program/frame.h"
+#include "program/renderer_setup.h"
+#include "program/world_change.h"
+#include "pv/base/file.h"
+#include "pv/base/image.h"
+#include "pv/races/bots.h"
+#include "pv/ride/ride_step.h"
+
+namespace pvw {
+namespace {
+constexpr double frameSeconds = 1.0 / 60;
+
+// A race begins at its start line. The field rides on until it is round the rider of the picture.
+void bringField(App& app) {
+  pv::races::RaceBots* const race = app.company.bots.get();
+  if (!race || app.road.startM() <= 0) return;
+  app.rideState.distanceM = app.road.startM();
+  const auto distance = static_cast<float>(app.rideState.distanceM);
+  constexpr int longest = 4 * 3600;  // seconds
+  for (int second = 0; second < longest; ++second) {
+    const auto [place, fieldSize] = race->placeOf(distance);
+    if (3 * place > 2 * fieldSize) return;
+    race->advance(1, 0, distance, 0, 0);
+  }
+}
+
+}  // namespace
+
+std::string reportPath(const std::string& picturePath) {
+  const std::size_t dot = picturePath.rfind('.'), slash = picturePath.find_last_of("/\\");
+  const bool hasExtension = dot != std::string::npos && (slash == std::string::npos || dot > slash);
+  return picturePath.substr(0, hasExtension ? dot : std::string::npos) + ".json";
+}
+
+bool isFlatColour(std::span<const std::uint8_t> rgba) {
+  constexpr std::size_t stride = 97;
+  for (std::size_t pixel = 1; pixel < rgba.size() / 4; pixel += stride)
+    if (!std::equal(rgba.begin(), rgba.begin() + 3, rgba.begin() + static_cast<std::ptrdiff_t>(pixel * 4)))
+      return false;
+  return true;
+}
+
+CaptureRun::~CaptureRun() {
+  if (target_) app_.ui.releaseTarget();
+}
+
+bool CaptureRun::startRenderer() {
+  const Options& options = app_.options;
+  app_.graphics.window = {static_cast<std::uint32_t>(options.width),
+                          static_cast<std::uint32_t>(options.height)};
+  return app_.graphics.createDevice(options, app_.errors) && createRenderer(app_);
+}
+
+bool CaptureRun::startInterface() {
+  Device& device = app_.graphics.device;
+  platform::gpu::TextureDesc desc;
+  desc.name = "capture target";
+  desc.width = app_.graphics.window.width;
+  desc.height = app_.graphics.window.height;
+  desc.format = platform::gpu::Format::bgra8;
+  desc.target = true;
+  if (device.check(device.gpu.makeTexture(desc, target_), "capture target")) return false;
+  app_.run.uiOn = app_.ui.createDevice(device.gpu, app_.graphics.commands) &&
+                  app_.ui.bindTarget(target_, app_.options.width, app_.options.height);
+  if (!app_.run.uiOn) return app_.errors.fail("the interface could not start: " + app_.ui.error);
+  app_.loader.holdJobs();
+  prepareFrontPage(app_);
+  return true;
+}
+
+bool CaptureRun::loadWorld() {
+  if (!loadWorldNow(app_)) return false;
+  app_.rideState.speedPinned = true;
+  if (app_.options.fakeRiders > 0) {
+    prepareCompany(app_);
+    beginCompany(app_, CompanyClock::pumped);
+  }
+  return true;
+}
+
+void CaptureRun::ride(double seconds) {
+  stepRide(app_.rideState, app_.company, app_.stage->roadLine, seconds);
+  if (app_.run.phase == Phase::riding) return recordRide(app_, seconds);
+  if (app_.rideState.crossing) pv::beginLap(app_.rideState, app_.stage->roadLine);
+}
+
+void CaptureRun::drawRide(const std::optional<PinnedCamera>& pinned) {
+  bringField(app_);
+  PictureSwitches switches = pictureSwitches(app_.options);
+  switches.pinned = pinned;
+  constexpr double unseenStep = 0.1;
+  for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) ride(unseenStep);
+  PassTimer& passes = app_.graphics.passes;
+  drawRideFrame(switches);
+  passes.collectAll();
+  passes.takeAverages();  // the first frame makes what the others find ready
+  for (int i = 1; i < app_.options.captureFrames; i++) drawRideFrame(switches);
+  passes.collectAll();
+}
+
+void CaptureRun::drawRideFrame(const PictureSwitches& switches) {
+  Graphics& graphics = app_.graphics;
+  ride(frameSeconds);
+  const pv::RideCamera camera = app_.renderer->follow(app_.rideState, frameSeconds);
+  graphics.passes.beginFrame();
+  app_.renderer->renderFrame(graphics.commands, {.ride = app_.rideState,
+                                                 .camera = camera,
+                                                 .company = drawnCompany(app_.company),
+                                                 .seconds = frameSeconds,
+                                                 .time = static_cast<float>(app_.options.captureTimeS),
+                                                 .switches = switches});
+  graphics.passes.endFrame();
+  graphics.commands.submit();
+}
+
+bool CaptureRun::overRide() {
+  if (!loadGpxDirect(app_)) return false;
+  const PixelSize size =
+      renderSize(app_.options, app_.graphics.scale, app_.graphics.manualScale, app_.graphics.window);
+  if (!app_.renderer->setOutputSize(size.width, size.height) || !loadWorld()) return false;
+  beginRoad(app_);
+  app_.run.phase = Phase::riding;
+  drawRide();
+  app_.ui.showPage(Page::Ride);
+  overRide_ = true;
+  return true;
+}
+
+bool CaptureRun::leaveRide() {
+  overRide_ = false;
+  endRide(app_, RideCounts::no);
+  return !app_.run.quitRequested;
+}
+
+void CaptureRun::settle(int frames) {
+  for (int i = 0; i < frames; i++) {
+    app_.loader.runWaiting();
+    if (!overRide_) {
+      drawPages(app_, target_, frameSeconds);
+      continue;
+    }
+    copyFrameTo(app_, target_);
+    drawInterface(app_, frameSeconds, Ui::Background::Keep);
+  }
+}
+
+void CaptureRun::takeFrame() {
+  Picture picture;
+  const bool read =
+      app_.renderer->readback(app_.graphics.commands, picture.rgba, picture.width, picture.height);
+  take(read, picture);
+}
+
+void CaptureRun::takePicture(const platform::gpu::Texture& drawn) {
+  Picture picture{.width = drawn->width, .height = drawn->height, .rgba = {}};
+  const bool read = app_.graphics.readBack(drawn, picture.rgba);
+  take(read, picture);
+}
+
+void CaptureRun::takeInterface() {
+  takePicture(target_);
+  if (!app_.ui.error.empty()) app_.errors.fail("interface: " + app_.ui.error);
+}
+
+void CaptureRun::take(bool read, const Picture& picture) {
+  const std::string& path = app_.options.capturePath;
+  if (!read) {
+    app_.errors.fail("reading the frame back failed");
+  } else {
+    pv::makeParentDirs(path);
+    written_ = pv::writePng(path, static_cast<int>(picture.width), static_cast<int>(picture.height),
+                            picture.rgba.data());
+    if (!written_) app_.errors.fail("cannot write " + path);
+    if (checks_.flatColour && isFlatColour(picture.rgba))
+      app_.errors.fail("the captured frame is one flat colour");
+  }
+  const platform::gpu::Code lost = app_.graphics.device.gpu.lostReason();
+  if (checks_.lostDevice && lost != 0) app_.errors.fail("device removed: " + platform::errorText(lost));
+}
+
+int CaptureRun::finish(pv::Json report) {
+  const bool ok = report["ok"].asBool().value_or(false) && written_;
+  report.set("ok", ok);
+  const std::string path = reportPath(app_.options.capturePath);
+  pv::makeParentDirs(path);
+  const bool reported = pv::writeFile(path, report.dump(2));
+  if (ok && reported) {
+    say("capture written: " + app_.options.capturePath);
+    return 0;
+  }
+  say("capture FAILED (see " + path + ")");
+  if (!reported) printErrorLine("error: cannot write " + path);
+  const pv::Json errors = report["errors"];
+  if (checks_.firstErrorLine && errors.size() > 0)
+    printErrorLine("first error: " + pv::jsonStringOr(errors.at(0), ""));
+  return 1;
+}
+
+}  // namespace pvw

@@ -1,0 +1,58 @@
+#include "platform/clock.h"
+#include "program/app.h"
+#include "program/captures/capture_run.h"
+#include "program/captures/captures.h"
+#include "program/events/ride_store.h"
+#include "program/report.h"
+#include "studio/land_editor.h"
+#include "studio/sample_land.h"
+
+namespace pvw {
+namespace {
+
+constexpr double patience = 20;  // seconds
+
+pv::Json drawLand(App& app, CaptureRun& run) {
+  Graphics& graphics = app.graphics;
+  platform::gpu::Texture picture;
+  const platform::gpu::TextureDesc desc = {.name = "land",
+                                           .width = graphics.window.width,
+                                           .height = graphics.window.height,
+                                           .format = platform::gpu::Format::bgra8,
+                                           .target = true};
+  TileStudioView state;
+  TileView view;
+  if (graphics.device.check(graphics.device.gpu.makeTexture(desc, picture), "land picture")) return {};
+  if (!view.init(graphics.device.gpu, "")) return app.errors.fail("the land view: " + view.error), pv::Json();
+
+  LandEditor editor(state, view);
+  std::string cardError;
+  editor.hooks.wantTreeCards = [&](pv::TreeCardSet set) {
+    const pv::TreeCards cards = pv::loadTreeCards(ensureLoaderStore(app), set);
+    cardError = cards.error;
+    editor.takeTreeCards(set, cards.cards);
+  };
+  editor.setViewSize(desc.width, desc.height);
+  editor.open(sampleLand("temperate", static_cast<double>(platform::nowMs()) / 1000));
+  showSampleForest(editor, patience);
+  editor.draw(graphics.commands, picture);
+  graphics.commands.submit();
+  run.takePicture(picture);
+  if (view.cardsDrawn() + view.conesDrawn() == 0) app.errors.fail("no tree was drawn");
+  return pv::Json::object()
+      .set("cards", view.cardsDrawn())
+      .set("cones", view.conesDrawn())
+      .set("kinds", view.cardKinds())
+      .set("error", cardError);
+}
+
+}  // namespace
+
+int runLandCapture(App& app) {
+  CaptureRun run(app, {});
+  pv::Json land;
+  if (run.startRenderer()) land = drawLand(app, run);
+  return run.finish(diagnosticsReport(app, "capture").set("land", land));
+}
+
+}  // namespace pvw

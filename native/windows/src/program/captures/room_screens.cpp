@@ -1,0 +1,56 @@
+#include <algorithm>
+
+#include "program/app.h"
+#include "program/captures/capture_run.h"
+#include "program/captures/screens.h"
+#include "program/events/home_actions.h"
+#include "rooms/screens/riding.h"
+
+// Riding together, with a private ride that nobody has opened.
+namespace pvw {
+namespace {
+
+void showSample(App& app, const std::string& screen) {
+  static RoomView sample;  // lives as long as the picture
+  app.rooms.loadSample(screen);
+  sample = app.rooms.view();
+  app.views.sample = [](UiFrame& frame) { frame.room = &sample; };
+}
+
+bool showPrivateRide(CaptureRun& run, App& app) {
+  showSample(app, "rooms-private");
+  goToFrontPage(app);
+  const std::int32_t index = std::max(app.worlds.list.indexOf(app.road.world()), 0);
+  openWorldPage(app.worlds, app.ui, index);
+  run.settle(2);
+  openJoinDialog(app.ui, Sheet::Riding, app.road.world());
+  return app.ui.topSheet() == Sheet::Riding || app.errors.fail("the Riding dialog did not open");
+}
+
+bool showJoin(CaptureRun& run, App& app) {
+  showSample(app, "rooms-join");
+  goToFrontPage(app);
+  run.settle(2);
+  openJoinDialog(app.ui, Sheet::JoinRide);
+  run.settle(1);
+  for (const char c : std::string("samp-le23")) app.ui.character(static_cast<char16_t>(c));
+  return app.ui.topSheet() == Sheet::JoinRide || app.errors.fail("the Join a ride dialog did not open");
+}
+
+void describeRoom(const App& app, pv::Json& report) {
+  const pv::social::RideTarget& room = app.rooms.view().joined;
+  pv::Json capture = report["capture"];
+  capture.set(
+      "room",
+      pv::Json::object().set("world", room.world).set("instance", room.instance).set("code", room.code));
+  report.set("capture", capture);
+}
+
+}  // namespace
+
+std::vector<ScreenCapture> roomCaptures() {
+  return {{.name = "rooms-private", .sampleData = true, .setUp = showPrivateRide, .describe = describeRoom},
+          {.name = "rooms-join", .sampleData = true, .setUp = showJoin, .describe = describeRoom}};
+}
+
+}  // namespace pvw

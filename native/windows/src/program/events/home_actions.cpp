@@ -1,0 +1,154 @@
+#include "program/events/home_actions.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "program/app.h"
+#include "program/world_change.h"
+#include "worlds/world_files.h"
+#include "worlds/world_folders.h"
+#include "worlds/world_pictures.h"
+
+namespace pvw {
+namespace {
+
+// Of a run that measures or draws pictures nothing is remembered.
+bool remembers(const App& app) {
+  return app.run.uiOn && app.options.benchSeconds <= 0;
+}
+
+}  // namespace
+
+void prepareFrontPage(App& app) {
+  Worlds& worlds = app.worlds;
+  worlds.store = &ensureLoaderStore(app);
+  worlds.loader = &app.loader;
+  worlds.log = &app.log;
+  worlds.lowTier = app.options.tier == "low";
+  // A picture of the page shows the catalogue's order, and nothing of the rider's.
+  const bool forPicture = !app.options.capturePath.empty() || !app.options.shotPath.empty();
+  worlds.featuring = !forPicture;
+  if (!forPicture) {
+    app.front.state = loadHomeState();
+    loadRideProgress(worlds);
+    app.journeys.service.loadProgress();
+  }
+  loadLocalCatalogues(worlds, looksFolder(app.options));
+}
+
+void goToFrontPage(App& app) {
+  app.ui.goHome();
+  requestHomeData(app.worlds);
+}
+
+std::optional<RidePlace> ridePlace(const App& app) {
+  if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return std::nullopt;
+  const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
+  if (app.road.onCourse())
+    return RidePlace{app.road.id(), app.road.alongCourse(ridden, length), app.road.courseM()};
+  return RidePlace{app.road.world(), app.stage->reversed ? length - ridden : ridden, length};
+}
+
+void keepRidePlace(App& app) {
+  if (const auto place = ridePlace(app))
+    saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
+}
+
+void openWorld(App& app, const UiAction& action) {
+  if (app.run.phase == Phase::home) openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf(action.id));
+}
+
+void rideWorld(App& app, const UiAction& action) {
+  const std::string& id = action.id;
+  if (app.run.phase != Phase::home || app.worlds.list.indexOf(id) < 0) return;
+  if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
+  app.front.state.lastRoad = id;
+  saveHomeState(app.front.state);
+  if (action.text == "group") app.road.enter(GroupRide{});
+  startRide(app, {.road = id, .title = {}, .startM = app.road.beginsAtStartLine(id) ? 0 : action.value});
+}
+
+bool asksForTrainer(App& app, const UiAction& action) {
+  if (action.kind != Action::Ride && action.kind != Action::RideRoad) return false;
+  if (app.front.state.firstRideAsked || !app.run.servicesStarted || app.run.phase != Phase::home ||
+      !app.ui.hasSheet(Sheet::FirstRide))
+    return false;
+  if (app.services.sensors.hasTrainer()) {
+    app.front.state.firstRideAsked = true;
+    saveHomeState(app.front.state);
+    return false;
+  }
+  app.front.heldRide = {action};
+  app.ui.openSheet(Sheet::FirstRide);
+  app.log.event("first-ride-question");
+  return true;
+}
+
+namespace {
+
+void keepDeveloperSetting(App& app, const UiAction& action) {
+  if (action.text == "dev-perf") app.ui.showReadout = app.developer.perfLine;
+  saveDeveloperSettings(app.developer);
+  app.log.event("developer-setting",
+                pv::Json::object().set("key", action.text).set("value", std::trunc(action.value)));
+}
+
+void answerFirstRide(App& app, const UiAction& action) {
+  constexpr std::int32_t connect = 1, simulated = 2;
+  app.front.state.firstRideAsked = true;
+  saveHomeState(app.front.state);
+  app.log.event("first-ride-answer",
+                pv::Json::object().set("answer", action.index == connect ? "connect" : "simulated"));
+  const std::vector<UiAction> held = std::exchange(app.front.heldRide, {});
+  if (action.index != simulated || app.run.phase != Phase::home) return;
+  for (const UiAction& ride : held) app.ui.post(ride);
+}
+
+}  // namespace
+
+namespace {
+
+// The large card proposes a journey, a workout or a road.
+void goOnWith(App& app, const HomeView& home) {
+  const auto series = static_cast<std::size_t>(home.seriesIndex);
+  const std::vector<CollectionView>& journeys = app.journeys.service.view.list;
+  if (home.kind == pv::HomeCardKind::resume && series < journeys.size())
+    return app.ui.openJourney(journeys[series].id);
+  if (home.kind == pv::HomeCardKind::workout) app.services.workouts.selectWorkout(home.workoutId);
+  openWorldPage(app.worlds, app.ui, home.worldIndex);
+}
+
+}  // namespace
+
+bool takeChoice(App& app, const UiAction& action) {
+  const bool button = action.text == "hero";
+  if (changeDeveloperSetting(app.developer, action.text, action.value)) {
+    keepDeveloperSetting(app, action);
+  } else if (action.text == "first-ride") {
+    answerFirstRide(app, action);
+  } else if (button || action.text == "hero-open") {
+    const HomeView& home = app.front.home;
+    app.log.event(
+        "tap", pv::Json::object().set("label", (button ? "Continue: " : "Continue picture: ") + home.action));
+    if (app.run.phase == Phase::home) goOnWith(app, home);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+bool handleWorkoutAction(App& app, const UiAction& action) {
+  const bool known = app.services.workouts.handle(action) || app.services.history.handleAction(action);
+  const bool saved = action.text == "wk-save" && app.ui.answerTo(action.request).state == Outcome::Done;
+  const bool toRide = action.kind == Action::SelectWorkout || (saved && action.index == 1);
+  if (!toRide || app.services.workouts.shelf.selectedWorkoutId.empty()) return known;
+  const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
+  if (app.run.phase != Phase::home || worlds.empty()) return known;
+  std::int32_t road = 0;
+  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.ui.selectedWorld})
+    if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
+  openWorldPage(app.worlds, app.ui, road);
+  return known;
+}
+
+}  // namespace pvw

@@ -1,0 +1,33 @@
+#include "program/events/links.h"
+
+#include "platform/clock.h"
+#include "program/app.h"
+
+namespace pvw {
+
+void startLinks(App& app) {
+  Links& links = app.links;
+  links.view.codesLookedUp = app.rider.hasAccountService();
+  links.pending = readPendingLink();
+  if (!links.pending) return;
+  if (!pv::links::isPendingLinkFresh(links.pending->at, static_cast<double>(platform::nowMs()))) {
+    links.pending.reset();
+    return savePendingLink({});
+  }
+  app.log.event("deep-link-resumed", pv::Json::object().set("world", links.pending->world));
+  showWelcome(app);
+}
+
+void pumpLinks(App& app, double now) {
+  Links& links = app.links;
+  startAtLinkedClimb(app, now);
+  if (!links.pending) return;
+  if (links.notNow || !app.rider.hasAccountService() || app.rider.signedIn())
+    return followPendingLink(app, now);
+  if (app.ui.topSheet() == Sheet::Welcome)
+    fillWelcomeLines(app);  // the world may be known by now
+  else if (app.ui.sheets.empty() && app.run.phase == Phase::home && app.ui.page == Page::Home)
+    showWelcome(app);
+}
+
+}  // namespace pvw

@@ -1,0 +1,144 @@
+#include "program/events/ride_frame.h"
+
+#include <utility>
+
+#include "platform/clock.h"
+#include "program/app.h"
+#include "program/events/road_end.h"
+#include "program/events/room_link.h"
+#include "program/pace_link.h"
+#include "program/world_change.h"
+#include "pv/base/format.h"
+#include "pv/base/text.h"
+#include "pv/route/gpx_document.h"
+#include "pv/route/road_library.h"
+#include "pv/world/files.h"
+#include "pv/world/world_documents.h"
+#include "worlds/world_files.h"
+
+namespace pvw {
+namespace {
+
+RideMoment moment() {
+  return {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000};
+}
+
+pv::Json roadDocument(App& app, const std::string& id) {
+  if (pv::isGpxWorldId(id))
+    return app.roads.direct && app.roads.direct->id == id ? pv::routeDocument(*app.roads.direct)
+                                                          : pv::loadRouteSummary(routesFolder(), id);
+  // Without a refresh the copy on this PC answers: nobody waits for the network here.
+  return pv::readJsonFile(ensureRideStore(app), pv::worldPath(id, "route.json"), false);
+}
+
+// For developers who asked for it.
+std::string sensorStatusLine(const App& app) {
+  if (!app.developer.loaded || !app.developer.sensorLines || !app.run.servicesStarted) return "";
+  const SensorRoles& roles = app.rideSession.roles();
+  const auto figure = [](const std::optional<double>& value, const char* unit) {
+    return value ? pv::formatString("%.0f %s", *value, unit) : std::string("—");
+  };
+  const std::string problem = app.services.sensors.antProblem();
+  return "\nsensors  ·  power " + figure(roles.powerW, "W") +
+         (roles.powerLost ? " (lost)" : "") + "  ·  cadence " +
+         figure(roles.cadenceRpm, "rpm") + "  ·  HR " +
+         figure(roles.heartRateBpm, "bpm") + "  ·  control " +
+         (roles.control.empty() ? "none" : roles.control) + "  ·  ANT+ " + (problem.empty() ? "ok" : problem);
+}
+
+}  // namespace
+
+void prepareRoad(App& app) {
+  const std::string& id = app.road.world();
+  app.road.shape = {};
+  if (!app.stage) return;
+  const std::string title = app.road.onCourse() ? worldTitle(app, id) : roadTitle(app);
+  app.road.shape = makeRideRoad(id, title, roadDocument(app, id), app.stage->roadLine);
+  app.road.shape.journey = journeyPlace(app, id);
+}
+
+void readRideSensors(App& app) {
+  holdAtStart(app);
+  app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;
+  const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
+  if (!app.run.uiOn) return;
+  if (sheet == RideSession::SensorSheet::close && app.ui.topSheet() == Sheet::PowerLost) app.ui.closeSheets();
+  if (sheet != RideSession::SensorSheet::open || app.ui.topSheet() != Sheet::None) return;
+  app.ui.openSheet(Sheet::PowerLost);
+  app.log.event("shown-warning", pv::Json::object().set("text", "power sensor lost"));
+}
+
+void recordRide(App& app, double step) {
+  app.rideSession.imperial = app.rider.imperial();
+  app.rideSession.afterStep(app.rideState, step, moment());
+  if (const auto crossing = app.rideState.crossing) crossTheLine(app, *crossing);
+  followJourney(app);
+  followRace(app);
+  logCompany(app);
+  app.services.workouts.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
+  stepPaceCoach(app, step);
+}
+
+void announceSavedRides(App& app) {
+  if (!std::exchange(app.rideSession.saver.newRides, false)) return;
+  app.services.history.markRidesForReload();
+  if (!app.rider.signedIn())
+    return app.ui.tell("Ride saved on this PC. Sign in to keep it in your account.");
+  if (app.options.offline)
+    return app.ui.tell("Ride saved on this PC. It will sync when you are back online.");
+  app.ui.tell("Ride saved on this PC. Sending it to your account…");
+  app.services.history.sendSavedRide();
+}
+
+std::vector<KeptRide> takeRidesLeftBehind(App& app) {
+  std::vector<KeptRide> rides = app.rideSession.saver.takeLeftBehind();
+  if (rides.empty()) return rides;
+  loadRideProgress(app.worlds);
+  for (const KeptRide& ride : rides)
+    if (const auto& place = ride.place)
+      saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
+  return rides;
+}
+
+void tellAboutRidesLeftBehind(App& app, const std::vector<KeptRide>& rides) {
+  if (rides.empty()) return;
+  double metres = 0;
+  for (const KeptRide& ride : rides) metres += ride.record["distance_m"].asNumber().value_or(0);
+  const bool one = rides.size() == 1;
+  const std::string distance = (one ? "Its " : "Their ") + pv::distanceText(metres, app.rider.imperial(), 1);
+  const RideSaver& saver = app.rideSession.saver;
+  const std::string outcome = saver.waiting() == 0 ? " are saved." : " can't be saved yet. " + saver.problem;
+  app.ui.tell((one ? "Your last ride was cut short. " : "Your last rides were cut short. ") + distance + outcome);
+}
+
+bool saveThisRide(App& app, RequestNumber request) {
+  const RideSaver::Outcome outcome = app.rideSession.save(app.rideState);
+  if (outcome == RideSaver::Outcome::failed) app.ui.refuse(request, app.rideSession.saveError);
+  return outcome == RideSaver::Outcome::saved;
+}
+
+void refreshRideView(App& app) {
+  HudModel& model = app.views.ride;
+  HudInput input;
+  input.now = platform::nowSeconds();
+  input.signedIn = app.rider.signedIn();
+  input.readout = app.readout.text + sensorStatusLine(app);
+  if (app.road.onCourse()) {
+    const double length = app.stage->roadLine.length();
+    input.course = {.title = roadTitle(app),
+                    .lengthM = app.road.courseM(),
+                    .alongM = app.road.alongCourse(app.rideState.distanceM, length),
+                    .profile = app.worlds.profile(app.road.id())};
+  }
+  const std::string lapBefore = model.hud.lapTitle;
+  model.fill(app.rideSession, app.rideState, input);
+  if (!model.hud.lapTitle.empty() && model.hud.lapTitle != lapBefore) {
+    const auto lap = app.rideSession.lapStatus(app.rideState.distanceM);
+    app.log.event("track-lap", pv::Json::object().set("label", model.hud.lapTitle).set("lap", lap ? lap->lap : 0));
+  }
+  showRace(app, model.hud, model.summary);
+  showStageEnd(app, model.hud);
+  app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
+}
+
+}  // namespace pvw

@@ -1,0 +1,86 @@
+#include "program/events/road_world.h"
+
+#include <exception>
+#include <optional>
+
+#include "platform/clock.h"
+#include "program/app.h"
+#include "pv/base/file.h"
+#include "pv/base/text.h"
+#include "pv/route/road_library.h"
+#include "pv/stage/road_stage.h"
+#include "pv/world/files.h"
+#include "worlds/world_folders.h"
+
+namespace pvw {
+namespace {
+
+std::shared_ptr<const pv::ImportedRoute> keptRoute(const std::string& id) {
+  auto route = pv::loadRouteForRide(routesFolder(), id);
+  return route ? std::make_shared<const pv::ImportedRoute>(std::move(*route)) : nullptr;
+}
+
+std::string reportOf(const pv::ImportedRoute& route, const pv::SceneData& stage) {
+  const auto count = [&](const char* name) { return stage.statistics.at(name); };
+  return pv::formatString(
+      "ribbon world %s: %.1f km, %d triangles, %d ground blocks, far %dx%d, %d posts, %d ms",
+      route.id.c_str(), route.totalDistance / 1000, count("tris"), count("blocks"), count("farX"),
+      count("farZ"), count("posts"), count("buildMs"));
+}
+
+}  // namespace
+
+RoadWorldInput roadWorldInput(const App& app, const std::string& id) {
+  const auto& direct = app.roads.direct;
+  return {id, pv::joinPath(looksFolder(app.options), "gpx-ribbon.json"),
+          direct && direct->id == id ? direct : nullptr};
+}
+
+std::shared_ptr<pv::SceneData> buildRoadWorld(const RoadWorldInput& input, WorldLoad& page, Errors& errors) {
+  try {
+    const auto route = input.route ? input.route : keptRoute(input.id);
+    if (!route) {
+      errors.fail("the route " + input.id + " could not be read from " + routesFolder());
+      return nullptr;
+    }
+    const pv::Json look = pv::readJsonFile(input.lookFile);
+    if (look["ribbon"].type() != pv::Json::Object) {
+      errors.fail("no ribbon look: " + input.lookFile);
+      return nullptr;
+    }
+    const auto progress = [&page](const std::string& text) {
+      say(text);
+      page.setStatus(text);
+    };
+    std::shared_ptr<pv::SceneData> stage =
+        pv::buildRouteStage(*route, look, {.progress = progress, .seconds = platform::nowSeconds});
+    say(reportOf(*route, *stage));
+    page.setTimes({.buildMs = static_cast<double>(stage->statistics.at("buildMs"))});
+    return stage;
+  } catch (const std::exception& error) {
+    errors.fail(std::string("building the ribbon world: ") + error.what());
+    return nullptr;
+  }
+}
+
+bool loadGpxDirect(App& app) {
+  if (app.options.gpxFiles.empty()) return true;
+  const std::string& path = app.options.gpxFiles.front();
+  pv::Bytes bytes;
+  if (!pv::readFile(path, bytes)) return app.errors.fail("cannot read " + path);
+  try {
+    const auto route = std::make_shared<const pv::ImportedRoute>(
+        pv::importGpxRoute({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, "My route"));
+    say(pv::formatString("GPX %s: %s %s, %.2f km, +%.0f m, %zu climbs, elevation %s", path.c_str(),
+                         route->id.c_str(), route->version.c_str(), route->totalDistance / 1000,
+                         route->elevationGain, route->climbs.size(),
+                         pv::elevationSourceName(route->elevation)));
+    app.road.begin({.road = route->id, .title = {}, .startM = app.road.startM()});
+    app.roads.direct = route;
+    return true;
+  } catch (const pv::GpxError& error) {
+    return app.errors.fail(path + ": " + error.what());
+  }
+}
+
+}  // namespace pvw

@@ -1,0 +1,102 @@
+#include "program/events/storage.h"
+
+#include <algorithm>
+
+#include "program/app.h"
+#include "pv/base/text.h"
+#include "worlds/own_worlds.h"
+#include "worlds/world_folders.h"
+
+namespace pvw {
+namespace {
+
+std::string joined(const std::vector<std::string>& ids) {
+  std::string text;
+  for (const std::string& id : ids) text += (text.empty() ? "" : ",") + id;
+  return text;
+}
+
+// Those that were removed have to be downloaded before they can be ridden without a network.
+void forgetDownloads(Worlds& worlds, const std::vector<std::string>& removed) {
+  const auto gone = [&](const std::string& id) { return std::ranges::find(removed, id) != removed.end(); };
+  for (pv::WorldEntry& world : worlds.list.worlds) {
+    const auto stages = worlds.list.stages.find(world.id);
+    if (gone(world.id) || (stages != worlds.list.stages.end() && std::ranges::any_of(stages->second, gone)))
+      world.cached = false;
+  }
+}
+
+void takeReport(App& app, const StorageReport& report) {
+  fillStorageView(app.storage.view, report, app.worlds, worldsInUse(app));
+  if (!report.swept) return;
+  forgetDownloads(app.worlds, report.sweep.removedWorlds);
+  app.log.event("storage-removed", pv::Json::object()
+                                       .set("worlds", joined(report.sweep.removedWorlds))
+                                       .set("bytes", static_cast<double>(report.sweep.bytesFreed)));
+}
+
+}  // namespace
+
+std::set<std::string> worldsInUse(const App& app) {
+  if (app.run.phase == Phase::home) return {};
+  std::set<std::string> ids = {app.road.world()};
+  // A ride goes on without a break in the next stage, which is being read already.
+  ids.insert(app.road.stages().begin(), app.road.stages().end());
+  if (app.stages.next) ids.insert(app.stages.next->worldId);
+  for (const auto& [course, stages] : app.worlds.list.stages) {
+    if (std::ranges::find(stages, app.road.world()) == stages.end()) continue;
+    ids.insert(course);
+    ids.insert(stages.begin(), stages.end());
+  }
+  return ids;
+}
+
+bool handleStorageAction(App& app, const UiAction& action) {
+  StorageView& view = app.storage.view;
+  if (view.busy) return true;
+  const std::set<std::string> inUse = worldsInUse(app);
+  pv::SweepRequest request;
+  if (action.text == "remove") {
+    if (!action.text2.empty() && !inUse.contains(action.text2)) request.worlds = {action.text2};
+  } else if (action.text == "remove-others") {
+    for (const StoredWorld& world : view.worlds)
+      if (!inUse.contains(world.id)) request.worlds.push_back(world.id);
+    request.prune = app.run.phase == Phase::home;
+  } else if (action.text != "refresh") {
+    return false;
+  }
+  view.busy = request.prune || !request.worlds.empty();
+  if (view.busy) {
+    const std::string what = action.text == "remove" ? action.text2 : "all";
+    app.log.event("tap", pv::Json::object().set("label", "Storage: remove " + what));
+  } else {
+    view.message.clear();
+  }
+  app.loader.postFirst([root = cacheRoot(app.options), request] { return storageJob(root, request); },
+                       [&app](const std::optional<StorageReport>& report) {
+                         if (report) return takeReport(app, *report);
+                         app.storage.view.busy = false;
+                       });
+  return true;
+}
+
+void fillStorageView(StorageView& view, const StorageReport& report, const Worlds& worlds,
+                     const std::set<std::string>& inUse) {
+  view.worlds.clear();
+  for (const pv::CachedWorld& world : report.worlds)
+    view.worlds.push_back({.id = world.id,
+                           .title = packageTitle(worlds, world.id, world.name),
+                           .bytes = world.ownBytes + world.exclusiveSharedBytes,
+                           .complete = world.packageBytes > 0,
+                           .inUse = inUse.contains(world.id)});
+  std::ranges::stable_sort(view.worlds, [](const StoredWorld& a, const StoredWorld& b) {
+    return a.inUse != b.inUse ? a.inUse : a.bytes > b.bytes;
+  });
+  view.totalBytes = report.totalBytes;
+  view.listed = true;
+  if (!report.swept) return;
+  view.busy = false;
+  view.message = pv::formatString("Freed %.0f MB.", static_cast<double>(report.sweep.bytesFreed) / 1048576);
+}
+
+}  // namespace pvw

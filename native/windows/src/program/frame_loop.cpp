@@ -1,0 +1,109 @@
+#include "program/frame_loop.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <thread>
+
+#include "platform/clock.h"
+#include "program/actions.h"
+#include "program/app.h"
+#include "program/frame.h"
+#include "program/input_router.h"
+#include "program/leave.h"
+#include "program/world_change.h"
+
+namespace pvw {
+namespace {
+
+void rest(int ms) {
+  std::this_thread::sleep_for(std::chrono::milliseconds(ms));
+}
+
+void keepMachineAwake(App& app) {
+  const bool riding = app.run.phase == Phase::riding && app.run.servicesStarted && !app.rideState.paused;
+  app.awake.set(riding);
+  app.window->setKeepScreenOn(riding);
+}
+
+void showPointer(App& app) {
+  const bool hidden = app.run.uiOn && app.ui.cursorHidden();
+  if (hidden != std::exchange(app.run.pointerHidden, hidden)) app.window->setPointerVisible(!hidden);
+}
+
+void followTyping(App& app) {
+  const platform::Rect* field = app.run.uiOn ? app.ui.typingPlace() : nullptr;
+  if (!field) return app.window->stopTyping();
+  app.window->startTyping({field->x, field->y, field->w, field->h});
+}
+
+// False when the picture can no longer be fitted to the window.
+bool followWindow(App& app) {
+  if (!std::exchange(app.run.resizePending, false) || resizeTargets(app)) return true;
+  quitUnasked(app);
+  return app.errors.fail("resizing the swap chain failed");
+}
+
+void homeTurn(App& app, double seconds) {
+  if (!app.run.uiOn) return startRide(app, givenRoad(app.options));
+  followRoadHeights(app);
+  frameWithoutStage(app, seconds);
+  if (!app.options.keyTestPath.empty()) app.keyTest.step(app);
+}
+
+void loadingTurn(App& app, double seconds) {
+  if (app.worldLoad.state() == WorldLoadState::loaded) return takeLoadedWorld(app);
+  if (app.worldLoad.state() == WorldLoadState::failed) showLoadFailure(app);
+  if (app.run.uiOn)
+    frameWithoutStage(app, seconds);
+  else
+    rest(30);
+}
+
+}  // namespace
+
+double frameStep(double seconds, double refreshHz, bool vsync) {
+  if (vsync) seconds = std::max(std::round(seconds * refreshHz), 1.0) / refreshHz;
+  constexpr double standstill = 1;
+  return seconds > standstill ? longestStep : seconds;
+}
+
+void takeTurn(App& app) {
+  takeInput(app);
+  if (app.run.quitRequested) return;
+  const double now = platform::nowSeconds();
+  const double seconds = now - std::exchange(app.run.lastTurn, now);
+  const bool seen = !app.run.minimized || app.live.streaming();
+  if (app.run.minimized ? app.run.phase != Phase::riding : !followWindow(app)) return;
+
+  showPointer(app);
+  followTyping(app);
+  handleInterfaceActions(app);  // before anything changes the lists that the rider saw
+  pumpServices(app, now);
+  pumpUpdates(app, now);
+  app.socialScreens.pump(app.ui);
+  app.studio.pump(app.ui, now);
+  stepEditing(app, now, seconds);
+  keepMachineAwake(app);
+  if (app.run.quitRequested) return;
+  switch (app.run.phase) {
+    case Phase::home:
+      return homeTurn(app, std::min(longestStep, seconds));
+    case Phase::loading:
+      return loadingTurn(app, std::min(longestStep, seconds));
+    case Phase::riding:
+      return seen ? rideFrame(app, seconds) : rideUnseen(app, seconds);
+    case Phase::editing:
+      return rideFrame(app, seconds);
+  }
+}
+
+void runFrames(App& app) {
+  app.run.lastTurn = platform::nowSeconds();
+  while (!app.run.quitRequested) {
+    takeTurn(app);
+    if (app.run.minimized) rest(app.live.streaming() ? 15 : 50);  // no display holds the loop back
+  }
+}
+
+}  // namespace pvw

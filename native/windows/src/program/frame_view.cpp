@@ -1,0 +1,108 @@
+#include "program/frame_view.h"
+
+#include "program/app.h"
+#include "program/events/ride_frame.h"
+#include "program/world_change.h"
+#include "worlds/world_pictures.h"
+
+namespace pvw {
+namespace {
+
+const RouteProfile* routeOf(const App& app, const std::string& worldId) {
+  const RouteEntry* own = app.roads.at(app.roads.find(worldId));
+  return own ? &own->profile : app.worlds.profile(worldId);
+}
+
+void fillLoadingView(App& app, LoadingView& view) {
+  const WorldLoad::Status status = app.worldLoad.status();
+  const std::int32_t index = app.worlds.list.indexOf(app.road.id());
+  view = {};
+  view.name = roadTitle(app);
+  if (index >= 0) {
+    const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
+    view.subtitle = world.location;
+    view.length = world.distanceM;
+    view.ascent = world.ascentM;
+    view.picture = cardPicture(app.worlds, index);
+  }
+  if (const RouteProfile* road = routeOf(app, app.road.id()); road && road->loaded) {
+    view.length = road->totalDistance;
+    view.ascent = road->elevationGain;
+    view.outline = &road->track;
+  }
+  view.status = status.text;
+  view.message = status.error;
+  view.progress = status.fraction;
+}
+
+// None once the rider has ridden today.
+std::optional<pv::HomeWorkout> workoutToday(const Services& services) {
+  const std::vector<RideRow>& rides = services.history.log.rideRows;
+  if (!services.workouts.ready || (!rides.empty() && rides.front().day == services.workouts.today())) return {};
+  return services.workouts.workoutToday();
+}
+
+}  // namespace
+
+void refreshViews(App& app) {
+  FrameViews& views = app.views;
+  updateJourneys(app);
+  refreshFrontPage(app.front, app.worlds, app.ui,
+                   {.offline = app.options.offline,
+                    .imperial = app.rider.imperial(),
+                    .workoutToday = workoutToday(app.services)});
+  app.front.home.savedRoads = static_cast<std::int32_t>(app.roads.all().size());
+  app.front.home.fitnessLine = app.services.history.fitnessLine();
+  if (app.ui.page == Page::Loading) fillLoadingView(app, views.loading);
+  views.roads = app.roads.view();
+  if (app.run.phase == Phase::riding) refreshRideView(app);
+  refreshSky(app);
+  refreshEditing(app);
+  app.storage.view.riding = app.run.phase != Phase::home;
+  if (!app.run.servicesStarted) return;
+  const RiderSettings& settings = app.rider.settings();
+  views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
+  app.pace.followRider();
+}
+
+void showTraining(const App& app, UiFrame& frame) {
+  frame.history = &app.services.history;
+  frame.workouts = &app.services.workouts;
+  frame.kits = &app.services.kits;
+}
+
+UiFrame frameView(const App& app) {
+  UiFrame frame;
+  showFrontPage(app.front, frame);
+  if (!app.journeys.service.view.list.empty()) frame.collections = &app.journeys.service.view;
+  frame.climb = &app.views.loading;
+  frame.roads = &app.views.roads;
+  if (app.run.phase == Phase::riding) {
+    frame.ride = &app.views.ride.hud;
+    frame.rideSummary = &app.views.ride.summary;
+  }
+  if (app.sky.driver) frame.sky = &app.sky.view;
+  showRider(app.rider, frame);
+  if (app.run.servicesStarted) {
+    frame.sensors = &app.services.sensors.view();
+    if (app.rider.hasAccountService()) frame.link = &app.links.view;
+    frame.room = &app.rooms.view();
+    if (app.services.history.ready) showTraining(app, frame);
+    frame.pace = &app.pace;
+  }
+  frame.editor = &app.editing.view;
+  frame.live = app.live.view();
+  const SocialState& community = app.socialScreens.state;
+  frame.community = &community;
+  if (community.available) frame.worldEditing = &community.library;
+  frame.tiles = &app.studio.state;
+  frame.rideScreen = &app.views.rideScreen;
+  frame.storage = &app.storage.view;
+  if (app.developer.active) frame.developer = &app.developer;
+  frame.imperial = app.rider.imperial();
+  frame.fullscreen = app.window && app.window->fullScreen();
+  if (app.views.sample) app.views.sample(frame);
+  return frame;
+}
+
+}  // namespace pvw

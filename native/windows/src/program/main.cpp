@@ -1,0 +1,5 @@
+#include "program/program.h"
+
+int main() {
+  return pvw::runProgram();
+}

@@ -1,0 +1,113 @@
+#include "program/pace_link.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/folders.h"
+#include "platform/web_page.h"
+#include "program/app.h"
+#include "program/frame.h"
+
+namespace pvw {
+namespace {
+
+// Of a world or of one of the rider's own roads; without a length when it is gone.
+PaceRoad paceRoad(const App& app, const std::string& id) {
+  if (const RouteEntry* own = app.roads.at(app.roads.find(id)))
+    return {id, own->name, own->profile.ele, own->profile.totalDistance};
+  const std::int32_t index = app.worlds.list.indexOf(id);
+  if (index < 0) return {};
+  const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
+  const RouteProfile* profile = app.worlds.profile(id);
+  if (!profile) return {id, world.title, {}, world.distanceM};
+  return {id, world.title, profile->ele, profile->totalDistance > 0 ? profile->totalDistance : world.distanceM};
+}
+
+// A plan for a whole course holds for all of its stages.
+bool coursePlanned(const App& app) {
+  return app.road.onCourse() && app.pace.coachOn(app.road.id());
+}
+
+// Where the rider is, in the metres of the coach's plan.
+double planM(const App& app) {
+  const double ridden = app.rideState.distanceM;
+  return coursePlanned(app) ? app.road.alongCourse(ridden, app.stage->roadLine.length()) : ridden;
+}
+
+// The road being ridden, with the heights that its page has: the coach keeps to the plan that the rider saw.
+PaceRoad riddenRoad(const App& app) {
+  if (coursePlanned(app)) return paceRoad(app, app.road.id());
+  const RideRoad& road = app.rideSession.road();
+  return {road.id, road.title, road.profile.ele.size() > 1 ? road.profile.ele : road.elevations, road.lengthM};
+}
+
+bool changeNumber(Rider& rider, const UiAction& action) {
+  constexpr std::pair<std::string_view, void (Rider::*)(double steps)> numbers[] = {
+      {"ftp", &Rider::stepFtp},
+      {"rider-cm", &Rider::stepHeight},
+      {"rider-kg", &Rider::stepWeight},
+      {"bike-kg", &Rider::stepBicycleWeight}};
+  const auto found =
+      std::ranges::find(numbers, action.text, &std::pair<std::string_view, void (Rider::*)(double)>::first);
+  if (found == std::end(numbers)) return false;
+  (rider.*found->second)(action.value);
+  return true;
+}
+
+void openSheet(App& app, const std::string& road) {
+  app.log.event("tap", pv::Json::object().set("label", "Pace plan"));
+  const PaceRoad opened = paceRoad(app, road);
+  if (opened.id.empty()) return;
+  app.pace.selectRoad(opened);
+  app.ui.openSheet(Sheet::PacePlan);
+}
+
+}  // namespace
+
+void attachPacePlan(App& app) {
+  app.pace.dialogOwner = [&app] { return dialogOwner(app); };
+  app.pace.openPage = platform::openOwnPage;
+  app.pace.attach(platform::dataFolder());
+}
+
+bool handlePaceAction(App& app, const UiAction& action) {
+  if (changeNumber(app.rider, action)) return true;
+  if (action.text == "open") return openSheet(app, action.text2), true;
+  if (!app.pace.handleAction(action, app.rider.imperial())) return false;
+  app.log.event("pace", pv::Json::object()
+                            .set("cmd", action.text)
+                            .set("coach", app.pace.pacing().coach)
+                            .set("goalS", std::round(app.pace.pacing().goal))
+                            .set("fitted", app.pace.kept.fitted));
+  return true;
+}
+
+void beginPaceCoach(App& app) {
+  pv::Ride& ride = app.rideState;
+  ride.cdA = app.pace.kept.cda;
+  ride.crr = app.pace.kept.crr;
+  const bool ridesOn = coursePlanned(app) && app.pace.coach.hasLeft();  // onto the course's next stage
+  if (!ridesOn && app.pace.startCoach(riddenRoad(app), planM(app)))
+    app.log.event("pace-coach",
+                  pv::Json::object().set("finishS", std::round(app.pace.coach.plan().totalTime)));
+
+  app.company.coachPower = [&coach = app.pace.coach](double grade) { return coach.plan().powerFor(grade); };
+  app.company.coachRider = [&app, &coach = app.pace.coach](pv::mp::Rider& rider) {
+    constexpr double beside = 1.5, crankTurnsPerMetre = 0.31;
+    const double length = app.stage->roadLine.length();
+    const double along = coursePlanned(app) ? app.road.onRoad(coach.distance(), length) : coach.distance();
+    if (!coach.onRoad() || along < 0 || along > length) return false;
+    rider.distance = static_cast<float>(along);
+    rider.speed = static_cast<float>(coach.speedMps());
+    rider.lateral = static_cast<float>(beside);
+    rider.phase = static_cast<float>(crankTurnsPerMetre * coach.distance());
+    return true;
+  };
+}
+
+void stepPaceCoach(App& app, double seconds) {
+  const pv::Ride& ride = app.rideState;
+  app.pace.coach.step({seconds, planM(app), ride.gradient / 100, ride.speedKmh / 3.6, ride.paused});
+}
+
+}  // namespace pvw

@@ -1,0 +1,67 @@
+#include "program/services.h"
+
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "program/app.h"
+#include "program/events/home_actions.h"
+#include "program/events/ride_frame.h"
+#include "program/events/room_link.h"
+#include "program/pace_link.h"
+#include "program/training_link.h"
+#include "pv/base/durable_file.h"
+#include "pv/base/file.h"
+
+namespace pvw {
+namespace {
+
+void connectRide(App& app) {
+  Services& services = app.services;
+  RideSession& ride = app.rideSession;
+  ride.recording = true;
+  ride.sensors = &services.sensors;
+  ride.log = &app.log;
+  ride.place = [&app] { return ridePlace(app); };
+  ride.saver.store = services.rides.get();
+  ride.saver.kept = services.keptRides.get();
+  ride.saver.history = &services.history;
+  ride.saver.log = &app.log;
+}
+
+}  // namespace
+
+void startServices(App& app) {
+  Services& services = app.services;
+  app.run.servicesStarted = true;
+  const std::string activities = pv::joinPath(platform::dataFolder(), "activities");
+  for (const std::string& folder : {activities, platform::dataFolder()})
+    pv::removeUnfinished(folder, platform::nowMs());
+  services.rides = std::make_unique<pv::RideStore>(activities);
+  services.keptRides = std::make_unique<KeptRides>(activities);
+  connectRide(app);
+  const std::vector<KeptRide> leftBehind = takeRidesLeftBehind(app);  // before the account is asked for news
+  services.trainingLog.open({app.options.offline ? "" : app.options.socialBase, platform::dataFolder(),
+                             app.stores.stop.get_token()},
+                            &app.rider.account(), services.rides.get(),
+                            [&history = services.history] { history.markRidesForReload(); });
+  if (!app.options.offline) app.worker.post([&account = app.rider.account()] { account.getSession(); });
+  services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
+  attachHub(app);
+  attachPacePlan(app);
+  startRooms(app);
+  startLinks(app);
+  app.live.load(platform::dataFolder(), app.options);
+  app.live.onEvent = [&log = app.log](const std::string& what, const std::string& detail) {
+    log.event("livestream", pv::Json::object().set("what", what).set("detail", detail));
+  };
+  tellAboutRidesLeftBehind(app, leftBehind);
+}
+
+void changeTrainingLog(App& app, const UiAction& action) {
+  TrainingLogLink& log = app.services.trainingLog;
+  if (!app.run.servicesStarted || app.options.offline) return;
+  log.setBusy();
+  if (action.kind == Action::DisconnectTrainingLog) return app.worker.post([&log] { log.disconnect(); });
+  app.worker.post([&log, key = action.text]() mutable { log.connect(std::move(key)); });
+}
+
+}  // namespace pvw

@@ -1,0 +1,80 @@
+#include <utility>
+
+#include "program/app.h"
+#include "program/events/ride_frame.h"
+#include "program/services.h"
+#include "program/session_log.h"
+#include "program/training_link.h"
+#include "toolbox/rider_file.h"
+#include "worlds/world_pictures.h"
+
+namespace pvw {
+namespace {
+
+// "NAME {…}", the document left out when there is nothing to tell.
+void logSensorEvent(ClientLog& log, const std::string& event) {
+  const std::size_t blank = event.find(' ');
+  const pv::Json fields = blank == std::string::npos ? pv::Json() : pv::Json::parse(event.substr(blank + 1));
+  log.event(event.substr(0, blank), fields.type() == pv::Json::Object ? fields : pv::Json::object());
+}
+
+void tellAboutRiderFiles(App& app, double now) {
+  watchRiderFiles(now);
+  if (const auto trouble = takeRiderFileTrouble()) app.ui.tell(*trouble);
+}
+
+void showTrainingLog(const Rider& rider, Services& services) {
+  TrainingLogView& view = services.history.trainingLogView;
+  view = {.shown = rider.hasAccountService(), .line = {}, .message = {}};
+  const TrainingLogState state = services.trainingLog.state();
+  view.connected = state.connected;
+  view.busy = state.busy;
+  view.message = state.message;
+  view.messageIsError = state.messageIsError;
+  view.line = services.trainingLog.statusLine();
+  if (!state.connected) return;
+  if (state.importing) {
+    view.line += "  ·  fetching your rides…";
+  } else if (!state.importMessage.empty()) {
+    view.line += "  ·  " + state.importMessage;
+  } else if (state.importedCount > 0) {
+    view.line += "  ·  " + std::to_string(state.importedCount) +
+                 (state.importedCount == 1 ? " ride" : " rides") + " from " + trainingLogName +
+                 " in Training";
+  }
+}
+
+// Who keeps something of an account has one function for it, and a line here.
+void tellOfOtherRider(App& app) {
+  app.services.history.forgetRider();
+  app.services.trainingLog.forget();
+  app.rooms.forgetRider();
+  app.studio.forgetRider();
+  app.socialScreens.forgetRider(app.ui);
+}
+
+}  // namespace
+
+void pumpServices(App& app, double now) {
+  for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork}) queue->deliver();
+  if (!app.run.servicesStarted) return;
+  Services& services = app.services;
+  app.rider.update();
+  if (app.rider.takeSessionEnd())
+    app.ui.tell("Your account asks you to sign in again. Until then your rides stay on this PC.");
+  if (app.rider.takeChange()) tellOfOtherRider(app);
+  tellAboutRiderFiles(app, now);
+  showTrainingLog(app.rider, services);
+  app.rooms.update();
+  pumpLinks(app, now);
+  answerNote(app);
+  announceSavedRides(app);
+  app.live.tick(now);
+  for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
+  services.sensors.update();
+  if (mayAskAgain(app)) askAgain(app.worlds);
+  services.workouts.frame();
+  services.history.frame();
+}
+
+}  // namespace pvw

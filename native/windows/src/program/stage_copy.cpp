@@ -1,0 +1,96 @@
+#include "program/stage_copy.h"
+
+#include <cmath>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "picture/layers/creators.h"
+#include "picture/renderer.h"
+#include "picture/world_upload.h"
+#include "program/app.h"
+
+namespace pvw {
+namespace {
+
+// What a copy takes from the ride's renderer, which may be gone before it is made.
+struct Card {
+  platform::gpu::Device gpu;
+  Pipelines pipelines;
+  std::shared_ptr<PipelineKinds> kinds;
+  std::optional<std::string> compressedTextureDir;
+  int shadowMapSize = 0;
+};
+
+bool upload(NextStage& next, const Card& card, Store& store) {
+  StageGpu& gpu = next.copy->gpu;
+  gpu.log.gpu = card.gpu;
+  if (card.compressedTextureDir) gpu.textures.compressInto(*card.compressedTextureDir);
+  const UploadTarget target = {gpu.log,          gpu.textures,       gpu.world, card.pipelines,
+                               card.kinds.get(), card.shadowMapSize, {}};
+  if (uploadStage(target, next.stage, store)) {
+    // On this stage's own ground, whose beginning the joint may have changed.
+    if (next.place) applyCreatorBatches(gpu.log, gpu.textures, gpu.world, next.place(*next.stage), store);
+    return true;
+  }
+  next.error = gpu.log.errors.empty() ? "the graphics card took no stage" : gpu.log.errors.front();
+  return false;
+}
+
+void join(NextStage& next) {
+  StageCopy& copy = *next.copy;
+  copy.joint = makeJointGpu(copy.gpu.log, *next.link);
+  if (copy.joint) {
+    copy.refresh = makeRefresh(copy.gpu.log, *next.ridden, next.link->changedEarlier);
+    return;
+  }
+  next.link.reset();
+  next.refusal = "the joint mask could not be created";
+}
+
+}  // namespace
+
+std::function<bool(NextStage&, Store&)> stageCopier(const Renderer& renderer) {
+  if (!renderer.log.gpu) return {};
+  return [card = Card{renderer.log.gpu, renderer.pipelines, renderer.kinds, renderer.compressedTextureDir,
+                      static_cast<int>(renderer.shadowMapSize)}](NextStage& next, Store& store) {
+    next.copy = std::make_shared<StageCopy>();
+    if (!upload(next, card, store)) return false;
+    if (next.link) join(next);
+    return true;
+  };
+}
+
+void showStages(App& app) {
+  Renderer& renderer = *app.renderer;
+  const StageBeside* beside = app.stages.beside.get();
+  const NextStage* next = app.stages.next.get();
+  const bool ready = next && next->state == NextStage::State::ready;  // else the copy is the worker's
+  StageCopy* copy = beside ? beside->copy.get() : ready ? next->copy.get() : nullptr;
+  renderer.unlink();
+  if (renderer.world.stage != app.stage) {
+    if (!copy)
+      renderer.world.stage = app.stage;
+    else if (copy->gpu.world.stage == app.stage)
+      renderer.exchangeStage(copy->gpu);
+    else
+      applyRefresh(renderer.world, copy->refresh, app.stage);
+  }
+  if (!beside || !copy) return;
+  renderer.link(
+      {.world = &copy->gpu.world, .gpu = copy->joint, .link = beside->link, .ahead = beside->ahead});
+}
+
+void clearStageBeside(App& app) {
+  // Freeing that much takes longer than a frame may.
+  auto rows = std::make_shared<Renderer::Rows>(app.renderer->releaseNeighbourRows());
+  app.stageWork.post([rows = std::move(rows)]() mutable { rows.reset(); });
+}
+
+void describeCopy(const StageCopy& copy, pv::Json& report) {
+  const TextureStore& textures = copy.gpu.textures;
+  report.set("texturesShared", textures.sharedCount());
+  report.set("sharedTextureMB", std::round(static_cast<double>(textures.sharedBytes()) / (1 << 20)));
+}
+
+}  // namespace pvw

@@ -1,0 +1,94 @@
+#include "program/stage_upload.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "picture/layers/creators.h"
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "program/app.h"
+#include "program/dress_rider.h"
+#include "program/frame.h"
+#include "program/leave.h"
+#include "program/renderer_setup.h"
+#include "pv/base/file.h"
+#include "pv/stage/birds.h"
+#include "pv/stage/gates.h"
+#include "ride/ride_gates.h"
+
+namespace pvw {
+namespace {
+
+// Marks the climbs and the finish for a ride that begins on the stage of the program, with a start house and birds.
+// Before the stage goes to the graphics card. Measured runs and pictures have none of it.
+void putUpGates(App& app) {
+  if (!app.run.servicesStarted || app.options.benchSeconds > 0) return;
+  const double length = app.stage->roadLine.length();
+  pv::GateOptions gates = gatesOnTheWay(app.road.shape, app.road.hasNextStage() ? Finish::later : Finish::here);
+  gates.withStart = true;
+  gates.startDistance = static_cast<float>(std::clamp(app.road.startM(), 0.0, std::max(0.0, length - 1)));
+  pv::buildGates(*app.stage, gates);
+  pv::buildBirds(*app.stage, gates.climbs);
+}
+
+}  // namespace
+
+std::string riderModel(const Options& options) {
+  if (options.noRider) return "";
+  return options.riderModelPath.empty() ? pv::joinPath(platform::exeDir(), "assets/cyclist.glb")
+                                        : options.riderModelPath;
+}
+
+bool loadStageIntoRenderer(App& app) {
+  putUpGates(app);
+  dressRider(app);
+  if (!app.graphics.device.gpu) {  // a test: the renderer draws nothing
+    app.renderer->world.stage = app.stage;
+    return true;
+  }
+  const auto progress = [&app](const std::string& line) {
+    say(line);
+    app.worldLoad.setStatus(line);
+    pumpWhileBusy(app);
+  };
+  if (app.editing.worldOpen) app.renderer->setSky(nullptr);  // who builds sees the world's own light, at night too
+  Store& store = ensureRideStore(app);
+  if (!app.renderer->uploadWorld(app.stage, store, riderModel(app.options), progress)) return false;
+  applyCreatorBatches(*app.renderer, app.edits.takeBatches(), store);
+  return true;
+}
+
+void warmUpGpu(App& app) {
+  constexpr double quickMs = 20, patienceSeconds = 20;
+  constexpr int quickFrames = 5;
+  if (!app.graphics.device.gpu) return;
+  app.worldLoad.setStatus("Preparing the graphics…");
+  if (app.graphics.device.software) {
+    frameWithoutStage(app, 0);  // what is said stands there while nothing moves
+    if (app.renderer->warmUp(app.graphics.commands, app.rideState, pictureSwitches(app.options))) return;
+    app.errors.fail("resizing the render targets failed");
+    return quitUnasked(app);
+  }
+  if (app.options.benchSeconds > 0) return;  // which measures the card as it comes
+  const double begun = platform::nowSeconds();
+  int frames = 0, quick = 0;
+  double firstMs = 0, slowestMs = 0, lastMs = 0;
+  while (!app.run.quitRequested && quick < quickFrames && platform::nowSeconds() - begun < patienceSeconds) {
+    const double frameBegun = platform::nowSeconds();
+    app.renderer->renderAlone(app.graphics.commands, app.rideState, pictureSwitches(app.options), 0,
+                              static_cast<float>(app.options.captureTimeS));
+    if (app.graphics.commands.finish() != 0) return;  // the next present says that the card is lost
+    lastMs = (platform::nowSeconds() - frameBegun) * 1000;
+    quick = lastMs < quickMs ? quick + 1 : 0;
+    slowestMs = std::max(slowestMs, lastMs);
+    if (frames++ == 0) firstMs = lastMs;
+    pumpWhileBusy(app);
+  }
+  pv::Json event = pv::Json::object();
+  event.set("frames", frames).set("ms", std::round((platform::nowSeconds() - begun) * 1000));
+  event.set("firstMs", std::round(firstMs)).set("slowestMs", std::round(slowestMs));
+  event.set("lastMs", std::round(lastMs * 10) / 10).set("settled", quick >= quickFrames);
+  app.log.event("gpu-warm", event);
+}
+
+}  // namespace pvw

@@ -1,0 +1,42 @@
+#include "program/training_link.h"
+
+#include "history/history_host.h"
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "program/app.h"
+#include "program/frame.h"
+#include "toolbox/network.h"
+#include "workouts/train_ui.h"
+
+namespace pvw {
+
+bool mayAskAgain(const App& app) {
+  return !app.options.offline && app.run.phase == Phase::home && !networkBackoffActive();
+}
+
+void attachHub(App& app) {
+  Services& services = app.services;
+  services.kits.open(platform::dataFolder());
+  services.workouts.open(
+      {.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
+       .showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); },
+       .onDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); },
+       .dialogOwner = [&app] { return dialogOwner(app); }},
+      platform::dataFolder());
+  HistoryHost host;
+  host.rideStore = services.rides.get();
+  host.trainingLog = &services.trainingLog;
+  host.dialogOwner = [&app] { return dialogOwner(app); };
+  host.offline = app.options.offline;
+  host.post = [&app](std::function<void()> job, std::function<void(bool ran)> then) {
+    if (!then) return app.worker.post(std::move(job));
+    app.worker.post(std::move(job),
+                    [then = std::move(then)](const auto& result) { then(result.has_value()); });
+  };
+  host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
+  host.mayAskAgain = [&app] { return mayAskAgain(app); };
+  host.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
+  services.history.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
+}
+
+}  // namespace pvw

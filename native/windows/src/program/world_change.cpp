@@ -1,0 +1,166 @@
+#include "program/world_change.h"
+
+#include <cmath>
+
+#include "platform/clock.h"
+#include "platform/process.h"
+#include "program/app.h"
+#include "program/captures/share_card.h"
+#include "program/events/begin_and_end.h"
+#include "program/events/home_actions.h"
+#include "program/events/ride_frame.h"
+#include "program/events/road_world.h"
+#include "program/events/room_link.h"
+#include "program/events/stage_finish.h"
+#include "program/renderer_setup.h"
+#include "program/session_log.h"
+#include "program/stage_upload.h"
+#include "program/studio_link.h"
+#include "pv/route/gpx_import.h"
+#include "ride/ride_state.h"
+#include "worlds/world_files.h"
+#include "worlds/world_folders.h"
+#include "worlds/world_loader.h"
+#include "worlds/world_pictures.h"
+
+namespace pvw {
+namespace {
+
+void showRidePage(App& app) {
+  app.run.phase = Phase::riding;
+  resetReadout(app, platform::nowSeconds());
+  if (app.run.uiOn) app.ui.showPage(Page::Ride);
+  app.window.showTitle();
+}
+
+WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
+  if (pv::isGpxWorldId(worldId)) {
+    return [&app, input = roadWorldInput(app, worldId)] {
+      return buildRoadWorld(input, app.worldLoad, app.errors);
+    };
+  }
+  return [&app, &store = ensureRideStore(app), input = prepareInput(app.options, worldId),
+          place = askForStudioEdits(app, worldId)] {
+    std::shared_ptr<pv::SceneData> stage = loadWorld(store, input, app.worldLoad, app.errors).stage;
+    if (!stage || !place) return stage;
+    app.worldLoad.setStatus("Placing what was built in the Studio…");
+    app.edits.set(place(*stage));
+    return stage;
+  };
+}
+
+double lengthOf(const Worlds& worlds, const std::string& id) {
+  if (const RouteProfile* road = worlds.profile(id); road && road->totalDistance > 0) return road->totalDistance;
+  const std::int32_t index = worlds.list.indexOf(id);
+  return index < 0 ? 0 : std::max(worlds.list.worlds[static_cast<std::size_t>(index)].distanceM, 0.0);
+}
+
+}  // namespace
+
+void chooseRoad(App& app, const RideStart& start) {
+  if (app.worlds.list.worlds.empty())
+    loadLocalCatalogues(app.worlds, looksFolder(app.options));  // without pages
+  const auto course = app.worlds.list.stages.find(start.road);
+  if (course == app.worlds.list.stages.end() || course->second.empty()) return app.road.begin(start);
+  // The ride's profile and a race want the heights of all stages.
+  if (const std::int32_t index = app.worlds.list.indexOf(start.road); index >= 0)
+    requestWorldRoute(app.worlds, app.worlds.list.worlds[static_cast<std::size_t>(index)], Urgency::next);
+  std::vector<double> lengths;
+  for (const std::string& stage : course->second) lengths.push_back(lengthOf(app.worlds, stage));
+  app.road.begin(start, course->second, lengths);
+  app.log.event("course-start", pv::Json::object()
+                                    .set("course", start.road)
+                                    .set("stage", app.road.world())
+                                    .set("atM", std::round(start.startM))
+                                    .set("totalM", std::round(app.road.courseM())));
+}
+
+std::string worldTitle(const App& app, const std::string& worldId) {
+  const std::int32_t index = app.worlds.list.indexOf(worldId);
+  return index < 0 ? app.roads.titleOf(worldId)
+                   : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
+}
+
+std::string roadTitle(const App& app) {
+  return app.road.title().empty() ? worldTitle(app, app.road.id()) : app.road.title();
+}
+
+RideStart givenRoad(const Options& options) {
+  return {.road = options.worldId, .title = {}, .startM = options.startAtM};
+}
+
+void startRide(App& app, const RideStart& start) {
+  if (app.worldLoad.started()) return;
+  chooseRoad(app, start);
+  loadDeveloperSettings(app.developer, app.options, app.log.installId());
+  applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
+  if (app.developer.active && app.developer.perfLine) app.ui.showReadout = true;
+
+  app.rideState = {};
+  app.errors.clear();
+  app.worldLoad.setError("");
+  const std::string title = roadTitle(app);
+  const bool edited = app.editing.worldOpen;
+  app.worldLoad.setStatus(edited ? "Opening " + title + " in the editor…" : "Checking " + title + "…");
+  app.run.phase = Phase::loading;
+  if (app.run.uiOn) app.ui.showPage(Page::Loading);
+  app.window.showLoading(title);
+  app.log.setRide(app.road.world(), app.options.tier);
+  if (!edited) app.log.event("ride-start", pv::Json::object().set("world", app.road.world()).set("tier", app.options.tier));
+  app.worldLoad.start(app.errors, preparationOf(app, app.road.world()));
+}
+
+bool loadWorldNow(App& app) {
+  app.stage = preparationOf(app, app.road.world())();
+  if (!app.stage || !loadStageIntoRenderer(app)) return false;
+  prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
+  return true;
+}
+
+void takeLoadedWorld(App& app) {
+  app.stage = app.worldLoad.join();
+  prepareRoad(app);
+  app.worldLoad.setState(WorldLoadState::idle);
+  app.worldLoad.setStatus("Preparing the graphics…");
+  if (!loadStageIntoRenderer(app)) {
+    for (const std::string& text : app.renderer->log.errors) app.errors.fail(text);
+    app.worldLoad.setState(WorldLoadState::failed);
+    return;
+  }
+  if (app.options.benchSeconds <= 0) keepMadeCard(app);
+  warmUpGpu(app);
+  if (app.editing.worldOpen) return beginEditing(app);
+  beginRide(app);
+  showRidePage(app);
+}
+
+void showLoadFailure(App& app) {
+  app.worldLoad.join();
+  app.worldLoad.setState(WorldLoadState::failureShown);
+  const std::string last = app.errors.last();
+  app.worldLoad.setError(last.empty() ? "The world could not be loaded." : last);
+  for (const std::string& text : app.errors.all()) app.log.error(text);
+  sendLog(app, "error");
+  if (!app.run.startedDirectly || (app.run.uiOn && app.options.benchSeconds <= 0)) return;
+  app.run.result = 3;  // nobody is there to read the page
+  app.run.quitRequested = true;
+}
+
+void endRide(App& app, RideCounts counts) {
+  if (counts == RideCounts::yes) {
+    app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
+    sendLog(app, "ride-end");
+  }
+  endEditing(app);
+  leaveRide(app);
+  app.run.phase = Phase::home;
+  app.worldLoad.setState(WorldLoadState::idle);
+  app.worldLoad.setError("");
+  if (!createRendererAgain(app)) return;
+  app.rideState = {};
+  if (app.run.uiOn) goToFrontPage(app);
+  showTourAfterStage(app);
+  app.window.showTitle();
+}
+
+}  // namespace pvw

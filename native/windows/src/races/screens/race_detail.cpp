@@ -1,0 +1,284 @@
+#include <algorithm>
+
+#include "pv/base/dates.h"
+#include "pv/base/format.h"
+#include "pv/base/ordinal.h"
+#include "races/screens/race_screens.h"
+#include "social/screens/report.h"
+#include "ui/kit/figures.h"
+#include "ui/kit/lists.h"
+#include "ui/kit/sheets.h"
+#include "ui/kit/texts.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+struct RaceDetail {
+  std::string race, category;  // whose riders are on show
+  bool cancelAsked = false;    // a second click does it
+  ScrollState scroll;
+};
+
+// What the dialog is drawn with, from the top down.
+struct Column {
+  Ui& ui;
+  Ui::Impl& impl;
+  const SocialState& state;
+  const ListedRace& race;
+  const UiFrame& frame;
+  double now;
+  float x, y, width;
+
+  float units(float count) const { return count * impl.scale; }
+  const SocialRaces& races() const { return state.races; }
+  bool allowed(const std::string& category) const {
+    return races().anyCategory || category == races().riderCategory;
+  }
+};
+
+// --- who, where and when ---
+
+void drawHost(Column& column) {
+  const ListedRace& race = column.race;
+  if (!race.onDemand) return;
+  const std::string host = race.host.empty() ? "a rider" : race.host;
+  std::string text = race.mine ? "You scheduled this race" : "Scheduled by " + host;
+  if (race.mine)
+    text += race.groupName.empty() ? "  ·  open to everyone" : "  ·  " + race.groupName + " only";
+  else if (!race.groupName.empty())
+    text += "  ·  " + race.groupName;
+  const float y = column.y + column.units(50), right = column.x + column.width;
+  column.impl.label(text, column.x, y, {.size = column.units(15), .weight = 600, .maxWidth = column.width - column.units(200)},
+                    accent);
+  const UiRect cancel{right - column.units(190), y - column.units(10), column.units(190), column.units(40)};
+  if (!race.mine || race.startsAt <= column.now) return;
+  bool& asked = column.impl.state<RaceDetail>().cancelAsked;
+  if (!column.impl.button(asked ? "Cancel for everybody?" : "Cancel race", cancel,
+                          asked ? ButtonStyle::Secondary : ButtonStyle::Quiet) ||
+      column.state.busy)
+    return;
+  if (asked) askAndClose(column.ui, {.kind = Action::Race, .text = "cancel", .text2 = race.id});
+  asked = !asked;
+}
+
+// False when a click has opened another sheet.
+bool drawReportButton(const Column& column) {
+  const ListedRace& race = column.race;
+  const UiRect rect{column.x + column.width - column.units(54), column.y - column.units(4), column.units(54),
+                    column.units(44)};
+  if (!race.onDemand || race.mine || !column.impl.button("…", rect, ButtonStyle::Quiet)) return true;
+  openReport(column.ui, {"race", race.id, "Race: " + race.title, race.host.empty() ? "its host" : race.host});
+  return false;
+}
+
+void drawAbout(Column& column) {
+  const ListedRace& race = column.race;
+  const std::string about = joinDots(
+      {pv::eventTimeText(race.startsAt), raceRoadText(column.state, race, column.frame.imperial)}, "  ·  ");
+  fittedLabel(column.impl, about, column.x, column.y + column.units(16),
+              {.size = column.units(16), .maxWidth = column.width}, secondaryText);
+  drawHost(column);
+  column.y += column.units(84);
+}
+
+// --- the start groups ---
+
+void drawCategories(Column& column) {
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale;
+  impl.sectionLabel("CATEGORY", column.x, column.y + 12 * s, faded(ink, 0.62f));
+  column.y += 24 * s;
+  const std::size_t count = std::min<std::size_t>(column.race.categories.size(), 4);
+  UiRect rect{column.x, column.y, (column.width - 24 * s) / 4, 60 * s};
+  for (std::size_t i = 0; i < count; ++i, rect.x += rect.w + 8 * s) {
+    const pv::social::RaceCategory& category = column.race.categories[i];
+    const std::string label =
+        category.id + "   " + std::to_string(category.entrants) + " + " + std::to_string(category.bots);
+    const bool chosen = category.id == column.races().category;
+    if (impl.button(label, rect, chosen ? ButtonStyle::Primary : ButtonStyle::Secondary))
+      postRace(column.ui, "category", column.race.id, static_cast<std::int32_t>(i));
+    if (!column.allowed(category.id)) impl.fillRoundRect(rect, 12 * s, {0.06f, 0.08f, 0.1f, 0.45f});
+    if (category.id == column.race.entered)
+      impl.fillRoundRect({rect.x, rect.y + rect.h - 4 * s, rect.w, 4 * s}, 2 * s, accent);
+  }
+  column.y += 72 * s;
+}
+
+void drawCategoryText(Column& column) {
+  const SocialRaces& races = column.races();
+  const pv::social::RaceCategory* category = findCategory(column.race, races.category);
+  std::string text = races.category + ": " + (category ? category->label : "") + ".  ";
+  if (races.riderWkg > 0) {
+    text += "Your FTP and weight: " + pv::formatNumber("%.2f", races.riderWkg) + " W/kg, category " +
+            races.riderCategory + ".";
+    if (races.anyCategory && races.category != races.riderCategory)
+      text += "  Your account may race in any category for now.";
+  } else {
+    text += "Set your FTP and weight in Your numbers: they choose your category.";
+  }
+  Ui::Impl& impl = column.impl;
+  column.y += impl.paragraph(text, column.x, column.y, column.width, column.units(15), faded(ink, 0.75f));
+  if (!column.state.message.empty()) {
+    column.y += column.units(12);
+    column.y += impl.paragraph(column.state.message, column.x, column.y, column.width, column.units(16), accent);
+  }
+}
+
+// --- its riders: everything below scrolls ---
+
+void drawEntrants(Column& column) {
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale;
+  for (const RaceEntrant& rider : column.races().entrants) {
+    if (rider.category != column.races().category) continue;
+    impl.label(rider.name, column.x + 16 * s, column.y + 8 * s,
+               {.size = 17 * s, .weight = rider.you ? 600 : 400, .maxWidth = column.width - 200 * s}, ink);
+    impl.label(rider.you ? "You" : "Rider", column.x + column.width - 16 * s, column.y + 9 * s, {.size = 15 * s},
+               faded(ink, 0.6f), Align::Right);
+    column.y += 40 * s;
+  }
+}
+
+// False when a click has opened one of them.
+bool drawSimulated(Column& column) {
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale;
+  const std::vector<pv::races::Persona>& riders = column.races().simulated;
+  for (std::size_t i = 0; i < riders.size(); ++i, column.y += 46 * s) {
+    const pv::races::Persona& rider = riders[i];
+    const std::string detail = pv::formatNumber("%.1f W/kg", rider.wkg) + "  ·  " + rider.category;
+    if (!impl.button(rider.country + "   " + rider.name, {column.x, column.y, column.width, 42 * s}, ButtonStyle::Row,
+                     {.detail = detail}))
+      continue;
+    postRace(column.ui, "persona", column.race.id, static_cast<std::int32_t>(i));
+    column.ui.openSheet(Sheet::SimulatedRider);
+    return false;
+  }
+  const pv::social::RaceCategory* category = findCategory(column.race, column.races().category);
+  if (!riders.empty() || !category) return true;
+  impl.label(std::to_string(category->bots) + " simulated riders start in this group.", column.x, column.y + 6 * s,
+             {.size = 15 * s}, faded(ink, 0.65f));
+  column.y += 36 * s;
+  return true;
+}
+
+void drawResults(Column& column) {
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale;
+  bool titled = false;
+  for (const RaceFinisher& rider : column.races().finishers) {
+    if (rider.category != column.races().category) continue;
+    if (!std::exchange(titled, true)) {
+      impl.sectionLabel("RESULTS", column.x, column.y + 24 * s, faded(ink, 0.62f));
+      column.y += 36 * s;
+    }
+    const int place = rider.result.place.value_or(0);
+    const std::string time = pv::clockTextRounded(rider.result.timeS);
+    impl.label(std::to_string(rider.rank) + "   " + rider.name, column.x, column.y,
+               {.size = 16 * s, .weight = rider.you ? 600 : 400, .maxWidth = column.width - 220 * s}, ink);
+    impl.label(place > 0 ? pv::ordinalText(place) + "   " + time : time, column.x + column.width - 12 * s, column.y,
+               {.size = 16 * s}, ink, Align::Right);
+    column.y += 32 * s;
+  }
+}
+
+float ridersHeight(const Column& column) {
+  const auto ofCategory = [&](const RaceEntrant& rider) { return rider.category == column.races().category; };
+  const auto entrants = std::ranges::count_if(column.races().entrants, ofCategory);
+  const auto finishers = std::ranges::count_if(column.races().finishers, ofCategory);
+  const std::size_t simulated = column.races().simulated.size();
+  return column.units(40 * static_cast<float>(entrants) +
+                      (simulated > 0 ? 46 * static_cast<float>(simulated) : 36) +
+                      (finishers > 0 ? 36 + 32 * static_cast<float>(finishers) : 0));
+}
+
+bool drawRiders(Column& column, float bottom) {
+  Ui::Impl& impl = column.impl;
+  const SocialRaces& races = column.races();
+  const pv::social::RaceCategory* category = findCategory(column.race, races.category);
+  impl.sectionLabel("START GROUP " + races.category + "  ·  " + std::to_string(category ? category->field : 0) + " RIDERS",
+                    column.x, column.y + column.units(24), faded(ink, 0.62f));
+  column.y += column.units(38);
+  RaceDetail& detail = impl.state<RaceDetail>();
+  if (detail.race != column.race.id || detail.category != races.category)
+    detail = {.race = column.race.id,
+              .category = races.category,
+              .cancelAsked = detail.race == column.race.id && detail.cancelAsked,
+              .scroll = {}};
+  const UiRect view{column.x, column.y, column.width, std::max(bottom - column.y, 0.0f)};
+  const ScrollView scroll(impl, detail.scroll, ridersHeight(column), view);
+  column.y = scroll.top();
+  drawEntrants(column);
+  if (!drawSimulated(column)) return false;
+  drawResults(column);
+  return true;
+}
+
+// --- the one thing to do ---
+
+void drawAction(Column& column, const UiRect& rect) {
+  Ui& ui = column.ui;
+  Ui::Impl& impl = column.impl;
+  const ListedRace& race = column.race;
+  const std::string& category = column.races().category;
+  const bool busy = column.state.busy;
+  if (race.result) return;
+  if (race.entered != category) {
+    if (column.now > race.entriesCloseAt || (!race.entered.empty() && column.now >= race.startsAt)) {
+      impl.label("Entries have closed.", rect.x + rect.w / 2, rect.y + column.units(15), {.size = column.units(16)},
+                 faded(ink, 0.6f), Align::Centre);
+      return;
+    }
+    const std::string label = busy ? "Entering…" : (race.entered.empty() ? "Enter category " : "Move to category ") + category;
+    const bool allowed = column.allowed(category);
+    if (impl.button(label, rect, allowed ? ButtonStyle::Primary : ButtonStyle::Secondary) && allowed && !busy) {
+      if (ui.requireSignIn(column.frame, AfterSignIn::Nothing)) postRace(ui, "enter", race.id);
+    }
+    return;
+  }
+  if (mayJoin(race, column.now) && race.installed) {
+    if (!impl.button("Join the race", rect, ButtonStyle::Primary)) return;
+    ui.closeSheets();
+    return postRace(ui, "join", race.id);
+  }
+  if (column.now < race.startsAt && impl.button(busy ? "Withdrawing…" : "Withdraw", rect, ButtonStyle::Secondary) && !busy)
+    postRace(ui, "withdraw", race.id);
+}
+
+}  // namespace
+
+void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const float s = impl.scale;
+  const SocialState& state = communityOf(frame);
+  const ListedRace* race = state.races.open();
+  const float height = std::min(900.0f, impl.height / s - 40);
+  const std::string title = race ? race->title : "Loading…";
+  const Dialog dialog = dialogFrame(impl, title, 760, height, {.titleSize = race ? 26.0f : 22.0f});
+  const UiRect& panel = dialog.panel;
+  const float x = dialog.content.x, width = dialog.content.w, footerTop = panel.y + panel.h - 82 * s;
+  if (!race) {
+    if (impl.button("Close", {x, footerTop, width, 54 * s}, ButtonStyle::Secondary)) ui.leaveSheet();
+    return;
+  }
+  Column column{ui, impl, state, *race, frame, raceClock(), x, panel.y + 28 * s, width};
+  if (!drawReportButton(column)) return;
+  column.y += 28 * s;
+  drawAbout(column);
+  drawCategories(column);
+  drawCategoryText(column);
+  if (!drawRiders(column, footerTop - 18 * s)) return;
+  const float half = (width - 12 * s) / 2;
+  if (impl.button("Close", {x, footerTop, half, 54 * s}, ButtonStyle::Secondary)) return ui.leaveSheet();
+  drawAction(column, {x + half + 12 * s, footerTop, half, 54 * s});
+}
+
+ScreenFamily raceScreens() {
+  const auto events = [](Ui& ui, Ui::Impl& impl, UiFrame& frame) { hubPage(ui, impl, frame, drawEventsPage); };
+  return {.pages = {{.number = Page::Events, .draw = events}},
+          .sheets = {{.number = Sheet::RaceDetail, .draw = drawRaceDetail},
+                     {.number = Sheet::SimulatedRider, .draw = drawSimulatedRider},
+                     {.number = Sheet::ScheduleRace, .draw = drawScheduleRace}}};
+}
+
+}  // namespace pvw

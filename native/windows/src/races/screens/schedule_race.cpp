@@ -1,0 +1,102 @@
+#include <algorithm>
+#include <ctime>
+
+#include "platform/clock.h"
+#include "races/screens/race_screens.h"
+#include "social/screens/schedule_ride.h"
+#include "ui/kit/sheets.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+constexpr int quarterHours = 96;
+
+struct RaceForm {
+  bool now = true;
+  StartChoice start;
+  std::size_t group = 0;  // 0 everyone, else the place among the rider's groups plus one
+
+  double startMs() const { return now ? pv::social::defaultRaceStart(raceClock()) : start.ms(); }
+};
+
+// The first quarter hour that is at least an hour ahead.
+int firstSlot() {
+  const std::time_t now = platform::nowMs() / 1000;
+  std::tm local = {};
+  localtime_r(&now, &local);
+  return std::min(quarterHours - 1, (local.tm_hour * 60 + local.tm_min + 74) / 15);
+}
+
+void begin(RaceForm& form, const std::vector<pv::social::GroupSummary>& groups, const std::string& group) {
+  form = {};
+  form.start = {.day = 0, .slot = firstSlot(), .slots = quarterHours, .latestDay = 7};
+  const auto found = std::ranges::find(groups, group, &pv::social::GroupSummary::id);
+  if (!group.empty() && found != groups.end()) form.group = static_cast<std::size_t>(found - groups.begin()) + 1;
+}
+
+std::string_view problemWith(double start) {
+  const std::string_view problem = pv::social::checkRaceStart(start, raceClock(), 0);
+  if (problem.empty()) return "";
+  return problem == "past" || problem == "too-soon" ? "Pick a start at least two minutes from now."
+                                                    : "A race can start up to seven days ahead.";
+}
+
+}  // namespace
+
+void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const float s = impl.scale;
+  const SocialState& state = communityOf(frame);
+  const std::vector<pv::social::GroupSummary>& groups = state.myGroups;
+  RaceForm& form = impl.state<RaceForm>();
+  if (const auto anew = std::exchange(impl.state<SocialUi>().raceFor, {})) begin(form, groups, *anew);
+  if (form.group > groups.size()) form.group = 0;
+
+  const Dialog dialog = dialogFrame(impl, "Race", 660, 720, {.titleSize = 32});
+  const float x = dialog.content.x, w = dialog.content.w, half = (w - 12 * s) / 2, middle = x + w / 2;
+  float y = dialog.panel.y + 82 * s;
+  y += impl.paragraph(
+           "Every category (A–D by W/kg) starts with its own field of simulated riders.",
+           x, y, w, 15 * s, faded(ink, 0.75f)) +
+       20 * s;
+  const auto style = [&](bool chosen) { return chosen ? ButtonStyle::Primary : ButtonStyle::Secondary; };
+  if (impl.button("Start now", {x, y, half, 50 * s}, style(form.now))) form.now = true;
+  if (impl.button("Pick a time", {x + half + 12 * s, y, half, 50 * s}, style(!form.now))) form.now = false;
+  y += 62 * s;
+  if (!form.now) {
+    chooseStart(impl, form.start, {x, y, w, 50 * s});
+    y += 62 * s;
+  }
+  const double start = form.startMs();
+  const std::string_view problem = problemWith(start);
+  impl.label(form.now ? "In five minutes: the room opens now" : form.start.text(), middle, y,
+             {.size = 19 * s, .weight = 600, .maxWidth = w}, problem.empty() ? secondaryText : accent, Align::Centre);
+  y += 30 * s;
+  impl.label(problem, middle, y, {.size = 15 * s, .maxWidth = w}, accent, Align::Centre);
+  y += 54 * s;
+
+  impl.sectionLabel("WHO CAN JOIN", x, y - 10 * s, faded(ink, 0.62f));
+  chooseOne(impl, {x, y, w, 50 * s}, form.group == 0 ? "Everyone" : groups[form.group - 1].name, form.group,
+            groups.size() + 1);
+  y += 62 * s;
+  const TextStyle note{.size = 14.5f * s, .maxWidth = w};
+  impl.label(form.group == 0 ? "Any signed-in rider sees it in Events and can enter."
+                             : "Only the group’s members see it and can enter.",
+             x, y, note, faded(ink, 0.6f));
+  const std::string& category = state.races.riderCategory;
+  impl.label(category.empty() ? "Set your FTP and weight in Your numbers to be entered in your category."
+                              : "You are entered in category " + category + ", from your FTP and weight.",
+             x, y + 26 * s, note, faded(ink, 0.6f));
+
+  const DialogButton action{form.now ? "Start the race" : "Schedule the race", "Scheduling…", ButtonStyle::Primary,
+                            {.enabled = problem.empty()}};
+  if (!socialFooter(ui, impl, dialog.panel, state, action)) return;
+  askAndClose(ui,
+              {.kind = Action::Race,
+               .text = "schedule",
+               .text2 = form.group == 0 ? "" : groups[form.group - 1].id,
+               .value = start},
+              Sheet::RaceDetail);
+}
+
+}  // namespace pvw

@@ -1,0 +1,76 @@
+// The panel at the ride screen's upper left: the rider's own watts, or a sensor that is gone.
+#include <algorithm>
+#include <cmath>
+
+#include "ride/screens/ride_screen.h"
+#include "ui/kit/figures.h"
+#include "ui/kit/texts.h"
+
+namespace pvw {
+namespace {
+
+constexpr float most = 600, step = 5;  // watts
+
+UiRect panelAt(Ui::Impl& impl, float margin, float height, float alpha, Colour edge) {
+  const float s = impl.scale;
+  const UiRect panel{margin, margin, std::min(390 * s, 0.34f * impl.width), height * s};
+  impl.fillRoundRect(panel, 14 * s, faded(panelColour, alpha));
+  impl.strokeInside(panel, 14 * s, edge, std::max(s, 1.0f));
+  return panel;
+}
+
+// Posts each new value once. Outside a drag the knob follows the ride, so that the keys move it too.
+double draggedWatts(Ui::Impl& impl, const UiRect& track, const UiRect& reach, double current) {
+  if (impl.interactive && impl.pointerPressed && contains(reach, impl.pointerX, impl.pointerY)) impl.sliderDrag = true;
+  if (!impl.pointerDown) impl.sliderDrag = false;
+  if (!impl.sliderDrag || !impl.interactive) {
+    impl.simWattsSent = -1;
+    return current;
+  }
+  const float along = std::clamp((impl.pointerX - track.x) / track.w, 0.0f, 1.0f);
+  const double watts = std::round(most * along / step) * step;
+  if (watts != impl.simWattsSent) {
+    impl.simWattsSent = watts;
+    impl.ui.post(Action::SetPower, -1, watts);
+  }
+  return watts;
+}
+
+float simulatedPower(Ui::Impl& impl, const RideHud& hud, float margin) {
+  const float s = impl.scale;
+  const UiRect panel = panelAt(impl, margin, 98, 0.66f, faded(ink, 0.10f));
+  const float left = panel.x + 18 * s, right = panel.x + panel.w - 18 * s;
+  impl.sectionLabel("SIMULATED POWER", left, margin + 30 * s, faded(accent, 0.95f));
+  impl.baselineLabel("Up / Down ± 10 W", right, margin + 30 * s, {.size = 14 * s}, faded(ink, 0.55f), Align::Right);
+
+  const UiRect track{left, margin + 64 * s, panel.w - 122 * s, 8 * s};
+  const UiRect reach{track.x - 10 * s, track.y - 18 * s, track.w + 20 * s, 44 * s};
+  const double watts = draggedWatts(impl, track, reach, shownNumber(hud.rawPower));
+  const double share = std::clamp(watts / most, 0.0, 1.0);
+  progressBar(impl, track, share);
+  const bool taken = impl.sliderDrag || impl.hovers(reach);
+  impl.circle(track.x + static_cast<float>(share) * track.w, track.y + track.h / 2, (taken ? 12 : 10) * s, ink);
+  impl.drawMiddle(impl.text(wholeText(watts) + " W", {.size = 21 * s, .weight = 600}), right, track.y + track.h / 2, ink,
+                  Align::Right);
+  return panel.y + panel.h + 12 * s;
+}
+
+float lostPower(Ui::Impl& impl, const RideHud& hud, float margin) {
+  const float s = impl.scale;
+  const UiRect panel = panelAt(impl, margin, hud.powerLost ? 112 : 56, 0.72f, faded(warning, 0.5f));
+  impl.label("The power source was lost", panel.x + 18 * s, panel.y + 15 * s,
+             {.size = 18 * s, .weight = 600, .maxWidth = panel.w - 36 * s}, warning);
+  const UiRect button{panel.x + 14 * s, panel.y + 54 * s, panel.w - 28 * s, 44 * s};
+  if (hud.powerLost && impl.button("Use simulated power", button, ButtonStyle::Quiet, {.focusable = false}))
+    impl.ui.post(Action::SimulatedPower);
+  return panel.y + panel.h + 12 * s;
+}
+
+}  // namespace
+
+float powerPanel(Ui::Impl& impl, const RideHud& hud, float margin) {
+  if (impl.simPowerMode) return simulatedPower(impl, hud, margin);
+  return hud.powerSource == "LOST" ? lostPower(impl, hud, margin) : margin;
+}
+
+}  // namespace pvw

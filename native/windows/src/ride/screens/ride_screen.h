@@ -1,0 +1,13 @@
+#pragma once
+#include "ride/ride_hud.h"
+#include "ui/ui_impl.h"
+
+namespace pvw {
+
+// "12.3 km to the summit  ·  812 m to climb  ·  12:34 since you joined"
+std::string roadLine(const RideHud& hud, bool imperial);
+
+// The slider of a rider without sensors, or what to do about a lost one. Answers where the next block may begin.
+float powerPanel(Ui::Impl& impl, const RideHud& hud, float margin);
+
+}  // namespace pvw

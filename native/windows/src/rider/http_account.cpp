@@ -1,0 +1,274 @@
+#include "rider/http_account.h"
+
+#include <utility>
+
+#include "platform/secret.h"
+#include "pv/base/text.h"
+#include "pv/base/version.h"
+
+namespace pvw {
+namespace {
+
+constexpr platform::HttpTimeouts timeouts = {20000, 20000, 20000};
+constexpr std::size_t longestAnswer = 8 << 20;
+
+std::string withoutSlashes(std::string text) {
+  while (text.ends_with('/')) text.pop_back();
+  return text;
+}
+
+// "https://host:8080": the port only when it was written.
+std::string originOf(const std::string& base) {
+  const std::size_t scheme = base.find("://");
+  const std::string rest = scheme == std::string::npos ? base : base.substr(scheme + 3);
+  return (pv::parseBaseUrl(base).secure ? "https://" : "http://") + rest.substr(0, rest.find('/'));
+}
+
+}  // namespace
+
+AccountError errorFor(const AccountResponse& response) {
+  if (response.status == 0) return {"No connection. Check the network and try again.", 0};
+  for (const char* member : {"message", "error"})
+    if (const std::optional<std::string> text = response.json[member].asString()) return {*text, response.status};
+  return {pv::formatString("The server answered %d.", response.status), response.status};
+}
+
+HttpAccount::HttpAccount(const AccountPlace& place)
+    : base_(withoutSlashes(place.base)),
+      origin_(originOf(base_)),
+      sessionPath_(pv::joinPath(place.folder, "session.bin")),
+      offline_(place.offline),
+      http_(pv::parseBaseUrl(base_), std::string("Pelvantir-Windows/") + pv::appVersion, timeouts, place.stop),
+      session_(readSessionFile(sessionPath_, base_)) {}
+
+HttpAccount::~HttpAccount() {
+  session_.clear();
+}
+
+// --- requests ---
+
+AccountResponse HttpAccount::request(const char* method, const std::string& path, const Content& content) {
+  AccountResponse response;
+  const std::lock_guard lock(requestMutex_);
+  if (offline_) return response;
+  platform::HttpRequest request;
+  request.method = method;
+  request.target = path;
+  request.body = content.bytes;
+  request.headers = {{"Origin", origin_}, {"Accept", "application/json"}, {"Cache-Control", "no-cache"}};
+  if (content.type) request.headers.push_back({"Content-Type", content.type});
+  if (std::string cookies = cookieHeader(); !cookies.empty())
+    request.headers.push_back({"Cookie", std::move(cookies)});
+  request.onHead = [this](const platform::HttpHead& head) {
+    takeCookies(head);
+    return true;
+  };
+  request.onBody = [&](std::string_view piece) {
+    if (piece.size() > longestAnswer - response.body.size()) return false;
+    response.body += piece;
+    return true;
+  };
+  platform::HttpResult result = http_.send(request);
+  for (platform::HttpHeader& header : request.headers) platform::wipe(header.value);
+  for (platform::HttpHeader& header : result.head.headers) platform::wipe(header.value);
+  if (result.end != platform::HttpEnd::complete) return {};
+  response.status = result.head.status;
+  response.json = pv::Json::parse(response.body);
+  return response;
+}
+
+AccountResponse HttpAccount::requestJson(const char* method, const std::string& path, const pv::Json& body) {
+  std::string text = body.dump();
+  AccountResponse response = request(method, path, {"application/json", text});
+  platform::wipe(text);
+  return response;
+}
+
+std::optional<pv::Json> HttpAccount::getJson(const std::string& path, AccountError& error) {
+  const AccountResponse response = request("GET", path);
+  if (response.good() && response.json) return response.json;
+  error = errorFor(response);
+  return std::nullopt;
+}
+
+// --- the stored session ---
+
+void HttpAccount::takeCookies(const platform::HttpHead& head) {
+  const std::lock_guard lock(sessionMutex_);
+  bool changed = false;
+  for (const platform::HttpHeader& header : head.headers)
+    if (pv::equalsIgnoringCase(header.name, "Set-Cookie")) changed |= session_.takeCookie(header.value);
+  if (changed) saveSession();
+}
+
+// When it can't be written, the rider is signed in until the program ends.
+void HttpAccount::saveSession() {
+  (void)writeSessionFile(sessionPath_, base_, session_);
+}
+
+void HttpAccount::setUser(const std::optional<AccountUser>& user) {
+  const std::lock_guard lock(sessionMutex_);
+  session_.user = user;
+  saveSession();
+}
+
+void HttpAccount::renameUser(const std::string& name) {
+  const std::lock_guard lock(sessionMutex_);
+  if (!session_.user) return;
+  session_.user->name = name;
+  saveSession();
+}
+
+void HttpAccount::clearSession() {
+  const std::lock_guard lock(sessionMutex_);
+  session_.clear();
+  saveSession();
+}
+
+void HttpAccount::endSession() {
+  const std::lock_guard lock(sessionMutex_);
+  const std::optional<AccountUser> user = session_.user;
+  session_.clear();
+  session_.user = user;
+  saveSession();
+}
+
+bool HttpAccount::isSignedIn() const {
+  const std::lock_guard lock(sessionMutex_);
+  return session_.signedIn();
+}
+
+std::optional<AccountUser> HttpAccount::currentUser() const {
+  const std::lock_guard lock(sessionMutex_);
+  return session_.user;
+}
+
+std::string HttpAccount::sessionToken() const {
+  const std::lock_guard lock(sessionMutex_);
+  return session_.signedIn() ? session_.cookieText("session_token") : "";
+}
+
+std::string HttpAccount::cookieHeader() const {
+  const std::lock_guard lock(sessionMutex_);
+  return session_.cookieText();
+}
+
+// --- signing in and out ---
+
+bool HttpAccount::getSession() {
+  const AccountResponse response = request("GET", "/api/auth/get-session");
+  if (response.status == 0) return isSignedIn();
+  if (response.status == 401) endSession();
+  if (!response.good()) return false;
+  // A page that some gateway put in the answer's place says nothing about the session.
+  if (!response.json && pv::trimText(response.body) != "null") return isSignedIn();
+  const std::optional<AccountUser> user = readUser(response.json["user"]);
+  user ? setUser(user) : endSession();
+  return user.has_value();
+}
+
+bool HttpAccount::signedInBy(const AccountResponse& response, const char* otherwise, AccountError& error) {
+  const std::optional<AccountUser> user = readUser(response.json["user"]);
+  if (response.good() && user) {
+    setUser(user);
+    return true;
+  }
+  error = response.good() ? AccountError{otherwise, 500} : errorFor(response);
+  return false;
+}
+
+bool HttpAccount::signIn(const std::string& email, const std::string& password, AccountError& error) {
+  return signedInBy(requestJson("POST", "/api/auth/sign-in/email",
+                                pv::Json::object().set("email", email).set("password", password)),
+                    "Sign-in failed.", error);
+}
+
+bool HttpAccount::signUp(const std::string& email, const std::string& password, const std::string& name,
+                         AccountError& error) {
+  std::string shown = name.empty() ? email.substr(0, email.find('@')) : name;
+  if (shown.empty()) shown = "Rider";
+  return signedInBy(
+      requestJson("POST", "/api/auth/sign-up/email",
+                  pv::Json::object().set("email", email).set("password", password).set("name", shown)),
+      "Could not create the account.", error);
+}
+
+void HttpAccount::signOut() {
+  if (isSignedIn()) requestJson("POST", "/api/auth/sign-out", pv::Json::object());
+  clearSession();
+}
+
+bool HttpAccount::requestPasswordReset(const std::string& email, AccountError& error) {
+  const AccountResponse response =
+      requestJson("POST", "/api/auth/request-password-reset",
+                  pv::Json::object().set("email", email).set("redirectTo", base_ + "/reset-password"));
+  if (!response.good()) error = errorFor(response);
+  return response.good();
+}
+
+bool HttpAccount::deleteAccount(const std::string& password, AccountError& error) {
+  const std::optional<AccountUser> user = currentUser();
+  if (!user || user->email.empty()) {
+    error = {"Sign in first.", 401};
+    return false;
+  }
+  if (!signIn(user->email, password, error)) {
+    if (error.status != 0) error.message = "That is not the password of this account.";
+    return false;
+  }
+  const AccountResponse response =
+      requestJson("POST", "/api/auth/delete-user", pv::Json::object().set("password", password));
+  response.good() ? clearSession() : void(error = errorFor(response));
+  return response.good();
+}
+
+// --- the profile ---
+
+pv::Json HttpAccount::getProfile() {
+  const AccountResponse response = request("GET", "/api/me");
+  if (!response.good()) return {};
+  if (const std::optional<AccountUser> user = readUser(response.json["user"])) setUser(user);
+  return response.json["profile"];
+}
+
+ProfileSaveResult HttpAccount::saveProfile(const pv::Json& changes, double stamp) {
+  pv::Json body = pv::Json::object();
+  for (const auto& [name, value] : changes.members()) body.set(name, value);
+  body.set("updated_at", stamp);
+  const AccountResponse response = requestJson("PUT", "/api/me", body);
+  ProfileSaveResult result = {.saved = response.good(), .conflict = response.status == 409};
+  if (result.saved || result.conflict) result.profile = response.json["profile"];
+  if (result.conflict)
+    result.error = {"Your profile was changed on another device. That version is shown now.", 409};
+  else if (!result.saved)
+    result.error = errorFor(response);
+  const std::optional<std::string> name = changes["display_name"].asString();
+  if (result.saved && name) renameUser(*name);
+  return result;
+}
+
+// --- links ---
+
+void HttpAccount::openPartnerLink(const std::string& token) {
+  requestJson("POST", "/partner/v1/open", pv::Json::object().set("t", token));
+}
+
+std::optional<pv::Json> HttpAccount::getContinue(const std::string& code, AccountError& error) {
+  const AccountResponse response = request("GET", "/api/continue/" + pv::percentEncode(code));
+  if (response.good()) return response.json;
+  error = errorFor(response);
+  return std::nullopt;
+}
+
+bool HttpAccount::postReferral(const pv::Json& referral, AccountError& error) {
+  const AccountResponse response = requestJson("POST", "/api/me/referral", referral);
+  if (!response.good()) error = errorFor(response);
+  return response.good();
+}
+
+std::unique_ptr<AccountClient> makeHttpAccount(const AccountPlace& place) {
+  if (pv::parseBaseUrl(place.base).none()) return std::make_unique<AccountClient>();
+  return std::make_unique<HttpAccount>(place);
+}
+
+}  // namespace pvw

@@ -1,0 +1,134 @@
+#include "rooms/multiplayer.h"
+
+#include <algorithm>
+
+#include "pv/base/file.h"
+#include "pv/base/url.h"
+#include "pv/base/version.h"
+#include "pv/ride/ride.h"
+#include "ride/company.h"
+#include "ride/ride_hud.h"
+#include "rider/rider.h"
+#include "toolbox/rider_file.h"
+
+namespace pvw {
+namespace {
+
+pv::mp::LocalState stateOf(const pv::Ride& ride, float heading) {
+  return {.distance = static_cast<float>(ride.distanceM),
+          .speed = ride.speedKmh / 3.6f,
+          .power = ride.powerW,
+          .cadence = ride.cadenceRpm,
+          .heading = heading};
+}
+
+std::string choicePath(const std::string& folder) {
+  return pv::joinPath(folder, "multiplayer.json");
+}
+
+}  // namespace
+
+void Multiplayer::beginRide(Company& company, const pv::Ride& ride, const RideContext& context) {
+  endRide();
+  context_ = context;
+  atStart_ = stateOf(ride, 0);
+  riding_ = true;
+  company.roomRiders = [this](const pv::Ride& now, float heading, double seconds, auto& list) {
+    riders(now, heading, seconds, list);
+  };
+  connect();
+}
+
+void Multiplayer::enterRoom(std::optional<pv::social::RideTarget> joined) {
+  joined_ = std::move(joined);
+  joinedOn_ = joined_ ? std::optional(true) : std::nullopt;
+}
+
+void Multiplayer::connect() {
+  if (joined_) joined_->world = context_.world;
+  room_ = pv::social::chooseRoomInstance(joined_, context_.world, simulatedRiders, instance);
+  state_ = "off";
+  const bool synthetic = syntheticRiders > 0;
+  if (!synthetic) {
+    const bool alone = room_.instance.empty();
+    if (!on() || alone || !context_.signedIn || pv::parseBaseUrl(serverUrl).none()) return;
+    state_ = "signed-out";
+    if (!context_.rider) return;
+  }
+  MpSession::Config config;
+  config.client.room = {serverUrl, context_.world, context_.worldVersion, room_.instance};
+  config.client.clientName = std::string("windows-d3d11/") + pv::appVersion;  // as the rooms know it
+  config.client.routeM = context_.routeM;
+  if (context_.rider) config.client.sessionToken = [rider = context_.rider] { return rider->account().cookieHeader(); };
+  config.syntheticRiders = syntheticRiders;
+  config.local = atStart_;
+  if (context_.pumped) config.frameClock = [this] { return frameClock_; };
+  if (!session_.start(config)) state_ = "unavailable";
+}
+
+void Multiplayer::endRide() {
+  session_.stop();
+  state_ = "off";
+  riding_ = false;
+}
+
+void Multiplayer::riders(const pv::Ride& ride, float heading, double dt, std::vector<pv::mp::Rider>& list) {
+  session_.setLocalState(stateOf(ride, heading));
+  frameClock_ += dt;
+  session_.pump();
+  session_.sampleRiders(static_cast<float>(dt), list);
+}
+
+// --- the rider's choice ---
+
+void Multiplayer::toggle() {
+  setEnabled(!on());
+}
+
+void Multiplayer::setEnabled(bool on) {
+  bool& choice = riding_ && joinedOn_ ? *joinedOn_ : enabled;
+  if (std::exchange(choice, on) == on) return;
+  if (&choice == &enabled) writeRiderFileAt(choicePath(folder), on ? R"({"on":true})" : R"({"on":false})");
+  if (!riding_) return;
+  if (!on) {
+    session_.stop();
+    state_ = "off";
+  } else if (!session_.running()) {
+    connect();
+  }
+}
+
+void Multiplayer::loadChoice() {
+  enabled = readRiderFileAt(choicePath(folder))["on"].asBool().value_or(true);
+}
+
+// --- what is shown ---
+
+void Multiplayer::show(RideHud& hud, bool offered) const {
+  constexpr std::size_t mostRows = 4;
+  hud.roomOffered = offered;
+  hud.roomOn = on();
+  hud.roomStatus = state_;
+  hud.roomRiders = 0;
+  hud.roomNearby.clear();
+  if (!session_.running()) return;
+  const pv::mp::Client::Status status = session_.status();
+  hud.roomStatus = pv::social::roomStateLabel(status.state, room_.quiet);
+  hud.roomRiders = status.nearCount;
+  for (const pv::mp::NearRider& rider : status.near)
+    if (hud.roomNearby.size() < mostRows) hud.roomNearby.push_back({rider.name, rider.synthetic, rider.gap});
+}
+
+pv::Json Multiplayer::statusBlock(std::size_t drawn, double fps) const {
+  if (!session_.running()) return {};
+  const pv::mp::Client::Status status = session_.status();
+  pv::Json block = pv::Json::object();
+  block.set("state", pv::social::roomStateLabel(status.state, room_.quiet)).set("quiet", room_.quiet);
+  block.set("room", status.room).set("riders", status.nearCount).set("drawn", drawn);
+  block.set("rttMs", static_cast<int>(status.rttMs)).set("reconnects", status.reconnects);
+  block.set("bytesIn", status.bytesIn).set("bytesOut", status.bytesOut);
+  block.set("msgsIn", status.messagesIn).set("msgsOut", status.messagesOut);
+  return block.set("batches", status.batches).set("fps", static_cast<int>(fps));
+}
+
+}  // namespace pvw

@@ -1,0 +1,171 @@
+#include "rooms/rooms_ui.h"
+
+#include <algorithm>
+
+#include "pv/route/gpx_import.h"
+#include "rider/rider.h"
+#include "ui/ui.h"
+
+namespace pvw {
+
+void RoomsUi::start(const std::string& socialUrl, bool offline) {
+  if (client_) return;
+  offline_ = offline;
+  client_ = std::make_shared<SocialClient>(socialUrl, stop_.get_token());
+  worker_.onFailure(
+      [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
+}
+
+void RoomsUi::forgetRider() {
+  worker_.cancelResults();
+  view_.joined = {};
+}
+
+void RoomsUi::askToStop() {
+  stop_.request_stop();
+  worker_.askToStop();
+}
+
+void RoomsUi::log(const std::string& name, const pv::Json& fields) const {
+  if (host.logEvent) host.logEvent(name, fields);
+}
+
+std::string RoomsUi::nameOf(const std::string& world) const {
+  return host.worldName ? host.worldName(world) : world;
+}
+
+RoomDesk RoomsUi::desk() const {
+  RoomDesk desk = roads;
+  if (host.rider) desk.session = host.rider->sessionToken();
+  for (std::string& world : host.worlds ? host.worlds() : std::vector<std::string>())
+    desk.worlds.insert(std::move(world));
+  return desk;
+}
+
+bool RoomsUi::handle(Ui& ui, const UiAction& action) {
+  const std::string &command = action.text, &what = action.text2;
+  if (command == "open") {
+    ride("Riding: Open ride", true);
+  } else if (command == "alone") {
+    // A road of the rider's own is ridden alone anyway: that says nothing about the worlds.
+    ride("Riding: On my own", pv::isGpxWorldId(what) && host.openRide && host.openRide());
+  } else if (command == "copy") {
+    copyCode(ui, action);
+  } else if (command == "friends") {
+    ask(ui, action, "Riding: With friends",
+        [what, title = nameOf(what)](auto& client, auto& desk) {
+          return createPrivateRide(client, desk, what, title);
+        },
+        {"/world/riding", &RoomsUi::created});
+  } else if (command == "join") {
+    ask(ui, action, "Join ride",
+        [what](auto& client, auto& desk) { return resolveRideCode(client, desk, what); },
+        {"/groups/join", &RoomsUi::joinedByCode});
+  } else if (command == "group-ride") {
+    if (const std::optional<GroupRideToJoin> group = host.groupRide ? host.groupRide(what) : std::nullopt)
+      ask(ui, action, "Group ride",
+          [group](auto& client, auto& desk) { return joinGroupRide(client, desk, *group); },
+          {"/groups/ride", &RoomsUi::joinedGroup});
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void RoomsUi::ride(const char* label, bool openRide) {
+  if (host.setOpenRide) host.setOpenRide(openRide);
+  if (view_.joined) view_.joined = {};
+  log("tap", pv::Json::object().set("label", label));
+}
+
+void RoomsUi::copyCode(Ui& ui, const UiAction& action) {
+  const pv::social::RideTarget& room = view_.joined;
+  if (!room.code.empty() && host.copyText) {
+    host.copyText("Ride with me on Pelvantir: " + nameOf(room.world) +
+                  ". In the app: Groups → Join with a code → " + room.code);
+    ui.done(action.request, "Copied. Paste it to your friends.");
+  }
+  log("tap", pv::Json::object().set("label", "Share the code"));
+}
+
+void RoomsUi::ask(Ui& ui, const UiAction& action, const char* tap, Request request, Step step) {
+  if (offline_) {
+    RoomResult none;
+    none.error = "Pelvantir is offline (--offline): riding together needs the network.";
+    return finish(ui, action.request, step, none);
+  }
+  if (busy_ || !client_)
+    return ui.refuse(action.request, "Another ride is being opened. Try again in a moment.");
+  busy_ = true;
+  log("tap", pv::Json::object().set("label", tap));
+  worker_.post(
+      [client = client_, desk = desk(), request = std::move(request)] { return request(*client, desk); },
+      [this, &ui, number = action.request, step](const std::optional<RoomResult>& result) {
+        busy_ = false;
+        finish(ui, number, step, result.value_or(RoomResult()));
+      });
+}
+
+void RoomsUi::update() {
+  if (!view_.sampleData) {
+    view_.signedIn = host.rider && host.rider->signedIn();
+    if (host.openRide) view_.openRide = host.openRide();
+  }
+  worker_.deliver();
+}
+
+// --- what a request has brought ---
+
+void RoomsUi::finish(Ui& ui, RequestNumber number, const Step& step, const RoomResult& result) {
+  if (result.roadUploaded) log("route-uploaded", pv::Json::object().set("route", result.world));
+  if (result.ok) {
+    ui.done(number);
+    return (this->*step.then)(result);
+  }
+  const std::string problem = result.error.empty() ? "That did not work. Try again." : result.error;
+  log("shown-error",
+      pv::Json::object().set("text", problem).set("screen", step.screen).set("status", result.status));
+  ui.refuse(number, problem);
+}
+
+void RoomsUi::created(const RoomResult& result) {
+  join(result.room);
+  log("private-ride-created", pv::Json::object().set("world", result.world));
+}
+
+void RoomsUi::enterWorld(const RoomResult& result) {
+  if (result.roadKept) log("route-fetched", pv::Json::object().set("route", result.world));
+  if (host.openWorld)
+    host.openWorld(result.world, result.roadKept ? RoomsHost::RoadList::Grown : RoomsHost::RoadList::AsItWas);
+}
+
+void RoomsUi::joinedByCode(const RoomResult& result) {
+  join(result.room);
+  log("private-ride-joined", pv::Json::object().set("world", result.world));
+  enterWorld(result);
+}
+
+void RoomsUi::joinedGroup(const RoomResult& result) {
+  join(result.room);
+  log("group-ride", pv::Json::object().set("world", result.world).set("room", static_cast<bool>(result.room)));
+  enterWorld(result);
+}
+
+void RoomsUi::join(const pv::social::RideTarget& ride) {
+  view_.joined = ride;
+  if (ride && host.entered) host.entered();
+}
+
+std::optional<pv::social::RideTarget> RoomsUi::takeRoomFor(const std::string& world) {
+  const pv::social::RideTarget joined = std::exchange(view_.joined, {});
+  if (!joined || joined.world != world) return {};
+  return joined;
+}
+
+void RoomsUi::loadSample(const std::string& screen) {
+  view_.sampleData = view_.signedIn = view_.openRide = true;
+  if (screen == "rooms-private")
+    view_.joined = {"six-gap-choestoe", "p-0000000000000000", "Private ride", "SAMP-LE23"};
+}
+
+}  // namespace pvw

@@ -1,0 +1,67 @@
+#include "social/road_sharing.h"
+
+#include "platform/clock.h"
+#include "platform/system.h"
+#include "pv/base/file.h"
+#include "pv/base/ids.h"
+#include "pv/route/gpx_reader.h"
+#include "pv/route/road_share.h"
+#include "pv/social/share.h"
+#include "rider/rider.h"
+
+namespace pvw {
+namespace {
+
+constexpr const char* notKept = "The road could not be kept on this PC.";
+
+}  // namespace
+
+RoadShelf shelfOf(const std::string& routes, const Rider* rider) {
+  return {routes, rider ? rider->id() : "", rider && rider->imperial()};
+}
+
+SharedRoad publishRoad(SocialClient& client, const std::string& session, const RoadShelf& shelf,
+                       const std::string& road) {
+  const pv::Json summary = pv::loadRouteSummary(shelf.routes, road);
+  if (!summary) return {"", "The road is not on this PC any more."};
+  pv::ShareRecord record = pv::readShareRecord(shelf.routes, road);
+  if (!record.sharedBy.empty()) return {record.shareId, ""};
+  const bool anothers = !record.rider.empty() && record.rider != shelf.rider;
+  if (!pv::isShareId(record.shareId) || anothers) {
+    record = {pv::makeId("rt", platform::randomBytes), "", false, shelf.rider};
+    // Before the request: an attempt that fails half way is repeated under the same id.
+    if (!pv::writeShareRecord(shelf.routes, road, record)) return {"", "The road could not be shared."};
+  }
+  const SocialResult known = client.requestJson("PUT", idPath("/creations/", record.shareId),
+                                                pv::roadCreation(summary, shelf.imperial), session);
+  if (!known.ok()) return {"", known.message};
+  if (record.uploaded) return {record.shareId, ""};
+
+  pv::Bytes gpx;
+  if (!pv::readFileLimited(pv::roadGpxPath(shelf.routes, road), pv::largestGpxBytes, gpx))
+    return {"", "The road's file could not be read on this PC."};
+  const SocialResult sent =
+      client.request("PUT", idPath("/creations/", record.shareId, "/file"),
+                     {reinterpret_cast<const char*>(gpx.data()), gpx.size()}, "application/gpx+xml", session);
+  if (!sent.ok()) return {"", sent.message};
+  record.uploaded = true;
+  record.rider = shelf.rider;
+  // Without this note the next time sends the file once more.
+  (void)pv::writeShareRecord(shelf.routes, road, record);
+  return {record.shareId, "", true};
+}
+
+SharedRoad fetchRoad(SocialClient& client, const std::string& session, const RoadShelf& shelf,
+                     const RoomDesk::Offer& offer) {
+  if (pv::shareKind(offer.creation) != "route" || !pv::isShareId(offer.creation)) return {"", notKept};
+  const std::string code = pv::social::formatRideCode(pv::social::normalizeRideCode(offer.code));
+  const SocialResult file = client.request(
+      "GET", idPath("/creations/", offer.creation, code.empty() ? "/file" : "/file?code=" + code), {}, "", session);
+  if (!file.ok()) return {"", file.message};
+  const pv::RouteImportResult kept =
+      pv::keepSharedRoad(shelf.routes, file.text, {offer.creation, offer.sharedBy, true}, offer.title,
+                         static_cast<double>(platform::nowMs()) / 1000);
+  return kept.ok ? SharedRoad{kept.id, ""} : SharedRoad{"", kept.error.empty() ? notKept : kept.error};
+}
+
+}  // namespace pvw

@@ -1,0 +1,72 @@
+#include "social/screens/event_card.h"
+
+#include <algorithm>
+
+#include "platform/clock.h"
+#include "social/screens/report.h"
+#include "social/social_ui.h"
+#include "ui/kit/texts.h"
+
+namespace pvw {
+
+std::vector<UpcomingItem> upcoming(const SocialState& state) {
+  const auto now = static_cast<double>(platform::nowMs());
+  std::vector<UpcomingItem> items;
+  for (const SocialEvent& event : state.events) items.push_back({.event = &event});
+  for (const pv::social::Race& race : state.races.list)
+    if (race.entriesCloseAt >= now) items.push_back({.race = &race});
+  std::ranges::stable_sort(
+      items, {}, [](const UpcomingItem& item) { return item.race ? item.race->startsAt : item.event->startsAt; });
+  return items;
+}
+
+Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area, Align side) {
+  Ui& ui = column.ui;
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale;
+  const auto note = [&](std::string_view text) {
+    impl.label(text, side == Align::Right ? area.x + area.w : area.x, area.y + area.h / 2 - 11 * s,
+               {.size = 16 * s, .maxWidth = area.w}, faded(ink, 0.55f), side);
+    return Piece::drawn;
+  };
+  if (!event.member && !event.groupId.empty()) {
+    if (!impl.button("See the group", area, ButtonStyle::Secondary)) return Piece::drawn;
+    ui.openSocialAt(event.groupId);
+    ui.post({.kind = Action::OpenGroup, .text = event.groupId});
+    return Piece::leftPage;
+  }
+  if (!event.inCatalogue) return note(event.member ? "This road is not on this PC" : "Sign in to join");
+  const bool joins = event.member && event.roomOpen;
+  if (impl.button(joins ? "Join" : "Open the road", area, joins ? ButtonStyle::Primary : ButtonStyle::Secondary))
+    ui.post({.kind = Action::JoinEvent, .text = event.world, .text2 = joins ? event.instance : ""});
+  return Piece::drawn;
+}
+
+Piece drawEventCard(PageColumn& column, const SocialEvent& event) {
+  constexpr float height = 92, actionWidth = 250;
+  Ui::Impl& impl = column.impl;
+  const float s = impl.scale;
+  const UiRect card{column.x, column.y, column.width, height * s};
+  column.y += height * s;
+  impl.fillRoundRect(card, 16 * s, event.roomOpen ? openRoomColour : listRowColour);
+  const float x = card.x + 24 * s, room = card.w - 400 * s;
+  impl.label(event.title, x, card.y + 16 * s, {.size = 22 * s, .weight = 600, .maxWidth = room}, ink);
+  impl.label(joinDots({event.when, event.worldName, event.groupName}, "  ·  "), x, card.y + 52 * s,
+             {.size = 16 * s, .maxWidth = room}, event.roomOpen ? accent : faded(secondaryText, 0.9f));
+
+  const UiRect area{card.x + card.w - (20 + actionWidth) * s, card.y + 20 * s, actionWidth * s, 52 * s};
+  if (drawWayIn(column, event, area, Align::Right) == Piece::leftPage) return Piece::leftPage;
+  if (!event.mine && !event.id.empty() &&
+      impl.button("…", {area.x - 66 * s, area.y + 4 * s, 54 * s, 44 * s}, ButtonStyle::Quiet))
+    openReport(column.ui, {"event", event.id, "Event: " + event.title, "the rider who scheduled it"});
+  return Piece::drawn;
+}
+
+void drawRaceRow(PageColumn& column, const pv::social::Race& race, std::string_view detail) {
+  if (column.impl.button(race.title, {column.x, column.y, column.width, column.units(56)}, ButtonStyle::Row,
+                         {.detail = detail}))
+    openRace(column.ui, race.id);
+  column.y += column.units(56);
+}
+
+}  // namespace pvw

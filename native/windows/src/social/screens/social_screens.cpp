@@ -1,0 +1,46 @@
+#include "social/screens/social_screens.h"
+
+#include <algorithm>
+
+#include "social/screens/schedule_ride.h"
+#include "ui/navigation.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+namespace {
+
+void step(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  SocialUi& social = impl.state<SocialUi>();
+  const bool framed = ui.page == Page::Groups || ui.page == Page::Group || ui.page == Page::Events ||
+                      ui.page == Page::Studio;
+  if (!framed) social.framedPage = ui.page;  // the next one begins at its top
+  if (std::ranges::find(ui.sheets, Sheet::Share) == ui.sheets.end()) forgetShareTicks(impl);
+  social.followAnswer(ui);
+  social.afterSignIn(ui, frame);
+}
+
+template <DrawSocialContent content>
+void page(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  hubPage(ui, impl, frame, content);
+}
+
+}  // namespace
+
+ScreenFamily socialScreens() {
+  return {.pages = {{.number = Page::Groups, .draw = page<drawGroupsPage>},
+                    {.number = Page::Group, .draw = page<drawGroupPage>}},
+          .sheets = {{.number = Sheet::NewGroup, .draw = drawNewGroup},
+                     {.number = Sheet::JoinByInvitation, .draw = drawJoinByInvitation},
+                     {.number = Sheet::GroupTools, .draw = drawGroupTools},
+                     {.number = Sheet::LeaveGroup, .draw = drawLeaveGroup},
+                     {.number = Sheet::GroupFeedback, .draw = drawGroupFeedback},
+                     {.number = Sheet::ScheduleRide, .draw = drawScheduleRide},
+                     {.number = Sheet::Share, .draw = drawShareToGroups},
+                     {.number = Sheet::SharedItem, .draw = drawSharedItem},
+                     {.number = Sheet::Report, .draw = drawReport},
+                     {.number = Sheet::BlockedRiders, .draw = drawBlockedRiders},
+                     {.number = Sheet::Guidelines, .draw = drawGuidelines}},
+          .steps = {step}};
+}
+
+}  // namespace pvw

@@ -1,0 +1,51 @@
+#include "social/social_ui.h"
+
+#include <utility>
+
+#include "rider/rider_view.h"
+#include "social/social_state.h"
+#include "ui/ui_frame.h"
+
+namespace pvw {
+
+void openScheduleRace(Ui& ui, std::string_view groupId) {
+  ui.impl->state<SocialUi>().raceFor = groupId;
+  ui.openSheet(Sheet::ScheduleRace);
+}
+
+void openRace(Ui& ui, std::string_view raceId) {
+  ui.post({.kind = Action::Race, .text = "open", .text2 = std::string(raceId)});
+  ui.openSheet(Sheet::RaceDetail);
+}
+
+void SocialUi::afterSignIn(Ui& ui, const UiFrame& frame) {
+  WaitsForSignIn& waiting = ui.impl->afterSignIn;
+  if (waiting.then == AfterSignIn::Nothing) return;
+  if (ui.topSheet() == Sheet::SignIn) {
+    waiting.sheetSeen = true;
+  } else if (frame.rider && frame.rider->signedIn) {
+    const AfterSignIn then = std::exchange(waiting.then, AfterSignIn::Nothing);
+    if (then == AfterSignIn::JoinGroup) return ui.post({.kind = Action::JoinGroup, .text = waiting.text});
+    then == AfterSignIn::NewGroup ? openNewGroup(ui) : openJoinByInvitation(ui);
+  } else if (waiting.sheetSeen || ui.sheets.empty()) {
+    waiting.then = AfterSignIn::Nothing;  // the rider thought better of it
+  }
+}
+
+void SocialUi::followAnswer(Ui& ui) {
+  if (ui.topSheet() != asked.dialog) asked = {};  // the rider has gone on
+  const Outcome& outcome = ui.answerTo(asked.request);
+  if (outcome.state == Outcome::None || outcome.state == Outcome::Waiting) return;
+  const Sheet next = std::exchange(asked, {}).next;
+  if (outcome.state != Outcome::Done) return;
+  ui.popSheet();
+  ui.openSheet(next);
+}
+
+RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next) {
+  const RequestNumber request = ui.ask(std::move(action));
+  ui.impl->state<SocialUi>().asked = {ui.topSheet(), next, request};
+  return request;
+}
+
+}  // namespace pvw

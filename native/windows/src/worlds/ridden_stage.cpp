@@ -1,0 +1,48 @@
+#include "worlds/ridden_stage.h"
+
+#include "pv/base/text.h"
+
+namespace pvw {
+namespace {
+
+constexpr double reportEveryS = 5;
+
+}  // namespace
+
+void RiddenStage::begin(const StageMoment& now) {
+  fromM_ = now.alongM;
+  beganS_ = now.ridingS;
+  nextReport_ = now.seconds + reportEveryS;
+  key_ = now.world + pv::formatString("-%.0f", now.wallSeconds * 1000);
+}
+
+// The time is that of the whole stage: there is none before its end.
+void RiddenStage::tell(const Report& report, double toM) {
+  constexpr double fromStartM = 200;  // a ride begins a little behind the line
+  RiddenStretch stretch{.world = last_->world, .key = key_, .fromM = fromM_, .toM = toM, .timeS = {}};
+  stretch.lengthM = last_->lengthM;
+  if (fromM_ <= fromStartM && toM >= last_->lengthM) stretch.timeS = last_->ridingS - beganS_;
+  report(stretch);
+}
+
+void RiddenStage::follow(const StageMoment& now, const Report& report) {
+  if (!last_) begin(now);
+  last_ = now;
+  if (now.seconds < nextReport_) return;
+  nextReport_ = now.seconds + reportEveryS;
+  tell(report, now.alongM);
+}
+
+void RiddenStage::reachEnd(double ridingS, const Report& report) {
+  if (!last_) return;
+  last_->ridingS = ridingS;
+  tell(report, last_->lengthM);
+  last_.reset();
+}
+
+void RiddenStage::stop(const Report& report) {
+  if (last_) tell(report, last_->alongM);
+  last_.reset();
+}
+
+}  // namespace pvw
