@@ -50,5 +50,5 @@ ${rows}  };
 ")
   set_source_files_properties(${folder}/${name}.s PROPERTIES OBJECT_DEPENDS "${files}")
   target_sources(${target} PRIVATE ${folder}/${name}.s ${folder}/${name}.cpp)
-  target_include_directories(${target} PRIVATE ${folder})
+  target_include_directories(${target} PUBLIC ${folder})
 endfunction()

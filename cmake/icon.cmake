@@ -2,4 +2,4 @@
 set(icon ${CMAKE_BINARY_DIR}/icon.png)
 add_custom_command(OUTPUT ${icon} COMMAND make_assets icon ${icon} DEPENDS make_assets
                    COMMENT "the program's icon" VERBATIM)
-embed(pvw icon ${icon})
+embed(toolbox icon ${icon})
