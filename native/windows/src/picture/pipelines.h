@@ -67,6 +67,7 @@ struct CoveragePipeline {
 // The materials of worlds that are painted by rules.
 struct EnvironmentPipelines {
   platform::gpu::Pipeline terrain, terrainJoint, road, verge, masonry, plantShadow;
+  platform::gpu::Pipeline roadBeside, vergeBeside;  // of the stage beside the ridden one
   CoveragePipeline plants;
   bool complete = false;
 };

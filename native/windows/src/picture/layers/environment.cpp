@@ -166,7 +166,8 @@ void bindLand(FrameContext& frame, const GpuWorld& world) {
 
 void bindVerge(FrameContext& frame, const GpuWorld& world) {
   if (drawsLand(world)) {
-    frame.commands.setPipeline(frame.pipelines->environment.verge);
+    const EnvironmentPipelines& made = frame.pipelines->environment;
+    frame.commands.setPipeline(frame.below() ? made.vergeBeside : made.verge);
     frame.setTexture(0, world.environment.grass);
     frame.setTexture(1, world.environment.rock);
     return;
@@ -192,7 +193,8 @@ void drawVergeStrip(FrameContext& frame, const GpuWorld& world, const Mesh& stri
 
 void bindRoad(FrameContext& frame, const GpuWorld& world) {
   if (drawsRoad(world)) {
-    frame.commands.setPipeline(frame.pipelines->environment.road);
+    const EnvironmentPipelines& made = frame.pipelines->environment;
+    frame.commands.setPipeline(frame.below() ? made.roadBeside : made.road);
     frame.setTexture(0, world.environment.stone);
     return;
   }
