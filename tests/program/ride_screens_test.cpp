@@ -1,7 +1,7 @@
 #include <limits>
 
 #include "program/captures/sample_ride.h"
-#include "ride/screens/pause.h"
+#include "ride/screens/pause_menu.h"
 #include "ride/screens/ride_complete.h"
 #include "ui_driver.h"
 

@@ -12,7 +12,7 @@
 #include "program/captures/captures.h"
 #include "program/frame_loop.h"
 #include "program/leave.h"
-#include "program/rider_link.h"
+#include "program/open_rider.h"
 #include "program/start_up.h"
 #include "program/world_change.h"
 #include "pv/base/version.h"

@@ -1,4 +1,4 @@
-#include "program/pace_link.h"
+#include "program/events/pace_coach.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "program/events/room_link.h"
+#include "program/events/riding_together.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "program/social_link.h"
+#include "program/start_social.h"
 
 #include <utility>
 
@@ -10,7 +10,7 @@
 #include "program/app.h"
 #include "program/events/home_actions.h"
 #include "program/made_worlds.h"
-#include "program/training_link.h"
+#include "program/open_training.h"
 #include "program/world_change.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"

@@ -1,4 +1,4 @@
-#include "program/training_link.h"
+#include "program/open_training.h"
 
 #include "history/history_host.h"
 #include "platform/clock.h"
