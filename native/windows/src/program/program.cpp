@@ -6,7 +6,6 @@
 
 #include "platform/crash.h"
 #include "platform/process.h"
-#include "platform/system.h"
 #include "program/app.h"
 #include "program/bench.h"
 #include "program/captures/captures.h"

@@ -45,8 +45,8 @@ void startServices(App& app) {
                             [&history = services.history] { history.markRidesForReload(); });
   if (!app.options.offline) app.worker.post([&account = app.rider.account()] { account.getSession(); });
   services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
-  attachHub(app);
-  attachPacePlan(app);
+  openTraining(app);
+  openPacePlan(app);
   startRooms(app);
   startLinks(app);
   app.live.load(platform::dataFolder(), app.options);

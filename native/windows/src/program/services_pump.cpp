@@ -1,4 +1,3 @@
-#include <utility>
 
 #include "program/app.h"
 #include "program/events/ride_frame.h"

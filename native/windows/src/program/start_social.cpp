@@ -1,7 +1,5 @@
 #include "program/start_social.h"
 
-#include <utility>
-
 #include "platform/clipboard.h"
 #include "platform/clock.h"
 #include "platform/folders.h"
