@@ -2,6 +2,7 @@
 
 #include "platform/folders.h"
 #include "pv/base/file.h"
+#include "ride/ridden_road.h"
 #include "ui_driver.h"
 #include "worlds/route_profile.h"
 #include "worlds/store/store.h"
@@ -94,6 +95,30 @@ TEST(home, waysToStart) {
     ASSERT_EQ(actions.size(), 1u);
     EXPECT_EQ(actions[0].kind, pvw::Action::Ride);
     EXPECT_EQ(actions[0].value, row.value);
+  });
+}
+
+TEST(home, whatWasJoinedIsOfferedInPlaceOfResuming) {
+  const struct {
+    const char* name;
+    pvw::RideEntry entry;
+    const char* button;
+  } rows[] = {
+      {"a race", pvw::RaceJoin{.id = {}, .title = {}, .world = "a", .field = {}}, "Ride the race"},
+      {"a race elsewhere", pvw::RaceJoin{.id = {}, .title = {}, .world = "b", .field = {}}, "Resume at 4.0 km"},
+      {"friends", pvw::RoomRide{}, "Resume at 4.0 km"},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    Scene scene;
+    pvw::RiddenRoad road;
+    road.enter(row.entry);
+    scene.rider.frame.road = &road;
+    scene.worlds.list.worlds[0].resumeM = 4000;
+    openWorldPage(scene.worlds, scene.rider.ui, 0);
+    scene.refresh();
+    EXPECT_EQ(scene.page().find("Resume at") == std::string::npos, std::string_view(row.button) == "Ride the race");
+    scene.rider.click(row.button);
+    EXPECT_EQ(scene.rider.ui.takeActions().size(), 1u);
   });
 }
 

@@ -123,8 +123,9 @@ TEST(renderer, theSkyStaysBehindLandThatIsSeenAlongTheGround) {
   }
 }
 
-// A white pillar of two joints: its foot stands still, its top is bent aside.
-pvw::SkinnedPart pillar(pvw::RenderLog& log) {
+// A white pillar of two joints: its foot stands still, its top is bent aside. A share of the top can
+// follow the foot.
+pvw::SkinnedPart pillar(pvw::RenderLog& log, float share = 0) {
   struct Vertex {
     pv::float3 position;
     float gap = 0;
@@ -148,6 +149,7 @@ pvw::SkinnedPart pillar(pvw::RenderLog& log) {
           normal * 0.3f + along * (i == 0 || i == 3 ? -0.3f : 0.3f) + pv::float3{0, top ? 1.5f : 0, 0};
       vertex.normal = normal;
       vertex.joints[0] = top ? 1 : 0;
+      if (top) vertex.weights[0] = 1 - share, vertex.weights[1] = share;
       vertices.push_back(vertex);
     }
     for (const std::uint32_t k : {0, 2, 1, 0, 3, 2}) indices.push_back(first + k);
@@ -161,8 +163,9 @@ pvw::SkinnedPart pillar(pvw::RenderLog& log) {
   return part;
 }
 
-void addRider(pvw::Renderer& renderer, pv::float4 colour = {1, 1, 1, 1}) {
+void addRider(pvw::Renderer& renderer, pv::float4 colour = {1, 1, 1, 1}, float x = 0) {
   std::vector<pv::float4x4> joints(2);
+  joints[0].m[12] = joints[1].m[12] = x;
   joints[1].m[14] = 1.2f;  // the top moves to the right
   const platform::gpu::BufferDesc desc = {.name = "joint palette",
                                           .use = platform::gpu::BufferUse::shader,
@@ -206,6 +209,39 @@ TEST(renderer, aRiderFollowsItsJointsAndThrowsAShadow) {
   }
   EXPECT_GT(brighter, 100);
   EXPECT_GT(darker, 100);
+}
+
+// Joints place a vertex in the world, so a share that gets lost would pull it far towards the world's zero.
+TEST(renderer, aRiderKeepsItsShapeFarFromZero) {
+  constexpr float away = 1500;
+  const auto stage = support::smallStage({.importedRoad = true, .origin = {}, .hills = 0, .halfSize = 2000});
+  stage->cardBatches.clear();
+  stage->roadLine.positions = {{away - 100, 0, 0}, {away + 100, 0, 0}};
+  stage->roadLine.measure();
+  Drawing drawing(stage);
+  pvw::Renderer& renderer = *drawing.renderer;
+  addRider(renderer, {1, 1, 1, 1}, away);
+  pv::Ride ride;
+  ride.distanceM = 100;
+  ride.paused = true;
+  ride.fixedCamera = true;
+  ride.fixedEye = {away - 6, 5, 0};
+  ride.fixedTarget = {away, 0, 0};
+  const auto frame = [&](const std::vector<pvw::SkinnedPart>& rider) {
+    renderer.world.rider = rider;
+    renderer.renderAlone(drawing.commands, ride, drawing.switches);
+    support::Picture picture;
+    EXPECT_TRUE(renderer.readback(drawing.commands, picture.rgba, picture.width, picture.height));
+    return picture;
+  };
+  const auto differences = [](const support::Picture& a, const support::Picture& b) {
+    int count = 0;
+    for (std::size_t i = 0; i < a.rgba.size(); i += 4) count += std::abs(a.rgba[i + 1] - b.rgba[i + 1]) > 20;
+    return count;
+  };
+  const support::Picture ridden = frame({pillar(renderer.log)});
+  EXPECT_GT(differences(frame({}), ridden), 300);
+  EXPECT_LT(differences(frame({pillar(renderer.log, 0.0008f)}), ridden), 10);
 }
 
 TEST(renderer, missingThingsCostWhatTheyMust) {

@@ -15,6 +15,10 @@ RideEntry RiddenRoad::takeEntry() {
   return stage && stage->world != id() ? RideEntry() : entry;
 }
 
+void RiddenRoad::leaveMissedRace(double nowMs) {
+  if (const auto* race = std::get_if<RaceJoin>(&entry_); race && race->missed(nowMs)) entry_ = {};
+}
+
 bool RiddenRoad::beginsAtStartLine(const std::string& road) const {
   if (const auto* race = std::get_if<RaceJoin>(&entry_)) return race->world == road;
   if (const auto* stage = std::get_if<TourStageJoin>(&entry_)) return stage->world == road;

@@ -17,6 +17,8 @@ class RiddenRoad {
   // --- what was joined last: the next ride on its road takes it ---
   void enter(RideEntry entry) { entry_ = std::move(entry); }
   RideEntry takeEntry();
+  void leaveMissedRace(double nowMs);
+  const RideEntry& entry() const { return entry_; }
   bool beginsAtStartLine(const std::string& road) const;  // what was joined is ridden there, and from its start
 
   // --- the road ---

@@ -19,6 +19,8 @@ struct RaceJoin {
   std::string world;
   pv::races::RaceField field;
   double startsAtMs = 0;  // since 1970
+
+  bool missed(double nowMs) const { return nowMs >= startsAtMs + 15 * 60000; }  // who comes now rides alone
 };
 
 struct TourStageJoin {

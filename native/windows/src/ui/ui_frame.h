@@ -29,6 +29,7 @@ struct LiveView;  // live/live_view.h
 struct SkyView;
 struct CaptureView;
 struct RoomView;
+class RiddenRoad;
 
 struct RiderView;    // rider/rider_view.h
 struct SensorsView;  // sensors/sensor_view.h
@@ -64,6 +65,7 @@ struct UiFrame {
   const LiveView* live = nullptr;
   const SkyView* sky = nullptr;
   const RoomView* room = nullptr;
+  const RiddenRoad* road = nullptr;  // and what the next ride is entered for
   const CaptureView* capture = nullptr;
   bool imperial = false;
   bool fullscreen = false;

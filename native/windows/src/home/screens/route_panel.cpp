@@ -6,8 +6,8 @@
 #include "home/home_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "ride/ridden_road.h"
 #include "ride/ride_hud.h"
-#include "rooms/room_view.h"
 #include "rooms/screens/riding.h"
 #include "sensors/sensor_view.h"
 #include "social/social_state.h"
@@ -27,14 +27,18 @@ struct StartButton {
   std::string_view company = {};  // "group": with simulated riders of the rider's own level
 };
 
-// A tour's stage was chosen on its road, which is ridden from the start line.
-bool waitsForStage(const UiFrame& frame, const pv::WorldEntry& world) {
-  return frame.room && !frame.room->joined && !frame.room->joined.title.empty() &&
-         frame.room->joined.world == world.id;
+// What was joined on this road is ridden from its start line, wherever the rider left the road before.
+std::string_view joinedHere(const UiFrame& frame, const pv::WorldEntry& world) {
+  if (!frame.road) return {};
+  const RideEntry& entry = frame.road->entry();
+  if (const auto* race = std::get_if<RaceJoin>(&entry); race && race->world == world.id) return "Ride the race";
+  if (const auto* stage = std::get_if<TourStageJoin>(&entry); stage && stage->world == world.id)
+    return "Ride the stage";
+  return {};
 }
 
 std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
-  if (waitsForStage(frame, world)) return {{"Ride the stage"}};
+  if (const std::string_view joined = joinedHere(frame, world); !joined.empty()) return {{std::string(joined)}};
   if (start >= 0) {
     const std::string place = pv::distanceText(start, frame.imperial, 1);
     return {{start > 0 ? "Start at " + place : "Start from the beginning", StartButton::ride,

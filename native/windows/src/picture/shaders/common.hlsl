@@ -544,6 +544,7 @@ Buffer<float4> joints : register(t11);  // four columns a joint, into the world
 
 // What a vertex follows: the joints' columns, mixed by their weights. d.c.w is the first joint of this part within the
 // palette. Few vertices follow more than two, and a loop that ends early is a branch that a processor can leave out.
+// Only rounding may be left when it ends: joints lead into the world, and there a lost thousandth is metres far.
 float3x4 poseOf(uint4 number, float4 weight) {
   float3 x = 0, y = 0, z = 0, place = 0;
   float left = 1;
@@ -558,6 +559,6 @@ float3x4 poseOf(uint4 number, float4 weight) {
     number = number.yzwx;
     weight = weight.yzwx;
     k++;
-  } while (k < 4 && left > 0.001);
+  } while (k < 4 && left > 0.000001);
   return transpose(float4x3(x, y, z, place));
 }

@@ -20,10 +20,9 @@ double wallMs() { return static_cast<double>(platform::nowMs()); }
 
 // What the ride was entered for. Answers whether that was a group ride.
 bool takeJoined(App& app) {
-  constexpr double latestMs = 15 * 60000;  // who comes later rides alone
   RideEntry entry = app.road.takeEntry();
   const RaceJoin* race = std::get_if<RaceJoin>(&entry);
-  if (race && wallMs() < race->startsAtMs + latestMs) app.raceRide.race = *race;
+  if (race && !race->missed(wallMs())) app.raceRide.race = *race;
   if (TourStageJoin* stage = std::get_if<TourStageJoin>(&entry)) app.raceRide.stage = std::move(*stage);
   return std::holds_alternative<GroupRide>(entry);
 }
