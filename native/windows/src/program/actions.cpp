@@ -210,7 +210,8 @@ bool handle(App& app, const UiAction& action) {
     row.handle(app, action);
     return true;
   }
-  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) || app.services.workouts.handle(action) || app.services.history.handleAction(action);
+  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) ||
+         app.services.workouts.handle(action) || app.services.history.handleAction(action);
 }
 
 void noteUnhandled(App& app, const UiAction& action) {

@@ -11,7 +11,6 @@
 
 namespace pvw {
 
-
 // How the rider on this PC is drawn, on the road and in the kit studio.
 struct RiderAppearance {
   pv::RenderLook look;

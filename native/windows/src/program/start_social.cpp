@@ -86,7 +86,8 @@ void openRoad(App& app, const std::string& id) {
 }
 
 bool hasTraining(const Workouts& workouts, const pv::Json& document) {
-  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes)) return workouts.hasWorkoutHash(workout->hash);
+  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes))
+    return workouts.hasWorkoutHash(workout->hash);
   const auto plan = pv::Program::fromJson(document, platform::randomBytes);
   return plan && workouts.hasPlan(*plan);
 }
