@@ -36,7 +36,7 @@ struct Scene {
       });
     };
     host.seconds = [this] { return seconds; };
-    to.attach(std::move(host), home.path(), false);
+    to.open(std::move(host), home.path(), false);
   }
   void runJobs() {
     std::vector<std::function<void()>> waiting;

@@ -5,7 +5,6 @@
 
 #include "pv/base/file.h"
 #include "support.h"
-#include "toolbox/environment.h"
 #include "toolbox/option_table.h"
 
 namespace {

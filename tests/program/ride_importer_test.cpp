@@ -97,11 +97,11 @@ TEST(ride_importer, aListThatDoesNotParseIsMovedAside) {
   EXPECT_TRUE(pv::isFile(home.file("imported-rides.json.bad")));
 }
 
-TEST(ride_importer, theHubShowsWhatAnImportBrought) {
+TEST(ride_importer, theHistoryShowsWhatAnImportBrought) {
   const support::TemporaryHome home;
   pvw::Rider rider;
   pvw::History history(rider);
-  history.attach({}, home.file("data"), false);
+  history.open({}, home.file("data"), false);
   platform::answerNextDialog({writeExport(home)});
   history.handleImportCommand("import-choose");
   const pvw::ImportView& view = history.importView;

@@ -35,7 +35,7 @@ struct Pc {
     };
     host.onNotice = [this](const std::string& text) { notice = text; };
     host.seconds = [this] { return seconds; };
-    history.attach(std::move(host), where, false);
+    history.open(std::move(host), where, false);
     rider.frame.history = &history;
     rider.whose = &whose;
     rider.ui.impl->state<TrainUi>().logTab = LogTab::Rides;

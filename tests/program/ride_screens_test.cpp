@@ -1,8 +1,7 @@
 #include <limits>
 
 #include "program/captures/sample_ride.h"
-#include "ride/screens/pause.h"
-#include "ride/screens/ride_complete.h"
+#include "ride/screens/pause_menu.h"
 #include "ui_driver.h"
 
 // The ride screen and the sheets around a ride, without a GPU: what is drawn where, and what a rider gets.

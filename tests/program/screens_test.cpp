@@ -1,4 +1,3 @@
-#include <numeric>
 
 #include "gpu_support.h"
 #include "program/captures/screens.h"

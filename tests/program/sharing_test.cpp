@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "platform/system.h"
 #include "pv/route/road_share.h"
 #include "pv/training/workout_library.h"
 #include "pv/world/files.h"

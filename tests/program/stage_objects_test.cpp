@@ -2,7 +2,7 @@
 #include "program/app.h"
 #include "program/captures/sample_rider.h"
 #include "program/events/stage_stream.h"
-#include "program/studio_link.h"
+#include "program/start_studio.h"
 #include "pv/base/file.h"
 #include "shared/glb_writer.h"
 #include "small_stage.h"

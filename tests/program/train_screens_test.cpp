@@ -4,7 +4,6 @@
 #include "history/history.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
-#include "pv/training/workout_text.h"
 #include "ui_driver.h"
 #include "workouts/pace_plan_state.h"
 #include "workouts/screens/workout_steppers.h"
@@ -228,7 +227,7 @@ TEST(train_screens, anImportedWorkoutWaitsForTheRider) {
 TEST(train_screens, aPacePlanIsSetAndKept) {
   Scene scene;
   ASSERT_TRUE(pv::writeFile(scene.home.file("pacing.json"), R"({"cda":0.3,)"));
-  scene.pace.attach(scene.home.path());
+  scene.pace.open(scene.home.path());
   EXPECT_EQ(scene.textOf("pacing.json.bad"), R"({"cda":0.3,)");  // once overwritten by the next change
   std::vector<float> heights;
   for (int i = 0; i <= 500; ++i) heights.push_back(static_cast<float>(i < 250 ? i : 500 - i));
@@ -252,7 +251,7 @@ TEST(train_screens, aPacePlanIsSetAndKept) {
   EXPECT_EQ(scene.pace.pacing().exact.size(), 1u);
 
   PacePlanState again(scene.rider);
-  again.attach(scene.home.path());
+  again.open(scene.home.path());
   EXPECT_EQ(again.coachGoal("pass"), goal - 60);
   EXPECT_TRUE(again.startCoach(road, 0));
   EXPECT_EQ(again.kept.roads["pass"].exact, scene.pace.pacing().exact);

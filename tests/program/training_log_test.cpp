@@ -29,7 +29,7 @@ struct Log {
       });
     };
     host.wallMs = [] { return todayS * 1000; };
-    history.attach(std::move(host), folder, false);
+    history.open(std::move(host), folder, false);
   }
   void save(const std::string& id, double startS, double seconds, const pv::Bytes& fit) {
     pv::Json record = pv::Json::object().set("id", id).set("name", "Ride " + id);
@@ -58,7 +58,7 @@ struct Log {
   History history{rider};
 };
 
-TEST(training_log, a_ride_is_estimated_until_its_file_was_read) {
+TEST(training_log, aRideIsEstimatedUntilItsFileWasRead) {
   const support::TemporaryHome home;
   double load = 0;
   {
@@ -87,7 +87,7 @@ TEST(training_log, a_ride_is_estimated_until_its_file_was_read) {
   EXPECT_EQ(later.history.log.detail.rideId, "");
 }
 
-TEST(training_log, the_calendar_adds_up) {
+TEST(training_log, theCalendarAddsUp) {
   const support::TemporaryHome home;
   Log log(home.path());
   log.save("today", todayS, 3600, {});
@@ -110,7 +110,7 @@ TEST(training_log, the_calendar_adds_up) {
   EXPECT_FLOAT_EQ(today.fitness, static_cast<float>(week.fitness));
 }
 
-TEST(training_log, weeks_are_named_after_their_days) {
+TEST(training_log, weeksAreNamedAfterTheirDays) {
   EXPECT_EQ(weekLabel(20206), "28 Apr – 4 May 2025");
   EXPECT_EQ(weekLabel(20213), "5 – 11 May 2025");
   EXPECT_EQ(weekLabel(20451), "29 Dec – 4 Jan 2026");
@@ -145,7 +145,7 @@ struct Screens {
   support::UiDriver driver;
 };
 
-TEST(training_log, a_ride_opens_from_the_calendar_and_is_deleted_only_on_purpose) {
+TEST(training_log, aRideOpensFromTheCalendarAndIsDeletedOnlyOnPurpose) {
   Screens screens(LogTab::Calendar);
   support::UiDriver& rider = screens.driver;
   rider.click("SAMPLE · Alto de l’Angliru");
@@ -165,7 +165,7 @@ TEST(training_log, a_ride_opens_from_the_calendar_and_is_deleted_only_on_purpose
   EXPECT_EQ(rider.ui.topSheet(), Sheet::None);
 }
 
-TEST(training_log, a_long_list_draws_only_what_is_seen) {
+TEST(training_log, aLongListDrawsOnlyWhatIsSeen) {
   Screens screens(LogTab::Rides);
   std::vector<RideRow>& rides = screens.history.log.rideRows;
   const RideRow ride = rides.front();

@@ -1,10 +1,10 @@
-#include "pv/base/file.h"
-#include "pv/base/format.h"
-#include "pv/base/text.h"
 #include "rider/rider.h"
 
 #include <functional>
 
+#include "pv/base/file.h"
+#include "pv/base/format.h"
+#include "pv/base/text.h"
 #include "rider/profile_form.h"
 #include "rider/rider_actions.h"
 #include "rider/rider_numbers.h"

@@ -1,7 +1,5 @@
-#include <ctime>
 
 #include "platform/dialogs.h"
-#include "pv/base/dates.h"
 #include "pv/base/file.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"

@@ -79,10 +79,10 @@ std::optional<Race> readRace(const Json& value) {
 }
 
 const std::vector<WkgCategory>& wkgCategories() {
-  static const std::vector<WkgCategory> table = {{"A", 4.0, 0, false, "4.0 W/kg and up"},
-                                                 {"B", 3.2, 4.0, true, "3.2 to 4.0 W/kg"},
-                                                 {"C", 2.5, 3.2, true, "2.5 to 3.2 W/kg"},
-                                                 {"D", 0, 2.5, true, "under 2.5 W/kg"}};
+  static const std::vector<WkgCategory> table = {{"A", 4.0},
+                                                 {"B", 3.2},
+                                                 {"C", 2.5},
+                                                 {"D", 0}};
   return table;
 }
 

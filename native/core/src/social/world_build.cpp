@@ -131,18 +131,18 @@ WorldBuild readWorldBuild(bool signedIn, bool answered, const Json& answer,
 }
 
 std::optional<WorldBuildLabel> roadBuildLabel(bool mine, bool built, bool ownRoad, std::string_view status) {
-  if (built && mine) return WorldBuildLabel{"Open in the world editor", true, true, false};
+  if (built && mine) return WorldBuildLabel{"Open in the world editor", true, true};
   if (built) return WorldBuildLabel{"Built for this road"};
   if (!ownRoad) return std::nullopt;
   const char* text = status == "queued"    ? "Building · waiting for the builder"
                      : status == "running" ? "Building · it takes 10 to 30 minutes"
                      : status == "failed"  ? "Did not finish · try again"
                                            : "Build one for this road";
-  return WorldBuildLabel{text, true, false, true};
+  return WorldBuildLabel{text, true};
 }
 
 WorldBuildLabel worldBuildLabel(bool mine, std::string_view terrainSource) {
-  if (mine) return {"Yours · Open in the world editor", true, true, false};
+  if (mine) return {"Yours · Open in the world editor", true, true};
   std::string text = "Built by Pelvantir";
   if (!terrainSource.empty()) {
     text += " · " + std::string(terrainSource.substr(0, terrainSource.find(" · "))) + " terrain";

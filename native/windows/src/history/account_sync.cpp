@@ -26,7 +26,7 @@ bool within(const std::optional<double>& value, double low, double high) {
 
 void History::startRideSync() {
   HistoryState& state = *state_;
-  if (!canPost() || !state.attached || !rider_.signedIn()) return;
+  if (!canPost() || !state.opened || !rider_.signedIn()) return;
   {
     const std::lock_guard lock(shared->mutex);
     if (std::exchange(shared->syncRunning, true)) {
@@ -107,7 +107,7 @@ void History::takeTrainingSettings(const pv::Json& training) {
 
 void History::requestEarlySync() {
   HistoryState& state = *state_;
-  if (state.attached && state.host.seconds() - state.lastSync > shortestPause) state.syncWanted = true;
+  if (state.opened && state.host.seconds() - state.lastSync > shortestPause) state.syncWanted = true;
 }
 
 void History::markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner) {

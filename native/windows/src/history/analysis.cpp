@@ -172,7 +172,7 @@ void History::loadAnalytics() {
 }
 
 void History::saveAnalytics() const {
-  if (sampleMode || !state_->attached) return;
+  if (sampleMode || !state_->opened) return;
   pv::Json rides = pv::Json::object(), none = pv::Json::array();
   for (const auto& [id, metrics] : state_->metrics.known) rides.set(id, metrics.toJson());
   for (const std::string& id : state_->metrics.failed) none.push(id);

@@ -1,8 +1,8 @@
-#include <algorithm>
+#include "history/history.h"
+
 #include <cmath>
 #include <utility>
 
-#include "history/history.h"
 #include "history/history_shared.h"
 #include "history/history_state.h"
 #include "history/ride_sync.h"
@@ -30,7 +30,7 @@ History::History(Rider& whose)
       state_(std::make_unique<HistoryState>()) {}
 History::~History() = default;
 
-void History::attach(HistoryHost host, const std::string& folder, bool diagnostics) {
+void History::open(HistoryHost host, const std::string& folder, bool diagnostics) {
   HistoryState& state = *state_;
   state.host = std::move(host);
   if (!state.host.seconds) state.host.seconds = platform::nowSeconds;
@@ -38,7 +38,7 @@ void History::attach(HistoryHost host, const std::string& folder, bool diagnosti
   if (!state.host.dialogOwner)
     state.host.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
   state.folder = folder;
-  state.attached = true;
+  state.opened = true;
   shared->userId = rider_.id();
 
   {
@@ -68,7 +68,7 @@ void History::frame() {
   state_->request = 0;
   if (sampleMode) return updateImportView();
   HistoryState& state = *state_;
-  if (!state.attached) return;
+  if (!state.opened) return;
 
   takeAnalysis();
   tickAccountSync();

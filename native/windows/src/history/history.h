@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -50,8 +49,9 @@ struct TrainingLogView {
   bool messageIsError = false;
 };
 
-// What stands behind the training log: the rider's rides, their import, and their exchange with the account. One for the program's whole run. Main thread only; screens read the structs, jobs write to shared.
-// Each group of functions has a source file of its own, hub_*.cpp.
+// What stands behind the training log: the rider's rides, their import, and their exchange with the account.
+// Main thread only; screens read the structs, jobs write to shared. Each group of functions has a source file
+// of its own.
 class History {
  public:
   explicit History(Rider& rider);
@@ -60,7 +60,7 @@ class History {
   History& operator=(const History&) = delete;
 
   const std::shared_ptr<HistoryShared> shared;
-  bool ready = false;       // attached: screens may use it
+  bool ready = false;       // opened: screens may use it
   bool sampleMode = false;  // shows samples for pictures and writes nothing
 
   const RiderSettings& settings;  // the rider's
@@ -70,7 +70,7 @@ class History {
   TrainingLogView trainingLogView;
 
   // --- the program's calls ---
-  void attach(HistoryHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
+  void open(HistoryHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
   void frame();                  // before the interface
   void forgetRider();            // somebody else has signed in, or nobody is any more
   bool handleAction(const UiAction& action);  // whether nobody else needs to see it

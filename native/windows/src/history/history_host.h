@@ -13,7 +13,7 @@ namespace pvw {
 
 class TrainingLogLink;
 
-// What the program lends its training hub. Whatever is missing is skipped.
+// What the program lends the history. Whatever is missing is skipped.
 struct HistoryHost {
   pv::RideStore* rideStore = nullptr;
   TrainingLogLink* trainingLog = nullptr;

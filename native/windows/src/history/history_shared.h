@@ -1,5 +1,4 @@
 #pragma once
-#include <cstdint>
 #include <map>
 #include <mutex>
 #include <string>
@@ -11,7 +10,7 @@
 
 namespace pvw {
 
-// Where the training hub's jobs leave their outcomes for the next frame. Everything but the mutex only with
+// Where the history's jobs leave their outcomes for the next frame. Everything but the mutex only with
 // the mutex held, and never during a request. Jobs keep it by a shared pointer.
 struct HistoryShared {
   std::mutex mutex;

@@ -26,7 +26,7 @@ struct RideMetricsShelf {
   std::vector<Request> queue;
 };
 
-// What the hub's own files keep between frames and no screen reads. Main thread.
+// What the history's own files keep between frames and no screen reads. Main thread.
 struct HistoryState {
   // The job's result comes back to the main thread; none when the job threw or was cancelled.
   template <typename Job, typename Then>
@@ -38,7 +38,7 @@ struct HistoryState {
 
   HistoryHost host;
   std::string folder;
-  bool attached = false;
+  bool opened = false;
   RequestNumber request = 0;  // of the action that is being handled
   double lastSync = 0;        // seconds; while an exchange runs it is now
   std::string syncedRides;    // how many came from elsewhere by then; a change is a reason for the next

@@ -39,7 +39,7 @@ bool isRefusal(int status) {
   return status == noRoom || (status / 100 == 4 && status != tooSlow && status != tooMany);
 }
 
-// One run. Whatever ends it, the outcome reaches the hub.
+// One run. Whatever ends it, the outcome reaches the history.
 class RideSync {
  public:
   RideSync(const RideSyncJob& job, const AccountUser& user) : job_(job), user_(user), shared_(*job.shared) {}

@@ -10,7 +10,6 @@ namespace pvw {
 
 struct RideRow;
 
-
 struct SampleLog {
   std::vector<pv::Json> onThisPc, inAccount;
 };

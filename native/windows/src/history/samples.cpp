@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "history/history.h"
 #include "history/history_shared.h"

@@ -5,7 +5,6 @@
 
 #include "platform/clock.h"
 #include "platform/gpu.h"
-#include "rider/rider_view.h"
 
 namespace pvw {
 namespace {

@@ -10,7 +10,6 @@
 
 #include "live/live_view.h"
 
-
 namespace pvw {
 
 // A picture of the window on its way into the stream.

@@ -5,11 +5,11 @@
 #include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
+#include "program/events/pace_coach.h"
 #include "program/events/ride_frame.h"
+#include "program/events/riding_together.h"
 #include "program/events/road_actions.h"
-#include "program/events/room_link.h"
 #include "program/leave.h"
-#include "program/pace_link.h"
 #include "program/session_log.h"
 #include "program/world_change.h"
 #include "ride/ride_state.h"
@@ -210,7 +210,8 @@ bool handle(App& app, const UiAction& action) {
     row.handle(app, action);
     return true;
   }
-  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) || app.services.workouts.handle(action) || app.services.history.handleAction(action);
+  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) ||
+         app.services.workouts.handle(action) || app.services.history.handleAction(action);
 }
 
 void noteUnhandled(App& app, const UiAction& action) {

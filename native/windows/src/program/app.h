@@ -50,7 +50,7 @@ namespace pvw {
 
 // The running program: its modules, in the order in which they are made; destroyed in the reverse one. It
 // holds no logic. A module is one member here, of a type in a header of its own, and takes what it needs as
-// arguments: only files in app/ and those that connect a module's callbacks include this header.
+// arguments: only files in program/ include this header.
 //
 // Constructors touch no file, device, network or thread. A module with a thread has a line in leave.cpp.
 struct App {

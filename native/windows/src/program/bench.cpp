@@ -1,6 +1,5 @@
 #include "program/bench.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "picture/frame_statistics.h"

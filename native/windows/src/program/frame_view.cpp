@@ -77,7 +77,7 @@ UiFrame frameView(const App& app) {
   UiFrame frame;
   showFrontPage(app.front, frame);
   if (!app.journeys.service.view.list.empty()) frame.collections = &app.journeys.service.view;
-  frame.climb = &app.views.loading;
+  frame.loading = &app.views.loading;
   frame.roads = &app.views.roads;
   frame.road = &app.road;
   if (app.run.phase == Phase::riding) {

@@ -5,7 +5,7 @@
 #include "program/key_watch.h"
 #include "program/leave.h"
 #include "program/ride_keys.h"
-#include "program/studio_link.h"
+#include "program/start_studio.h"
 
 namespace pvw {
 namespace {

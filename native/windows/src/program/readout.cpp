@@ -5,7 +5,7 @@
 
 #include "picture/frame_statistics.h"
 #include "program/app.h"
-#include "program/events/room_link.h"
+#include "program/events/riding_together.h"
 #include "program/performance.h"
 #include "program/session_log.h"
 #include "program/world_change.h"

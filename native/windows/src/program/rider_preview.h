@@ -1,7 +1,6 @@
 #pragma once
 #include <atomic>
 #include <memory>
-#include <optional>
 #include <string>
 
 #include "picture/riders/preview_request.h"
@@ -11,7 +10,6 @@
 #include "toolbox/thread.h"
 
 namespace pvw {
-
 
 // How the rider on this PC is drawn, on the road and in the kit studio.
 struct RiderAppearance {

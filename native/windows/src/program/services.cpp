@@ -4,10 +4,10 @@
 #include "platform/folders.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
+#include "program/events/pace_coach.h"
 #include "program/events/ride_frame.h"
-#include "program/events/room_link.h"
-#include "program/pace_link.h"
-#include "program/training_link.h"
+#include "program/events/riding_together.h"
+#include "program/open_training.h"
 #include "pv/base/durable_file.h"
 #include "pv/base/file.h"
 
@@ -45,8 +45,8 @@ void startServices(App& app) {
                             [&history = services.history] { history.markRidesForReload(); });
   if (!app.options.offline) app.worker.post([&account = app.rider.account()] { account.getSession(); });
   services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
-  attachHub(app);
-  attachPacePlan(app);
+  openTraining(app);
+  openPacePlan(app);
   startRooms(app);
   startLinks(app);
   app.live.load(platform::dataFolder(), app.options);

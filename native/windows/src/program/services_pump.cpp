@@ -1,10 +1,9 @@
-#include <utility>
 
 #include "program/app.h"
 #include "program/events/ride_frame.h"
+#include "program/open_training.h"
 #include "program/services.h"
 #include "program/session_log.h"
-#include "program/training_link.h"
 #include "toolbox/rider_file.h"
 #include "worlds/world_pictures.h"
 

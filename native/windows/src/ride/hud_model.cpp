@@ -1,7 +1,6 @@
 #include "ride/hud_model.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "pv/ride/ride.h"
 #include "pv/rides/savable.h"

@@ -9,7 +9,6 @@
 // frame. Empty texts hide what they stand for.
 namespace pvw {
 
-
 // One rider in the race block.
 struct RaceRow {
   std::string name = {};

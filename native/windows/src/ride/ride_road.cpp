@@ -1,7 +1,6 @@
 #include "ride/ride_road.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "pv/route/route_line.h"
 

@@ -2,7 +2,6 @@
 #include <string>
 #include <vector>
 
-#include "pv/base/file.h"
 #include "pv/base/json.h"
 #include "pv/rides/recorder.h"
 #include "ride/kept_rides.h"

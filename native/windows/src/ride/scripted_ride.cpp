@@ -1,6 +1,5 @@
 #include "ride/scripted_ride.h"
 
-#include <cstdint>
 #include <utility>
 
 #include "pv/ride/ride_step.h"

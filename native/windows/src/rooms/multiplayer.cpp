@@ -1,7 +1,5 @@
 #include "rooms/multiplayer.h"
 
-#include <algorithm>
-
 #include "pv/base/file.h"
 #include "pv/base/url.h"
 #include "pv/base/version.h"

@@ -1,7 +1,5 @@
 #include "rooms/rooms_ui.h"
 
-#include <algorithm>
-
 #include "pv/route/gpx_import.h"
 #include "rider/rider.h"
 #include "ui/ui.h"

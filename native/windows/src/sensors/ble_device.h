@@ -5,7 +5,6 @@
 #include <optional>
 #include <string>
 #include <thread>
-#include <vector>
 
 #include "platform/ble.h"
 #include "pv/sensors/measurement.h"

@@ -37,7 +37,12 @@ void followGroups(SocialHub& hub) {
     if (!manages(group)) continue;
     std::string audience = group.isPrivate ? "By invitation" : "Open to everyone";
     if (group.members > 0) audience += " · " + std::to_string(group.members) + (group.members == 1 ? " rider" : " riders");
-    own.push_back({.title = group.name, .kind = "Group", .audience = audience, .groupId = group.id, .worldId = {}, .roadId = {}});
+    own.push_back({.title = group.name,
+                   .kind = "Group",
+                   .audience = audience,
+                   .groupId = group.id,
+                   .worldId = {},
+                   .roadId = {}});
   }
   rows.insert(rows.begin(), std::make_move_iterator(own.begin()), std::make_move_iterator(own.end()));
 }

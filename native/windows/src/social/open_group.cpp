@@ -1,7 +1,5 @@
 #include "social/open_group.h"
 
-#include <utility>
-
 #include "pv/base/number.h"
 #include "pv/route/road_share.h"
 #include "pv/route/route_document.h"

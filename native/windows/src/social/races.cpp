@@ -88,7 +88,8 @@ void takeRace(SocialRaces& races, const pv::Json& answer) {
   races.entrants.clear();
   races.finishers.clear();
   const auto entrant = [](const pv::Json& rider, const std::string& category) {
-    return RaceEntrant{pv::social::riderText(rider["name"], pv::social::longestName, "Rider"), category, rider["you"].asBool().value_or(false)};
+    return RaceEntrant{pv::social::riderText(rider["name"], pv::social::longestName, "Rider"), category,
+                       rider["you"].asBool().value_or(false)};
   };
   for (const pv::Json& rider : answer["entrants"].items()) {
     if (races.entrants.size() == mostRows) break;

@@ -8,6 +8,7 @@
 #include "pv/social/share.h"
 #include "pv/world/cache.h"
 #include "rider/rider.h"
+#include "social/road_sharing.h"
 #include "social/sharing.h"
 #include "social/social_area.h"
 

@@ -1,7 +1,6 @@
 // Roads, workouts and plans that riders share with their groups.
 #include "social/sharing.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "platform/system.h"

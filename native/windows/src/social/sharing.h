@@ -1,5 +1,4 @@
 #pragma once
-#include "social/road_sharing.h"
 
 namespace pvw {
 

@@ -3,7 +3,6 @@
 #include <initializer_list>
 #include <stop_token>
 #include <string>
-#include <vector>
 
 #include "social/social_host.h"
 #include "social/social_state.h"

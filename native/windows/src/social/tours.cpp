@@ -2,7 +2,6 @@
 #include "social/tours.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "pv/races/groups.h"
 #include "social/ridden_results.h"

@@ -1,5 +1,4 @@
 // The brush that paints trees, the forest that grows by itself, and the trees that stand near by.
-#include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <mutex>

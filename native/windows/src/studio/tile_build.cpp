@@ -1,6 +1,5 @@
 // Sends the open tile to the builder and follows its world until it can be ridden.
 #include <cmath>
-#include <utility>
 
 #include "platform/system.h"
 #include "pv/base/ids.h"

@@ -4,7 +4,7 @@
 namespace pvw {
 
 // How long the program waits before it asks for something again, or sends again what waits, in seconds. All
-// such pauses stand here; whether anything may be asked at all is mayAskAgain's to say (program/training_link.h).
+// such pauses stand here; whether anything may be asked at all is mayAskAgain's to say (program/open_training.h).
 struct Pause {
   double afterAnswer;  // since the last one
   double afterNone;    // since the last try

@@ -1,6 +1,5 @@
 #include "toolbox/options.h"
 
-#include <algorithm>
 #include <cstdio>
 
 #include "pv/base/file.h"

@@ -212,7 +212,8 @@ bool programKey(Ui& ui, const KeyPress& press) {
 // Ctrl+1 to Ctrl+4 are the tabs of the top bar, Ctrl+O opens a road.
 bool tabKey(Ui& ui, const KeyPress& press) {
   if (!press.control) return false;
-  const bool roadPage = ui.page == Page::Home || ui.page == Page::Route || ui.page == Page::Road || ui.page == Page::YourRoads;
+  const bool roadPage =
+      ui.page == Page::Home || ui.page == Page::Route || ui.page == Page::Road || ui.page == Page::YourRoads;
   if (press.key == 'O' && roadPage && ui.sheets.empty()) {
     if (!press.repeat) ui.post(Action::OpenGpx);
     return true;

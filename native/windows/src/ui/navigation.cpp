@@ -1,6 +1,5 @@
 #include "ui/navigation.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <utility>
 

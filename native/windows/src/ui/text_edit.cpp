@@ -71,7 +71,6 @@ std::size_t prevWordStart(std::string_view text, std::size_t position) {
   return position;
 }
 
-
 int unitsBefore(std::string_view text, std::size_t position, bool masked) {
   int units = 0;
   for (std::size_t at = 0; at < std::min(position, text.size()); ++at) {

@@ -23,7 +23,6 @@ struct TextEdit {
 std::size_t nextWordEnd(std::string_view text, std::size_t position);
 std::size_t prevWordStart(std::string_view text, std::size_t position);
 
-
 // Places in a layout count UTF-16 units; a masked text shows one sign for each character.
 int unitsBefore(std::string_view text, std::size_t position, bool masked);
 std::size_t positionOfUnit(std::string_view text, int unit, bool masked);

@@ -37,7 +37,7 @@ struct SensorsView;  // sensors/sensor_view.h
 struct UiFrame {
   const CatalogView* catalog = nullptr;  // the worlds, and what the front page says about them
   const RouteView* route = nullptr;      // the world whose page is open
-  const LoadingView* climb = nullptr;    // the loading page of every world
+  const LoadingView* loading = nullptr;  // the loading page of every world
   const RideHud* ride = nullptr;
   const RideSummary* rideSummary = nullptr;
   const RideScreenView* rideScreen = nullptr;  // which of the ride's figures are shown

@@ -140,7 +140,8 @@ bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle st
   const float inset = 20 * s;
   // The detail gets what the label leaves; a long label gives way to it, up to half of the row.
   const float both = rect.w - 3 * inset, detailRoom = std::max(both - text(label, {.size = 19 * s}).width, 0.5f * rect.w);
-  const TextEntry* detail = options.detail.empty() ? nullptr : &text(options.detail, {.size = 19 * s, .maxWidth = detailRoom});
+  const TextEntry* detail =
+      options.detail.empty() ? nullptr : &text(options.detail, {.size = 19 * s, .maxWidth = detailRoom});
   const TextEntry& left = text(label, {.size = 19 * s, .maxWidth = detail ? both - detail->width : rect.w - 2 * inset});
   drawMiddle(left, rect.x + inset, rect.y + rect.h / 2, faded(ink, faint));
   if (detail)

@@ -16,7 +16,7 @@ std::string pacingPath(const std::string& folder) {
 
 }  // namespace
 
-void PacePlanState::attach(const std::string& folder) {
+void PacePlanState::open(const std::string& folder) {
   folder_ = folder;
   kept = pv::Pacing::fromJson(readRiderFileAt(pacingPath(folder)));
 }

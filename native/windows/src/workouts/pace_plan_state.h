@@ -39,7 +39,7 @@ class PacePlanState {
   std::function<bool(const std::string& path)> openPage;  // in the rider's browser
 
   // Reads pacing.json there and writes it after every change. Without a folder nothing is kept.
-  void attach(const std::string& folder);
+  void open(const std::string& folder);
   void followRider();  // once a frame: the plan is for the rider's numbers
   bool handleAction(const UiAction& action, bool imperial);  // false: an unknown word
 

@@ -4,7 +4,6 @@
 #include "pv/base/dates.h"
 #include "pv/social/share.h"
 #include "pv/training/plan_library.h"
-#include "pv/training/workout_library.h"
 #include "pv/world/home_card.h"
 #include "rider/rider.h"
 #include "ui/ui.h"

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "platform/system.h"
 #include "pv/training/workout_files.h"

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "platform/dialogs.h"
 #include "platform/system.h"

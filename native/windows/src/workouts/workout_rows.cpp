@@ -1,8 +1,5 @@
 #include "workouts/workout_rows.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/training/workout_text.h"

@@ -1,6 +1,5 @@
 #include "workouts/workouts.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "platform/clock.h"

@@ -1,7 +1,5 @@
 #include "worlds/world_files.h"
 
-#include <cstring>
-
 #include "platform/clock.h"
 #include "platform/folders.h"
 #include "platform/system.h"

@@ -45,7 +45,6 @@ class JsonValue {
   T* as() {
     return std::get_if<T>(&value_);
   }
-  bool isNull() const { return std::holds_alternative<std::monostate>(value_); }
 
   bool operator==(const JsonValue& other) const;
 

@@ -9,7 +9,7 @@
 namespace pv {
 
 // This PC's copy of the rides in the rider's account, and what the exchange with it has to remember:
-// training-sync.json. The training hub owns one in HistoryShared; every use of it holds that mutex.
+// training-sync.json. The program holds a mutex for every use of it.
 struct RideLibrary {
   std::string account;  // whose rides these are; empty: nobody's
   std::string path;     // empty: never read or written

@@ -56,9 +56,7 @@ std::optional<double> numberOrNumericString(const Json& value);
 
 struct WkgCategory {
   std::string_view letter;
-  double min, max;  // W/kg; the last letter has everything below
-  bool hasMax;
-  std::string_view label;
+  double min;  // W/kg; the last letter has everything below
 };
 const std::vector<WkgCategory>& wkgCategories();
 const WkgCategory& wkgCategoryOf(double wkg);

@@ -39,7 +39,6 @@ struct WorldBuildLabel {
   std::string text;
   bool active = false;
   bool opensEditor = false;
-  bool opensBuild = false;
 };
 
 // For a road of the rider's own or one that others shared; none when there is nothing to say.

@@ -27,7 +27,6 @@ class PaceCoach {
   const PacePlan& plan() const { return plan_; }
   // Above 0 the rider is ahead.
   double timeGap() const { return plan_.timeAt(riderDistance_) - clock_; }
-  double distanceGap() const { return riderDistance_ - distance(); }
   double gradient() const { return gradient_; }  // under the rider
 
  private:

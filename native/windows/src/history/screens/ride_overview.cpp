@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "history/ride_rows.h"
 #include "history/screens/ride_zones.h"

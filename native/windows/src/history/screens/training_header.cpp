@@ -1,8 +1,9 @@
+#include "history/screens/training_header.h"
+
 #include <algorithm>
 #include <array>
 
 #include "history/history.h"
-#include "history/screens/training_header.h"
 #include "pv/base/text.h"
 #include "ui/header.h"
 #include "ui/kit/choices.h"

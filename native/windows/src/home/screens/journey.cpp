@@ -110,7 +110,8 @@ class ProgressCard {
     const std::string& course = (*page_.frame.catalog->worlds)[static_cast<std::size_t>(journey.courseWorld)].id;
     if (button("Ride it all", 52, style)) page_.ride(course, 0);
     if (!page_.frame.pace) return;
-    const char* label = page_.frame.pace->coachOn(course) ? "Pace plan for Ride it all · coach on" : "Pace plan for Ride it all";
+    const char* label = page_.frame.pace->coachOn(course) ? "Pace plan for Ride it all · coach on"
+                                                          : "Pace plan for Ride it all";
     if (button(label, 52, ButtonStyle::Secondary)) page_.ui.post({.kind = Action::Pace, .text = "open", .text2 = course});
   }
 
@@ -224,7 +225,8 @@ void drawStageTexts(const JourneyPage& page, const StageView& stage, const UiRec
                             pv::formatString("  ·  from km %.0f", stage.offsetM / 1000);
   fittedLabel(impl, route, x, row.y + 39 * s, {.size = 15 * s, .maxWidth = room}, faded(secondaryText, strength));
   const Colour colour = stage.done ? doneColour : faded(ink, 0.62f);
-  impl.label(statusOf(stage, imperial), x, row.y + 63 * s, {.size = 14 * s, .maxWidth = 0.6f * room}, faded(colour, strength));
+  impl.label(statusOf(stage, imperial), x, row.y + 63 * s, {.size = 14 * s, .maxWidth = 0.6f * room},
+             faded(colour, strength));
   if (stage.ridable && !stage.done && stage.fraction > 0)
     progressBar(impl, {x + 0.62f * room, row.y + 70 * s, 0.38f * room, 4 * s}, stage.fraction);
 }
@@ -283,7 +285,8 @@ void drawHeader(const JourneyPage& page, float width) {
                               whole(journey.distanceM, page.frame.imperial) + " · ↑ " +
                               pv::heightText(journey.ascentM, page.frame.imperial);
   impl.sectionLabel(figures, x + 170 * s, 62 * s, faded(ink, 0.62f));
-  impl.label(page.frame.collections->note, impl.width - margin * s, 46 * s, {.size = 14 * s}, faded(accent, 0.8f), Align::Right);
+  impl.label(page.frame.collections->note, impl.width - margin * s, 46 * s, {.size = 14 * s},
+             faded(accent, 0.8f), Align::Right);
   impl.label(journey.title, x, 92 * s, {.size = 40 * s, .weight = 600, .maxWidth = width}, ink);
   impl.label(journey.location, x, 142 * s, {.size = 19 * s, .maxWidth = width}, secondaryText);
 }

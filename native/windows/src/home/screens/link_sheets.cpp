@@ -71,9 +71,11 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const bool paste = impl.button("Paste", {area.x + area.w - 128 * s, top + 26 * s, 128 * s, 52 * s},
                                  ButtonStyle::Secondary, {.enabled = !busy});
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
-  const int clicked =
-      footer(impl, dialog.panel,
-             {{busy ? "Looking it up…" : "Continue", ButtonStyle::Primary, !busy && !forms.rideCode.empty(), entered}, {"Cancel"}}, buttons);
+  const int clicked = footer(impl, dialog.panel,
+                             {{busy ? "Looking it up…" : "Continue", ButtonStyle::Primary,
+                               !busy && !forms.rideCode.empty(), entered},
+                              {"Cancel"}},
+                             buttons);
   if (paste) pasteCode(ui, impl, forms);
   if (clicked == 0)
     forms.request.ask(ui, {.kind = Action::RideCode, .text = forms.rideCode});

@@ -16,7 +16,7 @@ struct LoadingOutline {
 };
 
 void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const LoadingView& view = *frame.climb;
+  const LoadingView& view = *frame.loading;
   const float s = impl.scale, middle = impl.width / 2;
   const bool failed = !view.message.empty();
   impl.climbBackReady = failed;  // for the keys
@@ -61,7 +61,7 @@ void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     progressBar(impl, {card.x + 60 * s, y + 44 * s, card.w - 120 * s, 6 * s}, view.progress);
 }
 
-bool isLoading(const UiFrame& frame) { return frame.climb != nullptr; }
+bool isLoading(const UiFrame& frame) { return frame.loading != nullptr; }
 
 }  // namespace
 

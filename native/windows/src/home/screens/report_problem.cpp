@@ -1,4 +1,3 @@
-#include <utility>
 
 #include "pv/base/text.h"
 #include "ui/kit/forms.h"

@@ -44,7 +44,10 @@ class RouteColumn {
     drawFigures(top + height + 22 * s_);
     float chart = top + height + 92 * s_;
     const double length = profile_.totalDistance > 0 ? profile_.totalDistance : world_.distanceM;
-    chart += units(timeEstimatePill(ui_, impl_, frame_, {world_.id, world_.title, profile_.ele, length}, x_, chart) > 0 ? 46 : 14);
+    chart += units(
+        timeEstimatePill(ui_, impl_, frame_, {world_.id, world_.title, profile_.ele, length}, x_, chart) > 0
+            ? 46
+            : 14);
     drawProfile({x_, chart, width_, 104 * s_});
     paceCoachPill(ui_, impl_, frame_, world_.id, x_ + width_, chart + 108 * s_);
     return drawMapAndClimbs(chart + 150 * s_);

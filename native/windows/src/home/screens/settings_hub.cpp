@@ -48,7 +48,8 @@ std::vector<HubRow> hubRows(const Ui& ui, const UiFrame& frame) {
     rows.push_back({"Your account", "Name, weight, FTP"});
   add(frame.rider && frame.rider->hasAccountService && !signedIn, Sheet::SignIn, "Sign in",
       "Your rides on every device");
-  add(frame.link && frame.link->codesLookedUp && !signedIn, Sheet::RideCode, "Have a ride code?", "From a climb page: it opens that climb");
+  add(frame.link && frame.link->codesLookedUp && !signedIn, Sheet::RideCode, "Have a ride code?",
+      "From a climb page: it opens that climb");
   add(true, Sheet::ReportProblem, "Report a problem", "A note, sent with this session");
   add(frame.developer, Sheet::Developer, "Developer settings", "Test builds");
   add(signedIn || (frame.rider && frame.rider->sessionEnded), Sheet::SignOut, "Sign out", "Asked first");

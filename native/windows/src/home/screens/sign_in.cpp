@@ -84,7 +84,8 @@ void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
   markSample(impl, frame);
   const int clicked = footer(
-      impl, dialog.panel, {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy, entered}, {"Cancel"}}, buttons);
+      impl, dialog.panel,
+      {{busy ? "Creating…" : "Create account", ButtonStyle::Primary, !busy, entered}, {"Cancel"}}, buttons);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0)
     forms.request.ask(ui, {.kind = Action::CreateAccount,
@@ -107,7 +108,8 @@ void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);
   markSample(impl, frame);
   const int clicked =
-      footer(impl, dialog.panel, {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy, entered}, {"Close"}}, buttons);
+      footer(impl, dialog.panel,
+             {{busy ? "Sending…" : "Send link", ButtonStyle::Primary, !busy, entered}, {"Close"}}, buttons);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0) forms.request.ask(ui, {.kind = Action::ResetPassword, .text = forms.resetEmail});
 }

@@ -87,7 +87,8 @@ void rename(KitPanel& panel, const StoredDesign& own, const UiRect& row, const U
   const float s = impl.scale, x = row.x + 66 * s;
   KitUi& kit = panel.kit;
   if (std::exchange(kit.typeAtOnce, false)) impl.focusId = impl.nextId;
-  const bool entered = impl.textField("", &kit.renameText, {x, row.y + 10 * s, second.x - 12 * s - x, 40 * s}, {.limit = longestName});
+  const bool entered = impl.textField("", &kit.renameText, {x, row.y + 10 * s, second.x - 12 * s - x, 40 * s},
+                                      {.limit = longestName});
   const bool cancelled = impl.button("Cancel", second, ButtonStyle::Secondary);
   const bool saved = impl.button("Save", third, ButtonStyle::Primary, {.entered = entered});
   if (saved)
@@ -191,8 +192,10 @@ void drawDesignsPanel(KitPanel& panel, const pv::apparel::KitDesigns& store) {
 
   const bool coloursOnly = panel.garments.coloursOnly();
   if (coloursOnly)
-    impl.paragraph("This rider takes colours only. Patterns and lettering stay in your designs for a rider that can wear them.",
-                   area.x + 276 * s, bottom - 48 * s, area.w - 276 * s, 13 * s, faded(ink, 0.6f));
+    impl.paragraph(
+        "This rider takes colours only. Patterns and lettering stay in your designs for a rider that can "
+        "wear them.",
+        area.x + 276 * s, bottom - 48 * s, area.w - 276 * s, 13 * s, faded(ink, 0.6f));
   if (!impl.button("Customise a copy", {area.x, bottom - 52 * s, 260 * s, 52 * s}, ButtonStyle::Primary)) return;
   const bool preset = panel.kit.designId.starts_with("preset:");
   keepKitDesign(panel.ui, panel.kit);

@@ -1,7 +1,6 @@
 // The kit studio's patterns: which one, its measures and colours, and where it lies.
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 #include "kit/screens/kit_studio.h"
 #include "pv/apparel/kit_edits.h"

@@ -80,7 +80,8 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   // Drawn here, so that the focus doesn't begin on it.
   if (live.hasKey && impl.button("Remove", remove, ButtonStyle::Secondary)) post(ui, "clear-key");
-  switch (footer(impl, dialog.panel, {{.label = "Save", .style = ButtonStyle::Primary, .entered = entered}, {.label = "Done"}},
+  switch (footer(impl, dialog.panel,
+                 {{.label = "Save", .style = ButtonStyle::Primary, .entered = entered}, {.label = "Done"}},
                  {.fromBottom = 84, .height = 54, .inset = 32})) {
     case 0:
       ui.post({.kind = Action::Stream,

@@ -52,7 +52,7 @@ bool showSample(CaptureRun& run, App& app) {
 bool showLoading(App& app, std::string_view failure) {
   const auto sample = std::make_shared<SampleRide>();
   sample->loading.message = failure;
-  app.views.sample = [sample](UiFrame& frame) { frame.climb = &sample->loading; };
+  app.views.sample = [sample](UiFrame& frame) { frame.loading = &sample->loading; };
   app.ui.showPage(Page::Loading);
   return true;
 }

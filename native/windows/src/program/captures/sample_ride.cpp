@@ -160,7 +160,7 @@ void SampleRide::losePower() {
 void SampleRide::show(UiFrame& frame) const {
   frame.ride = &hud;
   frame.rideSummary = &summary;
-  frame.climb = &loading;
+  frame.loading = &loading;
   frame.sensors = &sensors.sensors.view();
   frame.live = &live;
   frame.sky = &sky;

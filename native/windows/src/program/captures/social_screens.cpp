@@ -4,7 +4,7 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
-#include "program/social_link.h"
+#include "program/start_social.h"
 #include "pv/social/share.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"

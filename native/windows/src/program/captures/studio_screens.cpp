@@ -68,7 +68,11 @@ void addLands(App& app, TileStudioView& studio) {
   studio.tiles.push_back(land);
   land = {.id = "b", .name = "High valley", .landLabel = "Alpine", .hasWorld = true, .roadLength = 21300, .world = "gen-b"};
   studio.tiles.push_back(land);
-  land = {.id = "c", .name = "Moor road with a rather long name", .landLabel = "Moorland", .building = true, .roadLength = 9100};
+  land = {.id = "c",
+          .name = "Moor road with a rather long name",
+          .landLabel = "Moorland",
+          .building = true,
+          .roadLength = 9100};
   studio.tiles.push_back(land);
 }
 
@@ -77,7 +81,8 @@ void addCreations(SampleStudio& sample) {
   sample.community.creations.rows = {
       {.title = "Thursday chain gang", .kind = "Group", .audience = "12 members", .groupId = "g"},
       {.title = "Six Gap, my way", .kind = "Road", .audience = "private"}};
-  sample.creations.roads = {{"Hill Loop", "14.8 km · ↑ 312 m · private"}, {"Coast Road", "42.0 km · ↑ 410 m · shared with Sunday riders"}};
+  sample.creations.roads = {{"Hill Loop", "14.8 km · ↑ 312 m · private"},
+                            {"Coast Road", "42.0 km · ↑ 410 m · shared with Sunday riders"}};
   sample.creations.groups = {{"Thursday chain gang", "12 members"}};
 }
 
@@ -119,13 +124,14 @@ bool showNewLand(CaptureRun& run, App& app) {
 }
 
 pv::social::WorldBuild sampleBuild(std::string_view name) {
-  const char* answer = name == "world-build-running" ? R"({"mine": true, "generation": {"status": "running", "step": "imagery"}})"
-                       : name == "world-build-ready"
-                           ? R"({"mine": true, "generation": {"status": "ready", "world": "gen-00000000000000aa", "bytes": 44040192}})"
-                       : name == "world-build-failed"
-                           ? R"({"mine": true, "credits": 1, "generation": {"status": "failed",
+  const char* answer =
+      name == "world-build-running"
+          ? R"({"mine": true, "generation": {"status": "running", "step": "imagery"}})"
+      : name == "world-build-ready"
+          ? R"({"mine": true, "generation": {"status": "ready", "world": "gen-00000000000000aa", "bytes": 44040192}})"
+      : name == "world-build-failed" ? R"({"mine": true, "credits": 1, "generation": {"status": "failed",
                                  "error": "The build stopped before it finished. Nothing was used; try again."}})"
-                           : "null";
+                                     : "null";
   return pv::social::readWorldBuild(true, true, pv::Json::parse(answer), 2);
 }
 
@@ -147,7 +153,10 @@ bool showLand(App& app, LandTool tool) {
   constexpr double patience = 20;  // seconds
   goToFrontPage(app);
   TileStudioSession& studio = app.studio;
-  studio.start({.folder = pv::joinPath(platform::tempDir(), "no-tiles"), .socialBase = "", .gpu = app.graphics.device.gpu, .shaderCacheFolder = ""});
+  studio.start({.folder = pv::joinPath(platform::tempDir(), "no-tiles"),
+                .socialBase = "",
+                .gpu = app.graphics.device.gpu,
+                .shaderCacheFolder = ""});
   if (!studio.startView()) return app.errors.fail(studio.state.openError);
   LandEditor& editor = studio.editor;
   editor.hooks.save = nullptr;  // nothing of it stays

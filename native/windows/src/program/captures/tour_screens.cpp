@@ -3,7 +3,7 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
-#include "program/social_link.h"
+#include "program/start_social.h"
 #include "social/sample_social.h"
 #include "social/sample_tours.h"
 #include "ui/ui_impl.h"

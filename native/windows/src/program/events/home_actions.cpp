@@ -1,6 +1,5 @@
 #include "program/events/home_actions.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "program/app.h"

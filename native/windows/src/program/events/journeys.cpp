@@ -1,6 +1,5 @@
 #include "program/events/journeys.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "platform/clock.h"

@@ -4,9 +4,9 @@
 
 #include "platform/clock.h"
 #include "program/app.h"
+#include "program/events/pace_coach.h"
+#include "program/events/riding_together.h"
 #include "program/events/road_end.h"
-#include "program/events/room_link.h"
-#include "program/pace_link.h"
 #include "program/world_change.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"

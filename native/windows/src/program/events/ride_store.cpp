@@ -1,9 +1,7 @@
 #include "program/events/ride_store.h"
 
-#include "platform/folders.h"
 #include "program/app.h"
 #include "pv/base/file.h"
-#include "pv/world/world_documents.h"
 #include "worlds/world_folders.h"
 
 namespace pvw {

@@ -1,7 +1,5 @@
 #include "program/events/road_actions.h"
 
-#include <algorithm>
-
 #include "platform/dialogs.h"
 #include "program/app.h"
 #include "program/events/open_file.h"

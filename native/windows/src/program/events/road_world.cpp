@@ -1,7 +1,6 @@
 #include "program/events/road_world.h"
 
 #include <exception>
-#include <optional>
 
 #include "platform/clock.h"
 #include "program/app.h"

@@ -1,6 +1,5 @@
 #include "program/events/stage_change.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 

@@ -8,7 +8,7 @@
 #include "program/app.h"
 #include "program/events/stage_change.h"
 #include "program/stage_copy.h"
-#include "program/studio_link.h"
+#include "program/start_studio.h"
 #include "program/world_change.h"
 #include "pv/base/text.h"
 #include "pv/ride/ride_step.h"

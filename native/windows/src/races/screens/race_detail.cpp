@@ -49,7 +49,8 @@ void drawHost(Column& column) {
   else if (!race.groupName.empty())
     text += "  ·  " + race.groupName;
   const float y = column.y + column.units(50), right = column.x + column.width;
-  column.impl.label(text, column.x, y, {.size = column.units(15), .weight = 600, .maxWidth = column.width - column.units(200)},
+  column.impl.label(text, column.x, y,
+                    {.size = column.units(15), .weight = 600, .maxWidth = column.width - column.units(200)},
                     accent);
   const UiRect cancel{right - column.units(190), y - column.units(10), column.units(190), column.units(40)};
   if (!race.mine || race.startsAt <= column.now) return;
@@ -230,7 +231,8 @@ void drawAction(Column& column, const UiRect& rect) {
                  faded(ink, 0.6f), Align::Centre);
       return;
     }
-    const std::string label = busy ? "Entering…" : (race.entered.empty() ? "Enter category " : "Move to category ") + category;
+    const std::string label =
+        busy ? "Entering…" : (race.entered.empty() ? "Enter category " : "Move to category ") + category;
     const bool allowed = column.allowed(category);
     if (impl.button(label, rect, allowed ? ButtonStyle::Primary : ButtonStyle::Secondary) && allowed && !busy) {
       if (ui.requireSignIn(column.frame, AfterSignIn::Nothing)) postRace(ui, "enter", race.id);

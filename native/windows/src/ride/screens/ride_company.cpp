@@ -57,7 +57,8 @@ void raceRow(Ui::Impl& impl, const RaceRow& row, float left, float right, float 
                                           row.you ? accent : faded(ink, 0.85f), Align::Right);
   const float worn = static_cast<float>(row.jerseys.size()) * jerseyPitch * s;
   const float room = std::max(right - x - detail - worn - 20 * s, 30 * s);
-  const float name = impl.baselineLabel(row.name, x, baseline, {.size = 15 * s, .weight = row.you ? 700 : 400, .maxWidth = room}, ink);
+  const float name = impl.baselineLabel(
+      row.name, x, baseline, {.size = 15 * s, .weight = row.you ? 700 : 400, .maxWidth = room}, ink);
   jerseys(impl, row.jerseys, x + name + 8 * s, top);
 }
 
@@ -107,7 +108,8 @@ Colour roomDot(std::string_view status) {
 std::string gapText(double metres, bool imperial) {
   metres = shownNumber(metres);
   constexpr double feetPerMetre = 3.28084, metresPerMile = 1609.344;
-  if (std::abs(metres) < 1000) return pv::formatNumber(imperial ? "%+.0f ft" : "%+.0f m", metres * (imperial ? feetPerMetre : 1));
+  if (std::abs(metres) < 1000)
+    return pv::formatNumber(imperial ? "%+.0f ft" : "%+.0f m", metres * (imperial ? feetPerMetre : 1));
   return pv::formatNumber(imperial ? "%+.1f mi" : "%+.1f km", metres / (imperial ? metresPerMile : 1000));
 }
 
@@ -118,7 +120,8 @@ UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
   const float s = impl.scale, edge = std::max(s, 1.0f);
   const bool compact = impl.ui.raceCompact;
   const auto rows = static_cast<float>(hud.raceLines.size() + hud.raceRows.size());
-  const float height = compact ? 34 : 44 + (hud.raceFooter.empty() ? 0 : 22) + (hud.raceSubtitle.empty() ? 0 : 20) + 24 * rows;
+  const float height =
+      compact ? 34 : 44 + (hud.raceFooter.empty() ? 0 : 22) + (hud.raceSubtitle.empty() ? 0 : 20) + 24 * rows;
   const UiRect rect{40 * s, top, std::min(400 * s, 0.34f * impl.width), height * s};
   const float radius = (compact ? 10 : 12) * s;
   impl.fillRoundRect(rect, radius, faded(panelColour, 0.72f));

@@ -4,7 +4,7 @@
 #include <sstream>
 
 #include "pv/base/format.h"
-#include "ride/screens/pause.h"
+#include "ride/screens/pause_menu.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"

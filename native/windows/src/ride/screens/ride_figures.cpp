@@ -47,7 +47,8 @@ void draftPill(Ui::Impl& impl, const RideHud& hud, PillRows& rows) {
   constexpr float strongest = 0.45f;
   const float s = impl.scale;
   const int lit = std::clamp(static_cast<int>(std::ceil(std::min(hud.draft, 1.0f) / strongest * bars)), 1, bars);
-  const TextEntry& text = impl.text("DRAFT " + wholeText(hud.draft * 100) + " %", {.size = 12 * s, .weight = 700, .spacing = 0.6f * s});
+  const TextEntry& text = impl.text("DRAFT " + wholeText(hud.draft * 100) + " %",
+                                    {.size = 12 * s, .weight = 700, .spacing = 0.6f * s});
   const float width = text.width + 52 * s;
   rows.make(width);
   const UiRect rect{rows.x, rows.top, width, 21 * s};

@@ -200,7 +200,8 @@ void drawWorlds(PageColumn& column, const SocialState& state) {
     else if (impl.listRow(tile, 14 * s))
       column.ui.post({.kind = Action::OpenWorldById, .text = world.world});
     cardImage(impl, world.picture, {tile.x, tile.y, tile.w, picture}, 14 * s);
-    const TextStyle name{.size = 17 * s, .weight = 600, .maxWidth = w - 28 * s}, small{.size = 14 * s, .maxWidth = w - 28 * s};
+    const TextStyle name{.size = 17 * s, .weight = 600, .maxWidth = w - 28 * s},
+        small{.size = 14 * s, .maxWidth = w - 28 * s};
     impl.label(world.name, tile.x + 14 * s, tile.y + picture + 8 * s, name, world.inCatalogue ? ink : faded(ink, 0.6f));
     impl.label(world.inCatalogue ? world.subtitle : "Not on this PC yet", tile.x + 14 * s, tile.y + picture + 36 * s, small,
                faded(ink, 0.65f));

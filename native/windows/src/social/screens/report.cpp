@@ -72,7 +72,8 @@ void drawForm(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state
   for (int i = 0; i < std::ssize(reasons); ++i)
     if (rows.row(reasons[i], form.reason == i ? "●" : "")) form.reason = i;
   y = rows.bottom() + 32 * s;
-  const bool entered = impl.textField("A NOTE FOR THE MODERATORS (OPTIONAL)", &form.note, {x, y, w, 52 * s}, {.limit = longestNote});
+  const bool entered = impl.textField("A NOTE FOR THE MODERATORS (OPTIONAL)", &form.note, {x, y, w, 52 * s},
+                                      {.limit = longestNote});
   impl.paragraph("Reports are private: nobody is told who reported. We review every report within 24 hours.", x,
                  y + 60 * s, w, 14 * s, faded(ink, 0.55f));
   const ButtonOptions ready{.enabled = form.reason >= 0, .entered = entered};

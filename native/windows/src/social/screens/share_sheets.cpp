@@ -140,7 +140,9 @@ void drawShareToGroups(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.paragraph(draft.message, x, buttons - 48 * s, width, 15 * s, accent);
   const float right = panel.x + panel.w - 36 * s, place = choice ? 372 * s : 180 * s;
   if (impl.button("Cancel", {right - place, buttons, 180 * s, 54 * s}, ButtonStyle::Secondary)) return ui.popSheet();
-  if (choice && impl.button(draft.busy ? "Saving…" : "Save", {right - 180 * s, buttons, 180 * s, 54 * s}, ButtonStyle::Primary) &&
+  if (choice &&
+      impl.button(draft.busy ? "Saving…" : "Save", {right - 180 * s, buttons, 180 * s, 54 * s},
+                  ButtonStyle::Primary) &&
       !draft.busy)
     askAndClose(ui, {.kind = Action::Share, .text = "share-save", .text2 = chosenGroups(ticks, draft)});
 }

@@ -1,5 +1,4 @@
 // One tour: its stages, the classifications, and the way to the next stage.
-#include <algorithm>
 #include <array>
 
 #include "pv/base/format.h"

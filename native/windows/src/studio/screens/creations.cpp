@@ -28,7 +28,8 @@ void drawSection(Ui::Impl& impl, const Section& section, float x, float y, float
   const float s = impl.scale, inner = x + 20 * s, room = width - 40 * s;
   impl.fillRoundRect({x, y, width, section.height() * s}, 16 * s, listRowColour);
   impl.sectionLabel(section.label, inner, y + 32 * s, faded(ink, 0.62f));
-  if (section.rows.empty()) impl.label(section.empty, inner, y + 56 * s, {.size = 16 * s, .maxWidth = room}, faded(ink, 0.7f));
+  if (section.rows.empty())
+    impl.label(section.empty, inner, y + 56 * s, {.size = 16 * s, .maxWidth = room}, faded(ink, 0.7f));
   for (const LibraryRow& row : section.rows) {
     impl.label(row.title, inner, y + 50 * s, {.size = 17 * s, .weight = 600, .maxWidth = room}, ink);
     impl.label(row.detail, inner, y + 74 * s, {.size = 14 * s, .maxWidth = room}, faded(ink, 0.7f));

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "pv/base/format.h"
 #include "pv/base/text.h"

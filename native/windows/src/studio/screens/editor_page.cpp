@@ -1,7 +1,6 @@
 #include "studio/screens/editor_page.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "pv/base/format.h"
 #include "social/social_state.h"

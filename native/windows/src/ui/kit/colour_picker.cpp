@@ -1,7 +1,6 @@
 #include "ui/kit/colour_picker.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace pvw {
 namespace {

@@ -71,7 +71,9 @@ ScrollView::~ScrollView() {
 }
 
 void moreLine(Ui::Impl& impl, std::int64_t count, float x, float y, float size) {
-  if (count > 0) impl.label("and " + pv::groupThousands(count) + " more", x, y, {.size = size * impl.scale}, faded(ink, 0.55f));
+  if (count > 0)
+    impl.label("and " + pv::groupThousands(count) + " more", x, y, {.size = size * impl.scale},
+               faded(ink, 0.55f));
 }
 
 }  // namespace pvw

@@ -6,7 +6,6 @@
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
-#include "ui/kit/texts.h"
 
 namespace pvw {
 

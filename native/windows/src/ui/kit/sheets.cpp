@@ -24,7 +24,8 @@ int footer(Ui::Impl& impl, const UiRect& panel, std::initializer_list<FooterButt
   if (impl.interactive && impl.lastIdCount == 0 && look.firstFocus > 0) impl.focusId = impl.nextId + look.firstFocus;
   int clicked = -1, number = 0;
   for (const FooterButton& button : buttons) {
-    if (impl.button(button.label, rect, button.style, {.enabled = button.enabled, .entered = button.entered})) clicked = number;
+    if (impl.button(button.label, rect, button.style, {.enabled = button.enabled, .entered = button.entered}))
+      clicked = number;
     rect.x += w + gap;
     ++number;
   }

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "pv/base/text.h"
 #include "pv/training/workout_blocks.h"

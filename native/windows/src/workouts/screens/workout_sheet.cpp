@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 
 #include "platform/system.h"
 #include "pv/base/text.h"

@@ -1,6 +1,5 @@
 #include "worlds/store/store.h"
 
-#include <cmath>
 #include <utility>
 
 #include "platform/clock.h"

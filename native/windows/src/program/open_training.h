@@ -4,8 +4,8 @@ namespace pvw {
 
 struct App;
 
-// Lends the program's parts to the training hub, whose settings take effect through them.
-void attachHub(App& app);
+// Opens the rider's kits, workouts and saved rides, and lends them the program's parts.
+void openTraining(App& app);
 
 // Whether what the network brings or takes may be tried again: not while it counts as gone, and not in a
 // ride.

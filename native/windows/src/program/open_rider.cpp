@@ -1,4 +1,4 @@
-#include "program/rider_link.h"
+#include "program/open_rider.h"
 
 #include "platform/folders.h"
 #include "platform/process.h"

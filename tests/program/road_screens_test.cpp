@@ -42,7 +42,7 @@ struct Roads {
   }
 };
 
-TEST(ui_roads, whatTheRiderDoesReachesTheRightRoad) {
+TEST(road_screens, whatTheRiderDoesReachesTheRightRoad) {
   const struct {
     const char* name;
     void (*act)(support::UiDriver& rider);
@@ -124,7 +124,7 @@ TEST(ui_roads, whatTheRiderDoesReachesTheRightRoad) {
   });
 }
 
-TEST(ui_roads, thePageKeepsItsRoadWhenTheListChanges) {
+TEST(road_screens, thePageKeepsItsRoadWhenTheListChanges) {
   Roads roads(2);
   roads.driver.click("Birch");
   std::swap(roads.all[0], roads.all[1]);
@@ -135,7 +135,7 @@ TEST(ui_roads, thePageKeepsItsRoadWhenTheListChanges) {
   EXPECT_EQ(roads.driver.ui.page, Page::YourRoads);
 }
 
-TEST(ui_roads, deletingTheLastRoadLeadsHome) {
+TEST(road_screens, deletingTheLastRoadLeadsHome) {
   Roads roads(1);
   roads.driver.click("Alder");
   roads.driver.ui.openSheet(Sheet::DeleteRoad);

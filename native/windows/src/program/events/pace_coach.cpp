@@ -1,4 +1,4 @@
-#include "program/pace_link.h"
+#include "program/events/pace_coach.h"
 
 #include <algorithm>
 #include <cmath>
@@ -64,10 +64,10 @@ void openSheet(App& app, const std::string& road) {
 
 }  // namespace
 
-void attachPacePlan(App& app) {
+void openPacePlan(App& app) {
   app.pace.dialogOwner = [&app] { return dialogOwner(app); };
   app.pace.openPage = platform::openOwnPage;
-  app.pace.attach(platform::dataFolder());
+  app.pace.open(platform::dataFolder());
 }
 
 bool handlePaceAction(App& app, const UiAction& action) {

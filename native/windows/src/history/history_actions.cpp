@@ -28,7 +28,7 @@ bool History::handleAction(const UiAction& action) {
   if (action.kind == Action::Workout) {
     return namedCommand(action);
   }
-  if (!state_->attached) return false;
+  if (!state_->opened) return false;
   switch (action.kind) {
     case Action::RefreshAccount: {
       {
@@ -70,7 +70,7 @@ bool History::namedCommand(const UiAction& action) {
 }
 
 void History::stepHeartRate(const UiAction& action) {
-  if (!state_->attached || !std::isfinite(action.value)) return;
+  if (!state_->opened || !std::isfinite(action.value)) return;
   rider_.changeTraining([&](RiderSettings& changed) {
     if (action.text == "resthr")
       changed.restHr = std::clamp(changed.restHr + action.value, 30.0, 100.0);

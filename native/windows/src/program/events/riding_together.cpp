@@ -1,4 +1,4 @@
-#include "program/events/room_link.h"
+#include "program/events/riding_together.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@
 #include "program/app.h"
 #include "program/world_change.h"
 #include "pv/route/gpx_import.h"
-#include "social/sharing.h"
+#include "social/road_sharing.h"
 #include "toolbox/servers.h"
 
 namespace pvw {

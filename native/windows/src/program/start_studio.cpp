@@ -1,4 +1,4 @@
-#include "program/studio_link.h"
+#include "program/start_studio.h"
 
 #include <cmath>
 

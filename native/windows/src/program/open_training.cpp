@@ -1,7 +1,6 @@
-#include "program/training_link.h"
+#include "program/open_training.h"
 
 #include "history/history_host.h"
-#include "platform/clock.h"
 #include "platform/folders.h"
 #include "program/app.h"
 #include "program/frame.h"
@@ -14,7 +13,7 @@ bool mayAskAgain(const App& app) {
   return !app.options.offline && app.run.phase == Phase::home && !networkBackoffActive();
 }
 
-void attachHub(App& app) {
+void openTraining(App& app) {
   Services& services = app.services;
   services.kits.open(platform::dataFolder());
   services.workouts.open(
@@ -36,7 +35,7 @@ void attachHub(App& app) {
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
-  services.history.attach(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
+  services.history.open(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
 }
 
 }  // namespace pvw

@@ -1,6 +1,4 @@
-#include "program/social_link.h"
-
-#include <utility>
+#include "program/start_social.h"
 
 #include "platform/clipboard.h"
 #include "platform/clock.h"
@@ -10,7 +8,7 @@
 #include "program/app.h"
 #include "program/events/home_actions.h"
 #include "program/made_worlds.h"
-#include "program/training_link.h"
+#include "program/open_training.h"
 #include "program/world_change.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
@@ -88,7 +86,8 @@ void openRoad(App& app, const std::string& id) {
 }
 
 bool hasTraining(const Workouts& workouts, const pv::Json& document) {
-  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes)) return workouts.hasWorkoutHash(workout->hash);
+  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes))
+    return workouts.hasWorkoutHash(workout->hash);
   const auto plan = pv::Program::fromJson(document, platform::randomBytes);
   return plan && workouts.hasPlan(*plan);
 }

@@ -1,4 +1,4 @@
-#include "ride/screens/pause.h"
+#include "ride/screens/pause_menu.h"
 
 #include <algorithm>
 
