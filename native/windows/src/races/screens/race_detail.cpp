@@ -233,10 +233,9 @@ void drawAction(Column& column, const UiRect& rect) {
     }
     const std::string label =
         busy ? "Entering…" : (race.entered.empty() ? "Enter category " : "Move to category ") + category;
-    const bool allowed = column.allowed(category);
-    if (impl.button(label, rect, allowed ? ButtonStyle::Primary : ButtonStyle::Secondary) && allowed && !busy) {
-      if (ui.requireSignIn(column.frame, AfterSignIn::Nothing)) postRace(ui, "enter", race.id);
-    }
+    if (impl.button(label, rect, ButtonStyle::Primary, {.enabled = column.allowed(category) && !busy}) &&
+        ui.requireSignIn(column.frame, AfterSignIn::Nothing))
+      postRace(ui, "enter", race.id);
     return;
   }
   if (mayJoin(race, column.now) && race.installed) {
