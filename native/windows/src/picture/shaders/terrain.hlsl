@@ -244,15 +244,16 @@ void grainOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   float ragged = 0.16 * (eN(0.35 * pattern) - 0.5) + (PLAIN ? 0 : 0.10 * (eN(1.9 * pattern) - 0.5));
   float steep = 1 - smoothstep(0.70, 0.80, n.y + ragged);
   if (steep <= 0) return;
+  float pale = 1 - 0.5 * lowSun();  // it shines on walls head on, and they would glare beside a dark road
   if (PLAIN) {
     if (abs(n.x) > abs(n.z)) xy = zy;
-    albedo = lerp(albedo, photoOn(tRock, xy) * float3(2.0, 1.9, 1.72), steep);
+    albedo = lerp(albedo, photoOn(tRock, xy) * float3(2.0, 1.9, 1.72) * pale, steep);
     return;
   }
   float aside = smoothstep(0.4, 0.6, abs(n.x) / max(abs(n.x) + abs(n.z), 1e-3));
   Face across = faceOn(xy), along = faceOn(zy);
   float3 bump = lerp(float3(across.tilt, 0), float3(0, along.tilt.y, along.tilt.x), aside);
-  albedo = lerp(albedo, lerp(across.colour, along.colour, aside) * float3(2.05, 1.94, 1.76), steep);
+  albedo = lerp(albedo, lerp(across.colour, along.colour, aside) * float3(2.05, 1.94, 1.76) * pale, steep);
   n = normalize(n + steep * bump * 0.45 * (1 - smoothstep(60, 300, dist)));
 }
 
