@@ -105,9 +105,14 @@ TEST(social_hub, reportsCarryOneOfTheReasonsAndABoundedNote) {
   support::TemporaryHome home;
   support::StandIn server(home.path());
   Rider ada(server, "Ada");
-  server.takeLog();
+  const auto takeReports = [&] {  // lists may still be on their way
+    std::vector<pv::Json> sent = server.takeLog();
+    std::erase_if(sent, [](const pv::Json& request) { return request["method"].asString() != "POST"; });
+    return sent;
+  };
+  takeReports();
   ada.act({.kind = Action::Report, .text = "post", .text2 = "p-1", .index = 7});
-  EXPECT_TRUE(server.takeLog().empty());
+  EXPECT_TRUE(takeReports().empty());
   EXPECT_EQ(ada.act({.kind = Action::Report,
                      .text = "post",
                      .text2 = "p-1",
@@ -115,7 +120,7 @@ TEST(social_hub, reportsCarryOneOfTheReasonsAndABoundedNote) {
                      .index = 6})
                 .state,
             pvw::Outcome::Done);
-  const pv::Json sent = server.takeLog().at(0)["json"];
+  const pv::Json sent = takeReports().at(0)["json"];
   EXPECT_EQ(pv::jsonStringOr(sent["reason"], ""), "other");
   EXPECT_EQ(pv::jsonStringOr(sent["note"], "").size(), 500u);
 }
