@@ -41,7 +41,8 @@ void ours(benchmark::State& state) {
     throw std::runtime_error("no device");
   gpu::Commands commands(device, "bench");
   pvw::Ui ui;
-  if (!ui.createDevice(device, commands) || !ui.bindTarget(target, width, height)) throw std::runtime_error(ui.error);
+  if (!ui.createDevice(device, commands) || !ui.bindTarget(target, width, height))
+    throw std::runtime_error(ui.error);
   ui.page = pvw::Page::Ride;
   Frame frame;
   const auto rest = [&] {

@@ -50,7 +50,9 @@ void pointOurs(benchmark::State& state) {
 }
 BENCHMARK(pointOurs)->Name("route_point/ours");
 
-void pointSearched(benchmark::State& state) { ride(state, pointByBinarySearch); }
+void pointSearched(benchmark::State& state) {
+  ride(state, pointByBinarySearch);
+}
 BENCHMARK(pointSearched)->Name("route_point/lower_bound");
 
 // --- a package of 200 MB ---

@@ -13,7 +13,8 @@ namespace {
 const std::vector<std::string>& texts() {
   static const std::vector<std::string> all = [] {
     std::vector<std::string> made;
-    for (int i = 0; i < 10000; ++i) made.push_back("Stage " + std::to_string(i) + (i % 3 ? "" : " · 42.2 km with 1,234 m"));
+    for (int i = 0; i < 10000; ++i)
+      made.push_back("Stage " + std::to_string(i) + (i % 3 ? "" : " · 42.2 km with 1,234 m"));
     return made;
   }();
   return all;

@@ -171,7 +171,8 @@ class ProgramDriver {
           if (!first) return false;
           for (const auto& call : canvas->calls())
             if (call.kind == platform::RecordingCanvas::Kind::text && call.text == right &&
-                call.rect.x > first->x && call.rect.y < first->y + first->h && call.rect.y + call.rect.h > first->y)
+                call.rect.x > first->x && call.rect.y < first->y + first->h &&
+                call.rect.y + call.rect.h > first->y)
               return true;
           return false;
         },

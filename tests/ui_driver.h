@@ -6,8 +6,8 @@
 #include "platform/keys.h"
 #include "platform/recording_canvas.h"
 #include "pv/base/text.h"
-#include "support.h"
 #include "rider/rider.h"
+#include "support.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
 
@@ -70,7 +70,8 @@ class UiDriver {
   inline static std::string clipboard;
 
  private:
-  UiDriver(std::unique_ptr<platform::RecordingCanvas> given, const pvw::Registry& screens, int width, int height)
+  UiDriver(std::unique_ptr<platform::RecordingCanvas> given, const pvw::Registry& screens, int width,
+           int height)
       : canvas(*given), ui(std::move(given), screens) {
     platform::useShippedFontsOnly();
     ui.impl->readClipboard = [] { return clipboard; };

@@ -194,7 +194,8 @@ TEST(commentary, theOrderAtTheLineIsThatOfTheFinishTimes) {
     race.category = "B";
     race.seed = seed;
     race.humanInSim = false;
-    const auto trial = pv::races::RaceBots::create(cast, road, race), shown = pv::races::RaceBots::create(cast, road, race);
+    const auto trial = pv::races::RaceBots::create(cast, road, race),
+               shown = pv::races::RaceBots::create(cast, road, race);
     trial->runToEnd(3600, [](double, const auto&) {});
     const auto times = trial->finishTimes();
     const double aim = *times[seed % times.size()] + (seed % 2 == 0 ? 0.01 : -0.01);

@@ -163,7 +163,8 @@ TEST(deflate, gzipMembersAreJoined) {
       return std::string(failure.what());
     }
   };
-  const Bytes one = tools::gzipped(tools::bytesOf("first ")), two = tools::gzipped(tools::bytesOf("second member"));
+  const Bytes one = tools::gzipped(tools::bytesOf("first ")),
+              two = tools::gzipped(tools::bytesOf("second member"));
   Bytes both = one;
   both.insert(both.end(), two.begin(), two.end());
   Bytes padded = both, named = one, otherMethod = both;

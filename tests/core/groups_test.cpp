@@ -16,7 +16,11 @@ TEST(groups, textsOfOtherRidersAreBoundedAndPlain) {
   const Row rows[] = {
       {"line ends", "a\nb\tc", "a b c"},
       {"control characters", "a\x01\x1B[31m\x7F\xC2\x85z", "a[31mz"},
-      {"turned writing", "a\xE2\x80\xAE" "b\xE2\x81\xA6" "c", "abc"},
+      {"turned writing",
+       "a\xE2\x80\xAE"
+       "b\xE2\x81\xA6"
+       "c",
+       "abc"},
       {"other scripts stay", "Zoë 東京 🚴", "Zoë 東京 🚴"},
       {"cut between characters", "123456789é", "123456789"},
       {"invalid bytes", "a\xFF", "a\xEF\xBF\xBD"},
@@ -41,7 +45,8 @@ TEST(groups, aGroupsAnswerIsSorted) {
   EXPECT_EQ(view.feedback.size(), 1u);
   ASSERT_EQ(view.rides.size(), 3u);
   EXPECT_EQ(view.rides[0].id + view.rides[1].id, "ab");
-  EXPECT_EQ(view.rides[2].worldName + "/" + view.rides[2].sharedId + "/" + view.rides[2].sharedBy, "Loop/s/Tavi");
+  EXPECT_EQ(view.rides[2].worldName + "/" + view.rides[2].sharedId + "/" + view.rides[2].sharedBy,
+            "Loop/s/Tavi");
   EXPECT_TRUE(view.members[0].you && !view.members[1].you);
   EXPECT_EQ(view.members[1].name, "Rider");
   EXPECT_TRUE(readGroupView(pv::Json::parse("[1]"), "").members.empty());
@@ -50,8 +55,8 @@ TEST(groups, aGroupsAnswerIsSorted) {
 TEST(groups, theNextRideIsTheEarliestThatHasAStart) {
   const auto line = [](const char* rides) { return nextRideLine(pv::Json::parse(rides)); };
   EXPECT_EQ(line(R"({"rides": [{"title": "No time"}]})"), "");
-  const std::string next =
-      line(R"({"rides": [{"title": "B", "startsAt": 2e12}, {"title": "A", "startsAt": 1e12, "riding": 1}, {}]})");
+  const std::string next = line(
+      R"({"rides": [{"title": "B", "startsAt": 2e12}, {"title": "A", "startsAt": 1e12, "riding": 1}, {}]})");
   EXPECT_EQ(next, "Next ride: A · " + pv::eventTimeText(1e12) + " · 1 riding now");
 }
 
@@ -65,14 +70,17 @@ TEST(groups, aStandingSaysWhatModeratorsDecided) {
       {"warned", R"({"warnings": 2, "warning": ""})",
        "A moderator sent you a warning. Please keep to the community guidelines."},
       {"suspended", R"({"suspended": true, "warnings": 3})",
-       "Your account is suspended, so you cannot post, host, share or join for now. If you think this is a mistake, "
+       "Your account is suspended, so you cannot post, host, share or join for now. If you think this is a "
+       "mistake, "
        "contact support."},
   };
-  support::forEachRow(rows, [](const Row& row) { EXPECT_EQ(readStanding(pv::Json::parse(row.standing)).text, row.text); });
+  support::forEachRow(
+      rows, [](const Row& row) { EXPECT_EQ(readStanding(pv::Json::parse(row.standing)).text, row.text); });
 }
 
 TEST(groups, aTourWithoutDetailsHasItsDefaults) {
-  const SocialTour tour = readSocialTour(pv::Json::parse(R"({"seed": 4294967295, "stages": [{"tt": true}, 3]})"));
+  const SocialTour tour =
+      readSocialTour(pv::Json::parse(R"({"seed": 4294967295, "stages": [{"tt": true}, 3]})"));
   EXPECT_EQ(tour.title + "/" + tour.ownerName, "Tour/A rider");
   EXPECT_EQ(tour.seed, -1);
   EXPECT_TRUE(tour.stages.size() == 2 && tour.stages[0].timeTrial && !tour.stages[1].timeTrial);

@@ -17,7 +17,7 @@ TEST(lighting, looksBecomeShaderValues) {
   struct Row {
     const char* name;
     const char* look;
-    float4 FrameUniforms::* member;
+    float4 FrameUniforms::*member;
     float4 wanted;
   };
   const float pi = 3.1415927f;
@@ -26,12 +26,16 @@ TEST(lighting, looksBecomeShaderValues) {
       {"and its light", "{}", &FrameUniforms::sunColor, {2.5f / pi, 2.375f / pi, 2.25f / pi, 0}},
       {"and its fog", "{}", &FrameUniforms::fog, {0.75f, 0.75f, 0.78f, 0.00014f}},
       {"and its cards", "{}", &FrameUniforms::terrain, {0.22f, 130, 750, 0.6f}},
-      {"directions get length 1", R"({"sunDir": {"x": 3, "y": 4}})", &FrameUniforms::sunDir, {0.6f, 0.8f, 0, 0}},
+      {"directions get length 1",
+       R"({"sunDir": {"x": 3, "y": 4}})",
+       &FrameUniforms::sunDir,
+       {0.6f, 0.8f, 0, 0}},
       {"the solar sun hides the other one whole",
        R"({"solar": {"sun": {"intensity": 3.1415927}}, "experience": {"sun": {"color": [0, 0, 0]}}})",
        &FrameUniforms::sunColor,
        {1, 0.95f, 0.9f, 0}},
-      {"no perceptual air unless it is on", R"({"experience": {"perceptual": {"atmosphere": 0.5}}})",
+      {"no perceptual air unless it is on",
+       R"({"experience": {"perceptual": {"atmosphere": 0.5}}})",
        &FrameUniforms::misc,
        {0, 0, 0, 0}},
   };

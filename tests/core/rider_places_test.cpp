@@ -10,7 +10,8 @@ using pv::mp::Rider;
 
 pv::RouteLine climb(int metres) {
   pv::RouteLine line;
-  for (int x = 0; x <= metres; x += 10) line.positions.push_back({static_cast<float>(x), static_cast<float>(x) / 10, 0});
+  for (int x = 0; x <= metres; x += 10)
+    line.positions.push_back({static_cast<float>(x), static_cast<float>(x) / 10, 0});
   line.measure();
   return line;
 }

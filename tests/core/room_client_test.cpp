@@ -29,7 +29,9 @@ struct Scene : pv::mp::Transport {
     }
   }
   void hear(const std::string& text) { client.onMessage(current, text); }
-  void welcome() { hear(R"({"t":"welcome","v":1,"you":7,"room":"w/main","lane":0.9,"intervalS":0.2,"q":40})"); }
+  void welcome() {
+    hear(R"({"t":"welcome","v":1,"you":7,"room":"w/main","lane":0.9,"intervalS":0.2,"q":40})");
+  }
   std::string lastEvent() const { return events.empty() ? "" : events.back(); }
   std::string takeLines() {
     std::string all;
@@ -61,16 +63,20 @@ struct Scene : pv::mp::Transport {
 
 TEST(room_client, joinsAndTellsWhereTheRiderIs) {
   Scene scene;
-  scene.client.setLocalState({.distance = 120.26f, .speed = 8.5f, .power = 201.4f, .cadence = 88, .heading = 1});
+  scene.client.setLocalState(
+      {.distance = 120.26f, .speed = 8.5f, .power = 201.4f, .cadence = 88, .heading = 1});
   scene.client.start();
-  EXPECT_EQ(scene.takeLines(),
-            "connect https://rooms.example/mp/v1/ws?world=Alpe%20d'Huez%20%232&wv=a/b?c&instance=main&pv=1 t=1\n"
-            "{\"t\":\"hello\",\"v\":1,\"client\":\"a\\u0009\\\"b\",\"routeM\":1234.5}\n");
+  EXPECT_EQ(
+      scene.takeLines(),
+      "connect https://rooms.example/mp/v1/ws?world=Alpe%20d'Huez%20%232&wv=a/b?c&instance=main&pv=1 t=1\n"
+      "{\"t\":\"hello\",\"v\":1,\"client\":\"a\\u0009\\\"b\",\"routeM\":1234.5}\n");
   EXPECT_EQ(scene.client.status().state, "connecting");
   scene.welcome();
   EXPECT_EQ(scene.lastEvent(), "mp-join room=w/main");
   scene.run();
-  EXPECT_EQ(scene.takeLines(), "{\"t\":\"s\",\"q\":1,\"a\":40,\"d\":120.3,\"v\":8.50,\"p\":201,\"c\":88,\"h\":1.00,\"x\":0.9}\n");
+  EXPECT_EQ(
+      scene.takeLines(),
+      "{\"t\":\"s\",\"q\":1,\"a\":40,\"d\":120.3,\"v\":8.50,\"p\":201,\"c\":88,\"h\":1.00,\"x\":0.9}\n");
   scene.pass(1.02);
   EXPECT_EQ(scene.lines.size(), 5u);
   scene.hear(R"({"t":"rate","intervalS":2})");
@@ -167,8 +173,10 @@ TEST(room_client, othersRideOnBetweenTheirSamples) {
   Scene scene;
   scene.client.start();
   scene.welcome();
-  scene.hear(R"({"t":"roster","full":[{"n":3,"name":"A\u202eda"},{"n":4,"synthetic":true},{"name":"nobody"}]})");
-  scene.hear(R"({"t":"b","q":1,"r":[[3,100,10,200,90,1.5,0,500],[7,1,1,1,1,1,1,1],[4,300,0,0,0,0,0,0],[5,1,2]]})");
+  scene.hear(
+      R"({"t":"roster","full":[{"n":3,"name":"A\u202eda"},{"n":4,"synthetic":true},{"name":"nobody"}]})");
+  scene.hear(
+      R"({"t":"b","q":1,"r":[[3,100,10,200,90,1.5,0,500],[7,1,1,1,1,1,1,1],[4,300,0,0,0,0,0,0],[5,1,2]]})");
   auto riders = sample(scene);
   ASSERT_EQ(riders.size(), 2u);  // without the user and the row that is too short
   EXPECT_FLOAT_EQ(riders[0].distance, 105);

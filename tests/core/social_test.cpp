@@ -75,11 +75,13 @@ TEST(social, whichRoomARideTakes) {
     int simRiders;
     const char* wanted;
     RoomChoice room;
-  } cases[] = {
-      {{}, "alps", 0, "", {"main", false, false}},       {{}, "alps", 99, "", {"sim-40", false, false}},
-      {{}, own, 5, "", {"", true, false}},           {onOwn, own, 0, "", {"room-2", false, true}},
-      {friends, "alps", 5, "", {"room-1", false, true}}, {friends, "coast", 0, "", {"main", false, false}},
-      {friends, "alps", 0, "dev", {"dev", false, false}}};
+  } cases[] = {{{}, "alps", 0, "", {"main", false, false}},
+               {{}, "alps", 99, "", {"sim-40", false, false}},
+               {{}, own, 5, "", {"", true, false}},
+               {onOwn, own, 0, "", {"room-2", false, true}},
+               {friends, "alps", 5, "", {"room-1", false, true}},
+               {friends, "coast", 0, "", {"main", false, false}},
+               {friends, "alps", 0, "dev", {"dev", false, false}}};
   for (const auto& [joined, world, simRiders, wanted, room] : cases) {
     const RoomChoice chosen = chooseRoomInstance(joined, world, simRiders, wanted);
     EXPECT_EQ(chosen.instance, room.instance);

@@ -201,7 +201,8 @@ TEST(stage_link, theOtherLandStaysOffTheFarRoad) {
 
 TEST(stage_link, fillsTheOuterSideOfACorner) {
   Pair pair(0);
-  pair.later = stageOf({0, 100, 0}, {0, 100, 200}, {.x0 = -100, .x1 = 100, .z0 = -100, .z1 = 200, .height = 100});
+  pair.later =
+      stageOf({0, 100, 0}, {0, 100, 200}, {.x0 = -100, .x1 = 100, .z0 = -100, .z1 = 200, .height = 100});
   const auto link = pair.link();
   ASSERT_TRUE(link && link->wedge);
   EXPECT_NEAR(link->stats["cornerDeg"].asNumber().value_or(0), 90, 0.01);

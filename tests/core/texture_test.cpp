@@ -129,7 +129,8 @@ TEST(texture, bc4BlocksByHand) {
   } const rows[] = {{77, 77, {77, 77, 0, 0, 0, 0, 0, 0}}, {0, 255, {255, 0, 0x49, 0x92, 0x24, 0, 0, 0}}};
   for (const auto& row : rows) {
     std::array<std::uint8_t, 16> values;
-    for (std::size_t i = 0; i < 16; i++) values[i] = static_cast<std::uint8_t>(i < 8 ? row.first : row.second);
+    for (std::size_t i = 0; i < 16; i++)
+      values[i] = static_cast<std::uint8_t>(i < 8 ? row.first : row.second);
     std::array<std::uint8_t, 8> block;
     pv::encodeBc4Block(block.data(), values.data(), 1);
     EXPECT_EQ(block, row.block);
@@ -137,7 +138,8 @@ TEST(texture, bc4BlocksByHand) {
 }
 
 TEST(texture, mipsAverageLightForColoursAndNumbersForTheRest) {
-  const std::array<std::uint8_t, 16> pixels = {0, 0, 0, 255, 0, 0, 0, 255, 255, 255, 255, 255, 255, 255, 255, 0};
+  const std::array<std::uint8_t, 16> pixels = {0,   0,   0,   255, 0,   0,   0,   255,
+                                               255, 255, 255, 255, 255, 255, 255, 0};
   pv::PreparedTexture mips;
   pv::buildMips(pixels.data(), 2, 2, pv::MipAverage::light, mips);
   const std::vector<std::uint8_t> light(mips.data.end() - 4, mips.data.end());

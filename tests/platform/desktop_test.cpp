@@ -14,8 +14,9 @@ TEST(desktop, commandIsQuotedForTheDesktop) {
               {"/home/a b/pelvantir", R"("/home/a b/pelvantir" %u)"},
               {"/x$y/100%/p", R"("/x\\$y/100%%/p" %u)"}};
   support::forEachRow(rows, [](const auto& row) {
-    EXPECT_EQ(platform::commandOf({.id = "x", .name = "", .comment = "", .program = row.name, .mimeTypes = {}}),
-              row.command);
+    EXPECT_EQ(
+        platform::commandOf({.id = "x", .name = "", .comment = "", .program = row.name, .mimeTypes = {}}),
+        row.command);
   });
 }
 

@@ -30,7 +30,8 @@ TEST(keys, followLayoutOrPlace) {
       {"F12", 69, 0, true, keyF1 + 11},
       {"a key for the volume", 128, 0, true, keyNone},
   };
-  support::forEachRow(rows, [](const Row& row) { EXPECT_EQ(keyFromSdl(row.place, row.sign, row.numLock), row.key); });
+  support::forEachRow(
+      rows, [](const Row& row) { EXPECT_EQ(keyFromSdl(row.place, row.sign, row.numLock), row.key); });
 }
 
 }  // namespace

@@ -28,7 +28,8 @@ TEST(secret, onlyWhoSealedItOpensIt) {
 TEST(secret, theKeyIsForThisUserAlone) {
   const support::TemporaryHome home;
   ASSERT_TRUE(platform::sealSecret("", "x"));
-  const support::Finished found = support::run("find " + home.path() + " -name 'secret.key*' -printf '%m %s'");
+  const support::Finished found =
+      support::run("find " + home.path() + " -name 'secret.key*' -printf '%m %s'");
   EXPECT_EQ(found.output, "600 32");
 }
 

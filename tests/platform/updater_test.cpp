@@ -16,14 +16,15 @@ TEST(updater, newerByNumbers) {
     bool newer;
   } rows[] = {{"0.1.10", "0.1.9", true}, {"0.1.9", "0.1.10", false}, {"0.2", "0.1.99", true},
               {"0.1.9", "0.1.9", false}, {"0.1.9.1", "0.1.9", true}, {"1", "1.0.0", false}};
-  support::forEachRow(rows,
-                      [](const auto& row) { EXPECT_EQ(platform::isNewerVersion(row.name, row.than), row.newer); });
+  support::forEachRow(
+      rows, [](const auto& row) { EXPECT_EQ(platform::isNewerVersion(row.name, row.than), row.newer); });
 }
 
 // An installed copy of a program that only tells its version, and a feed with the next one.
 struct Copy {
   Copy() {
-    const std::string key = home.file("key.pem"), script = support::sourceFolder() + "/native/tools/release.sh ";
+    const std::string key = home.file("key.pem"),
+                      script = support::sourceFolder() + "/native/tools/release.sh ";
     sh("openssl genpkey -algorithm ed25519 -out " + key);
     sh(script + "install " + program("0.1.1") + " " + key + " " + home.file("installed"));
     sh(script + "feed " + program("0.1.2") + " " + key + " " + home.file("web/feed"));
@@ -35,7 +36,8 @@ struct Copy {
   std::string program(const std::string& version) {
     const std::string folder = home.file("bin" + version);
     std::filesystem::create_directories(folder);
-    std::ofstream(folder + "/pelvantir") << "#!/bin/sh\necho " << version << "\nsleep 0.1\necho\n";  // as the real one
+    std::ofstream(folder + "/pelvantir")
+        << "#!/bin/sh\necho " << version << "\nsleep 0.1\necho\n";  // as the real one
     sh("chmod +x " + folder + "/pelvantir");
     return folder;
   }
@@ -58,7 +60,8 @@ TEST(updater, aCutDownloadGoesOnAndTheNextStartIsTheNewRelease) {
   EXPECT_EQ(support::run(copy.installed.program()).output, "0.1.1\n\n");
   copy.server.takeRequests();
   EXPECT_TRUE(copy.fetch(*release)) << copy.error;
-  EXPECT_EQ(copy.server.takeRequests(), std::vector<std::string>{"GET /feed/pelvantir-0.1.2.tar.gz bytes=50-"});
+  EXPECT_EQ(copy.server.takeRequests(),
+            std::vector<std::string>{"GET /feed/pelvantir-0.1.2.tar.gz bytes=50-"});
   EXPECT_TRUE(copy.installed.use(*release, copy.error)) << copy.error;
   EXPECT_EQ(support::run(copy.installed.program()).output, "0.1.2\n\n");
   EXPECT_FALSE(pv::isFolder(copy.home.file("installed/versions/0.1.1")));
@@ -66,9 +69,11 @@ TEST(updater, aCutDownloadGoesOnAndTheNextStartIsTheNewRelease) {
 
 TEST(updater, whatNobodySignedIsNotUnpacked) {
   Copy copy;
-  const platform::Release release = copy.installed.newestRelease(copy.feed(), copy.error).value_or(platform::Release{});
+  const platform::Release release =
+      copy.installed.newestRelease(copy.feed(), copy.error).value_or(platform::Release{});
   const std::string archive = copy.home.file("web/feed/" + release.file);
-  copy.sh("printf x | dd of=" + archive + " bs=1 seek=30 conv=notrunc");  // one byte of the archive is another
+  copy.sh("printf x | dd of=" + archive +
+          " bs=1 seek=30 conv=notrunc");  // one byte of the archive is another
   EXPECT_FALSE(copy.fetch(release));
   EXPECT_EQ(copy.error, "The update was damaged on its way.");
   EXPECT_FALSE(pv::isFolder(copy.home.file("installed/versions/0.1.2")));

@@ -42,7 +42,9 @@ struct Heard {
 };
 
 platform::WebSocketRequest room(const support::StandIn& server, const char* session = "rider=Ada") {
-  return {server.url() + "/mp/v1/ws?world=a&wv=1&instance=main&pv=1", {{"x-pelvantir-session", session}}, "test/1"};
+  return {server.url() + "/mp/v1/ws?world=a&wv=1&instance=main&pv=1",
+          {{"x-pelvantir-session", session}},
+          "test/1"};
 }
 
 TEST(websocket, textsWaitForTheUpgradeAndGoOutInOrder) {
@@ -142,7 +144,8 @@ TEST(websocket, goesThroughTheProxyOfTheEnvironment) {
     door.accept(rider);
     asio::read_until(rider, asio::dynamic_buffer(asked), "\r\n\r\n");
     const std::string url = server.url();
-    room.connect({asio::ip::address_v4::loopback(), static_cast<std::uint16_t>(std::stoi(url.substr(url.rfind(':') + 1)))});
+    room.connect({asio::ip::address_v4::loopback(),
+                  static_cast<std::uint16_t>(std::stoi(url.substr(url.rfind(':') + 1)))});
     asio::write(rider, asio::buffer(std::string("HTTP/1.1 200 Connection established\r\n\r\n")));
     const auto carry = [](tcp::socket& from, tcp::socket& to) {
       char bytes[4096];

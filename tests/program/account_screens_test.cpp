@@ -109,7 +109,8 @@ TEST(account_screens, signingOutIsAskedFirst) {
   screen.history.log.unsyncedCount = 1;
   screen.open(Sheet::SettingsHub);
   screen.click("Sign out");
-  EXPECT_TRUE(screen.shows("1 ride is not synced yet. It stays on this PC and syncs when you sign in again."));
+  EXPECT_TRUE(
+      screen.shows("1 ride is not synced yet. It stays on this PC and syncs when you sign in again."));
   screen.key(platform::keyEnter);
   EXPECT_EQ(screen.ui.topSheet(), Sheet::SettingsHub) << "Cancel has the focus";
   screen.draw();

@@ -55,9 +55,10 @@ TEST(account, whatEndsTheSession) {
       {"refused", R"({"status":401})", false},
       {"a fault of the server", R"({"status":500,"body":"{}"})", true},
       {"no answer", R"({"drop":true,"times":2})", true},
-      {"a gateway's page in the answer's place", R"({"status":200,"body":"<html>Welcome to the hotel"})", true},
-      {"a cookie taken away", R"({"status":500,"headers":{"Set-Cookie":"pelvantir.session_token=x; MAX-AGE=0"}})",
-       false},
+      {"a gateway's page in the answer's place", R"({"status":200,"body":"<html>Welcome to the hotel"})",
+       true},
+      {"a cookie taken away",
+       R"({"status":500,"headers":{"Set-Cookie":"pelvantir.session_token=x; MAX-AGE=0"}})", false},
   };
   Scene scene;
   const std::unique_ptr<AccountClient> account = scene.start();
@@ -82,7 +83,8 @@ TEST(account, theTextOfAFailure) {
       {"message first", R"({"status":500,"body":"{\"error\":\"b\",\"message\":\"a\"}"})", "a", 500},
       {"else the error", R"({"status":400,"body":"{\"error\":\"b\"}"})", "b", 400},
       {"no document", R"({"status":502,"body":"<html>"})", "The server answered 502.", 502},
-      {"a redirect is no answer", R"({"status":302,"headers":{"Location":"/"}})", "The server answered 302.", 302},
+      {"a redirect is no answer", R"({"status":302,"headers":{"Location":"/"}})", "The server answered 302.",
+       302},
       {"no connection", R"({"drop":true,"times":2})", "No connection. Check the network and try again.", 0},
       {"no user in it", R"({"status":200,"body":"{}"})", "Sign-in failed.", 500},
   };
@@ -139,14 +141,21 @@ TEST(account, aRoadsNameArrivesWhateverItsFilesEncodingWas) {
   Scene scene;
   const std::unique_ptr<AccountClient> account = scene.start();
   ASSERT_TRUE(account->signUp("ada@example.org", "long enough", "Ada", scene.error));
-  const std::string road = pv::parseGpx("<gpx><name>Gr\xF6\xDF" "e</name></gpx>").name;
+  const std::string road = pv::parseGpx(
+                               "<gpx><name>Gr\xF6\xDF"
+                               "e</name></gpx>")
+                               .name;
   pv::RideStore rides(scene.home.file("activities"));
   std::string error;
-  ASSERT_TRUE(rides.save(pv::Json::object().set("id", "new").set("started_at", 1).set("name", road), {}, error));
+  ASSERT_TRUE(
+      rides.save(pv::Json::object().set("id", "new").set("started_at", 1).set("name", road), {}, error));
   // Saved before names were read rightly.
-  ASSERT_TRUE(pv::writeFile(rides.jsonPath("old"), "{\"id\":\"old\",\"started_at\":2,\"name\":\"Gr\xF6\xDF" "e\"}"));
+  ASSERT_TRUE(pv::writeFile(rides.jsonPath("old"),
+                            "{\"id\":\"old\",\"started_at\":2,\"name\":\"Gr\xF6\xDF"
+                            "e\"}"));
   scene.server.takeLog();
-  for (const pv::Json& ride : rides.listUnsynced()) EXPECT_TRUE(account->uploadRide(rides, ride, scene.error));
+  for (const pv::Json& ride : rides.listUnsynced())
+    EXPECT_TRUE(account->uploadRide(rides, ride, scene.error));
   const auto requests = scene.server.takeLog();
   EXPECT_EQ(requests.size(), 2u);
   for (const pv::Json& request : requests) EXPECT_EQ(request["json"]["name"].asString(), "Größe");

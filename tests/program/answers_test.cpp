@@ -74,7 +74,8 @@ TEST(answers, aPlansFirstWorkoutLeadsToARoad) {
   ProgramDriver program({"--base", server.url(), "--social", server.url(), "--studio", server.url()});
   ASSERT_TRUE(program.until([&] { return !program.app->worlds.list.worlds.empty(); }));
   const pv::Workout& workout = pv::libraryWorkouts()[0];
-  const pv::Program plan = {.id = "", .title = "Every day", .about = "", .author = "", .entries = {{1, workout}}};
+  const pv::Program plan = {
+      .id = "", .title = "Every day", .about = "", .author = "", .entries = {{1, workout}}};
   program.app->ui.post(
       {.kind = pvw::Action::Workout, .text = "pg-save", .text2 = plan.toJson().dump(), .text3 = "new"});
   program.click("Train");
@@ -89,7 +90,8 @@ TEST(answers, aPlansFirstWorkoutLeadsToARoad) {
   ASSERT_TRUE(program.sees(proposal)) << program.canvas->texts();
   const platform::Rect headline = *program.canvas->placeOf(proposal);
   const auto ride = std::ranges::find_if(program.canvas->calls(), [&](const auto& call) {
-    return call.kind == platform::RecordingCanvas::Kind::text && call.text == "Ride" && call.rect.y > headline.y;
+    return call.kind == platform::RecordingCanvas::Kind::text && call.text == "Ride" &&
+           call.rect.y > headline.y;
   });
   ASSERT_NE(ride, program.canvas->calls().end());
   program.click(ride->rect.x + 5, ride->rect.y + 5);

@@ -64,7 +64,8 @@ TEST(ant_sensors, aWholeRide) {
   const auto rides = [&] {
     sensors.setGrade(grade, 84);
     const pvw::SensorRoles roles = sensors.reading();
-    return roles.powerW == 200 && roles.cadenceRpm == 90 && roles.heartRateBpm == 140 && roles.control == "FE-C";
+    return roles.powerW == 200 && roles.cadenceRpm == 90 && roles.heartRateBpm == 140 &&
+           roles.control == "FE-C";
   };
   EXPECT_TRUE(within(60, [&] { return rides() && stick->last() == "grade 5.00"; })) << stick->last();
   EXPECT_EQ(stick->lines().at(1), "user 75.00 kg");

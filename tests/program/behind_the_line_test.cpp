@@ -58,11 +58,12 @@ TEST(behind_the_line, liesWhatTheTableSays) {
     const char* world;  // where the rider is ten seconds later
     double riddenM;     // in the ride that is recorded then
     const char* banner;
-  } rows[] = {{"the same road", {}, 0, false, false, "here", 100, "Finish · lap 1"},
-              {"a stage behind a gap", {}, 0, true, false, "there", 100, "Finish · lap 1"},
-              {"the way back", {}, 0, true, true, "here", 700, ""},
-              {"the course's next stage", {"here", "there"}, 0, true, false, "there", 700, "On to there"},
-              {"the course's first stage", {"there", "here"}, 600, true, false, "there", 100, "Finish · lap 1"}};
+  } rows[] = {
+      {"the same road", {}, 0, false, false, "here", 100, "Finish · lap 1"},
+      {"a stage behind a gap", {}, 0, true, false, "there", 100, "Finish · lap 1"},
+      {"the way back", {}, 0, true, true, "here", 700, ""},
+      {"the course's next stage", {"here", "there"}, 0, true, false, "there", 700, "On to there"},
+      {"the course's first stage", {"there", "here"}, 600, true, false, "there", 100, "Finish · lap 1"}};
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
     support::TemporaryHome home;

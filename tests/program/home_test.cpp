@@ -105,7 +105,8 @@ TEST(home, whatWasJoinedIsOfferedInPlaceOfResuming) {
     const char* button;
   } rows[] = {
       {"a race", pvw::RaceJoin{.id = {}, .title = {}, .world = "a", .field = {}}, "Ride the race"},
-      {"a race elsewhere", pvw::RaceJoin{.id = {}, .title = {}, .world = "b", .field = {}}, "Resume at 4.0 km"},
+      {"a race elsewhere", pvw::RaceJoin{.id = {}, .title = {}, .world = "b", .field = {}},
+       "Resume at 4.0 km"},
       {"friends", pvw::RoomRide{}, "Resume at 4.0 km"},
   };
   support::forEachRow(rows, [](const auto& row) {
@@ -116,7 +117,8 @@ TEST(home, whatWasJoinedIsOfferedInPlaceOfResuming) {
     scene.worlds.list.worlds[0].resumeM = 4000;
     openWorldPage(scene.worlds, scene.rider.ui, 0);
     scene.refresh();
-    EXPECT_EQ(scene.page().find("Resume at") == std::string::npos, std::string_view(row.button) == "Ride the race");
+    EXPECT_EQ(scene.page().find("Resume at") == std::string::npos,
+              std::string_view(row.button) == "Ride the race");
     scene.rider.click(row.button);
     EXPECT_EQ(scene.rider.ui.takeActions().size(), 1u);
   });

@@ -55,18 +55,22 @@ TEST(jobs, waitingDownloadsAreDroppedAndABusyOneIsWaitedFor) {
 TEST(jobs, whatFollowsRunsOnceWhateverHappensToTheJob) {
   std::string order;
   const auto note = [&](const char* name) {
-    return [&order, name](std::optional<int> result) { order += name + (result ? std::to_string(*result) : "-") + " "; };
+    return [&order, name](std::optional<int> result) {
+      order += name + (result ? std::to_string(*result) : "-") + " ";
+    };
   };
   std::promise<void> started, goOn;
   JobQueue queue(JobQueue::AtStop::drop);
   queue.post([] { return 1; }, note("good"));
   queue.post([]() -> int { throw std::runtime_error("no answer"); }, note("thrown"));
   queue.post([] {}, [&](const pvw::JobResult<void>& ran) { order += ran ? "ran " : "- "; });
-  queue.post([&, wait = goOn.get_future()] {
-    started.set_value();
-    wait.wait();
-    return 2;
-  }, note("running"));
+  queue.post(
+      [&, wait = goOn.get_future()] {
+        started.set_value();
+        wait.wait();
+        return 2;
+      },
+      note("running"));
   queue.post([] { return 3; }, note("waiting"));
   started.get_future().wait();
   EXPECT_EQ(order, "");  // not before the main thread asks

@@ -24,7 +24,8 @@ struct Published : pv::Files {
   std::vector<std::string> asked;
 };
 
-constexpr const char* loop = R"({"format": "pelvantir-collection/1", "id": "tour", "title": "The Tour", "kind": "loop",
+constexpr const char* loop =
+    R"({"format": "pelvantir-collection/1", "id": "tour", "title": "The Tour", "kind": "loop",
   "distanceM": 30000, "ascentM": 500, "stages": [
   {"id": "a", "title": "Up", "world": "wa", "state": "published", "distanceM": 10000, "next": "b", "end": {"name": "Pass", "gapM": 1060}},
   {"id": "b", "title": "Down", "world": "wb", "state": "published", "distanceM": 10000, "prev": "a", "next": "c", "start": {"name": "Hut"}},
@@ -144,8 +145,8 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   rider.ui.openJourney(scene.service.view.list[0].id);
   rider.draw();
   const std::string page = rider.canvas.texts();
-  for (const char* text : {"1 of 3", "Completed  ·  best 1:05:07", "Ridden 4.0 km of 10.0 km", "Not available in this app",
-                           "14.0 km of 30.0 km ridden"})
+  for (const char* text : {"1 of 3", "Completed  ·  best 1:05:07", "Ridden 4.0 km of 10.0 km",
+                           "Not available in this app", "14.0 km of 30.0 km ridden"})
     EXPECT_NE(page.find(text), std::string::npos) << text << "\n" << page;
   rider.click("Resume: stage 2 at 4.0 km");
   const std::vector<pvw::UiAction> actions = rider.ui.takeActions();

@@ -1,7 +1,7 @@
+#include "kit/screens/kit_studio.h"
 #include "history/history.h"
 #include "kit/kit_shelf.h"
 #include "kit/rider_picture.h"
-#include "kit/screens/kit_studio.h"
 #include "pv/apparel/kit_edits.h"
 #include "rider/rider.h"
 #include "rider/rider_actions.h"

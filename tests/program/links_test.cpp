@@ -20,12 +20,16 @@ class links : public testing::Test {
     const std::string folder = home_.file("web/worlds/ghost-pass");
     std::filesystem::create_directories(folder);
     write(folder + "/manifest.json", R"({"id": "ghost-pass", "name": "Ghost Pass", "requires": ["venue"]})");
-    write(folder + "/route.json", R"({"totalDistance": 9000, "elevationGain": 700, "climbs": [{"name": "Lower"}]})");
+    write(folder + "/route.json",
+          R"({"totalDistance": 9000, "elevationGain": 700, "climbs": [{"name": "Lower"}]})");
     app_->run.servicesStarted = app_->run.uiOn = true;
-    app_->rider.open({.account = pvw::makeHttpAccount({server_.url(), home_.path()}), .worker = &app_->worker});
+    app_->rider.open(
+        {.account = pvw::makeHttpAccount({server_.url(), home_.path()}), .worker = &app_->worker});
     pvw::startLinks(*app_);
   }
-  static void write(const std::string& path, std::string_view text) { ASSERT_TRUE(pv::writeFile(path, text)); }
+  static void write(const std::string& path, std::string_view text) {
+    ASSERT_TRUE(pv::writeFile(path, text));
+  }
   template <typename Condition>
   bool pumped(Condition condition) {
     return support::within(5, [&] {

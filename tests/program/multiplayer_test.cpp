@@ -39,7 +39,8 @@ TEST(multiplayer, twoRidersSeeEachOtherAlsoAfterALostConnection) {
   EXPECT_NEAR(ada.status().near[0].gap, 30, 1);
 
   support::run("curl -s -X POST " + server.url() + "/_rooms/close");
-  ASSERT_TRUE(support::within(5, [&] { return ada.status().reconnects == 1 && bo.status().reconnects == 1; }));
+  ASSERT_TRUE(
+      support::within(5, [&] { return ada.status().reconnects == 1 && bo.status().reconnects == 1; }));
   EXPECT_TRUE(support::within(5, [&] { return sees(ada, 130) && sees(bo, 100); }));
 
   bo.stop();

@@ -88,8 +88,7 @@ TEST(prepare_world, saysWhatIsMissing) {
   } rows[] = {
       {"no manifest", "",
        "no manifest for world 'made' (offline and not in the cache: /worlds/made/manifest.json)"},
-      {"newer features", R"({"requires": ["snow"]})",
-       "world 'made' needs a newer Pelvantir (it uses snow)"},
+      {"newer features", R"({"requires": ["snow"]})", "world 'made' needs a newer Pelvantir (it uses snow)"},
       {"no main package", R"({"packages": [{"name": "a.bin", "layer": "a", "url": "/worlds/made/a.bin"}]})",
        "the manifest of 'made' lists no world.bin"},
       {"package not here", R"({"packages": [{"name": "world.bin", "url": "/worlds/made/b.bin"}]})",

@@ -19,8 +19,7 @@ using namespace pvw;
 // One PC with its riders: the real history behind its screens, beside a server. Jobs run between two frames.
 struct Pc {
   Pc(const support::StandIn& server, const std::string& where)
-      : folder(where),
-        store(pv::joinPath(where, "activities")) {
+      : folder(where), store(pv::joinPath(where, "activities")) {
     whose.open({.folder = where, .account = makeHttpAccount({server.url(), where})});
     account = &whose.account();
     trainingLog.open({server.url(), where}, account, &store, [this] { history.markRidesForReload(); });
@@ -137,8 +136,8 @@ TEST(ride_places, aDeletionDoesWhatItsQuestionSays) {
   } rows[] = {
       {"the copy, signed out", recorded, signedOut, "It is removed from this PC and stays in your account.",
        "Delete", "Hill:account", "Hill:account"},
-      {"the copy", recorded, signedIn, "“Delete from this PC” keeps it", "Delete from this PC", "Hill:account",
-       "Hill:account"},
+      {"the copy", recorded, signedIn, "“Delete from this PC” keeps it", "Delete from this PC",
+       "Hill:account", "Hill:account"},
       {"everywhere", recorded, signedIn, "“Delete everywhere” removes it", "Delete everywhere", "", ""},
       {"of nobody's account", recorded, withoutAccount, "so it is gone for good.", "Delete", "", ""},
       {"an import", imported, signedIn, "on every device of your", "Remove ride", "", ""},

@@ -35,15 +35,30 @@ TEST(ride_screens, blocksFollowTheSourceOfPowerAndTheRidersChoice) {
     std::string pill;
     std::vector<std::string> shown, hidden;
   } rows[] = {
-      {"a trainer and every block", "TRAINER", 1919, "TRAINER",
-       {"POWER", "SPEED", "DISTANCE", "GRADE", "86 rpm   ·   148 bpm   ·   241 kcal", "218 m climbed   ·   17:43", "N",
-        "1.3 km to the summit  ·  96 m to climb  ·  12:34"},
+      {"a trainer and every block",
+       "TRAINER",
+       1919,
+       "TRAINER",
+       {"POWER", "SPEED", "DISTANCE", "GRADE", "86 rpm   ·   148 bpm   ·   241 kcal",
+        "218 m climbed   ·   17:43", "N", "1.3 km to the summit  ·  96 m to climb  ·  12:34"},
        {"SIMULATED POWER", "The power source was lost", "SIM · NOT SAVED"}},
-      {"only watts", "POWER METER", 0, "POWER METER", {"POWER", "237", "Pause"},
+      {"only watts",
+       "POWER METER",
+       0,
+       "POWER METER",
+       {"POWER", "237", "Pause"},
        {"SPEED", "DISTANCE", "GRADE", "N", "Montée des Mélèzes"}},
-      {"the rider's own watts", "SIM", 1919, "SIM · NOT SAVED", {"SIMULATED POWER", "237 W", "Up / Down ± 10 W"},
+      {"the rider's own watts",
+       "SIM",
+       1919,
+       "SIM · NOT SAVED",
+       {"SIMULATED POWER", "237 W", "Up / Down ± 10 W"},
        {"Use simulated power"}},
-      {"a lost sensor", "LOST", 1919, "SENSOR LOST", {"The power source was lost", "Use simulated power"},
+      {"a lost sensor",
+       "LOST",
+       1919,
+       "SENSOR LOST",
+       {"The power source was lost", "Use simulated power"},
        {"SIMULATED POWER"}},
   };
   support::forEachRow(rows, [](const auto& row) {
@@ -55,7 +70,8 @@ TEST(ride_screens, blocksFollowTheSourceOfPowerAndTheRidersChoice) {
     rider.sample.hud.headlightLabel.clear();
     rider.draw();
     EXPECT_TRUE(rider.shows(row.pill)) << rider.canvas.texts();
-    for (const std::string& text : row.shown) EXPECT_TRUE(rider.shows(text)) << text << "\nin\n" << rider.canvas.texts();
+    for (const std::string& text : row.shown)
+      EXPECT_TRUE(rider.shows(text)) << text << "\nin\n" << rider.canvas.texts();
     for (const std::string& text : row.hidden) EXPECT_FALSE(rider.shows(text)) << text;
   });
 }
@@ -88,7 +104,8 @@ TEST(ride_screens, sliderPostsEachValueOnceAndComesBackToTheRide) {
   rider.draw();
   take();
   EXPECT_EQ(posted, std::vector<double>{300});
-  for (const float x : {left + length / 2 + 1, left + length * 0.75f, left + 5 * length}) rider.pointAt(x, y + 300);
+  for (const float x : {left + length / 2 + 1, left + length * 0.75f, left + 5 * length})
+    rider.pointAt(x, y + 300);
   take();
   EXPECT_EQ(posted, (std::vector<double>{300, 450, 600}));
   EXPECT_TRUE(rider.shows("600 W"));
@@ -109,11 +126,26 @@ TEST(ride_screens, aRideEndsAsItDeserves) {
     std::vector<std::string> texts;
   } rows[] = {
       {"savable", 250, "", true, true, Sheet::RideComplete, {"Save ride", "Keep riding", "Discard ride"}},
-      {"150 m", 150, "", false, true, Sheet::EndRide,
+      {"150 m",
+       150,
+       "",
+       false,
+       true,
+       Sheet::EndRide,
        {"End this ride?", "A ride shorter than 200 m is not saved.", "End ride", "Keep riding"}},
-      {"150 m on simulated power", 150, "Not saved: this ride used simulated power", false, true, Sheet::RideComplete,
+      {"150 m on simulated power",
+       150,
+       "Not saved: this ride used simulated power",
+       false,
+       true,
+       Sheet::RideComplete,
        {"Not saved: this ride used simulated power", "End ride", "Keep riding"}},
-      {"nothing is saved in this run", 5000, "", false, false, Sheet::EndRide,
+      {"nothing is saved in this run",
+       5000,
+       "",
+       false,
+       false,
+       Sheet::EndRide,
        {"You go back to the roads. Rides are not saved in this build yet."}},
   };
   support::forEachRow(rows, [](const auto& row) {
@@ -127,7 +159,8 @@ TEST(ride_screens, aRideEndsAsItDeserves) {
     rider.click("Finish ride");
     EXPECT_EQ(rider.ui.topSheet(), row.sheet);
     EXPECT_EQ(rider.actions(), "4 6");
-    for (const std::string& text : row.texts) EXPECT_TRUE(rider.shows(text)) << text << "\nin\n" << rider.canvas.texts();
+    for (const std::string& text : row.texts)
+      EXPECT_TRUE(rider.shows(text)) << text << "\nin\n" << rider.canvas.texts();
     EXPECT_EQ(rider.shows("Save ride"), row.canSave);
   });
 }
@@ -189,16 +222,14 @@ TEST(ride_screens, sensorRowsActOnTheSensorThatWasDrawn) {
               {"Forget", "24:C0DE00000003 "},  // the last one
               {"3 s average", "82: "},
               {"Search again", "22: "}};
-  support::forEachRow(
-      rows,
-      [&](const auto& row) {
-        rider.open(Sheet::Sensors);
-        rider.click(row.name);
-        std::string posted;
-        for (const UiAction& action : rider.ui.takeActions())
-          posted += std::to_string(static_cast<int>(action.kind)) + ":" + action.id + " ";
-        EXPECT_EQ(posted, row.action);
-      });
+  support::forEachRow(rows, [&](const auto& row) {
+    rider.open(Sheet::Sensors);
+    rider.click(row.name);
+    std::string posted;
+    for (const UiAction& action : rider.ui.takeActions())
+      posted += std::to_string(static_cast<int>(action.kind)) + ":" + action.id + " ";
+    EXPECT_EQ(posted, row.action);
+  });
 }
 
 // A button is drawn after its panel: with the focus on each in turn, its place is known.
@@ -215,8 +246,8 @@ TEST(ride_screens, everyButtonLiesInsideItsPanel) {
       // The scrim covers the window; the next shape is the panel.
       const auto& calls = rider.canvas.calls();
       const auto scrim = std::find_if(calls.begin(), calls.end(), [&](const auto& call) {
-        return call.kind == platform::RecordingCanvas::Kind::fill && call.rect.w == static_cast<float>(width) &&
-               call.rect.h == static_cast<float>(height);
+        return call.kind == platform::RecordingCanvas::Kind::fill &&
+               call.rect.w == static_cast<float>(width) && call.rect.h == static_cast<float>(height);
       });
       ASSERT_NE(scrim, calls.end());
       const UiRect panel = (scrim + 1)->rect;

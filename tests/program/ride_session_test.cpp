@@ -55,7 +55,8 @@ TEST(ride_session, theNextStageBelongsToTheSameRide) {
   scene.begin();
   while (scene.ride.distanceM < 990) scene.pass(0.5);
   pvw::RideRoad next = pvw::makeRideRoad(
-      "next", "Next", pv::Json::parse(R"({"totalDistance":1000,"track":[[46.0,8.013],[46.0,8.026]]})"), setup.line);
+      "next", "Next", pv::Json::parse(R"({"totalDistance":1000,"track":[[46.0,8.013],[46.0,8.026]]})"),
+      setup.line);
   next.journey = {"tour", "second"};
   scene.session.rideOn(std::move(next), {}, scene.ride);
   while (scene.ride.distanceM < 400) scene.pass(0.5);
@@ -65,7 +66,8 @@ TEST(ride_session, theNextStageBelongsToTheSameRide) {
   ASSERT_EQ(saved.size(), 1u);
   EXPECT_NEAR(*saved[0]["distance_m"].asNumber(), 1390, 25);
   const std::string record = saved[0].dump();
-  for (const char* part : {R"("kind":"stage")", R"("collection":"tour","stage":"second","world":"next","fromM":0)"})
+  for (const char* part :
+       {R"("kind":"stage")", R"("collection":"tour","stage":"second","world":"next","fromM":0)"})
     EXPECT_NE(record.find(part), std::string::npos) << part << "\n" << record;
   std::string error;
   const auto file = pv::decodeFitActivity(*scene.rides.loadFit(*saved[0]["id"].asString()), error);

@@ -9,7 +9,11 @@
 namespace {
 
 pv::Json ride(const std::string& id) {
-  return pv::Json::object().set("id", id).set("started_at", 1e12).set("duration_s", 600).set("distance_m", 5000);
+  return pv::Json::object()
+      .set("id", id)
+      .set("started_at", 1e12)
+      .set("duration_s", 600)
+      .set("distance_m", 5000);
 }
 
 // One PC of the rider's, with everything below a folder of its own.

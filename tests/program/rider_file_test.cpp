@@ -48,7 +48,8 @@ TEST_F(rider_file, whatCannotBeWrittenIsToldOnceAndWrittenLater) {
     EXPECT_FALSE(pvw::writeRiderFileAt(home_.file("kits.json"), R"({"kit": "blue"})"));
     EXPECT_FALSE(pvw::writeRiderFileAt(home_.file("units.json"), R"({"miles": true})"));
     pvw::watchRiderFiles(1e9);
-    EXPECT_EQ(pvw::takeRiderFileTrouble(), "What you changed isn't saved yet. The disk is full. Pelvantir keeps trying.");
+    EXPECT_EQ(pvw::takeRiderFileTrouble(),
+              "What you changed isn't saved yet. The disk is full. Pelvantir keeps trying.");
     EXPECT_FALSE(pvw::takeRiderFileTrouble());
     EXPECT_EQ(onDisk("kits.json"), R"({"kit": "old"})");
     EXPECT_EQ(pvw::readRiderFileAt(home_.file("kits.json"))["kit"].asString(), "blue");
@@ -82,8 +83,9 @@ TEST_F(rider_file, oneThatCannotBeReadForAMomentIsLeftAlone) {
     EXPECT_EQ(pvw::readRiderText(home_.file("settings.json")).state, pvw::RiderFile::State::unreadable);
     EXPECT_EQ(pvw::readRiderText(home_.file("none.json")).state, pvw::RiderFile::State::absent);
   }
-  EXPECT_EQ(pvw::takeRiderFileTrouble(),
-            "Can't be read, and is left as it is: settings.json. What you change there lasts until you quit.");
+  EXPECT_EQ(
+      pvw::takeRiderFileTrouble(),
+      "Can't be read, and is left as it is: settings.json. What you change there lasts until you quit.");
   EXPECT_FALSE(pvw::writeRiderFileAt(home_.file("settings.json"), R"({"ftp": 200})"));
   EXPECT_EQ(pvw::readRiderFileAt(home_.file("settings.json"))["ftp"].asNumber(), 200);
   EXPECT_FALSE(pvw::takeRiderFileTrouble());

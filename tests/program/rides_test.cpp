@@ -65,7 +65,8 @@ class RideOnScreen {
   void begin() {
     pvw::Workouts& workouts = program->app->services.workouts;
     ASSERT_TRUE(program->until([&] { return workouts.ready; }));
-    if (workouts.shelf.workoutRows[0].source == 0) workouts.selectWorkout(workouts.shelf.workoutRows[0].id);  // his own
+    if (workouts.shelf.workoutRows[0].source == 0)
+      workouts.selectWorkout(workouts.shelf.workoutRows[0].id);  // his own
     pvw::startRide(*program->app, {.road = road});
     takeOff();
   }
@@ -250,7 +251,8 @@ TEST(rides, aPersonOfTheRoomIsNoSimulatedRiderOfTheSameNumber) {
 
   pvw::Wardrobe wardrobe;
   pvw::OtherKits kits;
-  EXPECT_TRUE(support::within(10, [&] { return kits.dress(both, drawnCompany(company), wardrobe)[1] != nullptr; }));
+  EXPECT_TRUE(
+      support::within(10, [&] { return kits.dress(both, drawnCompany(company), wardrobe)[1] != nullptr; }));
   EXPECT_EQ(kits.dress(both, drawnCompany(company), wardrobe)[0], nullptr);
 }
 

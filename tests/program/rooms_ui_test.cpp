@@ -1,5 +1,5 @@
-#include "program/captures/sample_rider.h"
 #include "rooms/rooms_ui.h"
+#include "program/captures/sample_rider.h"
 
 #include "rooms/screens/riding.h"
 #include "standin/standin.h"
@@ -110,7 +110,8 @@ TEST(rooms_ui, theSheetsAskForWhatTheRiderChose) {
   driver.draw();
   for (const char* choice : {"Open ride", "On my own", "With friends"}) driver.click(choice);
   std::string asked;
-  for (const pvw::UiAction& action : driver.ui.takeActions()) asked += action.text + " " + action.text2 + "\n";
+  for (const pvw::UiAction& action : driver.ui.takeActions())
+    asked += action.text + " " + action.text2 + "\n";
   EXPECT_EQ(asked, "open w\nalone w\nfriends w\n");
 
   for (const char* code : {"abcd 123", "abcd 1234"}) {

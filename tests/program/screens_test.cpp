@@ -1,6 +1,6 @@
 
-#include "gpu_support.h"
 #include "program/captures/screens.h"
+#include "gpu_support.h"
 #include "pv/base/file.h"
 #include "pv/base/parallel.h"
 #include "support.h"

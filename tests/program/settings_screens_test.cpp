@@ -44,7 +44,10 @@ TEST(settings_screens, aRowAsksForTheNextValue) {
   for (const char* now : {"third", "far", "first"}) {
     screen.rider.change([&](pvw::RiderSettings& settings) { settings.camera = now; });
     screen.draw();
-    EXPECT_EQ(screen.clicked("Camera when a ride starts").index, now[1] == 'h' ? 1 : now[1] == 'a' ? 2 : 0) << now;
+    EXPECT_EQ(screen.clicked("Camera when a ride starts").index, now[1] == 'h'   ? 1
+                                                                 : now[1] == 'a' ? 2
+                                                                                 : 0)
+        << now;
   }
   EXPECT_FALSE(screen.canvas.placeOf("Send diagnostics")) << "nothing is sent by this run";
 }
@@ -74,7 +77,8 @@ TEST(settings_screens, worldsAreRemovedAfterAQuestion) {
   EXPECT_EQ(screen.ui.takeActions().front().text, "refresh");
   screen.storage.listed = true;
   for (int i = 0; i < 8; ++i)
-    screen.storage.worlds.push_back({.id = "w" + std::to_string(i), .title = "World " + std::to_string(i), .bytes = 1 << 30});
+    screen.storage.worlds.push_back(
+        {.id = "w" + std::to_string(i), .title = "World " + std::to_string(i), .bytes = 1 << 30});
   screen.storage.worlds[0].inUse = true;
   screen.draw();
   EXPECT_TRUE(screen.canvas.placeOf("Page 1 of 2"));

@@ -28,7 +28,9 @@ struct Rider {
     host.rider = &account;
     host.roads = home.file(who);
     host.openRoad = [this](const std::string& road) { openedRoad = road; };
-    host.training = [this](const std::string& id) { return id == workout.id ? workout.toJson() : pv::Json(); };
+    host.training = [this](const std::string& id) {
+      return id == workout.id ? workout.toJson() : pv::Json();
+    };
     host.keepTraining = [this](const pv::Json& document, const std::string& by) {
       keptFrom = by + ": " + pv::jsonStringOr(document["title"], "");
       return std::string();
@@ -53,10 +55,13 @@ struct Rider {
     settle();
   }
   void waitFor(const std::string& text) {
-    EXPECT_TRUE(support::within(5, [&] {
-      settle();
-      return screen.canvas.placeOf(text).has_value();
-    })) << text << " is not in\n" << screen.canvas.texts();
+    EXPECT_TRUE(support::within(5,
+                                [&] {
+                                  settle();
+                                  return screen.canvas.placeOf(text).has_value();
+                                }))
+        << text << " is not in\n"
+        << screen.canvas.texts();
   }
   void openGroup(const std::string& id) {
     screen.ui.openSocialAt(id);
@@ -136,8 +141,8 @@ TEST(sharing, aRoadThatWasDeletedWithoutANetworkIsWithdrawnOnceItsOwnerIsBack) {
     Rider ada(server, home, "Ada", false, pc);
     const std::string road = importHill(ada);
     pvw::SocialClient client(server.url());
-    const pvw::SharedRoad shared =
-        pvw::publishRoad(client, ada.hub.session(), pvw::shelfOf(ada.hub.host.roads, ada.hub.host.rider), road);
+    const pvw::SharedRoad shared = pvw::publishRoad(
+        client, ada.hub.session(), pvw::shelfOf(ada.hub.host.roads, ada.hub.host.rider), road);
     ASSERT_FALSE(shared.id.empty()) << shared.error;
     const pv::ShareRecord record = pv::readShareRecord(ada.hub.host.roads, road);
     EXPECT_EQ(record.rider, "Ada");
@@ -232,11 +237,16 @@ TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
   pvw::SocialClient client(server.url());
   pvw::RoomDesk ada, bo;
   ada.session = "rider=Ada", bo.session = "rider=Bo";
-  ada.publishRoad = [&](auto& to, auto& session, auto& id) { return pvw::publishRoad(to, session, adas, id); };
-  bo.keepRoad = [&](auto& from, auto& session, auto& offer) { return pvw::fetchRoad(from, session, bos, offer); };
+  ada.publishRoad = [&](auto& to, auto& session, auto& id) {
+    return pvw::publishRoad(to, session, adas, id);
+  };
+  bo.keepRoad = [&](auto& from, auto& session, auto& offer) {
+    return pvw::fetchRoad(from, session, bos, offer);
+  };
 
   // The upload breaks off: the next attempt goes on under the same id.
-  server.queue(R"([{"for": "PUT /social/v1/creations", "status": 200}, {"for": "PUT /social/v1/creations", "status": 503}])");
+  server.queue(
+      R"([{"for": "PUT /social/v1/creations", "status": 200}, {"for": "PUT /social/v1/creations", "status": 503}])");
   EXPECT_FALSE(pvw::createPrivateRide(client, ada, road, "Hill").ok);
   const std::string creation = pv::readShareRecord(adas.routes, road).shareId;
   const pvw::RoomResult ride = pvw::createPrivateRide(client, ada, road, "Hill");
@@ -245,7 +255,8 @@ TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
   EXPECT_TRUE(ride.roadUploaded);
   EXPECT_FALSE(pvw::createPrivateRide(client, ada, road, "Hill").roadUploaded) << "it is there already";
 
-  EXPECT_EQ(pvw::fetchRoad(client, bo.session, bos, {creation, "Ada", ""}).error, "This road is not shared any more.");
+  EXPECT_EQ(pvw::fetchRoad(client, bo.session, bos, {creation, "Ada", ""}).error,
+            "This road is not shared any more.");
   EXPECT_EQ(pvw::fetchRoad(client, bo.session, bos, {"rt-../../0123456789", "Ada", ""}).error,
             "The road could not be kept on this PC.");
   const pvw::RoomResult joined = pvw::resolveRideCode(client, bo, pv::toLower(ride.room.code));

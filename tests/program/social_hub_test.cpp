@@ -1,5 +1,5 @@
-#include "program/captures/sample_rider.h"
 #include "social/social_hub.h"
+#include "program/captures/sample_rider.h"
 
 #include "standin/standin.h"
 #include "ui_driver.h"
@@ -15,15 +15,16 @@ struct Rider {
     pvw::signInSample(account, {.name = name, .email = "a@b.c", .token = name.empty() ? "" : "as:" + name});
     hub.host.rider = &account;
     hub.host.copyText = [this](const std::string& text) { copied = text; };
-    hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = std::move(folder), .offline = false});
+    hub.start(
+        {.socialBase = server.url(), .studioUrl = "", .dataFolder = std::move(folder), .offline = false});
     settle();
   }
   void settle() {
     EXPECT_TRUE(support::within(5, [this] {
       hub.pump(screen.ui);
       const pvw::SocialState& state = hub.state;
-      return !state.busy && !state.groupsFetch.loading && !state.groupFetch.loading && !state.eventsFetch.loading &&
-             !state.blocksFetch.loading;
+      return !state.busy && !state.groupsFetch.loading && !state.groupFetch.loading &&
+             !state.eventsFetch.loading && !state.blocksFetch.loading;
     }));
   }
   // Answers what came of it.
@@ -87,14 +88,17 @@ TEST(social_hub, aScheduledRideIsSeenByEveryoneAndByTheGroup) {
   EXPECT_TRUE(ada.hub.state.myGroups[0].nextRide.starts_with("Next ride: Inside · "));
   ASSERT_EQ(ada.hub.state.open.rides.size(), 1u);
 
-  ada.act({.kind = Action::ScheduleRide, .text = "For all", .text2 = "six-gap", .index = -2, .value = soon + 1});
+  ada.act(
+      {.kind = Action::ScheduleRide, .text = "For all", .text2 = "six-gap", .index = -2, .value = soon + 1});
   tavi.act({.kind = Action::TabShown, .index = 4});
   ASSERT_EQ(tavi.hub.state.events.size(), 2u);
   EXPECT_FALSE(tavi.hub.state.events[0].member);
   EXPECT_TRUE(tavi.hub.state.events[1].member && tavi.hub.state.events[1].roomOpen);
 
-  tavi.act({.kind = Action::Moderation, .text = "block", .text2 = "event", .text3 = tavi.hub.state.events[1].id});
-  EXPECT_EQ(tavi.hub.state.message, "You blocked Ada. You will not see each other in groups, events or races.");
+  tavi.act(
+      {.kind = Action::Moderation, .text = "block", .text2 = "event", .text3 = tavi.hub.state.events[1].id});
+  EXPECT_EQ(tavi.hub.state.message,
+            "You blocked Ada. You will not see each other in groups, events or races.");
   EXPECT_TRUE(tavi.hub.state.events.empty());
   ASSERT_EQ(tavi.hub.state.blockedRiders.size(), 1u);
   tavi.act({.kind = Action::Moderation, .text = "unblock", .text2 = tavi.hub.state.blockedRiders[0].id});
@@ -175,10 +179,11 @@ TEST(social_hub, theClientTellsWhatWentWrong) {
     const char *message, *code;
   };
   const Row rows[] = {
-      {"its own words", R"("status": 403, "body": "{\"error\": {\"message\": \"No.\", \"code\": \"no\"}}")", 403, "No.",
-       "no"},
+      {"its own words", R"("status": 403, "body": "{\"error\": {\"message\": \"No.\", \"code\": \"no\"}}")",
+       403, "No.", "no"},
       {"a page", R"("status": 502, "body": "<html>")", 502, "The server answered 502.", ""},
-      {"another shape", R"("status": 400, "body": "{\"error\": \"text\"}")", 400, "The server answered 400.", ""},
+      {"another shape", R"("status": 400, "body": "{\"error\": \"text\"}")", 400, "The server answered 400.",
+       ""},
       {"nothing to say", R"("status": 204)", 204, "", ""},
       {"half an answer", R"("status": 200, "body": "{\"a\": 1}", "cut": 3)", 0,
        "No connection. Groups need the network.", "offline"},
@@ -187,7 +192,8 @@ TEST(social_hub, theClientTellsWhatWentWrong) {
   };
   support::forEachRow(rows, [&](const Row& row) {
     server.queue("[{" + std::string(row.queued) + "}]");
-    const pvw::SocialResult result = pvw::SocialClient(server.url() + "/base/").requestJson("GET", "/x", {}, "secret");
+    const pvw::SocialResult result =
+        pvw::SocialClient(server.url() + "/base/").requestJson("GET", "/x", {}, "secret");
     EXPECT_EQ(result.status, row.status);
     EXPECT_EQ(result.message, row.message);
     EXPECT_EQ(result.code, row.code);
@@ -205,8 +211,9 @@ TEST(social_hub, aTransferIsWholeOrAFailure) {
   std::string raw;
   const auto transfer = [&](const char* queued, std::size_t limit) {
     server.queue("[{" + std::string(queued) + "}]");
-    return pvw::transferRequest(server.url(), {.method = "GET", .path = "/f", .body = {}, .session = {}, .raw = &raw,
-                                               .limit = limit});
+    return pvw::transferRequest(
+        server.url(),
+        {.method = "GET", .path = "/f", .body = {}, .session = {}, .raw = &raw, .limit = limit});
   };
   EXPECT_TRUE(transfer(R"("status": 200, "body": "0123456789")", 10).ok());
   EXPECT_EQ(raw, "0123456789");

@@ -21,7 +21,9 @@ struct Racer {
     });
     hub.host.rider = &account;
     hub.host.hasWorld = [](const std::string&) { return true; };
-    hub.host.joinRace = [this](const pvw::RaceJoin& race, const std::string& room) { joined = race, joinedRoom = room; };
+    hub.host.joinRace = [this](const pvw::RaceJoin& race, const std::string& room) {
+      joined = race, joinedRoom = room;
+    };
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = false});
     screen.frame.community = &hub.state;
     screen.whose = &account;
@@ -29,14 +31,20 @@ struct Racer {
   }
   template <typename Done>
   void waitFor(Done done) {
-    EXPECT_TRUE(support::within(5, [&] {
-      hub.pump(screen.ui);
-      for (const pvw::UiAction& action : screen.ui.takeActions()) hub.handleAction(screen.ui, action);
-      screen.draw();
-      return !hub.state.busy && !hub.state.races.fetch.loading && done();
-    })) << hub.state.message << "\n" << screen.canvas.texts();
+    EXPECT_TRUE(support::within(5,
+                                [&] {
+                                  hub.pump(screen.ui);
+                                  for (const pvw::UiAction& action : screen.ui.takeActions())
+                                    hub.handleAction(screen.ui, action);
+                                  screen.draw();
+                                  return !hub.state.busy && !hub.state.races.fetch.loading && done();
+                                }))
+        << hub.state.message << "\n"
+        << screen.canvas.texts();
   }
-  void settle() { waitFor([] { return true; }); }
+  void settle() {
+    waitFor([] { return true; });
+  }
   bool reads(std::string_view text) const { return screen.canvas.placeOf(text).has_value(); }
 
   pvw::Rider account;
@@ -104,7 +112,10 @@ TEST(social_races, aScheduledRaceOpensWithTheRiderInIt) {
   openScheduleRace(ada.screen.ui, "");
   ada.screen.draw();
   ada.screen.click("Start the race");
-  ada.waitFor([&] { return ada.screen.ui.topSheet() == pvw::Sheet::RaceDetail && ada.reads("You scheduled this race  ·  open to everyone"); });
+  ada.waitFor([&] {
+    return ada.screen.ui.topSheet() == pvw::Sheet::RaceDetail &&
+           ada.reads("You scheduled this race  ·  open to everyone");
+  });
   ada.waitFor([&] { return ada.reads("Race scheduled. You are in category B."); });
 
   tavi.screen.ui.showPage(pvw::Page::Events);

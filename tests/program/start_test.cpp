@@ -50,7 +50,8 @@ TEST(start, secondOneHandsItsLinkOver) {
 TEST(start, theDesktopFindsItAndItUnderstandsWhatTheDesktopSends) {
   const support::TemporaryHome home;
   for (const char* check : {"--assoc-check ", "--protocol-check "}) {
-    const Finished result = run(support::programFolder() + "/pelvantir " + check + home.file("new/check.json"));
+    const Finished result =
+        run(support::programFolder() + "/pelvantir " + check + home.file("new/check.json"));
     EXPECT_EQ(result.code, 0) << result.output << run("cat " + home.file("new/check.json")).output;
   }
 }

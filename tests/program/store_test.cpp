@@ -1,5 +1,5 @@
-#include "program/captures/sample_rider.h"
 #include "worlds/store/store.h"
+#include "program/captures/sample_rider.h"
 
 #include <thread>
 

@@ -40,7 +40,9 @@ struct Studio {
     ASSERT_TRUE(until([&] { return !studio.editor.isOpen(); }));
   }
   const std::vector<pvw::TileListEntry>& lands() const { return studio.state.tiles; }
-  std::optional<tile::TileDoc> stored(const std::string& id) const { return tile::loadTileDoc(folder(), id, 0); }
+  std::optional<tile::TileDoc> stored(const std::string& id) const {
+    return tile::loadTileDoc(folder(), id, 0);
+  }
   // A new land with a road of 6 km, open.
   void makeLand(const std::string& name) {
     rider.ui.showPage(pvw::Page::Studio);
@@ -104,7 +106,8 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   ASSERT_TRUE(pc.until([&] { return pc.studio.state.statusSeen; }));
   EXPECT_EQ(pc.studio.state.credits, 5);
   pc.ask("build");
-  ASSERT_TRUE(pc.until([&] { return pc.studio.state.buildStatus == "queued"; })) << pc.studio.state.buildMessage;
+  ASSERT_TRUE(pc.until([&] { return pc.studio.state.buildStatus == "queued"; }))
+      << pc.studio.state.buildMessage;
   EXPECT_TRUE(pc.lands()[0].building);
   pc.pass(6);
   ASSERT_TRUE(pc.until([&] { return pc.studio.state.buildStatus == "running"; }));
@@ -221,7 +224,8 @@ TEST(tile_studio, thePageOffersWhatIsThere) {
   rider.draw();
   EXPECT_FALSE(rider.canvas.placeOf("From blank land"));  // no studio runs
   studio.ready = true;
-  studio.tiles = {{.id = "a", .name = "Built", .hasWorld = true, .world = "gen-a"}, {.id = "b", .name = "Busy", .building = true}};
+  studio.tiles = {{.id = "a", .name = "Built", .hasWorld = true, .world = "gen-a"},
+                  {.id = "b", .name = "Busy", .building = true}};
   rider.draw();
   EXPECT_TRUE(rider.canvas.placeOf("Continue"));
   rider.click("Delete");  // the building one has none

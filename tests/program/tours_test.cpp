@@ -1,5 +1,5 @@
-#include "program/captures/sample_rider.h"
 #include "social/tours.h"
+#include "program/captures/sample_rider.h"
 
 #include "pv/base/file.h"
 #include "social/sample_social.h"

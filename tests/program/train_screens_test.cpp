@@ -1,5 +1,5 @@
-#include "rider/rider.h"
 #include "workouts/screens/train_screens.h"
+#include "rider/rider.h"
 
 #include "history/history.h"
 #include "platform/dialogs.h"

@@ -48,12 +48,18 @@ template <Sheet sheet>
 void plain(Ui& ui) {
   ui.openSheet(sheet);
 }
-void joinRide(Ui& ui) { pvw::openJoinDialog(ui, Sheet::JoinRide); }
-void scheduleRide(Ui& ui) { pvw::openScheduleRide(ui, pvw::RideAudience::Chosen); }
+void joinRide(Ui& ui) {
+  pvw::openJoinDialog(ui, Sheet::JoinRide);
+}
+void scheduleRide(Ui& ui) {
+  pvw::openScheduleRide(ui, pvw::RideAudience::Chosen);
+}
 void report(Ui& ui) {
   pvw::openSampleReport(ui, {"post", "p-1", "Announcement by Tavi", "Tavi"}, pvw::ReportStage::ReportForm, 1);
 }
-void accountPage(Ui& ui) { pvw::openAccountPage(ui); }
+void accountPage(Ui& ui) {
+  pvw::openAccountPage(ui);
+}
 
 // Most of these pressed whatever was drawn next: "Cancel", "Paste", or "Open to everyone" of a private group.
 TEST(typing, enterPressesTheButtonThatTheTextIsFor) {
@@ -66,7 +72,8 @@ TEST(typing, enterPressesTheButtonThatTheTextIsFor) {
   } rows[] = {
       {"the code of a friend's ride", joinRide, 0, "samp-le23", Action::Room},
       {"half a code", joinRide, 0, "samp", Action::None},
-      {"an invitation", pvw::openJoinByInvitation, 0, "https://groups.example/i/0123456789", Action::AcceptInvitation},
+      {"an invitation", pvw::openJoinByInvitation, 0, "https://groups.example/i/0123456789",
+       Action::AcceptInvitation},
       {"half an invitation", pvw::openJoinByInvitation, 0, "https://", Action::None},
       {"feedback", pvw::openGroupFeedback, 0, "Slower on Sundays", Action::GroupFeedback},
       {"a report's note", report, 7, "Twice today", Action::Report},
@@ -187,13 +194,15 @@ TEST(typing, aPastedMessageGivesItsCode) {
 // Nothing happened at all.
 TEST(typing, withoutAServerEachButtonSaysWhyItCant) {
   const support::TemporaryHome home;
-  for (const char* button : {"Create a group", "I have an invitation", "Join with a code", "Schedule a ride", "Race"}) {
+  for (const char* button :
+       {"Create a group", "I have an invitation", "Join with a code", "Schedule a ride", "Race"}) {
     ProgramDriver program;  // each anew: notices wait for one another
     pvw::fillSampleSocial(program.app->socialScreens, "events");
     program.app->ui.showPage(pvw::Page::Groups);
     program.turns(3);
     program.click(button);
-    EXPECT_TRUE(program.sees("This build of Pelvantir has no accounts: groups, races and rides with friends need one."))
+    EXPECT_TRUE(program.sees(
+        "This build of Pelvantir has no accounts: groups, races and rides with friends need one."))
         << button << program.canvas->texts();
   }
 }
@@ -205,9 +214,10 @@ TEST(typing, theLastOfManySensorsCanBeChosen) {
   for (char number = '1'; number <= '8'; ++number)
     devices += std::string(R"({"id":"C0DE0000010)") + number + R"(","name":"Strap )" + number +
                R"(","services":["heart"],"bpm":120},)";
-  ASSERT_TRUE(pv::writeFile(home.file("room.json"),
-                            R"({"devices":[)" + devices +
-                                R"({"id":"C0DE00000201","name":"Last trainer","services":["ftms"],"watts":200}]})"));
+  ASSERT_TRUE(
+      pv::writeFile(home.file("room.json"),
+                    R"({"devices":[)" + devices +
+                        R"({"id":"C0DE00000201","name":"Last trainer","services":["ftms"],"watts":200}]})"));
   setenv("PELVANTIR_RADIO", home.file("room.json").c_str(), 1);
   ProgramDriver program;
   unsetenv("PELVANTIR_RADIO");

@@ -20,8 +20,12 @@ void drawHeader(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 // An editor that asks before it throws work away.
-void drawEditor(Ui&, Ui::Impl& impl, UiFrame&) { impl.textField("Name", &impl.state<std::string>(), {200, 200, 300, 50}); }
-void askFirst(Ui& ui, Ui::Impl&) { ui.openSheet(Sheet::DeleteWorkout); }
+void drawEditor(Ui&, Ui::Impl& impl, UiFrame&) {
+  impl.textField("Name", &impl.state<std::string>(), {200, 200, 300, 50});
+}
+void askFirst(Ui& ui, Ui::Impl&) {
+  ui.openSheet(Sheet::DeleteWorkout);
+}
 
 const Registry& screens() {
   static const Registry all = [] {
@@ -33,8 +37,9 @@ const Registry& screens() {
                               .shownWhen = hub ? trainingLoaded : nullptr,
                               .otherwise = Otherwise::Leave});
     }
-    for (const Sheet sheet : {Sheet::Pause, Sheet::Shortcuts, Sheet::RideComplete, Sheet::EndRide, Sheet::Sensors,
-                              Sheet::SignIn, Sheet::GroupTools, Sheet::DeleteWorkout, Sheet::PowerLost, Sheet::SettingsHub})
+    for (const Sheet sheet :
+         {Sheet::Pause, Sheet::Shortcuts, Sheet::RideComplete, Sheet::EndRide, Sheet::Sensors, Sheet::SignIn,
+          Sheet::GroupTools, Sheet::DeleteWorkout, Sheet::PowerLost, Sheet::SettingsHub})
       family.sheets.push_back({.number = sheet, .draw = drawNothing});
     family.sheets.push_back({.number = Sheet::WorkoutEditor, .draw = drawEditor, .leave = askFirst});
     return Registry({family});
@@ -57,13 +62,37 @@ TEST(ui_navigation, leadsWhereItShould) {
   };
   const auto escape = [](support::UiDriver& d) { d.key(keyEscape); };
   const Row rows[] = {
-      {"page 15 is the home page", {Page::Train, {}}, [](auto& d) { d.ui.showPage(Page::HomeAgain); }, {Page::Home, {}}, ""},
-      {"a sheet at home", {Page::Home, {}}, [](auto& d) { d.ui.openSheet(Sheet::Sensors); }, {Page::Home, {6}}, ""},
-      {"the first sheet of a ride pauses it", {Page::Ride, {}}, [](auto& d) { d.ui.openSheet(Sheet::Sensors); }, {Page::Ride, {1, 6}}, "4"},
+      {"page 15 is the home page",
+       {Page::Train, {}},
+       [](auto& d) { d.ui.showPage(Page::HomeAgain); },
+       {Page::Home, {}},
+       ""},
+      {"a sheet at home",
+       {Page::Home, {}},
+       [](auto& d) { d.ui.openSheet(Sheet::Sensors); },
+       {Page::Home, {6}},
+       ""},
+      {"the first sheet of a ride pauses it",
+       {Page::Ride, {}},
+       [](auto& d) { d.ui.openSheet(Sheet::Sensors); },
+       {Page::Ride, {1, 6}},
+       "4"},
       {"the pause menu itself", {Page::Ride, {}}, [](auto& d) { d.key(keyEscape); }, {Page::Ride, {1}}, "4"},
-      {"a lost sensor does not pause", {Page::Ride, {}}, [](auto& d) { d.ui.openSheet(Sheet::PowerLost); }, {Page::Ride, {31}}, ""},
-      {"the sheet on top again", {Page::Ride, {1}}, [](auto& d) { d.ui.openSheet(Sheet::Pause); }, {Page::Ride, {1}}, ""},
-      {"a sheet that nobody draws", {Page::Ride, {}}, [](auto& d) { d.ui.openSheet(Sheet::Storage); }, {Page::Ride, {}}, ""},
+      {"a lost sensor does not pause",
+       {Page::Ride, {}},
+       [](auto& d) { d.ui.openSheet(Sheet::PowerLost); },
+       {Page::Ride, {31}},
+       ""},
+      {"the sheet on top again",
+       {Page::Ride, {1}},
+       [](auto& d) { d.ui.openSheet(Sheet::Pause); },
+       {Page::Ride, {1}},
+       ""},
+      {"a sheet that nobody draws",
+       {Page::Ride, {}},
+       [](auto& d) { d.ui.openSheet(Sheet::Storage); },
+       {Page::Ride, {}},
+       ""},
       {"Esc resumes the ride", {Page::Ride, {1}}, escape, {Page::Ride, {}}, "5"},
       {"Space too", {Page::Ride, {1}}, [](auto& d) { d.key(platform::keySpace); }, {Page::Ride, {}}, "5"},
       {"Esc takes the top sheet alone", {Page::Ride, {1, 6}}, escape, {Page::Ride, {1}}, ""},
@@ -72,31 +101,59 @@ TEST(ui_navigation, leadsWhereItShould) {
       {"Esc in a group's tools", {Page::Group, {13}}, escape, {Page::Group, {}}, "36"},
       {"Esc in an editor that asks", {Page::Home, {33}}, escape, {Page::Home, {33, 23}}, ""},
       {"F1 and back", {Page::Home, {2}}, [](auto& d) { d.key(platform::keyF1); }, {Page::Home, {}}, ""},
-      {"Backspace closes the sensors", {Page::Home, {6}}, [](auto& d) { d.key(keyBackspace); }, {Page::Home, {}}, ""},
-      {"Backspace leaves other sheets", {Page::Home, {46}}, [](auto& d) { d.key(keyBackspace); }, {Page::Home, {46}}, ""},
+      {"Backspace closes the sensors",
+       {Page::Home, {6}},
+       [](auto& d) { d.key(keyBackspace); },
+       {Page::Home, {}},
+       ""},
+      {"Backspace leaves other sheets",
+       {Page::Home, {46}},
+       [](auto& d) { d.key(keyBackspace); },
+       {Page::Home, {46}},
+       ""},
       {"from a route", {Page::Route, {}}, escape, {Page::Home, {}}, ""},
-      {"from a route of a journey", {Page::Route, {}}, [](auto& d) {
+      {"from a route of a journey",
+       {Page::Route, {}},
+       [](auto& d) {
          d.ui.returnJourney = "loop";
          d.key(keyEscape);
-       }, {Page::Journey, {}}, ""},
+       },
+       {Page::Journey, {}},
+       ""},
       {"from a group", {Page::Group, {}}, escape, {Page::Groups, {}}, "35"},
       {"from the groups", {Page::Groups, {}}, escape, {Page::Home, {}}, "34"},
-      {"a road from the list and back", {Page::YourRoads, {}}, [](auto& d) {
+      {"a road from the list and back",
+       {Page::YourRoads, {}},
+       [](auto& d) {
          d.ui.openRoad("gpx-1");
          d.draw();
          d.key(keyEscape);
-       }, {Page::YourRoads, {}}, "29"},
+       },
+       {Page::YourRoads, {}},
+       "29"},
       {"Ctrl+4", {Page::Home, {}}, [](auto& d) { d.key('4', false, true); }, {Page::Groups, {}}, "34"},
-      {"Ctrl+2 before there is training", {Page::Home, {}}, [](auto& d) { d.key('2', false, true); }, {Page::Home, {}}, ""},
+      {"Ctrl+2 before there is training",
+       {Page::Home, {}},
+       [](auto& d) { d.key('2', false, true); },
+       {Page::Home, {}},
+       ""},
       {"the hub's pages without a hub", {Page::Account, {}}, [](auto&) {}, {Page::Home, {}}, ""},
-      {"a request to sign in", {Page::Ride, {}}, [](auto& d) {
+      {"a request to sign in",
+       {Page::Ride, {}},
+       [](auto& d) {
          static pvw::Rider rider;
          rider.open({.account = std::make_unique<AccountClient>()});
          pvw::showRider(rider, d.frame);
          EXPECT_FALSE(d.ui.requireSignIn(d.frame, AfterSignIn::JoinGroup, "x"));
-       }, {Page::Ride, {1, 7}}, "25 4"},
+       },
+       {Page::Ride, {1, 7}},
+       "25 4"},
       {"the tabs by pointer", {Page::Home, {}}, [](auto& d) { d.click("Studio"); }, {Page::Studio, {}}, "34"},
-      {"the account by pointer", {Page::Home, {}}, [](auto& d) { d.click("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0You"); }, {Page::Home, {46}}, ""},
+      {"the account by pointer",
+       {Page::Home, {}},
+       [](auto& d) { d.click("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0You"); },
+       {Page::Home, {46}},
+       ""},
   };
   support::forEachRow(rows, [](const Row& row) {
     support::UiDriver driver(screens());
@@ -146,7 +203,8 @@ TEST(ui_navigation, longNamesAreCutBetweenCharacters) {
   signInSample(rider, {.name = "ééééééééééééééé"});  // 30 bytes
   driver.whose = &rider;
   driver.draw();
-  EXPECT_TRUE(driver.canvas.shows("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0ééééééééééééé…")) << driver.canvas.texts();
+  EXPECT_TRUE(driver.canvas.shows("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0ééééééééééééé…"))
+      << driver.canvas.texts();
   signInSample(rider, {.name = "Øystein"});
   driver.draw();
   EXPECT_TRUE(driver.canvas.shows("Ø"));

@@ -11,8 +11,9 @@ TEST(ui_route_drawing, coloursGradesBetweenTheirKnots) {
     const char* name;
     float percent, red, green, blue;
   } rows[] = {
-      {"steep descent", -10, 86, 123, 168}, {"first knot", -6, 86, 123, 168}, {"on a knot", 0.5f, 91, 154, 116},
-      {"halfway", 2, 137.5f, 154.5f, 99},   {"last knot", 13, 133, 101, 163}, {"beyond", 20, 133, 101, 163},
+      {"steep descent", -10, 86, 123, 168}, {"first knot", -6, 86, 123, 168},
+      {"on a knot", 0.5f, 91, 154, 116},    {"halfway", 2, 137.5f, 154.5f, 99},
+      {"last knot", 13, 133, 101, 163},     {"beyond", 20, 133, 101, 163},
   };
   support::forEachRow(rows, [](const auto& row) {
     const platform::Colour colour = gradeColour(row.percent);
@@ -53,7 +54,8 @@ TEST(ui_route_drawing, drawsAnotherRoadInTheSameMemoryAnew) {
 
 void drawMap(Ui&, Ui::Impl& impl, UiFrame& frame) {
   impl.miniMap(frame.ride->mapPoints, frame.ride->progress, {100, 100, 300, 300});
-  if (frame.ride->profile) profileChart(impl, impl.profileCache, *frame.ride->profile, 1000, {100, 500, 300, 100}, 0.5);
+  if (frame.ride->profile)
+    profileChart(impl, impl.profileCache, *frame.ride->profile, 1000, {100, 500, 300, 100}, 0.5);
 }
 
 TEST(ui_route_drawing, standsEmptyRoadsAndBadNumbers) {

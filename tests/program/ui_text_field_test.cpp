@@ -55,31 +55,73 @@ TEST(ui_text_field, edits) {
       {"typing", "Caf", [](FormDriver& d) { d.type("é 🚲"); }, "Café 🚲|"},
       {"half an emoji", "a", [](FormDriver& d) { d.ui.character(0xDEB2); }, "a|"},
       {"Backspace takes a whole character", "Gran 🚲", [](FormDriver& d) { d.key(keyBackspace); }, "Gran |"},
-      {"Ctrl+Backspace takes a word", "Col d’Èze", [](FormDriver& d) { d.key(keyBackspace, false, true); }, "Col |"},
-      {"Delete", "été", [](FormDriver& d) { d.key(keyHome); d.key(keyDelete); }, "|té"},
-      {"by words", "one, two", [](FormDriver& d) { d.key(keyLeft, false, true); d.key(keyLeft, false, true); }, "|one, two"},
-      {"selecting", "añb", [](FormDriver& d) { d.key(keyLeft, true); d.key(keyLeft, true); }, "a|ñb["},
-      {"a selection's side", "añb", [](FormDriver& d) { d.key('A', false, true); d.key(keyLeft); }, "|añb"},
-      {"typing over all", "old", [](FormDriver& d) { d.key('A', false, true); d.type("n"); }, "n|"},
-      {"cut and paste", "one two", [](FormDriver& d) {
+      {"Ctrl+Backspace takes a word", "Col d’Èze", [](FormDriver& d) { d.key(keyBackspace, false, true); },
+       "Col |"},
+      {"Delete", "été",
+       [](FormDriver& d) {
+         d.key(keyHome);
+         d.key(keyDelete);
+       },
+       "|té"},
+      {"by words", "one, two",
+       [](FormDriver& d) {
+         d.key(keyLeft, false, true);
+         d.key(keyLeft, false, true);
+       },
+       "|one, two"},
+      {"selecting", "añb",
+       [](FormDriver& d) {
+         d.key(keyLeft, true);
+         d.key(keyLeft, true);
+       },
+       "a|ñb["},
+      {"a selection's side", "añb",
+       [](FormDriver& d) {
+         d.key('A', false, true);
+         d.key(keyLeft);
+       },
+       "|añb"},
+      {"typing over all", "old",
+       [](FormDriver& d) {
+         d.key('A', false, true);
+         d.type("n");
+       },
+       "n|"},
+      {"cut and paste", "one two",
+       [](FormDriver& d) {
          d.key(keyLeft, true, true);
          d.key('X', false, true);
          d.key(keyHome);
          d.key('V', false, true);
-       }, "two|one "},
-      {"two lines", "", [](FormDriver& d) { d.clipboard = "\tfirst\r\nsecond"; d.key('V', false, true); }, "first|"},
-      {"a full field", std::string(199, 'x'), [](FormDriver& d) { d.type("é"); d.type("y"); }, std::string(199, 'x') + "y|"},
-      {"characters counted", "ééé", [](FormDriver& d) {
+       },
+       "two|one "},
+      {"two lines", "",
+       [](FormDriver& d) {
+         d.clipboard = "\tfirst\r\nsecond";
+         d.key('V', false, true);
+       },
+       "first|"},
+      {"a full field", std::string(199, 'x'),
+       [](FormDriver& d) {
+         d.type("é");
+         d.type("y");
+       },
+       std::string(199, 'x') + "y|"},
+      {"characters counted", "ééé",
+       [](FormDriver& d) {
          d.ui.impl->state<Form>().options.characters = 4;
          d.draw();
          d.type("éé");
-       }, "éééé|"},
+       },
+       "éééé|"},
       {"a click into an accent", "ééé", [](FormDriver& d) { d.click(117, 125); }, "|ééé"},
-      {"a drag within one slow frame", "añb", [](FormDriver& d) {
+      {"a drag within one slow frame", "añb",
+       [](FormDriver& d) {
          d.ui.pointerButton(true, 390, 125);
          d.ui.pointerButton(false, 60, 125);
          d.draw();
-       }, "|añb["},
+       },
+       "|añb["},
       {"a click behind the end", "🚲🚲", [](FormDriver& d) { d.click(390, 125); }, "🚲🚲|"},
   };
   support::forEachRow(rows, [](const Row& row) {

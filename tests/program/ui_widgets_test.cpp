@@ -49,40 +49,54 @@ TEST(ui_widgets, buttonIsClickedFocusedAndRinged) {
   };
   const Row rows[] = {
       {"press and release inside", [](auto& d) { d.click(110, 110); }, 1, 0, false},
-      {"both between two frames", [](auto& d) {
+      {"both between two frames",
+       [](auto& d) {
          d.ui.pointerButton(true, 110, 110);
          d.ui.pointerButton(false, 110, 110);
          d.draw();
-       }, 1, 0, false},
-      {"released outside", [](auto& d) {
+       },
+       1, 0, false},
+      {"released outside",
+       [](auto& d) {
          d.ui.pointerButton(true, 110, 110);
          d.draw();
          d.ui.pointerButton(false, 110, 160);
          d.draw();
-       }, 0, 0, false},
-      {"pressed outside", [](auto& d) {
+       },
+       0, 0, false},
+      {"pressed outside",
+       [](auto& d) {
          d.ui.pointerButton(true, 110, 160);
          d.draw();
          d.ui.pointerButton(false, 110, 110);
          d.draw();
-       }, 0, 0, false},
-      {"a pointer that rests takes nothing from the keys", [](auto& d) {
+       },
+       0, 0, false},
+      {"a pointer that rests takes nothing from the keys",
+       [](auto& d) {
          d.pointAt(110, 110);
          d.key(keyTab);
-       }, 0, 1, true},
-      {"a pointer that moves does", [](auto& d) {
+       },
+       0, 1, true},
+      {"a pointer that moves does",
+       [](auto& d) {
          d.key(keyTab);
          d.pointAt(110, 110);
-       }, 0, 0, false},
-      {"Enter clicks once, wherever the pointer is", [](auto& d) {
+       },
+       0, 0, false},
+      {"Enter clicks once, wherever the pointer is",
+       [](auto& d) {
          d.pointAt(900, 900);
          d.key(keyEnter);
          d.draw();
-       }, 1, 0, true},
-      {"under a sheet", [](auto& d) {
+       },
+       1, 0, true},
+      {"under a sheet",
+       [](auto& d) {
          d.ui.stackSheet(Sheet::Settings);
          d.click(110, 110);
-       }, 0, 0, true},
+       },
+       0, 0, true},
   };
   support::forEachRow(rows, [](const Row& row) {
     support::UiDriver driver(screens());

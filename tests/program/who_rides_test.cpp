@@ -20,7 +20,7 @@ struct FakeAccount : pvw::AccountClient {
   pvw::AccountUser user = {"1", "ada@example.org", "Ada"};
   pv::Json profile = pv::Json::parse(R"({"ftp_w": 280, "weight_kg": 58, "units": "imperial"})");
   bool signedIn = true, ended = false, reachable = true;  // ended: by the account, not by the rider
-  std::string written;  // all since the test has looked
+  std::string written;                                    // all since the test has looked
   bool isSignedIn() const override { return signedIn; }
   std::optional<pvw::AccountUser> currentUser() const override {
     return signedIn || ended ? std::optional(user) : std::nullopt;
@@ -53,7 +53,8 @@ struct Pc {
       }
       FakeAccount& to;
     };
-    rider->open({.folder = home.path(), .account = std::make_unique<Shared>(account), .worker = worker.get()});
+    rider->open(
+        {.folder = home.path(), .account = std::make_unique<Shared>(account), .worker = worker.get()});
     settle();
   }
   void settle() {
@@ -65,7 +66,8 @@ struct Pc {
     }
   }
   std::string numbers() const {
-    return pv::formatString("%.0f W, %.1f kg, %s", rider->ftpW(), rider->kg(), rider->settings().units.c_str());
+    return pv::formatString("%.0f W, %.1f kg, %s", rider->ftpW(), rider->kg(),
+                            rider->settings().units.c_str());
   }
 
   support::TemporaryHome home;
@@ -98,7 +100,8 @@ TEST(who_rides, settingsOutsideTheirRanges) {
   };
   const std::string longPlan = pv::Json::object().set("planStart", std::string(2001, 'a')).dump();
   support::forEachRow(rows, [&](const auto& row) {
-    EXPECT_EQ(row.value(pvw::readRiderSettings(pv::Json::parse(row.file ? row.file : longPlan))), row.expected);
+    EXPECT_EQ(row.value(pvw::readRiderSettings(pv::Json::parse(row.file ? row.file : longPlan))),
+              row.expected);
   });
 }
 
@@ -176,16 +179,20 @@ TEST(who_rides, whoseValueHolds) {
     std::string holds, sent;
   } rows[] = {
       {"the account's", R"({"ftpW": 200})", R"({"ftp_w": 280})", "280", "{}"},
-      {"chosen before there was an account", R"({"units": "metric", "unsent": [{"what": "units", "rider": "", "value": "metric"}]})",
-       "{}", "0", R"({"units":"metric"})"},
-      {"the same, but the account knows", R"({"ftpW": 250, "unsent": [{"what": "ftp", "rider": "", "value": 250}]})",
-       R"({"ftp_w": 280})", "280", "{}"},
-      {"not taken yet", R"({"ftpW": 290, "numbersOf": "2", "unsent": [{"what": "ftp", "rider": "2", "value": 290, "was": 280}]})",
+      {"chosen before there was an account",
+       R"({"units": "metric", "unsent": [{"what": "units", "rider": "", "value": "metric"}]})", "{}", "0",
+       R"({"units":"metric"})"},
+      {"the same, but the account knows",
+       R"({"ftpW": 250, "unsent": [{"what": "ftp", "rider": "", "value": 250}]})", R"({"ftp_w": 280})", "280",
+       "{}"},
+      {"not taken yet",
+       R"({"ftpW": 290, "numbersOf": "2", "unsent": [{"what": "ftp", "rider": "2", "value": 290, "was": 280}]})",
        R"({"ftp_w": 280})", "290", R"({"ftp_w":290})"},
       {"changed elsewhere meanwhile",
        R"({"ftpW": 290, "numbersOf": "2", "unsent": [{"what": "ftp", "rider": "2", "value": 290, "was": 280}]})",
        R"({"ftp_w": 300})", "300", "{}"},
-      {"of another rider", R"({"ftpW": 290, "numbersOf": "1", "unsent": [{"what": "ftp", "rider": "1", "value": 290, "was": 280}]})",
+      {"of another rider",
+       R"({"ftpW": 290, "numbersOf": "1", "unsent": [{"what": "ftp", "rider": "1", "value": 290, "was": 280}]})",
        "{}", "0", "{}"},
   };
   support::forEachRow(rows, [](const auto& row) {

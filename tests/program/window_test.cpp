@@ -27,8 +27,9 @@ kill -TERM $tool; wait $tool; result=$?; kill $manager; exit $result
 TEST(window, tellsWhatTheRiderDoes) {
   support::TemporaryHome home;
   ASSERT_TRUE(pv::writeFile(home.file("script"), script));
-  const std::string command = "TOOL=" + support::programFolder() + "/pvtool xvfb-run -a -s '-screen 0 1280x1024x24' bash " +
-                              home.file("script") + " >" + home.file("output") + " 2>/dev/null";
+  const std::string command = "TOOL=" + support::programFolder() +
+                              "/pvtool xvfb-run -a -s '-screen 0 1280x1024x24' bash " + home.file("script") +
+                              " >" + home.file("output") + " 2>/dev/null";
   EXPECT_EQ(std::system(command.c_str()), 0);
   pv::Bytes bytes;
   ASSERT_TRUE(pv::readFile(home.file("output"), bytes));
@@ -53,7 +54,8 @@ TEST(window, tellsWhatTheRiderDoes) {
     ASSERT_NE(found, std::string::npos) << line << " is missing or too early in:\n" << output;
     from = found + 1;
   }
-  EXPECT_EQ(output.find("minimised", output.find("restored")), std::string::npos) << "another workspace is no minimise";
+  EXPECT_EQ(output.find("minimised", output.find("restored")), std::string::npos)
+      << "another workspace is no minimise";
   EXPECT_EQ(output.find("U+0003"), std::string::npos);
 }
 

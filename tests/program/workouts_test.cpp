@@ -1,13 +1,13 @@
 
+#include "workouts/workouts.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
 #include "rider/rider.h"
 #include "support.h"
-#include "workouts/workouts.h"
-#include "workouts/workout_lists.h"
 #include "ui/ui.h"
+#include "workouts/workout_lists.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-#include "program/captures/sample_rider.h"
 #include "studio/world_editor.h"
+#include "program/captures/sample_rider.h"
 
 #include "platform/keys.h"
 #include "pv/base/file.h"
@@ -22,7 +22,8 @@ void makeLibrary(const std::string& root) {
   tools::GlbPrimitive cube;
   for (const float y : {0.0f, 1.0f})
     for (const float x : {0.0f, 1.0f})
-      for (const float z : {0.0f, 1.0f}) cube.positions.push_back({x, y, z}), cube.normals.push_back({0, 1, 0});
+      for (const float z : {0.0f, 1.0f})
+        cube.positions.push_back({x, y, z}), cube.normals.push_back({0, 1, 0});
   cube.indices = {0, 1, 3, 0, 3, 2, 4, 5, 7, 4, 7, 6};
   tools::GlbModel model;
   model.meshes = {{"cube", {cube}}};
@@ -98,7 +99,9 @@ struct world_editor : testing::Test {
   }
   void drag(WorldEditor& editor, platform::Point from, float dx, float dy) {
     editor.mouseDown(0, from.x, from.y);
-    for (int i = 1; i <= 5; ++i) editor.mouseMove(from.x + dx * static_cast<float>(i) / 5, from.y + dy * static_cast<float>(i) / 5), step(editor);
+    for (int i = 1; i <= 5; ++i)
+      editor.mouseMove(from.x + dx * static_cast<float>(i) / 5, from.y + dy * static_cast<float>(i) / 5),
+          step(editor);
     editor.mouseUp(0);
     step(editor);
   }

@@ -18,7 +18,8 @@ using pv::float3;
 
 constexpr float pi = 3.14159265f;
 constexpr float3 oak = {0.30f, 0.17f, 0.08f}, pine = {0.46f, 0.31f, 0.16f}, iron = {0.05f, 0.055f, 0.06f},
-                 concrete = {0.42f, 0.41f, 0.38f}, red = {0.52f, 0.035f, 0.025f}, glass = {0.85f, 0.80f, 0.62f};
+                 concrete = {0.42f, 0.41f, 0.38f}, red = {0.52f, 0.035f, 0.025f},
+                 glass = {0.85f, 0.80f, 0.62f};
 
 // A model out of boxes and turned shapes, one colour each. Metres; it stands on y = 0.
 class Shape {
@@ -31,7 +32,8 @@ class Shape {
       face(part, {a.x, from.y, a.y}, {b.x, from.y, b.y}, {b.x, to.y, b.y}, {a.x, to.y, a.y});
     }
     face(part, {from.x, to.y, from.z}, {from.x, to.y, to.z}, {to.x, to.y, to.z}, {to.x, to.y, from.z});
-    face(part, {from.x, from.y, from.z}, {to.x, from.y, from.z}, {to.x, from.y, to.z}, {from.x, from.y, to.z});
+    face(part, {from.x, from.y, from.z}, {to.x, from.y, from.z}, {to.x, from.y, to.z},
+         {from.x, from.y, to.z});
     return *this;
   }
 
@@ -98,7 +100,8 @@ class Shape {
 
 Shape barrel() {
   Shape shape;
-  shape.turned({{0, 0}, {0.28f, 0}, {0.33f, 0.22f}, {0.35f, 0.47f}, {0.33f, 0.72f}, {0.28f, 0.94f}, {0, 0.90f}}, oak);
+  shape.turned(
+      {{0, 0}, {0.28f, 0}, {0.33f, 0.22f}, {0.35f, 0.47f}, {0.33f, 0.72f}, {0.28f, 0.94f}, {0, 0.90f}}, oak);
   for (const float y : {0.05f, 0.27f, 0.64f, 0.84f}) {
     const float radius = 0.365f - 0.34f * (y + 0.025f - 0.47f) * (y + 0.025f - 0.47f);
     shape.turned({{radius - 0.03f, y}, {radius, y}, {radius, y + 0.05f}, {radius - 0.03f, y + 0.05f}}, iron);
@@ -111,10 +114,12 @@ Shape crate(float width, float height) {
   const float half = width / 2, post = 0.05f, gap = 0.012f;
   constexpr int planks = 4;
   const float plank = (height - gap) / planks;
-  shape.box({-half + 0.03f, 0.02f, -half + 0.03f}, {half - 0.03f, height - 0.04f, half - 0.03f}, pine * 0.35f);
+  shape.box({-half + 0.03f, 0.02f, -half + 0.03f}, {half - 0.03f, height - 0.04f, half - 0.03f},
+            pine * 0.35f);
   for (int i = 0; i < planks; ++i) {
     const float y = gap + static_cast<float>(i) * plank;
-    shape.box({-half, y, -half}, {half, y + plank - gap, half}, pine * (0.85f + 0.08f * static_cast<float>(i % 3)));
+    shape.box({-half, y, -half}, {half, y + plank - gap, half},
+              pine * (0.85f + 0.08f * static_cast<float>(i % 3)));
   }
   for (const float x : {-1.0f, 1.0f})
     for (const float z : {-1.0f, 1.0f}) {
@@ -125,15 +130,31 @@ Shape crate(float width, float height) {
 }
 
 Shape roadBarrier() {
-  return Shape().prism({{0.30f, 0}, {0.30f, 0.08f}, {0.14f, 0.30f}, {0.08f, 0.81f}, {-0.08f, 0.81f},
-                        {-0.14f, 0.30f}, {-0.30f, 0.08f}, {-0.30f, 0}},
+  return Shape().prism({{0.30f, 0},
+                        {0.30f, 0.08f},
+                        {0.14f, 0.30f},
+                        {0.08f, 0.81f},
+                        {-0.08f, 0.81f},
+                        {-0.14f, 0.30f},
+                        {-0.30f, 0.08f},
+                        {-0.30f, 0}},
                        2.4f, concrete);
 }
 
 Shape hydrant() {
   Shape shape;
-  shape.turned({{0, 0}, {0.19f, 0}, {0.19f, 0.05f}, {0.12f, 0.06f}, {0.12f, 0.50f}, {0.16f, 0.51f}, {0.16f, 0.55f},
-                {0.12f, 0.62f}, {0.05f, 0.69f}, {0.03f, 0.75f}, {0, 0.75f}}, red);
+  shape.turned({{0, 0},
+                {0.19f, 0},
+                {0.19f, 0.05f},
+                {0.12f, 0.06f},
+                {0.12f, 0.50f},
+                {0.16f, 0.51f},
+                {0.16f, 0.55f},
+                {0.12f, 0.62f},
+                {0.05f, 0.69f},
+                {0.03f, 0.75f},
+                {0, 0.75f}},
+               red);
   shape.box({-0.20f, 0.36f, -0.05f}, {0.20f, 0.46f, 0.05f}, red * 0.85f);
   shape.box({-0.05f, 0.34f, 0}, {0.05f, 0.46f, 0.19f}, red * 0.85f);
   return shape;
@@ -141,8 +162,16 @@ Shape hydrant() {
 
 Shape streetLamp() {
   Shape shape;
-  shape.turned({{0, 0}, {0.16f, 0}, {0.16f, 0.10f}, {0.09f, 0.35f}, {0.055f, 0.9f}, {0.045f, 4.2f}, {0.12f, 4.25f},
-                {0.12f, 4.3f}, {0, 4.3f}}, iron, 12);
+  shape.turned({{0, 0},
+                {0.16f, 0},
+                {0.16f, 0.10f},
+                {0.09f, 0.35f},
+                {0.055f, 0.9f},
+                {0.045f, 4.2f},
+                {0.12f, 4.25f},
+                {0.12f, 4.3f},
+                {0, 4.3f}},
+               iron, 12);
   shape.turned({{0.11f, 4.3f}, {0.21f, 4.75f}}, glass, 6);
   shape.turned({{0, 4.75f}, {0.26f, 4.75f}, {0.08f, 4.95f}, {0.03f, 5.1f}, {0, 5.1f}}, iron, 6);
   return shape;
@@ -162,8 +191,8 @@ void saveThumb(const tools::Painter& picture, const std::string& folder, const s
 
 // The model from a little above, lit from the left.
 void paintThumb(const Shape& shape, const std::string& folder, const std::string& id) {
-  const float3 right = pv::normalize(float3{0.80f, 0, -0.60f}), back = pv::normalize(float3{0.55f, 0.42f, 0.73f}),
-               up = pv::cross(back, right);
+  const float3 right = pv::normalize(float3{0.80f, 0, -0.60f}),
+               back = pv::normalize(float3{0.55f, 0.42f, 0.73f}), up = pv::cross(back, right);
   float2 least = {1e9f, 1e9f}, most = {-1e9f, -1e9f};
   for (const auto& part : shape.parts)
     for (const float3& p : part.positions) {
@@ -187,8 +216,9 @@ void paintThumb(const Shape& shape, const std::string& folder, const std::string
                    c = seen(part.positions[part.indices[i + 2]]);
       const float area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
       if (std::abs(area) < 1e-6f) continue;
-      const float light =
-          0.35f + 0.75f * std::max(pv::dot(part.normals[part.indices[i]], pv::normalize(float3{-0.1f, 0.8f, 0.6f})), 0.0f);
+      const float light = 0.35f + 0.75f * std::max(pv::dot(part.normals[part.indices[i]],
+                                                           pv::normalize(float3{-0.1f, 0.8f, 0.6f})),
+                                                   0.0f);
       const float3 colour = asStored(shape.colours[static_cast<std::size_t>(part.material)] * (1.5f * light));
       for (int y = std::max(0, static_cast<int>(std::min({a.y, b.y, c.y})));
            y <= std::min(thumbSize - 1, static_cast<int>(std::max({a.y, b.y, c.y}))); ++y) {
@@ -257,14 +287,15 @@ pv::Json makeAsh(const std::string& folder) {
 }  // namespace
 
 void makeProps(const std::string& folder) {
-  const pv::Json assets = pv::Json::array()
-                              .push(makeProp(folder, "wine_barrel_01", "Wine barrel", "barrel", barrel()))
-                              .push(makeProp(folder, "wooden_crate_01", "Wooden crate", "crate", crate(0.62f, 0.5f)))
-                              .push(makeProp(folder, "wooden_crate_02", "Large crate", "crate", crate(0.9f, 0.8f)))
-                              .push(makeProp(folder, "concrete_road_barrier", "Road barrier", "barrier", roadBarrier()))
-                              .push(makeProp(folder, "street_lamp_01", "Street lamp", "lamp", streetLamp()))
-                              .push(makeProp(folder, "fire_hydrant", "Fire hydrant", "hydrant", hydrant()))
-                              .push(makeAsh(folder));
+  const pv::Json assets =
+      pv::Json::array()
+          .push(makeProp(folder, "wine_barrel_01", "Wine barrel", "barrel", barrel()))
+          .push(makeProp(folder, "wooden_crate_01", "Wooden crate", "crate", crate(0.62f, 0.5f)))
+          .push(makeProp(folder, "wooden_crate_02", "Large crate", "crate", crate(0.9f, 0.8f)))
+          .push(makeProp(folder, "concrete_road_barrier", "Road barrier", "barrier", roadBarrier()))
+          .push(makeProp(folder, "street_lamp_01", "Street lamp", "lamp", streetLamp()))
+          .push(makeProp(folder, "fire_hydrant", "Fire hydrant", "hydrant", hydrant()))
+          .push(makeAsh(folder));
   const std::string path = pv::joinPath(folder, "assets/library.json");
   pv::makeParentDirs(path);
   if (!pv::writeFile(path, pv::Json::object().set("assets", assets).dump(1)))

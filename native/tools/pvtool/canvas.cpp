@@ -33,7 +33,8 @@ int canvasCommand(tools::Arguments& arguments) {
 
   const auto canvas = platform::createGpuCanvas();
   if (const std::string error = canvas->start(device, picture.commands); !error.empty()) return failed(error);
-  if (const std::string error = canvas->bind(picture.target, width, height); !error.empty()) return failed(error);
+  if (const std::string error = canvas->bind(picture.target, width, height); !error.empty())
+    return failed(error);
   const CanvasScenePictures pictures = makeCanvasScenePictures(*canvas);
   canvas->begin(platform::frameColour);
   platform::Point corner;

@@ -36,7 +36,8 @@ int drawPicture(gpu::Device& device, const std::string& out, int width, int heig
   Offscreen picture;
   if (const std::string error = picture.make(device, width, height); !error.empty()) return failed(error);
   Ui ui(nullptr, galleryScreens());
-  if (!ui.createDevice(device, picture.commands) || !ui.bindTarget(picture.target, width, height)) return failed(ui.error);
+  if (!ui.createDevice(device, picture.commands) || !ui.bindTarget(picture.target, width, height))
+    return failed(ui.error);
   ui.impl->state<Gallery>().still = true;
 
   std::vector<std::uint8_t> all;
@@ -63,33 +64,49 @@ int drawPicture(gpu::Device& device, const std::string& out, int width, int heig
 bool feed(Ui& ui, platform::Window& window, const WindowEvent& event) {
   using Kind = WindowEvent::Kind;
   switch (event.kind) {
-    case Kind::KeyDown: ui.key(event.key, event.repeat, event.shift, event.control); return true;
-    case Kind::Character: ui.character(event.unit); return true;
-    case Kind::PointerMove: ui.pointerMove(event.x, event.y); return true;
-    case Kind::PointerLeave: ui.pointerLeave(); return true;
+    case Kind::KeyDown:
+      ui.key(event.key, event.repeat, event.shift, event.control);
+      return true;
+    case Kind::Character:
+      ui.character(event.unit);
+      return true;
+    case Kind::PointerMove:
+      ui.pointerMove(event.x, event.y);
+      return true;
+    case Kind::PointerLeave:
+      ui.pointerLeave();
+      return true;
     case Kind::ButtonDown:
     case Kind::ButtonUp:
       if (event.button == 0) ui.pointerButton(event.kind == Kind::ButtonDown, event.x, event.y);
       return true;
-    case Kind::Wheel: ui.wheel(event.notches); return true;
-    case Kind::AltEnter: window.setFullScreen(!window.fullScreen()); return true;
+    case Kind::Wheel:
+      ui.wheel(event.notches);
+      return true;
+    case Kind::AltEnter:
+      window.setFullScreen(!window.fullScreen());
+      return true;
     case Kind::CloseRequest:
-    case Kind::Terminate: return false;
+    case Kind::Terminate:
+      return false;
     case Kind::FilesDropped:
-    case Kind::Posted: return true;
+    case Kind::Posted:
+      return true;
   }
   return true;
 }
 
 int showWindow(gpu::Device& device, int width, int height, double seconds) {
   std::string error;
-  const auto window = platform::Window::create({"Pelvantir: gallery (G: next section)", width, height}, error);
+  const auto window =
+      platform::Window::create({"Pelvantir: gallery (G: next section)", width, height}, error);
   if (!window) return failed(error);
   window->show();
   window->pump();
   gpu::Surface surface;
-  if (const gpu::Code code = surface.create(device, window->native(), static_cast<std::uint32_t>(window->clientWidth()),
-                                            static_cast<std::uint32_t>(window->clientHeight())))
+  if (const gpu::Code code =
+          surface.create(device, window->native(), static_cast<std::uint32_t>(window->clientWidth()),
+                         static_cast<std::uint32_t>(window->clientHeight())))
     return failed(platform::errorText(code));
   gpu::Commands commands(device, "gallery");
   Ui ui(nullptr, galleryScreens());
@@ -105,7 +122,8 @@ int showWindow(gpu::Device& device, int width, int height, double seconds) {
     if (window->takeSizeChanged()) {
       ui.releaseTarget();
       const int w = std::max(window->clientWidth(), 1), h = std::max(window->clientHeight(), 1);
-      if (surface.resize(static_cast<std::uint32_t>(w), static_cast<std::uint32_t>(h)) != 0) return failed("resize");
+      if (surface.resize(static_cast<std::uint32_t>(w), static_cast<std::uint32_t>(h)) != 0)
+        return failed("resize");
       if (!ui.bindTarget(surface.backBuffer(), w, h)) return failed(ui.error);
     }
     const double now = platform::nowSeconds();
@@ -113,8 +131,8 @@ int showWindow(gpu::Device& device, int width, int height, double seconds) {
     ui.frame(frame, std::min(now - last, 0.1), Ui::Background::Clear);
     last = now;
     for (const pvw::UiAction& action : ui.takeActions()) {
-      std::printf("action %d index %d value %g \"%s\"\n", static_cast<int>(action.kind), action.index, action.value,
-                  action.text.c_str());
+      std::printf("action %d index %d value %g \"%s\"\n", static_cast<int>(action.kind), action.index,
+                  action.value, action.text.c_str());
       if (action.kind == pvw::Action::FullScreen) window->setFullScreen(!window->fullScreen());
     }
     std::fflush(stdout);
@@ -130,12 +148,15 @@ int galleryCommand(tools::Arguments& arguments) {
   const std::string size = arguments.option("--size").value_or("1560x1080");
   const std::size_t cross = size.find('x');
   const int width = pv::toInt32(pv::parseNumber(size.substr(0, cross)).value_or(0));
-  const int height = cross == std::string::npos ? 0 : pv::toInt32(pv::parseNumber(size.substr(cross + 1)).value_or(0));
+  const int height =
+      cross == std::string::npos ? 0 : pv::toInt32(pv::parseNumber(size.substr(cross + 1)).value_or(0));
   if (width < 1 || height < 1 || width > 8192 || height > 8192) return failed("--size wants WxH");
 
   gpu::Device device;
   if (const std::string error = openDevice(arguments, device); !error.empty()) return failed(error);
-  if (arguments.flag("--window")) return showWindow(device, width, height, arguments.number("--seconds", 1e9));
+  if (arguments.flag("--window"))
+    return showWindow(device, width, height, arguments.number("--seconds", 1e9));
   const bool routes = arguments.flag("--route");
-  return drawPicture(device, arguments.option("--out").value_or(routes ? "out/routes.png" : "out/kit.png"), width, height, routes);
+  return drawPicture(device, arguments.option("--out").value_or(routes ? "out/routes.png" : "out/kit.png"),
+                     width, height, routes);
 }

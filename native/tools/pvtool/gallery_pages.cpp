@@ -40,7 +40,8 @@ void pose(Ui::Impl& impl, Look look, const UiRect& rect) {
 }
 
 void drawButtons(Ui&, Ui::Impl& impl) {
-  const float s = impl.scale, top = 140 * s, left = 64 * s, pitch = std::min(205 * s, (impl.width - 190 * s) / 6);
+  const float s = impl.scale, top = 140 * s, left = 64 * s,
+              pitch = std::min(205 * s, (impl.width - 190 * s) / 6);
   const std::array<const char*, 6> looks = {"rest", "hovered", "focused", "pressed", "disabled", "long"};
   const std::array<std::pair<const char*, ButtonStyle>, 5> styles = {{{"Primary", ButtonStyle::Primary},
                                                                       {"Secondary", ButtonStyle::Secondary},
@@ -60,7 +61,8 @@ void drawButtons(Ui&, Ui::Impl& impl) {
     }
   }
   for (std::size_t row = 0; row < styles.size(); ++row)
-    impl.label(styles[row].first, left, top + static_cast<float>(row) * 78 * s + 15 * s, {.size = 16 * s}, ink);
+    impl.label(styles[row].first, left, top + static_cast<float>(row) * 78 * s + 15 * s, {.size = 16 * s},
+               ink);
 
   const float below = top + 5 * 78 * s + 30 * s, half = (impl.width - 2 * left - 24 * s) / 2;
   static constexpr std::string_view cameras[] = {"3rd person", "Far", "1st person"};
@@ -70,7 +72,8 @@ void drawButtons(Ui&, Ui::Impl& impl) {
     pose(impl, Look::Rest, area);
     choices(impl, area, cameras, i, {.look = choiceLooks[i]});
   }
-  static constexpr std::string_view tags[] = {"All", "Flat", "Hilly", "Mountain", "Pavé", "山岳", "With a very long label", "Lakes"};
+  static constexpr std::string_view tags[] = {
+      "All", "Flat", "Hilly", "Mountain", "Pavé", "山岳", "With a very long label", "Lakes"};
   pose(impl, Look::Rest, {});
   chips(impl, left + half + 24 * s, below, half, tags, 2);
   pose(impl, Look::Rest, {});
@@ -84,7 +87,8 @@ struct FormState {
 
 void drawForms(Ui& ui, Ui::Impl& impl) {
   FormState& form = impl.state<FormState>();
-  const float s = impl.scale, left = 64 * s, half = (impl.width - 2 * left - 40 * s) / 2, right = left + half + 40 * s;
+  const float s = impl.scale, left = 64 * s, half = (impl.width - 2 * left - 40 * s) / 2,
+              right = left + half + 40 * s;
   FieldColumn column(impl, left, 120 * s, half);
   pose(impl, Look::Focused, {});
   column.field("YOUR NAME", form.name);
@@ -97,26 +101,32 @@ void drawForms(Ui& ui, Ui::Impl& impl) {
   field("A LONG TEXT", form.filled);
   pose(impl, Look::Rest, {});
   float y = column.bottom() + 20 * s;
-  y += messageLine(impl, "We have sent you a link. Open it on this PC within an hour, and you are signed in here too.",
-                   MessageKind::Answer, left, y, half);
+  y += messageLine(
+      impl, "We have sent you a link. Open it on this PC within an hour, and you are signed in here too.",
+      MessageKind::Answer, left, y, half);
   messageLine(impl, "That password is wrong.", MessageKind::Error, left, y + 8 * s, half);
 
   y = 146 * s;
-  if (busyButton(impl, "Save", "Saving…", Busy::No, {right, y, 200 * s, 54 * s})) ui.post(Action::SaveProfile);
+  if (busyButton(impl, "Save", "Saving…", Busy::No, {right, y, 200 * s, 54 * s}))
+    ui.post(Action::SaveProfile);
   busyButton(impl, "Save", "Saving…", Busy::Yes, {right + 230 * s, y, 200 * s, 54 * s});
   busyLine(impl, "Looking for trainers…", right, y + 84 * s);
   impl.sectionLabel("SIMULATED POWER", right, y + 150 * s, accent);
-  if (impl.slider(controlId("gallery power"), &form.level, 0, 1, {right, y + 180 * s, half, 8 * s}) == SliderResult::Released)
+  if (impl.slider(controlId("gallery power"), &form.level, 0, 1, {right, y + 180 * s, half, 8 * s}) ==
+      SliderResult::Released)
     ui.post(Action::SetPower, -1, std::round(600 * form.level));
-  impl.label(pv::formatNumber("%.0f W", 600 * form.level), right + half, y + 138 * s, {.size = 16 * s}, ink, Align::Right);
+  impl.label(pv::formatNumber("%.0f W", 600 * form.level), right + half, y + 138 * s, {.size = 16 * s}, ink,
+             Align::Right);
   progressBar(impl, {right, y + 224 * s, half, 8 * s}, form.level);
-  impl.paragraph("A paragraph wraps between words, keeps its accents – à, č, ø, ß – and goes on in any script: "
-                 "Привет, Ελλάδα, 自転車, مرحبا.",
-                 right, y + 256 * s, half, 17 * s, faded(ink, 0.8f));
+  impl.paragraph(
+      "A paragraph wraps between words, keeps its accents – à, č, ø, ß – and goes on in any script: "
+      "Привет, Ελλάδα, 自転車, مرحبا.",
+      right, y + 256 * s, half, 17 * s, faded(ink, 0.8f));
 }
 
 void drawLists(Ui& ui, Ui::Impl& impl) {
-  const float s = impl.scale, left = 64 * s, half = (impl.width - 2 * left - 40 * s) / 2, right = left + half + 40 * s;
+  const float s = impl.scale, left = 64 * s, half = (impl.width - 2 * left - 40 * s) / 2,
+              right = left + half + 40 * s;
   RowList rows(impl, left, 120 * s, half);
   const auto row = [&](Look look, const char* label, const char* detail) {
     pose(impl, look, {});
@@ -133,9 +143,11 @@ void drawLists(Ui& ui, Ui::Impl& impl) {
     constexpr int count = 12;
     const ScrollView list(impl, impl.state<ScrollState>(), count * 76 * s, view);
     for (int i = 0; i < count; ++i) {
-      const UiRect rect{right + 4 * s, list.top() + (4 + 76 * static_cast<float>(i)) * s, half - 20 * s, 66 * s};
+      const UiRect rect{right + 4 * s, list.top() + (4 + 76 * static_cast<float>(i)) * s, half - 20 * s,
+                        66 * s};
       const std::string title = i == 1 ? longName : "Ride " + std::to_string(i + 1);
-      if (twoLineRow(impl, rect, title, joinDots({pv::distanceText(12345.0 * (i + 1), false, 1), pv::heightText(1234, false)}),
+      if (twoLineRow(impl, rect, title,
+                     joinDots({pv::distanceText(12345.0 * (i + 1), false, 1), pv::heightText(1234, false)}),
                      pv::clockText(3600 + 61 * i)))
         ui.post(Action::ShowRide, i);
     }
@@ -144,10 +156,13 @@ void drawLists(Ui& ui, Ui::Impl& impl) {
 
   float y = 430 * s;
   const float w = (half - 36 * s) / 4;
-  const std::array<std::pair<const char*, const char*>, 4> figures = {
-      {{"42.19 km", "DISTANCE"}, {"1:07:59", "MOVING TIME"}, {"243 W", "AVERAGE POWER"}, {"1,234 m", "CLIMBING"}}};
+  const std::array<std::pair<const char*, const char*>, 4> figures = {{{"42.19 km", "DISTANCE"},
+                                                                       {"1:07:59", "MOVING TIME"},
+                                                                       {"243 W", "AVERAGE POWER"},
+                                                                       {"1,234 m", "CLIMBING"}}};
   for (std::size_t i = 0; i < figures.size(); ++i)
-    figure(impl, figures[i].first, figures[i].second, {left + static_cast<float>(i) * (w + 12 * s), y, w, 92 * s}, {.size = 24});
+    figure(impl, figures[i].first, figures[i].second,
+           {left + static_cast<float>(i) * (w + 12 * s), y, w, 92 * s}, {.size = 24});
   float x = pill(impl, "TRAINER", right, y, {.colour = secondaryText, .fillAlpha = 0.24f});
   x = pill(impl, "SIM · NOT SAVED", x + 10 * s, y, {.fillAlpha = 0.24f});
   x = pill(impl, "YOU", x + 10 * s, y, {.fillAlpha = 1, .textColour = inkOnAccent});
@@ -180,9 +195,14 @@ Road makeRoad(const char* name, double length, int points, Point (*at)(float)) {
 const std::array<Road, 3>& roads() {
   constexpr float turn = 2 * std::numbers::pi_v<float>;
   static const std::array<Road, 3> all = {
-      makeRoad("L-shaped, 4 km", 4000, 90, [](float t) { return t < 0.6f ? Point{4000 * t, 0} : Point{2400, 4000 * (t - 0.6f)}; }),
+      makeRoad("L-shaped, 4 km", 4000, 90,
+               [](float t) {
+                 return t < 0.6f ? Point{4000 * t, 0} : Point{2400, 4000 * (t - 0.6f)};
+               }),
       makeRoad("Looped, 12 km", 12000, 400,
-               [](float t) { return Point{1900 * std::sin(turn * t), 1500 * std::sin(2 * turn * t + 0.4f)}; }),
+               [](float t) {
+                 return Point{1900 * std::sin(turn * t), 1500 * std::sin(2 * turn * t + 0.4f)};
+               }),
       makeRoad("100 km", 100000, 4000, [](float t) {
         return Point{60000 * t + 900 * std::sin(160 * t), 14000 * std::sin(5 * t) + 700 * std::cos(210 * t)};
       })};
@@ -218,8 +238,8 @@ void drawRoutes(Ui& ui, Ui::Impl& impl) {
     impl.routeOutline(caches.outlines[i], &road.points, next(2), progress);
     impl.routeOutline(caches.sweeps[i], &road.points, next(3), -1, Ui::Impl::Sweep::Yes);
     const float x = next(4).x;
-    profileChart(impl, caches.profiles[i], road.profile, road.length, {x, first.y + 20 * s, impl.width - left - x, size - 60 * s},
-                 i == 0 ? -1 : progress);
+    profileChart(impl, caches.profiles[i], road.profile, road.length,
+                 {x, first.y + 20 * s, impl.width - left - x, size - 60 * s}, i == 0 ? -1 : progress);
   }
 }
 
@@ -236,10 +256,14 @@ void drawSection(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   switch (impl.state<Gallery>().section) {
     case GallerySection::Buttons:
     case GallerySection::Question:
-    case GallerySection::Dialog: return drawButtons(ui, impl);
-    case GallerySection::Forms: return drawForms(ui, impl);
-    case GallerySection::Lists: return drawLists(ui, impl);
-    case GallerySection::Routes: return drawRoutes(ui, impl);
+    case GallerySection::Dialog:
+      return drawButtons(ui, impl);
+    case GallerySection::Forms:
+      return drawForms(ui, impl);
+    case GallerySection::Lists:
+      return drawLists(ui, impl);
+    case GallerySection::Routes:
+      return drawRoutes(ui, impl);
   }
 }
 
@@ -261,26 +285,31 @@ void drawDialog(Ui& ui, Ui::Impl& impl, UiFrame&) {
   fields.field("NOTES", form.empty, {.limit = 500});
   const int clicked = footer(impl, dialog.panel, {{"Cancel"}, {"Duplicate"}, {"Save", ButtonStyle::Primary}});
   if (clicked == 0) return ui.leaveSheet();
-  if (clicked > 0) ui.post({.kind = Action::Workout, .text = clicked == 1 ? "duplicate" : "wk-save", .text2 = form.name});
+  if (clicked > 0)
+    ui.post({.kind = Action::Workout, .text = clicked == 1 ? "duplicate" : "wk-save", .text2 = form.name});
 }
 
-void askBeforeLeaving(Ui& ui, Ui::Impl&) { ui.openSheet(Sheet::DeleteWorkout); }
+void askBeforeLeaving(Ui& ui, Ui::Impl&) {
+  ui.openSheet(Sheet::DeleteWorkout);
+}
 
 bool sectionKeys(Ui& ui, Ui::Impl& impl, const KeyPress& press) {
   if (press.key != 'G' || press.repeat) return false;
-  showSection(ui, static_cast<GallerySection>((static_cast<int>(impl.state<Gallery>().section) + 1) % gallerySections));
+  showSection(ui, static_cast<GallerySection>((static_cast<int>(impl.state<Gallery>().section) + 1) %
+                                              gallerySections));
   return true;
 }
 
 }  // namespace
 
 const Registry& galleryScreens() {
-  static const Registry all({{.pages = {{.number = Page::Home, .draw = drawSection, .keys = sectionKeys},
-                                        {.number = Page::Studio, .draw = drawSection, .keys = sectionKeys},
-                                        {.number = Page::Groups, .draw = drawSection, .keys = sectionKeys}},
-                              .sheets = {{.number = Sheet::DeleteWorkout, .draw = drawQuestion},
-                                         {.number = Sheet::WorkoutEditor, .draw = drawDialog, .leave = askBeforeLeaving},
-                                         {.number = Sheet::SettingsHub, .draw = drawDialog}}}});
+  static const Registry all(
+      {{.pages = {{.number = Page::Home, .draw = drawSection, .keys = sectionKeys},
+                  {.number = Page::Studio, .draw = drawSection, .keys = sectionKeys},
+                  {.number = Page::Groups, .draw = drawSection, .keys = sectionKeys}},
+        .sheets = {{.number = Sheet::DeleteWorkout, .draw = drawQuestion},
+                   {.number = Sheet::WorkoutEditor, .draw = drawDialog, .leave = askBeforeLeaving},
+                   {.number = Sheet::SettingsHub, .draw = drawDialog}}}});
   return all;
 }
 

@@ -7,7 +7,9 @@
 namespace gpu = platform::gpu;
 
 namespace {
-std::string textOf(gpu::Code code) { return code == 0 ? "" : platform::errorText(code); }
+std::string textOf(gpu::Code code) {
+  return code == 0 ? "" : platform::errorText(code);
+}
 }  // namespace
 
 std::string openDevice(tools::Arguments& arguments, gpu::Device& device) {

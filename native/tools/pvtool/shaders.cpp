@@ -10,8 +10,8 @@ int shadersCommand(tools::Arguments& arguments) {
   pvw::RenderLog log;
   pvw::ShaderLibrary library(log);
   library.folder = arguments.option("--shaders").value_or("");
-  library.cacheFolder =
-      arguments.option("--cache").value_or(pv::joinPath(platform::dataRoot(), "PelvantirData", "cache", "shaders"));
+  library.cacheFolder = arguments.option("--cache").value_or(
+      pv::joinPath(platform::dataRoot(), "PelvantirData", "cache", "shaders"));
   const std::string out = arguments.option("--out").value_or("");
   bool all = true;
   for (const pvw::ShaderEntry& entry : library.entries()) {
@@ -21,7 +21,9 @@ int shadersCommand(tools::Arguments& arguments) {
     const bool ok = library.compile(entry.file, entry.name, entry.stage, code);
     std::printf("%-14s %-18s %7.1f ms  %s\n", entry.file.c_str(), entry.name.c_str(),
                 (platform::nowSeconds() - begin) * 1000,
-                !ok ? "FAILED" : library.cacheHits() > hits ? "from the cache" : "compiled");
+                !ok                          ? "FAILED"
+                : library.cacheHits() > hits ? "from the cache"
+                                             : "compiled");
     if (ok && !out.empty()) {
       const std::string path = pv::joinPath(out, entry.name + ".spv");
       pv::makeParentDirs(path);

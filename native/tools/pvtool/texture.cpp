@@ -64,7 +64,8 @@ int textureCommand(tools::Arguments& arguments) {
   const std::string from = arguments.next().value_or(""), to = arguments.next().value_or("");
   const auto kind = kinds.find(kindName);
   if (kind == kinds.end() || to.empty()) {
-    std::fprintf(stderr, "usage: pvtool texture IN OUT.png [--kind colour|plain|normals|mask] [--threads N]\n");
+    std::fprintf(stderr,
+                 "usage: pvtool texture IN OUT.png [--kind colour|plain|normals|mask] [--threads N]\n");
     return 64;
   }
   pv::RgbaImage image;

@@ -70,7 +70,11 @@ pv::Bytes zipArchive(const std::vector<ArchiveFile>& files, ZipFormat format) {
     Record entry("PK\1\2");
     entry.put(20, 2).put(20, 2).put(0, 2).put(method, 2).put(noDate, 4).put(crc, 4);
     entry.put(large ? in64Bits : data.size(), 4).put(large ? in64Bits : file.data.size(), 4);
-    entry.put(file.name.size(), 2).put(extra.bytes.size(), 2).put(0, 6).put(0, 4).put(large ? in64Bits : offset, 4);
+    entry.put(file.name.size(), 2)
+        .put(extra.bytes.size(), 2)
+        .put(0, 6)
+        .put(0, 4)
+        .put(large ? in64Bits : offset, 4);
     append(directory, entry.put(file.name).bytes);
     append(directory, extra.bytes);
   }

@@ -129,7 +129,8 @@ std::vector<std::uint8_t> decodeLevel(const pv::PreparedTexture& texture, std::s
     for (std::size_t x = 0; x < width; x += 4) {
       const BlockPixels pixels = decodeBlock(texture.format, row + x / 4 * (level.rowPitch / across));
       for (std::size_t k = 0; k < std::min<std::size_t>(4, height - y); k++) {
-        std::memcpy(&out[((y + k) * width + x) * 4], &pixels[k * 16], std::min<std::size_t>(4, width - x) * 4);
+        std::memcpy(&out[((y + k) * width + x) * 4], &pixels[k * 16],
+                    std::min<std::size_t>(4, width - x) * 4);
       }
     }
   }

@@ -27,8 +27,8 @@ bool Arguments::flag(std::string_view name) {
 }
 
 std::optional<std::string> Arguments::next() {
-  const auto at =
-      std::find_if(words_.begin(), words_.end(), [](const std::string& word) { return !word.starts_with("--"); });
+  const auto at = std::find_if(words_.begin(), words_.end(),
+                               [](const std::string& word) { return !word.starts_with("--"); });
   if (at == words_.end()) return std::nullopt;
   std::string word = std::move(*at);
   words_.erase(at);

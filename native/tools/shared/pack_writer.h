@@ -49,7 +49,7 @@ class PackWriter {
   void addRowCount(std::string_view prefix, std::size_t rows);
 
   pv::Bytes bytes() const;
-  std::shared_ptr<pv::Pack> open() const;  // as if it had been written first
+  std::shared_ptr<pv::Pack> open() const;                   // as if it had been written first
   [[nodiscard]] bool write(const std::string& path) const;  // makes missing folders
 
  private:

@@ -10,8 +10,8 @@ constexpr std::uint32_t lightInk = 0xF2F2F2, darkInk = 0x15171A;
 
 std::string firstRegionFor(const GarmentManifest& garments) {
   if (garments.findRegion(usualRegion)) return usualRegion;
-  const auto region = std::ranges::find_if(
-      garments.regions, [](const GarmentRegion& r) { return r.via == "map" && !r.trim; });
+  const auto region = std::ranges::find_if(garments.regions,
+                                           [](const GarmentRegion& r) { return r.via == "map" && !r.trim; });
   return region == garments.regions.end() ? "" : region->id;
 }
 
@@ -51,7 +51,8 @@ void setPatternParam(KitDesign& design, const std::string& key, std::int32_t val
 
 void togglePatternRegion(KitDesign& design, const std::string& region, bool covered) {
   KitPattern& pattern = *design.pattern;
-  std::vector<std::string>&from = covered ? pattern.on : pattern.off, &to = covered ? pattern.off : pattern.on;
+  std::vector<std::string>&from = covered ? pattern.on : pattern.off,
+  &to = covered ? pattern.off : pattern.on;
   std::erase(from, region);
   if (std::ranges::find(to, region) == to.end()) to.push_back(region);
 }

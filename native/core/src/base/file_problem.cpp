@@ -14,7 +14,8 @@ bool isAbsent(const std::string& path) {
 
 std::string writeProblem(const std::string& path) {
   const int reason = errno;
-  for (std::string folder = parentFolder(path); reason == ENOTDIR && !folder.empty(); folder = parentFolder(folder))
+  for (std::string folder = parentFolder(path); reason == ENOTDIR && !folder.empty();
+       folder = parentFolder(folder))
     if (isFile(folder)) return "A file named “" + fileName(folder) + "” is where a folder should be.";
   switch (reason) {
     case ENOSPC:

@@ -12,12 +12,15 @@ namespace {
 constexpr double metresPerMile = 1609.344;
 constexpr double feetPerMetre = 3.28084;
 
-double finite(double value) { return std::isfinite(value) ? value : 0; }
+double finite(double value) {
+  return std::isfinite(value) ? value : 0;
+}
 
 std::string wholeClock(double seconds) {
   const std::int64_t s = toInt64(std::max(seconds, 0.0));
   const long long hours = s / 3600, minutes = s / 60 % 60, rest = s % 60;
-  return hours > 0 ? formatString("%lld:%02lld:%02lld", hours, minutes, rest) : formatString("%lld:%02lld", minutes, rest);
+  return hours > 0 ? formatString("%lld:%02lld:%02lld", hours, minutes, rest)
+                   : formatString("%lld:%02lld", minutes, rest);
 }
 
 // A value beyond 32 bits is no height.
@@ -28,11 +31,16 @@ std::int64_t wholeHeight(double metres, bool imperial) {
 
 }  // namespace
 
-std::string clockText(double seconds) { return wholeClock(finite(seconds)); }
-std::string clockTextRounded(double seconds) { return wholeClock(std::round(finite(seconds))); }
+std::string clockText(double seconds) {
+  return wholeClock(finite(seconds));
+}
+std::string clockTextRounded(double seconds) {
+  return wholeClock(std::round(finite(seconds)));
+}
 
 std::string distanceText(double metres, bool imperial, int decimals) {
-  return formatString("%.*f %s", decimals, finite(metres) / (imperial ? metresPerMile : 1000), imperial ? "mi" : "km");
+  return formatString("%.*f %s", decimals, finite(metres) / (imperial ? metresPerMile : 1000),
+                      imperial ? "mi" : "km");
 }
 
 std::string groupThousands(std::int64_t number) {

@@ -188,7 +188,8 @@ void Engine::noteFinishes(double now, const FinishTimes& finishTimes) {
   const auto timeOf = [&](int rider) { return *finishTimes[static_cast<std::size_t>(rider)]; };
   Riders crossed;
   for (int rider = 0; rider < static_cast<int>(finishTimes.size()); ++rider)
-    if (finishTimes[static_cast<std::size_t>(rider)] && timeOf(rider) <= now && !contains(finishOrder_, rider))
+    if (finishTimes[static_cast<std::size_t>(rider)] && timeOf(rider) <= now &&
+        !contains(finishOrder_, rider))
       crossed.push_back(rider);
   std::ranges::stable_sort(crossed, {}, timeOf);
   finishOrder_.insert(finishOrder_.end(), crossed.begin(), crossed.end());

@@ -143,9 +143,8 @@ void Client::linkEnded(int httpStatus, int closeCode, const std::string& how) {
     int httpStatus, closeCode;
     const char *state, *why;
   } endings[] = {
-      {401, 0, "signed-out", "401"},       {403, 0, "not-invited", "403"},
-      {404, 0, "unavailable", "404"},      {409, 0, "world-update", "409"},
-      {426, 0, "update-app", "426"},       {0, 4002, "elsewhere", "replaced"},
+      {401, 0, "signed-out", "401"},       {403, 0, "not-invited", "403"}, {404, 0, "unavailable", "404"},
+      {409, 0, "world-update", "409"},     {426, 0, "update-app", "426"},  {0, 4002, "elsewhere", "replaced"},
       {0, 4426, "update-app", "protocol"},
   };
   for (const auto& ending : endings) {

@@ -48,8 +48,8 @@ std::string buildRoomUrl(const RoomAddress& room) {
   std::string url = room.baseUrl;
   while (url.ends_with('/')) url.pop_back();
   return url + "/mp/v1/ws?world=" + percentEncode(room.world, kept) +
-         "&wv=" + percentEncode(room.worldVersion, kept) +
-         "&instance=" + percentEncode(room.instance, kept) + "&pv=" + std::to_string(protocolVersion);
+         "&wv=" + percentEncode(room.worldVersion, kept) + "&instance=" + percentEncode(room.instance, kept) +
+         "&pv=" + std::to_string(protocolVersion);
 }
 
 std::string helloText(std::string_view clientName, float routeM) {
@@ -58,10 +58,9 @@ std::string helloText(std::string_view clientName, float routeM) {
 }
 
 std::string stateText(std::uint64_t number, std::int64_t ack, const LocalState& state, float lane) {
-  return formatString(
-      R"({"t":"s","q":%lld,"a":%lld,"d":%.1f,"v":%.2f,"p":%.0f,"c":%.0f,"h":%.2f,"x":%.1f})",
-      static_cast<long long>(number), static_cast<long long>(ack), state.distance, state.speed, state.power,
-      state.cadence, state.heading, lane);
+  return formatString(R"({"t":"s","q":%lld,"a":%lld,"d":%.1f,"v":%.2f,"p":%.0f,"c":%.0f,"h":%.2f,"x":%.1f})",
+                      static_cast<long long>(number), static_cast<long long>(ack), state.distance,
+                      state.speed, state.power, state.cadence, state.heading, lane);
 }
 
 std::optional<std::int64_t> readInt(const Json& value) {

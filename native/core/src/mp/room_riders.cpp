@@ -36,7 +36,9 @@ void RoomRiders::clearPeers() {
 
 void RoomRiders::enter(const Json& value) {
   const auto id = readRiderId(value["n"]);
-  if (id) roster_[*id] = {social::riderText(value["name"], social::longestName, "Rider"), value["synthetic"].asBool().value_or(false)};
+  if (id)
+    roster_[*id] = {social::riderText(value["name"], social::longestName, "Rider"),
+                    value["synthetic"].asBool().value_or(false)};
 }
 
 void RoomRiders::takeRoster(const Json& message) {
@@ -58,9 +60,8 @@ void RoomRiders::takeRoster(const Json& message) {
 
   const bool whole = std::ranges::any_of(message.members(), [](const auto& m) { return m.first == "full"; });
   const std::lock_guard lock(mutex_);
-  std::erase_if(peers_, [&](const Peer& peer) {
-    return whole ? !find(peer.heard.id) : left.contains(peer.heard.id);
-  });
+  std::erase_if(
+      peers_, [&](const Peer& peer) { return whole ? !find(peer.heard.id) : left.contains(peer.heard.id); });
   for (Peer& peer : peers_) {
     if (const Entry* entry = find(peer.heard.id)) peer.synthetic = entry->synthetic;
   }

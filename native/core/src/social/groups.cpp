@@ -18,10 +18,18 @@ std::span<const Json> itemsOf(const Json& list) {
   return {items.data(), std::min(items.size(), longestList)};
 }
 
-std::string idOf(const Json& value) { return jsonStringOr(value, "").substr(0, longestId); }
-std::int32_t countOf(const Json& value) { return toInt32(value.asNumber().value_or(0)); }
-bool flag(const Json& value) { return value.asBool().value_or(false); }
-double timeOf(const Json& value) { return value.asNumber().value_or(0); }
+std::string idOf(const Json& value) {
+  return jsonStringOr(value, "").substr(0, longestId);
+}
+std::int32_t countOf(const Json& value) {
+  return toInt32(value.asNumber().value_or(0));
+}
+bool flag(const Json& value) {
+  return value.asBool().value_or(false);
+}
+double timeOf(const Json& value) {
+  return value.asNumber().value_or(0);
+}
 
 GroupPost readPost(const Json& post) {
   return {riderText(post["text"], longestText), riderText(post["author"], longestName),
@@ -110,8 +118,8 @@ std::string nextRideLine(const Json& answer) {
     earliest = start;
   }
   if (!next) return "";
-  return "Next ride: " + joinWithDots(riderText((*next)["title"], longestTitle, "Group ride"), eventTimeText(earliest),
-                                      countOf((*next)["riding"]));
+  return "Next ride: " + joinWithDots(riderText((*next)["title"], longestTitle, "Group ride"),
+                                      eventTimeText(earliest), countOf((*next)["riding"]));
 }
 
 bool roomIsOpen(const SocialEvent& event, double now) {

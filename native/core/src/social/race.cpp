@@ -79,10 +79,7 @@ std::optional<Race> readRace(const Json& value) {
 }
 
 const std::vector<WkgCategory>& wkgCategories() {
-  static const std::vector<WkgCategory> table = {{"A", 4.0},
-                                                 {"B", 3.2},
-                                                 {"C", 2.5},
-                                                 {"D", 0}};
+  static const std::vector<WkgCategory> table = {{"A", 4.0}, {"B", 3.2}, {"C", 2.5}, {"D", 0}};
   return table;
 }
 

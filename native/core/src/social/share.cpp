@@ -45,7 +45,8 @@ std::string workoutSummary(const std::string& duration, double intensity) {
 }
 
 std::string programSummary(std::int32_t workouts, std::int32_t weeks) {
-  return formatString("%d workout%s · %d week%s", workouts, workouts == 1 ? "" : "s", weeks, weeks == 1 ? "" : "s");
+  return formatString("%d workout%s · %d week%s", workouts, workouts == 1 ? "" : "s", weeks,
+                      weeks == 1 ? "" : "s");
 }
 
 Json audienceBody(const std::vector<std::string>& groupIds) {

@@ -10,7 +10,9 @@
 namespace pv::social {
 namespace {
 
-int percent(double share) { return static_cast<int>(std::lround(share * 100)); }
+int percent(double share) {
+  return static_cast<int>(std::lround(share * 100));
+}
 
 std::string stepLine(const WorkoutStep& step) {
   const std::string time = clockTextRounded(step.seconds) + " · ";

@@ -9,7 +9,8 @@
 namespace pv::stage {
 namespace {
 
-std::vector<bool> keep(const Zone& zone, const std::vector<Rect>& meshes, const std::vector<Rect>& otherLand) {
+std::vector<bool> keep(const Zone& zone, const std::vector<Rect>& meshes,
+                       const std::vector<Rect>& otherLand) {
   std::vector<bool> kept;
   for (const Rect& mesh : meshes) {
     const auto over = [&](const Rect& land) { return overlap(mesh, land); };
@@ -108,7 +109,8 @@ Corner buildWedge(const SceneData& earlier, const SceneData& later, const StageL
   if (count < 2 || vertexCount(first) < 2) return corner;
 
   const float length = earlier.roadLine.length();
-  const float2 before = levelWay(earlier.roadLine, length - 6, length), after = levelWay(later.roadLine, 0, 6);
+  const float2 before = levelWay(earlier.roadLine, length - 6, length),
+               after = levelWay(later.roadLine, 0, 6);
   corner.degrees = std::acos(std::clamp(dot(before, after), -1.0f, 1.0f)) * 180 / std::numbers::pi;
   constexpr double straight = 3;
   if (!(*corner.degrees > straight)) return corner;

@@ -82,8 +82,7 @@ Moved liftSide(JointSide& side, Lift& lift, ChangedLists& changed) {
                    lift.meshes(scene.roadMeshes, &side.roads, changed.roads) +
                    lift.meshes(scene.shoulderMeshes, &side.shoulders, changed.shoulders) +
                    lift.meshes(scene.gateMeshes, nullptr, changed.gates);
-  moved.rows =
-      lift.rows(scene.cardBatches, changed.cards) + lift.rows(scene.modelBatches, changed.models);
+  moved.rows = lift.rows(scene.cardBatches, changed.cards) + lift.rows(scene.modelBatches, changed.models);
   return moved;
 }
 

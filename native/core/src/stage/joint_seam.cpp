@@ -33,8 +33,8 @@ std::vector<float> pullWeights(const ZoneMap& map) {
         if (bothCover(map.mask[beside]) && otherOwner(map.mask[zone], map.mask[beside])) distance[at] = 0;
     }
   const auto least = [&](std::size_t at, std::size_t side, std::size_t line, std::size_t corner) {
-    distance[at] = std::min(
-        {distance[at], distance[side] + 1, distance[line] + 1, distance[corner] + diagonal});
+    distance[at] =
+        std::min({distance[at], distance[side] + 1, distance[line] + 1, distance[corner] + diagonal});
   };
   for (int row = 1; row < cells; ++row)
     for (int column = 1; column < cells; ++column) {
@@ -53,8 +53,7 @@ std::vector<float> pullWeights(const ZoneMap& map) {
     for (int column = 0; column < cells; ++column) {
       const std::size_t at = raster::at(column, row), zone = raster::inZone(column, row);
       if (distance[at] >= reach || !bothCover(map.mask[zone]) || !bothKnown(map, at)) continue;
-      weights[at] =
-          (1 - smoothstep01(distance[at] / reach)) * smoothstep01((map.roadDistance[zone] - 3) / 3);
+      weights[at] = (1 - smoothstep01(distance[at] / reach)) * smoothstep01((map.roadDistance[zone] - 3) / 3);
     }
   return weights;
 }
@@ -120,10 +119,9 @@ void markSeam(ZoneMap& map) {
 
 int featherSeam(ZoneMap& map, JointSide& earlier, JointSide& later, StageLink& link) {
   const std::vector<float> weights = pullWeights(map);
-  const int moved = pullVertices(map, weights, earlier, map.earlierHeights, map.laterHeights,
-                                 link.changedEarlier.ribbon) +
-                    pullVertices(map, weights, later, map.laterHeights, map.earlierHeights,
-                                 link.changedLater.ribbon);
+  const int moved =
+      pullVertices(map, weights, earlier, map.earlierHeights, map.laterHeights, link.changedEarlier.ribbon) +
+      pullVertices(map, weights, later, map.laterHeights, map.earlierHeights, link.changedLater.ribbon);
   for (std::size_t i = 0; i < weights.size(); ++i) {
     if (!(weights[i] > 0)) continue;
     const float mean = (map.earlierHeights[i] + map.laterHeights[i]) / 2;

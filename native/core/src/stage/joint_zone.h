@@ -22,8 +22,8 @@ inline constexpr std::size_t inZone(int column, int row) {
 // Whose land lies where around the joint.
 struct ZoneMap {
   Zone zone;
-  std::vector<std::uint8_t> raw;              // which strips cover a cell
-  std::vector<std::uint8_t> mask;             // the same a cell smaller, and who owns the cell
+  std::vector<std::uint8_t> raw;                    // which strips cover a cell
+  std::vector<std::uint8_t> mask;                   // the same a cell smaller, and who owns the cell
   std::vector<float> earlierHeights, laterHeights;  // at the cells' middles; NaN: no land there
   std::vector<float> roadDistance;                  // cells to the nearest of the two roads
   std::int32_t triangles = 0, bothCovered = 0;

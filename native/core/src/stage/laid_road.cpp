@@ -9,7 +9,9 @@ namespace {
 
 constexpr float stepM = 10;
 
-float apart(float3 a, float3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
+float apart(float3 a, float3 b) {
+  return std::hypot(a.x - b.x, a.z - b.z);
+}
 
 // Straight on and level from one end, as far as the road itself is not in the way.
 std::vector<float3> beyond(const RouteLine& ridden, float end) {

@@ -50,9 +50,8 @@ std::size_t sharedKeys(const SceneData& earlier, const SceneData& later) {
 void addCurtain(const ZoneMap& map, const SceneData& stage, Ridden ridden, StageLink& link) {
   const bool first = ridden == Ridden::earlier;
   Curtain curtain = buildCurtain(map, stage.origin, ridden);
-  link.stats.set(first ? "curtainEarlier" : "curtainLater", Json::object()
-                                                                .set("edges", curtain.edges)
-                                                                .set("maxMm", millimetres(curtain.tallestM)));
+  link.stats.set(first ? "curtainEarlier" : "curtainLater",
+                 Json::object().set("edges", curtain.edges).set("maxMm", millimetres(curtain.tallestM)));
   link.curtains[first ? 0 : 1] = std::move(curtain.mesh);
 }
 

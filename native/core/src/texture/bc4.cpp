@@ -50,7 +50,9 @@ bool refine(const Values& values, const Solution& from, int& first, int& last) {
   const double toFirst = (7 * sum - weighted) / 7.0, toLast = weighted / 7.0;
   const double determinant = c * a - b * b;
   if (std::abs(determinant) < 1e-9) return false;
-  const auto end = [&](double v) { return std::clamp(static_cast<int>(std::lround(v / determinant)), 0, 255); };
+  const auto end = [&](double v) {
+    return std::clamp(static_cast<int>(std::lround(v / determinant)), 0, 255);
+  };
   first = end(toFirst * a - toLast * b);
   last = end(toLast * c - toFirst * b);
   return first > last;

@@ -123,7 +123,9 @@ std::pair<int, int> refinedEnds(const std::uint8_t* pixels, const AlphaFit& fit)
     toLow += (1 - t) * alpha;
   }
   const float determinant = c * a - b * b, inverse = determinant != 0 ? 1 / determinant : 0;
-  const auto end = [&](float v) { return std::clamp(static_cast<int>(std::floor(v * inverse + 0.5f)), 0, 255); };
+  const auto end = [&](float v) {
+    return std::clamp(static_cast<int>(std::floor(v * inverse + 0.5f)), 0, 255);
+  };
   const int one = end(c * toHigh - b * toLow), other = end(a * toLow - b * toHigh);
   return std::minmax(one, other);
 }

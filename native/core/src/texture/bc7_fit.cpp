@@ -244,7 +244,7 @@ void trySingleColour(const Block& block, const Cell& cell, Lanes colour, Fit& be
 Lanes pixelAt(const Block& block, int i) {
   const int g = i / 4, lane = i % 4;
   return Lanes{block.channels[0][g][lane], block.channels[1][g][lane], block.channels[2][g][lane],
-          block.channels[3][g][lane]};
+               block.channels[3][g][lane]};
 }
 
 // A length of zero, or none at all, gives a line through grey.

@@ -42,10 +42,10 @@ struct Cell {
 // How a mode stores a cell.
 enum class LowBits { none, one, each };  // an extra lowest bit: for both ends in common, or for each
 struct Storage {
-  int steps;      // colours from end to end
-  int bits;       // of an end's channel, without the extra one
+  int steps;  // colours from end to end
+  int bits;   // of an end's channel, without the extra one
   LowBits lowBits;
-  int channels;   // 3: alpha does not count
+  int channels;  // 3: alpha does not count
 };
 constexpr Storage mode1 = {8, 6, LowBits::one, 3};
 constexpr Storage mode5 = {4, 7, LowBits::none, 3};

@@ -60,7 +60,8 @@ float boxError(const Block& block, const Cell& cell) {
   for (int i = 0; i < steps; i += 4) {
     const Lanes weight = weightOf<steps>(Lanes{0, 1, 2, 3} + static_cast<float>(i));
     Lanes along = {};
-    for (int c = 0; c < channels; c++) along += truncated((start[c] + weight * way[c]) * (1.0f / 64)) * way[c];
+    for (int c = 0; c < channels; c++)
+      along += truncated((start[c] + weight * way[c]) * (1.0f / 64)) * way[c];
     for (int k = 0; k < 4; k++) reach[static_cast<std::size_t>(i + k)] = along[k];
   }
   Lanes total = {};

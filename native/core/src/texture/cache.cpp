@@ -17,10 +17,14 @@ struct Storage {
 
 Storage storageOf(TextureKind kind) {
   switch (kind) {
-    case TextureKind::srgbColour: return {TextureFormat::bc7Srgb, "bc7s"};
-    case TextureKind::linearColour: return {TextureFormat::bc7, "bc7"};
-    case TextureKind::twoChannel: return {TextureFormat::bc5, "bc5"};
-    case TextureKind::oneChannel: break;
+    case TextureKind::srgbColour:
+      return {TextureFormat::bc7Srgb, "bc7s"};
+    case TextureKind::linearColour:
+      return {TextureFormat::bc7, "bc7"};
+    case TextureKind::twoChannel:
+      return {TextureFormat::bc5, "bc5"};
+    case TextureKind::oneChannel:
+      break;
   }
   return {TextureFormat::bc4, "bc4"};
 }
@@ -92,7 +96,8 @@ bool TextureCache::load(std::span<const std::uint8_t> encoded, TextureKind kind,
 
   RgbaImage image;
   bool decoded = decodeImage(encoded.data(), encoded.size(), image, error);
-  const auto width = static_cast<std::uint32_t>(image.width), height = static_cast<std::uint32_t>(image.height);
+  const auto width = static_cast<std::uint32_t>(image.width),
+             height = static_cast<std::uint32_t>(image.height);
   if (decoded && (width > maxTextureSide || height > maxTextureSide)) {
     if (error) *error = "picture too large";
     decoded = false;

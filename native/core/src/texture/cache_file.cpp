@@ -65,7 +65,8 @@ bool readTexture(std::span<const std::uint8_t> file, TextureFormat format, Prepa
   if (header.levelCount != texture.levels.size() || header.dataBytes != bytes) return false;
   if (file.size() != tableBytes + bytes) return false;
   for (std::size_t i = 0; i < texture.levels.size(); i++) {
-    if (std::memcmp(file.data() + i * sizeof(Row), rowOf(texture.levels[i]).data(), sizeof(Row)) != 0) return false;
+    if (std::memcmp(file.data() + i * sizeof(Row), rowOf(texture.levels[i]).data(), sizeof(Row)) != 0)
+      return false;
   }
   texture.data.assign(file.begin() + static_cast<std::ptrdiff_t>(tableBytes), file.end());
   out = std::move(texture);

@@ -13,7 +13,7 @@ namespace pv {
 
 namespace {
 
-constexpr int maxThreads = 64;  // parallelFor starts no more than there are processors
+constexpr int maxThreads = 64;      // parallelFor starts no more than there are processors
 constexpr std::size_t fewRows = 8;  // below this a second thread costs more than it brings
 
 struct BlockRow {

@@ -50,9 +50,11 @@ void halve(const MipLevel& from, const MipLevel& to, std::uint8_t* data) {
   std::uint8_t* out = data + to.offset;
   for (std::uint32_t y = 0; y < to.height; y++) {
     const std::uint8_t* upper = data + from.offset + std::size_t{2 * y} * from.rowPitch;
-    const std::uint8_t* lower = data + from.offset + std::size_t{std::min(2 * y + 1, lastRow)} * from.rowPitch;
+    const std::uint8_t* lower =
+        data + from.offset + std::size_t{std::min(2 * y + 1, lastRow)} * from.rowPitch;
     for (std::uint32_t x = 0; x < to.width; x++, out += 4) {
-      const std::size_t left = std::size_t{2 * x} * 4, right = std::size_t{std::min(2 * x + 1, lastColumn)} * 4;
+      const std::size_t left = std::size_t{2 * x} * 4,
+                        right = std::size_t{std::min(2 * x + 1, lastColumn)} * 4;
       const Square square = {upper + right, upper + left, lower + left, lower + right};
       for (int c = 0; c < 3; c++) {
         if constexpr (average == MipAverage::plain) {

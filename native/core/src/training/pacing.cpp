@@ -13,7 +13,8 @@ ExactPowers readExact(const Json& document) {
   for (const auto& [name, value] : document.members()) {
     const double percent = parseNumber(name).value_or(mostPercent + 1), power = value.asNumber().value_or(-1);
     const int whole = toInt32(percent);
-    if (whole == percent && whole >= leastPercent && whole <= mostPercent && power >= 0 && power <= mostExactPower)
+    if (whole == percent && whole >= leastPercent && whole <= mostPercent && power >= 0 &&
+        power <= mostExactPower)
       exact[whole] = power;
   }
   return exact;
@@ -46,7 +47,12 @@ Json writeRoad(const RoadPacing& road) {
 Json Pacing::toJson() const {
   Json all = Json::object();
   for (const auto& [id, road] : roads) all.set(id, writeRoad(road));
-  return Json::object().set("cda", cda).set("crr", crr).set("fitted", fitted).set("fitName", fitName).set("roads", all);
+  return Json::object()
+      .set("cda", cda)
+      .set("crr", crr)
+      .set("fitted", fitted)
+      .set("fitName", fitName)
+      .set("roads", all);
 }
 
 Pacing Pacing::fromJson(const Json& document) {

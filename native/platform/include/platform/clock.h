@@ -16,12 +16,12 @@ std::string utcNowText();
 // A calendar date and time on the rider's own clock.
 struct LocalTime {
   int year = 1970;
-  int month = 1;    // 1 to 12
-  int day = 1;      // 1 to 31
+  int month = 1;  // 1 to 12
+  int day = 1;    // 1 to 31
   int hour = 0, minute = 0, second = 0;
   int weekday = 0;  // 0 is Sunday; not read by fromLocalTime
 };
-std::optional<LocalTime> toLocalTime(std::int64_t ms);         // none for an absurd instant
+std::optional<LocalTime> toLocalTime(std::int64_t ms);             // none for an absurd instant
 std::optional<std::int64_t> fromLocalTime(const LocalTime& time);  // the calendar decides about summer time
 int utcOffsetMinutes(std::int64_t ms);
 

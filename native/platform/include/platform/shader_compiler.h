@@ -17,7 +17,8 @@ using ShaderCode = std::vector<std::uint32_t>;  // SPIR-V
 struct CompiledShader {
   bool ok = false;
   ShaderCode code;
-  std::string messages;  // errors and warnings as "ERROR: road.hlsl:12: …"; empty when there is nothing to say
+  std::string
+      messages;  // errors and warnings as "ERROR: road.hlsl:12: …"; empty when there is nothing to say
 };
 // sourceName stands in messages until the text itself names another file with a #line directive.
 CompiledShader compileShader(std::string_view text, const std::string& sourceName, const std::string& entry,

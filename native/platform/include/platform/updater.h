@@ -37,7 +37,8 @@ class Installation {
   std::string program() const;  // what starts it, in every version
 
   // The feed's newest release, when it is signed by whoever made this copy. error says why there is none.
-  std::optional<Release> newestRelease(const std::string& feed, std::string& error, std::stop_token stop = {}) const;
+  std::optional<Release> newestRelease(const std::string& feed, std::string& error,
+                                       std::stop_token stop = {}) const;
 
   // Downloads, checks and unpacks it beside the running one. A download that was cut goes on where it ended.
   using Progress = std::function<void(int percent)>;

@@ -22,9 +22,9 @@ struct NativeWindow {
 // One thing that happened to the window. Only the fields named beside its kind are set.
 struct WindowEvent {
   enum class Kind {
-    KeyDown,       // key, scanCode, repeat, shift, control, alt
-    Character,     // unit; after its key and before the next one, between startTyping and stopTyping
-    PointerMove,   // x, y; during a drag also outside the window
+    KeyDown,      // key, scanCode, repeat, shift, control, alt
+    Character,    // unit; after its key and before the next one, between startTyping and stopTyping
+    PointerMove,  // x, y; during a drag also outside the window
     PointerLeave,
     ButtonDown,    // button, x, y, shift
     ButtonUp,      // the same; also sent when the pointer or the focus was lost while a button was down
@@ -39,10 +39,10 @@ struct WindowEvent {
   int key = 0;       // keys.h
   int scanCode = 0;  // the place on the keyboard, as SDL counts it
   bool repeat = false, shift = false, control = false, alt = false;
-  char16_t unit = 0;  // UTF-16; a character above U+FFFF comes as two events
-  float x = 0, y = 0;  // pixels of the client area
-  int button = 0;      // 0 left, 1 right, 2 middle
-  float notches = 0;   // positive away from the rider
+  char16_t unit = 0;                    // UTF-16; a character above U+FFFF comes as two events
+  float x = 0, y = 0;                   // pixels of the client area
+  int button = 0;                       // 0 left, 1 right, 2 middle
+  float notches = 0;                    // positive away from the rider
   std::vector<std::string> files = {};  // paths, at most 20
   int code = 0;
   std::string text = {};
@@ -84,13 +84,13 @@ class Window {
   virtual int clientHeight() const = 0;
   virtual bool minimised() const = 0;  // really so, not just on another workspace
   virtual bool inFront() const = 0;
-  virtual bool takeSizeChanged() = 0;  // whether the size changed since the last call
+  virtual bool takeSizeChanged() = 0;   // whether the size changed since the last call
   virtual int refreshRate() const = 0;  // of its display in Hz, 0 when unknown
   virtual bool keyHeld(int key) const = 0;
 
   virtual void setPointerVisible(bool visible) = 0;
   virtual void setAcceptFiles(bool accept) = 0;  // off at first
-  virtual void askForAttention() = 0;  // the desktop marks its entry until the rider looks
+  virtual void askForAttention() = 0;            // the desktop marks its entry until the rider looks
   virtual void setKeepScreenOn(bool keep) = 0;   // holds the screen saver back
 
   virtual NativeWindow native() const = 0;

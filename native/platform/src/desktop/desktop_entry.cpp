@@ -11,7 +11,8 @@ struct Files {
   std::string entry, kinds, icon;
 };
 Files filesOf(const std::string& id, const std::string& folder) {
-  return {pv::joinPath(folder, "applications", id + ".desktop"), pv::joinPath(folder, "mime/packages", id + ".xml"),
+  return {pv::joinPath(folder, "applications", id + ".desktop"),
+          pv::joinPath(folder, "mime/packages", id + ".xml"),
           pv::joinPath(folder, "icons/hicolor/256x256/apps", id + ".png")};
 }
 
@@ -25,8 +26,8 @@ std::string entryText(const DesktopEntry& entry) {
   std::string types;
   for (const std::string& type : entry.mimeTypes) types += type + ";";
   return "[Desktop Entry]\nType=Application\nName=" + entry.name + "\nComment=" + entry.comment +
-         "\nExec=" + commandOf(entry) + "\nIcon=" + entry.id + "\nTerminal=false\nCategories=Game;SportsGame;\nMimeType=" +
-         types + "\n";
+         "\nExec=" + commandOf(entry) + "\nIcon=" + entry.id +
+         "\nTerminal=false\nCategories=Game;SportsGame;\nMimeType=" + types + "\n";
 }
 
 std::string kindsText(const std::vector<FileKind>& kinds) {
@@ -36,7 +37,8 @@ std::string kindsText(const std::vector<FileKind>& kinds) {
   for (const FileKind& kind : kinds) {
     text += "  <mime-type type=\"" + escapeXml(kind.mimeType) + "\">\n    <comment>" + escapeXml(kind.name) +
             "</comment>\n";
-    for (const std::string& pattern : kind.patterns) text += "    <glob pattern=\"" + escapeXml(pattern) + "\"/>\n";
+    for (const std::string& pattern : kind.patterns)
+      text += "    <glob pattern=\"" + escapeXml(pattern) + "\"/>\n";
     text += "  </mime-type>\n";
   }
   return text + "</mime-info>\n";
@@ -103,7 +105,8 @@ std::string registeredCommand(const std::string& id, const std::string& folder) 
 }
 
 bool isRegisteredFor(const std::string& id, const std::string& mimeType, const std::string& folder) {
-  return (";" + valueIn(filesOf(id, folder).entry, "MimeType")).find(";" + mimeType + ";") != std::string::npos;
+  return (";" + valueIn(filesOf(id, folder).entry, "MimeType")).find(";" + mimeType + ";") !=
+         std::string::npos;
 }
 
 }  // namespace platform

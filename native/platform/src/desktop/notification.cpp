@@ -33,8 +33,8 @@ bool showNotification(const std::string& title, const std::string& text) {
         .onInterface(service)
         .withTimeout(std::chrono::seconds(1))
         .withArguments(std::string("Pelvantir"), std::uint32_t{0}, std::string("pelvantir"),
-                       pv::truncateBytes(title, longestTitle), escaped(pv::truncateBytes(text, longestText)), noActions,
-                       noHints, desktopsOwnTime)
+                       pv::truncateBytes(title, longestTitle), escaped(pv::truncateBytes(text, longestText)),
+                       noActions, noHints, desktopsOwnTime)
         .storeResultsTo(id);
     return true;
   } catch (const sdbus::Error&) {

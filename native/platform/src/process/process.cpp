@@ -33,9 +33,13 @@ std::optional<std::string> environment(const std::string& name) {
   return value;
 }
 
-int processId() { return getpid(); }
+int processId() {
+  return getpid();
+}
 
-void flushOutputByLine() { std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ); }
+void flushOutputByLine() {
+  std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
+}
 
 void exitNow(int code) {
   std::cout.flush();

@@ -41,7 +41,8 @@ bool makeKey(const std::string& path) {
   const std::string draft = path + "." + std::to_string(getpid());
   const int file = open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
   if (file < 0) return false;
-  const bool written = write(file, key.data(), key.size()) == static_cast<ssize_t>(key.size()) && !fsync(file);
+  const bool written =
+      write(file, key.data(), key.size()) == static_cast<ssize_t>(key.size()) && !fsync(file);
   close(file);
   const bool there = written && (link(draft.c_str(), path.c_str()) == 0 || errno == EEXIST);
   unlink(draft.c_str());
@@ -53,7 +54,9 @@ using Cipher = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
 // The nonce and the purpose are in place; text goes through from `from` to `to`.
 bool run(EVP_CIPHER_CTX* cipher, const Key& key, const unsigned char* nonce, std::string_view purpose,
          std::string_view from, unsigned char* to, bool seal) {
-  const auto bytes = [](std::string_view text) { return reinterpret_cast<const unsigned char*>(text.data()); };
+  const auto bytes = [](std::string_view text) {
+    return reinterpret_cast<const unsigned char*>(text.data());
+  };
   int count = 0;
   return EVP_CipherInit_ex(cipher, EVP_aes_256_gcm(), nullptr, key.data(), nonce, seal) == 1 &&
          EVP_CipherUpdate(cipher, nullptr, &count, bytes(purpose), static_cast<int>(purpose.size())) == 1 &&

@@ -33,8 +33,8 @@ bool isVersion(std::string_view text) {
          std::ranges::all_of(text, [](char c) { return (c >= '0' && c <= '9') || c == '.'; });
 }
 bool isFileName(std::string_view text) {
-  return !text.empty() && text.size() <= 200 && text.front() != '.' && text.find('/') == std::string_view::npos &&
-         text.find('\0') == std::string_view::npos;
+  return !text.empty() && text.size() <= 200 && text.front() != '.' &&
+         text.find('/') == std::string_view::npos && text.find('\0') == std::string_view::npos;
 }
 
 std::string userAgent() {
@@ -79,8 +79,8 @@ std::optional<Release> readRelease(const std::string& text) {
 }
 
 // Goes on behind what is there. True when the file has the release's size.
-bool download(Feed& feed, const Release& release, const std::string& path, const Installation::Progress& progress,
-              std::string& error) {
+bool download(Feed& feed, const Release& release, const std::string& path,
+              const Installation::Progress& progress, std::string& error) {
   std::int64_t have = std::max<std::int64_t>(pv::fileSize(path), 0);
   if (have == release.bytes) return true;
   if (have > release.bytes) have = 0;
@@ -106,8 +106,8 @@ bool download(Feed& feed, const Release& release, const std::string& path, const
   written = std::fflush(file) == 0 && written && ftruncate(fileno(file), std::min(have, release.bytes)) == 0;
   std::fclose(file);
   if (written && result.end == HttpEnd::complete && have == release.bytes) return true;
-  error = !written                            ? "The update could not be written, or is not what was announced."
-          : result.end == HttpEnd::noAnswer   ? noAnswer
+  error = !written                          ? "The update could not be written, or is not what was announced."
+          : result.end == HttpEnd::noAnswer ? noAnswer
           : result.end == HttpEnd::bodyFailed ? "The download was cut."
                                               : "The update server does not have the whole update.";
   return false;
@@ -140,7 +140,8 @@ bool isNewerVersion(std::string_view version, std::string_view than) {
 
 std::optional<Installation> Installation::ofThisProgram() {
   const std::string versions = pv::parentFolder(exeDir()), folder = pv::parentFolder(versions);
-  if (pv::fileName(versions) != "versions" || !pv::isFile(pv::joinPath(folder, "install.json"))) return std::nullopt;
+  if (pv::fileName(versions) != "versions" || !pv::isFile(pv::joinPath(folder, "install.json")))
+    return std::nullopt;
   return Installation(folder);
 }
 

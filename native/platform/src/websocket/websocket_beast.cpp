@@ -1,5 +1,6 @@
 #include "platform/websocket.h"
 
+#include <openssl/evp.h>
 #include <algorithm>
 #include <atomic>
 #include <boost/asio/connect.hpp>
@@ -15,7 +16,6 @@
 #include <boost/beast/websocket/ssl.hpp>
 #include <chrono>
 #include <deque>
-#include <openssl/evp.h>
 #include <optional>
 #include <system_error>
 #include <thread>
@@ -54,10 +54,12 @@ Place placeOf(const std::string& url) {
 // A line break would let a value bring headers of its own.
 bool isClean(const WebSocketRequest& request) {
   const auto clean = [](const std::string& text) {
-    return std::ranges::none_of(text, [](char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7f; });
+    return std::ranges::none_of(text,
+                                [](char c) { return static_cast<unsigned char>(c) < 0x20 || c == 0x7f; });
   };
   return clean(request.url) && clean(request.userAgent) &&
-         std::ranges::all_of(request.headers, [&](const HttpHeader& h) { return clean(h.name) && clean(h.value); });
+         std::ranges::all_of(request.headers,
+                             [&](const HttpHeader& h) { return clean(h.name) && clean(h.value); });
 }
 
 }  // namespace
@@ -148,7 +150,8 @@ struct WebSocket::State {
   void openTunnel() {
     namespace http = beast::http;
     const pv::BaseUrl& server = place.server;
-    const std::string host = server.host.find(':') == std::string::npos ? server.host : "[" + server.host + "]";
+    const std::string host =
+        server.host.find(':') == std::string::npos ? server.host : "[" + server.host + "]";
     const std::string target = host + ":" + std::to_string(server.port);
     askForTunnel = {http::verb::connect, target, 11};
     askForTunnel.set(http::field::host, target);
@@ -158,7 +161,8 @@ struct WebSocket::State {
       const auto* bytes = reinterpret_cast<const unsigned char*>(proxy->login.data());
       const int size = EVP_EncodeBlock(reinterpret_cast<unsigned char*>(login.data()), bytes,
                                        static_cast<int>(proxy->login.size()));
-      askForTunnel.set(http::field::proxy_authorization, "Basic " + login.substr(0, static_cast<std::size_t>(size)));
+      askForTunnel.set(http::field::proxy_authorization,
+                       "Basic " + login.substr(0, static_cast<std::size_t>(size)));
     }
     tunnelAnswer.skip(true);  // no body follows
     withSocket([&](auto& socket) {

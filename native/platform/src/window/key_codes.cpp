@@ -41,19 +41,19 @@ constexpr std::pair<int, int> fixedPlaces[] = {
 };
 
 constexpr std::pair<int, int> signs[] = {
-    {';', keySemicolon}, {'=', keyPlus},         {'+', keyPlus},       {',', keyComma},
-    {'-', keyMinus},     {'.', keyPoint},        {'/', keySlash},      {'`', keyGrave},
+    {';', keySemicolon},   {'=', keyPlus},       {'+', keyPlus},         {',', keyComma},
+    {'-', keyMinus},       {'.', keyPoint},      {'/', keySlash},        {'`', keyGrave},
     {'[', keyLeftBracket}, {'\\', keyBackslash}, {']', keyRightBracket}, {'\'', keyQuote},
 };
 
 // Where the signs stand on the keyboard whose layout gave the numbers.
 constexpr std::pair<int, int> signPlaces[] = {
-    {SDL_SCANCODE_SEMICOLON, keySemicolon},     {SDL_SCANCODE_EQUALS, keyPlus},
-    {SDL_SCANCODE_COMMA, keyComma},             {SDL_SCANCODE_MINUS, keyMinus},
-    {SDL_SCANCODE_PERIOD, keyPoint},            {SDL_SCANCODE_SLASH, keySlash},
-    {SDL_SCANCODE_GRAVE, keyGrave},             {SDL_SCANCODE_LEFTBRACKET, keyLeftBracket},
-    {SDL_SCANCODE_BACKSLASH, keyBackslash},     {SDL_SCANCODE_RIGHTBRACKET, keyRightBracket},
-    {SDL_SCANCODE_NONUSHASH, keyBackslash},     {SDL_SCANCODE_APOSTROPHE, keyQuote},
+    {SDL_SCANCODE_SEMICOLON, keySemicolon}, {SDL_SCANCODE_EQUALS, keyPlus},
+    {SDL_SCANCODE_COMMA, keyComma},         {SDL_SCANCODE_MINUS, keyMinus},
+    {SDL_SCANCODE_PERIOD, keyPoint},        {SDL_SCANCODE_SLASH, keySlash},
+    {SDL_SCANCODE_GRAVE, keyGrave},         {SDL_SCANCODE_LEFTBRACKET, keyLeftBracket},
+    {SDL_SCANCODE_BACKSLASH, keyBackslash}, {SDL_SCANCODE_RIGHTBRACKET, keyRightBracket},
+    {SDL_SCANCODE_NONUSHASH, keyBackslash}, {SDL_SCANCODE_APOSTROPHE, keyQuote},
 };
 
 template <typename Rows, typename Wanted>
@@ -65,8 +65,9 @@ int lookUp(const Rows& rows, Wanted wanted) {
 }
 
 // 0 to 9 and the point.
-constexpr std::array<int, 11> keypadWithoutNumLock = {keyInsert, keyEnd,   keyDown, keyPageDown, keyLeft,  keyNone,
-                                                      keyRight,  keyHome,  keyUp,   keyPageUp,   keyDelete};
+constexpr std::array<int, 11> keypadWithoutNumLock = {keyInsert, keyEnd,    keyDown,  keyPageDown,
+                                                      keyLeft,   keyNone,   keyRight, keyHome,
+                                                      keyUp,     keyPageUp, keyDelete};
 
 int keypadKey(int place, bool numLock) {
   int digit = -1;

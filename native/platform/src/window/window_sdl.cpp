@@ -28,7 +28,9 @@ constexpr int smallestWidth = 640, smallestHeight = 400;
 constexpr std::size_t mostFiles = 20;
 
 volatile std::sig_atomic_t terminationAsked = 0;
-void onTermination(int) { terminationAsked = 1; }
+void onTermination(int) {
+  terminationAsked = 1;
+}
 // Who reads the output may stop at any line. No SIG_IGN: programs started from here would inherit it.
 void onBrokenPipe(int) {}
 
@@ -146,7 +148,9 @@ class SdlWindow final : public Window {
   int clientHeight() const override { return height_; }
   bool inFront() const override { return SDL_GetWindowFlags(window_) & SDL_WINDOW_INPUT_FOCUS; }
   bool takeSizeChanged() override { return std::exchange(sizeChanged_, false); }
-  bool keyHeld(int key) const override { return key > 0 && key < static_cast<int>(held_.size()) && held_[key]; }
+  bool keyHeld(int key) const override {
+    return key > 0 && key < static_cast<int>(held_.size()) && held_[key];
+  }
 
   bool minimised() const override {
     if (!(SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED) || lost()) return false;
@@ -223,8 +227,9 @@ class SdlWindow final : public Window {
     int format = 0;
     unsigned long count = 0, left = 0;
     unsigned char* data = nullptr;
-    if (XGetWindowProperty(display, system.window, states, 0, 64, False, XA_ATOM, &type, &format, &count, &left,
-                           &data) != Success || !data)
+    if (XGetWindowProperty(display, system.window, states, 0, 64, False, XA_ATOM, &type, &format, &count,
+                           &left, &data) != Success ||
+        !data)
       return false;
     const Atom* atoms = reinterpret_cast<const Atom*>(data);
     const bool found = std::find(atoms, atoms + count, hidden) != atoms + count;
@@ -244,11 +249,14 @@ class SdlWindow final : public Window {
 
   void take(const SDL_Event& event) {
     switch (event.type) {
-      case SDL_WINDOWEVENT: return takeWindowEvent(event.window);
+      case SDL_WINDOWEVENT:
+        return takeWindowEvent(event.window);
       case SDL_KEYDOWN:
-      case SDL_KEYUP: return takeKey(event.key);
+      case SDL_KEYUP:
+        return takeKey(event.key);
       case SDL_TEXTINPUT:
-        for (const char16_t unit : pv::toWide(event.text.text)) queue_.push_back({.kind = Kind::Character, .unit = unit});
+        for (const char16_t unit : pv::toWide(event.text.text))
+          queue_.push_back({.kind = Kind::Character, .unit = unit});
         return;
       case SDL_MOUSEMOTION:
         movePointer(event.motion.x, event.motion.y);
@@ -270,29 +278,41 @@ class SdlWindow final : public Window {
         if (event.wheel.preciseY != 0)
           queue_.push_back({.kind = Kind::Wheel, .x = x_, .y = y_, .notches = event.wheel.preciseY});
         return;
-      case SDL_DROPBEGIN: dropping_ = true; return;
+      case SDL_DROPBEGIN:
+        dropping_ = true;
+        return;
       case SDL_DROPFILE:
         if (dropped_.size() < mostFiles && event.drop.file) dropped_.push_back(event.drop.file);
         SDL_free(event.drop.file);
         if (!dropping_) finishDrop();
         return;
-      case SDL_DROPCOMPLETE: return finishDrop();
-      case SDL_QUIT: lost_ = true; return;
-      default: return;
+      case SDL_DROPCOMPLETE:
+        return finishDrop();
+      case SDL_QUIT:
+        lost_ = true;
+        return;
+      default:
+        return;
     }
   }
 
   void takeWindowEvent(const SDL_WindowEvent& event) {
     switch (event.event) {
       case SDL_WINDOWEVENT_SIZE_CHANGED:
-      case SDL_WINDOWEVENT_SHOWN: return readSize();
-      case SDL_WINDOWEVENT_CLOSE: queue_.push_back({.kind = Kind::CloseRequest}); return;
-      case SDL_WINDOWEVENT_LEAVE: queue_.push_back({.kind = Kind::PointerLeave}); return;
+      case SDL_WINDOWEVENT_SHOWN:
+        return readSize();
+      case SDL_WINDOWEVENT_CLOSE:
+        queue_.push_back({.kind = Kind::CloseRequest});
+        return;
+      case SDL_WINDOWEVENT_LEAVE:
+        queue_.push_back({.kind = Kind::PointerLeave});
+        return;
       case SDL_WINDOWEVENT_FOCUS_LOST:
         held_.fill(false);
         for (int button = 0; button < 3; ++button) setButton(button, false);
         return;
-      default: return;
+      default:
+        return;
     }
   }
 

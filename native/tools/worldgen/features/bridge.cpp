@@ -26,9 +26,9 @@ void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack) 
                   static_cast<std::size_t>(static_cast<std::ptrdiff_t>(preset.streamAt) + metres(m)));
   };
   // Around the carriageway, from the foot of one wall to that of the other. The verge lies on top.
-  constexpr double outline[][2] = {{-kerb, -0.9},     {-kerb, kerbTop},  {-inner, kerbTop}, {-inner, wallTop},
-                                   {-outer, wallTop}, {-outer, under},   {outer, under},    {outer, wallTop},
-                                   {inner, wallTop},  {inner, kerbTop},  {kerb, kerbTop},   {kerb, -0.9}};
+  constexpr double outline[][2] = {{-kerb, -0.9},     {-kerb, kerbTop}, {-inner, kerbTop}, {-inner, wallTop},
+                                   {-outer, wallTop}, {-outer, under},  {outer, under},    {outer, wallTop},
+                                   {inner, wallTop},  {inner, kerbTop}, {kerb, kerbTop},   {kerb, -0.9}};
   StructureList list;
   for (int m = -halfSpan; m < halfSpan; m += piece) {
     const Spot from = place(m), to = place(m + piece);

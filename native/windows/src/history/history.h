@@ -71,8 +71,8 @@ class History {
 
   // --- the program's calls ---
   void open(HistoryHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
-  void frame();                  // before the interface
-  void forgetRider();            // somebody else has signed in, or nobody is any more
+  void frame();                                                                       // before the interface
+  void forgetRider();                         // somebody else has signed in, or nobody is any more
   bool handleAction(const UiAction& action);  // whether nobody else needs to see it
 
   void refreshAccount();
@@ -98,7 +98,7 @@ class History {
   // --- the import of a ride history ---
   bool startRideImport(const std::vector<std::string>& paths);
   bool handleImportCommand(const std::string& command);  // false: an unknown word
-  void askToStop();  // at the end of the program: what was read is kept
+  void askToStop();                                      // at the end of the program: what was read is kept
   bool joinUntil(double nowSeconds);
   void updateImportView();
 
@@ -140,7 +140,7 @@ class History {
   void stepHeartRate(const UiAction& action);
 
   std::int32_t today() const;  // by pv::dayNumber
-  bool canPost() const;  // requests to the account are possible
+  bool canPost() const;        // requests to the account are possible
 
   Rider& rider_;
   const std::unique_ptr<HistoryState> state_;

@@ -26,13 +26,13 @@ struct HistoryShared {
   std::string cloudRidesError;
 
   bool syncRunning = false;
-  int syncsLost = 0;          // exchanges in a row in which a request had no answer
-  bool syncGoesOn = false;    // the last one stopped only to let other jobs run
-  std::string syncMessage;    // of the last exchange with the account; empty when all went well
-  std::string syncNotice;     // what became of saved rides, to be shown once
+  int syncsLost = 0;        // exchanges in a row in which a request had no answer
+  bool syncGoesOn = false;  // the last one stopped only to let other jobs run
+  std::string syncMessage;  // of the last exchange with the account; empty when all went well
+  std::string syncNotice;   // what became of saved rides, to be shown once
   std::map<std::string, std::string> refusedRides;  // by the account, and why; left alone until the next save
-  pv::Json pendingTraining;   // training settings from another device, for the next frame
-  std::mutex libraryFile;     // taken before mutex: see saveRideLibrary
+  pv::Json pendingTraining;  // training settings from another device, for the next frame
+  std::mutex libraryFile;    // taken before mutex: see saveRideLibrary
 
   bool analysisRunning = false;
   std::map<std::string, pv::RideMetrics> analysisResults;

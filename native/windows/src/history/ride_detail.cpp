@@ -29,7 +29,7 @@ void chartsOfFit(RideDetail& detail, const pv::Bytes& fit, double restHr) {
 }  // namespace
 
 std::vector<pv::PowerCurvePoint> History::bestPowers(std::int32_t firstDay, std::int32_t lastDay,
-                                                         const std::string& without) const {
+                                                     const std::string& without) const {
   const auto& metrics = state_->metrics.rows;
   std::vector<pv::PowerCurvePoint> bests;
   for (const std::int32_t duration : pv::powerCurveDurations) bests.push_back({duration, 0});

@@ -278,7 +278,9 @@ class RideSync {
         if (upload == uploads.end()) continue;
         const std::string status = pv::jsonStringOr(result["status"], "");
         if (status == "created" || status == "updated" || status == "unchanged") {
-          const char* need = answerNeeds(result, "stream") ? "stream" : answerNeeds(result, "fit") ? "fit" : "";
+          const char* need = answerNeeds(result, "stream") ? "stream"
+                             : answerNeeds(result, "fit")  ? "fit"
+                                                           : "";
           shared_.library.markSent(id, upload->digest, need);
           taken.insert(id);
         } else if (status == "deleted") {

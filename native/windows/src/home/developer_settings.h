@@ -14,7 +14,7 @@ struct DeveloperSettings {
   bool sensorLines = false;
   bool noShadows = false, noModels = false, noBc = false;
   std::string riderAnim = "v2";
-  std::string tier = {};                              // "": no preference
+  std::string tier = {};                                             // "": no preference
   std::string versionLabel = {}, installId = {}, channelLabel = {};  // for the panel that shows them
   bool loaded = false;
 };

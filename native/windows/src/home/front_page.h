@@ -20,7 +20,7 @@ struct FrontPage {
   HomeState state;
   std::vector<pv::HomeSeries> series;     // WorldEntry::collection counts them
   std::vector<OwnWorldSource> ownWorlds;  // who knows worlds that riders made adds a function
-  std::vector<UiAction> heldRide;  // waits for the answer whether a trainer is to be connected first
+  std::vector<UiAction> heldRide;         // waits for the answer whether a trainer is to be connected first
 };
 
 struct FrontPageInput {

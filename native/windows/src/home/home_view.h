@@ -15,7 +15,7 @@ struct HomeView : pv::HomeCard {
   std::string fitnessLine;
   std::int32_t picture = -1;
   const RouteProfile* profile = nullptr;  // of the road
-  std::int32_t savedRoads = 0;  // of the rider's own
+  std::int32_t savedRoads = 0;            // of the rider's own
   bool offline = false;
 };
 

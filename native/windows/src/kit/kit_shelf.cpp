@@ -80,7 +80,8 @@ void KitShelf::save() {
   writeRiderFileAt(fileIn(folder_), writeKitDesigns(designs));
   const std::vector<std::int32_t> colours = pv::apparel::legacyColours(wornDesign(designs));
   if (std::equal(colours.begin(), colours.end(), rider_.settings().look.begin())) return;
-  rider_.change([&](RiderSettings& changed) { std::copy(colours.begin(), colours.end(), changed.look.begin()); });
+  rider_.change(
+      [&](RiderSettings& changed) { std::copy(colours.begin(), colours.end(), changed.look.begin()); });
 }
 
 void KitShelf::handle(const UiAction& action) {

@@ -79,7 +79,9 @@ bool drawRiderPreview(Ui::Impl& impl, const UiRect& rect, float radius, RiderCam
   return moved;
 }
 
-KitPreviewRequest riderPictureWanted(const Ui& ui) { return ui.impl->state<RiderPicture>().request; }
+KitPreviewRequest riderPictureWanted(const Ui& ui) {
+  return ui.impl->state<RiderPicture>().request;
+}
 
 void setRiderPicture(Ui& ui, const platform::gpu::Texture& picture) {
   RiderPicture& view = ui.impl->state<RiderPicture>();

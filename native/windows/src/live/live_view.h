@@ -16,7 +16,7 @@ struct LiveView {
   double liveFor = 0;  // seconds
   double kbps = 0;     // as sent; 0 when not measured
   Health health = Health::Good;
-  bool fullHd = false;  // 1080p, else 720p
+  bool fullHd = false;       // 1080p, else 720p
   std::string message = {};  // why it failed, or was stopped
 
   // The rider's settings.

@@ -122,7 +122,8 @@ bool Livestream::handle(const UiAction& action, Riding riding, double now) {
     const bool aimless = !settings.key().empty() && settings.server().empty();
     note(!saved ? error : aimless ? noServer : action.text2.empty() ? "Saved." : "Stream key saved.", now);
   } else if (action.text == "clear-key") {
-    note(settings.clearKey() ? "Stream key removed." : "The stream key could not be removed from this PC.", now);
+    note(settings.clearKey() ? "Stream key removed." : "The stream key could not be removed from this PC.",
+         now);
   } else if (action.text == "quality") {
     settings.setFullHd(action.index == 1);
   } else if (action.text == "auto") {

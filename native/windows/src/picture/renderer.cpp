@@ -173,7 +173,8 @@ pv::RideCamera Renderer::follow(pv::Ride& ride, double seconds) const {
 
 void Renderer::renderAlone(platform::gpu::Commands& commands, const pv::Ride& ride,
                            const PictureSwitches& switches, double seconds, float time) {
-  const DrawnCompany nobody = {.riders = {}, .field = {}, .jerseys = nullptr, .race = 0, .coachPower = nullptr};
+  const DrawnCompany nobody = {
+      .riders = {}, .field = {}, .jerseys = nullptr, .race = 0, .coachPower = nullptr};
   pv::Ride seen = ride;
   const pv::RideCamera at = follow(seen, 0);
   renderFrame(commands, {.ride = seen,

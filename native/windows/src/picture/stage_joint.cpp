@@ -97,8 +97,12 @@ StageRefresh makeRefresh(RenderLog& log, const pv::SceneData& stage, const pv::s
 }
 
 void applyRefresh(GpuWorld& world, const StageRefresh& refresh, std::shared_ptr<const pv::SceneData> stage) {
-  const auto positions = [](Mesh& mesh) -> auto& { return mesh.streams[0]; };
-  const auto instances = [](InstanceRow& row) -> auto& { return row.instances; };
+  const auto positions = [](Mesh & mesh) -> auto& {
+    return mesh.streams[0];
+  };
+  const auto instances = [](InstanceRow & row) -> auto& {
+    return row.instances;
+  };
   replaceBuffers(world.ribbon, refresh.ribbon, positions);
   replaceBuffers(world.roads, refresh.roads, positions);
   replaceBuffers(world.shoulders, refresh.shoulders, positions);
@@ -116,16 +120,16 @@ bool Neighbour::inWindow(const pv::SceneData& ridden, int segment, int first, in
   return at(segment + 1) > at(first) + shift && at(last + 1) + shift > at(segment);
 }
 
-void blendLook(pv::FrameUniforms& frame, const pv::FrameUniforms& from, const pv::FrameUniforms& to, float t) {
+void blendLook(pv::FrameUniforms& frame, const pv::FrameUniforms& from, const pv::FrameUniforms& to,
+               float t) {
   const pv::float3 sun = pv::normalize(pv::mix(pv::float3{from.sunDir.x, from.sunDir.y, from.sunDir.z},
                                                pv::float3{to.sunDir.x, to.sunDir.y, to.sunDir.z}, t));
   frame.sunDir = {sun.x, sun.y, sun.z, 0};
-  for (const auto member : {&pv::FrameUniforms::sunColor, &pv::FrameUniforms::hemiSky,
-                            &pv::FrameUniforms::hemiGround, &pv::FrameUniforms::fog,
-                            &pv::FrameUniforms::atmColor, &pv::FrameUniforms::atmSun,
-                            &pv::FrameUniforms::grade, &pv::FrameUniforms::warm, &pv::FrameUniforms::terrain,
-                            &pv::FrameUniforms::grassTint, &pv::FrameUniforms::grassMacro,
-                            &pv::FrameUniforms::skyZenith})
+  for (const auto member :
+       {&pv::FrameUniforms::sunColor, &pv::FrameUniforms::hemiSky, &pv::FrameUniforms::hemiGround,
+        &pv::FrameUniforms::fog, &pv::FrameUniforms::atmColor, &pv::FrameUniforms::atmSun,
+        &pv::FrameUniforms::grade, &pv::FrameUniforms::warm, &pv::FrameUniforms::terrain,
+        &pv::FrameUniforms::grassTint, &pv::FrameUniforms::grassMacro, &pv::FrameUniforms::skyZenith})
     frame.*member = pv::mix(from.*member, to.*member, t);
   frame.misc.x = pv::mix(from.misc.x, to.misc.x, t);
   frame.misc.y = pv::mix(from.misc.y, to.misc.y, t);

@@ -23,9 +23,9 @@ struct StageGpu {
 // What lies between the two; both see it.
 struct JointGpu {
   platform::gpu::Texture mask;
-  pv::float4 placement;                          // as pv::stage::StageLink::zone
-  std::optional<Mesh> wedge;                     // of road
-  std::array<std::optional<Mesh>, 2> curtains;   // of land
+  pv::float4 placement;                         // as pv::stage::StageLink::zone
+  std::optional<Mesh> wedge;                    // of road
+  std::array<std::optional<Mesh>, 2> curtains;  // of land
 };
 // Null, and the log says why, without the mask. A wedge or curtain that fails is left out.
 std::shared_ptr<const JointGpu> makeJointGpu(RenderLog& log, const pv::stage::StageLink& link);

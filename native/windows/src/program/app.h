@@ -99,8 +99,8 @@ struct App {
   RoomsUi rooms;
   StudioEdits edits;
   Editing editing;
-  JobQueue worker{JobQueue::AtStop::finish};  // account work
-  JobQueue loader{JobQueue::AtStop::drop};    // downloads for the pages
+  JobQueue worker{JobQueue::AtStop::finish};   // account work
+  JobQueue loader{JobQueue::AtStop::drop};     // downloads for the pages
   JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one
 };
 

@@ -25,7 +25,8 @@ struct Registration {
   bool ok = false;
 
   explicit Registration(const char* name) {
-    const std::string folder = pv::joinPath(platform::tempDir(), name + std::to_string(platform::processId()));
+    const std::string folder =
+        pv::joinPath(platform::tempDir(), name + std::to_string(platform::processId()));
     const platform::DesktopEntry entry = desktopEntry();
     failed = platform::registerProgram(entry, folder);
     registered = platform::registeredCommand(entry.id, folder);
@@ -37,7 +38,10 @@ struct Registration {
     ok = failed.empty() && registered == platform::commandOf(entry) && afterRemove.empty();
   }
   pv::Json document() const {
-    return pv::Json::object().set("registered", registered).set("failed", failed).set("afterRemove", afterRemove);
+    return pv::Json::object()
+        .set("registered", registered)
+        .set("failed", failed)
+        .set("afterRemove", afterRemove);
   }
 };
 
@@ -49,7 +53,8 @@ struct Sample {
 // No name tells what is inside.
 constexpr Sample samples[] = {
     {"a.txt",
-     R"(<?xml version="1.0"?><gpx version="1.1"><trk><trkseg><trkpt lat="1" lon="2"/></trkseg></trk></gpx>)", "gpx"},
+     R"(<?xml version="1.0"?><gpx version="1.1"><trk><trkseg><trkpt lat="1" lon="2"/></trkseg></trk></gpx>)",
+     "gpx"},
     {"b.gpx",
      R"(<workout_file><name>Sweet spot</name><workout><SteadyState Duration="600" Power="0.9"/></workout></workout_file>)",
      "workout"},
@@ -115,8 +120,9 @@ int runLinksCheck(const Options& options) {
                          .set("campaign", link.campaign)
                          .set("climb", link.climb));
   result.set("forwarded", received == sample).set("received", received);
-  return finishCheck(options.protocolCheckPath, result,
-                     registration.ok && registration.takesLinks && argument && understood && received == sample);
+  return finishCheck(
+      options.protocolCheckPath, result,
+      registration.ok && registration.takesLinks && argument && understood && received == sample);
 }
 
 }  // namespace pvw

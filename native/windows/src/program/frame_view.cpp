@@ -39,7 +39,8 @@ void fillLoadingView(App& app, LoadingView& view) {
 // None once the rider has ridden today.
 std::optional<pv::HomeWorkout> workoutToday(const Services& services) {
   const std::vector<RideRow>& rides = services.history.log.rideRows;
-  if (!services.workouts.ready || (!rides.empty() && rides.front().day == services.workouts.today())) return {};
+  if (!services.workouts.ready || (!rides.empty() && rides.front().day == services.workouts.today()))
+    return {};
   return services.workouts.workoutToday();
 }
 

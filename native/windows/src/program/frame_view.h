@@ -16,7 +16,7 @@ struct FrameViews {
   LoadingView loading;
   HudModel ride;
   RoadsView roads;
-  RideScreenView rideScreen;  // for this run: the rider's settings keep it
+  RideScreenView rideScreen;                   // for this run: the rider's settings keep it
   std::function<void(UiFrame& frame)> sample;  // of a capture: made-up records in place of the real ones
 };
 

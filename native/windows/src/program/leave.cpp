@@ -133,7 +133,7 @@ void quitUnasked(App& app) {
 int leave(App& app) {
   const int result = exitCode(app);  // what a stop makes fail from here on is no failure of this run
   if (std::exchange(app.run.leaving, true)) platform::exitNow(result);  // the display ended on the way out
-  app.instance.release();            // a start from now on is a first one
+  app.instance.release();                                               // a start from now on is a first one
   leaveScreens(app);
   saveEverything(app);
   app.awake.set(false);

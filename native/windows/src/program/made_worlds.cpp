@@ -15,7 +15,9 @@ void openMadeWorld(App& app, const std::string& worldId, const std::string& titl
   refreshOwnWorlds(app.worlds, app.front.ownWorlds);
   const std::int32_t index = app.worlds.list.indexOf(worldId);
   if (index >= 0) return openWorldPage(app.worlds, app.ui, index);
-  startRide(app, {.road = worldId, .title = title, .startM = pv::savedRideDistance(app.worlds.rideProgress, worldId)});
+  startRide(
+      app,
+      {.road = worldId, .title = title, .startM = pv::savedRideDistance(app.worlds.rideProgress, worldId)});
 }
 
 void forgetWorld(App& app, const std::string& worldId) {

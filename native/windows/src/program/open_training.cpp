@@ -17,7 +17,8 @@ void openTraining(App& app) {
   Services& services = app.services;
   services.kits.open(platform::dataFolder());
   services.workouts.open(
-      {.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
+      {.answer = [&app](RequestNumber request,
+                        Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
        .showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); },
        .onDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); },
        .dialogOwner = [&app] { return dialogOwner(app); }},
@@ -34,7 +35,9 @@ void openTraining(App& app) {
   };
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
-  host.answer = [&app](RequestNumber request, Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
+  host.answer = [&app](RequestNumber request, Outcome outcome) {
+    app.ui.answer(request, std::move(outcome));
+  };
   services.history.open(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
 }
 

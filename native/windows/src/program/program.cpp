@@ -92,7 +92,8 @@ int runProgram() {
     return 0;
   }
   if (options.updateCheck || options.updateNow)
-    return runUpdateCheck(updateFeed(options), options.updateNow ? Updater::Download::Yes : Updater::Download::No);
+    return runUpdateCheck(updateFeed(options),
+                          options.updateNow ? Updater::Download::Yes : Updater::Download::No);
 
   if (!options.crashCheckPath.empty()) return runCrashCheck(app->log, options.crashCheckPath);
   if (!options.assocCheckPath.empty()) return runFilesCheck(options);

@@ -118,7 +118,8 @@ pv::Json textureReport(const App& app) {
   const auto megabytes = [](std::uint64_t bytes) {
     return std::round(static_cast<double>(bytes) / 1048576 * 10) / 10;
   };
-  json.set("sourceMB", megabytes(stats.sourceBytes)).set("cacheWrittenMB", megabytes(stats.cacheWrittenBytes));
+  json.set("sourceMB", megabytes(stats.sourceBytes))
+      .set("cacheWrittenMB", megabytes(stats.cacheWrittenBytes));
   return json.set("cacheReadMB", megabytes(stats.cacheReadBytes))
       .set("threads", std::thread::hardware_concurrency());
 }

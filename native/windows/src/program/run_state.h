@@ -25,7 +25,7 @@ struct RunState {
   bool saveRideAtQuit = false;  // the rider was not asked
   bool quitAfterRide = false;   // the window was closed during a ride that can be saved
   bool leaving = false;
-  int result = 0;               // exit code, when the loop has one to give
+  int result = 0;  // exit code, when the loop has one to give
 };
 
 }  // namespace pvw

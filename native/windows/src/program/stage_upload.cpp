@@ -24,7 +24,8 @@ namespace {
 void putUpGates(App& app) {
   if (!app.run.servicesStarted || app.options.benchSeconds > 0) return;
   const double length = app.stage->roadLine.length();
-  pv::GateOptions gates = gatesOnTheWay(app.road.shape, app.road.hasNextStage() ? Finish::later : Finish::here);
+  pv::GateOptions gates =
+      gatesOnTheWay(app.road.shape, app.road.hasNextStage() ? Finish::later : Finish::here);
   gates.withStart = true;
   gates.startDistance = static_cast<float>(std::clamp(app.road.startM(), 0.0, std::max(0.0, length - 1)));
   pv::buildGates(*app.stage, gates);
@@ -51,7 +52,8 @@ bool loadStageIntoRenderer(App& app) {
     app.worldLoad.setStatus(line);
     pumpWhileBusy(app);
   };
-  if (app.editing.worldOpen) app.renderer->setSky(nullptr);  // who builds sees the world's own light, at night too
+  if (app.editing.worldOpen)
+    app.renderer->setSky(nullptr);  // who builds sees the world's own light, at night too
   Store& store = ensureRideStore(app);
   if (!app.renderer->uploadWorld(app.stage, store, riderModel(app.options), progress)) return false;
   applyCreatorBatches(*app.renderer, app.edits.takeBatches(), store);

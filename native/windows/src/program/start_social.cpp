@@ -57,7 +57,8 @@ bool showWorld(App& app, const std::string& id) {
 
 void joinEvent(App& app, const std::string& world, const std::string& instance) {
   if (!findWorld(app, world) || app.run.phase != Phase::home) return;
-  app.log.event("tap", pv::Json::object().set("label", instance.empty() ? "Event: open the road" : "Event: join"));
+  app.log.event("tap",
+                pv::Json::object().set("label", instance.empty() ? "Event: open the road" : "Event: join"));
   app.log.event("event-open", pv::Json::object().set("world", world).set("room", !instance.empty()));
   // The next ride on this world enters the event's room.
   app.road.enter({});

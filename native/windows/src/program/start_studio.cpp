@@ -28,7 +28,9 @@ std::vector<OwnWorldEntry> landWorlds(const TileStudioView& studio) {
 
 void fillHost(App& app, TileStudioHost& host) {
   host.rider = &app.rider;
-  host.rideBuiltWorld = [&app](const TileListEntry& land) { openMadeWorld(app, land.world, land.name, MadeFrom::land); };
+  host.rideBuiltWorld = [&app](const TileListEntry& land) {
+    openMadeWorld(app, land.world, land.name, MadeFrom::land);
+  };
   host.openStudioWeb = [&app] { platform::openWebPage(app.options.studioBase); };
   host.worldRemoved = [&app](const std::string& world) { forgetWorld(app, world); };
   host.appNotice = [&app](const std::string& text) { app.ui.tell(text); };

@@ -12,9 +12,9 @@ struct Options;
 // Updates while the program runs: what the rider is told, and when it starts anew. Main thread.
 struct Updates {
   Updater updater;
-  double askedAt = -1;          // when the updater was last asked; seconds, as the next two
-  double restartAt = -1;        // the rider wants the update now
-  bool startAnew = false;       // once this process has left
+  double askedAt = -1;     // when the updater was last asked; seconds, as the next two
+  double restartAt = -1;   // the rider wants the update now
+  bool startAnew = false;  // once this process has left
 };
 
 std::string updateFeed(const Options& options);  // "": there is none

@@ -50,7 +50,8 @@ WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
 }
 
 double lengthOf(const Worlds& worlds, const std::string& id) {
-  if (const RouteProfile* road = worlds.profile(id); road && road->totalDistance > 0) return road->totalDistance;
+  if (const RouteProfile* road = worlds.profile(id); road && road->totalDistance > 0)
+    return road->totalDistance;
   const std::int32_t index = worlds.list.indexOf(id);
   return index < 0 ? 0 : std::max(worlds.list.worlds[static_cast<std::size_t>(index)].distanceM, 0.0);
 }
@@ -106,7 +107,9 @@ void startRide(App& app, const RideStart& start) {
   if (app.run.uiOn) app.ui.showPage(Page::Loading);
   app.window.showLoading(title);
   app.log.setRide(app.road.world(), app.options.tier);
-  if (!edited) app.log.event("ride-start", pv::Json::object().set("world", app.road.world()).set("tier", app.options.tier));
+  if (!edited)
+    app.log.event("ride-start",
+                  pv::Json::object().set("world", app.road.world()).set("tier", app.options.tier));
   app.worldLoad.start(app.errors, preparationOf(app, app.road.world()));
 }
 

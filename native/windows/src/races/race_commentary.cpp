@@ -59,7 +59,8 @@ void RaceCommentary::feed(const pv::races::RaceBots& race, std::optional<double>
                                           moment.finishTimes)) {
     for (const auto& turn : line.turns) {
       const auto voice = pack_->voices.find(turn.voice);
-      waiting_.push_back({turn.voice, voice == pack_->voices.end() ? turn.voice : voice->second.name, turn.text});
+      waiting_.push_back(
+          {turn.voice, voice == pack_->voices.end() ? turn.voice : voice->second.name, turn.text});
     }
   }
   while (waiting_.size() > mostWaiting) waiting_.pop_front();
@@ -109,7 +110,8 @@ void RaceCommentary::appendTourHistory(pv::commentary::TourHistoryStage stage) {
   if (folder.empty()) return;
   std::vector<pv::commentary::TourHistoryStage> stages = tourHistory();
   pv::commentary::addToHistory(stages, std::move(stage));
-  (void)pv::writeJsonAtomically(pv::joinPath(folder, "tour-history.json"), pv::commentary::writeTourHistory(stages));
+  (void)pv::writeJsonAtomically(pv::joinPath(folder, "tour-history.json"),
+                                pv::commentary::writeTourHistory(stages));
   saveHeard();
 }
 

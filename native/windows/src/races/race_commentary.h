@@ -23,7 +23,7 @@ class RaceCommentary {
   void beginRace();  // forgets the last one
   // False without a single line to say.
   bool start(pv::commentary::Setup setup);
-  bool tried = false;  // in this race
+  bool tried = false;             // in this race
   std::size_t lineCount() const;  // that there are to choose from
 
   // Once for each second of the race. riderM: along the route, none when the rider is not on the road.

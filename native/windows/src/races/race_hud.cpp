@@ -11,7 +11,9 @@ namespace {
 
 constexpr double sameTimeS = 0.5;
 
-bool isAlone(const pv::races::RaceGroup& group) { return group.riderCount == 1 && group.kind != "merged"; }
+bool isAlone(const pv::races::RaceGroup& group) {
+  return group.riderCount == 1 && group.kind != "merged";
+}
 
 std::string groupLabel(const pv::races::RaceGroup& group) {
   constexpr std::pair<std::string_view, std::string_view> labels[] = {{"head", "Head of race"},
@@ -25,7 +27,9 @@ std::string groupLabel(const pv::races::RaceGroup& group) {
   return "Group " + std::to_string(group.number);
 }
 
-std::string gapText(double seconds) { return "+" + pv::clockTextRounded(seconds); }
+std::string gapText(double seconds) {
+  return "+" + pv::clockTextRounded(seconds);
+}
 
 }  // namespace
 
@@ -74,7 +78,8 @@ void RaceHud::writeMark(double planM, bool imperial) {
 void RaceHud::writeGroups(const RaceMoment& moment) {
   const pv::races::GcTimes* gcTimes = setup_.gcTimes.empty() ? nullptr : &setup_.gcTimes;
   const auto found = groupRiders(gaps_, moment.positions, rider(), setup_.jerseys, gcTimes);
-  writeRows(found.groups, labelGroups(found.groups, pv::races::clusterRiders(moment.positions), displayNames_, gcTimes));
+  writeRows(found.groups,
+            labelGroups(found.groups, pv::races::clusterRiders(moment.positions), displayNames_, gcTimes));
   if (found.virtualGc) writeVirtualGc(*found.virtualGc);
   writePosition(found.groups);
 }
@@ -83,7 +88,8 @@ void RaceHud::writeRows(const std::vector<pv::races::RaceGroup>& groups,
                         const std::vector<pv::races::GroupLabel>& labels) {
   std::vector<std::string> mine;
   for (const std::string& kind : pv::races::jerseyKinds())
-    if (const auto holder = setup_.jerseys.find(kind); holder != setup_.jerseys.end() && holder->second == rider())
+    if (const auto holder = setup_.jerseys.find(kind);
+        holder != setup_.jerseys.end() && holder->second == rider())
       mine.push_back(kind);
 
   for (std::size_t i = 0; i < groups.size(); ++i) {
@@ -103,7 +109,8 @@ void RaceHud::writeRows(const std::vector<pv::races::RaceGroup>& groups,
     row.jerseys = group.jerseys;
     if (row.you) {
       row.yourJerseys = mine;
-      std::erase_if(row.jerseys, [&](const std::string& kind) { return std::ranges::find(mine, kind) != mine.end(); });
+      std::erase_if(row.jerseys,
+                    [&](const std::string& kind) { return std::ranges::find(mine, kind) != mine.end(); });
     }
     rows_.push_back(std::move(row));
   }

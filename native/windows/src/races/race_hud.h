@@ -13,7 +13,7 @@ class TimeChecks;
 
 // One second of a race. Metres from its start line; the simulated riders come first, the rider last.
 struct RaceMoment {
-  double clock = 0;  // of the race, seconds
+  double clock = 0;                // of the race, seconds
   pv::races::Positions positions;  // none: not on the road yet, or any more
   double riderM = 0;               // also beyond the finish
   double lengthM = 0;              // of the race
@@ -27,7 +27,7 @@ class RaceHud {
     std::vector<std::string> names;  // of the simulated riders
     std::string myName;              // "" for "You"
     std::optional<pv::tours::StagePlan> plan;
-    double routeM = 0;                // of the road as it is ridden; the plan's is a little different
+    double routeM = 0;                 // of the road as it is ridden; the plan's is a little different
     pv::races::JerseyHolders jerseys;  // in a tour
     pv::races::GcTimes gcTimes;        // empty without one
     bool timeTrial = false;

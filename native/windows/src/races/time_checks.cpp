@@ -9,7 +9,8 @@ namespace pvw {
 namespace {
 
 std::string checkPlace(const pv::tours::StagePlan& plan, std::size_t check, bool imperial) {
-  return "Check " + std::to_string(check + 1) + " at " + pv::distanceText(plan.timeChecks[check], imperial, 1) + "  ·  ";
+  return "Check " + std::to_string(check + 1) + " at " +
+         pv::distanceText(plan.timeChecks[check], imperial, 1) + "  ·  ";
 }
 
 }  // namespace
@@ -18,8 +19,8 @@ TimeChecks::TimeChecks(const pv::tours::StagePlan& plan, bool imperial) {
   if (!plan.timeChecks.empty()) nextLine = checkPlace(plan, 0, imperial) + "nobody through yet";
 }
 
-std::vector<pv::Json> TimeChecks::update(const pv::tours::StageTracker& tracker, const Riders& riders, double now,
-                                         bool imperial) {
+std::vector<pv::Json> TimeChecks::update(const pv::tours::StageTracker& tracker, const Riders& riders,
+                                         double now, bool imperial) {
   std::vector<pv::Json> passed;
   const pv::tours::StagePlan& plan = tracker.plan();
   const std::size_t count = plan.timeChecks.size();
@@ -59,7 +60,8 @@ std::vector<pv::Json> TimeChecks::update(const pv::tours::StageTracker& tracker,
   if (next_ == count) return passed;
   const auto best = pv::tours::fastestAt(times[next_]);
   nextLine = checkPlace(plan, next_, imperial) +
-             (best ? "best " + pv::clockTextRounded(best->time) + "  ·  " + nameOf(best->rider) : "nobody through yet");
+             (best ? "best " + pv::clockTextRounded(best->time) + "  ·  " + nameOf(best->rider)
+                   : "nobody through yet");
   return passed;
 }
 

@@ -7,7 +7,7 @@
 namespace pv::tours {
 class StageTracker;
 struct StagePlan;
-}
+}  // namespace pv::tours
 
 namespace pvw {
 
@@ -21,11 +21,12 @@ class TimeChecks {
   TimeChecks(const pv::tours::StagePlan& plan, bool imperial);
 
   struct Riders {
-    std::vector<std::string> names;      // of the simulated ones
+    std::vector<std::string> names;    // of the simulated ones
     std::vector<double> startOffsets;  // seconds, the rider's last
   };
   // Once a second, behind the tracker's own step. Answers a record for the log for each check just passed.
-  std::vector<pv::Json> update(const pv::tours::StageTracker& tracker, const Riders& riders, double now, bool imperial);
+  std::vector<pv::Json> update(const pv::tours::StageTracker& tracker, const Riders& riders, double now,
+                               bool imperial);
   void show(RideHud& hud, double now) const;
 
   std::string summary;   // the last announcement in one line

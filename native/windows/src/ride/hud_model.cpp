@@ -44,8 +44,10 @@ void fillRoad(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
 
 double ascentFrom(const std::vector<float>& elevations, double share) {
   double climbed = 0;
-  const auto from = static_cast<std::size_t>(std::clamp(share, 0.0, 1.0) * static_cast<double>(elevations.size()));
-  for (std::size_t i = from + 1; i < elevations.size(); ++i) climbed += std::max(0.0f, elevations[i] - elevations[i - 1]);
+  const auto from =
+      static_cast<std::size_t>(std::clamp(share, 0.0, 1.0) * static_cast<double>(elevations.size()));
+  for (std::size_t i = from + 1; i < elevations.size(); ++i)
+    climbed += std::max(0.0f, elevations[i] - elevations[i - 1]);
   return climbed;
 }
 
@@ -97,8 +99,8 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
   const SensorInput& sensors = session.input();
   // Averaged power is calmer to read when it changes once a second.
   const bool average = session.sensors && session.sensors->averagesPower();
-  const bool hold = sensors.sensorPower() && average && input.now >= powerShownAt &&
-                    input.now - powerShownAt < 1;
+  const bool hold =
+      sensors.sensorPower() && average && input.now >= powerShownAt && input.now - powerShownAt < 1;
   const double shown = hold ? hud.power : ride.powerW;
   if (!hold) powerShownAt = input.now;
 

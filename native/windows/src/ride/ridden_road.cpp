@@ -33,7 +33,8 @@ void RiddenRoad::begin(const RideStart& start) {
   stage_ = 0;
 }
 
-void RiddenRoad::begin(const RideStart& start, std::vector<std::string> stages, const std::vector<double>& lengths) {
+void RiddenRoad::begin(const RideStart& start, std::vector<std::string> stages,
+                       const std::vector<double>& lengths) {
   begin(start);
   spans_ = pv::StageSpans(lengths);
   const auto [stage, alongM] = spans_.locate(startM_);

@@ -19,7 +19,8 @@ class RiddenRoad {
   RideEntry takeEntry();
   void leaveMissedRace(double nowMs);
   const RideEntry& entry() const { return entry_; }
-  bool beginsAtStartLine(const std::string& road) const;  // what was joined is ridden there, and from its start
+  bool beginsAtStartLine(
+      const std::string& road) const;  // what was joined is ridden there, and from its start
 
   // --- the road ---
   void begin(const RideStart& start);

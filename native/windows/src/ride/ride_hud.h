@@ -12,9 +12,9 @@ namespace pvw {
 // One rider in the race block.
 struct RaceRow {
   std::string name = {};
-  std::string detail = {};                     // a gap or a points total
-  std::vector<std::string> jerseys = {};       // words after the name
-  std::vector<std::string> yourJerseys = {};   // words after the YOU tag, on the rider's own row
+  std::string detail = {};                    // a gap or a points total
+  std::vector<std::string> jerseys = {};      // words after the name
+  std::vector<std::string> yourJerseys = {};  // words after the YOU tag, on the rider's own row
   bool you = false;
 };
 
@@ -88,8 +88,8 @@ struct RideHud {
   std::string lapTitle, lapDetail;
   bool lapFinal = false;
 
-  std::string nextStage;          // while the rider may choose
-  float stageEndProgress = 0;     // of the time to choose, from 1 down to 0
+  std::string nextStage;            // while the rider may choose
+  float stageEndProgress = 0;       // of the time to choose, from 1 down to 0
   std::int32_t stageEndChoice = 0;  // 1 next stage, 2 loop
 
   std::string roomStatus = "off";
@@ -102,22 +102,22 @@ struct RideHud {
 // The ride so far, for the pause menu and the end of the ride.
 struct RideSummary {
   std::string title = {};
-  double distance = 0;      // metres
-  double movingTime = 0;    // seconds
-  double averagePower = 0;  // watts
-  double climbing = 0;      // metres
+  double distance = 0;          // metres
+  double movingTime = 0;        // seconds
+  double averagePower = 0;      // watts
+  double climbing = 0;          // metres
   std::string raceResult = {};  // "You finished 3rd of 12 in 41:22", and lines about it
-  bool completed = false;      // the rider is at the end of the road
-  bool canSave = false;        // this ride may be saved
-  bool savingEnabled = false;  // this session saves rides at all
-  std::string footerNote = {};      // what saving does
+  bool completed = false;       // the rider is at the end of the road
+  bool canSave = false;         // this ride may be saved
+  bool savingEnabled = false;   // this session saves rides at all
+  std::string footerNote = {};  // what saving does
   std::string notLoggedReason = {};
 };
 
 // The light over the road.
 struct SkyView {
-  bool changeable = false;  // during the ride
-  std::string label = {};   // "Actual time"
+  bool changeable = false;                       // during the ride
+  std::string label = {};                        // "Actual time"
   std::string savedLight = {}, savedClock = {};  // of the next ride: "Light · Dusk", "Clock · my time"
 };
 

@@ -35,7 +35,9 @@ struct RideRoad {
   RideRoad turned() const;
 
  private:
-  double scale() const { return profile.totalDistance > 0 && lengthM > 0 ? lengthM / profile.totalDistance : 1; }
+  double scale() const {
+    return profile.totalDistance > 0 && lengthM > 0 ? lengthM / profile.totalDistance : 1;
+  }
   void sumAscent();
   friend RideRoad makeRideRoad(const std::string&, const std::string&, const pv::Json&, const pv::RouteLine&);
   std::vector<double> ascent_;  // one for each elevation

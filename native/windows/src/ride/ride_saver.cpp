@@ -83,7 +83,8 @@ void RideSaver::keep(const pv::RideRecorder& recorder, const pv::RouteMap& map, 
                      std::optional<RidePlace> place) {
   if (!kept) return;
   giveId(info);
-  kept->keep(info.id, Making{recorder, map, info, std::move(place), history ? history->rideSummary() : nullptr});
+  kept->keep(info.id,
+             Making{recorder, map, info, std::move(place), history ? history->rideSummary() : nullptr});
 }
 
 void RideSaver::discard(const std::string& id) {

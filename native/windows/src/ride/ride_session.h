@@ -53,7 +53,7 @@ class RideSession {
   bool recording = false;  // this run saves rides
   bool imperial = false;
   double trainerDifficulty = 1;
-  std::string title;  // of the whole course; "": the road's own
+  std::string title;        // of the whole course; "": the road's own
   bool beginsAgain = true;  // the road, at its end: the trainer hears of its first slope before the line
 
   // The rider stands on the road. laps: of a circuit.

@@ -6,7 +6,8 @@
 
 namespace pvw {
 
-void prepareRideState(const Options& options, const Rider& rider, double startM, double roadLengthM, pv::Ride& ride) {
+void prepareRideState(const Options& options, const Rider& rider, double startM, double roadLengthM,
+                      pv::Ride& ride) {
   ride.totalMassKg = rider.systemKg();
   ride.ftpW = static_cast<float>(rider.ftpW());
   ride.powerW = static_cast<float>(options.powerW);

@@ -9,10 +9,7 @@ namespace {
 constexpr double frame = 0.05;  // seconds
 }
 
-ScriptedRide::ScriptedRide(Setup setup)
-    : rides(setup.folder),
-      setup_(std::move(setup)),
-      near_(setup_.radio) {
+ScriptedRide::ScriptedRide(Setup setup) : rides(setup.folder), setup_(std::move(setup)), near_(setup_.radio) {
   session.recording = true;
   session.sensors = &near_.sensors;
   session.saver.store = &rides;

@@ -56,7 +56,9 @@ class AccountClient {
   // What the other backends know the rider by, in their header "x-pelvantir-session"; "" when signed out. A
   // secret: never log it, and send it to the program's own servers only.
   virtual std::string sessionToken() const { return {}; }
-  virtual std::string cookieHeader() const { return {}; }  // the same for the rooms' server, with every cookie
+  virtual std::string cookieHeader() const {
+    return {};
+  }  // the same for the rooms' server, with every cookie
 
   // --- signing in; what fails says why in error ---
   virtual bool getSession() { return false; }  // renews the session; false when nobody is signed in

@@ -52,7 +52,8 @@ void Rider::signIn(const std::string& email, const std::string& password, Answer
       failed, std::move(then));
 }
 
-void Rider::signUp(const std::string& email, const std::string& password, const std::string& name, Answered then) {
+void Rider::signUp(const std::string& email, const std::string& password, const std::string& name,
+                   Answered then) {
   constexpr const char* failed = "The account could not be created.";
   if (!hasService_) return then(refused(noAccounts));
   if (email.find('@') == std::string::npos) return then(refused("Enter your e-mail address."));
@@ -78,7 +79,8 @@ void Rider::requestPasswordReset(const std::string& email, Answered then) {
       },
       [then = std::move(then)](const std::optional<std::string>& refusal) {
         Outcome outcome = outcomeOf(refusal, failed);
-        if (outcome.state == Outcome::Done) outcome.text = "If that address has an account, a reset link is on its way.";
+        if (outcome.state == Outcome::Done)
+          outcome.text = "If that address has an account, a reset link is on its way.";
         then(std::move(outcome));
       });
 }
@@ -87,19 +89,21 @@ void Rider::saveProfile(const ProfileForm& form, Answered then) {
   const ProfileBody sent = readProfileForm(form);
   if (sent.error) return then(refused(sent.error));
   if (!signedIn() || !worker_) return then(refused("Sign in to keep your profile in your account."));
-  worker_->post([account = account_.get(), body = sent.body,
-                 stamp = nextWriteStamp()] { return account->saveProfile(body, stamp); },
-                [this, then = std::move(then), body = sent.body,
-                 rider = user_.id](const std::optional<ProfileSaveResult>& result) {
-                  const bool saved = result && result->saved;
-                  if (saved) change([&](RiderSettings& settings) { forgetChoices(settings, rider, body); });
-                  if (result) takeProfile(result->profile, rider);
-                  if (saved)
-                    return then({.state = Outcome::Done,
-                                 .text = "Saved. The web Player and the iPhone app show it at their next start."});
-                  const std::string reason = result ? result->error.message : "";
-                  then(refused(reason.empty() ? "The profile could not be saved." : reason));
-                });
+  worker_->post(
+      [account = account_.get(), body = sent.body, stamp = nextWriteStamp()] {
+        return account->saveProfile(body, stamp);
+      },
+      [this, then = std::move(then), body = sent.body,
+       rider = user_.id](const std::optional<ProfileSaveResult>& result) {
+        const bool saved = result && result->saved;
+        if (saved) change([&](RiderSettings& settings) { forgetChoices(settings, rider, body); });
+        if (result) takeProfile(result->profile, rider);
+        if (saved)
+          return then({.state = Outcome::Done,
+                       .text = "Saved. The web Player and the iPhone app show it at their next start."});
+        const std::string reason = result ? result->error.message : "";
+        then(refused(reason.empty() ? "The profile could not be saved." : reason));
+      });
 }
 
 }  // namespace pvw

@@ -29,7 +29,8 @@ std::string originOf(const std::string& base) {
 AccountError errorFor(const AccountResponse& response) {
   if (response.status == 0) return {"No connection. Check the network and try again.", 0};
   for (const char* member : {"message", "error"})
-    if (const std::optional<std::string> text = response.json[member].asString()) return {*text, response.status};
+    if (const std::optional<std::string> text = response.json[member].asString())
+      return {*text, response.status};
   return {pv::formatString("The server answered %d.", response.status), response.status};
 }
 
@@ -38,7 +39,8 @@ HttpAccount::HttpAccount(const AccountPlace& place)
       origin_(originOf(base_)),
       sessionPath_(pv::joinPath(place.folder, "session.bin")),
       offline_(place.offline),
-      http_(pv::parseBaseUrl(base_), std::string("Pelvantir-Windows/") + pv::appVersion, timeouts, place.stop),
+      http_(pv::parseBaseUrl(base_), std::string("Pelvantir-Windows/") + pv::appVersion, timeouts,
+            place.stop),
       session_(readSessionFile(sessionPath_, base_)) {}
 
 HttpAccount::~HttpAccount() {

@@ -69,9 +69,8 @@ std::optional<std::vector<pv::Json>> HttpAccount::postActivityBatch(const std::v
                                                                     AccountError& error) {
   pv::Json list = pv::Json::array();
   for (const pv::Json& ride : rides) list.push(ride);
-  const AccountResponse response =
-      requestJson("POST", "/api/activities/batch",
-                  pv::Json::object().set("device", device).set("activities", list));
+  const AccountResponse response = requestJson(
+      "POST", "/api/activities/batch", pv::Json::object().set("device", device).set("activities", list));
   if (response.good()) return response.json["results"].items();
   error = errorFor(response);
   return std::nullopt;

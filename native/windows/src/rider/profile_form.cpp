@@ -50,8 +50,9 @@ ProfileBody readProfileForm(const ProfileForm& form) {
   if (!form.weight.empty()) {
     const double weight = typedNumber(form.weight).value_or(0) * (form.imperial ? kilogramsPerPound : 1);
     if (!riderKgRange.holds(weight))
-      return {{}, form.imperial ? "Weight: a number of pounds between 66 and 440."
-                                : "Weight: a number of kilograms between 30 and 200."};
+      return {{},
+              form.imperial ? "Weight: a number of pounds between 66 and 440."
+                            : "Weight: a number of kilograms between 30 and 200."};
     result.body.set("weight_kg", std::round(weight * 10) / 10);
   }
   if (!form.ftp.empty()) {

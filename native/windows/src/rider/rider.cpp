@@ -35,7 +35,8 @@ void Rider::open(Setup setup) {
   worker_ = setup.worker;
   thisRun_ = setup.thisRun;
   systemImperial_ = platform::usesUsMeasures();
-  if (!folder_.empty()) settings_ = readRiderSettings(readRiderFileAt(pv::joinPath(folder_, "settings.json")));
+  if (!folder_.empty())
+    settings_ = readRiderSettings(readRiderFileAt(pv::joinPath(folder_, "settings.json")));
   written_ = riderSettingsDocument(settings_).dump(2);
   followSession();
   changed_ = ended_ = false;  // who was signed in before still is
@@ -109,7 +110,8 @@ void Rider::sendUnsent() {
   if (!hasUnsent()) return;
   sending_ = true;
   const pv::Json body = unsentProfile(settings_, user_.id);
-  worker_->post([account = account_.get(), body, stamp = nextWriteStamp()] { return account->saveProfile(body, stamp); },
+  worker_->post([account = account_.get(), body,
+                 stamp = nextWriteStamp()] { return account->saveProfile(body, stamp); },
                 [this, body, rider = user_.id](const std::optional<ProfileSaveResult>& result) {
                   sending_ = false;
                   const bool taken = result && result->saved;
@@ -135,7 +137,8 @@ double Rider::heightCm() const {
 }
 
 bool Rider::imperial() const {
-  return thisRun_.imperial.value_or(settings_.units.empty() ? systemImperial_ : settings_.units == "imperial");
+  return thisRun_.imperial.value_or(settings_.units.empty() ? systemImperial_
+                                                            : settings_.units == "imperial");
 }
 
 // What the account keeps too: it is told soon, and the choice is noted until it has taken it.
@@ -149,8 +152,9 @@ void Rider::choose(ProfileField field, Change change) {
 }
 
 void Rider::stepFtp(double steps) {
-  choose(ProfileField::ftp,
-         [&](RiderSettings& settings) { settings.ftpW = ftpRange.clamp(std::round((ftpW() + 5 * steps) / 5) * 5); });
+  choose(ProfileField::ftp, [&](RiderSettings& settings) {
+    settings.ftpW = ftpRange.clamp(std::round((ftpW() + 5 * steps) / 5) * 5);
+  });
 }
 
 void Rider::stepWeight(double steps) {
@@ -175,12 +179,15 @@ void Rider::stepBicycleWeight(double steps) {
 
 void Rider::chooseUnits(bool imperial) {
   thisRun_.imperial.reset();
-  choose(ProfileField::units, [&](RiderSettings& settings) { settings.units = imperial ? "imperial" : "metric"; });
+  choose(ProfileField::units,
+         [&](RiderSettings& settings) { settings.units = imperial ? "imperial" : "metric"; });
 }
 
 // --- the settings ---
 
-double Rider::trainingStamp() { return static_cast<double>(platform::nowMs()); }
+double Rider::trainingStamp() {
+  return static_cast<double>(platform::nowMs());
+}
 
 void Rider::settingsChanged(Keep keep) {
   if (onSettings) onSettings(settings_);

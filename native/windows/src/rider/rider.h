@@ -44,7 +44,9 @@ class Rider {
   // --- the account ---
   bool hasAccountService() const { return hasService_; }
   AccountClient& account() const { return *account_; }  // its requests block: for workers
-  std::string sessionToken() const { return account_->sessionToken(); }  // "" when signed out; from any thread
+  std::string sessionToken() const {
+    return account_->sessionToken();
+  }  // "" when signed out; from any thread
   bool signedIn() const { return signedIn_; }
   // He has to sign in again. Until then, or until he signs out, all that this PC keeps of him stays his.
   bool sessionEnded() const { return !signedIn_ && !user_.id.empty(); }
@@ -98,7 +100,8 @@ class Rider {
     settings_.trainingAt = trainingStamp();
     settingsChanged(Keep::now);
   }
-  std::function<void(const RiderSettings& settings)> onSettings;  // when they were read, and after each change
+  std::function<void(const RiderSettings& settings)>
+      onSettings;  // when they were read, and after each change
 
  private:
   mutable std::optional<RiderView> view_;
@@ -123,7 +126,7 @@ class Rider {
   bool profileKnown_ = false;
   int sessionRequests_ = 0;  // on their way
   bool sending_ = false;
-  double sendAt_ = 0;     // seconds; 0: nothing waits
+  double sendAt_ = 0;      // seconds; 0: nothing waits
   double retryPause_ = 0;  // seconds; grows while the account takes nothing
   double lastStamp_ = 0;
 };

@@ -31,7 +31,9 @@ bool changeRiderSetting(Rider& rider, const UiAction& action) {
       rider.chooseUnits(on);
       return true;
     case Action::CameraSetting:
-      return set([&](RiderSettings& settings) { settings.camera = on ? "far" : action.index == 2 ? "first" : "third"; });
+      return set([&](RiderSettings& settings) {
+        settings.camera = on ? "far" : action.index == 2 ? "first" : "third";
+      });
     case Action::DiagnosticsSetting:
       return set([&](RiderSettings& settings) { settings.diagnostics = on; });
     case Action::HudItem:
@@ -41,7 +43,9 @@ bool changeRiderSetting(Rider& rider, const UiAction& action) {
     case Action::PowerSmoothing:
       return set([&](RiderSettings& settings) { settings.powerAverage3s = on; });
     case Action::TrainerDifficulty:
-      return set([&](RiderSettings& settings) { settings.trainerDifficulty = knownTrainerDifficulty(action.index); });
+      return set([&](RiderSettings& settings) {
+        settings.trainerDifficulty = knownTrainerDifficulty(action.index);
+      });
     case Action::RiderLook:
       changeLook(rider, action);
       return true;

@@ -60,7 +60,8 @@ pv::Json profileValue(const RiderSettings& settings, ProfileField field) {
   return settings.units.empty() ? pv::Json() : pv::Json(settings.units);
 }
 
-void noteChoice(RiderSettings& settings, ProfileField field, const pv::Json& before, const std::string& rider) {
+void noteChoice(RiderSettings& settings, ProfileField field, const pv::Json& before,
+                const std::string& rider) {
   const pv::Json value = profileValue(settings, field);
   if (UnsentChoice* known = find(settings, field, rider)) {
     known->value = value;  // the account still has what it had before the first change

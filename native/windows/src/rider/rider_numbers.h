@@ -7,11 +7,13 @@
 // The rules by which this PC and the account agree on the rider's numbers and units. Data in, data out.
 namespace pvw {
 
-const char* profileName(ProfileField field);                               // "ftp_w", as the account calls it
-pv::Json profileValue(const RiderSettings& settings, ProfileField field);  // as the account has it; null: unknown
+const char* profileName(ProfileField field);  // "ftp_w", as the account calls it
+pv::Json profileValue(const RiderSettings& settings,
+                      ProfileField field);  // as the account has it; null: unknown
 
 // The rider has chosen another value: settings hold it already. before: what they held.
-void noteChoice(RiderSettings& settings, ProfileField field, const pv::Json& before, const std::string& rider);
+void noteChoice(RiderSettings& settings, ProfileField field, const pv::Json& before,
+                const std::string& rider);
 
 // Somebody signs in: what came from another account says nothing about this rider.
 void beginWithRider(RiderSettings& settings, const std::string& rider);

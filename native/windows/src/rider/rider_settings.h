@@ -1,6 +1,6 @@
 #pragma once
-#include <array>
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -32,9 +32,9 @@ enum class ProfileField { ftp, weight, height, units };
 // A choice of which the account has not said yet that it took it.
 struct UnsentChoice {
   ProfileField field = ProfileField::ftp;
-  std::string rider = {};             // the account's id; "" when nobody was signed in
-  pv::Json value = {};                // as the account has them
-  std::optional<pv::Json> was = {};   // the account's own at that time, null for none; not there: unknown
+  std::string rider = {};            // the account's id; "" when nobody was signed in
+  pv::Json value = {};               // as the account has them
+  std::optional<pv::Json> was = {};  // the account's own at that time, null for none; not there: unknown
 };
 
 // The rider's choices and numbers on this PC: settings.json. Every value stays inside its range.
@@ -58,8 +58,8 @@ struct RiderSettings {
   double bikeKg = 9;
   std::string numbersOf;             // the account that the numbers and units came from; "" when none has
   std::vector<UnsentChoice> unsent;  // at most one for each field and rider
-  std::string planStart;  // the plans that are followed, with their first days
-  double trainingAt = 0;  // when a training setting last changed, milliseconds since 1970
+  std::string planStart;             // the plans that are followed, with their first days
+  double trainingAt = 0;             // when a training setting last changed, milliseconds since 1970
 };
 
 inline constexpr std::int32_t hudItems = 2047;              // all bits

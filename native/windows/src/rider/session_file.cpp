@@ -26,7 +26,8 @@ bool StoredSession::takeCookie(std::string_view header) {
   std::string value = pv::trimText(pair.substr(equals + 1));
 
   const auto known = cookies.find(name);
-  const bool removed = value.empty() || pv::toLower(header.substr(end)).find("max-age=0") != std::string::npos;
+  const bool removed =
+      value.empty() || pv::toLower(header.substr(end)).find("max-age=0") != std::string::npos;
   if (removed ? known == cookies.end() : known != cookies.end() && known->second == value) {
     platform::wipe(value);
     return false;

@@ -29,7 +29,7 @@ class YourRoads {
   RoadsView view() const { return {&roads_, status}; }
 
   bool nothingKept = false;  // for pictures: the rider's library stays closed
-  std::string status;  // while heights are read
+  std::string status;        // while heights are read
   // A road that is ridden without being kept: for pictures and measured runs.
   std::shared_ptr<const pv::ImportedRoute> direct;
 

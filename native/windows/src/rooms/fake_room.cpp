@@ -7,7 +7,8 @@
 namespace pvw {
 
 void FakeRoom::answer(std::uint64_t connection, std::string text) {
-  toClient_([connection, text = std::move(text)](pv::mp::Client& client) { client.onMessage(connection, text); });
+  toClient_(
+      [connection, text = std::move(text)](pv::mp::Client& client) { client.onMessage(connection, text); });
 }
 
 void FakeRoom::connect(std::uint64_t connection, const std::string&, const pv::mp::HeaderList&) {
@@ -39,8 +40,8 @@ std::string FakeRoom::batch(const std::string& state) {
   for (int i = 0; i < riders_; i++) {
     const float gap = gaps[static_cast<std::size_t>(i) % gaps.size()] + 9 * static_cast<float>(i / 12);
     const float lane = (i % 4 < 2 ? 0.9f : 1.6f) * (i % 2 == 0 ? -1.0f : 1.0f);
-    rows += pv::formatString("%s[%d,%.1f,%.2f,%d,%d,%.1f,0,0]", i == 0 ? "" : ",", i + 2, distance + gap, speed,
-                             180 + 15 * (i % 5), 78 + 3 * (i % 6), lane);
+    rows += pv::formatString("%s[%d,%.1f,%.2f,%d,%d,%.1f,0,0]", i == 0 ? "" : ",", i + 2, distance + gap,
+                             speed, 180 + 15 * (i % 5), 78 + 3 * (i % 6), lane);
   }
   return R"({"t":"b","q":)" + std::to_string(++batches_) + R"(,"r":[)" + rows + "]}";
 }

@@ -37,9 +37,9 @@ class Multiplayer {
   struct RideContext {
     std::string world, worldVersion;
     float routeM = 0;
-    bool signedIn = false;  // and online
+    bool signedIn = false;         // and online
     const Rider* rider = nullptr;  // the session's thread asks for the token
-    bool pumped = false;  // the frames are the clock: for pictures
+    bool pumped = false;           // the frames are the clock: for pictures
   };
   // The company has the people of the room from now on.
   void beginRide(Company& company, const pv::Ride& ride, const RideContext& context);

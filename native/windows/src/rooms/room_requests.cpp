@@ -21,7 +21,8 @@ RoomResult& enter(RoomResult& result, const pv::social::RideTarget& room) {
 }
 
 // Whether the result's world can be ridden, once the road that was offered with it has been fetched.
-bool fetchWorld(SocialClient& client, const RoomDesk& desk, const RoomDesk::Offer& offer, RoomResult& result) {
+bool fetchWorld(SocialClient& client, const RoomDesk& desk, const RoomDesk::Offer& offer,
+                RoomResult& result) {
   if (!result.world.empty() && desk.worlds.contains(result.world)) return true;
   result.error = unknownWorld;
   if (offer.creation.empty() || !desk.keepRoad) return false;

@@ -145,7 +145,8 @@ void RoomsUi::joinedByCode(const RoomResult& result) {
 
 void RoomsUi::joinedGroup(const RoomResult& result) {
   join(result.room);
-  log("group-ride", pv::Json::object().set("world", result.world).set("room", static_cast<bool>(result.room)));
+  log("group-ride",
+      pv::Json::object().set("world", result.world).set("room", static_cast<bool>(result.room)));
   enterWorld(result);
 }
 

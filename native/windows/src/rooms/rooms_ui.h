@@ -44,7 +44,7 @@ class RoomsUi {
   // Action::Room: "open", "alone", "friends", "join", "group-ride" or "copy", and what it is about.
   bool handle(Ui& ui, const UiAction& action);  // false: an unknown word
   void forgetRider();                           // somebody else has signed in, or nobody is any more
-  void update();  // once a frame: takes what the requests have brought
+  void update();                                // once a frame: takes what the requests have brought
 
   const RoomView& view() const { return view_; }
   // The ride that was joined, when it is on this world or course. It is used up in any case.

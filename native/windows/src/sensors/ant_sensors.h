@@ -29,8 +29,8 @@ class AntSensors {
   };
   void setFirst(const First& first);
   First first() const;
-  void searchAgain(bool search);           // channels that hold somebody else's device let it go
-  void dismissPowerLoss();                 // the ride goes on without the power sensor that fell silent
+  void searchAgain(bool search);  // channels that hold somebody else's device let it go
+  void dismissPowerLoss();        // the ride goes on without the power sensor that fell silent
 
   // --- the ride ---
   SensorRoles reading() const;

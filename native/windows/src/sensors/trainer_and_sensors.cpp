@@ -81,7 +81,8 @@ void TrainerAndSensors::list() {
   append(status_, ant_.problemMessage(), " ");
   connected_.clear();
   for (const DeviceView& device : devices_)
-    if (device.status == "connected") append(connected_, device.name.empty() ? "Unnamed device" : device.name, ", ");
+    if (device.status == "connected")
+      append(connected_, device.name.empty() ? "Unnamed device" : device.name, ", ");
   if (connected_.empty()) connected_ = hasTrainer() ? "Trainer · connecting…" : "None connected";
 }
 
@@ -191,7 +192,8 @@ bool TrainerAndSensors::hasTrainer() const {
 
 bool TrainerAndSensors::powerIsComing() const {
   return std::ranges::any_of(devices_, [](const DeviceView& device) {
-    return device.wanted && givesPower(device) && (device.status == "connecting" || device.status == "connected");
+    return device.wanted && givesPower(device) &&
+           (device.status == "connecting" || device.status == "connected");
   });
 }
 

@@ -41,7 +41,7 @@ class TrainerAndSensors {
   // --- the screens and the log ---
   const SensorsView& view() const { return view_.emplace(*this); }  // until the next call
   const std::vector<DeviceView>& devices() const { return devices_; }
-  bool hasTrainer() const;     // a trainer or power meter of the rider's is connected, being connected or lost
+  bool hasTrainer() const;  // a trainer or power meter of the rider's is connected, being connected or lost
   bool powerIsComing() const;  // one of them may give its first value any moment
   bool searching() const;
   bool averagesPower() const { return averagePower_; }

@@ -30,13 +30,15 @@ void followGroups(SocialHub& hub) {
   std::vector<CreationRow>& rows = hub.state.creations.rows;
   const auto isGroup = [](const CreationRow& row) { return !row.groupId.empty(); };
   const auto& groups = hub.state.myGroups;
-  if (hub.state.sampleData || std::ranges::count_if(rows, isGroup) == std::ranges::count_if(groups, manages)) return;
+  if (hub.state.sampleData || std::ranges::count_if(rows, isGroup) == std::ranges::count_if(groups, manages))
+    return;
   std::erase_if(rows, isGroup);
   std::vector<CreationRow> own;
   for (const pv::social::GroupSummary& group : groups) {
     if (!manages(group)) continue;
     std::string audience = group.isPrivate ? "By invitation" : "Open to everyone";
-    if (group.members > 0) audience += " · " + std::to_string(group.members) + (group.members == 1 ? " rider" : " riders");
+    if (group.members > 0)
+      audience += " · " + std::to_string(group.members) + (group.members == 1 ? " rider" : " riders");
     own.push_back({.title = group.name,
                    .kind = "Group",
                    .audience = audience,
@@ -56,8 +58,13 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
     placed[text(edit, "world")] = pv::toInt32(edit["objects"].asNumber().value_or(0));
   const auto add = [&](const std::string& world, std::string title, std::string audience, std::string road) {
     if (placed[world] > 0) audience += " · " + std::to_string(placed[world]) + " placed";
-    rows.push_back({.title = std::move(title), .kind = "World", .audience = std::move(audience), .groupId = {},
-                    .worldId = world, .isWorld = true, .roadId = std::move(road)});
+    rows.push_back({.title = std::move(title),
+                    .kind = "World",
+                    .audience = std::move(audience),
+                    .groupId = {},
+                    .worldId = world,
+                    .isWorld = true,
+                    .roadId = std::move(road)});
   };
   for (const pv::Json& world : made.items())
     if (const std::string id = text(world, "id"); pv::isWorldId(id))
@@ -72,9 +79,12 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
   for (const pv::Json& item : items.items()) {
     const std::string kind = text(item, "kind");
     std::string with;
-    for (const pv::Json& group : item["sharedWith"].items()) with += (with.empty() ? "" : ", ") + text(group, "name");
+    for (const pv::Json& group : item["sharedWith"].items())
+      with += (with.empty() ? "" : ", ") + text(group, "name");
     rows.push_back({.title = text(item, "title"),
-                    .kind = kind == "route" ? "Road" : kind == "program" ? "Program" : "Workout",
+                    .kind = kind == "route"     ? "Road"
+                            : kind == "program" ? "Program"
+                                                : "Workout",
                     .audience = with.empty() ? "Private" : "Shared with " + with,
                     .groupId = {},
                     .worldId = {},
@@ -114,7 +124,8 @@ void fetchCreations(SocialHub& hub) {
     list.loading = false;
     return forget(hub);
   }
-  hub.post([&hub, &list, session, generation = hub.beginFetch(list)](SocialClient& client) -> SocialContinuation {
+  hub.post([&hub, &list, session,
+            generation = hub.beginFetch(list)](SocialClient& client) -> SocialContinuation {
     const SocialResult worlds = client.requestJson("GET", "/studio/worlds", {}, session);
     const SocialResult shared = client.requestJson("GET", "/creations", {}, session);
     return [&hub, &list, generation, worlds, shared](Ui&) {

@@ -37,8 +37,8 @@ void schedule(SocialHub& hub, const UiAction& action) {
                             .set("title", action.text)
                             .set("world", action.text2)
                             .set("startsAt", std::floor(action.value));
-  hub.send("Schedule ride", "POST", action.index == -2 ? "/events" : idPath("/groups/", group, "/rides"), body,
-           [&hub, group, open](Ui&, const SocialResult& result) {
+  hub.send("Schedule ride", "POST", action.index == -2 ? "/events" : idPath("/groups/", group, "/rides"),
+           body, [&hub, group, open](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              hub.state.message = "Scheduled.";
              if (group == open) openGroup(hub, group);

@@ -42,7 +42,8 @@ const GroupSummary* foundersIn(const std::vector<GroupSummary>& groups) {
 
 }  // namespace
 
-void applyGroups(SocialHub& hub, const pv::Json& answer, const std::map<std::string, std::string>& rideLines) {
+void applyGroups(SocialHub& hub, const pv::Json& answer,
+                 const std::map<std::string, std::string>& rideLines) {
   SocialState& state = hub.state;
   state.myId = pv::jsonStringOr(answer["me"]["id"], "");
   state.standing = pv::social::readStanding(answer["me"]["standing"]);
@@ -143,16 +144,27 @@ void acceptInvitation(SocialHub& hub, const UiAction& action) {
 
 bool act(SocialHub& hub, Ui&, const UiAction& action) {
   switch (action.kind) {
-    case Action::JoinGroup: join(hub, action); return true;
-    case Action::LeaveGroup: leave(hub, action); return true;
-    case Action::CreateGroup: create(hub, action); return true;
-    case Action::AcceptInvitation: acceptInvitation(hub, action); return true;
-    case Action::DeleteGroup: remove(hub, action); return true;
+    case Action::JoinGroup:
+      join(hub, action);
+      return true;
+    case Action::LeaveGroup:
+      leave(hub, action);
+      return true;
+    case Action::CreateGroup:
+      create(hub, action);
+      return true;
+    case Action::AcceptInvitation:
+      acceptInvitation(hub, action);
+      return true;
+    case Action::DeleteGroup:
+      remove(hub, action);
+      return true;
     case Action::FoundersCard:
       hub.hideFoundersCard();
       hub.tapped("Founders: not now");
       return true;
-    default: return false;
+    default:
+      return false;
   }
 }
 

@@ -29,8 +29,8 @@ void forget(SocialHub& hub) {
 
 // Who is blocked disappears everywhere.
 void refreshAfterBlocks(SocialHub& hub) {
-  hub.refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours, SocialList::Blocks,
-               SocialList::Group});
+  hub.refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours,
+               SocialList::Blocks, SocialList::Group});
   hub.log("blocks-changed", pv::Json::object());
 }
 
@@ -84,7 +84,8 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
   if (action.kind != Action::Moderation && action.kind != Action::Report) return false;
   const bool reports = action.kind == Action::Report;
   const std::string& verb = action.text;
-  if (!reports && verb == "guidelines") return openPage(hub, hub.state.guidelinesUrl, "Community guidelines"), true;
+  if (!reports && verb == "guidelines")
+    return openPage(hub, hub.state.guidelinesUrl, "Community guidelines"), true;
   if (!reports && verb == "support") return openPage(hub, hub.state.supportUrl, "Support"), true;
   if (!reports && verb == "ack") return agree(hub), true;
   if (!reports && verb == "blocks") return hub.refresh({SocialList::Blocks}), true;

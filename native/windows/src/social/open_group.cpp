@@ -43,12 +43,15 @@ const std::string& currentGroupId(const SocialState& state) {
 }
 
 bool mayLeavePage(const Ui& ui) {
-  return ui.page != Page::Loading && ui.page != Page::Ride && ui.page != Page::Land && ui.page != Page::Editor;
+  return ui.page != Page::Loading && ui.page != Page::Ride && ui.page != Page::Land &&
+         ui.page != Page::Editor;
 }
 
 namespace {
 
-void reloadOpenGroup(SocialHub& hub) { openGroup(hub, std::string(currentGroupId(hub.state))); }
+void reloadOpenGroup(SocialHub& hub) {
+  openGroup(hub, std::string(currentGroupId(hub.state)));
+}
 
 // The catalogue may learn of a world after the answer came, and pictures take their time.
 void showWorlds(SocialHub& hub) {
@@ -66,7 +69,8 @@ void showWorlds(SocialHub& hub) {
       if (host.worldName) item.name = host.worldName(item.world);
       if (host.worldLine) item.subtitle = host.worldLine(item.world);
     }
-    if (item.inCatalogue && item.picture < 0 && host.worldPicture) item.picture = host.worldPicture(item.world);
+    if (item.inCatalogue && item.picture < 0 && host.worldPicture)
+      item.picture = host.worldPicture(item.world);
   }
 }
 
@@ -78,8 +82,8 @@ void post(SocialHub& hub, const UiAction& action) {
   if (feedback) body.set("kind", "feedback");
   body.set("text", action.text);
   const std::string group = currentGroupId(hub.state);
-  hub.send(feedback ? "Send feedback" : "Post announcement", "POST", idPath("/groups/", group, "/posts"), body,
-           [&hub, group, feedback](Ui&, const SocialResult& result) {
+  hub.send(feedback ? "Send feedback" : "Post announcement", "POST", idPath("/groups/", group, "/posts"),
+           body, [&hub, group, feedback](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              hub.state.message = feedback ? "Sent to the administrators." : "Posted.";
              openGroup(hub, group);
@@ -117,11 +121,18 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
       if (!action.text.empty()) hub.log("screen", pv::Json::object().set("community", action.text));
       return true;
     case Action::GroupPost:
-    case Action::GroupFeedback: post(hub, action); return true;
-    case Action::Invitation: makeInvitation(hub); return true;
+    case Action::GroupFeedback:
+      post(hub, action);
+      return true;
+    case Action::Invitation:
+      makeInvitation(hub);
+      return true;
     case Action::GroupRole:
-    case Action::RemoveMember: changeMember(hub, action); return true;
-    default: return false;
+    case Action::RemoveMember:
+      changeMember(hub, action);
+      return true;
+    default:
+      return false;
   }
 }
 

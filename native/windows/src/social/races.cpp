@@ -167,11 +167,12 @@ void enterOpenRace(SocialHub& hub, const std::string& id) {
 }
 
 void withdraw(SocialHub& hub, const std::string& id) {
-  hub.send("Race: withdraw", "DELETE", idPath("/races/", id, "/entry"), {}, [&hub, id](Ui&, const SocialResult& result) {
-    if (!result.ok()) return;
-    hub.state.message = "Withdrawn.";
-    refresh(hub, id);
-  });
+  hub.send("Race: withdraw", "DELETE", idPath("/races/", id, "/entry"), {},
+           [&hub, id](Ui&, const SocialResult& result) {
+             if (!result.ok()) return;
+             hub.state.message = "Withdrawn.";
+             refresh(hub, id);
+           });
 }
 
 // --- races that riders schedule ---
@@ -183,7 +184,8 @@ void scheduled(SocialHub& hub, const SocialResult& result) {
   hub.state.message = "Race scheduled.";
   hub.log("race-scheduled", pv::Json::object().set("race", id));
   const std::string category = hub.state.races.riderCategory;
-  if (category.empty() || !pv::jsonStringOr(result.body["race"]["entered"], "").empty()) return refresh(hub, id);
+  if (category.empty() || !pv::jsonStringOr(result.body["race"]["entered"], "").empty())
+    return refresh(hub, id);
   enter(hub, id, category, [&hub, id](Ui&, const SocialResult& entry) {
     if (entry.ok()) hub.state.message = "Race scheduled. " + enteredText(entry);
     refresh(hub, id);
@@ -192,7 +194,8 @@ void scheduled(SocialHub& hub, const SocialResult& result) {
 
 void schedule(SocialHub& hub, const std::string& group, double when) {
   const double start = std::floor(when);
-  pv::Json body = pv::Json::object().set("startsAt", start).set("key", pv::formatNumber("%.0f", start) + "|" + group);
+  pv::Json body =
+      pv::Json::object().set("startsAt", start).set("key", pv::formatNumber("%.0f", start) + "|" + group);
   if (!group.empty()) body.set("group", group);
   hub.send("Race: schedule", "POST", "/races", body,
            [&hub](Ui&, const SocialResult& result) { scheduled(hub, result); });
@@ -248,12 +251,15 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
 
 void step(SocialHub& hub) {
   if (!hub.host.hasWorld) return;
-  for (ListedRace& race : hub.state.races.list) race.installed = race.installed || hub.host.hasWorld(race.world);
+  for (ListedRace& race : hub.state.races.list)
+    race.installed = race.installed || hub.host.hasWorld(race.world);
 }
 
 }  // namespace
 
-void showRaces(SocialHub& hub, const pv::Json& answer) { takeRaceList(hub, answer); }
+void showRaces(SocialHub& hub, const pv::Json& answer) {
+  takeRaceList(hub, answer);
+}
 
 void showRace(SocialHub& hub, const std::string& id, const pv::Json& answer) {
   const auto race = std::ranges::find(hub.state.races.list, id, &ListedRace::id);
@@ -268,6 +274,8 @@ void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social:
   keepResult(hub, "race", raceId, body);
 }
 
-SocialArea raceArea() { return {.list = SocialList::Races, .fetch = fetchRaces, .step = step, .act = act}; }
+SocialArea raceArea() {
+  return {.list = SocialList::Races, .fetch = fetchRaces, .step = step, .act = act};
+}
 
 }  // namespace pvw

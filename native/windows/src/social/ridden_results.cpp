@@ -29,7 +29,9 @@ void keepUnsent(SocialHub& hub, pv::Json waiting) {
   if (!path.empty()) writeRiderFileAt(path, pv::Json::object().set("results", waiting).dump());
 }
 
-bool isRace(const pv::Json& kept) { return kept["race"].asString().has_value(); }
+bool isRace(const pv::Json& kept) {
+  return kept["race"].asString().has_value();
+}
 
 std::string pathOf(const pv::Json& kept) {
   return isRace(kept) ? idPath("/races/", *kept["race"].asString(), "/result")
@@ -56,7 +58,8 @@ bool isMine(const SocialHub& hub, const pv::Json& waiting) {
 
 void logAnswer(const SocialHub& hub, const pv::Json& sent, bool taken) {
   if (isRace(sent))
-    return hub.log(taken ? "race-result" : "race-result-failed", pv::Json::object().set("race", sent["race"]));
+    return hub.log(taken ? "race-result" : "race-result-failed",
+                   pv::Json::object().set("race", sent["race"]));
   hub.log(taken ? "tour-stage" : "tour-report-failed",
           pv::Json::object().set("tour", sent["tour"]).set("stage", sent["result"]["stage"]));
 }

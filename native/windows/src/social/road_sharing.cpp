@@ -56,7 +56,8 @@ SharedRoad fetchRoad(SocialClient& client, const std::string& session, const Roa
   if (pv::shareKind(offer.creation) != "route" || !pv::isShareId(offer.creation)) return {"", notKept};
   const std::string code = pv::social::formatRideCode(pv::social::normalizeRideCode(offer.code));
   const SocialResult file = client.request(
-      "GET", idPath("/creations/", offer.creation, code.empty() ? "/file" : "/file?code=" + code), {}, "", session);
+      "GET", idPath("/creations/", offer.creation, code.empty() ? "/file" : "/file?code=" + code), {}, "",
+      session);
   if (!file.ok()) return {"", file.message};
   const pv::RouteImportResult kept =
       pv::keepSharedRoad(shelf.routes, file.text, {offer.creation, offer.sharedBy, true}, offer.title,

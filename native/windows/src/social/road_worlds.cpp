@@ -37,11 +37,13 @@ void follow(SocialHub& hub, const std::string& road) {
   const std::uint32_t request = hub.beginFetch(view.shownFetch);
   if (session.empty() || shareId.empty()) return;
   hub.post([&hub, session, shareId, request](SocialClient& client) -> SocialContinuation {
-    const SocialResult answer = client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
+    const SocialResult answer =
+        client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
     const WorldBuild build = readWorldBuild(true, answer.ok(), answer.body, {});
     bool editable = false;
     if (!build.world.empty()) {
-      const SocialResult edits = client.requestJson("GET", idPath("/worlds/", build.world, "/edits"), {}, session);
+      const SocialResult edits =
+          client.requestJson("GET", idPath("/worlds/", build.world, "/edits"), {}, session);
       editable = edits.ok() && edits.body["canEdit"].asBool().value_or(false);
     }
     return [&hub, request, build, editable, answered = answer.ok() || answer.status == 404](Ui&) {
@@ -86,7 +88,8 @@ struct BuilderAnswer {
 BuilderAnswer askBuilder(SocialClient& client, const std::string& session, const std::string& shareId) {
   BuilderAnswer answer;
   if (!shareId.empty()) {
-    const SocialResult build = client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
+    const SocialResult build =
+        client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
     if (build.ok()) answer.generation = build.body;
     if (!build.ok() && build.status != 404) answer.error = build.message;
   }
@@ -155,7 +158,8 @@ void order(SocialHub& hub) {
     if (sent.id.empty()) {
       error = sent.error;
     } else {
-      const SocialResult answer = client.requestJson("POST", idPath("/creations/", sent.id, "/generate"), {}, session);
+      const SocialResult answer =
+          client.requestJson("POST", idPath("/creations/", sent.id, "/generate"), {}, session);
       if (!answer.ok())
         error = answer.message.empty() ? "The builder did not take the road." : answer.message;
     }
@@ -204,8 +208,9 @@ void listLibrary(SocialHub& hub, const pv::Json& creations, const pv::Json& grou
     if (!record.sharedBy.empty()) continue;  // another rider's
     const std::string with = sharedWithText(creations, record.shareId);
     const pv::Json told = pv::roadCreation(summary, imperial);
-    view.roads.push_back({pv::jsonStringOr(told["title"], ""),
-                          pv::jsonStringOr(told["summary"], "") + " · " + (with.empty() ? "on this PC only" : with)});
+    view.roads.push_back(
+        {pv::jsonStringOr(told["title"], ""),
+         pv::jsonStringOr(told["summary"], "") + " · " + (with.empty() ? "on this PC only" : with)});
   }
   for (const SocialChoice& item : host.ownTraining ? host.ownTraining() : std::vector<SocialChoice>{}) {
     const std::string with = sharedWithText(creations, item.id);
@@ -214,8 +219,9 @@ void listLibrary(SocialHub& hub, const pv::Json& creations, const pv::Json& grou
   }
   for (const pv::Json& group : groups["mine"].items())
     if (pv::jsonStringOr(group["role"], "") == "owner")
-      view.groups.push_back({pv::social::riderText(group["name"], pv::social::longestName),
-                             pv::jsonStringOr(group["visibility"], "") == "private" ? "By invitation" : "Open to everyone"});
+      view.groups.push_back(
+          {pv::social::riderText(group["name"], pv::social::longestName),
+           pv::jsonStringOr(group["visibility"], "") == "private" ? "By invitation" : "Open to everyone"});
 }
 
 void openLibrary(SocialHub& hub) {
@@ -225,7 +231,8 @@ void openLibrary(SocialHub& hub) {
   const std::string session = hub.session();
   view.libraryLoaded = session.empty() || !hub.reachable();
   if (view.libraryLoaded) return;
-  hub.post([&hub, session, request = hub.beginFetch(view.listFetch)](SocialClient& client) -> SocialContinuation {
+  hub.post([&hub, session,
+            request = hub.beginFetch(view.listFetch)](SocialClient& client) -> SocialContinuation {
     const SocialResult creations = client.requestJson("GET", "/creations", {}, session);
     const SocialResult groups = client.requestJson("GET", "/groups", {}, session);
     return [&hub, request, creations, groups](Ui&) {
@@ -283,6 +290,8 @@ void forget(SocialHub& hub) {
 
 }  // namespace
 
-SocialArea roadWorldArea() { return {.list = SocialList::Creations, .forget = forget, .step = step, .act = act}; }
+SocialArea roadWorldArea() {
+  return {.list = SocialList::Creations, .forget = forget, .step = step, .act = act};
+}
 
 }  // namespace pvw

@@ -13,7 +13,9 @@ pv::Json withTimes(std::string text) {
   const auto now = static_cast<double>(platform::nowMs() / 1000 * 1000);
   for (std::size_t at = text.find('@'); at != std::string::npos; at = text.find('@', at)) {
     std::size_t end = at + 1;
-    while (end < text.size() && (text[end] == '-' || text[end] == '.' || (text[end] >= '0' && text[end] <= '9'))) ++end;
+    while (end < text.size() &&
+           (text[end] == '-' || text[end] == '.' || (text[end] >= '0' && text[end] <= '9')))
+      ++end;
     text.replace(at, end - at, pv::Json(now + std::stod(text.substr(at + 1)) * dayMs).dump());
   }
   return pv::Json::parse(text);
@@ -98,7 +100,8 @@ void fillSampleSocial(SocialHub& hub, std::string_view captureTarget) {
   if (captureTarget == "groups-standing")
     state.standing = pv::social::readStanding(
         pv::Json::object().set("warnings", 1).set("warning", "Please keep announcements about the ride"));
-  if (captureTarget == "community-manage") state.inviteLink = "https://groups.example/i/SAMPLE-not-a-real-invitation";
+  if (captureTarget == "community-manage")
+    state.inviteLink = "https://groups.example/i/SAMPLE-not-a-real-invitation";
   if (captureTarget.ends_with("events")) {
     state.events = pv::social::readEvents(withTimes(events));
     state.scheduleGroups = {{"g-sample-1", "Thursday chain gang"}};

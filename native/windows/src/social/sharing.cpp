@@ -35,11 +35,13 @@ std::pair<std::string, std::string> cutAtLine(const std::string& text) {
 
 // --- sharing something of the rider's own ---
 
-std::vector<ShareDraft::Group> readGroups(const pv::Json& groups, const pv::Json& creations, const std::string& shareId) {
+std::vector<ShareDraft::Group> readGroups(const pv::Json& groups, const pv::Json& creations,
+                                          const std::string& shareId) {
   std::vector<ShareDraft::Group> read;
   const pv::Json mine = groups["mine"], own = creations["creations"];
   for (const pv::Json& group : mine.items())
-    read.push_back({pv::jsonStringOr(group["id"], ""), pv::social::riderText(group["name"], pv::social::longestName)});
+    read.push_back(
+        {pv::jsonStringOr(group["id"], ""), pv::social::riderText(group["name"], pv::social::longestName)});
   for (const pv::Json& creation : own.items()) {
     if (shareId.empty() || pv::jsonStringOr(creation["id"], "") != shareId) continue;
     for (const pv::Json& with : creation["sharedWith"].items())
@@ -54,7 +56,8 @@ void openShare(SocialHub& hub, const UiAction& action) {
   draft = {.kind = kind, .id = action.text2, .title = title};
   const std::string session = hub.session();
   if (session.empty() || !mayAsk(hub, draft.message)) return;
-  const std::string shareId = kind == "route" ? pv::readShareRecord(hub.host.roads, draft.id).shareId : draft.id;
+  const std::string shareId =
+      kind == "route" ? pv::readShareRecord(hub.host.roads, draft.id).shareId : draft.id;
   hub.post([&hub, session, shareId, id = draft.id](SocialClient& client) -> SocialContinuation {
     const SocialResult groups = client.requestJson("GET", "/groups", {}, session);
     const SocialResult own = client.requestJson("GET", "/creations", {}, session);
@@ -77,10 +80,11 @@ Publish publishTraining(const std::string& id, const std::string& title, const p
     summary = pv::workoutSummary(workout->durationText(), workout->intensity());
   else if (const auto plan = pv::Program::fromJson(document, platform::randomBytes))
     summary = pv::programSummary(static_cast<std::int32_t>(plan->entries.size()), (plan->lastDay() + 6) / 7);
-  return [id, body = pv::shareBody(title, summary, document)](SocialClient& client, const std::string& session) {
-    const SocialResult sent = client.requestJson("PUT", idPath("/creations/", id), body, session);
-    return sent.ok() ? SharedRoad{id, ""} : SharedRoad{"", sent.message};
-  };
+  return
+      [id, body = pv::shareBody(title, summary, document)](SocialClient& client, const std::string& session) {
+        const SocialResult sent = client.requestJson("PUT", idPath("/creations/", id), body, session);
+        return sent.ok() ? SharedRoad{id, ""} : SharedRoad{"", sent.message};
+      };
 }
 
 // Empty when it cannot be shared; the draft's message then says why.
@@ -115,8 +119,8 @@ void saveShare(SocialHub& hub, const UiAction& action) {
     SharedRoad sent = publish(client, session);
     const bool uploaded = sent.uploaded;
     if (!sent.id.empty()) {
-      const SocialResult answer =
-          client.requestJson("PUT", idPath("/creations/", sent.id, "/audience"), pv::audienceBody(groups), session);
+      const SocialResult answer = client.requestJson("PUT", idPath("/creations/", sent.id, "/audience"),
+                                                     pv::audienceBody(groups), session);
       if (!answer.ok()) sent = {"", answer.message};
     }
     return [&hub, sent, uploaded, road, request, count = groups.size()](Ui& ui) {
@@ -146,8 +150,8 @@ void takeItem(SocialHub& hub, const SocialResult& answer) {
   // In the reader's units; the text that came with it has the sender's.
   const pv::Json length = item->document["distanceM"], climbing = item->document["ascentM"];
   if (item->kind == "route" && length.asNumber().value_or(0) > 0)
-    opened.item.summary =
-        pv::roadLine(*length.asNumber(), climbing.asNumber().value_or(0), hub.host.rider && hub.host.rider->imperial());
+    opened.item.summary = pv::roadLine(*length.asNumber(), climbing.asNumber().value_or(0),
+                                       hub.host.rider && hub.host.rider->imperial());
   opened.kept = item->kind == "route" ? static_cast<bool>(pv::loadRouteSummary(hub.host.roads, item->road))
                                       : hub.host.hasTraining && hub.host.hasTraining(item->document);
 }
@@ -156,7 +160,10 @@ void openItem(SocialHub& hub, const UiAction& action) {
   OpenedShare& opened = hub.state.opened;
   const auto [group, rest] = cutAtLine(action.text3);
   const auto [kind, title] = cutAtLine(rest);
-  opened = {.id = action.text2, .groupId = group, .item = {.kind = kind, .title = title}, .mayRemove = action.index == 1};
+  opened = {.id = action.text2,
+            .groupId = group,
+            .item = {.kind = kind, .title = title},
+            .mayRemove = action.index == 1};
   if (!mayAsk(hub, opened.message)) return;
   hub.post([&hub, id = opened.id, session = hub.session()](SocialClient& client) -> SocialContinuation {
     return [&hub, id, answer = client.requestJson("GET", idPath("/creations/", id), {}, session)](Ui&) {
@@ -187,7 +194,8 @@ void keepItem(SocialHub& hub) {
     opened.message = hub.host.keepTraining ? hub.host.keepTraining(item.document, item.by) : "";
     opened.kept = opened.message.empty();
     if (opened.kept)
-      hub.log(item.kind == "program" ? "program-kept" : "workout-kept", pv::Json::object().set("id", opened.id));
+      hub.log(item.kind == "program" ? "program-kept" : "workout-kept",
+              pv::Json::object().set("id", opened.id));
     return;
   }
   if (!mayAsk(hub, opened.message)) return;
@@ -245,6 +253,8 @@ void forget(SocialHub& hub) {
 
 }  // namespace
 
-SocialArea sharingArea() { return {.list = SocialList::Creations, .forget = forget, .act = act}; }
+SocialArea sharingArea() {
+  return {.list = SocialList::Creations, .forget = forget, .act = act};
+}
 
 }  // namespace pvw

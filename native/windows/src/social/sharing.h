@@ -2,6 +2,7 @@
 
 namespace pvw {
 
-inline constexpr const char* sharingOfflineText = "Pelvantir is offline (--offline): sharing needs the network.";
+inline constexpr const char* sharingOfflineText =
+    "Pelvantir is offline (--offline): sharing needs the network.";
 
 }  // namespace pvw

@@ -16,10 +16,14 @@ void showTab(SocialHub& hub, const UiAction& action) {
 
 void reload(SocialHub& hub, const Ui& ui) {
   switch (ui.page) {
-    case Page::Events: return hub.refresh({SocialList::Events, SocialList::Races});
-    case Page::Group: return hub.refresh({SocialList::Group});
-    case Page::Studio: return hub.refresh({SocialList::Groups, SocialList::Creations});
-    default: return hub.refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours});
+    case Page::Events:
+      return hub.refresh({SocialList::Events, SocialList::Races});
+    case Page::Group:
+      return hub.refresh({SocialList::Group});
+    case Page::Studio:
+      return hub.refresh({SocialList::Groups, SocialList::Creations});
+    default:
+      return hub.refresh({SocialList::Groups, SocialList::Events, SocialList::Races, SocialList::Tours});
   }
 }
 
@@ -31,8 +35,12 @@ bool SocialHub::handleAction(Ui& ui, const UiAction& action) {
   for (const SocialArea& area : allSocialAreas())
     if (area.act && area.act(*this, ui, action)) return true;
   switch (action.kind) {
-    case Action::TabShown: showTab(*this, action); return true;
-    case Action::SocialBack: reload(*this, ui); return true;
+    case Action::TabShown:
+      showTab(*this, action);
+      return true;
+    case Action::SocialBack:
+      reload(*this, ui);
+      return true;
     case Action::OpenWorldById:
       if (host.openWorld) host.openWorld(action.text);
       return true;
@@ -43,7 +51,8 @@ bool SocialHub::handleAction(Ui& ui, const UiAction& action) {
       if (host.openUrl) host.openUrl(state.studioUrl);
       tapped("Open in Studio");
       return true;
-    default: return false;
+    default:
+      return false;
   }
 }
 

@@ -22,7 +22,7 @@ struct SocialHost {
   std::string webBase;  // the account service's address, with the pages about rules and help
 
   std::function<bool()> mayAskAgain;  // the network is there, and no ride is disturbed; missing: never
-  const Rider* rider = nullptr;  // null: as for somebody who has not signed in
+  const Rider* rider = nullptr;       // null: as for somebody who has not signed in
 
   std::function<bool(const std::string& world)> hasWorld;
   std::function<std::string(const std::string& world)> worldName;
@@ -37,7 +37,8 @@ struct SocialHost {
   std::function<void(const RaceJoin& race, const std::string& room)> joinRace;
   // --- races and tours ---
   std::function<std::string(const std::string& id)> simulatedRiderName;
-  std::function<bool(pv::social::TourStage& stage)> measureStage;  // its road's length and climbing; false: unknown
+  std::function<bool(pv::social::TourStage& stage)>
+      measureStage;  // its road's length and climbing; false: unknown
   // Its profile with the climbs; none until it is there. Asking loads it.
   std::function<std::optional<pv::tours::Summary>(const std::string& world)> tourSummary;
   std::function<void(const pv::social::SocialTour& tour, int stage, const std::string& category,
@@ -45,14 +46,15 @@ struct SocialHost {
       rideTourStage;
 
   // --- what riders share with groups ---
-  std::string roads;  // the folder of the rider's own
-  std::function<void()> roadsChanged;                       // one was added to the folder
-  std::function<void(const std::string& road)> openRoad;    // its page
+  std::string roads;                                                   // the folder of the rider's own
+  std::function<void()> roadsChanged;                                  // one was added to the folder
+  std::function<void(const std::string& road)> openRoad;               // its page
   std::function<std::vector<pv::social::SocialChoice>()> ownTraining;  // plans, then workouts
   std::function<void(const pv::social::WorldBuild& build)> rideBuiltWorld;
   std::function<pv::Json(const std::string& id)> training;  // a workout or plan of the rider's own, else null
   std::function<bool(const pv::Json& document)> hasTraining;
-  std::function<std::string(const pv::Json& document, const std::string& by)> keepTraining;  // "" or what went wrong
+  std::function<std::string(const pv::Json& document, const std::string& by)>
+      keepTraining;  // "" or what went wrong
 
   std::function<void(const std::string& text)> copyText;
   std::function<void(const std::string& address)> openUrl;

@@ -39,7 +39,9 @@ void followBuiltWorlds(SocialHub& hub, const Ui& ui) {
   if (hub.host.mayAskAgain && hub.host.mayAskAgain()) hub.refresh({SocialList::Creations});
 }
 
-std::string socialFile(const std::string& folder) { return pv::joinPath(folder, "social.json"); }
+std::string socialFile(const std::string& folder) {
+  return pv::joinPath(folder, "social.json");
+}
 
 bool readFoundersHidden(const std::string& folder) {
   if (folder.empty()) return false;
@@ -135,7 +137,8 @@ bool SocialHub::takeAnswer(SocialFetch& list, std::uint32_t generation, const So
   return result.ok();
 }
 
-void SocialHub::fetch(SocialFetch& list, const std::string& path, std::function<void(const SocialResult&)> apply) {
+void SocialHub::fetch(SocialFetch& list, const std::string& path,
+                      std::function<void(const SocialResult&)> apply) {
   const std::uint32_t generation = beginFetch(list);
   post([&list, generation, path, token = session(), apply = std::move(apply)](SocialClient& client) {
     return [&list, generation, apply, result = client.requestJson("GET", path, {}, token)](Ui&) {
@@ -208,7 +211,8 @@ void SocialHub::pump(Ui& ui) {
     state.guidelinesUrl = base + "/community-guidelines";
     state.supportUrl = base + "/support";
   }
-  if (!state.sampleData && host.guidelinesAcknowledged) state.guidelinesAcknowledged = host.guidelinesAcknowledged();
+  if (!state.sampleData && host.guidelinesAcknowledged)
+    state.guidelinesAcknowledged = host.guidelinesAcknowledged();
   if (started_) {
     questions_.worker.deliver();
     files_.worker.deliver();

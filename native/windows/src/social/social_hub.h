@@ -57,7 +57,7 @@ class SocialHub {
   void post(SocialJob job);      // dropped when not reachable
   void postFile(SocialJob job);  // the same, beside the others: it may take minutes
   const std::string& dataFolder() const { return setup_.dataFolder; }  // "": keep nothing
-  std::string session() const;  // "" when signed out
+  std::string session() const;                                         // "" when signed out
 
   // GET. apply runs with a good answer, unless the same list was asked for again meanwhile.
   void fetch(SocialFetch& list, const std::string& path, std::function<void(const SocialResult&)> apply);
@@ -67,8 +67,8 @@ class SocialHub {
 
   // Changes something on the service. While one such request runs others are ignored. The label names it in the log;
   // the handler runs after success and failure, with busy and message already set.
-  void send(const std::string& label, const std::string& method, const std::string& path, const pv::Json& body,
-            SocialResultHandler handler);
+  void send(const std::string& label, const std::string& method, const std::string& path,
+            const pv::Json& body, SocialResultHandler handler);
   void log(const char* name, const pv::Json& fields) const;
   void tapped(const std::string& label) const { log("tap", pv::Json::object().set("label", label)); }
 
@@ -96,7 +96,7 @@ class SocialHub {
   Setup setup_;
   bool started_ = false, foundersHidden_ = false, dialogShown_ = false;
   std::size_t sheetsSeen_ = 0;  // how many lay on each other
-  Ui* ui_ = nullptr;  // from the first frame on
+  Ui* ui_ = nullptr;            // from the first frame on
   RequestNumber request_ = 0;
   double listsAskedAt_ = 0;  // seconds
   std::stop_source stop_;    // of all that was asked for the rider who is there

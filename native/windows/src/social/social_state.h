@@ -78,7 +78,7 @@ struct SocialTours {
   pv::tours::TourStandings standings;             // of the rider's own race
   std::map<std::string, std::string> riderNames;  // of the field, by id
   std::string category = "C";
-  int board = 0;  // of races::jerseyKinds
+  int board = 0;            // of races::jerseyKinds
   bool showRiders = false;  // the community instead of the own race
   int shownStage = -1;
   StageProfileView profile;  // of that stage

@@ -72,7 +72,8 @@ float EditorInstance::radius() const {
   return model->radius * static_cast<float>(object.scale);
 }
 
-pv::float3 placeOf(const pv::edits::PlacedObject& object, const pv::SceneData& stage, const StageGround& ground) {
+pv::float3 placeOf(const pv::edits::PlacedObject& object, const pv::SceneData& stage,
+                   const StageGround& ground) {
   pv::edits::GroundPoint point;
   if (stage.refLat && stage.refLon)
     point = pv::edits::latLonToLocal({*stage.refLat, *stage.refLon}, {object.lat, object.lon});
@@ -80,8 +81,9 @@ pv::float3 placeOf(const pv::edits::PlacedObject& object, const pv::SceneData& s
   pv::float3 place = {x - stage.origin.x, -stage.origin.y, z - stage.origin.z};
   if (object.onGround()) {
     const auto height = ground.heightAt(place.x, place.z);
-    place.y = height ? *height
-                     : stage.roadLine.pointAt(static_cast<float>(pv::edits::routeDistanceNear(stage, x, z))).y;
+    place.y = height
+                  ? *height
+                  : stage.roadLine.pointAt(static_cast<float>(pv::edits::routeDistanceNear(stage, x, z))).y;
   }
   place.y += static_cast<float>(object.dy);
   return place;
@@ -95,7 +97,8 @@ const EditorInstance* pickInstance(const std::vector<EditorInstance>& instances,
     const float w = std::max(instance.radius(), 0.35f), h = std::max(instance.height(), 0.5f);
     const pv::float3 at = instance.place;
     Span span;
-    if (!span.cut(from.x, direction.x, at.x - w, at.x + w) || !span.cut(from.y, direction.y, at.y, at.y + h) ||
+    if (!span.cut(from.x, direction.x, at.x - w, at.x + w) ||
+        !span.cut(from.y, direction.y, at.y, at.y + h) ||
         !span.cut(from.z, direction.z, at.z - w, at.z + w) || span.from >= nearest)
       continue;
     nearest = span.from;
@@ -104,7 +107,8 @@ const EditorInstance* pickInstance(const std::vector<EditorInstance>& instances,
   return picked;
 }
 
-pv::CreatorBatches buildCreatorBatches(const pv::SceneData& stage, const std::vector<EditorInstance>& instances) {
+pv::CreatorBatches buildCreatorBatches(const pv::SceneData& stage,
+                                       const std::vector<EditorInstance>& instances) {
   pv::edits::CreatorSorter sorter;
   for (const EditorInstance& instance : instances) {
     const pv::float3 place = instance.place + stage.origin;
@@ -116,17 +120,21 @@ pv::CreatorBatches buildCreatorBatches(const pv::SceneData& stage, const std::ve
   return sorter.take();
 }
 
-std::optional<Gizmo> gizmoOf(const EditorInstance& instance, const pv::CameraView& view, pv::Viewport viewport) {
+std::optional<Gizmo> gizmoOf(const EditorInstance& instance, const pv::CameraView& view,
+                             pv::Viewport viewport) {
   pv::float3 ahead = {view.forward.x, 0, view.forward.z};
   ahead = pv::length(ahead) < 1e-4f ? pv::float3{1, 0, 0} : pv::normalize(ahead);
   const float radius = std::max(instance.radius() * 1.15f, 0.6f);
-  const auto seen = [&](pv::float3 offset) { return projectToScreen(view, viewport, instance.place + offset); };
-  const auto centre = seen({}), side = seen(pv::float3{-ahead.z, 0, ahead.x} * radius), far = seen(ahead * radius),
-             top = seen({0, std::max(instance.height(), 0.5f), 0});
+  const auto seen = [&](pv::float3 offset) {
+    return projectToScreen(view, viewport, instance.place + offset);
+  };
+  const auto centre = seen({}), side = seen(pv::float3{-ahead.z, 0, ahead.x} * radius),
+             far = seen(ahead * radius), top = seen({0, std::max(instance.height(), 0.5f), 0});
   if (!centre || !side || !far || !top) return std::nullopt;
   Gizmo gizmo;
   gizmo.centre = *centre;
-  gizmo.radii = {std::max(std::abs(side->x - centre->x), 18.0f), std::max(std::abs(far->y - centre->y), 8.0f)};
+  gizmo.radii = {std::max(std::abs(side->x - centre->x), 18.0f),
+                 std::max(std::abs(far->y - centre->y), 8.0f)};
   gizmo.turnHandle = {centre->x + gizmo.radii.x, centre->y};
   gizmo.liftHandle = {top->x, std::min(centre->y - 30, top->y) - 26};
   return gizmo;

@@ -33,16 +33,19 @@ struct EditorInstance {
   float height() const;  // metres as placed
   float radius() const;
 };
-pv::float3 placeOf(const pv::edits::PlacedObject& object, const pv::SceneData& stage, const StageGround& ground);
+pv::float3 placeOf(const pv::edits::PlacedObject& object, const pv::SceneData& stage,
+                   const StageGround& ground);
 
 // The one that the ray meets first.
 const EditorInstance* pickInstance(const std::vector<EditorInstance>& instances, pv::float3 from,
                                    pv::float3 direction);
 
 // The selected object is lighter than the others.
-pv::CreatorBatches buildCreatorBatches(const pv::SceneData& stage, const std::vector<EditorInstance>& instances);
+pv::CreatorBatches buildCreatorBatches(const pv::SceneData& stage,
+                                       const std::vector<EditorInstance>& instances);
 
 // None when one of the handles is out of sight.
-std::optional<Gizmo> gizmoOf(const EditorInstance& instance, const pv::CameraView& view, pv::Viewport viewport);
+std::optional<Gizmo> gizmoOf(const EditorInstance& instance, const pv::CameraView& view,
+                             pv::Viewport viewport);
 
 }  // namespace pvw

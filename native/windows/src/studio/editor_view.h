@@ -26,8 +26,9 @@ struct EditorView {
   Sample sampleState = Sample::nothing;
   int samplePercent = -1;  // -1: not known
   std::string sampleError;
-  std::vector<std::string> drafts;  // worlds with changes on this PC, the newest first; "practice:…" is a private copy
-  std::vector<int> draftObjects;    // placed in each
+  std::vector<std::string>
+      drafts;  // worlds with changes on this PC, the newest first; "practice:…" is a private copy
+  std::vector<int> draftObjects;  // placed in each
 
   // --- the open world ---
 
@@ -55,7 +56,7 @@ struct EditorView {
   std::string chosenAsset, chosenLabel;  // being placed; "" when none is
   bool chosenReady = false;              // its model is here
 
-  std::string selected, selectedLabel;  // "" when nothing is
+  std::string selected, selectedLabel;                          // "" when nothing is
   double selectedYaw = 0, selectedScale = 1, selectedLift = 0;  // degrees, a factor, metres
   bool selectedIsCard = false, selectedIsHeavy = false;
   bool gizmoVisible = false;

@@ -62,14 +62,16 @@ void OrbitCamera::focusRoute(const pv::RouteLine& road, float at) {
   const float length = road.length();
   at = std::clamp(at, 0.0f, length);
   target = road.pointAt(at);
-  const pv::float3 behind = road.pointAt(std::max(at - 2, 0.0f)), ahead = road.pointAt(std::min(at + 2, length));
+  const pv::float3 behind = road.pointAt(std::max(at - 2, 0.0f)),
+                   ahead = road.pointAt(std::min(at + 2, length));
   yaw = std::atan2(behind.z - ahead.z, ahead.x - behind.x);
   clamp();
 }
 
 pv::float3 OrbitCamera::eye(const StageGround* ground) const {
   const float level = std::cos(pitch) * distance;
-  pv::float3 eye = target + pv::float3{-std::cos(yaw) * level, std::sin(pitch) * distance, std::sin(yaw) * level};
+  pv::float3 eye =
+      target + pv::float3{-std::cos(yaw) * level, std::sin(pitch) * distance, std::sin(yaw) * level};
   if (const auto height = ground ? ground->heightAt(eye.x, eye.z) : std::nullopt)
     eye.y = std::max(eye.y, *height + 1.2f);
   return eye;

@@ -61,7 +61,7 @@ class StudioEdits {
   void set(pv::CreatorBatches batches);
   pv::CreatorBatches takeBatches();  // for the renderer, once
   void setReport(pv::Json report);
-  pv::Json report() const;           // null before any world
+  pv::Json report() const;  // null before any world
 
   std::shared_ptr<const EditsAnswer> ask(const std::string& socialBase, const RideEditsInput& input);
   void askToStop();

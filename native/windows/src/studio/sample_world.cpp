@@ -51,7 +51,8 @@ bool SampleWorld::download(const Setup& setup) {
     how.sha256 = package.sha256;
     how.progress = [&](std::int64_t done, std::int64_t) {
       const std::int64_t percent = total > 0 ? (before + done) * 100 / total : 0;
-      set({.state = Sample::downloading, .percent = static_cast<int>(std::clamp<std::int64_t>(percent, 0, 99))});
+      set({.state = Sample::downloading,
+           .percent = static_cast<int>(std::clamp<std::int64_t>(percent, 0, 99))});
     };
     const bool layer = pv::packageTier(package, setup.tier) == 2;  // the world can be opened without it
     if (!store.fetchPackage(package.url, how) && !layer) return false;

@@ -47,9 +47,11 @@ void TileStudioSession::buildTile() {
 void TileStudioSession::sendBuild() {
   const tile::RoadLayout& road = editor.roadLayout();
   tile::TileDoc sent = editor.doc;
-  sent.extra = tile::withMember(
-      sent.extra, tiles::buildStats,
-      pv::Json::object().set("distanceM", road.length).set("ascentM", road.ascent).set("steepest", road.steepest));
+  sent.extra = tile::withMember(sent.extra, tiles::buildStats,
+                                pv::Json::object()
+                                    .set("distanceM", road.length)
+                                    .set("ascentM", road.ascent)
+                                    .set("steepest", road.steepest));
   auto heights = std::make_shared<const tile::Heights>(editor.terrain()->heights());
   post([this, sent, heights, token = session()](SocialClient& client) -> Result {
     const auto failed = [this](const SocialResult& result, const char* otherwise) -> Result {
@@ -63,8 +65,9 @@ void TileStudioSession::sendBuild() {
         tell(ui);
         sendFailed(sent, tile);
       };
-    const SocialResult order = client.requestJson("POST", idPath("/tiles/", tiles::serverIdOf(sent), "/build"),
-                                                  pv::Json::object().set("light", sent.light), token);
+    const SocialResult order =
+        client.requestJson("POST", idPath("/tiles/", tiles::serverIdOf(sent), "/build"),
+                           pv::Json::object().set("light", sent.light), token);
     if (!order.ok()) return failed(order, "The builder did not take the land.");
     return [this, sent, answer = order.body, kb = tile.kilobytes](Ui&) { takeBuildSent(sent, answer, kb); };
   });
@@ -76,7 +79,8 @@ void TileStudioSession::buildFailed(const std::string& text) {
   showError(text, "/tile/build");
 }
 
-void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json& answer, std::size_t kilobytes) {
+void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json& answer,
+                                      std::size_t kilobytes) {
   tile::TileDoc doc = load(sent.id).value_or(sent);
   doc.extra = tile::withMember(doc.extra, tiles::building, pv::jsonStringOr(answer["id"], "1"));
   // What was changed meanwhile is later than this time.
@@ -130,7 +134,8 @@ void TileStudioSession::pollBuild(const std::string& id, Poll poll) {
   const std::string server = doc ? tiles::serverIdOf(*doc) : "";
   post([this, id, server, poll, token = session()](SocialClient& client) -> Result {
     if (!server.empty()) {
-      const SocialResult answer = client.requestJson("GET", idPath("/tiles/", server, "/generation"), {}, token);
+      const SocialResult answer =
+          client.requestJson("GET", idPath("/tiles/", server, "/generation"), {}, token);
       return [this, id, poll, body = answer.ok() ? answer.body : pv::Json()](Ui&) {
         applyBuildStatus(id, body, poll);
         if (poll == Poll::background) refreshList();
@@ -151,7 +156,8 @@ void TileStudioSession::applyBuildStatus(const std::string& id, const pv::Json& 
   const pv::Json generation = answer["generation"];
   const std::string status = pv::jsonStringOr(generation["status"], "");
   auto doc = load(id);
-  if (doc && doc->extra[tiles::building] && (status == "ready" || status == "failed")) endBuild(*doc, generation);
+  if (doc && doc->extra[tiles::building] && (status == "ready" || status == "failed"))
+    endBuild(*doc, generation);
   if (poll != Poll::buildTab || !editor.isOpen() || editor.doc.id != id) return;
   state.statusSeen = true;
   if (!answer) return;  // the last known state stays: without an answer nothing is known to have changed

@@ -51,7 +51,8 @@ std::vector<std::string> worldsOf(const tile::TileDoc& doc) {
   std::vector<std::string> worlds;
   for (const pv::Json& build : doc.builds.items()) {
     std::string world = pv::jsonStringOr(build["world"], "");
-    if (!world.empty() && std::ranges::find(worlds, world) == worlds.end()) worlds.push_back(std::move(world));
+    if (!world.empty() && std::ranges::find(worlds, world) == worlds.end())
+      worlds.push_back(std::move(world));
   }
   return worlds;
 }
@@ -271,7 +272,8 @@ void TileStudioSession::deleteTile(const std::string& id) {
   const std::string server = tiles::serverIdOf(*doc), token = session();
   if (server.empty()) return removeTile(id);
   if (token.empty()) return notice("Sign in to delete this tile: it is kept on your account.");
-  constexpr const char* failed = "The tile could not be deleted from your account. Check the connection and try again.";
+  constexpr const char* failed =
+      "The tile could not be deleted from your account. Check the connection and try again.";
   if (!online()) return notice(failed);
   post([this, id, server, token](SocialClient& client) -> Result {
     const SocialResult answer = client.requestJson("DELETE", idPath("/tiles/", server), {}, token);
@@ -301,7 +303,8 @@ void TileStudioSession::deleteWorld(const std::string& world) {
   if (!world.starts_with("gen-")) return;  // nobody's own
   const std::string token = session();
   if (token.empty()) return notice("Sign in to delete this world: it is kept on your account.");
-  constexpr const char* failed = "The world could not be deleted from your account. Check the connection and try again.";
+  constexpr const char* failed =
+      "The world could not be deleted from your account. Check the connection and try again.";
   if (!online()) return notice(failed);
   post([this, world, token](SocialClient& client) -> Result {
     const SocialResult answer = client.requestJson("DELETE", idPath("/worlds/", world), {}, token);
@@ -329,7 +332,8 @@ void TileStudioSession::removeWorld(const std::string& world) {
 
 void TileStudioSession::rideTile(const std::string& id) {
   const auto land = std::ranges::find(state.tiles, id, &TileListEntry::id);
-  if (land != state.tiles.end() && !land->world.empty() && host.rideBuiltWorld) host.rideBuiltWorld(TileListEntry(*land));
+  if (land != state.tiles.end() && !land->world.empty() && host.rideBuiltWorld)
+    host.rideBuiltWorld(TileListEntry(*land));
 }
 
 }  // namespace pvw

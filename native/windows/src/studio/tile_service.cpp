@@ -71,7 +71,8 @@ std::optional<Downloaded> download(SocialClient& client, const std::string& sess
   return Downloaded{std::move(*doc), std::move(*heights)};
 }
 
-Sent send(SocialClient& client, const std::string& session, const tile::TileDoc& doc, const tile::Heights& heights) {
+Sent send(SocialClient& client, const std::string& session, const tile::TileDoc& doc,
+          const tile::Heights& heights) {
   const std::string id = serverIdOf(doc);
   Sent sent;
   sent.result = client.requestJson("GET", "/tiles", {}, session);
@@ -94,7 +95,8 @@ Sent send(SocialClient& client, const std::string& session, const tile::TileDoc&
   if (!sent.result.ok()) return sent;
   const std::string packed = packHeights(heights);
   sent.kilobytes = packed.size() / 1024;
-  sent.result = client.request("PUT", idPath("/tiles/", id, "/heights"), packed, "application/octet-stream", session);
+  sent.result =
+      client.request("PUT", idPath("/tiles/", id, "/heights"), packed, "application/octet-stream", session);
   return sent;
 }
 

@@ -25,7 +25,7 @@ pv::Json withoutMember(const pv::Json& object, std::string_view key);  // a new 
 // A tile as the service lists it.
 struct Listed {
   std::string id;
-  double updatedAt = 0;       // seconds since 1970
+  double updatedAt = 0;        // seconds since 1970
   std::string world, version;  // built from it; "" when there is none
 };
 // Whether the account's copy is neither this one nor one that was sent or received here.
@@ -45,7 +45,7 @@ struct Sent {
   SocialResult result;
   std::optional<Listed> elsewhere;  // the account's copy, which was changed on another PC: nothing was sent
   std::optional<double> replaced;   // updatedAt of the copy that this one takes the place of, 0 for the first
-  std::size_t kilobytes = 0;  // of the heights on their way
+  std::size_t kilobytes = 0;        // of the heights on their way
 };
 Sent send(SocialClient& client, const std::string& session, const pv::tile::TileDoc& doc,
           const pv::tile::Heights& heights);

@@ -39,8 +39,8 @@ struct TileStudioHost {
 class TileStudioSession {
  public:
   struct Setup {
-    std::string folder;      // of the tiles
-    std::string socialBase;  // "": offline, nothing is ever sent
+    std::string folder;         // of the tiles
+    std::string socialBase;     // "": offline, nothing is ever sent
     platform::gpu::Device gpu;  // none: lands are edited unseen, as in tests
     std::string shaderCacheFolder;
   };
@@ -58,13 +58,13 @@ class TileStudioSession {
   const TileView& view() const { return view_; }
 
   void start(const Setup& setup);
-  void pump(Ui& ui, double now);  // once a frame; seconds of platform::nowSeconds
+  void pump(Ui& ui, double now);            // once a frame; seconds of platform::nowSeconds
   void forgetRider() { lastPull_ = -1e9; }  // the next one has lands of their own
   // False when it is not for the studio.
   bool handleAction(Ui& ui, const UiAction& action);
   void takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards);
 
-  [[nodiscard]] bool startView();               // for the 3D view; state.openError says why not
+  [[nodiscard]] bool startView();  // for the 3D view; state.openError says why not
   void openTile(Ui& ui, const std::string& id);
   // Goes to the Studio page once the land is saved, and on from there. It stays open when that fails.
   void closeTile(Ui& ui, std::function<void(Ui& ui)> next = {});
@@ -151,8 +151,8 @@ class TileStudioSession {
 
   std::unique_ptr<LandFiles> files_;  // from the start on
   std::stop_source stop_;
-  std::unique_ptr<SocialClient> client_;  // made and used on the worker
-  Ui* ui_ = nullptr;                      // from the first frame on
+  std::unique_ptr<SocialClient> client_;      // made and used on the worker
+  Ui* ui_ = nullptr;                          // from the first frame on
   JobQueue service_{JobQueue::AtStop::drop};  // last: their threads end first
   JobQueue local_{JobQueue::AtStop::drop};
 };

@@ -11,7 +11,7 @@ struct TileListEntry {
   std::string landLabel = {};
   bool hasWorld = false;  // was built at least once
   bool building = false;
-  double roadLength = 0;  // metres
+  double roadLength = 0;   // metres
   std::string world = {};  // of the last build
   double distanceM = 0, ascentM = 0;
   std::string summary = {};  // "road drawn, trees on auto"

@@ -14,8 +14,8 @@ namespace tile = pv::tile;
 namespace {
 
 const tile::TileDoc* findByServerId(const std::vector<tile::TileDoc>& docs, const std::string& serverId) {
-  const auto found =
-      std::ranges::find_if(docs, [&](const tile::TileDoc& doc) { return tiles::serverIdOf(doc) == serverId; });
+  const auto found = std::ranges::find_if(
+      docs, [&](const tile::TileDoc& doc) { return tiles::serverIdOf(doc) == serverId; });
   return found == docs.end() ? nullptr : &*found;
 }
 
@@ -58,7 +58,8 @@ void TileStudioSession::takeList(const std::vector<tiles::Listed>& listed) {
       ++pulled_;
       if (host.worldRemoved)
         for (const pv::Json& build : local->builds.items())
-          if (const std::string world = pv::jsonStringOr(build["world"], ""); !world.empty()) host.worldRemoved(world);
+          if (const std::string world = pv::jsonStringOr(build["world"], ""); !world.empty())
+            host.worldRemoved(world);
     }
     if (!local || tiles::changedElsewhere(*local, item))
       fetchTile(item);
@@ -102,7 +103,8 @@ void TileStudioSession::takeDownload(const tiles::Listed& listed, tiles::Downloa
   if (listed.world.empty())
     doc.builds = pv::Json::array();
   else if (!hasBuild(doc, listed))
-    doc.builds = withItem(doc.builds, pv::Json::object().set("world", listed.world).set("version", listed.version));
+    doc.builds =
+        withItem(doc.builds, pv::Json::object().set("world", listed.world).set("version", listed.version));
   files_->put(doc, std::make_shared<const tile::Heights>(std::move(tile.heights)));
   write(doc.id);
   ++pulled_;

@@ -119,7 +119,8 @@ void WorldEditor::askServer(const EditorWorld& world, const std::string& session
   } else if (!answer.ok()) {
     opened.error = answer.message;
   } else if (!answer.body["canEdit"].asBool().value_or(false)) {
-    opened.error = session.empty() ? "Sign in to edit a world." : "Only the person who built this world can change it.";
+    opened.error =
+        session.empty() ? "Sign in to edit a world." : "Only the person who built this world can change it.";
   } else {
     opened.revision = pv::toInt32(answer.body["revision"].asNumber().value_or(0));
     opened.published = answer.body["doc"];
@@ -211,7 +212,8 @@ void WorldEditor::close() {
     writeRiderFileAt(placesPath(setup_),
                      places.set(world_.id, bikeView_ ? bikeDistance_ : routeDistance_).dump());
   }
-  if (state_ != State::closed) log("editor-close", pv::Json::object().set("world", world_.id).set("dirty", dirty_));
+  if (state_ != State::closed)
+    log("editor-close", pv::Json::object().set("world", world_.id).set("dirty", dirty_));
   ++opening_;  // what the worker still does for this world is forgotten
   state_ = State::closed;
   draftDue_ = -1;

@@ -23,9 +23,11 @@ struct UiAction;
 // What the editor borrows from the program. Any may be empty.
 struct EditorHost {
   const Rider* rider = nullptr;
-  std::function<std::int32_t(const std::string& path)> addPicture;  // for the interface; -1 when it can't be read
+  std::function<std::int32_t(const std::string& path)>
+      addPicture;  // for the interface; -1 when it can't be read
   std::function<void(const std::string& name, const pv::Json& fields)> logEvent;
-  std::function<void(const pv::CreatorBatches&)> showObjects;  // in the drawn world, in place of the last ones
+  std::function<void(const pv::CreatorBatches&)>
+      showObjects;  // in the drawn world, in place of the last ones
 };
 
 struct EditorWorld {
@@ -67,7 +69,7 @@ class WorldEditor {
   // --- the rider's hands; positions in pixels ---
 
   bool handleAction(const UiAction& action);  // false: an unknown word
-  bool keyDown(const KeyPress& press);  // false: not for the editor
+  bool keyDown(const KeyPress& press);        // false: not for the editor
   void mouseDown(int button, float x, float y);
   void mouseMove(float x, float y);
   void mouseUp(int button);
@@ -108,7 +110,7 @@ class WorldEditor {
   // The job runs on the worker; what it answers runs on the main thread, unless the world was closed meanwhile.
   enum class Turn { next, last };
   void post(Turn turn, std::function<Continuation()> job);
-  Store& store();                                   // the worker's alone
+  Store& store();  // the worker's alone
   Opened load(const EditorWorld& world, const std::string& session);
   void askServer(const EditorWorld& world, const std::string& session, Opened& opened);
   void chooseDocument(const EditorWorld& world, Opened& opened) const;
@@ -204,7 +206,7 @@ class WorldEditor {
 
   std::stop_source stop_;
   std::unique_ptr<Store> store_;
-  std::atomic<std::uint32_t> opening_ = 0;  // counts the worlds
+  std::atomic<std::uint32_t> opening_ = 0;   // counts the worlds
   JobQueue worker_{JobQueue::AtStop::drop};  // ends before what its jobs use
 };
 

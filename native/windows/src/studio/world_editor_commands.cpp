@@ -30,7 +30,8 @@ void WorldEditor::choose(const std::string& asset) {
   log("tap", pv::Json::object().set("label", "Editor asset").set("asset", asset));
 }
 
-std::string WorldEditor::place(const std::string& asset, const pv::edits::LatLon& at, double yaw, double scale) {
+std::string WorldEditor::place(const std::string& asset, const pv::edits::LatLon& at, double yaw,
+                               double scale) {
   if (!document_) return "";
   const std::string id =
       document_->add({.asset = asset, .lat = at.lat, .lon = at.lon, .yaw = yaw, .scale = scale});
@@ -167,23 +168,32 @@ bool WorldEditor::keyDown(const KeyPress& press) {
   }
   if (press.control) {
     switch (press.key) {
-      case 'D': return done(selected, [&] { duplicateSelected(); });
-      case 'S': return done(!press.repeat, [&] { save(); });
-      case 'Y': return done(true, [&] { document_->redo(); });
-      case 'Z': return done(true, [&] { press.shift ? document_->redo() : document_->undo(); });
-      default: return false;
+      case 'D':
+        return done(selected, [&] { duplicateSelected(); });
+      case 'S':
+        return done(!press.repeat, [&] { save(); });
+      case 'Y':
+        return done(true, [&] { document_->redo(); });
+      case 'Z':
+        return done(true, [&] { press.shift ? document_->redo() : document_->undo(); });
+      default:
+        return false;
     }
   }
   switch (press.key) {
-    case 'F': return done(selected, [&] { centreOnSelected(); });
-    case 'B': return done(!press.repeat, [&] { toggleBikeView(); });
+    case 'F':
+      return done(selected, [&] { centreOnSelected(); });
+    case 'B':
+      return done(!press.repeat, [&] { toggleBikeView(); });
     case 'A':
     case 'D':
     case 'E':
     case 'Q':
     case 'S':
-    case 'W': return true;  // held, they fly the camera
-    default: return false;
+    case 'W':
+      return true;  // held, they fly the camera
+    default:
+      return false;
   }
 }
 

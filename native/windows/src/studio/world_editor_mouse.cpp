@@ -7,9 +7,9 @@
 // The mouse over the world editor's 3D view.
 namespace pvw {
 
+using platform::Point;
 using pv::edits::EditDoc;
 using pv::edits::PlacedObject;
-using platform::Point;
 
 const EditorInstance* WorldEditor::instanceAt(Point point) const {
   const pv::CameraView view = cameraView();
@@ -91,7 +91,8 @@ void WorldEditor::drag(float dx, float dy) {
       if (!gizmo_) return;
       return changeSelected(
           [&](PlacedObject& object) {
-            object.yaw = std::remainder(startYaw_ - (angleRoundGizmo(pointer_) - startAngle_), 2 * std::numbers::pi);
+            object.yaw =
+                std::remainder(startYaw_ - (angleRoundGizmo(pointer_) - startAngle_), 2 * std::numbers::pi);
           },
           EditDoc::Step::Continued);
     case Drag::lift: {

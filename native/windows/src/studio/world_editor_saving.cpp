@@ -58,15 +58,16 @@ void WorldEditor::save() {
   }
   saving_ = true;
   hint_.clear();
-  post(Turn::next, [this, id = world_.id, body = saveBody(*document_, baseRevision_), changes = changes_,
-                    objects = document_->objectCount(),
-                    session = host_.rider ? host_.rider->sessionToken() : ""]() -> Continuation {
-    SocialResult result = offlineResult();
-    if (!setup_.offline)
-      result = SocialClient(setup_.socialBase, stop_.get_token())
-                   .request("PUT", idPath("/worlds/", id, "/edits"), body, "application/json", session);
-    return [this, result, changes, objects] { finishSave(result, changes, objects); };
-  });
+  post(Turn::next,
+       [this, id = world_.id, body = saveBody(*document_, baseRevision_), changes = changes_,
+        objects = document_->objectCount(),
+        session = host_.rider ? host_.rider->sessionToken() : ""]() -> Continuation {
+         SocialResult result = offlineResult();
+         if (!setup_.offline)
+           result = SocialClient(setup_.socialBase, stop_.get_token())
+                        .request("PUT", idPath("/worlds/", id, "/edits"), body, "application/json", session);
+         return [this, result, changes, objects] { finishSave(result, changes, objects); };
+       });
 }
 
 void WorldEditor::finishSave(const SocialResult& result, std::uint32_t changes, std::size_t objects) {

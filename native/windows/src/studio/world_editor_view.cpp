@@ -34,7 +34,8 @@ void WorldEditor::refreshGizmo() {
   gizmo_ = instance ? gizmoOf(*instance, cameraView(), viewport_) : std::nullopt;
 }
 
-WorldEditor::Look WorldEditor::tick(double seconds, const OrbitCamera::Flight& flight, pv::Viewport viewport) {
+WorldEditor::Look WorldEditor::tick(double seconds, const OrbitCamera::Flight& flight,
+                                    pv::Viewport viewport) {
   constexpr float farM = 12;  // the road is not searched in every frame
   viewport_ = {std::max(viewport.width, 1.0f), std::max(viewport.height, 1.0f)};
   takeResults();

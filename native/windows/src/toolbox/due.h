@@ -17,8 +17,8 @@ struct Pause {
   }
 };
 
-inline constexpr Pause ridesPause = {600, 30};  // rides, deletions and charts that wait
-inline constexpr Pause listsPause = {300, 60};  // events, races, tours and groups
+inline constexpr Pause ridesPause = {600, 30};       // rides, deletions and charts that wait
+inline constexpr Pause listsPause = {300, 60};       // events, races, tours and groups
 inline constexpr Pause builtWorldsPause = {60, 60};  // while the start page is shown
 
 }  // namespace pvw

@@ -32,10 +32,8 @@ void applyEnvironmentOverrides(Options& options) {
     const char* variable;
     std::string& field;
   } rows[] = {
-      {"PELVANTIR_API_BASE", options.apiBase},
-      {"PELVANTIR_SOCIAL_BASE", options.socialBase},
-      {"PELVANTIR_STUDIO_BASE", options.studioBase},
-      {"PELVANTIR_TERRAIN_BASE", options.terrainBase},
+      {"PELVANTIR_API_BASE", options.apiBase},       {"PELVANTIR_SOCIAL_BASE", options.socialBase},
+      {"PELVANTIR_STUDIO_BASE", options.studioBase}, {"PELVANTIR_TERRAIN_BASE", options.terrainBase},
       {"PELVANTIR_MP_URL", options.mpUrl},
   };
   for (const auto& row : rows)

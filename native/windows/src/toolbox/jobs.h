@@ -105,7 +105,8 @@ class JobQueue {
   // A job's right to one return: used when the job is destroyed, also if it never ran.
   class Ticket {
    public:
-    Ticket(std::shared_ptr<Returns> returns, std::uint64_t number) : returns_(std::move(returns)), number_(number) {}
+    Ticket(std::shared_ptr<Returns> returns, std::uint64_t number)
+        : returns_(std::move(returns)), number_(number) {}
     Ticket(Ticket&&) = default;
     ~Ticket();
 

@@ -12,7 +12,9 @@ std::atomic<double> offlineUntil = 0;  // seconds
 
 }  // namespace
 
-bool networkBackoffActive() { return platform::nowSeconds() < offlineUntil; }
+bool networkBackoffActive() {
+  return platform::nowSeconds() < offlineUntil;
+}
 
 void noteNetwork(Answered answered) {
   offlineUntil = answered == Answered::yes ? 0 : platform::nowSeconds() + backoffSeconds;

@@ -63,8 +63,8 @@ struct Options {
   int vsync = -1;          // -1: on, but for a bench run
   double renderScale = 0;  // 0: automatic
   double maxPixels = 3686400;
-  int autoScale = -1;  // -1: on, but for a bench run or a fixed renderScale
-  int msaa = 0;        // samples a pixel; 0: what the device can afford
+  int autoScale = -1;       // -1: on, but for a bench run or a fixed renderScale
+  int msaa = 0;             // samples a pixel; 0: what the device can afford
   bool warp = false;        // the software device
   bool debugLayer = false;  // the validation layer
   bool legacyPasses = false;

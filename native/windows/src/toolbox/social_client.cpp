@@ -12,7 +12,9 @@ constexpr std::size_t largeBody = 1 << 20;
 constexpr int quickMs = 15000, patientMs = 120000;
 constexpr platform::HttpTimeouts quick{quickMs, quickMs, quickMs}, patient{quickMs, patientMs, patientMs};
 
-std::string userAgent() { return std::string("Pelvantir/") + pv::appVersion; }
+std::string userAgent() {
+  return std::string("Pelvantir/") + pv::appVersion;
+}
 
 SocialResult noAnswer(const char* message) {
   SocialResult result;
@@ -21,7 +23,9 @@ SocialResult noAnswer(const char* message) {
   return result;
 }
 
-SocialResult retryLaterResult() { return noAnswer("No connection. It will be tried again later."); }
+SocialResult retryLaterResult() {
+  return noAnswer("No connection. It will be tried again later.");
+}
 
 void readError(SocialResult& result) {
   if (result.ok()) return;
@@ -54,13 +58,15 @@ Exchange exchange(platform::HttpClient& http, platform::HttpRequest& request, st
 
 }  // namespace
 
-SocialResult offlineResult() { return noAnswer("No connection. Groups need the network."); }
+SocialResult offlineResult() {
+  return noAnswer("No connection. Groups need the network.");
+}
 
 std::string idPath(std::string_view folder, std::string_view id, std::string_view rest) {
   std::string path(folder);
   // Dots alone would climb out of the folder.
   path += id.find_first_not_of('.') == std::string_view::npos ? pv::replaceAll(std::string(id), ".", "%2E")
-                                                               : pv::percentEncode(id);
+                                                              : pv::percentEncode(id);
   return path += rest;
 }
 
@@ -85,13 +91,14 @@ SocialResult SocialClient::request(const std::string& method, const std::string&
   return std::move(done.result);
 }
 
-SocialResult SocialClient::requestJson(const std::string& method, const std::string& path, const pv::Json& body,
-                                       const std::string& session) {
+SocialResult SocialClient::requestJson(const std::string& method, const std::string& path,
+                                       const pv::Json& body, const std::string& session) {
   if (!body) return request(method, path, {}, "", session);
   return request(method, path, body.dump(), "application/json", session);
 }
 
-SocialResult transferRequest(const std::string& baseUrl, const SocialTransfer& transfer, std::stop_token stop) {
+SocialResult transferRequest(const std::string& baseUrl, const SocialTransfer& transfer,
+                             std::stop_token stop) {
   const pv::BaseUrl server = pv::parseBaseUrl(baseUrl);
   if (server.none()) return retryLaterResult();
   platform::HttpClient http(server, userAgent(), patient, std::move(stop));

@@ -52,6 +52,7 @@ struct SocialTransfer {
   std::size_t limit = 32 << 20;
   bool statusIsEnough = false;  // the service has taken what was sent, also when its answer breaks off
 };
-SocialResult transferRequest(const std::string& baseUrl, const SocialTransfer& transfer, std::stop_token stop = {});
+SocialResult transferRequest(const std::string& baseUrl, const SocialTransfer& transfer,
+                             std::stop_token stop = {});
 
 }  // namespace pvw

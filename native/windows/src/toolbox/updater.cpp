@@ -7,7 +7,8 @@
 namespace pvw {
 
 const char* updateStateName(UpdateStatus::State state) {
-  constexpr const char* names[] = {"disabled", "idle", "checking", "up-to-date", "downloading", "ready", "failed"};
+  constexpr const char* names[] = {"disabled",    "idle",  "checking", "up-to-date",
+                                   "downloading", "ready", "failed"};
   return names[state];
 }
 
@@ -44,8 +45,11 @@ void Updater::check(const std::string& feed, Download download) {
   });
   if (download == Download::No) return;
 
-  const auto progress = [this](int percent) { change([&](UpdateStatus& status) { status.percent = percent; }); };
-  if (!copy->fetch(feed, *release, progress, error, stop_.get_token())) return fail(UpdateStatus::failed, error);
+  const auto progress = [this](int percent) {
+    change([&](UpdateStatus& status) { status.percent = percent; });
+  };
+  if (!copy->fetch(feed, *release, progress, error, stop_.get_token()))
+    return fail(UpdateStatus::failed, error);
   release_ = release;
   change([](UpdateStatus& status) { status.state = UpdateStatus::ready, status.percent = 100; });
 }

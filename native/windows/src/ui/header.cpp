@@ -32,18 +32,23 @@ Tab tabOf(Page page, Tab before) {
     case Page::Route:
     case Page::Road:
     case Page::YourRoads:
-    case Page::Journey: return Tab::Ride;
+    case Page::Journey:
+      return Tab::Ride;
     case Page::TrainingLog:
     case Page::Train:
-    case Page::Account: return Tab::Train;
+    case Page::Account:
+      return Tab::Train;
     case Page::Studio:
-    case Page::Land: return Tab::Studio;
+    case Page::Land:
+      return Tab::Studio;
     case Page::Groups:
     case Page::Group:
-    case Page::Events: return Tab::Groups;
+    case Page::Events:
+      return Tab::Groups;
     case Page::Loading:
     case Page::Ride:
-    case Page::Editor: return before;
+    case Page::Editor:
+      return before;
   }
   return before;
 }
@@ -111,7 +116,8 @@ void accountChip(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   const float w = std::max((40 + 38 + 6) * s + nameWidth, 120 * s);
   const UiRect rect{impl.width - 64 * s - w, 30 * s, w, 44 * s};
   // Blanks before the name leave room for the picture.
-  const bool clicked = impl.button("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0" + name, rect, ButtonStyle::Quiet);
+  const bool clicked =
+      impl.button("\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0\u00A0" + name, rect, ButtonStyle::Quiet);
   drawAvatar(impl, frame.account.signedIn, name, rect.x + 29 * s, rect.y + 22 * s);
   if (clicked) ui.openSheet(Sheet::SettingsHub);
 }

@@ -15,7 +15,9 @@ using namespace platform;
 
 // --- what pages have in common ---
 
-int arrowStep(int key) { return key == keyLeft || key == keyUp ? -1 : key == keyRight || key == keyDown ? 1 : 0; }
+int arrowStep(int key) {
+  return key == keyLeft || key == keyUp ? -1 : key == keyRight || key == keyDown ? 1 : 0;
+}
 
 // Tab and the arrows.
 bool focusKey(Ui::Impl& impl, const KeyPress& press) {
@@ -49,9 +51,9 @@ void enterKey(Ui::Impl& impl, const KeyPress& press) {
 // --- pages ---
 
 enum Abilities : unsigned {
-  leaves = 1,       // Backspace and Esc
-  scrolls = 2,      // Page Up and Page Down
-  hasFirst = 4,     // Home goes to the first widget
+  leaves = 1,    // Backspace and Esc
+  scrolls = 2,   // Page Up and Page Down
+  hasFirst = 4,  // Home goes to the first widget
   switchesUnits = 8,
   reloads = 16,
 };
@@ -59,22 +61,27 @@ enum Abilities : unsigned {
 unsigned abilitiesOf(Page page) {
   switch (page) {
     case Page::Home:
-    case Page::HomeAgain: return scrolls | hasFirst | switchesUnits;
+    case Page::HomeAgain:
+      return scrolls | hasFirst | switchesUnits;
     case Page::Route:
     case Page::Journey:
     case Page::Road:
-    case Page::YourRoads: return leaves | switchesUnits;
+    case Page::YourRoads:
+      return leaves | switchesUnits;
     case Page::TrainingLog:
     case Page::Train:
-    case Page::Account: return leaves | hasFirst;
+    case Page::Account:
+      return leaves | hasFirst;
     case Page::Groups:
     case Page::Group:
     case Page::Studio:
-    case Page::Events: return leaves | scrolls | switchesUnits | reloads;
+    case Page::Events:
+      return leaves | scrolls | switchesUnits | reloads;
     case Page::Loading:
     case Page::Ride:
     case Page::Land:
-    case Page::Editor: return 0;
+    case Page::Editor:
+      return 0;
   }
   return 0;
 }
@@ -85,8 +92,12 @@ bool pageKey(Ui& ui, const KeyPress& press) {
   if (!can) return false;
   if (focusKey(impl, press)) return true;
   switch (press.key) {
-    case keyEnter: enterKey(impl, press); return true;
-    case keySpace: activate(impl, press); return true;
+    case keyEnter:
+      enterKey(impl, press);
+      return true;
+    case keySpace:
+      activate(impl, press);
+      return true;
     case keyBackspace:
     case keyEscape:
       if (!(can & leaves)) return false;
@@ -111,7 +122,8 @@ bool pageKey(Ui& ui, const KeyPress& press) {
       if (!(can & reloads)) return false;
       if (!press.repeat) ui.post(Action::SocialBack);
       return true;
-    default: return false;
+    default:
+      return false;
   }
 }
 
@@ -135,7 +147,8 @@ bool rideKey(Ui& ui, const KeyPress& press) {
     case keyMinus:
       if (impl.simPowerMode) ui.post(Action::PowerDown);
       return true;
-    default: break;
+    default:
+      break;
   }
   const auto once = [&](auto act) {
     if (!press.repeat) act();
@@ -143,25 +156,36 @@ bool rideKey(Ui& ui, const KeyPress& press) {
   };
   switch (press.key) {
     case keyEscape:
-    case keySpace: return once([&] { ui.openSheet(Sheet::Pause); });
+    case keySpace:
+      return once([&] { ui.openSheet(Sheet::Pause); });
     case '1':
     case '2':
-    case '3': return once([&] { ui.post(Action::Camera, press.key - '1'); });
-    case 'B': return once([&] { ui.raceCompact = !ui.raceCompact; });
-    case 'C': return once([&] { ui.post(Action::NextCamera); });
-    case 'F': return once([&] { ui.post({.kind = Action::RideCommand, .text = "headlight"}); });
+    case '3':
+      return once([&] { ui.post(Action::Camera, press.key - '1'); });
+    case 'B':
+      return once([&] { ui.raceCompact = !ui.raceCompact; });
+    case 'C':
+      return once([&] { ui.post(Action::NextCamera); });
+    case 'F':
+      return once([&] { ui.post({.kind = Action::RideCommand, .text = "headlight"}); });
     case 'H':
       return once([&] {
         ui.hudHidden = !ui.hudHidden;
         impl.hintTime = 0;
         ui.post(Action::HudHidden, ui.hudHidden ? 1 : 0);
       });
-    case 'L': return once([&] { ui.post(Action::StageEnd, 2); });
-    case 'M': return once([&] { ui.mapWhole = !ui.mapWhole; });
-    case 'N': return once([&] { ui.post(Action::StageEnd, 1); });
-    case 'T': return once([&] { ui.post({.kind = Action::RideCommand, .text = "ride-light"}); });
-    case 'U': return once([&] { ui.post(Action::Units); });
-    default: return false;
+    case 'L':
+      return once([&] { ui.post(Action::StageEnd, 2); });
+    case 'M':
+      return once([&] { ui.mapWhole = !ui.mapWhole; });
+    case 'N':
+      return once([&] { ui.post(Action::StageEnd, 1); });
+    case 'T':
+      return once([&] { ui.post({.kind = Action::RideCommand, .text = "ride-light"}); });
+    case 'U':
+      return once([&] { ui.post(Action::Units); });
+    default:
+      return false;
   }
 }
 
@@ -175,7 +199,9 @@ bool sheetKey(Ui& ui, const KeyPress& press) {
     if (focusKey(impl, press)) return true;
   }
   switch (press.key) {
-    case keyEnter: enterKey(impl, press); break;
+    case keyEnter:
+      enterKey(impl, press);
+      break;
     case keySpace:
       if (press.repeat || editing) break;
       top == Sheet::Pause ? ui.leaveSheet() : activate(impl, press);
@@ -184,10 +210,12 @@ bool sheetKey(Ui& ui, const KeyPress& press) {
       if (!press.repeat) ui.leaveSheet();
       break;
     case keyBackspace:
-      if (!press.repeat && !inTextField(impl) && (top == Sheet::Shortcuts || top == Sheet::Sensors || isSocialSheet(top)))
+      if (!press.repeat && !inTextField(impl) &&
+          (top == Sheet::Shortcuts || top == Sheet::Sensors || isSocialSheet(top)))
         ui.leaveSheet();
       break;
-    default: break;
+    default:
+      break;
   }
   return true;  // nothing behind a sheet hears a key
 }
@@ -205,7 +233,8 @@ bool programKey(Ui& ui, const KeyPress& press) {
     case keyF1:
       if (!press.repeat) ui.topSheet() == Sheet::Shortcuts ? ui.popSheet() : ui.openSheet(Sheet::Shortcuts);
       return true;
-    default: return false;
+    default:
+      return false;
   }
 }
 
@@ -219,7 +248,8 @@ bool tabKey(Ui& ui, const KeyPress& press) {
     return true;
   }
   if (press.key < '1' || press.key > '4') return false;
-  const bool ownView = ui.page == Page::Loading || ui.page == Page::Ride || ui.page == Page::Land || ui.page == Page::Editor;
+  const bool ownView =
+      ui.page == Page::Loading || ui.page == Page::Ride || ui.page == Page::Land || ui.page == Page::Editor;
   if (ownView || !(ui.sheets.empty() || isSocialSheet(ui.topSheet()))) return false;
   const auto tab = static_cast<Tab>(press.key - '1');
   if (!press.repeat && hasTab(ui, tab)) switchTab(ui, tab);
@@ -239,7 +269,8 @@ bool screenKey(Ui& ui, const KeyPress& press) {
 bool Ui::key(int key, bool repeat, bool shift, bool control) {
   const KeyPress press{key, repeat, shift, control};
   impl->idleTime = 0;
-  if (programKey(*this, press) || impl->editKey(press) || screenKey(*this, press) || tabKey(*this, press)) return true;
+  if (programKey(*this, press) || impl->editKey(press) || screenKey(*this, press) || tabKey(*this, press))
+    return true;
   if (!sheets.empty()) return sheetKey(*this, press);
   if (page == Page::Ride) return rideKey(*this, press);
   if (page == Page::Loading) return loadingKey(*this, press);

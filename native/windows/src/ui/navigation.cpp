@@ -88,8 +88,7 @@ void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, c
 
 bool isSocialSheet(Sheet number) {
   return (number >= Sheet::NewGroup && number <= Sheet::ScheduleRide) || number == Sheet::Share ||
-         number == Sheet::SharedItem ||
-         (number >= Sheet::RaceDetail && number <= Sheet::ScheduleRace) ||
+         number == Sheet::SharedItem || (number >= Sheet::RaceDetail && number <= Sheet::ScheduleRace) ||
          (number >= Sheet::Report && number <= Sheet::AddTourStage);
 }
 

@@ -5,13 +5,13 @@ namespace pvw {
 
 // The ways to another page differ in what the new page starts with.
 enum class Way {
-  Open,        // showPage
+  Open,  // showPage
   Journey,
-  Tab,         // a tab of the top bar, or a social page
+  Tab,  // a tab of the top bar, or a social page
   Road,
-  View,        // a page with a 3D view
-  HomeTop,     // back to the home page, at its top
-  HomeCard,    // back to the home page, at the world that was open
+  View,         // a page with a 3D view
+  HomeTop,      // back to the home page, at its top
+  HomeCard,     // back to the home page, at the world that was open
   JourneyBack,  // back to the journey page, where it was left
 };
 void go(Ui& ui, Page page, Way way);

@@ -7,7 +7,7 @@ namespace pvw {
 using platform::Colour;
 
 inline constexpr Colour accent{1.000f, 0.714f, 0.580f, 1};
-inline constexpr Colour ink{0.871f, 0.886f, 0.929f, 1};          // texts
+inline constexpr Colour ink{0.871f, 0.886f, 0.929f, 1};  // texts
 inline constexpr Colour inkOnAccent{0.106f, 0.078f, 0.063f, 1};
 inline constexpr Colour secondaryText{0.678f, 0.784f, 0.961f, 1};
 inline constexpr Colour panelColour = platform::frameColour;

@@ -25,9 +25,15 @@ Registry::Registry(const std::vector<ScreenFamily>& families) {
     join(steps, family.steps);
   }
 }
-const PageRecord* Registry::find(Page number) const { return findIn(pages, number); }
-const SheetRecord* Registry::find(Sheet number) const { return findIn(sheets, number); }
+const PageRecord* Registry::find(Page number) const {
+  return findIn(pages, number);
+}
+const SheetRecord* Registry::find(Sheet number) const {
+  return findIn(sheets, number);
+}
 
-bool trainingLoaded(const UiFrame& frame) { return frame.history != nullptr; }
+bool trainingLoaded(const UiFrame& frame) {
+  return frame.history != nullptr;
+}
 
 }  // namespace pvw

@@ -4,14 +4,18 @@
 
 namespace pvw {
 
-void Ui::Impl::fillRoundRect(const UiRect& rect, float radius, Colour colour) { canvas->fill(rect, radius, colour); }
+void Ui::Impl::fillRoundRect(const UiRect& rect, float radius, Colour colour) {
+  canvas->fill(rect, radius, colour);
+}
 
 void Ui::Impl::strokeInside(const UiRect& rect, float radius, Colour colour, float strokeWidth) {
   const float inset = strokeWidth / 2;
   canvas->stroke(grown(rect, -inset), std::max(radius - inset, 0.0f), strokeWidth, colour);
 }
 
-void Ui::Impl::circle(float x, float y, float radius, Colour colour) { canvas->circle({x, y}, radius, colour); }
+void Ui::Impl::circle(float x, float y, float radius, Colour colour) {
+  canvas->circle({x, y}, radius, colour);
+}
 
 void Ui::Impl::polyline(std::span<const Point> points, Colour colour, float lineWidth) {
   canvas->stroke(platform::makePath(points, platform::PathEnd::open), {}, lineWidth, colour);
@@ -28,7 +32,8 @@ void Ui::Impl::fillUnderLine(std::span<const Point> points, float baselineY, Col
 void Ui::Impl::shade(const UiRect& rect, float topAlpha, float bottomAlpha) {
   const Point top{0, rect.y}, bottom{0, rect.y + rect.h};
   const bool down = topAlpha > bottomAlpha;
-  canvas->fill(rect, 0, {shadeGradient, down ? top : bottom, down ? bottom : top, std::max(topAlpha, bottomAlpha)});
+  canvas->fill(rect, 0,
+               {shadeGradient, down ? top : bottom, down ? bottom : top, std::max(topAlpha, bottomAlpha)});
 }
 
 bool Ui::Impl::image(std::int32_t index, const UiRect& rect, float radius, float opacity) {

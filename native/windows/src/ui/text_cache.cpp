@@ -32,26 +32,31 @@ std::uint64_t hashOf(std::string_view text, std::uint64_t look) {
     return mixed(hash, read<std::uint64_t>(end - 8));
   }
   if (size >= 4) return mixed(hash, read<std::uint32_t>(at) << 32 | read<std::uint32_t>(end - 4));
-  return mixed(hash, read<std::uint8_t>(at) << 16 | read<std::uint8_t>(at + size / 2) << 8 | read<std::uint8_t>(end - 1));
+  return mixed(hash, read<std::uint8_t>(at) << 16 | read<std::uint8_t>(at + size / 2) << 8 |
+                         read<std::uint8_t>(end - 1));
 }
 
 // NaN and negative numbers become 0.
 std::uint64_t rounded(float value, float largest) {
-  return static_cast<std::uint32_t>(static_cast<std::int32_t>(std::min(std::max(0.0f, value), largest) + 0.5f));
+  return static_cast<std::uint32_t>(
+      static_cast<std::int32_t>(std::min(std::max(0.0f, value), largest) + 0.5f));
 }
 
 // Differences that nobody sees share a layout: a quarter of a pixel in size, half of one in width. Never 0.
 std::uint64_t packed(const platform::TextStyle& style) {
   return rounded(style.size * 4, 16000) | static_cast<std::uint64_t>(style.weight & 0xFFF) << 14 |
-         rounded(style.maxWidth, 1e6f) << 26 | rounded(style.spacing * 8, 4000) << 46 | std::uint64_t{style.wrap} << 58 |
-         std::uint64_t{1} << 63;
+         rounded(style.maxWidth, 1e6f) << 26 | rounded(style.spacing * 8, 4000) << 46 |
+         std::uint64_t{style.wrap} << 58 | std::uint64_t{1} << 63;
 }
 
 }  // namespace
 
-TextCache::TextCache() { rehash(2048); }
+TextCache::TextCache() {
+  rehash(2048);
+}
 
-const TextEntry& TextCache::find(std::string_view text, const platform::TextStyle& style, std::uint32_t frame) {
+const TextEntry& TextCache::find(std::string_view text, const platform::TextStyle& style,
+                                 std::uint32_t frame) {
   if (text.empty()) return empty_;
   const std::uint64_t look = packed(style);
   const std::uint64_t hash = hashOf(text, look);

@@ -31,7 +31,8 @@ class TextCache {
     std::uint64_t hash = 0;
     Entry* entry = nullptr;
   };
-  const TextEntry& add(std::string_view text, const platform::TextStyle& style, std::uint64_t look, std::uint32_t frame);
+  const TextEntry& add(std::string_view text, const platform::TextStyle& style, std::uint64_t look,
+                       std::uint32_t frame);
   void rehash(std::size_t slots);
 
   std::deque<Entry> entries_;

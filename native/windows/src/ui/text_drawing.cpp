@@ -9,7 +9,8 @@ namespace {
 const TextEntry& oneLine(Ui::Impl& impl, std::string_view text, const TextStyle& style) {
   if (style.wrap || text.find_first_of("\r\n") == std::string_view::npos) return impl.text(text, style);
   std::string flat(text);
-  std::replace_if(flat.begin(), flat.end(), [](char c) { return c == '\r' || c == '\n'; }, ' ');
+  std::replace_if(
+      flat.begin(), flat.end(), [](char c) { return c == '\r' || c == '\n'; }, ' ');
   return impl.text(flat, style);
 }
 
@@ -30,14 +31,15 @@ void Ui::Impl::drawMiddle(const TextEntry& entry, float x, float middleY, Colour
   drawText(entry, x, middleY - entry.baseline + capitals / 2 * entry.size, colour, align);
 }
 
-float Ui::Impl::label(std::string_view text, float x, float y, const TextStyle& style, Colour colour, Align align) {
+float Ui::Impl::label(std::string_view text, float x, float y, const TextStyle& style, Colour colour,
+                      Align align) {
   const TextEntry& entry = oneLine(*this, text, style);
   drawText(entry, x, y, colour, align);
   return entry.width;
 }
 
-float Ui::Impl::baselineLabel(std::string_view text, float x, float baselineY, const TextStyle& style, Colour colour,
-                              Align align) {
+float Ui::Impl::baselineLabel(std::string_view text, float x, float baselineY, const TextStyle& style,
+                              Colour colour, Align align) {
   const TextEntry& entry = oneLine(*this, text, style);
   drawText(entry, x, baselineY - entry.baseline, colour, align);
   return entry.width;
@@ -45,10 +47,12 @@ float Ui::Impl::baselineLabel(std::string_view text, float x, float baselineY, c
 
 float Ui::Impl::sectionLabel(std::string_view text, float x, float baselineY, Colour colour, Align align) {
   const float size = 13.5f * scale;
-  return baselineLabel(text, x, baselineY, {.size = size, .weight = 600, .spacing = 0.09f * size}, colour, align);
+  return baselineLabel(text, x, baselineY, {.size = size, .weight = 600, .spacing = 0.09f * size}, colour,
+                       align);
 }
 
-float Ui::Impl::paragraph(std::string_view text, float x, float y, float maxWidth, float size, Colour colour) {
+float Ui::Impl::paragraph(std::string_view text, float x, float y, float maxWidth, float size,
+                          Colour colour) {
   const TextEntry& entry = this->text(text, {.size = size, .maxWidth = maxWidth, .wrap = true});
   drawText(entry, x, y, colour);
   return entry.height;

@@ -7,12 +7,14 @@
 namespace pvw {
 namespace {
 
-bool continues(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
+bool continues(char byte) {
+  return (static_cast<unsigned char>(byte) & 0xC0) == 0x80;
+}
 
 bool isWord(char c) {
   const auto byte = static_cast<unsigned char>(c);
-  return byte >= 128 || (byte >= '0' && byte <= '9') || (byte >= 'A' && byte <= 'Z') || (byte >= 'a' && byte <= 'z') ||
-         byte == '_';
+  return byte >= 128 || (byte >= '0' && byte <= '9') || (byte >= 'A' && byte <= 'Z') ||
+         (byte >= 'a' && byte <= 'z') || byte == '_';
 }
 
 std::size_t characterCount(std::string_view text) {
@@ -20,7 +22,9 @@ std::size_t characterCount(std::string_view text) {
 }
 
 // Of the character that begins with this byte.
-int unitsOf(char first, bool masked) { return !masked && (static_cast<unsigned char>(first) & 0xF8) == 0xF0 ? 2 : 1; }
+int unitsOf(char first, bool masked) {
+  return !masked && (static_cast<unsigned char>(first) & 0xF8) == 0xF0 ? 2 : 1;
+}
 
 }  // namespace
 
@@ -81,7 +85,8 @@ int unitsBefore(std::string_view text, std::size_t position, bool masked) {
 
 std::size_t positionOfUnit(std::string_view text, int unit, bool masked) {
   std::size_t at = 0;
-  for (int units = 0; at < text.size() && units < unit; at = pv::nextCharEnd(text, at)) units += unitsOf(text[at], masked);
+  for (int units = 0; at < text.size() && units < unit; at = pv::nextCharEnd(text, at))
+    units += unitsOf(text[at], masked);
   return at;
 }
 

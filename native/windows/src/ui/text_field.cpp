@@ -25,7 +25,8 @@ std::size_t caretFromPoint(std::string_view value, const TextEntry& shown, float
 float caretX(std::string_view value, const TextEntry& shown, std::size_t position, bool masked) {
   const int before = unitsBefore(value, position, masked), all = unitsBefore(value, value.size(), masked);
   if (before == 0 || all == 0) return 0;
-  return before < all ? shown.edge(before, platform::TextEdge::leading) : shown.edge(all - 1, platform::TextEdge::trailing);
+  return before < all ? shown.edge(before, platform::TextEdge::leading)
+                      : shown.edge(all - 1, platform::TextEdge::trailing);
 }
 
 // Keys whose character follows, so that they must not move the focus or click something.
@@ -37,7 +38,8 @@ bool typesCharacter(int key) {
 
 }  // namespace
 
-bool Ui::Impl::textField(std::string_view caption, std::string* value, const UiRect& box, const TextFieldOptions& options) {
+bool Ui::Impl::textField(std::string_view caption, std::string* value, const UiRect& box,
+                         const TextFieldOptions& options) {
   const float s = scale;
   const std::int32_t id = interactive ? nextId++ : -1;
   // By the place of the press: in a slow frame the pointer is somewhere else already.
@@ -49,7 +51,8 @@ bool Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
   }
   const bool focused = interactive && id == focusId;
   const bool justOpened = lastIdCount == 0;
-  if (focused ? typingEnded != value || pressedHere || justOpened : typingEnded == value) typingEnded = nullptr;
+  if (focused ? typingEnded != value || pressedHere || justOpened : typingEnded == value)
+    typingEnded = nullptr;
   const bool typing = focused && typingEnded != value;
   const bool entered = typing && std::exchange(enter, false);
   if (entered) typingEnded = value;
@@ -97,13 +100,14 @@ bool Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
   canvas->pushClip({box.x + 8 * s, box.y + 2 * s, box.w - 16 * s, box.h - 4 * s});
   if (typing && caret != anchor) {
     const float other = caretX(*value, shown, anchor, options.masked);
-    const UiRect selection{left - scrolled + std::min(caretAt, other), box.y + 0.2f * box.h, std::abs(caretAt - other),
-                           0.6f * box.h};
+    const UiRect selection{left - scrolled + std::min(caretAt, other), box.y + 0.2f * box.h,
+                           std::abs(caretAt - other), 0.6f * box.h};
     fillRoundRect(selection, 0, faded(secondaryText, 0.38f));
   }
   drawMiddle(shown, left - scrolled, box.y + box.h / 2, ink);
   if (typing && std::fmod(time, 1.0) < 0.55)
-    fillRoundRect({left - scrolled + caretAt, box.y + 0.24f * box.h, std::max(2 * s, 1.0f), 0.52f * box.h}, 0, accent);
+    fillRoundRect({left - scrolled + caretAt, box.y + 0.24f * box.h, std::max(2 * s, 1.0f), 0.52f * box.h}, 0,
+                  accent);
   canvas->popClip();
   return entered;
 }
@@ -111,7 +115,8 @@ bool Ui::Impl::textField(std::string_view caption, std::string* value, const UiR
 void Ui::Impl::insertText(std::string_view utf8) {
   if (!editTarget) return;
   TextEdit edit{*editTarget, std::min(caret, editTarget->size()), std::min(anchor, editTarget->size())};
-  edit.insert(utf8, static_cast<std::size_t>(editOptions.limit), static_cast<std::size_t>(editOptions.characters));
+  edit.insert(utf8, static_cast<std::size_t>(editOptions.limit),
+              static_cast<std::size_t>(editOptions.characters));
   caret = edit.caret;
   anchor = edit.anchor;
   time = 0;
@@ -130,12 +135,24 @@ bool Ui::Impl::editKey(const KeyPress& press) {
   const std::size_t first = std::min(edit.caret, edit.anchor), last = std::max(edit.caret, edit.anchor);
 
   switch (press.key) {
-    case keyBackspace: selection ? edit.eraseSelection() : edit.erase(before); break;
-    case keyDelete: selection ? edit.eraseSelection() : edit.erase(after); break;
-    case keyHome: edit.move(0, press.shift); break;
-    case keyEnd: edit.move(value.size(), press.shift); break;
-    case keyLeft: edit.move(selection && !press.shift ? first : before, press.shift); break;
-    case keyRight: edit.move(selection && !press.shift ? last : after, press.shift); break;
+    case keyBackspace:
+      selection ? edit.eraseSelection() : edit.erase(before);
+      break;
+    case keyDelete:
+      selection ? edit.eraseSelection() : edit.erase(after);
+      break;
+    case keyHome:
+      edit.move(0, press.shift);
+      break;
+    case keyEnd:
+      edit.move(value.size(), press.shift);
+      break;
+    case keyLeft:
+      edit.move(selection && !press.shift ? first : before, press.shift);
+      break;
+    case keyRight:
+      edit.move(selection && !press.shift ? last : after, press.shift);
+      break;
     default:
       if (!press.control) return typesCharacter(press.key);
       if (press.key == keyTab || press.key == keyEnter || press.key == keyEscape) return false;

@@ -57,7 +57,9 @@ void Ui::releaseTarget() {
   if (impl->canvas) static_cast<void>(impl->canvas->bind(nullptr, 0, 0));
 }
 
-std::vector<UiAction> Ui::takeActions() { return std::exchange(actions, {}); }
+std::vector<UiAction> Ui::takeActions() {
+  return std::exchange(actions, {});
+}
 
 RequestNumber Ui::ask(UiAction action) {
   if (action.request == 0) action.request = impl->outcomes.next();  // a held one is posted again
@@ -67,7 +69,9 @@ RequestNumber Ui::ask(UiAction action) {
 void Ui::post(UiAction action) {
   static_cast<void>(ask(std::move(action)));
 }
-void Ui::post(Action kind, std::int32_t index, double value) { post({.kind = kind, .index = index, .value = value}); }
+void Ui::post(Action kind, std::int32_t index, double value) {
+  post({.kind = kind, .index = index, .value = value});
+}
 const Outcome& Ui::answerTo(RequestNumber request) {
   return impl->outcomes.of(request);
 }
@@ -111,7 +115,9 @@ void Ui::pointerButton(bool down, float x, float y) {
   impl->pointerPressed = true;
 }
 
-void Ui::pointerLeave() { impl->pointerInside = false; }
+void Ui::pointerLeave() {
+  impl->pointerInside = false;
+}
 
 void Ui::wheel(float notches) {
   impl->wheelNotches += notches;
@@ -120,7 +126,9 @@ void Ui::wheel(float notches) {
 
 // --- questions of the application ---
 
-bool Ui::cursorHidden() const { return page == Page::Ride && sheets.empty() && impl->idleTime > 3; }
+bool Ui::cursorHidden() const {
+  return page == Page::Ride && sheets.empty() && impl->idleTime > 3;
+}
 std::size_t Ui::textCacheSize() const {
   return impl->texts.size();
 }
@@ -142,14 +150,16 @@ void Ui::setStartPoint(std::string_view world, double distance) {
 // --- pictures ---
 
 std::int32_t Ui::addBitmap(const std::uint8_t* rgba, int width, int height) {
-  const int number = impl->canvas && rgba && width > 0 && height > 0 ? impl->canvas->addPicture(rgba, width, height) : -1;
+  const int number =
+      impl->canvas && rgba && width > 0 && height > 0 ? impl->canvas->addPicture(rgba, width, height) : -1;
   if (number < 0) return -1;
   impl->images.push_back({number, width, height});
   return static_cast<std::int32_t>(impl->images.size()) - 1;
 }
 
 std::int32_t Ui::replaceBitmap(std::int32_t index, const std::uint8_t* rgba, int width, int height) {
-  if (index < 0 || index >= static_cast<std::int32_t>(impl->images.size())) return addBitmap(rgba, width, height);
+  if (index < 0 || index >= static_cast<std::int32_t>(impl->images.size()))
+    return addBitmap(rgba, width, height);
   Impl::Picture& picture = impl->images[static_cast<std::size_t>(index)];
   if (!rgba || width <= 0 || height <= 0) return index;
   if (picture.number < 0) {

@@ -29,7 +29,12 @@ struct UiAction {
 void wipe(std::vector<UiAction>& actions);  // overwrites the texts, then empties the list
 
 // What waits for the rider to sign in.
-enum class AfterSignIn { Nothing, NewGroup, JoinByInvitation, JoinGroup };  // the last posts its action with the text
+enum class AfterSignIn {
+  Nothing,
+  NewGroup,
+  JoinByInvitation,
+  JoinGroup
+};  // the last posts its action with the text
 
 // The interface: pages and the sheets above them, drawn anew every frame. It never changes the application's
 // state, but queues actions. Main thread only.
@@ -82,13 +87,13 @@ class Ui {
 
   // --- navigation, for screens too. A screen returns at once after a call of these ---
 
-  bool hasPage(Page number) const;    // somebody has registered it; else leave out what leads there
+  bool hasPage(Page number) const;  // somebody has registered it; else leave out what leads there
   bool hasSheet(Sheet number) const;
   Sheet topSheet() const { return sheets.empty() ? Sheet::None : sheets.back(); }
 
   void showPage(Page number);
-  void goHome(Page number = Page::Home);     // the same, and the training lists start at their top
-  void openRoad(std::string_view id);        // one of the rider's own
+  void goHome(Page number = Page::Home);  // the same, and the training lists start at their top
+  void openRoad(std::string_view id);     // one of the rider's own
   void openJourney(std::string_view id);
   void openSocialAt(std::string_view item);  // a group by its id
   void openLand();

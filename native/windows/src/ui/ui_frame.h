@@ -8,8 +8,8 @@ namespace pvw {
 struct CatalogView;  // worlds/catalog_view.h, with RouteView
 struct RouteView;
 struct RideScreenView;  // ride/screens/ride_screen_settings.h
-struct LoadingView;  // home/loading_view.h
-struct RideHud;  // ride/ride_hud.h, with RideSummary, SkyView and CaptureView
+struct LoadingView;     // home/loading_view.h
+struct RideHud;         // ride/ride_hud.h, with RideSummary, SkyView and CaptureView
 struct RideSummary;
 struct RoadsView;
 class KitShelf;

@@ -21,7 +21,7 @@ enum class Page : std::int32_t {
   Train = 11,
   Account = 12,
   Events = 13,
-  Journey = 14,   // a collection of worlds ridden in order
+  Journey = 14,    // a collection of worlds ridden in order
   HomeAgain = 15,  // becomes Home
   Editor = 16,
 };
@@ -114,8 +114,8 @@ enum class Action : std::int32_t {
   SetPower = 13,  // value: watts
   SimulatedPower = 14,
   NextCamera = 15,
-  Camera = 16,      // index
-  HudHidden = 17,   // index: 1 hidden, 0 shown
+  Camera = 16,     // index
+  HudHidden = 17,  // index: 1 hidden, 0 shown
   FullScreen = 18,
   Units = 19,
   Quit = 20,

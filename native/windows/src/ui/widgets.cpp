@@ -15,7 +15,8 @@ struct Body {
 // Buttons shrink a little under the finger.
 Body pillBody(const UiRect& rect, bool pressed) {
   UiRect body = rect;
-  if (pressed) body = {rect.x + 0.0175f * rect.w, rect.y + 0.0175f * rect.h, 0.965f * rect.w, 0.965f * rect.h};
+  if (pressed)
+    body = {rect.x + 0.0175f * rect.w, rect.y + 0.0175f * rect.h, 0.965f * rect.w, 0.965f * rect.h};
   return {body, body.h / 2};
 }
 
@@ -24,7 +25,8 @@ void drawGlow(Ui::Impl& impl, const Body& body, bool pressed) {
   for (int layer = 3; layer >= 1; --layer) {
     const float spread = (pressed ? 4 : 11) * s * static_cast<float>(layer) / 3;
     const UiRect& b = body.rect;
-    const UiRect rect{b.x - spread / 2, b.y + (pressed ? 2 : 6) * s - 0.3f * spread, b.w + spread, b.h + 0.6f * spread};
+    const UiRect rect{b.x - spread / 2, b.y + (pressed ? 2 : 6) * s - 0.3f * spread, b.w + spread,
+                      b.h + 0.6f * spread};
     impl.fillRoundRect(rect, spread / 2 + body.radius,
                        faded(accent, (pressed ? 0.07f : 0.11f) / static_cast<float>(layer)));
   }
@@ -40,7 +42,8 @@ void drawPrimary(Ui::Impl& impl, const Body& body, const Interaction& state) {
     impl.fillRoundRect(b, body.radius, faded(white, 0.08f));
   }
   const float rim = std::max(impl.scale, 1.0f);
-  impl.canvas->stroke(grown(b, -rim / 2), body.radius - rim / 2, rim, {impl.accentSheen, {0, b.y}, {0, b.y + b.h / 2}});
+  impl.canvas->stroke(grown(b, -rim / 2), body.radius - rim / 2, rim,
+                      {impl.accentSheen, {0, b.y}, {0, b.y + b.h / 2}});
 }
 
 void drawSecondary(Ui::Impl& impl, const Body& body, const Interaction& state) {
@@ -64,7 +67,8 @@ void drawPlate(Ui::Impl& impl, const UiRect& rect, ButtonStyle style, const Inte
   }
 }
 
-void centred(Ui::Impl& impl, std::string_view label, const UiRect& rect, const TextStyle& style, Colour colour) {
+void centred(Ui::Impl& impl, std::string_view label, const UiRect& rect, const TextStyle& style,
+             Colour colour) {
   impl.drawMiddle(impl.text(label, style), rect.x + rect.w / 2, rect.y + rect.h / 2, colour, Align::Centre);
 }
 
@@ -105,11 +109,13 @@ bool Ui::Impl::hovers(const UiRect& rect) const {
 }
 
 bool Ui::Impl::clicked(const UiRect& rect) const {
-  return interactive && pointerReleased && contains(rect, pointerX, pointerY) && contains(rect, pressX, pressY) &&
+  return interactive && pointerReleased && contains(rect, pointerX, pointerY) &&
+         contains(rect, pressX, pressY) &&
          (!hitArea || (contains(*hitArea, pointerX, pointerY) && contains(*hitArea, pressX, pressY)));
 }
 
-bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle style, const ButtonOptions& options) {
+bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle style,
+                      const ButtonOptions& options) {
   const float s = scale;
   Interaction state =
       interact(rect, options.focusable, options.enabled, options.entered ? Keyboard::left : Keyboard::taken);
@@ -134,18 +140,22 @@ bool Ui::Impl::button(std::string_view label, const UiRect& rect, ButtonStyle st
   drawPlate(*this, rect, style, state);
   if (style != ButtonStyle::Row) {
     const float size = style == ButtonStyle::Quiet ? 17 : 19;
-    centred(*this, label, rect, {.size = size * s, .weight = 600, .maxWidth = rect.w - 16 * s}, faded(ink, faint));
+    centred(*this, label, rect, {.size = size * s, .weight = 600, .maxWidth = rect.w - 16 * s},
+            faded(ink, faint));
     return state.clicked;
   }
   const float inset = 20 * s;
   // The detail gets what the label leaves; a long label gives way to it, up to half of the row.
-  const float both = rect.w - 3 * inset, detailRoom = std::max(both - text(label, {.size = 19 * s}).width, 0.5f * rect.w);
+  const float both = rect.w - 3 * inset,
+              detailRoom = std::max(both - text(label, {.size = 19 * s}).width, 0.5f * rect.w);
   const TextEntry* detail =
       options.detail.empty() ? nullptr : &text(options.detail, {.size = 19 * s, .maxWidth = detailRoom});
-  const TextEntry& left = text(label, {.size = 19 * s, .maxWidth = detail ? both - detail->width : rect.w - 2 * inset});
+  const TextEntry& left =
+      text(label, {.size = 19 * s, .maxWidth = detail ? both - detail->width : rect.w - 2 * inset});
   drawMiddle(left, rect.x + inset, rect.y + rect.h / 2, faded(ink, faint));
   if (detail)
-    drawMiddle(*detail, rect.x + rect.w - inset, rect.y + rect.h / 2, faded(secondaryText, 0.95f * faint), Align::Right);
+    drawMiddle(*detail, rect.x + rect.w - inset, rect.y + rect.h / 2, faded(secondaryText, 0.95f * faint),
+               Align::Right);
   return state.clicked;
 }
 

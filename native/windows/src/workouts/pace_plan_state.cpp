@@ -78,9 +78,10 @@ void PacePlanState::recomputePlan() {
     const auto metres = histogram_.find(percent);
     row.percent = percent;
     row.exact = exact != now.exact.end();
-    row.power = row.exact        ? exact->second
-                : basePlan.valid ? basePlan.classPower[static_cast<std::size_t>(pv::gradientClassOf(percent / 100.0))]
-                                 : 0;
+    row.power = row.exact ? exact->second
+                : basePlan.valid
+                    ? basePlan.classPower[static_cast<std::size_t>(pv::gradientClassOf(percent / 100.0))]
+                    : 0;
     row.distance = metres == histogram_.end() ? 0 : metres->second;
     --percent;
   }

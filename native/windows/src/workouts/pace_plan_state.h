@@ -49,8 +49,8 @@ class PacePlanState {
 
   // --- any road, for its page ---
   bool coachOn(const std::string& road) const;
-  double coachGoal(const std::string& road) const;  // seconds; 0 when the rider has set none
-  static constexpr double estimateShare = 0.75;     // of the FTP
+  double coachGoal(const std::string& road) const;      // seconds; 0 when the rider has set none
+  static constexpr double estimateShare = 0.75;         // of the FTP
   double estimateRoadTime(const PaceRoad& road) const;  // at a steady effort; 0 without a profile
 
   // --- the ride ---
@@ -61,13 +61,13 @@ class PacePlanState {
   pv::Pacing kept;
   std::string road, roadName;
   pv::CourseProfile profile;
-  pv::PacePlan plan, basePlan;                  // with and without the rider's exact powers
-  double shownTime = 0, shownPower = 0;         // one was set by the rider, the other follows
-  double fastestGoal = 0, slowestGoal = 0;      // seconds
-  double powerMin = 0, powerMax = 0;            // watts
+  pv::PacePlan plan, basePlan;              // with and without the rider's exact powers
+  double shownTime = 0, shownPower = 0;     // one was set by the rider, the other follows
+  double fastestGoal = 0, slowestGoal = 0;  // seconds
+  double powerMin = 0, powerMax = 0;        // watts
   std::array<GradientRow, pv::mostPercent - pv::leastPercent + 1> gradientRows;  // the steepest climb first
-  std::string status;                           // about drag and rolling resistance
-  std::string sheetStatus;                      // about the race-day sheet
+  std::string status;       // about drag and rolling resistance
+  std::string sheetStatus;  // about the race-day sheet
 
  private:
   pv::PaceRider paceRider() const { return {rider_.ftpW(), rider_.systemKg(), kept.crr, kept.cda}; }
@@ -83,7 +83,7 @@ class PacePlanState {
   const Rider& rider_;
   std::string folder_;
   double plannedFtpW_ = 0, plannedKg_ = 0;  // for these
-  std::map<int, double> histogram_;  // of the sheet's road
+  std::map<int, double> histogram_;         // of the sheet's road
   // Of the last road that was asked for.
   mutable std::string estimateKey_;
   mutable double estimate_ = 0;

@@ -4,8 +4,8 @@
 
 #include "pv/base/text.h"
 #include "pv/training/plan_library.h"
-#include "workouts/workout_lists.h"
 #include "ui/kit/texts.h"
+#include "workouts/workout_lists.h"
 
 namespace pvw {
 namespace {
@@ -83,7 +83,8 @@ std::vector<PlanRow> makePlanRows(const WorkoutLists& lists, const std::string& 
     row.lastDay = plan->lastDay();
     row.weeks = (row.lastDay + 6) / 7;
     const auto hours = std::lrint(plan->totalSeconds() / 3600);
-    row.summary = joinDots({plural(row.weeks, "week"), plural(std::ssize(plan->entries), "ride"), plural(hours, "hour")});
+    row.summary = joinDots(
+        {plural(row.weeks, "week"), plural(std::ssize(plan->entries), "ride"), plural(hours, "hour")});
     row.own = rows.size() >= pv::libraryPlans().size();
     row.kept = !row.own && lists.hasPlan(*plan);
     for (const pv::ProgramEntry& entry : plan->entries)

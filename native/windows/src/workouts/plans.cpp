@@ -84,8 +84,7 @@ void Workouts::deletePlan(const std::string& id) {
   const pv::Program* plan = lists_.ownPlan(id);
   if (!plan) return;
   const std::string title = plan->title;
-  if (!sampleMode && !planFiles_.remove(id))
-    return refuse(title + " could not be deleted from this PC.");
+  if (!sampleMode && !planFiles_.remove(id)) return refuse(title + " could not be deleted from this PC.");
   followPlan(id, false);  // while it is still listed
   if (!sampleMode && host_.onDeleted) host_.onDeleted(id);
   std::erase_if(lists_.plans, [&](const pv::Program& other) { return other.id == id; });

@@ -23,8 +23,7 @@ void Workouts::updateRideStep() {
 }
 
 void Workouts::advanceRideClock(double seconds, double speedKmh, bool paused) {
-  if (rideWorkout_)
-    pv::advanceWorkoutClock(ridden.rideClock, *rideWorkout_, seconds, speedKmh, paused);
+  if (rideWorkout_) pv::advanceWorkoutClock(ridden.rideClock, *rideWorkout_, seconds, speedKmh, paused);
 }
 
 void Workouts::endRideWorkout() {

@@ -62,7 +62,8 @@ void Workouts::addSamplePlan() {
     plan.entries = {{1, own[1]}, {3, library[9]},  {4, own[2]},
                     {8, own[0]}, {10, library[5]}, {13, library[1]}};
   lists_.plans.push_back(plan);
-  rider_.change([&](RiderSettings& changed) { changed.planStart = plan.id + "=" + std::to_string(today() - 2); });
+  rider_.change(
+      [&](RiderSettings& changed) { changed.planStart = plan.id + "=" + std::to_string(today() - 2); });
 }
 
 }  // namespace pvw

@@ -15,7 +15,7 @@ struct TrainUi {
   std::string selectedId;  // of the ride, workout or plan whose sheet is open; "new" for a new plan
   FormRequest asked;       // of that sheet
   LogTab logTab = LogTab::Calendar;
-  int rideTab = 0;       // of a ride's sheet: overview, power, heart rate
+  int rideTab = 0;     // of a ride's sheet: overview, power, heart rate
   std::string toShow;  // a workout that was imported: it waits until the rider is done with the sheet on top
   int fitnessRange = 2;  // of the fitness chart
 };

@@ -1,11 +1,11 @@
 
+#include "pv/training/workout_files.h"
 #include "platform/dialogs.h"
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/base/file_kind.h"
 #include "pv/base/file_problem.h"
 #include "pv/base/text.h"
-#include "pv/training/workout_files.h"
 #include "rider/rider.h"
 #include "workouts/workouts.h"
 
@@ -92,9 +92,9 @@ void Workouts::exportWorkout(const std::string& id, std::int32_t fileType) {
   const pv::Workout* workout = lists_.ownWorkout(id);
   if (!workout) return;
   const WrittenWorkout file = writeAs(*workout, fileType, rider_.ftpW());
-  const platform::Chosen chosen = platform::saveFile(host_.dialogOwner(), "Save the workout",
-                                                     {{file.label, {"*." + file.extension}}}, file.extension,
-                                                     fileNameFromTitle(workout->title));
+  const platform::Chosen chosen =
+      platform::saveFile(host_.dialogOwner(), "Save the workout", {{file.label, {"*." + file.extension}}},
+                         file.extension, fileNameFromTitle(workout->title));
   if (chosen.noDialog) return refuse(platform::noDialogText);
   if (chosen.paths.empty()) return;
   const std::string& path = chosen.paths.front();

@@ -42,7 +42,7 @@ struct RiddenWorkout {
 // What the program lends the workouts. Whatever is missing is skipped.
 struct WorkoutsHost {
   std::function<void(RequestNumber request, Outcome outcome)> answer = {};  // to the screen that asked
-  std::function<void(const std::string& id)> showWorkout = {};  // one that came out of a file
+  std::function<void(const std::string& id)> showWorkout = {};              // one that came out of a file
   std::function<void(const std::string& id)> onDeleted = {};  // a workout or plan, which may be shared
   std::function<platform::DialogOwner()> dialogOwner = {};
   std::function<double()> wallMs = {};  // milliseconds since 1970, so that tests bring their own
@@ -73,8 +73,8 @@ class Workouts {
   bool hasWorkoutHash(const std::string& hash) const;
   bool hasPlan(const pv::Program& plan) const;
   std::string keepShared(const pv::Json& document, const std::string& riderName);  // "" or what went wrong
-  std::optional<pv::HomeWorkout> workoutToday() const;                             // of a plan that is followed
-  std::int32_t today() const;                                                      // by pv::dayNumber
+  std::optional<pv::HomeWorkout> workoutToday() const;  // of a plan that is followed
+  std::int32_t today() const;                           // by pv::dayNumber
 
   // --- the workout in a ride ---
   void startRideWorkout();  // takes the selected workout along

@@ -23,8 +23,8 @@ struct StageView {
   std::int32_t world = -1;
   std::string worldId;  // of that one
 
-  std::int32_t previous = -1;  // the stage that leads to this one
-  double gapM = 0;             // of road between the two
+  std::int32_t previous = -1;    // the stage that leads to this one
+  double gapM = 0;               // of road between the two
   double finishPreviousAtM = 0;  // > 0: the rider has stopped there
 };
 

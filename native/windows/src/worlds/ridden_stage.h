@@ -10,7 +10,7 @@ struct StageMoment {
   std::string world;
   double alongM = 0, lengthM = 0;  // of the world's road
   double ridingS = 0;
-  double seconds = 0;       // any clock
+  double seconds = 0;      // any clock
   double wallSeconds = 0;  // since 1970
 };
 

@@ -19,8 +19,8 @@ struct StorageView {
   bool busy = false;    // a removal is running
   bool riding = false;
   std::vector<StoredWorld> worlds = {};  // those in use first, then by size
-  std::int64_t totalBytes = 0;      // with what several worlds share
-  std::string message = {};  // about the last removal
+  std::int64_t totalBytes = 0;           // with what several worlds share
+  std::string message = {};              // about the last removal
 };
 
 }  // namespace pvw

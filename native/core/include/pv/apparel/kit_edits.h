@@ -25,7 +25,7 @@ void togglePatternRegion(KitDesign& design, const std::string& region, bool cove
 // A new line without words yet, in the first of the offered slots that is still free.
 void addMark(KitDesign& design, const GarmentManifest& garments);
 
-std::string lowerFirst(std::string_view text);           // "Navy" becomes "navy"
+std::string lowerFirst(std::string_view text);                   // "Navy" becomes "navy"
 std::string nameOfCopy(const KitDesign& design, bool ofPreset);  // "My navy", "Sunday copy"
 
 }  // namespace pv::apparel

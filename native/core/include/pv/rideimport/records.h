@@ -64,8 +64,8 @@ struct ImportOptions {
   std::map<std::int64_t, EarlierImport> earlierImports = {};
   std::set<std::string> deletedIds = {};  // of rides that were removed; a new one needs another id
   std::function<void(const Json& ride)> onRide = {};  // as soon as its samples are on disk
-  std::string ridesFolder;    // for the sample streams; empty: none are written
-  std::string scratchFolder;  // archives inside archives are unpacked here
+  std::string ridesFolder;                            // for the sample streams; empty: none are written
+  std::string scratchFolder;                          // archives inside archives are unpacked here
 
   double (*now)() = nullptr;                  // seconds from any origin
   RandomSource random = nullptr;              // names the files in the scratch folder

@@ -15,8 +15,8 @@ struct RideLibrary {
   std::string path;     // empty: never read or written
   double cursor = -1;   // how far the account's list of changes was read; -1: not at all
   std::map<std::string, Json> rowsById;
-  std::set<std::string> tombstones;          // deleted here or on another device
-  std::set<std::string> deletes;             // deleted here, and the account doesn't know yet
+  std::set<std::string> tombstones;  // deleted here or on another device
+  std::set<std::string> deletes;     // deleted here, and the account doesn't know yet
   std::map<std::string, std::set<std::string>> otherDeletes;  // the same for other accounts, by their ids
   std::map<std::string, std::string> sent;   // rideDocumentHash of what the account last took
   std::map<std::string, std::string> files;  // what it still asks for: "stream" or "fit"

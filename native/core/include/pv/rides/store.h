@@ -21,7 +21,7 @@ class RideStore {
  public:
   explicit RideStore(const std::string& folder);  // makes nothing
 
-  std::vector<Json> list() const;          // newest first, without what does not parse
+  std::vector<Json> list() const;  // newest first, without what does not parse
   // What the rider's account does not hold yet, oldest first. "": what no account holds.
   std::vector<Json> listUnsynced(const std::string& rider = {}) const;
   std::optional<Json> load(const std::string& id) const;

@@ -9,13 +9,14 @@
 namespace pv {
 
 struct ShareRecord {
-  std::string shareId;    // at the communities service; "": never shared
-  std::string sharedBy;   // the rider it came from; "" for a road of the rider's own
-  bool uploaded = false;  // its GPX file is there too
+  std::string shareId;     // at the communities service; "": never shared
+  std::string sharedBy;    // the rider it came from; "" for a road of the rider's own
+  bool uploaded = false;   // its GPX file is there too
   std::string rider = {};  // whose share it is: the account's id, "" in records of older programs
 };
 ShareRecord readShareRecord(const std::string& routes, std::string_view road);
-[[nodiscard]] bool writeShareRecord(const std::string& routes, std::string_view road, const ShareRecord& record);
+[[nodiscard]] bool writeShareRecord(const std::string& routes, std::string_view road,
+                                    const ShareRecord& record);
 
 std::string roadLine(double distanceM, double ascentM, bool imperial);  // "12.3 km · ↑ 456 m"
 

@@ -48,8 +48,8 @@ struct Race {
 // None without an id or a start. Categories without an id or a seed are left out.
 std::optional<Race> readRace(const Json& race);
 const RaceCategory* findCategory(const Race& race, std::string_view id);  // null when it has none of this id
-std::string raceHostLabel(const Race& race);  // "Your race", the group's name
-std::string resultText(const RaceResult& result);  // "You finished 3rd of 12 in 41:22"
+std::string raceHostLabel(const Race& race);                              // "Your race", the group's name
+std::string resultText(const RaceResult& result);                         // "You finished 3rd of 12 in 41:22"
 
 // The service writes some numbers as texts. Finite numbers only.
 std::optional<double> numberOrNumericString(const Json& value);

@@ -12,9 +12,9 @@ namespace pv::social {
 struct SharedItem {
   std::string kind = {};  // "route", "workout" or "program"
   std::string title = {}, summary = {}, by = {};
-  std::string road = {};               // a road's id, the same on every PC
-  Json document = {};                  // the workout or plan itself
-  WorkoutSteps steps = {};             // of a workout
+  std::string road = {};                // a road's id, the same on every PC
+  Json document = {};                   // the workout or plan itself
+  WorkoutSteps steps = {};              // of a workout
   std::vector<std::string> lines = {};  // the steps or days as the rider reads them
 };
 

@@ -17,9 +17,9 @@ std::span<const Species> species();
 
 struct Animal {
   std::int32_t species = 0;
-  double x = 0, z = 0;  // where the path starts
-  double heading = 0;   // along (sin, cos)
-  double length = 0;    // below 0.5 m the animal stands and grazes
+  double x = 0, z = 0;                // where the path starts
+  double heading = 0;                 // along (sin, cos)
+  double length = 0;                  // below 0.5 m the animal stands and grazes
   std::array<double, 5> ground = {};  // heights along the path and a body's reach beyond both ends
   double scale = 1, phase = 0, pause = 0;
   double reserved = 0;

@@ -9,9 +9,9 @@ struct SceneData;
 // defaults; the renderer fills them.
 struct SceneLighting {
   FrameUniforms frame;
-  float shadowRadius = 110;   // metres around the rider that the sun's shadow map covers
-  float cardShadowMinY = 0;   // cards cast shadows while the sun's height is above this
-  float cardShadowGaps = 0;   // share of a crown that lets light through
+  float shadowRadius = 110;  // metres around the rider that the sun's shadow map covers
+  float cardShadowMinY = 0;  // cards cast shadows while the sun's height is above this
+  float cardShadowGaps = 0;  // share of a crown that lets light through
   bool cardShadows = false;
 };
 

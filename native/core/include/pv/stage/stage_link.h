@@ -22,8 +22,8 @@ struct JointMesh {
   std::vector<float3> positions;
   std::vector<float2> uvs;
   std::vector<float3> normals;
-  std::vector<std::uint16_t> landUvs;                // 2 a vertex
-  std::vector<std::uint8_t> colours, splat;          // 4 a vertex
+  std::vector<std::uint16_t> landUvs;        // 2 a vertex
+  std::vector<std::uint8_t> colours, splat;  // 4 a vertex
   std::vector<std::uint32_t> indices;
 };
 
@@ -49,9 +49,9 @@ inline constexpr float cellM = 2;
 
 // Plain data that two renderers share.
 struct StageLink {
-  float3 joint;        // where the roads meet, in the road frame
-  float step = 0;      // metres from the earlier road's end up to the later one's start, before the lift
-  float ramp = 0;      // metres of road on each side over which half of the step is closed
+  float3 joint;    // where the roads meet, in the road frame
+  float step = 0;  // metres from the earlier road's end up to the later one's start, before the lift
+  float ramp = 0;  // metres of road on each side over which half of the step is closed
   std::vector<std::uint8_t> mask;  // rows by z, columns by x
   float4 zone;                     // x0, z0 in the road frame, cells a metre, cells across
   KeepSets keepEarlier, keepLater;

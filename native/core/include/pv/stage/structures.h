@@ -31,7 +31,7 @@ struct StructureMaterial {
 };
 
 struct BridgeData {
-  std::string format;  // empty: the package has no bridges
+  std::string format;                            // empty: the package has no bridges
   std::vector<std::pair<double, double>> spans;  // route distances of begin and end; a box's group is one
   std::vector<float> boxes;
   std::vector<StructureMaterial> materials;

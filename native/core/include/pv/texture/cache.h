@@ -45,6 +45,7 @@ class TextureCache {
 
 // A texture in a block format as a file's bytes, and back. False: damaged, or in another format.
 std::vector<std::uint8_t> writeTexture(const PreparedTexture& texture);
-[[nodiscard]] bool readTexture(std::span<const std::uint8_t> file, TextureFormat format, PreparedTexture& out);
+[[nodiscard]] bool readTexture(std::span<const std::uint8_t> file, TextureFormat format,
+                               PreparedTexture& out);
 
 }  // namespace pv

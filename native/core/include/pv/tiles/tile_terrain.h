@@ -110,7 +110,7 @@ class TileTerrain {
 
   float flattenTarget_ = 0;
   std::vector<float> smoothed_;  // kept for the next dab
-  Snapshots pending_;  // chunks of the stroke that runs, as they were before it
+  Snapshots pending_;            // chunks of the stroke that runs, as they were before it
   std::vector<Snapshots> undo_, redo_;
 };
 

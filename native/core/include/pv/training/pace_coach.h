@@ -11,7 +11,7 @@ class PaceCoach {
   void stop() { *this = {}; }
 
   struct Moment {
-    double seconds = 0;  // since the last step
+    double seconds = 0;                               // since the last step
     double distance = 0, gradient = 0, speedMps = 0;  // the rider's
     bool paused = false;
   };

@@ -27,8 +27,8 @@ struct RoadPacing {
 
 struct Pacing {
   double cda = 0.32, crr = 0.004;
-  bool fitted = false;  // measured from a ride
-  std::string fitName;  // its file
+  bool fitted = false;                      // measured from a ride
+  std::string fitName;                      // its file
   std::map<std::string, RoadPacing> roads;  // by id
 
   Json toJson() const;

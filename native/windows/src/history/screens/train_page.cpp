@@ -54,7 +54,8 @@ std::vector<Row> makeRows(const Workouts& workouts) {
   heading("YOUR PLANS");
   rows.push_back({Row::NewPlan, 76 + gap});
   plans(true);
-  if (std::ranges::find(workouts.planShelf.planRows, false, &PlanRow::own) != workouts.planShelf.planRows.end()) {
+  if (std::ranges::find(workouts.planShelf.planRows, false, &PlanRow::own) !=
+      workouts.planShelf.planRows.end()) {
     heading("PLANS · FROM PELVANTIR");
     plans(false);
   }

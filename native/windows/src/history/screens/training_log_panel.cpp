@@ -17,7 +17,8 @@ struct TrainingLogForm {
 
 }  // namespace
 
-float drawTrainingLogPanel(Ui& ui, Ui::Impl& impl, const TrainingLogView& log, float x, float y, float width) {
+float drawTrainingLogPanel(Ui& ui, Ui::Impl& impl, const TrainingLogView& log, float x, float y,
+                           float width) {
   if (!log.shown) return y;
   const float s = impl.scale;
   const Busy busy = log.busy ? Busy::Yes : Busy::No;
@@ -47,8 +48,8 @@ float drawTrainingLogPanel(Ui& ui, Ui::Impl& impl, const TrainingLogView& log, f
   }
   y += 64 * s;
   if (log.message.empty())
-    return y + impl.paragraph("Your key is kept encrypted with your Pelvantir account, never on this PC.", x, y, width,
-                              14 * s, faded(ink, 0.5f));
+    return y + impl.paragraph("Your key is kept encrypted with your Pelvantir account, never on this PC.", x,
+                              y, width, 14 * s, faded(ink, 0.5f));
   const MessageKind kind = log.messageIsError ? MessageKind::Error : MessageKind::Answer;
   return y + messageLine(impl, log.message, kind, x, y, width, 15);
 }

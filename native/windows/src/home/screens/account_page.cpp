@@ -73,8 +73,10 @@ float drawProfile(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
   y += 70 * s;
   y += outcomeLine(impl, outcome, x, y, width, 17);
   y += 20 * s;
-  return y + impl.paragraph("The FTP sets your workout targets. Weight and units are the same on the web and on the iPhone.",
-                            x, y, width, 15 * s, faded(ink, 0.55f));
+  return y +
+         impl.paragraph(
+             "The FTP sets your workout targets. Weight and units are the same on the web and on the iPhone.",
+             x, y, width, 15 * s, faded(ink, 0.55f));
 }
 
 // --- what was ridden ---
@@ -118,7 +120,8 @@ float drawLifetime(Ui::Impl& impl, const UiFrame& frame, float x, float y, float
     impl.label(text, x, y, {.size = 15 * s, .maxWidth = width}, faded(ink, 0.55f));
     y += 26 * s;
   };
-  if (sum.kilojoules >= 1) line("About " + pv::groupThousands(std::llround(sum.kilojoules)) + " kcal at the pedals.");
+  if (sum.kilojoules >= 1)
+    line("About " + pv::groupThousands(std::llround(sum.kilojoules)) + " kcal at the pedals.");
   if (frame.history->log.cloudRidesLoading) line("Still loading your account's rides…");
   return y;
 }
@@ -135,24 +138,27 @@ std::optional<float> drawWays(Ui& ui, Ui::Impl& impl, const UiFrame& frame, floa
   int count = 0;
   const auto pressed = [&](bool there, std::string_view label) {
     if (!there) return false;
-    const UiRect rect{x + (count % 2 ? half + 12 * s : 0), y + static_cast<float>(count / 2) * 64 * s, half, 52 * s};
+    const UiRect rect{x + (count % 2 ? half + 12 * s : 0), y + static_cast<float>(count / 2) * 64 * s, half,
+                      52 * s};
     ++count;
     return impl.button(label, rect, ButtonStyle::Secondary);
   };
   if (pressed(hasTab(ui, Tab::Train), "Train")) return switchTab(ui, Tab::Train), std::nullopt;
   if (pressed(ui.hasSheet(Sheet::Settings), "Settings")) return ui.openSheet(Sheet::Settings), std::nullopt;
   if (pressed(signedIn, "Sign out")) return ui.openSheet(Sheet::SignOut), std::nullopt;
-  if (pressed(signedIn && frame.link, "Delete account")) return ui.openSheet(Sheet::DeleteAccount), std::nullopt;
+  if (pressed(signedIn && frame.link, "Delete account"))
+    return ui.openSheet(Sheet::DeleteAccount), std::nullopt;
   return y + static_cast<float>((count + 1) / 2) * 64 * s;
 }
 
 // What was ridden, and where else the account leads. None when the page or a sheet has changed.
-std::optional<float> drawSummary(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float top, float width) {
+std::optional<float> drawSummary(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float top,
+                                 float width) {
   const float s = impl.scale;
   const float y = drawLifetime(impl, frame, x, top, width) + 24 * s;
   impl.sectionLabel("ON THIS PC", x, y, faded(ink, 0.62f));
-  impl.label(unsyncedText(frame.history->log.unsyncedCount), x, y + 12 * s, {.size = 17 * s, .maxWidth = width},
-             faded(ink, 0.75f));
+  impl.label(unsyncedText(frame.history->log.unsyncedCount), x, y + 12 * s,
+             {.size = 17 * s, .maxWidth = width}, faded(ink, 0.75f));
   const std::optional<float> below = drawWays(ui, impl, frame, x, y + 50 * s, width);
   if (!below) return below;
   return drawTrainingLogPanel(ui, impl, frame.history->trainingLogView, x, *below + 28 * s, width);

@@ -68,7 +68,8 @@ void drawDeveloper(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, w = dialog.content.w;
   impl.paragraph(
-      "Test builds only (this build and the internal channel). They apply from the next ride; a switch on the command "
+      "Test builds only (this build and the internal channel). They apply from the next ride; a switch on "
+      "the command "
       "line still wins.",
       x, panel.y + 76 * s, w, 15 * s, faded(ink, 0.6f));
   const float step = std::min(pitch, (panel.h / s - head - foot) / count);
@@ -77,8 +78,8 @@ void drawDeveloper(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (list.row(row.label, row.detail))
       ui.post({.kind = Action::Choice, .text = row.command, .value = static_cast<double>(row.next)});
   const std::string device = settings.installId.empty() ? "" : "device " + settings.installId;
-  impl.label(joinDots({settings.versionLabel, settings.channelLabel, device}, "  ·  "), x, list.bottom() + 4 * s,
-             {.size = 13 * s, .maxWidth = w}, faded(ink, 0.5f));
+  impl.label(joinDots({settings.versionLabel, settings.channelLabel, device}, "  ·  "), x,
+             list.bottom() + 4 * s, {.size = 13 * s, .maxWidth = w}, faded(ink, 0.5f));
   closeButton(impl, panel, "Done", 200, 52, 72);
 }
 

@@ -174,7 +174,8 @@ void drawFooter(PageColumn& column) {
   const bool tabs = std::ranges::any_of(others, [&](auto tab) { return hasTab(column.ui, tab); });
   std::string keys = "Arrows / Tab move  ·  Enter opens  ·  F1 keys  ·  F11 fullscreen";
   if (tabs) keys = "Ctrl + 1 … 4 switch tabs  ·  " + keys;
-  column.impl.label(keys, column.x, column.y, {.size = 14.5f * s, .maxWidth = column.width}, faded(ink, 0.45f));
+  column.impl.label(keys, column.x, column.y, {.size = 14.5f * s, .maxWidth = column.width},
+                    faded(ink, 0.45f));
   column.y += 40 * s;
 }
 

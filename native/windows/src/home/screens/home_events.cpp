@@ -35,8 +35,9 @@ UiRect buttonOf(const UiRect& card, float s) {
 }
 
 Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card) {
-  drawTexts(column.impl, card, {event.roomOpen ? "STARTING NOW" : "RIDE", event.title,
-                                joinDots({event.when, event.worldName, event.groupName}, "  ·  "), event.roomOpen});
+  drawTexts(column.impl, card,
+            {event.roomOpen ? "STARTING NOW" : "RIDE", event.title,
+             joinDots({event.when, event.worldName, event.groupName}, "  ·  "), event.roomOpen});
   return drawWayIn(column, event, buttonOf(card, column.impl.scale), Align::Left);
 }
 
@@ -50,7 +51,8 @@ void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& ca
   const std::vector<ListedRace>& listed = communityOf(column.frame).races.list;
   const auto own = std::ranges::find(listed, race.id, &ListedRace::id);
   if (mayJoin(race, raceClock()) && own != listed.end() && own->installed) {
-    if (column.impl.button("Join the race", button, ButtonStyle::Primary)) postRace(column.ui, "join", race.id);
+    if (column.impl.button("Join the race", button, ButtonStyle::Primary))
+      postRace(column.ui, "join", race.id);
   } else if (column.impl.button(race.entered.empty() ? "Enter" : "Details", button, ButtonStyle::Secondary)) {
     openRace(column.ui, race.id);
   }
@@ -60,7 +62,8 @@ void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   impl.fillRoundRect(card, 16 * s, listRowColour);
-  impl.sectionLabel(alone ? "NOTHING SCHEDULED YET" : "RACE ANY TIME", card.x + 20 * s, card.y + 30 * s, accent);
+  impl.sectionLabel(alone ? "NOTHING SCHEDULED YET" : "RACE ANY TIME", card.x + 20 * s, card.y + 30 * s,
+                    accent);
   impl.paragraph("Start a race now or at a time you pick. Anyone can join.", card.x + 20 * s, card.y + 44 * s,
                  card.w - 40 * s, 15 * s, faded(ink, 0.8f));
   if (impl.button("Schedule a race", buttonOf(card, s), ButtonStyle::Primary) &&
@@ -78,7 +81,8 @@ Piece drawEvents(PageColumn& column) {
 
   column.header("Events", "Races and rides with a start time. Anyone can join.");
   const float s = column.impl.scale;
-  if (column.impl.button("See all  ›", {column.x + column.width - 170 * s, column.y - 54 * s, 170 * s, 40 * s},
+  if (column.impl.button("See all  ›",
+                         {column.x + column.width - 170 * s, column.y - 54 * s, 170 * s, 40 * s},
                          ButtonStyle::Quiet)) {
     go(column.ui, Page::Events, Way::Tab);
     column.ui.post(Action::TabShown, 4);

@@ -24,7 +24,8 @@ void drawRiderCard(PageColumn& column, const UiRect& card) {
   impl.baselineLabel("YOUR RIDER", card.x + 18 * s, card.y + 32 * s,
                      {.size = capitals, .weight = 600, .spacing = capitals * 0.09f}, faded(ink, 0.62f));
   drawRiderPreview(impl, {card.x + 10 * s, card.y + 46 * s, card.w - 20 * s, card.h - 122 * s}, 12 * s,
-                   impl.state<HomeRider>().camera, impl.interactive ? RiderViewInput::Turn : RiderViewInput::Off);
+                   impl.state<HomeRider>().camera,
+                   impl.interactive ? RiderViewInput::Turn : RiderViewInput::Off);
   if (impl.button("Edit kit", {card.x + 14 * s, card.y + card.h - 64 * s, card.w - 28 * s, 50 * s},
                   ButtonStyle::Secondary))
     column.ui.openSheet(Sheet::KitStudio);

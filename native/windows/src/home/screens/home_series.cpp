@@ -22,9 +22,12 @@ std::string statusLine(const CollectionView& collection, bool imperial) {
   return ridden + length + "  ↑ " + pv::heightText(collection.ascentM, imperial);
 }
 
-void drawPictureTexts(Ui::Impl& impl, const CollectionView& collection, const UiRect& card, float pictureHeight) {
+void drawPictureTexts(Ui::Impl& impl, const CollectionView& collection, const UiRect& card,
+                      float pictureHeight) {
   const float s = impl.scale;
-  pill(impl, std::string(collectionKindLabel(collection)) + " · " + std::to_string(collection.stages.size()) + " STAGES",
+  pill(impl,
+       std::string(collectionKindLabel(collection)) + " · " + std::to_string(collection.stages.size()) +
+           " STAGES",
        card.x + 12 * s, card.y + 12 * s, overPicture(secondaryText));
   if (collection.completedCount > 0 || collection.riddenM > 0)
     progressBar(impl, {card.x + 12 * s, card.y + pictureHeight - 8 * s, card.w - 24 * s, 4 * s},
@@ -50,8 +53,8 @@ bool seriesCard(const PageColumn& column, const CollectionView& collection, cons
   const float x = card.x + 18 * s, y = card.y + pictureHeight, room = card.w - 36 * s;
   impl.label(collection.title, x, y + 13 * s, {.size = 21 * s, .weight = 600, .maxWidth = room}, ink);
   impl.label(collection.location, x, y + 44 * s, {.size = 15.5f * s, .maxWidth = room}, secondaryText);
-  fittedLabel(impl, statusLine(collection, column.frame.imperial), x, y + 70 * s, {.size = 16.5f * s, .maxWidth = room},
-              faded(ink, 0.78f));
+  fittedLabel(impl, statusLine(collection, column.frame.imperial), x, y + 70 * s,
+              {.size = 16.5f * s, .maxWidth = room}, faded(ink, 0.78f));
   if (state.focused) impl.strokeInside(grown(card, 3 * s), (radius + 3) * s, accent, 3 * s);
   return state.clicked;
 }

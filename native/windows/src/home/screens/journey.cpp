@@ -55,7 +55,8 @@ struct JourneyPage {
 // Runs down the card. Lengths are units of scale.
 class ProgressCard {
  public:
-  ProgressCard(const JourneyPage& page, float x, float width) : page_(page), impl_(page.impl), x_(x), width_(width) {}
+  ProgressCard(const JourneyPage& page, float x, float width)
+      : page_(page), impl_(page.impl), x_(x), width_(width) {}
 
   void draw() {
     const float s = impl_.scale;
@@ -72,12 +73,14 @@ class ProgressCard {
                 {.size = 34 * s, .weight = 600}, ink);
     y_ += 94 * s;
     line(journey.allDone ? "every published stage ridden" : "stages completed", 15, 26, 0.62f);
-    progressBar(impl_, {x_, y_, width_, 6 * s}, journey.ridableM > 0 ? journey.riddenM / journey.ridableM : 0);
+    progressBar(impl_, {x_, y_, width_, 6 * s},
+                journey.ridableM > 0 ? journey.riddenM / journey.ridableM : 0);
     y_ += 16 * s;
     const bool imperial = page_.frame.imperial;
     const std::string ridden = whole(journey.riddenM, imperial);
     line(ridden + " of " + whole(journey.ridableM, imperial) + " ridden", 16, 30, 1);
-    if (unbuilt) line(ridden + " of the whole " + whole(journey.distanceM, imperial) + " journey", 15, 30, 0.62f);
+    if (unbuilt)
+      line(ridden + " of the whole " + whole(journey.distanceM, imperial) + " journey", 15, 30, 0.62f);
     y_ += 10 * s;
     drawButtons();
     line("Any published stage can be ridden: nothing is locked.", 14, 0, 0.62f);
@@ -99,20 +102,22 @@ class ProgressCard {
     if (journey.resumeStage >= 0) {
       const StageView& next = journey.stages[static_cast<std::size_t>(journey.resumeStage)];
       const int number = journey.resumeStage + 1;
-      const std::string label =
-          journey.resumeM > 0
-              ? pv::formatString("Resume: stage %d at %s", number, whole(journey.resumeM, page_.frame.imperial).c_str())
-              : pv::formatString("Next: stage %d, ", number) + next.from;
+      const std::string label = journey.resumeM > 0
+                                    ? pv::formatString("Resume: stage %d at %s", number,
+                                                       whole(journey.resumeM, page_.frame.imperial).c_str())
+                                    : pv::formatString("Next: stage %d, ", number) + next.from;
       if (button(label, 58, ButtonStyle::Primary)) page_.ride(next.worldId, std::max(journey.resumeM, 0.0));
     }
     if (journey.courseWorld < 0) return;
     const ButtonStyle style = journey.resumeStage >= 0 ? ButtonStyle::Secondary : ButtonStyle::Primary;
-    const std::string& course = (*page_.frame.catalog->worlds)[static_cast<std::size_t>(journey.courseWorld)].id;
+    const std::string& course =
+        (*page_.frame.catalog->worlds)[static_cast<std::size_t>(journey.courseWorld)].id;
     if (button("Ride it all", 52, style)) page_.ride(course, 0);
     if (!page_.frame.pace) return;
     const char* label = page_.frame.pace->coachOn(course) ? "Pace plan for Ride it all · coach on"
                                                           : "Pace plan for Ride it all";
-    if (button(label, 52, ButtonStyle::Secondary)) page_.ui.post({.kind = Action::Pace, .text = "open", .text2 = course});
+    if (button(label, 52, ButtonStyle::Secondary))
+      page_.ui.post({.kind = Action::Pace, .text = "open", .text2 = course});
   }
 
   const JourneyPage& page_;
@@ -136,7 +141,8 @@ int swipeOf(const Ui::Impl& impl, const UiRect& card) {
   return moved < 0 ? 1 : -1;
 }
 
-void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size_t index, const UiRect& card) {
+void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size_t index,
+                      const UiRect& card) {
   Ui::Impl& impl = page.impl;
   const float s = impl.scale;
   const std::vector<pv::WorldEntry>& worlds = *page.frame.catalog->worlds;
@@ -151,9 +157,12 @@ void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size
   const UiRect panel{card.x + 62 * s, card.y + card.h - height - 16 * s, width, height};
   impl.fillRoundRect(panel, 12 * s, faded(panelColour, 0.75f));
   const float x = panel.x + 16 * s, room = panel.w - 32 * s;
-  impl.label("STAGE " + std::to_string(index + 1), x, panel.y + 12 * s, {.size = 12 * s, .weight = 600}, secondaryText);
+  impl.label("STAGE " + std::to_string(index + 1), x, panel.y + 12 * s, {.size = 12 * s, .weight = 600},
+             secondaryText);
   impl.label(stage.title, x, panel.y + 34 * s, {.size = 18 * s, .weight = 600, .maxWidth = room}, ink);
-  if (!here) impl.label(notHereText(stage), x, panel.y + 64 * s, {.size = 13 * s, .maxWidth = room}, faded(ink, 0.62f));
+  if (!here)
+    impl.label(notHereText(stage), x, panel.y + 64 * s, {.size = 13 * s, .maxWidth = room},
+               faded(ink, 0.62f));
 }
 
 // False when the click led to another page.
@@ -170,7 +179,8 @@ void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size
   int move = swipe;
   if (stages.size() > 1) {
     const std::string pager = pv::formatString("%zu / %zu", shown + 1, stages.size());
-    const PillLook look{.colour = panelColour, .fillAlpha = 0.75f, .textColour = ink, .size = 13, .padding = 12};
+    const PillLook look{
+        .colour = panelColour, .fillAlpha = 0.75f, .textColour = ink, .size = 13, .padding = 12};
     pill(impl, pager, card.x + card.w - 16 * s - pillWidth(impl, pager, look), card.y + 14 * s, look);
     const float size = 46 * s, y = card.y + (card.h - size) / 2;
     const auto arrow = [&](const char* label, float x) {
@@ -183,7 +193,8 @@ void drawStagePicture(const JourneyPage& page, const StageView& stage, std::size
   }
   if (move != 0) {
     const auto next = static_cast<std::int64_t>(shown) + move;
-    shown = static_cast<std::size_t>(std::clamp<std::int64_t>(next, 0, static_cast<std::int64_t>(stages.size()) - 1));
+    shown = static_cast<std::size_t>(
+        std::clamp<std::int64_t>(next, 0, static_cast<std::int64_t>(stages.size()) - 1));
     return true;
   }
   if (!stage.ridable || !impl.clicked(card)) return true;
@@ -204,26 +215,30 @@ std::string statusOf(const StageView& stage, bool imperial) {
   return stage.bestTimeS ? text + "  ·  best " + pv::clockTextRounded(*stage.bestTimeS) : text;
 }
 
-void drawStageMark(Ui::Impl& impl, const StageView& stage, std::size_t index, float x, float y, float strength) {
+void drawStageMark(Ui::Impl& impl, const StageView& stage, std::size_t index, float x, float y,
+                   float strength) {
   const float s = impl.scale, radius = 17 * s;
   const UiRect ring{x - radius, y - radius, 2 * radius, 2 * radius};
   if (stage.done)
     impl.fillRoundRect(ring, radius, faded(doneColour, strength));
   else
     impl.strokeInside(ring, radius, faded(ink, 0.35f * strength), 2 * s);
-  impl.drawMiddle(impl.text(stage.done ? "✓" : std::to_string(index + 1), {.size = 16 * s, .weight = 600}), x, y,
-                  faded(ink, strength), Align::Centre);
+  impl.drawMiddle(impl.text(stage.done ? "✓" : std::to_string(index + 1), {.size = 16 * s, .weight = 600}), x,
+                  y, faded(ink, strength), Align::Centre);
 }
 
-void drawStageTexts(const JourneyPage& page, const StageView& stage, const UiRect& row, float room, float strength) {
+void drawStageTexts(const JourneyPage& page, const StageView& stage, const UiRect& row, float room,
+                    float strength) {
   Ui::Impl& impl = page.impl;
   const float s = impl.scale, x = row.x + 70 * s;
   const bool imperial = page.frame.imperial;
-  impl.label(stage.title, x, row.y + 12 * s, {.size = 19 * s, .weight = 600, .maxWidth = room}, faded(ink, strength));
-  const std::string route = stage.from + " → " + stage.to + "  ·  " + whole(stage.distanceM, imperial) + "  ·  ↑ " +
-                            pv::heightText(stage.ascentM, imperial) +
+  impl.label(stage.title, x, row.y + 12 * s, {.size = 19 * s, .weight = 600, .maxWidth = room},
+             faded(ink, strength));
+  const std::string route = stage.from + " → " + stage.to + "  ·  " + whole(stage.distanceM, imperial) +
+                            "  ·  ↑ " + pv::heightText(stage.ascentM, imperial) +
                             pv::formatString("  ·  from km %.0f", stage.offsetM / 1000);
-  fittedLabel(impl, route, x, row.y + 39 * s, {.size = 15 * s, .maxWidth = room}, faded(secondaryText, strength));
+  fittedLabel(impl, route, x, row.y + 39 * s, {.size = 15 * s, .maxWidth = room},
+              faded(secondaryText, strength));
   const Colour colour = stage.done ? doneColour : faded(ink, 0.62f);
   impl.label(statusOf(stage, imperial), x, row.y + 63 * s, {.size = 14 * s, .maxWidth = 0.6f * room},
              faded(colour, strength));
@@ -256,8 +271,8 @@ void drawStageList(const JourneyPage& page, const UiRect& view) {
   RowClick click = RowClick::none;
   std::size_t at = 0;
   {
-    const ScrollView list(page.impl, page.state.scroll, (static_cast<float>(stages.size()) * pitch + 30) * s, view,
-                          {.notch = 170});
+    const ScrollView list(page.impl, page.state.scroll, (static_cast<float>(stages.size()) * pitch + 30) * s,
+                          view, {.notch = 170});
     for (std::size_t i = 0; i < stages.size(); ++i) {
       const float y = list.top() + static_cast<float>(i) * pitch * s;
       const RowClick here = drawStageRow(page, stages[i], i, {view.x, y, view.w - 14 * s, rowHeight * s});
@@ -302,7 +317,8 @@ void drawJourney(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale, panelWidth = std::min(0.3f * impl.width, 420 * s);
   const float panelX = impl.width - margin * s - panelWidth, width = panelX - (margin + 40) * s;
   ProgressCard(page, panelX, panelWidth).draw();  // first, so that Enter goes on with the journey
-  if (impl.button("‹  Ride", {margin * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
+  if (impl.button("‹  Ride", {margin * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet))
+    return ui.leavePage();
   drawHeader(page, width);
   const UiRect card{margin * s, 184 * s, width, std::min(300 * s, 0.42f * width)};
   if (!drawStageCard(page, card)) return;
@@ -317,7 +333,10 @@ bool hasJourney(const UiFrame& frame) {
 }  // namespace
 
 ScreenFamily journeyScreens() {
-  return {.pages = {{.number = Page::Journey, .draw = drawJourney, .shownWhen = hasJourney, .otherwise = Otherwise::Leave}}};
+  return {.pages = {{.number = Page::Journey,
+                     .draw = drawJourney,
+                     .shownWhen = hasJourney,
+                     .otherwise = Otherwise::Leave}}};
 }
 
 }  // namespace pvw

@@ -30,14 +30,17 @@ void drawWelcome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     y += 36 * s;
   }
   impl.paragraph(
-      "Ride it in 3D on your smart trainer, or on simulated power. Create a free account to keep your rides, or look "
+      "Ride it in 3D on your smart trainer, or on simulated power. Create a free account to keep your rides, "
+      "or look "
       "around first: the climb stays waiting for you.",
       x, y, w, 17 * s, faded(ink, 0.82f));
 
-  constexpr std::string_view labels[] = {"Create an account", "I have an account", "Not now, show me the climb"};
+  constexpr std::string_view labels[] = {"Create an account", "I have an account",
+                                         "Not now, show me the climb"};
   constexpr ButtonStyle styles[] = {ButtonStyle::Primary, ButtonStyle::Secondary, ButtonStyle::Quiet};
   for (int i = 0; i < 3; ++i) {
-    const UiRect rect{x, panel.y + panel.h - (208 - 64 * static_cast<float>(i)) * s, w, (i < 2 ? 54 : 44) * s};
+    const UiRect rect{x, panel.y + panel.h - (208 - 64 * static_cast<float>(i)) * s, w,
+                      (i < 2 ? 54 : 44) * s};
     if (!impl.button(labels[i], rect, styles[i])) continue;
     ui.popSheet();
     return ui.post(Action::Welcome, i);
@@ -62,7 +65,8 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const Dialog dialog = dialogFrame(impl, "Have a ride code?", 600, 470, {.titleSize = 32});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
-      "The climb's page on the website shows a six-character ride code after you click Ride in Pelvantir. It keeps the "
+      "The climb's page on the website shows a six-character ride code after you click Ride in Pelvantir. It "
+      "keeps the "
       "climb waiting for 7 days.",
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   const float top = area.y + intro + 20 * s;
@@ -77,8 +81,7 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame&) {
                               {"Cancel"}},
                              buttons);
   if (paste) pasteCode(ui, impl, forms);
-  if (clicked == 0)
-    forms.request.ask(ui, {.kind = Action::RideCode, .text = forms.rideCode});
+  if (clicked == 0) forms.request.ask(ui, {.kind = Action::RideCode, .text = forms.rideCode});
   if (clicked == 1) ui.popSheet();
 }
 
@@ -90,8 +93,10 @@ void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const Dialog dialog = dialogFrame(impl, "Delete your account?", 640, 500, {.titleSize = 32});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
-      "Everything in it goes, on every device: your profile, rides and their files, groups you own (handed to another "
-      "member, or deleted), posts, shared roads and workouts, race entries. It cannot be undone. Downloaded worlds, your "
+      "Everything in it goes, on every device: your profile, rides and their files, groups you own (handed "
+      "to another "
+      "member, or deleted), posts, shared roads and workouts, race entries. It cannot be undone. Downloaded "
+      "worlds, your "
       "GPX roads and kit designs stay on this PC.",
       area.x, area.y, area.w, 16 * impl.scale, faded(ink, 0.8f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
@@ -102,8 +107,7 @@ void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame&) {
                                !busy && !forms.deletionPassword.empty(), entered},
                               {"Cancel", ButtonStyle::Primary}},
                              buttons);
-  if (clicked == 0)
-    forms.request.ask(ui, {.kind = Action::DeleteAccount, .text = forms.deletionPassword});
+  if (clicked == 0) forms.request.ask(ui, {.kind = Action::DeleteAccount, .text = forms.deletionPassword});
   if (clicked == 1) ui.popSheet();
 }
 
@@ -111,10 +115,7 @@ void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame&) {
 
 ScreenFamily linkSheets() {
   const auto sheet = [](Sheet number, DrawScreen draw) {
-    return SheetRecord{.number = number,
-                       .draw = draw,
-                       .shownWhen = hasLinks,
-                       .otherwise = Otherwise::Leave};
+    return SheetRecord{.number = number, .draw = draw, .shownWhen = hasLinks, .otherwise = Otherwise::Leave};
   };
   return {.sheets = {sheet(Sheet::Welcome, drawWelcome), sheet(Sheet::RideCode, drawRideCode),
                      sheet(Sheet::DeleteAccount, drawDeleteAccount)}};

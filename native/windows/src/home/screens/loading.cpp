@@ -29,13 +29,15 @@ void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const float room = card.w - 60 * s;
   const auto line = [&](std::string_view text, float y, float size, int weight, Colour colour) {
-    fittedLabel(impl, text, middle, y, {.size = size * s, .weight = weight, .maxWidth = room}, colour, Align::Centre);
+    fittedLabel(impl, text, middle, y, {.size = size * s, .weight = weight, .maxWidth = room}, colour,
+                Align::Centre);
   };
   line(view.name, card.y + 34 * s, 34, 600, ink);
   line(view.subtitle, card.y + 84 * s, 18, 400, secondaryText);
 
   // A long message gets its lines from the road's picture.
-  const TextEntry& message = impl.text(view.message, {.size = 18 * s, .maxWidth = card.w - 80 * s, .wrap = true});
+  const TextEntry& message =
+      impl.text(view.message, {.size = 18 * s, .maxWidth = card.w - 80 * s, .wrap = true});
   const float more = failed ? std::max(message.height - 34 * s, 0.0f) : 0;
   const float side = std::max(80 * s, std::min(card.h - 310 * s, 300 * s) - more);
   const UiRect chart{middle - side / 2, card.y + 124 * s, side, side};
@@ -61,7 +63,9 @@ void drawLoading(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     progressBar(impl, {card.x + 60 * s, y + 44 * s, card.w - 120 * s, 6 * s}, view.progress);
 }
 
-bool isLoading(const UiFrame& frame) { return frame.loading != nullptr; }
+bool isLoading(const UiFrame& frame) {
+  return frame.loading != nullptr;
+}
 
 }  // namespace
 

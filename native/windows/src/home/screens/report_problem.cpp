@@ -21,7 +21,8 @@ void drawReportProblem(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const Dialog dialog = dialogFrame(impl, "Report a problem", 700, 460, {.titleSize = 32});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
-      "What did you see? Your note goes with this session's diagnostics: the screens, the errors, the frame rate and "
+      "What did you see? Your note goes with this session's diagnostics: the screens, the errors, the frame "
+      "rate and "
       "this PC's graphics. Nothing else.",
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * s, area.w);

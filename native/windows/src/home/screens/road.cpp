@@ -47,7 +47,8 @@ bool canShare(const Ui& ui, const UiFrame& frame, const RouteEntry& road) {
 }
 
 float panelHeight(const Ui& ui, const UiFrame& frame, const RouteEntry& road) {  // units
-  return 392 + ridingRowHeight(frame) + (canShare(ui, frame, road) ? 64 : 0) + (worldLabel(frame, road) ? 64 : 0);
+  return 392 + ridingRowHeight(frame) + (canShare(ui, frame, road) ? 64 : 0) +
+         (worldLabel(frame, road) ? 64 : 0);
 }
 
 PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEntry& road, double startM,

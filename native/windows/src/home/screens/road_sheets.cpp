@@ -31,13 +31,13 @@ void drawRename(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const Dialog dialog = dialogFrame(impl, "Rename this road", 620, 330, {.titleSize = 30});
   const UiRect box = {dialog.content.x, dialog.panel.y + 122 * s, dialog.content.w, 54 * s};
-  const bool entered = impl.textField("NAME", &impl.roadName, box, {.limit = 4 * longestName, .characters = longestName});
+  const bool entered =
+      impl.textField("NAME", &impl.roadName, box, {.limit = 4 * longestName, .characters = longestName});
   const bool named = !pv::trimText(impl.roadName).empty();
   const int clicked = footer(impl, dialog.panel, {{"Save", ButtonStyle::Primary, named, entered}, {"Cancel"}},
                              {.fromBottom = 84, .height = 54});
   if (clicked < 0) return;
-  if (clicked == 0)
-    ui.post({.kind = Action::RenameRoad, .id = impl.roadId, .text = impl.roadName});
+  if (clicked == 0) ui.post({.kind = Action::RenameRoad, .id = impl.roadId, .text = impl.roadName});
   ui.popSheet();
 }
 

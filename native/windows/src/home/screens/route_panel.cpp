@@ -31,14 +31,16 @@ struct StartButton {
 std::string_view joinedHere(const UiFrame& frame, const pv::WorldEntry& world) {
   if (!frame.road) return {};
   const RideEntry& entry = frame.road->entry();
-  if (const auto* race = std::get_if<RaceJoin>(&entry); race && race->world == world.id) return "Ride the race";
+  if (const auto* race = std::get_if<RaceJoin>(&entry); race && race->world == world.id)
+    return "Ride the race";
   if (const auto* stage = std::get_if<TourStageJoin>(&entry); stage && stage->world == world.id)
     return "Ride the stage";
   return {};
 }
 
 std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
-  if (const std::string_view joined = joinedHere(frame, world); !joined.empty()) return {{std::string(joined)}};
+  if (const std::string_view joined = joinedHere(frame, world); !joined.empty())
+    return {{std::string(joined)}};
   if (start >= 0) {
     const std::string place = pv::distanceText(start, frame.imperial, 1);
     return {{start > 0 ? "Start at " + place : "Start from the beginning", StartButton::ride,
@@ -93,11 +95,10 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
   const std::vector<StartButton> buttons = startButtons(frame, world, impl.startDistance);
   const bool sensors = frame.sensors && ui.hasSheet(Sheet::Sensors);
   const TextEntry& here = impl.text(availability(world), {.size = 19 * s, .maxWidth = room, .wrap = true});
-  const TextEntry& power = impl.text(powerLine(frame),
-                                     {.size = 16 * s, .maxWidth = room, .wrap = true});
+  const TextEntry& power = impl.text(powerLine(frame), {.size = 16 * s, .maxWidth = room, .wrap = true});
   const bool sky = frame.sky && !frame.sky->savedLight.empty();
-  const bool own = world.virtualWorld && world.id.starts_with("gen-") && (world.owner.empty() || world.owner == "you") &&
-                   ui.hasSheet(Sheet::DeleteLand);
+  const bool own = world.virtualWorld && world.id.starts_with("gen-") &&
+                   (world.owner.empty() || world.owner == "you") && ui.hasSheet(Sheet::DeleteLand);
   const float startsAt = 86 * s + here.height + power.height;
   const bool built = frame.community && frame.community->available;
   const int rows = (sky ? 2 : 0) + (sensors ? 1 : 0) + (own ? 1 : 0) + (built ? 1 : 0);

@@ -32,25 +32,31 @@ UiAction change(Action kind, std::int32_t index) {
 SettingRow cameraRow(const std::string& camera) {
   constexpr std::int32_t third = 0, far = 1, first = 2;
   if (camera == "far") return {"Camera when a ride starts", "Far", {change(Action::CameraSetting, first)}};
-  if (camera == "first") return {"Camera when a ride starts", "1st person", {change(Action::CameraSetting, third)}};
+  if (camera == "first")
+    return {"Camera when a ride starts", "1st person", {change(Action::CameraSetting, third)}};
   return {"Camera when a ride starts", "3rd person", {change(Action::CameraSetting, far)}};
 }
 
 SettingRow difficultyRow(std::int32_t percent) {
   const std::string detail = std::to_string(percent) + " %" + (percent == 100 ? " (the real slope)" : "");
-  return {"Trainer difficulty", detail, {change(Action::TrainerDifficulty, percent > 25 ? percent - 25 : 100)}};
+  return {
+      "Trainer difficulty", detail, {change(Action::TrainerDifficulty, percent > 25 ? percent - 25 : 100)}};
 }
 
 std::vector<SettingRow> settingRows(const Ui& ui, const UiFrame& frame) {
   const RiderSettings& settings = frame.rider->settings;
   const bool average = settings.powerAverage3s, imperial = frame.imperial;
-  std::vector<SettingRow> rows = {
-      {"Units", imperial ? "Imperial (mi, ft, lb)" : "Metric (km, m, kg)", {change(Action::UnitsSetting, !imperial)}},
-      cameraRow(settings.camera),
-      {"Power from a trainer or meter", average ? "3 s average" : "Instant", {change(Action::PowerSmoothing, !average)}},
-      difficultyRow(settings.trainerDifficulty)};
+  std::vector<SettingRow> rows = {{"Units",
+                                   imperial ? "Imperial (mi, ft, lb)" : "Metric (km, m, kg)",
+                                   {change(Action::UnitsSetting, !imperial)}},
+                                  cameraRow(settings.camera),
+                                  {"Power from a trainer or meter",
+                                   average ? "3 s average" : "Instant",
+                                   {change(Action::PowerSmoothing, !average)}},
+                                  difficultyRow(settings.trainerDifficulty)};
   const auto open = [&](bool there, Sheet sheet, std::string_view label, const std::string& detail) {
-    if (there && ui.hasSheet(sheet)) rows.push_back({.label = label, .detail = detail, .actions = {}, .opens = sheet});
+    if (there && ui.hasSheet(sheet))
+      rows.push_back({.label = label, .detail = detail, .actions = {}, .opens = sheet});
   };
   open(frame.rideScreen, Sheet::RideScreenSettings, "What the ride screen shows", "Choose");
   open(true, Sheet::KitStudio, "Kit studio", "Colours, hair, face, skin");
@@ -86,8 +92,8 @@ void drawSettings(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool privacy = std::ranges::any_of(rows, &SettingRow::privacy);
   const bool signedIn = frame.rider->signedIn, diagnostics = frame.history->diagnosticsAvailable;
   const float extra = (privacy ? heading : 0) + (diagnostics ? note : 0) + (signedIn ? note : 0);
-  const Dialog dialog = dialogFrame(impl, "Settings", 620, head + foot + extra + pitch * count,
-                                    {.inset = 32, .titleSize = 32});
+  const Dialog dialog =
+      dialogFrame(impl, "Settings", 620, head + foot + extra + pitch * count, {.inset = 32, .titleSize = 32});
   const float x = dialog.content.x, w = dialog.content.w;
 
   // In a small window the rows stand closer together.
@@ -100,7 +106,8 @@ void drawSettings(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       impl.sectionLabel("PRIVACY", x + 4 * s, y + 16 * s, faded(ink, 0.62f));
       y += heading * s;
     }
-    if (impl.button(row.label, {x, y, w, step * 56 / pitch}, ButtonStyle::Row, {.detail = row.detail})) chosen = &row;
+    if (impl.button(row.label, {x, y, w, step * 56 / pitch}, ButtonStyle::Row, {.detail = row.detail}))
+      chosen = &row;
     y += step;
   }
   const auto line = [&](bool shown, std::string_view text) {

@@ -44,8 +44,7 @@ std::vector<HubRow> hubRows(const Ui& ui, const UiFrame& frame) {
   add(hub, Sheet::RideScreenSettings, "What the ride screen shows", "Choose");
   add(hub, Sheet::Settings, "Settings", "Units, camera, power, trainer, diagnostics");
   // A ride can't be left for a page.
-  if (signedIn && hub && ui.page != Page::Ride)
-    rows.push_back({"Your account", "Name, weight, FTP"});
+  if (signedIn && hub && ui.page != Page::Ride) rows.push_back({"Your account", "Name, weight, FTP"});
   add(frame.rider && frame.rider->hasAccountService && !signedIn, Sheet::SignIn, "Sign in",
       "Your rides on every device");
   add(frame.link && frame.link->codesLookedUp && !signedIn, Sheet::RideCode, "Have a ride code?",
@@ -71,7 +70,8 @@ void drawSettingsHub(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::vector<HubRow> rows = hubRows(ui, frame);
   const auto count = static_cast<float>(rows.size());
   const std::string title = signedIn ? rider->name : "You";
-  const Dialog dialog = dialogFrame(impl, title, 620, head + foot + pitch * count, {.inset = 32, .titleSize = 30});
+  const Dialog dialog =
+      dialogFrame(impl, title, 620, head + foot + pitch * count, {.inset = 32, .titleSize = 30});
   const std::string_view line = signedIn                            ? std::string_view(rider->email)
                                 : rider && rider->sessionEnded      ? "Your account asks you to sign in again"
                                 : rider && rider->hasAccountService ? "Not signed in: rides stay on this PC"
@@ -82,7 +82,8 @@ void drawSettingsHub(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   // In a small window the rows stand closer together.
   const float step = std::min(pitch, (panel.h / s - head - foot) / std::max(count, 1.0f));
-  RowList list(impl, dialog.content.x, panel.y + (head - 32) * s, dialog.content.w, step * 56 / pitch, step * 8 / pitch);
+  RowList list(impl, dialog.content.x, panel.y + (head - 32) * s, dialog.content.w, step * 56 / pitch,
+               step * 8 / pitch);
   const HubRow* chosen = nullptr;
   for (const HubRow& row : rows)
     if (list.row(row.label, row.detail)) chosen = &row;
@@ -110,8 +111,8 @@ void drawSignOut(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 std::string signOutText(std::int32_t unsynced) {
   if (unsynced < 1) return "Your roads, workouts and downloads stay on this PC.";
   const bool one = unsynced == 1;
-  return pv::formatString("%d ride%s not synced yet. %s on this PC and sync%s when you sign in again.", unsynced,
-                          one ? " is" : "s are", one ? "It stays" : "They stay", one ? "s" : "");
+  return pv::formatString("%d ride%s not synced yet. %s on this PC and sync%s when you sign in again.",
+                          unsynced, one ? " is" : "s are", one ? "It stays" : "They stay", one ? "s" : "");
 }
 
 ScreenFamily settingsHubSheets() {

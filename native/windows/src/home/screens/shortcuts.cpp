@@ -39,7 +39,8 @@ float column(Ui::Impl& impl, std::string_view title, std::span<const Shortcut> s
   float y = area.y + 18 * s;
   for (const Shortcut& shortcut : shortcuts) {
     impl.label(shortcut.keys, area.x, y, {.size = 17 * s, .weight = 600}, accent);
-    impl.label(shortcut.what, area.x + keysWidth * s, y, {.size = 17 * s, .maxWidth = room}, faded(ink, 0.85f));
+    impl.label(shortcut.what, area.x + keysWidth * s, y, {.size = 17 * s, .maxWidth = room},
+               faded(ink, 0.85f));
     y += 36 * s;
   }
   return y;
@@ -53,13 +54,16 @@ void shortcutsSheet(Ui&, Ui::Impl& impl, UiFrame&) {
   column(impl, "IN A RIDE", riding, {panel.x + 40 * s, y, half, 0}, 150);
   const float bottom = column(impl, "EVERYWHERE", everywhere, {right, y, half, 0}, 190);
   impl.paragraph(
-      "Up / Down do nothing with a trainer or power meter connected: measured power is never replaced by the keyboard.",
+      "Up / Down do nothing with a trainer or power meter connected: measured power is never replaced by the "
+      "keyboard.",
       right, bottom + 10 * s, half, 15 * s, faded(ink, 0.5f));
   closeButton(impl, panel, "Close", 180, 52, 78);
 }
 
 }  // namespace
 
-ScreenFamily shortcutsSheets() { return {.sheets = {{.number = Sheet::Shortcuts, .draw = shortcutsSheet}}}; }
+ScreenFamily shortcutsSheets() {
+  return {.sheets = {{.number = Sheet::Shortcuts, .draw = shortcutsSheet}}};
+}
 
 }  // namespace pvw

@@ -43,17 +43,18 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   FooterLook look = buttons;
   look.fromBottom += below;
-  const int clicked = footer(impl, dialog.panel,
-                             {{busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !busy, entered}, {"Cancel"}},
-                             look);
+  const int clicked =
+      footer(impl, dialog.panel,
+             {{busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !busy, entered}, {"Cancel"}}, look);
   if (clicked == 1) return ui.popSheet();
   if (clicked == 0 && !forms.email.empty() && !forms.password.empty())
     forms.request.ask(ui, {.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
 
   if (others) {
-    const int other = footer(impl, dialog.panel,
-                             {{"Create an account", ButtonStyle::Quiet}, {"Forgot password", ButtonStyle::Quiet}},
-                             {.fromBottom = 72, .height = 42});
+    const int other =
+        footer(impl, dialog.panel,
+               {{"Create an account", ButtonStyle::Quiet}, {"Forgot password", ButtonStyle::Quiet}},
+               {.fromBottom = 72, .height = 42});
     if (other == 0) forms.newEmail = forms.email;
     if (other == 1) forms.resetEmail = forms.email;
     if (other >= 0) return replaceBy(ui, other == 0 ? Sheet::CreateAccount : Sheet::ResetPassword);
@@ -75,8 +76,8 @@ void drawCreateAccount(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const Dialog dialog = dialogFrame(impl, "Create an account", 580, 620, {.titleSize = titleSize});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
-      "The same account as the web Player and the iPhone app: your rides and profile on every device.", area.x, area.y,
-      area.w, 16 * impl.scale, faded(ink, 0.65f));
+      "The same account as the web Player and the iPhone app: your rides and profile on every device.",
+      area.x, area.y, area.w, 16 * impl.scale, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
   fields.field("NAME (OPTIONAL)", forms.newName);
   fields.field("E-MAIL", forms.newEmail);
@@ -101,8 +102,8 @@ void drawResetPassword(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const Dialog dialog = dialogFrame(impl, "Reset your password", 580, 420, {.titleSize = titleSize});
   const UiRect& area = dialog.content;
   const float intro =
-      impl.paragraph("We send a link to your e-mail. It opens the reset page in your browser.", area.x, area.y, area.w,
-                     16 * impl.scale, faded(ink, 0.65f));
+      impl.paragraph("We send a link to your e-mail. It opens the reset page in your browser.", area.x,
+                     area.y, area.w, 16 * impl.scale, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
   const bool entered = fields.field("E-MAIL", forms.resetEmail);
   outcomeLine(impl, outcome, area.x, fields.bottom(), area.w);

@@ -42,7 +42,8 @@ float drawStageStart(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::st
   impl.sectionLabel(pv::formatString("STAGE %d OF %zu · %s", number, collection->stages.size(),
                                      pv::truncateBytes(collection->title, 60).c_str()),
                     x, y + 14 * s, faded(ink, 0.62f));
-  impl.label(stage->from + " → " + stage->to, x, y + 26 * s, {.size = 17 * s, .maxWidth = width}, secondaryText);
+  impl.label(stage->from + " → " + stage->to, x, y + 26 * s, {.size = 17 * s, .maxWidth = width},
+             secondaryText);
   float height = 70 * s;
   if (stage->previous < 0) return height;
 

@@ -18,8 +18,8 @@ struct StorageSheet {
   int page = 0;
   std::string id = {}, title = {};  // of one world
   std::int64_t bytes = 0;
-  bool all = false;                  // every world that is not being ridden
-  std::uint32_t lastFrame = 0;       // when the list was drawn
+  bool all = false;             // every world that is not being ridden
+  std::uint32_t lastFrame = 0;  // when the list was drawn
 };
 
 void post(Ui& ui, const char* command, const std::string& id = {}) {
@@ -71,7 +71,8 @@ void drawStorage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr float head = 222, foot = 98, pitch = 66;  // units
   const StorageView& view = *frame.storage;
   StorageSheet& sheet = impl.state<StorageSheet>();
-  if (std::exchange(sheet.lastFrame, impl.frameNumber) + 1 < impl.frameNumber && !view.busy) post(ui, "refresh");
+  if (std::exchange(sheet.lastFrame, impl.frameNumber) + 1 < impl.frameNumber && !view.busy)
+    post(ui, "refresh");
 
   const float s = impl.scale;
   const int count = static_cast<int>(view.worlds.size());
@@ -94,10 +95,11 @@ void drawStorage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.label(view.listed ? std::string_view(kept) : "Reading this PC…", x, dialog.panel.y + 84 * s,
              {.size = 18 * s, .weight = 600, .maxWidth = w}, ink);
   const bool told = !view.message.empty();
-  impl.paragraph(told ? view.message + " A removed world downloads again when you ride it."
-                      : "A removed world downloads again when you ride it. Your roads, rides, workouts, kit, tiles and "
-                        "settings are not touched.",
-                 x, dialog.panel.y + 116 * s, w, 15 * s, told ? secondaryText : faded(ink, 0.6f));
+  impl.paragraph(
+      told ? view.message + " A removed world downloads again when you ride it."
+           : "A removed world downloads again when you ride it. Your roads, rides, workouts, kit, tiles and "
+             "settings are not touched.",
+      x, dialog.panel.y + 116 * s, w, 15 * s, told ? secondaryText : faded(ink, 0.6f));
   impl.sectionLabel("DOWNLOADED WORLDS", x + 4 * s, dialog.panel.y + 202 * s, faded(ink, 0.62f));
 
   // In a small window the rows stand closer together.
@@ -106,7 +108,8 @@ void drawStorage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (view.listed && count == 0)
     impl.label("No worlds are kept on this PC.", x, y + 14 * s, {.size = 16 * s}, faded(ink, 0.6f));
   for (int i = first; i < last; ++i, y += step)
-    if (drawWorld(ui, impl, view, view.worlds[static_cast<std::size_t>(i)], {x, y, w, step * 58 / pitch})) return;
+    if (drawWorld(ui, impl, view, view.worlds[static_cast<std::size_t>(i)], {x, y, w, step * 58 / pitch}))
+      return;
   if (count == 0) y += step;
   if (pages > 1) {
     drawPages(impl, sheet, pages, x, y + 4 * s, w);
@@ -151,7 +154,8 @@ bool hasStorage(const UiFrame& frame) {
 
 ScreenFamily storageSheets() {
   const auto sheet = [](Sheet number, DrawScreen draw) {
-    return SheetRecord{.number = number, .draw = draw, .shownWhen = hasStorage, .otherwise = Otherwise::Leave};
+    return SheetRecord{
+        .number = number, .draw = draw, .shownWhen = hasStorage, .otherwise = Otherwise::Leave};
   };
   return {.sheets = {sheet(Sheet::Storage, drawStorage), sheet(Sheet::StorageRemove, drawRemoveWorlds)}};
 }

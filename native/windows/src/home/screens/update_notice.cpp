@@ -13,10 +13,12 @@ void drawRestart(Ui::Impl& impl) {
   const float s = impl.scale, middle = impl.width / 2, y = impl.height / 2, most = 0.8f * impl.width;
   impl.fillRoundRect({0, 0, impl.width, impl.height}, 0, faded(panelColour, 0.94f));
   impl.spinner(middle, y - 40 * s, 26 * s, accent);
-  impl.label("Updating Pelvantir…", middle, y + 10 * s, {.size = 30 * s, .weight = 600, .maxWidth = most}, ink,
-             Align::Centre);
-  impl.label("It closes and opens again by itself in a few seconds. Your worlds, rides and settings stay as they are.",
-             middle, y + 56 * s, {.size = 17 * s, .maxWidth = most}, faded(ink, 0.7f), Align::Centre);
+  impl.label("Updating Pelvantir…", middle, y + 10 * s, {.size = 30 * s, .weight = 600, .maxWidth = most},
+             ink, Align::Centre);
+  impl.label(
+      "It closes and opens again by itself in a few seconds. Your worlds, rides and settings stay as they "
+      "are.",
+      middle, y + 56 * s, {.size = 17 * s, .maxWidth = most}, faded(ink, 0.7f), Align::Centre);
 }
 
 }  // namespace
@@ -45,7 +47,8 @@ void drawUpdateNotice(PageColumn& column) {
   }
   impl.drawMiddle(text, x, middle, accent);
   const UiRect button{x + text.width + 14 * s, pill.y + 5 * s, 258 * s, 36 * s};
-  if (ready && impl.button("Restart and update", button, ButtonStyle::Primary)) column.ui.post(Action::RestartAndUpdate);
+  if (ready && impl.button("Restart and update", button, ButtonStyle::Primary))
+    column.ui.post(Action::RestartAndUpdate);
 }
 
 }  // namespace pvw

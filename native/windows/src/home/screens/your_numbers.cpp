@@ -15,14 +15,16 @@ namespace {
 constexpr double poundsPerKilogram = 2.20462;
 
 std::string massText(double kilograms, bool imperial) {
-  return imperial ? pv::formatString("%.0f lb", kilograms * poundsPerKilogram) : pv::formatString("%.1f kg", kilograms);
+  return imperial ? pv::formatString("%.0f lb", kilograms * poundsPerKilogram)
+                  : pv::formatString("%.1f kg", kilograms);
 }
 std::string bicycleText(double kilograms, bool imperial) {
   return imperial ? pv::formatString("%.1f lb", kilograms * poundsPerKilogram) : massText(kilograms, false);
 }
 std::string heightText(double centimetres, bool imperial) {
   constexpr double cmPerInch = 2.54;
-  return imperial ? pv::formatString("%.0f in", centimetres / cmPerInch) : pv::formatString("%.0f cm", centimetres);
+  return imperial ? pv::formatString("%.0f in", centimetres / cmPerInch)
+                  : pv::formatString("%.0f cm", centimetres);
 }
 
 std::string sourceText(const pv::Pacing& kept) {
@@ -40,8 +42,8 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RiderView& rider = *frame.rider;
   const bool imperial = frame.imperial;
   const float extra = pace.status.empty() ? 0 : message;
-  const Dialog dialog = dialogFrame(impl, "Your numbers", 760, others + rows * pitch + extra,
-                                    {.inset = 32, .titleSize = 32});
+  const Dialog dialog =
+      dialogFrame(impl, "Your numbers", 760, others + rows * pitch + extra, {.inset = 32, .titleSize = 32});
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, w = dialog.content.w;
   float y = panel.y + 78 * s;
@@ -75,7 +77,8 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (impl.button("Use the standard values", right, ButtonStyle::Secondary)) act("standard");
   y += 66 * s;
   if (extra > 0) line(pace.status, 15, 0.75f, message);
-  line("A ride with a power meter, on a calm day, with a slow climb and a fast flat, measures both best.", 14, 0.5f, 0);
+  line("A ride with a power meter, on a calm day, with a slow climb and a fast flat, measures both best.", 14,
+       0.5f, 0);
   closeButton(impl, panel, "Done", 180, 52, 78);
 }
 

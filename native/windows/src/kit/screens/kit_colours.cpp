@@ -25,7 +25,8 @@ RiderCamera viewOf(std::string_view garment) {
 
 // Chips of everything that has an id and a title. Answers the chosen one; y moves below them.
 template <typename Thing>
-const Thing* chooseOne(KitPanel& panel, const std::vector<const Thing*>& things, const std::string& chosen, float& y) {
+const Thing* chooseOne(KitPanel& panel, const std::vector<const Thing*>& things, const std::string& chosen,
+                       float& y) {
   std::vector<std::string_view> titles;
   int index = -1;
   for (const Thing* const thing : things) {
@@ -47,7 +48,8 @@ void drawVariants(KitPanel& panel, float& y) {
     });
     if (region == panel.garments.regions.end() || variant.values.size() < 2) continue;
     const auto chosen = panel.kit.design.variants.find(variant.id);
-    const std::string& value = chosen == panel.kit.design.variants.end() ? variant.defaultValue : chosen->second;
+    const std::string& value =
+        chosen == panel.kit.design.variants.end() ? variant.defaultValue : chosen->second;
     std::string shown = value;
     if (!shown.empty() && shown[0] >= 'a' && shown[0] <= 'z') shown[0] += 'A' - 'a';
     const UiRect row{panel.area.x, y, panel.area.w, 46 * s};
@@ -64,7 +66,8 @@ void drawVariants(KitPanel& panel, float& y) {
 std::string whereFrom(const KitPanel& panel, const GarmentRegion& region, const ResolvedKit::Fill& fill) {
   const GarmentRegion* const source = panel.garments.findRegion(fill.source);
   if (source && source->id != region.id)
-    return "It follows the " + pv::apparel::lowerFirst(source->title) + " until you give it a colour of its own.";
+    return "It follows the " + pv::apparel::lowerFirst(source->title) +
+           " until you give it a colour of its own.";
   return region.via == "map" ? "The kit's own colour until you choose one." : "";
 }
 
@@ -74,15 +77,17 @@ void drawRegionColour(KitPanel& panel, const ResolvedKit& resolved, const Garmen
   const bool coloured = fill != resolved.fills.end() && fill->second.mode == ResolvedKit::Fill::colour;
   const bool own = panel.kit.design.colours.contains(region.id);
   float bottom = panel.area.y + panel.area.h;
-  const std::string source = own || fill == resolved.fills.end() ? "" : whereFrom(panel, region, fill->second);
+  const std::string source =
+      own || fill == resolved.fills.end() ? "" : whereFrom(panel, region, fill->second);
   if (!source.empty()) {
     panel.impl.paragraph(source, panel.area.x, bottom - 16 * s, panel.area.w, 13 * s, faded(ink, 0.6f));
     bottom -= 30 * s;
   }
   const std::string_view reset = !own ? "" : region.via == "repaint" ? "As photographed" : "Back to its own";
-  const auto picked = colourPicker(panel.impl, panel.kit.picker, {panel.area.x, y, panel.area.w, bottom - y},
-                                   coloured ? static_cast<std::int32_t>(fill->second.rgb) : -1,
-                                   {.id = controlId(region.id), .palette = kitPalette(), .resetLabel = reset});
+  const auto picked =
+      colourPicker(panel.impl, panel.kit.picker, {panel.area.x, y, panel.area.w, bottom - y},
+                   coloured ? static_cast<std::int32_t>(fill->second.rgb) : -1,
+                   {.id = controlId(region.id), .palette = kitPalette(), .resetLabel = reset});
   if (!picked) return;
   pv::apparel::KitDesign changed = panel.kit.design;
   setRegionColour(changed, region.id, *picked);
@@ -94,7 +99,9 @@ void drawRegionColour(KitPanel& panel, const ResolvedKit& resolved, const Garmen
 void drawColoursPanel(KitPanel& panel) {
   KitUi& kit = panel.kit;
   const ResolvedKit resolved = panel.garments.resolve(kit.design);
-  const auto regionsOf = [&](const std::string& garment) { return panel.garments.paintableRegions(garment, resolved); };
+  const auto regionsOf = [&](const std::string& garment) {
+    return panel.garments.paintableRegions(garment, resolved);
+  };
   std::vector<const GarmentGroup*> garments;
   for (const GarmentGroup& group : panel.garments.groups)
     if (!regionsOf(group.id).empty()) garments.push_back(&group);

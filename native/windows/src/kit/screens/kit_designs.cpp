@@ -16,8 +16,8 @@ using pv::apparel::StoredDesign;
 
 void heading(Ui::Impl& impl, std::string_view text, const UiRect& area, float y) {
   const float size = 13.5f * impl.scale;
-  impl.baselineLabel(text, area.x, y + 12 * impl.scale, {.size = size, .weight = 600, .spacing = size * 0.09f},
-                     faded(ink, 0.62f));
+  impl.baselineLabel(text, area.x, y + 12 * impl.scale,
+                     {.size = size, .weight = 600, .spacing = size * 0.09f}, faded(ink, 0.62f));
 }
 
 // --- a small picture of a design ---
@@ -25,8 +25,8 @@ void heading(Ui::Impl& impl, std::string_view text, const UiRect& area, float y)
 struct KitShapes {
   platform::Path jersey, bibs;
   KitShapes() {
-    constexpr Point top[] = {{12, 2}, {17, 5}, {27, 5}, {32, 2}, {43, 10}, {38, 18}, {33, 15}, {33, 28},
-                             {11, 28}, {11, 15}, {6, 18}, {1, 10}};
+    constexpr Point top[] = {{12, 2},  {17, 5},  {27, 5},  {32, 2},  {43, 10}, {38, 18},
+                             {33, 15}, {33, 28}, {11, 28}, {11, 15}, {6, 18},  {1, 10}};
     constexpr Point legs[] = {{11.5f, 29}, {32.5f, 29}, {34, 43}, {24, 43}, {22, 36}, {20, 43}, {10, 43}};
     jersey = platform::makePath(top, platform::PathEnd::closed);
     bibs = platform::makePath(legs, platform::PathEnd::closed);
@@ -34,7 +34,8 @@ struct KitShapes {
 };
 
 // The colour of the first region that has one.
-std::uint32_t colourOf(const ResolvedKit& kit, std::initializer_list<const char*> regions, std::uint32_t otherwise) {
+std::uint32_t colourOf(const ResolvedKit& kit, std::initializer_list<const char*> regions,
+                       std::uint32_t otherwise) {
   for (const char* const region : regions) {
     const auto fill = kit.fills.find(region);
     if (fill != kit.fills.end() && fill->second.mode == ResolvedKit::Fill::colour) return fill->second.rgb;
@@ -81,7 +82,8 @@ void drawPresets(KitPanel& panel, const pv::apparel::KitDesigns& store, float y)
 
 // --- the rider's own ---
 
-void rename(KitPanel& panel, const StoredDesign& own, const UiRect& row, const UiRect& second, const UiRect& third) {
+void rename(KitPanel& panel, const StoredDesign& own, const UiRect& row, const UiRect& second,
+            const UiRect& third) {
   constexpr int longestName = 28;
   Ui::Impl& impl = panel.impl;
   const float s = impl.scale, x = row.x + 66 * s;
@@ -112,7 +114,8 @@ void drawOwnDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const 
   const float s = impl.scale;
   const bool worn = own.id == panel.kit.designId;
   const UiRect third{row.x + row.w - 102 * s, row.y + 10 * s, 96 * s, 40 * s};
-  const UiRect second{third.x - 102 * s, third.y, third.w, third.h}, first{second.x - 102 * s, third.y, third.w, third.h};
+  const UiRect second{third.x - 102 * s, third.y, third.w, third.h},
+      first{second.x - 102 * s, third.y, third.w, third.h};
   const bool renaming = own.id == panel.kit.renameId;
 
   if (renaming) {
@@ -129,8 +132,8 @@ void drawOwnDesign(KitPanel& panel, const pv::apparel::KitDesigns& store, const 
   const float room = first.x - row.x - 80 * s;
   impl.label(own.design.name.empty() ? "Untitled" : own.design.name, row.x + 66 * s, row.y + 10 * s,
              {.size = 16 * s, .weight = 600, .maxWidth = room}, ink);
-  impl.label(worn ? "Wearing" : "Click to wear", row.x + 66 * s, row.y + 34 * s, {.size = 13 * s, .maxWidth = room},
-             worn ? accent : faded(ink, 0.55f));
+  impl.label(worn ? "Wearing" : "Click to wear", row.x + 66 * s, row.y + 34 * s,
+             {.size = 13 * s, .maxWidth = room}, worn ? accent : faded(ink, 0.55f));
   if (impl.button("Rename", first, ButtonStyle::Quiet)) {
     panel.kit.renameId = own.id;
     panel.kit.renameText = own.design.name;
@@ -196,7 +199,8 @@ void drawDesignsPanel(KitPanel& panel, const pv::apparel::KitDesigns& store) {
         "This rider takes colours only. Patterns and lettering stay in your designs for a rider that can "
         "wear them.",
         area.x + 276 * s, bottom - 48 * s, area.w - 276 * s, 13 * s, faded(ink, 0.6f));
-  if (!impl.button("Customise a copy", {area.x, bottom - 52 * s, 260 * s, 52 * s}, ButtonStyle::Primary)) return;
+  if (!impl.button("Customise a copy", {area.x, bottom - 52 * s, 260 * s, 52 * s}, ButtonStyle::Primary))
+    return;
   const bool preset = panel.kit.designId.starts_with("preset:");
   keepKitDesign(panel.ui, panel.kit);
   KitDesign copy = panel.kit.design;

@@ -27,7 +27,7 @@ std::vector<std::size_t> linesOf(const KitDesign& design) {
 }
 
 template <typename Value>
-void change(KitPanel& panel, std::size_t mark, Value KitMark::* part, const Value& value) {
+void change(KitPanel& panel, std::size_t mark, Value KitMark::*part, const Value& value) {
   KitDesign changed = panel.kit.design;
   changed.marks[mark].*part = value;
   applyKitEdit(panel, std::move(changed));
@@ -77,7 +77,8 @@ bool editWords(KitPanel& panel, std::size_t mark, float y) {
     const std::string cleaned = pv::apparel::cleanMarkText(kit.words);
     if (cleaned != text) change(panel, mark, &KitMark::text, cleaned);
   }
-  if (!impl.button("Remove", {area.x + area.w - 118 * s, y, 118 * s, 46 * s}, ButtonStyle::Secondary)) return true;
+  if (!impl.button("Remove", {area.x + area.w - 118 * s, y, 118 * s, 46 * s}, ButtonStyle::Secondary))
+    return true;
   KitDesign changed = kit.design;
   changed.marks.erase(changed.marks.begin() + static_cast<std::ptrdiff_t>(mark));
   applyKitEdit(panel, std::move(changed));
@@ -109,7 +110,8 @@ void chooseSize(KitPanel& panel, std::size_t mark, float y) {
   impl.label(pv::formatString("%.1f cm", size * panel.garments.torso.span() / 10), area.x + area.w, y,
              {.size = 13 * s}, faded(ink, 0.6f), Align::Right);
   double slid = size;
-  impl.slider(controlId("mark.size"), &slid, least, most, {area.x + 8 * s, y + 35 * s, area.w - 16 * s, 6 * s});
+  impl.slider(controlId("mark.size"), &slid, least, most,
+              {area.x + 8 * s, y + 35 * s, area.w - 16 * s, 6 * s});
   const auto wanted = static_cast<std::int32_t>(std::lround(slid));
   if (wanted != size) change(panel, mark, &KitMark::height, wanted);
 }
@@ -134,10 +136,12 @@ void drawLetteringPanel(KitPanel& panel) {
   };
   const std::vector<const GarmentSlot*> slots = panel.garments.textSlots();
   if (slots.empty())
-    return note("This rider has nowhere to print. Lettering stays in your design for a rider that can wear it.",
-                area.y + 6 * s, 15, 0.75f);
+    return note(
+        "This rider has nowhere to print. Lettering stays in your design for a rider that can wear it.",
+        area.y + 6 * s, 15, 0.75f);
 
-  panel.kit.line = std::clamp(panel.kit.line, 0, std::max(static_cast<int>(linesOf(panel.kit.design).size()) - 1, 0));
+  panel.kit.line =
+      std::clamp(panel.kit.line, 0, std::max(static_cast<int>(linesOf(panel.kit.design).size()) - 1, 0));
   float y = area.y;
   if (chooseLine(panel, linesOf(panel.kit.design), y)) return;
   const std::vector<std::size_t> lines = linesOf(panel.kit.design);
@@ -146,8 +150,9 @@ void drawLetteringPanel(KitPanel& panel) {
   const std::size_t mark = lines[static_cast<std::size_t>(panel.kit.line)];
   const KitMark& shown = panel.kit.design.marks[mark];
   if (!panel.garments.findSlot(shown.slot))
-    return note("“" + shown.text + "” is kept in your design. This rider has no place called " + shown.slot + ".",
-                y + 12 * s, 14, 0.75f);
+    return note(
+        "“" + shown.text + "” is kept in your design. This rider has no place called " + shown.slot + ".",
+        y + 12 * s, 14, 0.75f);
 
   if (!editWords(panel, mark, y + 36 * s)) return;
   impl.label(pv::formatString("%zu of %zu · printed in capitals · a long line is set smaller to fit",

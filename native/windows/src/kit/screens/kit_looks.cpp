@@ -15,7 +15,8 @@ constexpr std::int32_t hairPalette[] = {0x17120E, 0x3B2416, 0x6B4423, 0x9A6A3A, 
 constexpr std::int32_t skinPalette[] = {0xEFCDB6, 0xE3B594, 0xD19F7C, 0xBD8763, 0xA3704C,
                                         0x875838, 0x6A4129, 0x4D2E1D, 0x352015};
 
-void pickColour(KitPanel& panel, const LookChoices& look, LookEntry entry, float y, const ColourPickerLook& how) {
+void pickColour(KitPanel& panel, const LookChoices& look, LookEntry entry, float y,
+                const ColourPickerLook& how) {
   const UiRect area{panel.area.x, y, panel.area.w, panel.area.y + panel.area.h - y};
   if (const auto picked = colourPicker(panel.impl, panel.kit.picker, area, look[entry], how))
     postLook(panel, entry, *picked);
@@ -38,9 +39,10 @@ void drawHair(KitPanel& panel, const LookChoices& look, float y) {
     return;
   }
   if (!pv::look::hairStyleAsset(look[hairStyle]).empty())
-    y += 12 * s + impl.paragraph("The helmet presses it down: what shows is what a helmet leaves out.", area.x, y,
-                                 area.w, 14 * s, faded(ink, 0.6f));
-  pickColour(panel, look, hairColour, y, {.id = hairColour, .palette = hairPalette, .resetLabel = "As the model has it"});
+    y += 12 * s + impl.paragraph("The helmet presses it down: what shows is what a helmet leaves out.",
+                                 area.x, y, area.w, 14 * s, faded(ink, 0.6f));
+  pickColour(panel, look, hairColour, y,
+             {.id = hairColour, .palette = hairPalette, .resetLabel = "As the model has it"});
 }
 
 void drawFace(KitPanel& panel, const LookChoices& look, float y) {
@@ -54,7 +56,8 @@ void drawFace(KitPanel& panel, const LookChoices& look, float y) {
   if (clicked >= 0) postLook(panel, beard, clicked);
   y += 110 * s;
   const bool dark = look[lenses] == 0;
-  if (impl.button("Dark lenses", {area.x, y, area.w, 52 * s}, ButtonStyle::Row, {.detail = dark ? "On" : "Off"}))
+  if (impl.button("Dark lenses", {area.x, y, area.w, 52 * s}, ButtonStyle::Row,
+                  {.detail = dark ? "On" : "Off"}))
     postLook(panel, lenses, dark ? 1 : 0);
   impl.paragraph("A beard takes the hair's colour, set under Hair.", area.x, y + 62 * s, area.w, 14 * s,
                  faded(ink, 0.6f));
@@ -68,7 +71,8 @@ void drawSkinBar(KitPanel& panel, const LookChoices& look, const UiRect& bar) {
     tones.stops.push_back({static_cast<float>(i) / (std::size(skinPalette) - 1), toColour(skinPalette[i])});
   impl.canvas->fill(bar, bar.h / 2, {tones, {bar.x, 0}, {bar.x + bar.w, 0}});
 
-  if (impl.interactive && impl.pointerPressed && contains(bar, impl.pressX, impl.pressY)) panel.kit.skinDrag = true;
+  if (impl.interactive && impl.pointerPressed && contains(bar, impl.pressX, impl.pressY))
+    panel.kit.skinDrag = true;
   if (panel.kit.skinDrag) {
     const float at = std::clamp((impl.pointerX - first) / length, 0.0f, 1.0f);
     const std::int32_t tone = pv::look::sliderToSkinTone(at);
@@ -76,7 +80,8 @@ void drawSkinBar(KitPanel& panel, const LookChoices& look, const UiRect& bar) {
     panel.kit.skinDrag = impl.pointerDown;
   }
   if (look[skinColour] >= 0)
-    colourDot(impl, first + pv::look::skinToneToSlider(look[skinColour]) * length, bar.y + bar.h / 2, look[skinColour]);
+    colourDot(impl, first + pv::look::skinToneToSlider(look[skinColour]) * length, bar.y + bar.h / 2,
+              look[skinColour]);
 }
 
 void drawSkin(KitPanel& panel, const LookChoices& look, float y) {
@@ -104,9 +109,12 @@ void drawLooksPanel(KitPanel& panel, const LookChoices& look) {
   }
   y += 12 * panel.impl.scale;
   switch (panel.kit.riderSection) {
-    case 0: return drawHair(panel, look, y);
-    case 1: return drawFace(panel, look, y);
-    default: return drawSkin(panel, look, y);
+    case 0:
+      return drawHair(panel, look, y);
+    case 1:
+      return drawFace(panel, look, y);
+    default:
+      return drawSkin(panel, look, y);
   }
 }
 

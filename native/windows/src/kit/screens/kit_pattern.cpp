@@ -35,12 +35,14 @@ void drawShape(KitPanel& panel, const PatternKind& kind, float y) {
     const std::int32_t value = set == panel.kit.design.pattern->params.end() ? param.standard : set->second;
     std::int32_t wanted = value;
     if (param.most == 1) {
-      if (impl.button(param.label, {area.x, y, area.w, 48 * s}, ButtonStyle::Row, {.detail = value == 1 ? "On" : "Off"}))
+      if (impl.button(param.label, {area.x, y, area.w, 48 * s}, ButtonStyle::Row,
+                      {.detail = value == 1 ? "On" : "Off"}))
         wanted = value == 1 ? 0 : 1;
       y += 58 * s;
     } else {
       impl.label(param.label, area.x, y, {.size = 15 * s, .weight = 600}, ink);
-      impl.label(valueText(param, value), area.x + area.w, y, {.size = 13 * s}, faded(ink, 0.6f), Align::Right);
+      impl.label(valueText(param, value), area.x + area.w, y, {.size = 13 * s}, faded(ink, 0.6f),
+                 Align::Right);
       double slid = value;
       impl.slider(controlId(param.key), &slid, param.least, param.most,
                   {area.x + 8 * s, y + 35 * s, area.w - 16 * s, 6 * s});
@@ -65,10 +67,11 @@ void drawColours(KitPanel& panel, const PatternKind& kind, float y) {
 
   const auto index = static_cast<std::size_t>(chosen);
   const std::vector<std::uint32_t>& colours = panel.kit.design.pattern->colours;
-  const auto picked = colourPicker(
-      panel.impl, panel.kit.picker, {panel.area.x, y + 12 * s, panel.area.w, panel.area.y + panel.area.h - y - 12 * s},
-      index < colours.size() ? static_cast<std::int32_t>(colours[index]) : -1,
-      {.id = controlId("pattern." + std::to_string(chosen)), .palette = kitPalette()});
+  const auto picked =
+      colourPicker(panel.impl, panel.kit.picker,
+                   {panel.area.x, y + 12 * s, panel.area.w, panel.area.y + panel.area.h - y - 12 * s},
+                   index < colours.size() ? static_cast<std::int32_t>(colours[index]) : -1,
+                   {.id = controlId("pattern." + std::to_string(chosen)), .palette = kitPalette()});
   if (!picked || *picked < 0) return;
   KitDesign changed = panel.kit.design;
   setPatternColour(changed, index, static_cast<std::uint32_t>(*picked));
@@ -107,7 +110,8 @@ void drawWhere(KitPanel& panel, const ResolvedKit& resolved, float y) {
   applyKitEdit(panel, std::move(changed));
 }
 
-void chooseKind(KitPanel& panel, const std::vector<const PatternKind*>& kinds, const std::string& chosen, float& y) {
+void chooseKind(KitPanel& panel, const std::vector<const PatternKind*>& kinds, const std::string& chosen,
+                float& y) {
   std::vector<std::string_view> labels;
   int index = -1;
   for (const PatternKind* const kind : kinds) {
@@ -129,8 +133,9 @@ void drawPatternPanel(KitPanel& panel) {
   const UiRect& area = panel.area;
   const std::vector<const PatternKind*> kinds = panel.garments.offeredPatternKinds();
   if (kinds.size() < 2) {
-    impl.paragraph("This rider takes colours only. A pattern stays in your design for a rider that can wear it.",
-                   area.x, area.y + 6 * s, area.w, 15 * s, faded(ink, 0.75f));
+    impl.paragraph(
+        "This rider takes colours only. A pattern stays in your design for a rider that can wear it.", area.x,
+        area.y + 6 * s, area.w, 15 * s, faded(ink, 0.75f));
     return;
   }
   const auto chosen = [&] { return panel.kit.design.pattern ? panel.kit.design.pattern->kind : "solid"; };
@@ -142,8 +147,8 @@ void drawPatternPanel(KitPanel& panel) {
   const ResolvedKit resolved = panel.garments.resolve(panel.kit.design);
   y += 12 * s;
   if (resolved.pattern != kind->code) {
-    impl.label("This rider cannot wear “" + std::string(kind->label) + "”. It stays in your design.", area.x, y,
-               {.size = 14 * s, .maxWidth = area.w}, faded(ink, 0.75f));
+    impl.label("This rider cannot wear “" + std::string(kind->label) + "”. It stays in your design.", area.x,
+               y, {.size = 14 * s, .maxWidth = area.w}, faded(ink, 0.75f));
     y += 26 * s;
   }
   constexpr std::string_view sections[] = {"Shape", "Colours", "Where"};

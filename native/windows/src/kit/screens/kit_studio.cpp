@@ -33,7 +33,9 @@ RequestNumber askKit(Ui& ui, KitCommand command, std::string text, std::string i
                  .index = static_cast<std::int32_t>(command)});
 }
 
-bool isPreset(const std::string& id) { return id.empty() || id.starts_with("preset:"); }
+bool isPreset(const std::string& id) {
+  return id.empty() || id.starts_with("preset:");
+}
 
 std::string newDesignId() {
   constexpr std::string_view letters = "abcdefghijklmnopqrstuvwxyz0123456789";
@@ -61,15 +63,18 @@ void followWornDesign(Ui& ui, KitUi& kit, const KitDesigns& store) {
   const KitDesign& worn = wornDesign(store);
   if (kit.read && kit.designId == store.worn && kit.design == worn) return;
   kit.design = worn;
-  kit.designId = findDesign(store, store.worn) ? store.worn : "preset:" + pv::apparel::kitPresets().front().id;
+  kit.designId =
+      findDesign(store, store.worn) ? store.worn : "preset:" + pv::apparel::kitPresets().front().id;
   kit.read = true;
 }
 
 void animateCamera(KitUi& kit) {
   constexpr double seconds = 0.35;
-  const auto t = static_cast<float>(std::clamp((platform::nowSeconds() - kit.cameraStart) / seconds, 0.0, 1.0));
+  const auto t =
+      static_cast<float>(std::clamp((platform::nowSeconds() - kit.cameraStart) / seconds, 0.0, 1.0));
   const float share = t * t * (3 - 2 * t);
-  for (const auto part : {&RiderCamera::turn, &RiderCamera::tilt, &RiderCamera::distance, &RiderCamera::height})
+  for (const auto part :
+       {&RiderCamera::turn, &RiderCamera::tilt, &RiderCamera::distance, &RiderCamera::height})
     kit.camera.*part = std::lerp(kit.cameraFrom.*part, kit.cameraTo.*part, share);
 }
 
@@ -89,7 +94,8 @@ void stepKitStudio(Ui& ui, Ui::Impl& impl, UiFrame&) {
 
 void keepWhatIsDone(Ui& ui, Ui::Impl& impl, KitUi& kit) {
   constexpr double pause = 0.25;
-  const bool typing = impl.editTarget && (impl.editTarget == &kit.words || impl.editTarget == &kit.picker.hex);
+  const bool typing =
+      impl.editTarget && (impl.editTarget == &kit.words || impl.editTarget == &kit.picker.hex);
   if (impl.pointerDown || typing) return;
   if (std::exchange(kit.looksPending, false)) ui.post(Action::RiderLook, -2);
   if (platform::nowSeconds() - kit.editedAt > pause) keepKitDesign(ui, kit);
@@ -135,17 +141,23 @@ std::string captionOf(const KitUi& kit) {
 
 void drawPanel(KitPanel& panel, const KitShelf& kits, const LookChoices& look) {
   switch (panel.kit.tab) {
-    case KitTab::Designs: return drawDesignsPanel(panel, kits.designs);
-    case KitTab::Colours: return drawColoursPanel(panel);
-    case KitTab::Pattern: return drawPatternPanel(panel);
-    case KitTab::Lettering: return drawLetteringPanel(panel);
-    case KitTab::Rider: return drawLooksPanel(panel, look);
+    case KitTab::Designs:
+      return drawDesignsPanel(panel, kits.designs);
+    case KitTab::Colours:
+      return drawColoursPanel(panel);
+    case KitTab::Pattern:
+      return drawPatternPanel(panel);
+    case KitTab::Lettering:
+      return drawLetteringPanel(panel);
+    case KitTab::Rider:
+      return drawLooksPanel(panel, look);
   }
 }
 
 void drawResetLooks(KitPanel& panel, const LookChoices& look, const UiRect& button) {
   constexpr int firstEntry = 5;  // those before are the kit's
-  if (panel.kit.tab != KitTab::Rider || std::equal(look.begin() + firstEntry, look.end(), ownLook.begin() + firstEntry))
+  if (panel.kit.tab != KitTab::Rider ||
+      std::equal(look.begin() + firstEntry, look.end(), ownLook.begin() + firstEntry))
     return;
   if (!panel.impl.button("The rider as photographed", button, ButtonStyle::Secondary)) return;
   for (int entry = firstEntry; entry < static_cast<int>(look.size()); ++entry) {
@@ -193,17 +205,31 @@ bool kitStudioKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
   RiderCamera to = kit.cameraTo;
   constexpr float turn = 0.35f, tilt = 0.12f, nearer = 0.85f;
   switch (press.key) {
-    case keyLeft: turnCamera(to, turn, 0, 1); break;
-    case keyRight: turnCamera(to, -turn, 0, 1); break;
-    case keyUp: turnCamera(to, 0, tilt, 1); break;
-    case keyDown: turnCamera(to, 0, -tilt, 1); break;
+    case keyLeft:
+      turnCamera(to, turn, 0, 1);
+      break;
+    case keyRight:
+      turnCamera(to, -turn, 0, 1);
+      break;
+    case keyUp:
+      turnCamera(to, 0, tilt, 1);
+      break;
+    case keyDown:
+      turnCamera(to, 0, -tilt, 1);
+      break;
     case keyPlus:
-    case keyPadPlus: turnCamera(to, 0, 0, nearer); break;
+    case keyPadPlus:
+      turnCamera(to, 0, 0, nearer);
+      break;
     case keyMinus:
-    case keyPadMinus: turnCamera(to, 0, 0, 1 / nearer); break;
-    default: return false;
+    case keyPadMinus:
+      turnCamera(to, 0, 0, 1 / nearer);
+      break;
+    default:
+      return false;
   }
-  const bool zooms = press.key != keyLeft && press.key != keyRight && press.key != keyUp && press.key != keyDown;
+  const bool zooms =
+      press.key != keyLeft && press.key != keyRight && press.key != keyUp && press.key != keyDown;
   if (!zooms && !press.control) return false;
   moveCamera(kit, to);
   return true;
@@ -273,7 +299,8 @@ void moveCamera(KitUi& kit, const RiderCamera& to) {
 }
 
 void lookAtRiderSection(KitUi& kit) {
-  constexpr RiderCamera views[] = {{0.9f, 0.1f, 1.5f, 1.7f}, {3.45f, 0.05f, 1.4f, 1.68f}, {3.9f, 0.1f, 2.6f, 1.35f}};
+  constexpr RiderCamera views[] = {
+      {0.9f, 0.1f, 1.5f, 1.7f}, {3.45f, 0.05f, 1.4f, 1.68f}, {3.9f, 0.1f, 2.6f, 1.35f}};
   moveCamera(kit, views[kit.riderSection]);
 }
 

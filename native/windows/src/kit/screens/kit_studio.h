@@ -45,7 +45,7 @@ struct KitUi {
   std::string removeId;     // the rider is asked about this one
   bool typeAtOnce = false;  // the next text field that is drawn gets the keyboard
   ScrollState designsScroll;
-  std::string words;    // of the lettering, as typed
+  std::string words;  // of the lettering, as typed
   int wordsOfMark = -1;
 };
 

@@ -36,8 +36,8 @@ std::optional<KitOrder> orderOf(const pv::mp::Rider& rider, const DrawnCompany& 
 
 }  // namespace
 
-const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders, const DrawnCompany& company,
-                                            Wardrobe& wardrobe) {
+const std::vector<KitPtr>& OtherKits::dress(const std::vector<pv::mp::Rider>& riders,
+                                            const DrawnCompany& company, Wardrobe& wardrobe) {
   if (raceNumber_ != company.race) known_.clear();  // the same ids are other riders now
   raceNumber_ = company.race;
   worn_.clear();

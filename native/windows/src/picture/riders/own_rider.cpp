@@ -126,8 +126,7 @@ void OwnRider::step(const pv::SceneData& stage, const DrawnRide& drawn) {
   }
   if (movedModel_ != &model) begin();
   motion_.bike = model.bikeGeometry();
-  const pv::RiderFrame frame =
-      pv::placeRider(motion_, model.rigMap, near.road(), motionInput(stage, drawn));
+  const pv::RiderFrame frame = pv::placeRider(motion_, model.rigMap, near.road(), motionInput(stage, drawn));
   model.posePalette(frame, frame.world, palette);
   lastMotion().keep(motion_.state);
 }

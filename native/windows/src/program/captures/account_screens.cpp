@@ -67,18 +67,21 @@ bool show(CaptureRun&, App& app) {
 
 std::vector<ScreenCapture> accountCaptures() {
   using enum Who;
-  return {{.name = "profile", .sampleData = true, .setUp = show<SignedIn, Page::Account>},
-          {.name = "settings-history", .sampleData = true, .setUp = show<SignedIn, Page::Home, Sheet::SettingsHub>},
-          {.name = "confirm-signout", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::SignOut>},
-          {.name = "delete-account", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::DeleteAccount>},
-          {.name = "signin", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
-          {.name = "signin-links", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
-          {.name = "intervals-connect", .sampleData = true, .setUp = showTrainingLog<false>},
-          {.name = "intervals-connected", .sampleData = true, .setUp = showTrainingLog<true>},
-          {.name = "signup", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::CreateAccount>},
-          {.name = "forgot", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::ResetPassword>},
-          {.name = "welcome", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::Welcome>},
-          {.name = "ride-code", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::RideCode>}};
+  return {
+      {.name = "profile", .sampleData = true, .setUp = show<SignedIn, Page::Account>},
+      {.name = "settings-hub", .sampleData = true, .setUp = show<SignedIn, Page::Home, Sheet::SettingsHub>},
+      {.name = "confirm-signout", .sampleData = true, .setUp = show<SignedIn, Page::Account, Sheet::SignOut>},
+      {.name = "delete-account",
+       .sampleData = true,
+       .setUp = show<SignedIn, Page::Account, Sheet::DeleteAccount>},
+      {.name = "signin", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
+      {.name = "signin-links", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::SignIn>},
+      {.name = "intervals-connect", .sampleData = true, .setUp = showTrainingLog<false>},
+      {.name = "intervals-connected", .sampleData = true, .setUp = showTrainingLog<true>},
+      {.name = "signup", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::CreateAccount>},
+      {.name = "forgot", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::ResetPassword>},
+      {.name = "welcome", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::Welcome>},
+      {.name = "ride-code", .sampleData = true, .setUp = show<SignedOut, Page::Home, Sheet::RideCode>}};
 }
 
 }  // namespace pvw

@@ -25,19 +25,24 @@ int runCardShot(App& app) {
       written = writeShareCard(path, card.picture);
     }
   }
-  const auto drawn = [&](const char* pass) { return app.renderer ? drawsOf(app.renderer->drawStats, pass) : 0; };
+  const auto drawn = [&](const char* pass) {
+    return app.renderer ? drawsOf(app.renderer->drawStats, pass) : 0;
+  };
   const bool plants = app.stage && !app.stage->cardBatches.empty();
-  const bool ok = written && fault.empty() && drawn("rider") == 0 && drawn("riderShadow") == 0 && drawn("terrain") > 0 &&
-                  (!plants || drawn("cards") > 0);
+  const bool ok = written && fault.empty() && drawn("rider") == 0 && drawn("riderShadow") == 0 &&
+                  drawn("terrain") > 0 && (!plants || drawn("cards") > 0);
   pv::Json errors = pv::Json::array();
   for (const std::string& text : app.errors.all()) errors.push(text);
   report.set("lumaStd", lumaStd).set("why", fault).set("error", error);
-  report.set("terrain", drawn("terrain")).set("cards", drawn("cards")).set("riderShadow", drawn("riderShadow"));
+  report.set("terrain", drawn("terrain"))
+      .set("cards", drawn("cards"))
+      .set("riderShadow", drawn("riderShadow"));
   const bool restored = app.renderer && app.renderer->targets.width == app.graphics.window.width &&
                         app.renderer->targets.height == app.graphics.window.height;
   report.set("restored", restored).set("errors", errors).set("ok", ok);
   pv::makeParentDirs(reportPath(path));
-  if (!pv::writeFile(reportPath(path), report.dump(2))) printErrorLine("error: cannot write " + reportPath(path));
+  if (!pv::writeFile(reportPath(path), report.dump(2)))
+    printErrorLine("error: cannot write " + reportPath(path));
   say((ok ? "card shot written: " : "card shot FAILED: ") + path);
   return ok ? 0 : 1;
 }

@@ -69,7 +69,8 @@ Heading Search::look(const pv::double3& eye, double azimuthDeg) const {
     const std::optional<double> ground = input_.groundHeightAt(x, z);
     if (!ground) break;
     double height = *ground;
-    if (distance < canopyM && input_.canopyTopAt) height = std::max(height, input_.canopyTopAt(x, z).value_or(height));
+    if (distance < canopyM && input_.canopyTopAt)
+      height = std::max(height, input_.canopyTopAt(x, z).value_or(height));
     const double slope = (height - eye.y) / distance;
     if (distance >= farM) {
       ++heading.far;
@@ -93,7 +94,8 @@ Heading Search::look(const pv::double3& eye, double azimuthDeg) const {
 
 bool Search::hidden(const Panorama& around, double azimuth, double distance, double slope) const {
   constexpr double slack = 0.012;
-  const auto heading = static_cast<std::size_t>(std::lround((azimuth < 0 ? azimuth + 360 : azimuth) / 10)) % headings;
+  const auto heading =
+      static_cast<std::size_t>(std::lround((azimuth < 0 ? azimuth + 360 : azimuth) / 10)) % headings;
   std::size_t ray = 0;
   while (ray + 1 < rays && distance > distances_[ray + 1]) ++ray;
   return slope < around[heading].horizon[ray] - slack;
@@ -146,7 +148,8 @@ std::optional<CardView> Search::judge(const pv::double3& eye, const Panorama& ar
     lowLand = std::min(lowLand, one.lowest);
     highLand = std::max(highLand, one.highest);
     const bool ends = !one.reachedHaze && one.samples < rays;
-    edges += ends && (one.samples == 0 || distances_[static_cast<std::size_t>(one.samples - 1)] < worldsEdgeM);
+    edges +=
+        ends && (one.samples == 0 || distances_[static_cast<std::size_t>(one.samples - 1)] < worldsEdgeM);
   }
   CardView view;
   view.azimuthDeg = heading * 10;
@@ -162,16 +165,19 @@ std::optional<CardView> Search::judge(const pv::double3& eye, const Panorama& ar
   view.horizonM = distance / window;
   judgeRoad(eye, around, view);
   const double balance = std::clamp(1 - std::abs(view.sky - wantedSky) * 0.5 / wantedSky, 0.5, 1.0);
-  view.score = (0.28 * view.relief + 0.18 * view.skyline + 0.20 * view.depth + 0.12 * view.facing + 0.22 * view.road) *
-               balance * (1 - 0.6 * edges / window);
+  view.score =
+      (0.28 * view.relief + 0.18 * view.skyline + 0.20 * view.depth + 0.12 * view.facing + 0.22 * view.road) *
+      balance * (1 - 0.6 * edges / window);
   return view;
 }
 
 std::optional<CardView> Search::bestAt(double stationM) const {
-  constexpr std::pair<double, double> offsets[] = {{25, 12}, {60, 30}, {120, 60}};  // beside the road, above the land
+  constexpr std::pair<double, double> offsets[] = {
+      {25, 12}, {60, 30}, {120, 60}};  // beside the road, above the land
   constexpr double behind = 20, aboveTrees = 8;
   const std::vector<pv::double3>& points = input_.points;
-  const auto index = std::clamp<std::size_t>(static_cast<std::size_t>(stationM / input_.spacingM), 1, points.size() - 2);
+  const auto index =
+      std::clamp<std::size_t>(static_cast<std::size_t>(stationM / input_.spacingM), 1, points.size() - 2);
   double dx = points[index + 1].x - points[index - 1].x, dz = points[index + 1].z - points[index - 1].z;
   const double length = std::hypot(dx, dz);
   if (length <= 1e-6) return {};

@@ -42,7 +42,8 @@ bool openWorld(CaptureRun& run, App& app, const EditorWorld& world) {
   }
   app.editing.worldOpen = true;
   app.road.begin({.road = world.id, .title = world.title, .startM = app.road.startM()});
-  const PixelSize size = renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
+  const PixelSize size =
+      renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
   if (!app.renderer->setOutputSize(size.width, size.height) || !run.loadWorld()) return false;
   beginEditing(app);
   return true;
@@ -66,7 +67,8 @@ bool allIsThere(App& app, std::size_t pictures) {
   stepEditing(app, platform::nowSeconds(), 0);
   EditorView& view = app.editing.view;
   app.editing.editor.fillView(view);
-  const auto seen = std::ranges::count_if(view.palette, [](const PaletteEntry& asset) { return asset.thumbnail >= 0; });
+  const auto seen =
+      std::ranges::count_if(view.palette, [](const PaletteEntry& asset) { return asset.thumbnail >= 0; });
   return !view.objects.empty() &&
          app.renderer->world.creators.drawnCount >= static_cast<std::int32_t>(view.objects.size()) &&
          seen >= static_cast<std::ptrdiff_t>(std::min(pictures, view.palette.size()));
@@ -136,7 +138,8 @@ bool isEditorCapture(std::string_view screen) {
 int runEditorCapture(App& app) {
   const std::string& screen = app.options.captureScreen;
   const bool isPrivate = screen == practice;
-  const std::string id = isPrivate || app.road.world().empty() ? std::string(sampleWorldId) : app.road.world();
+  const std::string id =
+      isPrivate || app.road.world().empty() ? std::string(sampleWorldId) : app.road.world();
   CaptureRun run(app, {.flatColour = false, .lostDevice = false});
   pv::Json record = pv::Json::object();
   if (run.startRenderer() && run.startInterface() &&

@@ -49,8 +49,8 @@ int runFeatureCapture(App& app, const Feature& feature) {
                   .startM = app.road.startM() > 0 ? app.road.startM() : feature.atM});
   const Store& store = ensureRideStore(app);
   if (!store.isCached(pv::worldPath(app.road.world(), "manifest.json"))) {
-    say(std::string(feature.name) + " capture SKIPPED: no local package of '" + app.road.world() + "' under " +
-        store.cacheRoot() + " (copy public/worlds/" + app.road.world() +
+    say(std::string(feature.name) + " capture SKIPPED: no local package of '" + app.road.world() +
+        "' under " + store.cacheRoot() + " (copy public/worlds/" + app.road.world() +
         "/ there: manifest.json + <version>/world.bin; and the look into looks/)");
     return 0;
   }

@@ -20,9 +20,10 @@ struct Town {
   double lat, lon;
   double distanceM, ascentM;  // to the next
 };
-constexpr Town towns[] = {{"Dahlonega", 34.533, -83.985, 42300, 884},  {"Neels Gap", 34.735, -83.918, 33400, 570},
-                          {"Unicoi Gap", 34.802, -83.743, 28000, 685}, {"Hogpen Gap", 34.726, -83.839, 22100, 460},
-                          {"Wolfpen Gap", 34.763, -83.952, 15900, 215}, {"Woody Gap", 34.678, -84.000, 25300, 126}};
+constexpr Town towns[] = {
+    {"Dahlonega", 34.533, -83.985, 42300, 884},   {"Neels Gap", 34.735, -83.918, 33400, 570},
+    {"Unicoi Gap", 34.802, -83.743, 28000, 685},  {"Hogpen Gap", 34.726, -83.839, 22100, 460},
+    {"Wolfpen Gap", 34.763, -83.952, 15900, 215}, {"Woody Gap", 34.678, -84.000, 25300, 126}};
 constexpr std::size_t count = std::size(towns);
 
 std::string stageId(std::size_t index) {

@@ -14,10 +14,12 @@ namespace {
 pv::apparel::KitDesign sampleDesign(const KitShelf& kits) {
   pv::apparel::KitDesign design = wornDesign(kits.designs);
   design.name = "Sunday best";
-  design.colours = {{"jersey.body", 0x1F5FD0}, {"bibs.body", 0x15171A}, {"helmet", 0xF2F2F2}, {"shoes", 0xF2F2F2}};
-  design.pattern = pv::apparel::KitPattern{
-      .kind = "band", .on = {"jersey.body"}, .colours = {0xF2B01E, 0xF2F2F2}};
-  design.marks = {{.slot = "chest", .text = "Ada", .colour = 0xF2F2F2}, {.slot = "back", .text = "Pelvantir"}};
+  design.colours = {
+      {"jersey.body", 0x1F5FD0}, {"bibs.body", 0x15171A}, {"helmet", 0xF2F2F2}, {"shoes", 0xF2F2F2}};
+  design.pattern =
+      pv::apparel::KitPattern{.kind = "band", .on = {"jersey.body"}, .colours = {0xF2B01E, 0xF2F2F2}};
+  design.marks = {{.slot = "chest", .text = "Ada", .colour = 0xF2F2F2},
+                  {.slot = "back", .text = "Pelvantir"}};
   return design;
 }
 
@@ -25,7 +27,8 @@ template <KitTab tab, int section = 0>
 bool showStudio(CaptureRun& run, App& app) {
   showTrainingSamples(app);
   pv::apparel::KitDesigns& store = app.services.kits.designs;
-  store.designs = {{"sample01", sampleDesign(app.services.kits)}, {"sample02", pv::apparel::kitPresets()[2].design}};
+  store.designs = {{"sample01", sampleDesign(app.services.kits)},
+                   {"sample02", pv::apparel::kitPresets()[2].design}};
   store.designs[1].design.name = "My " + pv::apparel::lowerFirst(store.designs[1].design.name);
   store.worn = "sample01";
   app.ui.openSheet(Sheet::KitStudio);

@@ -73,7 +73,8 @@ SavedRide keepRide(const App& app) {
   kept.metres = recorder.distance();
   kept.saved = pv::savable(recorder) == pv::Savable::yes &&
                rides.save(recorder.writeSummary(info, random), recorder.fitBytes({}), kept.error);
-  const auto account = makeHttpAccount({app.options.apiBase, pv::joinPath(folder, "account"), app.options.offline});
+  const auto account =
+      makeHttpAccount({app.options.apiBase, pv::joinPath(folder, "account"), app.options.offline});
   AccountError error;
   for (const pv::Json& ride : rides.listUnsynced()) kept.sent += account->uploadRide(rides, ride, error);
   kept.waiting = rides.listUnsynced().size();
@@ -102,12 +103,13 @@ int runOfflineCheck(App& app) {
   const std::int32_t index = app.worlds.list.indexOf(world);
   const bool here = index >= 0 && worlds[static_cast<std::size_t>(index)].cached;
   pv::Json result = pv::Json::object().set("base", app.options.apiBase).set("world", world);
-  result.set("catalogue", pv::Json::object()
-                              .set("worlds", worlds.size())
-                              .set("bundled", pv::isFile(pv::joinPath(looksFolder(app.options), "catalog.json")))
-                              .set("publishedCopy", ensureLoaderStore(app).isCached("/worlds/catalog.json"))
-                              .set("onThisPc", std::ranges::count(worlds, true, &pv::WorldEntry::cached))
-                              .set("seconds", since(start)));
+  result.set("catalogue",
+             pv::Json::object()
+                 .set("worlds", worlds.size())
+                 .set("bundled", pv::isFile(pv::joinPath(looksFolder(app.options), "catalog.json")))
+                 .set("publishedCopy", ensureLoaderStore(app).isCached("/worlds/catalog.json"))
+                 .set("onThisPc", std::ranges::count(worlds, true, &pv::WorldEntry::cached))
+                 .set("seconds", since(start)));
   result.set("networkDownAfterCatalogue", networkBackoffActive());
 
   CaptureRun run(app, {});

@@ -106,9 +106,12 @@ bool showNotice(CaptureRun& run, App& app) {
 }  // namespace
 
 std::vector<ScreenCapture> roadCaptures() {
-  return {{.name = "gpx-home", .setUp = showHome},     {.name = "gpx-roads", .setUp = showRoads},
-          {.name = "gpx-route", .setUp = showRoad},    {.name = "gpx-rename", .setUp = showRename},
-          {.name = "gpx-delete", .setUp = showDelete}, {.name = "gpx-notice", .setUp = showNotice},
+  return {{.name = "gpx-home", .setUp = showHome},
+          {.name = "gpx-roads", .setUp = showRoads},
+          {.name = "gpx-route", .setUp = showRoad},
+          {.name = "gpx-rename", .setUp = showRename},
+          {.name = "gpx-delete", .setUp = showDelete},
+          {.name = "gpx-notice", .setUp = showNotice},
           {.name = "gpx-route-share", .sampleData = true, .setUp = showSharing},
           {.name = "road-world-row", .sampleData = true, .setUp = showSharing}};
 }

@@ -15,7 +15,8 @@ constexpr float canopyCellM = 8;
 std::uint64_t canopyCell(float x, float z) {
   const auto column = static_cast<std::int32_t>(std::floor(x / canopyCellM));
   const auto row = static_cast<std::int32_t>(std::floor(z / canopyCellM));
-  return static_cast<std::uint64_t>(static_cast<std::uint32_t>(column)) << 32 | static_cast<std::uint32_t>(row);
+  return static_cast<std::uint64_t>(static_cast<std::uint32_t>(column)) << 32 |
+         static_cast<std::uint32_t>(row);
 }
 
 // The highest tree in each cell, relative to the stage's origin.
@@ -46,9 +47,11 @@ double visibilityDistance(const pv::Json& look, double haze) {
   const double density = fog["density"].asNumber().value_or(0.00014) * haze;
   double air = 0;
   if (const pv::Json perceptual = experience["perceptual"]; perceptual["enabled"].asBool().value_or(false))
-    air = perceptual["atmosphere"].asNumber().value_or(1) * solar["atmosphere"]["density"].asNumber().value_or(0) * haze;
+    air = perceptual["atmosphere"].asNumber().value_or(1) *
+          solar["atmosphere"]["density"].asNumber().value_or(0) * haze;
   double distance = 100;
-  while (distance < 40000 && std::exp(-std::pow(distance * density, 2) - distance * air) > 0.4) distance *= 1.1;
+  while (distance < 40000 && std::exp(-std::pow(distance * density, 2) - distance * air) > 0.4)
+    distance *= 1.1;
   return distance;
 }
 

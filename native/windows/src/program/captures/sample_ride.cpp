@@ -142,14 +142,17 @@ void SampleRide::happen() {
 void SampleRide::rideTimeTrial() {
   hud.raceShown = true;
   hud.raceTitle = "8.1 km to go";
-  hud.raceLines = {"Check 2: 2nd of 9  ·  +0:12 on Žofie Nováková", "Check 3 at 11.4 km  ·  nobody through yet"};
+  hud.raceLines = {"Check 2: 2nd of 9  ·  +0:12 on Žofie Nováková",
+                   "Check 3 at 11.4 km  ·  nobody through yet"};
   hud.raceCompactTitle = hud.raceLines.front();
   hud.noticeTitle = "CHECK 2 OF 3  ·  14:07";
   hud.noticeText = "2nd of 9  ·  +0:12 on Žofie Nováková";
   hud.noticeHint = hud.raceLines.back();
 }
 
-void SampleRide::finishRace() { summary.raceResult = "You finished 3rd of 16 in 41:22"; }
+void SampleRide::finishRace() {
+  summary.raceResult = "You finished 3rd of 16 in 41:22";
+}
 
 void SampleRide::losePower() {
   hud.powerSource = "LOST";

@@ -18,7 +18,7 @@ struct SampleRide {
   explicit SampleRide(int sensorCount = 4);  // that can be heard
   SampleRide(const SampleRide&) = delete;
 
-  void happen();  // a lap, a race, commentary, a summit, company and the stage's end, all at once
+  void happen();         // a lap, a race, commentary, a summit, company and the stage's end, all at once
   void rideTimeTrial();  // at a check
   void finishRace();
   void losePower();

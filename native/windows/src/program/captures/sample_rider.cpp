@@ -23,8 +23,10 @@ class SilentAccount final : public AccountClient {
 
 void signInSample(Rider& rider, const SampleAccount& account) {
   const bool imperial = rider.imperial();
-  rider.open({.account = std::make_unique<SilentAccount>(account), .thisRun = {.kg = {}, .imperial = imperial}});
-  rider.takeProfile(pv::Json::object().set("ftp_w", 250).set("weight_kg", 68.5).set("height_m", 1.78), rider.id());
+  rider.open(
+      {.account = std::make_unique<SilentAccount>(account), .thisRun = {.kg = {}, .imperial = imperial}});
+  rider.takeProfile(pv::Json::object().set("ftp_w", 250).set("weight_kg", 68.5).set("height_m", 1.78),
+                    rider.id());
 }
 
 }  // namespace pvw

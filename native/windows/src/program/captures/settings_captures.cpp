@@ -32,7 +32,9 @@ struct SampleSettings {
     pace.kept.crr = 0.0042;
     pace.kept.fitted = true;
     pace.kept.fitName = "hill.fit";
-    pace.status = "From hill.fit: CdA 0.304, rolling resistance 0.0042 (2710 of 3600 seconds used, typical error 14 W).";
+    pace.status =
+        "From hill.fit: CdA 0.304, rolling resistance 0.0042 (2710 of 3600 seconds used, typical error 14 "
+        "W).";
     community.available = true;
     community.guidelinesUrl = "https://example.org/guidelines";
     constexpr const char* names[] = {"Cloud Pass", "High Saddle", "Marl Valley", "Old Mill Road"};
@@ -79,8 +81,9 @@ template <UpdateState state>
 bool showUpdateState(CaptureRun&, App& app) {
   CatalogView& view = app.front.catalog;
   view.updateState = state;
-  view.updateLine = state == UpdateState::downloading ? "Downloading update 0.1.99  ·  42 %"
-                                                      : "Update 0.1.99 is ready: it installs when you close Pelvantir";
+  view.updateLine = state == UpdateState::downloading
+                        ? "Downloading update 0.1.99  ·  42 %"
+                        : "Update 0.1.99 is ready: it installs when you close Pelvantir";
   if (state == UpdateState::none) app.ui.tell("Updated to 0.1.99");
   goToFrontPage(app);
   return true;
@@ -89,17 +92,18 @@ bool showUpdateState(CaptureRun&, App& app) {
 }  // namespace
 
 std::vector<ScreenCapture> settingsCaptures() {
-  return {{.name = "settings", .sampleData = true, .setUp = show<Sheet::Settings>},
-          {.name = "storage", .sampleData = true, .setUp = show<Sheet::Storage>},
-          {.name = "storage-riding", .sampleData = true, .setUp = show<Sheet::Storage>},
-          {.name = "storage-remove", .sampleData = true, .setUp = showRemoval},
-          {.name = "your-numbers", .sampleData = true, .setUp = show<Sheet::YourNumbers>},
-          {.name = "developer", .sampleData = true, .setUp = show<Sheet::Developer>},
-          {.name = "report-problem", .sampleData = true, .setUp = show<Sheet::ReportProblem>},
-          {.name = "update-downloading", .sampleData = true, .setUp = showUpdateState<UpdateState::downloading>},
-          {.name = "update-ready", .sampleData = true, .setUp = showUpdateState<UpdateState::ready>},
-          {.name = "update-installing", .sampleData = true, .setUp = showUpdateState<UpdateState::restarting>},
-          {.name = "update-done", .sampleData = true, .setUp = showUpdateState<UpdateState::none>}};
+  return {
+      {.name = "settings", .sampleData = true, .setUp = show<Sheet::Settings>},
+      {.name = "storage", .sampleData = true, .setUp = show<Sheet::Storage>},
+      {.name = "storage-riding", .sampleData = true, .setUp = show<Sheet::Storage>},
+      {.name = "storage-remove", .sampleData = true, .setUp = showRemoval},
+      {.name = "your-numbers", .sampleData = true, .setUp = show<Sheet::YourNumbers>},
+      {.name = "developer", .sampleData = true, .setUp = show<Sheet::Developer>},
+      {.name = "report-problem", .sampleData = true, .setUp = show<Sheet::ReportProblem>},
+      {.name = "update-downloading", .sampleData = true, .setUp = showUpdateState<UpdateState::downloading>},
+      {.name = "update-ready", .sampleData = true, .setUp = showUpdateState<UpdateState::ready>},
+      {.name = "update-installing", .sampleData = true, .setUp = showUpdateState<UpdateState::restarting>},
+      {.name = "update-done", .sampleData = true, .setUp = showUpdateState<UpdateState::none>}};
 }
 
 }  // namespace pvw

@@ -101,8 +101,7 @@ void keepMadeCard(App& app) {
   const std::string why = card.error.empty() ? cardPictureFault(card.picture.rgba) : card.error;
   const bool kept = why.empty() && writeShareCard(path, card.picture) &&
                     pv::writeFile(path + ".json", card.description.dump(2));
-  app.log.event("card-shot",
-                pv::Json::object().set("world", id).set("ok", kept && restored).set("why", why));
+  app.log.event("card-shot", pv::Json::object().set("world", id).set("ok", kept && restored).set("why", why));
   if (!kept) return;
   for (const char* asked : {"ML:", "MS:"}) worlds.asked.erase(asked + id);  // the pages take the new one
   pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];

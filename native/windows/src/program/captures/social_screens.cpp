@@ -1,3 +1,4 @@
+#include "social/screens/social_screens.h"
 #include "platform/system.h"
 #include "program/app.h"
 #include "program/captures/capture_run.h"
@@ -11,7 +12,6 @@
 #include "social/sample_social.h"
 #include "social/screens/report.h"
 #include "social/screens/schedule_ride.h"
-#include "social/screens/social_screens.h"
 #include "ui/navigation.h"
 
 // Groups, events and moderation with a made-up community.
@@ -68,19 +68,33 @@ bool showInvitation(CaptureRun& run, App& app) {
   return shown;
 }
 
-void scheduleForGroup(Ui& ui) { openScheduleRide(ui, RideAudience::OpenGroup); }
-void scheduleForAll(Ui& ui) { openScheduleRide(ui, RideAudience::Chosen); }
-void leave(Ui& ui) { openConfirmation(ui, ConfirmKind::Leave, "g-sample-1", "Thursday chain gang"); }
+void scheduleForGroup(Ui& ui) {
+  openScheduleRide(ui, RideAudience::OpenGroup);
+}
+void scheduleForAll(Ui& ui) {
+  openScheduleRide(ui, RideAudience::Chosen);
+}
+void leave(Ui& ui) {
+  openConfirmation(ui, ConfirmKind::Leave, "g-sample-1", "Thursday chain gang");
+}
 
 const ReportTarget samplePost{"post", "p-sample-2", "Announcement by Tavi", "Tavi"};
-void moderatePost(Ui& ui) { openSampleReport(ui, samplePost, ReportStage::Menu, -1); }
-void reportPost(Ui& ui) { openSampleReport(ui, samplePost, ReportStage::ReportForm, 1); }
+void moderatePost(Ui& ui) {
+  openSampleReport(ui, samplePost, ReportStage::Menu, -1);
+}
+void reportPost(Ui& ui) {
+  openSampleReport(ui, samplePost, ReportStage::ReportForm, 1);
+}
 void blockRider(Ui& ui) {
   openSampleReport(ui, {"user", "u-sample-3", "Rider: Sam", "Sam"}, ReportStage::BlockConfirm, -1);
 }
 
-void scheduleRace(Ui& ui) { openScheduleRace(ui, "g-sample-1"); }
-bool showRaceDetail(CaptureRun& run, App& app) { return showSheet<Page::Events, openPlain<Sheet::RaceDetail>>(run, app); }
+void scheduleRace(Ui& ui) {
+  openScheduleRace(ui, "g-sample-1");
+}
+bool showRaceDetail(CaptureRun& run, App& app) {
+  return showSheet<Page::Events, openPlain<Sheet::RaceDetail>>(run, app);
+}
 bool showSimulatedRider(CaptureRun& run, App& app) {
   if (!showRaceDetail(run, app)) return false;
   app.socialScreens.state.races.persona = 2;
@@ -122,13 +136,16 @@ bool showShared(CaptureRun& run, App& app) {
     const pv::Workout workout = pv::thresholdWorkout(4, 4);
     const pv::Program& program = pv::libraryPlans().front();
     pv::Json creation =
-        plan ? pv::shareBody(program.title, pv::programSummary(static_cast<std::int32_t>(program.entries.size()),
-                                                               (program.lastDay() + 6) / 7),
+        plan ? pv::shareBody(program.title,
+                             pv::programSummary(static_cast<std::int32_t>(program.entries.size()),
+                                                (program.lastDay() + 6) / 7),
                              program.toJson())
-             : pv::shareBody("4 × 4 min threshold", pv::workoutSummary(workout.durationText(), workout.intensity()),
+             : pv::shareBody("4 × 4 min threshold",
+                             pv::workoutSummary(workout.durationText(), workout.intensity()),
                              workout.toJson());
     creation.set("by", "Sam").set("kind", plan ? "program" : "workout");
-    opened.item = *pv::social::readSharedItem(pv::Json::object().set("creation", creation), {}, platform::randomBytes);
+    opened.item =
+        *pv::social::readSharedItem(pv::Json::object().set("creation", creation), {}, platform::randomBytes);
   }
   run.settle(2);
   return true;
@@ -169,7 +186,8 @@ std::vector<ScreenCapture> socialCaptures() {
       {"guidelines", showSheet<Page::Groups, openPlain<Sheet::Guidelines>>},
   };
   std::vector<ScreenCapture> captures;
-  for (const auto& [name, setUp] : rows) captures.push_back({.name = name, .sampleData = true, .setUp = setUp});
+  for (const auto& [name, setUp] : rows)
+    captures.push_back({.name = name, .sampleData = true, .setUp = setUp});
   return captures;
 }
 

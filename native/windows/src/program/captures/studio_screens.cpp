@@ -63,10 +63,16 @@ void beginSample(App& app) {
 
 void addLands(App& app, TileStudioView& studio) {
   studio.recentPicture = landPicture(app, "temperate", 720, 405);
-  TileListEntry land = {.id = "a", .name = "Hill country", .landLabel = "Temperate forest", .roadLength = 14820};
+  TileListEntry land = {
+      .id = "a", .name = "Hill country", .landLabel = "Temperate forest", .roadLength = 14820};
   land.summary = "road drawn, trees on auto + painted";
   studio.tiles.push_back(land);
-  land = {.id = "b", .name = "High valley", .landLabel = "Alpine", .hasWorld = true, .roadLength = 21300, .world = "gen-b"};
+  land = {.id = "b",
+          .name = "High valley",
+          .landLabel = "Alpine",
+          .hasWorld = true,
+          .roadLength = 21300,
+          .world = "gen-b"};
   studio.tiles.push_back(land);
   land = {.id = "c",
           .name = "Moor road with a rather long name",
@@ -113,13 +119,18 @@ bool showSheet(CaptureRun& run, App& app) {
   run.settle(2);
   return true;
 }
-void newWorld(Ui& ui) { ui.openSheet(Sheet::NewWorld); }
-void deleteLand(Ui& ui) { openDeleteLand(ui, {.land = "b", .world = "gen-b", .name = "High valley"}); }
+void newWorld(Ui& ui) {
+  ui.openSheet(Sheet::NewWorld);
+}
+void deleteLand(Ui& ui) {
+  openDeleteLand(ui, {.land = "b", .world = "gen-b", .name = "High valley"});
+}
 
 bool showNewLand(CaptureRun& run, App& app) {
   const bool shown = showSheet<openNewLand>(run, app);
   sampleStudio().lands.previewPicture = landPicture(app, "temperate", 400, 225);
-  for (const char letter : std::string_view("Hill country")) app.ui.character(static_cast<unsigned char>(letter));
+  for (const char letter : std::string_view("Hill country"))
+    app.ui.character(static_cast<unsigned char>(letter));
   return shown;
 }
 
@@ -173,7 +184,8 @@ bool showLand(App& app, LandTool tool) {
     editor.orbit = {};
     editor.clampCamera();
     editor.setTool(static_cast<int>(tool));
-    for (const double end = platform::nowSeconds() + patience; !editor.landComplete() && platform::nowSeconds() < end;)
+    for (const double end = platform::nowSeconds() + patience;
+         !editor.landComplete() && platform::nowSeconds() < end;)
       editor.update(platform::nowSeconds());
   }
   app.ui.openLand();
@@ -227,7 +239,8 @@ std::vector<ScreenCapture> studioCaptures() {
                                           .sampleData = true,
                                           .setUp = showLandTool<LandTool::trees>,
                                           .describe = describeForest}};
-  for (const auto& [name, setUp] : rows) captures.push_back({.name = name, .sampleData = true, .setUp = setUp});
+  for (const auto& [name, setUp] : rows)
+    captures.push_back({.name = name, .sampleData = true, .setUp = setUp});
   return captures;
 }
 

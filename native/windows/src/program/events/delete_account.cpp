@@ -10,14 +10,16 @@ namespace {
 constexpr const char* noConnection = "No connection. Nothing was deleted; try again online.";
 
 // Nothing is gone before every server has agreed; the account itself goes last. Answers why it failed, or "".
-std::string deleteEverywhere(AccountClient& account, const std::string& socialBase, const std::string& password) {
+std::string deleteEverywhere(AccountClient& account, const std::string& socialBase,
+                             const std::string& password) {
   AccountError error;
   const std::optional<AccountUser> user = account.currentUser();
   if (!user || !account.signIn(user->email, password, error))
     return user && error.status == 0 ? noConnection : "That is not the password of this account.";
 
   if (!pv::parseBaseUrl(socialBase).none()) {
-    const SocialResult groups = SocialClient(socialBase).requestJson("DELETE", "/me", {}, account.sessionToken());
+    const SocialResult groups =
+        SocialClient(socialBase).requestJson("DELETE", "/me", {}, account.sessionToken());
     if (groups.status == 0) return noConnection;
     if (!groups.ok() && groups.status != 404)
       return "Your groups and shared things could not be deleted (" + groups.message +

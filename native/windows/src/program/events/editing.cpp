@@ -31,14 +31,15 @@ std::int32_t addPicture(App& app, const std::string& path) {
 }
 
 EditorHost makeHost(App& app) {
-  return {.rider = &app.rider,
-          .addPicture = [&app](const std::string& path) { return addPicture(app, path); },
-          .logEvent = [&app](const std::string& name, const pv::Json& fields) { app.log.event(name, fields); },
-          .showObjects =
-              [&app](const pv::CreatorBatches& batches) {
-                if (app.renderer && app.run.phase == Phase::editing)
-                  applyCreatorBatches(*app.renderer, batches, ensureRideStore(app));
-              }};
+  return {
+      .rider = &app.rider,
+      .addPicture = [&app](const std::string& path) { return addPicture(app, path); },
+      .logEvent = [&app](const std::string& name, const pv::Json& fields) { app.log.event(name, fields); },
+      .showObjects =
+          [&app](const pv::CreatorBatches& batches) {
+            if (app.renderer && app.run.phase == Phase::editing)
+              applyCreatorBatches(*app.renderer, batches, ensureRideStore(app));
+          }};
 }
 
 bool onPage(const App& app) {
@@ -61,14 +62,16 @@ void prepareWorlds(App& app) {
 }
 
 OrbitCamera::Flight heldFlight(const App& app) {
-  if (!onPage(app) || !app.window || !app.window->inFront() || app.window->keyHeld(platform::keyControl)) return {};
+  if (!onPage(app) || !app.window || !app.window->inFront() || app.window->keyHeld(platform::keyControl))
+    return {};
   const auto held = [&](int letter, int arrow) {
     return app.window->keyHeld(letter) || app.window->keyHeld(arrow) ? 1.0f : 0.0f;
   };
   const bool free = app.editing.view.selected.empty();  // else D belongs to the object
   const float speed = app.window->keyHeld(platform::keyShift) ? 4 : 1;
   return {.forward = speed * (held('W', platform::keyUp) - held('S', platform::keyDown)),
-          .strafe = speed * (held(free ? int{'D'} : platform::keyRight, platform::keyRight) - held('A', platform::keyLeft)),
+          .strafe = speed * (held(free ? int{'D'} : platform::keyRight, platform::keyRight) -
+                             held('A', platform::keyLeft)),
           .rise = held('E', 'E') - held('Q', 'Q')};
 }
 
@@ -129,10 +132,9 @@ void openWorldEditor(App& app, const std::string& wanted) {
   world.sample = world.practice && world.id == sampleWorldId;
   world.title = worldTitle(app, world.id);
   if (world.title.empty()) world.title = world.id;
-  app.log.event("tap", pv::Json::object()
-                           .set("label", "World editor")
-                           .set("world", world.id)
-                           .set("practice", world.practice));
+  app.log.event(
+      "tap",
+      pv::Json::object().set("label", "World editor").set("world", world.id).set("practice", world.practice));
   ensureWorldEditor(app).open(world);
   app.ui.openEditor();
 }
@@ -154,7 +156,8 @@ void stepEditing(App& app, double now, double seconds) {
     editor.takeResults();
   }
   if (editor.takeCloseRequest()) return leaveEditor(app);
-  if (editor.state() == WorldEditor::State::loaded && app.run.phase == Phase::home && !app.worldLoad.started())
+  if (editor.state() == WorldEditor::State::loaded && app.run.phase == Phase::home &&
+      !app.worldLoad.started())
     loadEditorWorld(app);
 
   constexpr double draftsSeconds = 3;

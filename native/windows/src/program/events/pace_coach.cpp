@@ -20,7 +20,8 @@ PaceRoad paceRoad(const App& app, const std::string& id) {
   const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
   const RouteProfile* profile = app.worlds.profile(id);
   if (!profile) return {id, world.title, {}, world.distanceM};
-  return {id, world.title, profile->ele, profile->totalDistance > 0 ? profile->totalDistance : world.distanceM};
+  return {id, world.title, profile->ele,
+          profile->totalDistance > 0 ? profile->totalDistance : world.distanceM};
 }
 
 // A plan for a whole course holds for all of its stages.
@@ -38,7 +39,8 @@ double planM(const App& app) {
 PaceRoad riddenRoad(const App& app) {
   if (coursePlanned(app)) return paceRoad(app, app.road.id());
   const RideRoad& road = app.rideSession.road();
-  return {road.id, road.title, road.profile.ele.size() > 1 ? road.profile.ele : road.elevations, road.lengthM};
+  return {road.id, road.title, road.profile.ele.size() > 1 ? road.profile.ele : road.elevations,
+          road.lengthM};
 }
 
 bool changeNumber(Rider& rider, const UiAction& action) {

@@ -7,7 +7,7 @@ struct UiAction;
 
 // The pace plan, connected to the program's roads, rides and screens. Main thread.
 
-void openPacePlan(App& app);  // once the rides are there
+void openPacePlan(App& app);                              // once the rides are there
 bool handlePaceAction(App& app, const UiAction& action);  // false: an unknown word
 
 void beginPaceCoach(App& app);  // with a ride; rides without a coach too

@@ -16,9 +16,13 @@
 namespace pvw {
 namespace {
 
-double wallMs() { return static_cast<double>(platform::nowMs()); }
+double wallMs() {
+  return static_cast<double>(platform::nowMs());
+}
 
-bool isTimeTrial(const RaceOfRide& ride) { return ride.stage && ride.stage->plan.timeTrial; }
+bool isTimeTrial(const RaceOfRide& ride) {
+  return ride.stage && ride.stage->plan.timeTrial;
+}
 
 // Who calls themselves by an address is "You".
 std::string ownName(const App& app) {
@@ -93,7 +97,8 @@ pv::commentary::RouteInfo routeInfo(const App& app, const pv::races::RaceBots& r
   for (const pv::tours::Climb& climb : road->climbs)
     route.climbs.push_back(
         {climb.name, climb.category, climb.startDistance / route.scale, climb.summitDistance / route.scale});
-  if (const auto plan = planOfRoad(app); plan && plan->sprintAt) route.sprintM = *plan->sprintAt / route.scale;
+  if (const auto plan = planOfRoad(app); plan && plan->sprintAt)
+    route.sprintM = *plan->sprintAt / route.scale;
   return route;
 }
 
@@ -175,7 +180,8 @@ void passTimeChecks(App& app, const pv::races::RaceBots& race) {
   RaceRide& ride = app.raceRide;
   TimeChecks::Riders riders{.names = {}, .startOffsets = ride.startOffsets};
   for (const auto* persona : race.personas()) riders.names.push_back(persona->name);
-  for (pv::Json& passed : ride.checks.update(*ride.tracker, riders, platform::nowSeconds(), app.rider.imperial()))
+  for (pv::Json& passed :
+       ride.checks.update(*ride.tracker, riders, platform::nowSeconds(), app.rider.imperial()))
     app.log.event("tt-check", std::move(passed));
 }
 
@@ -288,7 +294,8 @@ void showRace(App& app, RideHud& hud, RideSummary& summary) {
     hud.place = ride.finish->place.value_or(0);
     hud.fieldSize = ride.finish->field.value_or(0);
     summary.raceResult = resultText(*ride.finish);
-    if (ride.result) summary.raceResult = ride.result->title + "\n" + ride.result->detail + "\n" + ride.result->note;
+    if (ride.result)
+      summary.raceResult = ride.result->title + "\n" + ride.result->detail + "\n" + ride.result->note;
   }
   ride.commentary.show(hud, now, commentaryWanted(app));
 }

@@ -28,7 +28,8 @@ pv::tours::StagePlan planOf(const App& app, const pv::WorldEntry& world, bool ti
 const std::vector<pv::races::Persona>& racePersonas(App& app) {
   RaceRide& ride = app.raceRide;
   if (std::exchange(ride.castRead, true)) return ride.cast;
-  ride.cast = pv::races::readPersonas(pv::readJsonFile(pv::joinPath(platform::exeDir(), "assets/personas.json")));
+  ride.cast =
+      pv::races::readPersonas(pv::readJsonFile(pv::joinPath(platform::exeDir(), "assets/personas.json")));
   if (ride.cast.empty())
     app.log.event("race-bots", pv::Json::object().set("error", "assets/personas.json not read"));
   return ride.cast;

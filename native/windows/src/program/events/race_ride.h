@@ -34,7 +34,7 @@ struct StartPen {
 
 // The race of one ride beside its simulation, which the renderer has. Each ride begins with a new one.
 struct RaceOfRide {
-  bool on = false;                // with others, until the ride ends
+  bool on = false;               // with others, until the ride ends
   std::optional<RaceJoin> race;  // none of both: a race or group ride without anybody else
   std::optional<TourStageJoin> stage;
   pv::tours::TourStandings standings;  // of the tour before this stage
@@ -48,8 +48,8 @@ struct RaceOfRide {
   std::unique_ptr<pv::tours::StageTracker> tracker;  // of the tour's stage, made by who scores it
   bool stageDone = false;
 
-  std::optional<RaceHud> hud;  // from the first second of any race
-  double nextSecond = 0;       // of the race: when its texts are written anew
+  std::optional<RaceHud> hud;                    // from the first second of any race
+  double nextSecond = 0;                         // of the race: when its texts are written anew
   std::optional<pv::social::RaceResult> finish;  // the rider is at the end
   double finishedAt = 0;                         // of the race, seconds
   std::optional<RideBanner> result;              // takes the place of the banner at the finish
@@ -70,9 +70,9 @@ std::string raceTitle(const RaceOfRide& ride);  // the race, or the tour's stage
 
 // --- what the ride calls ---
 
-void startRace(App& app);    // a ride begins: against whom, if anybody
-void holdAtStart(App& app);  // before each step
-void followRace(App& app);   // after it
+void startRace(App& app);        // a ride begins: against whom, if anybody
+void holdAtStart(App& app);      // before each step
+void followRace(App& app);       // after it
 void placeRaceOnRoad(App& app);  // a course's next stage is ridden now
 // The rider came to the end of the road, so many seconds ago.
 void finishRace(App& app, double agoS);

@@ -16,7 +16,9 @@ namespace {
 
 constexpr double penSeconds = 10;
 
-double wallMs() { return static_cast<double>(platform::nowMs()); }
+double wallMs() {
+  return static_cast<double>(platform::nowMs());
+}
 
 // What the ride was entered for. Answers whether that was a group ride.
 bool takeJoined(App& app) {
@@ -110,7 +112,8 @@ void startAlone(App& app, RaceStart& start) {
 
 // Behind the simulated riders, who stand three in a row.
 void takePlaceOnGrid(App& app, const RaceStart& start) {
-  const int others = start.riderIds.empty() ? std::clamp(start.count, 4, 15) : static_cast<int>(start.riderIds.size());
+  const int others =
+      start.riderIds.empty() ? std::clamp(start.count, 4, 15) : static_cast<int>(start.riderIds.size());
   const int rows = (std::max(others, 1) - 1) / 3 + 1;
   const double place = std::max(19.5 - 2.5 * rows, 0.0);
   if (app.stage->roadLine.length() - 1 > place) app.rideState.distanceM = place;
@@ -149,7 +152,8 @@ void startRace(App& app) {
   if (timeTrial) app.rideState.distanceM = 0;
   if (!timeTrial && app.options.benchSeconds <= 0) takePlaceOnGrid(app, start);
   start.personas = racePersonas(app);
-  const bool raced = app.company.startRace(start, line ? *line : app.stage->roadLine);  // else the rider is alone
+  const bool raced =
+      app.company.startRace(start, line ? *line : app.stage->roadLine);  // else the rider is alone
   app.log.event("race-bots", pv::Json::object()
                                  .set("category", start.category)
                                  .set("seed", static_cast<double>(start.seed))

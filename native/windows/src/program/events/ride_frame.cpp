@@ -39,11 +39,10 @@ std::string sensorStatusLine(const App& app) {
     return value ? pv::formatString("%.0f %s", *value, unit) : std::string("—");
   };
   const std::string problem = app.services.sensors.antProblem();
-  return "\nsensors  ·  power " + figure(roles.powerW, "W") +
-         (roles.powerLost ? " (lost)" : "") + "  ·  cadence " +
-         figure(roles.cadenceRpm, "rpm") + "  ·  HR " +
-         figure(roles.heartRateBpm, "bpm") + "  ·  control " +
-         (roles.control.empty() ? "none" : roles.control) + "  ·  ANT+ " + (problem.empty() ? "ok" : problem);
+  return "\nsensors  ·  power " + figure(roles.powerW, "W") + (roles.powerLost ? " (lost)" : "") +
+         "  ·  cadence " + figure(roles.cadenceRpm, "rpm") + "  ·  HR " + figure(roles.heartRateBpm, "bpm") +
+         "  ·  control " + (roles.control.empty() ? "none" : roles.control) + "  ·  ANT+ " +
+         (problem.empty() ? "ok" : problem);
 }
 
 }  // namespace
@@ -82,8 +81,7 @@ void recordRide(App& app, double step) {
 void announceSavedRides(App& app) {
   if (!std::exchange(app.rideSession.saver.newRides, false)) return;
   app.services.history.markRidesForReload();
-  if (!app.rider.signedIn())
-    return app.ui.tell("Ride saved on this PC. Sign in to keep it in your account.");
+  if (!app.rider.signedIn()) return app.ui.tell("Ride saved on this PC. Sign in to keep it in your account.");
   if (app.options.offline)
     return app.ui.tell("Ride saved on this PC. It will sync when you are back online.");
   app.ui.tell("Ride saved on this PC. Sending it to your account…");
@@ -108,7 +106,8 @@ void tellAboutRidesLeftBehind(App& app, const std::vector<KeptRide>& rides) {
   const std::string distance = (one ? "Its " : "Their ") + pv::distanceText(metres, app.rider.imperial(), 1);
   const RideSaver& saver = app.rideSession.saver;
   const std::string outcome = saver.waiting() == 0 ? " are saved." : " can't be saved yet. " + saver.problem;
-  app.ui.tell((one ? "Your last ride was cut short. " : "Your last rides were cut short. ") + distance + outcome);
+  app.ui.tell((one ? "Your last ride was cut short. " : "Your last rides were cut short. ") + distance +
+              outcome);
 }
 
 bool saveThisRide(App& app, RequestNumber request) {
@@ -134,7 +133,8 @@ void refreshRideView(App& app) {
   model.fill(app.rideSession, app.rideState, input);
   if (!model.hud.lapTitle.empty() && model.hud.lapTitle != lapBefore) {
     const auto lap = app.rideSession.lapStatus(app.rideState.distanceM);
-    app.log.event("track-lap", pv::Json::object().set("label", model.hud.lapTitle).set("lap", lap ? lap->lap : 0));
+    app.log.event("track-lap",
+                  pv::Json::object().set("label", model.hud.lapTitle).set("lap", lap ? lap->lap : 0));
   }
   showRace(app, model.hud, model.summary);
   showStageEnd(app, model.hud);

@@ -69,9 +69,10 @@ void takeCodeAnswer(App& app, RequestNumber request, const pv::Json& answer) {
 
 std::string codeFailure(const AccountError& error) {
   if (error.status == 0) return "No connection. Check the network and try again.";
-  return error.status == 404 ? "That code is unknown or has expired (codes last 7 days). Open the climb's page again "
-                               "for a new one."
-                             : error.message;
+  return error.status == 404
+             ? "That code is unknown or has expired (codes last 7 days). Open the climb's page again "
+               "for a new one."
+             : error.message;
 }
 
 struct CodeAnswer {
@@ -107,7 +108,8 @@ void openLink(App& app, const std::string& text) {
   }
   if (!link->code.empty()) return lookUpCode(app, 0, link->code);
   if (!link->token.empty())
-    app.worker.post([account = &app.rider.account(), token = link->token] { account->openPartnerLink(token); });
+    app.worker.post(
+        [account = &app.rider.account(), token = link->token] { account->openPartnerLink(token); });
   landLink(app, *link, "link");
 }
 

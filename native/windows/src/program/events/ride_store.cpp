@@ -12,8 +12,7 @@ std::unique_ptr<Store> makeStore(App& app) {
   auto store = std::make_unique<Store>(options.apiBase, cacheRoot(options), app.stores.stop.get_token());
   store->offline = options.offline;
   store->contentFolder = contentFolder();
-  if (!options.socialBase.empty())
-    store->setSocial(options.socialBase, app.rider);
+  if (!options.socialBase.empty()) store->setSocial(options.socialBase, app.rider);
   return store;
 }
 

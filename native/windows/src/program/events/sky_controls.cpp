@@ -113,8 +113,9 @@ void applySky(App& app) {
   SkyControls& sky = app.sky;
   const auto wallClock = [] { return static_cast<double>(platform::nowMs()); };
   if (!sky.driver) sky.driver = std::make_shared<pv::sky::Driver>(wallClock);
-  const Settings settings = skySettings(app.options, app.run.servicesStarted ? &app.rider.settings() : nullptr,
-                                        platform::utcOffsetMinutes(platform::nowMs()));
+  const Settings settings =
+      skySettings(app.options, app.run.servicesStarted ? &app.rider.settings() : nullptr,
+                  platform::utcOffsetMinutes(platform::nowMs()));
   sky.driver->applySettings(settings);
   if (app.renderer) app.renderer->setSky(sky.driver);
   sky.view.savedLight = "Light · " + pv::sky::lightLabel(settings.light);

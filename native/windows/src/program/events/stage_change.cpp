@@ -77,10 +77,9 @@ void letGo(App& app) {
   }
   if (ridden > rowsM && !std::exchange(beside.rowsReleased, true)) {
     clearStageBeside(app);
-    app.log.event("stage-release", pv::Json::object()
-                                       .set("world", beside.worldId)
-                                       .set("what", "rows")
-                                       .set("atM", std::round(ridden)));
+    app.log.event(
+        "stage-release",
+        pv::Json::object().set("world", beside.worldId).set("what", "rows").set("atM", std::round(ridden)));
   }
   if (ridden > allM) release(app);
 }

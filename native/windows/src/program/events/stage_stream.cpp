@@ -82,8 +82,7 @@ void prepare(App& app) {
   next->readsRidden = with.ridden != nullptr;
   next->state = State::preparing;
   app.log.event("stage-gpu", pv::Json::object().set("world", next->worldId));
-  app.stageWork.post(
-      [next, with, &store = ensureStageStore(app)] { prepareNextStage(*next, with, store); });
+  app.stageWork.post([next, with, &store = ensureStageStore(app)] { prepareNextStage(*next, with, store); });
 }
 
 void say(App& app, const char* title, const char* detail, const char* note, double seconds) {

@@ -21,8 +21,7 @@ void fillWelcomeLines(App& app) {
 }
 
 void showWelcome(App& app) {
-  if (!app.links.pending || !app.run.uiOn || !app.rider.hasAccountService() || app.rider.signedIn())
-    return;
+  if (!app.links.pending || !app.run.uiOn || !app.rider.hasAccountService() || app.rider.signedIn()) return;
   fillWelcomeLines(app);
   if (app.ui.topSheet() == Sheet::Welcome) return;
   app.ui.closeSheets();
@@ -40,7 +39,8 @@ void takeWelcomeChoice(App& app, const UiAction& action) {
 
 void sendReferralOnce(App& app) {
   AccountClient* account = &app.rider.account();
-  const std::optional<AccountUser> user = account && account->isSignedIn() ? account->currentUser() : std::nullopt;
+  const std::optional<AccountUser> user =
+      account && account->isSignedIn() ? account->currentUser() : std::nullopt;
   const std::optional<ReferralRecord> referral = readReferral();
   if (!app.rider.signedIn() || !referral || referral->sentFor == app.rider.id()) return;
   app.worker.post(

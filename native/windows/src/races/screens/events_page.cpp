@@ -13,7 +13,8 @@ void drawStatus(PageColumn& column, const SocialState& state) {
   const SocialFetch& fetch = state.eventsFetch;
   const Colour quiet = faded(ink, 0.7f);
   if (!state.available)
-    wrapped(column, "Events need the network session of the app (not available in this mode).", 18, quiet, 16);
+    wrapped(column, "Events need the network session of the app (not available in this mode).", 18, quiet,
+            16);
   else if (!fetch.error.empty())
     wrapped(column, fetch.error, 18, accent, 16);
   else if (fetch.loading && !fetch.loaded)
@@ -27,10 +28,12 @@ void drawStatus(PageColumn& column, const SocialState& state) {
 void drawEventsPage(PageColumn& column, const SocialState& state) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale, right = column.x + column.width;
-  if (impl.button("‹  Groups", {column.x, column.y, 210 * s, 44 * s}, ButtonStyle::Quiet)) return column.ui.leavePage();
+  if (impl.button("‹  Groups", {column.x, column.y, 210 * s, 44 * s}, ButtonStyle::Quiet))
+    return column.ui.leavePage();
   column.y += 64 * s;
   impl.label("Events", column.x, column.y, {.size = 46 * s, .weight = 600}, ink);
-  if (impl.button("Schedule a ride", {right - 230 * s, column.y + 6 * s, 230 * s, 52 * s}, ButtonStyle::Primary) &&
+  if (impl.button("Schedule a ride", {right - 230 * s, column.y + 6 * s, 230 * s, 52 * s},
+                  ButtonStyle::Primary) &&
       column.ui.requireSignIn(column.frame, AfterSignIn::Nothing))
     openScheduleRide(column.ui, RideAudience::Chosen);
   column.y += 84 * s;
@@ -43,7 +46,8 @@ void drawEventsPage(PageColumn& column, const SocialState& state) {
   }
   column.y += 10 * s;
   wrapped(column,
-          "A ride's room opens a quarter of an hour before its start: everyone who joins rides together.  ·  F5 reloads",
+          "A ride's room opens a quarter of an hour before its start: everyone who joins rides together.  ·  "
+          "F5 reloads",
           15, faded(ink, 0.45f));
 }
 

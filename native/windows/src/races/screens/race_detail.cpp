@@ -122,7 +122,8 @@ void drawCategoryText(Column& column) {
   column.y += impl.paragraph(text, column.x, column.y, column.width, column.units(15), faded(ink, 0.75f));
   if (!column.state.message.empty()) {
     column.y += column.units(12);
-    column.y += impl.paragraph(column.state.message, column.x, column.y, column.width, column.units(16), accent);
+    column.y +=
+        impl.paragraph(column.state.message, column.x, column.y, column.width, column.units(16), accent);
   }
 }
 
@@ -135,8 +136,8 @@ void drawEntrants(Column& column) {
     if (rider.category != column.races().category) continue;
     impl.label(rider.name, column.x + 16 * s, column.y + 8 * s,
                {.size = 17 * s, .weight = rider.you ? 600 : 400, .maxWidth = column.width - 200 * s}, ink);
-    impl.label(rider.you ? "You" : "Rider", column.x + column.width - 16 * s, column.y + 9 * s, {.size = 15 * s},
-               faded(ink, 0.6f), Align::Right);
+    impl.label(rider.you ? "You" : "Rider", column.x + column.width - 16 * s, column.y + 9 * s,
+               {.size = 15 * s}, faded(ink, 0.6f), Align::Right);
     column.y += 40 * s;
   }
 }
@@ -149,8 +150,8 @@ bool drawSimulated(Column& column) {
   for (std::size_t i = 0; i < riders.size(); ++i, column.y += 46 * s) {
     const pv::races::Persona& rider = riders[i];
     const std::string detail = pv::formatNumber("%.1f W/kg", rider.wkg) + "  ·  " + rider.category;
-    if (!impl.button(rider.country + "   " + rider.name, {column.x, column.y, column.width, 42 * s}, ButtonStyle::Row,
-                     {.detail = detail}))
+    if (!impl.button(rider.country + "   " + rider.name, {column.x, column.y, column.width, 42 * s},
+                     ButtonStyle::Row, {.detail = detail}))
       continue;
     postRace(column.ui, "persona", column.race.id, static_cast<std::int32_t>(i));
     column.ui.openSheet(Sheet::SimulatedRider);
@@ -158,8 +159,8 @@ bool drawSimulated(Column& column) {
   }
   const pv::social::RaceCategory* category = findCategory(column.race, column.races().category);
   if (!riders.empty() || !category) return true;
-  impl.label(std::to_string(category->bots) + " simulated riders start in this group.", column.x, column.y + 6 * s,
-             {.size = 15 * s}, faded(ink, 0.65f));
+  impl.label(std::to_string(category->bots) + " simulated riders start in this group.", column.x,
+             column.y + 6 * s, {.size = 15 * s}, faded(ink, 0.65f));
   column.y += 36 * s;
   return true;
 }
@@ -178,8 +179,8 @@ void drawResults(Column& column) {
     const std::string time = pv::clockTextRounded(rider.result.timeS);
     impl.label(std::to_string(rider.rank) + "   " + rider.name, column.x, column.y,
                {.size = 16 * s, .weight = rider.you ? 600 : 400, .maxWidth = column.width - 220 * s}, ink);
-    impl.label(place > 0 ? pv::ordinalText(place) + "   " + time : time, column.x + column.width - 12 * s, column.y,
-               {.size = 16 * s}, ink, Align::Right);
+    impl.label(place > 0 ? pv::ordinalText(place) + "   " + time : time, column.x + column.width - 12 * s,
+               column.y, {.size = 16 * s}, ink, Align::Right);
     column.y += 32 * s;
   }
 }
@@ -198,8 +199,9 @@ bool drawRiders(Column& column, float bottom) {
   Ui::Impl& impl = column.impl;
   const SocialRaces& races = column.races();
   const pv::social::RaceCategory* category = findCategory(column.race, races.category);
-  impl.sectionLabel("START GROUP " + races.category + "  ·  " + std::to_string(category ? category->field : 0) + " RIDERS",
-                    column.x, column.y + column.units(24), faded(ink, 0.62f));
+  impl.sectionLabel(
+      "START GROUP " + races.category + "  ·  " + std::to_string(category ? category->field : 0) + " RIDERS",
+      column.x, column.y + column.units(24), faded(ink, 0.62f));
   column.y += column.units(38);
   RaceDetail& detail = impl.state<RaceDetail>();
   if (detail.race != column.race.id || detail.category != races.category)
@@ -227,8 +229,8 @@ void drawAction(Column& column, const UiRect& rect) {
   if (race.result) return;
   if (race.entered != category) {
     if (column.now > race.entriesCloseAt || (!race.entered.empty() && column.now >= race.startsAt)) {
-      impl.label("Entries have closed.", rect.x + rect.w / 2, rect.y + column.units(15), {.size = column.units(16)},
-                 faded(ink, 0.6f), Align::Centre);
+      impl.label("Entries have closed.", rect.x + rect.w / 2, rect.y + column.units(15),
+                 {.size = column.units(16)}, faded(ink, 0.6f), Align::Centre);
       return;
     }
     const std::string label =
@@ -243,7 +245,8 @@ void drawAction(Column& column, const UiRect& rect) {
     ui.closeSheets();
     return postRace(ui, "join", race.id);
   }
-  if (column.now < race.startsAt && impl.button(busy ? "Withdrawing…" : "Withdraw", rect, ButtonStyle::Secondary) && !busy)
+  if (column.now < race.startsAt &&
+      impl.button(busy ? "Withdrawing…" : "Withdraw", rect, ButtonStyle::Secondary) && !busy)
     postRace(ui, "withdraw", race.id);
 }
 
@@ -275,7 +278,9 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 ScreenFamily raceScreens() {
-  const auto events = [](Ui& ui, Ui::Impl& impl, UiFrame& frame) { hubPage(ui, impl, frame, drawEventsPage); };
+  const auto events = [](Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+    hubPage(ui, impl, frame, drawEventsPage);
+  };
   return {.pages = {{.number = Page::Events, .draw = events}},
           .sheets = {{.number = Sheet::RaceDetail, .draw = drawRaceDetail},
                      {.number = Sheet::SimulatedRider, .draw = drawSimulatedRider},

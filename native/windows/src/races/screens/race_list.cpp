@@ -10,7 +10,9 @@
 
 namespace pvw {
 
-double raceClock() { return static_cast<double>(platform::nowMs()); }
+double raceClock() {
+  return static_cast<double>(platform::nowMs());
+}
 
 bool mayJoin(const pv::social::Race& race, double now) {
   constexpr double lateMs = 600000;
@@ -40,7 +42,8 @@ std::string stateOf(const ListedRace& race, bool roomOpen) {
 }
 
 // The start groups with their riders; the rider's own stands out.
-void categoryChips(Ui::Impl& impl, const ListedRace& race, const std::string& riderCategory, float x, float y) {
+void categoryChips(Ui::Impl& impl, const ListedRace& race, const std::string& riderCategory, float x,
+                   float y) {
   const float s = impl.scale, size = 58 * s;
   const std::size_t count = std::min<std::size_t>(race.categories.size(), 4);
   for (std::size_t i = 0; i < count; ++i, x += size + 6 * s) {
@@ -63,18 +66,21 @@ void drawCard(PageColumn& column, const ListedRace& race, const std::string& rid
   const float x = card.x + 24 * s, right = card.x + card.w - 20 * s, room = card.w - 560 * s;
   impl.fillRoundRect(card, 16 * s, open ? openRoomColour : listRowColour);
   impl.label(race.title, x, card.y + 14 * s, {.size = 21 * s, .weight = 600, .maxWidth = room}, ink);
-  const std::string line = joinDots({pv::eventTimeText(race.startsAt),
-                                     pv::distanceText(race.distanceM, column.frame.imperial, 1), raceHostLabel(race)},
-                                    "  ·  ");
-  impl.label(line, x, card.y + 48 * s, {.size = 16 * s, .maxWidth = room}, open ? accent : faded(secondaryText, 0.9f));
-  impl.label(stateOf(race, open), x, card.y + 82 * s, {.size = 15 * s, .weight = 600, .maxWidth = room}, accent);
+  const std::string line =
+      joinDots({pv::eventTimeText(race.startsAt), pv::distanceText(race.distanceM, column.frame.imperial, 1),
+                raceHostLabel(race)},
+               "  ·  ");
+  impl.label(line, x, card.y + 48 * s, {.size = 16 * s, .maxWidth = room},
+             open ? accent : faded(secondaryText, 0.9f));
+  impl.label(stateOf(race, open), x, card.y + 82 * s, {.size = 15 * s, .weight = 600, .maxWidth = room},
+             accent);
   categoryChips(impl, race, riderCategory, right - (4 * 64 + 250) * s, card.y + 20 * s);
 
   UiRect button{right - 230 * s, card.y + 14 * s, 230 * s, 46 * s};
   if (mayJoin(race, now)) {
     if (!race.installed)
-      impl.label("This road is not on this PC", right, button.y + 12 * s, {.size = 15 * s, .maxWidth = button.w},
-                 faded(ink, 0.55f), Align::Right);
+      impl.label("This road is not on this PC", right, button.y + 12 * s,
+                 {.size = 15 * s, .maxWidth = button.w}, faded(ink, 0.55f), Align::Right);
     else if (impl.button("Join the race", button, ButtonStyle::Primary))
       postRace(column.ui, "join", race.id);
     button.y += 56 * s;
@@ -95,7 +101,8 @@ void drawRacesSection(PageColumn& column, const SocialState& state) {
   if (!races.riderCategory.empty()) {
     const std::string own = races.anyCategory ? "You: " + races.riderCategory + "  ·  any category"
                                               : "Your category: " + races.riderCategory;
-    impl.label(own, column.x + column.width, column.y - 8 * s, {.size = 15 * s, .weight = 600}, accent, Align::Right);
+    impl.label(own, column.x + column.width, column.y - 8 * s, {.size = 15 * s, .weight = 600}, accent,
+               Align::Right);
   }
   sectionTitle(column, "RACES", 34);
   if (!races.fetch.error.empty()) wrapped(column, races.fetch.error, 16, faded(ink, 0.7f), 12);

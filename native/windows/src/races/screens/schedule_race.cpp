@@ -32,7 +32,8 @@ void begin(RaceForm& form, const std::vector<pv::social::GroupSummary>& groups, 
   form = {};
   form.start = {.day = 0, .slot = firstSlot(), .slots = quarterHours, .latestDay = 7};
   const auto found = std::ranges::find(groups, group, &pv::social::GroupSummary::id);
-  if (!group.empty() && found != groups.end()) form.group = static_cast<std::size_t>(found - groups.begin()) + 1;
+  if (!group.empty() && found != groups.end())
+    form.group = static_cast<std::size_t>(found - groups.begin()) + 1;
 }
 
 std::string_view problemWith(double start) {
@@ -55,9 +56,8 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const Dialog dialog = dialogFrame(impl, "Race", 660, 720, {.titleSize = 32});
   const float x = dialog.content.x, w = dialog.content.w, half = (w - 12 * s) / 2, middle = x + w / 2;
   float y = dialog.panel.y + 82 * s;
-  y += impl.paragraph(
-           "Every category (A–D by W/kg) starts with its own field of simulated riders.",
-           x, y, w, 15 * s, faded(ink, 0.75f)) +
+  y += impl.paragraph("Every category (A–D by W/kg) starts with its own field of simulated riders.", x, y, w,
+                      15 * s, faded(ink, 0.75f)) +
        20 * s;
   const auto style = [&](bool chosen) { return chosen ? ButtonStyle::Primary : ButtonStyle::Secondary; };
   if (impl.button("Start now", {x, y, half, 50 * s}, style(form.now))) form.now = true;
@@ -70,7 +70,8 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const double start = form.startMs();
   const std::string_view problem = problemWith(start);
   impl.label(form.now ? "In five minutes: the room opens now" : form.start.text(), middle, y,
-             {.size = 19 * s, .weight = 600, .maxWidth = w}, problem.empty() ? secondaryText : accent, Align::Centre);
+             {.size = 19 * s, .weight = 600, .maxWidth = w}, problem.empty() ? secondaryText : accent,
+             Align::Centre);
   y += 30 * s;
   impl.label(problem, middle, y, {.size = 15 * s, .maxWidth = w}, accent, Align::Centre);
   y += 54 * s;
@@ -88,7 +89,9 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                               : "You are entered in category " + category + ", from your FTP and weight.",
              x, y + 26 * s, note, faded(ink, 0.6f));
 
-  const DialogButton action{form.now ? "Start the race" : "Schedule the race", "Scheduling…", ButtonStyle::Primary,
+  const DialogButton action{form.now ? "Start the race" : "Schedule the race",
+                            "Scheduling…",
+                            ButtonStyle::Primary,
                             {.enabled = problem.empty()}};
   if (!socialFooter(ui, impl, dialog.panel, state, action)) return;
   askAndClose(ui,

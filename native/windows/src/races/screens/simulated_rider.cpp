@@ -27,12 +27,14 @@ void drawRider(Ui::Impl& impl, const pv::races::Persona& rider, const Dialog& di
   const float s = impl.scale, x = dialog.content.x, width = dialog.content.w;
   float y = dialog.panel.y + 78 * s;
   const std::string age = rider.age >= 1 ? wholeText(rider.age) : "";
-  impl.label(joinDots({rider.country, age, rider.style}, "  ·  "), x, y, {.size = 17 * s, .maxWidth = width}, accent);
+  impl.label(joinDots({rider.country, age, rider.style}, "  ·  "), x, y, {.size = 17 * s, .maxWidth = width},
+             accent);
   y += 44 * s;
-  const std::pair<std::string, std::string_view> figures[] = {{wholeText(rider.ftp) + " W", "FTP"},
-                                                              {pv::formatNumber("%.1f kg", rider.kg), "WEIGHT"},
-                                                              {pv::formatNumber("%.2f", rider.wkg), "W/KG"},
-                                                              {rider.category, "CAT"}};
+  const std::pair<std::string, std::string_view> figures[] = {
+      {wholeText(rider.ftp) + " W", "FTP"},
+      {pv::formatNumber("%.1f kg", rider.kg), "WEIGHT"},
+      {pv::formatNumber("%.2f", rider.wkg), "W/KG"},
+      {rider.category, "CAT"}};
   UiRect box{x, y, (width - 24 * s) / 4, 76 * s};
   for (const auto& [value, caption] : figures) {
     figure(impl, value, caption, box, {.size = 20});
@@ -49,7 +51,8 @@ void drawRider(Ui::Impl& impl, const pv::races::Persona& rider, const Dialog& di
     y += 68 * s;
   }
   if (!rider.bio.empty()) y += impl.paragraph(rider.bio, x, y, width, 16 * s, ink) + 12 * s;
-  impl.label("A simulated rider: invented, not a real person.", x, y, {.size = 14 * s, .maxWidth = width}, faded(ink, 0.5f));
+  impl.label("A simulated rider: invented, not a real person.", x, y, {.size = 14 * s, .maxWidth = width},
+             faded(ink, 0.5f));
 }
 
 }  // namespace
@@ -59,7 +62,8 @@ void drawSimulatedRider(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const SocialRaces& races = communityOf(frame).races;
   const auto index = static_cast<std::size_t>(races.persona);
   const pv::races::Persona* rider = index < races.simulated.size() ? &races.simulated[index] : nullptr;
-  const Dialog dialog = dialogFrame(impl, rider ? std::string_view(rider->name) : "", 620, 640, {.titleSize = 30});
+  const Dialog dialog =
+      dialogFrame(impl, rider ? std::string_view(rider->name) : "", 620, 640, {.titleSize = 30});
   if (rider) drawRider(impl, *rider, dialog);
   const UiRect close{dialog.content.x, dialog.panel.y + dialog.panel.h - 82 * s, dialog.content.w, 54 * s};
   if (impl.button("Close", close, ButtonStyle::Secondary)) ui.leaveSheet();

@@ -16,13 +16,18 @@ PauseRow streamRow(const LiveView& live) {
   using State = LiveView::State;
   if (!live.hasKey) return {PauseItem::StreamKey, streamingService, "Add a stream key"};
   switch (live.state) {
-    case State::Starting: return {PauseItem::StopStream, "Stop the stream", "Connecting…"};
-    case State::Reconnecting: return {PauseItem::StopStream, "Stop the stream", "Reconnecting…"};
-    case State::Live: return {PauseItem::StopStream, "Stop the stream", "Live " + pv::clockText(live.liveFor)};
+    case State::Starting:
+      return {PauseItem::StopStream, "Stop the stream", "Connecting…"};
+    case State::Reconnecting:
+      return {PauseItem::StopStream, "Stop the stream", "Reconnecting…"};
+    case State::Live:
+      return {PauseItem::StopStream, "Stop the stream", "Live " + pv::clockText(live.liveFor)};
     case State::Idle:
-    case State::Failed: break;
+    case State::Failed:
+      break;
   }
-  if (live.state == State::Failed && !live.message.empty()) return {PauseItem::GoLive, "Go live", live.message};
+  if (live.state == State::Failed && !live.message.empty())
+    return {PauseItem::GoLive, "Go live", live.message};
   return {PauseItem::GoLive, "Go live", joinDots({streamingService, live.fullHd ? "1080p" : "720p"})};
 }
 
@@ -33,25 +38,38 @@ ButtonStyle styleOf(PauseItem item) {
 
 void press(Ui& ui, const UiFrame& frame, PauseItem item) {
   switch (item) {
-    case PauseItem::Resume: return ui.closeSheets();
+    case PauseItem::Resume:
+      return ui.closeSheets();
     case PauseItem::Finish:
       ui.stackSheet(sheetAtFinish(frame.rideSummary ? *frame.rideSummary : RideSummary{}));
       return ui.post(Action::Finish);
     case PauseItem::Sensors:
       ui.post(Action::FindSensors);
       return ui.openSheet(Sheet::Sensors);
-    case PauseItem::Camera: return ui.post(Action::NextCamera);
-    case PauseItem::Units: return ui.post(Action::Units);
-    case PauseItem::Light: return ui.post({.kind = Action::RideCommand, .text = "ride-light"});
-    case PauseItem::Others: return ui.post(Action::RideWithOthers);
-    case PauseItem::FullScreen: return ui.post(Action::FullScreen);
-    case PauseItem::StreamKey: return ui.openSheet(Sheet::Livestream);
-    case PauseItem::GoLive: return ui.post({.kind = Action::Stream, .text = "go"});
-    case PauseItem::StopStream: return ui.post({.kind = Action::Stream, .text = "stop"});
-    case PauseItem::Settings: return ui.openSheet(Sheet::Settings);
-    case PauseItem::Shortcuts: return ui.openSheet(Sheet::Shortcuts);
-    case PauseItem::Report: return ui.openSheet(Sheet::ReportProblem);
-    case PauseItem::Quit: return ui.post(Action::Quit);
+    case PauseItem::Camera:
+      return ui.post(Action::NextCamera);
+    case PauseItem::Units:
+      return ui.post(Action::Units);
+    case PauseItem::Light:
+      return ui.post({.kind = Action::RideCommand, .text = "ride-light"});
+    case PauseItem::Others:
+      return ui.post(Action::RideWithOthers);
+    case PauseItem::FullScreen:
+      return ui.post(Action::FullScreen);
+    case PauseItem::StreamKey:
+      return ui.openSheet(Sheet::Livestream);
+    case PauseItem::GoLive:
+      return ui.post({.kind = Action::Stream, .text = "go"});
+    case PauseItem::StopStream:
+      return ui.post({.kind = Action::Stream, .text = "stop"});
+    case PauseItem::Settings:
+      return ui.openSheet(Sheet::Settings);
+    case PauseItem::Shortcuts:
+      return ui.openSheet(Sheet::Shortcuts);
+    case PauseItem::Report:
+      return ui.openSheet(Sheet::ReportProblem);
+    case PauseItem::Quit:
+      return ui.post(Action::Quit);
   }
 }
 
@@ -65,10 +83,11 @@ void pauseMenu(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect& panel = dialog.panel;
   const float middle = panel.x + panel.w / 2;
   if (frame.ride) {
-    const std::string progress = pv::distanceText(shownNumber(frame.ride->distance), frame.imperial, 1) + " of " +
+    const std::string progress = pv::distanceText(shownNumber(frame.ride->distance), frame.imperial, 1) +
+                                 " of " +
                                  pv::distanceText(shownNumber(frame.ride->routeLength), frame.imperial, 1);
-    impl.label(progress, middle, panel.y + 82 * s, {.size = 19 * s, .maxWidth = dialog.content.w}, secondaryText,
-               Align::Centre);
+    impl.label(progress, middle, panel.y + 82 * s, {.size = 19 * s, .maxWidth = dialog.content.w},
+               secondaryText, Align::Centre);
   }
 
   // In a small window the rows stand closer together.
@@ -79,7 +98,8 @@ void pauseMenu(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (impl.button(row.label, rect, styleOf(row.item), {.detail = row.detail})) pressed = &row;
     rect.y += step;
   }
-  impl.label("Space or Esc resumes", middle, rect.y + 10 * s, {.size = 15 * s}, faded(ink, 0.5f), Align::Centre);
+  impl.label("Space or Esc resumes", middle, rect.y + 10 * s, {.size = 15 * s}, faded(ink, 0.5f),
+             Align::Centre);
   if (pressed) press(ui, frame, pressed->item);
 }
 
@@ -92,21 +112,27 @@ std::string afterEnding(const UiFrame& frame) {
 
 void endRideSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::string body = afterEnding(frame);
-  const Answer answer = confirm(impl, {.title = "End this ride?", .body = body, .action = "Keep riding",
-                                       .cancel = "End ride", .focused = Answer::No});
+  const Answer answer = confirm(impl, {.title = "End this ride?",
+                                       .body = body,
+                                       .action = "Keep riding",
+                                       .cancel = "End ride",
+                                       .focused = Answer::No});
   if (answer == Answer::No) ui.post(Action::EndRide);
   if (answer == Answer::Yes) ui.closeSheets();
 }
 
 void discardRideSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideSummary* summary = frame.rideSummary;
-  const std::string body = summary ? pv::distanceText(shownNumber(summary->distance), frame.imperial, 2) + " and " +
-                                         pv::clockText(shownNumber(summary->movingTime)) +
+  const std::string body = summary ? pv::distanceText(shownNumber(summary->distance), frame.imperial, 2) +
+                                         " and " + pv::clockText(shownNumber(summary->movingTime)) +
                                          " will not be saved. This cannot be undone."
                                    : afterEnding(frame);
   // "Cancel" is the bright one and has the focus: a ride is thrown away on purpose only.
-  const Answer answer = confirm(impl, {.title = "Discard this ride?", .body = body, .action = "Cancel",
-                                       .cancel = "Discard", .focused = Answer::Yes});
+  const Answer answer = confirm(impl, {.title = "Discard this ride?",
+                                       .body = body,
+                                       .action = "Cancel",
+                                       .cancel = "Discard",
+                                       .focused = Answer::Yes});
   if (answer == Answer::No) ui.post(Action::DiscardRide);
   if (answer == Answer::Yes) ui.popSheet();
 }
@@ -119,16 +145,20 @@ std::vector<PauseRow> pauseRows(const Ui& ui, const UiFrame& frame) {
     if (there) rows.push_back({item, std::move(label), std::move(detail)});
   };
   const RideHud* ride = frame.ride;
-  if (frame.sensors) add(true, PauseItem::Sensors, "Trainer and sensors", std::string(frame.sensors->connected));
+  if (frame.sensors)
+    add(true, PauseItem::Sensors, "Trainer and sensors", std::string(frame.sensors->connected));
   add(true, PauseItem::Camera, "Camera", ride ? ride->cameraLabel : "");
   add(true, PauseItem::Units, "Units", frame.imperial ? "Imperial" : "Metric");
   add(frame.sky && frame.sky->changeable, PauseItem::Light, "Time of day", frame.sky ? frame.sky->label : "");
   add(ride && ride->roomOffered, PauseItem::Others, "Ride with others", ride && ride->roomOn ? "On" : "Off");
   add(true, PauseItem::FullScreen, "Fullscreen", frame.fullscreen ? "On" : "Off");
-  if (frame.live && (frame.live->hasKey || ui.hasSheet(Sheet::Livestream))) rows.push_back(streamRow(*frame.live));
-  add(frame.history && ui.hasSheet(Sheet::Settings), PauseItem::Settings, "Settings", "Units, camera, diagnostics");
+  if (frame.live && (frame.live->hasKey || ui.hasSheet(Sheet::Livestream)))
+    rows.push_back(streamRow(*frame.live));
+  add(frame.history && ui.hasSheet(Sheet::Settings), PauseItem::Settings, "Settings",
+      "Units, camera, diagnostics");
   add(true, PauseItem::Shortcuts, "Keyboard shortcuts", "F1");
-  add(ui.hasSheet(Sheet::ReportProblem), PauseItem::Report, "Report a problem", "A note, sent with this session");
+  add(ui.hasSheet(Sheet::ReportProblem), PauseItem::Report, "Report a problem",
+      "A note, sent with this session");
   add(true, PauseItem::Quit, "Quit Pelvantir", "");
   return rows;
 }

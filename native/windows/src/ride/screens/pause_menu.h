@@ -8,8 +8,21 @@
 namespace pvw {
 
 enum class PauseItem {
-  Resume, Finish, Sensors, Camera, Units, Light, Others, FullScreen, StreamKey, GoLive, StopStream, Settings,
-  Shortcuts, Report, Quit,
+  Resume,
+  Finish,
+  Sensors,
+  Camera,
+  Units,
+  Light,
+  Others,
+  FullScreen,
+  StreamKey,
+  GoLive,
+  StopStream,
+  Settings,
+  Shortcuts,
+  Report,
+  Quit,
 };
 struct PauseRow {
   PauseItem item;

@@ -16,8 +16,15 @@ constexpr Colour amber{0.98f, 0.62f, 0.22f, 1};
 
 // Dark words on an accent plate.
 PillLook tagLook(float size, float padding, float height, float radius) {
-  return {.colour = accent, .fillAlpha = 1, .textColour = panelColour, .size = size, .weight = 700,
-          .padding = padding, .height = height, .radius = radius, .spacing = 0.6f};
+  return {.colour = accent,
+          .fillAlpha = 1,
+          .textColour = panelColour,
+          .size = size,
+          .weight = 700,
+          .padding = padding,
+          .height = height,
+          .radius = radius,
+          .spacing = 0.6f};
 }
 
 // --- race ---
@@ -49,12 +56,14 @@ void raceRow(Ui::Impl& impl, const RaceRow& row, float left, float right, float 
   const float s = impl.scale, baseline = top + 16 * s;
   float x = left;
   if (row.you) {
-    impl.fillRoundRect({left - 4 * s, top - 2 * s, right - left + 6 * s, 22 * s}, 4 * s, faded(accent, 0.16f));
+    impl.fillRoundRect({left - 4 * s, top - 2 * s, right - left + 6 * s, 22 * s}, 4 * s,
+                       faded(accent, 0.16f));
     x = pill(impl, "YOU", x, top + 1 * s, tagLook(10, 4, 16, 2)) + 6 * s;
     x = jerseys(impl, row.yourJerseys, x, top) + (row.yourJerseys.empty() ? 0 : 3 * s);
   }
-  const float detail = impl.baselineLabel(row.detail, right, baseline, {.size = 15 * s, .weight = 600, .maxWidth = 140 * s},
-                                          row.you ? accent : faded(ink, 0.85f), Align::Right);
+  const float detail =
+      impl.baselineLabel(row.detail, right, baseline, {.size = 15 * s, .weight = 600, .maxWidth = 140 * s},
+                         row.you ? accent : faded(ink, 0.85f), Align::Right);
   const float worn = static_cast<float>(row.jerseys.size()) * jerseyPitch * s;
   const float room = std::max(right - x - detail - worn - 20 * s, 30 * s);
   const float name = impl.baselineLabel(
@@ -65,7 +74,8 @@ void raceRow(Ui::Impl& impl, const RaceRow& row, float left, float right, float 
 void wholeRace(Ui::Impl& impl, const RideHud& hud, const UiRect& rect) {
   const float s = impl.scale, x = rect.x + 12 * s, room = rect.w - 24 * s;
   const float title = pill(impl, "RACE", x, rect.y + 10 * s, tagLook(11, 5, 18, 3)) + 10 * s;
-  impl.label(hud.raceTitle, title, rect.y + 9 * s, {.size = 15 * s, .weight = 600, .maxWidth = x + room - title}, ink);
+  impl.label(hud.raceTitle, title, rect.y + 9 * s,
+             {.size = 15 * s, .weight = 600, .maxWidth = x + room - title}, ink);
   float y = rect.y + 36 * s;
   if (!hud.raceSubtitle.empty()) {
     impl.label(hud.raceSubtitle, x, y - 2 * s, {.size = 13 * s, .maxWidth = room}, secondaryText);
@@ -138,12 +148,18 @@ UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
 float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top, bool imperial) {
   if (hud.roomStatus.empty() || hud.roomStatus == "off") return top;
   constexpr std::size_t mostRiders = 4;
-  constexpr PillLook simulated{.colour = secondaryText, .fillAlpha = 0.3f, .size = 11, .weight = 700, .padding = 4,
-                               .height = 16, .spacing = 0};
+  constexpr PillLook simulated{.colour = secondaryText,
+                               .fillAlpha = 0.3f,
+                               .size = 11,
+                               .weight = 700,
+                               .padding = 4,
+                               .height = 16,
+                               .spacing = 0};
   const float s = impl.scale;
   const TextStyle nameStyle{.size = 14 * s, .maxWidth = 170 * s}, gapStyle{.size = 13 * s};
   const std::size_t count = std::min(hud.roomNearby.size(), mostRiders);
-  const TextEntry& message = impl.text(roomMessage(hud), {.size = 15 * s, .weight = 600, .maxWidth = 300 * s});
+  const TextEntry& message =
+      impl.text(roomMessage(hud), {.size = 15 * s, .weight = 600, .maxWidth = 300 * s});
   const float tag = pillWidth(impl, "SIM", simulated) + 6 * s;
 
   float content = 16 * s + message.width;
@@ -163,8 +179,8 @@ float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top, bool
   for (std::size_t i = 0; i < count; ++i) {
     const RoomRider& rider = hud.roomNearby[i];
     const float y = top + 11 * s + message.height + 20 * s * static_cast<float>(i), baseline = y + 15 * s;
-    const float gap = impl.baselineLabel(gapText(rider.gap, imperial), end, baseline, gapStyle, faded(ink, 0.75f),
-                                        Align::Right);
+    const float gap = impl.baselineLabel(gapText(rider.gap, imperial), end, baseline, gapStyle,
+                                         faded(ink, 0.75f), Align::Right);
     const float nameEnd = end - gap - 8 * s;
     const float name = impl.baselineLabel(rider.name, nameEnd, baseline, nameStyle, ink, Align::Right);
     if (rider.simulated) pill(impl, "SIM", nameEnd - name - tag, y + 2 * s, simulated);

@@ -46,10 +46,13 @@ void drawFigures(Ui::Impl& impl, const RideSummary& ride, const UiRect& area, bo
 
 float panelHeight(RideEnd end) {
   switch (end) {
-    case RideEnd::Save: return 446;
-    case RideEnd::NotLogged: return 480;
+    case RideEnd::Save:
+      return 446;
+    case RideEnd::NotLogged:
+      return 480;
     case RideEnd::TooShort:
-    case RideEnd::NeverSaved: return 378;
+    case RideEnd::NeverSaved:
+      return 378;
   }
   return 0;
 }
@@ -65,7 +68,8 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   UiRect panel = dialog.panel;
   const float x = dialog.content.x, w = dialog.content.w, middle = panel.x + panel.w / 2;
   const auto line = [&](std::string_view text, float y, float size, int weight, Colour colour) {
-    fittedLabel(impl, text, middle, y, {.size = size * s, .weight = weight, .maxWidth = w}, colour, Align::Centre);
+    fittedLabel(impl, text, middle, y, {.size = size * s, .weight = weight, .maxWidth = w}, colour,
+                Align::Centre);
   };
   if (resultLine > 0) {
     std::istringstream lines(ride.raceResult);
@@ -84,8 +88,8 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   if (end == RideEnd::NotLogged) {
     line(ride.notLoggedReason, actions, 19, 600, accent);
-    line("Only rides with a power meter or smart trainer for the whole ride go into your training log.", actions + 34 * s,
-         15, 400, faded(ink, 0.65f));
+    line("Only rides with a power meter or smart trainer for the whole ride go into your training log.",
+         actions + 34 * s, 15, 400, faded(ink, 0.65f));
     const bool ends = impl.button("End ride", left(actions + 86 * s), ButtonStyle::Primary);
     const bool goesOn = impl.button("Keep riding", right(actions + 86 * s), ButtonStyle::Secondary);
     if (ends) ui.post(Action::EndRide);
@@ -128,13 +132,15 @@ void firstRidePrompt(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const Dialog dialog = dialogFrame(impl, "Ride with a trainer?", 640, 360, {.titleSize = 30});
   const UiRect& content = dialog.content;
   impl.paragraph(
-      "A smart trainer or a power meter measures your ride, and the ride is saved. On simulated power you set the watts "
+      "A smart trainer or a power meter measures your ride, and the ride is saved. On simulated power you "
+      "set the watts "
       "yourself and the ride is not saved.",
       content.x, dialog.panel.y + 84 * s, content.w, 17 * s, faded(ink, 0.8f));
   const float y = dialog.panel.y + dialog.panel.h - 150 * s;
-  const bool connects = impl.button("Connect a trainer", {content.x, y, content.w, 56 * s}, ButtonStyle::Primary);
-  const bool simulates = impl.button("Ride on simulated power (not saved)", {content.x, y + 66 * s, content.w, 52 * s},
-                                     ButtonStyle::Secondary);
+  const bool connects =
+      impl.button("Connect a trainer", {content.x, y, content.w, 56 * s}, ButtonStyle::Primary);
+  const bool simulates = impl.button("Ride on simulated power (not saved)",
+                                     {content.x, y + 66 * s, content.w, 52 * s}, ButtonStyle::Secondary);
   if (connects) {
     chooseFirstRide(ui, 1);
     ui.post(Action::FindSensors);

@@ -25,8 +25,8 @@ UiRect plate(Ui::Impl& impl, MiddleColumn& middle, float wantedTop, float width,
 }
 
 // A line in the middle of a plate, offset from its top.
-void centredLine(Ui::Impl& impl, std::string_view text, const UiRect& rect, float offset, float size, int weight,
-                 Colour colour) {
+void centredLine(Ui::Impl& impl, std::string_view text, const UiRect& rect, float offset, float size,
+                 int weight, Colour colour) {
   const float s = impl.scale;
   fittedLabel(impl, text, rect.x + rect.w / 2, rect.y + offset * s,
               {.size = size * s, .weight = weight, .maxWidth = rect.w - 32 * s}, colour, Align::Centre);
@@ -57,8 +57,9 @@ void lapBanner(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   }
   const Colour colour = hud.lapFinal ? panelColour : ink;
   impl.label(hud.lapTitle, centre, rect.y + 7 * s, large, colour, Align::Centre);
-  impl.label(hud.lapDetail, centre, rect.y + 43 * s, {.size = 14 * s, .weight = 600, .maxWidth = width - 44 * s},
-             faded(colour, 0.75f), Align::Centre);
+  impl.label(hud.lapDetail, centre, rect.y + 43 * s,
+             {.size = 14 * s, .weight = 600, .maxWidth = width - 44 * s}, faded(colour, 0.75f),
+             Align::Centre);
 }
 
 void livePill(Ui::Impl& impl, const LiveView* live, MiddleColumn& middle) {
@@ -74,7 +75,9 @@ void livePill(Ui::Impl& impl, const LiveView* live, MiddleColumn& middle) {
   const UiRect rect = middle.place(112 * s, width, height, 14 * s);
   Colour dot = faded(ink, 0.6f);
   if (onAir)
-    dot = live->health == LiveView::Health::Poor ? warning : live->health == LiveView::Health::Fair ? accent : liveRed;
+    dot = live->health == LiveView::Health::Poor   ? warning
+          : live->health == LiveView::Health::Fair ? accent
+                                                   : liveRed;
   impl.fillRoundRect(rect, height / 2, faded(panelColour, 0.78f));
   impl.circle(rect.x + 20 * s, rect.y + height / 2, 6 * s, dot);
   impl.drawMiddle(entry, rect.x + 36 * s, rect.y + height / 2, ink);
@@ -83,7 +86,8 @@ void livePill(Ui::Impl& impl, const LiveView* live, MiddleColumn& middle) {
 void startPen(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   if (!(hud.startIn >= 0)) return;
   const bool go = hud.startIn <= 0;
-  const UiRect rect = plate(impl, middle, 0.26f * impl.height, 420, go ? 120 : 170, 0.88f, faded(accent, 0.7f));
+  const UiRect rect =
+      plate(impl, middle, 0.26f * impl.height, 420, go ? 120 : 170, 0.88f, faded(accent, 0.7f));
   if (go) return centredLine(impl, "GO", rect, 18, 64, 600, accent);
   const double seconds = std::ceil(shownNumber(hud.startIn));
   centredLine(impl, "START PEN", rect, 14, 14, 600, faded(ink, 0.65f));
@@ -109,7 +113,8 @@ void checkpointNotice(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) 
 void summitBanner(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   if (hud.summitTitle.empty()) return;
   const bool wide = hud.summitDetail.size() >= 49 || hud.summitNote.size() >= 61;
-  const UiRect rect = plate(impl, middle, 0.3f * impl.height, wide ? 820 : 520, 118, 0.9f, faded(accent, 0.6f));
+  const UiRect rect =
+      plate(impl, middle, 0.3f * impl.height, wide ? 820 : 520, 118, 0.9f, faded(accent, 0.6f));
   centredLine(impl, hud.summitTitle, rect, 14, 24, 600, ink);
   centredLine(impl, hud.summitDetail, rect, 51, 19, 400, ink);
   centredLine(impl, hud.summitNote, rect, 83, 15, 400, faded(ink, 0.7f));
@@ -129,12 +134,13 @@ void stageEndPanel(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
   if (impl.button(onward, button, loop ? ButtonStyle::Secondary : ButtonStyle::Primary, {.focusable = false}))
     impl.ui.post(Action::StageEnd, 1);
   button.x += half + 12 * s;
-  if (impl.button("Loop this stage", button, loop ? ButtonStyle::Primary : ButtonStyle::Secondary, {.focusable = false}))
+  if (impl.button("Loop this stage", button, loop ? ButtonStyle::Primary : ButtonStyle::Secondary,
+                  {.focusable = false}))
     impl.ui.post(Action::StageEnd, 2);
 
   progressBar(impl, {rect.x + 24 * s, rect.y + 116 * s, rect.w - 48 * s, 6 * s}, hud.stageEndProgress);
   centredLine(impl,
-              loop                       ? "N next stage  ·  L loop (chosen)"
+              loop                      ? "N next stage  ·  L loop (chosen)"
               : hud.stageEndChoice == 1 ? "N next stage (chosen)  ·  L loop"
                                         : "N next stage  ·  L loop  ·  the next stage if you choose nothing",
               rect, 128, 13, 400, faded(ink, 0.6f));
@@ -145,15 +151,23 @@ void commentaryLine(Ui::Impl& impl, const RideHud& hud, float bottom) {
   const float s = impl.scale, margin = 40 * s, alpha = std::min(hud.commentaryAlpha, 1.0f);
   const Colour colour = faded(hud.commentaryPlay ? accent : secondaryText, alpha);
   const float width = std::min(640 * s, impl.width - 2 * margin);
-  const TextEntry& line = impl.text(hud.commentary, {.size = 17 * s, .maxWidth = width - 32 * s, .wrap = true});
+  const TextEntry& line =
+      impl.text(hud.commentary, {.size = 17 * s, .maxWidth = width - 32 * s, .wrap = true});
   const float height = 48 * s + line.height;
   const UiRect rect{margin, bottom - height, width, height};
   impl.fillRoundRect(rect, 10 * s, faded(panelColour, 0.78f * alpha));
   impl.fillRoundRect({rect.x + 4 * s, rect.y + 8 * s, 3 * s, height - 16 * s}, 1.5f * s, colour);
   if (!hud.commentaryKind.empty())
     pill(impl, hud.commentaryKind, rect.x + 16 * s, rect.y + 10 * s,
-         {.colour = colour, .fillAlpha = 1, .textColour = faded(panelColour, alpha), .size = 11, .weight = 700,
-          .padding = 6, .height = 18, .radius = 3, .spacing = 0.6f});
+         {.colour = colour,
+          .fillAlpha = 1,
+          .textColour = faded(panelColour, alpha),
+          .size = 11,
+          .weight = 700,
+          .padding = 6,
+          .height = 18,
+          .radius = 3,
+          .spacing = 0.6f});
   impl.drawText(line, rect.x + 16 * s, rect.y + 34 * s, faded(ink, alpha));
 }
 

@@ -46,7 +46,8 @@ void draftPill(Ui::Impl& impl, const RideHud& hud, PillRows& rows) {
   constexpr int bars = 5;
   constexpr float strongest = 0.45f;
   const float s = impl.scale;
-  const int lit = std::clamp(static_cast<int>(std::ceil(std::min(hud.draft, 1.0f) / strongest * bars)), 1, bars);
+  const int lit =
+      std::clamp(static_cast<int>(std::ceil(std::min(hud.draft, 1.0f) / strongest * bars)), 1, bars);
   const TextEntry& text = impl.text("DRAFT " + wholeText(hud.draft * 100) + " %",
                                     {.size = 12 * s, .weight = 700, .spacing = 0.6f * s});
   const float width = text.width + 52 * s;
@@ -55,8 +56,9 @@ void draftPill(Ui::Impl& impl, const RideHud& hud, PillRows& rows) {
   impl.fillRoundRect(rect, rect.h / 2, faded(panelColour, 0.6f));
   for (int i = 0; i < bars; ++i) {
     const float height = static_cast<float>(4 + 2 * i) * s;
-    impl.fillRoundRect({rect.x + static_cast<float>(9 + 6 * i) * s, rect.y + rect.h - 5 * s - height, 4 * s, height}, 0,
-                       i < lit ? secondaryText : faded(ink, 0.18f));
+    impl.fillRoundRect(
+        {rect.x + static_cast<float>(9 + 6 * i) * s, rect.y + rect.h - 5 * s - height, 4 * s, height}, 0,
+        i < lit ? secondaryText : faded(ink, 0.18f));
   }
   impl.drawMiddle(text, rect.x + 43 * s, rect.y + rect.h / 2, secondaryText);
 }
@@ -68,8 +70,8 @@ Colour gradeTextColour(double percent) {
 }
 
 // A figure with its unit on one baseline.
-void figureWithUnit(Ui::Impl& impl, std::string_view caption, const std::string& value, std::string_view unit, float x,
-                    float baseline) {
+void figureWithUnit(Ui::Impl& impl, std::string_view caption, const std::string& value, std::string_view unit,
+                    float x, float baseline) {
   const float s = impl.scale;
   impl.sectionLabel(caption, x, baseline - 88 * s, captionColour);
   const float width = impl.baselineLabel(value, x, baseline, {.size = 56 * s, .weight = 600}, ink);
@@ -117,17 +119,20 @@ float powerBlock(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::
   return top;
 }
 
-void speedAndDistance(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks, bool imperial) {
+void speedAndDistance(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks,
+                      bool imperial) {
   const double kilometresPerUnit = imperial ? metresPerMile / 1000 : 1;
   if (blocks & HudSpeed)
     figureWithUnit(impl, "SPEED", pv::formatNumber("%.1f", shownNumber(hud.speedKmh) / kilometresPerUnit),
                    imperial ? "mph" : "km/h", grid.speed, grid.baseline);
   if (blocks & HudDistance)
-    figureWithUnit(impl, "DISTANCE", pv::formatNumber("%.2f", shownNumber(hud.rideDistance) / 1000 / kilometresPerUnit),
+    figureWithUnit(impl, "DISTANCE",
+                   pv::formatNumber("%.2f", shownNumber(hud.rideDistance) / 1000 / kilometresPerUnit),
                    imperial ? "mi" : "km", grid.distance, grid.baseline);
 }
 
-float bottomLine(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks, bool imperial) {
+float bottomLine(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks,
+                 bool imperial) {
   const float s = impl.scale, baseline = impl.height - 40 * s;
   const TextStyle style{.size = 19 * s};
   const Colour colour = faded(ink, 0.8f);
@@ -142,7 +147,8 @@ float bottomLine(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::
   const float left = grid.margin + impl.baselineLabel(body, grid.margin, baseline, style, colour);
   if (ride.empty()) return left;
   // Without the distance the column begins where the first part may still run.
-  const float x = std::max(blocks & HudDistance ? grid.distance : grid.speed, body.empty() ? 0 : left + 36 * s);
+  const float x =
+      std::max(blocks & HudDistance ? grid.distance : grid.speed, body.empty() ? 0 : left + 36 * s);
   return x + impl.baselineLabel(ride, x, baseline, style, colour);
 }
 
@@ -160,7 +166,8 @@ void gradeAndProfile(Ui::Impl& impl, const RideHud& hud, float left, float right
   if (!hud.profile || hud.profile->size() < 2) return;
   const double length = shownNumber(hud.routeLength);
   profileChart(impl, impl.profileCache, *hud.profile, length, chart, length > 0 ? hud.distance / length : 0);
-  const std::string peak = "Peak " + pv::heightText(*std::max_element(hud.profile->begin(), hud.profile->end()), imperial);
+  const std::string peak =
+      "Peak " + pv::heightText(*std::max_element(hud.profile->begin(), hud.profile->end()), imperial);
   for (const std::string& text : {peak + "  ·  " + pv::distanceText(length, imperial, 1), peak}) {
     const TextStyle style{.size = 17 * s};
     if (impl.text(text, style).width > right - x - 20 * s) continue;

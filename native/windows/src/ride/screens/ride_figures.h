@@ -26,9 +26,11 @@ PowerPill powerPill(const RideHud& hud);  // where the watts come from
 
 // Answers the top of what stands above the watts.
 float powerBlock(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks);
-void speedAndDistance(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks, bool imperial);
+void speedAndDistance(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks,
+                      bool imperial);
 // Answers its right edge.
-float bottomLine(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks, bool imperial);
+float bottomLine(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks,
+                 bool imperial);
 // Only where there is room between the two.
 void gradeAndProfile(Ui::Impl& impl, const RideHud& hud, float left, float right, bool imperial);
 

@@ -21,7 +21,8 @@ UiRect panelAt(Ui::Impl& impl, float margin, float height, float alpha, Colour e
 
 // Posts each new value once. Outside a drag the knob follows the ride, so that the keys move it too.
 double draggedWatts(Ui::Impl& impl, const UiRect& track, const UiRect& reach, double current) {
-  if (impl.interactive && impl.pointerPressed && contains(reach, impl.pointerX, impl.pointerY)) impl.sliderDrag = true;
+  if (impl.interactive && impl.pointerPressed && contains(reach, impl.pointerX, impl.pointerY))
+    impl.sliderDrag = true;
   if (!impl.pointerDown) impl.sliderDrag = false;
   if (!impl.sliderDrag || !impl.interactive) {
     impl.simWattsSent = -1;
@@ -41,7 +42,8 @@ float simulatedPower(Ui::Impl& impl, const RideHud& hud, float margin) {
   const UiRect panel = panelAt(impl, margin, 98, 0.66f, faded(ink, 0.10f));
   const float left = panel.x + 18 * s, right = panel.x + panel.w - 18 * s;
   impl.sectionLabel("SIMULATED POWER", left, margin + 30 * s, faded(accent, 0.95f));
-  impl.baselineLabel("Up / Down ± 10 W", right, margin + 30 * s, {.size = 14 * s}, faded(ink, 0.55f), Align::Right);
+  impl.baselineLabel("Up / Down ± 10 W", right, margin + 30 * s, {.size = 14 * s}, faded(ink, 0.55f),
+                     Align::Right);
 
   const UiRect track{left, margin + 64 * s, panel.w - 122 * s, 8 * s};
   const UiRect reach{track.x - 10 * s, track.y - 18 * s, track.w + 20 * s, 44 * s};
@@ -49,9 +51,10 @@ float simulatedPower(Ui::Impl& impl, const RideHud& hud, float margin) {
   const double share = std::clamp(watts / most, 0.0, 1.0);
   progressBar(impl, track, share);
   const bool taken = impl.sliderDrag || impl.hovers(reach);
-  impl.circle(track.x + static_cast<float>(share) * track.w, track.y + track.h / 2, (taken ? 12 : 10) * s, ink);
-  impl.drawMiddle(impl.text(wholeText(watts) + " W", {.size = 21 * s, .weight = 600}), right, track.y + track.h / 2, ink,
-                  Align::Right);
+  impl.circle(track.x + static_cast<float>(share) * track.w, track.y + track.h / 2, (taken ? 12 : 10) * s,
+              ink);
+  impl.drawMiddle(impl.text(wholeText(watts) + " W", {.size = 21 * s, .weight = 600}), right,
+                  track.y + track.h / 2, ink, Align::Right);
   return panel.y + panel.h + 12 * s;
 }
 

@@ -21,8 +21,8 @@ void roadName(Ui::Impl& impl, const RideHud& hud, float margin, bool imperial) {
   const float room = std::max(impl.width - 2 * (424 * s + margin), 200 * s);
   fittedLabel(impl, hud.climbName.empty() ? hud.title : hud.climbName, middle, 26 * s,
               {.size = 31 * s, .weight = 600, .maxWidth = room}, ink, Align::Centre);
-  fittedLabel(impl, roadLine(hud, imperial), middle, 72 * s, {.size = 20 * s, .maxWidth = room}, secondaryText,
-              Align::Centre);
+  fittedLabel(impl, roadLine(hud, imperial), middle, 72 * s, {.size = 20 * s, .maxWidth = room},
+              secondaryText, Align::Centre);
 }
 
 // On a plate; answers its bottom.
@@ -64,8 +64,8 @@ float leftEdge(const std::vector<RideButton>& buttons, float right, float scale)
 
 void drawButtons(Ui& ui, Ui::Impl& impl, const std::vector<RideButton>& buttons, float right, float top) {
   const float s = impl.scale;
-  impl.baselineLabel("H hide  ·  C camera  ·  Space pause  ·  F1 keys", right, impl.height - 40 * s, {.size = 15 * s},
-                     faded(ink, 0.62f), Align::Right);
+  impl.baselineLabel("H hide  ·  C camera  ·  Space pause  ·  F1 keys", right, impl.height - 40 * s,
+                     {.size = 15 * s}, faded(ink, 0.62f), Align::Right);
   for (const RideButton& button : buttons) {
     const UiRect rect{right - button.width * s, top, button.width * s, 46 * s};
     if (impl.button(button.label, rect, ButtonStyle::Quiet, {.focusable = false})) return button.press(ui);
@@ -79,7 +79,8 @@ void drawHudHint(Ui::Impl& impl) {
   const float s = impl.scale;
   const float fade = std::min(static_cast<float>(3 - impl.hintTime) * 2, 1.0f);
   const TextEntry& entry = impl.text("H shows the HUD", {.size = 17 * s});
-  const UiRect pill{impl.width / 2 - entry.width / 2 - 16 * s, impl.height - 80 * s, entry.width + 32 * s, 38 * s};
+  const UiRect pill{impl.width / 2 - entry.width / 2 - 16 * s, impl.height - 80 * s, entry.width + 32 * s,
+                    38 * s};
   impl.fillRoundRect(pill, 19 * s, faded(panelColour, 0.6f * fade));
   impl.drawMiddle(entry, impl.width / 2, pill.y + pill.h / 2, faded(ink, 0.85f * fade), Align::Centre);
 }
@@ -125,8 +126,10 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::vector<RideButton> buttons = rideButtons(hud);
   if (blocks & HudProfile) {
     // In steps: a figure that gets longer must not push the chart about.
-    const float pushed = std::ceil(std::max(lineEnd + 16 * s - grid.distance - 250 * s, 0.0f) / (40 * s)) * 40 * s;
-    gradeAndProfile(impl, hud, grid.distance + 250 * s + pushed, leftEdge(buttons, right, s) - 40 * s, frame.imperial);
+    const float pushed =
+        std::ceil(std::max(lineEnd + 16 * s - grid.distance - 250 * s, 0.0f) / (40 * s)) * 40 * s;
+    gradeAndProfile(impl, hud, grid.distance + 250 * s + pushed, leftEdge(buttons, right, s) - 40 * s,
+                    frame.imperial);
   }
 
   MiddleColumn middle{.width = width, .side = race.x + race.w, .sideBottom = race.y + race.h};
@@ -141,14 +144,17 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   drawButtons(ui, impl, buttons, right, grid.buttonsTop);
 }
 
-bool isRiding(const UiFrame& frame) { return frame.ride != nullptr; }
+bool isRiding(const UiFrame& frame) {
+  return frame.ride != nullptr;
+}
 
 }  // namespace
 
 std::string roadLine(const RideHud& hud, bool imperial) {
   const bool climbing = !hud.climbName.empty();
-  std::string line = pv::distanceText(shownNumber(hud.toGo), imperial, 1) + (climbing ? " to the summit" : " to go") +
-                     "  ·  " + pv::heightText(shownNumber(hud.toClimb), imperial) + " to climb";
+  std::string line = pv::distanceText(shownNumber(hud.toGo), imperial, 1) +
+                     (climbing ? " to the summit" : " to go") + "  ·  " +
+                     pv::heightText(shownNumber(hud.toClimb), imperial) + " to climb";
   if (hud.climbTime >= 0)
     line += "  ·  " + pv::clockText(shownNumber(hud.climbTime)) + (hud.climbFull ? "" : " since you joined");
   return line;

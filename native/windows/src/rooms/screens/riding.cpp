@@ -82,14 +82,17 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const float x = dialog.content.x, width = dialog.content.w;
   Choices choices(impl, x, dialog.panel.y + 110 * s, width);
-  if (here && !withFriends) choices.row(room.joined.title, "This ride's own room: only its group is in it.", true);
+  if (here && !withFriends)
+    choices.row(room.joined.title, "This ride's own room: only its group is in it.", true);
   if (!ownRoad && choices.row("Open ride", "Anyone riding this world can see you.", !here && room.openRide))
     postRoom(ui, "open", world);
-  if (choices.row("On my own", "Nobody else.", !here && (ownRoad || !room.openRide))) postRoom(ui, "alone", world);
+  if (choices.row("On my own", "Nobody else.", !here && (ownRoad || !room.openRide)))
+    postRoom(ui, "alone", world);
   if (room.signedIn) {
-    const char* text = ownRoad ? "A private ride with a code to share. This uploads the road so the people you give "
-                                 "the code to can ride it; nobody else can fetch it."
-                               : "A private ride with a code to share.";
+    const char* text =
+        ownRoad ? "A private ride with a code to share. This uploads the road so the people you give "
+                  "the code to can ride it; nobody else can fetch it."
+                : "A private ride with a code to share.";
     if (choices.row("With friends", text, withFriends) && !withFriends && !busy)
       askRoom(ui, "friends", world);
   } else if (choices.button("Sign in to ride with friends")) {
@@ -111,7 +114,9 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 // The code in a message such as "… Join with a code → AB12-CD34"; "" when there is none.
 std::string codeIn(std::string_view text) {
   const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
-  const auto isPart = [&](char c) { return isDigit(c) || c == '-' || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+  const auto isPart = [&](char c) {
+    return isDigit(c) || c == '-' || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+  };
   std::string code;  // the last one: names of roads stand before it
   for (auto begin = text.begin(); begin != text.end();) {
     begin = std::find_if(begin, text.end(), isPart);
@@ -145,8 +150,7 @@ void drawJoinRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   outcomeLine(impl, outcome, field.x, dialog.panel.y + dialog.panel.h - 140 * s, field.w);
   const bool ready = pv::social::isFullRideCode(state.code) && !busy;
   const int clicked = footer(
-      impl, dialog.panel,
-      {{"Cancel"}, {busy ? "Joining…" : "Join", ButtonStyle::Primary, ready, entered}});
+      impl, dialog.panel, {{"Cancel"}, {busy ? "Joining…" : "Join", ButtonStyle::Primary, ready, entered}});
   if (clicked == 0) return ui.popSheet();
   if (clicked == 1) askRoom(ui, "join", state.code);
 }
@@ -182,11 +186,13 @@ void openJoinDialog(Ui& ui, Sheet sheet, const std::string& world) {
 }
 
 ScreenFamily ridingSheets() {
-  return {.sheets = {{.number = Sheet::Riding, .draw = drawRiding, .shownWhen = hasRoom, .otherwise = Otherwise::Leave},
-                     {.number = Sheet::JoinRide,
-                      .draw = drawJoinRide,
-                      .shownWhen = hasRoom,
-                      .otherwise = Otherwise::Leave}}};
+  return {
+      .sheets = {
+          {.number = Sheet::Riding, .draw = drawRiding, .shownWhen = hasRoom, .otherwise = Otherwise::Leave},
+          {.number = Sheet::JoinRide,
+           .draw = drawJoinRide,
+           .shownWhen = hasRoom,
+           .otherwise = Otherwise::Leave}}};
 }
 
 }  // namespace pvw

@@ -25,10 +25,12 @@ struct DeviceList {
     if (justOpened) *this = {};
     for (const bool own : {true, false})
       for (const DeviceView& device : devices)
-        if (device.wanted == own && std::ranges::find(order, device.id) == order.end()) order.push_back(device.id);
+        if (device.wanted == own && std::ranges::find(order, device.id) == order.end())
+          order.push_back(device.id);
     std::vector<const DeviceView*> list;
     for (const std::string& id : order)
-      if (const auto found = std::ranges::find(devices, id, &DeviceView::id); found != devices.end()) list.push_back(&*found);
+      if (const auto found = std::ranges::find(devices, id, &DeviceView::id); found != devices.end())
+        list.push_back(&*found);
     return list;
   }
 };
@@ -39,7 +41,8 @@ float noTrainerHint(Ui::Impl& impl, float x, float y, float width) {
   impl.fillRoundRect({x, y, width, 102 * s}, 14 * s, faded(secondaryText, 0.1f));
   impl.label("No trainer?", x + 20 * s, y + 12 * s, {.size = 18 * s, .weight = 600}, ink);
   impl.paragraph(
-      "You can still ride every road. Pelvantir simulates your power, and you set it with Up / Down or the power slider in "
+      "You can still ride every road. Pelvantir simulates your power, and you set it with Up / Down or the "
+      "power slider in "
       "the ride. A ride on simulated power is not saved or added to your training log.",
       x + 20 * s, y + 40 * s, width - 40 * s, 15.5f * s, faded(ink, 0.75f));
   return y + 110 * s;
@@ -50,7 +53,8 @@ void deviceRow(Ui& ui, Ui::Impl& impl, const DeviceView& device, UiRect rect) {
   const UiRect forget{rect.x + rect.w - 130 * s, rect.y, 130 * s, rect.h};
   if (device.wanted) rect.w -= 140 * s;
   if (impl.button(deviceLabel(device), rect, ButtonStyle::Row, {.detail = deviceState(device)}))
-    ui.post({.kind = device.status == "connected" ? Action::UseSensor : Action::ConnectSensor, .id = device.id});
+    ui.post(
+        {.kind = device.status == "connected" ? Action::UseSensor : Action::ConnectSensor, .id = device.id});
   if (device.wanted && impl.button("Forget", forget, ButtonStyle::Secondary))
     ui.post({.kind = Action::ForgetSensor, .id = device.id});
 }
@@ -75,8 +79,9 @@ void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   y += status * s;
   if (devices.empty()) {
     y = noTrainerHint(impl, x, y, w);
-    impl.label(view.searching ? "Looking for trainers, power meters and heart-rate straps…" : "Nothing found yet.", x,
-               y + 16 * s, {.size = 18 * s, .maxWidth = w}, faded(ink, 0.7f));
+    impl.label(
+        view.searching ? "Looking for trainers, power meters and heart-rate straps…" : "Nothing found yet.",
+        x, y + 16 * s, {.size = 18 * s, .maxWidth = w}, faded(ink, 0.7f));
     y += room;
   } else {
     {
@@ -96,12 +101,14 @@ void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                   {.detail = view.averagePower ? "3 s average" : "Instant"}))
     ui.post(Action::PowerSmoothing, view.averagePower ? 0 : 1);
   impl.paragraph(
-      "Click a device marked “Not used” to ride with it instead. Forget stops a device reconnecting by itself (another "
+      "Click a device marked “Not used” to ride with it instead. Forget stops a device reconnecting by "
+      "itself (another "
       "trainer in the room).",
       x, y + 70 * s, w, 15 * s, faded(ink, 0.55f));
 
   const float buttons = panel.y + panel.h - 78 * s;
-  if (impl.button(view.searching ? "Searching…" : "Search again", {x, buttons, 200 * s, 52 * s}, ButtonStyle::Secondary) &&
+  if (impl.button(view.searching ? "Searching…" : "Search again", {x, buttons, 200 * s, 52 * s},
+                  ButtonStyle::Secondary) &&
       !view.searching)
     ui.post(Action::SearchAgain);
   if (impl.button("Done", {x + w - 200 * s, buttons, 200 * s, 52 * s}, ButtonStyle::Primary)) ui.leaveSheet();
@@ -109,14 +116,16 @@ void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 void powerLostSheet(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const Answer answer = confirm(
-      impl, {.title = "Power sensor lost",
-             .body = "Pelvantir is trying to reconnect it. If you carry on with simulated power, this ride will not be "
-                     "saved or added to your training log.",
-             .action = "Wait for the sensor",
-             .cancel = "Use simulated power",
-             .focused = Answer::Yes,
-             .cancelLeft = false,
-             .width = 640});
+      impl,
+      {.title = "Power sensor lost",
+       .body =
+           "Pelvantir is trying to reconnect it. If you carry on with simulated power, this ride will not be "
+           "saved or added to your training log.",
+       .action = "Wait for the sensor",
+       .cancel = "Use simulated power",
+       .focused = Answer::Yes,
+       .cancelLeft = false,
+       .width = 640});
   if (answer == Answer::None) return;
   if (answer == Answer::No) ui.post(Action::SimulatedPower);
   ui.popSheet();
@@ -137,7 +146,8 @@ std::string deviceState(const DeviceView& device) {
 }
 
 ScreenFamily sensorsSheets() {
-  return {.sheets = {{.number = Sheet::Sensors, .draw = sensorsSheet}, {.number = Sheet::PowerLost, .draw = powerLostSheet}}};
+  return {.sheets = {{.number = Sheet::Sensors, .draw = sensorsSheet},
+                     {.number = Sheet::PowerLost, .draw = powerLostSheet}}};
 }
 
 }  // namespace pvw

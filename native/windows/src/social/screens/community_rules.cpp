@@ -43,7 +43,8 @@ void drawBlockedRiders(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float x = dialog.content.x, w = dialog.content.w;
   float y = dialog.panel.y + 80 * s;
   y += impl.paragraph(
-           "You and a blocked rider do not see each other's posts, rides, races or shared creations, and they cannot "
+           "You and a blocked rider do not see each other's posts, rides, races or shared creations, and "
+           "they cannot "
            "invite you. They are not told.",
            x, y, w, 15 * s, faded(ink, 0.65f)) +
        14 * s;
@@ -56,7 +57,8 @@ void drawBlockedRiders(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float buttons = panel.y + panel.h - 78 * s;
   {
     const float side = 16 * s;
-    const ScrollView list(impl, impl.state<BlockedList>().scroll, pitch * s * static_cast<float>(state.blockedRiders.size()),
+    const ScrollView list(impl, impl.state<BlockedList>().scroll,
+                          pitch * s * static_cast<float>(state.blockedRiders.size()),
                           {x - side, y, w + 2 * side, buttons - 16 * s - y});
     UiRect row{x, list.top() + 3 * s, w, 52 * s};
     for (const SocialChoice& rider : state.blockedRiders) {
@@ -79,14 +81,18 @@ void drawGuidelines(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const auto text = [&](std::string_view words, Colour colour) {
     y += impl.paragraph(words, x, y, w, 17 * s, colour) + 16 * s;
   };
-  text("Groups, events and races are for riding together. Be kind and keep it about the ride: no harassment, hate, "
-       "sexual content, threats, spam, or pretending to be someone else.",
-       faded(ink, 0.85f));
-  text("Anything someone else posts or shares has a … menu: report it and we review it within 24 hours, or block the "
-       "rider. Settings → Blocked riders lists who you blocked.",
-       faded(ink, 0.85f));
-  impl.label("By posting you agree to the community guidelines.", x, y, {.size = 17 * s, .weight = 600, .maxWidth = w},
-             accent);
+  text(
+      "Groups, events and races are for riding together. Be kind and keep it about the ride: no harassment, "
+      "hate, "
+      "sexual content, threats, spam, or pretending to be someone else.",
+      faded(ink, 0.85f));
+  text(
+      "Anything someone else posts or shares has a … menu: report it and we review it within 24 hours, or "
+      "block the "
+      "rider. Settings → Blocked riders lists who you blocked.",
+      faded(ink, 0.85f));
+  impl.label("By posting you agree to the community guidelines.", x, y,
+             {.size = 17 * s, .weight = 600, .maxWidth = w}, accent);
   const int clicked = footer(impl, dialog.panel, {{"Read the guidelines"}, {"I agree", ButtonStyle::Primary}},
                              {.fromBottom = 82, .height = 54});
   if (clicked == 0) ui.post({.kind = Action::Moderation, .text = "guidelines"});

@@ -15,8 +15,9 @@ std::vector<UpcomingItem> upcoming(const SocialState& state) {
   for (const SocialEvent& event : state.events) items.push_back({.event = &event});
   for (const pv::social::Race& race : state.races.list)
     if (race.entriesCloseAt >= now) items.push_back({.race = &race});
-  std::ranges::stable_sort(
-      items, {}, [](const UpcomingItem& item) { return item.race ? item.race->startsAt : item.event->startsAt; });
+  std::ranges::stable_sort(items, {}, [](const UpcomingItem& item) {
+    return item.race ? item.race->startsAt : item.event->startsAt;
+  });
   return items;
 }
 
@@ -37,7 +38,8 @@ Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area
   }
   if (!event.inCatalogue) return note(event.member ? "This road is not on this PC" : "Sign in to join");
   const bool joins = event.member && event.roomOpen;
-  if (impl.button(joins ? "Join" : "Open the road", area, joins ? ButtonStyle::Primary : ButtonStyle::Secondary))
+  if (impl.button(joins ? "Join" : "Open the road", area,
+                  joins ? ButtonStyle::Primary : ButtonStyle::Secondary))
     ui.post({.kind = Action::JoinEvent, .text = event.world, .text2 = joins ? event.instance : ""});
   return Piece::drawn;
 }

@@ -57,14 +57,16 @@ void drawNewGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect row{dialog.content.x, dialog.panel.y + 290 * s, dialog.content.w, 52 * s};
   if (impl.button("Open to everyone", row, ButtonStyle::Row, {.detail = forms.open ? "On" : "Off"}))
     forms.open = !forms.open;
-  impl.paragraph(forms.open ? "Anyone on Pelvantir can find and join this group."
-                            : "Off: only riders with your invitation link can see or join it. Friends, a club, your "
-                              "athletes: the same thing serves all of them.",
+  impl.paragraph(forms.open
+                     ? "Anyone on Pelvantir can find and join this group."
+                     : "Off: only riders with your invitation link can see or join it. Friends, a club, your "
+                       "athletes: the same thing serves all of them.",
                  row.x, row.y + 62 * s, row.w, 15 * s, faded(ink, 0.6f));
   const std::string name = pv::trimText(forms.name);
   const DialogButton create{"Create", "Creating…", ButtonStyle::Primary, {.enabled = name.size() > 2}};
   if (socialFooter(ui, impl, dialog.panel, communityOf(frame), create))
-    ui.post({.kind = Action::CreateGroup, .text = name, .text2 = pv::trimText(forms.about), .index = forms.open});
+    ui.post(
+        {.kind = Action::CreateGroup, .text = name, .text2 = pv::trimText(forms.about), .index = forms.open});
 }
 
 void drawJoinByInvitation(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -80,7 +82,8 @@ void drawJoinByInvitation(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.label("Ctrl + V pastes", box.x + 280 * s, box.y + 82 * s, {.size = 15 * s}, faded(ink, 0.5f));
   const std::string token = pv::trimText(text);
   const ButtonOptions ready{.enabled = token.size() >= shortest, .entered = entered};
-  if (socialFooter(ui, impl, dialog.panel, communityOf(frame), {"Join", "Joining…", ButtonStyle::Primary, ready}))
+  if (socialFooter(ui, impl, dialog.panel, communityOf(frame),
+                   {"Join", "Joining…", ButtonStyle::Primary, ready}))
     ui.post({.kind = Action::AcceptInvitation, .text = token});
 }
 
@@ -92,11 +95,13 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr Row rows[] = {
       {"Leave ", "?", "You can join again whenever you like.", "Leave group", Action::LeaveGroup},
       {"Delete ", " for everyone?",
-       "Its announcements, rides and invitations go with it. Roads and workouts members shared stay with their "
+       "Its announcements, rides and invitations go with it. Roads and workouts members shared stay with "
+       "their "
        "authors.",
        "Delete group", Action::DeleteGroup},
       {"Remove ", "?",
-       "They leave the group. They can come back only with a new invitation (or by joining again if it is open).",
+       "They leave the group. They can come back only with a new invitation (or by joining again if it is "
+       "open).",
        "Remove from group", Action::RemoveMember},
   };
   const float s = impl.scale;
@@ -105,10 +110,11 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const Row& row = rows[static_cast<std::size_t>(forms.confirmKind)];
   const bool needsInvitation = forms.confirmKind == ConfirmKind::Leave && state.open.group.isPrivate;
   const Dialog dialog = dialogFrame(impl, row.before + forms.confirmName + row.after, 600, 320);
-  impl.paragraph(needsInvitation
-                     ? "You will need a new invitation to come back. What you shared here is withdrawn from it."
-                     : row.body,
-                 dialog.content.x, dialog.panel.y + 88 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
+  impl.paragraph(
+      needsInvitation
+          ? "You will need a new invitation to come back. What you shared here is withdrawn from it."
+          : row.body,
+      dialog.content.x, dialog.panel.y + 88 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
   if (socialFooter(ui, impl, dialog.panel, state, {row.button, "Working…", ButtonStyle::Secondary}))
     askAndClose(ui, {.kind = row.action, .text = forms.confirmId});
 }
@@ -117,10 +123,13 @@ void drawGroupFeedback(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   std::string& text = impl.state<GroupForms>().feedback;
   const Dialog dialog = dialogFrame(impl, "Feedback to the administrators", 620, 380);
-  const bool entered = impl.textField("WHAT SHOULD BE BETTER?", &text, fieldBox(dialog, s, 122), {.limit = longestField});
+  const bool entered =
+      impl.textField("WHAT SHOULD BE BETTER?", &text, fieldBox(dialog, s, 122), {.limit = longestField});
   const std::string trimmed = pv::trimText(text);
   const ButtonOptions ready{.enabled = trimmed.size() > 1, .entered = entered};
-  if (!socialFooter(ui, impl, dialog.panel, communityOf(frame), {"Send", "Sending…", ButtonStyle::Primary, ready})) return;
+  if (!socialFooter(ui, impl, dialog.panel, communityOf(frame),
+                    {"Send", "Sending…", ButtonStyle::Primary, ready}))
+    return;
   askAndClose(ui, {.kind = Action::GroupFeedback, .text = trimmed});
 }
 

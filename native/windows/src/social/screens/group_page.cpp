@@ -22,7 +22,9 @@ using pv::social::GroupSummary;
 
 constexpr Colour rideColour{0.16f, 0.13f, 0.12f, 1}, leaderColour{0.11f, 0.14f, 0.19f, 1};
 
-bool inside(const GroupSummary& group) { return !group.role.empty() || group.admin; }
+bool inside(const GroupSummary& group) {
+  return !group.role.empty() || group.admin;
+}
 
 // --- buttons beside the name ---
 
@@ -31,8 +33,9 @@ void report(PageColumn& column, const SocialState& state) {
   std::string owner = "the group's owner";
   for (const pv::social::GroupMember& member : state.open.members)
     if (member.role == "owner" && !member.you) owner = member.name;
-  openReport(column.ui, {"group", group.id, "Group: " + group.name, owner,
-                         group.official ? ReportTarget::Blocking::NotOffered : ReportTarget::Blocking::Offered});
+  openReport(column.ui,
+             {"group", group.id, "Group: " + group.name, owner,
+              group.official ? ReportTarget::Blocking::NotOffered : ReportTarget::Blocking::Offered});
 }
 
 // Answers the left edge of the leftmost one.
@@ -46,7 +49,8 @@ float drawHeaderButtons(PageColumn& column, const SocialState& state) {
     left -= (width + 12) * s;
     return impl.button(label, {left, column.y, width * s, 50 * s}, style);
   };
-  if (group.role != "owner" && !group.id.empty() && button("…", 64, ButtonStyle::Quiet)) report(column, state);
+  if (group.role != "owner" && !group.id.empty() && button("…", 64, ButtonStyle::Quiet))
+    report(column, state);
   if (!inside(group)) {
     const std::string label = "Join " + group.name;
     const float width = std::min(impl.text(label, {.size = 21 * s, .weight = 600}).width / s + 60, 420.0f);
@@ -57,7 +61,8 @@ float drawHeaderButtons(PageColumn& column, const SocialState& state) {
       ui.post({.kind = Action::JoinGroup, .text = group.id});
     return left;
   }
-  if (ui.hasSheet(Sheet::ScheduleRace) && button("Race", 130, ButtonStyle::Primary)) openScheduleRace(ui, group.id);
+  if (ui.hasSheet(Sheet::ScheduleRace) && button("Race", 130, ButtonStyle::Primary))
+    openScheduleRace(ui, group.id);
   if (group.admin) {
     if (button("Manage", 160, ButtonStyle::Secondary)) openGroupTools(ui);
     return left;
@@ -72,17 +77,20 @@ void drawHead(PageColumn& column, const SocialState& state, float nameWidth) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   const GroupSummary& group = state.open.group;
-  impl.label(group.name, column.x, column.y - 4 * s, {.size = 40 * s, .weight = 600, .maxWidth = nameWidth}, ink);
+  impl.label(group.name, column.x, column.y - 4 * s, {.size = 40 * s, .weight = 600, .maxWidth = nameWidth},
+             ink);
   column.y += 56 * s;
-  impl.label((group.official ? "Official  ·  " : "") + std::string(group.isPrivate ? "Private" : "Open") + "  ·  " +
-                 plural(group.members, "rider"),
+  impl.label((group.official ? "Official  ·  " : "") + std::string(group.isPrivate ? "Private" : "Open") +
+                 "  ·  " + plural(group.members, "rider"),
              column.x, column.y, {.size = 18 * s}, secondaryText);
   column.y += 36 * s;
   if (!group.about.empty()) wrapped(column, group.about, 18, faded(ink, 0.85f), 14);
   if (!group.notice.empty()) {
     const float inset = 16 * s;
-    const TextEntry& notice = impl.text(group.notice, {.size = 16 * s, .maxWidth = column.width - 2 * inset, .wrap = true});
-    impl.fillRoundRect({column.x, column.y, column.width, notice.height + 24 * s}, 12 * s, faded(secondaryText, 0.12f));
+    const TextEntry& notice =
+        impl.text(group.notice, {.size = 16 * s, .maxWidth = column.width - 2 * inset, .wrap = true});
+    impl.fillRoundRect({column.x, column.y, column.width, notice.height + 24 * s}, 12 * s,
+                       faded(secondaryText, 0.12f));
     impl.drawText(notice, column.x + inset, column.y + 12 * s, ink);
     column.y += notice.height + 40 * s;
   }
@@ -104,11 +112,18 @@ void drawLeaderBox(PageColumn& column) {
 
 // --- rides ---
 
-std::string rideLine(const GroupRide& ride) { return pv::social::joinWithDots(ride.worldName, ride.time, ride.riding); }
-bool canJoin(const GroupRide& ride) { return ride.inCatalogue || !ride.sharedId.empty(); }
+std::string rideLine(const GroupRide& ride) {
+  return pv::social::joinWithDots(ride.worldName, ride.time, ride.riding);
+}
+bool canJoin(const GroupRide& ride) {
+  return ride.inCatalogue || !ride.sharedId.empty();
+}
 
 void joinRide(Ui& ui, const GroupRide& ride, std::size_t place) {
-  ui.post({.kind = Action::Room, .text = "group-ride", .text2 = ride.id, .index = static_cast<std::int32_t>(place)});
+  ui.post({.kind = Action::Room,
+           .text = "group-ride",
+           .text2 = ride.id,
+           .index = static_cast<std::int32_t>(place)});
 }
 
 void drawNextRide(PageColumn& column, const SocialState& state) {
@@ -128,8 +143,8 @@ void drawNextRide(PageColumn& column, const SocialState& state) {
                faded(ink, 0.6f));
     return;
   }
-  if (impl.button(state.busy ? "Joining…" : "Join the ride", {x, box.y + 122 * s, std::min(room, 380 * s), 52 * s},
-                  ButtonStyle::Primary))
+  if (impl.button(state.busy ? "Joining…" : "Join the ride",
+                  {x, box.y + 122 * s, std::min(room, 380 * s), 52 * s}, ButtonStyle::Primary))
     joinRide(column.ui, ride, 0);
   impl.label(!ride.instance.empty() ? "You ride in this ride's own room: only its group is in it."
              : ride.inCatalogue     ? "Opens the world: ride it with whoever is on it."
@@ -148,7 +163,8 @@ void drawLaterRide(PageColumn& column, const GroupRide& ride, std::size_t place)
     return;
   }
   impl.fillRoundRect(row, 12 * s, faded(listRowColour, 0.6f));
-  impl.drawMiddle(impl.text(ride.title, {.size = 18 * s, .maxWidth = 0.5f * row.w}), row.x + 20 * s, row.y + row.h / 2, ink);
+  impl.drawMiddle(impl.text(ride.title, {.size = 18 * s, .maxWidth = 0.5f * row.w}), row.x + 20 * s,
+                  row.y + row.h / 2, ink);
   impl.drawMiddle(impl.text(line, {.size = 16 * s, .maxWidth = 0.45f * row.w}), row.x + row.w - 20 * s,
                   row.y + row.h / 2, faded(secondaryText, 0.9f), Align::Right);
 }
@@ -159,9 +175,10 @@ void drawRides(PageColumn& column, const SocialState& state) {
   if (rides.empty()) {
     if (!inside(state.open.group)) return;
     column.impl.fillRoundRect({column.x, column.y, column.width, 76 * s}, 18 * s, faded(listRowColour, 0.7f));
-    column.impl.label(state.open.group.admin ? "No ride scheduled. Schedule one from Manage." : "No ride scheduled.",
-                      column.x + 24 * s, column.y + 26 * s, {.size = 18 * s, .maxWidth = column.width - 48 * s},
-                      secondaryText);
+    column.impl.label(
+        state.open.group.admin ? "No ride scheduled. Schedule one from Manage." : "No ride scheduled.",
+        column.x + 24 * s, column.y + 26 * s, {.size = 18 * s, .maxWidth = column.width - 48 * s},
+        secondaryText);
     column.y += 94 * s;
     return;
   }
@@ -174,7 +191,8 @@ void drawRides(PageColumn& column, const SocialState& state) {
 void drawRaces(PageColumn& column, const SocialState& state) {
   bool titled = false;
   for (const pv::social::Race& race : state.races.list) {
-    if (race.groupId != state.open.group.id || race.entriesCloseAt < static_cast<double>(platform::nowMs())) continue;
+    if (race.groupId != state.open.group.id || race.entriesCloseAt < static_cast<double>(platform::nowMs()))
+      continue;
     if (!std::exchange(titled, true)) sectionTitle(column, "RACES", 26);
     const std::string entered = race.entered.empty() ? "" : "you are in " + race.entered;
     drawRaceRow(column, race, joinDots({pv::eventTimeText(race.startsAt), entered}, "  ·  "));
@@ -202,9 +220,10 @@ void drawWorlds(PageColumn& column, const SocialState& state) {
     cardImage(impl, world.picture, {tile.x, tile.y, tile.w, picture}, 14 * s);
     const TextStyle name{.size = 17 * s, .weight = 600, .maxWidth = w - 28 * s},
         small{.size = 14 * s, .maxWidth = w - 28 * s};
-    impl.label(world.name, tile.x + 14 * s, tile.y + picture + 8 * s, name, world.inCatalogue ? ink : faded(ink, 0.6f));
-    impl.label(world.inCatalogue ? world.subtitle : "Not on this PC yet", tile.x + 14 * s, tile.y + picture + 36 * s, small,
-               faded(ink, 0.65f));
+    impl.label(world.name, tile.x + 14 * s, tile.y + picture + 8 * s, name,
+               world.inCatalogue ? ink : faded(ink, 0.6f));
+    impl.label(world.inCatalogue ? world.subtitle : "Not on this PC yet", tile.x + 14 * s,
+               tile.y + picture + 36 * s, small, faded(ink, 0.65f));
   }
   column.y += static_cast<float>((worlds.size() + 2) / 3) * (picture + 70 * s + gap) + 14 * s;
 }
@@ -219,14 +238,16 @@ void drawCreation(PageColumn& column, const SocialState& state, const pv::social
   const bool opens = ui.hasSheet(Sheet::SharedItem) ? impl.listRow(row, 12 * s) : false;
   if (!ui.hasSheet(Sheet::SharedItem)) impl.fillRoundRect(row, 12 * s, listRowColour);
   const float room = row.w - 130 * s;
-  impl.label(item.title, row.x + 20 * s, row.y + 7 * s, {.size = 17 * s, .weight = 600, .maxWidth = room}, ink);
+  impl.label(item.title, row.x + 20 * s, row.y + 7 * s, {.size = 17 * s, .weight = 600, .maxWidth = room},
+             ink);
   const std::string from = "from " + (item.by.empty() ? "a rider" : item.by);
   impl.label(joinDots({kind, item.summary, from}, "  ·  "), row.x + 20 * s, row.y + 31 * s,
              {.size = 14 * s, .maxWidth = room}, faded(ink, 0.65f));
   if (ui.hasSheet(Sheet::SharedItem))
-    impl.drawMiddle(impl.text("Open  ›", {.size = 15 * s, .weight = 600}), row.x + row.w - 20 * s, row.y + row.h / 2,
-                    accent, Align::Right);
-  if (!item.mine && impl.button("…", {row.x + row.w + 12 * s, row.y + 6 * s, 54 * s, 44 * s}, ButtonStyle::Quiet))
+    impl.drawMiddle(impl.text("Open  ›", {.size = 15 * s, .weight = 600}), row.x + row.w - 20 * s,
+                    row.y + row.h / 2, accent, Align::Right);
+  if (!item.mine &&
+      impl.button("…", {row.x + row.w + 12 * s, row.y + 6 * s, 54 * s, 44 * s}, ButtonStyle::Quiet))
     openReport(ui, {"creation", item.id, kind + ": " + item.title, item.by.empty() ? "its author" : item.by});
   if (!opens) return;
   const bool mayRemove = state.open.group.admin || item.mine;
@@ -244,7 +265,8 @@ void drawCreations(PageColumn& column, const SocialState& state) {
   sectionTitle(column, "SHARED BY MEMBERS", 26);
   for (const pv::social::GroupCreation& item : items) drawCreation(column, state, item);
   wrapped(column,
-          "Open one to keep it: a road joins Your roads, a workout or plan your training (Train). Its author or an "
+          "Open one to keep it: a road joins Your roads, a workout or plan your training (Train). Its author "
+          "or an "
           "administrator can remove it from the group.",
           14, faded(ink, 0.45f), 12);
 }
@@ -260,12 +282,14 @@ bool isOpen(const PageColumn& column, const SocialState& state) {
 void drawGroupPage(PageColumn& column, const SocialState& state) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
-  if (impl.button("‹  Groups", {column.x, column.y, 210 * s, 44 * s}, ButtonStyle::Quiet)) return column.ui.leavePage();
+  if (impl.button("‹  Groups", {column.x, column.y, 210 * s, 44 * s}, ButtonStyle::Quiet))
+    return column.ui.leavePage();
   if (state.sampleData) sampleMark(impl, column.x + column.width - 240 * s, column.y + 12 * s);
   column.y += 64 * s;
   if (!isOpen(column, state)) {
     const bool failed = !state.groupFetch.error.empty();
-    wrapped(column, failed ? state.groupFetch.error : "Loading the group…", 20, failed ? accent : faded(ink, 0.7f));
+    wrapped(column, failed ? state.groupFetch.error : "Loading the group…", 20,
+            failed ? accent : faded(ink, 0.7f));
     return;
   }
   PageColumn main = column, side = column;

@@ -14,7 +14,8 @@ constexpr float inset = 24, titleHeight = 56;
 // The "…" at the right of a line about another rider.
 bool moreButton(PageColumn& column, float y) {
   const float s = column.impl.scale;
-  return column.impl.button("…", {column.x + column.width - (inset / 2 + 48) * s, y, 48 * s, 34 * s}, ButtonStyle::Quiet);
+  return column.impl.button("…", {column.x + column.width - (inset / 2 + 48) * s, y, 48 * s, 34 * s},
+                            ButtonStyle::Quiet);
 }
 
 TextStyle postStyle(const PageColumn& column) {
@@ -58,8 +59,10 @@ void drawMembers(PageColumn& column, const pv::social::GroupView& open) {
                     column.y + 34 * s, faded(ink, 0.62f));
   float y = column.y + titleHeight * s;
   for (const GroupMember& member : open.members) {
-    impl.label(member.name + std::string(roleNote(member)), x, y + 6 * s,
-               {.size = 16 * s, .weight = member.you ? 600 : 400, .maxWidth = column.width - (2 * inset + 60) * s}, ink);
+    impl.label(
+        member.name + std::string(roleNote(member)), x, y + 6 * s,
+        {.size = 16 * s, .weight = member.you ? 600 : 400, .maxWidth = column.width - (2 * inset + 60) * s},
+        ink);
     if (!member.you && !member.id.empty() && moreButton(column, y))
       openReport(column.ui, {"user", member.id, "Rider: " + member.name, member.name});
     y += 40 * s;

@@ -16,7 +16,7 @@ constexpr float headerHeight = 96;
 struct GroupTools {
   std::string announcement;
   ScrollState scroll;
-  float contentHeight = 0;     // as it was drawn last
+  float contentHeight = 0;  // as it was drawn last
   FormRequest post;
 };
 
@@ -41,7 +41,8 @@ void drawAnnouncement(Column& column, GroupTools& tools) {
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   column.section("ANNOUNCEMENT", 28);
-  const bool entered = impl.textField("", &tools.announcement, {column.x, column.y, column.width, 54 * s}, {.limit = 2000});
+  const bool entered =
+      impl.textField("", &tools.announcement, {column.x, column.y, column.width, 54 * s}, {.limit = 2000});
   const std::string text = pv::trimText(tools.announcement);
   const bool clicked = busyButton(impl, "Post", "Posting…", column.state.busy ? Busy::Yes : Busy::No,
                                   {column.x, column.y + 64 * s, 150 * s, 48 * s}, ButtonStyle::Secondary,
@@ -66,9 +67,10 @@ void drawInvitation(Column& column) {
   const std::string& link = column.state.inviteLink;
   if (link.empty()) {
     const UiRect row{column.x, column.y, column.width, 52 * s};
-    const bool clicked = column.state.busy ? impl.button("Creating…", row, ButtonStyle::Row, {.enabled = false})
-                                           : impl.button("Create an invitation link", row, ButtonStyle::Row,
-                                                         {.detail = "25 riders · 7 days"});
+    const bool clicked = column.state.busy
+                             ? impl.button("Creating…", row, ButtonStyle::Row, {.enabled = false})
+                             : impl.button("Create an invitation link", row, ButtonStyle::Row,
+                                           {.detail = "25 riders · 7 days"});
     column.y += 72 * s;
     if (clicked) column.ui.post(Action::Invitation);
     return;
@@ -110,12 +112,15 @@ void drawMember(Column& column, const pv::social::GroupMember& member) {
   impl.fillRoundRect(row, 12 * s, listRowColour);
   impl.label(member.name + (member.you ? "  (you)" : ""), row.x + 16 * s, row.y + 8 * s,
              {.size = 17 * s, .weight = 600, .maxWidth = row.w - 32 * s - buttons}, ink);
-  impl.label(member.role == "owner" ? "Owner" : admin ? "Administrator" : "Member", row.x + 16 * s, row.y + 32 * s,
-             {.size = 13 * s}, faded(ink, 0.55f));
+  impl.label(member.role == "owner" ? "Owner"
+             : admin                ? "Administrator"
+                                    : "Member",
+             row.x + 16 * s, row.y + 32 * s, {.size = 13 * s}, faded(ink, 0.55f));
   if (!removable) return;
   const UiRect remove{row.x + row.w - 114 * s, row.y + 8 * s, 104 * s, 40 * s};
   const UiRect role{remove.x - 148 * s, remove.y, 140 * s, 40 * s};
-  if (owner && impl.button(admin ? "Make member" : "Make admin", role, ButtonStyle::Quiet) && !column.state.busy)
+  if (owner && impl.button(admin ? "Make member" : "Make admin", role, ButtonStyle::Quiet) &&
+      !column.state.busy)
     ui.post({.kind = Action::GroupRole, .text = member.id, .text2 = admin ? "member" : "admin"});
   if (impl.button("Remove", remove, ButtonStyle::Quiet) && !column.state.busy)
     openConfirmation(ui, ConfirmKind::RemoveMember, member.id, member.name);
@@ -132,13 +137,16 @@ void drawEnd(Column& column) {
   const pv::social::GroupSummary& group = column.state.open.group;
   if (group.owner && !group.official) {
     column.y += 16 * s;
-    if (column.impl.button("Delete this group", {column.x, column.y, column.width, 54 * s}, ButtonStyle::Secondary))
+    if (column.impl.button("Delete this group", {column.x, column.y, column.width, 54 * s},
+                           ButtonStyle::Secondary))
       openConfirmation(column.ui, ConfirmKind::DeleteGroup, group.id, group.name);
     column.y += 70 * s;
   }
-  column.text("Owner only: deleting the group and changing roles. Administrators: everything else. Adding a world to the "
-              "group and editing the name are not built on any client yet.",
-              13, faded(ink, 0.45f));
+  column.text(
+      "Owner only: deleting the group and changing roles. Administrators: everything else. Adding a world to "
+      "the "
+      "group and editing the name are not built on any client yet.",
+      13, faded(ink, 0.45f));
 }
 
 }  // namespace
@@ -176,7 +184,8 @@ void drawGroupTools(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     tools.contentHeight = column.y - list.top() + 70 * s;
   }
   impl.label("Manage", panel.x + 32 * s, 30 * s, {.size = 30 * s, .weight = 600}, ink);
-  if (impl.button("Done", {panel.x + panel.w - 152 * s, 26 * s, 120 * s, 46 * s}, ButtonStyle::Primary)) ui.leaveSheet();
+  if (impl.button("Done", {panel.x + panel.w - 152 * s, 26 * s, 120 * s, 46 * s}, ButtonStyle::Primary))
+    ui.leaveSheet();
 }
 
 }  // namespace pvw

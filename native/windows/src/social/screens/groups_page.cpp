@@ -23,7 +23,8 @@ void drawTitle(PageColumn& column, const SocialState& state) {
   const float s = impl.scale, right = column.x + column.width;
   const float title = impl.label("Groups", column.x, column.y, {.size = 46 * s, .weight = 600}, ink);
   if (state.sampleData) sampleMark(impl, column.x + title + 24 * s, column.y + 26 * s);
-  if (impl.button("Create a group", {right - 230 * s, column.y + 6 * s, 230 * s, 52 * s}, ButtonStyle::Primary) &&
+  if (impl.button("Create a group", {right - 230 * s, column.y + 6 * s, 230 * s, 52 * s},
+                  ButtonStyle::Primary) &&
       column.ui.requireSignIn(column.frame, AfterSignIn::NewGroup))
     openNewGroup(column.ui);
   if (impl.button("I have an invitation", {right - 512 * s, column.y + 6 * s, 270 * s, 52 * s},
@@ -37,7 +38,8 @@ void drawStatus(PageColumn& column, const SocialState& state) {
   const SocialFetch& fetch = state.groupsFetch;
   const Colour quiet = faded(secondaryText, 0.95f);
   if (!state.available)
-    wrapped(column, "Groups need the network session of the app (not available in this mode).", 18, quiet, 16);
+    wrapped(column, "Groups need the network session of the app (not available in this mode).", 18, quiet,
+            16);
   else if (!fetch.error.empty())
     wrapped(column, fetch.error, 18, accent, 16);
   else if (fetch.loading && !fetch.loaded)
@@ -53,7 +55,8 @@ void linkButtons(PageColumn& column, const SocialState& state, float x, float y,
   if (support && impl.button("Contact support", {x, y, 210 * s, 42 * s}, ButtonStyle::Quiet))
     column.ui.post({.kind = Action::Moderation, .text = "support"});
   if (!state.guidelinesUrl.empty() &&
-      impl.button("Community guidelines", {x + (support ? 222 * s : 0), y, 260 * s, 42 * s}, ButtonStyle::Quiet))
+      impl.button("Community guidelines", {x + (support ? 222 * s : 0), y, 260 * s, 42 * s},
+                  ButtonStyle::Quiet))
     column.ui.post({.kind = Action::Moderation, .text = "guidelines"});
 }
 
@@ -61,7 +64,8 @@ void drawStanding(PageColumn& column, const SocialState& state) {
   if (state.standing.text.empty()) return;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale, width = std::min(1000 * s, column.width);
-  const TextEntry& text = impl.text(state.standing.text, {.size = 16 * s, .maxWidth = width - 48 * s, .wrap = true});
+  const TextEntry& text =
+      impl.text(state.standing.text, {.size = 16 * s, .maxWidth = width - 48 * s, .wrap = true});
   const UiRect box{column.x, column.y, width, text.height + 86 * s};
   impl.fillRoundRect(box, 14 * s, state.standing.suspended ? suspendedColour : faded(accent, 0.12f));
   impl.drawText(text, box.x + 24 * s, box.y + 14 * s, ink);
@@ -74,7 +78,9 @@ void drawJoinByCode(PageColumn& column) {
   const float s = column.impl.scale;
   const UiRect row{column.x, column.y, std::min(760 * s, column.width), 60 * s};
   column.y += 82 * s;
-  if (!column.impl.button("Join with a code", row, ButtonStyle::Row, {.detail = "From whoever started the ride  ›"})) return;
+  if (!column.impl.button("Join with a code", row, ButtonStyle::Row,
+                          {.detail = "From whoever started the ride  ›"}))
+    return;
   if (column.ui.requireSignIn(column.frame, AfterSignIn::Nothing)) openJoinDialog(column.ui, Sheet::JoinRide);
 }
 
@@ -113,8 +119,10 @@ std::string groupLine(const GroupSummary& group) {
 bool groupCard(Ui::Impl& impl, const GroupSummary& group, const UiRect& card) {
   const float s = impl.scale, x = card.x + 22 * s, room = card.w - 44 * s;
   const bool clicked = impl.listRow(card, 16 * s);
-  impl.badge(group.official ? "OFFICIAL" : group.isPrivate ? "BY INVITATION" : "OPEN", x, card.y + 18 * s,
-             group.official ? accent : secondaryText);
+  impl.badge(group.official    ? "OFFICIAL"
+             : group.isPrivate ? "BY INVITATION"
+                               : "OPEN",
+             x, card.y + 18 * s, group.official ? accent : secondaryText);
   if (group.role == "owner" || group.role == "admin") {
     const std::string_view role = group.role == "owner" ? "YOU RUN IT" : "ADMINISTRATOR";
     const PillLook look{.colour = ink};
@@ -152,15 +160,17 @@ Piece drawUpcoming(PageColumn& column, const SocialState& state) {
   const std::vector<UpcomingItem> items = upcoming(state);
   if (items.empty()) {
     const bool loading = state.eventsFetch.loading && !state.eventsFetch.loaded;
-    column.impl.label(loading ? "Loading events…"
-                              : "No rides or races scheduled yet. Start a race, or schedule a ride: everyone can join.",
-                      column.x, column.y, {.size = column.units(17), .maxWidth = column.width}, faded(ink, 0.65f));
+    column.impl.label(
+        loading ? "Loading events…"
+                : "No rides or races scheduled yet. Start a race, or schedule a ride: everyone can join.",
+        column.x, column.y, {.size = column.units(17), .maxWidth = column.width}, faded(ink, 0.65f));
     column.y += column.units(44);
   }
   for (std::size_t i = 0; i < std::min(items.size(), most); ++i) {
     const auto& [event, race] = items[i];
     if (race)
-      drawRaceRow(column, *race, joinDots({pv::eventTimeText(race->startsAt), raceHostLabel(*race)}, "  ·  "));
+      drawRaceRow(column, *race,
+                  joinDots({pv::eventTimeText(race->startsAt), raceHostLabel(*race)}, "  ·  "));
     else if (drawEventCard(column, *event) == Piece::leftPage)
       return Piece::leftPage;
     column.y += column.units(10);
@@ -195,13 +205,14 @@ void drawFooter(PageColumn& column, const SocialState& state) {
   const float s = column.impl.scale;
   column.y += 6 * s;
   wrapped(column,
-          "A group is a club, your athletes, your friends: private ones are joined with an invitation link.  ·  Ctrl + "
+          "A group is a club, your athletes, your friends: private ones are joined with an invitation link.  "
+          "·  Ctrl + "
           "1 … 4 switch tabs  ·  F5 reloads",
           15, faded(ink, 0.45f), 16);
   if (!state.available || state.guidelinesUrl.empty()) return;
   linkButtons(column, state, column.x, column.y, "guidelines");
-  if (state.signedIn &&
-      column.impl.button("Blocked riders", {column.x + 272 * s, column.y, 210 * s, 42 * s}, ButtonStyle::Quiet)) {
+  if (state.signedIn && column.impl.button("Blocked riders", {column.x + 272 * s, column.y, 210 * s, 42 * s},
+                                           ButtonStyle::Quiet)) {
     column.ui.post({.kind = Action::Moderation, .text = "blocks"});
     column.ui.openSheet(Sheet::BlockedRiders);
   }

@@ -44,12 +44,14 @@ void drawMenu(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state
   }
   RowList rows(impl, dialog.content.x, y, dialog.content.w, 56, 10);
   const bool report = rows.row("Report…", "Tell the moderators");
-  const bool block = blocks && rows.row("Block " + std::string(nameOf(form)), "Neither of you sees the other");
+  const bool block =
+      blocks && rows.row("Block " + std::string(nameOf(form)), "Neither of you sees the other");
 
   const UiRect& panel = dialog.panel;
   const float buttons = panel.y + panel.h - 76 * s;
   if (!state.guidelinesUrl.empty() &&
-      impl.button("Community guidelines", {panel.x + 32 * s, buttons + 2 * s, 260 * s, 48 * s}, ButtonStyle::Quiet))
+      impl.button("Community guidelines", {panel.x + 32 * s, buttons + 2 * s, 260 * s, 48 * s},
+                  ButtonStyle::Quiet))
     ui.post({.kind = Action::Moderation, .text = "guidelines"});
   if (impl.button("Cancel", {panel.x + panel.w - 192 * s, buttons, 160 * s, 52 * s}, ButtonStyle::Secondary))
     return ui.leaveSheet();
@@ -74,10 +76,11 @@ void drawForm(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state
   y = rows.bottom() + 32 * s;
   const bool entered = impl.textField("A NOTE FOR THE MODERATORS (OPTIONAL)", &form.note, {x, y, w, 52 * s},
                                       {.limit = longestNote});
-  impl.paragraph("Reports are private: nobody is told who reported. We review every report within 24 hours.", x,
-                 y + 60 * s, w, 14 * s, faded(ink, 0.55f));
+  impl.paragraph("Reports are private: nobody is told who reported. We review every report within 24 hours.",
+                 x, y + 60 * s, w, 14 * s, faded(ink, 0.55f));
   const ButtonOptions ready{.enabled = form.reason >= 0, .entered = entered};
-  if (!socialFooter(ui, impl, dialog.panel, state, {"Send report", "Sending…", ButtonStyle::Primary, ready})) return;
+  if (!socialFooter(ui, impl, dialog.panel, state, {"Send report", "Sending…", ButtonStyle::Primary, ready}))
+    return;
   form.request = ui.ask({.kind = Action::Report,
                          .text = form.target.kind,
                          .text2 = form.target.id,
@@ -90,7 +93,8 @@ void drawBlock(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& stat
   const float s = impl.scale;
   const Dialog dialog = dialogFrame(impl, "Block " + std::string(nameOf(form)) + "?", 620, 340);
   impl.paragraph(
-      "You will not see each other's posts, rides, races or shared creations, and they cannot invite you or join your "
+      "You will not see each other's posts, rides, races or shared creations, and they cannot invite you or "
+      "join your "
       "rides. They are not told. You can unblock them in Settings → Blocked riders.",
       dialog.content.x, dialog.panel.y + 84 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
   if (!socialFooter(ui, impl, dialog.panel, state, {"Block", "Blocking…", ButtonStyle::Secondary})) return;
@@ -132,10 +136,14 @@ void drawReport(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   ReportForm& form = impl.state<ReportForm>();
   const SocialState& state = communityOf(frame);
   switch (form.stage) {
-    case ReportStage::Menu: return drawMenu(ui, impl, form, state);
-    case ReportStage::ReportForm: return drawForm(ui, impl, form, state);
-    case ReportStage::BlockConfirm: return drawBlock(ui, impl, form, state);
-    case ReportStage::Result: return drawResult(ui, impl, form, state);
+    case ReportStage::Menu:
+      return drawMenu(ui, impl, form, state);
+    case ReportStage::ReportForm:
+      return drawForm(ui, impl, form, state);
+    case ReportStage::BlockConfirm:
+      return drawBlock(ui, impl, form, state);
+    case ReportStage::Result:
+      return drawResult(ui, impl, form, state);
   }
 }
 

@@ -7,7 +7,7 @@ namespace pvw {
 
 // Something that another rider wrote, shared or did.
 struct ReportTarget {
-  std::string kind;   // "group", "post", "creation", "user", "event" or "race"
+  std::string kind;  // "group", "post", "creation", "user", "event" or "race"
   std::string id;
   std::string title;  // over the menu
   std::string name;   // of the rider behind it

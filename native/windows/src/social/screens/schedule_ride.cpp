@@ -48,14 +48,15 @@ std::string StartChoice::text() const {
   return date + "  ·  " + whole.substr(std::min(whole.size(), dot + std::string_view(" · ").size()));
 }
 
-void chooseOne(Ui::Impl& impl, const UiRect& row, std::string_view value, std::size_t& index, std::size_t count) {
+void chooseOne(Ui::Impl& impl, const UiRect& row, std::string_view value, std::size_t& index,
+               std::size_t count) {
   const float s = impl.scale, w = 56 * s;
   const bool back = impl.button("‹", {row.x, row.y, w, row.h}, ButtonStyle::Secondary);
   const bool on = impl.button("›", {row.x + row.w - w, row.y, w, row.h}, ButtonStyle::Secondary);
   const UiRect box{row.x + w + 8 * s, row.y, row.w - 2 * (w + 8 * s), row.h};
   impl.fillRoundRect(box, 10 * s, fieldColour);
-  impl.drawMiddle(impl.text(value, {.size = 19 * s, .weight = 600, .maxWidth = box.w - 24 * s}), box.x + box.w / 2,
-                  box.y + box.h / 2, ink, Align::Centre);
+  impl.drawMiddle(impl.text(value, {.size = 19 * s, .weight = 600, .maxWidth = box.w - 24 * s}),
+                  box.x + box.w / 2, box.y + box.h / 2, ink, Align::Centre);
   if (count == 0) return;
   if (back) index = (index + count - 1) % count;
   if (on) index = (index + 1) % count;
@@ -89,7 +90,8 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (form.world >= worlds.size()) form.world = 0;
 
   const bool choosesGroup = form.audience == RideAudience::Chosen;
-  const Dialog dialog = dialogFrame(impl, "Schedule a ride", 660, choosesGroup ? 660 : 560, {.titleSize = 32});
+  const Dialog dialog =
+      dialogFrame(impl, "Schedule a ride", 660, choosesGroup ? 660 : 560, {.titleSize = 32});
   const float x = dialog.content.x, w = dialog.content.w;
   float y = dialog.panel.y + 100 * s;
   const auto section = [&](std::string_view title) {
@@ -99,13 +101,14 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (choosesGroup) {
     section("WHO CAN JOIN");
     chooseOne(impl, {x, y, w, 50 * s}, form.group == 0 ? "Everyone" : groups[form.group - 1].name, form.group,
-           groups.size() + 1);
+              groups.size() + 1);
     y += 88 * s;
   }
   impl.textField("RIDE TITLE", &form.title, {x, y + 10 * s, w, 54 * s}, {.limit = 4 * 80, .characters = 80});
   y += 96 * s;
   section("WORLD");
-  chooseOne(impl, {x, y, w, 50 * s}, worlds.empty() ? "No worlds" : worlds[form.world].name, form.world, worlds.size());
+  chooseOne(impl, {x, y, w, 50 * s}, worlds.empty() ? "No worlds" : worlds[form.world].name, form.world,
+            worlds.size());
   y += 80 * s;
   section("STARTS");
   chooseStart(impl, form.start, {x, y, w, 50 * s});
@@ -115,7 +118,8 @@ void drawScheduleRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const std::string title = pv::trimText(form.title);
   const ButtonOptions ready{.enabled = title.size() > 2 && !worlds.empty() && !past};
-  if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…", ButtonStyle::Primary, ready})) return;
+  if (!socialFooter(ui, impl, dialog.panel, state, {"Schedule", "Scheduling…", ButtonStyle::Primary, ready}))
+    return;
   askAndClose(ui, {.kind = Action::ScheduleRide,
                    .text = title,
                    .text2 = worlds[form.world].id,

@@ -26,6 +26,7 @@ struct StartChoice {
 // "‹ Day", "Day ›", "‹ Time", "Time ›"
 void chooseStart(Ui::Impl& impl, StartChoice& start, const UiRect& row);
 // "‹  value  ›": one of many, around in a circle.
-void chooseOne(Ui::Impl& impl, const UiRect& row, std::string_view value, std::size_t& index, std::size_t count);
+void chooseOne(Ui::Impl& impl, const UiRect& row, std::string_view value, std::size_t& index,
+               std::size_t count);
 
 }  // namespace pvw

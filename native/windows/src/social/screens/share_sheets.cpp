@@ -29,7 +29,8 @@ void drawGroups(Ui::Impl& impl, ShareTicks& ticks, const ShareDraft& draft, cons
   float y = list.top();
   for (const ShareDraft::Group& group : draft.groups) {
     const char* state = ticked(ticks, group) ? "●  Shared" : "○  Not shared";
-    const bool clicked = impl.button(group.name, {view.x, y, view.w, 54 * s}, ButtonStyle::Row, {.detail = state});
+    const bool clicked =
+        impl.button(group.name, {view.x, y, view.w, 54 * s}, ButtonStyle::Row, {.detail = state});
     y += rowPitch * s;
     if (clicked && !draft.busy && ticks.changed.erase(group.id) == 0) ticks.changed.insert(group.id);
   }
@@ -63,7 +64,8 @@ void drawProfile(Ui::Impl& impl, const pv::WorkoutSteps& steps, const UiRect& bo
   }
 }
 
-void drawLines(Ui::Impl& impl, const std::vector<std::string>& lines, float x, float y, float width, float bottom) {
+void drawLines(Ui::Impl& impl, const std::vector<std::string>& lines, float x, float y, float width,
+               float bottom) {
   const float s = impl.scale, pitch = 28 * s;
   for (std::size_t i = 0; i < lines.size(); ++i, y += pitch) {
     if (y + 2 * pitch > bottom && i + 1 < lines.size())
@@ -116,7 +118,8 @@ void drawShareToGroups(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (state.sampleData) sampleMark(impl, panel.x + panel.w - 250 * s, panel.y + 14 * s);
 
   if (!state.signedIn) {
-    impl.paragraph("Sign in to share. Nothing leaves this PC until you share it.", x, top, width, 18 * s, faded(ink, 0.8f));
+    impl.paragraph("Sign in to share. Nothing leaves this PC until you share it.", x, top, width, 18 * s,
+                   faded(ink, 0.8f));
     const int clicked = footer(impl, panel, {{"Sign in", ButtonStyle::Primary}, {"Cancel"}});
     if (clicked >= 0) ui.popSheet();
     if (clicked == 0) (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
@@ -139,7 +142,8 @@ void drawShareToGroups(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float buttons = panel.y + panel.h - 86 * s;
   impl.paragraph(draft.message, x, buttons - 48 * s, width, 15 * s, accent);
   const float right = panel.x + panel.w - 36 * s, place = choice ? 372 * s : 180 * s;
-  if (impl.button("Cancel", {right - place, buttons, 180 * s, 54 * s}, ButtonStyle::Secondary)) return ui.popSheet();
+  if (impl.button("Cancel", {right - place, buttons, 180 * s, 54 * s}, ButtonStyle::Secondary))
+    return ui.popSheet();
   if (choice &&
       impl.button(draft.busy ? "Saving…" : "Save", {right - 180 * s, buttons, 180 * s, 54 * s},
                   ButtonStyle::Primary) &&
@@ -161,7 +165,8 @@ void drawSharedItem(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   float y = panel.y + 78 * s;
   if (!opened.loaded) {
     const bool failed = !opened.message.empty();
-    impl.paragraph(failed ? opened.message : "Loading…", x, y, width, 18 * s, failed ? accent : faded(ink, 0.6f));
+    impl.paragraph(failed ? opened.message : "Loading…", x, y, width, 18 * s,
+                   failed ? accent : faded(ink, 0.6f));
     closeButton(impl, panel, "Close", 160, 54, 86);
     return;
   }

@@ -27,7 +27,8 @@ void startAtTop(Ui& ui, Ui::Impl& impl) {
 void showGuidelines(Ui& ui, Ui::Impl& impl, const SocialState& state) {
   SocialUi& social = impl.state<SocialUi>();
   if (ui.page != Page::Groups || !state.available || state.sampleData || state.guidelinesAcknowledged ||
-      !ui.sheets.empty() || impl.afterSignIn.then != AfterSignIn::Nothing || std::exchange(social.guidelinesShown, true))
+      !ui.sheets.empty() || impl.afterSignIn.then != AfterSignIn::Nothing ||
+      std::exchange(social.guidelinesShown, true))
     return;
   ui.openSheet(Sheet::Guidelines);
 }
@@ -61,14 +62,17 @@ void wrapped(PageColumn& column, std::string_view text, float size, Colour colou
   column.y += column.units(below);
 }
 
-bool socialFooter(Ui& ui, Ui::Impl& impl, const UiRect& panel, const SocialState& state, const DialogButton& button) {
-  const float s = impl.scale, inset = 36 * s, w = (panel.w - 2 * inset - 12 * s) / 2, y = panel.y + panel.h - 82 * s;
+bool socialFooter(Ui& ui, Ui::Impl& impl, const UiRect& panel, const SocialState& state,
+                  const DialogButton& button) {
+  const float s = impl.scale, inset = 36 * s, w = (panel.w - 2 * inset - 12 * s) / 2,
+              y = panel.y + panel.h - 82 * s;
   if (!state.message.empty()) {
     const float room = panel.w - 2 * inset;
     const TextEntry& message = impl.text(state.message, {.size = 16 * s, .maxWidth = room, .wrap = true});
     impl.drawText(message, panel.x + inset, y - 12 * s - message.height, accent);
   }
-  const ButtonStyle cancel = button.style == ButtonStyle::Primary ? ButtonStyle::Secondary : ButtonStyle::Primary;
+  const ButtonStyle cancel =
+      button.style == ButtonStyle::Primary ? ButtonStyle::Secondary : ButtonStyle::Primary;
   if (impl.button("Cancel", {panel.x + inset, y, w, 54 * s}, cancel)) {
     ui.leaveSheet();
     return false;

@@ -26,9 +26,11 @@ void wrapped(PageColumn& column, std::string_view text, float size, Colour colou
 // hub's last answer stands above them.
 struct DialogButton {
   std::string_view label, busyLabel;
-  ButtonStyle style = ButtonStyle::Primary;  // Secondary for what can't be undone: then "Cancel" is the bright one
+  ButtonStyle style =
+      ButtonStyle::Primary;  // Secondary for what can't be undone: then "Cancel" is the bright one
   ButtonOptions options = {};
 };
-bool socialFooter(Ui& ui, Ui::Impl& impl, const UiRect& panel, const SocialState& state, const DialogButton& button);
+bool socialFooter(Ui& ui, Ui::Impl& impl, const UiRect& panel, const SocialState& state,
+                  const DialogButton& button);
 
 }  // namespace pvw

@@ -11,8 +11,8 @@ namespace {
 
 void step(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   SocialUi& social = impl.state<SocialUi>();
-  const bool framed = ui.page == Page::Groups || ui.page == Page::Group || ui.page == Page::Events ||
-                      ui.page == Page::Studio;
+  const bool framed =
+      ui.page == Page::Groups || ui.page == Page::Group || ui.page == Page::Events || ui.page == Page::Studio;
   if (!framed) social.framedPage = ui.page;  // the next one begins at its top
   if (std::ranges::find(ui.sheets, Sheet::Share) == ui.sheets.end()) forgetShareTicks(impl);
   social.followAnswer(ui);

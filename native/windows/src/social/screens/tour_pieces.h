@@ -38,6 +38,7 @@ std::vector<StandingRow> standingRows(const SocialTours& tours);
 void drawTourDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawNewTour(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 void drawAddTourStage(Ui& ui, Ui::Impl& impl, UiFrame& frame);
-void followNewTour(Ui& ui, Ui::Impl& impl, UiFrame& frame);  // once a frame: empties the dialog of a tour that was made
+void followNewTour(Ui& ui, Ui::Impl& impl,
+                   UiFrame& frame);  // once a frame: empties the dialog of a tour that was made
 
 }  // namespace pvw

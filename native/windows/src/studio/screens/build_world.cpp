@@ -47,10 +47,13 @@ void ask(Ui& ui, const char* command, const std::string& road) {
 void drawNotice(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, Texts& texts, float buttons) {
   const float s = impl.scale;
   texts.add(
-      "Building a world uploads this route to Pelvantir's builder. It stays private to you unless you share it.", 19,
-      ink);
-  const bool agreed = impl.button("Upload and build", {texts.x, buttons, 260 * s, 54 * s}, ButtonStyle::Primary);
-  const bool cancelled = impl.button("Cancel", {texts.x + 272 * s, buttons, 160 * s, 54 * s}, ButtonStyle::Secondary);
+      "Building a world uploads this route to Pelvantir's builder. It stays private to you unless you share "
+      "it.",
+      19, ink);
+  const bool agreed =
+      impl.button("Upload and build", {texts.x, buttons, 260 * s, 54 * s}, ButtonStyle::Primary);
+  const bool cancelled =
+      impl.button("Cancel", {texts.x + 272 * s, buttons, 160 * s, 54 * s}, ButtonStyle::Secondary);
   if (agreed) ask(ui, "build-request", state.roadId);
   if (agreed || cancelled) state.confirmUpload = false;
 }
@@ -59,7 +62,8 @@ using State = pv::social::WorldBuildState;
 
 enum class Next { Stay, LeftSheet };
 
-Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView& view, Texts& texts, float buttons) {
+Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView& view, Texts& texts,
+               float buttons) {
   const float s = impl.scale;
   const pv::social::WorldBuild& build = view.generation;
   const auto button = [&](std::string_view label, float width) {
@@ -74,7 +78,9 @@ Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView&
       ui.post(Action::SignInWanted);
       ui.openSheet(Sheet::SignIn);
       return Next::LeftSheet;
-    case State::waiting: texts.waiting("Asking the builder…"); return Next::Stay;
+    case State::waiting:
+      texts.waiting("Asking the builder…");
+      return Next::Stay;
     case State::ready:
       texts.add(build.text, 18, faded(ink, 0.85f));
       texts.add(build.download, 15, faded(ink, 0.6f), 16);
@@ -87,8 +93,11 @@ Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView&
       texts.add(build.partsLine, 16, ink);
       texts.add(build.text, 16, faded(ink, 0.7f), build.partsLine.empty() ? 0 : 8);
       return Next::Stay;
-    case State::ownersOnly: texts.add(build.text, 18, faded(ink, 0.75f)); return Next::Stay;
-    case State::canBeBuilt: break;
+    case State::ownersOnly:
+      texts.add(build.text, 18, faded(ink, 0.75f));
+      return Next::Stay;
+    case State::canBeBuilt:
+      break;
   }
   if (!build.error.empty()) texts.add("⚠  " + build.error, 17, accent);
   texts.add(build.text, 17, faded(ink, 0.78f), build.error.empty() ? 0 : 10);
@@ -102,7 +111,10 @@ Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView&
 
 void openBuildWorld(Ui& ui, std::string_view roadId, std::string_view roadName) {
   ui.impl->state<BuildWorldUi>() = {std::string(roadId), false, ui.impl->time};
-  ui.post({.kind = Action::Share, .text = "build-open", .text2 = std::string(roadId), .text3 = std::string(roadName)});
+  ui.post({.kind = Action::Share,
+           .text = "build-open",
+           .text2 = std::string(roadId),
+           .text3 = std::string(roadName)});
   ui.openSheet(Sheet::BuildWorld);
 }
 
@@ -115,7 +127,8 @@ void drawBuildWorld(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (view.sample) sampleMark(impl, panel.x + panel.w - 250 * s, panel.y + 14 * s);
   const bool answered = view.sample || view.buildCreation == state.roadId;
   Texts texts{impl, dialog.content.x, panel.y + 72 * s, dialog.content.w};
-  impl.label(answered ? view.buildRoadName : "", texts.x, texts.y, {.size = 18 * s, .maxWidth = texts.width}, secondaryText);
+  impl.label(answered ? view.buildRoadName : "", texts.x, texts.y, {.size = 18 * s, .maxWidth = texts.width},
+             secondaryText);
   texts.y = panel.y + 116 * s;
   const float buttons = panel.y + panel.h - 86 * s;
 
@@ -132,7 +145,8 @@ void drawBuildWorld(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     texts.waiting("Asking the builder…");
   } else {
     if (drawState(ui, impl, state, view, texts, buttons) == Next::LeftSheet) return;
-    impl.label(view.buildMessage, texts.x, buttons - 36 * s, {.size = 15 * s, .maxWidth = texts.width}, accent);
+    impl.label(view.buildMessage, texts.x, buttons - 36 * s, {.size = 15 * s, .maxWidth = texts.width},
+               accent);
   }
   doneButton(impl, panel, buttons, state.confirmUpload);
 }

@@ -21,7 +21,9 @@ struct Section {
   const std::vector<LibraryRow>& rows;
   std::string_view empty;
 
-  float height() const { return 56 + 52 * static_cast<float>(std::max<std::size_t>(rows.size(), 1)); }  // units
+  float height() const {
+    return 56 + 52 * static_cast<float>(std::max<std::size_t>(rows.size(), 1));
+  }  // units
 };
 
 void drawSection(Ui::Impl& impl, const Section& section, float x, float y, float width) {
@@ -49,13 +51,13 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
   static const CreationsView none;
   const CreationsView& view = frame.worldEditing ? *frame.worldEditing : none;
   const float s = impl.scale;
-  const Dialog dialog = dialogFrame(impl, view.riderName.empty() ? "Your creations" : view.riderName, 900, 860,
-                                    {.titleSize = 30});
+  const Dialog dialog = dialogFrame(impl, view.riderName.empty() ? "Your creations" : view.riderName, 900,
+                                    860, {.titleSize = 30});
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, width = dialog.content.w, buttons = panel.y + panel.h - 86 * s;
   if (view.sample) sampleMark(impl, panel.x + panel.w - 250 * s, panel.y + 14 * s);
-  impl.label("Everything you have made, and who can see it.", x, panel.y + 72 * s, {.size = 18 * s, .maxWidth = width},
-             secondaryText);
+  impl.label("Everything you have made, and who can see it.", x, panel.y + 72 * s,
+             {.size = 18 * s, .maxWidth = width}, secondaryText);
 
   const Section sections[] = {
       {"WORLDS", view.roads, "No routes yet."},
@@ -68,7 +70,8 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
   for (const Section& section : sections) height += section.height() + 16;
   const float top = panel.y + 112 * s;
   {
-    const ScrollView list(impl, impl.state<CreationsSheet>().scroll, height * s, {x, top, width, buttons - 110 * s - top});
+    const ScrollView list(impl, impl.state<CreationsSheet>().scroll, height * s,
+                          {x, top, width, buttons - 110 * s - top});
     float y = list.top();
     if (loading) {
       impl.label("Loading…", x, y, {.size = 17 * s}, faded(ink, 0.6f));
@@ -80,8 +83,10 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
     }
   }
   impl.paragraph(
-      "Not open yet: a public page under your name, and offering what you make for purchase or by membership. When "
-      "they open, one offering will be able to hold any mix of your worlds, plans and groups. Until then nothing here is "
+      "Not open yet: a public page under your name, and offering what you make for purchase or by "
+      "membership. When "
+      "they open, one offering will be able to hold any mix of your worlds, plans and groups. Until then "
+      "nothing here is "
       "visible to anyone you have not shared it with.",
       x, buttons - 100 * s, width, 14 * s, faded(ink, 0.6f));
   closeButton(impl, panel, "Close", 150, 54, 86);

@@ -21,7 +21,10 @@ void drawDeleteLand(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const std::string place = frame.rider && frame.rider->signedIn ? "this PC and your account" : "this PC";
   const std::string quoted = "“" + doomed.name + "”?";
-  const std::string question = (!land ? "Delete the world " : world ? "Delete " : "Delete the land ") + quoted;
+  const std::string question = (!land   ? "Delete the world "
+                                : world ? "Delete "
+                                        : "Delete the land ") +
+                               quoted;
   struct Offer {
     std::string about;
     const char *label, *action;
@@ -37,7 +40,8 @@ void drawDeleteLand(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                           (world ? ", and the world built from it" : "") + ". This cannot be undone.",
                       world ? "Delete land and world" : "Delete land", "delete-tile"});
 
-  const TextStyle small = {.size = 15.5f * s, .maxWidth = std::min(640 * s, impl.width - 24 * s) - 72 * s, .wrap = true};
+  const TextStyle small = {
+      .size = 15.5f * s, .maxWidth = std::min(640 * s, impl.width - 24 * s) - 72 * s, .wrap = true};
   float height = 174;  // units
   for (const Offer& offer : offers) height += impl.text(offer.about, small).height / s + 82;
   const Dialog dialog = dialogFrame(impl, question, 640, height, {.titleSize = 24});
@@ -54,8 +58,8 @@ void drawDeleteLand(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     return ui.popSheet();
   }
 
-  const UiRect cancel = {dialog.panel.x + dialog.panel.w - 216 * s, dialog.panel.y + dialog.panel.h - 72 * s, 180 * s,
-                         52 * s};
+  const UiRect cancel = {dialog.panel.x + dialog.panel.w - 216 * s, dialog.panel.y + dialog.panel.h - 72 * s,
+                         180 * s, 52 * s};
   if (impl.button("Cancel", cancel, ButtonStyle::Primary)) ui.popSheet();
 }
 

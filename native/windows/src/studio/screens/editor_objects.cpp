@@ -22,14 +22,16 @@ void drawCategories(Ui::Impl& impl, EditorUi& state, float x, float y) {
   const float s = impl.scale;
   const auto pill = [&](std::string_view label, const std::string& category) {
     const float width = impl.text(label, {.size = 14 * s, .weight = 600}).width + 28 * s;
-    if (editorPill(impl, label, {x, y, width, 36 * s}, {.selected = state.category == category, .size = 14})) {
+    if (editorPill(impl, label, {x, y, width, 36 * s},
+                   {.selected = state.category == category, .size = 14})) {
       state.category = category;
       state.browser = {};
     }
     x += width + 8 * s;
   };
   pill("All", "");
-  for (const pv::edits::AssetCategory& category : pv::edits::assetCategories()) pill(category.name, category.name);
+  for (const pv::edits::AssetCategory& category : pv::edits::assetCategories())
+    pill(category.name, category.name);
   pill("Other", "Other");
 }
 
@@ -54,7 +56,8 @@ void drawObjectBrowser(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const EditorPage page{ui, impl, *frame.editor};
   EditorUi& state = impl.state<EditorUi>();
-  const UiRect panel = impl.sheet(std::min(1040 * s, impl.width - 40 * s), std::min(680 * s, impl.height - 40 * s));
+  const UiRect panel =
+      impl.sheet(std::min(1040 * s, impl.width - 40 * s), std::min(680 * s, impl.height - 40 * s));
   const float x = panel.x + 28 * s, width = panel.w - 56 * s;
   impl.label("Add an object", x, panel.y + 22 * s, {.size = 26 * s, .weight = 600}, ink);
   const UiRect close = {panel.x + panel.w - 158 * s, panel.y + 18 * s, 130 * s, 44 * s};
@@ -63,8 +66,8 @@ void drawObjectBrowser(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect search = {x, panel.y + 88 * s, std::min(420 * s, width), 46 * s};
   impl.textField("SEARCH", &state.search, search);
   if (state.search.empty())
-    impl.drawMiddle(impl.text("Fence, boulder, oak…", {.size = 18 * s}), search.x + 16 * s, search.y + search.h / 2,
-                    faded(ink, 0.35f));
+    impl.drawMiddle(impl.text("Fence, boulder, oak…", {.size = 18 * s}), search.x + 16 * s,
+                    search.y + search.h / 2, faded(ink, 0.35f));
   drawCategories(impl, state, x, panel.y + 148 * s);
 
   const float top = panel.y + 198 * s;
@@ -74,7 +77,8 @@ void drawObjectBrowser(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
   std::vector<const PaletteEntry*> found;
   for (const PaletteEntry& asset : page.view.palette)
-    if (pv::edits::assetMatches(asset.label, asset.kind, state.category, state.search)) found.push_back(&asset);
+    if (pv::edits::assetMatches(asset.label, asset.kind, state.category, state.search))
+      found.push_back(&asset);
   if (found.empty()) {
     impl.label("Nothing matches.", x, top + 10 * s, {.size = 17 * s}, faded(ink, 0.7f));
     return;
@@ -100,8 +104,8 @@ void drawAdjustPanel(const EditorPage& page) {
                                     page.units(view.selectedIsCard ? 360 : 420)});
   impl.fillRoundRect(panel, page.units(16), faded(panelColour, 0.92f));
   const float x = panel.x + page.units(18), width = page.units(284);
-  impl.label(view.selectedLabel, x, panel.y + page.units(16), {.size = page.units(19), .weight = 600, .maxWidth = width},
-             ink);
+  impl.label(view.selectedLabel, x, panel.y + page.units(16),
+             {.size = page.units(19), .weight = 600, .maxWidth = width}, ink);
   if (view.selectedIsHeavy)
     impl.label("Use sparingly", x, panel.y + page.units(44), {.size = page.units(13), .weight = 600}, accent);
   page.heading("ADJUST", x, panel.y + page.units(78));
@@ -113,7 +117,8 @@ void drawAdjustPanel(const EditorPage& page) {
   }
   page.slider("Size", pv::formatNumber("×%.2f", view.selectedScale), view.selectedScale, 0.2, 4, "size", row);
   row.y += page.units(58);
-  page.slider("Height", pv::formatNumber("%+.2f m", view.selectedLift), view.selectedLift, -2, 6, "lift", row);
+  page.slider("Height", pv::formatNumber("%+.2f m", view.selectedLift), view.selectedLift, -2, 6, "lift",
+              row);
   row.y += page.units(62);
   row.h = page.units(40);
   if (editorPill(impl, "Put it on the ground", row)) page.ask("snap");
@@ -123,7 +128,8 @@ void drawAdjustPanel(const EditorPage& page) {
   if (editorPill(impl, "Centre on it", {x + page.units(147), row.y, half, row.h})) page.ask("centre");
   row.y += page.units(48);
 
-  const Colour danger = impl.hovers(row) ? Colour{0.549f, 0.180f, 0.161f, 1} : Colour{0.361f, 0.129f, 0.122f, 0.95f};
+  const Colour danger =
+      impl.hovers(row) ? Colour{0.549f, 0.180f, 0.161f, 1} : Colour{0.361f, 0.129f, 0.122f, 0.95f};
   impl.fillRoundRect(row, row.h / 2, danger);
   impl.drawMiddle(impl.text("Delete", {.size = page.units(15.5f), .weight = 600}), row.x + row.w / 2,
                   row.y + row.h / 2, ink, Align::Centre);

@@ -48,8 +48,8 @@ constexpr Colour practiceColour{0.784f, 0.949f, 0.353f, 1}, heavyColour{0.929f, 
     tooHeavyColour{0.859f, 0.298f, 0.251f, 1};
 
 // A line of text in a pill that stands in the middle of the window.
-void middlePill(const EditorPage& page, const TextEntry& text, float y, float height, float padding, Colour fill,
-                Colour colour, Colour outline = {0, 0, 0, 0}) {
+void middlePill(const EditorPage& page, const TextEntry& text, float y, float height, float padding,
+                Colour fill, Colour colour, Colour outline = {0, 0, 0, 0}) {
   Ui::Impl& impl = page.impl;
   const float width = text.width + page.units(padding);
   const UiRect rect = page.covers({(impl.width - width) / 2, y, width, page.units(height)});
@@ -60,7 +60,8 @@ void middlePill(const EditorPage& page, const TextEntry& text, float y, float he
 
 void drawFailure(const EditorPage& page, bool hasWebStudio) {
   Ui::Impl& impl = page.impl;
-  const Dialog dialog = dialogFrame(impl, "The editor could not open", 600, 300, {.inset = 32, .titleSize = 26});
+  const Dialog dialog =
+      dialogFrame(impl, "The editor could not open", 600, 300, {.inset = 32, .titleSize = 26});
   page.covers(dialog.panel);
   impl.paragraph(page.view.error, dialog.content.x, dialog.content.y, dialog.content.w, page.units(17),
                  faded(ink, 0.85f));
@@ -93,9 +94,11 @@ void drawTopBar(const EditorPage& page) {
 
   const TextEntry& title =
       impl.text(view.banner, {.size = page.units(16), .weight = 600, .maxWidth = 0.34f * impl.width});
-  middlePill(page, title, page.units(18), 42, 40, view.practice ? faded(fieldColour, 0.92f) : faded(panelColour, 0.8f),
+  middlePill(page, title, page.units(18), 42, 40,
+             view.practice ? faded(fieldColour, 0.92f) : faded(panelColour, 0.8f),
              view.practice ? practiceColour : ink, view.practice ? practiceColour : Colour{0, 0, 0, 0});
-  const TextEntry& status = impl.text(view.statusLine, {.size = page.units(13.5f), .maxWidth = impl.width / 2});
+  const TextEntry& status =
+      impl.text(view.statusLine, {.size = page.units(13.5f), .maxWidth = impl.width / 2});
   middlePill(page, status, page.units(66), 28, 28, faded(panelColour, 0.72f),
              view.statusLine.starts_with("Not saved") ? accent : faded(ink, 0.85f));
 
@@ -110,22 +113,24 @@ void drawTopBar(const EditorPage& page) {
 void drawObjects(const EditorPage& page, const UiRect& area) {
   Ui::Impl& impl = page.impl;
   if (page.view.objects.empty()) {
-    impl.paragraph("Nothing placed yet. Add an object, then click the ground to place it.", area.x, area.y, area.w,
-                   page.units(14), faded(ink, 0.6f));
+    impl.paragraph("Nothing placed yet. Add an object, then click the ground to place it.", area.x, area.y,
+                   area.w, page.units(14), faded(ink, 0.6f));
     return;
   }
   const float pitch = page.units(36);
-  ScrollView list(impl, impl.state<EditorUi>().objects, pitch * static_cast<float>(page.view.objects.size()), area,
-                  {.notch = 72});
+  ScrollView list(impl, impl.state<EditorUi>().objects, pitch * static_cast<float>(page.view.objects.size()),
+                  area, {.notch = 72});
   UiRect row = {area.x, list.top(), area.w, page.units(32)};
   for (const EditorView::Object& object : page.view.objects) {
     if (list.shows(row)) {
       const bool selected = object.id == page.view.selected;
-      impl.fillRoundRect(row, page.units(8), selected           ? faded(accent, 0.22f)
-                                             : impl.hovers(row) ? cardColour
-                                                                : faded(listRowColour, 0.7f));
+      impl.fillRoundRect(row, page.units(8),
+                         selected           ? faded(accent, 0.22f)
+                         : impl.hovers(row) ? cardColour
+                                            : faded(listRowColour, 0.7f));
       const TextEntry& name = impl.text(
-          object.label, {.size = page.units(14.5f), .weight = selected ? 600 : 400, .maxWidth = row.w - page.units(20)});
+          object.label,
+          {.size = page.units(14.5f), .weight = selected ? 600 : 400, .maxWidth = row.w - page.units(20)});
       impl.drawMiddle(name, row.x + page.units(10), row.y + row.h / 2, ink);
       if (impl.clicked(row)) page.ask("select", object.id);
     }
@@ -140,15 +145,15 @@ void drawBudget(const EditorPage& page, float x, float y, float width) {
   const auto triangles = static_cast<double>(page.view.triangles);
   const Colour colour = triangles > most ? tooHeavyColour : triangles > much ? heavyColour : practiceColour;
   impl.label("ON PHONES", x, y, {.size = page.units(12), .weight = 600}, faded(ink, 0.6f));
-  impl.label(plural(page.view.triangles, "triangle"), x + width, y, {.size = page.units(12.5f)}, faded(ink, 0.75f),
-             Align::Right);
+  impl.label(plural(page.view.triangles, "triangle"), x + width, y, {.size = page.units(12.5f)},
+             faded(ink, 0.75f), Align::Right);
   const UiRect track = {x, y + page.units(22), width, page.units(8)};
   impl.fillRoundRect(track, track.h / 2, faded(ink, 0.14f));
   const float filled = std::max(page.units(8), width * static_cast<float>(std::min(1.0, triangles / most)));
   impl.fillRoundRect({track.x, track.y, filled, track.h}, track.h / 2, colour);
   const float mark = x + width * static_cast<float>(much / most), beyond = page.units(3);
-  impl.canvas->line({mark, track.y - beyond}, {mark, track.y + track.h + beyond}, std::max(page.units(1.5f), 1.0f),
-                    faded(ink, 0.6f));
+  impl.canvas->line({mark, track.y - beyond}, {mark, track.y + track.h + beyond},
+                    std::max(page.units(1.5f), 1.0f), faded(ink, 0.6f));
   if (!page.view.weightWarning.empty())
     impl.paragraph(page.view.weightWarning, x, y + page.units(36), width, page.units(12.5f), colour);
 }
@@ -186,8 +191,9 @@ void drawPlacing(const EditorPage& page) {
   impl.fillRoundRect(banner, page.units(18), faded(panelColour, 0.94f));
   const std::string text = page.view.chosenReady ? "Click the ground to place " + page.view.chosenLabel + "."
                                                  : "Downloading " + page.view.chosenLabel + "…";
-  impl.drawMiddle(impl.text(text, {.size = page.units(16), .weight = 600, .maxWidth = width - page.units(290)}),
-                  banner.x + page.units(20), banner.y + height / 2, ink);
+  impl.drawMiddle(
+      impl.text(text, {.size = page.units(16), .weight = 600, .maxWidth = width - page.units(290)}),
+      banner.x + page.units(20), banner.y + height / 2, ink);
   const auto at = [&](float fromRight) {
     return UiRect{banner.x + width - page.units(fromRight), banner.y + page.units(11), page.units(120),
                   page.units(44)};
@@ -220,7 +226,8 @@ void drawSaveChanges(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const EditorPage page{ui, impl, *frame.editor};
   const Dialog dialog = dialogFrame(impl, "Save your changes?", 560, 330, {.inset = 32, .titleSize = 26});
   impl.paragraph(
-      "Save publishes them to the world: riders see them on their next ride. A draft stays on this PC until you "
+      "Save publishes them to the world: riders see them on their next ride. A draft stays on this PC until "
+      "you "
       "come back.",
       dialog.content.x, dialog.content.y, dialog.content.w, page.units(16), faded(ink, 0.8f));
   const auto answer = [&](std::string_view action) {
@@ -230,8 +237,8 @@ void drawSaveChanges(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect save = {dialog.content.x, dialog.panel.y + dialog.panel.h - page.units(150), dialog.content.w,
                        page.units(52)};
   if (impl.button("Save", save, ButtonStyle::Primary)) return answer("close-save");
-  const int clicked =
-      footer(impl, dialog.panel, {{"Keep as a draft"}, {"Keep editing"}}, {.fromBottom = 86, .height = 48, .inset = 32});
+  const int clicked = footer(impl, dialog.panel, {{"Keep as a draft"}, {"Keep editing"}},
+                             {.fromBottom = 86, .height = 48, .inset = 32});
   if (clicked == 0) answer("close-draft");
   if (clicked == 1) answer("close-cancel");
 }

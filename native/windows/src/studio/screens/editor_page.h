@@ -16,7 +16,8 @@ struct EditorPage {
   bool imperial = false;
 
   float units(float count) const { return count * impl.scale; }
-  void ask(std::string_view action, std::string_view text = {}, std::int32_t index = -1, double value = 0) const;
+  void ask(std::string_view action, std::string_view text = {}, std::int32_t index = -1,
+           double value = 0) const;
   // The mouse belongs to the page there, not to the world.
   const UiRect& covers(const UiRect& rect) const;
   void heading(std::string_view text, float x, float baselineY) const;

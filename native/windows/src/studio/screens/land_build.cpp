@@ -32,17 +32,18 @@ std::string progressText(const TileStudioView& view) {
 void waitingLine(Ui::Impl& impl, const std::string& text, float x, float y, float width) {
   const float s = impl.scale;
   impl.spinner(x + 14 * s, y + 16 * s, 10 * s, accent);
-  impl.drawMiddle(impl.text(text, {.size = 16 * s, .weight = 600, .maxWidth = width - 36 * s}), x + 36 * s, y + 16 * s,
-                  ink);
+  impl.drawMiddle(impl.text(text, {.size = 16 * s, .weight = 600, .maxWidth = width - 36 * s}), x + 36 * s,
+                  y + 16 * s, ink);
 }
 
 void drawSignIn(const LandPage& page, float x, float y, float width) {
   const float s = page.impl.scale;
-  y += page.impl.paragraph("Building a world needs your account: the builder keeps it private to you.", x, y, width,
-                           14.5f * s, faded(ink, 0.75f));
+  y += page.impl.paragraph("Building a world needs your account: the builder keeps it private to you.", x, y,
+                           width, 14.5f * s, faded(ink, 0.75f));
   if (!page.frame.rider || !page.frame.rider->hasAccountService) return;
   const UiRect button = {x, y + 12 * s, std::min(320 * s, width), 50 * s};
-  if (!page.impl.button("Sign in to build this world", button, ButtonStyle::Primary, {.focusable = false})) return;
+  if (!page.impl.button("Sign in to build this world", button, ButtonStyle::Primary, {.focusable = false}))
+    return;
   page.ui.post(Action::SignInWanted);
   page.ui.openSheet(Sheet::SignIn);
 }
@@ -64,13 +65,15 @@ void drawOrder(const LandPage& page, float x, float y, float width) {
     y += 24 * s;
   }
   if (view.credits == 0) {
-    impl.label("You have used your complimentary builds.", x, y, {.size = 14 * s, .maxWidth = width}, faded(ink, 0.75f));
+    impl.label("You have used your complimentary builds.", x, y, {.size = 14 * s, .maxWidth = width},
+               faded(ink, 0.75f));
     return;
   }
   const char* label = view.buildSending         ? "Sending the land…"
                       : view.builtWorld.empty() ? "Build this world"
                                                 : "Build a new version";
-  if (impl.button(label, {x, y, width, 52 * s}, ButtonStyle::Primary, {.focusable = false}) && !view.buildSending)
+  if (impl.button(label, {x, y, width, 52 * s}, ButtonStyle::Primary, {.focusable = false}) &&
+      !view.buildSending)
     page.ask("build");
   if (view.credits < 0) return;
   std::string left = "Complimentary during early access: " + plural(view.credits, "build") + " left.";
@@ -111,7 +114,8 @@ void drawBuildPanel(LandPage& page) {
   } else if (building) {
     waitingLine(impl, progressText(view), x, y, width);
     impl.paragraph(
-        "A world takes a few minutes. Keep shaping meanwhile: changes go into the next build. We tell you when it is "
+        "A world takes a few minutes. Keep shaping meanwhile: changes go into the next build. We tell you "
+        "when it is "
         "ready.",
         x, y + 40 * s, width, 13.5f * s, faded(ink, 0.7f));
   } else {
@@ -127,7 +131,8 @@ void drawBuildPanel(LandPage& page) {
       page.ask("editBuilt");
   }
   if (!view.buildMessage.empty())
-    impl.label(view.buildMessage, x, panel.y - 28 * s, {.size = 14 * s, .weight = 600, .maxWidth = width}, warning);
+    impl.label(view.buildMessage, x, panel.y - 28 * s, {.size = 14 * s, .weight = 600, .maxWidth = width},
+               warning);
 }
 
 }  // namespace pvw

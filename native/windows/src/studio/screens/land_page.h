@@ -19,7 +19,8 @@ struct LandPage {
 
   float units(float count) const { return count * impl.scale; }
   // Asks the studio for something. The actions are those of TileStudioSession::handleAction.
-  void ask(std::string_view action, std::int32_t index = -1, double value = 0, std::string_view text = {}) const;
+  void ask(std::string_view action, std::int32_t index = -1, double value = 0,
+           std::string_view text = {}) const;
   // The mouse belongs to the page there, not to the land.
   const UiRect& covers(const UiRect& rect) const;
   // The panel of a tab, so many units high, above the line of hints.
@@ -45,8 +46,8 @@ int landPills(Ui::Impl& impl, std::span<const std::string_view> labels, int chos
               float size = 15.5f);
 
 // True when the rider has moved it.
-bool landSlider(Ui::Impl& impl, const std::string& label, double& value, const ToolRange& range, float x, float y,
-                float width);
+bool landSlider(Ui::Impl& impl, const std::string& label, double& value, const ToolRange& range, float x,
+                float y, float width);
 bool landSwitch(Ui::Impl& impl, std::string_view label, bool on, const UiRect& row);
 void viewToggle(const LandPage& page, const UiRect& rect);
 

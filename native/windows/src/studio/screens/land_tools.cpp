@@ -16,7 +16,8 @@ std::string feetText(double metres) {
 }
 std::string brushSizeText(double metres, bool imperial) {
   if (imperial) return metres >= 1609 ? pv::formatNumber("%.1f mi", metres / metresInMile) : feetText(metres);
-  return metres >= 1000 ? pv::formatNumber("%.1f km", metres / 1000) : std::to_string(std::lround(metres)) + " m";
+  return metres >= 1000 ? pv::formatNumber("%.1f km", metres / 1000)
+                        : std::to_string(std::lround(metres)) + " m";
 }
 
 Colour gradeColour(double percent) {
@@ -44,7 +45,8 @@ void drawProfile(const LandPage& page, const UiRect& rect) {
   const std::size_t count = std::min(distance.size(), height.size());
   if (count < 2 || distance[count - 1] <= 0) return;
 
-  const auto [lowest, highest] = std::minmax_element(height.begin(), height.begin() + static_cast<std::ptrdiff_t>(count));
+  const auto [lowest, highest] =
+      std::minmax_element(height.begin(), height.begin() + static_cast<std::ptrdiff_t>(count));
   constexpr float leastRange = 30;  // metres: a flat road looks flat
   const float range = std::max(*highest - *lowest, leastRange), length = distance[count - 1];
   const int bars = std::max(1, static_cast<int>(rect.w / (2 * s)));
@@ -75,7 +77,8 @@ void drawShapePanel(LandPage& page) {
   // Equal ways of the slider are equal factors.
   double size = std::log(view.size);
   const ToolRange sizes = {std::log(brushSizes.least), std::log(brushSizes.most)};
-  if (landSlider(impl, "Size · " + brushSizeText(view.size, page.frame.imperial), size, sizes, x, y + 70 * s, width))
+  if (landSlider(impl, "Size · " + brushSizeText(view.size, page.frame.imperial), size, sizes, x, y + 70 * s,
+                 width))
     page.ask("size", -1, std::exp(size));
   double strength = view.strength;
   const char* word = strength < 0.3 ? "gentle" : strength < 0.7 ? "medium" : "strong";
@@ -83,9 +86,11 @@ void drawShapePanel(LandPage& page) {
     page.ask("strength", -1, strength);
 
   viewToggle(page, {x, y + 174 * s, 160 * s, 40 * s});
-  const std::string heights = "Highest " + pv::heightTextPlain(view.highest, page.frame.imperial) + " · lowest " +
-                              pv::heightTextPlain(view.lowest, page.frame.imperial) + " · hills drawn ×2";
-  impl.label(heights, x + 176 * s, y + 184 * s, {.size = 13.5f * s, .maxWidth = width - 176 * s}, faded(ink, 0.8f));
+  const std::string heights = "Highest " + pv::heightTextPlain(view.highest, page.frame.imperial) +
+                              " · lowest " + pv::heightTextPlain(view.lowest, page.frame.imperial) +
+                              " · hills drawn ×2";
+  impl.label(heights, x + 176 * s, y + 184 * s, {.size = 13.5f * s, .maxWidth = width - 176 * s},
+             faded(ink, 0.8f));
 }
 
 void drawRoadPanel(LandPage& page) {
@@ -100,7 +105,8 @@ void drawRoadPanel(LandPage& page) {
   };
 
   constexpr std::string_view modes[] = {"Draw", "Move a point", "Erase"};
-  const int mode = landPills(impl, modes, static_cast<int>(view.roadMode), {x, panel.y + 14 * s, width, 44 * s});
+  const int mode =
+      landPills(impl, modes, static_cast<int>(view.roadMode), {x, panel.y + 14 * s, width, 44 * s});
   if (mode >= 0) page.ask("roadMode", mode);
 
   float y = panel.y + 70 * s;
@@ -116,18 +122,21 @@ void drawRoadPanel(LandPage& page) {
       y += 22 * s;
     }
   } else {
-    y += impl.paragraph(
-             "Draw the road with the mouse, in as many pieces as you like: each piece carries on from the nearer end. "
-             "It follows the land and is graded to a rideable slope. Drawing back to the start closes a loop.",
-             x, y, width, 14 * s, faded(ink, 0.8f)) +
-         12 * s;
+    y +=
+        impl.paragraph(
+            "Draw the road with the mouse, in as many pieces as you like: each piece carries on from the "
+            "nearer end. "
+            "It follows the land and is graded to a rideable slope. Drawing back to the start closes a loop.",
+            x, y, width, 14 * s, faded(ink, 0.8f)) +
+        12 * s;
   }
   if (!view.roadMessage.empty()) {
     line(view.roadMessage, y, accent);
     y += 24 * s;
   }
   const float half = (width - 8 * s) / 2;
-  if (landPill(impl, "Clear the road", {x, y, half, 40 * s}, {.enabled = view.roadReady})) page.ask("clearRoad");
+  if (landPill(impl, "Clear the road", {x, y, half, 40 * s}, {.enabled = view.roadReady}))
+    page.ask("clearRoad");
   viewToggle(page, {x + half + 8 * s, y, half, 40 * s});
 }
 

@@ -28,31 +28,38 @@ UiRect LandPage::panel(float height) const {
 bool landPill(Ui::Impl& impl, std::string_view label, const UiRect& rect, const LandPillLook& look) {
   const float s = impl.scale, radius = look.radius < 0 ? rect.h / 2 : look.radius * s;
   const bool hovered = look.enabled && impl.hovers(rect);
-  impl.fillRoundRect(rect, radius, look.selected ? accent : hovered ? cardColour : faded(listRowColour, 0.96f));
-  const TextEntry& text = impl.text(label, {.size = look.size * s, .weight = 600, .maxWidth = rect.w - 12 * s});
+  impl.fillRoundRect(rect, radius,
+                     look.selected ? accent
+                     : hovered     ? cardColour
+                                   : faded(listRowColour, 0.96f));
+  const TextEntry& text =
+      impl.text(label, {.size = look.size * s, .weight = 600, .maxWidth = rect.w - 12 * s});
   impl.drawMiddle(text, rect.x + rect.w / 2, rect.y + rect.h / 2,
                   look.selected ? inkOnAccent : faded(ink, look.enabled ? 1 : 0.38f), Align::Centre);
   return look.enabled && impl.clicked(rect);
 }
 
-int landPills(Ui::Impl& impl, std::span<const std::string_view> labels, int chosen, const UiRect& row, float size) {
+int landPills(Ui::Impl& impl, std::span<const std::string_view> labels, int chosen, const UiRect& row,
+              float size) {
   const float gap = 6 * impl.scale, count = static_cast<float>(labels.size());
   UiRect rect = {row.x, row.y, (row.w - gap * (count - 1)) / count, row.h};
   int clicked = -1;
   for (int i = 0; i < static_cast<int>(labels.size()); ++i) {
-    if (landPill(impl, labels[static_cast<std::size_t>(i)], rect, {.selected = i == chosen, .size = size})) clicked = i;
+    if (landPill(impl, labels[static_cast<std::size_t>(i)], rect, {.selected = i == chosen, .size = size}))
+      clicked = i;
     rect.x += rect.w + gap;
   }
   return clicked;
 }
 
-bool landSlider(Ui::Impl& impl, const std::string& label, double& value, const ToolRange& range, float x, float y,
-                float width) {
+bool landSlider(Ui::Impl& impl, const std::string& label, double& value, const ToolRange& range, float x,
+                float y, float width) {
   const float s = impl.scale;
   impl.label(label, x, y, {.size = 14 * s, .weight = 600, .maxWidth = width}, faded(ink, 0.85f));
   // The label's first word stays; its value changes while the rider drags.
   const int id = controlId("land " + label.substr(0, label.find(' ')));
-  return impl.slider(id, &value, range.least, range.most, {x, y + 30 * s, width, 6 * s}) == SliderResult::Changed;
+  return impl.slider(id, &value, range.least, range.most, {x, y + 30 * s, width, 6 * s}) ==
+         SliderResult::Changed;
 }
 
 bool landSwitch(Ui::Impl& impl, std::string_view label, bool on, const UiRect& row) {
@@ -75,9 +82,10 @@ void roadFigures(const LandPage& page, const std::string_view (&captions)[3], fl
                                 pv::formatNumber("%.1f %%", page.view.roadSteepest * 100)};
   for (int i = 0; i < 3; ++i) {
     const float middle = x + width * (2 * static_cast<float>(i) + 1) / 6;
-    page.impl.label(values[i], middle, y, {.size = 21 * s, .weight = 600, .maxWidth = width / 3}, ink, Align::Centre);
-    page.impl.label(captions[i], middle, y + 28 * s, {.size = 12.5f * s, .maxWidth = width / 3}, faded(ink, 0.65f),
+    page.impl.label(values[i], middle, y, {.size = 21 * s, .weight = 600, .maxWidth = width / 3}, ink,
                     Align::Centre);
+    page.impl.label(captions[i], middle, y + 28 * s, {.size = 12.5f * s, .maxWidth = width / 3},
+                    faded(ink, 0.65f), Align::Centre);
   }
 }
 

@@ -21,7 +21,8 @@ void drawNewWorld(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const Dialog dialog = dialogFrame(impl, "New world", 720, 430, {.titleSize = 32});
   const UiRect& area = dialog.content;
   impl.paragraph(
-      "A world is the 3D place built on a road: terrain, trees and light. Start from a road you have, or from blank "
+      "A world is the 3D place built on a road: terrain, trees and light. Start from a road you have, or "
+      "from blank "
       "land.",
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   UiRect row = {area.x, dialog.panel.y + 158 * s, area.w, 64 * s};
@@ -50,10 +51,13 @@ void drawNewLand(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const Dialog dialog = dialogFrame(impl, "From blank land", 680, 760, {.titleSize = 32});
   const UiRect& area = dialog.content;
   const float x = area.x, width = area.w;
-  const auto heading = [&](std::string_view text, float y) { impl.sectionLabel(text, x, y, faded(ink, 0.62f)); };
+  const auto heading = [&](std::string_view text, float y) {
+    impl.sectionLabel(text, x, y, faded(ink, 0.62f));
+  };
   constexpr int longestName = 60;  // characters
   float y = dialog.panel.y + 110 * s;
-  impl.textField("NAME", &form.newName, {x, y, width, 54 * s}, {.limit = 4 * longestName, .characters = longestName});
+  impl.textField("NAME", &form.newName, {x, y, width, 54 * s},
+                 {.limit = 4 * longestName, .characters = longestName});
 
   y += 80 * s;
   heading("LAND", y);
@@ -79,18 +83,23 @@ void drawNewLand(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.fillRoundRect(picture, 12 * s, fieldColour);
   impl.image(studio.previewPicture, picture, 12 * s);
   const std::string_view about =
-      "10 × 10 km, the same size as the USGS LiDAR tiles Six Gap is built from. Room for a 40 km loop. Joining land "
+      "10 × 10 km, the same size as the USGS LiDAR tiles Six Gap is built from. Room for a 40 km loop. "
+      "Joining land "
       "into bigger worlds comes later.";
   const bool trouble = !studio.message.empty();
-  impl.paragraph(trouble ? std::string_view(studio.message) : about, x, picture.y + picture.h + 10 * s, width, 13 * s,
-                 trouble ? warning : faded(ink, 0.7f));
+  impl.paragraph(trouble ? std::string_view(studio.message) : about, x, picture.y + picture.h + 10 * s, width,
+                 13 * s, trouble ? warning : faded(ink, 0.7f));
 
   const int clicked = footer(
-      impl, dialog.panel, {{"Cancel"}, {studio.creating ? "Making the land…" : "Create", ButtonStyle::Primary}},
-      {.height = 54});
+      impl, dialog.panel,
+      {{"Cancel"}, {studio.creating ? "Making the land…" : "Create", ButtonStyle::Primary}}, {.height = 54});
   if (clicked == 0) return ui.leaveSheet();
   if (clicked == 1 && !studio.creating)
-    ui.post({.kind = Action::Studio, .text = "create", .text2 = form.newName, .text3 = form.newLand, .index = form.newStart});
+    ui.post({.kind = Action::Studio,
+             .text = "create",
+             .text2 = form.newName,
+             .text3 = form.newLand,
+             .index = form.newStart});
 }
 
 }  // namespace pvw

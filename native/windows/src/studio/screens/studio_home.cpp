@@ -47,7 +47,9 @@ struct StudioHome {
   void land(const char* action, const std::string& id) const {
     ui.post({.kind = Action::Studio, .text = action, .text2 = id});
   }
-  void edit(const std::string& world) const { ui.post({.kind = Action::Editor, .text = "open", .text2 = world}); }
+  void edit(const std::string& world) const {
+    ui.post({.kind = Action::Editor, .text = "open", .text2 = world});
+  }
   std::string length(double metres) const { return pv::distanceText(metres, column.frame.imperial, 1); }
 
   PageColumn& column;
@@ -72,7 +74,8 @@ void drawPicture(const StudioHome& home, const UiRect& pane) {
   const float s = impl.scale;
   std::string status = home.editable.empty() ? "○  NO WORLD YET" : "●  HEIGHTFIELD READY";
   std::string name = home.editable.empty() ? "Six Gap · Choestoe" : home.editable.front()->title;
-  std::string left = home.editable.empty() ? "PRACTICE ON A REAL ROAD" : "YOUR WORLD", right = "1 M LIDAR · USGS";
+  std::string left = home.editable.empty() ? "PRACTICE ON A REAL ROAD" : "YOUR WORLD",
+              right = "1 M LIDAR · USGS";
   if (const TileListEntry* land = home.first) {
     status = "●  LAND · " + pv::toUpper(stateOf(*land));
     name = land->name;
@@ -80,9 +83,11 @@ void drawPicture(const StudioHome& home, const UiRect& pane) {
     if (land->roadLength > 0) left += " · ROAD " + home.length(land->roadLength);
     right = pv::toUpper(land->landLabel);
   }
-  const TextStyle small = {.size = 12.5f * s, .weight = 600, .maxWidth = pane.w / 2 - 30 * s, .spacing = 1.2f * s};
+  const TextStyle small = {
+      .size = 12.5f * s, .weight = 600, .maxWidth = pane.w / 2 - 30 * s, .spacing = 1.2f * s};
   impl.label(status, pane.x + 20 * s, pane.y + 16 * s, small, green);
-  impl.label(pv::toUpper(name), pane.x + pane.w - 20 * s, pane.y + 16 * s, small, {0.435f, 0.498f, 0.447f, 1}, Align::Right);
+  impl.label(pv::toUpper(name), pane.x + pane.w - 20 * s, pane.y + 16 * s, small, {0.435f, 0.498f, 0.447f, 1},
+             Align::Right);
 
   const UiRect picture = {pane.x + s, pane.y + 44 * s, pane.w - s, pane.h - 45 * s};
   cardImage(impl, home.first ? home.lands.recentPicture : home.community.defaultWorldPicture, picture,
@@ -99,7 +104,8 @@ std::string introduction(const StudioHome& home) {
     return land->name + " · your land · " + state;
   }
   if (!home.community.signedIn)
-    return "Shape your own land from blank land, or place trees, walls, fences and lamps in a world. Sign in to see the "
+    return "Shape your own land from blank land, or place trees, walls, fences and lamps in a world. Sign in "
+           "to see the "
            "worlds you can edit.";
   if (home.editable.empty())
     return "Start a new world from blank land: shape it, draw a road, grow trees, then build its world.";
@@ -123,7 +129,8 @@ struct Buttons {
     if (right.empty()) return wide(left, ButtonStyle::Secondary, 50) ? 0 : -1;
     const float half = (width - home.u(10)) / 2;
     const bool first = home.impl.button(left, {x, y, half, home.u(50)}, ButtonStyle::Secondary);
-    const bool second = home.impl.button(right, {x + half + home.u(10), y, half, home.u(50)}, ButtonStyle::Secondary);
+    const bool second =
+        home.impl.button(right, {x + half + home.u(10), y, half, home.u(50)}, ButtonStyle::Secondary);
     y += home.u(62);
     return first ? 0 : second ? 1 : -1;
   }
@@ -143,8 +150,9 @@ void drawLandButtons(const StudioHome& home, Buttons buttons, float width, std::
     const float middle = rect.y + rect.h / 2;
     buttons.y += 46 * s;
     const bool opened = home.impl.listRow(rect, 10 * s);
-    home.impl.drawMiddle(home.impl.text(land.name, {.size = 15.5f * s, .weight = 600, .maxWidth = rect.w - 110 * s}),
-                         rect.x + 16 * s, middle, ink);
+    home.impl.drawMiddle(
+        home.impl.text(land.name, {.size = 15.5f * s, .weight = 600, .maxWidth = rect.w - 110 * s}),
+        rect.x + 16 * s, middle, ink);
     home.impl.drawMiddle(home.impl.text(land.hasWorld ? "built  ›" : "draft  ›", {.size = 13 * s}),
                          rect.x + rect.w - 12 * s, middle, faded(ink, 0.6f), Align::Right);
     if (opened) home.land("open", land.id);
@@ -157,7 +165,8 @@ std::string editorStatus(const EditorView& editor) {
            " %. You can start from blank land meanwhile.";
   if (editor.sampleState == EditorView::Sample::failed) return editor.sampleError;
   if (editor.drafts.empty())
-    return "Place trees, walls, fences and lamps here in the editor. The web Studio is still there for the vegetation "
+    return "Place trees, walls, fences and lamps here in the editor. The web Studio is still there for the "
+           "vegetation "
            "brush.";
   const std::string& draft = editor.drafts.front();
   const int objects = editor.draftObjects.empty() ? 0 : editor.draftObjects.front();
@@ -184,7 +193,8 @@ void drawStartButtons(const StudioHome& home, Buttons buttons, float width) {
   if (!home.community.studioUrl.empty() && buttons.wide("Open the web Studio  ↗", ButtonStyle::Secondary, 42))
     home.ui.post(Action::WebStudio);
   if (home.worldEditor)
-    home.impl.paragraph(editorStatus(home.editor), buttons.x, buttons.y, width, home.u(14.5f), faded(ink, 0.55f));
+    home.impl.paragraph(editorStatus(home.editor), buttons.x, buttons.y, width, home.u(14.5f),
+                        faded(ink, 0.55f));
 }
 
 void drawCard(const StudioHome& home) {
@@ -216,13 +226,14 @@ struct Columns {
   float name, kind, third;
 };
 
-void drawRowTexts(const StudioHome& home, std::string_view name, std::string_view kind, std::string_view third,
-                  float thirdRoom) {
+void drawRowTexts(const StudioHome& home, std::string_view name, std::string_view kind,
+                  std::string_view third, float thirdRoom) {
   const Columns at(home.column);
   const float s = home.impl.scale, middle = home.column.y + 28 * s;
   const auto text = [&](std::string_view words, float x, float room, int weight, Colour colour) {
     const float size = (weight > 400 ? 17.0f : 16.0f) * s;
-    home.impl.drawMiddle(home.impl.text(words, {.size = size, .weight = weight, .maxWidth = room}), x, middle, colour);
+    home.impl.drawMiddle(home.impl.text(words, {.size = size, .weight = weight, .maxWidth = room}), x, middle,
+                         colour);
   };
   text(name, at.name + 20 * s, at.kind - at.name - 30 * s, 600, ink);
   text(kind, at.kind, at.third - at.kind - 10 * s, 400, secondaryText);
@@ -241,10 +252,11 @@ void drawLands(const StudioHome& home) {
     std::string state = std::string(stateOf(land)) + " · on this PC";
     if (land.roadLength > 0) state += " · road " + home.length(land.roadLength);
     drawRowTexts(home, land.name, "Land", state, card.x + card.w - Columns(column).third - 12 * s);
-    if (rides && home.impl.button("▶  Ride", {right - buttons, column.y + 4 * s, 120 * s, 48 * s}, ButtonStyle::Primary))
+    if (rides && home.impl.button("▶  Ride", {right - buttons, column.y + 4 * s, 120 * s, 48 * s},
+                                  ButtonStyle::Primary))
       home.land("ride", land.id);
-    if (!land.building &&
-        home.impl.button("Delete", {right - 104 * s, column.y + 4 * s, 104 * s, 48 * s}, ButtonStyle::Secondary))
+    if (!land.building && home.impl.button("Delete", {right - 104 * s, column.y + 4 * s, 104 * s, 48 * s},
+                                           ButtonStyle::Secondary))
       openDeleteLand(home.ui, {.land = land.id, .world = land.world, .name = land.name});
     column.y += 62 * s;
   }
@@ -283,7 +295,8 @@ void drawCreationRows(const StudioHome& home) {
     return;
   }
   wrapped(column,
-          "Who can see a road, workout or plan: Share with a group on its page (Your roads, Train). Your creator page "
+          "Who can see a road, workout or plan: Share with a group on its page (Your roads, Train). Your "
+          "creator page "
           "lists everything.",
           14, faded(ink, 0.45f));
 }
@@ -293,12 +306,14 @@ void drawCreationsList(const StudioHome& home) {
   const SocialFetch& fetch = community.creations.fetch;
   const auto say = [&](std::string_view text) { wrapped(home.column, text, 18, faded(ink, 0.7f), 20); };
   if (!community.signedIn)
-    say(community.available ? "Sign in to see what you have made." : "Your creations need the network session of the app.");
+    say(community.available ? "Sign in to see what you have made."
+                            : "Your creations need the network session of the app.");
   else if (fetch.loaded && !community.creations.rows.empty())
     return drawCreationRows(home);
   else if (fetch.loaded)
-    say(fetch.error.empty() ? "Nothing else yet. Roads with a world you can edit and groups you run appear here."
-                            : std::string_view(fetch.error));
+    say(fetch.error.empty()
+            ? "Nothing else yet. Roads with a world you can edit and groups you run appear here."
+            : std::string_view(fetch.error));
   else if (fetch.loading)
     say("Loading…");
 }
@@ -306,14 +321,15 @@ void drawCreationsList(const StudioHome& home) {
 // What happened meanwhile: a world is built, a land could not be deleted.
 void drawNews(const StudioHome& home) {
   const CatalogView* catalog = home.column.frame.catalog;
-  const std::string& news = catalog && !catalog->statusLine.empty() ? catalog->statusLine : home.lands.message;
+  const std::string& news =
+      catalog && !catalog->statusLine.empty() ? catalog->statusLine : home.lands.message;
   if (news.empty()) return;
   PageColumn& column = home.column;
   const float s = home.impl.scale;
   const UiRect banner = {column.x, column.y, column.width, 48 * s};
   home.impl.fillRoundRect(banner, 14 * s, faded(secondaryText, 0.14f));
-  home.impl.drawMiddle(home.impl.text(news, {.size = 16 * s, .maxWidth = banner.w - 36 * s}), banner.x + 18 * s,
-                       banner.y + banner.h / 2, ink);
+  home.impl.drawMiddle(home.impl.text(news, {.size = 16 * s, .maxWidth = banner.w - 36 * s}),
+                       banner.x + 18 * s, banner.y + banner.h / 2, ink);
   column.y += 62 * s;
 }
 
@@ -326,8 +342,8 @@ void drawStudioHome(PageColumn& column, const SocialState& community) {
   drawNews(home);
   impl.label("Studio", column.x, column.y, {.size = 46 * s, .weight = 600}, ink);
   if (community.sampleData)
-    impl.label("SAMPLE DATA (capture only)", right - 260 * s, column.y + 20 * s, {.size = 14 * s, .weight = 600}, accent,
-               Align::Right);
+    impl.label("SAMPLE DATA (capture only)", right - 260 * s, column.y + 20 * s,
+               {.size = 14 * s, .weight = 600}, accent, Align::Right);
   if (impl.button("+  New world", {right - 240 * s, column.y + 6 * s, 240 * s, 52 * s}, ButtonStyle::Primary))
     column.ui.openSheet(Sheet::NewWorld);
   column.y += 74 * s;

@@ -41,7 +41,8 @@ struct Chooser {
 std::string landLine(const TileListEntry& land, bool imperial) {
   const std::string state = land.building ? "building" : land.hasWorld ? "built" : "draft";
   return "Land · " + state +
-         (land.roadLength > 0 ? " · road " + pv::distanceText(land.roadLength, imperial, 1) : " · no road yet");
+         (land.roadLength > 0 ? " · road " + pv::distanceText(land.roadLength, imperial, 1)
+                              : " · no road yet");
 }
 
 bool drawLands(Chooser& chooser, const TileStudioView* studio, bool imperial) {
@@ -77,9 +78,11 @@ bool drawWorlds(Chooser& chooser, const UiFrame& frame) {
 }
 
 std::string sampleLine(const EditorView& view) {
-  if (view.sampleState == EditorView::Sample::ready) return "A private copy. Nothing you do here is published.";
+  if (view.sampleState == EditorView::Sample::ready)
+    return "A private copy. Nothing you do here is published.";
   if (view.sampleState == EditorView::Sample::failed) return view.sampleError;
-  return view.samplePercent < 0 ? "Downloading" : "Downloading · " + std::to_string(view.samplePercent) + " %";
+  return view.samplePercent < 0 ? "Downloading"
+                                : "Downloading · " + std::to_string(view.samplePercent) + " %";
 }
 
 bool drawPractice(Chooser& chooser, const EditorView& view) {
@@ -121,7 +124,8 @@ bool drawChoices(Chooser& chooser, const UiFrame& frame) {
 
 void drawWorldChooser(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
-  const Dialog dialog = dialogFrame(impl, "World editor", 680, std::min(720.0f, impl.height / s - 40), {.titleSize = 30});
+  const Dialog dialog =
+      dialogFrame(impl, "World editor", 680, std::min(720.0f, impl.height / s - 40), {.titleSize = 30});
   const UiRect& content = dialog.content;
   const float foot = dialog.panel.y + dialog.panel.h - 80 * s;
   {

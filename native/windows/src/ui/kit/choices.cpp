@@ -6,7 +6,8 @@ namespace pvw {
 namespace {
 
 void centred(Ui::Impl& impl, std::string_view label, const UiRect& rect, float size, Colour colour) {
-  const TextEntry& entry = impl.text(label, {.size = size, .weight = 600, .maxWidth = rect.w - 12 * impl.scale});
+  const TextEntry& entry =
+      impl.text(label, {.size = size, .weight = 600, .maxWidth = rect.w - 12 * impl.scale});
   impl.drawMiddle(entry, rect.x + rect.w / 2, rect.y + rect.h / 2, colour, Align::Centre);
 }
 
@@ -21,8 +22,12 @@ bool choice(Ui::Impl& impl, std::string_view label, const UiRect& rect, bool cho
   impl.fillRoundRect(rect, radius, fill);
   if (chosen && look == ChoiceLook::Ring) impl.strokeInside(rect, radius, accent, 2 * s);
   if (state.focused && impl.focusVisible)
-    impl.strokeInside(grown(rect, 3 * s), radius + 3 * s, solid || look == ChoiceLook::Ring ? ink : accent, 2 * s);
-  centred(impl, label, rect, 16.5f * s, solid ? inkOnAccent : chosen && look == ChoiceLook::Pill ? accent : ink);
+    impl.strokeInside(grown(rect, 3 * s), radius + 3 * s, solid || look == ChoiceLook::Ring ? ink : accent,
+                      2 * s);
+  centred(impl, label, rect, 16.5f * s,
+          solid                                ? inkOnAccent
+          : chosen && look == ChoiceLook::Pill ? accent
+                                               : ink);
   return state.clicked;
 }
 
@@ -35,7 +40,8 @@ int wrappedChips(Ui::Impl& impl, float x, float& y, float maxWidth, std::span<co
   int clicked = -1;
   for (int i = 0; i < static_cast<int>(labels.size()); ++i) {
     const std::string_view label = labels[static_cast<std::size_t>(i)];
-    const float w = std::min(impl.text(label, {.size = 16.5f * s, .weight = 600}).width + 2 * padding * s, maxWidth);
+    const float w =
+        std::min(impl.text(label, {.size = 16.5f * s, .weight = 600}).width + 2 * padding * s, maxWidth);
     if (left > x && left + w > x + maxWidth) {
       left = x;
       y += height * s + gap;
@@ -56,7 +62,8 @@ int choices(Ui::Impl& impl, const UiRect& area, std::span<const std::string_view
   int clicked = -1;
   for (int i = 0; i < static_cast<int>(labels.size()); ++i) {
     const UiRect rect{area.x + static_cast<float>(i % columns) * (w + gap),
-                      area.y + static_cast<float>(i / columns) * (options.height * s + gap), w, options.height * s};
+                      area.y + static_cast<float>(i / columns) * (options.height * s + gap), w,
+                      options.height * s};
     if (choice(impl, labels[static_cast<std::size_t>(i)], rect, i == chosen, options.look) &&
         (i != chosen || options.chosenClickable))
       clicked = i;
@@ -64,8 +71,8 @@ int choices(Ui::Impl& impl, const UiRect& area, std::span<const std::string_view
   return clicked;
 }
 
-int chips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels, int chosen,
-          float* bottom, float padding, float height) {
+int chips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels,
+          int chosen, float* bottom, float padding, float height) {
   const int clicked =
       wrappedChips(impl, x, y, maxWidth, labels, padding, height, [chosen](int i) { return i == chosen; });
   if (bottom) *bottom = y + height * impl.scale;
@@ -74,10 +81,12 @@ int chips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std:
 
 int toggleChips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels,
                 const std::vector<bool>& on) {
-  return wrappedChips(impl, x, y, maxWidth, labels, 16, 38, [&](int i) { return on[static_cast<std::size_t>(i)]; });
+  return wrappedChips(impl, x, y, maxWidth, labels, 16, 38,
+                      [&](int i) { return on[static_cast<std::size_t>(i)]; });
 }
 
-int stepper(Ui::Impl& impl, const UiRect& rect, std::string_view label, std::string_view value, std::string_view note) {
+int stepper(Ui::Impl& impl, const UiRect& rect, std::string_view label, std::string_view value,
+            std::string_view note) {
   const float s = impl.scale, knob = std::min(rect.h, 44 * s), valueWidth = 120 * s;
   const float middle = rect.y + rect.h / 2;
   const UiRect plus{rect.x + rect.w - knob, middle - knob / 2, knob, knob};
@@ -85,7 +94,8 @@ int stepper(Ui::Impl& impl, const UiRect& rect, std::string_view label, std::str
   const float room = minus.x - rect.x - 12 * s;
   const TextEntry& name = impl.text(label, {.size = 18 * s, .maxWidth = room});
   impl.drawMiddle(name, rect.x, middle, ink);
-  const TextEntry& aside = impl.text(note, {.size = 14.5f * s, .maxWidth = std::max(room - name.width - 12 * s, 1.0f)});
+  const TextEntry& aside =
+      impl.text(note, {.size = 14.5f * s, .maxWidth = std::max(room - name.width - 12 * s, 1.0f)});
   impl.drawMiddle(aside, rect.x + name.width + 12 * s, middle, faded(ink, 0.55f));
   int step = 0;
   if (impl.button("−", minus, ButtonStyle::Quiet)) step = -1;

@@ -21,8 +21,8 @@ int choices(Ui::Impl& impl, const UiRect& area, std::span<const std::string_view
             const ChoiceOptions& options = {});
 
 // Labels of their own width, wrapped at the right edge. bottom becomes the y below the last line.
-int chips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels, int chosen,
-          float* bottom = nullptr, float padding = 16, float height = 38);
+int chips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels,
+          int chosen, float* bottom = nullptr, float padding = 16, float height = 38);
 
 // The same where each is on or off for itself. Answers the clicked one.
 int toggleChips(Ui::Impl& impl, float x, float y, float maxWidth, std::span<const std::string_view> labels,

@@ -41,13 +41,14 @@ void drawStrip(Ui::Impl& impl, const UiRect& strip) {
 
 // Takes the pointer when it is pressed on the area.
 void grab(const Ui::Impl& impl, ColourPicker& state, const UiRect& area, Drag drag) {
-  if (impl.interactive && impl.pointerPressed && state.drag == Drag::None && contains(area, impl.pressX, impl.pressY))
+  if (impl.interactive && impl.pointerPressed && state.drag == Drag::None &&
+      contains(area, impl.pressX, impl.pressY))
     state.drag = drag;
 }
 
 // What the pointer picks on field and strip.
-std::int32_t draggedColour(const Ui::Impl& impl, ColourPicker& state, std::int32_t colour, const UiRect& field,
-                           const UiRect& strip) {
+std::int32_t draggedColour(const Ui::Impl& impl, ColourPicker& state, std::int32_t colour,
+                           const UiRect& field, const UiRect& strip) {
   pv::look::Hsv& hsv = state.hsv;
   if (state.drag == Drag::Field) {
     hsv.saturation = std::clamp((impl.pointerX - field.x) / field.w, 0.0f, 1.0f);
@@ -78,10 +79,11 @@ bool resetCell(Ui::Impl& impl, const UiRect& cell, bool chosen) {
   const Interaction state = impl.interact(cell, true);
   const float s = impl.scale, radius = cell.h / 2;
   impl.fillRoundRect(cell, radius, state.highlighted ? cardHighlighted : cardColour);
-  impl.drawMiddle(impl.text("↺", {.size = 20 * s, .weight = 600}), cell.x + cell.w / 2, cell.y + cell.h / 2, ink,
-                  Align::Centre);
+  impl.drawMiddle(impl.text("↺", {.size = 20 * s, .weight = 600}), cell.x + cell.w / 2, cell.y + cell.h / 2,
+                  ink, Align::Centre);
   impl.strokeInside(cell, radius, chosen ? accent : faded(ink, 0.12f), chosen ? 2.5f * s : std::max(s, 1.0f));
-  if (state.focused && impl.focusVisible) impl.strokeInside(grown(cell, 3 * s), radius + 3 * s, accent, 2 * s);
+  if (state.focused && impl.focusVisible)
+    impl.strokeInside(grown(cell, 3 * s), radius + 3 * s, accent, 2 * s);
   return state.clicked && !chosen;
 }
 
@@ -124,8 +126,8 @@ std::optional<std::int32_t> colourPicker(Ui::Impl& impl, ColourPicker& state, co
   followColour(impl, state, colour, look.id);
 
   impl.label("Any colour", area.x, area.y, {.size = 18 * s, .weight = 600}, ink);
-  impl.label(colour < 0 ? std::string(look.resetLabel) : pv::look::formatHexColour(colour), area.x, area.y + 26 * s,
-             {.size = 14 * s, .maxWidth = area.w - 200 * s}, faded(ink, 0.6f));
+  impl.label(colour < 0 ? std::string(look.resetLabel) : pv::look::formatHexColour(colour), area.x,
+             area.y + 26 * s, {.size = 14 * s, .maxWidth = area.w - 200 * s}, faded(ink, 0.6f));
   std::optional<std::int32_t> picked;
   const std::int32_t typed =
       hexField(impl, state, colour, {area.x + area.w - 190 * s, area.y + 16 * s, 190 * s, 40 * s});

@@ -16,11 +16,11 @@ struct ColourPicker {
   enum class Drag { None, Field, Strip };
   Drag drag = Drag::None;
   pv::look::Hsv hsv{0, 0, 0.5f};
-  std::int32_t id = -1;       // of the colour that it shows
-  std::int32_t colour = -2;   // that hsv was taken from, or that was handed out last
-  std::uint32_t frame = 0;    // when it was: the application needs a moment to take it over
-  std::string hex;            // as typed
-  std::int32_t hexOf = -2;    // the colour that the text was filled from
+  std::int32_t id = -1;      // of the colour that it shows
+  std::int32_t colour = -2;  // that hsv was taken from, or that was handed out last
+  std::uint32_t frame = 0;   // when it was: the application needs a moment to take it over
+  std::string hex;           // as typed
+  std::int32_t hexOf = -2;   // the colour that the text was filled from
 };
 
 struct ColourPickerLook {

@@ -21,14 +21,15 @@ float pill(Ui::Impl& impl, std::string_view text, float x, float y, const PillLo
   const float s = impl.scale;
   const TextEntry& entry = pillText(impl, text, look);
   const UiRect rect{x, y, entry.width + 2 * look.padding * s, look.height * s};
-  impl.fillRoundRect(rect, look.radius < 0 ? rect.h / 2 : look.radius * s, faded(look.colour, look.fillAlpha));
+  impl.fillRoundRect(rect, look.radius < 0 ? rect.h / 2 : look.radius * s,
+                     faded(look.colour, look.fillAlpha));
   impl.drawMiddle(entry, x + look.padding * s, y + rect.h / 2,
                   look.textColour.a > 0 ? look.textColour : look.colour);
   return rect.x + rect.w;
 }
 
-float fittedLabel(Ui::Impl& impl, std::string_view text, float x, float y, const TextStyle& style, Colour colour,
-                  Align align) {
+float fittedLabel(Ui::Impl& impl, std::string_view text, float x, float y, const TextStyle& style,
+                  Colour colour, Align align) {
   const float whole = impl.text(text, {.size = style.size, .weight = style.weight}).width;
   TextStyle fitted = style;
   // Steps, so that a running time doesn't make the line breathe.
@@ -36,11 +37,13 @@ float fittedLabel(Ui::Impl& impl, std::string_view text, float x, float y, const
   return impl.label(text, x, y + (style.size - fitted.size) * 0.72f, fitted, colour, align);
 }
 
-void figure(Ui::Impl& impl, std::string_view value, std::string_view caption, const UiRect& rect, const FigureLook& look) {
+void figure(Ui::Impl& impl, std::string_view value, std::string_view caption, const UiRect& rect,
+            const FigureLook& look) {
   const float s = impl.scale, middle = rect.x + rect.w / 2, room = rect.w - 12 * s;
   if (look.box) impl.fillRoundRect(rect, 12 * s, listRowColour);
   const TextEntry& number = impl.text(value, {.size = look.size * s, .weight = 600, .maxWidth = room});
-  const TextEntry& name = impl.text(caption, {.size = 12.5f * s, .weight = 600, .maxWidth = room, .spacing = 1.1f * s});
+  const TextEntry& name =
+      impl.text(caption, {.size = 12.5f * s, .weight = 600, .maxWidth = room, .spacing = 1.1f * s});
   const float top = rect.y + (rect.h - number.height - name.height) / 2;
   impl.drawText(number, middle, top, look.colour, Align::Centre);
   impl.drawText(name, middle, top + number.height, faded(ink, 0.55f), Align::Centre);

@@ -8,7 +8,7 @@ namespace pvw {
 
 struct PillLook {
   Colour colour = accent;
-  float fillAlpha = 0.16f;  // 1: a plate, with the text in textColour
+  float fillAlpha = 0.16f;           // 1: a plate, with the text in textColour
   Colour textColour = {0, 0, 0, 0};  // unset: the pill's own colour
   float size = 12.5f;
   int weight = 600;
@@ -21,8 +21,8 @@ float pillWidth(Ui::Impl& impl, std::string_view text, const PillLook& look = {}
 float pill(Ui::Impl& impl, std::string_view text, float x, float y, const PillLook& look = {});
 
 // One line that gets smaller, in two steps, before it is cut at its maxWidth. Answers its width.
-float fittedLabel(Ui::Impl& impl, std::string_view text, float x, float y, const TextStyle& style, Colour colour,
-                  Align align = Align::Left);
+float fittedLabel(Ui::Impl& impl, std::string_view text, float x, float y, const TextStyle& style,
+                  Colour colour, Align align = Align::Left);
 
 struct FigureLook {
   float size = 28;  // of the value, 18 to 30

@@ -12,8 +12,10 @@ bool FieldColumn::field(std::string_view caption, std::string& value, const Text
   return entered;
 }
 
-float messageLine(Ui::Impl& impl, std::string_view text, MessageKind kind, float x, float y, float maxWidth, float size) {
-  return impl.paragraph(text, x, y, maxWidth, size * impl.scale, kind == MessageKind::Error ? accent : secondaryText);
+float messageLine(Ui::Impl& impl, std::string_view text, MessageKind kind, float x, float y, float maxWidth,
+                  float size) {
+  return impl.paragraph(text, x, y, maxWidth, size * impl.scale,
+                        kind == MessageKind::Error ? accent : secondaryText);
 }
 
 const Outcome& FormRequest::answer(Ui::Impl& impl) {
@@ -33,8 +35,8 @@ float outcomeLine(Ui::Impl& impl, const Outcome& outcome, float x, float y, floa
   return messageLine(impl, outcome.text, kind, x, y, maxWidth, size);
 }
 
-bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy, const UiRect& rect,
-                ButtonStyle style, const ButtonOptions& options) {
+bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy,
+                const UiRect& rect, ButtonStyle style, const ButtonOptions& options) {
   ButtonOptions asks = options;
   asks.entered = options.entered.value_or(false);  // what takes a while may be refused
   if (busy == Busy::No) return impl.button(label, rect, style, asks);

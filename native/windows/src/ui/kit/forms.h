@@ -42,8 +42,9 @@ float outcomeLine(Ui::Impl& impl, const Outcome& outcome, float x, float y, floa
 
 enum class Busy { No, Yes };
 // While busy it shows the second label with a spinner and cannot be clicked.
-bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy, const UiRect& rect,
-                ButtonStyle style = ButtonStyle::Primary, const ButtonOptions& options = {});
+bool busyButton(Ui::Impl& impl, std::string_view label, std::string_view busyLabel, Busy busy,
+                const UiRect& rect, ButtonStyle style = ButtonStyle::Primary,
+                const ButtonOptions& options = {});
 void busyLine(Ui::Impl& impl, std::string_view text, float x, float y, float size = 16);
 
 }  // namespace pvw

@@ -30,17 +30,25 @@ void twoLineTexts(Ui::Impl& impl, const UiRect& rect, std::string_view title, st
   const float s = impl.scale, inset = 18 * s;
   const TextEntry& side = impl.text(right, {.size = 16 * s, .maxWidth = 0.4f * rect.w});
   const float room = rect.w - 2 * inset - (side.width > 0 ? side.width + inset : 0);
-  const TextStyle large{.size = 18 * s, .weight = 600, .maxWidth = room}, small{.size = 14.5f * s, .maxWidth = room};
+  const TextStyle large{.size = 18 * s, .weight = 600, .maxWidth = room},
+      small{.size = 14.5f * s, .maxWidth = room};
   const float titleHeight = impl.text(title, large).height;
   const float height = titleHeight + (secondLine.empty() ? 0 : impl.text(secondLine, small).height);
   const float top = rect.y + (rect.h - height) / 2;
   impl.label(title, rect.x + inset, top, large, ink);
   impl.label(secondLine, rect.x + inset, top + titleHeight, small, faded(ink, 0.6f));
-  impl.drawMiddle(side, rect.x + rect.w - inset, rect.y + rect.h / 2, faded(secondaryText, 0.95f), Align::Right);
+  impl.drawMiddle(side, rect.x + rect.w - inset, rect.y + rect.h / 2, faded(secondaryText, 0.95f),
+                  Align::Right);
 }
 
-ScrollView::ScrollView(Ui::Impl& impl, ScrollState& state, float contentHeight, const UiRect& view, const ScrollLook& look)
-    : impl_(impl), state_(state), contentHeight_(contentHeight), view_(view), look_(look), outerHitArea_(impl.hitArea) {
+ScrollView::ScrollView(Ui::Impl& impl, ScrollState& state, float contentHeight, const UiRect& view,
+                       const ScrollLook& look)
+    : impl_(impl),
+      state_(state),
+      contentHeight_(contentHeight),
+      view_(view),
+      look_(look),
+      outerHitArea_(impl.hitArea) {
   const float furthest = std::max(contentHeight - view.h, 0.0f);
   if (impl.hovers(view)) state.target -= look.notch * impl.scale * impl.wheelNotches;
   state.target = std::clamp(state.target, 0.0f, furthest);

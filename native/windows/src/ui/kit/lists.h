@@ -39,7 +39,8 @@ struct ScrollLook {
 //   for (…) if (list.shows(rect = {x, list.top() + i * pitch, w, h})) …   // or draw all: focus counts by drawing
 class ScrollView {
  public:
-  ScrollView(Ui::Impl& impl, ScrollState& state, float contentHeight, const UiRect& view, const ScrollLook& look = {});
+  ScrollView(Ui::Impl& impl, ScrollState& state, float contentHeight, const UiRect& view,
+             const ScrollLook& look = {});
   ~ScrollView();
   ScrollView(const ScrollView&) = delete;
 

@@ -15,8 +15,8 @@ bool doneButton(Ui::Impl& impl, const UiRect& content, float y, bool& buildPendi
   return true;
 }
 
-bool worldListEntry(Ui::Impl& impl, std::string_view title, std::string_view subtitle, bool enabled, float x, float& y,
-                    float width) {
+bool worldListEntry(Ui::Impl& impl, std::string_view title, std::string_view subtitle, bool enabled, float x,
+                    float& y, float width) {
   const float s = impl.scale;
   const UiRect rect{x, y, width, 62 * s};
   y += 70 * s;
@@ -40,8 +40,8 @@ void statusPill(Ui::Impl& impl, std::string_view text, const UiRect& card, Align
   pill(impl, text, x, card.y + card.h - 36 * s, look);
 }
 
-void stepperRow(Ui::Impl& impl, std::string_view label, std::string_view value, std::string_view command, double step,
-                const UiRect& rect) {
+void stepperRow(Ui::Impl& impl, std::string_view label, std::string_view value, std::string_view command,
+                double step, const UiRect& rect) {
   const int clicked = stepper(impl, rect, label, value);
   if (clicked) impl.ui.post({.kind = Action::Pace, .text = std::string(command), .value = clicked * step});
 }
@@ -56,12 +56,13 @@ void switchWeightUnits(std::string& weight, bool& pounds, bool imperial) {
   if (weight.ends_with(".0")) weight.resize(weight.size() - 2);
 }
 
-void legendChip(Ui::Impl& impl, std::string_view swatch, std::string_view text, Colour colour, float& x, float y) {
+void legendChip(Ui::Impl& impl, std::string_view swatch, std::string_view text, Colour colour, float& x,
+                float y) {
   const float s = impl.scale;
   const UiRect box{x, y + 2 * s, 18 * s, 15 * s};
   impl.fillRoundRect(box, 3 * s, colour);
-  impl.drawMiddle(impl.text(swatch, {.size = 11 * s, .weight = 600}), box.x + box.w / 2, box.y + box.h / 2, panelColour,
-                  Align::Centre);
+  impl.drawMiddle(impl.text(swatch, {.size = 11 * s, .weight = 600}), box.x + box.w / 2, box.y + box.h / 2,
+                  panelColour, Align::Centre);
   impl.drawMiddle(impl.text(text, {.size = 13 * s, .maxWidth = 90 * s}), x + 24 * s, box.y + box.h / 2,
                   faded(ink, 0.75f));
   x += 120 * s;

@@ -15,9 +15,12 @@ struct GradeKnot {
   float percent;
   Colour colour;
 };
-constexpr Colour bytes(float r, float g, float b) { return {r / 255, g / 255, b / 255, 1}; }
-constexpr GradeKnot knots[] = {{-6, bytes(86, 123, 168)},    {-1.5f, bytes(86, 123, 168)}, {0.5f, bytes(91, 154, 116)},
-                               {3.5f, bytes(184, 155, 82)},  {6.5f, bytes(201, 122, 75)},  {9.5f, bytes(184, 93, 102)},
+constexpr Colour bytes(float r, float g, float b) {
+  return {r / 255, g / 255, b / 255, 1};
+}
+constexpr GradeKnot knots[] = {{-6, bytes(86, 123, 168)},   {-1.5f, bytes(86, 123, 168)},
+                               {0.5f, bytes(91, 154, 116)}, {3.5f, bytes(184, 155, 82)},
+                               {6.5f, bytes(201, 122, 75)}, {9.5f, bytes(184, 93, 102)},
                                {13, bytes(133, 101, 163)}};
 
 // Of all values, since another road may come to stand in the same memory.
@@ -41,7 +44,8 @@ float slopePercent(const std::vector<float>& samples, int at, double metresPerSa
   return to == from ? 0 : 100 * rise / static_cast<float>((to - from) * metresPerSample);
 }
 
-void rebuildChart(ProfileCache& cache, const std::vector<float>& samples, double routeLength, const UiRect& rect) {
+void rebuildChart(ProfileCache& cache, const std::vector<float>& samples, double routeLength,
+                  const UiRect& rect) {
   const int count = static_cast<int>(samples.size());
   const auto [lowest, highest] = std::minmax_element(samples.begin(), samples.end());
   cache.lowest = *lowest;
@@ -70,8 +74,8 @@ void rebuildChart(ProfileCache& cache, const std::vector<float>& samples, double
   }
 }
 
-void drawRider(Ui::Impl& impl, const ProfileCache& cache, const std::vector<float>& samples, const UiRect& rect,
-               float progress) {
+void drawRider(Ui::Impl& impl, const ProfileCache& cache, const std::vector<float>& samples,
+               const UiRect& rect, float progress) {
   const float s = impl.scale;
   const float place = progress * static_cast<float>(samples.size() - 1);
   const std::size_t i = std::min(static_cast<std::size_t>(place), samples.size() - 2);
@@ -92,7 +96,8 @@ float fitScale(const RouteShapeCache& cache, const UiRect& rect, float margin) {
 
 Transform centredIn(const RouteShapeCache& cache, const UiRect& rect, float scale) {
   const Point middle = (cache.low + cache.high) * 0.5f;
-  return Transform::scaled(scale, {rect.x + rect.w / 2 - scale * middle.x, rect.y + rect.h / 2 - scale * middle.y});
+  return Transform::scaled(scale,
+                           {rect.x + rect.w / 2 - scale * middle.x, rect.y + rect.h / 2 - scale * middle.y});
 }
 
 void drawEnds(Ui::Impl& impl, const std::vector<Point>& points, const Transform& view, float radius) {
@@ -102,8 +107,12 @@ void drawEnds(Ui::Impl& impl, const std::vector<Point>& points, const Transform&
 }
 
 // In steps too small to see: a shape that has moved is rasterised anew.
-float stepped(float value, float stepsPerUnit) { return std::round(value * stepsPerUnit) / stepsPerUnit; }
-Point toQuarterPixel(Point p) { return {stepped(p.x, 4), stepped(p.y, 4)}; }
+float stepped(float value, float stepsPerUnit) {
+  return std::round(value * stepsPerUnit) / stepsPerUnit;
+}
+Point toQuarterPixel(Point p) {
+  return {stepped(p.x, 4), stepped(p.y, 4)};
+}
 
 void drawArrow(Ui::Impl& impl, Point at, float heading) {
   const float s = impl.scale;
@@ -118,10 +127,11 @@ void drawMap(Ui::Impl& impl, const std::vector<Point>& points, const UiRect& rec
   RouteShapeCache& cache = impl.mapCache;
   const RoutePlace rider = pointAt(cache, points, progress);
   const float whole = fitScale(cache, rect, 36 * s), near = rect.w / metresAcross;
-  const Transform view = impl.ui.mapWhole || whole >= near
-                             ? centredIn(cache, rect, whole)
-                             : Transform::scaled(near, toQuarterPixel({rect.x + rect.w / 2 - near * rider.point.x,
-                                                                       rect.y + rect.h / 2 - near * rider.point.y}));
+  const Transform view =
+      impl.ui.mapWhole || whole >= near
+          ? centredIn(cache, rect, whole)
+          : Transform::scaled(near, toQuarterPixel({rect.x + rect.w / 2 - near * rider.point.x,
+                                                    rect.y + rect.h / 2 - near * rider.point.y}));
   const float line = std::max(4.5f * s, 2.0f);
   const double tolerance = std::min(4.0 / std::max(cache.distances.back(), 1.0f), 0.002);
 
@@ -148,7 +158,8 @@ Colour gradeColour(float percent) {
     const GradeKnot &a = knots[i - 1], &b = knots[i];
     if (percent > b.percent) continue;
     const float t = (percent - a.percent) / (b.percent - a.percent);
-    return {pv::mix(a.colour.r, b.colour.r, t), pv::mix(a.colour.g, b.colour.g, t), pv::mix(a.colour.b, b.colour.b, t), 1};
+    return {pv::mix(a.colour.r, b.colour.r, t), pv::mix(a.colour.g, b.colour.g, t),
+            pv::mix(a.colour.b, b.colour.b, t), 1};
   }
   return std::end(knots)[-1].colour;
 }
@@ -195,7 +206,8 @@ bool routeShape(RouteShapeCache& cache, const std::vector<Point>& points) {
 }
 
 RoutePlace pointAt(const RouteShapeCache& cache, const std::vector<Point>& points, double fraction) {
-  const float target = (fraction > 0 ? static_cast<float>(std::min(fraction, 1.0)) : 0.0f) * cache.distances.back();
+  const float target =
+      (fraction > 0 ? static_cast<float>(std::min(fraction, 1.0)) : 0.0f) * cache.distances.back();
   const auto after = std::upper_bound(cache.distances.begin() + 1, cache.distances.end() - 1, target);
   const auto b = static_cast<std::size_t>(after - cache.distances.begin()), a = b - 1;
   const Point way = points[b] - points[a];
@@ -227,13 +239,14 @@ void Ui::Impl::miniMap(const std::vector<Point>* points, double progress, const 
   if (points && routeShape(mapCache, *points)) {
     drawMap(*this, *points, rect, progress);
   } else {
-    label("Map", rect.x + rect.w / 2, rect.y + rect.h / 2 - 10 * s, {.size = 15 * s}, faded(ink, 0.35f), Align::Centre);
+    label("Map", rect.x + rect.w / 2, rect.y + rect.h / 2 - 10 * s, {.size = 15 * s}, faded(ink, 0.35f),
+          Align::Centre);
   }
   strokeInside(rect, 16 * s, faded(ink, 0.14f), std::max(1.5f * s, 1.0f));
 }
 
-void Ui::Impl::routeOutline(RouteShapeCache& cache, const std::vector<Point>* points, const UiRect& rect, double progress,
-                            Sweep sweep) {
+void Ui::Impl::routeOutline(RouteShapeCache& cache, const std::vector<Point>* points, const UiRect& rect,
+                            double progress, Sweep sweep) {
   if (!points || !routeShape(cache, *points)) return;
   const float s = scale, line = std::max(4 * s, 2.0f);
   const Transform view = centredIn(cache, rect, fitScale(cache, rect, 28 * s));
@@ -243,7 +256,8 @@ void Ui::Impl::routeOutline(RouteShapeCache& cache, const std::vector<Point>* po
     canvas->stroke(routePart(cache, *points, 0, progress, 0.004), view, line, accent);
   } else if (sweep == Sweep::Yes) {
     const double head = std::fmod(time, 2.4) / 2.4 * 1.25;
-    canvas->stroke(routePart(cache, *points, std::max(head - 0.25, 0.0), std::min(head, 1.0), 0), view, line, accent);
+    canvas->stroke(routePart(cache, *points, std::max(head - 0.25, 0.0), std::min(head, 1.0), 0), view, line,
+                   accent);
   }
   drawEnds(*this, *points, view, 6 * s);
 }

@@ -18,7 +18,7 @@ struct ProfileCache {
 
 struct RouteShapeCache {
   std::uint64_t key = 0;
-  platform::Point low, high;     // bounds
+  platform::Point low, high;          // bounds
   std::vector<float> distances = {};  // from the start, for each point
   platform::Path whole = {};
   platform::Path part = {};
@@ -41,7 +41,7 @@ struct RoutePlace {
 // These two need a shape that stands.
 RoutePlace pointAt(const RouteShapeCache& cache, const std::vector<platform::Point>& points, double fraction);
 // Null when nothing lies between the two. The last part is given again while both ends are within the tolerance.
-platform::Path routePart(RouteShapeCache& cache, const std::vector<platform::Point>& points, double from, double to,
-                         double tolerance);
+platform::Path routePart(RouteShapeCache& cache, const std::vector<platform::Point>& points, double from,
+                         double to, double tolerance);
 
 }  // namespace pvw

@@ -4,7 +4,8 @@
 
 namespace pvw {
 
-Dialog dialogFrame(Ui::Impl& impl, std::string_view title, float width, float height, const DialogLook& look) {
+Dialog dialogFrame(Ui::Impl& impl, std::string_view title, float width, float height,
+                   const DialogLook& look) {
   const float s = impl.scale, inset = look.inset * s;
   const UiRect panel = impl.sheet(width * s, height * s);
   const float room = panel.w - 2 * inset;
@@ -15,13 +16,15 @@ Dialog dialogFrame(Ui::Impl& impl, std::string_view title, float width, float he
   return {panel, {panel.x + inset, panel.y + top, room, panel.h - top - inset}};
 }
 
-int footer(Ui::Impl& impl, const UiRect& panel, std::initializer_list<FooterButton> buttons, const FooterLook& look) {
+int footer(Ui::Impl& impl, const UiRect& panel, std::initializer_list<FooterButton> buttons,
+           const FooterLook& look) {
   const float s = impl.scale, gap = 12 * s, inset = look.inset * s;
   const auto count = static_cast<float>(buttons.size());
   const float w = (panel.w - 2 * inset - gap * (count - 1)) / count;
   UiRect rect{panel.x + inset, panel.y + panel.h - look.fromBottom * s, w, look.height * s};
   // lastIdCount is 0 in the first frame of a sheet only.
-  if (impl.interactive && impl.lastIdCount == 0 && look.firstFocus > 0) impl.focusId = impl.nextId + look.firstFocus;
+  if (impl.interactive && impl.lastIdCount == 0 && look.firstFocus > 0)
+    impl.focusId = impl.nextId + look.firstFocus;
   int clicked = -1, number = 0;
   for (const FooterButton& button : buttons) {
     if (impl.button(button.label, rect, button.style, {.enabled = button.enabled, .entered = button.entered}))
@@ -35,7 +38,8 @@ int footer(Ui::Impl& impl, const UiRect& panel, std::initializer_list<FooterButt
 bool closeButton(Ui::Impl& impl, const UiRect& panel, std::string_view label, float width, float height,
                  float fromBottom) {
   const float s = impl.scale;
-  const UiRect rect{panel.x + panel.w - (36 + width) * s, panel.y + panel.h - fromBottom * s, width * s, height * s};
+  const UiRect rect{panel.x + panel.w - (36 + width) * s, panel.y + panel.h - fromBottom * s, width * s,
+                    height * s};
   if (!impl.button(label, rect, ButtonStyle::Secondary)) return false;
   impl.ui.leaveSheet();
   return true;
@@ -47,7 +51,8 @@ Answer confirm(Ui::Impl& impl, const Question& question) {
   const TextEntry& body = impl.text(question.body, {.size = bodySize, .maxWidth = room, .wrap = true});
   const Dialog dialog = dialogFrame(impl, question.title, question.width, 190 + body.height / s);
   impl.drawText(body, dialog.content.x, dialog.content.y, faded(ink, 0.8f));
-  const FooterButton no{question.cancel, ButtonStyle::Secondary, true}, yes{question.action, ButtonStyle::Primary, true};
+  const FooterButton no{question.cancel, ButtonStyle::Secondary, true},
+      yes{question.action, ButtonStyle::Primary, true};
   const int noPlace = question.cancelLeft ? 0 : 1;
   const int first = question.focused == Answer::Yes ? 1 - noPlace : noPlace;
   const int clicked = question.cancelLeft ? footer(impl, dialog.panel, {no, yes}, {.firstFocus = first})

@@ -17,7 +17,8 @@ struct Dialog {
   UiRect content;  // below the title, inside the inset; pixels
 };
 // Scrim, panel and title.
-Dialog dialogFrame(Ui::Impl& impl, std::string_view title, float width, float height, const DialogLook& look = {});
+Dialog dialogFrame(Ui::Impl& impl, std::string_view title, float width, float height,
+                   const DialogLook& look = {});
 
 struct FooterButton {
   std::string_view label;
@@ -29,7 +30,8 @@ struct FooterLook {
   float fromBottom = 80;  // of the panel, to the buttons' top
   float height = 52;
   float inset = 36;
-  int firstFocus = 0;  // which button has the focus when the sheet opens; give it only to a sheet of buttons alone
+  int firstFocus =
+      0;  // which button has the focus when the sheet opens; give it only to a sheet of buttons alone
 };
 // One to three equal buttons side by side. Answers the clicked one, -1 for none.
 int footer(Ui::Impl& impl, const UiRect& panel, std::initializer_list<FooterButton> buttons,
@@ -43,8 +45,8 @@ enum class Answer { None, Yes, No };
 struct Question {
   std::string_view title, body, action;
   std::string_view cancel = "Cancel";
-  Answer focused = Answer::No;     // which button has the focus at first
-  bool cancelLeft = true;          // the side of "Cancel"
+  Answer focused = Answer::No;  // which button has the focus at first
+  bool cancelLeft = true;       // the side of "Cancel"
   float width = 560;
 };
 // A whole sheet that asks one thing. The caller acts on the answer and closes the sheet.

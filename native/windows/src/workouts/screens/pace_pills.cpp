@@ -30,7 +30,8 @@ float timeEstimatePill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const PaceR
   return width;
 }
 
-void paceCoachPill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string& road, float right, float y) {
+void paceCoachPill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string& road, float right,
+                   float y) {
   if (!frame.pace) return;
   const bool on = frame.pace->coachOn(road);
   const double goal = frame.pace->coachGoal(road);
@@ -55,8 +56,8 @@ float workoutCard(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y
   impl.label(joinDots({workout.title, workout.durationText}), left, y + 46 * s,
              {.size = 18 * s, .weight = 600, .maxWidth = room}, ink);
   workoutChart(impl, {left, y + 80 * s, room, 30 * s}, workout.bars);
-  impl.paragraph("Your trainer follows the road; you hold the target.", left, y + 120 * s, width - 158 * s, 14 * s,
-                 faded(ink, 0.6f));
+  impl.paragraph("Your trainer follows the road; you hold the target.", left, y + 120 * s, width - 158 * s,
+                 14 * s, faded(ink, 0.6f));
   if (impl.button("Not now", {x + width - 124 * s, y + 128 * s, 100 * s, 36 * s}, ButtonStyle::Quiet))
     ui.post(Action::UnselectWorkout);
   return card.y + card.h;

@@ -8,7 +8,8 @@ namespace pvw {
 
 // "About 1:02 at 75 % of FTP  ›". Answers its width, 0 when there is nothing to say.
 float timeEstimatePill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const PaceRoad& road, float x, float y);
-void paceCoachPill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string& road, float right, float y);
+void paceCoachPill(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string& road, float right,
+                   float y);
 
 // Answers the y below it.
 float workoutCard(Ui& ui, Ui::Impl& impl, const UiFrame& frame, float x, float y, float width);

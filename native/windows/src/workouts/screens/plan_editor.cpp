@@ -187,8 +187,8 @@ void drawRight(Ui& ui, Ui::Impl& impl, PlanDraft& draft, const Workouts& workout
   };
   notice(draft.importNotice);
   if (full) notice(pv::formatString("A plan holds %zu workouts at most.", mostEntries));
-  const WorkoutRow* added =
-      drawChoices(impl, draft, workouts.shelf.workoutRows, {x - 4 * s, y, width + 18 * s, bottom - 18 * s - y});
+  const WorkoutRow* added = drawChoices(impl, draft, workouts.shelf.workoutRows,
+                                        {x - 4 * s, y, width + 18 * s, bottom - 18 * s - y});
   if (!added) return;
   draft.importNotice.clear();
   addWorkout(impl, draft, added);

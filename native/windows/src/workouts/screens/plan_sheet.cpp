@@ -21,7 +21,8 @@ struct PlanSheetState {
 constexpr float dayHeight = 58, dayPitch = 64, weekHeight = 34;  // units of scale
 
 const PlanRow* shownPlan(Ui::Impl& impl, const Workouts& workouts) {
-  const auto found = std::ranges::find(workouts.planShelf.planRows, impl.state<PlanSheetState>().id, &PlanRow::id);
+  const auto found =
+      std::ranges::find(workouts.planShelf.planRows, impl.state<PlanSheetState>().id, &PlanRow::id);
   return found == workouts.planShelf.planRows.end() ? nullptr : &*found;
 }
 
@@ -116,7 +117,8 @@ bool drawDay(Ui::Impl& impl, const PlanRow& plan, std::int32_t day, const Workou
   return clicked;
 }
 
-const WorkoutRow* drawDays(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan, const UiRect& view) {
+const WorkoutRow* drawDays(Ui::Impl& impl, const Workouts& workouts, const PlanRow& plan,
+                           const UiRect& view) {
   const float s = impl.scale;
   const auto weekOf = [](const PlanRowEntry& entry) { return (entry.day + 6) / 7; };
   float height = 0;

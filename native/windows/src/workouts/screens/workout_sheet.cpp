@@ -65,7 +65,8 @@ const WorkoutRow* selectedWorkout(Ui::Impl& impl, const UiFrame& frame) {
 enum class Top { None, Edit, Keep, Share };
 
 // From the right edge leftwards. Answers where the title must end.
-float drawTopButtons(Ui::Impl& impl, const WorkoutRow& workout, bool share, const UiRect& area, Top& clicked) {
+float drawTopButtons(Ui::Impl& impl, const WorkoutRow& workout, bool share, const UiRect& area,
+                     Top& clicked) {
   const float s = impl.scale;
   const bool own = workout.source == 0;
   float right = area.x + area.w;
@@ -176,7 +177,8 @@ void drawWorkout(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float x = panel.x + 36 * s, width = panel.w - 72 * s, top = panel.y + 28 * s;
 
   Top above = Top::None;
-  const float titleEnd = drawTopButtons(impl, *workout, canShareToGroups(ui, frame), {x, top, width, 0}, above);
+  const float titleEnd =
+      drawTopButtons(impl, *workout, canShareToGroups(ui, frame), {x, top, width, 0}, above);
   impl.label(workout->title, x, top, {.size = 30 * s, .weight = 600, .maxWidth = titleEnd - x}, ink);
   float y = drawAbout(impl, *workout, x, top + 44 * s, width);
   drawFigures(impl, *workout, frame.rider->ftpW, x, y);
