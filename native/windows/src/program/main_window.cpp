@@ -33,15 +33,15 @@ void MainWindow::showTitle() {
 }
 
 void MainWindow::showLoading(const std::string& world) {
-  setTitle(std::string(programTitle) + " — loading " + world + "…");
+  setTitle(pv::formatString("%s — loading %s…", programTitle, world.c_str()));
 }
 
 void MainWindow::showRide(const std::string& world, double fps) {
-  setTitle(std::string(programTitle) + " — " + world + pv::formatString(" — %.0f fps", fps));
+  setTitle(pv::formatString("%s — %s — %.0f fps", programTitle, world.c_str(), fps));
 }
 
 void MainWindow::showEditing(const std::string& world) {
-  setTitle(std::string(programTitle) + " — editing " + world);
+  setTitle(pv::formatString("%s — editing %s", programTitle, world.c_str()));
 }
 
 }  // namespace pvw

@@ -6,6 +6,7 @@
 #include "platform/folders.h"
 #include "program/app.h"
 #include "pv/base/file.h"
+#include "pv/base/text.h"
 #include "pv/base/version.h"
 #include "toolbox/desktop_entry.h"
 #include "toolbox/servers.h"
@@ -21,7 +22,7 @@ bool noteNewVersion(App& app) {
       pv::readFileLimited(path, 100, bytes) ? std::string(bytes.begin(), bytes.end()) : std::string();
   if (previous == pv::appVersion) return false;
   if (!previous.empty()) {
-    app.ui.tell(std::string("Updated to ") + pv::appVersion);
+    app.ui.tell(pv::formatString("Updated to %s", pv::appVersion));
     app.log.event("app-updated", pv::Json::object().set("from", previous).set("to", pv::appVersion));
   }
   (void)pv::writeFileAtomically(path, std::string_view(pv::appVersion));  // else the notice comes once more
