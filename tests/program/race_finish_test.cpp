@@ -7,9 +7,7 @@
 #include "picture/renderer.h"
 #include "program/app.h"
 #include "program/events/begin_and_end.h"
-#include "program/events/race_ride.h"
 #include "program/events/ride_frame.h"
-#include "program/events/stage_finish.h"
 #include "program/events/stage_stream.h"
 #include "pv/races/bots.h"
 #include "ride/ride_hud.h"
@@ -41,11 +39,9 @@ struct StageRide {
     app->options.sky = false;
     app->options.commentary = 1;
     app->rideSession.recording = true;
-    pvw::trackTourStages(*app);
+    app->raceRide.commentary.folder = folder;
 
-    pvw::RaceRide& race = app->raceRide;
-    race.commentary.folder = folder;
-    race.castRead = true;
+    std::vector<pv::races::Persona> cast;
     pvw::TourStageJoin join;
     join.tourId = "t-1";
     join.world = "flat";
@@ -60,12 +56,12 @@ struct StageRide {
       rider.category = "B";
       rider.ftp = 240 + 5 * i;
       rider.kick = 2;
-      race.cast.push_back(rider);
+      cast.push_back(rider);
       join.riderIds.push_back(rider.id);
     }
+    app->raceRide.use(std::move(cast));
     app->road.enter(std::move(join));
     pvw::beginRoad(*app);
-    race.pen = {};  // nobody waits ten seconds
     app->rideState.powerW = 225 + static_cast<float>(5 * seed);
   }
   void pass() {
@@ -85,18 +81,16 @@ TEST(race_finish, theOthersComeInOneByOneAndThePlaceHolds) {
   for (std::uint32_t seed = 1; seed <= 6; ++seed) {
     StageRide ride(seed, home.path());
     const pvw::RaceRide& race = ride.app->raceRide;
-    for (int i = 0; i < 50000 && !race.finish; ++i) ride.pass();
-    ASSERT_TRUE(race.finish) << "seed " << seed;
-    EXPECT_NEAR(ride.race().raceTime, race.finishedAt, 0.5) << "the screen's race goes on from here";
+    for (int i = 0; i < 50000 && !race.result(); ++i) ride.pass();
+    ASSERT_TRUE(race.result()) << "seed " << seed;
+    const double finishedAt = race.result()->timeS;
+    EXPECT_NEAR(ride.race().raceTime, finishedAt, 0.5) << "the screen's race goes on from here";
     for (int i = 0; i < 50000 && !ride.race().allFinished(); ++i) ride.pass();
 
-    const auto ahead = std::ranges::count_if(
-        ride.race().bots, [&](const auto& bot) { return bot.finishTime < race.finishedAt; });
-    EXPECT_EQ(race.finish->place, ahead + 1) << "seed " << seed;
-    pvw::RideHud hud;
-    pvw::RideSummary summary;
-    pvw::showRace(*ride.app, hud, summary);
-    EXPECT_EQ(hud.place, ahead + 1);
+    const auto ahead =
+        std::ranges::count_if(ride.race().bots, [&](const auto& bot) { return bot.finishTime < finishedAt; });
+    EXPECT_EQ(race.result()->place, ahead + 1) << "seed " << seed;
+    EXPECT_EQ(ride.app->raceRide.view().place, ahead + 1);
     const auto stages = race.commentary.tourHistory();
     ASSERT_EQ(stages.size(), 1u);
     EXPECT_EQ(stages[0].place, ahead + 1);
@@ -110,9 +104,9 @@ TEST(race_finish, aStageOnACourseIsRiddenOverAllOfIt) {
   for (const Road road : {Road::one, Road::inTwoStages}) {
     StageRide ride(3, home.path(), road);
     const pvw::RaceRide& race = ride.app->raceRide;
-    for (int i = 0; i < 50000 && !race.finish; ++i) ride.pass();
-    ASSERT_TRUE(race.finish);
-    results.push_back(*race.finish);
+    for (int i = 0; i < 50000 && !race.result(); ++i) ride.pass();
+    ASSERT_TRUE(race.result());
+    results.push_back(*race.result());
   }
   EXPECT_NEAR(results[1].timeS, results[0].timeS, 0.1);
   EXPECT_EQ(results[1].place, results[0].place);

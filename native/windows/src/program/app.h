@@ -8,7 +8,6 @@
 #include "program/events/editing.h"
 #include "program/events/journeys.h"
 #include "program/events/links.h"
-#include "program/events/race_ride.h"
 #include "program/events/ride_store.h"
 #include "program/events/road_heights.h"
 #include "program/events/sky_controls.h"
@@ -27,6 +26,7 @@
 #include "program/updates.h"
 #include "pv/ride/ride.h"
 #include "pv/stage/scene.h"
+#include "races/race_ride.h"
 #include "ride/company.h"
 #include "ride/ridden_road.h"
 #include "ride/ride_session.h"
@@ -73,7 +73,6 @@ struct App {
   Company company;
   RiddenRoad road;
   RideSession rideSession;
-  RaceRide raceRide;
   YourRoads roads;
   StageStream stages;
   RoadHeights roadHeights;
@@ -94,6 +93,7 @@ struct App {
   Livestream live;
   Updates updates;
   SocialHub socialScreens;
+  RaceRide raceRide{options, rider, worlds, company, road, rideSession, log, socialScreens};
   TileStudioSession studio;
   Multiplayer multiplayer;
   RoomsUi rooms;

@@ -16,6 +16,7 @@
 #include "pv/social/race.h"
 #include "pv/training/program.h"
 #include "races/road_summary.h"
+#include "races/stage_join.h"
 #include "ui/navigation.h"
 #include "worlds/world_pictures.h"
 
@@ -67,8 +68,37 @@ void joinEvent(App& app, const std::string& world, const std::string& instance) 
   showWorld(app, world);
 }
 
+void joinRace(App& app, const RaceJoin& race, const std::string& room) {
+  if (!findWorld(app, race.world) || app.run.phase != Phase::home) return;
+  app.log.event("tap", pv::Json::object().set("label", "Race: join"));
+  app.rooms.join(
+      {.world = race.world, .instance = room, .title = race.title + " · " + race.field.category, .code = {}});
+  app.road.enter(race);
+  app.log.event("race-open", pv::Json::object()
+                                 .set("race", race.id)
+                                 .set("category", race.field.category)
+                                 .set("bots", race.field.count));
+  showWorld(app, race.world);
+}
+
+void joinTourStage(App& app, const pv::social::SocialTour& tour, int stage, const std::string& category,
+                   const std::vector<pv::tours::StageResult>& earlier) {
+  if (stage < 0 || stage >= static_cast<int>(tour.stages.size()) || app.run.phase != Phase::home) return;
+  TourStageJoin join = stageJoin(tour, stage, category, earlier, app.worlds, app.raceRide.cast());
+  if (join.world.empty()) return app.ui.tell("This stage's road is not on this PC's list yet.");
+  const std::string world = join.world;
+  app.rooms.join({.world = world,
+                  .instance = {},
+                  .title = join.tourTitle + " · Stage " + std::to_string(stage + 1),
+                  .code = {}});
+  app.road.enter(std::move(join));
+  app.log.event("tour-open",
+                pv::Json::object().set("tour", tour.id).set("stage", stage).set("category", category));
+  showWorld(app, world);
+}
+
 std::vector<pv::races::Persona> simulatedRiders(App& app, const pv::races::RaceField& field) {
-  const std::vector<pv::races::Persona>& cast = racePersonas(app);
+  const std::vector<pv::races::Persona>& cast = app.raceRide.cast();
   std::vector<pv::races::Persona> riders;
   for (const std::string& id : pv::races::drawField(field.seed, field.category, field.count, cast))
     riders.push_back(*pv::races::findPersona(cast, id));
@@ -164,7 +194,7 @@ void lendCreations(App& app, SocialHost& host) {
 }
 
 std::string simulatedRiderName(App& app, const std::string& id) {
-  const pv::races::Persona* rider = pv::races::findPersona(racePersonas(app), id);
+  const pv::races::Persona* rider = pv::races::findPersona(app.raceRide.cast(), id);
   return rider ? rider->name : id;
 }
 

@@ -11,7 +11,6 @@
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
 #include "program/events/road_world.h"
-#include "program/events/stage_finish.h"
 #include "program/renderer_setup.h"
 #include "program/session_log.h"
 #include "program/stage_upload.h"
@@ -54,6 +53,14 @@ double lengthOf(const Worlds& worlds, const std::string& id) {
     return road->totalDistance;
   const std::int32_t index = worlds.list.indexOf(id);
   return index < 0 ? 0 : std::max(worlds.list.worlds[static_cast<std::size_t>(index)].distanceM, 0.0);
+}
+
+// Back on the start page after a stage: the tour opens, with the standings and the next stage.
+void showTourAfterStage(App& app) {
+  const std::string tour = app.raceRide.tourRidden();
+  if (tour.empty() || !app.run.uiOn || app.run.quitRequested) return;
+  app.socialScreens.handleAction(app.ui, {.kind = Action::Tour, .text = "open", .text2 = tour});
+  app.ui.openSheet(Sheet::TourDetail);
 }
 
 }  // namespace

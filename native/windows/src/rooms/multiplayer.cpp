@@ -103,19 +103,16 @@ void Multiplayer::loadChoice() {
 
 // --- what is shown ---
 
-void Multiplayer::show(RideHud& hud, bool offered) const {
+HudRoom Multiplayer::view(bool offered) const {
   constexpr std::size_t mostRows = 4;
-  hud.roomOffered = offered;
-  hud.roomOn = on();
-  hud.roomStatus = state_;
-  hud.roomRiders = 0;
-  hud.roomNearby.clear();
-  if (!session_.running()) return;
+  HudRoom hud{.status = state_, .offered = offered, .on = on()};
+  if (!session_.running()) return hud;
   const pv::mp::Client::Status status = session_.status();
-  hud.roomStatus = pv::social::roomStateLabel(status.state, room_.quiet);
-  hud.roomRiders = status.nearCount;
+  hud.status = pv::social::roomStateLabel(status.state, room_.quiet);
+  hud.riders = status.nearCount;
   for (const pv::mp::NearRider& rider : status.near)
-    if (hud.roomNearby.size() < mostRows) hud.roomNearby.push_back({rider.name, rider.synthetic, rider.gap});
+    if (hud.nearby.size() < mostRows) hud.nearby.push_back({rider.name, rider.synthetic, rider.gap});
+  return hud;
 }
 
 pv::Json Multiplayer::statusBlock(std::size_t drawn, double fps) const {

@@ -14,7 +14,7 @@ namespace pvw {
 
 class Company;
 class Rider;
-struct RideHud;
+struct HudRoom;
 
 // Riding with others: when there is a session, with which room, and what the ride shows of it. Main thread.
 class Multiplayer {
@@ -52,7 +52,7 @@ class Multiplayer {
   void loadChoice();
 
   std::vector<RoomEvent> takeEvents() { return session_.takeEvents(); }
-  void show(RideHud& hud, bool offered) const;
+  HudRoom view(bool offered) const;                           // once a frame
   pv::Json statusBlock(std::size_t drawn, double fps) const;  // for the log; null without a session
 
   bool joinUntil(double nowSeconds) { return session_.joinUntil(nowSeconds); }

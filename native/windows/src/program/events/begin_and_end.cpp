@@ -55,12 +55,20 @@ void logStage(App& app, const NextStage& next) {
 
 }  // namespace
 
+void beginRace(App& app) {
+  app.raceRide.begin(app.road.takeEntry(), app.rideState, app.stage->roadLine);
+  if (app.raceRide.jersey().empty()) return;
+  const auto own = app.renderer->rider.kit;
+  const pv::apparel::KitDesign jersey = pv::apparel::tourJersey(app.raceRide.jersey(), own ? &*own : nullptr);
+  app.renderer->setKitDesign(&jersey);
+}
+
 void beginRoad(App& app) {
   beginRecord(app);
   app.services.workouts.startRideWorkout();
   beginPaceCoach(app);
   beginSky(app);
-  startRace(app);  // may put the rider on its grid
+  beginRace(app);  // may put the rider on its grid
 }
 
 void beginRide(App& app) {
@@ -86,7 +94,7 @@ void goOnRiding(App& app, NextStage& next, NextRide ride, const std::function<vo
 
   changeRecord(app, next, ride, leftM);
   logStage(app, next);
-  placeRaceOnRoad(app);
+  app.raceRide.placeOnRoad(app.stage->roadLine);
   beginPaceCoach(app);
   beginCompany(app, CompanyClock::running);
   if (ride == NextRide::another) return;  // the finish is still on show
