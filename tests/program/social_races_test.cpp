@@ -21,9 +21,7 @@ struct Racer {
     });
     hub.host.rider = &account;
     hub.host.hasWorld = [](const std::string&) { return true; };
-    hub.host.joinRace = [this](const pvw::RaceJoin& race, const std::string& room) {
-      joined = race, joinedRoom = room;
-    };
+    hub.host.joinRace = [this](const pvw::Joined& race) { joined = race; };
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = false});
     screen.frame.community = &hub.state;
     screen.whose = &account;
@@ -49,8 +47,7 @@ struct Racer {
 
   pvw::Rider account;
   support::UiDriver screen;
-  pvw::RaceJoin joined;
-  std::string joinedRoom;
+  pvw::Joined joined;
   pvw::SocialHub hub;  // its worker ends before the screen does
 };
 
@@ -76,9 +73,10 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   ada.screen.click("Join the race");
   ada.settle();
   const pvw::ListedRace race = ada.hub.state.races.list.at(0);
-  EXPECT_EQ(ada.joined.id, race.id);
-  EXPECT_EQ(ada.joined.field.count, 14);
-  EXPECT_EQ(ada.joinedRoom, race.id + "-b");
+  ASSERT_TRUE(ada.joined.raceJoin());
+  EXPECT_EQ(ada.joined.raceJoin()->id, race.id);
+  EXPECT_EQ(ada.joined.raceJoin()->field.count, 14);
+  EXPECT_EQ(ada.joined.room.instance, race.id + "-b");
 
   postRaceResult(ada.hub, race.id, {.timeS = 725, .place = 3, .field = 15});
   ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });

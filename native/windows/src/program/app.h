@@ -29,6 +29,7 @@
 #include "races/race_ride.h"
 #include "ride/company.h"
 #include "ride/ridden_road.h"
+#include "ride/ride_choice.h"
 #include "ride/ride_session.h"
 #include "rider/rider.h"
 #include "roads/your_roads.h"
@@ -72,6 +73,7 @@ struct App {
   pv::Ride rideState;
   Company company;
   RiddenRoad road;
+  RideChoice choice;
   RideSession rideSession;
   YourRoads roads;
   StageStream stages;
@@ -95,8 +97,8 @@ struct App {
   SocialHub socialScreens;
   RaceRide raceRide{options, rider, worlds, company, road, rideSession, log, socialScreens};
   TileStudioSession studio;
-  Multiplayer multiplayer;
-  RoomsUi rooms;
+  Multiplayer multiplayer{choice};
+  RoomsUi rooms{choice};
   StudioEdits edits;
   Editing editing;
   JobQueue worker{JobQueue::AtStop::finish};   // account work

@@ -173,6 +173,11 @@ void RaceRide::finishStage(const pv::races::RaceBots& race) {
                                .set("s", std::round(seconds)));
 }
 
+std::string RaceRide::end() {
+  const RaceOfRide ridden = std::exchange(race_, {});
+  return ridden.stageDone ? ridden.stage->tourId : "";
+}
+
 // --- what the rider reads ---
 
 RideBanner RaceRide::banner(RideBanner finish) const {

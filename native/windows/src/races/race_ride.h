@@ -11,7 +11,7 @@
 #include "races/race_hud.h"
 #include "races/stage_finish.h"
 #include "races/time_checks.h"
-#include "ride/ride_entry.h"
+#include "ride/ride_choice.h"
 #include "ride/ride_session.h"
 #include "worlds/route_profile.h"
 
@@ -84,17 +84,17 @@ class RaceRide {
   // --- what the ride calls ---
 
   // The rider stands on this road: against whom, if anybody. May put the rider on the grid.
-  void begin(RideEntry entry, pv::Ride& ride, const pv::RouteLine& road);
+  void begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road);
   void holdAtStart(pv::Ride& ride);                              // before each step
   void follow(const pv::Ride& ride, const pv::RouteLine& road);  // after it
   void placeOnRoad(const pv::RouteLine& road);                   // a course's next stage is ridden now
   void finish(double agoS);  // the rider came to the end of the road, so many seconds ago
+  // The ride is over. Answers the tour whose stage it has brought to its end, "" without one.
+  std::string end();
 
   bool on() const { return race_.on; }
   // That the rider wears as one of the tour's leaders: of races::jerseyKinds, or "".
   const std::string& jersey() const { return race_.jersey; }
-  // The tour whose stage this ride has brought to its end; "" without one.
-  std::string tourRidden() const { return race_.stage && race_.stageDone ? race_.stage->tourId : ""; }
 
   // --- what the rider reads ---
 

@@ -124,12 +124,11 @@ void RaceRide::startAlone(RaceStart& start) {
   if (options_.pen) race_.pen.opensAtMs = wallMs() + penSeconds * 1000;
 }
 
-void RaceRide::begin(RideEntry entry, pv::Ride& ride, const pv::RouteLine& road) {
+void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road) {
   race_ = {};
   commentary.beginRace();
-  if (RaceJoin* race = std::get_if<RaceJoin>(&entry); race && !race->missed(wallMs()))
-    race_.race = std::move(*race);
-  if (TourStageJoin* stage = std::get_if<TourStageJoin>(&entry)) race_.stage = std::move(*stage);
+  if (RaceJoin* race = std::get_if<RaceJoin>(&joined.race)) race_.race = std::move(*race);
+  if (TourStageJoin* stage = std::get_if<TourStageJoin>(&joined.race)) race_.stage = std::move(*stage);
 
   RaceStart start;
   std::optional<pv::RouteLine> line;  // of the whole course
@@ -143,7 +142,7 @@ void RaceRide::begin(RideEntry entry, pv::Ride& ride, const pv::RouteLine& road)
     startStage(start);
   else if (race_.race)
     startJoined(start);
-  else if (!options_.raceBots.empty() || std::holds_alternative<GroupRide>(entry))
+  else if (!options_.raceBots.empty() || ridden_.groupRide())
     startAlone(start);
   else
     return company_.endRace();

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "pv/races/persona.h"
-#include "ride/ride_entry.h"
+#include "ride/ride_choice.h"
 
 namespace pv::social {
 struct SocialTour;

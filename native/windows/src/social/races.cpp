@@ -215,7 +215,12 @@ void join(SocialHub& hub, const ListedRace& race) {
   if (!category || !hub.host.joinRace) return;
   hub.log("race-ride",
           pv::Json::object().set("race", race.id).set("category", category->id).set("bots", category->bots));
-  hub.host.joinRace({race.id, race.title, race.world, fieldOf(*category), race.startsAt}, category->instance);
+  hub.host.joinRace({.world = race.world,
+                     .room = {.world = race.world,
+                              .instance = category->instance,
+                              .title = race.title + " · " + category->id,
+                              .code = {}},
+                     .race = RaceJoin{race.id, race.title, fieldOf(*category), race.startsAt}});
 }
 
 // --- the hub's side ---

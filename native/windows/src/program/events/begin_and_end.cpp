@@ -56,7 +56,9 @@ void logStage(App& app, const NextStage& next) {
 }  // namespace
 
 void beginRace(App& app) {
-  app.raceRide.begin(app.road.takeEntry(), app.rideState, app.stage->roadLine);
+  Joined joined = app.choice.take(app.road.id());
+  app.multiplayer.enterRoom(joined.room);
+  app.raceRide.begin(std::move(joined), app.rideState, app.stage->roadLine);
   if (app.raceRide.jersey().empty()) return;
   const auto own = app.renderer->rider.kit;
   const pv::apparel::KitDesign jersey = pv::apparel::tourJersey(app.raceRide.jersey(), own ? &*own : nullptr);
@@ -74,7 +76,6 @@ void beginRoad(App& app) {
 void beginRide(App& app) {
   placeRider(app);
   beginRoad(app);
-  app.multiplayer.enterRoom(app.rooms.takeRoomFor(app.road.id()));
   beginCompany(app, CompanyClock::running);
   app.log.event("scene-ready", sceneStatistics(app));
   app.live.autoStartForRide();

@@ -139,7 +139,7 @@ void refreshRideView(App& app) {
   model.hud.race = app.raceRide.view();
   model.summary.raceResult = app.raceRide.resultText();
   showStageEnd(app, model.hud);
-  model.hud.room = app.multiplayer.view(input.signedIn || app.options.fakeRiders > 0);
+  model.hud.room = app.multiplayer.view();
 }
 
 }  // namespace pvw
