@@ -110,7 +110,7 @@ TEST(rooms_ui, theSheetsAskForWhatTheRiderChose) {
   driver.frame.choice = &choice;
   pvw::openJoinDialog(driver.ui, Sheet::Riding, "w");
   driver.draw();
-  for (const char* choice : {"Open ride", "On my own", "With friends"}) driver.click(choice);
+  for (const char* button : {"Open ride", "On my own", "With friends"}) driver.click(button);
   std::string asked;
   for (const pvw::UiAction& action : driver.ui.takeActions())
     asked += action.text + " " + action.text2 + "\n";

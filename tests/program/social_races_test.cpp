@@ -97,10 +97,31 @@ TEST(social_races, aResultWaitsUntilTheServiceHasIt) {
   postRaceResult(ada.hub, "race-next", {.timeS = 725, .place = 3, .field = 15});
   ada.waitFor([&] { return !ada.hub.state.tours.sending && !ada.hub.state.tours.sendWanted; });
   EXPECT_EQ(ada.hub.state.tours.unsent.size(), 1u);
-  EXPECT_FALSE(ada.reads("You finished 3rd of 15 in 12:05"));
   ada.hub.refreshLists();  // as every few minutes
-  ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
-  EXPECT_EQ(ada.hub.state.tours.unsent.size(), 0u);
+  EXPECT_TRUE(ada.reads("You finished 3rd of 15 in 12:05")) << "nobody rides it a second time";
+  EXPECT_FALSE(ada.reads("Join the race"));
+  ada.waitFor([&] { return ada.hub.state.tours.unsent.size() == 0; });
+}
+
+// Who set FTP and weight from here read the same request again for minutes.
+TEST(social_races, theCategoryFollowsTheRidersNumbers) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Racer tavi(server, "Tavi", 0);
+  tavi.screen.ui.showPage(pvw::Page::Events);
+  openRace(tavi.screen.ui, "race-next");
+  tavi.waitFor(
+      [&] { return tavi.reads("Set your FTP and weight in Your numbers: they choose your category."); });
+  const auto weigh = [&](double ftpW) {
+    tavi.account.change([&](pvw::RiderSettings& settings) { settings.ftpW = ftpW; });
+    tavi.waitFor([] { return true; });
+  };
+  weigh(250);
+  EXPECT_TRUE(tavi.reads("Enter category B"));
+  tavi.screen.click("A   0 + 15");
+  tavi.settle();
+  weigh(200);
+  EXPECT_TRUE(tavi.reads("Enter category A")) << "the rider's own pick";
 }
 
 TEST(social_races, aScheduledRaceOpensWithTheRiderInIt) {
