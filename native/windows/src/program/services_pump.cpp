@@ -68,6 +68,7 @@ void pumpServices(App& app, double now) {
   app.rooms.update();
   pumpLinks(app, now);
   answerNote(app);
+  app.rideSession.saver.deliver();
   announceSavedRides(app);
   app.live.tick(now);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
