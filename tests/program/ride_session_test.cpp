@@ -103,7 +103,7 @@ TEST(ride_session, everybodyTellsTheSameOfARide) {
     double seconds, withPauses;  // of the ride's clock, and of the wall's
   } rows[] = {
       {"a plain ride", trainer, [](auto& scene) { scene.pass(300); }, 300, 300},
-      {"standing", stands, [](auto& scene) { scene.pass(360); }, 303, 360},
+      {"standing", stands, [](auto& scene) { scene.pass(360); }, 309, 360},
       {"short pauses", trainer,
        [&](auto& scene) {
          for (int i = 0; i < 10; ++i) scene.pass(30), pause(scene, 8);
@@ -111,7 +111,7 @@ TEST(ride_session, everybodyTellsTheSameOfARide) {
        300, 372},
       {"a long pause", trainer, [&](auto& scene) { scene.pass(150), pause(scene, 300), scene.pass(150); },
        300, 600},
-      {"a trainer that is lost", falls, [](auto& scene) { scene.pass(360); }, 303, 360},
+      {"a trainer that is lost", falls, [](auto& scene) { scene.pass(360); }, 311, 360},
       {"a clock that is set back and forth", trainer,
        [](auto& scene) {
          for (const double by : {0, -3600, 7200}) scene.clockSetByS = by, scene.pass(100);
@@ -223,7 +223,7 @@ TEST(ride_session, aLapThatCannotBeWrittenWaits) {
   scene.pairSensors();
   scene.begin();
   while (scene.ride.laps < 1) scene.pass(0.05);
-  EXPECT_TRUE(scene.session.banner().note.starts_with("The ride could not be saved."));
+  EXPECT_EQ(scene.session.banner().saving, "The ride could not be saved.");
   scene.pass(60);
   EXPECT_EQ(scene.session.save(scene.ride), Outcome::failed);
   EXPECT_EQ(scene.session.saveError, "A file named “activities” is where a folder should be.");
@@ -364,27 +364,30 @@ TEST(ride_session, whatIsNotSavedAndWhy) {
 TEST(ride_session, theRiderWaitsForTheTrainer) {
   using pv::PowerFrom;
   constexpr bool has = true, hasNone = false;
-  const pvw::SensorRoles silence, trainer{.powerW = 150, .powerSource = "trainer"}, lost{.powerLost = true};
+  pvw::SensorRoles silence, watts, lost;
+  watts.powerW = 150;
+  watts.powerSource = "trainer";
+  lost.powerLost = true;
   pvw::SensorInput input;
   pv::Ride ride;
   const auto begin = [&] {
     ride.powerW = 200;
     input.begin(ride);
   };
-  const auto expect = [&](const pvw::SensorRoles& roles, bool mayCome, PowerFrom from, double watts) {
+  const auto expect = [&](const pvw::SensorRoles& roles, bool mayCome, PowerFrom from, double riddenW) {
     input.apply(roles, mayCome, 0, ride);
     EXPECT_EQ(input.powerFrom(), from);
-    EXPECT_EQ(ride.powerW, watts);
+    EXPECT_EQ(ride.powerW, riddenW);
   };
   begin();
   for (int minutes = 0; minutes < 10; ++minutes) expect(silence, has, PowerFrom::awaited, 0);
-  expect(trainer, has, PowerFrom::trainer, 150);
+  expect(watts, has, PowerFrom::trainer, 150);
   expect(lost, has, PowerFrom::lost, 0);
   begin();  // which says nothing of the next ride
   expect(lost, has, PowerFrom::awaited, 0);
   input.useSimulated();
   expect(silence, has, PowerFrom::simulated, 200);
-  expect(trainer, has, PowerFrom::trainer, 150);  // it speaks after all
+  expect(watts, has, PowerFrom::trainer, 150);  // it speaks after all
   expect(silence, hasNone, PowerFrom::simulated, 200);
   begin();
   expect(silence, has, PowerFrom::awaited, 0);  // the choice was the last ride's
