@@ -1,9 +1,11 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "pv/math/vector.h"
+#include "pv/ride/power_from.h"
 
 // What the ride screen and the sheets around a ride show: numbers and ready-made texts, written anew every
 // frame. Empty texts hide what they stand for.
@@ -81,11 +83,11 @@ struct RideHud {
   double cadence = 0;    // rpm
   double heartRate = 0;  // bpm
 
-  std::string trainerNote;          // a warning about the trainer
-  std::string powerSource = "SIM";  // "TRAINER", "POWER METER", "SIM" or "LOST"
-  bool simulated = true;
-  bool powerLost = false;
-  double rawPower = 0;  // watts of the source, or the simulated ones
+  std::string trainerNote;  // a warning about the trainer
+  pv::PowerFrom powerFrom = pv::PowerFrom::simulated;
+  std::string awaitedSensor;      // the name of the one that the rider waits for
+  bool awaitedIsTrainer = false;  // or a power meter
+  double simulatedPower = 0;      // watts, while these move the rider
 
   std::string cameraLabel = "3rd";  // "3rd", "Far" or "1st"
   std::string headlightLabel;
@@ -109,14 +111,29 @@ struct RideHud {
   std::int32_t stageEndChoice = 0;  // 1 next stage, 2 loop
 };
 
+struct RideFigures {
+  double distance = 0;      // metres
+  double movingTime = 0;    // seconds
+  double averagePower = 0;  // watts
+  double climbing = 0;      // metres
+};
+
+// A race that this ride has brought to its end. What was ridden since is another ride.
+struct FinishedRace {
+  std::string result;  // "You finished 3rd of 12 in 41:22", and lines about it
+  RideFigures figures;
+  std::string saved;  // "Saved to your rides.", or why not
+};
+
 // The ride so far, for the pause menu and the end of the ride.
 struct RideSummary {
   std::string title = {};
-  double distance = 0;          // metres
-  double movingTime = 0;        // seconds
-  double averagePower = 0;      // watts
-  double climbing = 0;          // metres
-  std::string raceResult = {};  // "You finished 3rd of 12 in 41:22", and lines about it
+  double distance = 0;      // metres
+  double movingTime = 0;    // seconds
+  double averagePower = 0;  // watts
+  double climbing = 0;      // metres
+  std::optional<FinishedRace> race = {};
+  bool rollOut = false;         // so far only the way out behind a race, which was saved at its finish
   bool completed = false;       // the rider is at the end of the road
   bool canSave = false;         // this ride may be saved
   bool savingEnabled = false;   // this session saves rides at all
