@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "pv/math/vector.h"
+#include "pv/ride/power_from.h"
 
 // What the ride screen and the sheets around a ride show: numbers and ready-made texts, written anew every
 // frame. Empty texts hide what they stand for.
@@ -81,11 +82,11 @@ struct RideHud {
   double cadence = 0;    // rpm
   double heartRate = 0;  // bpm
 
-  std::string trainerNote;          // a warning about the trainer
-  std::string powerSource = "SIM";  // "TRAINER", "POWER METER", "SIM" or "LOST"
-  bool simulated = true;
-  bool powerLost = false;
-  double rawPower = 0;  // watts of the source, or the simulated ones
+  std::string trainerNote;  // a warning about the trainer
+  pv::PowerFrom powerFrom = pv::PowerFrom::simulated;
+  std::string awaitedSensor;      // the name of the one that the rider waits for
+  bool awaitedIsTrainer = false;  // or a power meter
+  double simulatedPower = 0;      // watts, while these move the rider
 
   std::string cameraLabel = "3rd";  // "3rd", "Far" or "1st"
   std::string headlightLabel;
@@ -117,6 +118,7 @@ struct RideSummary {
   double averagePower = 0;      // watts
   double climbing = 0;          // metres
   std::string raceResult = {};  // "You finished 3rd of 12 in 41:22", and lines about it
+  bool rollOut = false;         // so far only the way out behind a race, which was saved at its finish
   bool completed = false;       // the rider is at the end of the road
   bool canSave = false;         // this ride may be saved
   bool savingEnabled = false;   // this session saves rides at all

@@ -50,7 +50,7 @@ pv::Json captureSection(const App& app, bool written) {
   const pv::Ride& ride = app.rideState;
   pv::Json json = pv::Json::object();
   json.set("file", options.capturePath).set("written", written);
-  json.set("at", app.road.startM()).set("camera", options.camera);
+  json.set("at", app.road.startM()).set("camera", cameraNames[std::clamp(ride.cameraMode, 0, 2)]);
   json.set("time", options.captureTimeS).set("frames", options.captureFrames);
   json.set("distance", ride.distanceM).set("grade", ride.gradient).set("elevation", ride.elevationM);
   json.set("routeDistance", app.stage ? app.stage->roadLine.sourceDistance(static_cast<float>(ride.distanceM))

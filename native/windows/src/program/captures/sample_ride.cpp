@@ -54,7 +54,7 @@ SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
   }
   hud.title = "Col de la Croix-Haute — Forêt d'Été";
   hud.climbName = "Montée des Mélèzes";
-  hud.power = hud.rawPower = 237;
+  hud.power = hud.simulatedPower = 237;
   hud.speedKmh = 18.4;
   hud.distance = 4620;
   hud.routeLength = roadLength;
@@ -71,8 +71,7 @@ SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
   hud.hasCadence = hud.hasHeartRate = true;
   hud.cadence = 86;
   hud.heartRate = 148;
-  hud.powerSource = "TRAINER";
-  hud.simulated = false;
+  hud.powerFrom = pv::PowerFrom::trainer;
   hud.headlightLabel = "Light med";
   hud.profile = &elevations;
   hud.mapPoints = &road;
@@ -155,9 +154,15 @@ void SampleRide::finishRace() {
 }
 
 void SampleRide::losePower() {
-  hud.powerSource = "LOST";
-  hud.powerLost = true;
+  hud.powerFrom = pv::PowerFrom::lost;
   hud.power = 0;
+}
+
+void SampleRide::awaitPower() {
+  hud.powerFrom = pv::PowerFrom::awaited;
+  hud.awaitedSensor = "KICKR 4295";
+  hud.awaitedIsTrainer = true;
+  hud.power = hud.speedKmh = 0;
 }
 
 void SampleRide::show(UiFrame& frame) const {

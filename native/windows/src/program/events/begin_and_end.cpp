@@ -20,7 +20,8 @@ namespace {
 
 void placeRider(App& app) {
   pv::Ride& ride = app.rideState;
-  prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), ride);
+  prepareRideState(app.options, app.rideSession.habits, app.rider, app.road.startM(),
+                   app.stage->roadLine.length(), ride);
   ride.startRamp = app.stage->startGateIndex >= 0;
   ride.rampStartM = static_cast<float>(ride.distanceM);
   app.company.autoDraft = app.options.autoDraft;
@@ -29,8 +30,7 @@ void placeRider(App& app) {
 
 void beginRecord(App& app) {
   app.rideSession.title = app.road.onCourse() ? roadTitle(app) : "";
-  app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState,
-                        {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000});
+  app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState);
 }
 
 // The same ride goes on, or a finish lies between the two roads.

@@ -16,6 +16,13 @@ bool remembers(const App& app) {
   return app.run.uiOn && app.options.benchSeconds <= 0;
 }
 
+// What the rider had clicked before the question about a trainer.
+void rideAsAsked(App& app) {
+  const std::vector<UiAction> held = std::exchange(app.front.heldRide, {});
+  if (app.run.phase != Phase::home) return;
+  for (const UiAction& ride : held) app.ui.post(ride);
+}
+
 }  // namespace
 
 void prepareFrontPage(App& app) {
@@ -88,6 +95,13 @@ bool asksForTrainer(App& app, const UiAction& action) {
   return true;
 }
 
+void rideWithNewTrainer(App& app) {
+  if (!app.front.trainerFirst || !app.ui.sheets.empty()) return;
+  app.front.trainerFirst = false;
+  if (!app.services.sensors.hasTrainer()) app.front.heldRide.clear();
+  rideAsAsked(app);
+}
+
 namespace {
 
 void keepDeveloperSetting(App& app, const UiAction& action) {
@@ -98,14 +112,13 @@ void keepDeveloperSetting(App& app, const UiAction& action) {
 }
 
 void answerFirstRide(App& app, const UiAction& action) {
-  constexpr std::int32_t connect = 1, simulated = 2;
+  constexpr std::int32_t connect = 1;
   app.front.state.firstRideAsked = true;
   saveHomeState(app.front.state);
   app.log.event("first-ride-answer",
                 pv::Json::object().set("answer", action.index == connect ? "connect" : "simulated"));
-  const std::vector<UiAction> held = std::exchange(app.front.heldRide, {});
-  if (action.index != simulated || app.run.phase != Phase::home) return;
-  for (const UiAction& ride : held) app.ui.post(ride);
+  app.front.trainerFirst = action.index == connect;
+  if (!app.front.trainerFirst) rideAsAsked(app);
 }
 
 }  // namespace

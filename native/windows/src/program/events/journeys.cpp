@@ -55,9 +55,9 @@ void updateJourneys(App& app) {
   app.front.series = homeSeries(service.view);
 }
 
-pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId) {
+JourneyStage journeyPlace(const App& app, const std::string& worldId) {
   const pv::collections::Place place = app.journeys.service.locateWorld(app.worlds.list, worldId);
-  return place ? pv::CollectionPlace{place.collection->id, place.stage->id} : pv::CollectionPlace();
+  return place ? JourneyStage{place.collection->id, place.stage->id, place.stage->distanceM} : JourneyStage();
 }
 
 void followJourney(App& app) {

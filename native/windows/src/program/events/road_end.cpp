@@ -28,9 +28,11 @@ std::string whyRoadEnds(App& app) {
 }
 
 void finishRide(App& app, const pv::Crossing& crossing, const std::string& nextRoad) {
+  const bool hadFinished = app.raceRide.result().has_value();
   app.raceRide.finish(crossing.agoS);
   app.rideSession.finish(app.rideState,
-                         {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000}, nextRoad);
+                         {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000},
+                         {.nextRoad = nextRoad, .ofRace = app.raceRide.result() && !hadFinished});
   saveRideProgress(app.worlds, app.road.id(), 0, 0);  // nothing is left to go on with
   RideBanner banner = app.rideSession.banner();
   banner.note = whyRoadEnds(app) + banner.note;
@@ -62,7 +64,11 @@ void crossTheLine(App& app, const pv::Crossing& crossing) {
   if (behind == sameRide) return rideOntoNextStage(app, NextRide::same);
 
   const bool onward = behind == nextRoad && !app.road.onCourse();
-  if (app.rideSession.recording) finishRide(app, crossing, onward ? app.stages.next->title : "");
+  // The way out of a race on a short road leads over its line once more: that is no ride of its own.
+  if (behind == sameRoad && app.rideSession.rollOut())
+    app.rideSession.rideRoundAgain(app.rideState);
+  else if (app.rideSession.recording)
+    finishRide(app, crossing, onward ? app.stages.next->title : "");
   if (behind == sameRoad) return pv::beginLap(app.rideState, road);
   if (app.stages.next->state == State::ready) return rideOntoNextStage(app, NextRide::another);
   pv::stopAtEnd(app.rideState, road);
