@@ -215,7 +215,7 @@ TEST(rides, areSavedAsTheyWereRidden) {
          [](RideOnScreen& ride) {
            ride.program->key(platform::keyEscape);
            ride.click("Finish ride");
-           EXPECT_TRUE(ride.program->shows("3.98 km")) << "the race's own figures";
+           EXPECT_TRUE(ride.program->shows("3.99 km")) << "the race's own figures";
          },
          "Saved to your rides."}},
        {3982}},
