@@ -70,8 +70,9 @@ std::vector<pv::float3> crossing(Crossing kind) {
       [&](float t) {
         const float angle = 2 * pi * (t + 0.25f);
         const float hump = 6 * std::max(0.0f, 1 - std::abs(t - 0.25f) / 0.08f);
-        const float height = 200 + (kind == Crossing::bridge ? hump : 8 * t);
-        return pv::float3{500 * std::sin(angle), height, 400 * std::sin(2 * angle)};
+        const float height = 200 + (kind == Crossing::drift ? 8 * t : hump);
+        const float width = kind == Crossing::slantingBridge ? 60 : 400;
+        return pv::float3{500 * std::sin(angle), height, width * std::sin(2 * angle)};
       },
       600);
 }

@@ -17,8 +17,9 @@ std::vector<pv::float3> hillyLoop();  // 3 km around
 // the first one.
 std::vector<pv::float3> thereAndBack();  // 3 km up a valley and back, 8 m higher at the end
 std::vector<pv::float3> fiveLaps();      // 1.3 km each, 2 m higher each time
-enum class Crossing { drift, bridge };
-std::vector<pv::float3> crossing(Crossing kind);  // an eight: 4 m apart by drift, or 6 m by a bridge
+enum class Crossing { drift, bridge, slantingBridge };
+// An eight: 4 m apart by drift, or 6 m by a bridge, at right angles or at a small one.
+std::vector<pv::float3> crossing(Crossing kind);
 
 // What devices get wrong on level roads.
 std::vector<pv::float3> homeAgain();  // 5 km around and across the start, 6 m higher by drift
