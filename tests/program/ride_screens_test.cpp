@@ -199,7 +199,7 @@ TEST(ride_screens, everyRowOfThePauseMenuWorksByKeys) {
   for (const bool everything : {false, true}) {
     SCOPED_TRACE(everything);
     Rider rider;
-    rider.sample.hud.roomOffered = everything;
+    rider.sample.hud.room.offered = everything;
     if (!everything) rider.frame.sensors = nullptr, rider.frame.sky = nullptr, rider.frame.live = nullptr;
     const std::vector<PauseRow> rows = pauseRows(rider.ui, rider.frame);
     std::string actions;
@@ -246,7 +246,7 @@ TEST(ride_screens, everyButtonLiesInsideItsPanel) {
     for (const Sheet sheet : sheets) {
       SCOPED_TRACE(std::to_string(width) + " pixels, sheet " + std::to_string(static_cast<int>(sheet)));
       Rider rider(width, height, 12);
-      rider.sample.hud.roomOffered = true;
+      rider.sample.hud.room.offered = true;
       rider.open(sheet);
       // The scrim covers the window; the next shape is the panel.
       const auto& calls = rider.canvas.calls();
@@ -305,7 +305,7 @@ TEST(ride_screens, textsThatDependOnTheirLength) {
               {"an hour before", "X", "On to X", 3600, "1:00:00"}};
   support::forEachRow(rows, [&](const auto& row) {
     hud.nextStage = row.stage;
-    hud.startIn = row.startIn;
+    hud.race.startIn = row.startIn;
     rider.draw();
     EXPECT_TRUE(rider.shows(row.button)) << rider.canvas.texts();
     EXPECT_TRUE(rider.shows(row.countdown)) << rider.canvas.texts();

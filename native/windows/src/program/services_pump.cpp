@@ -49,6 +49,7 @@ void tellOfOtherRider(App& app) {
   app.services.history.forgetRider();
   app.services.trainingLog.forget();
   app.rooms.forgetRider();
+  app.choice.forgetRider();
   app.studio.forgetRider();
   app.socialScreens.forgetRider(app.ui);
 }

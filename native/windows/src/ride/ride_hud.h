@@ -26,6 +26,38 @@ struct RoomRider {
   double gap = 0;          // metres, positive ahead
 };
 
+// What a ride's race says on the screen; made by races/race_ride.
+struct HudRace {
+  std::int32_t place = 0, fieldSize = 0;  // 0 without a race
+
+  double startIn = -1;    // seconds to the rider's start; 0 is "GO", -1 no start pen
+  std::string startNote;  // the line under the countdown
+
+  bool shown = false;        // the block with the riders
+  std::string title;         // the distance to go
+  std::string subtitle;      // the next mark
+  std::string footer;        // the virtual classification
+  std::string compactTitle;  // the rider's place
+  std::vector<std::string> lines;
+  std::vector<RaceRow> rows;
+
+  std::string commentaryKind, commentary;
+  bool commentaryPlay = false;  // told as it happens
+  float commentaryAlpha = 0;
+
+  std::string noticeTitle, noticeText, noticeHint;  // of a checkpoint
+  bool noticeGood = false;
+};
+
+// Who rides along in the ride's room; made by rooms/multiplayer.
+struct HudRoom {
+  std::string status = "off";
+  std::uint32_t riders = 0;
+  std::vector<RoomRider> nearby = {};  // the nearest first
+  bool offered = false;                // the rider may ride with others here
+  bool on = false;
+};
+
 struct RideHud {
   std::string title;      // the road, or the stage of a tour
   std::string climbName;  // while the rider is on one
@@ -66,25 +98,9 @@ struct RideHud {
 
   std::string summitTitle, summitDetail, summitNote;  // for a while after a climb's end
   float draft = 0;                                    // share of the air's drag that is saved
-  std::int32_t place = 0, fieldSize = 0;              // 0 without a race
 
-  double startIn = -1;    // seconds to the rider's start; 0 is "GO", -1 no start pen
-  std::string startNote;  // the line under the countdown
-
-  bool raceShown = false;
-  std::string raceTitle;         // the distance to go
-  std::string raceSubtitle;      // the next mark
-  std::string raceFooter;        // the virtual classification
-  std::string raceCompactTitle;  // the rider's place
-  std::vector<std::string> raceLines;
-  std::vector<RaceRow> raceRows;
-
-  std::string commentaryKind, commentary;
-  bool commentaryPlay = false;  // told as it happens
-  float commentaryAlpha = 0;
-
-  std::string noticeTitle, noticeText, noticeHint;  // of a race's checkpoint
-  bool noticeGood = false;
+  HudRace race;
+  HudRoom room;
 
   std::string lapTitle, lapDetail;
   bool lapFinal = false;
@@ -92,12 +108,6 @@ struct RideHud {
   std::string nextStage;            // while the rider may choose
   float stageEndProgress = 0;       // of the time to choose, from 1 down to 0
   std::int32_t stageEndChoice = 0;  // 1 next stage, 2 loop
-
-  std::string roomStatus = "off";
-  std::uint32_t roomRiders = 0;
-  std::vector<RoomRider> roomNearby;  // the nearest first
-  bool roomOffered = false;           // the rider may ride with others here
-  bool roomOn = false;
 };
 
 // The ride so far, for the pause menu and the end of the ride.

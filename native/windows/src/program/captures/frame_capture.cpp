@@ -3,6 +3,7 @@
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
 #include "program/captures/kit_options.h"
+#include "program/events/begin_and_end.h"
 #include "program/events/road_world.h"
 #include "program/performance.h"
 #include "program/report.h"
@@ -14,7 +15,7 @@ namespace {
 constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
 
 bool hasCompany(const App& app) {
-  return app.options.fakeRiders > 0 || app.raceRide.on;
+  return app.options.fakeRiders > 0 || app.raceRide.on();
 }
 
 // The passes that must have drawn something, in the order of the report.
@@ -91,7 +92,7 @@ int runFrameCapture(App& app) {
   if (run.startRenderer() &&
       app.renderer->setOutputSize(app.graphics.window.width, app.graphics.window.height) && run.loadWorld()) {
     applyCaptureKitOptions(app);
-    if (!app.options.raceBots.empty()) startRace(app);
+    if (!app.options.raceBots.empty()) beginRace(app);
     run.drawRide();
     perf = perfSection(app);
     run.takeFrame();

@@ -66,12 +66,17 @@ void openWorld(App& app, const UiAction& action) {
 
 void rideWorld(App& app, const UiAction& action) {
   const std::string& id = action.id;
-  if (app.run.phase != Phase::home || app.worlds.list.indexOf(id) < 0) return;
-  if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
+  const std::int32_t index = app.worlds.list.indexOf(id);
+  if (app.run.phase != Phase::home || index < 0) return;
+  const Joined* joined = app.choice.on(id);
+  const bool raced = joined && joined->raced(), groupRide = action.text == "group";
+  // Only its own button starts a race or a tour's stage. Elsewhere the rider may not think of it.
+  if (raced != (action.text == "race")) return openWorldPage(app.worlds, app.ui, index);
+  if (action.value < 0 && !groupRide) saveRideProgress(app.worlds, id, 0, 0);
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
-  if (action.text == "group") app.road.enter(GroupRide{});
-  startRide(app, {.road = id, .title = {}, .startM = app.road.beginsAtStartLine(id) ? 0 : action.value});
+  const double startM = raced || groupRide ? 0 : action.value;
+  startRide(app, {.road = id, .title = {}, .startM = startM, .groupRide = groupRide});
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {

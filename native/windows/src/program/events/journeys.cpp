@@ -30,8 +30,7 @@ void followCourses(App& app) {
   for (const std::string& id : app.journeys.service.updateCourses(worlds.list)) {
     app.log.event("course-from-manifest",
                   pv::Json::object().set("course", id).set("stages", worlds.list.stages[id].size()));
-    worlds.asked.erase("R:" + id);  // its profile is that of other stages
-    worlds.profiles.erase(id);
+    forgetWorldRoute(worlds, id);  // its profile is that of other stages
   }
 }
 

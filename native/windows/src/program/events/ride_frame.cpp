@@ -58,7 +58,7 @@ void prepareRoad(App& app) {
 }
 
 void readRideSensors(App& app) {
-  holdAtStart(app);
+  app.raceRide.holdAtStart(app.rideState);
   app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
@@ -73,7 +73,7 @@ void recordRide(App& app, double step) {
   app.rideSession.afterStep(app.rideState, moment());
   if (const auto crossing = app.rideState.crossing) crossTheLine(app, *crossing);
   followJourney(app);
-  followRace(app);
+  app.raceRide.follow(app.rideState, app.stage->roadLine);
   logCompany(app);
   // Who has lost the trainer in an interval finds it where it stood.
   const bool waits = app.rideState.paused || pv::isMissing(app.rideSession.input().powerFrom());
@@ -140,9 +140,10 @@ void refreshRideView(App& app) {
     app.log.event("track-lap",
                   pv::Json::object().set("label", model.hud.lapTitle).set("lap", lap ? lap->lap : 0));
   }
-  showRace(app, model.hud, model.summary);
+  model.hud.race = app.raceRide.view();
+  model.summary.raceResult = app.raceRide.resultText();
   showStageEnd(app, model.hud);
-  app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
+  model.hud.room = app.multiplayer.view();
 }
 
 }  // namespace pvw

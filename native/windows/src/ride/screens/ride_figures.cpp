@@ -33,8 +33,8 @@ struct PillRows {
 };
 
 void placePill(Ui::Impl& impl, const RideHud& hud, PillRows& rows) {
-  if (hud.fieldSize < 1) return;
-  const std::string text = std::to_string(hud.place) + "/" + std::to_string(hud.fieldSize);
+  if (hud.race.fieldSize < 1) return;
+  const std::string text = std::to_string(hud.race.place) + "/" + std::to_string(hud.race.fieldSize);
   PillLook look = statusLook(panelColour, 0.6f);
   look.textColour = accent;
   rows.make(pillWidth(impl, text, look));
