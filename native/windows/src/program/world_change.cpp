@@ -115,6 +115,7 @@ void startRide(App& app, const RideStart& start) {
 
 bool loadWorldNow(App& app) {
   app.stage = preparationOf(app, app.road.world())();
+  prepareRoad(app);
   if (!app.stage || !loadStageIntoRenderer(app)) return false;
   prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
   return true;
