@@ -144,7 +144,7 @@ void drawFigures(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideHud& hud = *frame.ride;
-  impl.simPowerMode = hud.simulated && hud.powerSource == "SIM";
+  impl.simPowerMode = hud.powerFrom == pv::PowerFrom::simulated;
   if (ui.hudHidden && ui.sheets.empty()) return drawHudHint(impl);
   OverPicture& overPicture = impl.state<OverPicture>();
   overPicture.on = true;
@@ -169,7 +169,8 @@ std::string roadLine(const RideHud& hud, bool imperial) {
 }
 
 ScreenFamily rideScreens() {
-  return {.pages = {{.number = Page::Ride, .draw = rideScreen, .shownWhen = isRiding}}};
+  return {.pages = {{.number = Page::Ride, .draw = rideScreen, .shownWhen = isRiding}},
+          .sheets = {{.number = Sheet::PowerLost, .draw = missingPowerSheet}}};
 }
 
 }  // namespace pvw
