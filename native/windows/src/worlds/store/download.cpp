@@ -5,9 +5,9 @@
 #include <condition_variable>
 #include <mutex>
 
-#include "platform/http_status.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
+#include "toolbox/reply.h"
 #include "worlds/store/disk_room.h"
 #include "worlds/store/store.h"
 
@@ -102,7 +102,7 @@ class Download {
       return tryAgain(error);
     }
     if (answer.status == 206 && answer.complete && size > done_) return rangeArrived(answer, size, end);
-    const bool busy = platform::saysLater(answer.status);
+    const bool busy = answer.status != 0 && replyOf(answer.status) == Reply::silent;
     if (answer.status != 0 && answer.status != 206 && !busy) return refused(statusText(answer.status));
     done_ = std::max(done_, size);
     return tryAgain(busy ? "HTTP " + std::to_string(answer.status) : error);
