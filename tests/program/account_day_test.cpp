@@ -30,6 +30,12 @@ struct Day {
       program->turn();
     }
   }
+  bool sees(const std::string& text) {
+    return support::within(10, [&] {
+      after(0.05);
+      return program->shows(text);
+    });
+  }
   std::ptrdiff_t requestsFor(const std::string& beginning) {
     return std::ranges::count_if(server.takeRequests(),
                                  [&](const std::string& line) { return line.starts_with(beginning); });
@@ -63,11 +69,11 @@ TEST(account_day, aHotelsPageIsNoAccount) {
       pv::Json::object().set("id", "a").set("name", "a").set("started_at", 1.7e12).set("duration_s", 600);
   ASSERT_TRUE(day.app->services.rides->save(ride, tools::fitRide({1.7e9, 600}), problem)) << problem;
   day.app->services.history.sendSavedRide();
-  EXPECT_TRUE(day.program->sees("It will sync when you are back online."));
+  EXPECT_TRUE(day.sees("Ride saved on this PC. It will sync")) << day.program->canvas->texts();
   day.after(35);
   EXPECT_FALSE(day.program->shows("Ride saved to your account."));
   day.after(65);
-  EXPECT_TRUE(day.program->sees("Ride saved to your account."));
+  EXPECT_TRUE(day.sees("Ride saved to your account."));
 }
 
 // 235 requests a second, one for each picture.

@@ -35,11 +35,11 @@ TEST(exchanges, whatCameOfARequest) {
   support::forEachRow(rows, [](const auto& row) {
     platform::HttpResult answer = {.end = platform::HttpEnd::complete,
                                    .head = {row.status, {{"content-type", row.type}}}};
-    EXPECT_EQ(replyOf(answer, row.body), row.reply);
+    EXPECT_EQ(pvw::replyOf(answer, row.body), row.reply);
     answer.end = platform::HttpEnd::bodyFailed;
-    EXPECT_EQ(replyOf(answer, row.body), Reply::silent) << "half an answer";
+    EXPECT_EQ(pvw::replyOf(answer, row.body), Reply::silent) << "half an answer";
     answer.end = platform::HttpEnd::stopped;
-    EXPECT_EQ(replyOf(answer, row.body), Reply::refused) << "longer than anybody reads";
+    EXPECT_EQ(pvw::replyOf(answer, row.body), Reply::refused) << "longer than anybody reads";
   });
 }
 

@@ -38,12 +38,14 @@ TEST(jobs, runInOrderAndSurviveExceptions) {
 TEST(jobs, whoWaitsGoesFirst) {
   std::string order;
   JobQueue queue(JobQueue::AtStop::finish);
-  std::promise<void> posted;
+  std::promise<void> started, posted;
   queue.postBehind([&, ready = posted.get_future()] {
+    started.set_value();
     ready.wait();
     order += queue.someoneWaits() ? "gives way " : "goes on ";
   });
   queue.postBehind([&] { order += queue.someoneWaits() ? "?" : "lists"; });
+  started.get_future().wait();
   queue.post([&] { order += "save "; });
   queue.post([&] { order += "sign out "; });
   posted.set_value();

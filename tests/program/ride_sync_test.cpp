@@ -110,8 +110,6 @@ TEST(ride_sync, whatTheRiderReads) {
   } rows[] = {
       {"no connection", R"([{"drop":true,"times":2}])",
        "Your rides could not be synced: no connection. They are sent when you are online.", 2},
-      {"a deletion fails", R"([{"for":"POST","status":500,"body":"{\"message\":\"Busy.\"}"}])",
-       "Deleted rides could not reach your account yet: Busy.", 4},
       {"no room for rides",
        R"([{"for":"POST","status":200,"body":"{\"results\":[{\"id\":\"imp-gone\",\"status\":\"deleted\"}]}"},
            {"for":"POST","status":200,"body":"{\"results\":[{\"id\":\"imp-a\",\"status\":\"error\",\"code\":\"quota\"}]}"}])",
@@ -134,6 +132,19 @@ TEST(ride_sync, whatTheRiderReads) {
     EXPECT_EQ(pc.shared->syncMessage, row.message);
     EXPECT_EQ(server.takeLog().size(), row.requests);
   });
+}
+
+TEST(ride_sync, aDeletionThatFailsHoldsNothingUp) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc pc(server, home.file("one"), {"imp-a"});
+  pc.signIn();
+  pc.shared->library.bindAccount(pc.shared->userId);
+  pc.remove("imp-gone");
+  server.queue(R"([{"for":"POST","status":500,"body":"{\"message\":\"Busy.\"}"}])");
+  pc.sync();
+  EXPECT_EQ(pc.shared->syncMessage, "Deleted rides could not reach your account yet: Busy.");
+  EXPECT_EQ(pc.rides(), "imp-a ");
 }
 
 // It asked for the list again and again, and sent nothing.
