@@ -62,7 +62,7 @@ void logAnswer(const SocialHub& hub, const pv::Json& sent, bool taken) {
           pv::Json::object().set("tour", sent["tour"]).set("stage", sent["result"]["stage"]));
 }
 
-// True when the service has it now.
+// True when it no longer waits.
 bool resultSent(SocialHub& hub, const pv::Json& sent, Reply reply) {
   const bool taken = reply == Reply::taken;
   logAnswer(hub, sent, taken);
@@ -72,7 +72,7 @@ bool resultSent(SocialHub& hub, const pv::Json& sent, Reply reply) {
     if (waiting.dump() != sent.dump()) left.push(waiting);
   if (reply == Reply::failed) left.push(sent);  // behind the others
   keepUnsent(hub, left);
-  return taken;
+  return reply != Reply::failed;
 }
 
 // Those behind the last answer have not been sent.
@@ -102,6 +102,13 @@ void keepResult(SocialHub& hub, const std::string& event, const std::string& id,
                    .set("result", result));
   keepUnsent(hub, waiting);
   hub.state.tours.resultsDue.want();
+}
+
+std::optional<pv::social::RaceResult> waitingResult(SocialHub& hub, const std::string& race) {
+  for (const pv::Json& waiting : unsent(hub).items())
+    if (isRace(waiting) && *waiting["race"].asString() == race && isMine(hub, waiting))
+      return pv::social::readRaceResult(waiting["result"]);
+  return {};
 }
 
 void sendKeptResults(SocialHub& hub) {
