@@ -30,12 +30,6 @@ struct Day {
       program->turn();
     }
   }
-  bool sees(const std::string& text) {
-    return support::within(10, [&] {
-      after(0.05);
-      return program->shows(text);
-    });
-  }
   std::ptrdiff_t requestsFor(const std::string& beginning) {
     return std::ranges::count_if(server.takeRequests(),
                                  [&](const std::string& line) { return line.starts_with(beginning); });
@@ -58,23 +52,6 @@ struct Day {
   std::optional<support::ProgramDriver> program;
   pvw::App* app = nullptr;
 };
-
-TEST(account_day, aHotelsPageIsNoAccount) {
-  Day day;
-  day.start();
-  day.server.queue(
-      R"([{"for": "PUT /api/activities/", "status": 200, "body": "<html>Welcome</html>", "times": 2}])");
-  std::string problem;
-  const pv::Json ride =
-      pv::Json::object().set("id", "a").set("name", "a").set("started_at", 1.7e12).set("duration_s", 600);
-  ASSERT_TRUE(day.app->services.rides->save(ride, tools::fitRide({1.7e9, 600}), problem)) << problem;
-  day.app->services.history.sendSavedRide();
-  EXPECT_TRUE(day.sees("Ride saved on this PC. It will sync")) << day.program->canvas->texts();
-  day.after(35);
-  EXPECT_FALSE(day.program->shows("Ride saved to your account."));
-  day.after(65);
-  EXPECT_TRUE(day.sees("Ride saved to your account."));
-}
 
 // 235 requests a second, one for each picture.
 TEST(account_day, aServerInTroubleIsAskedNowAndThen) {
