@@ -3,11 +3,11 @@
 #include <charconv>
 
 #include "platform/error.h"
+#include "pv/base/disk_room.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "rider/rider.h"
 #include "toolbox/network.h"
-#include "worlds/store/disk_room.h"
 #include "worlds/store/store.h"
 
 namespace pvw {
@@ -90,7 +90,7 @@ RangeResult Store::getRange(const std::string& serverPath, const Range& range, c
     room -= static_cast<std::int64_t>(size);
     result.tooLarge = room < 0;
     if (result.tooLarge) return false;
-    diskFailed = !hasRoomFor(fileName) || std::fwrite(piece.data(), 1, size, file) != size;
+    diskFailed = pv::diskRoom(fileName) == 0 || std::fwrite(piece.data(), 1, size, file) != size;
     left -= size;
     return !diskFailed && size == piece.size();  // what was not asked for would come twice
   };
