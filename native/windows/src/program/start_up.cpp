@@ -79,10 +79,10 @@ bool startBehindWindow(App& app) {
   if (app.run.startedDirectly) {
     if (!options.worldGiven && !loadGpxDirect(app)) return false;
     startRide(app, {.road = app.road.world(), .title = {}, .startM = app.road.startM()});
-    if (options.worldGiven && app.run.servicesStarted) openFiles(app, givenFiles(options));
-    return true;
+    if (!app.run.servicesStarted) return true;
+  } else {
+    goToFrontPage(app);
   }
-  goToFrontPage(app);
   if (!options.link.empty()) openLink(app, options.link);
   openFiles(app, givenFiles(options));
   return true;

@@ -16,6 +16,13 @@ bool hasLinks(const UiFrame& frame) {
   return frame.link != nullptr;
 }
 
+constexpr std::int32_t notNow = 2;  // the last of the choices
+
+void leaveWelcome(Ui& ui, std::int32_t choice) {
+  ui.popSheet();
+  ui.post(Action::Welcome, choice);
+}
+
 void drawWelcome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const LinkView& link = *frame.link;
   const float s = impl.scale;
@@ -41,9 +48,7 @@ void drawWelcome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   for (int i = 0; i < 3; ++i) {
     const UiRect rect{x, panel.y + panel.h - (208 - 64 * static_cast<float>(i)) * s, w,
                       (i < 2 ? 54 : 44) * s};
-    if (!impl.button(labels[i], rect, styles[i])) continue;
-    ui.popSheet();
-    return ui.post(Action::Welcome, i);
+    if (impl.button(labels[i], rect, styles[i])) return leaveWelcome(ui, i);
   }
 }
 
@@ -60,7 +65,6 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame&) {
   AccountForms& forms = impl.state<AccountForms>();
   const float s = impl.scale;
   const Outcome& outcome = forms.request.answer(impl);
-  if (outcome.state == Outcome::Done) return ui.popSheet();
   const bool busy = outcome.state == Outcome::Waiting;
   const Dialog dialog = dialogFrame(impl, "Have a ride code?", 600, 470, {.titleSize = 32});
   const UiRect& area = dialog.content;
@@ -117,7 +121,9 @@ ScreenFamily linkSheets() {
   const auto sheet = [](Sheet number, DrawScreen draw) {
     return SheetRecord{.number = number, .draw = draw, .shownWhen = hasLinks, .otherwise = Otherwise::Leave};
   };
-  return {.sheets = {sheet(Sheet::Welcome, drawWelcome), sheet(Sheet::RideCode, drawRideCode),
+  SheetRecord welcome = sheet(Sheet::Welcome, drawWelcome);
+  welcome.leave = [](Ui& ui, Ui::Impl&) { leaveWelcome(ui, notNow); };
+  return {.sheets = {welcome, sheet(Sheet::RideCode, drawRideCode),
                      sheet(Sheet::DeleteAccount, drawDeleteAccount)}};
 }
 

@@ -8,7 +8,6 @@ namespace pvw {
 
 void fillWelcomeLines(App& app) {
   Links& links = app.links;
-  if (!links.pending) return;
   links.view.title.clear();
   links.view.details.clear();
   const std::int32_t index = app.worlds.list.indexOf(links.pending->world);
@@ -21,11 +20,8 @@ void fillWelcomeLines(App& app) {
 }
 
 void showWelcome(App& app) {
-  if (!app.links.pending || !app.run.uiOn || !app.rider.hasAccountService() || app.rider.signedIn()) return;
-  fillWelcomeLines(app);
-  if (app.ui.topSheet() == Sheet::Welcome) return;
-  app.ui.closeSheets();
-  app.ui.openSheet(Sheet::Welcome);
+  if (app.ui.mayInterrupt()) app.ui.openSheet(Sheet::Welcome);
+  if (app.ui.topSheet() == Sheet::Welcome) fillWelcomeLines(app);  // the world may be known by now
 }
 
 void takeWelcomeChoice(App& app, const UiAction& action) {
