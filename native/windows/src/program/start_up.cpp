@@ -67,6 +67,7 @@ bool startBehindWindow(App& app) {
   if (interactive) startServices(app);
   if (app.run.uiOn) {
     loadDeveloperSettings(app.developer, options, app.log.installId());
+    app.ui.showReadout = app.developer.perfLine;
     startUpdates(app);
     prepareFrontPage(app);
     if (app.run.servicesStarted) {
