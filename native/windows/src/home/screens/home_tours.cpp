@@ -81,7 +81,8 @@ void drawNone(PageColumn& column, const SocialTours& tours) {
 
 Piece drawTours(PageColumn& column) {
   const SocialState& state = communityOf(column.frame);
-  if (!state.available) return Piece::drawn;
+  const bool canRide = state.signedIn || column.frame.account.offered;
+  if (!state.available || !canRide) return Piece::drawn;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   column.y += 18 * s;

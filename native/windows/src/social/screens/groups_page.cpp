@@ -45,7 +45,10 @@ void drawStatus(PageColumn& column, const SocialState& state) {
   else if (fetch.loading && !fetch.loaded)
     wrapped(column, "Loading groups…", 18, quiet, 16);
   else if (!state.signedIn)
-    wrapped(column, "Sign in to see the groups you are in. Open ones are listed below.", 18, quiet, 16);
+    wrapped(column,
+            Ui::signInText(column.frame, "Sign in to see the groups you are in. Open ones are listed below.",
+                           "Open groups are listed below."),
+            18, quiet, 16);
 }
 
 void linkButtons(PageColumn& column, const SocialState& state, float x, float y, const char* first) {

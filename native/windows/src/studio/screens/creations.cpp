@@ -63,7 +63,9 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
       {"WORLDS", view.roads, "No routes yet."},
       {"PLANS", view.training, "No workouts or plans yet."},
       {"GROUPS", view.groups,
-       view.signedIn ? "You do not run a group yet." : "Sign in to see the groups you run."},
+       view.signedIn
+           ? "You do not run a group yet."
+           : Ui::signInText(frame, "Sign in to see the groups you run.", "You do not run a group yet.")},
   };
   const bool loading = !view.libraryLoaded && view.signedIn;
   float height = loading ? 40 : 0;  // units

@@ -40,12 +40,10 @@ void drawSignIn(const LandPage& page, float x, float y, float width) {
   const float s = page.impl.scale;
   y += page.impl.paragraph("Building a world needs your account: the builder keeps it private to you.", x, y,
                            width, 14.5f * s, faded(ink, 0.75f));
-  if (!page.frame.rider || !page.frame.rider->hasAccountService) return;
+  const std::string_view invitation = Ui::signInText(page.frame, "Sign in to build this world");
   const UiRect button = {x, y + 12 * s, std::min(320 * s, width), 50 * s};
-  if (!page.impl.button("Sign in to build this world", button, ButtonStyle::Primary, {.focusable = false}))
-    return;
-  page.ui.post(Action::SignInWanted);
-  page.ui.openSheet(Sheet::SignIn);
+  if (!invitation.empty() && page.impl.button(invitation, button, ButtonStyle::Primary, {.focusable = false}))
+    (void)page.ui.requireSignIn(page.frame, AfterSignIn::Nothing);
 }
 
 void drawOrder(const LandPage& page, float x, float y, float width) {
