@@ -35,13 +35,13 @@ std::string sourceText(const pv::Pacing& kept) {
 }
 
 void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  constexpr float pitch = 62, others = 508, message = 64;  // units
+  constexpr float pitch = 62, others = 508, message = 64, ftpNote = 32;  // units
   constexpr float rows = 6;
   const float s = impl.scale;
   const PacePlanState& pace = *frame.pace;
   const RiderView& rider = *frame.rider;
   const bool imperial = frame.imperial;
-  const float extra = pace.status.empty() ? 0 : message;
+  const float extra = (pace.status.empty() ? 0 : message) + (rider.ftpKnown ? 0 : ftpNote);
   const Dialog dialog =
       dialogFrame(impl, "Your numbers", 760, others + rows * pitch + extra, {.inset = 32, .titleSize = 32});
   const UiRect& panel = dialog.panel;
@@ -64,6 +64,9 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   number("Bike weight", bicycleText(rider.bicycleKg, imperial), "bike-kg", 1);
   number(rider.ftpKnown ? "FTP" : "FTP (not set yet: 200 W)", pv::formatString("%.0f W", rider.ftpW), "ftp",
          1);
+  if (!rider.ftpKnown)
+    line("The power you could hold for an hour. Not sure? Leave it, or ride the FTP test.", 15, 0.6f,
+         ftpNote);
   line("Together " + massText(rider.systemKg, imperial) + "." +
            (rider.signedIn ? " Your weight is saved to your account." : ""),
        15, 0.6f, 36);
@@ -76,7 +79,7 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (impl.button("Measure from an outdoor ride (.fit)", left, ButtonStyle::Secondary)) act("fit");
   if (impl.button("Use the standard values", right, ButtonStyle::Secondary)) act("standard");
   y += 66 * s;
-  if (extra > 0) line(pace.status, 15, 0.75f, message);
+  if (!pace.status.empty()) line(pace.status, 15, 0.75f, message);
   line("A ride with a power meter, on a calm day, with a slow climb and a fast flat, measures both best.", 14,
        0.5f, 0);
   closeButton(impl, panel, "Done", 180, 52, 78);
