@@ -1,6 +1,7 @@
 #include "program/start_up.h"
 
 #include "platform/folders.h"
+#include "program/actions.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
 #include "program/events/open_file.h"
@@ -56,6 +57,7 @@ bool startUp(App& app) {
 }
 
 bool startBehindWindow(App& app) {
+  if (!joinClicks(app)) return false;
   const Options& options = app.options;
   const bool interactive = app.run.uiOn && options.benchSeconds <= 0;
   if (interactive) openRider(app);
