@@ -219,8 +219,6 @@ bool handleByWord(App& app, const UiAction& action) {
   switch (action.kind) {
     case Action::Stream:
       return changeStream(app, action);
-    case Action::Storage:
-      return handleStorageAction(app, action);
     case Action::Studio:
       return changeLand(app, action);
     case Action::Pace:
@@ -230,10 +228,6 @@ bool handleByWord(App& app, const UiAction& action) {
       return handleWorkoutAction(app, action);
     case Action::Room:
       return handleRoomAction(app, action);
-    case Action::RideCommand:
-      return handleSkyAction(app, action);
-    case Action::Choice:
-      return takeChoice(app, action);
     case Action::Editor:
       return handleEditorAction(app, action);
     default:
@@ -256,6 +250,9 @@ void handle(App& app, const UiAction& action) {
 
 bool joinClicks(App& app) {
   app.clicks.add(programClicks(app));
+  app.clicks.add(frontPageClicks(app));
+  app.clicks.add(storageClicks(app));
+  app.clicks.add(skyClicks(app));
   return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());
 }
 

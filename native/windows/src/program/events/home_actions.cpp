@@ -85,7 +85,8 @@ bool asksForTrainer(App& app, const UiAction& action) {
 
 namespace {
 
-void keepDeveloperSetting(App& app, const UiAction& action) {
+void changeForDeveloper(App& app, const UiAction& action) {
+  if (!changeDeveloperSetting(app.developer, action.text, action.value)) return;
   if (action.text == "dev-perf") app.ui.showReadout = app.developer.perfLine;
   saveDeveloperSettings(app.developer);
   app.log.event("developer-setting",
@@ -117,23 +118,22 @@ void goOnWith(App& app, const HomeView& home) {
   openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
 
+void takeProposal(App& app, const std::string& tapped) {
+  const HomeView& home = app.front.home;
+  app.log.event("tap", pv::Json::object().set("label", tapped + home.action));
+  if (app.run.phase == Phase::home) goOnWith(app, home);
+}
+
 }  // namespace
 
-bool takeChoice(App& app, const UiAction& action) {
-  const bool button = action.text == "hero";
-  if (changeDeveloperSetting(app.developer, action.text, action.value)) {
-    keepDeveloperSetting(app, action);
-  } else if (action.text == "first-ride") {
-    answerFirstRide(app, action);
-  } else if (button || action.text == "hero-open") {
-    const HomeView& home = app.front.home;
-    app.log.event(
-        "tap", pv::Json::object().set("label", (button ? "Continue: " : "Continue picture: ") + home.action));
-    if (app.run.phase == Phase::home) goOnWith(app, home);
-  } else {
-    return false;
-  }
-  return true;
+std::vector<Click> frontPageClicks(App& app) {
+  std::vector<Click> clicks = {
+      {Action::Choice, "first-ride", [&app](const UiAction& sent) { answerFirstRide(app, sent); }},
+      {Action::Choice, "hero", [&app](const UiAction&) { takeProposal(app, "Continue: "); }},
+      {Action::Choice, "hero-open", [&app](const UiAction&) { takeProposal(app, "Continue picture: "); }}};
+  for (const std::string_view word : developerCommands)
+    clicks.push_back({Action::Choice, word, [&app](const UiAction& sent) { changeForDeveloper(app, sent); }});
+  return clicks;
 }
 
 bool handleWorkoutAction(App& app, const UiAction& action) {

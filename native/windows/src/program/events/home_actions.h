@@ -1,10 +1,12 @@
 #pragma once
 #include <optional>
+#include <vector>
 
 namespace pvw {
 
 struct App;
 struct UiAction;
+struct Click;
 struct RidePlace;
 
 // Connects the front page with the program. Main thread.
@@ -23,7 +25,7 @@ bool asksForTrainer(App& app, const UiAction& action);
 // What the pages ask for.
 void openWorld(App& app, const UiAction& action);
 void rideWorld(App& app, const UiAction& action);
-bool takeChoice(App& app, const UiAction& action);
+std::vector<Click> frontPageClicks(App& app);
 bool handleWorkoutAction(App& app, const UiAction& action);  // one chosen for riding gets a road
 
 }  // namespace pvw
