@@ -31,7 +31,7 @@ struct Scene : support::UiDriver {
   void act() {
     for (const UiAction& action : ui.takeActions()) {
       workouts.handle(action);
-      pace.handleAction(action, false);
+      clicks.act(action);
     }
     workouts.frame();
     draw();
@@ -64,6 +64,7 @@ struct Scene : support::UiDriver {
   Workouts workouts{rider};
   History history{rider};  // whose import the pages show
   PacePlanState pace{rider};
+  Clicks clicks{pace.clicks()};
 };
 
 TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
@@ -258,7 +259,7 @@ TEST(train_screens, aPacePlanIsSetAndKept) {
 
   std::string opened;
   scene.pace.openPage = [&](const std::string& path) { return opened = path, true; };
-  scene.pace.handleAction({.kind = Action::Pace, .text = "sheet"}, false);
+  scene.clicks.act({.kind = Action::Pace, .text = "sheet"});
   EXPECT_TRUE(pv::isFile(opened)) << scene.pace.sheetStatus;
 }
 

@@ -221,8 +221,6 @@ bool handleByWord(App& app, const UiAction& action) {
       return changeStream(app, action);
     case Action::Studio:
       return changeLand(app, action);
-    case Action::Pace:
-      return handlePaceAction(app, action);
     case Action::Workout:
     case Action::SelectWorkout:
       return handleWorkoutAction(app, action);
@@ -231,8 +229,8 @@ bool handleByWord(App& app, const UiAction& action) {
     case Action::Editor:
       return handleEditorAction(app, action);
     default:
-      return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) ||
-             app.services.workouts.handle(action) || app.services.history.handleAction(action);
+      return app.socialScreens.handleAction(app.ui, action) || app.services.workouts.handle(action) ||
+             app.services.history.handleAction(action);
   }
 }
 
@@ -253,6 +251,8 @@ bool joinClicks(App& app) {
   app.clicks.add(frontPageClicks(app));
   app.clicks.add(storageClicks(app));
   app.clicks.add(skyClicks(app));
+  app.clicks.add(riderClicks(app.rider));
+  app.clicks.add(paceClicks(app));
   return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());
 }
 
