@@ -44,7 +44,7 @@ struct Pc {
   // As the program does: the interface's clicks, then a frame, then what it posted.
   void turn() {
     do {
-      for (const UiAction& action : rider.ui.takeActions()) history.handleAction(action);
+      for (const UiAction& action : rider.ui.takeActions()) clicks.act(action);
       for (const auto& job : std::exchange(jobs, {})) job();
       whose.update();
       if (whose.takeChange()) history.forgetRider();
@@ -96,7 +96,7 @@ struct Pc {
       return history.importView.state == ImportState::Done;
     }));
     EXPECT_EQ(history.importView.imported, 1);
-    history.handleImportCommand("import-reset");
+    clicks.act({.kind = Action::Workout, .text = "import-reset"});
     turn();
   }
 
@@ -121,6 +121,7 @@ struct Pc {
   int saved = 0;
   std::string notice;
   History history{whose};
+  Clicks clicks{history.clicks()};
   support::UiDriver rider;
 };
 

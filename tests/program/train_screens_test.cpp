@@ -22,6 +22,7 @@ struct Scene : support::UiDriver {
     host.answer = [this](RequestNumber request, Outcome outcome) { ui.answer(request, std::move(outcome)); };
     workouts.open(std::move(host), home.path());
     workouts.frame();
+    clicks.add(workouts.clicks());
     frame.history = &history;
     frame.workouts = &workouts;
     whose = &rider;
@@ -29,10 +30,7 @@ struct Scene : support::UiDriver {
     draw();
   }
   void act() {
-    for (const UiAction& action : ui.takeActions()) {
-      workouts.handle(action);
-      clicks.act(action);
-    }
+    for (const UiAction& action : ui.takeActions()) clicks.act(action);
     workouts.frame();
     draw();
     draw();
@@ -132,7 +130,7 @@ TEST(train_screens, aPlanKeepsItsWorkoutWhenTheRidersOwnIsChanged) {
   pv::Workout workout = pv::makeWorkout(
       "wk-1", "Long climb", "", "", {{.seconds = 4200, .startPower = 0.8, .endPower = 0.8, .text = "Eat"}});
   const auto save = [&] {
-    scene.workouts.handle({.kind = Action::Workout, .text = "wk-save", .text2 = workout.toJson().dump()});
+    scene.clicks.act({.kind = Action::Workout, .text = "wk-save", .text2 = workout.toJson().dump()});
     scene.act();
     while (!scene.ui.sheets.empty()) scene.key(platform::keyEscape);
   };

@@ -221,16 +221,12 @@ bool handleByWord(App& app, const UiAction& action) {
       return changeStream(app, action);
     case Action::Studio:
       return changeLand(app, action);
-    case Action::Workout:
-    case Action::SelectWorkout:
-      return handleWorkoutAction(app, action);
     case Action::Room:
       return handleRoomAction(app, action);
     case Action::Editor:
       return handleEditorAction(app, action);
     default:
-      return app.socialScreens.handleAction(app.ui, action) || app.services.workouts.handle(action) ||
-             app.services.history.handleAction(action);
+      return app.socialScreens.handleAction(app.ui, action);
   }
 }
 
@@ -253,6 +249,8 @@ bool joinClicks(App& app) {
   app.clicks.add(skyClicks(app));
   app.clicks.add(riderClicks(app.rider));
   app.clicks.add(paceClicks(app));
+  app.clicks.add(app.services.workouts.clicks());
+  app.clicks.add(app.services.history.clicks());
   return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());
 }
 

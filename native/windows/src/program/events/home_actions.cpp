@@ -136,18 +136,12 @@ std::vector<Click> frontPageClicks(App& app) {
   return clicks;
 }
 
-bool handleWorkoutAction(App& app, const UiAction& action) {
-  const bool known = app.services.workouts.handle(action) || app.services.history.handleAction(action);
-  const bool saved = action.text == "wk-save" && app.ui.answerTo(action.request).state == Outcome::Done;
-  const bool toRide = action.kind == Action::SelectWorkout || (saved && action.index == 1);
-  if (!toRide || app.services.workouts.shelf.selectedWorkoutId.empty()) return known;
-  const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
-  if (app.run.phase != Phase::home || worlds.empty()) return known;
+void openRoadForWorkout(App& app) {
+  if (app.run.phase != Phase::home || app.worlds.list.worlds.empty()) return;
   std::int32_t road = 0;
   for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.ui.selectedWorld})
     if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
   openWorldPage(app.worlds, app.ui, road);
-  return known;
 }
 
 }  // namespace pvw

@@ -26,6 +26,6 @@ bool asksForTrainer(App& app, const UiAction& action);
 void openWorld(App& app, const UiAction& action);
 void rideWorld(App& app, const UiAction& action);
 std::vector<Click> frontPageClicks(App& app);
-bool handleWorkoutAction(App& app, const UiAction& action);  // one chosen for riding gets a road
+void openRoadForWorkout(App& app);  // that was chosen for the next ride
 
 }  // namespace pvw
