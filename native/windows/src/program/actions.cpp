@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
 #include "program/events/pace_coach.h"
@@ -120,10 +119,6 @@ void saveProfile(App& app, const UiAction& action) {
   app.rider.saveProfile({action.text, action.text2, action.text3, action.index == 1}, answerTo(app, action));
 }
 
-bool changeStream(App& app, const UiAction& action) {
-  return app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No,
-                         platform::nowSeconds());
-}
 void changeKit(App& app, const UiAction& action) {
   app.services.kits.handle(action);
   app.ui.done(action.request);
@@ -191,6 +186,9 @@ std::vector<Click> programClicks(App& app) {
   std::vector<Click> clicks;
   for (const Row& row : rows)
     clicks.push_back({row.kind, "", [&app, act = row.act](const UiAction& action) { act(app, action); }});
+  clicks.push_back({Action::Stream, "go", [&app](const UiAction&) {
+                      if (riding(app)) app.live.start();
+                    }});
   return clicks;
 }
 
@@ -217,8 +215,6 @@ constexpr std::pair<Action, const char*> taps[] = {
 
 bool handleByWord(App& app, const UiAction& action) {
   switch (action.kind) {
-    case Action::Stream:
-      return changeStream(app, action);
     case Action::Studio:
       return changeLand(app, action);
     case Action::Room:
@@ -249,6 +245,7 @@ bool joinClicks(App& app) {
   app.clicks.add(skyClicks(app));
   app.clicks.add(riderClicks(app.rider));
   app.clicks.add(paceClicks(app));
+  app.clicks.add(app.live.clicks());
   app.clicks.add(app.services.workouts.clicks());
   app.clicks.add(app.services.history.clicks());
   return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());
