@@ -123,9 +123,6 @@ void changeKit(App& app, const UiAction& action) {
   app.services.kits.handle(action);
   app.ui.done(action.request);
 }
-bool changeLand(App& app, const UiAction& action) {
-  return app.studio.handleAction(app.ui, action);
-}
 
 struct Row {
   Action kind;
@@ -215,8 +212,6 @@ constexpr std::pair<Action, const char*> taps[] = {
 
 bool handleByWord(App& app, const UiAction& action) {
   switch (action.kind) {
-    case Action::Studio:
-      return changeLand(app, action);
     case Action::Room:
       return handleRoomAction(app, action);
     case Action::Editor:
@@ -246,6 +241,7 @@ bool joinClicks(App& app) {
   app.clicks.add(riderClicks(app.rider));
   app.clicks.add(paceClicks(app));
   app.clicks.add(app.live.clicks());
+  app.clicks.add(app.studio.clicks(app.ui));
   app.clicks.add(app.services.workouts.clicks());
   app.clicks.add(app.services.history.clicks());
   return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());

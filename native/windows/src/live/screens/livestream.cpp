@@ -1,4 +1,3 @@
-
 #include "live/live_view.h"
 #include "platform/secret.h"
 #include "toolbox/servers.h"
