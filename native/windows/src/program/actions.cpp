@@ -210,15 +210,10 @@ constexpr std::pair<Action, const char*> taps[] = {
     {Action::PasteRideCode, "Ride code: paste"},
 };
 
-bool handleByWord(App& app, const UiAction& action) {
-  switch (action.kind) {
-    case Action::Room:
-      return handleRoomAction(app, action);
-    case Action::Editor:
-      return handleEditorAction(app, action);
-    default:
-      return app.socialScreens.handleAction(app.ui, action);
-  }
+// Rooms and the communities still ask each other.
+bool handleTogether(App& app, const UiAction& action) {
+  return action.kind == Action::Room ? handleRoomAction(app, action)
+                                     : app.socialScreens.handleAction(app.ui, action);
 }
 
 void handle(App& app, const UiAction& action) {
@@ -226,7 +221,7 @@ void handle(App& app, const UiAction& action) {
   if (const auto tap = std::ranges::find(taps, action.kind, &std::pair<Action, const char*>::first);
       tap != std::end(taps))
     app.log.event("tap", pv::Json::object().set("label", tap->second));
-  if (app.clicks.act(action) || handleByWord(app, action)) return;
+  if (app.clicks.act(action) || handleTogether(app, action)) return;
   app.run.unhandled = "action " + std::to_string(static_cast<int>(action.kind)) + " \"" + action.text + "\"";
   app.log.event("unhandled-click", pv::Json::object().set("kind", static_cast<int>(action.kind)));
 }
@@ -242,6 +237,7 @@ bool joinClicks(App& app) {
   app.clicks.add(paceClicks(app));
   app.clicks.add(app.live.clicks());
   app.clicks.add(app.studio.clicks(app.ui));
+  app.clicks.add(editorClicks(app));
   app.clicks.add(app.services.workouts.clicks());
   app.clicks.add(app.services.history.clicks());
   return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());
