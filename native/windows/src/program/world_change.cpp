@@ -11,7 +11,6 @@
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
 #include "program/events/road_world.h"
-#include "program/events/stage_finish.h"
 #include "program/renderer_setup.h"
 #include "program/session_log.h"
 #include "program/stage_upload.h"
@@ -56,6 +55,13 @@ double lengthOf(const Worlds& worlds, const std::string& id) {
   return index < 0 ? 0 : std::max(worlds.list.worlds[static_cast<std::size_t>(index)].distanceM, 0.0);
 }
 
+// Back on the start page after a stage: the tour opens, with the standings and the next stage.
+void showTourAfterStage(App& app, const std::string& tour) {
+  if (tour.empty() || !app.run.uiOn || app.run.quitRequested) return;
+  app.socialScreens.handleAction(app.ui, {.kind = Action::Tour, .text = "open", .text2 = tour});
+  app.ui.openSheet(Sheet::TourDetail);
+}
+
 }  // namespace
 
 void chooseRoad(App& app, const RideStart& start) {
@@ -64,8 +70,11 @@ void chooseRoad(App& app, const RideStart& start) {
   const auto course = app.worlds.list.stages.find(start.road);
   if (course == app.worlds.list.stages.end() || course->second.empty()) return app.road.begin(start);
   // The ride's profile and a race want the heights of all stages.
-  if (const std::int32_t index = app.worlds.list.indexOf(start.road); index >= 0)
+  if (const std::int32_t index = app.worlds.list.indexOf(start.road); index >= 0) {
+    if (const RouteProfile* known = app.worlds.profile(start.road); known && known->ele.size() < 2)
+      forgetWorldRoute(app.worlds, start.road);
     requestWorldRoute(app.worlds, app.worlds.list.worlds[static_cast<std::size_t>(index)], Urgency::next);
+  }
   std::vector<double> lengths;
   for (const std::string& stage : course->second) lengths.push_back(lengthOf(app.worlds, stage));
   app.road.begin(start, course->second, lengths);
@@ -115,8 +124,26 @@ void startRide(App& app, const RideStart& start) {
 bool loadWorldNow(App& app) {
   app.stage = preparationOf(app, app.road.world())();
   if (!app.stage || !loadStageIntoRenderer(app)) return false;
-  prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
+  prepareRideState(app.options, app.rideSession.habits, app.rider, app.road.startM(),
+                   app.stage->roadLine.length(), app.rideState);
   return true;
+}
+
+bool mayTakeWorld(App& app) {
+  const Joined* joined = app.choice.on(app.road.id());
+  if (!app.road.onCourse() || app.editing.worldOpen || !joined || !joined->raced()) return true;
+  const RouteProfile* course = app.worlds.profile(app.road.id());
+  if (course && course->ele.size() > 1) return true;
+  if (app.worlds.store && !(course && course->loaded)) {
+    app.worldLoad.setStatus("Reading the heights of the whole course…");
+    return false;
+  }
+  app.errors.fail(
+      "The heights of " + roadTitle(app) +
+      " could not be read, and without them this race would be another one. Check the network and "
+      "try again.");
+  app.worldLoad.setState(WorldLoadState::failed);
+  return false;
 }
 
 void takeLoadedWorld(App& app) {
@@ -155,13 +182,14 @@ void endRide(App& app, RideCounts counts) {
   }
   endEditing(app);
   leaveRide(app);
+  const std::string tour = app.raceRide.end();
   app.run.phase = Phase::home;
   app.worldLoad.setState(WorldLoadState::idle);
   app.worldLoad.setError("");
   if (!createRendererAgain(app)) return;
   app.rideState = {};
   if (app.run.uiOn) goToFrontPage(app);
-  showTourAfterStage(app);
+  showTourAfterStage(app, tour);
   app.window.showTitle();
 }
 

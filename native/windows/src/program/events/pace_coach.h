@@ -12,6 +12,6 @@ void openPacePlan(App& app);  // once the rides are there
 std::vector<Click> paceClicks(App& app);
 
 void beginPaceCoach(App& app);  // with a ride; rides without a coach too
-void stepPaceCoach(App& app, double seconds);
+void stepPaceCoach(App& app, double seconds, bool waits);
 
 }  // namespace pvw
