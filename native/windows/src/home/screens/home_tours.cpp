@@ -90,8 +90,7 @@ Piece drawTours(PageColumn& column) {
   if (!state.signedIn) {
     column.y += impl.paragraph(
         "Pick any roads as stages, ride them when you like for the yellow, green, polka-dot and red jerseys. "
-        "Sign in to "
-        "make or ride one.",
+        "Sign in to make or ride one.",
         column.x, column.y, column.width, 15.5f * s, faded(ink, 0.7f));
     column.y += 24 * s;
     return Piece::drawn;

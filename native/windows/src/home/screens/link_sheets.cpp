@@ -38,8 +38,7 @@ void drawWelcome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
   impl.paragraph(
       "Ride it in 3D on your smart trainer, or on simulated power. Create a free account to keep your rides, "
-      "or look "
-      "around first: the climb stays waiting for you.",
+      "or look around first: the climb stays waiting for you.",
       x, y, w, 17 * s, faded(ink, 0.82f));
 
   constexpr std::string_view labels[] = {"Create an account", "I have an account",
@@ -70,8 +69,7 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
       "The climb's page on the website shows a six-character ride code after you click Ride in Pelvantir. It "
-      "keeps the "
-      "climb waiting for 7 days.",
+      "keeps the climb waiting for 7 days.",
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   const float top = area.y + intro + 20 * s;
   FieldColumn fields(impl, area.x, top, area.w - 140 * s);
@@ -98,10 +96,8 @@ void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
       "Everything in it goes, on every device: your profile, rides and their files, groups you own (handed "
-      "to another "
-      "member, or deleted), posts, shared roads and workouts, race entries. It cannot be undone. Downloaded "
-      "worlds, your "
-      "GPX roads and kit designs stay on this PC.",
+      "to another member, or deleted), posts, shared roads and workouts, race entries. It cannot be undone. "
+      "Downloaded worlds, your GPX roads and kit designs stay on this PC.",
       area.x, area.y, area.w, 16 * impl.scale, faded(ink, 0.8f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
   const bool entered = fields.field("PASSWORD", forms.deletionPassword, {.masked = true});

@@ -48,10 +48,8 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   float y = dialog.panel.y + 84 * s;
   impl.paragraph(
       "Your ride goes live on your streaming service. Choose there to stream with a key, copy it and paste "
-      "it here. "
-      "The key is kept encrypted for this user and is never shown in full. The stream is what this window "
-      "shows; no "
-      "microphone.",
+      "it here. The key is kept encrypted for this user and is never shown in full. The stream is what this "
+      "window shows; no microphone.",
       x, y, width, 15 * s, faded(ink, 0.65f));
   y += 92 * s;
 

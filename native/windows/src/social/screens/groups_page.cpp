@@ -209,8 +209,7 @@ void drawFooter(PageColumn& column, const SocialState& state) {
   column.y += 6 * s;
   wrapped(column,
           "A group is a club, your athletes, your friends: private ones are joined with an invitation link.  "
-          "·  Ctrl + "
-          "1 … 4 switch tabs  ·  F5 reloads",
+          "·  Ctrl + 1 … 4 switch tabs  ·  F5 reloads",
           15, faded(ink, 0.45f), 16);
   if (!state.available || state.guidelinesUrl.empty()) return;
   linkButtons(column, state, column.x, column.y, "guidelines");

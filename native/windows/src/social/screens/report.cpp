@@ -95,8 +95,7 @@ void drawBlock(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& stat
   const Dialog dialog = dialogFrame(impl, "Block " + std::string(nameOf(form)) + "?", 620, 340);
   impl.paragraph(
       "You will not see each other's posts, rides, races or shared creations, and they cannot invite you or "
-      "join your "
-      "rides. They are not told. You can unblock them in Settings → Blocked riders.",
+      "join your rides. They are not told. You can unblock them in Settings → Blocked riders.",
       dialog.content.x, dialog.panel.y + 84 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
   if (!socialFooter(ui, impl, dialog.panel, state, {"Block", "Blocking…", ButtonStyle::Secondary})) return;
   form.request = ui.ask(

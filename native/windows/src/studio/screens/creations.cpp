@@ -86,10 +86,8 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
   }
   impl.paragraph(
       "Not open yet: a public page under your name, and offering what you make for purchase or by "
-      "membership. When "
-      "they open, one offering will be able to hold any mix of your worlds, plans and groups. Until then "
-      "nothing here is "
-      "visible to anyone you have not shared it with.",
+      "membership. When they open, one offering will be able to hold any mix of your worlds, plans and "
+      "groups. Until then nothing here is visible to anyone you have not shared it with.",
       x, buttons - 100 * s, width, 14 * s, faded(ink, 0.6f));
   closeButton(impl, panel, "Close", 150, 54, 86);
 }

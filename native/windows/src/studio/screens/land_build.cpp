@@ -113,8 +113,7 @@ void drawBuildPanel(LandPage& page) {
     waitingLine(impl, progressText(view), x, y, width);
     impl.paragraph(
         "A world takes a few minutes. Keep shaping meanwhile: changes go into the next build. We tell you "
-        "when it is "
-        "ready.",
+        "when it is ready.",
         x, y + 40 * s, width, 13.5f * s, faded(ink, 0.7f));
   } else {
     drawOrder(page, x, y, width);

@@ -295,8 +295,7 @@ void drawCreationRows(const StudioHome& home) {
   }
   wrapped(column,
           "Who can see a road, workout or plan: Share with a group on its page (Your roads, Train). Your "
-          "creator page "
-          "lists everything.",
+          "creator page lists everything.",
           14, faded(ink, 0.45f));
 }
 
