@@ -5,6 +5,7 @@
 #include "pv/base/format.h"
 
 namespace pvw {
+namespace {
 
 void fillWelcomeLines(App& app) {
   Links& links = app.links;
@@ -18,6 +19,8 @@ void fillWelcomeLines(App& app) {
     links.view.details = pv::distanceText(world.distanceM, app.rider.imperial(), 1) + "  ·  ↑ " +
                          pv::heightText(world.ascentM, app.rider.imperial());
 }
+
+}  // namespace
 
 void showWelcome(App& app) {
   if (app.ui.mayInterrupt()) app.ui.openSheet(Sheet::Welcome);
