@@ -24,7 +24,7 @@ TEST(newcomer, theStartPageGoesToItsTop) {
     return program.until([&] { return page.scroll > 300; });
   };
   ASSERT_TRUE(scrollDown());
-  program.click("Ride");
+  program.key('1', false, true);  // the tab "Ride"
   EXPECT_TRUE(program.until([&] { return page.scroll == 0; }, 3)) << page.scroll;
   ASSERT_TRUE(scrollDown());
   program.key(platform::keyHome);
