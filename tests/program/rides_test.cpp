@@ -24,7 +24,7 @@ constexpr const char* droppingTrainer =
     R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":60,"do":"drop","for":30}]}]})";
 constexpr const char* sleepingTrainer =
     R"({"devices":[{"id":"C0DE00000001","name":"Test trainer","services":["ftms"],"watts":220,
-        "events":[{"t":1,"do":"drop","for":65}]}]})";
+        "events":[{"t":0.1,"do":"drop","for":65}]}]})";
 
 std::string trackPoint(double east, double north) {
   constexpr double metresADegree = 111'195, latitude = 46;
@@ -204,13 +204,20 @@ TEST(rides, areSavedAsTheyWereRidden) {
        sleepingTrainer,
        {},
        {{10, {}, "WAITING FOR TRAINER"}, {25, {}, "Wait for the sensor"}, {80, {}, "TRAINER"}, save(180)},
-       {1000}},
+       {1104}},
       {"two stages as one ride", "", trainer, {}, {{160, {}, "On to Second"}, save(200)}, {1895}},
       {"a race to its result",
        straight(4000),
        trainer,
        race,
-       {{410, {}, "You finished 13th of 13 in 6:44"}},
+       {{410, {}, "You finished 13th of 13 in 6:44"},
+        {430,
+         [](RideOnScreen& ride) {
+           ride.program->key(platform::keyEscape);
+           ride.click("Finish ride");
+           EXPECT_TRUE(ride.program->shows("3.99 km")) << "the race's own figures";
+         },
+         "Saved to your rides."}},
        {3982}},
       {"a workout to its end",
        straight(12000),

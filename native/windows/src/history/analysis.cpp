@@ -33,6 +33,11 @@ pv::RideMetrics metricsOfRidden(const pv::Bytes& fit, const BodyNumbers& rider) 
   auto samples = pv::rideSamplesFromFit(fit, error);
   if (!samples || samples->empty()) return {};
   const double withPauses = samples->back().t - samples->front().t + 1;
+  if (samples->size() > 1) {  // the first one only opens the first second
+    (*samples)[1].distance = samples->front().distance;
+    (*samples)[1].altitude = samples->front().altitude;
+    samples->erase(samples->begin());
+  }
   for (std::size_t i = 0; i < samples->size(); ++i) (*samples)[i].t = static_cast<double>(i);
   pv::RideMetrics metrics = pv::computeRideMetrics(*samples, rider.ftp, rider.maxHr, rider.restHr);
   metrics.elapsedS = withPauses;  // an import of the same ride is known by it

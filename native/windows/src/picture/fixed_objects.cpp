@@ -103,6 +103,7 @@ bool FixedObjects::create(RenderLog& log, std::uint32_t shadowMapSize) {
       makeSamplers(log, samplers),
       makeConstants(log, "frame constants", sizeof(pv::FrameUniforms), frameConstants),
       makeConstants(log, "draw constants", sizeof(pv::DrawUniforms), drawConstants),
+      makeConstants(log, "rider constants", mostRiders * sizeof(pv::float4), riderConstants),
       makeDepthMap(log, "sun shadow map", shadowMapSize, sunShadow),
       makeDepthMap(log, "rider shadow map", riderShadowSize, riderShadow),
       makePicture(log, "#blank", 1, 1, Format::rgba8, nullptr, blank),

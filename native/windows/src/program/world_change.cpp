@@ -124,6 +124,7 @@ void startRide(App& app, const RideStart& start) {
 
 bool loadWorldNow(App& app) {
   app.stage = preparationOf(app, app.road.world())();
+  prepareRoad(app);
   if (!app.stage || !loadStageIntoRenderer(app)) return false;
   prepareRideState(app.options, app.rideSession.habits, app.rider, app.road.startM(),
                    app.stage->roadLine.length(), app.rideState);
