@@ -50,6 +50,7 @@ void History::askAccountAgain() {
   {
     const std::lock_guard lock(shared->mutex);
     shared->refusedRides.clear();
+    shared->refusedCharts.clear();
     shared->dirty = true;
   }
   refreshAccount();
