@@ -10,6 +10,7 @@
 #include "program/events/links.h"
 #include "program/events/race_ride.h"
 #include "program/events/ride_store.h"
+#include "program/events/road_ahead.h"
 #include "program/events/road_heights.h"
 #include "program/events/sky_controls.h"
 #include "program/events/stage_stream.h"
@@ -87,6 +88,9 @@ struct App {
   Journeys journeys;
   Storage storage;
   FrontPage front;
+  RoadAhead ahead;
+  std::unique_ptr<Renderer>
+      nextRenderer;  // of the world that is being loaded: the thread's until it has ended
   WorldLoad worldLoad;
   Services services{rider};
   PacePlanState pace{rider};

@@ -38,11 +38,6 @@ bool leadsTour(const RaceOfRide& ride) {
                              [](const auto& jersey) { return jersey.second == pv::tours::riderId; });
 }
 
-RiderAppearance appearance(const App& app) {
-  return {chosenLook(app.rider.settings().look), &app.services.kits.shown(),
-          bodySize(app.options, app.rider)};
-}
-
 // False: there is nobody to show.
 bool preparePreview(App& app) {
   if (!app.services.history.ready || app.options.noRider || !app.graphics.device.gpu) return false;
@@ -61,6 +56,12 @@ bool preparePreview(App& app) {
 }
 
 }  // namespace
+
+RiderAppearance appearance(const App& app) {
+  if (!app.services.history.ready || !app.options.kitDesign.empty()) return {};
+  return {chosenLook(app.rider.settings().look), &app.services.kits.shown(),
+          bodySize(app.options, app.rider)};
+}
 
 void dressRider(App& app) {
   if (!app.services.history.ready || !app.options.kitDesign.empty()) return;
