@@ -12,9 +12,12 @@ constexpr const char* answers = R"([
   {"for": "GET /social/v1/tours/roads", "times": 9, "status": 200, "body": "{
     \"roads\": [{\"world\": \"gen-bo\", \"title\": \"Quarry hill\", \"creator\": {\"name\": \"Bo\"}}]}"}])";
 
-TEST(built_worlds, areOnTheStartPageOfWhoIsSignedIn) {
-  const support::TemporaryHome home;
-  support::StandIn server("");
+std::vector<std::string> serviceOf(const support::StandIn& server) {
+  return {"--base", server.url(), "--social", server.url(), "--studio", server.url()};
+}
+
+// Ada, signed in, with a service that knows these worlds.
+void signUp(support::StandIn& server) {
   pvw::AccountError error;
   ASSERT_TRUE(pvw::makeHttpAccount({.base = server.url(), .folder = platform::dataFolder()})
                   ->signUp("ada@example.org", "long enough", "Ada", error))
@@ -22,8 +25,13 @@ TEST(built_worlds, areOnTheStartPageOfWhoIsSignedIn) {
   std::string oneLine = answers;
   std::erase(oneLine, '\n');
   server.queue(oneLine);
-  support::ProgramDriver program(
-      {"--base", server.url(), "--social", server.url(), "--studio", server.url()});
+}
+
+TEST(built_worlds, areOnTheStartPageOfWhoIsSignedIn) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  signUp(server);
+  support::ProgramDriver program(serviceOf(server));
   constexpr float toTop = 100;
   for (const char* title : {"Coast to coast", "Quarry hill", "Chapel loop"}) {
     program.wheel(toTop);
@@ -34,6 +42,24 @@ TEST(built_worlds, areOnTheStartPageOfWhoIsSignedIn) {
 
   program.click("Chapel loop");
   EXPECT_TRUE(program.sees("Yours · Open in the world editor")) << program.canvas->texts();
+}
+
+// A picture of the world was to be taken without a graphics card.
+TEST(built_worlds, canBeRidden) {
+  const support::TemporaryHome home;
+  const support::Finished made =
+      support::run(support::programFolder() + "/worldgen --short --world sample-pass --out " +
+                   home.file("service/worlds/made"));
+  ASSERT_EQ(made.code, 0) << made.output;
+  support::StandIn server(home.file("service"));
+  signUp(server);
+  support::ProgramDriver program(serviceOf(server));
+  ASSERT_TRUE(program.finds("Chapel loop")) << program.canvas->texts();
+  program.click("Chapel loop");
+  program.click("Ride");
+  program.click("Ride on simulated power (not saved)");
+  EXPECT_TRUE(program.until([&] { return program.app->run.phase == pvw::Phase::riding; }, 60))
+      << program.canvas->texts();
 }
 
 }  // namespace

@@ -56,6 +56,16 @@ TEST(program, aTrainerThatIsNotUsedCanBeChosen) {
   unsetenv("PELVANTIR_RADIO");
 }
 
+// It needed a picture to draw on.
+TEST(program, aLandOpensWithItsTools) {
+  const support::TemporaryHome home;
+  ProgramDriver program;
+  program.click("Studio");
+  program.click("From blank land");
+  program.click("Create");
+  EXPECT_TRUE(program.sees("Size · 600 m")) << program.canvas->texts();
+}
+
 // Somebody with an account at the stand-in server, signed in on this PC.
 void signUp(const support::StandIn& server, const char* profile) {
   const auto account = pvw::makeHttpAccount({server.url(), platform::dataFolder()});

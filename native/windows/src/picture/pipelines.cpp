@@ -162,12 +162,12 @@ void Pipelines::createEnvironmentPipelines(ShaderLibrary& library, RenderLog& lo
     platform::gpu::Pipeline& out;
     PipelineSpec spec;
   } rows[] = {
-      {e.terrain, {land, "env_terrain_v", "env_terrain_f", &layouts::terrain, rasterLand}},
-      {e.terrainJoint, {land, "env_terrain_v", "env_terrain_joint_f", &layouts::terrain, rasterLand}},
-      {e.road, {land, "env_road_v", "env_road_f", &layouts::road}},
-      {e.verge, {land, "env_road_v", "env_shoulder_f", &layouts::road}},
-      {e.roadBeside, {land, "env_road_v", "env_road_f", &layouts::road, rasterNeighbourRoad}},
-      {e.vergeBeside, {land, "env_road_v", "env_shoulder_f", &layouts::road, rasterNeighbourRoad}},
+      {e.terrain, {land, "env_ground_v", "env_terrain_f", &layouts::terrain, rasterLand}},
+      {e.terrainJoint, {land, "env_ground_v", "env_terrain_joint_f", &layouts::terrain, rasterLand}},
+      {e.road, {land, "env_ground_v", "env_road_f", &layouts::road}},
+      {e.verge, {land, "env_ground_v", "env_shoulder_f", &layouts::road}},
+      {e.roadBeside, {land, "env_ground_v", "env_road_f", &layouts::road, rasterNeighbourRoad}},
+      {e.vergeBeside, {land, "env_ground_v", "env_shoulder_f", &layouts::road, rasterNeighbourRoad}},
       {e.plants.several,
        {plants, "env_plant_v", "env_plant_f", &layouts::none, rasterNone, depthWrite, blendCoverage}},
       {e.plants.single, {plants, "env_plant_v", "env_plant_one_f", &layouts::none}},

@@ -11,6 +11,7 @@
 #include "program/input_router.h"
 #include "program/leave.h"
 #include "program/renderer_setup.h"
+#include "ui/ui_impl.h"
 
 namespace pvw {
 
@@ -32,7 +33,12 @@ void drawInterface(App& app, double seconds, Ui::Background background) {
 
 void drawPages(App& app, const platform::gpu::Texture& target, double seconds) {
   const bool land = app.ui.page == Page::Land && app.studio.editor.isOpen();
-  if (land) app.studio.editor.draw(app.graphics.commands, target);
+  if (land) {
+    const Ui::Impl& ui = *app.ui.impl;
+    app.studio.editor.setViewSize(static_cast<std::uint32_t>(ui.width),
+                                  static_cast<std::uint32_t>(ui.height));
+    app.studio.editor.draw(app.graphics.commands, target);
+  }
   drawInterface(app, seconds, land ? Ui::Background::Keep : Ui::Background::Clear);
 }
 

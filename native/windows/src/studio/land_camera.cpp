@@ -38,8 +38,7 @@ LandCamera LandEditor::camera() const {
 }
 
 void LandEditor::draw(platform::gpu::Commands& commands, const platform::gpu::Texture& target) {
-  if (!isOpen()) return;
-  setViewSize(target->width, target->height);
+  if (!isOpen() || !target) return;  // nobody looks: a test
   view_.floor = terrain_->baseHeight();
   view_.relief = pv::tile::viewRelief;
   view_.gridPlane = terrain_->floorHeight();

@@ -138,6 +138,7 @@ bool LandEditor::landComplete() const {
 void LandEditor::setViewSize(std::uint32_t width, std::uint32_t height) {
   width_ = std::max(width, 1u);
   height_ = std::max(height, 1u);
+  if (isOpen()) view_.look(camera(), width_, height_);
 }
 
 std::optional<pv::float3> LandEditor::pickLand(float x, float y) const {

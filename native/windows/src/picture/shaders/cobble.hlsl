@@ -70,8 +70,7 @@ float4 cobble_f(CobbleOut i) : SV_Target {
   }
   c = lerp(c, ground * (0.72 + 0.56 * ragged), earth);
 
-  float3 flat = normalize(i.normal);
-  if (flat.y < 0) flat = -flat;
+  float3 flat = upward(i.normal);
   float3 bump = normalMap(tSettsNormal.SampleGrad(sRepeat, uv, dx, dy));
   // The directions of u and v on the road, from how both change over the screen.
   float3 across = cross(py, flat), along = cross(flat, px);

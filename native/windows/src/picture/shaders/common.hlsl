@@ -146,6 +146,23 @@ float pixelOf(float2 xz) {
   return pow(max(a, b), 0.6) * pow(min(a, b) + 1e-4, 0.4);
 }
 
+// A picture laid on the ground, with its gradients: take them before any branch. Along the ground a pixel is much longer
+// than wide. Its mean decides how fine the picture is read, or all grain would be gone a few steps away.
+struct Tile {
+  float2 uv, dx, dy;
+};
+
+Tile tileOf(float2 uv) {
+  Tile t;
+  t.uv = uv;
+  t.dx = ddx(uv);
+  t.dy = ddy(uv);
+  float sharper = min(1, pixelOf(uv) / max(max(length(t.dx), length(t.dy)), 1e-6));
+  t.dx *= sharper;
+  t.dy *= sharper;
+  return t;
+}
+
 // What keeps a meadow from looking like felt: lusher and drier patches, tufts, and blades close by.
 float3 meadowTone(float2 xz, float pixel, float blades) {
   float2 turned = float2(0.8 * xz.x - 0.6 * xz.y, 0.6 * xz.x + 0.8 * xz.y);
@@ -485,6 +502,36 @@ float3 envLit(float3 albedo, float3 n, float3 world, float3 shadowPoint, float s
   float3 light = f.sunColor.rgb * max(dot(n, f.sunDir.xyz), 0) * vis +
                  lerp(f.hemiGround.rgb, f.hemiSky.rgb, n.y * 0.5 + 0.5) * (1 + 0.6 * afterSunset()) + headLight(n, world);
   return albedo * (light + f.e.sun.rgb * back * vis);
+}
+
+// --- ground: painted land, roads and their verges ---
+
+struct GroundIn {
+  float3 pos : POSITION;
+  float2 uv : TEXCOORD;
+  float3 normal : NORMAL;
+};
+
+struct GroundOut {
+  float4 pos : SV_Position;
+  float3 world : WORLD;
+  float2 uv : TEXCOORD;
+  float3 normal : NORMAL;
+};
+
+GroundOut groundVertex(GroundIn i) {
+  GroundOut o;
+  o.world = i.pos - f.origin.xyz;
+  o.pos = toClip(o.world);
+  o.uv = i.uv;
+  o.normal = i.normal;
+  return o;
+}
+
+// Some strips were made with their normals down.
+float3 upward(float3 n) {
+  n = normalize(n);
+  return n.y < 0 ? -n : n;
 }
 
 // --- instances ---

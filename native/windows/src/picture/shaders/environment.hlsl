@@ -5,28 +5,8 @@ Texture2D<float4> tFirst : register(t0);  // grass tile, or the road's stone
 Texture2D<float4> tRock : register(t1);
 Texture2D<float4> tMacro : register(t7);  // the land's normal where its mesh is coarse
 
-float3 upwards(float3 n) {
-  n = normalize(n);
-  return n.y < 0 ? -n : n;
-}
-
 // --- the land ---
 
-struct Tile {
-  float2 uv, dx, dy;
-};
-// Along the ground a pixel is much longer than wide. Its mean decides how fine the tile is read, or all grain would
-// be gone a few steps away.
-Tile tileOf(float2 uv) {
-  Tile t;
-  t.uv = uv;
-  t.dx = ddx(uv);
-  t.dy = ddy(uv);
-  float sharper = min(1, pixelOf(uv) / max(max(length(t.dx), length(t.dy)), 1e-6));
-  t.dx *= sharper;
-  t.dy *= sharper;
-  return t;
-}
 // Scaled, moved and, when wanted, mirrored along the diagonal, so that layers of one tile don't line up.
 float tileAt(Texture2D<float4> tile, Tile t, float scale, float offset) {
   return tile.SampleGrad(sRepeat, t.uv * scale + offset, t.dx * scale, t.dy * scale).r;
@@ -106,31 +86,9 @@ float3 envGround(float3 world, float3 n, float near) {
 
 float nearness(float3 world) { return 1 - smoothstep(60, 420, distance(world, f.camPos.xyz)); }
 
-struct LandIn {
-  float3 pos : POSITION;
-  float2 uv : TEXCOORD;
-  float3 normal : NORMAL;
-};
+GroundOut env_ground_v(GroundIn i) { return groundVertex(i); }
 
-struct LandOut {
-  float4 pos : SV_Position;
-  float3 world : WORLD;
-  float2 uv : TEXCOORD;
-  float3 normal : NORMAL;
-};
-
-LandOut landVertex(LandIn i) {
-  LandOut o;
-  o.world = i.pos - f.origin.xyz;
-  o.pos = toClip(o.world);
-  o.uv = i.uv;
-  o.normal = i.normal;
-  return o;
-}
-
-LandOut env_terrain_v(LandIn i) { return landVertex(i); }
-
-float4 landColour(LandOut i) {
+float4 landColour(GroundOut i) {
   float3 n = normalize(i.normal);
   if (d.a.x > 0.5) n = normalize(tMacro.Sample(sClamp, i.uv).xyz * 2 - 1);
   float3 c = envLit(envGround(i.world, n, nearness(i.world)), n, i.world, i.world,
@@ -138,10 +96,10 @@ float4 landColour(LandOut i) {
   return float4(finish(c, i.world, i.pos.xy), 1);
 }
 
-float4 env_terrain_f(LandOut i) : SV_Target { return landColour(i); }
+float4 env_terrain_f(GroundOut i) : SV_Target { return landColour(i); }
 
 // Only this one may discard: the other keeps the early depth test.
-float4 env_terrain_joint_f(LandOut i) : SV_Target {
+float4 env_terrain_joint_f(GroundOut i) : SV_Target {
   uint bits = jointBits(i.world.xz);
   if (d.a.z > 0.5 && (bits & jointInside) != 0) {
     float other = 3 - f.jointRole.x;
@@ -154,8 +112,6 @@ float4 env_terrain_joint_f(LandOut i) : SV_Target {
 }
 
 // --- road and verge ---
-
-LandOut env_road_v(LandIn i) { return landVertex(i); }
 
 float3 dirtAt(float2 p, float stone) {
   return f.e.dirt.rgb * (0.45 + 1.15 * stone) * (0.55 + 0.5 * eN(p * float2(2, 0.7)) + 0.5 * eN(p * float2(14, 11)));
@@ -202,7 +158,7 @@ float3 painted(float3 c, float2 p) {
   return lerp(c, f.e.centre.rgb, stroke * worn * 0.85);
 }
 
-float4 env_road_f(LandOut i) : SV_Target {
+float4 env_road_f(GroundOut i) : SV_Target {
   // Metres, in a frame of 8 m. Far along a long road noise would lose its fine steps: it begins again where all of
   // its lattices, which repeat after 251 cells, do.
   const float again = 25100;
@@ -222,7 +178,7 @@ float4 env_road_f(LandOut i) : SV_Target {
   float3 c = painted(asphaltAt(p, st.r), p);
   if (ex > -0.10) c = lerp(c, dirtAt(p, st.r), smoothstep(-0.10, 0.12, ex));
 
-  float3 n = upwards(i.normal);
+  float3 n = upward(i.normal);
   float det = dx.x * dy.y - dy.x * dx.y;
   if (abs(det) > 1e-12) {
     float3 tangent = normalize((wx * dy.y - wy * dx.y) / det), bitangent = normalize((wy * dx.x - wx * dy.x) / det);
@@ -234,9 +190,9 @@ float4 env_road_f(LandOut i) : SV_Target {
 }
 
 // d.a.x: 1, or 0 beside a road that brings its own margin.
-float4 env_shoulder_f(LandOut i) : SV_Target {
+float4 env_shoulder_f(GroundOut i) : SV_Target {
   float2 xz = i.world.xz;
-  float3 n = upwards(i.normal);
+  float3 n = upward(i.normal);
   float3 c = envGround(i.world, float3(n.x, max(n.y, 0.9), n.z), nearness(i.world));
   if (1 - i.uv.x > 0.80 + (eN(xz * 0.5) - 0.5) * 0.4) discard;
   float edge = i.uv.x + (0.6 * eN(xz * 0.9) + 0.4 * eN(xz * 3.1) - 0.5) * 0.35;
