@@ -116,6 +116,7 @@ class History {
   void done(const std::string& text = {}) const;
   void refuse(const std::string& reason) const;
   void takeTrainingSettings(const pv::Json& training);
+  void takeRides();
   void reloadRides();
   void nameOwners();
   void removeAllImported();

@@ -28,6 +28,8 @@ bool History::handleAction(const UiAction& action) {
   if (action.kind == Action::Workout) {
     return namedCommand(action);
   }
+  if (ready && !state_->opened && action.kind == Action::RefreshAccount) return true;  // it is being read
+  takeRides();
   if (!state_->opened) return false;
   switch (action.kind) {
     case Action::RefreshAccount: {

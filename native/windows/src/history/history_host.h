@@ -18,6 +18,8 @@ struct HistoryHost {
   pv::RideStore* rideStore = nullptr;
   TrainingLogLink* trainingLog = nullptr;
   bool offline = false;  // no request is ever posted
+  bool readsBehind =
+      false;  // a thread reads the rides' files at the start, while the pages are there already
 
   // Runs the job on the worker thread, in order; then, which may be empty, follows on the main thread in any
   // case, and hears whether the job has run.

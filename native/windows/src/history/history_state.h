@@ -10,6 +10,7 @@
 #include "history/history_host.h"
 #include "history/ride_importer.h"
 #include "pv/training/ride_metrics.h"
+#include "toolbox/jobs.h"
 
 namespace pvw {
 
@@ -47,7 +48,8 @@ struct HistoryState {
 
   RideImporter importer;
   RideMetricsShelf metrics;
-  std::int32_t importedRides = 0;  // of the rider, on this PC
+  std::int32_t importedRides = 0;           // of the rider, on this PC
+  JobQueue reader{JobQueue::AtStop::drop};  // the last member: it ends before what it reads
 };
 
 }  // namespace pvw

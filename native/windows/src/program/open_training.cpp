@@ -28,6 +28,7 @@ void openTraining(App& app) {
   host.trainingLog = &services.trainingLog;
   host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
+  host.readsBehind = true;
   host.post = [&app](std::function<void()> job, std::function<void(bool ran)> then) {
     if (!then) return app.worker.post(std::move(job));
     app.worker.post(std::move(job),

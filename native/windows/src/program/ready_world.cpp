@@ -12,7 +12,7 @@ namespace {
 
 // The ride puts up its own; these are there to be drawn once.
 void putUpAnyGates(pv::SceneData& stage) {
-  pv::buildGates(stage, {.withStart = true});
+  pv::buildGates(stage, {.withStart = true, .climbs = {}});
   pv::buildBirds(stage, {});
 }
 

@@ -24,7 +24,7 @@ bool isHere(const App& app, const std::string& road) {
 }
 
 std::string openWorldId(const App& app) {
-  if (!app.graphics.device.gpu || !app.ui.sheets.empty() || app.editing.worldOpen) return app.ahead.world;
+  if (!app.ui.sheets.empty() || app.editing.worldOpen) return app.ahead.world;
   const std::optional<RideStart> start = rideOnPage(app.worlds, app.ui);
   return start && isHere(app, start->road) ? firstWorldOf(app, *start) : "";
 }
