@@ -20,7 +20,7 @@ const std::string& folder() {
     std::vector<pv::RideSample> samples;
     for (int s = 0; s < 3700; ++s) {
       recorder.tickAt(
-          {.distanceM = s * 8.0f, .speedKmh = 28.8f, .powerW = 200.0f + s % 50, .rideTimeS = double(s)}, s);
+          {.rideTimeS = double(s), .riddenM = s * 8.0, .speedKmh = 28.8f, .powerW = 200.0f + s % 50}, s);
       samples.push_back(
           {.t = double(s), .power = 200.0 + s % 50, .heartRate = 140, .speed = 8, .distance = s * 8.0});
     }

@@ -89,11 +89,22 @@ TEST(pacing, dragIsMeasuredFromARide) {
   EXPECT_NEAR(fit.cda, 0.28, 0.02);
   EXPECT_NEAR(fit.crr, 0.005, 0.0015);
   EXPECT_FALSE(fitAeroFromRide(std::span(ride).first(119), 80).ok);
+}
 
-  // One speed on the flat can't tell drag from rolling.
-  const AeroFit flat = fitAeroFromRide(std::span(ride).first(190), 80);
-  EXPECT_EQ(flat.crr, 0.004);
-  EXPECT_TRUE(flat.message.starts_with("This ride could not separate"));
+// What rounding left of nothing was taken for a measurement.
+TEST(pacing, oneSpeedOnTheFlatCannotTellDragFromRolling) {
+  const PaceRider truth{.ftp = 250, .massKg = 80, .crr = 0.005, .cda = 0.312};
+  for (int power = 110; power <= 300; power += 10) {
+    SCOPED_TRACE(power);
+    const double speed = speedAtPower(power, 0, truth, airDensityAt(0));
+    std::vector<AeroSample> ride;
+    for (int t = 0; t < 1200; ++t)
+      ride.push_back(
+          {.t = double(t), .power = double(power), .speed = speed, .distance = t * speed, .altitude = 0});
+    const AeroFit flat = fitAeroFromRide(ride, 80);
+    EXPECT_EQ(flat.crr, 0.004);
+    EXPECT_TRUE(flat.message.starts_with("This ride could not separate")) << flat.message;
+  }
 }
 
 TEST(pacing, aDamagedFileKeepsWhatIsSound) {

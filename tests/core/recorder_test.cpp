@@ -11,17 +11,18 @@ constexpr double start = 1.8e9;  // seconds since 1970
 using pv::PowerFrom;
 
 // Frames at 10 m/s, sixty a second.
-void ride(pv::RideRecorder& recorder, double seconds, PowerFrom from = PowerFrom::sensor,
+void ride(pv::RideRecorder& recorder, double seconds, PowerFrom from = PowerFrom::trainer,
           double watts = 200) {
   const double offset = recorder.samples().empty() ? 0 : recorder.elapsed() + 1;
   for (int frame = 0; frame < seconds * 60; ++frame) {
     const double t = offset + frame / 60.0;
     pv::RideTick tick;
+    tick.rideTimeS = t;
+    tick.riddenM = t * 10;
     tick.distanceM = static_cast<float>(t * 10);
     tick.speedKmh = 36;
     tick.powerW = static_cast<float>(watts);
     tick.altitudeM = static_cast<float>(100 + t * 0.5);
-    tick.rideTimeS = t;
     tick.powerFrom = from;
     recorder.tickAt(tick, start + t);
   }
@@ -29,8 +30,6 @@ void ride(pv::RideRecorder& recorder, double seconds, PowerFrom from = PowerFrom
 
 TEST(recorder, oneSampleASecond) {
   pv::RideRecorder recorder;
-  recorder.tickAt({.speedKmh = 0.4f}, start - 5);
-  EXPECT_TRUE(recorder.samples().empty());  // not yet moving
   ride(recorder, 10);
   EXPECT_EQ(recorder.samples().size(), 10u);
   EXPECT_EQ(recorder.startedAtMs(), start * 1000);
@@ -40,7 +39,7 @@ TEST(recorder, oneSampleASecond) {
 TEST(recorder, aClockThatIsSetBackSilencesNothing) {
   pv::RideRecorder recorder;
   ride(recorder, 2);
-  recorder.tickAt({.speedKmh = 30}, start - 3600);
+  recorder.tickAt({.rideTimeS = 2, .speedKmh = 30}, start - 3600);
   EXPECT_EQ(recorder.samples().size(), 3u);
 }
 
@@ -62,7 +61,7 @@ TEST(recorder, whatMayBeSaved) {
     pv::RideRecorder recorder;
     ride(recorder, row.sensor);
     ride(recorder, row.simulated, PowerFrom::simulated, row.simulatedWatts);
-    ride(recorder, row.nowhere, PowerFrom::nowhere, 0);
+    ride(recorder, row.nowhere, PowerFrom::lost, 0);
     EXPECT_EQ(pv::savable(recorder), row.expected);
   });
 }

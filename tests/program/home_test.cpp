@@ -2,7 +2,7 @@
 
 #include "platform/folders.h"
 #include "pv/base/file.h"
-#include "ride/ridden_road.h"
+#include "ride/ride_choice.h"
 #include "ui_driver.h"
 #include "worlds/route_profile.h"
 #include "worlds/store/store.h"
@@ -101,24 +101,23 @@ TEST(home, waysToStart) {
 TEST(home, whatWasJoinedIsOfferedInPlaceOfResuming) {
   const struct {
     const char* name;
-    pvw::RideEntry entry;
+    pvw::Joined joined;
     const char* button;
   } rows[] = {
-      {"a race", pvw::RaceJoin{.id = {}, .title = {}, .world = "a", .field = {}}, "Ride the race"},
-      {"a race elsewhere", pvw::RaceJoin{.id = {}, .title = {}, .world = "b", .field = {}},
-       "Resume at 4.0 km"},
-      {"friends", pvw::RoomRide{}, "Resume at 4.0 km"},
+      {"a stage", {.world = "a", .race = pvw::TourStageJoin()}, "Ride the stage"},
+      {"a stage elsewhere", {.world = "b", .race = pvw::TourStageJoin()}, "Resume at 4.0 km"},
+      {"friends", {.world = "a", .room = {"a", "room", "Private ride", ""}}, "Resume at 4.0 km"},
   };
   support::forEachRow(rows, [](const auto& row) {
     Scene scene;
-    pvw::RiddenRoad road;
-    road.enter(row.entry);
-    scene.rider.frame.road = &road;
+    pvw::RideChoice choice;
+    choice.join(row.joined);
+    scene.rider.frame.choice = &choice;
     scene.worlds.list.worlds[0].resumeM = 4000;
     openWorldPage(scene.worlds, scene.rider.ui, 0);
     scene.refresh();
-    EXPECT_EQ(scene.page().find("Resume at") == std::string::npos,
-              std::string_view(row.button) == "Ride the race");
+    const bool raced = std::string_view(row.button) == "Ride the stage";
+    EXPECT_EQ(scene.page().find("Resume at") == std::string::npos, raced);
     scene.rider.click(row.button);
     EXPECT_EQ(scene.rider.ui.takeActions().size(), 1u);
   });

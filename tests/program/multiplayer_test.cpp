@@ -84,10 +84,10 @@ TEST(multiplayer, theRoomThatWasJoinedHoldsForTheWholeRide) {
   pvw::Rider ada;
   ada.open({.account = std::make_unique<Ada>()});
   pvw::Company onTheRoad;
-  pvw::Multiplayer company;
-  company.folder = home.path();
+  pvw::RideChoice choice;
+  choice.setOpenToOthers(false);  // she rides alone, but for this time
+  pvw::Multiplayer company(choice);
   company.serverUrl = server.url();
-  company.enabled = false;  // she rides alone, but for this time
   const auto roomOn = [&](const char* world) {
     company.beginRide(onTheRoad, {}, {.world = world, .worldVersion = "1", .signedIn = true, .rider = &ada});
     std::string room;
@@ -97,7 +97,7 @@ TEST(multiplayer, theRoomThatWasJoinedHoldsForTheWholeRide) {
     });
     return room;
   };
-  company.enterRoom(pv::social::RideTarget{"first", "friends", "Private ride", "AB12-CD34"});
+  company.enterRoom({"first", "friends", "Private ride", "AB12-CD34"});
   EXPECT_EQ(roomOn("first"), "first/friends");
   EXPECT_EQ(roomOn("second"), "second/friends");
   company.endRide();
@@ -121,13 +121,12 @@ TEST(multiplayer, theChoiceIsKept) {
     if (*row.file) {
       ASSERT_TRUE(pv::writeFile(path, row.file));
     }
-    pvw::Multiplayer company;
-    company.folder = home.path();
-    company.loadChoice();
-    EXPECT_EQ(company.enabled, row.on);
-    company.toggle();
-    company.loadChoice();
-    EXPECT_EQ(company.enabled, !row.on);
+    pvw::RideChoice choice, nextRun;
+    choice.load(home.path());
+    EXPECT_EQ(choice.openToOthers(), row.on);
+    pvw::Multiplayer(choice).toggle();
+    nextRun.load(home.path());
+    EXPECT_EQ(nextRun.openToOthers(), !row.on);
     (void)pv::removeFile(path);
   });
 }

@@ -167,11 +167,11 @@ TEST(program, nothingOfAPrivateGroupIsLeftForTheNextRider) {
 pv::RideRecorder ridden(int metres) {
   pv::RideRecorder recorder;
   for (int i = 0; i <= metres; i += 10)
-    recorder.tickAt({.distanceM = static_cast<float>(i),
+    recorder.tickAt({.rideTimeS = i / 10.0,
+                     .riddenM = static_cast<double>(i),
                      .speedKmh = 36,
                      .powerW = 220,
-                     .rideTimeS = i / 10.0,
-                     .powerFrom = pv::PowerFrom::sensor},
+                     .powerFrom = pv::PowerFrom::trainer},
                     1.8e9 + i / 10.0);
   return recorder;
 }
@@ -237,8 +237,9 @@ TEST(program, whoClosesItIsAskedAboutRidesThatAreNotSaved) {
   ProgramDriver program;
   pvw::RideSaver& saver = program.app->rideSession.saver;
   pv::RideInfo info;
-  ASSERT_EQ(saver.save(ridden(400), {}, info, pvw::RideSaver::IfItFails::keepIt),
-            pvw::RideSaver::Outcome::failed);
+  auto outcome = pvw::RideSaver::Outcome::saved;
+  saver.saveUnderWay(ridden(400), {}, info, [&](pvw::RideSaver::Outcome answer) { outcome = answer; });
+  ASSERT_TRUE(program.until([&] { return outcome == pvw::RideSaver::Outcome::failed; }));
 
   program.window->happen({.kind = ProgramDriver::Kind::CloseRequest});
   EXPECT_TRUE(program.sees("Quit anyway")) << program.canvas->texts();

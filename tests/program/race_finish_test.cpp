@@ -1,103 +1,127 @@
-// The end of a tour's stage, ridden by the whole program without a picture.
+// A tour's stage from its start pen to the result, ridden without the program around it.
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
 #include "made_road.h"
-#include "picture/renderer.h"
-#include "program/app.h"
-#include "program/events/begin_and_end.h"
-#include "program/events/race_ride.h"
-#include "program/events/ride_frame.h"
-#include "program/events/stage_finish.h"
-#include "program/events/stage_stream.h"
+#include "platform/clock_by_hand.h"
 #include "pv/races/bots.h"
-#include "ride/ride_hud.h"
+#include "pv/ride/ride_step.h"
+#include "races/race_ride.h"
+#include "ride/company.h"
+#include "ride/ridden_road.h"
+#include "rider/rider.h"
+#include "social/social_hub.h"
 #include "support.h"
+#include "toolbox/client_log.h"
+#include "toolbox/options.h"
+#include "worlds/worlds.h"
 
 namespace {
 
-enum class Road { one, inTwoStages };
-
 struct StageRide {
-  StageRide(std::uint32_t seed, const std::string& folder, Road road = Road::one) {
-    app->stage = support::straightStage(road == Road::one ? 4000 : 1500);
-    app->renderer = std::make_unique<pvw::Renderer>(app->graphics.device);
-    app->renderer->world.stage = app->stage;
-    if (road == Road::one) {
-      app->road.begin({.road = "flat"});
-    } else {
-      app->road.begin({.road = "flat"}, {"flat-1", "flat-2"}, {1500, 2500});
-      app->worlds.profiles["flat"] = {.loaded = true,
-                                      .totalDistance = 4000,
-                                      .ele = {0, 0},
-                                      .track = {},
-                                      .climbs = {},
-                                      .stageLengths = {1500, 2500}};
-      app->stages.chosen = true;
-      app->stages.next = support::nextStage("flat-2", 2500, pvw::NextStage::State::ready);
-    }
-    app->road.shape = pvw::makeRideRoad("flat", "flat", {}, app->stage->roadLine);
-    app->options.sky = false;
-    app->options.commentary = 1;
-    app->rideSession.recording = true;
-    pvw::trackTourStages(*app);
-
-    pvw::RaceRide& race = app->raceRide;
+  // parts: the worlds that the road is ridden in, metres.
+  StageRide(std::uint32_t seed, const std::string& folder, std::vector<double> parts = {4000}) {
+    options.commentary = 1;
     race.commentary.folder = folder;
-    race.castRead = true;
     pvw::TourStageJoin join;
     join.tourId = "t-1";
-    join.world = "flat";
     join.category = "B";
     join.seed = seed;
     join.plan.totalDistance = 4000;
     join.plan.kind = "flat";
+    std::vector<pv::races::Persona> cast;
     for (int i = 0; i < 9; ++i) {
-      pv::races::Persona rider;
-      rider.id = "rider-" + std::to_string(i);
-      rider.name = "Rider " + std::to_string(i);
-      rider.category = "B";
-      rider.ftp = 240 + 5 * i;
-      rider.kick = 2;
-      race.cast.push_back(rider);
-      join.riderIds.push_back(rider.id);
+      pv::races::Persona persona;
+      persona.id = "rider-" + std::to_string(i);
+      persona.name = "Rider " + std::to_string(i);
+      persona.category = "B";
+      persona.ftp = 240 + 5 * i;
+      persona.kick = 2;
+      cast.push_back(persona);
+      join.riderIds.push_back(persona.id);
     }
-    app->road.enter(std::move(join));
-    pvw::beginRoad(*app);
-    race.pen = {};  // nobody waits ten seconds
-    app->rideState.powerW = 225 + static_cast<float>(5 * seed);
+    race.use(std::move(cast));
+    if (parts.size() > 1) {
+      worlds.profiles["flat"] = {.loaded = true,
+                                 .totalDistance = 4000,
+                                 .ele = {0, 0},
+                                 .track = {},
+                                 .climbs = {},
+                                 .stageLengths = parts};
+      ridden.begin({.road = "flat"}, {"flat-1", "flat-2"}, parts);
+    } else {
+      ridden.begin({.road = "flat"});
+    }
+    for (const double metres : parts) roads.push_back(support::straightStage(static_cast<int>(metres)));
+    ride.noFinish = true;
+    ride.powerW = 225 + static_cast<float>(5 * seed);
+    race.begin({.world = "flat", .race = std::move(join)}, ride, road());
   }
+  const pv::RouteLine& road() const { return roads.front()->roadLine; }
   void pass() {
     constexpr double frame = 0.04;
-    pvw::updateStageStream(*app);
-    pvw::stepRide(app->rideState, app->company, app->stage->roadLine, frame);
-    pvw::recordRide(*app, frame);
+    clock.pass(frame);
+    race.holdAtStart(ride);
+    pvw::stepRide(ride, company, road(), frame);
+    if (ride.crossing && roads.size() > 1) {
+      ride.distanceM -= road().length();
+      ridden.rideOn("flat-2");
+      roads.erase(roads.begin());
+    } else if (ride.crossing) {
+      race.finish(ride.crossing->agoS);
+      pv::beginLap(ride, road());
+    }
+    race.follow(ride, road());
   }
-  const pv::races::RaceSim& race() const { return app->company.bots->sim(); }
+  void passUntilFinished() {
+    for (int i = 0; i < 50000 && !race.result(); ++i) pass();
+    ASSERT_TRUE(race.result());
+  }
+  const pv::races::RaceSim& sim() const { return company.bots->sim(); }
 
-  std::unique_ptr<pvw::App> app = std::make_unique<pvw::App>();
+  platform::ClockByHand clock{1'800'000'000'000};
+  pvw::Options options;
+  pvw::ClientLog log;
+  pvw::Rider rider;
+  pvw::Worlds worlds;
+  pvw::Company company;
+  pvw::RiddenRoad ridden;
+  pvw::RideSession session;
+  pvw::SocialHub hub;
+  pvw::RaceRide race{options, rider, worlds, company, ridden, session, log, hub};
+  pv::Ride ride;
+  std::vector<std::shared_ptr<pv::SceneData>> roads;  // the first is ridden
 };
+
+TEST(race_finish, beginsInTheStartPen) {
+  support::TemporaryHome home;
+  StageRide stage(1, home.path());
+  const double grid = stage.ride.distanceM;
+  for (int i = 0; i < 9 * 25; ++i) stage.pass();
+  EXPECT_NEAR(stage.race.view().startIn, 1, 0.1);
+  EXPECT_EQ(stage.race.view().startNote, "Stage 1 · Flat");
+  EXPECT_EQ(stage.ride.distanceM, grid);
+  for (int i = 0; i < 2 * 25; ++i) stage.pass();
+  EXPECT_EQ(stage.race.view().startIn, 0) << "GO";
+  EXPECT_GT(stage.ride.distanceM, grid);
+}
 
 // The race on the screen was run to its end at once, and the place was that of the tick before.
 TEST(race_finish, theOthersComeInOneByOneAndThePlaceHolds) {
   support::TemporaryHome home;
   for (std::uint32_t seed = 1; seed <= 6; ++seed) {
-    StageRide ride(seed, home.path());
-    const pvw::RaceRide& race = ride.app->raceRide;
-    for (int i = 0; i < 50000 && !race.finish; ++i) ride.pass();
-    ASSERT_TRUE(race.finish) << "seed " << seed;
-    EXPECT_NEAR(ride.race().raceTime, race.finishedAt, 0.5) << "the screen's race goes on from here";
-    for (int i = 0; i < 50000 && !ride.race().allFinished(); ++i) ride.pass();
+    SCOPED_TRACE(seed);
+    StageRide stage(seed, home.path());
+    stage.passUntilFinished();
+    const double finishedAt = stage.race.result()->timeS;
+    EXPECT_NEAR(stage.sim().raceTime, finishedAt, 0.5) << "the screen's race goes on from here";
+    for (int i = 0; i < 50000 && !stage.sim().allFinished(); ++i) stage.pass();
 
-    const auto ahead = std::ranges::count_if(
-        ride.race().bots, [&](const auto& bot) { return bot.finishTime < race.finishedAt; });
-    EXPECT_EQ(race.finish->place, ahead + 1) << "seed " << seed;
-    pvw::RideHud hud;
-    pvw::RideSummary summary;
-    pvw::showRace(*ride.app, hud, summary);
-    EXPECT_EQ(hud.place, ahead + 1);
-    const auto stages = race.commentary.tourHistory();
+    const auto ahead =
+        std::ranges::count_if(stage.sim().bots, [&](const auto& bot) { return bot.finishTime < finishedAt; });
+    EXPECT_EQ(stage.race.result()->place, ahead + 1);
+    const auto stages = stage.race.commentary.tourHistory();
     ASSERT_EQ(stages.size(), 1u);
     EXPECT_EQ(stages[0].place, ahead + 1);
   }
@@ -107,12 +131,10 @@ TEST(race_finish, theOthersComeInOneByOneAndThePlaceHolds) {
 TEST(race_finish, aStageOnACourseIsRiddenOverAllOfIt) {
   support::TemporaryHome home;
   std::vector<pv::social::RaceResult> results;
-  for (const Road road : {Road::one, Road::inTwoStages}) {
-    StageRide ride(3, home.path(), road);
-    const pvw::RaceRide& race = ride.app->raceRide;
-    for (int i = 0; i < 50000 && !race.finish; ++i) ride.pass();
-    ASSERT_TRUE(race.finish);
-    results.push_back(*race.finish);
+  for (const std::vector<double>& parts : {std::vector<double>{4000}, {1500, 2500}}) {
+    StageRide stage(3, home.path(), parts);
+    stage.passUntilFinished();
+    results.push_back(*stage.race.result());
   }
   EXPECT_NEAR(results[1].timeS, results[0].timeS, 0.1);
   EXPECT_EQ(results[1].place, results[0].place);

@@ -1,11 +1,11 @@
 // What a rider reads of a race: the lines beside the road, the time checks, the commentators' memory.
 #include <gtest/gtest.h>
 
-#include "program/events/race_ride.h"
 #include "pv/base/file.h"
 #include "pv/tours/stage_tracker.h"
 #include "races/race_commentary.h"
 #include "races/race_hud.h"
+#include "races/race_ride.h"
 #include "races/time_checks.h"
 #include "support.h"
 
@@ -23,39 +23,39 @@ pvw::RaceHud::Setup threeRiders() {
 }
 
 // All ride at 10 m/s for a minute, so many metres behind the first; the last place is the rider's.
-pvw::RideHud rideFor(pvw::RaceHud& race, const std::vector<double>& behind, bool imperial = false) {
+pvw::HudRace rideFor(pvw::RaceHud& race, const std::vector<double>& behind, bool imperial = false) {
   for (int t = 0; t <= 100; ++t) {
     pvw::RaceMoment moment{.clock = static_cast<double>(t), .positions = {}, .riderM = 0, .lengthM = 5000};
     for (const double gap : behind) moment.positions.emplace_back(10 * t - gap);
     moment.riderM = 10 * t - behind.back();
     race.update(moment, nullptr, imperial);
   }
-  pvw::RideHud hud;
+  pvw::HudRace hud;
   race.show(hud);
   return hud;
 }
 
 TEST(races, saysHowFarItIsAndWhoRidesTogether) {
   pvw::RaceHud race(threeRiders());
-  const pvw::RideHud hud = rideFor(race, {0, 300, 310, 305});
-  EXPECT_TRUE(hud.raceShown);
-  EXPECT_EQ(hud.raceTitle, "8.6 km to go");
-  EXPECT_EQ(hud.raceSubtitle, "KOM cat 2 in 2.6 km");
-  ASSERT_EQ(hud.raceRows.size(), 2u);
-  EXPECT_EQ(hud.raceRows[0].name, "Ann Ash");
-  EXPECT_EQ(hud.raceRows[0].detail, "");
-  EXPECT_EQ(hud.raceRows[1].detail, "+0:30");
-  EXPECT_TRUE(hud.raceRows[1].you);
-  EXPECT_TRUE(hud.raceRows[1].name.ends_with("  ·  3")) << hud.raceRows[1].name;
-  EXPECT_EQ(hud.raceCompactTitle, "Ann Ash +0:30  ·  you in Peloton (3)");
+  const pvw::HudRace hud = rideFor(race, {0, 300, 310, 305});
+  EXPECT_TRUE(hud.shown);
+  EXPECT_EQ(hud.title, "8.6 km to go");
+  EXPECT_EQ(hud.subtitle, "KOM cat 2 in 2.6 km");
+  ASSERT_EQ(hud.rows.size(), 2u);
+  EXPECT_EQ(hud.rows[0].name, "Ann Ash");
+  EXPECT_EQ(hud.rows[0].detail, "");
+  EXPECT_EQ(hud.rows[1].detail, "+0:30");
+  EXPECT_TRUE(hud.rows[1].you);
+  EXPECT_TRUE(hud.rows[1].name.ends_with("  ·  3")) << hud.rows[1].name;
+  EXPECT_EQ(hud.compactTitle, "Ann Ash +0:30  ·  you in Peloton (3)");
 }
 
 TEST(races, theRiderAloneInFrontAndInMiles) {
   pvw::RaceHud race(threeRiders());
-  const pvw::RideHud hud = rideFor(race, {200, 205, 210, 0}, true);
-  EXPECT_EQ(hud.raceTitle, "5.0 mi to go");
-  EXPECT_EQ(hud.raceRows.at(0).name, "On your own");
-  EXPECT_EQ(hud.raceCompactTitle, "You alone in front  ·  +0:20 on Peloton");
+  const pvw::HudRace hud = rideFor(race, {200, 205, 210, 0}, true);
+  EXPECT_EQ(hud.title, "5.0 mi to go");
+  EXPECT_EQ(hud.rows.at(0).name, "On your own");
+  EXPECT_EQ(hud.compactTitle, "You alone in front  ·  +0:20 on Peloton");
 }
 
 TEST(races, inATourItTellsWhoWouldLead) {
@@ -63,12 +63,12 @@ TEST(races, inATourItTellsWhoWouldLead) {
   setup.gcTimes = {100, 160, 170, 110};
   setup.jerseys = {{"gc", 0}, {"kom", 3}};
   pvw::RaceHud race(setup);
-  const pvw::RideHud behind = rideFor(race, {0, 300, 310, 305});
-  EXPECT_EQ(behind.raceFooter, "Virtual GC  ·  Ann Ash  ·  you 2nd +0:40");
-  EXPECT_EQ(behind.raceRows[0].jerseys, std::vector<std::string>{"gc"});
-  EXPECT_EQ(behind.raceRows[1].yourJerseys, std::vector<std::string>{"kom"});
+  const pvw::HudRace behind = rideFor(race, {0, 300, 310, 305});
+  EXPECT_EQ(behind.footer, "Virtual GC  ·  Ann Ash  ·  you 2nd +0:40");
+  EXPECT_EQ(behind.rows[0].jerseys, std::vector<std::string>{"gc"});
+  EXPECT_EQ(behind.rows[1].yourJerseys, std::vector<std::string>{"kom"});
   pvw::RaceHud other(setup);
-  EXPECT_EQ(rideFor(other, {400, 410, 420, 0}).raceFooter, "Virtual GC  ·  you lead");
+  EXPECT_EQ(rideFor(other, {400, 410, 420, 0}).footer, "Virtual GC  ·  you lead");
 }
 
 TEST(races, tellPlaceAndGapAndWhereTheNextOneIs) {
@@ -94,7 +94,7 @@ TEST(races, tellPlaceAndGapAndWhereTheNextOneIs) {
   EXPECT_EQ(passed[0]["place"].asNumber(), 1);
   EXPECT_EQ(checks.summary, "Check 1: 1st of 2  ·  fastest");
   EXPECT_EQ(checks.nextLine, "Check 2 at 6.0 km  ·  nobody through yet");
-  pvw::RideHud hud;
+  pvw::HudRace hud;
   checks.show(hud, 365);
   EXPECT_EQ(hud.noticeTitle, "CHECK 1 OF 2  ·  5:00");
   EXPECT_EQ(hud.noticeText, "1st of 2  ·  −0:16 on Ann Ash");

@@ -6,29 +6,6 @@ namespace {
 
 using namespace pvw;
 
-// Who joined a tour's stage and then opened an event on the same road rode the stage, and its result went to the tour.
-TEST(ridden_road, aRideIsForWhatWasJoinedLast) {
-  RiddenRoad road;
-  TourStageJoin stage;
-  stage.world = "pass";
-  road.enter(stage);
-  road.enter(RoomRide{});
-  road.begin({.road = "pass"});
-  EXPECT_TRUE(std::holds_alternative<RoomRide>(road.takeEntry()));
-  EXPECT_TRUE(std::holds_alternative<std::monostate>(road.takeEntry())) << "once";
-
-  RaceJoin race;
-  race.world = "pass";
-  road.enter(race);
-  road.begin({.road = "valley"});  // to warm up
-  EXPECT_TRUE(std::holds_alternative<std::monostate>(road.takeEntry()));
-  road.begin({.road = "pass"});
-  EXPECT_TRUE(std::holds_alternative<RaceJoin>(road.takeEntry()));
-  road.enter(race);
-  road.begin({.road = "pass"}, {"up", "down"}, {3000, 2000});
-  EXPECT_TRUE(std::holds_alternative<RaceJoin>(road.takeEntry())) << "over a whole course";
-}
-
 // The built roads are a little longer than the documents say.
 TEST(ridden_road, aCourseIsMeasuredOnOneScale) {
   RiddenRoad road;

@@ -30,42 +30,48 @@ struct Rider : support::UiDriver {
 TEST(ride_screens, blocksFollowTheSourceOfPowerAndTheRidersChoice) {
   const struct {
     const char* name;
-    std::string source;
+    pv::PowerFrom source;
     std::uint32_t blocks;
     std::string pill;
     std::vector<std::string> shown, hidden;
   } rows[] = {
       {"a trainer and every block",
-       "TRAINER",
+       pv::PowerFrom::trainer,
        1919,
        "TRAINER",
        {"POWER", "SPEED", "DISTANCE", "GRADE", "86 rpm   ·   148 bpm   ·   241 kcal",
         "218 m climbed   ·   17:43", "N", "1.3 km to the summit  ·  96 m to climb  ·  12:34"},
        {"SIMULATED POWER", "The power source was lost", "SIM · NOT SAVED"}},
       {"only watts",
-       "POWER METER",
+       pv::PowerFrom::powerMeter,
        0,
        "POWER METER",
        {"POWER", "237", "Pause"},
        {"SPEED", "DISTANCE", "GRADE", "N", "Montée des Mélèzes"}},
       {"the rider's own watts",
-       "SIM",
+       pv::PowerFrom::simulated,
        1919,
        "SIM · NOT SAVED",
        {"SIMULATED POWER", "237 W", "Up / Down ± 10 W"},
        {"Use simulated power"}},
       {"a lost sensor",
-       "LOST",
+       pv::PowerFrom::lost,
        1919,
        "SENSOR LOST",
        {"The power source was lost", "Use simulated power"},
        {"SIMULATED POWER"}},
+      {"a trainer that sleeps",
+       pv::PowerFrom::awaited,
+       1919,
+       "WAITING FOR TRAINER",
+       {"Waiting for KICKR 4295", "Use simulated power"},
+       {"SIMULATED POWER"}},
   };
   support::forEachRow(rows, [](const auto& row) {
     Rider rider(1920, 1080);
-    rider.sample.hud.powerSource = row.source;
-    rider.sample.hud.simulated = row.source == "SIM";
-    rider.sample.hud.powerLost = row.source == "LOST";
+    rider.sample.awaitPower();
+    rider.sample.hud.power = 237;
+    rider.sample.hud.powerFrom = row.source;
     rider.sample.blocks.hud = row.blocks;
     rider.sample.hud.headlightLabel.clear();
     rider.draw();
@@ -87,9 +93,8 @@ TEST(ride_screens, hiddenFiguresSayForAMomentHowTheyComeBack) {
 
 TEST(ride_screens, sliderPostsEachValueOnceAndComesBackToTheRide) {
   Rider rider;
-  rider.sample.hud.powerSource = "SIM";
-  rider.sample.hud.simulated = true;
-  rider.sample.hud.rawPower = 200;
+  rider.sample.hud.powerFrom = pv::PowerFrom::simulated;
+  rider.sample.hud.simulatedPower = 200;
   rider.draw();
   // The track of the panel in the upper left.
   const float left = 58, length = 390 - 122, y = 108;
@@ -194,7 +199,7 @@ TEST(ride_screens, everyRowOfThePauseMenuWorksByKeys) {
   for (const bool everything : {false, true}) {
     SCOPED_TRACE(everything);
     Rider rider;
-    rider.sample.hud.roomOffered = everything;
+    rider.sample.hud.room.offered = everything;
     if (!everything) rider.frame.sensors = nullptr, rider.frame.sky = nullptr, rider.frame.live = nullptr;
     const std::vector<PauseRow> rows = pauseRows(rider.ui, rider.frame);
     std::string actions;
@@ -241,7 +246,7 @@ TEST(ride_screens, everyButtonLiesInsideItsPanel) {
     for (const Sheet sheet : sheets) {
       SCOPED_TRACE(std::to_string(width) + " pixels, sheet " + std::to_string(static_cast<int>(sheet)));
       Rider rider(width, height, 12);
-      rider.sample.hud.roomOffered = true;
+      rider.sample.hud.room.offered = true;
       rider.open(sheet);
       // The scrim covers the window; the next shape is the panel.
       const auto& calls = rider.canvas.calls();
@@ -300,7 +305,7 @@ TEST(ride_screens, textsThatDependOnTheirLength) {
               {"an hour before", "X", "On to X", 3600, "1:00:00"}};
   support::forEachRow(rows, [&](const auto& row) {
     hud.nextStage = row.stage;
-    hud.startIn = row.startIn;
+    hud.race.startIn = row.startIn;
     rider.draw();
     EXPECT_TRUE(rider.shows(row.button)) << rider.canvas.texts();
     EXPECT_TRUE(rider.shows(row.countdown)) << rider.canvas.texts();

@@ -2,7 +2,9 @@
 
 #include "pv/base/durable_file.h"
 #include "pv/rides/fit.h"
+#include "pv/training/ride_metrics.h"
 #include "ride/hud_model.h"
+#include "ride/ridden_road.h"
 #include "ride/scripted_ride.h"
 #include "support.h"
 #include "wait.h"
@@ -41,10 +43,103 @@ TEST(ride_session, aClimbIsTimed) {
   EXPECT_TRUE(model.hud.climbFull);
   EXPECT_NEAR(model.hud.toGo, 600 - scene.ride.distanceM, 1);
   EXPECT_NEAR(model.hud.toClimb, 10, 1);
-  EXPECT_EQ(model.hud.powerSource, "TRAINER");
+  EXPECT_EQ(model.hud.powerFrom, pv::PowerFrom::trainer);
   EXPECT_TRUE(model.summary.canSave);
   while (scene.ride.distanceM < 602) scene.pass(1);
   EXPECT_EQ(scene.session.banner().title, "The wall · summit");
+}
+
+// What one of those who tell of a ride says.
+struct Told {
+  const char* by;
+  double seconds, watts, mps;
+};
+
+std::vector<Told> toldOf(pvw::ScriptedRide& scene) {
+  pvw::HudModel model;
+  model.fill(scene.session, scene.ride, {.now = scene.now().seconds, .readout = ""});
+  const pvw::RideSummary& sheet = model.summary;
+  std::vector<Told> all = {
+      {"sheet", sheet.movingTime, sheet.averagePower, sheet.distance / sheet.movingTime}};
+
+  EXPECT_EQ(scene.session.save(scene.ride), Outcome::saved);
+  const pv::Json record = scene.rides.list().at(0);
+  all.push_back({"record", *record["duration_s"].asNumber(), *record["avg_power_w"].asNumber(),
+                 *record["avg_speed_mps"].asNumber()});
+  const auto page = pv::RideMetrics::fromJson(record["summary"]["an"]);
+  if (page) all.push_back({"page", page->movingS, page->avgPowerW, page->avgSpeedMs});
+
+  struct Session : pv::FitVisitor {
+    Told told{"FIT file", 0, 0, 0};
+    bool visit(const pv::FitMessage& message) override {
+      if (message.global != 18) return true;
+      told.seconds = message.value(8, 4).value_or(0) / 1000.0;
+      told.watts = message.value(20, 2).value_or(0);
+      told.mps = message.value(14, 2).value_or(0) / 1000.0;
+      return false;
+    }
+  } session;
+  std::string error;
+  (void)pv::walkFit(*scene.rides.loadFit(*record["id"].asString()), session, error);
+  all.push_back(session.told);
+  return all;
+}
+
+// The sheet said 3:37 and 195 W, the list 3 min and 174 W, the ride's page 4:14 and 174 W.
+TEST(ride_session, everybodyTellsTheSameOfARide) {
+  const auto pause = [](pvw::ScriptedRide& scene, double seconds) {
+    scene.ride.paused = true;
+    scene.pass(seconds);
+    scene.ride.paused = false;
+  };
+  const char* stands =
+      R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":[[0,220],[150,220],[151,0],[210,0],[211,220]]}]})";
+  const char* falls =
+      R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":150,"do":"drop","for":60}]}]})";
+  const struct {
+    const char* name;
+    const char* radio;
+    std::function<void(pvw::ScriptedRide&)> ride;
+    double seconds, withPauses;  // of the ride's clock, and of the wall's
+  } rows[] = {
+      {"a plain ride", trainer, [](auto& scene) { scene.pass(300); }, 300, 300},
+      {"standing", stands, [](auto& scene) { scene.pass(360); }, 309, 360},
+      {"short pauses", trainer,
+       [&](auto& scene) {
+         for (int i = 0; i < 10; ++i) scene.pass(30), pause(scene, 8);
+       },
+       300, 372},
+      {"a long pause", trainer, [&](auto& scene) { scene.pass(150), pause(scene, 300), scene.pass(150); },
+       300, 600},
+      {"a trainer that is lost", falls, [](auto& scene) { scene.pass(360); }, 311, 360},
+      {"a clock that is set back and forth", trainer,
+       [](auto& scene) {
+         for (const double by : {0, -3600, 7200}) scene.clockSetByS = by, scene.pass(100);
+       },
+       300, 300},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    support::TemporaryHome home;
+    pvw::ScriptedRide::Setup setup = hill(home.path(), row.radio);
+    setup.line = {};
+    for (float x = 0; x <= 5000; x += 10) setup.line.positions.push_back({x, x * 0.05f, 0});
+    setup.line.measure();
+    pvw::ScriptedRide scene(setup);
+    scene.pairSensors();
+    scene.begin();
+    row.ride(scene);
+    const std::vector<Told> all = toldOf(scene);
+    ASSERT_EQ(all.size(), 4u);
+    for (const Told& told : all) {
+      SCOPED_TRACE(told.by);
+      EXPECT_NEAR(told.seconds, row.seconds, 3);
+      EXPECT_NEAR(told.seconds, all[0].seconds, 1.01);
+      EXPECT_NEAR(told.watts, all[0].watts, 1);
+      EXPECT_NEAR(told.mps, all[0].mps, 0.05);
+    }
+    const pv::Json metrics = scene.rides.list().at(0)["summary"]["an"];
+    EXPECT_NEAR(*metrics["ela"].asNumber(), row.withPauses, 2) << "an import of the same ride is known by it";
+  });
 }
 
 TEST(ride_session, theNextStageBelongsToTheSameRide) {
@@ -57,7 +152,7 @@ TEST(ride_session, theNextStageBelongsToTheSameRide) {
   pvw::RideRoad next = pvw::makeRideRoad(
       "next", "Next", pv::Json::parse(R"({"totalDistance":1000,"track":[[46.0,8.013],[46.0,8.026]]})"),
       setup.line);
-  next.journey = {"tour", "second"};
+  next.journey = {"tour", "second", 1100};  // by its own figure
   scene.session.rideOn(std::move(next), {}, scene.ride);
   while (scene.ride.distanceM < 400) scene.pass(0.5);
 
@@ -69,10 +164,55 @@ TEST(ride_session, theNextStageBelongsToTheSameRide) {
   for (const char* part :
        {R"("kind":"stage")", R"("collection":"tour","stage":"second","world":"next","fromM":0)"})
     EXPECT_NE(record.find(part), std::string::npos) << part << "\n" << record;
+  EXPECT_NEAR(*saved[0]["summary"]["sittings"].at(0)["toM"].asNumber(), scene.ride.distanceM * 1.1, 1);
   std::string error;
   const auto file = pv::decodeFitActivity(*scene.rides.loadFit(*saved[0]["id"].asString()), error);
   ASSERT_TRUE(file) << error;
   EXPECT_NEAR(file->back().distance, 1390, 25);
+}
+
+// The last stage's name and its share stood in the record, under the title of the course.
+TEST(ride_session, aRideOnACourseIsSavedAsOne) {
+  support::TemporaryHome home;
+  pvw::RiddenRoad road;
+  road.begin({.road = "course", .title = "Course", .startM = 2000}, {"first", "hill"}, {1500, 1000});
+  pvw::ScriptedRide scene(hill(home.path(), trainer));
+  scene.session.ridden = &road;
+  scene.session.title = road.title();
+  scene.pairSensors();
+  scene.ride.distanceM = road.startM();
+  scene.begin();
+  while (scene.ride.distanceM < 750) scene.pass(0.5);
+  ASSERT_EQ(scene.session.save(scene.ride), Outcome::saved);
+  const pv::Json record = scene.rides.list().at(0);
+  EXPECT_EQ(record["route_key"].asString(), "course");
+  EXPECT_EQ(record["world_id"].asString(), "course");
+  EXPECT_NEAR(*record["progress"].asNumber(), 0.9, 0.01);
+}
+
+// A kilometre of cooling down stood in the log beside each race.
+TEST(ride_session, theWayOutOfARaceIsARideOfItsOwnOnlyWhenItIsLong) {
+  support::TemporaryHome home;
+  pvw::ScriptedRide scene(hill(home.path(), trainer, 5000));
+  scene.pairSensors();
+  scene.begin();
+  scene.pass(60);
+  scene.session.finish(scene.ride, scene.now(), {.ofRace = true});
+  scene.session.saver.finishWriting();
+  EXPECT_EQ(scene.rides.list().size(), 1u);
+  pvw::HudModel model;
+  const auto summary = [&] {
+    model.fill(scene.session, scene.ride, {.now = scene.now().seconds, .readout = ""});
+    return model.summary;
+  };
+  const double lineM = scene.ride.distanceM;
+  while (scene.ride.distanceM < lineM + 1900) scene.pass(1);
+  EXPECT_TRUE(summary().rollOut);
+  EXPECT_TRUE(summary().canSave);
+  while (scene.ride.distanceM < lineM + 2100) scene.pass(1);
+  EXPECT_FALSE(summary().rollOut);
+  ASSERT_EQ(scene.session.save(scene.ride), Outcome::saved);
+  EXPECT_NEAR(*scene.rides.list().at(0)["distance_m"].asNumber(), 2100, 15) << "nothing is lost";
 }
 
 TEST(ride_session, aLapThatCannotBeWrittenWaits) {
@@ -83,7 +223,7 @@ TEST(ride_session, aLapThatCannotBeWrittenWaits) {
   scene.pairSensors();
   scene.begin();
   while (scene.ride.laps < 1) scene.pass(0.05);
-  EXPECT_TRUE(scene.session.banner().note.starts_with("The ride could not be saved."));
+  EXPECT_EQ(scene.session.banner().saving, "The ride could not be saved.");
   scene.pass(60);
   EXPECT_EQ(scene.session.save(scene.ride), Outcome::failed);
   EXPECT_EQ(scene.session.saveError, "A file named “activities” is where a folder should be.");
@@ -220,26 +360,37 @@ TEST(ride_session, whatIsNotSavedAndWhy) {
   });
 }
 
-// The seconds before the trainer answered were ridden on simulated power, which made the ride unsavable.
+// Whose trainer slept for more than 20 seconds rode on simulated power, which made the ride unsavable.
 TEST(ride_session, theRiderWaitsForTheTrainer) {
-  pv::Ride ride;
-  ride.powerW = 200;
+  using pv::PowerFrom;
+  constexpr bool has = true, hasNone = false;
+  pvw::SensorRoles silence, watts, lost;
+  watts.powerW = 150;
+  watts.powerSource = "trainer";
+  lost.powerLost = true;
   pvw::SensorInput input;
-  input.begin(ride, 100);
-  constexpr bool coming = true;
-  input.apply({}, coming, 101, ride);
-  EXPECT_EQ(ride.powerW, 0);
-  EXPECT_EQ(input.powerFrom(), pv::PowerFrom::nowhere);
-  input.apply({}, coming, 121, ride);  // for so long only
-  EXPECT_EQ(ride.powerW, 200);
-  EXPECT_EQ(input.powerFrom(), pv::PowerFrom::simulated);
-
-  pvw::SensorRoles roles;
-  roles.powerW = 150;
-  input.apply(roles, coming, 122, ride);
-  EXPECT_EQ(ride.powerW, 150);
-  input.apply({}, false, 123, ride);  // back to the ride's own
-  EXPECT_EQ(ride.powerW, 200);
+  pv::Ride ride;
+  const auto begin = [&] {
+    ride.powerW = 200;
+    input.begin(ride);
+  };
+  const auto expect = [&](const pvw::SensorRoles& roles, bool mayCome, PowerFrom from, double riddenW) {
+    input.apply(roles, mayCome, 0, ride);
+    EXPECT_EQ(input.powerFrom(), from);
+    EXPECT_EQ(ride.powerW, riddenW);
+  };
+  begin();
+  for (int minutes = 0; minutes < 10; ++minutes) expect(silence, has, PowerFrom::awaited, 0);
+  expect(watts, has, PowerFrom::trainer, 150);
+  expect(lost, has, PowerFrom::lost, 0);
+  begin();  // which says nothing of the next ride
+  expect(lost, has, PowerFrom::awaited, 0);
+  input.useSimulated();
+  expect(silence, has, PowerFrom::simulated, 200);
+  expect(watts, has, PowerFrom::trainer, 150);  // it speaks after all
+  expect(silence, hasNone, PowerFrom::simulated, 200);
+  begin();
+  expect(silence, has, PowerFrom::awaited, 0);  // the choice was the last ride's
 }
 
 }  // namespace

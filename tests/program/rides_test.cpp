@@ -22,6 +22,9 @@ constexpr const char* trainer =
     R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"rpm":88}]})";
 constexpr const char* droppingTrainer =
     R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":60,"do":"drop","for":30}]}]})";
+constexpr const char* sleepingTrainer =
+    R"({"devices":[{"id":"C0DE00000001","name":"Test trainer","services":["ftms"],"watts":220,
+        "events":[{"t":1,"do":"drop","for":65}]}]})";
 
 std::string trackPoint(double east, double north) {
   constexpr double metresADegree = 111'195, latitude = 46;
@@ -102,6 +105,7 @@ class RideOnScreen {
   }
   // The metres of each saved ride, the oldest first; the FIT file has to tell the same.
   std::vector<int> savedM() const {
+    program->app->rideSession.saver.finishWriting();
     std::vector<int> metres;
     const pv::RideStore rides(pv::joinPath(platform::dataFolder(), "activities"));
     for (const pv::Json& ride : rides.list()) {
@@ -195,6 +199,12 @@ TEST(rides, areSavedAsTheyWereRidden) {
        {},
        {{50, {}, "220"}, {70, {}, "Power sensor lost"}, {95, {}, "TRAINER"}, save(200)},
        {1794}},
+      {"a trainer that sleeps for the first minute",
+       straight(3000),
+       sleepingTrainer,
+       {},
+       {{10, {}, "WAITING FOR TRAINER"}, {25, {}, "Wait for the sensor"}, {80, {}, "TRAINER"}, save(180)},
+       {1000}},
       {"two stages as one ride", "", trainer, {}, {{160, {}, "On to Second"}, save(200)}, {1895}},
       {"a race to its result",
        straight(4000),
@@ -224,13 +234,30 @@ TEST(rides, areSavedAsTheyWereRidden) {
       ride.pass(deed.atS - seconds);
       seconds = deed.atS;
       if (deed.does) deed.does(ride);
-      EXPECT_TRUE(ride.program->shows(deed.reads)) << deed.reads << " at " << deed.atS << " s in\n"
-                                                   << ride.program->canvas->texts();
+      EXPECT_TRUE(ride.program->sees(deed.reads)) << deed.reads << " at " << deed.atS << " s in\n"
+                                                  << ride.program->canvas->texts();
     }
     const std::vector<int> found = ride.savedM();
     ASSERT_EQ(found.size(), row.savedM.size());
     for (std::size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], row.savedM[i], 3);
   });
+}
+
+// An interval passed while its rider stood there without a trainer.
+TEST(rides, aWorkoutWaitsForALostTrainer) {
+  RideOnScreen ride(straight(3000), droppingTrainer, {support::fixture("workouts/over-and-under.zwo")});
+  ride.begin();
+  const double& clock = ride.program->app->services.workouts.ridden.rideClock;
+  ride.pass(70);
+  ASSERT_TRUE(ride.program->shows("SENSOR LOST")) << ride.program->canvas->texts();
+  const double stands = clock;
+  EXPECT_GT(stands, 50);
+  ride.pass(10);
+  EXPECT_EQ(clock, stands);
+  ride.pass(20);
+  ASSERT_TRUE(ride.program->shows("TRAINER"));
+  EXPECT_GT(clock, stands);
+  EXPECT_LT(clock, stands + 20);
 }
 
 // Whom the room had numbered like a simulated rider wore that one's kit.

@@ -1,6 +1,7 @@
 #include "rooms/rooms_ui.h"
 #include "program/captures/sample_rider.h"
 
+#include "ride/ride_choice.h"
 #include "rooms/screens/riding.h"
 #include "standin/standin.h"
 #include "ui_driver.h"
@@ -14,10 +15,10 @@ using pvw::Action, pvw::RoomsUi, pvw::Sheet;
 struct Rider {
   pvw::Rider account;
   pvw::Ui ui;
-  RoomsUi rooms;
+  pvw::RideChoice choice;
+  RoomsUi rooms{choice};
   std::vector<std::string> worlds = {"six-gap-choestoe"};
   std::string opened, copied;
-  bool openRide = false;
 
   Rider(const support::StandIn& server, const std::string& name, bool offline = false) {
     pvw::RoomsHost& host = rooms.host;
@@ -25,10 +26,13 @@ struct Rider {
     host.rider = &account;
     host.worlds = [this] { return worlds; };
     host.openWorld = [this](const std::string& world, pvw::RoomsHost::RoadList) { opened = world; };
-    host.openRide = [this] { return openRide; };
-    host.setOpenRide = [this](bool on) { openRide = on; };
+    choice.setOpenToOthers(false);
     host.copyText = [this](const std::string& text) { copied = text; };
     rooms.start(server.url(), offline);
+  }
+  pv::social::RideTarget room(const std::string& world) const {
+    const pvw::Joined* joined = choice.on(world);
+    return joined ? joined->room : pv::social::RideTarget();
   }
   // Answers what the rider reads.
   std::string ask(const char* command, const std::string& about = {}) {
@@ -47,21 +51,17 @@ TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
   support::StandIn server("");
   Rider ada(server, "Ada"), bo(server, "Bo");
   EXPECT_EQ(ada.ask("friends", "six-gap-choestoe"), "");
-  const pv::social::RideTarget ride = ada.rooms.view().joined;
+  const pv::social::RideTarget ride = ada.room("six-gap-choestoe");
   ASSERT_EQ(ride.code.size(), 9u);
-  EXPECT_FALSE(ada.openRide) << "the next ride is as she likes it";
-  ada.ask("copy");
+  EXPECT_FALSE(ada.choice.openToOthers()) << "the next ride is as she likes it";
+  ada.ask("copy", "six-gap-choestoe");
   EXPECT_TRUE(ada.copied.ends_with("Join with a code → " + ride.code));
 
   EXPECT_EQ(bo.ask("join", "no such code"), "No ride has this code. Codes work for a day.");
   EXPECT_EQ(bo.ask("join", pv::toLower(ride.code)), "");
-  EXPECT_EQ(bo.rooms.view().joined.title, "Ada’s ride");
+  EXPECT_EQ(bo.room("six-gap-choestoe").title, "Ada’s ride");
   EXPECT_EQ(bo.opened, "six-gap-choestoe");
-  EXPECT_EQ(bo.rooms.takeRoomFor("six-gap-choestoe")->instance, ride.instance);
-  EXPECT_FALSE(bo.rooms.takeRoomFor("six-gap-choestoe"));
-
-  ada.rooms.takeRoomFor("elsewhere");  // the rider has chosen another world
-  EXPECT_FALSE(ada.rooms.view().joined);
+  EXPECT_EQ(bo.room("six-gap-choestoe").instance, ride.instance);
 }
 
 TEST(rooms_ui, aRideOnTheRidersOwnRoadBringsTheRoadAlong) {
@@ -71,7 +71,7 @@ TEST(rooms_ui, aRideOnTheRidersOwnRoadBringsTheRoadAlong) {
   EXPECT_EQ(ada.ask("friends", road), "The road could not be shared.");
   ada.rooms.roads.publishRoad = [](auto&, auto&, auto&) { return pvw::SharedRoad{"rt-1", ""}; };
   ada.ask("friends", road);
-  const std::string code = ada.rooms.view().joined.code;
+  const std::string code = ada.room(road).code;
 
   const char* unknown = "This ride is on a world this version of Pelvantir does not have.";
   EXPECT_EQ(bo.ask("join", code), unknown);
@@ -83,7 +83,7 @@ TEST(rooms_ui, aRideOnTheRidersOwnRoadBringsTheRoadAlong) {
   EXPECT_EQ(bo.ask("join", code), unknown);
   kept = road;
   EXPECT_EQ(bo.ask("join", code), "");
-  EXPECT_EQ(bo.rooms.view().joined.world, road);
+  EXPECT_TRUE(bo.room(road));
   EXPECT_EQ(asked, "rt-1 Ada");
 }
 
@@ -93,11 +93,11 @@ TEST(rooms_ui, offlineNothingIsAskedFor) {
   EXPECT_EQ(ada.ask("join", "ABCDEFGH"),
             "Pelvantir is offline (--offline): riding together needs the network.");
   ada.ask("open", "six-gap-choestoe");
-  EXPECT_TRUE(ada.openRide);
+  EXPECT_TRUE(ada.choice.openToOthers());
   ada.ask("alone", "gpx-0123456789abcdef");
-  EXPECT_TRUE(ada.openRide);
+  EXPECT_TRUE(ada.choice.openToOthers());
   ada.ask("alone", "six-gap-choestoe");
-  EXPECT_FALSE(ada.openRide);
+  EXPECT_FALSE(ada.choice.openToOthers());
   EXPECT_TRUE(server.takeLog().empty());
 }
 
@@ -105,10 +105,12 @@ TEST(rooms_ui, theSheetsAskForWhatTheRiderChose) {
   support::UiDriver driver;
   pvw::RoomView view;
   view.signedIn = true;
+  const pvw::RideChoice choice;
   driver.frame.room = &view;
+  driver.frame.choice = &choice;
   pvw::openJoinDialog(driver.ui, Sheet::Riding, "w");
   driver.draw();
-  for (const char* choice : {"Open ride", "On my own", "With friends"}) driver.click(choice);
+  for (const char* button : {"Open ride", "On my own", "With friends"}) driver.click(button);
   std::string asked;
   for (const pvw::UiAction& action : driver.ui.takeActions())
     asked += action.text + " " + action.text2 + "\n";

@@ -21,9 +21,7 @@ struct Racer {
     });
     hub.host.rider = &account;
     hub.host.hasWorld = [](const std::string&) { return true; };
-    hub.host.joinRace = [this](const pvw::RaceJoin& race, const std::string& room) {
-      joined = race, joinedRoom = room;
-    };
+    hub.host.joinRace = [this](const pvw::Joined& race) { joined = race; };
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = false});
     screen.frame.community = &hub.state;
     screen.whose = &account;
@@ -49,8 +47,7 @@ struct Racer {
 
   pvw::Rider account;
   support::UiDriver screen;
-  pvw::RaceJoin joined;
-  std::string joinedRoom;
+  pvw::Joined joined;
   pvw::SocialHub hub;  // its worker ends before the screen does
 };
 
@@ -76,9 +73,10 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   ada.screen.click("Join the race");
   ada.settle();
   const pvw::ListedRace race = ada.hub.state.races.list.at(0);
-  EXPECT_EQ(ada.joined.id, race.id);
-  EXPECT_EQ(ada.joined.field.count, 14);
-  EXPECT_EQ(ada.joinedRoom, race.id + "-b");
+  ASSERT_TRUE(ada.joined.raceJoin());
+  EXPECT_EQ(ada.joined.raceJoin()->id, race.id);
+  EXPECT_EQ(ada.joined.raceJoin()->field.count, 14);
+  EXPECT_EQ(ada.joined.room.instance, race.id + "-b");
 
   postRaceResult(ada.hub, race.id, {.timeS = 725, .place = 3, .field = 15});
   ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
@@ -99,10 +97,31 @@ TEST(social_races, aResultWaitsUntilTheServiceHasIt) {
   postRaceResult(ada.hub, "race-next", {.timeS = 725, .place = 3, .field = 15});
   ada.waitFor([&] { return !ada.hub.state.tours.sending && !ada.hub.state.tours.sendWanted; });
   EXPECT_EQ(ada.hub.state.tours.unsent.size(), 1u);
-  EXPECT_FALSE(ada.reads("You finished 3rd of 15 in 12:05"));
   ada.hub.refreshLists();  // as every few minutes
-  ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
-  EXPECT_EQ(ada.hub.state.tours.unsent.size(), 0u);
+  EXPECT_TRUE(ada.reads("You finished 3rd of 15 in 12:05")) << "nobody rides it a second time";
+  EXPECT_FALSE(ada.reads("Join the race"));
+  ada.waitFor([&] { return ada.hub.state.tours.unsent.size() == 0; });
+}
+
+// Who set FTP and weight from here read the same request again for minutes.
+TEST(social_races, theCategoryFollowsTheRidersNumbers) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Racer tavi(server, "Tavi", 0);
+  tavi.screen.ui.showPage(pvw::Page::Events);
+  openRace(tavi.screen.ui, "race-next");
+  tavi.waitFor(
+      [&] { return tavi.reads("Set your FTP and weight in Your numbers: they choose your category."); });
+  const auto weigh = [&](double ftpW) {
+    tavi.account.change([&](pvw::RiderSettings& settings) { settings.ftpW = ftpW; });
+    tavi.waitFor([] { return true; });
+  };
+  weigh(250);
+  EXPECT_TRUE(tavi.reads("Enter category B"));
+  tavi.screen.click("A   0 + 15");
+  tavi.settle();
+  weigh(200);
+  EXPECT_TRUE(tavi.reads("Enter category A")) << "the rider's own pick";
 }
 
 TEST(social_races, aScheduledRaceOpensWithTheRiderInIt) {

@@ -1,4 +1,4 @@
-#include "program/events/stage_finish.h"
+#include "races/stage_finish.h"
 
 #include <gtest/gtest.h>
 

@@ -73,7 +73,8 @@ void roll(Ride& ride, const RouteLine& route, double dt) {
   ride.stepM = ride.speedMs * dt;
   const double before = ride.distanceM;
   ride.distanceM += ride.stepM;
-  if (ride.speedMs > moving) ride.movingS += dt;
+  if (ride.speedMs > moving) ride.stepS = dt;
+  ride.movingS += ride.stepS;
   const auto turn = std::upper_bound(route.breaks.begin(), route.breaks.end(), before);
   if (turn != route.breaks.end() && *turn <= ride.distanceM) holdHeadingAt(ride, route, *turn);
 
@@ -155,7 +156,7 @@ void stopAtEnd(Ride& ride, const RouteLine& route) {
 
 void advanceRide(Ride& ride, const RouteLine& route, double dt) {
   measureSlope(ride, route, dt);
-  ride.stepM = 0;
+  ride.stepS = ride.stepM = 0;
   ride.crossing.reset();
   if (ride.holdRider) {
     ride.speedMs = 0;

@@ -129,7 +129,6 @@ struct Totals {
 };
 
 Totals totalsOf(double startMs, const std::vector<FitPoint>& points, double pausedMs) {
-  const FitPoint& first = points.front();
   const FitPoint& last = points.back();
   double power = 0, largestPower = 0, largestSpeed = 0;
   Mean heartRate, cadence;
@@ -154,8 +153,7 @@ Totals totalsOf(double startMs, const std::vector<FitPoint>& points, double paus
   t.largestHeartRate = heartRate.maximum();
   t.averageCadence = cadence.average();
   t.ascent = upTo16(ascent.totalM());
-  t.averageSpeed =
-      upTo16(last.distanceM / std::max((last.timestampMs - first.timestampMs) / 1000, 1.0) * 1000);
+  t.averageSpeed = upTo16(last.distanceM / std::max(static_cast<double>(t.timerMs) / 1000, 1.0) * 1000);
   t.largestSpeed = upTo16(largestSpeed * 1000);
   return t;
 }

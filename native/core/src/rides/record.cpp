@@ -55,9 +55,8 @@ Json RideRecorder::writeSummary(const RideInfo& info, const RandomBytes& random)
     cadence.add(sample.cadenceRpm);
   }
   if (!samples_.empty()) power /= static_cast<double>(samples_.size());
-  const double progress = samples_.empty() || info.routeLengthM <= 0
-                              ? 0
-                              : std::min(1.0, samples_.back().distanceM / info.routeLengthM);
+  const double place = samples_.empty() ? 0 : info.placeM.value_or(samples_.back().distanceM);
+  const double progress = info.routeLengthM > 0 ? std::min(1.0, place / info.routeLengthM) : 0;
 
   Json record = Json::object();
   record.set("id", info.id.empty() ? rideIdFrom(random) : info.id);

@@ -27,23 +27,19 @@ TrackPoint placeOnMap(const RouteMap& map, double distanceM) {
 }  // namespace
 
 void RideRecorder::tickAt(const RideTick& tick, double nowS) {
-  constexpr float movingKmh = 0.5f;
-  sensorPower_ |= tick.powerFrom == PowerFrom::sensor;
-  if (tick.paused) return;
-  // A clock that was set back must not silence the recorder until it has caught up.
-  const double sinceLast = nowS - lastTickAt_;
-  if (sinceLast >= 0 && sinceLast < 1) return;
-  if (samples_.empty() && tick.speedKmh < movingKmh) return;
+  sensorPower_ |= isMeasured(tick.powerFrom);
+  const auto seconds = static_cast<double>(samples_.size());
+  if (!samples_.empty() && tick.rideTimeS < samples_.front().rideTimeS + seconds) return;
 
-  lastTickAt_ = nowS;
   if (!startedAtMs_) startedAtMs_ = nowS * 1000;
   if (tick.powerFrom == PowerFrom::simulated && tick.powerW > 0) ++simulatedSeconds_;
-  samples_.push_back({tick.rideTimeS, tick.distanceM, tick.altitudeM, tick.powerW, tick.speedKmh / 3.6f,
-                      nowS * 1000, tick.gradePct, narrowed(tick.cadenceRpm), narrowed(tick.heartRateBpm)});
+  samples_.push_back({tick.rideTimeS, tick.riddenM, tick.distanceM, tick.altitudeM, tick.powerW,
+                      tick.speedKmh / 3.6f, nowS * 1000, tick.gradePct, narrowed(tick.cadenceRpm),
+                      narrowed(tick.heartRateBpm)});
 }
 
 double RideRecorder::distance() const {
-  return samples_.empty() ? 0 : std::max(0.0f, samples_.back().distanceM - samples_.front().distanceM);
+  return samples_.empty() ? 0 : samples_.back().riddenM - samples_.front().riddenM;
 }
 
 double RideRecorder::elapsed() const {
@@ -86,7 +82,7 @@ Bytes RideRecorder::fitBytes(const RouteMap& map) const {
       }
     }
     point.altitudeM = s.altitudeM;
-    point.distanceM = s.distanceM - first.distanceM;
+    point.distanceM = s.riddenM - first.riddenM;
     point.speedMps = s.speedMps;
     point.powerW = s.powerW;
     point.heartRateBpm = s.heartRateBpm;

@@ -35,12 +35,6 @@ std::optional<RaceCategory> readCategory(const Json& value) {
   return category;
 }
 
-std::optional<RaceResult> readResult(const Json& value) {
-  const auto time = numberOrNumericString(value["timeS"]);
-  if (!time) return std::nullopt;
-  return RaceResult{*time, integer(value["place"]), integer(value["field"])};
-}
-
 }  // namespace
 
 std::optional<double> numberOrNumericString(const Json& value) {
@@ -48,6 +42,12 @@ std::optional<double> numberOrNumericString(const Json& value) {
   if (value.type() == Json::Number) number = value.asNumber();
   if (value.type() == Json::String) number = parseNumber(*value.asString());
   return number && std::isfinite(*number) ? number : std::nullopt;
+}
+
+std::optional<RaceResult> readRaceResult(const Json& value) {
+  const auto time = numberOrNumericString(value["timeS"]);
+  if (!time) return std::nullopt;
+  return RaceResult{*time, integer(value["place"]), integer(value["field"])};
 }
 
 std::optional<Race> readRace(const Json& value) {
@@ -69,7 +69,7 @@ std::optional<Race> readRace(const Json& value) {
     if (auto category = readCategory(item)) race.categories.push_back(std::move(*category));
   }
   race.finishers = integer(value["finishers"]).value_or(0);
-  race.result = readResult(value["result"]);
+  race.result = readRaceResult(value["result"]);
   race.onDemand = value["onDemand"].asBool().value_or(false);
   race.mine = value["mine"].asBool().value_or(false);
   race.host = riderText(value["host"], longestName);

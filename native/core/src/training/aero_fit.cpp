@@ -89,7 +89,8 @@ void solve(const std::vector<Equation>& equations, AeroFit& fit) {
     zd += e.rest * e.drag;
   }
   const double determinant = rr * dd - rd * rd;
-  if (std::abs(determinant) > 1e-9) {
+  constexpr double rounding = 1e-9;  // of the products: at one speed on the flat nothing else is left
+  if (std::abs(determinant) > rounding * rr * dd) {
     const double crr = (zr * dd - zd * rd) / determinant, cda = (zd * rr - zr * rd) / determinant;
     if (crr >= 0.002 && crr <= 0.012 && plausibleDrag(cda)) {
       fit.crr = crr;

@@ -26,6 +26,19 @@ pv::RideMetrics metricsOfFit(const pv::Bytes& fit, const BodyNumbers& rider) {
   return samples ? pv::computeRideMetrics(*samples, rider.ftp, rider.maxHr, rider.restHr) : pv::RideMetrics();
 }
 
+// A ride of this program has a sample for each second of its own clock: no time passed between two of them,
+// however long the rider stood there.
+pv::RideMetrics metricsOfRidden(const pv::Bytes& fit, const BodyNumbers& rider) {
+  std::string error;
+  auto samples = pv::rideSamplesFromFit(fit, error);
+  if (!samples || samples->empty()) return {};
+  const double withPauses = samples->back().t - samples->front().t + 1;
+  for (std::size_t i = 0; i < samples->size(); ++i) (*samples)[i].t = static_cast<double>(i);
+  pv::RideMetrics metrics = pv::computeRideMetrics(*samples, rider.ftp, rider.maxHr, rider.restHr);
+  metrics.elapsedS = withPauses;  // an import of the same ride is known by it
+  return metrics;
+}
+
 // Runs on the worker thread.
 struct AnalysisJob {
   std::vector<RideMetricsShelf::Request> requests;
@@ -79,7 +92,7 @@ std::function<void(pv::Json&, const pv::Bytes&)> History::rideSummary() const {
   const BodyNumbers numbers = {rider_.ftpW(), maxHrUsed(), settings.restHr};
   return [numbers, owner = rider_.id()](pv::Json& record, const pv::Bytes& fit) {
     if (!owner.empty()) record.set("owner", owner);
-    const pv::RideMetrics metrics = metricsOfFit(fit, numbers);
+    const pv::RideMetrics metrics = metricsOfRidden(fit, numbers);
     if (!metrics.valid) return;
     pv::Json summary = record["summary"];
     summary.set("an", metrics.toJson());

@@ -22,6 +22,7 @@ struct FrontPage {
   std::vector<pv::HomeSeries> series;     // WorldEntry::collection counts them
   std::vector<OwnWorldSource> ownWorlds;  // who knows worlds that riders made adds a function
   std::vector<UiAction> heldRide;         // waits for the answer whether a trainer is to be connected first
+  bool trainerFirst = false;              // and was answered: until the sheet with the sensors is closed
 };
 
 struct FrontPageInput {

@@ -47,25 +47,28 @@ void saveRide(App& app, const UiAction& action) {
 
 // --- power and camera ---
 
+void ridePower(App& app, double watts) {
+  if (app.rideSession.input().powerFrom() == pv::PowerFrom::simulated)
+    changeSimulatedPower(app.rideSession.habits, app.rideState, watts);
+}
 void powerUp(App& app, const UiAction&) {
-  changeSimulatedPower(app.options, app.rideState, 10);
+  ridePower(app, app.rideState.powerW + 10);
 }
 void powerDown(App& app, const UiAction&) {
-  changeSimulatedPower(app.options, app.rideState, -10);
+  ridePower(app, app.rideState.powerW - 10);
 }
 void setPower(App& app, const UiAction& action) {
-  changeSimulatedPower(app.options, app.rideState,
-                       (action.value > 0 ? action.value : 0) - app.options.powerW);
+  ridePower(app, action.value > 0 ? action.value : 0);
 }
 void useSimulatedPower(App& app, const UiAction&) {
   app.services.sensors.useSimulated();
   app.rideSession.input().useSimulated();
 }
 void setCamera(App& app, const UiAction& action) {
-  chooseCamera(app.rideState, std::clamp(action.index, 0, 2));
+  chooseCamera(app.rideSession.habits, app.rideState, std::clamp(action.index, 0, 2));
 }
 void nextCamera(App& app, const UiAction&) {
-  chooseCamera(app.rideState, (app.rideState.cameraMode + 1) % 3);
+  chooseCamera(app.rideSession.habits, app.rideState, (app.rideState.cameraMode + 1) % 3);
 }
 
 // --- sensors ---

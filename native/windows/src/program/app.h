@@ -8,7 +8,6 @@
 #include "program/events/editing.h"
 #include "program/events/journeys.h"
 #include "program/events/links.h"
-#include "program/events/race_ride.h"
 #include "program/events/ride_store.h"
 #include "program/events/road_ahead.h"
 #include "program/events/road_heights.h"
@@ -28,8 +27,10 @@
 #include "program/updates.h"
 #include "pv/ride/ride.h"
 #include "pv/stage/scene.h"
+#include "races/race_ride.h"
 #include "ride/company.h"
 #include "ride/ridden_road.h"
+#include "ride/ride_choice.h"
 #include "ride/ride_session.h"
 #include "rider/rider.h"
 #include "roads/your_roads.h"
@@ -73,8 +74,8 @@ struct App {
   pv::Ride rideState;
   Company company;
   RiddenRoad road;
+  RideChoice choice;
   RideSession rideSession;
-  RaceRide raceRide;
   YourRoads roads;
   StageStream stages;
   RoadHeights roadHeights;
@@ -98,9 +99,10 @@ struct App {
   Livestream live;
   Updates updates;
   SocialHub socialScreens;
+  RaceRide raceRide{options, rider, worlds, company, road, rideSession, log, socialScreens};
   TileStudioSession studio;
-  Multiplayer multiplayer;
-  RoomsUi rooms;
+  Multiplayer multiplayer{choice};
+  RoomsUi rooms{choice};
   StudioEdits edits;
   Editing editing;
   JobQueue worker{JobQueue::AtStop::finish};   // account work

@@ -1,7 +1,5 @@
 #include "program/dress_rider.h"
 
-#include <algorithm>
-
 #include "kit/kit_shelf.h"
 #include "kit/rider_picture.h"
 #include "kit/screens/kit_studio.h"
@@ -30,12 +28,6 @@ pv::float3 bodySize(const Options& options, const Rider& rider) {
       pv::races::bodyFactors(rider.kg(), options.riderHeight > 0 ? options.riderHeight : rider.heightCm());
   const auto scale = static_cast<float>(body.scale);
   return {scale, scale, scale * static_cast<float>(body.build)};
-}
-
-bool leadsTour(const RaceOfRide& ride) {
-  if (!ride.stage) return false;
-  return std::ranges::any_of(jerseyHolders(ride.standings),
-                             [](const auto& jersey) { return jersey.second == pv::tours::riderId; });
 }
 
 // False: there is nobody to show.
@@ -68,7 +60,7 @@ void dressRider(App& app) {
   RiderAppearance rider = appearance(app);
   // The start of the stage has put a jersey on; it stays until the ride is over.
   const auto& worn = app.renderer->rider.kit;
-  if (worn && leadsTour(app.raceRide)) rider.kit = &*worn;
+  if (worn && !app.raceRide.jersey().empty()) rider.kit = &*worn;
   dress(*app.renderer, rider);
 }
 

@@ -53,7 +53,7 @@ void homeTurn(App& app, double seconds) {
 }
 
 void loadingTurn(App& app, double seconds) {
-  if (app.worldLoad.state() == WorldLoadState::loaded) return takeLoadedWorld(app);
+  if (app.worldLoad.state() == WorldLoadState::loaded && mayTakeWorld(app)) return takeLoadedWorld(app);
   if (app.worldLoad.state() == WorldLoadState::failed) showLoadFailure(app);
   if (app.run.uiOn)
     frameWithoutStage(app, seconds);

@@ -60,7 +60,6 @@ void refreshViews(App& app) {
   if (app.run.phase == Phase::riding) refreshRideView(app);
   refreshSky(app);
   refreshEditing(app);
-  if (app.run.phase == Phase::home) app.road.leaveMissedRace(static_cast<double>(platform::nowMs()));
   app.storage.view.riding = app.run.phase != Phase::home;
   if (!app.run.servicesStarted) return;
   const RiderSettings& settings = app.rider.settings();
@@ -80,7 +79,7 @@ UiFrame frameView(const App& app) {
   if (!app.journeys.service.view.list.empty()) frame.collections = &app.journeys.service.view;
   frame.loading = &app.views.loading;
   frame.roads = &app.views.roads;
-  frame.road = &app.road;
+  frame.choice = &app.choice;
   if (app.run.phase == Phase::riding) {
     frame.ride = &app.views.ride.hud;
     frame.rideSummary = &app.views.ride.summary;

@@ -32,11 +32,13 @@ void leaveScreens(App& app) {
 
 // Quick and on this machine: nothing here waits for anybody.
 void saveEverything(App& app) {
+  app.rideSession.saver.finishWriting();
   app.rideSession.saver.retryWaiting();
   app.studio.saveAtEnd();
   app.editing.editor.close();
   if (app.run.phase == Phase::riding) {
-    if (app.run.saveRideAtQuit) (void)app.rideSession.save(app.rideState);  // too late to tell anybody
+    if (app.run.saveRideAtQuit && !app.rideSession.rollOut())
+      (void)app.rideSession.save(app.rideState);  // too late to tell anybody
     keepRidePlace(app);
     app.log.event("ride-end", pv::Json::object().set("d", std::round(app.rideState.distanceM)));
     sendLog(app, "ride-end");
@@ -62,6 +64,7 @@ void askAllToStop(App& app) {
   app.editing.sample.askToStop();
   if (!app.run.servicesStarted) return;
   app.services.history.askToStop();
+  app.rideSession.saver.askToStop();
   app.services.keptRides->askToStop();
   app.services.sensors.askToStop();
   app.live.askToStop();
@@ -69,8 +72,10 @@ void askAllToStop(App& app) {
 
 bool joinAll(App& app) {
   bool ended = app.worker.joinUntil(platform::nowSeconds() + uploadSeconds);
-  if (app.run.servicesStarted)
+  if (app.run.servicesStarted) {
+    ended &= app.rideSession.saver.joinUntil(platform::nowSeconds() + uploadSeconds);
     ended &= app.services.keptRides->joinUntil(platform::nowSeconds() + uploadSeconds);
+  }
   const double deadline = platform::nowSeconds() + cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.riderPreview.joinUntil(deadline);
@@ -100,6 +105,7 @@ int exitCode(const App& app) {
 // True when nothing is lost by it, or the rider was told.
 bool mayGo(App& app) {
   RideSaver& saver = app.rideSession.saver;
+  saver.finishWriting();
   saver.retryWaiting();
   const std::size_t count = saver.waiting();
   if (count == 0 || !app.ui.hasSheet(Sheet::UnsavedRides) || app.ui.topSheet() == Sheet::UnsavedRides)

@@ -1,7 +1,6 @@
 #include "program/open_rider.h"
 
 #include "platform/folders.h"
-#include "platform/process.h"
 #include "program/app.h"
 #include "pv/base/url.h"
 
@@ -23,9 +22,8 @@ void takeGivenRider(App& app) {
 
 void openRider(App& app) {
   const Options& options = app.options;
-  const bool cameraGiven = platform::joinedArguments().find("--camera") != std::string::npos;
-  app.rider.onSettings = [&app, cameraGiven](const RiderSettings& settings) {
-    if (!cameraGiven) app.options.camera = settings.camera;
+  app.rider.onSettings = [&app, camera = std::string()](const RiderSettings& settings) mutable {
+    if (std::exchange(camera, settings.camera) != settings.camera) app.rideSession.habits.cameraMode.reset();
     // The rider may turn off what would be sent, not turn on what this run keeps to itself.
     app.log.enabled = app.sessionLog.maySend && settings.diagnostics;
     app.services.sensors.averagePower(settings.powerAverage3s);

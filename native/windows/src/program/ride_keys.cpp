@@ -29,19 +29,20 @@ void stepScale(App& app, double by) {
 
 void rideKey(App& app, int key, bool repeat) {
   pv::Ride& ride = app.rideState;
+  RideHabits& habits = app.rideSession.habits;
   switch (key) {  // these go on while the key is held
     case keyUp:
     case keyPadPlus:
     case keyPlus:
-      return changeSimulatedPower(app.options, ride, 10);
+      return changeSimulatedPower(habits, ride, ride.powerW + 10);
     case keyDown:
     case keyPadMinus:
     case keyMinus:
-      return changeSimulatedPower(app.options, ride, -10);
+      return changeSimulatedPower(habits, ride, ride.powerW - 10);
     case '1':
     case '2':
     case '3':
-      return chooseCamera(ride, key - '1');
+      return chooseCamera(habits, ride, key - '1');
     default:
       break;
   }
@@ -52,7 +53,7 @@ void rideKey(App& app, int key, bool repeat) {
       ride.paused = !ride.paused;
       return;
     case 'C':
-      return chooseCamera(ride, (ride.cameraMode + 1) % 3);
+      return chooseCamera(habits, ride, (ride.cameraMode + 1) % 3);
     case keyF11:
       return app.window.toggleFullscreen();
     default:

@@ -20,6 +20,7 @@ void connectRide(App& app) {
   ride.recording = true;
   ride.sensors = &services.sensors;
   ride.log = &app.log;
+  ride.ridden = &app.road;
   ride.place = [&app] { return ridePlace(app); };
   ride.saver.store = services.rides.get();
   ride.saver.kept = services.keptRides.get();

@@ -1,5 +1,6 @@
 
 #include "program/app.h"
+#include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
 #include "program/open_training.h"
 #include "program/services.h"
@@ -48,6 +49,7 @@ void tellOfOtherRider(App& app) {
   app.services.history.forgetRider();
   app.services.trainingLog.forget();
   app.rooms.forgetRider();
+  app.choice.forgetRider();
   app.studio.forgetRider();
   app.socialScreens.forgetRider(app.ui);
 }
@@ -67,10 +69,12 @@ void pumpServices(App& app, double now) {
   app.rooms.update();
   pumpLinks(app, now);
   answerNote(app);
+  app.rideSession.saver.deliver();
   announceSavedRides(app);
   app.live.tick(now);
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   services.sensors.update();
+  rideWithNewTrainer(app);
   if (mayAskAgain(app)) askAgain(app.worlds);
   services.workouts.frame();
   services.history.frame();

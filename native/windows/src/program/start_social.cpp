@@ -16,6 +16,7 @@
 #include "pv/social/race.h"
 #include "pv/training/program.h"
 #include "races/road_summary.h"
+#include "races/stage_join.h"
 #include "ui/navigation.h"
 #include "worlds/world_pictures.h"
 
@@ -60,15 +61,39 @@ void joinEvent(App& app, const std::string& world, const std::string& instance) 
   app.log.event("tap",
                 pv::Json::object().set("label", instance.empty() ? "Event: open the road" : "Event: join"));
   app.log.event("event-open", pv::Json::object().set("world", world).set("room", !instance.empty()));
-  // The next ride on this world enters the event's room.
-  app.road.enter({});
-  app.rooms.join(instance.empty() ? pv::social::RideTarget()
-                                  : pv::social::RideTarget{world, instance, "Event ride", ""});
+  app.choice.join({.world = world, .room = {world, instance, "Event ride", ""}});
+  showWorld(app, world);
+}
+
+void joinRace(App& app, const Joined& joined) {
+  if (!findWorld(app, joined.world) || app.run.phase != Phase::home) return;
+  const RaceJoin& race = *joined.raceJoin();
+  app.log.event("tap", pv::Json::object().set("label", "Race: join"));
+  app.choice.join(joined);
+  app.log.event("race-open", pv::Json::object()
+                                 .set("race", race.id)
+                                 .set("category", race.field.category)
+                                 .set("bots", race.field.count));
+  showWorld(app, joined.world);
+}
+
+void joinTourStage(App& app, const pv::social::SocialTour& tour, int stage, const std::string& category,
+                   const std::vector<pv::tours::StageResult>& earlier) {
+  if (stage < 0 || stage >= static_cast<int>(tour.stages.size()) || app.run.phase != Phase::home) return;
+  TourStageJoin join = stageJoin(tour, stage, category, earlier, app.worlds, app.raceRide.cast());
+  if (join.world.empty()) return app.ui.tell("This stage's road is not on this PC's list yet.");
+  const std::string world = join.world;
+  const std::string title = join.tourTitle + " · Stage " + std::to_string(stage + 1);
+  app.choice.join({.world = world,
+                   .room = {.world = world, .instance = {}, .title = title, .code = {}},
+                   .race = std::move(join)});
+  app.log.event("tour-open",
+                pv::Json::object().set("tour", tour.id).set("stage", stage).set("category", category));
   showWorld(app, world);
 }
 
 std::vector<pv::races::Persona> simulatedRiders(App& app, const pv::races::RaceField& field) {
-  const std::vector<pv::races::Persona>& cast = racePersonas(app);
+  const std::vector<pv::races::Persona>& cast = app.raceRide.cast();
   std::vector<pv::races::Persona> riders;
   for (const std::string& id : pv::races::drawField(field.seed, field.category, field.count, cast))
     riders.push_back(*pv::races::findPersona(cast, id));
@@ -164,7 +189,7 @@ void lendCreations(App& app, SocialHost& host) {
 }
 
 std::string simulatedRiderName(App& app, const std::string& id) {
-  const pv::races::Persona* rider = pv::races::findPersona(racePersonas(app), id);
+  const pv::races::Persona* rider = pv::races::findPersona(app.raceRide.cast(), id);
   return rider ? rider->name : id;
 }
 
@@ -201,7 +226,7 @@ SocialHost makeSocialHost(App& app) {
   host.joinEvent = [&app](const std::string& world, const std::string& room) { joinEvent(app, world, room); };
   lendCreations(app, host);
   host.simulatedRiders = [&app](const pv::races::RaceField& field) { return simulatedRiders(app, field); };
-  host.joinRace = [&app](const RaceJoin& race, const std::string& room) { joinRace(app, race, room); };
+  host.joinRace = [&app](const Joined& joined) { joinRace(app, joined); };
   host.simulatedRiderName = [&app](const std::string& id) { return simulatedRiderName(app, id); };
   host.measureStage = [&app](pv::social::TourStage& stage) { return measureStage(app, stage); };
   host.tourSummary = [&app](const std::string& id) { return tourSummary(app, id); };

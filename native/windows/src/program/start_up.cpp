@@ -6,7 +6,6 @@
 #include "program/events/open_file.h"
 #include "program/events/riding_together.h"
 #include "program/events/road_world.h"
-#include "program/events/stage_finish.h"
 #include "program/input_router.h"
 #include "program/open_rider.h"
 #include "program/renderer_setup.h"
@@ -64,7 +63,6 @@ bool startBehindWindow(App& app) {
 
   prepareCompany(app);
   if (options.benchSeconds <= 0) app.raceRide.commentary.folder = platform::dataFolder();
-  trackTourStages(app);
   if (interactive) startServices(app);
   if (app.run.uiOn) {
     loadDeveloperSettings(app.developer, options, app.log.installId());

@@ -31,7 +31,10 @@ void startRide(App& app, const RideStart& start);
 // the rider stands on its road. False: the errors say why.
 [[nodiscard]] bool loadWorldNow(App& app);
 
-// The loading thread has ended: its stage goes to the graphics card and the ride begins.
+// The loading thread has ended. A race over a course waits for the heights of all of it: its simulated riders ride by
+// them, here as on everybody's PC. Without them the load fails.
+[[nodiscard]] bool mayTakeWorld(App& app);
+// Its stage goes to the graphics card and the ride begins.
 void takeLoadedWorld(App& app);
 // It has ended without one: the loading page says why.
 void showLoadFailure(App& app);

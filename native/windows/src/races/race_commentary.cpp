@@ -72,7 +72,7 @@ void RaceCommentary::feed(const pv::races::RaceBots& race, std::optional<double>
   saveHeard();
 }
 
-void RaceCommentary::show(RideHud& hud, double now, bool wanted) {
+void RaceCommentary::show(HudRace& hud, double now, bool wanted) {
   if (shown_ && now >= shownUntil_) shown_.reset();
   if (!shown_ && !waiting_.empty()) {
     shown_ = std::move(waiting_.front());

@@ -12,7 +12,7 @@ class RaceBots;
 
 namespace pvw {
 
-struct RideHud;
+struct HudRace;
 
 // The commentators of a race: their lines come to the screen one after the other, and what was heard is remembered
 // from race to race. Main thread.
@@ -29,7 +29,7 @@ class RaceCommentary {
   // Once for each second of the race. riderM: along the route, none when the rider is not on the road.
   void feed(const pv::races::RaceBots& race, std::optional<double> riderM);
   // now: seconds. wanted: the rider wants to read them.
-  void show(RideHud& hud, double now, bool wanted);
+  void show(HudRace& hud, double now, bool wanted);
 
   const pv::commentary::Engine* engine() const { return engine_.get(); }
   void saveHeard();

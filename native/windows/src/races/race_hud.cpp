@@ -150,14 +150,14 @@ void RaceHud::writePosition(const std::vector<pv::races::RaceGroup>& groups) {
   }
 }
 
-void RaceHud::show(RideHud& hud) const {
-  hud.raceShown = shown;
-  hud.raceTitle = toGo_;
-  hud.raceSubtitle = mark_;
-  hud.raceFooter = virtualGc_;
-  hud.raceCompactTitle = position_;
-  hud.raceLines = checkLines_;
-  hud.raceRows = rows_;
+void RaceHud::show(HudRace& hud) const {
+  hud.shown = shown;
+  hud.title = toGo_;
+  hud.subtitle = mark_;
+  hud.footer = virtualGc_;
+  hud.compactTitle = position_;
+  hud.lines = checkLines_;
+  hud.rows = rows_;
 }
 
 }  // namespace pvw

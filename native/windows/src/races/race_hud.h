@@ -36,7 +36,7 @@ class RaceHud {
 
   // checks: of a time trial, else null.
   void update(const RaceMoment& moment, const TimeChecks* checks, bool imperial);
-  void show(RideHud& hud) const;
+  void show(HudRace& hud) const;
   bool shown = false;  // there is something to say; cleared at the finish
 
  private:

@@ -65,7 +65,7 @@ std::vector<pv::Json> TimeChecks::update(const pv::tours::StageTracker& tracker,
   return passed;
 }
 
-void TimeChecks::show(RideHud& hud, double now) const {
+void TimeChecks::show(HudRace& hud, double now) const {
   hud.noticeHint = nextLine;
   if (now >= shownUntil_) return;
   hud.noticeTitle = headline_;

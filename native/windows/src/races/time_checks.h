@@ -11,7 +11,7 @@ struct StagePlan;
 
 namespace pvw {
 
-struct RideHud;
+struct HudRace;
 
 // The time checks of a time trial as they are announced to the rider: for ten seconds at a check, then where the next
 // one is.
@@ -27,7 +27,7 @@ class TimeChecks {
   // Once a second, behind the tracker's own step. Answers a record for the log for each check just passed.
   std::vector<pv::Json> update(const pv::tours::StageTracker& tracker, const Riders& riders, double now,
                                bool imperial);
-  void show(RideHud& hud, double now) const;
+  void show(HudRace& hud, double now) const;
 
   std::string summary;   // the last announcement in one line
   std::string nextLine;  // where the next check is, and the best time there

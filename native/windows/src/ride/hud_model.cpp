@@ -10,14 +10,13 @@
 namespace pvw {
 namespace {
 
-void fillPower(RideHud& hud, const SensorInput& input, const pv::Ride& ride) {
-  hud.simulated = input.powerFrom() == pv::PowerFrom::simulated;
-  hud.powerLost = input.powerLost();
-  hud.rawPower = hud.simulated ? ride.powerW : input.ownPowerW();
-  if (hud.powerLost)
-    hud.powerSource = "LOST";
-  else if (input.sensorPower())
-    hud.powerSource = input.powerKind() == "trainer" ? "TRAINER" : "POWER METER";
+void fillPower(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
+  hud.powerFrom = session.input().powerFrom();
+  hud.simulatedPower = ride.powerW;
+  const DeviceView* awaited = session.sensors ? session.sensors->awaitedPower() : nullptr;
+  if (hud.powerFrom != pv::PowerFrom::awaited || !awaited) return;
+  hud.awaitedSensor = nameOf(*awaited);
+  hud.awaitedIsTrainer = isTrainer(*awaited);
 }
 
 void fillRoad(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
@@ -82,6 +81,7 @@ void fillSummary(RideSummary& summary, const RideSession& session, const pv::Rid
   summary.movingTime = totals.movingS;
   summary.averagePower = totals.averagePowerW();
   summary.climbing = totals.climbedM;
+  summary.rollOut = session.rollOut();
   summary.completed = !ride.noFinish && ride.distanceM >= session.road().lengthM - 5;
   summary.savingEnabled = session.recording;
   if (!session.recording) return;
@@ -99,8 +99,8 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
   const SensorInput& sensors = session.input();
   // Averaged power is calmer to read when it changes once a second.
   const bool average = session.sensors && session.sensors->averagesPower();
-  const bool hold =
-      sensors.sensorPower() && average && input.now >= powerShownAt && input.now - powerShownAt < 1;
+  const bool hold = pv::isMeasured(sensors.powerFrom()) && average && input.now >= powerShownAt &&
+                    input.now - powerShownAt < 1;
   const double shown = hold ? hud.power : ride.powerW;
   if (!hold) powerShownAt = input.now;
 
@@ -111,7 +111,7 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
   fillRoad(hud, session, ride);
   if (input.course) fillCourse(hud, *input.course);
   fillLap(hud, session, ride);
-  fillPower(hud, sensors, ride);
+  fillPower(hud, session, ride);
 
   const RideTotals& totals = session.figures();
   hud.rideDistance = totals.distanceM;
@@ -135,6 +135,7 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
     hud.summitTitle = session.banner().title;
     hud.summitDetail = session.banner().detail;
     hud.summitNote = session.banner().note;
+    if (!session.banner().saving.empty()) hud.summitNote = session.banner().saving + " " + hud.summitNote;
   }
   hud.draft = ride.draftShare;
   fillSummary(summary, session, ride, input.signedIn);

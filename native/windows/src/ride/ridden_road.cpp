@@ -6,29 +6,11 @@
 
 namespace pvw {
 
-// A race goes on waiting for its road while another one is ridden.
-RideEntry RiddenRoad::takeEntry() {
-  const RaceJoin* race = std::get_if<RaceJoin>(&entry_);
-  if (race && race->world != id()) return {};
-  RideEntry entry = std::exchange(entry_, {});
-  const TourStageJoin* stage = std::get_if<TourStageJoin>(&entry);
-  return stage && stage->world != id() ? RideEntry() : entry;
-}
-
-void RiddenRoad::leaveMissedRace(double nowMs) {
-  if (const auto* race = std::get_if<RaceJoin>(&entry_); race && race->missed(nowMs)) entry_ = {};
-}
-
-bool RiddenRoad::beginsAtStartLine(const std::string& road) const {
-  if (const auto* race = std::get_if<RaceJoin>(&entry_)) return race->world == road;
-  if (const auto* stage = std::get_if<TourStageJoin>(&entry_)) return stage->world == road;
-  return std::holds_alternative<GroupRide>(entry_);
-}
-
 void RiddenRoad::begin(const RideStart& start) {
   id_ = world_ = start.road;
   title_ = start.title;
   startM_ = std::max(start.startM, 0.0);
+  groupRide_ = start.groupRide;
   stages_.clear();
   stage_ = 0;
 }

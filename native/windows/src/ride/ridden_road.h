@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "pv/route/stage_spans.h"
-#include "ride/ride_entry.h"
 #include "ride/ride_road.h"
 #include "ride/ride_start.h"
 
@@ -14,14 +13,6 @@ namespace pvw {
 // one; main thread.
 class RiddenRoad {
  public:
-  // --- what was joined last: the next ride on its road takes it ---
-  void enter(RideEntry entry) { entry_ = std::move(entry); }
-  RideEntry takeEntry();
-  void leaveMissedRace(double nowMs);
-  const RideEntry& entry() const { return entry_; }
-  bool beginsAtStartLine(
-      const std::string& road) const;  // what was joined is ridden there, and from its start
-
   // --- the road ---
   void begin(const RideStart& start);
   // One that is ridden in stages, each a world with a length in metres.
@@ -34,6 +25,7 @@ class RiddenRoad {
   const std::string& id() const { return onCourse() ? id_ : world_; }
   const std::string& title() const { return title_; }  // of the whole; "" when the lists know it
   double startM() const { return startM_; }            // on the first stage's road
+  bool groupRide() const { return groupRide_; }        // with simulated riders of the rider's own level
   RideRoad shape;  // of that road, from the loaded world to the ride's begin: then the session has it
 
   // --- the course; its metres are those of its document ---
@@ -54,7 +46,7 @@ class RiddenRoad {
   std::vector<std::string> stages_;  // worlds' ids; empty: no course is ridden
   pv::StageSpans spans_;
   std::size_t stage_ = 0;
-  RideEntry entry_;
+  bool groupRide_ = false;
 };
 
 }  // namespace pvw

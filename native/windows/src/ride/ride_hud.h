@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "pv/math/vector.h"
+#include "pv/ride/power_from.h"
 
 // What the ride screen and the sheets around a ride show: numbers and ready-made texts, written anew every
 // frame. Empty texts hide what they stand for.
@@ -23,6 +24,38 @@ struct RoomRider {
   std::string name = {};
   bool simulated = false;  // on simulated power
   double gap = 0;          // metres, positive ahead
+};
+
+// What a ride's race says on the screen; made by races/race_ride.
+struct HudRace {
+  std::int32_t place = 0, fieldSize = 0;  // 0 without a race
+
+  double startIn = -1;    // seconds to the rider's start; 0 is "GO", -1 no start pen
+  std::string startNote;  // the line under the countdown
+
+  bool shown = false;        // the block with the riders
+  std::string title;         // the distance to go
+  std::string subtitle;      // the next mark
+  std::string footer;        // the virtual classification
+  std::string compactTitle;  // the rider's place
+  std::vector<std::string> lines;
+  std::vector<RaceRow> rows;
+
+  std::string commentaryKind, commentary;
+  bool commentaryPlay = false;  // told as it happens
+  float commentaryAlpha = 0;
+
+  std::string noticeTitle, noticeText, noticeHint;  // of a checkpoint
+  bool noticeGood = false;
+};
+
+// Who rides along in the ride's room; made by rooms/multiplayer.
+struct HudRoom {
+  std::string status = "off";
+  std::uint32_t riders = 0;
+  std::vector<RoomRider> nearby = {};  // the nearest first
+  bool offered = false;                // the rider may ride with others here
+  bool on = false;
 };
 
 struct RideHud {
@@ -49,11 +82,11 @@ struct RideHud {
   double cadence = 0;    // rpm
   double heartRate = 0;  // bpm
 
-  std::string trainerNote;          // a warning about the trainer
-  std::string powerSource = "SIM";  // "TRAINER", "POWER METER", "SIM" or "LOST"
-  bool simulated = true;
-  bool powerLost = false;
-  double rawPower = 0;  // watts of the source, or the simulated ones
+  std::string trainerNote;  // a warning about the trainer
+  pv::PowerFrom powerFrom = pv::PowerFrom::simulated;
+  std::string awaitedSensor;      // the name of the one that the rider waits for
+  bool awaitedIsTrainer = false;  // or a power meter
+  double simulatedPower = 0;      // watts, while these move the rider
 
   std::string cameraLabel = "3rd";  // "3rd", "Far" or "1st"
   std::string headlightLabel;
@@ -65,25 +98,9 @@ struct RideHud {
 
   std::string summitTitle, summitDetail, summitNote;  // for a while after a climb's end
   float draft = 0;                                    // share of the air's drag that is saved
-  std::int32_t place = 0, fieldSize = 0;              // 0 without a race
 
-  double startIn = -1;    // seconds to the rider's start; 0 is "GO", -1 no start pen
-  std::string startNote;  // the line under the countdown
-
-  bool raceShown = false;
-  std::string raceTitle;         // the distance to go
-  std::string raceSubtitle;      // the next mark
-  std::string raceFooter;        // the virtual classification
-  std::string raceCompactTitle;  // the rider's place
-  std::vector<std::string> raceLines;
-  std::vector<RaceRow> raceRows;
-
-  std::string commentaryKind, commentary;
-  bool commentaryPlay = false;  // told as it happens
-  float commentaryAlpha = 0;
-
-  std::string noticeTitle, noticeText, noticeHint;  // of a race's checkpoint
-  bool noticeGood = false;
+  HudRace race;
+  HudRoom room;
 
   std::string lapTitle, lapDetail;
   bool lapFinal = false;
@@ -91,12 +108,6 @@ struct RideHud {
   std::string nextStage;            // while the rider may choose
   float stageEndProgress = 0;       // of the time to choose, from 1 down to 0
   std::int32_t stageEndChoice = 0;  // 1 next stage, 2 loop
-
-  std::string roomStatus = "off";
-  std::uint32_t roomRiders = 0;
-  std::vector<RoomRider> roomNearby;  // the nearest first
-  bool roomOffered = false;           // the rider may ride with others here
-  bool roomOn = false;
 };
 
 // The ride so far, for the pause menu and the end of the ride.
@@ -107,6 +118,7 @@ struct RideSummary {
   double averagePower = 0;      // watts
   double climbing = 0;          // metres
   std::string raceResult = {};  // "You finished 3rd of 12 in 41:22", and lines about it
+  bool rollOut = false;         // so far only the way out behind a race, which was saved at its finish
   bool completed = false;       // the rider is at the end of the road
   bool canSave = false;         // this ride may be saved
   bool savingEnabled = false;   // this session saves rides at all

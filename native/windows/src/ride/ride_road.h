@@ -5,7 +5,6 @@
 #include "pv/base/json.h"
 #include "pv/math/vector.h"
 #include "pv/route/route_map.h"
-#include "pv/world/world_list.h"
 #include "worlds/route_profile.h"
 
 namespace pv {
@@ -14,10 +13,16 @@ struct RouteLine;
 
 namespace pvw {
 
+// The stage of a journey, with the length that the journey gives it.
+struct JourneyStage {
+  std::string collection, stage;  // ids; empty: none
+  double lengthM = 0;
+};
+
 // What a ride needs to know of its road beside the line. Holds nothing of the stage, which may go first.
 struct RideRoad {
   std::string id, title;
-  pv::CollectionPlace journey;  // the stage of one that this road is
+  JourneyStage journey;  // that this road is
   double lengthM = 0;
   std::vector<float> elevations;     // evenly spaced from start to end
   std::vector<pv::float2> planView;  // seen from above

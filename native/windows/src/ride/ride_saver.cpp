@@ -1,5 +1,7 @@
 #include "ride/ride_saver.h"
 
+#include <chrono>
+#include <thread>
 #include <utility>
 
 #include "history/history.h"
@@ -41,10 +43,19 @@ std::string idOf(const KeptRide& ride) {
 
 }  // namespace
 
-bool RideSaver::write(const KeptRide& ride) {
-  error.clear();
-  const bool saved = store->save(ride.record, ride.fit, error);
-  if (!saved) problem = pv::writeProblem(store->fitPath(idOf(ride)));
+RideSaver::Written RideSaver::written(pv::RideStore& store, KeptRide ride) {
+  Written result;
+  if (!store.save(ride.record, ride.fit, result.error))
+    result.problem = pv::writeProblem(store.fitPath(idOf(ride)));
+  result.ride = std::move(ride);
+  return result;
+}
+
+bool RideSaver::note(const Written& written) {
+  const KeptRide& ride = written.ride;
+  error = written.error;
+  const bool saved = error.empty();
+  if (!saved) problem = written.problem;
   if (saved) discard(idOf(ride));
   newRides |= saved;
   if (log)
@@ -64,18 +75,55 @@ void RideSaver::retryWaiting() {
     if (!write(ride)) waiting_.push_back(std::move(ride));
 }
 
+// Also in a file, for the next start.
+void RideSaver::keepWaiting(KeptRide ride) {
+  if (kept) kept->keep(idOf(ride), [ride] { return ride; });
+  waiting_.push_back(std::move(ride));
+}
+
+void RideSaver::writeUnderWay(std::function<KeptRide()> make, std::function<void(Outcome)> answered) {
+  ++underWay_;
+  writer_.post([store = store, make = std::move(make)] { return written(*store, make()); },
+               [this, answered = std::move(answered)](std::optional<Written> result) {
+                 --underWay_;
+                 const bool saved = result && note(*result);
+                 if (result && !saved) keepWaiting(std::move(result->ride));
+                 answered(saved ? Outcome::saved : Outcome::failed);
+               });
+}
+
+void RideSaver::saveUnderWay(const pv::RideRecorder& recorder, const pv::RouteMap& map, pv::RideInfo& info,
+                             std::function<void(Outcome)> answered) {
+  if (!store || pv::savable(recorder) != pv::Savable::yes) {
+    discard(info.id);
+    return answered(Outcome::notSavable);
+  }
+  for (KeptRide& ride : std::exchange(waiting_, {}))
+    writeUnderWay([ride = std::move(ride)] { return ride; }, [](Outcome) {});
+  giveId(info);
+  writeUnderWay(Making{recorder, map, info, {}, history ? history->rideSummary() : nullptr},
+                std::move(answered));
+}
+
+void RideSaver::finishWriting() {
+  constexpr int longest = 10000, pause = 5;  // milliseconds
+  for (int waited = 0; underWay_ > 0 && waited < longest; waited += pause) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+    deliver();
+  }
+}
+
 RideSaver::Outcome RideSaver::save(const pv::RideRecorder& recorder, const pv::RouteMap& map,
-                                   pv::RideInfo& info, IfItFails then) {
+                                   pv::RideInfo& info) {
   if (!store || pv::savable(recorder) != pv::Savable::yes) {
     discard(info.id);
     return Outcome::notSavable;
   }
   retryWaiting();
   giveId(info);
-  KeptRide ride = Making{recorder, map, info, {}, history ? history->rideSummary() : nullptr}();
+  const KeptRide ride = Making{recorder, map, info, {}, history ? history->rideSummary() : nullptr}();
   if (write(ride)) return Outcome::saved;
   if (kept) kept->keep(info.id, [ride] { return ride; });
-  if (then == IfItFails::keepIt) waiting_.push_back(std::move(ride));
   return Outcome::failed;
 }
 

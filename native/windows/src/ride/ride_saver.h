@@ -16,7 +16,8 @@ namespace pvw {
 class ClientLog;
 class History;
 
-// Keeps rides on this PC. What could not be written waits here and is tried again. Main thread.
+// Keeps rides on this PC. What could not be written waits here and is tried again. Main thread; a ride that ends
+// under way is written on another one, since a disk may take seconds.
 class RideSaver {
  public:
   // Null pointers for what is not there; without a store no ride is saved.
@@ -26,11 +27,16 @@ class RideSaver {
   ClientLog* log = nullptr;
 
   enum class Outcome { saved, notSavable, failed };
-  // Keep: the recorder makes room for the next lap, so on failure the ride's record waits here.
-  enum class IfItFails { leaveIt, keepIt };
   // The id stays the ride's when its saving is tried again.
-  Outcome save(const pv::RideRecorder& recorder, const pv::RouteMap& map, pv::RideInfo& info,
-               IfItFails then = IfItFails::leaveIt);
+  Outcome save(const pv::RideRecorder& recorder, const pv::RouteMap& map, pv::RideInfo& info);
+  // The recorder makes room for the next lap, so on failure the ride waits here. answered runs once, at once or in
+  // deliver.
+  void saveUnderWay(const pv::RideRecorder& recorder, const pv::RouteMap& map, pv::RideInfo& info,
+                    std::function<void(Outcome)> answered);
+  void deliver() { writer_.deliver(); }  // once a frame
+  void finishWriting();                  // waits for the disk, but not for ever
+  void askToStop() { writer_.askToStop(); }
+  bool joinUntil(double nowSeconds) { return writer_.joinUntil(nowSeconds); }
   void retryWaiting();
   std::size_t waiting() const { return waiting_.size(); }
 
@@ -46,9 +52,19 @@ class RideSaver {
   bool newRides = false;  // for the account to fetch; whoever sends them clears it
 
  private:
-  bool write(const KeptRide& ride);
+  struct Written {
+    KeptRide ride;
+    std::string error, problem;  // as below; empty when it went well
+  };
+  static Written written(pv::RideStore& store, KeptRide ride);
+  bool note(const Written& written);
+  bool write(const KeptRide& ride) { return note(written(*store, ride)); }
+  void keepWaiting(KeptRide ride);
+  void writeUnderWay(std::function<KeptRide()> make, std::function<void(Outcome)> answered);
 
   std::vector<KeptRide> waiting_;
+  int underWay_ = 0;
+  JobQueue writer_{JobQueue::AtStop::finish};
 };
 
 }  // namespace pvw

@@ -10,20 +10,21 @@
 #include "pv/ride/ride.h"
 #include "pv/rides/savable.h"
 #include "pv/route/trainer_grade.h"
+#include "ride/ridden_road.h"
 #include "sensors/trainer_and_sensors.h"
 #include "toolbox/client_log.h"
 
 namespace pvw {
 
-void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride,
-                        const RideMoment& now) {
+void RideSession::begin(RideRoad road, std::optional<pv::LapPlan> laps, const pv::Ride& ride) {
   road_ = std::move(road);
   laps_ = std::move(laps);
   figures_ = {};
   banner_ = {};
   saveError.clear();
+  askedAboutPower_ = behindRace_ = false;
   beginRecord(ride);
-  input_.begin(ride, now.seconds);
+  input_.begin(ride);
 }
 
 void RideSession::beginRecord(const pv::Ride& ride) {
@@ -47,24 +48,37 @@ void RideSession::beginBehindFinish(RideRoad road, std::optional<pv::LapPlan> la
 // Which part of a journey's stage this ride has covered so far. Called again it says how far it has got since.
 void RideSession::noteStage(const pv::Ride& ride, double reachedM) {
   constexpr double fromStartM = 200;  // who begins later has no time for the stage
-  if (road_.journey.collectionId.empty() || roadThere_) return;
-  const bool timed = stageBegan_.atM <= fromStartM;
+  const JourneyStage& stage = road_.journey;
+  if (stage.collection.empty() || roadThere_) return;
+  // Its own figure for the length is a little off that of the road, and by it a stage is complete.
+  const double scale = stage.lengthM > 0 && road_.lengthM > 0 ? stage.lengthM / road_.lengthM : 1;
+  const double fromM = stageBegan_.atM * scale;
+  const bool timed = fromM <= fromStartM;
   recorder_.noteSitting(road_.id + "@" + std::to_string(std::lround(behindM_)),
-                        {.collection = road_.journey.collectionId,
-                         .stage = road_.journey.stage,
+                        {.collection = stage.collection,
+                         .stage = stage.stage,
                          .world = road_.id,
-                         .fromM = road_.onDocument(stageBegan_.atM),
-                         .toM = road_.onDocument(reachedM),
+                         .fromM = fromM,
+                         .toM = reachedM * scale,
                          .timeS = timed ? std::optional(ride.movingS - stageBegan_.rideS) : std::nullopt});
 }
 
-void RideSession::continueOn(RideRoad road, pv::Ride& ride) {
+void RideSession::addRoad(RideRoad road, double movingS) {
   map_ = pv::joinedMap(map_, behindM_ + road_.lengthM, road.map, road.lengthM);
   behindM_ += road_.lengthM;
-  ride.distanceM = std::max(ride.distanceM - road_.lengthM, 0.0);
   road_ = std::move(road);
   climb_ = {};
-  stageBegan_ = {ride.movingS, totals_.distanceM, 0};
+  stageBegan_ = {movingS, totals_.distanceM, 0};
+}
+
+void RideSession::continueOn(RideRoad road, pv::Ride& ride) {
+  ride.distanceM = std::max(ride.distanceM - road_.lengthM, 0.0);
+  addRoad(std::move(road), ride.movingS);
+}
+
+void RideSession::rideRoundAgain(const pv::Ride& ride) {
+  noteStage(ride, road_.lengthM);
+  addRoad(road_, ride.movingS);
 }
 
 void RideSession::rideOn(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride) {
@@ -101,9 +115,8 @@ void RideSession::turnRound(pv::Ride& ride, Way way) {
 RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::RouteLine& line,
                                                   const RideMoment& now) {
   if (!sensors) return SensorSheet::leave;
-  const bool wasLost = input_.powerLost();
   roles_ = sensors->read();
-  input_.apply(roles_, sensors->powerIsComing(), now.seconds, ride);
+  input_.apply(roles_, sensors->awaitedPower() != nullptr, now.seconds, ride);
   if (!ride.paused) {
     pv::TrainerGradeInput grade;
     grade.line = &line;
@@ -121,21 +134,32 @@ RideSession::SensorSheet RideSession::readSensors(pv::Ride& ride, const pv::Rout
     trainerGrade_ = pv::trainerGrade(grade);
     sensors->setGrade(trainerGrade_, ride.totalMassKg);
   }
-  if (!input_.powerLost()) return SensorSheet::close;
-  return wasLost ? SensorSheet::leave : SensorSheet::open;
+  return sheetForPower(now.seconds);
 }
 
-void RideSession::afterStep(const pv::Ride& ride, double step, const RideMoment& now) {
-  totals_.add(ride, step);
-  figures_.add(ride, step);
+// The rider is asked once: at once when a sensor is gone, and after a while when none has come.
+RideSession::SensorSheet RideSession::sheetForPower(double now) {
+  constexpr double patience = 20;  // seconds
+  const pv::PowerFrom from = input_.powerFrom();
+  if (!pv::isMissing(from)) askedAboutPower_ = false;
+  if (!pv::isMissing(from)) return SensorSheet::close;
+  const bool due = from == pv::PowerFrom::lost || input_.missingFor(now) >= patience;
+  if (!due || std::exchange(askedAboutPower_, true)) return SensorSheet::leave;
+  return SensorSheet::open;
+}
+
+void RideSession::afterStep(const pv::Ride& ride, const RideMoment& now) {
+  totals_.add(ride);
+  figures_.add(ride);
   trackClimb(ride, now);
-  if (recording) record(ride, now);
+  if (recording && ride.stepS > 0) record(ride, now);
   if (recording) keep(ride, now);
 }
 
 // A program that dies costs the rider so much of a ride and no more.
 void RideSession::keep(const pv::Ride& ride, const RideMoment& now) {
   constexpr double pause = 30;  // seconds
+  if (rollOut()) return;
   if (pv::savable(recorder_) != pv::Savable::yes) return saver.discard(rideId_);
   const std::size_t samples = recorder_.samples().size();
   if (samples == kept_.samples || (kept_.samples > 0 && now.seconds - kept_.at < pause)) return;
@@ -147,18 +171,19 @@ void RideSession::keep(const pv::Ride& ride, const RideMoment& now) {
 }
 
 void RideSession::record(const pv::Ride& ride, const RideMoment& now) {
+  if (recorder_.samples().empty()) clockOffset_ = now.wallSeconds - now.seconds;
   pv::RideTick tick;
+  tick.rideTimeS = ride.movingS;
+  tick.riddenM = totals_.distanceM;
   tick.distanceM = static_cast<float>(behindM_ + ride.distanceM);
   tick.speedKmh = ride.speedKmh;
   tick.gradePct = ride.gradient;
   tick.altitudeM = ride.elevationM;
   tick.powerW = ride.powerW;
-  tick.rideTimeS = ride.movingS;
-  tick.paused = ride.paused;
   tick.powerFrom = input_.powerFrom();
   tick.cadenceRpm = input_.cadence();
   tick.heartRateBpm = input_.heartRate();
-  recorder_.tickAt(tick, now.wallSeconds);
+  recorder_.tickAt(tick, clockOffset_ + now.seconds);
 }
 
 pv::RideInfo RideSession::info(const pv::Ride& ride) const {
@@ -169,6 +194,10 @@ pv::RideInfo RideSession::info(const pv::Ride& ride) const {
   info.routeLengthM = behindM_ + road_.lengthM;
   info.massKg = ride.totalMassKg;
   info.version = pv::appVersion;
+  if (!ridden || !ridden->onCourse()) return info;
+  info.routeKey = ridden->id();
+  info.routeLengthM = ridden->courseM();
+  info.placeM = ridden->alongCourse(ride.distanceM, road_.lengthM);
   return info;
 }
 
@@ -188,30 +217,36 @@ void RideSession::end() {
   saver.retryWaiting();
 }
 
-void RideSession::finish(const pv::Ride& ride, const RideMoment& now, const std::string& nextRoad) {
+void RideSession::finish(const pv::Ride& ride, const RideMoment& now, const RideFinish& finish) {
+  using Outcome = RideSaver::Outcome;
+  const std::string& nextRoad = finish.nextRoad;
   const int lap = ride.laps + 1;
   noteStage(ride, road_.lengthM);
-  pv::RideInfo described = info(ride);
-  const auto outcome = saver.save(recorder_, map_, described, RideSaver::IfItFails::keepIt);
-  std::string note = pv::notSavedNote(pv::savable(recorder_));
-  if (outcome == RideSaver::Outcome::saved) note = "Saved to your rides.";
-  if (outcome == RideSaver::Outcome::failed) note = "The ride could not be saved.";
-
   const auto seconds = static_cast<long>(totals_.movingS);
   const double power = totals_.averagePowerW();
   banner_.title = pv::formatString("Finish · lap %d", lap);
   banner_.detail = pv::formatString("%ld:%02ld · %s · %.0f W avg · %.0f kcal", seconds / 60, seconds % 60,
                                     pv::distanceText(totals_.distanceM, imperial, 1).c_str(), power,
                                     totals_.movingS * power / 1000);
-  banner_.note = note + " Keep pedalling for " +
-                 (nextRoad.empty() ? pv::formatString("lap %d", lap + 1) : nextRoad) + ".";
+  banner_.note =
+      "Keep pedalling for " + (nextRoad.empty() ? pv::formatString("lap %d", lap + 1) : nextRoad) + ".";
   banner_.until = now.seconds + 12;
-  logEvent("lap", pv::Json::object()
-                      .set("lap", lap)
-                      .set("s", std::round(totals_.movingS))
-                      .set("w", std::round(power))
-                      .set("save", outcome == RideSaver::Outcome::saved));
+  banner_.saving = "Saving…";
+  const pv::Json told =
+      pv::Json::object().set("lap", lap).set("s", std::round(totals_.movingS)).set("w", std::round(power));
+  pv::RideInfo described = info(ride);
+  saver.saveUnderWay(
+      recorder_, map_, described,
+      [this, number = ++finishes_, told, why = pv::notSavedNote(pv::savable(recorder_))](Outcome outcome) {
+        pv::Json fields = told;
+        logEvent("lap", fields.set("save", outcome == Outcome::saved));
+        if (number != finishes_ || banner_.saving.empty()) return;  // something else is on show
+        banner_.saving = outcome == Outcome::saved    ? "Saved to your rides."
+                         : outcome == Outcome::failed ? "The ride could not be saved."
+                                                      : why;
+      });
   if (nextRoad.empty()) figures_ = {};
+  behindRace_ = finish.ofRace;
   beginRecord(ride);
   stageBegan_.atM = 0;  // behind the line
 }
@@ -242,6 +277,7 @@ void RideSession::trackClimb(const pv::Ride& ride, const RideMoment& now) {
 void RideSession::showSummit(const pv::Climb& climb, const RideMoment& now) {
   const double seconds = totals_.movingS - climb_.enteredAtS;
   const std::string time = pv::clockText(seconds);
+  banner_ = {};
   banner_.until = now.seconds + 9;
   if (climb_.fromBelow) {
     banner_.title = climb.name + " · summit";

@@ -8,6 +8,7 @@
 #include "pv/route/laps.h"
 #include "ride/ride_road.h"
 #include "ride/ride_saver.h"
+#include "ride/ride_state.h"
 #include "ride/ride_totals.h"
 #include "ride/sensor_input.h"
 #include "sensors/sensor_view.h"
@@ -19,6 +20,7 @@ struct Ride;
 namespace pvw {
 
 class ClientLog;
+class RiddenRoad;
 class TrainerAndSensors;
 
 // Both clocks of the program; a test moves them by hand.
@@ -30,7 +32,14 @@ struct RideMoment {
 // A message over the road for a while.
 struct RideBanner {
   std::string title, detail, note;
-  double until = 0;  // seconds
+  double until = 0;         // seconds
+  std::string saving = {};  // what becomes of the ride that has just ended: read before the note
+};
+
+// What is special about the end of a ride that was ridden to the end of its road.
+struct RideFinish {
+  std::string nextRoad = {};  // the title of the one behind it; "": another lap
+  bool ofRace = false;        // what follows is a way out at first
 };
 
 // The climb that the rider is on.
@@ -48,32 +57,38 @@ class RideSession {
   TrainerAndSensors* sensors = nullptr;
   ClientLog* log = nullptr;
   RideSaver saver;
+  const RiddenRoad* ridden = nullptr;               // names the whole course, if one is ridden
   std::function<std::optional<RidePlace>()> place;  // where the rider is, for "Resume"
 
   bool recording = false;  // this run saves rides
   bool imperial = false;
   double trainerDifficulty = 1;
+  RideHabits habits;
   std::string title;        // of the whole course; "": the road's own
   bool beginsAgain = true;  // the road, at its end: the trainer hears of its first slope before the line
 
   // The rider stands on the road. laps: of a circuit.
-  void begin(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride, const RideMoment& now);
+  void begin(RideRoad road, std::optional<pv::LapPlan> laps, const pv::Ride& ride);
 
-  // Before the ride's step. What the screen has to do about a lost power sensor:
+  // Before the ride's step. What the screen has to do about a power sensor that is lost, or doesn't come:
   enum class SensorSheet { leave, open, close };
   SensorSheet readSensors(pv::Ride& ride, const pv::RouteLine& line, const RideMoment& now);
   // After it.
-  void afterStep(const pv::Ride& ride, double step, const RideMoment& now);
+  void afterStep(const pv::Ride& ride, const RideMoment& now);
 
   // The rider has come to the end of the road, and the ride ends with it: it is saved, and the banner says
-  // so. The next one begins there: another lap, or on the next road, of which this is the title. Then
-  // beginBehindFinish brings the road, and the figures on the screen run on.
-  void finish(const pv::Ride& ride, const RideMoment& now, const std::string& nextRoad = "");
+  // so. The next one begins there: another lap, or on the next road. Then beginBehindFinish brings the road, and
+  // the figures on the screen run on.
+  void finish(const pv::Ride& ride, const RideMoment& now, const RideFinish& finish = {});
   void beginBehindFinish(RideRoad road, std::optional<pv::LapPlan> laps, const pv::Ride& ride);
   // Or it goes on, on another road or back on this one. Puts the rider where the next one has begun.
   void rideOn(RideRoad road, std::optional<pv::LapPlan> laps, pv::Ride& ride);
   enum class Way { there, back };
   void turnRound(pv::Ride& ride, Way way);
+  void rideRoundAgain(const pv::Ride& ride);  // the same road begins anew, without a finish
+
+  // Behind a race, which was saved at its finish, and not for long: nobody means to keep that.
+  bool rollOut() const { return behindRace_ && totals_.distanceM < longestRollOutM; }
   void showBanner(RideBanner banner) { banner_ = std::move(banner); }
 
   // On failure the ride can be saved again; saveError says why.
@@ -95,10 +110,14 @@ class RideSession {
   std::optional<pv::LapStatus> lapStatus(double distanceM) const;
 
  private:
+  static constexpr double longestRollOutM = 2000;
+
+  SensorSheet sheetForPower(double now);
   void trackClimb(const pv::Ride& ride, const RideMoment& now);
   void showSummit(const pv::Climb& climb, const RideMoment& now);
   void beginRecord(const pv::Ride& ride);
   void noteStage(const pv::Ride& ride, double reachedM);
+  void addRoad(RideRoad road, double movingS);
   void continueOn(RideRoad road, pv::Ride& ride);
   void record(const pv::Ride& ride, const RideMoment& now);
   void keep(const pv::Ride& ride, const RideMoment& now);
@@ -120,7 +139,11 @@ class RideSession {
   SensorRoles roles_;
   ClimbTracker climb_;
   RideBanner banner_;
-  std::string rideId_;  // once it is kept, or its saving was tried
+  int finishes_ = 0;              // counted, for answers that come late
+  bool askedAboutPower_ = false;  // since it is missing
+  bool behindRace_ = false;
+  std::string rideId_;      // once it is kept, or its saving was tried
+  double clockOffset_ = 0;  // of the wall clock, as it was at the first sample: nobody sets it in a ride
   double trainerGrade_ = 0;
   struct {
     double at = 0;  // seconds

@@ -8,6 +8,7 @@ struct RideStart {
   std::string road;        // a world, a course of several, or a road of the rider's own
   std::string title = {};  // for one that no list knows yet
   double startM = 0;       // along the whole of it
+  bool groupRide = false;  // with simulated riders of the rider's own level
 };
 
 }  // namespace pvw

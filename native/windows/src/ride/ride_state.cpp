@@ -6,13 +6,14 @@
 
 namespace pvw {
 
-void prepareRideState(const Options& options, const Rider& rider, double startM, double roadLengthM,
-                      pv::Ride& ride) {
+void prepareRideState(const Options& options, const RideHabits& habits, const Rider& rider, double startM,
+                      double roadLengthM, pv::Ride& ride) {
   ride.totalMassKg = rider.systemKg();
   ride.ftpW = static_cast<float>(rider.ftpW());
-  ride.powerW = static_cast<float>(options.powerW);
+  ride.powerW = static_cast<float>(habits.simulatedW.value_or(options.powerW));
   ride.distanceM = std::clamp(startM, 0.0, std::max(0.0, roadLengthM - 1));
-  ride.cameraMode = options.camera == "far" ? 1 : options.camera == "first" ? 2 : 0;
+  const std::string& camera = options.camera.empty() ? rider.settings().camera : options.camera;
+  ride.cameraMode = habits.cameraMode.value_or(camera == "far" ? 1 : camera == "first" ? 2 : 0);
   ride.speedPinned = options.speedKmh >= 0;  // 0 is a speed too
   ride.pinnedSpeedKmh = static_cast<float>(std::max(0.0, options.speedKmh));
   ride.turnSeconds = options.turnSeconds;
@@ -20,17 +21,18 @@ void prepareRideState(const Options& options, const Rider& rider, double startM,
   ride.noFinish = options.loop || options.benchSeconds > 0 || !options.noUi;
 }
 
-void chooseCamera(pv::Ride& ride, int mode) {
+void chooseCamera(RideHabits& habits, pv::Ride& ride, int mode) {
+  habits.cameraMode = mode;
   if (mode == ride.cameraMode) return;
   ride.cameraMode = mode;
   ride.smoothEye.reset();
   ride.smoothTarget.reset();
 }
 
-void changeSimulatedPower(Options& options, pv::Ride& ride, double byW) {
+void changeSimulatedPower(RideHabits& habits, pv::Ride& ride, double toW) {
   constexpr double mostW = 1250;
-  options.powerW = std::clamp(options.powerW + byW, 0.0, mostW);
-  ride.powerW = static_cast<float>(options.powerW);
+  habits.simulatedW = std::clamp(toW, 0.0, mostW);
+  ride.powerW = static_cast<float>(*habits.simulatedW);
 }
 
 }  // namespace pvw

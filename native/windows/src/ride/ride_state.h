@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "pv/ride/ride.h"
 #include "toolbox/options.h"
 
@@ -6,14 +8,20 @@ namespace pvw {
 
 class Rider;
 
-// Puts the rider on a road that is ready: mass, power, place and camera as this run was asked for.
-void prepareRideState(const Options& options, const Rider& rider, double startM, double roadLengthM,
-                      pv::Ride& ride);
+// 0 behind the rider, 1 far behind, 2 through the rider's eyes.
+inline constexpr const char* cameraNames[] = {"third", "far", "first"};
 
-// 0 behind the rider, 1 far behind, 2 through the rider's eyes. Another view begins at once in its place.
-void chooseCamera(pv::Ride& ride, int mode);
+// What the rider changed in a ride, and finds again in the next one.
+struct RideHabits {
+  std::optional<double> simulatedW;  // ridden with while no sensor measures any power
+  std::optional<int> cameraMode;
+};
 
-// What is ridden with while no sensor measures any power.
-void changeSimulatedPower(Options& options, pv::Ride& ride, double byW);
+// Puts the rider on a road that is ready: mass, power, place and camera.
+void prepareRideState(const Options& options, const RideHabits& habits, const Rider& rider, double startM,
+                      double roadLengthM, pv::Ride& ride);
+
+void chooseCamera(RideHabits& habits, pv::Ride& ride, int mode);  // begins at once in its place
+void changeSimulatedPower(RideHabits& habits, pv::Ride& ride, double toW);
 
 }  // namespace pvw

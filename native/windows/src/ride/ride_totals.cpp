@@ -6,14 +6,11 @@
 
 namespace pvw {
 
-void RideTotals::add(const pv::Ride& ride, double dt) {
-  if (ride.paused) return;
-  const double speed = ride.speedKmh / 3.6;
-  if (speed > 0.3) {
-    distanceM += speed * dt;
-    movingS += dt;
-    energyJ += ride.powerW * dt;
-  }
+void RideTotals::add(const pv::Ride& ride) {
+  if (ride.stepS <= 0) return;
+  distanceM += ride.stepM;
+  movingS += ride.stepS;
+  energyJ += ride.powerW * ride.stepS;
   const double elevation = ride.elevationM;
   if (!elevation_ || !(std::abs(elevation - *elevation_) <= 30)) {
     elevation_ = elevation;

@@ -7,14 +7,14 @@ struct Ride;
 
 namespace pvw {
 
-// What a rider has done since the start of the ride, or of the lap.
+// What a rider has done since the start of the ride, or of the lap, by the ride's clock.
 struct RideTotals {
   double distanceM = 0;
   double movingS = 0;
   double energyJ = 0;
   double climbedM = 0;
 
-  void add(const pv::Ride& ride, double dt);  // seconds; nothing while the ride is paused
+  void add(const pv::Ride& ride);  // its last step
   double averagePowerW() const { return movingS > 0 ? energyJ / movingS : 0; }
 
  private:

@@ -22,7 +22,7 @@ void ScriptedRide::pairSensors() {
 
 void ScriptedRide::begin() {
   ride.totalMassKg = setup_.massKg;
-  session.begin(makeRideRoad(setup_.id, setup_.title, setup_.document, setup_.line), {}, ride, now());
+  session.begin(makeRideRoad(setup_.id, setup_.title, setup_.document, setup_.line), {}, ride);
 }
 
 void ScriptedRide::pass(double seconds) {
@@ -30,9 +30,10 @@ void ScriptedRide::pass(double seconds) {
     near_.pass(frame);
     (void)session.readSensors(ride, setup_.line, now());
     stepRide(ride, company, setup_.line, frame);
-    session.afterStep(ride, frame, now());
+    session.afterStep(ride, now());
     if (!ride.crossing) continue;
     session.finish(ride, now());
+    session.saver.finishWriting();  // no time passes by this clock
     pv::beginLap(ride, setup_.line);
   }
 }

@@ -32,7 +32,8 @@ class ScriptedRide {
   void begin();
   void pass(double seconds);
 
-  RideMoment now() const { return {near_.seconds(), setup_.startedAt + near_.seconds()}; }
+  RideMoment now() const { return {near_.seconds(), setup_.startedAt + near_.seconds() + clockSetByS}; }
+  double clockSetByS = 0;  // somebody set the PC's clock
 
   pv::Ride ride;
   Company company;

@@ -4,54 +4,48 @@
 #include "sensors/sensor_view.h"
 
 namespace pvw {
-namespace {
 
-constexpr double longestWait = 20;  // seconds from the ride's start
+using pv::PowerFrom;
 
-}  // namespace
-
-void SensorInput::begin(const pv::Ride& ride, double now) {
+void SensorInput::begin(const pv::Ride& ride) {
   *this = {};
   ownPowerW_ = ride.powerW;
-  awaitUntil_ = now + longestWait;
 }
 
 void SensorInput::useSimulated() {
-  awaitUntil_ = 0;
+  waits_ = false;
 }
 
-SensorInput::Source SensorInput::sourceOf(const SensorRoles& roles, bool powerIsComing, double now) const {
-  if (roles.powerW) return Source::sensor;
-  if (roles.powerLost) return Source::lost;
-  return powerIsComing && now < awaitUntil_ ? Source::awaited : Source::simulated;
+double SensorInput::missingFor(double now) const {
+  return pv::isMissing(powerFrom_) ? now - missingSince_ : 0;
 }
 
-void SensorInput::apply(const SensorRoles& roles, bool powerIsComing, double now, pv::Ride& ride) {
-  const Source before = source_;
-  source_ = sourceOf(roles, powerIsComing, now);
-  if (source_ == Source::sensor) {
+PowerFrom SensorInput::sourceOf(const SensorRoles& roles, bool powerMayCome) const {
+  if (roles.powerW) return roles.powerSource == "trainer" ? PowerFrom::trainer : PowerFrom::powerMeter;
+  // What a sensor was to the last ride is nothing to this one.
+  if (roles.powerLost && (heard_ || !powerMayCome)) return PowerFrom::lost;
+  return powerMayCome && waits_ ? PowerFrom::awaited : PowerFrom::simulated;
+}
+
+void SensorInput::apply(const SensorRoles& roles, bool powerMayCome, double now, pv::Ride& ride) {
+  const PowerFrom before = powerFrom_;
+  powerFrom_ = sourceOf(roles, powerMayCome);
+  if (pv::isMeasured(powerFrom_)) {
     ride.powerW = static_cast<float>(*roles.powerW);
-    awaitUntil_ = 0;
-  } else if (source_ != Source::simulated) {
+    heard_ = waits_ = true;
+  } else if (pv::isMissing(powerFrom_)) {
     ride.powerW = 0;
-  } else if (before != Source::simulated) {
-    ride.powerW = ownPowerW_;
-  }
-  if (source_ == Source::simulated)
+    if (!pv::isMissing(before)) missingSince_ = now;
+  } else {
+    if (before != PowerFrom::simulated) ride.powerW = ownPowerW_;
     ownPowerW_ = ride.powerW;
-  else if (source_ != Source::awaited)
-    powerKind_ = roles.powerSource;
+  }
 
   cadenceSeen_ |= roles.cadenceRpm.value_or(0) > 0;
   cadence_ = cadenceSeen_ ? roles.cadenceRpm : std::nullopt;
   heartRate_ = roles.heartRateBpm;
   ride.hasSensorCadence = cadence_.has_value();
   ride.sensorCadenceRpm = static_cast<float>(cadence_.value_or(0));
-}
-
-pv::PowerFrom SensorInput::powerFrom() const {
-  if (source_ == Source::simulated) return pv::PowerFrom::simulated;
-  return source_ == Source::sensor ? pv::PowerFrom::sensor : pv::PowerFrom::nowhere;
 }
 
 }  // namespace pvw

@@ -1,8 +1,7 @@
 #pragma once
 #include <optional>
-#include <string>
 
-#include "pv/rides/recorder.h"
+#include "pv/ride/power_from.h"
 
 namespace pv {
 struct Ride;
@@ -12,36 +11,28 @@ namespace pvw {
 
 struct SensorRoles;
 
-// Turns what the sensors measure into the inputs of the ride.
+// Turns what the sensors measure into the inputs of the ride, and is the one to say whose watts move it.
 class SensorInput {
  public:
-  void begin(const pv::Ride& ride, double now);  // a ride starts; its own power is the one without sensors
+  void begin(const pv::Ride& ride);  // a ride starts; its own power is the one without sensors
 
-  // Once a frame, before the ride's step. now: seconds. powerIsComing: a sensor of the rider's is being connected.
-  void apply(const SensorRoles& roles, bool powerIsComing, double now, pv::Ride& ride);
-  void useSimulated();  // the rider won't wait for a sensor
+  // Once a frame, before the ride's step. powerMayCome: the rider has a trainer or power meter that may still speak.
+  void apply(const SensorRoles& roles, bool powerMayCome, double now, pv::Ride& ride);
+  void useSimulated();  // the rider won't wait, until a sensor speaks or the ride ends
 
-  pv::PowerFrom powerFrom() const;
-  bool sensorPower() const { return source_ == Source::sensor; }
-  bool powerLost() const { return source_ == Source::lost; }
-  const std::string& powerKind() const { return powerKind_; }  // "trainer" or "power meter"
-  double ownPowerW() const { return ownPowerW_; }  // the ride's, which comes back without a sensor
+  pv::PowerFrom powerFrom() const { return powerFrom_; }
+  double missingFor(double now) const;  // seconds; 0 while somebody's watts are there
   const std::optional<double>& cadence() const { return cadence_; }
   const std::optional<double>& heartRate() const { return heartRate_; }
 
  private:
-  enum class Source {
-    simulated,
-    sensor,
-    lost,
-    awaited,  // a sensor of the rider's is being connected: simulated watts would spoil the ride
-  };
-  Source sourceOf(const SensorRoles& roles, bool powerIsComing, double now) const;
+  pv::PowerFrom sourceOf(const SensorRoles& roles, bool powerMayCome) const;
 
-  Source source_ = Source::simulated;
-  std::string powerKind_;
-  float ownPowerW_ = 0;
-  double awaitUntil_ = 0;
+  pv::PowerFrom powerFrom_ = pv::PowerFrom::simulated;
+  bool heard_ = false;   // a sensor has spoken in this ride
+  bool waits_ = true;    // for one of the rider's
+  float ownPowerW_ = 0;  // the ride's, which comes back without a sensor
+  double missingSince_ = 0;
   bool cadenceSeen_ = false;  // a sensor that only ever says 0 is none
   std::optional<double> cadence_, heartRate_;
 };

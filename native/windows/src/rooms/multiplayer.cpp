@@ -1,13 +1,11 @@
 #include "rooms/multiplayer.h"
 
-#include "pv/base/file.h"
 #include "pv/base/url.h"
 #include "pv/base/version.h"
 #include "pv/ride/ride.h"
 #include "ride/company.h"
 #include "ride/ride_hud.h"
 #include "rider/rider.h"
-#include "toolbox/rider_file.h"
 
 namespace pvw {
 namespace {
@@ -18,10 +16,6 @@ pv::mp::LocalState stateOf(const pv::Ride& ride, float heading) {
           .power = ride.powerW,
           .cadence = ride.cadenceRpm,
           .heading = heading};
-}
-
-std::string choicePath(const std::string& folder) {
-  return pv::joinPath(folder, "multiplayer.json");
 }
 
 }  // namespace
@@ -37,13 +31,13 @@ void Multiplayer::beginRide(Company& company, const pv::Ride& ride, const RideCo
   connect();
 }
 
-void Multiplayer::enterRoom(std::optional<pv::social::RideTarget> joined) {
-  joined_ = std::move(joined);
+void Multiplayer::enterRoom(const pv::social::RideTarget& joined) {
+  joined_ = joined;
   joinedOn_ = joined_ ? std::optional(true) : std::nullopt;
 }
 
 void Multiplayer::connect() {
-  if (joined_) joined_->world = context_.world;
+  joined_.world = context_.world;
   room_ = pv::social::chooseRoomInstance(joined_, context_.world, simulatedRiders, instance);
   state_ = "off";
   const bool synthetic = syntheticRiders > 0;
@@ -81,41 +75,32 @@ void Multiplayer::riders(const pv::Ride& ride, float heading, double dt, std::ve
 // --- the rider's choice ---
 
 void Multiplayer::toggle() {
-  setEnabled(!on());
-}
-
-void Multiplayer::setEnabled(bool on) {
-  bool& choice = riding_ && joinedOn_ ? *joinedOn_ : enabled;
-  if (std::exchange(choice, on) == on) return;
-  if (&choice == &enabled) writeRiderFileAt(choicePath(folder), on ? R"({"on":true})" : R"({"on":false})");
-  if (!riding_) return;
-  if (!on) {
+  const bool others = !on();
+  if (joinedOn_)
+    joinedOn_ = others;
+  else
+    choice_.setOpenToOthers(others);
+  if (!others) {
     session_.stop();
     state_ = "off";
-  } else if (!session_.running()) {
+  } else if (riding_ && !session_.running()) {
     connect();
   }
 }
 
-void Multiplayer::loadChoice() {
-  enabled = readRiderFileAt(choicePath(folder))["on"].asBool().value_or(true);
-}
-
 // --- what is shown ---
 
-void Multiplayer::show(RideHud& hud, bool offered) const {
+HudRoom Multiplayer::view() const {
   constexpr std::size_t mostRows = 4;
-  hud.roomOffered = offered;
-  hud.roomOn = on();
-  hud.roomStatus = state_;
-  hud.roomRiders = 0;
-  hud.roomNearby.clear();
-  if (!session_.running()) return;
+  const bool offered = syntheticRiders > 0 || (context_.signedIn && !room_.instance.empty());
+  HudRoom hud{.status = state_, .offered = offered, .on = on()};
+  if (!session_.running()) return hud;
   const pv::mp::Client::Status status = session_.status();
-  hud.roomStatus = pv::social::roomStateLabel(status.state, room_.quiet);
-  hud.roomRiders = status.nearCount;
+  hud.status = pv::social::roomStateLabel(status.state, room_.quiet);
+  hud.riders = status.nearCount;
   for (const pv::mp::NearRider& rider : status.near)
-    if (hud.roomNearby.size() < mostRows) hud.roomNearby.push_back({rider.name, rider.synthetic, rider.gap});
+    if (hud.nearby.size() < mostRows) hud.nearby.push_back({rider.name, rider.synthetic, rider.gap});
+  return hud;
 }
 
 pv::Json Multiplayer::statusBlock(std::size_t drawn, double fps) const {

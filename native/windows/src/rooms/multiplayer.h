@@ -4,6 +4,7 @@
 
 #include "pv/base/json.h"
 #include "pv/social/ride_room.h"
+#include "ride/ride_choice.h"
 #include "rooms/session.h"
 
 namespace pv {
@@ -14,7 +15,7 @@ namespace pvw {
 
 class Company;
 class Rider;
-struct RideHud;
+struct HudRoom;
 
 // Riding with others: when there is a session, with which room, and what the ride shows of it. Main thread.
 class Multiplayer {
@@ -26,13 +27,12 @@ class Multiplayer {
   std::string instance;     // a room by its name
   int lodBias = 0;
 
-  std::string folder;   // of the rider's choice
-  bool enabled = true;  // that choice
+  explicit Multiplayer(RideChoice& choice) : choice_(choice) {}
 
-  // Before a ride: with friends, a group or a race, or as the rider has chosen. The room of what was joined
+  // Before a ride: with friends, a group or a race; none: as the rider has chosen. The room of what was joined
   // holds on all roads of the ride, and whatever is chosen there says nothing about the next one.
-  void enterRoom(std::optional<pv::social::RideTarget> joined);
-  bool on() const { return joinedOn_.value_or(enabled); }
+  void enterRoom(const pv::social::RideTarget& joined);
+  bool on() const { return joinedOn_.value_or(choice_.openToOthers()); }
 
   struct RideContext {
     std::string world, worldVersion;
@@ -47,12 +47,10 @@ class Multiplayer {
 
   const pv::social::RoomChoice& room() const { return room_; }  // of the ride that began last
 
-  void toggle();  // and keeps the choice
-  void setEnabled(bool on);
-  void loadChoice();
+  void toggle();  // in a ride: with others, or alone
 
   std::vector<RoomEvent> takeEvents() { return session_.takeEvents(); }
-  void show(RideHud& hud, bool offered) const;
+  HudRoom view() const;                                       // once a frame
   pv::Json statusBlock(std::size_t drawn, double fps) const;  // for the log; null without a session
 
   bool joinUntil(double nowSeconds) { return session_.joinUntil(nowSeconds); }
@@ -61,8 +59,9 @@ class Multiplayer {
   void connect();
   void riders(const pv::Ride& ride, float heading, double dt, std::vector<pv::mp::Rider>& list);
 
+  RideChoice& choice_;
   MpSession session_;
-  std::optional<pv::social::RideTarget> joined_;
+  pv::social::RideTarget joined_;
   std::optional<bool> joinedOn_;
   RideContext context_;
   pv::mp::LocalState atStart_;

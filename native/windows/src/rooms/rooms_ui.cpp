@@ -1,6 +1,6 @@
 #include "rooms/rooms_ui.h"
 
-#include "pv/route/gpx_import.h"
+#include "ride/ride_choice.h"
 #include "rider/rider.h"
 #include "ui/ui.h"
 
@@ -16,7 +16,6 @@ void RoomsUi::start(const std::string& socialUrl, bool offline) {
 
 void RoomsUi::forgetRider() {
   worker_.cancelResults();
-  view_.joined = {};
 }
 
 void RoomsUi::askToStop() {
@@ -43,10 +42,11 @@ RoomDesk RoomsUi::desk() const {
 bool RoomsUi::handle(Ui& ui, const UiAction& action) {
   const std::string &command = action.text, &what = action.text2;
   if (command == "open") {
-    ride("Riding: Open ride", true);
+    choice_.leave(what, RideChoice::Riding::open);
+    log("tap", pv::Json::object().set("label", "Riding: Open ride"));
   } else if (command == "alone") {
-    // A road of the rider's own is ridden alone anyway: that says nothing about the worlds.
-    ride("Riding: On my own", pv::isGpxWorldId(what) && host.openRide && host.openRide());
+    choice_.leave(what, RideChoice::Riding::alone);
+    log("tap", pv::Json::object().set("label", "Riding: On my own"));
   } else if (command == "copy") {
     copyCode(ui, action);
   } else if (command == "friends") {
@@ -70,17 +70,11 @@ bool RoomsUi::handle(Ui& ui, const UiAction& action) {
   return true;
 }
 
-void RoomsUi::ride(const char* label, bool openRide) {
-  if (host.setOpenRide) host.setOpenRide(openRide);
-  if (view_.joined) view_.joined = {};
-  log("tap", pv::Json::object().set("label", label));
-}
-
 void RoomsUi::copyCode(Ui& ui, const UiAction& action) {
-  const pv::social::RideTarget& room = view_.joined;
-  if (!room.code.empty() && host.copyText) {
-    host.copyText("Ride with me on Pelvantir: " + nameOf(room.world) +
-                  ". In the app: Groups → Join with a code → " + room.code);
+  const Joined* joined = choice_.on(action.text2);
+  if (joined && !joined->room.code.empty() && host.copyText) {
+    host.copyText("Ride with me on Pelvantir: " + nameOf(joined->world) +
+                  ". In the app: Groups → Join with a code → " + joined->room.code);
     ui.done(action.request, "Copied. Paste it to your friends.");
   }
   log("tap", pv::Json::object().set("label", "Share the code"));
@@ -105,10 +99,7 @@ void RoomsUi::ask(Ui& ui, const UiAction& action, const char* tap, Request reque
 }
 
 void RoomsUi::update() {
-  if (!view_.sampleData) {
-    view_.signedIn = host.rider && host.rider->signedIn();
-    if (host.openRide) view_.openRide = host.openRide();
-  }
+  if (!view_.sampleData) view_.signedIn = host.rider && host.rider->signedIn();
   worker_.deliver();
 }
 
@@ -127,7 +118,7 @@ void RoomsUi::finish(Ui& ui, RequestNumber number, const Step& step, const RoomR
 }
 
 void RoomsUi::created(const RoomResult& result) {
-  join(result.room);
+  choice_.join({.world = result.room.world, .room = result.room});
   log("private-ride-created", pv::Json::object().set("world", result.world));
 }
 
@@ -138,33 +129,23 @@ void RoomsUi::enterWorld(const RoomResult& result) {
 }
 
 void RoomsUi::joinedByCode(const RoomResult& result) {
-  join(result.room);
+  choice_.join({.world = result.room.world, .room = result.room});
   log("private-ride-joined", pv::Json::object().set("world", result.world));
   enterWorld(result);
 }
 
 void RoomsUi::joinedGroup(const RoomResult& result) {
-  join(result.room);
+  choice_.join({.world = result.room.world, .room = result.room});
   log("group-ride",
       pv::Json::object().set("world", result.world).set("room", static_cast<bool>(result.room)));
   enterWorld(result);
 }
 
-void RoomsUi::join(const pv::social::RideTarget& ride) {
-  view_.joined = ride;
-  if (ride && host.entered) host.entered();
-}
-
-std::optional<pv::social::RideTarget> RoomsUi::takeRoomFor(const std::string& world) {
-  const pv::social::RideTarget joined = std::exchange(view_.joined, {});
-  if (!joined || joined.world != world) return {};
-  return joined;
-}
-
 void RoomsUi::loadSample(const std::string& screen) {
-  view_.sampleData = view_.signedIn = view_.openRide = true;
+  view_.sampleData = view_.signedIn = true;
   if (screen == "rooms-private")
-    view_.joined = {"six-gap-choestoe", "p-0000000000000000", "Private ride", "SAMP-LE23"};
+    choice_.join({.world = "six-gap-choestoe",
+                  .room = {"six-gap-choestoe", "p-0000000000000000", "Private ride", "SAMP-LE23"}});
 }
 
 }  // namespace pvw

@@ -12,6 +12,7 @@
 
 namespace pvw {
 
+class RideChoice;
 class Rider;
 class Ui;
 struct UiAction;
@@ -24,9 +25,6 @@ struct RoomsHost {
   std::function<std::string(const std::string& world)> worldName;
   enum class RoadList { AsItWas, Grown };
   std::function<void(const std::string& world, RoadList roads)> openWorld;  // its page
-  std::function<void()> entered;  // a room was joined: the next ride is for nothing else
-  std::function<bool()> openRide;
-  std::function<void(bool on)> setOpenRide;
   std::function<void(const std::string& text)> copyText;
   std::function<void(const std::string& name, const pv::Json& fields)> logEvent;
   std::function<std::optional<GroupRideToJoin>(const std::string& ride)> groupRide;  // of the group on show
@@ -36,6 +34,8 @@ struct RoomsHost {
 // friends by a code, or with a group. Main thread; its requests run on a worker of its own.
 class RoomsUi {
  public:
+  explicit RoomsUi(RideChoice& choice) : choice_(choice) {}
+
   RoomsHost host;
   RoomDesk roads;  // only its two functions count
 
@@ -47,10 +47,6 @@ class RoomsUi {
   void update();                                // once a frame: takes what the requests have brought
 
   const RoomView& view() const { return view_; }
-  // The ride that was joined, when it is on this world or course. It is used up in any case.
-  std::optional<pv::social::RideTarget> takeRoomFor(const std::string& world);
-  // One without an instance has no room of its own; its title is shown on the page of its world all the same.
-  void join(const pv::social::RideTarget& ride);
 
   void loadSample(const std::string& screen);  // for pictures
 
@@ -66,7 +62,6 @@ class RoomsUi {
 
   void ask(Ui& ui, const UiAction& action, const char* tap, Request request, Step step);
   void finish(Ui& ui, std::uint32_t number, const Step& step, const RoomResult& result);
-  void ride(const char* label, bool openRide);
   void copyCode(Ui& ui, const UiAction& action);
   void created(const RoomResult& result);
   void joinedByCode(const RoomResult& result);
@@ -76,6 +71,7 @@ class RoomsUi {
   std::string nameOf(const std::string& world) const;
   void log(const std::string& name, const pv::Json& fields) const;
 
+  RideChoice& choice_;
   RoomView view_;
   bool offline_ = false, busy_ = false;
   std::stop_source stop_;

@@ -61,7 +61,6 @@ std::string signatureOf(const std::vector<antusb::StickInfo>& sticks) {
   return signature;
 }
 
-// Without a stick nobody is about to answer: a ride must not wait for such a device.
 const char* statusOf(const pv::ant::DeviceManager::Device& device, bool stickOpen, double now) {
   if (!device.connected) return "found";
   if (device.seen && now - device.lastSeen <= freshSeconds) return "connected";
@@ -372,6 +371,7 @@ std::vector<DeviceView> AntSensors::devices() const {
     row.status = statusOf(device, impl_->stickOpen, now);
     if (row.status == "connected") row.control = liveLine(device, now);
     row.wanted = device.connected;
+    row.reachable = impl_->stickOpen;
     rows.push_back(std::move(row));
   }
   return rows;

@@ -22,8 +22,20 @@ bool isAntId(const std::string& id) {
   return id.starts_with("ant:");
 }
 
+std::string nameOf(const DeviceView& device) {
+  return device.name.empty() ? "Unnamed device" : device.name;
+}
+
+bool isTrainer(const DeviceView& device) {
+  return device.kinds.find("trainer") != std::string::npos;
+}
+
 bool givesPower(const DeviceView& device) {
-  return device.kinds.find("trainer") != std::string::npos || device.kinds.find("power") != std::string::npos;
+  return isTrainer(device) || device.kinds.find("power") != std::string::npos;
+}
+
+bool givesHeartRate(const DeviceView& device) {
+  return device.kinds.find("hr") != std::string::npos;
 }
 
 SensorsView::SensorsView(const TrainerAndSensors& owner)

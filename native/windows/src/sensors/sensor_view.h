@@ -28,12 +28,16 @@ struct DeviceView {
   std::string status = {};   // "found", "connecting", "connected" or "lost"
   std::string control = {};  // a line about the link; empty unless connected
   int rssi = 0;
-  std::string use = {};  // the device's role in words, empty unless connected
-  bool wanted = false;   // the rider's own: connected again by itself at every start
+  std::string use = {};   // the device's role in words, empty unless connected
+  bool wanted = false;    // the rider's own: connected again by itself at every start
+  bool reachable = true;  // false for an ANT+ device without a stick: nobody waits for it
 };
 
 bool isAntId(const std::string& id);
+std::string nameOf(const DeviceView& device);  // for the rider, also of one that doesn't say it
+bool isTrainer(const DeviceView& device);
 bool givesPower(const DeviceView& device);  // a trainer or a power meter
+bool givesHeartRate(const DeviceView& device);
 
 // What screens see of trainer and sensors in this frame. Only their owner can make one.
 struct SensorsView {

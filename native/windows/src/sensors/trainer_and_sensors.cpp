@@ -25,9 +25,8 @@ bool isAntTrainer(const std::string& id) {
 
 // Of a connected device whose figures come by the other radio.
 std::string unusedText(const DeviceView& device) {
-  const bool trainer = device.kinds.find("trainer") != std::string::npos;
   return std::string("Not used — another ") +
-         (trainer              ? "trainer"
+         (isTrainer(device)    ? "trainer"
           : givesPower(device) ? "power source"
                                : "heart-rate strap") +
          " is in use";
@@ -81,8 +80,7 @@ void TrainerAndSensors::list() {
   append(status_, ant_.problemMessage(), " ");
   connected_.clear();
   for (const DeviceView& device : devices_)
-    if (device.status == "connected")
-      append(connected_, device.name.empty() ? "Unnamed device" : device.name, ", ");
+    if (device.status == "connected") append(connected_, nameOf(device), ", ");
   if (connected_.empty()) connected_ = hasTrainer() ? "Trainer · connecting…" : "None connected";
 }
 
@@ -91,12 +89,11 @@ void TrainerAndSensors::markUnused() {
   const Sources now = sources();
   for (DeviceView& device : devices_) {
     const bool ant = isAntId(device.id), power = givesPower(device);
-    const bool heartRate = device.kinds.find("hr") != std::string::npos;
-    if (device.status != "connected" || !(power || heartRate)) continue;
+    if (device.status != "connected" || !(power || givesHeartRate(device))) continue;
     const bool both =
         power ? now.ant.powerW && now.bluetooth.powerW : now.ant.heartRateBpm && now.bluetooth.heartRateBpm;
     const bool used = ant == (power ? now.antPower : now.antHeartRate);
-    const bool steered = power && device.kinds.find("trainer") != std::string::npos && ant == now.antControl;
+    const bool steered = power && isTrainer(device) && ant == now.antControl;
     if (both && !used) device.use = steered ? "Resistance" : unusedText(device);
   }
 }
@@ -114,6 +111,7 @@ void TrainerAndSensors::use(const std::string& id) {
   listedAt_ = -1;
   if (device == devices_.end() || device->status != "connected")
     return ant ? ant_.connect(id) : bluetooth_.connect(id);
+  if (!givesPower(*device) && !givesHeartRate(*device)) return;  // nothing is chosen between cadence sensors
   AntSensors::First first = ant_.first();
   (givesPower(*device) ? first.power : first.heartRate) = ant ? id : "";
   ant_.setFirst(first);
@@ -190,11 +188,15 @@ bool TrainerAndSensors::hasTrainer() const {
   });
 }
 
-bool TrainerAndSensors::powerIsComing() const {
-  return std::ranges::any_of(devices_, [](const DeviceView& device) {
-    return device.wanted && givesPower(device) &&
-           (device.status == "connecting" || device.status == "connected");
-  });
+const DeviceView* TrainerAndSensors::awaitedPower() const {
+  const auto first = [this](bool (*kind)(const DeviceView&)) {
+    const auto found = std::ranges::find_if(devices_, [kind](const DeviceView& device) {
+      return device.wanted && device.reachable && kind(device);
+    });
+    return found == devices_.end() ? nullptr : &*found;
+  };
+  const DeviceView* trainer = first(isTrainer);
+  return trainer ? trainer : first(givesPower);
 }
 
 bool TrainerAndSensors::searching() const {

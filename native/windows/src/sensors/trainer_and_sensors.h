@@ -42,7 +42,7 @@ class TrainerAndSensors {
   const SensorsView& view() const { return view_.emplace(*this); }  // until the next call
   const std::vector<DeviceView>& devices() const { return devices_; }
   bool hasTrainer() const;  // a trainer or power meter of the rider's is connected, being connected or lost
-  bool powerIsComing() const;  // one of them may give its first value any moment
+  const DeviceView* awaitedPower() const;  // one that a ride without watts may wait for; null: there is none
   bool searching() const;
   bool averagesPower() const { return averagePower_; }
   const std::string& status() const { return status_; }             // why a radio can't be used

@@ -15,6 +15,12 @@ void fetchEvents(SocialHub& hub) {
   });
 }
 
+// Rides of closed groups are among them.
+void forget(SocialHub& hub) {
+  hub.state.events.clear();
+  hub.state.scheduleGroups.clear();
+}
+
 // A room opens while its card is on the screen, and the catalogue may learn of a world later.
 void step(SocialHub& hub) {
   const auto now = static_cast<double>(platform::nowMs());
@@ -59,7 +65,7 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
 }  // namespace
 
 SocialArea eventArea() {
-  return {.list = SocialList::Events, .fetch = fetchEvents, .step = step, .act = act};
+  return {.list = SocialList::Events, .fetch = fetchEvents, .forget = forget, .step = step, .act = act};
 }
 
 }  // namespace pvw

@@ -48,7 +48,17 @@ void drawSimulated(SocialHub& hub) {
   if (category && hub.host.simulatedRiders) races.simulated = hub.host.simulatedRiders(fieldOf(*category));
 }
 
+std::string categoryAtFirst(const SocialRaces& races, const std::string& entered) {
+  return !entered.empty() ? entered : !races.riderCategory.empty() ? races.riderCategory : "C";
+}
+
 // --- the list ---
+
+// Nobody rides a race twice because the service didn't take the result at once.
+void countWaitingResults(SocialHub& hub) {
+  for (ListedRace& race : hub.state.races.list)
+    if (!race.result && !race.entered.empty()) race.result = waitingResult(hub, race.id);
+}
 
 void takeRaceList(SocialHub& hub, const pv::Json& answer) {
   SocialRaces& races = hub.state.races;
@@ -57,14 +67,27 @@ void takeRaceList(SocialHub& hub, const pv::Json& answer) {
   for (const pv::Json& item : answer["races"].items())
     if (auto race = pv::social::readRace(item); race && races.list.size() < mostRows)
       races.list.push_back({std::move(*race)});
+  countWaitingResults(hub);
+  drawSimulated(hub);
+}
+
+// The rider may set FTP and weight with a race's page open.
+void followNumbers(SocialHub& hub) {
+  SocialRaces& races = hub.state.races;
+  const auto [ftpW, massKg] = riderNumbers(hub);
+  races.riderWkg = pv::social::roundedWkg(ftpW, massKg).value_or(0);
+  const std::string category = pv::social::raceCategoryFor(ftpW, massKg).value_or("");
+  if (std::exchange(races.riderCategory, category) == category) return;
+  const ListedRace* race = races.open();
+  if (races.picked || !race || !race->entered.empty()) return;
+  races.category = categoryAtFirst(races, "");
+  races.persona = -1;
   drawSimulated(hub);
 }
 
 void fetchRaces(SocialHub& hub) {
   SocialRaces& races = hub.state.races;
   const auto [ftpW, massKg] = riderNumbers(hub);
-  races.riderCategory = pv::social::raceCategoryFor(ftpW, massKg).value_or("");
-  races.riderWkg = pv::social::roundedWkg(ftpW, massKg).value_or(0);
   constexpr double usualFtpW = 200;
   const std::string path = "/races?days=28&ftp=" + std::to_string(pv::toInt32(ftpW > 0 ? ftpW : usualFtpW)) +
                            "&kg=" + pv::formatNumber("%.1f", massKg);
@@ -130,7 +153,8 @@ void beginWith(SocialHub& hub, const std::string& id, const std::string& entered
   races.persona = -1;
   races.entrants.clear();
   races.finishers.clear();
-  races.category = !entered.empty() ? entered : !races.riderCategory.empty() ? races.riderCategory : "C";
+  races.category = categoryAtFirst(races, entered);
+  races.picked = false;
   drawSimulated(hub);
 }
 
@@ -215,7 +239,12 @@ void join(SocialHub& hub, const ListedRace& race) {
   if (!category || !hub.host.joinRace) return;
   hub.log("race-ride",
           pv::Json::object().set("race", race.id).set("category", category->id).set("bots", category->bots));
-  hub.host.joinRace({race.id, race.title, race.world, fieldOf(*category), race.startsAt}, category->instance);
+  hub.host.joinRace({.world = race.world,
+                     .room = {.world = race.world,
+                              .instance = category->instance,
+                              .title = race.title + " · " + category->id,
+                              .code = {}},
+                     .race = RaceJoin{race.id, race.title, fieldOf(*category), race.startsAt}});
 }
 
 // --- the hub's side ---
@@ -224,6 +253,7 @@ void chooseCategory(SocialHub& hub, std::int32_t place) {
   const ListedRace* race = hub.state.races.open();
   if (!race || place < 0 || static_cast<std::size_t>(place) >= race->categories.size()) return;
   hub.state.races.category = race->categories[static_cast<std::size_t>(place)].id;
+  hub.state.races.picked = true;
   hub.state.races.persona = -1;
   drawSimulated(hub);
 }
@@ -249,7 +279,17 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
   return true;
 }
 
+// Entries and results, and the races of closed groups.
+void forget(SocialHub& hub) {
+  SocialRaces& races = hub.state.races;
+  races.list.clear();
+  races.entrants.clear();
+  races.finishers.clear();
+  races.anyCategory = false;
+}
+
 void step(SocialHub& hub) {
+  if (!hub.state.sampleData) followNumbers(hub);
   if (!hub.host.hasWorld) return;
   for (ListedRace& race : hub.state.races.list)
     race.installed = race.installed || hub.host.hasWorld(race.world);
@@ -272,10 +312,11 @@ void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social:
   if (result.place.value_or(0) > 0) body.set("place", *result.place);
   if (result.field.value_or(0) > 0) body.set("field", *result.field);
   keepResult(hub, "race", raceId, body);
+  countWaitingResults(hub);
 }
 
 SocialArea raceArea() {
-  return {.list = SocialList::Races, .fetch = fetchRaces, .step = step, .act = act};
+  return {.list = SocialList::Races, .fetch = fetchRaces, .forget = forget, .step = step, .act = act};
 }
 
 }  // namespace pvw

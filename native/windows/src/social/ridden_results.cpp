@@ -64,7 +64,7 @@ void logAnswer(const SocialHub& hub, const pv::Json& sent, bool taken) {
           pv::Json::object().set("tour", sent["tour"]).set("stage", sent["result"]["stage"]));
 }
 
-// True when the service has it now.
+// True when it no longer waits.
 bool resultSent(SocialHub& hub, const pv::Json& sent, int status) {
   const bool taken = status >= 200 && status <= 299;
   logAnswer(hub, sent, taken);
@@ -73,7 +73,7 @@ bool resultSent(SocialHub& hub, const pv::Json& sent, int status) {
   for (const pv::Json& waiting : unsent(hub).items())
     if (waiting.dump() != sent.dump()) left.push(waiting);
   keepUnsent(hub, left);
-  return taken;
+  return true;
 }
 
 void takeAnswers(SocialHub& hub, const std::vector<std::string>& sent, const std::vector<int>& answers) {
@@ -101,6 +101,13 @@ void keepResult(SocialHub& hub, const std::string& event, const std::string& id,
                    .set("result", result));
   keepUnsent(hub, waiting);
   hub.state.tours.sendWanted = true;
+}
+
+std::optional<pv::social::RaceResult> waitingResult(SocialHub& hub, const std::string& race) {
+  for (const pv::Json& waiting : unsent(hub).items())
+    if (isRace(waiting) && *waiting["race"].asString() == race && isMine(hub, waiting))
+      return pv::social::readRaceResult(waiting["result"]);
+  return {};
 }
 
 void sendKeptResults(SocialHub& hub) {

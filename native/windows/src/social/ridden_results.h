@@ -9,6 +9,8 @@ namespace pvw {
 
 // event: "race" or "tour", with its id. result: as the service wants it.
 void keepResult(SocialHub& hub, const std::string& event, const std::string& id, const pv::Json& result);
+// What the rider has ridden in a race and the service doesn't have yet.
+std::optional<pv::social::RaceResult> waitingResult(SocialHub& hub, const std::string& race);
 // Once a frame: sends what waits after each new result, and whenever the tours are asked for.
 void sendKeptResults(SocialHub& hub);
 

@@ -10,7 +10,7 @@
 #include "pv/social/tour.h"
 #include "pv/social/world_build.h"
 #include "pv/tours/summary.h"
-#include "ride/ride_entry.h"
+#include "ride/ride_choice.h"
 
 namespace pvw {
 
@@ -34,7 +34,7 @@ struct SocialHost {
   std::function<void(const std::string& world, const std::string& instance)> joinEvent;
 
   std::function<std::vector<pv::races::Persona>(const pv::races::RaceField& field)> simulatedRiders;
-  std::function<void(const RaceJoin& race, const std::string& room)> joinRace;
+  std::function<void(const Joined& joined)> joinRace;
   // --- races and tours ---
   std::function<std::string(const std::string& id)> simulatedRiderName;
   std::function<bool(pv::social::TourStage& stage)>

@@ -50,6 +50,7 @@ struct SocialRaces {
 
   std::string openId;    // whose dialog is open
   std::string category;  // chosen in it
+  bool picked = false;   // by the rider; else it follows the rider's own
   std::vector<RaceEntrant> entrants;
   std::vector<RaceFinisher> finishers;
   std::vector<pv::races::Persona> simulated;  // of the chosen category

@@ -149,7 +149,7 @@ const OptionRow rows[] = {
     {"--msaa", "N", "samples a pixel: 1, 2 or 4 (4; 1 without a graphics card)", integer<&Options::msaa>},
     {"--warp", "", "draw on the processor", set<&Options::warp>},
     {"--debug", "", "check every call to the GPU", set<&Options::debugLayer>},
-    {"--camera", "third|far|first", "the starting camera (third)", text<&Options::camera>},
+    {"--camera", "third|far|first", "the starting camera (the rider's setting)", text<&Options::camera>},
 
     {"--power", "WATTS", "simulated power (200)", real<&Options::powerW>},
     {"--speed", "KMH", "ride at this speed, whatever the road", real<&Options::speedKmh>},

@@ -85,7 +85,8 @@ std::string checkWhole(const std::vector<std::string>& arguments, Options& optio
   if ((!options.capturePath.empty() || options.benchSeconds > 0) && !options.skyGiven) options.sky = false;
 
   if (options.tier != "high" && options.tier != "low") return "--tier is high or low";
-  if (options.camera != "third" && options.camera != "far" && options.camera != "first")
+  if (!options.camera.empty() && options.camera != "third" && options.camera != "far" &&
+      options.camera != "first")
     return "--camera is third, far or first";
   const auto drawable = [](int side) { return side >= 16 && side <= 16384; };
   if (!drawable(options.width) || !drawable(options.height)) return "--size out of range";

@@ -69,7 +69,7 @@ struct Options {
   bool debugLayer = false;  // the validation layer
   bool legacyPasses = false;
   bool noModels = false, noShadows = false, noRider = false, noBc = false, bc = false, noEdits = false;
-  std::string camera = "third";
+  std::string camera;  // "": as the rider has set it
 
   // --- what of a world is drawn ---
   bool physicalRoads = true, animals = true, environment = true, art = true, bridges = true, venue = true;

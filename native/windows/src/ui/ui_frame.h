@@ -29,7 +29,7 @@ struct LiveView;  // live/live_view.h
 struct SkyView;
 struct CaptureView;
 struct RoomView;
-class RiddenRoad;
+class RideChoice;
 
 struct RiderView;    // rider/rider_view.h
 struct SensorsView;  // sensors/sensor_view.h
@@ -65,7 +65,7 @@ struct UiFrame {
   const LiveView* live = nullptr;
   const SkyView* sky = nullptr;
   const RoomView* room = nullptr;
-  const RiddenRoad* road = nullptr;  // and what the next ride is entered for
+  const RideChoice* choice = nullptr;  // how the next ride is ridden
   const CaptureView* capture = nullptr;
   bool imperial = false;
   bool fullscreen = false;

@@ -66,6 +66,11 @@ void requestWorldPicture(Worlds& worlds, const pv::WorldEntry& world, PictureSiz
            [&store = *worlds.store, id = world.id, path, size] { return pictureJob(store, id, path, size); });
 }
 
+void forgetWorldRoute(Worlds& worlds, const std::string& worldId) {
+  worlds.asked.erase("R:" + worldId);
+  worlds.profiles.erase(worldId);
+}
+
 void requestWorldRoute(Worlds& worlds, const pv::WorldEntry& world, Urgency urgency) {
   const std::string key = "R:" + world.id;
   if (!worlds.store || worlds.asked.contains(key)) return;

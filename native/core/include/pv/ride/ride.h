@@ -68,8 +68,10 @@ struct Ride {
   // Results of the step.
   double speedMs = 0;
   double crankTurns = 0;
+  // The ride's clock: it runs while the wheel turns, and whoever measures a ride adds up its steps.
+  double stepS = 0;
+  double stepM = 0;  // ridden in this step
   double movingS = 0;
-  double stepM = 0;  // ridden in this frame
   float speedKmh = 0;
   float cadenceRpm = 0;
   float gradient = 0;  // percent, smoothed

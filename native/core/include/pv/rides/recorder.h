@@ -8,27 +8,21 @@
 
 #include "pv/base/file.h"
 #include "pv/base/json.h"
+#include "pv/ride/power_from.h"
 
 namespace pv {
 
 struct RouteMap;
 
-// Where the watts of a moment come from.
-enum class PowerFrom {
-  sensor,
-  simulated,
-  nowhere,  // the sensor is lost, or still being connected
-};
-
-// What the recorder is told in every frame.
+// What the recorder is told after every step in which the ride's clock ran.
 struct RideTick {
-  float distanceM = 0;
+  double rideTimeS = 0;  // by that clock
+  double riddenM = 0;    // in that time
+  float distanceM = 0;   // the place on the ride's roads
   float speedKmh = 0;
   float gradePct = 0;
   float altitudeM = 0;
   float powerW = 0;
-  double rideTimeS = 0;
-  bool paused = false;
   PowerFrom powerFrom = PowerFrom::simulated;
   std::optional<double> cadenceRpm = {}, heartRateBpm = {};
 };
@@ -38,7 +32,8 @@ struct RideInfo {
   std::string id;  // empty: a new one is made
   std::string routeKey;
   std::string name;
-  double routeLengthM = 0;  // 0: unknown
+  double routeLengthM = 0;            // 0: unknown
+  std::optional<double> placeM = {};  // along the route; else the last sample's
   double massKg = 84;
   std::string app = "Pelvantir Windows";  // readers of saved rides know the program by this name
   std::string version;
@@ -53,12 +48,13 @@ struct Sitting {
   std::optional<double> timeS = {};
 };
 
-// Records the ride in progress, one sample a second, and makes of it what is saved: a record and a FIT file.
+// Records the ride in progress, a sample for each second of the ride's clock, and makes of it what is saved: a
+// record and a FIT file. Pauses and standing have no samples.
 // A new recording is a new recorder.
 class RideRecorder {
  public:
   struct Sample {
-    double rideTimeS = 0;
+    double rideTimeS = 0, riddenM = 0;
     float distanceM = 0;
     float altitudeM = 0;
     float powerW = 0;
@@ -89,7 +85,6 @@ class RideRecorder {
  private:
   std::vector<Sample> samples_;
   std::optional<double> startedAtMs_;
-  double lastTickAt_ = 0;
   bool sensorPower_ = false;
   int simulatedSeconds_ = 0;
   std::vector<Json> events_;

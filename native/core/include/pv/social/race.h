@@ -47,6 +47,7 @@ struct Race {
 
 // None without an id or a start. Categories without an id or a seed are left out.
 std::optional<Race> readRace(const Json& race);
+std::optional<RaceResult> readRaceResult(const Json& result);             // none without a time
 const RaceCategory* findCategory(const Race& race, std::string_view id);  // null when it has none of this id
 std::string raceHostLabel(const Race& race);                              // "Your race", the group's name
 std::string resultText(const RaceResult& result);                         // "You finished 3rd of 12 in 41:22"

@@ -43,7 +43,9 @@ Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card
 
 void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& card) {
   const bool open = race.roomOpensAt <= static_cast<double>(platform::nowMs());
-  const std::string entered = race.entered.empty() ? "" : "you are in " + race.entered;
+  const std::string entered = race.result            ? resultText(*race.result)
+                              : race.entered.empty() ? ""
+                                                     : "you are in " + race.entered;
   drawTexts(column.impl, card,
             {open ? "RACE  ·  ROOM OPEN" : "RACE", race.title,
              joinDots({pv::eventTimeText(race.startsAt), raceHostLabel(race), entered}, "  ·  "), open});

@@ -100,8 +100,10 @@ class RouteColumn {
     }
     const double start = impl_.startDistance;
     const double share = start >= 0 && world_.distanceM > 0 ? start / world_.distanceM : -1;
-    profileChart(impl_, impl_.state<RouteCaches>().profile, profile_.ele, world_.distanceM, chart, share);
-    impl_.startDistance = startPicker(impl_, chart, world_.distanceM, start, frame_.imperial);
+    const bool raced = isRacedNext(frame_, world_.id);
+    profileChart(impl_, impl_.state<RouteCaches>().profile, profile_.ele, world_.distanceM, chart,
+                 raced ? -1 : share);
+    if (!raced) impl_.startDistance = startPicker(impl_, chart, world_.distanceM, start, frame_.imperial);
   }
 
   float drawMapAndClimbs(float top) {

@@ -6,7 +6,7 @@
 #include "home/home_view.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
-#include "ride/ridden_road.h"
+#include "ride/ride_choice.h"
 #include "ride/ride_hud.h"
 #include "rooms/screens/riding.h"
 #include "sensors/sensor_view.h"
@@ -24,23 +24,19 @@ struct StartButton {
   std::string label;
   enum { ride, clear } does = ride;
   double value = fromSavedStart;
-  std::string_view company = {};  // "group": with simulated riders of the rider's own level
+  std::string_view company =
+      {};  // "race": what was joined; "group": simulated riders of the rider's own level
 };
 
 // What was joined on this road is ridden from its start line, wherever the rider left the road before.
 std::string_view joinedHere(const UiFrame& frame, const pv::WorldEntry& world) {
-  if (!frame.road) return {};
-  const RideEntry& entry = frame.road->entry();
-  if (const auto* race = std::get_if<RaceJoin>(&entry); race && race->world == world.id)
-    return "Ride the race";
-  if (const auto* stage = std::get_if<TourStageJoin>(&entry); stage && stage->world == world.id)
-    return "Ride the stage";
-  return {};
+  if (!isRacedNext(frame, world.id)) return {};
+  return frame.choice->on(world.id)->raceJoin() ? "Ride the race" : "Ride the stage";
 }
 
 std::vector<StartButton> startButtons(const UiFrame& frame, const pv::WorldEntry& world, double start) {
   if (const std::string_view joined = joinedHere(frame, world); !joined.empty())
-    return {{std::string(joined)}};
+    return {{std::string(joined), StartButton::ride, fromSavedStart, "race"}};
   if (start >= 0) {
     const std::string place = pv::distanceText(start, frame.imperial, 1);
     return {{start > 0 ? "Start at " + place : "Start from the beginning", StartButton::ride,
@@ -83,6 +79,11 @@ struct StartDrag {
 };
 
 }  // namespace
+
+bool isRacedNext(const UiFrame& frame, const std::string& world) {
+  const Joined* joined = frame.choice ? frame.choice->on(world) : nullptr;
+  return joined && joined->raced();
+}
 
 std::string_view powerLine(const UiFrame& frame) {
   if (frame.sensors && frame.sensors->hasTrainer) return frame.sensors->connected;

@@ -15,6 +15,9 @@ namespace pvw {
 float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::WorldEntry& world, float x,
                     float y, float width);
 
+// A race or a tour's stage was joined on this road: the next ride there begins at its start line.
+bool isRacedNext(const UiFrame& frame, const std::string& world);
+
 // What the rider's power will come from.
 std::string_view powerLine(const UiFrame& frame);
 

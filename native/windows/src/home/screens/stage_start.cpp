@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "home/screens/route_panel.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "ui/ui_frame.h"
@@ -54,7 +55,8 @@ float drawStageStart(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::st
   };
   const int before = stage->previous + 1;
   const std::string gap = pv::distanceText(stage->gapM, frame.imperial, 1);
-  if (button(stage->gapM > 0 ? pv::formatString("From the start · %s on from stage %d", gap.c_str(), before)
+  if (!isRacedNext(frame, world) &&
+      button(stage->gapM > 0 ? pv::formatString("From the start · %s on from stage %d", gap.c_str(), before)
                              : pv::formatString("From where stage %d ended", before)))
     ui.post({.kind = Action::Ride, .id = world});
   const StageView& previous = collection->stages[static_cast<std::size_t>(stage->previous)];

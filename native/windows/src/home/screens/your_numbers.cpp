@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "history/history.h"
@@ -35,15 +36,17 @@ std::string sourceText(const pv::Pacing& kept) {
 }
 
 void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  constexpr float pitch = 62, others = 508, message = 64;  // units
+  constexpr float pitch = 62, others = 508, width = 760, inset = 32;  // units
   constexpr float rows = 6;
   const float s = impl.scale;
   const PacePlanState& pace = *frame.pace;
   const RiderView& rider = *frame.rider;
   const bool imperial = frame.imperial;
-  const float extra = pace.status.empty() ? 0 : message;
-  const Dialog dialog =
-      dialogFrame(impl, "Your numbers", 760, others + rows * pitch + extra, {.inset = 32, .titleSize = 32});
+  const float room = std::min(width * s, impl.width - 24 * s) - 2 * inset * s;
+  const TextEntry& status = impl.text(pace.status, {.size = 15 * s, .maxWidth = room, .wrap = true});
+  const float extra = pace.status.empty() ? 0 : status.height / s + 14;
+  const Dialog dialog = dialogFrame(impl, "Your numbers", width, others + rows * pitch + extra,
+                                    {.inset = inset, .titleSize = 32});
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, w = dialog.content.w;
   float y = panel.y + 78 * s;
@@ -69,14 +72,16 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
        15, 0.6f, 36);
   number("Air resistance (CdA, m²)", pv::formatString("%.3f", pace.kept.cda), "cda", 0.005);
   number("Rolling resistance (Crr)", pv::formatString("%.4f", pace.kept.crr), "crr", 0.0002);
-  line(sourceText(pace.kept), 15, 0.55f, 32);
+  impl.label(sourceText(pace.kept), x, y, {.size = 15 * s, .maxWidth = w}, faded(ink, 0.55f));
+  y += 32 * s;
 
   const auto act = [&](const char* command) { ui.post({.kind = Action::Pace, .text = command}); };
   const UiRect left{x, y, (w - 10 * s) / 2, 52 * s}, right{x + left.w + 10 * s, y, left.w, left.h};
   if (impl.button("Measure from an outdoor ride (.fit)", left, ButtonStyle::Secondary)) act("fit");
   if (impl.button("Use the standard values", right, ButtonStyle::Secondary)) act("standard");
   y += 66 * s;
-  if (extra > 0) line(pace.status, 15, 0.75f, message);
+  if (extra > 0) impl.drawText(status, x, y, faded(ink, 0.75f));
+  y += extra * s;
   line("A ride with a power meter, on a calm day, with a slow climb and a fast flat, measures both best.", 14,
        0.5f, 0);
   closeButton(impl, panel, "Done", 180, 52, 78);

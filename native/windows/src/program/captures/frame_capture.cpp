@@ -3,6 +3,7 @@
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
 #include "program/captures/kit_options.h"
+#include "program/events/begin_and_end.h"
 #include "program/events/road_world.h"
 #include "program/performance.h"
 #include "program/report.h"
@@ -14,7 +15,7 @@ namespace {
 constexpr int firstPerson = 2;  // of pv::Ride::cameraMode
 
 bool hasCompany(const App& app) {
-  return app.options.fakeRiders > 0 || app.raceRide.on;
+  return app.options.fakeRiders > 0 || app.raceRide.on();
 }
 
 // The passes that must have drawn something, in the order of the report.
@@ -49,7 +50,7 @@ pv::Json captureSection(const App& app, bool written) {
   const pv::Ride& ride = app.rideState;
   pv::Json json = pv::Json::object();
   json.set("file", options.capturePath).set("written", written);
-  json.set("at", app.road.startM()).set("camera", options.camera);
+  json.set("at", app.road.startM()).set("camera", cameraNames[std::clamp(ride.cameraMode, 0, 2)]);
   json.set("time", options.captureTimeS).set("frames", options.captureFrames);
   json.set("distance", ride.distanceM).set("grade", ride.gradient).set("elevation", ride.elevationM);
   json.set("routeDistance", app.stage ? app.stage->roadLine.sourceDistance(static_cast<float>(ride.distanceM))
@@ -91,7 +92,7 @@ int runFrameCapture(App& app) {
   if (run.startRenderer() &&
       app.renderer->setOutputSize(app.graphics.window.width, app.graphics.window.height) && run.loadWorld()) {
     applyCaptureKitOptions(app);
-    if (!app.options.raceBots.empty()) startRace(app);
+    if (!app.options.raceBots.empty()) beginRace(app);
     run.drawRide();
     perf = perfSection(app);
     run.takeFrame();

@@ -35,13 +35,13 @@ pv::RideRecorder sampleRide() {
   const double start = std::floor(static_cast<double>(platform::nowMs()) / 1000);
   for (int i = 0; i < 600; ++i) {
     pv::RideTick tick;
-    tick.distanceM = static_cast<float>(i * 8.3);
+    tick.rideTimeS = i;
+    tick.riddenM = i * 8.3;
     tick.speedKmh = 30;
     tick.gradePct = 2;
     tick.altitudeM = 500;
     tick.powerW = 210;
-    tick.rideTimeS = i;
-    tick.powerFrom = pv::PowerFrom::sensor;
+    tick.powerFrom = pv::PowerFrom::trainer;
     tick.cadenceRpm = 85;
     tick.heartRateBpm = 140;
     recorder.tickAt(tick, start + i);

@@ -108,6 +108,7 @@ std::vector<ScreenCapture> rideCaptures() {
        .sampleData = true,
        .setUp = showEnd<Saving::Yes, RideComplete, DiscardRide>},
       {.name = "power-lost", .sampleData = true, .setUp = showSample<&SampleRide::losePower, PowerLost>},
+      {.name = "power-awaited", .sampleData = true, .setUp = showSample<&SampleRide::awaitPower>},
       {.name = "loading-building", .sampleData = true, .setUp = showBuilding},
       {.name = "loading-failed", .sampleData = true, .setUp = showLoadFailure},
       {.name = "first-ride", .setUp = showFirstRide},

@@ -38,7 +38,8 @@ bool showJoin(CaptureRun& run, App& app) {
 }
 
 void describeRoom(const App& app, pv::Json& report) {
-  const pv::social::RideTarget& room = app.rooms.view().joined;
+  const Joined* joined = app.choice.on(app.road.world());
+  const pv::social::RideTarget room = joined ? joined->room : pv::social::RideTarget();
   pv::Json capture = report["capture"];
   capture.set(
       "room",

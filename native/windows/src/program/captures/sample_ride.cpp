@@ -54,7 +54,7 @@ SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
   }
   hud.title = "Col de la Croix-Haute — Forêt d'Été";
   hud.climbName = "Montée des Mélèzes";
-  hud.power = hud.rawPower = 237;
+  hud.power = hud.simulatedPower = 237;
   hud.speedKmh = 18.4;
   hud.distance = 4620;
   hud.routeLength = roadLength;
@@ -71,8 +71,7 @@ SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
   hud.hasCadence = hud.hasHeartRate = true;
   hud.cadence = 86;
   hud.heartRate = 148;
-  hud.powerSource = "TRAINER";
-  hud.simulated = false;
+  hud.powerFrom = pv::PowerFrom::trainer;
   hud.headlightLabel = "Light med";
   hud.profile = &elevations;
   hud.mapPoints = &road;
@@ -105,34 +104,34 @@ SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
 void SampleRide::happen() {
   hud.lapTitle = "2 LAPS TO GO";
   hud.lapDetail = "LAP 2/4";
-  hud.place = 3;
-  hud.fieldSize = 24;
+  hud.race.place = 3;
+  hud.race.fieldSize = 24;
   hud.draft = 0.27f;
-  hud.raceShown = true;
-  hud.raceTitle = "8.1 km to go";
-  hud.raceSubtitle = "Sprint in 1.2 km  ·  10, 6, 4, 2 points";
-  hud.raceLines = {"Breakaway of 2, 0:48 ahead"};
-  hud.raceRows = {{.name = "Žofie Nováková", .detail = "−0:48", .jerseys = {"gc", "points"}},
-                  {.name = "山田 太郎", .detail = "−0:48", .jerseys = {"kom"}},
-                  {.name = "Élodie", .detail = "0:00", .yourJerseys = {"team"}, .you = true},
-                  {.name = "Aristides Papadimitriou-Konstantinopoulos", .detail = "+0:02"}};
-  hud.raceFooter = "Virtual yellow: Žofie Nováková by 0:31";
-  hud.raceCompactTitle = "3rd of 24  ·  8.1 km to go";
-  hud.commentaryKind = "ATTACK";
-  hud.commentary =
+  hud.race.shown = true;
+  hud.race.title = "8.1 km to go";
+  hud.race.subtitle = "Sprint in 1.2 km  ·  10, 6, 4, 2 points";
+  hud.race.lines = {"Breakaway of 2, 0:48 ahead"};
+  hud.race.rows = {{.name = "Žofie Nováková", .detail = "−0:48", .jerseys = {"gc", "points"}},
+                   {.name = "山田 太郎", .detail = "−0:48", .jerseys = {"kom"}},
+                   {.name = "Élodie", .detail = "0:00", .yourJerseys = {"team"}, .you = true},
+                   {.name = "Aristides Papadimitriou-Konstantinopoulos", .detail = "+0:02"}};
+  hud.race.footer = "Virtual yellow: Žofie Nováková by 0:31";
+  hud.race.compactTitle = "3rd of 24  ·  8.1 km to go";
+  hud.race.commentaryKind = "ATTACK";
+  hud.race.commentary =
       "Two riders have gone clear on the steep ramps under the larches, and behind them nobody wants to be "
       "the first to chase.";
-  hud.commentaryPlay = true;
-  hud.commentaryAlpha = 1;
+  hud.race.commentaryPlay = true;
+  hud.race.commentaryAlpha = 1;
   hud.summitTitle = hud.climbName + " · summit";
   hud.summitDetail = "21:14  ·  4.8 km  ·  310 m";
   hud.summitNote = "Timed from the polka-dot line to the banner.";
   hud.nextStage = "Vallée de l'Ouvèze";
   hud.stageEndProgress = 0.7f;
-  hud.roomStatus = "riding";
-  hud.roomRiders = 5;
-  hud.roomOffered = hud.roomOn = true;
-  hud.roomNearby = {
+  hud.room.status = "riding";
+  hud.room.riders = 5;
+  hud.room.offered = hud.room.on = true;
+  hud.room.nearby = {
       {"Žofie", false, 340}, {"Μαρία", true, 12}, {"Jørgen", false, -85}, {"太郎", false, -1500}};
   live.state = LiveView::State::Live;
   live.liveFor = 912;
@@ -140,14 +139,14 @@ void SampleRide::happen() {
 }
 
 void SampleRide::rideTimeTrial() {
-  hud.raceShown = true;
-  hud.raceTitle = "8.1 km to go";
-  hud.raceLines = {"Check 2: 2nd of 9  ·  +0:12 on Žofie Nováková",
-                   "Check 3 at 11.4 km  ·  nobody through yet"};
-  hud.raceCompactTitle = hud.raceLines.front();
-  hud.noticeTitle = "CHECK 2 OF 3  ·  14:07";
-  hud.noticeText = "2nd of 9  ·  +0:12 on Žofie Nováková";
-  hud.noticeHint = hud.raceLines.back();
+  hud.race.shown = true;
+  hud.race.title = "8.1 km to go";
+  hud.race.lines = {"Check 2: 2nd of 9  ·  +0:12 on Žofie Nováková",
+                    "Check 3 at 11.4 km  ·  nobody through yet"};
+  hud.race.compactTitle = hud.race.lines.front();
+  hud.race.noticeTitle = "CHECK 2 OF 3  ·  14:07";
+  hud.race.noticeText = "2nd of 9  ·  +0:12 on Žofie Nováková";
+  hud.race.noticeHint = hud.race.lines.back();
 }
 
 void SampleRide::finishRace() {
@@ -155,9 +154,15 @@ void SampleRide::finishRace() {
 }
 
 void SampleRide::losePower() {
-  hud.powerSource = "LOST";
-  hud.powerLost = true;
+  hud.powerFrom = pv::PowerFrom::lost;
   hud.power = 0;
+}
+
+void SampleRide::awaitPower() {
+  hud.powerFrom = pv::PowerFrom::awaited;
+  hud.awaitedSensor = "KICKR 4295";
+  hud.awaitedIsTrainer = true;
+  hud.power = hud.speedKmh = 0;
 }
 
 void SampleRide::show(UiFrame& frame) const {

@@ -22,6 +22,7 @@ struct SampleRide {
   void rideTimeTrial();  // at a check
   void finishRace();
   void losePower();
+  void awaitPower();
   void show(UiFrame& frame) const;
 
   std::vector<float> elevations;

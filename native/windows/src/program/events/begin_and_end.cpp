@@ -20,7 +20,8 @@ namespace {
 
 void placeRider(App& app) {
   pv::Ride& ride = app.rideState;
-  prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), ride);
+  prepareRideState(app.options, app.rideSession.habits, app.rider, app.road.startM(),
+                   app.stage->roadLine.length(), ride);
   ride.startRamp = app.stage->startGateIndex >= 0;
   ride.rampStartM = static_cast<float>(ride.distanceM);
   app.company.autoDraft = app.options.autoDraft;
@@ -29,8 +30,7 @@ void placeRider(App& app) {
 
 void beginRecord(App& app) {
   app.rideSession.title = app.road.onCourse() ? roadTitle(app) : "";
-  app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState,
-                        {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000});
+  app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState);
 }
 
 // The same ride goes on, or a finish lies between the two roads.
@@ -55,18 +55,27 @@ void logStage(App& app, const NextStage& next) {
 
 }  // namespace
 
+void beginRace(App& app) {
+  Joined joined = app.choice.take(app.road.id());
+  app.multiplayer.enterRoom(joined.room);
+  app.raceRide.begin(std::move(joined), app.rideState, app.stage->roadLine);
+  if (app.raceRide.jersey().empty()) return;
+  const auto own = app.renderer->rider.kit;
+  const pv::apparel::KitDesign jersey = pv::apparel::tourJersey(app.raceRide.jersey(), own ? &*own : nullptr);
+  app.renderer->setKitDesign(&jersey);
+}
+
 void beginRoad(App& app) {
   beginRecord(app);
   app.services.workouts.startRideWorkout();
   beginPaceCoach(app);
   beginSky(app);
-  startRace(app);  // may put the rider on its grid
+  beginRace(app);  // may put the rider on its grid
 }
 
 void beginRide(App& app) {
   placeRider(app);
   beginRoad(app);
-  app.multiplayer.enterRoom(app.rooms.takeRoomFor(app.road.id()));
   beginCompany(app, CompanyClock::running);
   app.log.event("scene-ready", sceneStatistics(app));
   app.live.autoStartForRide();
@@ -86,7 +95,7 @@ void goOnRiding(App& app, NextStage& next, NextRide ride, const std::function<vo
 
   changeRecord(app, next, ride, leftM);
   logStage(app, next);
-  placeRaceOnRoad(app);
+  app.raceRide.placeOnRoad(app.stage->roadLine);
   beginPaceCoach(app);
   beginCompany(app, CompanyClock::running);
   if (ride == NextRide::another) return;  // the finish is still on show

@@ -15,6 +15,7 @@ struct NextStage;
 // with.
 void beginRide(App& app);
 void beginRoad(App& app);
+void beginRace(App& app);  // against whom, if anybody; a tour's leader wears the jersey
 
 // The next stage follows this one. changeRoads puts it under the rider.
 void goOnRiding(App& app, NextStage& next, NextRide ride, const std::function<void()>& changeRoads);

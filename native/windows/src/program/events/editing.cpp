@@ -174,7 +174,8 @@ void stepEditing(App& app, double now, double seconds) {
 
 void beginEditing(App& app) {
   WorldEditor& editor = app.editing.editor;
-  prepareRideState(app.options, app.rider, app.road.startM(), app.stage->roadLine.length(), app.rideState);
+  prepareRideState(app.options, app.rideSession.habits, app.rider, app.road.startM(),
+                   app.stage->roadLine.length(), app.rideState);
   app.rideState.paused = true;
   app.rideState.cameraMode = 2;  // nobody rides here
   app.run.phase = Phase::editing;

@@ -16,6 +16,13 @@ bool remembers(const App& app) {
   return app.run.uiOn && app.options.benchSeconds <= 0;
 }
 
+// What the rider had clicked before the question about a trainer.
+void rideAsAsked(App& app) {
+  const std::vector<UiAction> held = std::exchange(app.front.heldRide, {});
+  if (app.run.phase != Phase::home) return;
+  for (const UiAction& ride : held) app.ui.post(ride);
+}
+
 }  // namespace
 
 void prepareFrontPage(App& app) {
@@ -59,12 +66,17 @@ void openWorld(App& app, const UiAction& action) {
 
 void rideWorld(App& app, const UiAction& action) {
   const std::string& id = action.id;
-  if (app.run.phase != Phase::home || app.worlds.list.indexOf(id) < 0) return;
-  if (action.value < 0 && action.text != "group") saveRideProgress(app.worlds, id, 0, 0);
+  const std::int32_t index = app.worlds.list.indexOf(id);
+  if (app.run.phase != Phase::home || index < 0) return;
+  const Joined* joined = app.choice.on(id);
+  const bool raced = joined && joined->raced(), groupRide = action.text == "group";
+  // Only its own button starts a race or a tour's stage. Elsewhere the rider may not think of it.
+  if (raced != (action.text == "race")) return openWorldPage(app.worlds, app.ui, index);
+  if (action.value < 0 && !groupRide) saveRideProgress(app.worlds, id, 0, 0);
   app.front.state.lastRoad = id;
   saveHomeState(app.front.state);
-  if (action.text == "group") app.road.enter(GroupRide{});
-  startRide(app, {.road = id, .title = {}, .startM = app.road.beginsAtStartLine(id) ? 0 : action.value});
+  const double startM = raced || groupRide ? 0 : action.value;
+  startRide(app, {.road = id, .title = {}, .startM = startM, .groupRide = groupRide});
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {
@@ -83,6 +95,13 @@ bool asksForTrainer(App& app, const UiAction& action) {
   return true;
 }
 
+void rideWithNewTrainer(App& app) {
+  if (!app.front.trainerFirst || !app.ui.sheets.empty()) return;
+  app.front.trainerFirst = false;
+  if (!app.services.sensors.hasTrainer()) app.front.heldRide.clear();
+  rideAsAsked(app);
+}
+
 namespace {
 
 void keepDeveloperSetting(App& app, const UiAction& action) {
@@ -93,14 +112,13 @@ void keepDeveloperSetting(App& app, const UiAction& action) {
 }
 
 void answerFirstRide(App& app, const UiAction& action) {
-  constexpr std::int32_t connect = 1, simulated = 2;
+  constexpr std::int32_t connect = 1;
   app.front.state.firstRideAsked = true;
   saveHomeState(app.front.state);
   app.log.event("first-ride-answer",
                 pv::Json::object().set("answer", action.index == connect ? "connect" : "simulated"));
-  const std::vector<UiAction> held = std::exchange(app.front.heldRide, {});
-  if (action.index != simulated || app.run.phase != Phase::home) return;
-  for (const UiAction& ride : held) app.ui.post(ride);
+  app.front.trainerFirst = action.index == connect;
+  if (!app.front.trainerFirst) rideAsAsked(app);
 }
 
 }  // namespace

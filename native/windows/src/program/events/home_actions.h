@@ -19,6 +19,7 @@ void keepRidePlace(App& app);
 // Before the very first ride without a trainer the rider is asked about one, since such rides are not saved. True
 // when this action waits for the answer.
 bool asksForTrainer(App& app, const UiAction& action);
+void rideWithNewTrainer(App& app);  // once a frame: it rides on when a trainer was connected
 
 // What the pages ask for.
 void openWorld(App& app, const UiAction& action);

@@ -30,8 +30,7 @@ void followCourses(App& app) {
   for (const std::string& id : app.journeys.service.updateCourses(worlds.list)) {
     app.log.event("course-from-manifest",
                   pv::Json::object().set("course", id).set("stages", worlds.list.stages[id].size()));
-    worlds.asked.erase("R:" + id);  // its profile is that of other stages
-    worlds.profiles.erase(id);
+    forgetWorldRoute(worlds, id);  // its profile is that of other stages
   }
 }
 
@@ -56,9 +55,9 @@ void updateJourneys(App& app) {
   app.front.series = homeSeries(service.view);
 }
 
-pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId) {
+JourneyStage journeyPlace(const App& app, const std::string& worldId) {
   const pv::collections::Place place = app.journeys.service.locateWorld(app.worlds.list, worldId);
-  return place ? pv::CollectionPlace{place.collection->id, place.stage->id} : pv::CollectionPlace();
+  return place ? JourneyStage{place.collection->id, place.stage->id, place.stage->distanceM} : JourneyStage();
 }
 
 void followJourney(App& app) {

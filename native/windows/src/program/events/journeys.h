@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "ride/ride_road.h"
 #include "worlds/collections_service.h"
 #include "worlds/ridden_stage.h"
 
@@ -20,7 +21,7 @@ struct Journeys {
 void updateJourneys(App& app);
 
 // Which stage of a journey the world is; none when it is in none.
-pv::CollectionPlace journeyPlace(const App& app, const std::string& worldId);
+JourneyStage journeyPlace(const App& app, const std::string& worldId);
 
 void followJourney(App& app);  // after every step of a ride
 // The rider came to the end of the road: ridden back, a road counts only as far as it was ridden before.

@@ -107,9 +107,9 @@ void beginPaceCoach(App& app) {
   };
 }
 
-void stepPaceCoach(App& app, double seconds) {
+void stepPaceCoach(App& app, double seconds, bool waits) {
   const pv::Ride& ride = app.rideState;
-  app.pace.coach.step({seconds, planM(app), ride.gradient / 100, ride.speedKmh / 3.6, ride.paused});
+  app.pace.coach.step({seconds, planM(app), ride.gradient / 100, ride.speedKmh / 3.6, waits});
 }
 
 }  // namespace pvw

@@ -11,6 +11,6 @@ void openPacePlan(App& app);                              // once the rides are 
 bool handlePaceAction(App& app, const UiAction& action);  // false: an unknown word
 
 void beginPaceCoach(App& app);  // with a ride; rides without a coach too
-void stepPaceCoach(App& app, double seconds);
+void stepPaceCoach(App& app, double seconds, bool waits);
 
 }  // namespace pvw

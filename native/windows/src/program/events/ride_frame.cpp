@@ -10,6 +10,7 @@
 #include "program/world_change.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "pv/rides/places.h"
 #include "pv/route/gpx_document.h"
 #include "pv/route/road_library.h"
 #include "pv/world/files.h"
@@ -57,7 +58,7 @@ void prepareRoad(App& app) {
 }
 
 void readRideSensors(App& app) {
-  holdAtStart(app);
+  app.raceRide.holdAtStart(app.rideState);
   app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
@@ -69,13 +70,15 @@ void readRideSensors(App& app) {
 
 void recordRide(App& app, double step) {
   app.rideSession.imperial = app.rider.imperial();
-  app.rideSession.afterStep(app.rideState, step, moment());
+  app.rideSession.afterStep(app.rideState, moment());
   if (const auto crossing = app.rideState.crossing) crossTheLine(app, *crossing);
   followJourney(app);
-  followRace(app);
+  app.raceRide.follow(app.rideState, app.stage->roadLine);
   logCompany(app);
-  app.services.workouts.advanceRideClock(step, app.rideState.speedKmh, app.rideState.paused);
-  stepPaceCoach(app, step);
+  // Who has lost the trainer in an interval finds it where it stood.
+  const bool waits = app.rideState.paused || pv::isMissing(app.rideSession.input().powerFrom());
+  app.services.workouts.advanceRideClock(step, app.rideState.speedKmh, waits);
+  stepPaceCoach(app, step, waits);
 }
 
 void announceSavedRides(App& app) {
@@ -98,7 +101,8 @@ std::vector<KeptRide> takeRidesLeftBehind(App& app) {
   return rides;
 }
 
-void tellAboutRidesLeftBehind(App& app, const std::vector<KeptRide>& rides) {
+void tellAboutRidesLeftBehind(App& app, std::vector<KeptRide> rides) {
+  std::erase_if(rides, [&](const KeptRide& ride) { return !pv::isRideFor(app.rider.id(), ride.record); });
   if (rides.empty()) return;
   double metres = 0;
   for (const KeptRide& ride : rides) metres += ride.record["distance_m"].asNumber().value_or(0);
@@ -136,9 +140,10 @@ void refreshRideView(App& app) {
     app.log.event("track-lap",
                   pv::Json::object().set("label", model.hud.lapTitle).set("lap", lap ? lap->lap : 0));
   }
-  showRace(app, model.hud, model.summary);
+  model.hud.race = app.raceRide.view();
+  model.summary.raceResult = app.raceRide.resultText();
   showStageEnd(app, model.hud);
-  app.multiplayer.show(model.hud, input.signedIn || app.options.fakeRiders > 0);
+  model.hud.room = app.multiplayer.view();
 }
 
 }  // namespace pvw

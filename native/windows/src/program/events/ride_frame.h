@@ -21,7 +21,7 @@ void announceSavedRides(App& app);
 
 // At the start: what the last run left behind is saved, and the rider hears of it once his units are known.
 std::vector<KeptRide> takeRidesLeftBehind(App& app);
-void tellAboutRidesLeftBehind(App& app, const std::vector<KeptRide>& rides);
+void tellAboutRidesLeftBehind(App& app, std::vector<KeptRide> rides);
 
 // The rider asks for the ride to be kept. False: it goes on waiting, and the notice says why.
 [[nodiscard]] bool saveThisRide(App& app, RequestNumber request);

@@ -67,8 +67,7 @@ void prepareCompany(App& app) {
   company.syntheticRiders = options.fakeRiders;
   company.instance = options.mpInstance;
   company.lodBias = options.mpLod;
-  company.folder = platform::dataFolder();
-  company.loadChoice();
+  app.choice.load(platform::dataFolder());
 }
 
 void startRooms(App& app) {
@@ -79,10 +78,7 @@ void startRooms(App& app) {
   host.openWorld = [&app](const std::string& world, RoomsHost::RoadList roads) {
     showWorldPage(app, world, roads);
   };
-  host.entered = [&app] { app.road.enter(RoomRide{}); };
   host.groupRide = [&app](const std::string& id) { return groupRide(app, id); };
-  host.openRide = [&app] { return app.multiplayer.enabled; };
-  host.setOpenRide = [&app](bool on) { app.multiplayer.setEnabled(on); };
   host.copyText = platform::setClipboardText;
   host.logEvent = [&app](const std::string& name, const pv::Json& fields) { app.log.event(name, fields); };
   app.rooms.start(app.options.socialBase, app.options.offline);

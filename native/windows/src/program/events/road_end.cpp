@@ -18,7 +18,7 @@ using State = NextStage::State;
 
 // Why a journey's road ends here; "" when nothing is missing.
 std::string whyRoadEnds(App& app) {
-  if (app.raceRide.on || app.road.onCourse()) return "";
+  if (app.raceRide.on() || app.road.onCourse()) return "";
   const pv::collections::NextStep next =
       app.journeys.service.afterStageFor(app.worlds.list, app.road.world());
   if (next.kind == "planned") return "The road goes on: the next stage is not built yet. ";
@@ -28,13 +28,15 @@ std::string whyRoadEnds(App& app) {
 }
 
 void finishRide(App& app, const pv::Crossing& crossing, const std::string& nextRoad) {
-  finishRace(app, crossing.agoS);
+  const bool hadFinished = app.raceRide.result().has_value();
+  app.raceRide.finish(crossing.agoS);
   app.rideSession.finish(app.rideState,
-                         {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000}, nextRoad);
+                         {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000},
+                         {.nextRoad = nextRoad, .ofRace = app.raceRide.result() && !hadFinished});
   saveRideProgress(app.worlds, app.road.id(), 0, 0);  // nothing is left to go on with
   RideBanner banner = app.rideSession.banner();
   banner.note = whyRoadEnds(app) + banner.note;
-  app.rideSession.showBanner(raceBanner(app.raceRide, std::move(banner)));
+  app.rideSession.showBanner(app.raceRide.banner(std::move(banner)));
 }
 
 }  // namespace
@@ -62,7 +64,11 @@ void crossTheLine(App& app, const pv::Crossing& crossing) {
   if (behind == sameRide) return rideOntoNextStage(app, NextRide::same);
 
   const bool onward = behind == nextRoad && !app.road.onCourse();
-  if (app.rideSession.recording) finishRide(app, crossing, onward ? app.stages.next->title : "");
+  // The way out of a race on a short road leads over its line once more: that is no ride of its own.
+  if (behind == sameRoad && app.rideSession.rollOut())
+    app.rideSession.rideRoundAgain(app.rideState);
+  else if (app.rideSession.recording)
+    finishRide(app, crossing, onward ? app.stages.next->title : "");
   if (behind == sameRoad) return pv::beginLap(app.rideState, road);
   if (app.stages.next->state == State::ready) return rideOntoNextStage(app, NextRide::another);
   pv::stopAtEnd(app.rideState, road);

@@ -152,7 +152,7 @@ void waitForNextStage(App& app, double remainingM) {
 
 void updateStageStream(App& app) {
   if (!app.stage || app.options.benchSeconds > 0 || pv::isGpxWorldId(app.road.world())) return;
-  if (app.raceRide.on && !app.road.onCourse()) return;  // which ends where its road does
+  if (app.raceRide.on() && !app.road.onCourse()) return;  // which ends where its road does
   keepStageBeside(app);
   if (app.stage->reversed) return;
   const double remainingM = app.stage->roadLine.length() - app.rideState.distanceM;

@@ -17,6 +17,7 @@ namespace {
 struct RaceDetail {
   std::string race, category;  // whose riders are on show
   bool cancelAsked = false;    // a second click does it
+  std::uint32_t seenInFrame = 0;
   ScrollState scroll;
 };
 
@@ -50,11 +51,15 @@ void drawHost(Column& column) {
     text += "  ·  " + race.groupName;
   const float y = column.y + column.units(50), right = column.x + column.width;
   column.impl.label(text, column.x, y,
-                    {.size = column.units(15), .weight = 600, .maxWidth = column.width - column.units(200)},
+                    {.size = column.units(15), .weight = 600, .maxWidth = column.width - column.units(270)},
                     accent);
-  const UiRect cancel{right - column.units(190), y - column.units(10), column.units(190), column.units(40)};
   if (!race.mine || race.startsAt <= column.now) return;
-  bool& asked = column.impl.state<RaceDetail>().cancelAsked;
+  RaceDetail& detail = column.impl.state<RaceDetail>();
+  bool& asked = detail.cancelAsked;
+  const std::uint32_t frame = column.impl.frameNumber;
+  if (std::exchange(detail.seenInFrame, frame) + 1 < frame) asked = false;  // the page was closed meanwhile
+  const float wide = column.units(asked ? 260 : 190);
+  const UiRect cancel{right - wide, y - column.units(10), wide, column.units(40)};
   if (!column.impl.button(asked ? "Cancel for everybody?" : "Cancel race", cancel,
                           asked ? ButtonStyle::Secondary : ButtonStyle::Quiet) ||
       column.state.busy)
@@ -106,7 +111,8 @@ void drawCategories(Column& column) {
   column.y += 72 * s;
 }
 
-void drawCategoryText(Column& column) {
+// False when a click has opened the rider's numbers.
+bool drawCategoryText(Column& column) {
   const SocialRaces& races = column.races();
   const pv::social::RaceCategory* category = findCategory(column.race, races.category);
   std::string text = races.category + ": " + (category ? category->label : "") + ".  ";
@@ -115,16 +121,22 @@ void drawCategoryText(Column& column) {
             races.riderCategory + ".";
     if (races.anyCategory && races.category != races.riderCategory)
       text += "  Your account may race in any category for now.";
-  } else {
-    text += "Set your FTP and weight in Your numbers: they choose your category.";
   }
   Ui::Impl& impl = column.impl;
   column.y += impl.paragraph(text, column.x, column.y, column.width, column.units(15), faded(ink, 0.75f));
+  if (!(races.riderWkg > 0)) {
+    const UiRect row{column.x, column.y + column.units(8), column.width, column.units(44)};
+    if (numbersRow(column.ui, impl, "Set your FTP and weight in Your numbers: they choose your category.",
+                   row))
+      return false;
+    column.y = row.y + row.h;
+  }
   if (!column.state.message.empty()) {
     column.y += column.units(12);
     column.y +=
         impl.paragraph(column.state.message, column.x, column.y, column.width, column.units(16), accent);
   }
+  return true;
 }
 
 // --- its riders: everything below scrolls ---
@@ -208,6 +220,7 @@ bool drawRiders(Column& column, float bottom) {
     detail = {.race = column.race.id,
               .category = races.category,
               .cancelAsked = detail.race == column.race.id && detail.cancelAsked,
+              .seenInFrame = detail.seenInFrame,
               .scroll = {}};
   const UiRect view{column.x, column.y, column.width, std::max(bottom - column.y, 0.0f)};
   const ScrollView scroll(impl, detail.scroll, ridersHeight(column), view);
@@ -270,7 +283,7 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   column.y += 28 * s;
   drawAbout(column);
   drawCategories(column);
-  drawCategoryText(column);
+  if (!drawCategoryText(column)) return;
   if (!drawRiders(column, footerTop - 18 * s)) return;
   const float half = (width - 12 * s) / 2;
   if (impl.button("Close", {x, footerTop, half, 54 * s}, ButtonStyle::Secondary)) return ui.leaveSheet();

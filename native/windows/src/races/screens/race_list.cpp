@@ -26,6 +26,16 @@ std::string raceRoadText(const SocialState& state, const pv::social::Race& race,
                   "  ·  ");
 }
 
+bool numbersRow(Ui& ui, Ui::Impl& impl, std::string_view text, const UiRect& row) {
+  const float s = impl.scale, middle = row.y + row.h / 2;
+  const bool clicked = impl.button("", row, ButtonStyle::Row);
+  impl.drawMiddle(impl.text(text, {.size = 16 * s, .maxWidth = row.w - 56 * s}), row.x + 16 * s, middle,
+                  accent);
+  impl.drawMiddle(impl.text("›", {.size = 19 * s}), row.x + row.w - 16 * s, middle, accent, Align::Right);
+  if (clicked) ui.openSheet(Sheet::YourNumbers);
+  return clicked;
+}
+
 void postRace(Ui& ui, std::string_view verb, const std::string& race, std::int32_t index) {
   ui.post({.kind = Action::Race, .text = std::string(verb), .text2 = race, .index = index});
 }

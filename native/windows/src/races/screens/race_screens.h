@@ -18,6 +18,8 @@ double raceClock();  // now, milliseconds since 1970
 bool mayJoin(const pv::social::Race& race, double now);
 // The race's road, if this PC knows it, and how long it is.
 std::string raceRoadText(const SocialState& state, const pv::social::Race& race, bool imperial);
+// The way to the rider's numbers, where a category is missing: a row with this text. True: return at once.
+[[nodiscard]] bool numbersRow(Ui& ui, Ui::Impl& impl, std::string_view text, const UiRect& row);
 void postRace(Ui& ui, std::string_view verb, const std::string& race, std::int32_t index = -1);
 
 }  // namespace pvw

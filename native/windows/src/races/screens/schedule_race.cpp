@@ -85,14 +85,18 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                              : "Only the group’s members see it and can enter.",
              x, y, note, faded(ink, 0.6f));
   const std::string& category = state.races.riderCategory;
-  impl.label(category.empty() ? "Set your FTP and weight in Your numbers to be entered in your category."
-                              : "You are entered in category " + category + ", from your FTP and weight.",
-             x, y + 26 * s, note, faded(ink, 0.6f));
+  if (!category.empty())
+    impl.label("You are entered in category " + category + ", from your FTP and weight.", x, y + 26 * s, note,
+               faded(ink, 0.6f));
+  // Or the race would start without its own host.
+  else if (numbersRow(ui, impl, "Set your FTP and weight in Your numbers to be entered in your category.",
+                      {x, y + 26 * s, w, 44 * s}))
+    return;
 
   const DialogButton action{form.now ? "Start the race" : "Schedule the race",
                             "Scheduling…",
                             ButtonStyle::Primary,
-                            {.enabled = problem.empty()}};
+                            {.enabled = problem.empty() && !category.empty()}};
   if (!socialFooter(ui, impl, dialog.panel, state, action)) return;
   askAndClose(ui,
               {.kind = Action::Race,

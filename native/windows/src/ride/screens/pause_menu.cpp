@@ -150,7 +150,8 @@ std::vector<PauseRow> pauseRows(const Ui& ui, const UiFrame& frame) {
   add(true, PauseItem::Camera, "Camera", ride ? ride->cameraLabel : "");
   add(true, PauseItem::Units, "Units", frame.imperial ? "Imperial" : "Metric");
   add(frame.sky && frame.sky->changeable, PauseItem::Light, "Time of day", frame.sky ? frame.sky->label : "");
-  add(ride && ride->roomOffered, PauseItem::Others, "Ride with others", ride && ride->roomOn ? "On" : "Off");
+  add(ride && ride->room.offered, PauseItem::Others, "Ride with others",
+      ride && ride->room.on ? "On" : "Off");
   add(true, PauseItem::FullScreen, "Fullscreen", frame.fullscreen ? "On" : "Off");
   if (frame.live && (frame.live->hasKey || ui.hasSheet(Sheet::Livestream)))
     rows.push_back(streamRow(*frame.live));

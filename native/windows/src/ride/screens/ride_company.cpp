@@ -74,22 +74,22 @@ void raceRow(Ui::Impl& impl, const RaceRow& row, float left, float right, float 
 void wholeRace(Ui::Impl& impl, const RideHud& hud, const UiRect& rect) {
   const float s = impl.scale, x = rect.x + 12 * s, room = rect.w - 24 * s;
   const float title = pill(impl, "RACE", x, rect.y + 10 * s, tagLook(11, 5, 18, 3)) + 10 * s;
-  impl.label(hud.raceTitle, title, rect.y + 9 * s,
+  impl.label(hud.race.title, title, rect.y + 9 * s,
              {.size = 15 * s, .weight = 600, .maxWidth = x + room - title}, ink);
   float y = rect.y + 36 * s;
-  if (!hud.raceSubtitle.empty()) {
-    impl.label(hud.raceSubtitle, x, y - 2 * s, {.size = 13 * s, .maxWidth = room}, secondaryText);
+  if (!hud.race.subtitle.empty()) {
+    impl.label(hud.race.subtitle, x, y - 2 * s, {.size = 13 * s, .maxWidth = room}, secondaryText);
     y += 20 * s;
   }
-  for (const std::string& line : hud.raceLines) {
+  for (const std::string& line : hud.race.lines) {
     impl.label(line, x, y, {.size = 14 * s, .weight = 600, .maxWidth = room}, ink);
     y += 24 * s;
   }
-  for (const RaceRow& row : hud.raceRows) {
+  for (const RaceRow& row : hud.race.rows) {
     raceRow(impl, row, x, rect.x + rect.w - 14 * s, y);
     y += 24 * s;
   }
-  impl.label(hud.raceFooter, x, y + 2 * s, {.size = 13 * s, .maxWidth = room}, yellow);
+  impl.label(hud.race.footer, x, y + 2 * s, {.size = 13 * s, .maxWidth = room}, yellow);
 }
 
 // --- riding with others ---
@@ -103,10 +103,10 @@ std::string roomMessage(const RideHud& hud) {
       {"not-invited", "This ride is not open to you"},
       {"unavailable", "Riding with others is not available here"},
   };
-  if (hud.roomStatus == "riding")
-    return hud.roomRiders == 0 ? "Riding alone" : std::to_string(hud.roomRiders) + " riding with you";
+  if (hud.room.status == "riding")
+    return hud.room.riders == 0 ? "Riding alone" : std::to_string(hud.room.riders) + " riding with you";
   for (const auto& [status, message] : messages)
-    if (hud.roomStatus == status) return std::string(message);
+    if (hud.room.status == status) return std::string(message);
   return "Connecting…";
 }
 
@@ -126,18 +126,19 @@ std::string gapText(double metres, bool imperial) {
 }  // namespace
 
 UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
-  if (!hud.raceShown) return {};
+  if (!hud.race.shown) return {};
   const float s = impl.scale, edge = std::max(s, 1.0f);
   const bool compact = impl.ui.raceCompact;
-  const auto rows = static_cast<float>(hud.raceLines.size() + hud.raceRows.size());
+  const auto rows = static_cast<float>(hud.race.lines.size() + hud.race.rows.size());
   const float height =
-      compact ? 34 : 44 + (hud.raceFooter.empty() ? 0 : 22) + (hud.raceSubtitle.empty() ? 0 : 20) + 24 * rows;
+      compact ? 34
+              : 44 + (hud.race.footer.empty() ? 0 : 22) + (hud.race.subtitle.empty() ? 0 : 20) + 24 * rows;
   const UiRect rect{40 * s, top, std::min(400 * s, 0.34f * impl.width), height * s};
   const float radius = (compact ? 10 : 12) * s;
   impl.fillRoundRect(rect, radius, faded(panelColour, 0.72f));
   impl.strokeInside(rect, radius, faded(accent, 0.35f), edge);
   if (compact)
-    impl.label(hud.raceCompactTitle, rect.x + 12 * s, rect.y + 7 * s,
+    impl.label(hud.race.compactTitle, rect.x + 12 * s, rect.y + 7 * s,
                {.size = 15 * s, .weight = 600, .maxWidth = rect.w - 24 * s}, ink);
   else
     wholeRace(impl, hud, rect);
@@ -146,7 +147,7 @@ UiRect raceBlock(Ui::Impl& impl, const RideHud& hud, float top) {
 }
 
 float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top, bool imperial) {
-  if (hud.roomStatus.empty() || hud.roomStatus == "off") return top;
+  if (hud.room.status.empty() || hud.room.status == "off") return top;
   constexpr std::size_t mostRiders = 4;
   constexpr PillLook simulated{.colour = secondaryText,
                                .fillAlpha = 0.3f,
@@ -157,14 +158,14 @@ float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top, bool
                                .spacing = 0};
   const float s = impl.scale;
   const TextStyle nameStyle{.size = 14 * s, .maxWidth = 170 * s}, gapStyle{.size = 13 * s};
-  const std::size_t count = std::min(hud.roomNearby.size(), mostRiders);
+  const std::size_t count = std::min(hud.room.nearby.size(), mostRiders);
   const TextEntry& message =
       impl.text(roomMessage(hud), {.size = 15 * s, .weight = 600, .maxWidth = 300 * s});
   const float tag = pillWidth(impl, "SIM", simulated) + 6 * s;
 
   float content = 16 * s + message.width;
   for (std::size_t i = 0; i < count; ++i) {
-    const RoomRider& rider = hud.roomNearby[i];
+    const RoomRider& rider = hud.room.nearby[i];
     content = std::max(content, (rider.simulated ? tag : 0) + impl.text(rider.name, nameStyle).width + 8 * s +
                                     impl.text(gapText(rider.gap, imperial), gapStyle).width);
   }
@@ -172,12 +173,12 @@ float roomPanel(Ui::Impl& impl, const RideHud& hud, float right, float top, bool
                      18 * s + message.height + 20 * s * static_cast<float>(count)};
   impl.fillRoundRect(panel, 10 * s, faded(panelColour, 0.72f));
   const float middle = top + 9 * s + message.height / 2;
-  impl.circle(panel.x + 16 * s, middle, 4 * s, roomDot(hud.roomStatus));
+  impl.circle(panel.x + 16 * s, middle, 4 * s, roomDot(hud.room.status));
   impl.drawMiddle(message, panel.x + 28 * s, middle, ink);
 
   const float end = panel.x + panel.w - 12 * s;
   for (std::size_t i = 0; i < count; ++i) {
-    const RoomRider& rider = hud.roomNearby[i];
+    const RoomRider& rider = hud.room.nearby[i];
     const float y = top + 11 * s + message.height + 20 * s * static_cast<float>(i), baseline = y + 15 * s;
     const float gap = impl.baselineLabel(gapText(rider.gap, imperial), end, baseline, gapStyle,
                                          faded(ink, 0.75f), Align::Right);

@@ -84,30 +84,31 @@ void livePill(Ui::Impl& impl, const LiveView* live, MiddleColumn& middle) {
 }
 
 void startPen(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
-  if (!(hud.startIn >= 0)) return;
-  const bool go = hud.startIn <= 0;
+  if (!(hud.race.startIn >= 0)) return;
+  const bool go = hud.race.startIn <= 0;
   const UiRect rect =
       plate(impl, middle, 0.26f * impl.height, 420, go ? 120 : 170, 0.88f, faded(accent, 0.7f));
   if (go) return centredLine(impl, "GO", rect, 18, 64, 600, accent);
-  const double seconds = std::ceil(shownNumber(hud.startIn));
+  const double seconds = std::ceil(shownNumber(hud.race.startIn));
   centredLine(impl, "START PEN", rect, 14, 14, 600, faded(ink, 0.65f));
-  centredLine(impl, hud.startIn < 60 ? wholeText(seconds) : pv::clockText(seconds), rect, 36, 64, 600, ink);
-  centredLine(impl, hud.startNote, rect, 130, 15, 400, faded(ink, 0.75f));
+  centredLine(impl, hud.race.startIn < 60 ? wholeText(seconds) : pv::clockText(seconds), rect, 36, 64, 600,
+              ink);
+  centredLine(impl, hud.race.startNote, rect, 130, 15, 400, faded(ink, 0.75f));
 }
 
 void checkpointNotice(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
-  if (hud.startIn >= 0) return;
+  if (hud.race.startIn >= 0) return;
   const float s = impl.scale, top = 0.2f * impl.height;
-  if (!hud.noticeTitle.empty()) {
-    const Colour edge = hud.noticeGood ? faded(goodGreen, 0.8f) : faded(accent, 0.7f);
+  if (!hud.race.noticeTitle.empty()) {
+    const Colour edge = hud.race.noticeGood ? faded(goodGreen, 0.8f) : faded(accent, 0.7f);
     const UiRect rect = plate(impl, middle, top, 460, 76, 0.9f, edge);
-    centredLine(impl, hud.noticeTitle, rect, 10, 14, 600, accent);
-    centredLine(impl, hud.noticeText, rect, 34, 21, 600, ink);
+    centredLine(impl, hud.race.noticeTitle, rect, 10, 14, 600, accent);
+    centredLine(impl, hud.race.noticeText, rect, 34, 21, 600, ink);
   }
-  if (hud.noticeHint.empty()) return;
+  if (hud.race.noticeHint.empty()) return;
   const UiRect rect = middle.place(top, 460 * s, 34 * s, 8 * s);
   impl.fillRoundRect(rect, rect.h / 2, faded(panelColour, 0.75f));
-  centredLine(impl, hud.noticeHint, rect, 7, 15, 400, ink);
+  centredLine(impl, hud.race.noticeHint, rect, 7, 15, 400, ink);
 }
 
 void summitBanner(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
@@ -147,18 +148,18 @@ void stageEndPanel(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
 }
 
 void commentaryLine(Ui::Impl& impl, const RideHud& hud, float bottom) {
-  if (hud.commentary.empty() || !(hud.commentaryAlpha > 0.01f)) return;
-  const float s = impl.scale, margin = 40 * s, alpha = std::min(hud.commentaryAlpha, 1.0f);
-  const Colour colour = faded(hud.commentaryPlay ? accent : secondaryText, alpha);
+  if (hud.race.commentary.empty() || !(hud.race.commentaryAlpha > 0.01f)) return;
+  const float s = impl.scale, margin = 40 * s, alpha = std::min(hud.race.commentaryAlpha, 1.0f);
+  const Colour colour = faded(hud.race.commentaryPlay ? accent : secondaryText, alpha);
   const float width = std::min(640 * s, impl.width - 2 * margin);
   const TextEntry& line =
-      impl.text(hud.commentary, {.size = 17 * s, .maxWidth = width - 32 * s, .wrap = true});
+      impl.text(hud.race.commentary, {.size = 17 * s, .maxWidth = width - 32 * s, .wrap = true});
   const float height = 48 * s + line.height;
   const UiRect rect{margin, bottom - height, width, height};
   impl.fillRoundRect(rect, 10 * s, faded(panelColour, 0.78f * alpha));
   impl.fillRoundRect({rect.x + 4 * s, rect.y + 8 * s, 3 * s, height - 16 * s}, 1.5f * s, colour);
-  if (!hud.commentaryKind.empty())
-    pill(impl, hud.commentaryKind, rect.x + 16 * s, rect.y + 10 * s,
+  if (!hud.race.commentaryKind.empty())
+    pill(impl, hud.race.commentaryKind, rect.x + 16 * s, rect.y + 10 * s,
          {.colour = colour,
           .fillAlpha = 1,
           .textColour = faded(panelColour, alpha),

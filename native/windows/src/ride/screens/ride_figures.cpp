@@ -33,8 +33,8 @@ struct PillRows {
 };
 
 void placePill(Ui::Impl& impl, const RideHud& hud, PillRows& rows) {
-  if (hud.fieldSize < 1) return;
-  const std::string text = std::to_string(hud.place) + "/" + std::to_string(hud.fieldSize);
+  if (hud.race.fieldSize < 1) return;
+  const std::string text = std::to_string(hud.race.place) + "/" + std::to_string(hud.race.fieldSize);
   PillLook look = statusLook(panelColour, 0.6f);
   look.textColour = accent;
   rows.make(pillWidth(impl, text, look));
@@ -92,9 +92,19 @@ RideGrid::RideGrid(const Ui::Impl& impl) {
 }
 
 PowerPill powerPill(const RideHud& hud) {
-  if (hud.powerSource == "SIM") return {"SIM · NOT SAVED", accent};
-  if (hud.powerSource == "LOST") return {"SENSOR LOST", warning};
-  return {hud.powerSource, secondaryText};
+  switch (hud.powerFrom) {
+    case pv::PowerFrom::simulated:
+      return {"SIM · NOT SAVED", accent};
+    case pv::PowerFrom::trainer:
+      return {"TRAINER", secondaryText};
+    case pv::PowerFrom::powerMeter:
+      return {"POWER METER", secondaryText};
+    case pv::PowerFrom::awaited:
+      return {hud.awaitedIsTrainer ? "WAITING FOR TRAINER" : "WAITING FOR POWER METER", accent};
+    case pv::PowerFrom::lost:
+      return {"SENSOR LOST", warning};
+  }
+  return {};
 }
 
 float powerBlock(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::uint32_t blocks) {

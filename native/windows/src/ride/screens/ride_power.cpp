@@ -1,10 +1,14 @@
-// The panel at the ride screen's upper left: the rider's own watts, or a sensor that is gone.
+// The panel at the ride screen's upper left: the rider's own watts, or a sensor that is gone or has not come yet.
+// And the sheet that asks what to do without it.
 #include <algorithm>
 #include <cmath>
 
 #include "ride/screens/ride_screen.h"
+#include "sensors/sensor_view.h"
 #include "ui/kit/figures.h"
+#include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
+#include "ui/ui_frame.h"
 
 namespace pvw {
 namespace {
@@ -47,7 +51,7 @@ float simulatedPower(Ui::Impl& impl, const RideHud& hud, float margin) {
 
   const UiRect track{left, margin + 64 * s, panel.w - 122 * s, 8 * s};
   const UiRect reach{track.x - 10 * s, track.y - 18 * s, track.w + 20 * s, 44 * s};
-  const double watts = draggedWatts(impl, track, reach, shownNumber(hud.rawPower));
+  const double watts = draggedWatts(impl, track, reach, shownNumber(hud.simulatedPower));
   const double share = std::clamp(watts / most, 0.0, 1.0);
   progressBar(impl, track, share);
   const bool taken = impl.sliderDrag || impl.hovers(reach);
@@ -58,13 +62,15 @@ float simulatedPower(Ui::Impl& impl, const RideHud& hud, float margin) {
   return panel.y + panel.h + 12 * s;
 }
 
-float lostPower(Ui::Impl& impl, const RideHud& hud, float margin) {
+float missingPower(Ui::Impl& impl, const RideHud& hud, float margin) {
   const float s = impl.scale;
-  const UiRect panel = panelAt(impl, margin, hud.powerLost ? 112 : 56, 0.72f, faded(warning, 0.5f));
-  impl.label("The power source was lost", panel.x + 18 * s, panel.y + 15 * s,
-             {.size = 18 * s, .weight = 600, .maxWidth = panel.w - 36 * s}, warning);
+  const bool lost = hud.powerFrom == pv::PowerFrom::lost;
+  const Colour colour = lost ? warning : accent;
+  const UiRect panel = panelAt(impl, margin, 112, 0.72f, faded(colour, 0.5f));
+  impl.label(lost ? "The power source was lost" : "Waiting for " + hud.awaitedSensor, panel.x + 18 * s,
+             panel.y + 15 * s, {.size = 18 * s, .weight = 600, .maxWidth = panel.w - 36 * s}, colour);
   const UiRect button{panel.x + 14 * s, panel.y + 54 * s, panel.w - 28 * s, 44 * s};
-  if (hud.powerLost && impl.button("Use simulated power", button, ButtonStyle::Quiet, {.focusable = false}))
+  if (impl.button("Use simulated power", button, ButtonStyle::Quiet, {.focusable = false}))
     impl.ui.post(Action::SimulatedPower);
   return panel.y + panel.h + 12 * s;
 }
@@ -73,7 +79,26 @@ float lostPower(Ui::Impl& impl, const RideHud& hud, float margin) {
 
 float powerPanel(Ui::Impl& impl, const RideHud& hud, float margin) {
   if (impl.simPowerMode) return simulatedPower(impl, hud, margin);
-  return hud.powerSource == "LOST" ? lostPower(impl, hud, margin) : margin;
+  return pv::isMissing(hud.powerFrom) ? missingPower(impl, hud, margin) : margin;
+}
+
+void missingPowerSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const bool awaited = frame.ride && frame.ride->powerFrom == pv::PowerFrom::awaited;
+  const std::string title = awaited ? "Waiting for " + frame.ride->awaitedSensor : "Power sensor lost";
+  std::string body = awaited ? "You ride as soon as it answers. Turn the pedals to wake it up."
+                             : "Pelvantir is trying to reconnect it.";
+  if (awaited && frame.sensors && !frame.sensors->status.empty()) body = frame.sensors->status;
+  body += " If you carry on with simulated power, this ride will not be saved or added to your training log.";
+  const Answer answer = confirm(impl, {.title = title,
+                                       .body = body,
+                                       .action = "Wait for the sensor",
+                                       .cancel = "Use simulated power",
+                                       .focused = Answer::Yes,
+                                       .cancelLeft = false,
+                                       .width = 640});
+  if (answer == Answer::None) return;
+  if (answer == Answer::No) ui.post(Action::SimulatedPower);
+  ui.popSheet();
 }
 
 }  // namespace pvw

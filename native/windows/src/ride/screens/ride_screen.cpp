@@ -87,7 +87,7 @@ void drawHudHint(Ui::Impl& impl) {
 
 void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideHud& hud = *frame.ride;
-  impl.simPowerMode = hud.simulated && hud.powerSource == "SIM";
+  impl.simPowerMode = hud.powerFrom == pv::PowerFrom::simulated;
   if (ui.hudHidden && ui.sheets.empty()) return drawHudHint(impl);
   const float s = impl.scale, width = impl.width;
   const std::uint32_t blocks = frame.rideScreen ? frame.rideScreen->hud : RideScreenView{}.hud;
@@ -161,7 +161,8 @@ std::string roadLine(const RideHud& hud, bool imperial) {
 }
 
 ScreenFamily rideScreens() {
-  return {.pages = {{.number = Page::Ride, .draw = rideScreen, .shownWhen = isRiding}}};
+  return {.pages = {{.number = Page::Ride, .draw = rideScreen, .shownWhen = isRiding}},
+          .sheets = {{.number = Sheet::PowerLost, .draw = missingPowerSheet}}};
 }
 
 }  // namespace pvw

@@ -7,7 +7,9 @@ namespace pvw {
 // "12.3 km to the summit  ·  812 m to climb  ·  12:34 since you joined"
 std::string roadLine(const RideHud& hud, bool imperial);
 
-// The slider of a rider without sensors, or what to do about a lost one. Answers where the next block may begin.
+// The slider of a rider without sensors, or what to do about one that is missing. Answers where the next block may
+// begin.
 float powerPanel(Ui::Impl& impl, const RideHud& hud, float margin);
+void missingPowerSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 
 }  // namespace pvw

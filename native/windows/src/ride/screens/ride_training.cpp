@@ -16,9 +16,14 @@
 namespace pvw {
 namespace {
 
-// Reaches out to the left where its column is narrow. Answers the room for what stands in it.
+// In a narrow column it reaches out to the left.
+float plateWidth(const Ui::Impl& impl, float offered) {
+  return std::max(330 * impl.scale, offered);
+}
+
+// Answers the room for what stands in it.
 UiRect plate(Ui::Impl& impl, float x, float top, float offered, float height) {
-  const float s = impl.scale, width = std::max(330 * s, offered);
+  const float s = impl.scale, width = plateWidth(impl, offered);
   const UiRect rect{x + offered - width, top, width, height};
   impl.fillRoundRect(rect, 14 * s, faded(panelColour, 0.78f));
   impl.strokeInside(rect, 14 * s, faded(ink, 0.10f), std::max(s, 1.0f));
@@ -52,29 +57,55 @@ void drawTarget(Ui::Impl& impl, const HudStep& step, double ftp, float x, float 
                        pale);
 }
 
+// The coach's words. Nobody reads more than three lines of them while pedalling.
+struct Cue {
+  const TextEntry* lines = nullptr;  // null: the coach is silent
+  float grows = 0;                   // by how much the panel does
+};
+
+const TextEntry& firstLines(Ui::Impl& impl, const std::string& text, const TextStyle& style) {
+  constexpr int most = 3;
+  const TextEntry* shown = &impl.text(text, style);
+  std::u16string rest = pv::toWide(text);
+  while (shown->lines > most && !rest.empty()) {
+    const auto beyond = std::ranges::find(shown->units, most, &platform::TextLayout::Unit::line);
+    rest.resize(std::min<std::size_t>(rest.size(), static_cast<std::size_t>(beyond - shown->units.begin())));
+    const std::size_t word = rest.find_last_of(u' ', rest.size() - std::min<std::size_t>(rest.size(), 2));
+    rest.resize(word == std::u16string::npos ? rest.size() - 1 : word);
+    shown = &impl.text(pv::toUtf8(rest) + "…", style);
+  }
+  return *shown;
+}
+
+Cue cueOf(Ui::Impl& impl, const HudStep& step, float width) {
+  const float s = impl.scale;
+  const bool free = step.target < 0;
+  if (step.cue.empty() && !free) return {};
+  const TextStyle style{
+      .size = (free ? 24 : 15) * s, .weight = free ? 600 : 400, .maxWidth = width, .wrap = true};
+  const TextEntry& lines = firstLines(impl, step.cue.empty() ? "Free ride" : step.cue, style);
+  return {&lines,
+          free ? lines.height - lines.height / static_cast<float>(lines.lines) : lines.height + 4 * s};
+}
+
 std::string nextLine(const HudStep& step, double ftp) {
   if (!step.hasNext) return "Last step";
   const std::string target = step.nextFree ? "free" : wholeText(step.nextStartPower * ftp) + " W";
   return "Next: " + pv::shortDurationText(std::round(step.nextSeconds)) + " · " + target;
 }
 
-void drawRunning(Ui::Impl& impl, const RiddenWorkout& ridden, double ftp, const UiRect& area) {
+void drawRunning(Ui::Impl& impl, const RiddenWorkout& ridden, double ftp, const Cue& cue,
+                 const UiRect& area) {
   const float s = impl.scale;
   const HudStep& step = ridden.rideStep;
   impl.sectionLabel("TARGET", area.x, area.y + 12 * s, faded(ink, 0.7f));
   impl.label(pv::clockText(std::ceil(step.remaining)), area.x + area.w, area.y - 4 * s,
              {.size = 19 * s, .weight = 600}, ink, Align::Right);
   float y = area.y + 24 * s;
-  if (step.target < 0) {
-    impl.label(step.cue.empty() ? "Free ride" : step.cue, area.x, y + 8 * s,
-               {.size = 24 * s, .weight = 600, .maxWidth = area.w}, ink);
-  } else {
-    drawTarget(impl, step, ftp, area.x, y + 40 * s);
-    if (!step.cue.empty()) {
-      impl.label(step.cue, area.x, y + 52 * s, {.size = 15 * s, .maxWidth = area.w}, faded(ink, 0.8f));
-      y += 24 * s;
-    }
-  }
+  const bool free = step.target < 0;
+  if (!free) drawTarget(impl, step, ftp, area.x, y + 40 * s);
+  if (cue.lines) impl.drawText(*cue.lines, area.x, y + (free ? 8 : 52) * s, free ? ink : faded(ink, 0.8f));
+  y += cue.grows;
   const double total = ridden.rideWorkoutRow.totalSeconds;
   workoutChart(impl, {area.x, y + 52 * s, area.w, 34 * s}, ridden.rideWorkoutRow.bars,
                ridden.rideClock / std::max(total, 1.0));
@@ -151,11 +182,11 @@ float workoutPanel(Ui::Impl& impl, const UiFrame& frame, float x, float top, flo
   const RiddenWorkout& ridden = frame.workouts->ridden;
   const float s = impl.scale;
   const bool running = ridden.rideClock >= 0 && ridden.rideStep.inStep;
-  const bool cue = ridden.rideStep.target >= 0 && !ridden.rideStep.cue.empty();
-  const float height = (running ? 206 - 10 + (cue ? 24 : 0) : 108) * s;
+  const Cue cue = running ? cueOf(impl, ridden.rideStep, plateWidth(impl, width) - 32 * s) : Cue();
+  const float height = (running ? 196 : 108) * s + cue.grows;
   const UiRect area = plate(impl, x, top, width, height);
   if (running)
-    drawRunning(impl, ridden, frame.rider->ftpW, area);
+    drawRunning(impl, ridden, frame.rider->ftpW, cue, area);
   else
     drawIdle(impl, ridden, area);
   return top + height;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pv/route/gpx_import.h"
+#include "ride/ride_choice.h"
 #include "rooms/room_view.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
@@ -55,7 +56,8 @@ class Choices {
 };
 
 // Answers its height.
-float codeBox(Ui& ui, Ui::Impl& impl, const std::string& code, float x, float y, float width) {
+float codeBox(Ui& ui, Ui::Impl& impl, const std::string& code, const std::string& world, float x, float y,
+              float width) {
   const float s = impl.scale;
   impl.fillRoundRect({x, y, width, 170 * s}, 14 * s, listRowColour);
   impl.sectionLabel("YOUR CODE", x + 20 * s, y + 30 * s, faded(ink, 0.62f));
@@ -63,7 +65,7 @@ float codeBox(Ui& ui, Ui::Impl& impl, const std::string& code, float x, float y,
   impl.paragraph("Friends choose Join with a code on their Groups tab. The code works for a day.", x + 20 * s,
                  y + 92 * s, 0.58f * width, 14 * s, faded(ink, 0.7f));
   if (impl.button("Copy the code", {x + width - 220 * s, y + 100 * s, 200 * s, 50 * s}, ButtonStyle::Primary))
-    askRoom(ui, "copy");
+    askRoom(ui, "copy", world);
   return 182 * s;
 }
 
@@ -73,8 +75,8 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::string& world = state.world;
   const Outcome& outcome = state.request.answer(impl);
   const bool busy = outcome.state == Outcome::Waiting;
-  const bool here = room.joined && room.joined.world == world;
-  const bool withFriends = here && !room.joined.code.empty();
+  const Joined* joined = frame.choice->on(world);
+  const bool withFriends = joined && !joined->room.code.empty();
   const bool ownRoad = pv::isGpxWorldId(world);
   const float s = impl.scale;
   const Dialog dialog = dialogFrame(impl, "Riding", 640, withFriends ? 730 : 600, {.titleSize = 32});
@@ -82,12 +84,15 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const float x = dialog.content.x, width = dialog.content.w;
   Choices choices(impl, x, dialog.panel.y + 110 * s, width);
-  if (here && !withFriends)
-    choices.row(room.joined.title, "This ride's own room: only its group is in it.", true);
-  if (!ownRoad && choices.row("Open ride", "Anyone riding this world can see you.", !here && room.openRide))
+  if (joined && !withFriends)
+    choices.row(joined->room.title,
+                joined->stageJoin() ? "The stage of this tour, with its own field of simulated riders."
+                                    : "This ride's own room: only its group is in it.",
+                true);
+  const bool open = !ownRoad && frame.choice->openToOthers();
+  if (!ownRoad && choices.row("Open ride", "Anyone riding this world can see you.", !joined && open))
     postRoom(ui, "open", world);
-  if (choices.row("On my own", "Nobody else.", !here && (ownRoad || !room.openRide)))
-    postRoom(ui, "alone", world);
+  if (choices.row("On my own", "Nobody else.", !joined && !open)) postRoom(ui, "alone", world);
   if (room.signedIn) {
     const char* text =
         ownRoad ? "A private ride with a code to share. This uploads the road so the people you give "
@@ -104,7 +109,7 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     busyLine(impl, "Starting the ride…", x, y);
     y += 30 * s;
   }
-  if (withFriends) y += codeBox(ui, impl, room.joined.code, x, y, width);
+  if (withFriends) y += codeBox(ui, impl, joined->room.code, world, x, y, width);
   outcomeLine(impl, outcome, x, y, width - 190 * s, 15);
   closeButton(impl, dialog.panel, "Done", 150, 52, 76);
 }
@@ -156,20 +161,21 @@ void drawJoinRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 bool hasRoom(const UiFrame& frame) {
-  return frame.room != nullptr;
+  return frame.room && frame.choice;
 }
 
 }  // namespace
 
 float ridingRowHeight(const UiFrame& frame) {
-  return frame.room ? 76.0f : 0.0f;
+  return hasRoom(frame) ? 76.0f : 0.0f;
 }
 
 float ridingRow(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string& world, float x, float y,
                 float width) {
-  if (!frame.room) return 0;
-  const RoomView& room = *frame.room;
-  const std::string mode = pv::social::rideModeLabel(room.joined, world, room.openRide);
+  if (!hasRoom(frame)) return 0;
+  const Joined* joined = frame.choice->on(world);
+  const std::string mode = pv::social::rideModeLabel(joined ? std::optional(joined->room) : std::nullopt,
+                                                     world, frame.choice->openToOthers());
   // Two lines: "With friends" and a code need the whole width.
   const UiRect row{x, y, width, 62 * impl.scale};
   const bool clicked = impl.button("", row, ButtonStyle::Row);

@@ -48,11 +48,13 @@ float noTrainerHint(Ui::Impl& impl, float x, float y, float width) {
   return y + 110 * s;
 }
 
-void deviceRow(Ui& ui, Ui::Impl& impl, const DeviceView& device, UiRect rect) {
+void deviceRow(Ui& ui, Ui::Impl& impl, const DeviceView& device, bool hasTrainer, UiRect rect) {
   const float s = impl.scale;
   const UiRect forget{rect.x + rect.w - 130 * s, rect.y, 130 * s, rect.h};
   if (device.wanted) rect.w -= 140 * s;
-  if (impl.button(deviceLabel(device), rect, ButtonStyle::Row, {.detail = deviceState(device)}))
+  const bool offered = !hasTrainer && device.status == "found" && isTrainer(device);
+  const std::string state = offered ? "Click your trainer to ride with it" : deviceState(device);
+  if (impl.button(deviceLabel(device), rect, ButtonStyle::Row, {.detail = state}))
     ui.post(
         {.kind = device.status == "connected" ? Action::UseSensor : Action::ConnectSensor, .id = device.id});
   if (device.wanted && impl.button("Forget", forget, ButtonStyle::Secondary))
@@ -90,7 +92,7 @@ void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                                 {x - 2 * ring, y, w + 4 * ring, room});
       UiRect row{x, scrolled.top() + 4 * s, w, 56 * s};
       for (const DeviceView* device : devices) {
-        deviceRow(ui, impl, *device, row);
+        deviceRow(ui, impl, *device, view.hasTrainer, row);
         row.y += pitch * s;
       }
     }
@@ -114,27 +116,10 @@ void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (impl.button("Done", {x + w - 200 * s, buttons, 200 * s, 52 * s}, ButtonStyle::Primary)) ui.leaveSheet();
 }
 
-void powerLostSheet(Ui& ui, Ui::Impl& impl, UiFrame&) {
-  const Answer answer = confirm(
-      impl,
-      {.title = "Power sensor lost",
-       .body =
-           "Pelvantir is trying to reconnect it. If you carry on with simulated power, this ride will not be "
-           "saved or added to your training log.",
-       .action = "Wait for the sensor",
-       .cancel = "Use simulated power",
-       .focused = Answer::Yes,
-       .cancelLeft = false,
-       .width = 640});
-  if (answer == Answer::None) return;
-  if (answer == Answer::No) ui.post(Action::SimulatedPower);
-  ui.popSheet();
-}
-
 }  // namespace
 
 std::string deviceLabel(const DeviceView& device) {
-  return joinDots({device.name.empty() ? "Unnamed device" : device.name, device.kinds}, "  ·  ");
+  return joinDots({nameOf(device), device.kinds}, "  ·  ");
 }
 
 std::string deviceState(const DeviceView& device) {
@@ -146,8 +131,7 @@ std::string deviceState(const DeviceView& device) {
 }
 
 ScreenFamily sensorsSheets() {
-  return {.sheets = {{.number = Sheet::Sensors, .draw = sensorsSheet},
-                     {.number = Sheet::PowerLost, .draw = powerLostSheet}}};
+  return {.sheets = {{.number = Sheet::Sensors, .draw = sensorsSheet}}};
 }
 
 }  // namespace pvw

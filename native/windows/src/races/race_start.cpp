@@ -1,0 +1,172 @@
+// Against whom a ride is ridden, and from which place.
+#include <algorithm>
+#include <utility>
+
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "pv/base/file.h"
+#include "pv/base/number.h"
+#include "pv/races/bots.h"
+#include "pv/ride/ride.h"
+#include "pv/route/route_line.h"
+#include "pv/world/files.h"
+#include "races/race_ride.h"
+#include "races/road_summary.h"
+#include "ride/company.h"
+#include "ride/ridden_road.h"
+#include "rider/rider.h"
+#include "toolbox/client_log.h"
+#include "toolbox/options.h"
+#include "worlds/worlds.h"
+
+namespace pvw {
+namespace {
+
+constexpr double penSeconds = 10;
+
+double wallMs() {
+  return static_cast<double>(platform::nowMs());
+}
+
+// What the simulated riders know of a course, from its documents alone: a race is the same on every PC, whatever stage
+// is loaded there. Without documents it is flat to them.
+pv::RouteLine lineOf(const RouteProfile& course, double lengthM) {
+  pv::RouteLine line;
+  const std::vector<float> heights = course.ele.size() > 1 ? course.ele : std::vector<float>(2);
+  for (std::size_t i = 0; i < heights.size(); ++i) {
+    const double at = lengthM * static_cast<double>(i) / static_cast<double>(heights.size() - 1);
+    line.positions.push_back({static_cast<float>(at), heights[i], 0});
+    line.distances.push_back(static_cast<float>(at));
+  }
+  return line;
+}
+
+// Behind the simulated riders, who stand three in a row.
+void takePlaceOnGrid(pv::Ride& ride, const pv::RouteLine& road, const RaceStart& start) {
+  const int others =
+      start.riderIds.empty() ? std::clamp(start.count, 4, 15) : static_cast<int>(start.riderIds.size());
+  const int rows = (std::max(others, 1) - 1) / 3 + 1;
+  const double place = std::max(19.5 - 2.5 * rows, 0.0);
+  if (road.length() - 1 > place) ride.distanceM = place;
+}
+
+}  // namespace
+
+const std::vector<pv::races::Persona>& RaceRide::cast() {
+  if (std::exchange(castRead_, true)) return cast_;
+  cast_ = pv::races::readPersonas(pv::readJsonFile(pv::joinPath(platform::exeDir(), "assets/personas.json")));
+  if (cast_.empty())
+    log_.event("race-bots", pv::Json::object().set("error", "assets/personas.json not read"));
+  return cast_;
+}
+
+void RaceRide::use(std::vector<pv::races::Persona> cast) {
+  cast_ = std::move(cast);
+  castRead_ = true;
+}
+
+void RaceRide::orderTimeTrial(RaceStart& start) {
+  std::vector<std::string> field = start.riderIds;
+  field.emplace_back(pv::tours::riderId);
+  std::map<std::string, double> offsets;
+  for (const auto& slot : timeTrialStartOrder(field, race_.standings.gc))
+    offsets[slot.id] = slot.startOffsetS;
+  for (const std::string& id : field) race_.startOffsets.push_back(offsets[id]);
+  start.startOffsets.assign(race_.startOffsets.begin(), race_.startOffsets.end() - 1);
+  start.playerStartOffset = race_.riderStartOffset = race_.startOffsets.back();
+  race_.checks = TimeChecks(race_.stage->plan, rider_.imperial());
+}
+
+void RaceRide::startStage(RaceStart& start) {
+  TourStageJoin& stage = *race_.stage;
+  const bool timeTrial = stage.plan.timeTrial;
+  if (const auto road = summaryOf(racedRoad()))
+    stage.plan = planStage(*road, timeTrial ? pv::tours::Raced::TimeTrial : pv::tours::Raced::Together);
+  start.seed = pv::tours::stageSeed(stage.seed, stage.stage);
+  start.category = stage.category;
+  start.riderIds = stage.riderIds;
+  start.count = static_cast<std::int32_t>(stage.riderIds.size());
+  if (!stage.earlier.empty()) race_.standings = computeStandings(stage.earlier);
+  if (timeTrial) orderTimeTrial(start);
+  for (const auto& [kind, holder] : jerseyHolders(race_.standings)) {
+    if (holder == pv::tours::riderId)
+      race_.jersey = kind;
+    else
+      start.jerseys.emplace(holder, kind);
+  }
+  race_.pen.opensAtMs = wallMs() + penSeconds * 1000;
+}
+
+void RaceRide::startJoined(RaceStart& start) {
+  const RaceJoin& race = *race_.race;
+  start.seed = race.field.seed;
+  start.category = race.field.category;
+  start.count = race.field.count;
+  start.solo = false;
+  start.startAtMs = race.startsAtMs;
+  start.hasStartAt = true;
+  if (race.startsAtMs > wallMs() + 1000) race_.pen.opensAtMs = race.startsAtMs;
+}
+
+void RaceRide::startAlone(RaceStart& start) {
+  if (!options_.raceBots.empty()) {
+    start.seed = static_cast<std::uint32_t>(pv::toInt64(options_.raceSeed));
+    start.category = options_.raceBots;
+    start.count = options_.raceCount;
+    start.solo = !options_.raceShared;
+    start.groupRide = options_.groupRide;
+  } else {
+    start.seed = static_cast<std::uint32_t>(platform::nowMs()) | 1;
+    start.category = pv::races::categoryForWkg(rider_.ftpW(), rider_.kg());
+    start.count = 10;
+    start.groupRide = true;
+  }
+  if (options_.pen) race_.pen.opensAtMs = wallMs() + penSeconds * 1000;
+}
+
+void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road) {
+  race_ = {};
+  commentary.beginRace();
+  if (RaceJoin* race = std::get_if<RaceJoin>(&joined.race)) race_.race = std::move(*race);
+  if (TourStageJoin* stage = std::get_if<TourStageJoin>(&joined.race)) race_.stage = std::move(*stage);
+
+  RaceStart start;
+  std::optional<pv::RouteLine> line;  // of the whole course
+  if (ridden_.onCourse()) {
+    const RouteProfile* course = worlds_.profile(ridden_.id());
+    race_.course = course ? *course : RouteProfile();
+    ridden_.measure(race_.course->stageLengths);
+    line = lineOf(*race_.course, ridden_.courseM());
+  }
+  if (race_.stage)
+    startStage(start);
+  else if (race_.race)
+    startJoined(start);
+  else if (!options_.raceBots.empty() || ridden_.groupRide())
+    startAlone(start);
+  else
+    return company_.endRace();
+
+  race_.on = true;
+  race_.seed = start.seed;
+  start.fluidMotion = options_.riderMotion >= 1;
+  start.fullMotion = options_.riderMotion >= 2;
+  start.riderSizes = options_.riderSize;
+  if (race_.timeTrial()) ride.distanceM = 0;
+  if (!race_.timeTrial() && options_.benchSeconds <= 0) takePlaceOnGrid(ride, road, start);
+  start.personas = cast();
+  const bool raced = company_.startRace(start, line ? *line : road);  // else the rider is alone
+  if (raced && race_.stage) race_.scoring.emplace(race_.stage->plan, *company_.bots);
+  log_.event("race-bots", pv::Json::object()
+                              .set("category", start.category)
+                              .set("seed", static_cast<double>(start.seed))
+                              .set("count", start.count)
+                              .set("field", raced)
+                              .set("solo", start.solo)
+                              .set("race", race_.race ? race_.race->id : "")
+                              .set("group", start.groupRide)
+                              .set("fluid", start.fluidMotion)
+                              .set("size", start.riderSizes));
+}
+
+}  // namespace pvw

@@ -1,0 +1,44 @@
+#include "races/stage_join.h"
+
+#include "pv/social/tour.h"
+#include "races/road_summary.h"
+#include "worlds/worlds.h"
+
+namespace pvw {
+namespace {
+
+pv::tours::StagePlan planOf(const Worlds& worlds, const pv::WorldEntry& world, bool timeTrial) {
+  const RouteProfile* road = worlds.profile(world.id);
+  std::optional<pv::tours::Summary> summary = road ? summaryOf(*road) : std::nullopt;
+  if (!summary) {  // the start of the ride plans anew
+    summary.emplace();
+    summary->totalDistance = world.distanceM;
+    summary->elevationGain = world.ascentM;
+  }
+  return planStage(*summary, timeTrial ? pv::tours::Raced::TimeTrial : pv::tours::Raced::Together);
+}
+
+}  // namespace
+
+TourStageJoin stageJoin(const pv::social::SocialTour& tour, int stage, const std::string& category,
+                        const std::vector<pv::tours::StageResult>& earlier, const Worlds& worlds,
+                        const std::vector<pv::races::Persona>& cast) {
+  constexpr int simulatedRiders = 15;
+  const pv::social::TourStage& road = tour.stages.at(static_cast<std::size_t>(stage));
+  TourStageJoin join;
+  const std::int32_t index = worlds.list.indexOf(road.world);
+  if (index < 0) return join;
+  join.tourId = tour.id;
+  join.tourTitle = tour.title;
+  join.world = road.world;
+  join.stage = stage;
+  join.stageCount = static_cast<int>(tour.stages.size());
+  join.category = category;
+  join.seed = static_cast<std::uint32_t>(tour.seed);
+  join.plan = planOf(worlds, worlds.list.worlds[static_cast<std::size_t>(index)], road.timeTrial);
+  join.riderIds = pv::races::drawField(join.seed, category, simulatedRiders, cast);
+  join.earlier = earlier;
+  return join;
+}
+
+}  // namespace pvw

@@ -1,0 +1,58 @@
+#include "ride/ride_choice.h"
+
+#include <utility>
+
+#include "platform/clock.h"
+#include "pv/base/file.h"
+#include "pv/route/gpx_import.h"
+#include "toolbox/rider_file.h"
+
+namespace pvw {
+namespace {
+
+std::string choicePath(const std::string& folder) {
+  return pv::joinPath(folder, "multiplayer.json");
+}
+
+bool isMissed(const Joined& joined) {
+  const RaceJoin* race = joined.raceJoin();
+  return race && race->missed(static_cast<double>(platform::nowMs()));
+}
+
+}  // namespace
+
+void RideChoice::join(Joined joined) {
+  joined_ = joined.room || joined.raced() ? std::move(joined) : Joined();
+}
+
+void RideChoice::leave(const std::string& road, Riding riding) {
+  if (joined_.world == road) joined_ = {};
+  // A road of the rider's own is ridden alone anyway: that says nothing about the worlds.
+  if (!pv::isGpxWorldId(road)) setOpenToOthers(riding == Riding::open);
+}
+
+const Joined* RideChoice::on(const std::string& road) const {
+  return road.empty() || joined_.world != road || isMissed(joined_) ? nullptr : &joined_;
+}
+
+Joined RideChoice::take(const std::string& road) {
+  if (on(road)) return std::exchange(joined_, {});
+  if (!joined_.raceJoin() || isMissed(joined_)) joined_ = {};
+  return {};
+}
+
+void RideChoice::forgetRider() {
+  joined_ = {};
+}
+
+void RideChoice::setOpenToOthers(bool open) {
+  if (std::exchange(open_, open) == open || folder_.empty()) return;
+  writeRiderFileAt(choicePath(folder_), open ? R"({"on":true})" : R"({"on":false})");
+}
+
+void RideChoice::load(const std::string& folder) {
+  folder_ = folder;
+  open_ = readRiderFileAt(choicePath(folder))["on"].asBool().value_or(true);
+}
+
+}  // namespace pvw
