@@ -26,7 +26,7 @@ ShaderFacts factsOf(const GpuWorld& world) {
 }
 
 std::vector<ShaderFacts> factsOfUsualWorlds() {
-  return {{.groundMap = true}, {.painted = true}, {.ownColours = true}};
+  return {{}, {.groundMap = true}, {.painted = true}, {.ownColours = true}};
 }
 
 }  // namespace pvw
