@@ -36,11 +36,6 @@ void FrameContext::setTexture(std::uint32_t slot, const platform::gpu::Texture& 
   commands.setTexture(Stage::pixel, slot, texture ? texture : fixed.blank);
 }
 
-bool FrameContext::inFrustum(const Bounds& bounds) const {
-  if (!cullReady || warming) return true;
-  return inView(bounds, constants) && !(horizon && bounds.valid && horizon->hides(bounds.min, bounds.max));
-}
-
 void FrameContext::drawMesh(const Mesh& mesh) {
   if (!inFrustum(mesh.bounds)) return;
   for (std::uint32_t i = 0; i < mesh.streamCount; i++) commands.setStream(i, mesh.streams[i]);

@@ -61,7 +61,6 @@ class FrameContext {
   bool plain = false;      // without a graphics card: fewer triangles where nobody sees it
   float roadPosition = 0;  // of the rider, in metres
 
-  const pv::stage::Horizon* horizon = nullptr;  // of the ridden stage; null beside another one
   const GpuWorld* ridden = nullptr;
   const Neighbour* neighbour = nullptr;  // the stage beside it, near their joint
   bool beside = false;                   // its items are being drawn: see NeighbourLook
@@ -88,8 +87,8 @@ class FrameContext {
   bool castsModels(const ModelRow& row) const;
   // Land and road: all of the ridden stage, and of the one beside it what the joint keeps.
   bool keeps(std::vector<bool> pv::stage::KeepSets::*set, const Mesh& mesh) const;
-  bool inFrustum(const Bounds& bounds) const;  // and not behind a hill
-  void drawMesh(const Mesh& mesh);             // with the bound pipeline, unless the camera cannot see it
+  bool inFrustum(const Bounds& bounds) const { return !cullReady || warming || inView(bounds, constants); }
+  void drawMesh(const Mesh& mesh);  // with the bound pipeline, unless the camera cannot see it
   // Without vertices: the shader makes them itself, for a square six.
   void drawTriangles(std::uint32_t vertices);
   void drawSquares(std::uint32_t number, std::uint32_t first = 0);

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "picture/mesh.h"
-#include "pv/stage/horizon.h"
 #include "pv/stage/lighting.h"
 #include "pv/stage/scene.h"
 
@@ -143,8 +142,6 @@ struct GpuWorld {
   CreatorObjects creators;
   EnvironmentObjects environment;
   std::vector<DrapeMesh> drapes;
-
-  std::shared_ptr<const pv::stage::LandFloor> floor;  // hides what lies behind hills
 
   float skySunAzimuth = 0, skySunHeight = 0;  // in the picture of the sky, radians
   platform::gpu::Texture sky, canopy, groundMap, canopyPhoto;

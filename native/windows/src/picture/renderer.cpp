@@ -341,11 +341,6 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
   frame.setTexture(13, world.groundMap);
   frame.setTexture(14, world.canopyPhoto);
   frame.cullReady = true;
-  if (world.floor && !neighbour_) {
-    const pv::float4 &eye = frameConstants.camPos, &origin = frameConstants.origin;
-    horizon_.look(*world.floor, {eye.x + origin.x, eye.y + origin.y, eye.z + origin.z});
-    frame.horizon = &horizon_;
-  }
 
   if (frame.switches.legacyPasses) {
     drawSky(frame, world, stars_, frame.pinned ? nullptr : sky_.get());

@@ -137,7 +137,6 @@ class Renderer {
   Stars stars_;
   std::optional<Neighbour> neighbour_;
   pv::LookAhead lookAhead_;
-  pv::stage::Horizon horizon_;
   std::vector<float> birdPositions_;  // kept between frames
   // What the sun's shadow map was drawn for; none: it is of no use.
   struct SunMap {

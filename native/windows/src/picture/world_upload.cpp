@@ -76,17 +76,6 @@ void makeBirdsMovable(const UploadTarget& target) {
   birds[0].bounds = {};
 }
 
-void findFloor(const UploadTarget& target) {
-  auto floor = std::make_shared<pv::stage::LandFloor>();
-  const pv::SceneData& stage = *target.world.stage;
-  for (const auto& [tiles, meshes] : {std::pair(&stage.backdropTiles, &target.world.backdrop),
-                                      std::pair(&stage.ribbonTiles, &target.world.ribbon)})
-    for (const LandMesh& mesh : *meshes)
-      if (!mesh.castsShadows) floor->add((*tiles)[static_cast<std::size_t>(mesh.sourceIndex)]);
-  floor->finish();
-  target.world.floor = std::move(floor);
-}
-
 void prepareTextures(const UploadTarget& target, pv::Files& files) {
   const pv::SceneData& stage = *target.world.stage;
   const pv::SurfaceMaterials& materials = stage.materials;
@@ -294,7 +283,6 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   target.report("Uploading terrain…");
   uploadTiles(target, stage.backdropTiles, world.backdrop);
   uploadTiles(target, stage.ribbonTiles, world.ribbon);
-  findFloor(target);
   uploadGates(target);
   uploadStrips(target, stage.roadMeshes, world.roads, "road");
   uploadStrips(target, stage.shoulderMeshes, world.shoulders, "shoulder");
