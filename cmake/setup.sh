@@ -1,4 +1,4 @@
-# Shared by ./run, ./test and ./measure: what must be there before anything can be built.
+# Shared by ./run, ./test, ./measure and ./fuzz: what must be there before anything can be built.
 # shellcheck shell=bash
 set -euo pipefail
 export LC_ALL=C.UTF-8

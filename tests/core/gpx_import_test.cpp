@@ -183,6 +183,29 @@ TEST(gpx_import, whatCrossesIsAJunctionOrABridge) {
   EXPECT_GT(apart(support::Crossing::bridge), 5);
 }
 
+// The barometer drifts, the receiver wanders, and a terrain model is far off.
+TEST(gpx_import, whatDevicesGetWrongIsNoPartOfTheRoad) {
+  const struct {
+    const char* name;
+    std::vector<pv::float3> points;
+    int secondsApart;
+    double metres, height;  // between the lowest place and the highest
+  } rows[] = {
+      {"home across the start", support::homeAgain(), 0, 5010, 0},
+      {"a rest at the turn", support::restAtTheTurn(), 5, 4000, 40},
+      {"a receiver that wanders", support::wanderingRest(), 5, 3000, 0},
+      {"without times", support::wanderingRest(), 0, 3000, 0},
+      {"wrong heights", support::wrongHeights(), 0, 6000, 0},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    const auto road = pv::importGpxRoute(support::gpxOf(row.points, "", row.secondsApart), "");
+    EXPECT_NEAR(road.totalDistance, row.metres, 20);
+    EXPECT_NEAR(road.maxElevation - road.minElevation, row.height, 1.5);
+    EXPECT_LT(passesOf(road).above, 0.3f);
+    EXPECT_LT(road.maxGrade, 3);
+  });
+}
+
 TEST(gpx_import, readsWhatDevicesMean) {
   const auto withHeights = [](std::vector<pv::float3> points, std::size_t from, std::size_t to,
                               float height) {

@@ -50,6 +50,9 @@ TEST(gpx_reader, readsWhatStandsInTheFile) {
        "A &amp; "
        "&#66;&#xe9;&unknown; </name></trk></gpx>",
        true, "1,2,-,0 ", "A & B\xC3\xA9"},
+      {"an empty line first",
+       "\n\r\n<?xml version='1.0' encoding='ISO-8859-1'?><gpx><name>H\xF6he</name></gpx>", true, "", "Höhe"},
+      {"a declaration in the middle", "<gpx>" + one + "<?xml version='1.0'?></gpx>", false, "1,2,-,0 "},
       {"the first name counts",
        "<gpx><metadata><name><![CDATA[a<b]]></name></metadata><trk><name>c</name></trk></gpx>", true, "",
        "a<b"},

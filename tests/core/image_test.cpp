@@ -81,6 +81,14 @@ TEST(image, arrivesPremultiplied) {
   });
 }
 
+// The library would ask for 1.1 GB first.
+TEST(image, aPieceThatIsLongerThanTheFileIsDamaged) {
+  pv::Bytes file = pngOf(2, 1, opaque);
+  constexpr std::size_t lengthOfPixels = 33;  // behind the signature and the header
+  file[lengthOfPixels] = 0x40;
+  EXPECT_EQ(failureOf(file), "JPEG / PNG decode failed");
+}
+
 TEST(image, aJpegIsOpaque) {
   const support::TemporaryHome home;
   Pixels rgba;

@@ -21,14 +21,20 @@ std::vector<pv::float3> points(PointAt pointAt, int count = 200) {
 
 }  // namespace
 
-std::string gpxOf(const std::vector<pv::float3>& points, const std::string& name) {
+std::string gpxOf(const std::vector<pv::float3>& points, const std::string& name, int secondsApart) {
   constexpr double metresPerDegree = 6'371'000 * std::numbers::pi / 180, latitude = 46.6;
   const double metresPerLongitude = metresPerDegree * std::cos(latitude * std::numbers::pi / 180);
   std::string text = "<gpx><trk><name>" + name + "</name><trkseg>";
+  int seconds = 0;
   for (const pv::float3& point : points) {
     text +=
-        pv::formatString("<trkpt lat=\"%.7f\" lon=\"%.7f\"><ele>%.2f</ele></trkpt>",
+        pv::formatString("<trkpt lat=\"%.7f\" lon=\"%.7f\"><ele>%.2f</ele>",
                          latitude - point.z / metresPerDegree, 10.3 + point.x / metresPerLongitude, point.y);
+    if (secondsApart > 0)
+      text += pv::formatString("<time>2024-06-01T%02d:%02d:%02dZ</time>", seconds / 3600, seconds / 60 % 60,
+                               seconds % 60);
+    text += "</trkpt>";
+    seconds += secondsApart;
   }
   return text + "</trkseg></trk></gpx>";
 }
@@ -64,10 +70,55 @@ std::vector<pv::float3> crossing(Crossing kind) {
       [&](float t) {
         const float angle = 2 * pi * (t + 0.25f);
         const float hump = 6 * std::max(0.0f, 1 - std::abs(t - 0.25f) / 0.08f);
-        const float height = 200 + (kind == Crossing::bridge ? hump : 8 * t);
-        return pv::float3{500 * std::sin(angle), height, 400 * std::sin(2 * angle)};
+        const float height = 200 + (kind == Crossing::drift ? 8 * t : hump);
+        const float width = kind == Crossing::slantingBridge ? 60 : 400;
+        return pv::float3{500 * std::sin(angle), height, width * std::sin(2 * angle)};
       },
       600);
+}
+
+std::vector<pv::float3> homeAgain() {
+  std::vector<pv::float3> made;
+  const auto rideTo = [&](float x, float z) {
+    const pv::float3 from = made.empty() ? pv::float3{0, 20, 0} : made.back();
+    const float way = std::abs(x - from.x) + std::abs(z - from.z);
+    for (float at = 10; at <= way; at += 10)
+      made.push_back(
+          {from.x + (x - from.x) * at / way, from.y + 6 * at / 5000, from.z + (z - from.z) * at / way});
+  };
+  rideTo(1250, 0);
+  rideTo(1250, -1250);
+  rideTo(30, -1250);
+  rideTo(30, 50);
+  return made;
+}
+
+std::vector<pv::float3> restAtTheTurn() {
+  std::vector<pv::float3> made;
+  for (int i = 0; i <= 200; ++i) made.push_back({10.0f * i, 20 + 0.2f * i, 0});
+  for (int i = 1; i <= 20; ++i) made.push_back({2000, 60 + 0.4f * i, 0});
+  for (int i = 1; i <= 200; ++i) made.push_back({2000 - 10.0f * i, 68 - 0.2f * i, 3});
+  return made;
+}
+
+std::vector<pv::float3> wanderingRest() {
+  std::vector<pv::float3> made;
+  for (int i = 0; i <= 150; ++i) made.push_back({10.0f * i, 20, 0});
+  for (int i = 1; i <= 40; ++i) {
+    const float angle = i * pi / 5;
+    made.push_back({1500 + 7 * std::sin(angle), 20 + 0.5f * i, 7 * std::cos(angle) - 7});
+  }
+  for (int i = 1; i <= 150; ++i) made.push_back({1500 + 10.0f * i, 40, 0});
+  return made;
+}
+
+std::vector<pv::float3> wrongHeights() {
+  std::vector<pv::float3> made;
+  for (int i = 0; i <= 120; ++i) {
+    const bool wrong = i == 30 || i == 60 || i == 61 || (i >= 90 && i <= 92);
+    made.push_back({50.0f * i, wrong ? 527 - 3.0f * i : 141.0f, 0});
+  }
+  return made;
 }
 
 std::vector<pv::float3> hairpins(float apartM) {

@@ -154,6 +154,24 @@ TEST(ride_import, singleFilesAreReadByTheirContentAndFaultsAreNamed) {
   EXPECT_EQ(full.failures, (Failures{{"zipped.fit", "No room left on this device."}}));
 }
 
+TEST(ride_import, filesWithNothingInThemAndFilesInARow) {
+  const support::TemporaryHome home;
+  FitMessages times, settings;
+  times.define(0, 20, {{253, 4}});
+  for (std::uint32_t i = 0; i < 90; ++i) times.data(0, {1'000'000'000 + i});
+  settings.define(0, 0, {{0, 1}}).data(0, {2});
+  Bytes both = settings.file();
+  for (const double startS : {1.7e9, 1.8e9}) {
+    const Bytes ride = tools::fitRide({startS, 90});
+    both.insert(both.end(), ride.begin(), ride.end());
+  }
+  const ImportSummary summary = importFiles(
+      {write(home, "times.fit", times.file()), write(home, "both.fit", both)}, optionsIn(home), {}, {});
+  EXPECT_EQ(summary.imported, 2);
+  EXPECT_TRUE(summary.reasons.empty());
+  EXPECT_EQ(summary.failures, (Failures{{"times.fit", "It has no recorded data."}}));
+}
+
 TEST(ride_import, theSameRideStartsWithinAMinuteAndIsAboutAsLong) {
   EXPECT_TRUE(isSameRide({1000, 600}, 1060, 300));
   EXPECT_FALSE(isSameRide({1000, 600}, 1061, 600));
@@ -174,6 +192,24 @@ TEST(ride_import, aTableIsUnderstoodInAnyLanguage) {
 }
 
 constexpr std::uint32_t startOfDay = 1'000'000'000;  // in FIT's count
+
+// Half an hour at 180 W and 8 m/s, but for one second.
+TEST(ride_import, powerThatNoRiderHasIsMissing) {
+  for (const double watts : {4294950742.0, 21733.0, 2501.0, 2500.0}) {
+    std::vector<pv::RideSample> samples;
+    for (int i = 0; i < 1800; ++i)
+      samples.push_back({.t = 1.0 * i, .power = i == 900 ? watts : 180, .distance = 8.0 * i});
+    const auto stored = decodeSampleStream(encodeSampleStream(samples));  // as an older import has it
+    ASSERT_TRUE(stored);
+    const pv::RideMetrics metrics = pv::computeRideMetrics(*stored, 200, 180, 60);
+    EXPECT_EQ(metrics.maxPowerW, watts > 2500 ? 180 : watts) << "sprinters reach 2,000 W";
+    EXPECT_NEAR(metrics.avgPowerW, 180, 2);
+  }
+  std::string file = tools::tcxRide({1.7e9, 90}, "Biking");
+  const std::size_t from = file.find("Watts>") + 6;
+  file.insert(from, "4294950");
+  EXPECT_EQ(readActivities(bytesOf(file), "a.tcx").at(0).samples.at(0).power, -1);
+}
 
 // One record with speeds alone, a minute long, behind what the row brings.
 FitMessages withRecords(FitMessages messages, FitMessages::ByteOrder order = FitMessages::ByteOrder::Little) {

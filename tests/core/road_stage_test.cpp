@@ -162,7 +162,10 @@ Faults faultsOf(const pv::SceneData& scene, const Built& built, const Built& far
       ++sides;
     }
     const pv::float3 eye = {0, 1, 0};
-    faults.blocked += built.blocks(middle + eye, next + eye, ~0u);
+    for (const float across : {-0.8f, 0.0f, 0.8f}) {
+      const pv::float3 lane = eye + side * (across * halfWidth);
+      faults.blocked += built.blocks(middle + lane, next + lane, ~0u);
+    }
   }
   faults.low *= 100 / places;
   faults.buried *= 100 / places;
@@ -183,6 +186,7 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
       {"five laps", support::fiveLaps(), {}},
       {"crossing with drifting heights", support::crossing(support::Crossing::drift), {}},
       {"bridge", support::crossing(support::Crossing::bridge), {.open = 0.5f}},
+      {"bridge at a small angle", support::crossing(support::Crossing::slantingBridge), {.open = 1.6f}},
       {"hairpins 14 m apart", support::hairpins(14), {.buried = 0.2f}},
       {"hairpins 24 m apart", support::hairpins(24), {}},
       {"hairpins 40 m apart", support::hairpins(40), {}},

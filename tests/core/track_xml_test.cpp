@@ -1,5 +1,7 @@
 #include "pv/rideimport/track_xml.h"
 
+#include <cmath>
+
 #include "pv/base/text.h"
 #include "shared/ride_files.h"
 #include "support.h"
@@ -8,8 +10,11 @@ namespace {
 
 using namespace pv::rideimport;
 
-ParsedActivity read(const std::string& text, TrackFormat format = TrackFormat::Gpx) {
+std::vector<ParsedActivity> readAll(const std::string& text, TrackFormat format = TrackFormat::Gpx) {
   return readTrackXml(tools::bytesOf(text), format);
+}
+ParsedActivity read(const std::string& text, TrackFormat format = TrackFormat::Gpx) {
+  return readAll(text, format).at(0);
 }
 
 std::string refusal(const std::string& text, TrackFormat format = TrackFormat::Gpx) {
@@ -56,25 +61,58 @@ TEST(track_xml, pointsBecomeSamples) {
 TEST(track_xml, pointsFarApartAreRiddenInTheirRealTime) {
   const struct {
     const char* name;
-    int seconds;  // between two points
+    double seconds;  // between two points
     double mps;
     double movingS;  // of 30 gaps
   } rows[] = {
       {"every second", 1, 8, 31},          {"a phone", 20, 8, 601},
+      {"twice a second", 0.5, 8, 16},      {"every 2.35 s", 2.35, 8, 71.5},
       {"a thinned export", 300, 8, 9001},  {"a long pause after each", 301, 8, 31},
       {"a rider who stands", 20, 0.9, 31},
   };
   support::forEachRow(rows, [](const auto& row) {
     std::string points;
     for (int i = 0; i <= 30; ++i) {
-      const int at = i * row.seconds;
-      points += point(pv::formatString("2024-06-01T%02d:%02d:%02d.5Z", 8 + at / 3600, at / 60 % 60, at % 60),
-                      at * row.mps);
+      const double at = i * row.seconds;
+      const int minutes = static_cast<int>(at / 60);
+      points += point(
+          pv::formatString("2024-06-01T%02d:%02d:%05.2fZ", 8 + minutes / 60, minutes % 60, std::fmod(at, 60)),
+          at * row.mps);
     }
     const ParsedActivity ride = read(gpx("", points));
     const pv::RideMetrics metrics = pv::computeRideMetrics(ride.samples, 200, 180, 60);
     EXPECT_NEAR(metrics.movingS, row.movingS, 1);
     EXPECT_NEAR(metrics.distanceM, 30 * row.seconds * row.mps, 1);
+  });
+}
+
+// Two legs of 5 km with 9 km between them.
+TEST(track_xml, whileTheDeviceWasOffNobodyRode) {
+  const auto leg = [](const char* day, int hour, double fromM) {
+    std::string points;
+    for (int minute = 0; minute <= 10; ++minute)
+      points += point(pv::formatString("%sT%02d:%02d:00Z", day, hour, minute), fromM + 500 * minute);
+    return points;
+  };
+  const std::string first = leg("2024-06-01", 8, 0), off = "</trkseg><trkseg>",
+                    nextTrack = "</trkseg></trk><trk><name>Second day</name><type>run</type><trkseg>";
+  const struct {
+    const char* name;
+    std::string points;
+    std::vector<double> metres;  // of each ride
+    const char* lastTitle;
+  } rows[] = {
+      {"by train", first + off + leg("2024-06-01", 9, 14000), {10000}, "Up & down"},
+      {"the device slept, but was on", first + leg("2024-06-01", 9, 14000), {19000}, "Up & down"},
+      {"days in one track", first + off + leg("2024-06-02", 8, 0), {5000, 5000}, "Up & down"},
+      {"a track for each day", first + nextTrack + leg("2024-06-02", 8, 0), {5000, 5000}, "Second day"},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    const std::vector<ParsedActivity> rides = readAll(gpx("", row.points));
+    ASSERT_EQ(rides.size(), row.metres.size());
+    for (std::size_t i = 0; i < rides.size(); ++i)
+      EXPECT_NEAR(rides[i].samples.back().distance, row.metres[i], 5);
+    EXPECT_EQ(rides.back().title, row.lastTitle);
   });
 }
 

@@ -95,6 +95,11 @@ TEST(workout_files, whatAFileBecomes) {
        "\xEF\xBB\xBF<?xml version='1.0'?><!DOCTYPE a [<!ENTITY b 'c'>]><!-- > -->" +
            zwo(R"(<SteadyState Duration="6&#48;" Power="1" a='>'><textevent message="&#xE9;&quot;"/></SteadyState>)"),
        "60:1>1 'é\"'\n"},
+      {"steps of 7.5 s", mrc("MINUTES PERCENT", "0 50\n0.125 50\n0.125 90\n0.25 90\n0.25 50\n0.375 50"),
+       "8:0.5>0.5\n7:0.9>0.9\n8:0.5>0.5\n"},
+      {"decimal commas", mrc("MINUTES PERCENT", "0,0\t90\n12,5\t90\n15,0; 90"), "750:0.9>0.9\n150:0.9>0.9\n"},
+      {"commas between columns", mrc("MINUTES PERCENT", "0,90\n2,90 easy\n3, 90,go"),
+       "120:0.9>0.9\n60:0.9>0.9\n"},
       {"percent above 400 is watts", mrc("FTP = 200", "0 200\n1 200\n1 401\n1 401"),
        "60:1>1\nWritten in watts for an FTP of 200 W; kept as percentages so it scales to yours.\n"},
       {"no MINUTES line, all below 400", mrc("", "0 350\n1 350"),

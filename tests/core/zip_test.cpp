@@ -56,6 +56,10 @@ TEST(zip, storedAndDeflatedFilesAreReadAndUnpacked) {
       ASSERT_TRUE(pv::readFile(home.file("out"), unpacked));
       EXPECT_EQ(unpacked, bytesOf(text));
       EXPECT_THROW(zip.unpackToFile(entry, home.file("out"), [] { return true; }), Failure);
+      ZipEntry larger = entry;  // than any disk
+      larger.size = std::uint64_t{1} << 60;
+      EXPECT_THROW(zip.unpackToFile(larger, home.file("out"), {}), Failure);
+      EXPECT_EQ(pv::fileSize(home.file("out")), 0) << "nothing was unpacked";
     }
   }
 }

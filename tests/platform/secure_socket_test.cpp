@@ -1,6 +1,9 @@
 #include "platform/secure_socket.h"
 
 #include <thread>
+#include <utility>
+
+#include <boost/asio.hpp>
 
 #include "platform/clock.h"
 #include "standin/standin.h"
@@ -50,6 +53,28 @@ TEST(secure_socket, aCertificateForAnotherHostIsRefused) {
   setenv("SSL_CERT_FILE", home.file("other.pem.crt").c_str(), 1);
   EXPECT_TRUE(ask(socket, server.port(), Security::Tls).starts_with("the secure connection was refused ("));
   unsetenv("SSL_CERT_FILE");
+}
+
+TEST(secure_socket, aServerThatNeverPausesIsReadInPieces) {
+  using boost::asio::ip::tcp;
+  boost::asio::io_context io;
+  tcp::acceptor door(io, {boost::asio::ip::address_v4::loopback(), 0});
+  std::jthread flood([&] {
+    tcp::socket rider = door.accept();
+    const std::string piece(100'000, 'x');
+    boost::system::error_code gone;
+    while (!gone) boost::asio::write(rider, boost::asio::buffer(piece), gone);
+  });
+  SecureSocket socket;
+  ASSERT_TRUE(socket.connect("127.0.0.1", door.local_endpoint().port(), Security::Plain, 5, {}));
+  std::size_t all = 0;
+  while (all < 20'000'000) {
+    pv::Bytes piece;
+    ASSERT_TRUE(socket.receive(piece));
+    ASSERT_LT(piece.size(), 1'100'000u);
+    all += piece.size();
+  }
+  socket.abort();
 }
 
 TEST(secure_socket, aStopEndsWaiting) {

@@ -19,7 +19,8 @@ namespace {
 namespace ble = platform::ble;
 using Properties = std::map<std::string, sdbus::Variant>;
 
-constexpr const char* adapterPath = "/org/bluez/hci0";
+constexpr const char* builtIn = "/org/bluez/hci0";  // switched off
+constexpr const char* stick = "/org/bluez/hci1";
 
 struct Bus {
   Bus() {
@@ -75,12 +76,13 @@ struct PlayedBluetoothd::Daemon {
     std::vector<std::unique_ptr<sdbus::IObject>> gatt;  // stays when the link goes, as in a cache
     std::shared_ptr<ble::Device> device;
     ble::Advertisement said;
-    bool connected = false;
+    bool connected = false, resolved = false;
+    bool told = false;  // in this scan
   };
 
   Bus bus;
   std::unique_ptr<sdbus::IConnection> connection = sdbus::createSystemBusConnection();
-  std::unique_ptr<sdbus::IObject> root, adapter;
+  std::unique_ptr<sdbus::IObject> root, unused, adapter;
   std::map<std::uint64_t, Remote> remotes;
   bool powered = true;
   std::atomic<bool> switchedOff = false;
@@ -90,9 +92,15 @@ struct PlayedBluetoothd::Daemon {
   explicit Daemon(const pv::Json& script) : air(script) {
     root = sdbus::createObject(*connection, "/");
     root->addObjectManager();
-    adapter = sdbus::createObject(*connection, adapterPath);
+    unused = sdbus::createObject(*connection, builtIn);
+    constant(*unused, "org.bluez.Adapter1", "Powered", false);
+    unused->finishRegistration();
+    adapter = sdbus::createObject(*connection, stick);
     method(*adapter, "org.bluez.Adapter1", "SetDiscoveryFilter", [](const Properties&) {});
-    method(*adapter, "org.bluez.Adapter1", "StartDiscovery", [this] { air.startScan(); });
+    method(*adapter, "org.bluez.Adapter1", "StartDiscovery", [this] {
+      for (auto& [address, remote] : remotes) remote.told = false;
+      air.startScan();
+    });
     method(*adapter, "org.bluez.Adapter1", "StopDiscovery", [this] { air.stopScan(); });
     adapter->registerProperty("Powered").onInterface("org.bluez.Adapter1").withGetter([this] {
       return powered;
@@ -112,6 +120,9 @@ struct PlayedBluetoothd::Daemon {
       air.advance(now - std::exchange(before, now));
       if (switchedOff && std::exchange(powered, false))
         adapter->emitPropertiesChangedSignal("org.bluez.Adapter1", {"Powered"});
+      for (auto& [address, remote] : remotes)
+        if (remote.connected && !std::exchange(remote.resolved, true))
+          remote.object->emitPropertiesChangedSignal(deviceInterface, {"ServicesResolved"});
       std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
   }
@@ -119,11 +130,12 @@ struct PlayedBluetoothd::Daemon {
   void show(const ble::Advertisement& said) {
     Remote& remote = remotes[said.address];
     remote.said = said;
+    if (std::exchange(remote.told, true)) return;
     if (remote.object) return remote.object->emitPropertiesChangedSignal(deviceInterface, {"RSSI"});
     const std::string address = pv::formatString("%012llX", static_cast<unsigned long long>(said.address));
     std::string colons = address;
     for (const std::size_t at : {10, 8, 6, 4, 2}) colons.insert(at, ":");
-    remote.object = sdbus::createObject(*connection, std::string(adapterPath) + "/dev_" + address);
+    remote.object = sdbus::createObject(*connection, std::string(stick) + "/dev_" + address);
     sdbus::IObject& object = *remote.object;
     std::vector<std::string> services;
     for (const ble::Uuid& one : said.services) services.push_back(longText(one));
@@ -132,33 +144,35 @@ struct PlayedBluetoothd::Daemon {
     constant(object, deviceInterface, "Name", said.name);
     constant(object, deviceInterface, "RSSI", static_cast<std::int16_t>(said.rssi));
     constant(object, deviceInterface, "UUIDs", services);
-    for (const char* name : {"Connected", "ServicesResolved"})
-      object.registerProperty(name).onInterface(deviceInterface).withGetter([&remote] {
-        return remote.connected;
-      });
+    object.registerProperty("Connected").onInterface(deviceInterface).withGetter([&remote] {
+      return remote.connected;
+    });
+    object.registerProperty("ServicesResolved").onInterface(deviceInterface).withGetter([&remote] {
+      return remote.resolved;
+    });
     object.registerMethod("Connect").onInterface(deviceInterface).implementedAs([this, &remote] {
       connect(remote);
     });
     object.registerMethod("Disconnect").onInterface(deviceInterface).implementedAs([this, &remote] {
       if (remote.device) remote.device->close();
-      setConnected(remote, false);
+      lose(remote);
     });
     object.finishRegistration();
     object.emitInterfacesAddedSignal();
   }
 
   void connect(Remote& remote) {
-    remote.device = air.open(remote.said.address, 1, [this, &remote] { setConnected(remote, false); });
+    remote.device = air.open(remote.said.address, 1, [this, &remote] { lose(remote); });
     std::vector<ble::Service> services;
     if (remote.device->services(services) != ble::Status::success)
       throw sdbus::Error("org.bluez.Error.Failed", "le-connection-abort-by-local");
     if (remote.gatt.empty())
       for (const ble::Service& service : services) addService(remote, service);
-    setConnected(remote, true);
+    remote.connected = true;  // no signal says so: the answer must do
   }
 
-  void setConnected(Remote& remote, bool connected) {
-    remote.connected = connected;
+  void lose(Remote& remote) {
+    remote.connected = remote.resolved = false;
     remote.object->emitPropertiesChangedSignal(deviceInterface, {"Connected", "ServicesResolved"});
   }
 

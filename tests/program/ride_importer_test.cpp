@@ -26,6 +26,31 @@ std::string writeExport(const support::TemporaryHome& home) {
   return home.file("export.zip");
 }
 
+// One second of nonsense, believed by an earlier version, had ruined the fitness chart.
+TEST(ride_importer, oldRidesWithImpossiblePowerGetTheirFiguresAnew) {
+  const support::TemporaryHome home;
+  const std::string list = home.file("data/imported-rides.json");
+  {
+    RideImporter importer;
+    importer.open(home.file("data"), {});
+    ASSERT_EQ(importer.start({writeExport(home)}, {}, {}), pvw::ImportStart::Started);
+    waitUntilDone(importer);
+  }
+  pv::Bytes bytes;
+  ASSERT_TRUE(pv::readFile(list, bytes));
+  const pv::Json rides = pv::Json::parse(bytes.data(), bytes.size());
+  pv::Json ride = rides.at(0);
+  const std::string before = ride.dump();
+  ride.set("max_power_w", 4294950742.0).set("avg_power_w", 2386123.0);
+  ride["summary"]["an"].set("load", 6331257323520.0);
+  ASSERT_TRUE(pv::writeFile(list, rides.dump()));
+  for (int start = 0; start < 2; ++start) {
+    RideImporter importer;
+    importer.open(home.file("data"), {});
+    EXPECT_EQ(importer.rides().at(0).dump(), before) << "so the account hears of it once";
+  }
+}
+
 TEST(ride_importer, ridesStayUntilTheyAreRemoved) {
   const support::TemporaryHome home;
   const std::string path = writeExport(home);

@@ -27,9 +27,9 @@ State after(const std::vector<int>& keys, bool repeat, bool interfaceOn, double 
   const auto app = std::make_unique<pvw::App>();
   app->run.uiOn = interfaceOn;
   app->graphics.scale.enabled = false;
-  app->options.powerW = powerW;
+  app->rideState.powerW = static_cast<float>(powerW);
   for (const int key : keys) pvw::onRideKey(*app, key, repeat);
-  return {app->options.powerW, app->rideState.cameraMode, app->rideState.paused, app->run.vsync,
+  return {app->rideState.powerW, app->rideState.cameraMode, app->rideState.paused, app->run.vsync,
           std::round(app->graphics.manualScale * 10) / 10};
 }
 

@@ -24,7 +24,7 @@ constexpr const char* droppingTrainer =
     R"({"devices":[{"id":"C0DE00000001","services":["ftms"],"watts":220,"events":[{"t":60,"do":"drop","for":30}]}]})";
 constexpr const char* sleepingTrainer =
     R"({"devices":[{"id":"C0DE00000001","name":"Test trainer","services":["ftms"],"watts":220,
-        "events":[{"t":1,"do":"drop","for":65}]}]})";
+        "events":[{"t":0.1,"do":"drop","for":65}]}]})";
 
 std::string trackPoint(double east, double north) {
   constexpr double metresADegree = 111'195, latitude = 46;
@@ -204,7 +204,7 @@ TEST(rides, areSavedAsTheyWereRidden) {
        sleepingTrainer,
        {},
        {{10, {}, "WAITING FOR TRAINER"}, {25, {}, "Wait for the sensor"}, {80, {}, "TRAINER"}, save(180)},
-       {1000}},
+       {1104}},
       {"two stages as one ride", "", trainer, {}, {{160, {}, "On to Second"}, save(200)}, {1895}},
       {"a race to its result",
        straight(4000),

@@ -1,4 +1,5 @@
 #include "played_bluetoothd.h"
+#include "pv/base/file.h"
 #include "sensors/sensors.h"
 #include "support.h"
 #include "wait.h"
@@ -34,6 +35,16 @@ TEST(sensors_bluez, aTrainerThatDropsOutComesBackByItself) {
 
   bluetoothd.switchOff();
   EXPECT_TRUE(within(8, [&] { return sensors.radioState() == "off"; }));
+}
+
+TEST(sensors_bluez, aKnownTrainerRidesAsSoonAsItIsHeard) {
+  const support::TemporaryHome home;
+  ASSERT_TRUE(pv::writeFile(home.file("sensors.json"), R"({"devices": [{"id": "C0DE00000001"}]})"));
+  PlayedBluetoothd bluetoothd(
+      pv::Json::parse(R"({"devices": [{"id": "C0DE00000001", "services": ["ftms"], "watts": 200}]})"));
+  pvw::Sensors sensors;
+  sensors.start(home.file("sensors.json"));
+  EXPECT_TRUE(within(3, [&] { return sensors.roles().powerW.has_value(); }));
 }
 
 }  // namespace

@@ -127,6 +127,7 @@ pv::Bytes FitMessages::file() const {
     file.push_back(static_cast<unsigned char>(bytes_.size() >> shift));
   file.insert(file.end(), {'.', 'F', 'I', 'T', 0, 0});  // a header's checksum may be left out
   file.insert(file.end(), bytes_.begin(), bytes_.end());
+  file.insert(file.end(), {0, 0});  // the file's is never compared
   return file;
 }
 

@@ -6,6 +6,30 @@
 #include "pv/base/text.h"
 
 namespace pv {
+namespace {
+
+// Takes count digits off the text, and the character behind them when one is asked for.
+std::optional<int> takeDigits(std::string_view& text, std::size_t count, std::string_view behind = "") {
+  if (text.size() < count + (behind.empty() ? 0 : 1)) return std::nullopt;
+  int value = 0;
+  for (const char c : text.substr(0, count)) {
+    if (c < '0' || c > '9') return std::nullopt;
+    value = 10 * value + (c - '0');
+  }
+  if (!behind.empty() && behind.find(text[count]) == std::string_view::npos) return std::nullopt;
+  text.remove_prefix(count + (behind.empty() ? 0 : 1));
+  return value;
+}
+
+// Days since 1970-01-01, with years that begin in March.
+double daysOfDate(int year, int month, int day) {
+  year -= month <= 2 ? 1 : 0;
+  const int era = year / 400, yearOfEra = year - era * 400;
+  const int dayOfYear = (153 * (month + (month > 2 ? -3 : 9)) + 2) / 5 + day - 1;
+  return era * 146097.0 + yearOfEra * 365 + yearOfEra / 4 - yearOfEra / 100 + dayOfYear - 719468;
+}
+
+}  // namespace
 
 std::int32_t dayNumber(std::int64_t ms) {
   const std::time_t seconds = ms / 1000;
@@ -26,6 +50,29 @@ std::string eventTimeText(double ms) {
   if (!localtime_r(&seconds, &local) || std::strftime(date, sizeof date, "%a %d %b", &local) == 0) return "";
   return date + formatString(" · %d:%02d %s", (local.tm_hour + 11) % 12 + 1, local.tm_min,
                              local.tm_hour < 12 ? "AM" : "PM");
+}
+
+std::optional<double> trackTime(std::string_view text) {
+  const auto year = takeDigits(text, 4, "-"), month = takeDigits(text, 2, "-"),
+             day = takeDigits(text, 2, "T ");
+  const auto hour = takeDigits(text, 2, ":"), minute = takeDigits(text, 2, ":"), second = takeDigits(text, 2);
+  if (!year || !month || !day || !hour || !minute || !second) return std::nullopt;
+  double seconds = daysOfDate(*year, *month, *day) * 86400 + *hour * 3600 + *minute * 60 + *second;
+  if (text.starts_with('.')) {
+    text.remove_prefix(1);
+    for (double unit = 0.1; !text.empty() && text[0] >= '0' && text[0] <= '9';
+         unit /= 10, text.remove_prefix(1))
+      seconds += unit * (text[0] - '0');
+  }
+  if (text.starts_with('+') || text.starts_with('-')) {
+    const int sign = text[0] == '+' ? 1 : -1;
+    text.remove_prefix(1);
+    const auto zoneHour = takeDigits(text, 2);
+    if (!zoneHour) return std::nullopt;
+    if (text.starts_with(':')) text.remove_prefix(1);
+    seconds -= sign * (*zoneHour * 3600 + takeDigits(text, 2).value_or(0) * 60);
+  }
+  return seconds;
 }
 
 }  // namespace pv

@@ -39,11 +39,24 @@ const char* decodeWebP(const std::uint8_t* data, std::size_t size, RgbaImage& im
   return decoded ? nullptr : "WebP decode failed";
 }
 
+// Whether every piece of a PNG lies in the file. The library asks for as much memory as a piece says it is long.
+bool piecesFit(const std::uint8_t* data, std::size_t size) {
+  constexpr std::size_t signature = 8, frame = 12;  // length, name and checksum around each piece
+  for (std::size_t at = signature; size - at >= frame;) {
+    std::size_t length = 0;
+    for (int i = 0; i < 4; ++i) length = length << 8 | data[at + static_cast<std::size_t>(i)];
+    if (length > size - at - frame) return false;
+    if (std::memcmp(data + at + 4, "IEND", 4) == 0) return true;
+    at += frame + length;
+  }
+  return false;
+}
+
 const char* decodePngOrJpeg(const std::uint8_t* data, std::size_t size, RgbaImage& image) {
   constexpr const char* failure = "JPEG / PNG decode failed";
   const bool png = std::memcmp(data, "\x89PNG\r\n\x1A\n", 8) == 0;
   const bool jpeg = data[0] == 0xFF && data[1] == 0xD8;
-  if (size > INT_MAX || !(png || jpeg)) return failure;
+  if (size > INT_MAX || !(png || jpeg) || (png && !piecesFit(data, size))) return failure;
   const int length = static_cast<int>(size);
   int width = 0, height = 0, channels = 0;
   if (!stbi_info_from_memory(data, length, &width, &height, &channels) || !saneSize(width, height))

@@ -26,6 +26,7 @@ std::string fromUtf16(std::string_view bytes, bool highByteFirst) {
 // "windows-1250" of <?xml version="1.0" encoding="Windows-1250"?>, or "".
 std::string declaredEncoding(std::string_view bytes) {
   constexpr std::size_t longestDeclaration = 200;
+  bytes.remove_prefix(std::min(bytes.find_first_not_of(" \t\r\n"), bytes.size()));
   if (!bytes.starts_with("<?xml")) return "";
   const std::string declaration = toLower(bytes.substr(0, std::min(bytes.find("?>"), longestDeclaration)));
   const std::size_t key = declaration.find("encoding");

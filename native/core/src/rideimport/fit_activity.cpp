@@ -171,8 +171,22 @@ ParsedActivity readFitActivity(std::span<const unsigned char> bytes) {
   if (activity.kind == ActivityKind::Cycling && summary.hasOtherSports())
     keepCycling(summary.sessions, startS, activity.samples);
   activity.startS = startS + endOf1989;
-  fillGaps(activity.samples);
+  mendSamples(activity.samples);
   return activity;
+}
+
+std::vector<ParsedActivity> readFitActivities(std::span<const unsigned char> bytes) {
+  std::vector<ParsedActivity> activities;
+  std::string refusal;
+  for (const auto file : fitFilesIn(bytes)) {
+    try {
+      activities.push_back(readFitActivity(file));
+    } catch (const Failure& failure) {
+      if (refusal.empty() || refusal == notActivity) refusal = failure.what();
+    }
+  }
+  if (activities.empty()) throw Failure(refusal);
+  return activities;
 }
 
 }  // namespace pv::rideimport

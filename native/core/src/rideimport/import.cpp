@@ -36,14 +36,9 @@ std::string importRideId(double startS, double durationS) {
          std::to_string(toInt64(std::round(durationS)));
 }
 
-Json buildImportedRecord(const std::string& id, const ParsedActivity& activity, const RideMetrics& metrics,
-                         const std::string& name, const ActivityFile& file) {
+void setFigures(Json& record, const RideMetrics& metrics) {
   const auto sensor = [](bool seen) { return seen ? "sensor" : "none"; };
-  Json record;
-  record.set("id", id);
-  record.set("_imp", file.source).set("_impFile", fileName(file.name));
-  record.set("name", name);
-  record.set("started_at", std::round(activity.startS * 1000)).set("duration_s", metrics.movingS);
+  record.set("duration_s", metrics.movingS);
   record.set("distance_m", std::round(metrics.distanceM)).set("ascent_m", std::round(metrics.ascentM));
   record.set("avg_power_w", std::round(metrics.avgPowerW)).set("max_power_w", std::round(metrics.maxPowerW));
   record.set("sources",
@@ -52,6 +47,16 @@ Json buildImportedRecord(const std::string& id, const ParsedActivity& activity, 
   if (metrics.hasHeartRate)
     record.set("avg_hr_bpm", std::round(metrics.avgHeartRate)).set("max_hr_bpm", metrics.maxHeartRate);
   if (metrics.avgCadence > 0) record.set("avg_cadence_rpm", std::round(metrics.avgCadence));
+}
+
+Json buildImportedRecord(const std::string& id, const ParsedActivity& activity, const RideMetrics& metrics,
+                         const std::string& name, const ActivityFile& file) {
+  Json record;
+  record.set("id", id);
+  record.set("_imp", file.source).set("_impFile", fileName(file.name));
+  record.set("name", name);
+  record.set("started_at", std::round(activity.startS * 1000));
+  setFigures(record, metrics);
   return record;
 }
 
@@ -84,6 +89,8 @@ void importParsed(ImportRun& run, const ActivityFile& file, const ParsedActivity
     ++summary.reasons["Shorter than a minute"];
     return;
   }
+  if (metrics.distanceM == 0 && !metrics.hasPower && !metrics.hasHeartRate)
+    return noteFailedFile(summary, file.name, "It has no recorded data.");
   const auto earlier = options.earlierImports.find(toInt64(std::round(activity.startS)));
   const bool again = earlier != options.earlierImports.end();
   const bool known = (again && earlier->second.durationS >= metrics.movingS) ||
@@ -145,7 +152,24 @@ bool isSameRide(const KnownRide& known, double startS, double durationS) {
          std::abs(known.durationS - durationS) <= std::max(300.0, 0.2 * known.durationS);
 }
 
-ParsedActivity readActivity(std::span<const unsigned char> bytes, const std::string& name) {
+bool hasImpossiblePower(const Json& record) {
+  return record["max_power_w"].asNumber().value_or(0) > highestPowerW;
+}
+
+bool mendFigures(Json& record, const std::vector<RideSample>& samples) {
+  const auto before = RideMetrics::fromJson(record["summary"]["an"]);
+  if (!before) return false;
+  RideMetrics metrics = computeRideMetrics(samples, before->ftpUsedW, 190, 60);
+  if (!metrics.valid) return false;
+  // Measured against the rider's heart rates of then, which nobody knows any more.
+  metrics.hrZoneS = before->hrZoneS;
+  metrics.trimp = before->trimp;
+  metrics.hrLoad = before->hrLoad;
+  setFigures(record, metrics);
+  return true;
+}
+
+std::vector<ParsedActivity> readActivities(std::span<const unsigned char> bytes, const std::string& name) {
   const FileKind kind = classifyFileName(name);
   Bytes unpacked;
   if (kind.gzipped || looksLikeGzip(bytes)) {
@@ -154,7 +178,7 @@ ParsedActivity readActivity(std::span<const unsigned char> bytes, const std::str
   }
   switch (kind.format) {
     case FileFormat::Fit:
-      return readFitActivity(bytes);
+      return readFitActivities(bytes);
     case FileFormat::Gpx:
       return readTrackXml(bytes, TrackFormat::Gpx);
     case FileFormat::Tcx:
@@ -166,13 +190,14 @@ ParsedActivity readActivity(std::span<const unsigned char> bytes, const std::str
 
 void importActivity(ImportRun& run, const ActivityFile& file) {
   try {
-    ParsedActivity activity = readActivity(file.load(), file.name);
-    if (file.row && file.row->type) {  // the rider may have corrected it there
-      const bool isRide = isCyclingType(*file.row->type);
-      activity.kind = isRide ? ActivityKind::Cycling : ActivityKind::OtherSport;
-      activity.sport = isRide ? "" : *file.row->type;
+    for (ParsedActivity& activity : readActivities(file.load(), file.name)) {
+      if (file.row && file.row->type) {  // the rider may have corrected it there
+        const bool isRide = isCyclingType(*file.row->type);
+        activity.kind = isRide ? ActivityKind::Cycling : ActivityKind::OtherSport;
+        activity.sport = isRide ? "" : *file.row->type;
+      }
+      importParsed(run, file, activity);
     }
-    importParsed(run, file, activity);
   } catch (const Failure& failure) {
     if (std::strcmp(failure.what(), notActivity) == 0) {
       ++run.summary.reasons["Not an activity (settings, monitoring and other device files)"];

@@ -125,6 +125,7 @@ std::optional<std::vector<RideSample>> decodeSampleStream(std::span<const unsign
       if (!readSampleChannel(data, samples, channel)) return std::nullopt;
     for (RideSample& sample : samples)
       if (sample.altitude <= noAltitude) sample.altitude = noAltitude;
+    dropImpossiblePower(samples);  // older imports kept it
     return samples;
   } catch (const std::exception&) {
     return std::nullopt;

@@ -56,14 +56,16 @@ void takeGpxType(ParsedActivity& activity, const std::string& type) {
                                                                : titleCase(type);
 }
 
-// How far the rider came between two points: by the device's own count, else by the positions.
+// How far the rider came between two points: by the device's own count, else by the positions. While the device was
+// off, a train may have taken it along.
 double stepM(const TrackPoint& from, const TrackPoint& to, double seconds) {
   if (from.distanceM && to.distanceM) return std::max(0.0, *to.distanceM - *from.distanceM);
+  if (from.segment != to.segment && seconds > longestRidingGapS) return 0;
   if (!from.latitude || !from.longitude || !to.latitude || !to.longitude) return 0;
   return wayM({*from.latitude, *from.longitude}, {*to.latitude, *to.longitude}, seconds);
 }
 
-std::vector<RideSample> toSamples(const std::vector<TrackPoint>& points) {
+std::vector<RideSample> toSamples(std::span<const TrackPoint> points) {
   constexpr double shortestStepS = 0.5;
   std::vector<RideSample> samples;
   samples.reserve(points.size());
@@ -89,13 +91,34 @@ std::vector<RideSample> toSamples(const std::vector<TrackPoint>& points) {
                        .distance = distance});
     if (!reference || point.latitude || point.distanceM) reference = &point;
   }
-  fillGaps(samples);
+  mendSamples(samples);
   return samples;
+}
+
+// What the first of the points' tracks says that says it at all.
+std::optional<std::string> saidOf(std::span<const TrackPoint> points, const TrackXml& document,
+                                  std::optional<std::string> TrackXml::Track::*what) {
+  for (const TrackPoint& point : points)
+    if (const auto& said = document.tracks[point.track].*what) return said;
+  return std::nullopt;
+}
+
+ParsedActivity activityOf(std::span<const TrackPoint> points, const TrackXml& document, TrackFormat format) {
+  ParsedActivity activity;
+  activity.startS = *points.front().timeS;
+  activity.title = saidOf(points, document, &TrackXml::Track::name);
+  if (format == TrackFormat::Tcx) {
+    takeTcxSport(activity, document.sport);
+  } else {
+    takeGpxType(activity, saidOf(points, document, &TrackXml::Track::type).value_or(""));
+  }
+  activity.samples = toSamples(points);
+  return activity;
 }
 
 }  // namespace
 
-ParsedActivity readTrackXml(std::span<const unsigned char> bytes, TrackFormat format) {
+std::vector<ParsedActivity> readTrackXml(std::span<const unsigned char> bytes, TrackFormat format) {
   const bool isTcx = format == TrackFormat::Tcx;
   TrackXml track(format);
   const std::string text = textOfFile({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
@@ -109,16 +132,18 @@ ParsedActivity readTrackXml(std::span<const unsigned char> bytes, TrackFormat fo
                                    : "It has no recorded points.");
 
   std::ranges::stable_sort(track.points, {}, [](const TrackPoint& point) { return *point.timeS; });
-  ParsedActivity activity;
-  activity.startS = *track.points.front().timeS;
-  activity.title = track.name;
-  if (isTcx) {
-    takeTcxSport(activity, track.sport);
-  } else {
-    takeGpxType(activity, track.type.value_or(""));
+  constexpr double nightS = 6 * 3600;
+  const auto isNight = [](const TrackPoint& before, const TrackPoint& after) {
+    return before.segment != after.segment && *after.timeS - *before.timeS > nightS;
+  };
+  std::vector<ParsedActivity> activities;
+  for (auto first = track.points.begin(), end = track.points.end(); first != end;) {
+    const auto last = std::adjacent_find(first, end, isNight);
+    const auto next = last == end ? end : last + 1;
+    activities.push_back(activityOf({first, next}, track, format));
+    first = next;
   }
-  activity.samples = toSamples(track.points);
-  return activity;
+  return activities;
 }
 
 }  // namespace pv::rideimport

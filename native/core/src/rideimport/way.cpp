@@ -48,7 +48,8 @@ double wayM(const Place& from, const Place& to, double seconds) {
   return seconds > 0 && way / seconds > fastestMps ? 0 : way;
 }
 
-void fillGaps(std::vector<RideSample>& samples) {
+void mendSamples(std::vector<RideSample>& samples) {
+  dropImpossiblePower(samples);
   std::vector<RideSample> filled;
   filled.reserve(samples.size());
   for (const RideSample& sample : samples) {

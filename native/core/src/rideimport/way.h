@@ -14,8 +14,9 @@ struct Place {
 // The way between two positions; 0 when no rider is so fast: then one of them is wrong.
 double wayM(const Place& from, const Place& to, double seconds);
 
-// Devices that record seldom leave gaps that would count as pauses. Where the rider came on during one,
-// samples are put in that stand for the ten seconds behind them.
-void fillGaps(std::vector<RideSample>& samples);
+// What every reader does with its samples. A power that no rider has is missing. Devices that record seldom leave
+// gaps that would count as pauses: where the rider came on during one, samples are put in that stand for the ten
+// seconds behind them.
+void mendSamples(std::vector<RideSample>& samples);
 
 }  // namespace pv::rideimport

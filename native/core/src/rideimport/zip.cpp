@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "pv/base/disk_room.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/rideimport/inflate.h"
@@ -161,7 +162,7 @@ void ZipArchive::unpackToFile(const ZipEntry& entry, const std::string& path,
                               const std::function<bool()>& cancel) {
   std::uint64_t offset = entryDataOffset(entry), left = entry.compressedSize;
   const File out(openFile(path, "wb"));
-  if (!out) throw Failure(noRoom);
+  if (!out || std::max(entry.size, entry.compressedSize) > diskRoom(path)) throw Failure(noRoom);
 
   const auto source = [&](unsigned char* buffer, std::size_t capacity) -> std::size_t {
     if (left == 0) return 0;

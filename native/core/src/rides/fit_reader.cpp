@@ -26,6 +26,13 @@ struct Definition {
   std::size_t developerSize = 0;  // of fields that only another program could explain
 };
 
+// Of a file's header; 0 when the bytes don't begin with one.
+std::size_t headerSizeOf(std::span<const unsigned char> bytes) {
+  const std::string_view tag = ".FIT";
+  const std::size_t size = bytes.size() < 14 ? 0 : bytes[0];
+  return size >= 12 && bytes.size() >= size + 2 && std::equal(tag.begin(), tag.end(), &bytes[8]) ? size : 0;
+}
+
 class Walk {
  public:
   Walk(std::span<const unsigned char> messages, FitVisitor& visitor) : bytes_(messages), visitor_(visitor) {}
@@ -166,9 +173,8 @@ std::optional<std::uint32_t> FitMessage::value(std::uint8_t number, std::uint8_t
 }
 
 bool walkFit(std::span<const unsigned char> bytes, FitVisitor& visitor, std::string& error) {
-  const std::size_t headerSize = bytes.size() < 14 ? 0 : bytes[0];
-  const std::string_view tag = ".FIT";
-  if (headerSize < 12 || bytes.size() < headerSize + 2 || !std::equal(tag.begin(), tag.end(), &bytes[8])) {
+  const std::size_t headerSize = headerSizeOf(bytes);
+  if (headerSize == 0) {
     error = "This is not a .fit file.";
     return false;
   }
@@ -177,6 +183,18 @@ bool walkFit(std::span<const unsigned char> bytes, FitVisitor& visitor, std::str
   if (Walk(bytes.subspan(headerSize, size), visitor).run()) return true;
   error = "This .fit file is damaged.";
   return false;
+}
+
+std::vector<std::span<const unsigned char>> fitFilesIn(std::span<const unsigned char> bytes) {
+  constexpr std::size_t checksumSize = 2;
+  std::vector<std::span<const unsigned char>> files;
+  while (const std::size_t headerSize = headerSizeOf(bytes)) {
+    const std::size_t size = headerSize + readNumber(&bytes[4], 4, false) + checksumSize;
+    files.push_back(bytes.first(std::min(size, bytes.size())));
+    bytes = bytes.subspan(files.back().size());
+  }
+  if (files.empty()) files.push_back(bytes);
+  return files;
 }
 
 std::optional<FitActivity> decodeFitActivity(std::span<const unsigned char> bytes, std::string& error) {

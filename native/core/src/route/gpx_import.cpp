@@ -10,6 +10,7 @@
 #include "pv/base/sha256.h"
 #include "pv/base/text.h"
 #include "pv/route/gpx_reader.h"
+#include "recorded_points.h"
 #include "road_passes.h"
 #include "road_profile.h"
 
@@ -47,24 +48,6 @@ std::string routeId(const std::vector<GpxPoint>& points) {
     text += '\n';
   }
   return "gpx-" + sha256Hex(text.data(), text.size()).substr(0, 16);
-}
-
-// Devices write 0 until they know their height. Real coasts have zeros too, but never beside a cliff.
-void dropUnknownHeights(std::vector<GpxPoint>& points) {
-  constexpr double cliffM = 50;
-  const auto isZero = [](const GpxPoint& point) { return point.hasEle && point.ele == 0; };
-  const auto endsInCliff = [&](std::size_t beside) {
-    return beside < points.size() && points[beside].hasEle && std::abs(points[beside].ele) > cliffM;
-  };
-  const bool all = std::all_of(points.begin(), points.end(),
-                               [&](const GpxPoint& point) { return !point.hasEle || isZero(point); });
-  for (std::size_t i = 0; i < points.size(); ++i) {
-    if (!isZero(points[i])) continue;
-    std::size_t after = i;
-    while (after < points.size() && isZero(points[after])) ++after;
-    const bool unknown = all || endsInCliff(after) || endsInCliff(i - 1);
-    for (; i < after; ++i) points[i].hasEle = !unknown;
-  }
 }
 
 // Single missing heights lie on a line between their neighbours.
@@ -226,8 +209,11 @@ ImportedRoute importGpxRoute(std::string_view bytes, const std::string& fallback
   route.originLat = points.front().lat;
   route.originLon = points.front().lon;
 
-  dropUnknownHeights(points);
+  dropWrongHeights(points);
+  const std::vector<Rest> rests = findRests(points);
+  takeOffDrift(points, rests);
   chooseHeights(route, points, terrainHeights);
+  leaveOutRests(points, rests);
   const Recording recording = layOut(route, points);
   checkLength(recording);
   RoadProfile road = resample(recording);

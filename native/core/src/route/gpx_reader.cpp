@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "pv/base/dates.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/base/text_of_file.h"
@@ -17,7 +18,7 @@ constexpr std::size_t mostPoints = 400'000;
 constexpr std::size_t nameCharacters = 80;
 constexpr std::size_t textCharacters = 256;  // enough for a name or a height; descriptions may be endless
 
-enum class Element { other, gpx, waypoint, segment, point, routePoint, elevation, name };
+enum class Element { other, gpx, waypoint, segment, point, routePoint, elevation, name, time };
 
 Element elementOf(std::string_view name) {
   struct Known {
@@ -27,7 +28,7 @@ Element elementOf(std::string_view name) {
   static constexpr Known known[] = {
       {"trkpt", Element::point},    {"ele", Element::elevation}, {"rtept", Element::routePoint},
       {"trkseg", Element::segment}, {"rte", Element::segment},   {"name", Element::name},
-      {"gpx", Element::gpx},        {"wpt", Element::waypoint},
+      {"gpx", Element::gpx},        {"wpt", Element::waypoint},  {"time", Element::time},
   };
   for (const Known& row : known) {
     if (row.name.size() == name.size() && equalsIgnoringCase(row.name, name)) return row.element;
@@ -127,6 +128,8 @@ class GpxReader {
   GpxReader(std::string_view file, GpxParse& result) : data(file), out(result) {}
 
   void read() {
+    skipSpace();  // some programs begin with an empty line
+    start = at;
     while (at < data.size()) {
       if (!(data[at] == '<' ? readMarkup() : readText())) return;
     }
@@ -165,7 +168,7 @@ class GpxReader {
     if (next == '?') {
       const bool declaration = rest().starts_with("<?xml") && at + 5 < data.size() &&
                                (isSpace(data[at + 5]) || data[at + 5] == '?');
-      return !(declaration && at != 0) && skipPast("?>");
+      return !(declaration && at != start) && skipPast("?>");
     }
     if (rest().starts_with("<!--")) {
       at += 4;
@@ -304,7 +307,7 @@ class GpxReader {
     inPoint = latitude && longitude && std::abs(*latitude) <= 90 && std::abs(*longitude) <= 180 &&
               !(*latitude == 0 && *longitude == 0);
     if (inPoint) {
-      current = {*latitude, *longitude, 0, false, segment};
+      current = {*latitude, *longitude, 0, false, segment, {}};
     } else {
       ++out.invalidPoints;
     }
@@ -324,6 +327,8 @@ class GpxReader {
     if (element == Element::elevation && inPoint) {
       const double height = parseNumber(trimUnicodeSpace(text)).value_or(lowestM);
       if (height > lowestM && height < highestM) current.ele = height, current.hasEle = true;
+    } else if (element == Element::time && inPoint) {
+      current.timeS = trackTime(trimUnicodeSpace(text));
     } else if (element == Element::name && namesRoad() && out.name.empty()) {
       out.name = truncateCodePoints(trimUnicodeSpace(text), nameCharacters);
     } else if ((element == Element::point || element == Element::routePoint) && inPoint) {
@@ -336,7 +341,7 @@ class GpxReader {
 
   std::string_view data;
   GpxParse& out;
-  std::size_t at = 0;
+  std::size_t at = 0, start = 0;
   bool rootSeen = false;
   std::string_view prefix;  // "gpx:" in a document whose root is <gpx:gpx>: it goes before every name
   std::vector<OpenElement> open;

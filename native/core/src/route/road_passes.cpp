@@ -22,7 +22,6 @@ constexpr double earlierM = 60;    // of way between them: no bend lies on itsel
 constexpr double turnM = 15;       // enough on a road that turns back on the spot,
 constexpr double narrowM = 5;      // which is narrower than any hairpin
 constexpr double sameWay = 0.866;  // the cosine of 30°
-constexpr double junctionM = 3;    // what crosses farther above is a bridge
 
 // A place on the road: at one of its points, or on the way to the next.
 struct Place {
@@ -42,6 +41,12 @@ using Joint = std::pair<Place, Place>;  // two places of the road that are one
 // What may have drifted between two places of the way. The legs of a hairpin are farther apart.
 double mostDrift(double way) {
   return 1 + 0.02 * way;
+}
+
+// How far above itself a road may cross and still be one with itself there: farther above it is a bridge. Over a
+// whole ride a barometer drifts by some metres.
+double mostAtJunction(double way) {
+  return 3 + std::min(way / 1000, 10.0);
 }
 
 // The way as it came, before passes were moved. A scribble has no direction any more afterwards.
@@ -111,7 +116,8 @@ class RoadBelow {
         if (onI < 0 || onI > 1 || onJ < 0 || onJ > 1) return;
         const std::vector<double>& heights = way_.elevations;
         const double apart = Place{i, onI}.of(heights) - Place{j, onJ}.of(heights);
-        if (std::abs(apart) < junctionM) found.push_back({{pointOf_[i], onI}, {pointOf_[j], onJ}});
+        if (std::abs(apart) < mostAtJunction(distances_[i] - distances_[j]))
+          found.push_back({{pointOf_[i], onI}, {pointOf_[j], onJ}});
       });
     }
     return found;
@@ -139,7 +145,7 @@ class RoadBelow {
   // Whether the pass that ends before a sample only goes over or under the road, at a small angle.
   bool isBridge(std::size_t end) const {
     constexpr double shortM = 100;
-    return passHeight_ > junctionM && distances_[end] - distances_[passStart_] < shortM;
+    return passHeight_ > 0 && distances_[end] - distances_[passStart_] < shortM;
   }
 
   std::optional<Place> earlierPass(std::size_t i) {
@@ -162,7 +168,7 @@ class RoadBelow {
       const double ahead = x * directions_[j].x + y * directions_[j].y;  // where the road hasn't begun yet
       if (x * x + y * y >= nearest || std::abs(ahead) > spacingM / 2) return;
       nearest = x * x + y * y;
-      higher = std::abs(above);
+      higher = std::abs(above) - mostAtJunction(between);
       place = Place{pointOf_[j], share};
     });
     passHeight_ = std::max(passHeight_, higher);
@@ -186,7 +192,7 @@ class RoadBelow {
   std::vector<std::size_t> samples_;
   PlanGrid grid_;              // of samples that are points
   std::size_t passStart_ = 0;  // of the pass that is walked
-  double passHeight_ = 0;      // at most, above or below the road
+  double passHeight_ = 0;      // at most, farther above or below the road than at a junction
 };
 
 // A symmetric matrix with three diagonals on each side of the middle one.

@@ -181,6 +181,12 @@ class Reader {
 
 }  // namespace
 
+AmfValue::AmfValue() = default;
+AmfValue::AmfValue(double value) : kind(AmfKind::Number), number(value) {}
+AmfValue::AmfValue(int value) : AmfValue(double(value)) {}
+AmfValue::AmfValue(bool value) : kind(AmfKind::Boolean), boolean(value) {}
+AmfValue::AmfValue(std::string value) : kind(AmfKind::String), text(std::move(value)) {}
+AmfValue::AmfValue(const char* value) : AmfValue(std::string(value)) {}
 AmfValue::AmfValue(AmfKind container, std::vector<AmfProperty> members)
     : kind(container), properties(std::move(members)) {}
 

@@ -113,8 +113,9 @@ float clearanceOf(const RoadPlace& place, const RibbonLook& look, const std::vec
     for (const float out : {-1.0f, 0.0f, 1.0f}) {
       const RoadStep::Place below = road.nearest(place.point + place.side * (out * look.roadHalfWidth));
       const float height = place.point.y - below.height;
-      if (height < bridgeM || below.distance > look.roadHalfWidth + besideM) continue;
-      if (!crosses && out != 0) continue;
+      // A road that comes in at a small angle lies below one edge first: a bank would end on its asphalt.
+      const float room = crosses || out == 0 ? besideM : 0;
+      if (height < bridgeM || below.distance > look.roadHalfWidth + room) continue;
       if (clearance == 0 || height < clearance) clearance = height;
     }
   }

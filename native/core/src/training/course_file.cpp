@@ -17,6 +17,23 @@ struct Point {
   double minutes = 0, value = 0;
 };
 
+// "12,5<tab>208" with a point: some programs write numbers as their rider's country does.
+std::string withDecimalPoints(std::string line) {
+  const auto isDigit = [&](std::size_t at) { return at < line.size() && line[at] >= '0' && line[at] <= '9'; };
+  for (std::size_t i = 1; i < line.size(); ++i)
+    if (line[i] == ',' && isDigit(i - 1) && isDigit(i + 1)) line[i] = '.';
+  return line;
+}
+
+std::vector<double> numbersIn(std::string line) {
+  for (char& c : line)
+    if (c == '\t' || c == ',' || c == ';') c = ' ';
+  std::vector<double> numbers;
+  for (const std::string& word : splitText(line, ' '))
+    if (const auto number = parseNumber(word)) numbers.push_back(*number);
+  return numbers;
+}
+
 struct CourseFile {
   std::map<std::string, std::string> header;  // by upper-case key
   std::optional<bool> watts;                  // what the line "MINUTES …" says
@@ -40,13 +57,10 @@ struct CourseFile {
       watts = false;
   }
 
-  void readDataLine(std::string line) {
+  void readDataLine(const std::string& line) {
     constexpr std::size_t mostPoints = 6003;  // two a step, and a few too many
-    for (char& c : line)
-      if (c == '\t' || c == ',' || c == ';') c = ' ';
-    std::vector<double> numbers;
-    for (const std::string& word : splitText(line, ' '))
-      if (const auto number = parseNumber(word)) numbers.push_back(*number);
+    std::vector<double> numbers = numbersIn(withDecimalPoints(line));
+    if (numbers.size() < 2) numbers = numbersIn(line);  // "0,100": there the comma is what parts them
     if (numbers.size() >= 2 && std::isfinite(numbers[0]) && std::isfinite(numbers[1]) &&
         points.size() < mostPoints)
       points.push_back({numbers[0], numbers[1]});
@@ -101,7 +115,8 @@ Workout readCourseFile(std::string_view text) {
   }
   for (std::size_t i = 1; i < course.points.size(); ++i) {
     const Point &from = course.points[i - 1], &to = course.points[i];
-    const double seconds = (to.minutes - from.minutes) * 60;
+    // Not the step is rounded, or 40 steps of 7.5 s would last 20 s too long.
+    const double seconds = std::round(to.minutes * 60) - std::round(from.minutes * 60);
     if (seconds >= 1)  // two points at one minute are a jump
       workout.steps.push_back(
           {.seconds = seconds, .startPower = scale * from.value, .endPower = scale * to.value});

@@ -150,12 +150,19 @@ double intensityLoad(double value, double seconds, double threshold) {
   return seconds / 3600 * share * share * 100;
 }
 
+void dropImpossiblePower(std::vector<RideSample>& samples) {
+  for (RideSample& sample : samples)
+    if (!(sample.power <= highestPowerW)) sample.power = -1;
+}
+
 std::vector<RideSample> expandToSeconds(const std::vector<RideSample>& samples) {
+  const auto secondOf = [](double t) { return toInt64(std::floor(t + 0.5)); };
   std::vector<RideSample> seconds;
   seconds.reserve(samples.size());
   for (std::size_t i = 0; i < samples.size(); ++i) {
-    const double gap = i + 1 < samples.size() ? samples[i + 1].t - samples[i].t : 1;
-    const std::int64_t copies = gap > 10 ? 1 : toInt64(std::floor(gap + 0.5));
+    const double t = samples[i].t, next = i + 1 < samples.size() ? samples[i + 1].t : t + 1;
+    // Not the gap is rounded, or 40 minutes with a sample every 2.4 s would become 33.
+    const std::int64_t copies = next - t > 10 ? 1 : secondOf(next) - secondOf(t);
     for (std::int64_t copy = 0; copy < copies; ++copy) seconds.push_back(samples[i]);
   }
   return seconds;
@@ -238,7 +245,10 @@ std::vector<RideSample> rideSamples(const std::vector<FitSample>& records) {
 std::optional<std::vector<RideSample>> rideSamplesFromFit(std::span<const unsigned char> bytes,
                                                           std::string& error) {
   const std::optional<FitActivity> activity = decodeFitActivity(bytes, error);
-  return activity ? std::optional(rideSamples(*activity)) : std::nullopt;
+  if (!activity) return std::nullopt;
+  std::vector<RideSample> samples = rideSamples(*activity);
+  dropImpossiblePower(samples);
+  return samples;
 }
 
 }  // namespace pv

@@ -26,7 +26,7 @@ class SecureSocket {
   // Ends within 100 ms of a request to stop.
   [[nodiscard]] bool connect(const std::string& host, int port, Security security, double timeoutSeconds,
                              std::stop_token stop);
-  // Appends all that has arrived. False when the connection is over.
+  // Appends what has arrived, about a megabyte at most. False when the connection is over.
   [[nodiscard]] bool receive(pv::Bytes& bytes);
   // Only queues; flush sends as much as the line takes now.
   void write(std::span<const unsigned char> bytes);

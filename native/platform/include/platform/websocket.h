@@ -37,7 +37,7 @@ class WebSocket {
   };
 
   WebSocket(const WebSocketRequest& request, Listener listener);  // returns at once
-  ~WebSocket();  // closes with 1001 and waits for the thread, for 2 seconds at most unless a name look-up hangs
+  ~WebSocket();  // closes with 1001 and waits for the thread, for 2 seconds at most
 
   // From any thread. Texts wait for the upgrade and go out in their order.
   void send(std::string text);

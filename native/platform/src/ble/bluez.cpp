@@ -49,9 +49,15 @@ void Bluez::tell(const std::string& path, const char* interface, const char* met
 }
 
 std::string Bluez::adapter() {
-  for (const auto& [path, object] : objects)
-    if (object.interface == adapterInterface) return path;
-  return "";
+  const auto used = objects.find(adapter_);
+  if (used != objects.end() && used->second.canScan()) return adapter_;
+  adapter_.clear();
+  for (const auto& [path, object] : objects) {
+    if (object.interface != adapterInterface) continue;
+    if (object.canScan()) return adapter_ = path;
+    if (adapter_.empty()) adapter_ = path;
+  }
+  return adapter_;
 }
 
 void Bluez::askForObjects() {
@@ -88,7 +94,7 @@ void Bluez::onObjects(sdbus::Message& signal) {
   if (object == objects.end()) return;
   for (const std::string& one : interfaces) {
     if (one != object->second.interface) continue;
-    if (one == adapterInterface) endScan(calls);
+    if (one == adapterInterface) endScan(path, calls);
     loseBelow(path, calls);
     std::erase_if(objects, [&](const auto& entry) { return isBelow(entry.first, path); });
     break;
@@ -108,7 +114,7 @@ void Bluez::onProperties(sdbus::Message& signal) {
   BluezObject& object = found->second;
   const bool wasConnected = object.connected, wasPowered = object.powered;
   object.update(changed);
-  if (wasPowered && !object.powered) endScan(calls);
+  if (wasPowered && !object.powered) endScan(path, calls);
   if (wasConnected && !object.connected) loseBelow(path, calls);
   const bool advertised =
       changed.contains("RSSI") || changed.contains("ServiceData") || changed.contains("ManufacturerData");
@@ -128,12 +134,19 @@ void Bluez::onOwner(sdbus::Message& signal) {
   Calls calls;
   {
     Lock guard(lock);
-    endScan(calls);
+    endScan(adapter_, calls);
     loseBelow("", calls);
     objects.clear();
     finish(guard, calls);
   }
   if (!after.empty()) askForObjects();
+}
+
+// On the bus's own thread, as the signals: a loss that is told next stays a loss.
+void Bluez::onDone(const std::string& path, std::string_view method) {
+  if (method != "Connect") return;
+  // The signal that should say so comes late, or never.
+  if (const auto device = objects.find(path); device != objects.end()) device->second.connected = true;
 }
 
 void Bluez::loseBelow(const std::string& path, Calls& calls) {
@@ -142,8 +155,8 @@ void Bluez::loseBelow(const std::string& path, Calls& calls) {
       calls.push_back(listener->lost);
 }
 
-void Bluez::endScan(Calls& calls) {
-  if (scan != ScanStatus::started) return;
+void Bluez::endScan(const std::string& adapter, Calls& calls) {
+  if (scan != ScanStatus::started || adapter != adapter_) return;
   scan = ScanStatus::aborted;
   if (stopped) calls.push_back([call = stopped] { call(radioNotAvailable); });
 }

@@ -58,8 +58,9 @@ class Bluez {
         .onInterface(interface)
         .withTimeout(longest)
         .withArguments(arguments...)
-        .uponReplyInvoke([this, reply](const sdbus::Error* error) {
+        .uponReplyInvoke([this, reply, path, method](const sdbus::Error* error) {
           const std::lock_guard guard(lock);
+          if (!error) onDone(path, method);
           reply->arrived = true;
           if (error) reply->error = error->getName(), reply->text = error->getMessage();
           wake();
@@ -72,7 +73,9 @@ class Bluez {
   void tell(const std::string& path, const char* interface,
             const char* method);  // nobody waits for the answer
 
-  std::string adapter();  // its path, empty when there is none. With the lock.
+  // The path of the radio that is used: of several the first that is on and can look for devices. It stays the
+  // one while it can. Empty when there is none. With the lock.
+  std::string adapter();
 
  private:
   using Calls = std::vector<std::function<void()>>;
@@ -81,13 +84,15 @@ class Bluez {
   void onObjects(sdbus::Message& signal);
   void onProperties(sdbus::Message& signal);
   void onOwner(sdbus::Message& signal);
+  void onDone(const std::string& path, std::string_view method);
   void loseBelow(const std::string& path, Calls& calls);
-  void endScan(Calls& calls);
+  void endScan(const std::string& adapter, Calls& calls);
   void finish(Lock& guard, const Calls& calls);
 
   std::unique_ptr<sdbus::IConnection> connection_;
   std::unique_ptr<sdbus::IProxy> root_;
   std::condition_variable changed_;
+  std::string adapter_;
   bool listed_ = false;  // the first list of objects has come, or never will
 };
 

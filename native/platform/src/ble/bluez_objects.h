@@ -33,6 +33,7 @@ struct BluezObject {
 
   void update(const Properties& changed);
   bool central() const;  // an adapter that may look for devices
+  bool canScan() const { return powered && central(); }
 };
 
 // By path. What lies below a device's path belongs to it.

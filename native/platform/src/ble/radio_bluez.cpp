@@ -83,8 +83,10 @@ class BluezRadio : public Radio {
   std::shared_ptr<Device> open(std::uint64_t address, int, std::function<void()> lost) override {
     if (!bluez_) return nullptr;
     const std::lock_guard guard(bluez_->lock);
+    const std::string below = bluez_->adapter() + "/";  // another radio may know the device, too
     for (const auto& [path, object] : bluez_->objects)
-      if (object.interface == deviceInterface && object.advertisement.address == address)
+      if (path.starts_with(below) && object.interface == deviceInterface &&
+          object.advertisement.address == address)
         return openBluezDevice(bluez_, path, std::move(lost));
     return nullptr;
   }

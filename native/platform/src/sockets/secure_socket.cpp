@@ -2,8 +2,6 @@
 
 #include <fcntl.h>
 #include <linux/sockios.h>
-#include <netinet/in.h>
-#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
@@ -15,6 +13,7 @@
 
 #include "platform/clock_by_hand.h"
 #include "sockets/find_host.h"
+#include "sockets/reach.h"
 #include "sockets/tls.h"
 
 namespace platform {
@@ -60,30 +59,6 @@ struct SecureSocket::State {
     return poll(&waiting, 1, patienceMs) > 0;
   }
 
-  bool reach(const addrinfo& address, double deadline, const std::stop_token& stop) {
-    socket =
-        ::socket(address.ai_family, address.ai_socktype | SOCK_NONBLOCK | SOCK_CLOEXEC, address.ai_protocol);
-    if (socket < 0) return false;
-    bool connected = ::connect(socket, address.ai_addr, address.ai_addrlen) == 0;
-    if (!connected && errno == EINPROGRESS) {
-      while (!stop.stop_requested() && realSeconds() < deadline && !connected) {
-        if (!ready(POLLOUT)) continue;
-        int fault = 0;
-        socklen_t size = sizeof(fault);
-        if (getsockopt(socket, SOL_SOCKET, SO_ERROR, &fault, &size) != 0 || fault != 0) break;
-        connected = true;
-      }
-    }
-    if (!connected) {
-      ::close(socket);
-      socket = -1;
-      return false;
-    }
-    const int on = 1;  // a frame's messages leave at once
-    setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof(on));
-    return true;
-  }
-
   void takeEncrypted() {
     std::array<unsigned char, pieceSize> piece;
     for (int count; (count = BIO_read(leaving, piece.data(), piece.size())) > 0;) {
@@ -123,12 +98,15 @@ struct SecureSocket::State {
     return socket >= 0 && ioctl(socket, SIOCOUTQ, &bytes) == 0 ? static_cast<std::size_t>(bytes) : 0;
   }
 
-  // Everything that the socket has: into plain, or for TLS to read.
+  // What the socket has: into plain, or for TLS to read. A server that never pauses would hold the caller for good:
+  // what is too much at once waits in the socket, and the server with it.
   bool read(pv::Bytes* plain) {
+    constexpr std::size_t mostAtOnce = 1 << 20;
     std::array<unsigned char, pieceSize> piece;
-    while (true) {
+    for (std::size_t taken = 0; taken < mostAtOnce;) {
       const ssize_t count = recv(socket, piece.data(), piece.size(), 0);
       if (count > 0) {
+        taken += static_cast<std::size_t>(count);
         if (plain) {
           plain->insert(plain->end(), piece.begin(), piece.begin() + count);
         } else {
@@ -140,6 +118,7 @@ struct SecureSocket::State {
       if (count < 0 && (errno == EAGAIN || errno == EWOULDBLOCK)) return true;
       return fail(count == 0 ? "the server closed the connection" : "the connection was lost");
     }
+    return true;
   }
 
   bool decrypt(pv::Bytes& bytes) {
@@ -210,10 +189,7 @@ bool SecureSocket::connect(const std::string& host, int port, Security security,
   const double deadline = realSeconds() + timeoutSeconds;
   const Addresses addresses = findHost(host, port, deadline, stop);
   if (!addresses) return state.fail(stop.stop_requested() ? "stopped" : "could not find " + host);
-  for (const addrinfo* address = addresses.get(); address && state.socket < 0; address = address->ai_next) {
-    if (stop.stop_requested()) break;
-    state.reach(*address, deadline, stop);
-  }
+  state.socket = reachFirst(addresses.get(), deadline, stop).socket;
   if (state.socket < 0) return state.fail(stop.stop_requested() ? "stopped" : "could not connect to " + host);
   if (security == Security::Plain || state.shakeHands(host, deadline, stop)) return true;
   state.close();

@@ -3,7 +3,6 @@
 #include <openssl/evp.h>
 #include <algorithm>
 #include <atomic>
-#include <boost/asio/connect.hpp>
 #include <boost/asio/io_context.hpp>
 #include <boost/asio/ip/tcp.hpp>
 #include <boost/asio/post.hpp>
@@ -17,12 +16,16 @@
 #include <chrono>
 #include <deque>
 #include <optional>
+#include <stop_token>
 #include <system_error>
 #include <thread>
 
 #include "http/proxy.h"
+#include "platform/clock_by_hand.h"
 #include "platform/crash.h"
 #include "pv/base/url.h"
+#include "sockets/find_host.h"
+#include "sockets/reach.h"
 
 namespace platform {
 namespace {
@@ -35,7 +38,8 @@ using Failure = beast::error_code;
 using Plain = ws::stream<beast::tcp_stream>;
 using Secure = ws::stream<beast::ssl_stream<beast::tcp_stream>>;
 
-constexpr std::chrono::seconds connectTime{10}, upgradeTime{20}, closingTime{2};
+constexpr std::chrono::seconds answerTime{10}, upgradeTime{20}, closingTime{2};
+constexpr double connectSeconds = 10;
 constexpr std::size_t longestMessage = 4 << 20;
 
 struct Place {
@@ -64,7 +68,7 @@ bool isClean(const WebSocketRequest& request) {
 
 }  // namespace
 
-// Everything here but ended runs on the thread, one step after the other.
+// Everything here but over and stopping is the thread's, one step after the other.
 struct WebSocket::State {
   State(const WebSocketRequest& asked, Listener hearer)
       : request(asked), listener(std::move(hearer)), place(placeOf(asked.url)) {}
@@ -77,7 +81,6 @@ struct WebSocket::State {
   beast::http::response_parser<beast::http::empty_body> tunnelAnswer;
   asio::io_context io{1};
   asio::ssl::context tls{asio::ssl::context::tls_client};
-  tcp::resolver resolver{io};
   asio::steady_timer limit{io};
   std::unique_ptr<Plain> plain;  // one of the two
   std::unique_ptr<Secure> secure;
@@ -87,6 +90,7 @@ struct WebSocket::State {
   bool open = false, writing = false, told = false;
   int closeCode = 0;  // 0: nobody has closed it
   std::atomic<bool> over = false;
+  std::stop_source stopping;  // looking for the server, which comes before io runs
   std::thread thread;
 
   template <typename Use>
@@ -114,20 +118,15 @@ struct WebSocket::State {
 
   void begin() {
     if (place.server.none() || !isClean(request)) return refuse();
-    limit.expires_after(connectTime);
-    limit.async_wait([this](Failure stopped) {
-      if (!stopped) resolver.cancel();
-    });
     const std::string& host = proxy ? proxy->host : place.server.host;
-    resolver.async_resolve(host, std::to_string(proxy ? proxy->port : place.server.port),
-                           [this](Failure failure, const tcp::resolver::results_type& found) {
-                             limit.cancel();
-                             if (failure || closeCode != 0) return refuse();
-                             connect(found);
-                           });
-  }
-
-  void connect(const tcp::resolver::results_type& found) {
+    const int port = proxy ? proxy->port : place.server.port;
+    const std::stop_token stop = stopping.get_token();
+    const Addresses found = findHost(host, port, realSeconds() + connectSeconds, stop);
+    const Reached reached = reachFirst(found.get(), realSeconds() + connectSeconds, stop);
+    if (reached.socket < 0) {
+      if (!stop.stop_requested()) refuse();
+      return;
+    }
     if (place.server.secure) {
       Failure failure;
       tls.set_default_verify_paths(failure);  // and the file that SSL_CERT_FILE names
@@ -137,13 +136,10 @@ struct WebSocket::State {
       plain = std::make_unique<Plain>(io);
     }
     withSocket([&](auto& socket) {
-      auto& line = beast::get_lowest_layer(socket);
-      line.expires_after(connectTime);
-      line.async_connect(found, [this](Failure failure, const tcp::endpoint&) {
-        if (failure || closeCode != 0) return refuse();
-        proxy ? openTunnel() : talk();
-      });
+      beast::get_lowest_layer(socket).socket().assign(reached.family == AF_INET6 ? tcp::v6() : tcp::v4(),
+                                                      reached.socket);
     });
+    proxy ? openTunnel() : talk();
   }
 
   // The proxy carries the bytes from here on and sees nothing of a secure connection.
@@ -167,7 +163,7 @@ struct WebSocket::State {
     tunnelAnswer.skip(true);  // no body follows
     withSocket([&](auto& socket) {
       auto& line = beast::get_lowest_layer(socket);
-      line.expires_after(connectTime);
+      line.expires_after(answerTime);
       http::async_write(line, askForTunnel, [this, &line](Failure failure, std::size_t) {
         if (failure || closeCode != 0) return refuse();
         http::async_read_header(line, buffer, tunnelAnswer, [this](Failure unread, std::size_t) {
@@ -188,7 +184,7 @@ struct WebSocket::State {
     asio::ip::make_address(host, isName);
     if (isName) SSL_set_tlsext_host_name(stream.native_handle(), host.c_str());
     stream.set_verify_callback(asio::ssl::host_name_verification(host));
-    beast::get_lowest_layer(*secure).expires_after(connectTime);
+    beast::get_lowest_layer(*secure).expires_after(answerTime);
     stream.async_handshake(asio::ssl::stream_base::client, [this](Failure failure) {
       if (failure || closeCode != 0) return refuse();
       upgrade();
@@ -286,6 +282,7 @@ void WebSocket::send(std::string text) {
 }
 
 void WebSocket::close(int code) {
+  state_->stopping.request_stop();
   asio::post(state_->io, [state = state_.get(), code] { state->close(code); });
 }
 

@@ -33,6 +33,11 @@ pv::RideMetrics metricsOfRidden(const pv::Bytes& fit, const BodyNumbers& rider) 
   auto samples = pv::rideSamplesFromFit(fit, error);
   if (!samples || samples->empty()) return {};
   const double withPauses = samples->back().t - samples->front().t + 1;
+  if (samples->size() > 1) {  // the first one only opens the first second
+    (*samples)[1].distance = samples->front().distance;
+    (*samples)[1].altitude = samples->front().altitude;
+    samples->erase(samples->begin());
+  }
   for (std::size_t i = 0; i < samples->size(); ++i) (*samples)[i].t = static_cast<double>(i);
   pv::RideMetrics metrics = pv::computeRideMetrics(*samples, rider.ftp, rider.maxHr, rider.restHr);
   metrics.elapsedS = withPauses;  // an import of the same ride is known by it
@@ -104,18 +109,22 @@ void History::fillMetrics(RideRow& row, const pv::Json& ride) {
   RideMetricsShelf& shelves = state_->metrics;
   std::optional<pv::RideMetrics> metrics = pv::RideMetrics::fromJson(ride["summary"]["an"]);
   if (metrics && metrics->estimated && !row.fromTrainingLog) metrics.reset();
+  // Read from the ride's file anew, which knows such seconds as missing by now.
+  const bool impossible = ride["max_power_w"].asNumber().value_or(0) > pv::highestPowerW;
+  if (impossible) metrics.reset();
   if (!metrics) {
     const auto known = shelves.known.find(row.id);
-    if (known != shelves.known.end()) metrics = known->second;
+    if (known != shelves.known.end() && known->second.maxPowerW <= pv::highestPowerW) metrics = known->second;
   }
   if (!metrics) {
-    metrics = pv::estimateRideMetrics(row.avgPowerW, row.durationS, row.distanceM, row.ascentM, row.avgHrBpm,
-                                      rider_.ftpW());
+    metrics = pv::estimateRideMetrics(impossible ? 0 : row.avgPowerW, row.durationS, row.distanceM,
+                                      row.ascentM, row.avgHrBpm, rider_.ftpW());
     const bool asked = !shelves.queue.empty() && shelves.queue.back().rideId == row.id;
     if ((row.fileOnThisPc || (rider_.signedIn() && hasAccountFile(ride))) && !sampleMode && !asked &&
         !shelves.failed.contains(row.id))
       shelves.queue.push_back({row.id, row.fileOnThisPc});
   }
+  if (impossible) row.avgPowerW = metrics->avgPowerW, row.maxPowerW = metrics->maxPowerW;
   row.hasMetrics = metrics->valid;
   row.metricsEstimated = metrics->estimated;
   row.load = metrics->load;

@@ -111,9 +111,16 @@ void RideImporter::open(const std::string& folder, std::function<void()> onChang
   root_ = folder;
   onChange_ = std::move(onChange);
   std::vector<pv::Json> rides = readList(listPath());
+  bool mended = false;
+  for (pv::Json& record : rides) {
+    if (!pv::rideimport::hasImpossiblePower(record)) continue;
+    const auto samples = loadSamples(idOf(record));
+    if (samples && pv::rideimport::mendFigures(record, *samples)) mended = true;
+  }
   const std::uint64_t bytes = diskUsage();
   const std::lock_guard lock(mutex_);
   rides_ = std::move(rides);
+  if (mended) (void)saveList();  // when it fails the next start does it again
   status_.rideCount = static_cast<std::uint32_t>(rides_.size());
   status_.bytesOnDisk = bytes;
 }

@@ -88,6 +88,7 @@ void Sensors::Impl::updateWatcher() {
       scanning = false;
       reportSeen(true);
     }
+    for (auto& [address, device] : devices) connectIfHeard(device);
     needed = scanning || std::any_of(devices.begin(), devices.end(), [](const auto& entry) {
                return entry.second.wanted && !entry.second.session.link;
              });
@@ -166,9 +167,15 @@ void Sensors::Impl::onAdvertisement(const ble::Advertisement& advertisement) {
   device->kinds |= heard.kinds;
   if (advertisement.addressType >= 0) device->addressType = advertisement.addressType;
   if (!name.empty() && device->name == "Sensor") device->name = name;
-  if (device->wanted && device->status != LinkStatus::connected &&
-      now() - device->attemptStart > retrySeconds)
-    startConnect(*device);
+  device->heardAt = now();
+  connectIfHeard(*device);
+}
+
+// Also when the pause after an attempt is over: some radios tell of a device but once in half a minute.
+void Sensors::Impl::connectIfHeard(BleDevice& device) {
+  if (device.wanted && device.status != LinkStatus::connected && device.heardAt > device.attemptStart &&
+      now() - device.attemptStart > retrySeconds)
+    startConnect(device);
 }
 
 void Sensors::Impl::onWatcherStopped(int error) {

@@ -119,7 +119,11 @@ std::string Sensors::Impl::buildLink(BleLink& link, std::uint64_t address, int g
     }
   }
   if (!link.device) link.device = opener->open(address, -1, lost);
-  if (!link.device) return "not heard yet (the system has no record of this address until it advertises)";
+  if (!link.device) {
+    const Lock guard(lock);
+    if (BleDevice* device = current(address, generation)) device->attemptStart = never;  // it was no attempt
+    return "not heard yet (the system has no record of this address until it advertises)";
+  }
   {
     const Lock guard(lock);
     BleDevice* device = current(address, generation);

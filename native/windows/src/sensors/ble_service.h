@@ -106,6 +106,7 @@ struct Sensors::Impl : std::enable_shared_from_this<Sensors::Impl> {
   // --- ble_discovery.cpp ---
   void scan(bool open);
   void updateWatcher();
+  void connectIfHeard(BleDevice& device);
   void onAdvertisement(const platform::ble::Advertisement& advertisement);
   void onWatcherStopped(int error);
   void reportSeen(bool force);

@@ -14,7 +14,8 @@ constexpr const char* sampleWorkouts[] = {
 <description>Four hard four-minute efforts with three minutes easy between.</description><workout>
 <Warmup Duration="600" PowerLow="0.45" PowerHigh="0.75"/>
 <SteadyState Duration="120" Power="0.9" Cadence="95"><textevent timeoffset="0" message="Spin up"/></SteadyState>
-<IntervalsT Repeat="4" OnDuration="240" OffDuration="180" OnPower="1.12" OffPower="0.5" Cadence="100"/>
+<IntervalsT Repeat="4" OnDuration="240" OffDuration="180" OnPower="1.12" OffPower="0.5" Cadence="100">
+<textevent timeoffset="420" message="Spin up to 100, keep the shoulders loose and breathe out over three turns of the cranks"/></IntervalsT>
 <FreeRide Duration="300"/><Cooldown Duration="480" PowerLow="0.7" PowerHigh="0.4"/></workout></workout_file>)",
     R"(<workout_file><name>SAMPLE · Sweet spot 3 x 12</name><author>Pelvantir samples</author><workout>
 <Warmup Duration="480" PowerLow="0.5" PowerHigh="0.75"/>

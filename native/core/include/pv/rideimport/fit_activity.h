@@ -1,5 +1,6 @@
 #pragma once
 #include <span>
+#include <vector>
 
 #include "pv/rideimport/records.h"
 
@@ -9,5 +10,8 @@ namespace pv::rideimport {
 inline constexpr const char* notActivity = "not-activity";
 
 ParsedActivity readFitActivity(std::span<const unsigned char> bytes);  // throws Failure
+
+// Of several files in one, those that are activities. Throws Failure when there is none.
+std::vector<ParsedActivity> readFitActivities(std::span<const unsigned char> bytes);
 
 }  // namespace pv::rideimport

@@ -17,7 +17,13 @@ ImportSummary importFiles(const std::vector<std::string>& paths, const ImportOpt
 // Whether a file holds a ride that is in the log: the same start within a minute, and about the same length.
 bool isSameRide(const KnownRide& known, double startS, double durationS);
 
-ParsedActivity readActivity(std::span<const unsigned char> bytes, const std::string& name);  // throws Failure
+// At least one. Throws Failure.
+std::vector<ParsedActivity> readActivities(std::span<const unsigned char> bytes, const std::string& name);
+
+// Older imports believed every power of a file, and one second of nonsense is in all figures of such a record.
+bool hasImpossiblePower(const Json& record);
+// Works them out anew. False when the record has none, or the samples give none.
+[[nodiscard]] bool mendFigures(Json& record, const std::vector<RideSample>& samples);
 
 // --- for the archive's walk ---
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <span>
+#include <vector>
 
 #include "pv/rideimport/records.h"
 
@@ -7,7 +8,8 @@ namespace pv::rideimport {
 
 enum class TrackFormat { Gpx, Tcx };
 
-// A recorded ride. A file that is cut off gives the points that it holds. Throws Failure.
-ParsedActivity readTrackXml(std::span<const unsigned char> bytes, TrackFormat format);
+// The recorded ride, or those of several days. A file that is cut off gives the points that it holds. Throws
+// Failure.
+std::vector<ParsedActivity> readTrackXml(std::span<const unsigned char> bytes, TrackFormat format);
 
 }  // namespace pv::rideimport

@@ -77,4 +77,7 @@ class FitVisitor {
 // until then does not count.
 [[nodiscard]] bool walkFit(std::span<const unsigned char> bytes, FitVisitor& visitor, std::string& error);
 
+// FIT files may stand in one, one behind the other. All bytes as they are when they don't begin as a FIT file.
+std::vector<std::span<const unsigned char>> fitFilesIn(std::span<const unsigned char> bytes);
+
 }  // namespace pv

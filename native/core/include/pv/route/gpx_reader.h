@@ -1,6 +1,7 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,7 +16,8 @@ struct GpxPoint {
   double lat = 0, lon = 0;  // degrees
   double ele = 0;           // metres, when hasEle
   bool hasEle = false;
-  std::int32_t segment = 0;  // points of one unbroken recording share a number
+  std::int32_t segment = 0;     // points of one unbroken recording share a number
+  std::optional<double> timeS;  // since 1970
 };
 
 // Everything that a GPX file says about its road, in the order of the file. A file that is damaged somewhere

@@ -83,6 +83,12 @@ RideMetrics computeRideMetrics(const std::vector<RideSample>& samples, double ft
 RideMetrics estimateRideMetrics(double avgPowerW, double seconds, double distanceM, double ascentM,
                                 double avgHeartRate, double ftp);
 
+// No rider has more: a power above it is a fault of a meter or a file. One second of it would ruin the figures of
+// a whole log.
+inline constexpr double highestPowerW = 2500;
+// Such a power counts as not recorded. For samples of any file, before anything is worked out.
+void dropImpossiblePower(std::vector<RideSample>& samples);
+
 // One sample for each second: held over short gaps, thinned out in bursts, once for a pause.
 std::vector<RideSample> expandToSeconds(const std::vector<RideSample>& samples);
 

@@ -6,9 +6,9 @@
 #include <mutex>
 
 #include "platform/http_status.h"
+#include "pv/base/disk_room.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
-#include "worlds/store/disk_room.h"
 #include "worlds/store/store.h"
 
 namespace pvw {
@@ -88,7 +88,7 @@ class Download {
     std::string error;
     if (!request({done_, end - 1, total_, timeouts()}, done_ > 0 ? "ab" : "wb", answer, error))
       return cannotWrite();
-    if (!hasRoomFor(partial_)) return noRoom();
+    if (pv::diskRoom(partial_) == 0) return noRoom();
     if (answer.changed) return fileChanged();
     if (answer.status == 200 && answer.complete) {
       forget(totalFile_);
@@ -118,7 +118,7 @@ class Download {
     RangeResult answer;
     std::string error;
     if (!request({}, "wb", answer, error)) return cannotWrite();
-    if (!hasRoomFor(partial_)) return noRoom();
+    if (pv::diskRoom(partial_) == 0) return noRoom();
     if (answer.status == 200 && answer.complete) return Step::finished;
     store_.lastError = statusText(answer.status);
     return Step::failed;

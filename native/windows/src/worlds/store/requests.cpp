@@ -3,11 +3,11 @@
 #include <charconv>
 
 #include "platform/error.h"
+#include "pv/base/disk_room.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "rider/rider.h"
 #include "toolbox/network.h"
-#include "worlds/store/disk_room.h"
 #include "worlds/store/store.h"
 
 namespace pvw {
@@ -83,7 +83,7 @@ RangeResult Store::getRange(const std::string& serverPath, const Range& range, c
     // The page that comes with a refusal is read to keep the connection, unless it is long.
     if (!writes) return (dropped += piece.size()) < fileBufferBytes;
     const std::size_t size = std::min(piece.size(), left);
-    diskFailed = !hasRoomFor(fileName) || std::fwrite(piece.data(), 1, size, file) != size;
+    diskFailed = pv::diskRoom(fileName) == 0 || std::fwrite(piece.data(), 1, size, file) != size;
     left -= size;
     return !diskFailed && size == piece.size();  // what was not asked for would come twice
   };
