@@ -11,6 +11,7 @@ constexpr int many = 2000;
 
 void saveRides(int count) {
   pv::RideStore store(pv::joinPath(platform::dataFolder(), "activities"));
+  pv::makeParentDirs(store.jsonPath("any"));
   const double now = static_cast<double>(platform::nowMs());
   for (int i = 0; i < count; ++i) {
     const std::string id = "ride-" + std::to_string(i);
