@@ -1,7 +1,9 @@
-# Makes TO/content and TO/looks/catalog.json with the tools WORLDGEN and MAKE_ASSETS, unless they did it before.
+# Makes TO/content and TO/looks/catalog.json with the tools WORLDGEN and MAKE_ASSETS and the roads' PICTURES, unless
+# they did it before.
 set(made_by "")
-foreach(tool ${WORLDGEN} ${MAKE_ASSETS})
-  file(SHA256 ${tool} digest)
+file(GLOB pictures ${PICTURES}/*.jpg)
+foreach(part ${WORLDGEN} ${MAKE_ASSETS} ${pictures})
+  file(SHA256 ${part} digest)
   string(APPEND made_by "${digest}\n")
 endforeach()
 set(stamp ${TO}/content/made-by.txt)
@@ -13,5 +15,6 @@ if(EXISTS ${stamp})
 endif()
 file(REMOVE_RECURSE ${TO}/content)
 execute_process(COMMAND ${MAKE_ASSETS} content ${TO}/content COMMAND_ERROR_IS_FATAL ANY)
-execute_process(COMMAND ${WORLDGEN} --content ${TO}/content --looks ${TO}/looks COMMAND_ERROR_IS_FATAL ANY)
+execute_process(COMMAND ${WORLDGEN} --content ${TO}/content --looks ${TO}/looks --pictures ${PICTURES}
+                COMMAND_ERROR_IS_FATAL ANY)
 file(WRITE ${stamp} "${made_by}")

@@ -53,6 +53,16 @@ TEST(captures, frameOfARoad) {
   EXPECT_FALSE(pvw::isFlatColour(image.pixels));
 }
 
+TEST(captures, rideKnowsItsRoad) {
+  const support::TemporaryHome home;
+  const auto finished = support::run(program() + "--gpx " + support::fixture("hill.gpx") +
+                                     " --capture-screen hud --capture " + home.file("hud.png"));
+  EXPECT_EQ(finished.code, 0) << finished.output;
+  const pv::Json ride = pv::readJsonFile(home.file("hud.json"))["ride"];
+  EXPECT_NE(pv::jsonStringOr(ride["title"], ""), "");
+  EXPECT_GT(ride["toGo"].numberOr(0), 100);
+}
+
 TEST(captures, whatFailsSaysSo) {
   const support::TemporaryHome home;
   const std::string file = home.file("file"), gpx = "--gpx " + support::fixture("hill.gpx");

@@ -182,6 +182,22 @@ TEST(ride_screens, tooShortARideSaysSoAtTheEndOfTheRoad) {
   EXPECT_EQ(rider.actions(), "9");
 }
 
+// The result stood above the figures of the way out, beside "Discard ride".
+TEST(ride_screens, behindARaceItIsTheRaceThatIsShown) {
+  Rider rider;
+  rider.sample.finishRace();
+  rider.open(Sheet::RideComplete);
+  for (const char* text : {"You finished 3rd of 16 in 41:22", "24.10 km", "Saved to your rides.",
+                           "Since the finish  ·  0.64 km  ·  1:35", "Save ride"})
+    EXPECT_TRUE(rider.shows(text)) << text << "\nin\n" << rider.canvas.texts();
+  EXPECT_FALSE(rider.shows("Discard ride"));
+  rider.key(platform::keyEnter);
+  EXPECT_EQ(rider.actions(), "9") << "it ends";
+  rider.sample.summary.rollOut = false;  // who rides on for long has another ride to lose
+  rider.draw();
+  EXPECT_TRUE(rider.shows("Discard ride"));
+}
+
 TEST(ride_screens, aRideIsThrownAwayOnPurposeOnly) {
   Rider rider;
   rider.open(Sheet::RideComplete);

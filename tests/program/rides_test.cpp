@@ -210,7 +210,14 @@ TEST(rides, areSavedAsTheyWereRidden) {
        straight(4000),
        trainer,
        race,
-       {{410, {}, "You finished 13th of 13 in 6:44"}},
+       {{410, {}, "You finished 13th of 13 in 6:44"},
+        {430,
+         [](RideOnScreen& ride) {
+           ride.program->key(platform::keyEscape);
+           ride.click("Finish ride");
+           EXPECT_TRUE(ride.program->shows("3.99 km")) << "the race's own figures";
+         },
+         "Saved to your rides."}},
        {3982}},
       {"a workout to its end",
        straight(12000),

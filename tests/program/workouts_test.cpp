@@ -4,6 +4,7 @@
 #include "pv/base/file.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
+#include "rider/plan_starts.h"
 #include "rider/rider.h"
 #include "support.h"
 #include "ui/ui.h"

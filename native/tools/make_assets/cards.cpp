@@ -35,7 +35,9 @@ std::function<void(Painter&, Random&)> broadleaf(trees::Broadleaf tree) {
   return [tree](Painter& picture, Random& random) {
     trees::Broadleaf sized = tree;
     sized.height = static_cast<float>(picture.height()) - 14;
-    sized.crownWidth = static_cast<float>(picture.width()) * tree.crownWidth;
+    sized.crownWidth = static_cast<float>(picture.width()) * tree.crownWidth * random.between(0.88f, 1.0f);
+    // A third of them show their trunk: a wood has been around them.
+    if (random.chance(0.34f)) sized.crownFrom += 0.14f;
     trees::paintBroadleaf(picture, footOf(picture), sized, random);
   };
 }
@@ -96,14 +98,20 @@ void paintStand(Painter& picture, Random& random, bool conifers) {
 
 std::vector<Card> forestCards() {
   trees::Broadleaf oak, beech, birch, golden;
-  oak.crownWidth = 0.93f, oak.crownFrom = 0.15f;
-  beech.crownWidth = 0.90f, beech.crownFrom = 0.20f, beech.lobes = 56;
+  // An oak's boughs lie, those of a beech stand, a birch's twigs hang.
+  oak.crownWidth = 0.84f, oak.crownFrom = 0.14f, oak.widest = 0.46f, oak.leader = 0.30f,
+  oak.boughHeight = 0.56f;
+  oak.dark = {0.105f, 0.140f, 0.065f}, oak.light = {0.430f, 0.505f, 0.235f};
+  beech.crownWidth = 0.80f, beech.crownFrom = 0.17f, beech.lobes = 60;
+  beech.widest = 0.40f, beech.leader = 0.60f, beech.boughHeight = 0.95f, beech.round = 2.0f;
   beech.dark = {0.105f, 0.150f, 0.070f}, beech.light = {0.395f, 0.510f, 0.240f};
-  birch.crownWidth = 0.80f, birch.crownFrom = 0.24f, birch.airy = 0.62f, birch.leaf = 2.5f,
-  birch.trunkWidth = 0.016f;
+  birch.crownWidth = 0.66f, birch.crownFrom = 0.24f, birch.airy = 0.62f, birch.leaf = 1.9f;
+  birch.trunkWidth = 0.013f, birch.widest = 0.36f, birch.leader = 0.92f, birch.hang = 0.8f,
+  birch.round = 1.7f;
   birch.bark = {0.78f, 0.76f, 0.71f}, birch.whiteBark = true;
   birch.dark = {0.130f, 0.175f, 0.070f}, birch.light = {0.500f, 0.565f, 0.260f};
-  golden.crownWidth = 0.84f, golden.crownFrom = 0.18f, golden.airy = 0.25f, golden.trunkWidth = 0.020f;
+  golden.crownWidth = 0.84f, golden.crownFrom = 0.18f, golden.airy = 0.25f, golden.trunkWidth = 0.018f;
+  golden.leader = 0.5f, golden.round = 1.9f;
   golden.dark = {0.235f, 0.165f, 0.050f}, golden.light = {0.725f, 0.560f, 0.190f};
   trees::Broadleaf pine = trees::pine();
   pine.crownWidth = 0.94f;
@@ -157,6 +165,7 @@ std::vector<Card> meadowCards() {
       {"alpine", "grass-b", 1.3f, 0.4f, "", sward(dry)},
       {"alpine", "daisy-a", 1, 0.8f, "", tuft(daisy)},
       {"alpine", "fern-a", 1, 0.8f, "", herbs::paintFern},
+      {"alpine", "fern-b", 1, 0.8f, "", herbs::paintFern},
       {"alpine", "rock-a", 1, 0.8f, "rock", herbs::paintRock},
   };
 }

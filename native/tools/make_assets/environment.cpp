@@ -135,8 +135,8 @@ std::function<void(Painter&, Random&)> broadleaf(float3 dark, float3 light, floa
     trees::Broadleaf tree;
     tree.height = static_cast<float>(picture.height()) - 40;
     tree.crownWidth = static_cast<float>(picture.width()) * 0.92f;
-    tree.crownFrom = 0.14f, tree.trunkWidth = 0.012f;
-    tree.leaf = 4.6f, tree.airy = airy, tree.lobes = lobes;
+    tree.crownFrom = 0.14f, tree.trunkWidth = 0.011f;
+    tree.leaf = 3.6f, tree.airy = airy, tree.lobes = lobes;
     tree.dark = dark, tree.light = light;
     trees::paintBroadleaf(picture, footOf(picture), tree, random);
   };
@@ -160,7 +160,7 @@ void paintShrub(Painter& picture, Random& random) {
   for (int i = 0; i < 5; ++i) {
     trees::Broadleaf tree;
     tree.height = height * sizes[i], tree.crownWidth = width * (i < 3 ? 0.56f : 0.38f);
-    tree.crownFrom = -0.05f, tree.trunkWidth = 0.012f, tree.lobes = 30, tree.leaf = 4;
+    tree.crownFrom = -0.05f, tree.trunkWidth = 0.012f, tree.lobes = 30, tree.leaf = 3;
     trees::paintBroadleaf(picture, {width * places[i], height - 10}, tree, random);
   }
 }

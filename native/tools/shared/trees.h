@@ -18,16 +18,22 @@ struct Broadleaf {
   float height = 500;
   float crownWidth = 400;
   float crownFrom = 0.2f;     // where leaves begin, as a share of the height
-  float trunkWidth = 0.021f;  // share of the height
-  float leaf = 3.2f;          // half length of a leaf
+  float trunkWidth = 0.017f;  // share of the height
+  float leaf = 2.4f;          // half length of a leaf
   float airy = 0;             // 0 dense, 1 thin: sky shows through
-  int lobes = 46;
+  int lobes = 46;             // how finely the crown is divided
   pv::float3 dark = {0.120f, 0.155f, 0.070f};
-  pv::float3 light = {0.470f, 0.530f, 0.245f};
+  pv::float3 light = {0.435f, 0.515f, 0.245f};
   pv::float3 bark = {0.370f, 0.320f, 0.260f};
   bool whiteBark = false;
   float boughHeight = 0.72f;  // of a bough, as a share of its width
   bool needles = false;       // instead of leaves
+  // What tells one kind from another at a distance. All are shares of the crown's height.
+  float widest = 0.42f;  // where the crown is
+  float round = 2.3f;    // its outline: below 2 pointed, above full
+  float leader = 0.55f;  // how far up it is one stem
+  float hang = 0;        // how far twigs hang
+  float lean = 0;        // of the stem, in pixels; chance gives it
 };
 void paintBroadleaf(tools::Painter& picture, pv::float2 foot, const Broadleaf& tree, tools::Random& random);
 

@@ -23,10 +23,15 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   const float ragged = 90 * (patch - 0.5f);
 
   const float rock = smoothstep01((steepness - 0.62f + 0.25f * (patch - 0.5f)) / 0.25f);
-  const float scree = smoothstep01((above + ragged - 620) / 260) * (1 - 0.7f * rock);
-  const float beach = ground.shore > -5 ? smoothstep01((ground.shore + 5) / 4) : 0;
+  float scree = smoothstep01((above + ragged - 620) / 260) * (1 - 0.7f * rock);
+  // A wandering border of pebbles; behind it the meadow comes down to the water.
+  const float pebbles =
+      ground.shore > -6
+          ? smoothstep01((ground.shore + 0.6f + 3.6f * tools::fbm(x / 6, z / 6, 2, seed + 12)) / 1.3f)
+          : 0;
   float dirt = smoothstep01((tools::fbm(x / 31, z / 31, 4, seed + 8) - 0.66f) / 0.12f) * 0.35f;
-  dirt = std::max(dirt, beach);
+  dirt = std::max(dirt, 0.4f * pebbles);
+  scree = std::max(scree, 0.75f * pebbles);
   Cover cover;
   cover.shares[1] = rock;
   cover.shares[3] = (1 - rock) * scree;

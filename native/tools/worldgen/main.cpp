@@ -12,6 +12,7 @@
 namespace {
 constexpr const char* usage =
     "usage: worldgen --content DIR --looks DIR        the worlds that ship, with their catalogue\n"
+    "  --pictures DIR   what the program drew of them (assets/worlds)\n"
     "  --test-entries   and worlds that do not ship; made worlds that are there stay\n"
     "       worldgen --world PRESET --out DIR [...]   one world; the folder's name is its id\n"
     "  --seed N         another road by the same rules\n"
@@ -27,6 +28,7 @@ int main(int count, char** words) {
   tools::Arguments arguments(std::vector<std::string>(words + 1, words + count));
   const auto content = arguments.option("--content"), looks = arguments.option("--looks");
   const auto world = arguments.option("--world"), out = arguments.option("--out");
+  const std::string pictures = arguments.option("--pictures").value_or("");
   worldgen::Options options;
   options.seed = static_cast<unsigned>(arguments.number("--seed", 0));
   options.shortRoad = arguments.flag("--short");
@@ -47,7 +49,7 @@ int main(int count, char** words) {
       worldgen::makeWorld(*world, *out, options);
     } else {
       if (!testEntries || !pv::isFile(pv::joinPath(*content, "worlds/catalog.json")))
-        worldgen::makeShippedWorlds(*content, *looks);
+        worldgen::makeShippedWorlds(*content, *looks, pictures);
       if (testEntries)
         worldgen::addTestEntries(*content, *looks, pv::joinPath(pv::parentFolder(words[0]), "looks"));
     }

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 #include "pv/base/file.h"
+#include "pv/base/image.h"
 #include "pv/base/parallel.h"
+#include "shared/painter.h"
 #include "worldgen/cover.h"
-#include "worldgen/view.h"
 
 namespace worldgen {
 namespace {
@@ -17,20 +19,19 @@ float toSrgb(float v) {
 }
 
 // The mean of the pixels that each smaller one covers.
-tools::Painter smaller(const tools::Painter& picture, int width, int height) {
-  tools::Painter out(width, height);
+pv::RgbaImage smaller(const pv::RgbaImage& picture, int width, int height) {
+  pv::RgbaImage out = {.width = width, .height = height, .pixels = {}};
   for (int y = 0; y < height; ++y) {
     for (int x = 0; x < width; ++x) {
-      const int x0 = x * picture.width() / width, x1 = (x + 1) * picture.width() / width;
-      const int y0 = y * picture.height() / height, y1 = (y + 1) * picture.height() / height;
-      float3 sum;
-      for (int j = y0; j < y1; ++j) {
-        for (int i = x0; i < x1; ++i) {
-          const pv::float4 p = picture.at(i, j);
-          sum += {p.x, p.y, p.z};
-        }
+      const int x0 = x * picture.width / width, x1 = (x + 1) * picture.width / width;
+      const int y0 = y * picture.height / height, y1 = (y + 1) * picture.height / height;
+      for (int channel = 0; channel < 4; ++channel) {
+        int sum = 0;
+        for (int j = y0; j < y1; ++j)
+          for (int i = x0; i < x1; ++i)
+            sum += picture.pixels[static_cast<std::size_t>(4 * (j * picture.width + i) + channel)];
+        out.pixels.push_back(static_cast<std::uint8_t>(sum / ((x1 - x0) * (y1 - y0))));
       }
-      out.blend(x, y, sum * (1.0f / static_cast<float>((x1 - x0) * (y1 - y0))), 1);
     }
   }
   return out;
@@ -79,11 +80,20 @@ tools::Painter landFromAbove(const Preset& preset, const Land& land) {
 }
 }  // namespace
 
-void makePictures(const Preset& preset, const Land& land, const Plan& trees, const std::string& folder) {
-  const tools::Painter card = paintView(land, trees.rows, trees.names, viewFromRoad(preset, land), 1600, 900);
-  card.saveJpeg(pv::joinPath(folder, "card.jpg"), 88);
-  smaller(card, 480, 270).saveJpeg(pv::joinPath(folder, "card-small.jpg"), 88);
+void makePictures(const Preset& preset, const Land& land, const std::string& card,
+                  const std::string& folder) {
   landFromAbove(preset, land).saveJpeg(pv::joinPath(folder, "heightfield.jpg"), 88);
+  if (!pv::isFile(card)) return;
+  pv::Bytes file;
+  pv::RgbaImage picture;
+  std::string error;
+  if (!pv::readFile(card, file) || !pv::decodeImage(file.data(), file.size(), picture, &error))
+    throw std::runtime_error("cannot read " + card + ": " + error);
+  const pv::RgbaImage small = smaller(picture, 480, 270);
+  if (!pv::writeFile(pv::joinPath(folder, "card.jpg"), file.data(), file.size()) ||
+      !pv::writeJpeg(pv::joinPath(folder, "card-small.jpg"), small.width, small.height, small.pixels.data(),
+                     88))
+    throw std::runtime_error("cannot write the pictures of " + folder);
 }
 
 }  // namespace worldgen

@@ -2,12 +2,11 @@
 #include <string>
 
 #include "worldgen/land.h"
-#include "worldgen/plan.h"
 
 namespace worldgen {
 
-// "card.jpg" and "card-small.jpg", the view that invites to the road, and "heightfield.jpg", the land from
-// above.
-void makePictures(const Preset& preset, const Land& land, const Plan& trees, const std::string& folder);
+// "heightfield.jpg", the land from above; and, when there is such a picture, "card.jpg" and "card-small.jpg", the view
+// that invites to the road.
+void makePictures(const Preset& preset, const Land& land, const std::string& card, const std::string& folder);
 
 }  // namespace worldgen

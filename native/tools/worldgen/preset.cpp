@@ -96,7 +96,6 @@ Preset sixGapPreset() {
   p.animals = true;
   p.venue = true;
   p.latitude = 34.79, p.longitude = -83.92;
-  p.viewAt = 3560, p.viewUp = 34, p.viewPitch = -0.10;
   return p;
 }
 
@@ -113,7 +112,6 @@ Preset lakePreset() {
   p.photographedSky = true;
   p.shift = 20480;
   p.latitude = 51.18, p.longitude = -115.57;
-  p.viewAt = 1500, p.viewUp = 17, p.viewPitch = -0.05;
   return p;
 }
 
@@ -135,7 +133,6 @@ Preset marlPreset(bool second) {
   p.animals = true;
   p.lift = second ? 0.5 : 0;
   p.latitude = 46.71, p.longitude = 11.42;
-  p.viewAt = second ? 4700 : 4200, p.viewUp = 22, p.viewPitch = -0.07;
   p.collection = "marl-valley";
   p.stage = second ? "2" : "1";
   return p;
@@ -156,7 +153,6 @@ Preset saddlePreset() {
   p.treeline = 1790;
   p.alpsAt = {700, 6300};
   p.latitude = 47.05, p.longitude = 12.85;
-  p.viewAt = 5200, p.viewUp = 14, p.viewPitch = -0.04;
   return p;
 }
 }  // namespace

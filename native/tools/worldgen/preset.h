@@ -33,11 +33,6 @@ struct Preset {
   double latitude = 47, longitude = 12;
   double farLand = 6000;  // metres of land around the road
 
-  // Where its picture is taken: a point of the road, metres beside and above it, turned from the way of
-  // travel.
-  std::size_t viewAt = 60;
-  double viewRight = 0, viewUp = 5, viewTurn = 0, viewPitch = 0;
-
   std::string collection, stage;  // the journey that it belongs to
 };
 

@@ -18,8 +18,8 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
     for (const char* individual : trees::individuals)
       add("/textures/forest/cards/", {kind + individual + ".webp"});
   }
-  add("/textures/alpine/cards/",
-      {"cards.json", "grass-a.webp", "grass-b.webp", "daisy-a.webp", "fern-a.webp", "rock-a.webp"});
+  add("/textures/alpine/cards/", {"cards.json", "grass-a.webp", "grass-b.webp", "daisy-a.webp", "fern-a.webp",
+                                  "fern-b.webp", "rock-a.webp"});
   add("/textures/scenery/cards/",
       {"cards.json", "stand-broadleaf-a.webp", "stand-conifer-a.webp", "shrub-a.webp"});
   add("/textures/midground/", {"ridge-a.png"});

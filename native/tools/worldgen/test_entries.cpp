@@ -64,7 +64,8 @@ Json announced(const std::string& worlds, const std::string& id, const std::stri
   write(pv::joinPath(worlds, id, "manifest.json"),
         Json::object().set("id", id).set("name", title).set("version", "0").set("packages", packages));
   for (const char* picture : {"card.jpg", "card-small.jpg"})
-    copy(pv::joinPath(worlds, like, picture), pv::joinPath(worlds, id, picture));
+    if (pv::isFile(pv::joinPath(worlds, like, picture)))
+      copy(pv::joinPath(worlds, like, picture), pv::joinPath(worlds, id, picture));
   Json world = entry(id, title, notHere);
   addPictures(world, id);
   return world.set("distanceM", 42000).set("ascentM", 380).set("summitM", 512);

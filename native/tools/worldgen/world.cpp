@@ -8,6 +8,7 @@
 #include "pv/base/file.h"
 #include "pv/base/parallel.h"
 #include "pv/base/sha256.h"
+#include "worldgen/crown_cover.h"
 #include "worldgen/documents.h"
 #include "worldgen/features/animals.h"
 #include "worldgen/features/environment.h"
@@ -43,7 +44,7 @@ void addPlans(const Preset& preset, const Planting& planting, const Plan& stands
   }
   for (const Plan* plan : planting.plans()) plan->write(preset, share, pack);
   stands.write(preset, share, pack);
-  addForestField(preset, planting.trees.rows, pack);
+  CrownCover(preset.road, planting.trees.rows).write(preset.shift, pack);
 }
 
 // The folder named after a version holds that version's packages; those of older ones go.
@@ -112,7 +113,8 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   writeDocument(pv::joinPath(folder, "route.json"), route);
   writeDocument(pv::joinPath(folder, "look.json"),
                 lookDocument(preset, options.art, passes ? passes->traversals : pv::Json()));
-  if (!options.shortRoad) makePictures(preset, land, planting.trees, folder);
+  if (!options.shortRoad)
+    makePictures(preset, land, pv::joinPath(options.pictures, preset.id + ".jpg"), folder);
   removeOtherVersions(folder, version);
 
   std::printf(
@@ -137,13 +139,14 @@ void makeWorld(const std::string& presetName, const std::string& folder, const O
   build(*preset, folder, options);
 }
 
-void makeShippedWorlds(const std::string& content, const std::string& looks) {
+void makeShippedWorlds(const std::string& content, const std::string& looks, const std::string& pictures) {
   const std::vector<std::string> ids = shippedWorlds();
   std::vector<Preset> presets;
   for (const std::string& id : ids) presets.push_back(*findPreset(id));
   std::vector<pv::Json> routes(ids.size()), entries, stageRoutes;
   Options options;
   options.low = true;
+  options.pictures = pictures;
   const std::string worlds = pv::joinPath(content, "worlds");
   pv::parallelFor(static_cast<int>(ids.size()), [&](int i) {
     const auto at = static_cast<std::size_t>(i);

@@ -13,6 +13,7 @@ struct Options {
   int laps = 0;
   bool art = false;
   std::vector<std::string> features;  // of those in preset.h
+  std::string pictures;               // the folder with what the program drew of them, as ID.jpg
 };
 
 // Writes one world folder; its name becomes the world's id. Failures are thrown with a text that says where.
@@ -20,6 +21,6 @@ void makeWorld(const std::string& preset, const std::string& folder, const Optio
 
 // The worlds that come with the program, their journey, and the catalogue for both places that look for
 // it.
-void makeShippedWorlds(const std::string& content, const std::string& looks);
+void makeShippedWorlds(const std::string& content, const std::string& looks, const std::string& pictures);
 
 }  // namespace worldgen

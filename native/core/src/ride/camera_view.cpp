@@ -45,6 +45,12 @@ CameraView viewAlong(float3 eye, float3 forward, float fovDegrees, Viewport view
   return view;
 }
 
+CameraView lookLower(CameraView view, float share) {
+  view.forward = normalize(view.forward - view.up * (2 * share * view.tanHalfFov));
+  view.up = cross(view.right, view.forward);
+  return view;
+}
+
 void setView(FrameUniforms& uniforms, const CameraView& view, Viewport viewport, float time) {
   // Reversed depth: 1 at the near plane, falling toward 0 at 60 km.
   constexpr float nearest = 0.3f;

@@ -57,19 +57,20 @@ class Row {
   }
   // From the one verge's end over both edges of the asphalt to the other's.
   void addVerge(MeshBuilder& mesh) const {
-    const VertexColour colour = vertexColour(look_.verge);
-    const auto& [left, right] = section_.sides;
-    for (const float3& point : {at(0, left.verge), at(0, {}), at(1, {}), at(1, right.verge)}) {
-      mesh.add(point, {0, 1, 0}, colour);
-    }
+    const VertexColour edge = vertexColour(look_.verge);
+    const float3 left = at(0, section_.sides[0].verge), right = at(1, section_.sides[1].verge);
+    // Out there it has become the meadow, or one would see a straight border.
+    mesh.add(left, {0, 1, 0}, landColour(left));
+    mesh.add(at(0, {}), {0, 1, 0}, edge);
+    mesh.add(at(1, {}), {0, 1, 0}, edge);
+    mesh.add(right, {0, 1, 0}, landColour(right));
   }
   std::array<Corner, 2> bank(std::size_t side) const {
     const auto& [verge, foot] = section_.sides[side];
     const float3 fall = outwards(side) * (foot.down - verge.down) + float3{0, foot.out - verge.out, 0};
     const float3 normal = length(fall) > 0 ? normalize(fall) : float3{0, 1, 0};
     const float3 low = at(side, foot);
-    const auto land = ground_.at(low.x, low.z);
-    const VertexColour colour = vertexColour(land ? land->colour : look_.ground);
+    const VertexColour colour = landColour(low);
     return {Corner{at(side, verge), normal, colour}, Corner{low, normal, colour}};
   }
 
@@ -109,6 +110,10 @@ class Row {
   float3 forward() const { return place_.forward; }
 
  private:
+  VertexColour landColour(float3 point) const {
+    const auto land = ground_.at(point.x, point.z);
+    return vertexColour(land ? land->colour : look_.ground);
+  }
   // Its foot beside the asphalt, its top, and the bridge's lower edge.
   std::array<float3, 4> parapet(std::size_t side) const {
     constexpr float inner = 0.15f, outer = 0.4f, height = 0.9f, depth = 0.5f;

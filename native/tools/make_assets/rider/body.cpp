@@ -224,7 +224,7 @@ void addArm(Builder& b, bool left) {
   Surface worn = b.loft(cloth, upward, soft);
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), shoulderReach);
   b.addCloth(Garment::sleeve, side(worn), joints, charts::sleeve, paints::sleeve);
-  b.addAlong(Material::arm, side(bare(b.loft(rings, upward, soft), rings, sleeve)), joints, {}, paints::skin);
+  b.addAlong(Material::arm, side(bare(b.loft(rings, upward, soft), rings, sleeve)), joints, {}, paints::limb);
 
   const int hand = left ? handL : handR;
   const auto addHand = [&](Material material, Surface surface, Chart chart, Paint paint) {
@@ -269,7 +269,7 @@ void addLeg(Builder& b, bool left) {
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), hipReach);
   b.addCloth(Garment::thigh, side(worn), joints, charts::thigh, paints::shortsLeg);
   b.addAlong(Material::leg, side(bare(b.loft(rings, rightward, soft), rings, shortsEnd)), joints, {},
-             paints::skin);
+             paints::limb);
 
   std::vector<Ring> sock = cut(rings, sockStart, whole, .0028f);
   const float3 ankle = sock.back().centre, down = pv::normalize(ankle - sock[0].centre);
@@ -303,14 +303,14 @@ void addHead(Builder& b) {
                         {{.346f, 1.706f, 0}, .0155f, .0155f},
                         {{.338f, 1.696f, 0}, .012f, .010f}},
                        {0, 0, 1}, 2, {0, -1, 0}),
-           charts::nose, paints::skin);
+           charts::nose, paints::neck);
   const Surface ear = b.smallLoft({{{.222f, 1.738f, .070f}, .010f, .020f},
                                    {{.218f, 1.740f, .080f}, .016f, .030f},
                                    {{.212f, 1.742f, .088f}, .017f, .031f},
                                    {{.210f, 1.742f, .092f}, .010f, .022f}},
                                   {1, 0, 0}, 2, {0, 0, 1});
-  addFixed(Material::head, ear, charts::nose, paints::skin);
-  addFixed(Material::head, mirrored(ear), charts::nose, paints::skin);
+  addFixed(Material::head, ear, charts::nose, paints::neck);
+  addFixed(Material::head, mirrored(ear), charts::nose, paints::neck);
 }
 
 void addHelmet(Builder& b) {

@@ -8,10 +8,10 @@
 namespace worldgen {
 namespace {
 using pv::Json;
-constexpr int halfSpan = 11, piece = 2;  // metres
+constexpr int halfSpan = static_cast<int>(bridgeHalfSpan), piece = 2;  // metres
 // Low walls, so that riders see the stream; the verge beside them lies half a metre below the road.
 constexpr double inner = 5.45, outer = 5.95, wallTop = 0.17, under = -1.5;
-constexpr double kerb = 5.05, kerbTop = -0.36;  // along the wall, over the verge's border
+constexpr double kerb = vergeOnBridge, kerbTop = -0.16;  // along the wall; the verge ends at its side
 
 Spot onRoad(const Road& road, std::size_t i) {
   const pv::double2 t = road.direction(i);

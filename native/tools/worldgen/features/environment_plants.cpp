@@ -25,11 +25,11 @@ struct Look {
   float palette;
 };
 constexpr Look looks[] = {
-    {0, 0, 0.5f, 0.5f, 0, {1.2f, 1.2f, 1.0f}, {}, {}, 0},
-    {1, 0, 0.5f, 0.5f, 0, {1.25f, 1.2f, 0.95f}, {}, {}, 0},
+    {0, 0, 0.5f, 0.5f, 0, {0.58f, 0.64f, 0.52f}, {}, {}, 0},
+    {1, 0, 0.5f, 0.5f, 0, {0.60f, 0.66f, 0.50f}, {}, {}, 0},
     {2, 0, 0.5f, 0.5f, 0, {1.9f, 2.0f, 1.75f}, {}, {}, 0},
     {3, 0, 0.5f, 0.5f, 0, {1.35f, 1.35f, 1.0f}, {}, {}, 0},
-    {0, 0.75f, 1, 1, 4, {1.2f, 1.25f, 0.95f}, {}, {}, 0},
+    {0, 0.75f, 1, 1, 4, {0.70f, 0.77f, 0.58f}, {}, {}, 0},
     {1, 0.75f, 1, 1, 1, {1, 1, 1}, {0.12f, 0.17f, 0.05f}, {0.20f, 0.20f, 0.08f}, 0.75f},
     {2, 0.75f, 1, 1, 2, {1, 1, 1}, {0.15f, 0.17f, 0.06f}, {0.26f, 0.23f, 0.11f}, 0.8f},
     {3, 0.75f, 1, 1, 3, {1.8f, 1.9f, 1.5f}, {}, {}, 0},
@@ -47,7 +47,8 @@ struct Kind {
 };
 constexpr Kind treeKinds[] = {{ash, 12},   {maple, 13},  {ash, 11},   {maple, 11},
                               {shrub, 12}, {spruce, 17}, {larch, 17}, {spruce, 14}};
-constexpr Kind grassKinds[] = {{tufts, 0.6f}, {bunchGrass, 0.6f}, {flower, 0.6f}, {tufts, 0.6f}};
+constexpr Kind grassKinds[] = {
+    {tufts, 0.6f}, {bunchGrass, 0.6f}, {flower, 0.6f}, {tufts, 0.6f}, {tufts, 0.6f}};
 
 // Stands have a colour of their own, and each plant a little more.
 std::uint8_t tintAt(const Preset& preset, float x, float z, float own) {

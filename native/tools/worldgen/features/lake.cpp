@@ -23,7 +23,8 @@ class Lake : public LandFeature {
     const float offset =
         11 + 2 * std::max(0.0f, road.near - 408.5f) + 9 * tools::valueNoise(x / 60, z / 60, seed_ + 6);
     const float shore = within - offset;
-    if (shore < -60) return;
+    constexpr float longestBank = 95;  // where there is room, or the far shore would be a cliff
+    if (shore < -longestBank - 5) return;
     ground.shore = shore, ground.waterLevel = level;
     if (shore >= 0) {
       ground.height = level - 0.15f - std::min(0.09f * shore, 9.0f);
@@ -31,7 +32,7 @@ class Lake : public LandFeature {
     }
     // The bank has become the land before the road's verge begins.
     const float bank = level - 0.15f - 0.1f * shore;
-    const float width = std::clamp(offset - 9, 2.0f, 26.0f);
+    const float width = std::clamp(offset - 9, 2.0f, longestBank);
     ground.height = pv::mix(bank, ground.height, pv::smoothstep01((-shore - 2) / width));
   }
 

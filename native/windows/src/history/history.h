@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,9 +17,11 @@ struct RideLists;
 
 namespace pvw {
 
-struct HistoryHost;    // history_host.h: what the program lends
-struct HistoryShared;  // history_shared.h: what jobs write
-struct HistoryState;   // history_state.h: what only the history's own files read
+struct AnalysisOutcome;  // analysis.cpp
+struct HistoryHost;      // history_host.h: what the program lends
+struct HistoryShared;    // history_shared.h: what jobs write
+struct HistoryState;     // history_state.h: what only the history's own files read
+struct TurnEnd;
 class Rider;
 struct UiAction;
 
@@ -102,7 +105,7 @@ class History {
   bool joinUntil(double nowSeconds);
   void updateImportView();
 
-  // --- the account's copy of rides and training settings ---
+  // --- the account's copy of the rides ---
   void startRideSync();
   void tickAccountSync();
   void requestEarlySync();
@@ -115,8 +118,9 @@ class History {
   // To the screen that asked for what is being done.
   void done(const std::string& text = {}) const;
   void refuse(const std::string& reason) const;
-  void takeTrainingSettings(const pv::Json& training);
   void takeRides();
+  void endRideSync(const std::optional<TurnEnd>& end);
+  std::string ridesFromElsewhere() const;  // how many, as a text that changes with them
   void reloadRides();
   void nameOwners();
   void removeAllImported();
@@ -125,7 +129,8 @@ class History {
   void listRows(const pv::RideLists& lists);
   void fillMetrics(RideRow& row, const pv::Json& ride);
   void startAnalysis();
-  void takeAnalysis();
+  void takeAnalysis(const std::optional<AnalysisOutcome>& outcome);
+  void forgetGoneRides();
   void saveAnalytics() const;
   void forgetMetrics(const std::vector<std::string>& rideIds);
   // Over the rides of these days, but one.

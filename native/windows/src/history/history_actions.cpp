@@ -36,6 +36,7 @@ bool History::handleAction(const UiAction& action) {
       {
         const std::lock_guard lock(shared->mutex);
         shared->refusedRides.clear();
+        shared->refusedCharts.clear();
         shared->dirty = true;
       }
       refreshAccount();

@@ -34,6 +34,7 @@ struct PictureSwitches {
   bool legacyPasses;   // the older order, without the cards' depth pass
   bool stageBeside;    // with all that stands on it
   bool stageCurtains;  // where the land of two stages meets
+  bool belowFigures;   // the ride's figures will stand on it: what matters moves up
   bool riderArt;       // riders take on the light of a painted world
   RiderAnimation riderAnimation;
   float clothView;  // instead of the riders' cloth: 1 its normals, 2 seams and edges, 3 fabrics

@@ -118,6 +118,7 @@ bool FixedObjects::create(RenderLog& log, std::uint32_t shadowMapSize) {
       makeConstants(log, "frame constants", sizeof(pv::FrameUniforms), frameConstants),
       makeConstants(log, "draw constants", sizeof(pv::DrawUniforms), drawConstants),
       makeSquares(log, squares),
+      makeConstants(log, "rider constants", mostRiders * sizeof(pv::float4), riderConstants),
       makeDepthMap(log, "sun shadow map", shadowMapSize, sunShadow),
       makeDepthMap(log, "rider shadow map", riderShadowSize, riderShadow),
       makePicture(log, "#blank", 1, 1, Format::rgba8, nullptr, blank),

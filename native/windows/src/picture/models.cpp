@@ -6,8 +6,9 @@
 
 namespace pvw {
 
-std::string glbTextureKey(std::size_t byteCount, const std::string& digest) {
-  return "glb|" + std::to_string(byteCount) + "|" + digest.substr(0, 20);
+std::string glbTextureKey(std::span<const std::uint8_t> image) {
+  const std::string digest = pv::sha256Hex(image.data(), image.size());
+  return "glb|" + std::to_string(image.size()) + "|" + digest.substr(0, 20);
 }
 
 GpuPrimitive uploadPrimitive(RenderLog& log, TextureStore& textures, const pv::GLB& model,
@@ -23,10 +24,8 @@ GpuPrimitive uploadPrimitive(RenderLog& log, TextureStore& textures, const pv::G
   primitive.baseColour = data.material.baseColor;
   primitive.cutout = data.material.blend;
   const std::span<const std::uint8_t> image = model.imageBytes(data.material.image);
-  if (!image.empty()) {
-    const std::string key = glbTextureKey(image.size(), pv::sha256Hex(image.data(), image.size()));
-    primitive.texture = textures.fromImage(key, image, TextureStore::Content::colour);
-  }
+  if (!image.empty())
+    primitive.texture = textures.fromImage(glbTextureKey(image), image, TextureStore::Content::colour);
   return primitive;
 }
 

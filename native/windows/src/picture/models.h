@@ -5,9 +5,9 @@
 
 namespace pvw {
 
-// Names a picture by its bytes, so that models which carry the same one share a texture. digest is the whole
-// SHA-256.
-std::string glbTextureKey(std::size_t byteCount, const std::string& digest);
+// Names a picture by its bytes, so that models which carry the same one share a texture.
+
+std::string glbTextureKey(std::span<const std::uint8_t> image);
 
 // What a primitive is made of; the vertices as the GPU reads them.
 struct PrimitiveData {

@@ -165,6 +165,7 @@ bool Renderer::warmUp(platform::gpu::Commands& commands, const pv::Ride& ride,
   }
   warming_ = false;
   sunMap_.reset();
+  raised_.reset();
   return setOutputSize(width, height);
 }
 
@@ -248,7 +249,11 @@ void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
   if (from.x != frameConstants.origin.x || from.z != frameConstants.origin.z) sunMap_.reset();
   frameConstants.origin = {from.x, from.y, from.z, frameConstants.origin.w};
   pv::RideCamera seen = near.seen(camera);
-  pv::setView(frameConstants, seen.view, viewport(), time);
+  constexpr float underFigures = 0.08f;  // or the gradient would stand on the rear wheel
+  const float wanted = drawn.switches.belowFigures ? underFigures : 0;
+  raised_ =
+      raised_ ? pv::mix(*raised_, wanted, static_cast<float>(1 - std::exp(-6 * drawn.seconds))) : wanted;
+  pv::setView(frameConstants, pv::lookLower(seen.view, *raised_), viewport(), time);
   frame.riderPoint = seen.riderPosition;
   frame.roadDirection = camera.direction;
   lookAhead_.reversed = stage.reversed;
@@ -327,6 +332,7 @@ void Renderer::drawShadows(FrameContext& frame, bool ownRider) {
   }
   drawRiderShadow(frame, world, ownRider && frameConstants.shadow.z > 0);
   if (frameConstants.shadow.z > 0 && !frame.pinned) drawOtherShadows(frame, world, others);
+  darkenBelowRiders(frame, ownRider, others);
 }
 
 void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
@@ -382,6 +388,7 @@ void Renderer::beginScreen(platform::gpu::Commands& commands, const platform::gp
 void Renderer::bindFixed(platform::gpu::Commands& commands) {
   commands.setConstants(1, fixed.frameConstants);
   commands.setConstants(2, fixed.drawConstants);
+  commands.setConstants(3, fixed.riderConstants);
   for (std::uint32_t i = 0; i < fixed.samplers.size(); i++) commands.setSampler(i, fixed.samplers[i]);
 }
 

@@ -144,6 +144,7 @@ class Renderer {
     float time = 0;
   };
   std::optional<SunMap> sunMap_;
+  std::optional<float> raised_;  // how far the picture stands above its place, as a share of its height
   bool warming_ = false;
 };
 

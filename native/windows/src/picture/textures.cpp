@@ -108,6 +108,11 @@ platform::gpu::Texture TextureStore::create(const std::string& name, const void*
   return keep(name, texture, std::uint64_t{width} * texel * (levels == Levels::chain ? 4 : 3) * height / 3);
 }
 
+platform::gpu::Texture TextureStore::create(const std::string& name, const pv::RgbaImage& colours) {
+  return create(name, colours.pixels.data(), static_cast<std::uint32_t>(colours.width),
+                static_cast<std::uint32_t>(colours.height), formatOf(true), Levels::chain);
+}
+
 platform::gpu::Texture TextureStore::createPrepared(const std::string& name,
                                                     const pv::PreparedTexture& prepared) {
   if (prepared.levels.empty()) return nullptr;

@@ -36,8 +36,11 @@ class TextureStore {
   // failure.
   platform::gpu::Texture create(const std::string& name, const void* pixels, std::uint32_t width,
                                 std::uint32_t height, platform::gpu::Format format, Levels levels);
+  platform::gpu::Texture create(const std::string& name, const pv::RgbaImage& colours);
   platform::gpu::Texture createPrepared(const std::string& name, const pv::PreparedTexture& prepared);
 
+  // One that is there, here or with another renderer; else null.
+  platform::gpu::Texture known(const std::string& name);
   // From a file of the world, or from the pictures that the stage brings decoded.
   platform::gpu::Texture byPath(const pv::SceneData& stage, pv::Files& files, const std::string& path,
                                 Content content, Need need);
@@ -80,7 +83,6 @@ class TextureStore {
   bool load(std::span<const std::uint8_t> encoded, Content content, int threads, Ready& out,
             std::string* error);
   std::string shared(const std::string& name) const;  // its key among the textures of all renderers
-  platform::gpu::Texture known(const std::string& name);
   platform::gpu::Texture keep(const std::string& name, platform::gpu::Texture texture, std::uint64_t bytes);
 
   RenderLog& log_;

@@ -92,13 +92,15 @@ void rideFrame(App& app, double seconds) {
   }
   changeSkyInTime(app);
   dressRider(app);
+  PictureSwitches switches = pictureSwitches(app.options);
+  switches.belowFigures = ridden && app.run.uiOn && !app.ui.hudHidden;
   graphics.passes.beginFrame();
   app.renderer->renderFrame(graphics.commands, {.ride = app.rideState,
                                                 .camera = camera,
                                                 .company = drawnCompany(app.company),
                                                 .seconds = moved,
                                                 .time = static_cast<float>(app.run.sceneClock),
-                                                .switches = pictureSwitches(app.options)});
+                                                .switches = switches});
   graphics.passes.mark("upscale");
   copyFrameTo(app, picture);
   graphics.passes.mark("ui");

@@ -29,11 +29,7 @@ void openTraining(App& app) {
   host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
   host.readsBehind = true;
-  host.post = [&app](std::function<void()> job, std::function<void(bool ran)> then) {
-    if (!then) return app.worker.post(std::move(job));
-    app.worker.post(std::move(job),
-                    [then = std::move(then)](const auto& result) { then(result.has_value()); });
-  };
+  host.worker = &app.worker;
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.answer = [&app](RequestNumber request, Outcome outcome) {

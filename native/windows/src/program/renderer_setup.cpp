@@ -36,6 +36,7 @@ PictureSwitches pictureSwitches(const Options& options) {
           .legacyPasses = options.legacyPasses,
           .stageBeside = options.stageDraw,
           .stageCurtains = options.stageCurtain,
+          .belowFigures = false,
           .riderArt = options.riderArt,
           .riderAnimation = options.riderAnim == "baseline" ? RiderAnimation::clip
                             : options.riderAnim == "v1"     ? RiderAnimation::rig

@@ -116,9 +116,12 @@ void RaceRide::follow(const pv::Ride& ride, const pv::RouteLine& road) {
 
 void RaceRide::finish(double agoS) {
   pv::races::RaceBots* race = company_.bots.get();
-  if (!race || race_.finish) return;
+  race_.past = race_.finish.has_value();
+  if (!race || race_.past) return;
   const auto [clock, standing] = race->finishUser(agoS);
   race_.finishedAt = clock;
+  const RideTotals& totals = session_.totals();
+  race_.figures = {totals.distanceM, totals.movingS, totals.averagePowerW(), totals.climbedM};
   const double seconds = clock - race_.riderStartOffset;
   race_.finish = {.timeS = seconds, .place = {}, .field = {}};
   if (!race->sim().options.groupRide) {  // nobody wins a group ride
@@ -181,17 +184,18 @@ std::string RaceRide::end() {
 // --- what the rider reads ---
 
 RideBanner RaceRide::banner(RideBanner finish) const {
-  if (!race_.finish) return finish;
+  if (!race_.finish || race_.past) return finish;
   finish.title = pv::social::resultText(*race_.finish);
   if (race_.result) finish = *race_.result;
   finish.until = platform::nowSeconds() + 20;
   return finish;
 }
 
-std::string RaceRide::resultText() const {
-  if (!race_.finish) return "";
-  if (race_.result) return race_.result->title + "\n" + race_.result->detail + "\n" + race_.result->note;
-  return pv::social::resultText(*race_.finish);
+std::optional<FinishedRace> RaceRide::finished() const {
+  if (!race_.finish || race_.past) return {};
+  std::string text = pv::social::resultText(*race_.finish);
+  if (race_.result) text = race_.result->title + "\n" + race_.result->detail + "\n" + race_.result->note;
+  return FinishedRace{text, race_.figures, session_.finishNote()};
 }
 
 HudRace RaceRide::view() {
@@ -201,6 +205,7 @@ HudRace RaceRide::view() {
   hud.startNote = titleOf(race_);
   if (race_.timeTrial() && !race_.stageDone) race_.checks.show(hud, now);
   if (race_.hud) race_.hud->show(hud);
+  if (race_.past) return hud;
   hud.place = race_.finish ? race_.finish->place.value_or(0) : company_.place;
   hud.fieldSize = race_.finish ? race_.finish->field.value_or(0) : company_.fieldSize;
   commentary.show(hud, now, commentaryWanted());

@@ -60,7 +60,9 @@ struct RaceOfRide {
   double nextSecond = 0;                         // of the race: when its texts are written anew
   std::optional<pv::social::RaceResult> finish;  // the rider is at the end
   double finishedAt = 0;                         // of the race, seconds
-  std::optional<RideBanner> result;              // takes the place of the banner at the finish
+  RideFigures figures;                           // of the ride up to there
+  bool past = false;                 // another finish has followed: there is nothing to say any more
+  std::optional<RideBanner> result;  // takes the place of the banner at the finish
 
   bool timeTrial() const { return stage && stage->plan.timeTrial; }
 };
@@ -98,8 +100,8 @@ class RaceRide {
 
   // --- what the rider reads ---
 
-  HudRace view();                  // once a frame
-  std::string resultText() const;  // lines about it; "" before the finish
+  HudRace view();                                // once a frame
+  std::optional<FinishedRace> finished() const;  // until the next finish
   const std::optional<pv::social::RaceResult>& result() const { return race_.finish; }
   RideBanner banner(RideBanner finish) const;  // the finish's own without a race
 

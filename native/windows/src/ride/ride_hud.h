@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -110,14 +111,28 @@ struct RideHud {
   std::int32_t stageEndChoice = 0;  // 1 next stage, 2 loop
 };
 
+struct RideFigures {
+  double distance = 0;      // metres
+  double movingTime = 0;    // seconds
+  double averagePower = 0;  // watts
+  double climbing = 0;      // metres
+};
+
+// A race that this ride has brought to its end. What was ridden since is another ride.
+struct FinishedRace {
+  std::string result;  // "You finished 3rd of 12 in 41:22", and lines about it
+  RideFigures figures;
+  std::string saved;  // "Saved to your rides.", or why not
+};
+
 // The ride so far, for the pause menu and the end of the ride.
 struct RideSummary {
   std::string title = {};
-  double distance = 0;          // metres
-  double movingTime = 0;        // seconds
-  double averagePower = 0;      // watts
-  double climbing = 0;          // metres
-  std::string raceResult = {};  // "You finished 3rd of 12 in 41:22", and lines about it
+  double distance = 0;      // metres
+  double movingTime = 0;    // seconds
+  double averagePower = 0;  // watts
+  double climbing = 0;      // metres
+  std::optional<FinishedRace> race = {};
   bool rollOut = false;         // so far only the way out behind a race, which was saved at its finish
   bool completed = false;       // the rider is at the end of the road
   bool canSave = false;         // this ride may be saved

@@ -231,7 +231,7 @@ void RideSession::finish(const pv::Ride& ride, const RideMoment& now, const Ride
   banner_.note =
       "Keep pedalling for " + (nextRoad.empty() ? pv::formatString("lap %d", lap + 1) : nextRoad) + ".";
   banner_.until = now.seconds + 12;
-  banner_.saving = "Saving…";
+  banner_.saving = finishNote_ = "Saving…";
   const pv::Json told =
       pv::Json::object().set("lap", lap).set("s", std::round(totals_.movingS)).set("w", std::round(power));
   pv::RideInfo described = info(ride);
@@ -240,10 +240,11 @@ void RideSession::finish(const pv::Ride& ride, const RideMoment& now, const Ride
       [this, number = ++finishes_, told, why = pv::notSavedNote(pv::savable(recorder_))](Outcome outcome) {
         pv::Json fields = told;
         logEvent("lap", fields.set("save", outcome == Outcome::saved));
-        if (number != finishes_ || banner_.saving.empty()) return;  // something else is on show
-        banner_.saving = outcome == Outcome::saved    ? "Saved to your rides."
-                         : outcome == Outcome::failed ? "The ride could not be saved."
-                                                      : why;
+        if (number != finishes_) return;
+        finishNote_ = outcome == Outcome::saved    ? "Saved to your rides."
+                      : outcome == Outcome::failed ? "The ride could not be saved."
+                                                   : why;
+        if (!banner_.saving.empty()) banner_.saving = finishNote_;  // else something else is on show
       });
   if (nextRoad.empty()) figures_ = {};
   behindRace_ = finish.ofRace;

@@ -89,6 +89,8 @@ class RideSession {
 
   // Behind a race, which was saved at its finish, and not for long: nobody means to keep that.
   bool rollOut() const { return behindRace_ && totals_.distanceM < longestRollOutM; }
+  // What has become of the ride that ended at the last finish: "Saved to your rides.", or why not.
+  const std::string& finishNote() const { return finishNote_; }
   void showBanner(RideBanner banner) { banner_ = std::move(banner); }
 
   // On failure the ride can be saved again; saveError says why.
@@ -139,6 +141,7 @@ class RideSession {
   SensorRoles roles_;
   ClimbTracker climb_;
   RideBanner banner_;
+  std::string finishNote_;
   int finishes_ = 0;              // counted, for answers that come late
   bool askedAboutPower_ = false;  // since it is missing
   bool behindRace_ = false;

@@ -65,7 +65,12 @@ void Rider::signUp(const std::string& email, const std::string& password, const 
         platform::wipe(secret);
         return refusalOf(good, error, failed);
       },
-      failed, std::move(then));
+      failed,
+      [this, then = std::move(then)](Outcome outcome) {
+        if (outcome.state == Outcome::Done)
+          change([&](RiderSettings& settings) { giveChoicesTo(settings, user_.id); });
+        then(std::move(outcome));
+      });
 }
 
 void Rider::requestPasswordReset(const std::string& email, Answered then) {

@@ -33,7 +33,11 @@ void Multiplayer::beginRide(Company& company, const pv::Ride& ride, const RideCo
 
 void Multiplayer::enterRoom(const pv::social::RideTarget& joined) {
   joined_ = joined;
-  joinedOn_ = joined_ ? std::optional(true) : std::nullopt;
+  joinedOn_.reset();
+  if (joined_) joinedOn_ = true;
+  // A tour's stage has no room of its own, and is no ordinary ride either.
+  else if (!joined_.title.empty())
+    joinedOn_ = choice_.openToOthers();
 }
 
 void Multiplayer::connect() {

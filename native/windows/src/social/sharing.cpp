@@ -64,8 +64,10 @@ void openShare(SocialHub& hub, const UiAction& action) {
     return [&hub, id, groups, own, shareId](Ui&) {
       ShareDraft& now = hub.state.share;
       if (now.id != id) return;  // the rider has gone on to something else
-      now.loaded = groups.ok();
-      if (!groups.ok()) return showError(hub, now.message, groups.message);
+      // Without the second answer a road would look unshared, and "Save" would take it from those that have it.
+      const SocialResult& answer = groups.ok() && !shareId.empty() ? own : groups;
+      now.loaded = answer.ok();
+      if (!answer.ok()) return showError(hub, now.message, answer.message);
       now.groups = readGroups(groups.body, own.ok() ? own.body : pv::Json(), shareId);
     };
   });

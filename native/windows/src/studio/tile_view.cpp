@@ -38,7 +38,7 @@ bool TileView::init(const gpu::Device& device, const std::string& shaderCacheFol
   const auto strip = gpu::Topology::triangleStrip;
   const bool ready =
       make({"tile.hlsl", "land_v", "land_f", &landLayout}, land_) &&
-      make({"tile.hlsl", "land_v", "mark_f", &landLayout}, marks_) &&
+      make({"tile.hlsl", "mark_v", "mark_f", &landLayout}, marks_) &&
       make({"tile.hlsl", "floor_v", "floor_f", &layouts::none, rasterNone, depthRead, blendOpaque, strip},
            floor_) &&
       log.check(device_.makeBuffer({"tile frame", gpu::BufferUse::constants, {}, true}, frameConstants_),

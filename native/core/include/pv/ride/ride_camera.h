@@ -37,6 +37,8 @@ RideCamera placeCamera(Ride& ride, const RouteLine& route, double dt, Viewport v
 
 // forward needs no length of 1; straight up and down are fine.
 CameraView viewAlong(float3 eye, float3 forward, float fovDegrees, Viewport viewport);
+// Turned down until all that it sees stands higher, by a share of the picture's height.
+CameraView lookLower(CameraView view, float share);
 // The camera's part of the frame constants. time is the animation clock.
 void setView(FrameUniforms& uniforms, const CameraView& view, Viewport viewport, float time);
 

@@ -3,26 +3,20 @@
 #include "picture/models.h"
 #include "picture/riders/rider_gpu.h"
 #include "pv/base/file.h"
-#include "pv/base/image.h"
 
 namespace pvw {
 namespace {
 
 using pv::look::MaterialKind;
 
-platform::gpu::Texture recoloured(TextureStore& textures, RiderGpu& rider, std::int32_t image,
-                                  MaterialKind kind, const pv::RenderLook& look) {
-  RiderGpu::Recoloured& kept = rider.recoloured[image];
-  const std::string key = pv::look::lookTextureKey(kind, look);
+platform::gpu::Texture recoloured(TextureStore& textures, RiderGpu& rider, const pv::GLB::Material& material,
+                                  const pv::RenderLook& look) {
+  RiderGpu::Recoloured& kept = rider.recoloured[material.image];
+  const std::string key = pv::look::lookTextureKey(pv::look::materialKind(material.name), look);
   if (kept.texture && kept.key == key) return kept.texture;
-  const std::span<const std::uint8_t> encoded = rider.model->glb->imageBytes(image);
-  pv::RgbaImage picture;
-  if (!pv::decodeImage(encoded.data(), encoded.size(), picture)) return nullptr;
-  pv::look::recolourTexture(picture.pixels, picture.width, picture.height, kind, look);
-  kept = {key, textures.create("#kc/" + std::to_string(image), picture.pixels.data(),
-                               static_cast<std::uint32_t>(picture.width),
-                               static_cast<std::uint32_t>(picture.height), platform::gpu::Format::rgba8Srgb,
-                               TextureStore::Levels::chain)};
+  const auto picture = colouredPicture(*rider.model->glb, material, look);
+  if (!picture) return nullptr;
+  kept = {key, textures.create("#kc/" + std::to_string(material.image), *picture)};
   return kept.texture;
 }
 
@@ -80,7 +74,7 @@ void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rid
     }
     const MaterialKind kind = pv::look::materialKind(material.name);
     if (material.image < 0 || !pv::look::lookNeedsTexture(kind, look)) continue;
-    const auto texture = recoloured(textures, rider, material.image, kind, look);
+    const auto texture = recoloured(textures, rider, material, look);
     if (texture) part.texture = texture;
   }
   addHair(log, textures, rider, look, world);

@@ -6,7 +6,6 @@
 #include "picture/riders/kit_lettering.h"
 #include "pv/apparel/compose.h"
 #include "pv/base/file.h"
-#include "pv/base/image.h"
 
 namespace pvw {
 
@@ -86,6 +85,21 @@ pv::RenderLook dressedLook(const pv::RenderLook& look, const pv::apparel::KitDes
   return dressed;
 }
 
+std::optional<pv::RgbaImage> colouredPicture(const pv::GLB& model, const pv::GLB::Material& material,
+                                             const pv::RenderLook& look) {
+  const std::span<const std::uint8_t> encoded = model.imageBytes(material.image);
+  pv::RgbaImage picture;
+  if (!pv::decodeImage(encoded.data(), encoded.size(), picture)) return std::nullopt;
+  constexpr std::int32_t black = 0x17181A, white = 0xE9E9E6;
+  pv::RenderLook worn = look;
+  if (worn.bibs < 0) worn.bibs = black;
+  if (worn.helmet < 0) worn.helmet = white;
+  if (worn.shoes < 0) worn.shoes = white;
+  pv::look::recolourTexture(picture.pixels, picture.width, picture.height,
+                            pv::look::materialKind(material.name), worn);
+  return picture;
+}
+
 namespace {
 
 Texture paintCloth(const platform::gpu::Device& gpu, const pv::apparel::GarmentMap& map, bool fabric,
@@ -118,11 +132,9 @@ void recolourModel(const platform::gpu::Device& gpu, const pv::GLB& model,
         !pv::look::lookNeedsTexture(kind, look)) {
       continue;
     }
-    const std::span<const std::uint8_t> encoded = model.imageBytes(material.image);
-    pv::RgbaImage picture;
-    if (!pv::decodeImage(encoded.data(), encoded.size(), picture)) continue;
-    pv::look::recolourTexture(picture.pixels, picture.width, picture.height, kind, look);
-    if (const Texture made = makeTexture(gpu, name, picture.pixels.data(), picture.width, picture.height,
+    const auto picture = colouredPicture(model, material, look);
+    if (!picture) continue;
+    if (const Texture made = makeTexture(gpu, name, picture->pixels.data(), picture->width, picture->height,
                                          Format::rgba8Srgb, Levels::generated)) {
       kit.recoloured[material.image] = made;
     }

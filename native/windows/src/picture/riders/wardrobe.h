@@ -2,6 +2,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -9,6 +10,7 @@
 #include "platform/gpu.h"
 #include "pv/apparel/garment_map.h"
 #include "pv/apparel/kit_design.h"
+#include "pv/base/image.h"
 #include "pv/rider/look.h"
 #include "toolbox/jobs.h"
 
@@ -34,6 +36,11 @@ using KitPtr = std::shared_ptr<const KitTextures>;
 // How a rider looks in a kit: what is not cloth takes the design's colours, the cloth too where it has no
 // atlas.
 pv::RenderLook dressedLook(const pv::RenderLook& look, const pv::apparel::KitDesign& design, bool hasAtlas);
+
+// A picture of the model in the colours of a look. Whoever chose none for them has black shorts, a white helmet and
+// white shoes. Nothing when it can't be read.
+std::optional<pv::RgbaImage> colouredPicture(const pv::GLB& model, const pv::GLB::Material& material,
+                                             const pv::RenderLook& look);
 
 bool isCloth(const pv::RiderModel::Mesh& mesh);  // the part of a model that a kit is painted on
 

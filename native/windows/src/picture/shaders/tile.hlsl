@@ -51,6 +51,13 @@ float4 land_f(LandOut i) : SV_Target {
   return shown(colour);
 }
 
+// A little nearer along the line of sight: what lies on the land is not hidden by each of its waves.
+LandOut mark_v(LandIn i) {
+  LandOut o = land_v(i);
+  o.pos = toClip(lerp(i.pos, f.camPos.xyz, 0.02));
+  return o;
+}
+
 float4 mark_f(LandOut i) : SV_Target { return shown(i.colour.rgb); }
 
 // --- trees: pictures that stand on their foot and turn to the eye ---

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kit/kit_shelf.h"
 #include "platform/error.h"
 #include "program/app.h"
 #include "program/events/begin_and_end.h"
@@ -81,6 +82,7 @@ bool CaptureRun::startInterface() {
 }
 
 bool CaptureRun::loadWorld() {
+  app_.renderer->setKitDesign(&app_.services.kits.shown());  // as on the road
   if (!loadWorldNow(app_)) return false;
   app_.rideState.speedPinned = true;
   if (app_.options.fakeRiders > 0) {
@@ -100,6 +102,7 @@ void CaptureRun::drawRide(const std::optional<PinnedCamera>& pinned) {
   bringField(app_);
   PictureSwitches switches = pictureSwitches(app_.options);
   switches.pinned = pinned;
+  switches.belowFigures = app_.run.phase == Phase::riding && !app_.ui.hudHidden;
   constexpr double unseenStep = 0.1;
   for (long steps = std::lround(app_.options.benchSeconds / unseenStep); steps > 0; steps--) ride(unseenStep);
   PassTimer& passes = app_.graphics.passes;

@@ -89,12 +89,18 @@ bool showHomeAfterRide(CaptureRun& run, App&) {
   return run.leaveRide();
 }
 
+// What the figures say of the road.
+void describeRide(const App& app, pv::Json& report) {
+  const RideHud& hud = app.views.ride.hud;
+  report.set("ride", pv::Json::object().set("title", hud.title).set("toGo", hud.toGo));
+}
+
 }  // namespace
 
 std::vector<ScreenCapture> rideCaptures() {
   using enum Sheet;
   return {
-      {.name = "hud", .setUp = showHud},
+      {.name = "hud", .setUp = showHud, .describe = describeRide},
       {.name = "hud-hidden", .setUp = showHidden},
       {.name = "hud-events", .sampleData = true, .setUp = showSample<&SampleRide::happen>},
       {.name = "hud-time-trial", .sampleData = true, .setUp = showSample<&SampleRide::rideTimeTrial>},

@@ -37,17 +37,22 @@ bool showJoin(CaptureRun& run, App& app) {
   return app.ui.topSheet() == Sheet::JoinRide || app.errors.fail("the Join a ride dialog did not open");
 }
 
+}  // namespace
+
 void describeRoom(const App& app, pv::Json& report) {
   const Joined* joined = app.choice.on(app.road.world());
   const pv::social::RideTarget room = joined ? joined->room : pv::social::RideTarget();
+  const Sheet sheet = app.ui.topSheet();
   pv::Json capture = report["capture"];
+  capture.set("dialog", !app.run.uiOn              ? ""
+                        : sheet == Sheet::JoinRide ? "join-ride"
+                        : sheet == Sheet::Riding   ? "riding-with"
+                                                   : "none");
   capture.set(
       "room",
       pv::Json::object().set("world", room.world).set("instance", room.instance).set("code", room.code));
   report.set("capture", capture);
 }
-
-}  // namespace
 
 std::vector<ScreenCapture> roomCaptures() {
   return {{.name = "rooms-private", .sampleData = true, .setUp = showPrivateRide, .describe = describeRoom},

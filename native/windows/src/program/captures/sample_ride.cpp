@@ -150,7 +150,10 @@ void SampleRide::rideTimeTrial() {
 }
 
 void SampleRide::finishRace() {
-  summary.raceResult = "You finished 3rd of 16 in 41:22";
+  summary.race = {"You finished 3rd of 16 in 41:22", {24100, 2482, 241, 380}, "Saved to your rides."};
+  summary.distance = 640;
+  summary.movingTime = 95;
+  summary.rollOut = true;
 }
 
 void SampleRide::losePower() {

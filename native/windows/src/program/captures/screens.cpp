@@ -84,8 +84,7 @@ int runScreenCapture(App& app) {
               std::ranges::count_if(worlds, [](const auto& world) { return world.smallPicture >= 0; }));
   section.set("summary", app.worlds.profile(app.road.world()) != nullptr);
   section.set("imperial", app.rider.imperial());
-  section.set("screenIndex", static_cast<int>(app.ui.page))
-      .set("dialog", static_cast<int>(app.ui.topSheet()));
+  section.set("screenIndex", static_cast<int>(app.ui.page));
   pv::Json roads = pv::Json::array();
   for (const RouteEntry& road : app.roads.all()) {
     const RouteProfile& profile = road.profile;

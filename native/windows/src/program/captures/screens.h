@@ -32,4 +32,7 @@ struct ScreenCapture {
 
 std::vector<ScreenCapture> allScreenCaptures();
 
+// For the screens of riding together: which dialog is open, and the ride that it is about.
+void describeRoom(const App& app, pv::Json& report);
+
 }  // namespace pvw

@@ -13,6 +13,7 @@
 #include "social/screens/report.h"
 #include "social/screens/schedule_ride.h"
 #include "ui/navigation.h"
+#include "ui/ui_impl.h"
 
 // Groups, events and moderation with a made-up community.
 namespace pvw {
@@ -35,7 +36,11 @@ bool showPage(CaptureRun& run, App& app, Page page) {
   return true;
 }
 
-void type(App& app, std::string_view text) {
+// Into the sheet's first field, wherever its focus is.
+void type(CaptureRun& run, App& app, std::string_view text) {
+  Ui::Impl& impl = *app.ui.impl;
+  if (!impl.fieldIds.empty()) impl.focusId = impl.fieldIds.front();
+  run.settle(1);
   for (const char letter : text) app.ui.character(static_cast<unsigned char>(letter));
 }
 
@@ -59,12 +64,12 @@ void openPlain(Ui& ui) {
 
 bool showNewGroup(CaptureRun& run, App& app) {
   const bool shown = showSheet<Page::Groups, openNewGroup>(run, app);
-  type(app, "Saturday hill club");
+  type(run, app, "Saturday hill club");
   return shown;
 }
 bool showInvitation(CaptureRun& run, App& app) {
   const bool shown = showSheet<Page::Groups, openJoinByInvitation>(run, app);
-  type(app, "https://groups.example/i/SAMPLE-not-a-real-invitation");
+  type(run, app, "https://groups.example/i/SAMPLE-not-a-real-invitation");
   return shown;
 }
 
@@ -73,6 +78,12 @@ void scheduleForGroup(Ui& ui) {
 }
 void scheduleForAll(Ui& ui) {
   openScheduleRide(ui, RideAudience::Chosen);
+}
+template <Page page, void (*open)(Ui&)>
+bool showNewRide(CaptureRun& run, App& app) {
+  const bool shown = showSheet<page, open>(run, app);
+  type(run, app, "Thursday evening ride");
+  return shown;
 }
 void leave(Ui& ui) {
   openConfirmation(ui, ConfirmKind::Leave, "g-sample-1", "Thursday chain gang");
@@ -84,6 +95,11 @@ void moderatePost(Ui& ui) {
 }
 void reportPost(Ui& ui) {
   openSampleReport(ui, samplePost, ReportStage::ReportForm, 1);
+}
+bool showReport(CaptureRun& run, App& app) {
+  const bool shown = showSheet<Page::Group, reportPost>(run, app);
+  type(run, app, "Keeps posting the same link.");
+  return shown;
 }
 void blockRider(Ui& ui) {
   openSampleReport(ui, {"user", "u-sample-3", "Rider: Sam", "Sam"}, ReportStage::BlockConfirm, -1);
@@ -170,10 +186,10 @@ std::vector<ScreenCapture> socialCaptures() {
       {"accept-invite", showInvitation},
       {"leave-community", showSheet<Page::Group, leave>},
       {"group-feedback", showSheet<Page::Group, openGroupFeedback>},
-      {"schedule-ride", showSheet<Page::Group, scheduleForGroup>},
-      {"schedule-event", showSheet<Page::Events, scheduleForAll>},
+      {"schedule-ride", showNewRide<Page::Group, scheduleForGroup>},
+      {"schedule-event", showNewRide<Page::Events, scheduleForAll>},
       {"moderate-post", showSheet<Page::Group, moderatePost>},
-      {"report-post", showSheet<Page::Group, reportPost>},
+      {"report-post", showReport},
       {"block-rider", showSheet<Page::Group, blockRider>},
       {"blocked-riders", showSheet<Page::Group, openPlain<Sheet::BlockedRiders>>},
       {"share-groups", showShare<sampleRoad>},
@@ -186,8 +202,11 @@ std::vector<ScreenCapture> socialCaptures() {
       {"guidelines", showSheet<Page::Groups, openPlain<Sheet::Guidelines>>},
   };
   std::vector<ScreenCapture> captures;
-  for (const auto& [name, setUp] : rows)
-    captures.push_back({.name = name, .sampleData = true, .setUp = setUp});
+  for (const auto& [name, setUp] : rows) {
+    const bool together = std::string_view(name).starts_with("rooms-");
+    captures.push_back(
+        {.name = name, .sampleData = true, .setUp = setUp, .describe = together ? describeRoom : nullptr});
+  }
   return captures;
 }
 

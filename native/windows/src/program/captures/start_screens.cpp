@@ -48,7 +48,7 @@ std::vector<ScreenCapture> startCaptures() {
   return {{.name = "home", .setUp = showHome},
           {.name = "road", .setUp = showRoad},
           {.name = "ride-screen", .setUp = showRideScreenSettings},
-          {.name = "livestream", .setUp = showLivestream},
+          {.name = "livestream", .sampleData = true, .setUp = showLivestream},
           {.name = "loading", .setUp = showLoading}};
 }
 

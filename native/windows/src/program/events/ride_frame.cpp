@@ -141,7 +141,7 @@ void refreshRideView(App& app) {
                   pv::Json::object().set("label", model.hud.lapTitle).set("lap", lap ? lap->lap : 0));
   }
   model.hud.race = app.raceRide.view();
-  model.summary.raceResult = app.raceRide.resultText();
+  model.summary.race = app.raceRide.finished();
   showStageEnd(app, model.hud);
   model.hud.room = app.multiplayer.view();
 }

@@ -28,11 +28,10 @@ std::string whyRoadEnds(App& app) {
 }
 
 void finishRide(App& app, const pv::Crossing& crossing, const std::string& nextRoad) {
-  const bool hadFinished = app.raceRide.result().has_value();
   app.raceRide.finish(crossing.agoS);
   app.rideSession.finish(app.rideState,
                          {platform::nowSeconds(), static_cast<double>(platform::nowMs()) / 1000},
-                         {.nextRoad = nextRoad, .ofRace = app.raceRide.result() && !hadFinished});
+                         {.nextRoad = nextRoad, .ofRace = app.raceRide.finished().has_value()});
   saveRideProgress(app.worlds, app.road.id(), 0, 0);  // nothing is left to go on with
   RideBanner banner = app.rideSession.banner();
   banner.note = whyRoadEnds(app) + banner.note;

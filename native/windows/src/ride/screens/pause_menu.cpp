@@ -165,7 +165,8 @@ std::vector<PauseRow> pauseRows(const Ui& ui, const UiFrame& frame) {
 }
 
 Sheet sheetAtFinish(const RideSummary& summary) {
-  return summary.canSave || !summary.notLoggedReason.empty() ? Sheet::RideComplete : Sheet::EndRide;
+  return summary.race || summary.canSave || !summary.notLoggedReason.empty() ? Sheet::RideComplete
+                                                                             : Sheet::EndRide;
 }
 
 std::string tooShortText(bool imperial) {

@@ -30,7 +30,7 @@ std::string subtitle(const RideSummary& ride) {
   return joinDots({ride.title, kilojoules >= 1 ? "about " + wholeText(kilojoules) + " kcal" : ""}, "  ·  ");
 }
 
-void drawFigures(Ui::Impl& impl, const RideSummary& ride, const UiRect& area, bool imperial) {
+void drawFigures(Ui::Impl& impl, const RideFigures& ride, const UiRect& area, bool imperial) {
   const std::pair<std::string, std::string_view> figures[] = {
       {pv::distanceText(shownNumber(ride.distance), imperial, 2), "DISTANCE"},
       {pv::clockText(shownNumber(ride.movingTime)), "TIME"},
@@ -50,6 +50,8 @@ float panelHeight(RideEnd end) {
       return 446;
     case RideEnd::NotLogged:
       return 480;
+    case RideEnd::RollOut:
+      return 378;
     case RideEnd::TooShort:
     case RideEnd::NeverSaved:
       return 378;
@@ -57,30 +59,55 @@ float panelHeight(RideEnd end) {
   return 0;
 }
 
+// The race that this ride has brought to its end, from its result to whether it is saved.
+void drawRace(Ui::Impl& impl, const FinishedRace& race, const UiRect& area, bool imperial) {
+  const float s = impl.scale;
+  const auto line = [&](std::string_view text, float y, float size, int weight, Colour colour) {
+    fittedLabel(impl, text, area.x + area.w / 2, area.y + y * s,
+                {.size = size * s, .weight = weight, .maxWidth = area.w}, colour, Align::Centre);
+  };
+  std::istringstream lines(race.result);
+  std::string text;
+  std::getline(lines, text);
+  line(text, 0, 21, 600, accent);
+  float y = 32;
+  for (; std::getline(lines, text); y += 26) line(text, y, 16, 400, ink);
+  drawFigures(impl, race.figures, {area.x, area.y + (y + 10) * s, area.w, 96 * s}, imperial);
+  line(race.saved, y + 118, 16, 600, ink);
+}
+
+float raceHeight(const FinishedRace& race) {  // units, with the room below it
+  return 186 + 26 * static_cast<float>(std::ranges::count(race.result, '\n'));
+}
+
 void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const RideSummary ride = frame.rideSummary ? *frame.rideSummary : RideSummary{};
   const RideEnd end = rideEnd(ride);
-  const auto resultLines = static_cast<float>(std::ranges::count(ride.raceResult, '\n'));
-  const float resultLine = ride.raceResult.empty() ? 0 : 36 + 26 * resultLines;
+  // Below a race one line says what was ridden since, in place of the figures.
+  constexpr float figuresHeight = 120;
+  const float raced = ride.race ? raceHeight(*ride.race) - figuresHeight : 0;
+  const float saveRow = end == RideEnd::RollOut && ride.canSave ? 68 : 0;
   const Dialog dialog = dialogFrame(impl, ride.completed ? "Ride complete" : "Finish ride", 720,
-                                    panelHeight(end) + resultLine, look);
+                                    panelHeight(end) + raced + saveRow, look);
   UiRect panel = dialog.panel;
   const float x = dialog.content.x, w = dialog.content.w, middle = panel.x + panel.w / 2;
   const auto line = [&](std::string_view text, float y, float size, int weight, Colour colour) {
     fittedLabel(impl, text, middle, y, {.size = size * s, .weight = weight, .maxWidth = w}, colour,
                 Align::Centre);
   };
-  if (resultLine > 0) {
-    std::istringstream lines(ride.raceResult);
-    std::string text;
-    std::getline(lines, text);
-    line(text, panel.y + 82 * s, 21, 600, accent);
-    for (float y = panel.y + 114 * s; std::getline(lines, text); y += 26 * s) line(text, y, 16, 400, ink);
-    panel.y += resultLine * s;
+  if (ride.race) {
+    drawRace(impl, *ride.race, {x, panel.y + 82 * s, w, 0}, frame.imperial);
+    panel.y += raceHeight(*ride.race) * s;
+    line("Since the finish  ·  " + pv::distanceText(shownNumber(ride.distance), frame.imperial, 2) + "  ·  " +
+             pv::clockText(shownNumber(ride.movingTime)),
+         panel.y + 82 * s, 17, 400, secondaryText);
+    panel.y -= figuresHeight * s;
+  } else {
+    line(subtitle(ride), panel.y + 82 * s, 19, 400, secondaryText);
+    drawFigures(impl, {ride.distance, ride.movingTime, ride.averagePower, ride.climbing},
+                {x, panel.y + 132 * s, w, 96 * s}, frame.imperial);
   }
-  line(subtitle(ride), panel.y + 82 * s, 19, 400, secondaryText);
-  drawFigures(impl, ride, {x, panel.y + 132 * s, w, 96 * s}, frame.imperial);
 
   const float actions = panel.y + 252 * s, half = (w - 12 * s) / 2;
   const auto left = [&](float y) { return UiRect{x, y, half, 56 * s}; };
@@ -96,10 +123,21 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (goesOn) keepRiding(ui);
     return;
   }
+  FormRequest& saving = impl.state<RideSaving>().request;
+  const Outcome& outcome = saving.answer(impl);
+  if (end == RideEnd::RollOut) {
+    const bool ends = impl.button("End ride", left(actions), ButtonStyle::Primary);
+    const bool goesOn = impl.button("Keep riding", right(actions), ButtonStyle::Secondary);
+    if (ride.canSave && impl.button("Save ride", {x, actions + 68 * s, w, 56 * s}, ButtonStyle::Secondary))
+      saving.ask(ui, {.kind = Action::SaveRide});
+    if (outcome.state == Outcome::Refused)
+      line("The ride is not saved. " + outcome.text, actions + 136 * s, 17, 600, accent);
+    if (ends) ui.post(Action::EndRide);
+    if (goesOn) keepRiding(ui);
+    return;
+  }
   if (end == RideEnd::Save) {
     const float second = actions + 68 * s;
-    FormRequest& saving = impl.state<RideSaving>().request;
-    const Outcome& outcome = saving.answer(impl);
     if (outcome.state == Outcome::Refused)
       line("The ride is not saved. " + outcome.text, second + 68 * s, 17, 600, accent);
     else
@@ -153,6 +191,7 @@ void firstRidePrompt(Ui& ui, Ui::Impl& impl, UiFrame&) {
 }  // namespace
 
 RideEnd rideEnd(const RideSummary& summary) {
+  if (summary.race && (summary.rollOut || !summary.canSave)) return RideEnd::RollOut;
   if (!summary.notLoggedReason.empty()) return RideEnd::NotLogged;
   if (summary.canSave) return RideEnd::Save;
   return summary.savingEnabled ? RideEnd::TooShort : RideEnd::NeverSaved;

@@ -10,6 +10,7 @@
 #include "ride/screens/ride_training.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
+#include "ui/over_picture.h"
 #include "ui/ui_frame.h"
 #include "workouts/workouts.h"
 
@@ -85,18 +86,15 @@ void drawHudHint(Ui::Impl& impl) {
   impl.drawMiddle(entry, impl.width / 2, pill.y + pill.h / 2, faded(ink, 0.85f * fade), Align::Centre);
 }
 
-void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+void drawFigures(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideHud& hud = *frame.ride;
-  impl.simPowerMode = hud.powerFrom == pv::PowerFrom::simulated;
-  if (ui.hudHidden && ui.sheets.empty()) return drawHudHint(impl);
   const float s = impl.scale, width = impl.width;
   const std::uint32_t blocks = frame.rideScreen ? frame.rideScreen->hud : RideScreenView{}.hud;
   const RideGrid grid(impl);
   const float m = grid.margin, right = width - m;
 
-  // Dark enough for small texts over snow.
-  impl.shade({0, 0, width, 240 * s}, 0.9f, 0);
-  impl.shade({0, impl.height - 440 * s, width, 440 * s}, 0, 0.97f);
+  impl.shade({0, 0, width, 210 * s}, 0.78f, 0);
+  impl.shade({0, impl.height - 330 * s, width, 330 * s}, 0, 0.92f);
   if (blocks & HudRoadName) roadName(impl, hud, m, frame.imperial);
 
   float left = powerPanel(impl, hud, m);
@@ -142,6 +140,16 @@ void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   // Last: what they open or hide must not leave a picture half drawn.
   drawButtons(ui, impl, buttons, right, grid.buttonsTop);
+}
+
+void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
+  const RideHud& hud = *frame.ride;
+  impl.simPowerMode = hud.powerFrom == pv::PowerFrom::simulated;
+  if (ui.hudHidden && ui.sheets.empty()) return drawHudHint(impl);
+  OverPicture& overPicture = impl.state<OverPicture>();
+  overPicture.on = true;
+  drawFigures(ui, impl, frame);
+  overPicture.on = false;
 }
 
 bool isRiding(const UiFrame& frame) {

@@ -55,11 +55,17 @@ void drawBlockedRiders(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
   const UiRect& panel = dialog.panel;
   const float buttons = panel.y + panel.h - 78 * s;
+  float bottom = buttons - 16 * s;
+  if (!state.message.empty()) {  // why "Unblock" was refused
+    const TextEntry& reason = impl.text(state.message, {.size = 16 * s, .maxWidth = w, .wrap = true});
+    bottom -= reason.height + 8 * s;
+    impl.drawText(reason, x, bottom + 8 * s, accent);
+  }
   {
     const float side = 16 * s;
     const ScrollView list(impl, impl.state<BlockedList>().scroll,
                           pitch * s * static_cast<float>(state.blockedRiders.size()),
-                          {x - side, y, w + 2 * side, buttons - 16 * s - y});
+                          {x - side, y, w + 2 * side, bottom - y});
     UiRect row{x, list.top() + 3 * s, w, 52 * s};
     for (const SocialChoice& rider : state.blockedRiders) {
       drawRider(ui, impl, rider, state.busy, row);
