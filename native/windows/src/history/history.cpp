@@ -52,7 +52,9 @@ void History::open(HistoryHost host, const std::string& folder, bool diagnostics
   log.cloudRidesLoading = true;  // what the pages say meanwhile
   // The store remembers what it has read.
   state.reader.post([rides = state.host.rideStore] { (void)rides->list(); },
-                    [this](const auto&) { takeRides(); });
+                    [this](const auto& read) {
+                      if (read) takeRides();  // else the program ends
+                    });
 }
 
 // Only now is anything exchanged with the account: a ride that isn't listed yet is no deleted one. Who needs the list
