@@ -8,7 +8,7 @@ set -euo pipefail
 what=$1 bin=$2 key=$3 target=$4
 version=$("$bin/pelvantir" --version)
 parts=()
-for part in pelvantir assets looks content; do
+for part in pelvantir assets looks content shaders; do
   [ ! -e "$bin/$part" ] || parts+=("$part")
 done
 mkdir -p "$target"

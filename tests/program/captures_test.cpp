@@ -99,6 +99,8 @@ TEST(captures, measuredRide) {
   EXPECT_EQ(report["ok"].asBool(), true);
   EXPECT_GT(report["bench"]["frames"].asNumber(), 0);
   EXPECT_GT(report["bench"]["meanMs"].asNumber(), 0);
+  for (const char* thread : {"main", "device", "pixels"})
+    EXPECT_GT(report["bench"]["cpuMs"][thread].asNumber(), 0) << thread;
   EXPECT_GT(report["ui"]["frames"].asNumber(), 0);
   EXPECT_TRUE(pv::isFile(home.file("b.png")));
 }

@@ -7,6 +7,7 @@
 #include "support.h"
 #include "toolbox/errors.h"
 #include "worlds/world_load.h"
+#include "worlds/world_loader.h"
 
 namespace {
 
@@ -30,8 +31,9 @@ TEST(road_world, isMadeFromTheKeptFileOrSaysWhyNot) {
   };
   support::forEachRow(rows, [&](const auto& row) {
     pvw::Errors errors;
-    pvw::WorldLoad page;
-    const auto stage = pvw::buildRoadWorld(row.input, page, errors);
+    pvw::WorldLoad load;
+    pvw::LoadingPage page(load, errors);
+    const auto stage = pvw::buildRoadWorld(row.input, page).stage;
     EXPECT_EQ(errors.last(), row.error);
     ASSERT_EQ(stage != nullptr, row.error.empty());
     if (stage) {

@@ -9,6 +9,8 @@ namespace platform {
 double nowSeconds();
 std::int64_t nowNanoseconds();
 
+double threadMs();  // of processor time, that the calling thread has used so far
+
 // The time of day: whole milliseconds since 1970, and as "2026-05-01T07:30:00Z".
 std::int64_t nowMs();
 std::string utcNowText();

@@ -235,6 +235,12 @@ struct MemoryUse {
   std::uint64_t usedMB = 0, budgetMB = 0;  // 0 and 0 when unknown
 };
 
+// Milliseconds of processor time since the device was opened.
+struct ProcessorUse {
+  double deviceMs = 0;  // the thread that works through what is submitted
+  double pixelsMs = 0;  // those that the software device draws with, together
+};
+
 class Core;
 class Commands;
 
@@ -247,6 +253,7 @@ class Device {
 
   const DeviceInfo& info() const;
   MemoryUse memory() const;
+  ProcessorUse processorUse() const;
   Code lostReason() const;                  // 0 while the device works
   std::vector<std::string> takeMessages();  // of the validation layer, at most 512: "ERROR #17: …"
 

@@ -1,12 +1,13 @@
 #include "canvas/canvas_pipelines.h"
 
 #include <cstddef>
-#include <initializer_list>
+#include <optional>
+#include <utility>
 
 #include "canvas/gradient_rows.h"
 #include "embedded/canvas_shaders.h"
 #include "platform/error.h"
-#include "platform/shader_compiler.h"
+#include "platform/shader_shelf.h"
 #include "text/glyph_atlas.h"
 
 namespace platform {
@@ -33,6 +34,15 @@ gpu::InputLayout markLayout() {
           {{sizeof(MarkRecord), true}}};
 }
 
+constexpr std::array vertexEntries = {"shapeVertex", "markVertex"};
+constexpr std::array pixelEntries = {"plainPixel", "fillPixel", "rimPixel", "paintedPixel", "markPixel"};
+
+ShaderSource canvasShader(const char* entry, ShaderStage stage) {
+  const auto source = embedded::canvas_shaders()[0];
+  return {std::string(reinterpret_cast<const char*>(source.bytes.data()), source.bytes.size()),
+          std::string(source.name), entry, stage};
+}
+
 // Remembers the first failure, so that making many objects reads as a list.
 struct Maker {
   gpu::Device device;
@@ -43,14 +53,14 @@ struct Maker {
   }
   gpu::Shader shader(const char* entry, ShaderStage stage) {
     gpu::Shader made;
-    const auto source = embedded::canvas_shaders()[0];
-    const std::string_view text(reinterpret_cast<const char*>(source.bytes.data()), source.bytes.size());
-    const CompiledShader compiled = compileShader(text, std::string(source.name), entry, stage);
-    if (compiled.ok) {
-      check(device.makeShader(std::string("canvas ") + entry, compiled.code, made));
-    } else if (error.empty()) {
-      error = compiled.messages;
+    const ShaderSource source = canvasShader(entry, stage);
+    std::optional<ShaderCode> code = readShader(builtShaderFolder(), shaderFileName(source));
+    if (!code) {
+      CompiledShader compiled = compileShader(source.text, source.name, source.entry, stage);
+      if (!compiled.ok && error.empty()) error = compiled.messages;
+      if (compiled.ok) code = std::move(compiled.code);
     }
+    if (code) check(device.makeShader(std::string("canvas ") + entry, *code, made));
     return made;
   }
   gpu::Pipeline pipeline(const char* name, const gpu::Shader& vertex, const gpu::Shader& pixel,
@@ -85,17 +95,24 @@ struct Maker {
 
 }  // namespace
 
+std::vector<ShaderSource> canvasShaders() {
+  std::vector<ShaderSource> all;
+  for (const char* entry : vertexEntries) all.push_back(canvasShader(entry, ShaderStage::vertex));
+  for (const char* entry : pixelEntries) all.push_back(canvasShader(entry, ShaderStage::pixel));
+  return all;
+}
+
 std::string makeCanvasPipelines(gpu::Device device, CanvasPipelines& out) {
   if (!device) return errorText(errorNullPointer);
   Maker make{device, {}};
-  const gpu::Shader shape = make.shader("shapeVertex", ShaderStage::vertex);
-  const gpu::Shader mark = make.shader("markVertex", ShaderStage::vertex);
-  const auto pixel = [&](const char* entry) { return make.shader(entry, ShaderStage::pixel); };
-  out.inks = {make.pipeline("canvas plain", shape, pixel("plainPixel"), shapeLayout()),
-              make.pipeline("canvas fill", shape, pixel("fillPixel"), shapeLayout()),
-              make.pipeline("canvas rim", shape, pixel("rimPixel"), shapeLayout()),
-              make.pipeline("canvas painted", shape, pixel("paintedPixel"), shapeLayout()),
-              make.pipeline("canvas mark", mark, pixel("markPixel"), markLayout())};
+  const gpu::Shader shape = make.shader(vertexEntries[0], ShaderStage::vertex);
+  const gpu::Shader mark = make.shader(vertexEntries[1], ShaderStage::vertex);
+  for (std::size_t ink = 0; ink < out.inks.size(); ++ink) {
+    const bool marks = ink == static_cast<std::size_t>(Ink::mark);
+    out.inks[ink] = make.pipeline(pixelEntries[ink], marks ? mark : shape,
+                                  make.shader(pixelEntries[ink], ShaderStage::pixel),
+                                  marks ? markLayout() : shapeLayout());
+  }
   out.screen = make.buffer("canvas screen", gpu::BufferUse::constants);
   out.shapes = make.buffer("canvas shapes", gpu::BufferUse::vertices);
   out.marks = make.buffer("canvas marks", gpu::BufferUse::vertices);

@@ -35,6 +35,10 @@ std::optional<std::tm> brokenDown(std::int64_t ms) {
 
 }  // namespace
 
+double threadMs() {
+  return static_cast<double>(nanoseconds(CLOCK_THREAD_CPUTIME_ID)) * 1e-6;
+}
+
 double realSeconds() {
   return static_cast<double>(nanoseconds(CLOCK_MONOTONIC)) * 1e-9;
 }

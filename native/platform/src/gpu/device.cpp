@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "gpu/core.h"
+#include "gpu/processor_use.h"
 #include "platform/process.h"
 #include "pv/base/text.h"
 
@@ -186,6 +187,7 @@ VkResult makeDevice(Core& core, const Candidate& candidate) {
   info.pQueueCreateInfos = &queue;
   info.enabledExtensionCount = static_cast<std::uint32_t>(extensions.size());
   info.ppEnabledExtensionNames = extensions.data();
+  const DeviceThreadName name;
   return vkCreateDevice(candidate.device, &info, nullptr, &core.device);
 }
 

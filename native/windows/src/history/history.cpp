@@ -38,7 +38,6 @@ void History::open(HistoryHost host, const std::string& folder, bool diagnostics
   if (!state.host.dialogOwner)
     state.host.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
   state.folder = folder;
-  state.opened = true;
   shared->userId = rider_.id();
 
   {
@@ -47,10 +46,23 @@ void History::open(HistoryHost host, const std::string& folder, bool diagnostics
     shared->library = pv::RideLibrary::read(readRiderFileAt(shared->libraryPath));
   }
   state.importer.open(folder, [this] { markRidesForReload(); });
-  nameOwners();
-  reloadRides();
   ready = true;
   diagnosticsAvailable = diagnostics;
+  if (!state.host.readsBehind) return takeRides();
+  log.cloudRidesLoading = true;  // what the pages say meanwhile
+  // The store remembers what it has read.
+  state.reader.post([rides = state.host.rideStore] { (void)rides->list(); },
+                    [this](const auto& read) {
+                      if (read) takeRides();  // else the program ends
+                    });
+}
+
+// Only now is anything exchanged with the account: a ride that isn't listed yet is no deleted one. Who needs the list
+// before it has been read waits for it here.
+void History::takeRides() {
+  if (!ready || sampleMode || std::exchange(state_->opened, true)) return;
+  nameOwners();
+  reloadRides();
   loadAnalytics();
   rebuildRideRows();
   if (rider_.signedIn()) startRideSync();
@@ -69,6 +81,7 @@ void History::frame() {
   state_->request = 0;
   if (sampleMode) return updateImportView();
   HistoryState& state = *state_;
+  state.reader.deliver();
   if (!state.opened) return;
 
   forgetGoneRides();
@@ -101,6 +114,7 @@ void History::forgetRider() {
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
+  if (!state_->opened) return;  // its first reading is for whoever is there then
   nameOwners();
   if (rider_.signedIn()) startRideSync();
 }

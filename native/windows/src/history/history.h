@@ -118,6 +118,7 @@ class History {
   // To the screen that asked for what is being done.
   void done(const std::string& text = {}) const;
   void refuse(const std::string& reason) const;
+  void takeRides();
   void endRideSync(const std::optional<TurnEnd>& end);
   std::string ridesFromElsewhere() const;  // how many, as a text that changes with them
   void reloadRides();

@@ -26,6 +26,7 @@ std::vector<Click> History::clicks() {
   const auto named = [&](std::string_view word, auto act) { return on(Action::Workout, word, act); };
   const auto aboutFiles = [&](Action kind, auto act) {
     return on(kind, "", [this, act](Sent sent) {
+      takeRides();
       if (state_->opened) act(sent);
     });
   };
@@ -36,7 +37,10 @@ std::vector<Click> History::clicks() {
           named("import-cancel", [this](Sent) { state_->importer.cancel(); }),
           named("import-reset", [this](Sent) { dismissImport(); }),
           named("import-remove-all", [this](Sent) { removeAllImported(); }),
-          aboutFiles(Action::RefreshAccount, [this](Sent) { askAccountAgain(); }),
+          on(Action::RefreshAccount, "",
+             [this](Sent) {
+               if (state_->opened) askAccountAgain();  // else the log is being read, and the exchange follows
+             }),
           aboutFiles(Action::ClearAccountMessage, [this](Sent) { refreshAccount(); }),
           aboutFiles(Action::ExportRide, [this](Sent sent) { exportRideFit(sent.text); }),
           aboutFiles(Action::ShowRide, [this](Sent sent) { showRideFile(sent.text); }),

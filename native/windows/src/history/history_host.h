@@ -19,6 +19,8 @@ struct HistoryHost {
   pv::RideStore* rideStore = nullptr;
   TrainingLogLink* trainingLog = nullptr;
   bool offline = false;  // no request is ever posted
+  bool readsBehind =
+      false;  // a thread reads the rides' files at the start, while the pages are there already
 
   JobQueue* worker = nullptr;  // makes the requests, and reads the rides' files
   std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked

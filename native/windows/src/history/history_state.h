@@ -43,8 +43,9 @@ struct HistoryState {
 
   RideImporter importer;
   RideMetricsShelf metrics;
-  std::int32_t importedRides = 0;  // of the rider, on this PC
-  double maxHr = 0, restHr = 0;    // by which the list was made
+  std::int32_t importedRides = 0;           // of the rider, on this PC
+  double maxHr = 0, restHr = 0;             // by which the list was made
+  JobQueue reader{JobQueue::AtStop::drop};  // the last member: it ends before what it reads
 };
 
 }  // namespace pvw

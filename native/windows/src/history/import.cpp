@@ -24,6 +24,7 @@ platform::Chosen chooseRideFiles(const platform::DialogOwner& owner) {
 }  // namespace
 
 bool History::startRideImport(const std::vector<std::string>& paths) {
+  if (!paths.empty()) takeRides();
   if (paths.empty() || !state_->opened) return false;
   importView.message.clear();
   ImportRider importing = {rider_.ftpW(), maxHrUsed(), settings.restHr};
@@ -67,10 +68,12 @@ void History::removeAllImported() {
 }
 
 void History::askToStop() {
+  state_->reader.askToStop();
   state_->importer.askToStop();
 }
 bool History::joinUntil(double nowSeconds) {
-  return state_->importer.joinUntil(nowSeconds);
+  const bool read = state_->reader.joinUntil(nowSeconds);
+  return state_->importer.joinUntil(nowSeconds) && read;
 }
 
 void History::updateImportView() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "home/screens/road_screens.h"
 #include "toolbox/network.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
@@ -70,6 +71,16 @@ void showFrontPage(const FrontPage& front, UiFrame& frame) {
   frame.catalog = &front.catalog;
   frame.home = &front.home;
   frame.route = front.route.world ? &front.route : nullptr;
+}
+
+std::optional<RideStart> rideOnPage(const Worlds& worlds, const Ui& ui) {
+  if (ui.page == Page::Road) return RideStart{.road = ui.impl->roadId, .startM = chosenRoadStart(*ui.impl)};
+  const std::int32_t index = worlds.list.indexOf(ui.selectedWorld);
+  if (ui.page != Page::Route || index < 0) return std::nullopt;
+  const double chosen = ui.impl->startWorld == ui.selectedWorld ? ui.impl->startDistance : -1;
+  return RideStart{
+      .road = ui.selectedWorld,
+      .startM = chosen >= 0 ? chosen : worlds.list.worlds[static_cast<std::size_t>(index)].resumeM};
 }
 
 void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index) {

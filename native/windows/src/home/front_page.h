@@ -4,6 +4,7 @@
 
 #include "home/home_state.h"
 #include "home/home_view.h"
+#include "ride/ride_start.h"
 #include "ui/ui.h"
 #include "worlds/own_worlds.h"
 
@@ -33,6 +34,9 @@ struct FrontPageInput {
 // Once a frame before the pages are drawn. Cheap while nothing changes.
 void refreshFrontPage(FrontPage& front, Worlds& worlds, Ui& ui, const FrontPageInput& input);
 void showFrontPage(const FrontPage& front, UiFrame& frame);
+
+// Where a ride begins that is started on the open page; none where no road is shown.
+std::optional<RideStart> rideOnPage(const Worlds& worlds, const Ui& ui);
 
 // Opens a world's page. The index is the one that the rider saw: call it before the list changes.
 void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index);

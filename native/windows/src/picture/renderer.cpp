@@ -30,6 +30,7 @@ Renderer::Renderer(Device& device) : device_(device) {
 
 bool Renderer::createPipelines() {
   library.folder = shaderDir;
+  library.builtFolder = platform::builtShaderFolder();
   library.cacheFolder = shaderCacheDir;
   textures.compressInto(compressedTextureDir);
   if (plainShaders) library.facts = ShaderFacts{.groundMap = true}.text();  // most worlds
@@ -65,6 +66,12 @@ bool Renderer::uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files
     refreshRider();
   }
   return uploaded;
+}
+
+void Renderer::refreshGates() {
+  const UploadTarget target = {log, textures, world, pipelines, kinds.get(), static_cast<int>(shadowMapSize),
+                               {}};
+  uploadGates(target);
 }
 
 void Renderer::exchangeStage(StageGpu& other) {
@@ -286,8 +293,9 @@ void Renderer::step(FrameContext& frame, const DrawnRide& drawn) {
 }
 
 void Renderer::stepSky(const FrameContext& frame) {
+  if (sky_ || warming_) stars_.load(log, textures);
   if (!sky_) return;
-  stars_.load(log, textures, *sky_);
+  stars_.tell(*sky_);
   sky_->step(frameConstants, {.roadLatitude = world.stage->refLat,
                               .roadLongitude = world.stage->refLon,
                               .imageSunAzimuth = world.skySunAzimuth,

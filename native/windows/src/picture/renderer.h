@@ -54,6 +54,9 @@ class Renderer {
   [[nodiscard]] bool uploadWorld(std::shared_ptr<const pv::SceneData> stage, pv::Files& files,
                                  const std::string& riderPath, const Progress& progress);
 
+  // The stage's gates and birds were put up anew.
+  void refreshGates();
+
   // The sky of a real time and place over the stage; null: the light it was packed with. Main thread, and
   // null before another thread releases the renderer: the driver has no lock.
   void setSky(std::shared_ptr<pv::sky::Driver> driver);

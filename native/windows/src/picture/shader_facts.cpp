@@ -25,4 +25,8 @@ ShaderFacts factsOf(const GpuWorld& world) {
           .ownColours = world.stage->importedRoute};
 }
 
+std::vector<ShaderFacts> factsOfUsualWorlds() {
+  return {{}, {.groundMap = true}, {.painted = true}, {.ownColours = true}};
+}
+
 }  // namespace pvw

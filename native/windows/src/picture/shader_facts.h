@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <vector>
 
 namespace pvw {
 
@@ -17,5 +18,8 @@ struct ShaderFacts {
 };
 
 ShaderFacts factsOf(const GpuWorld& world);
+
+// Of the worlds that there are: their shaders are made when the program is built.
+std::vector<ShaderFacts> factsOfUsualWorlds();
 
 }  // namespace pvw

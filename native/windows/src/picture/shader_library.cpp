@@ -1,12 +1,11 @@
 #include "picture/shader_library.h"
 
-#include <cstring>
+#include <optional>
 
 #include "embedded/shaders.h"
 #include "platform/clock.h"
 #include "platform/error.h"
 #include "pv/base/file.h"
-#include "pv/base/sha256.h"
 #include "pv/base/text.h"
 
 namespace pvw {
@@ -61,37 +60,31 @@ bool ShaderLibrary::compile(const std::string& file, const std::string& entry, p
     return false;
   }
   // Line numbers in messages are those of the file itself.
-  const std::string text =
-      facts + "#line 1 \"common.hlsl\"\n" + common + "\n#line 1 \"" + file + "\"\n" + own;
-  std::string path;
-  if (!cacheFolder.empty() && folder.empty()) {
-    const std::string hashed = text + "\n" + platform::shaderCompilerVersion();
-    const std::string name = pv::sha256Hex(hashed.data(), hashed.size()).substr(0, 32);
-    path = pv::joinPath(cacheFolder, name + "-" + entry + "-" + targetName(stage) + ".cso");
-    if (readCached(path, code)) {
+  const platform::ShaderSource source = {
+      facts + "#line 1 \"common.hlsl\"\n" + common + "\n#line 1 \"" + file + "\"\n" + own, "common.hlsl",
+      entry, stage};
+  std::string name;
+  if (folder.empty() && !(builtFolder.empty() && cacheFolder.empty())) {
+    name = platform::shaderFileName(source);
+    for (const std::string& made : {builtFolder, cacheFolder}) {
+      std::optional<platform::ShaderCode> found;
+      if (!made.empty()) found = platform::readShader(made, name);
+      if (!found) continue;
+      code = std::move(*found);
       cacheHits_++;
       return true;
     }
   }
-  if (!compileText(text, file, entry, stage, code)) return false;
-  // Through a temporary name: a full disk must not leave half a shader that later starts stumble over. When
-  // it cannot be written at all, the next start compiles again.
-  if (!path.empty()) (void)pv::writeFileAtomically(path, code.data(), code.size() * sizeof(code[0]));
+  if (!compileText(source, file, code)) return false;
+  if (!name.empty() && !cacheFolder.empty()) platform::keepShader(cacheFolder, name, code);
   return true;
 }
 
-bool ShaderLibrary::readCached(const std::string& path, platform::ShaderCode& code) {
-  pv::Bytes bytes;
-  if (!pv::isFile(path) || !pv::readFile(path, bytes) || bytes.size() % sizeof(code[0]) != 0) return false;
-  code.resize(bytes.size() / sizeof(code[0]));
-  if (!bytes.empty()) std::memcpy(code.data(), bytes.data(), bytes.size());
-  return platform::shaderNeeds(code).has_value();
-}
-
-bool ShaderLibrary::compileText(const std::string& text, const std::string& file, const std::string& entry,
-                                platform::ShaderStage stage, platform::ShaderCode& code) {
+bool ShaderLibrary::compileText(const platform::ShaderSource& source, const std::string& file,
+                                platform::ShaderCode& code) {
+  const auto& [text, name, entry, stage] = source;
   const double begin = platform::nowSeconds();
-  platform::CompiledShader compiled = platform::compileShader(text, "common.hlsl", entry, stage);
+  platform::CompiledShader compiled = platform::compileShader(text, name, entry, stage);
   compileMs_ += (platform::nowSeconds() - begin) * 1000;
   if (!compiled.messages.empty()) {
     messages_ += entry + " (" + targetName(stage) + "):\n" + compiled.messages + "\n";

@@ -192,10 +192,11 @@ platform::gpu::Texture TextureStore::fromImage(const std::string& key, std::span
 }
 
 void TextureStore::collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage,
-                           pv::Files& files, const std::string& path, Content content) const {
+                           pv::Files& files, const std::string& path, Content content) {
   const std::string key = keyOf(path, content);
-  if (path.empty() || path[0] == '#' || seen.contains(key) || textures_.contains(key)) return;
-  if (stage.images.contains(path) || sharedTextures().find(shared(key), log_.gpu).texture) return;
+  if (path.empty() || path[0] == '#' || seen.contains(key)) return;
+  // What an earlier world has left is held from here on: with the first new texture the rest of it goes.
+  if (stage.images.contains(path) || known(key)) return;
   seen.insert(key);
   // A file that cannot be had is reported when the texture is asked for.
   const std::optional<std::string> file = files.fetch(path, false);

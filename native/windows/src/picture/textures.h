@@ -58,7 +58,7 @@ class TextureStore {
   };
   // Adds a job unless the texture is there, on its way or made by the program.
   void collect(std::vector<Job>& jobs, std::set<std::string>& seen, const pv::SceneData& stage,
-               pv::Files& files, const std::string& path, Content content) const;
+               pv::Files& files, const std::string& path, Content content);
   // progress may be empty; it hears of the count at most once a second.
   void prepare(std::vector<Job> jobs, const std::function<void(const std::string&)>& progress);
 

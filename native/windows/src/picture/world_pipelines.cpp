@@ -3,7 +3,7 @@
 namespace pvw {
 
 PipelineKinds::PipelineKinds(const ShaderLibrary& library, const Pipelines& first)
-    : folder_(library.folder), cacheFolder_(library.cacheFolder) {
+    : folder_(library.folder), builtFolder_(library.builtFolder), cacheFolder_(library.cacheFolder) {
   made_[library.facts] = std::make_shared<WorldPipelines>(first);
 }
 
@@ -13,6 +13,7 @@ std::shared_ptr<const WorldPipelines> PipelineKinds::of(const ShaderFacts& facts
   if (known) return known;
   ShaderLibrary library(log);
   library.folder = folder_;
+  library.builtFolder = builtFolder_;
   library.cacheFolder = cacheFolder_;
   library.facts = facts.text();
   auto made = std::make_shared<WorldPipelines>();

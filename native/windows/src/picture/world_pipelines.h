@@ -25,7 +25,7 @@ class PipelineKinds {
   std::shared_ptr<const WorldPipelines> of(const ShaderFacts& facts, RenderLog& log);
 
  private:
-  const std::string folder_, cacheFolder_;
+  const std::string folder_, builtFolder_, cacheFolder_;
   std::mutex mutex_;
   std::map<std::string, std::shared_ptr<const WorldPipelines>> made_;  // by the text of their facts
 };

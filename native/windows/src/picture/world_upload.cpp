@@ -254,6 +254,12 @@ std::vector<pv::CardInstance> sortedByPlace(std::vector<pv::CardInstance> instan
   return instances;
 }
 
+void uploadGates(const UploadTarget& target) {
+  uploadTiles(target, target.world.stage->gateMeshes, target.world.gates);
+  uploadTiles(target, target.world.stage->birdMeshes, target.world.birds);
+  makeBirdsMovable(target);
+}
+
 void uploadStrips(const UploadTarget& target, const std::vector<pv::RoadMesh>& strips,
                   std::vector<Mesh>& list, const char* name) {
   list.clear();
@@ -277,9 +283,7 @@ bool uploadStage(const UploadTarget& target, std::shared_ptr<const pv::SceneData
   target.report("Uploading terrain…");
   uploadTiles(target, stage.backdropTiles, world.backdrop);
   uploadTiles(target, stage.ribbonTiles, world.ribbon);
-  uploadTiles(target, stage.gateMeshes, world.gates);
-  uploadTiles(target, stage.birdMeshes, world.birds);
-  makeBirdsMovable(target);
+  uploadGates(target);
   uploadStrips(target, stage.roadMeshes, world.roads, "road");
   uploadStrips(target, stage.shoulderMeshes, world.shoulders, "shoulder");
 

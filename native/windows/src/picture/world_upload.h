@@ -26,6 +26,9 @@ struct UploadTarget {
   }
 };
 
+// Gates and birds, which each ride puts up anew.
+void uploadGates(const UploadTarget& target);
+
 // Roads and shoulders, one mesh for each that can be made.
 void uploadStrips(const UploadTarget& target, const std::vector<pv::RoadMesh>& strips,
                   std::vector<Mesh>& list, const char* name);

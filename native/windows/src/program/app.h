@@ -9,6 +9,7 @@
 #include "program/events/journeys.h"
 #include "program/events/links.h"
 #include "program/events/ride_store.h"
+#include "program/events/road_ahead.h"
 #include "program/events/road_heights.h"
 #include "program/events/sky_controls.h"
 #include "program/events/stage_stream.h"
@@ -89,6 +90,9 @@ struct App {
   Journeys journeys;
   Storage storage;
   FrontPage front;
+  RoadAhead ahead;
+  std::unique_ptr<Renderer>
+      nextRenderer;  // of the world that is being loaded: the thread's until it has ended
   WorldLoad worldLoad;
   Services services{rider};
   PacePlanState pace{rider};

@@ -1,5 +1,6 @@
 #include "program/bench.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "picture/frame_statistics.h"
@@ -30,6 +31,18 @@ void takeShot(App& app) {
     say("note: cannot write " + path);
 }
 
+// Of one picture, and of the processor: unlike seconds it hardly depends on what else the machine does. Without a
+// graphics card a picture takes about as long as the device's thread plus the pixels' share of each processor.
+pv::Json processorTimes(const App& app) {
+  const Readout& readout = app.readout;
+  const platform::gpu::ProcessorUse now = app.graphics.device.gpu.processorUse(), before = readout.pictureMs;
+  const auto each = [&](double ms) { return rounded(ms / std::max(readout.frames, 1), 100); };
+  return pv::Json::object()
+      .set("main", each(platform::threadMs() - readout.mainMs))
+      .set("device", each(now.deviceMs - before.deviceMs))
+      .set("pixels", each(now.pixelsMs - before.pixelsMs));
+}
+
 pv::Json benchSection(const App& app, double seconds) {
   const pv::FrameStats frames = pv::frameTimeStats(app.readout.runFrameMs, seconds);
   const pv::Ride& ride = app.rideState;
@@ -38,6 +51,7 @@ pv::Json benchSection(const App& app, double seconds) {
   json.set("meanMs", rounded(frames.meanMs, 100)).set("p50", rounded(frames.p50, 100));
   json.set("p95", rounded(frames.p95, 100)).set("p99", rounded(frames.p99, 100));
   json.set("max", rounded(frames.max, 100)).set("over33", frames.over33);
+  json.set("cpuMs", processorTimes(app));
   json.set("vsync", app.run.vsync).set("tearing", app.graphics.device.tearing);
   json.set("power", ride.powerW).set("distance", std::round(ride.distanceM)).set("laps", ride.laps);
   return json.set("note", app.graphics.device.software

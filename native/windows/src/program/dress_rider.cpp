@@ -30,11 +30,6 @@ pv::float3 bodySize(const Options& options, const Rider& rider) {
   return {scale, scale, scale * static_cast<float>(body.build)};
 }
 
-RiderAppearance appearance(const App& app) {
-  return {chosenLook(app.rider.settings().look), &app.services.kits.shown(),
-          bodySize(app.options, app.rider)};
-}
-
 // False: there is nobody to show.
 bool preparePreview(App& app) {
   if (!app.services.history.ready || app.options.noRider || !app.graphics.device.gpu) return false;
@@ -53,6 +48,12 @@ bool preparePreview(App& app) {
 }
 
 }  // namespace
+
+RiderAppearance appearance(const App& app) {
+  if (!app.services.history.ready || !app.options.kitDesign.empty()) return {};
+  return {chosenLook(app.rider.settings().look), &app.services.kits.shown(),
+          bodySize(app.options, app.rider)};
+}
 
 void dressRider(App& app) {
   if (!app.services.history.ready || !app.options.kitDesign.empty()) return;

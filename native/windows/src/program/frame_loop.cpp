@@ -47,6 +47,7 @@ bool followWindow(App& app) {
 void homeTurn(App& app, double seconds) {
   if (!app.run.uiOn) return startRide(app, givenRoad(app.options));
   followRoadHeights(app);
+  followOpenRoad(app);
   frameWithoutStage(app, seconds);
   if (!app.options.keyTestPath.empty()) app.keyTest.step(app);
 }

@@ -49,6 +49,7 @@ void saveEverything(App& app) {
 void askAllToStop(App& app) {
   app.stores.stop.request_stop();
   app.loader.askToStop();
+  leaveOpenRoad(app);
   app.stageWork.askToStop();
   app.roadHeights.askToStop();
   app.worker.askToStop();

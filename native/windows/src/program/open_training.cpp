@@ -30,6 +30,7 @@ void openTraining(App& app) {
   host.trainingLog = &services.trainingLog;
   host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
+  host.readsBehind = true;
   host.worker = &app.worker;
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };

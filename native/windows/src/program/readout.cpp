@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "picture/frame_statistics.h"
+#include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/riding_together.h"
 #include "program/performance.h"
@@ -99,6 +100,8 @@ void resetReadout(App& app, double now) {
   Readout& readout = app.readout;
   readout.rideStart = readout.recordMade = now;
   readout.frames = 0;
+  readout.mainMs = platform::threadMs();
+  readout.pictureMs = app.graphics.device.gpu.processorUse();
   readout.lineMade = 0;
   readout.frameMs.clear();
   readout.runFrameMs.clear();

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/gpu.h"
 #include "pv/base/json.h"
 
 namespace pvw {
@@ -13,8 +14,10 @@ struct App;
 struct Readout {
   std::string text;  // the line; new twice a second
 
-  double rideStart = -1;  // when the first frame of the ride was due; -1 before any ride
-  int frames = 0;         // since then
+  double rideStart = -1;                  // when the first frame of the ride was due; -1 before any ride
+  int frames = 0;                         // since then
+  double mainMs = 0;                      // of processor time, that the main thread had used by then
+  platform::gpu::ProcessorUse pictureMs;  // and the picture's threads
 
   struct Mean {
     double sum = 0;

@@ -95,22 +95,21 @@ bool createRenderer(App& app) {
   return true;
 }
 
-bool createRendererAgain(App& app) {
+void restRenderer(App& app) {
   if (app.graphics.device.gpu) app.graphics.commands.reset();
   dropRenderer(app);
-  app.stage.reset();
-  const char* failure = nullptr;
-  if (!createRenderer(app)) {
-    failure = "the renderer could not be created again";
-  } else if (app.graphics.device.gpu) {
-    const PixelSize size =
-        renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
-    if (!app.renderer->setOutputSize(size.width, size.height))
-      failure = "the render targets could not be created again";
-  }
-  if (!failure) return true;
-  quitUnasked(app);
-  return app.errors.fail(failure);
+  app.renderer = std::make_unique<Renderer>(app.graphics.device);
+  applySky(app);
+}
+
+bool useRenderer(App& app, std::unique_ptr<Renderer> ready) {
+  dropRenderer(app);
+  app.renderer = std::move(ready);
+  if (app.graphics.passes.created()) app.renderer->passTimer = &app.graphics.passes;
+  if (!app.editing.worldOpen) applySky(app);  // who builds sees the world's own light, at night too
+  const PixelSize size =
+      renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
+  return app.renderer->setOutputSize(size.width, size.height);
 }
 
 }  // namespace pvw

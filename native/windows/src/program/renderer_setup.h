@@ -37,7 +37,9 @@ std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setu
 
 // The renderer of the ride. False when the program cannot go on.
 [[nodiscard]] bool createRenderer(App& app);
-// The same once more, after a ride: nothing of the old one is left on the card.
-[[nodiscard]] bool createRendererAgain(App& app);
+// For the pages, which draw no world: after a ride nothing of it is left on the card.
+void restRenderer(App& app);
+// The one of a world that was made ready on another thread. False: the errors say why.
+[[nodiscard]] bool useRenderer(App& app, std::unique_ptr<Renderer> ready);
 
 }  // namespace pvw

@@ -20,9 +20,8 @@ namespace pvw {
 namespace {
 
 // Marks the climbs and the finish for a ride that begins on the stage of the program, with a start house and birds.
-// Before the stage goes to the graphics card. Measured runs and pictures have none of it.
 void putUpGates(App& app) {
-  if (!app.run.servicesStarted || app.options.benchSeconds > 0) return;
+  if (!hasGates(app)) return;
   const double length = app.stage->roadLine.length();
   pv::GateOptions gates =
       gatesOnTheWay(app.road.shape, app.road.hasNextStage() ? Finish::later : Finish::here);
@@ -40,41 +39,37 @@ std::string riderModel(const Options& options) {
                                         : options.riderModelPath;
 }
 
+bool hasGates(const App& app) {
+  return app.run.servicesStarted && app.options.benchSeconds <= 0;
+}
+
 bool loadStageIntoRenderer(App& app) {
   putUpGates(app);
   dressRider(app);
-  if (!app.graphics.device.gpu) {  // a test: the renderer draws nothing
-    app.renderer->world.stage = app.stage;
-    return true;
-  }
-  const auto progress = [&app](const std::string& line) {
-    say(line);
-    app.worldLoad.setStatus(line);
-    pumpWhileBusy(app);
-  };
-  if (app.editing.worldOpen)
-    app.renderer->setSky(nullptr);  // who builds sees the world's own light, at night too
-  // The renderer is older than the settings of this ride.
-  app.renderer->compressedTextureDir =
-      compressedTextureDir(app.graphics.device, rendererSetup(app.options, nullptr));
-  app.renderer->textures.compressInto(app.renderer->compressedTextureDir);
   Store& store = ensureRideStore(app);
-  if (!app.renderer->uploadWorld(app.stage, store, riderModel(app.options), progress)) return false;
+  if (!app.renderer->uploadWorld(app.stage, store, riderModel(app.options), say)) return false;
   applyCreatorBatches(*app.renderer, app.edits.takeBatches(), store);
   return true;
 }
 
-void warmUpGpu(App& app) {
+bool takeReadyStage(App& app, std::unique_ptr<Renderer> ready) {
+  putUpGates(app);
+  if (!ready) {  // a test: the renderer draws nothing
+    app.renderer->world.stage = app.stage;
+    return true;
+  }
+  if (!useRenderer(app, std::move(ready))) return app.errors.fail("resizing the render targets failed");
+  if (hasGates(app)) app.renderer->refreshGates();
+  dressRider(app);
+  app.renderer->finishKit();
+  applyCreatorBatches(*app.renderer, app.edits.takeBatches(), ensureRideStore(app));
+  return true;
+}
+
+void warmUpCard(App& app) {
   constexpr double quickMs = 20, patienceSeconds = 20;
   constexpr int quickFrames = 5;
-  if (!app.graphics.device.gpu) return;
-  app.worldLoad.setStatus("Preparing the graphics…");
-  if (app.graphics.device.software) {
-    frameWithoutStage(app, 0);  // what is said stands there while nothing moves
-    if (app.renderer->warmUp(app.graphics.commands, app.rideState, pictureSwitches(app.options))) return;
-    app.errors.fail("resizing the render targets failed");
-    return quitUnasked(app);
-  }
+  if (!app.graphics.device.gpu || app.graphics.device.software) return;
   if (app.options.benchSeconds > 0) return;  // which measures the card as it comes
   const double begun = platform::nowSeconds();
   int frames = 0, quick = 0;

@@ -41,7 +41,8 @@ bool startUp(App& app) {
   const Options& options = app.options;
   resolvePicture(app);
   if (!app.window.create(options, app.errors)) return false;
-  if (!app.graphics.createDevice(options, app.errors) || !createRenderer(app)) return false;
+  if (!app.graphics.createDevice(options, app.errors)) return false;
+  restRenderer(app);
   startInterface(app);
   if (!resizeTargets(app)) {
     for (const std::string& text : app.graphics.device.errors) app.errors.fail(text);

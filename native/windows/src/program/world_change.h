@@ -18,6 +18,9 @@ std::string roadTitle(const App& app);
 // The road that the command line asks for, or the one that a run without the start page takes.
 RideStart givenRoad(const Options& options);
 
+// The world in which such a ride begins.
+std::string firstWorldOf(const App& app, const RideStart& start);
+
 // A course has no road of its own: its ride begins with the stage that lies where it shall start.
 void chooseRoad(App& app, const RideStart& start);
 

@@ -27,6 +27,7 @@ bool TileView::init(const gpu::Device& device, const std::string& shaderCacheFol
   RenderLog log;
   log.gpu = device;
   ShaderLibrary library(log);
+  library.builtFolder = platform::builtShaderFolder();
   library.cacheFolder = shaderCacheFolder;
   device_ = device;
 

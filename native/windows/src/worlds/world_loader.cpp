@@ -6,21 +6,16 @@
 #include "worlds/world_load.h"
 
 namespace pvw {
-namespace {
 
-class LoadingPage : public PrepareSink {
- public:
-  LoadingPage(WorldLoad& page, Errors& errors) : page_(page), errors_(errors) {}
-  void say(const std::string& line) override { pvw::say(line); }
-  void status(const std::string& text, double fraction) override { page_.setStatus(text, fraction); }
-  void fail(const std::string& text) override { errors_.fail(text); }
-
- private:
-  WorldLoad& page_;
-  Errors& errors_;
-};
-
-}  // namespace
+void LoadingPage::say(const std::string& line) {
+  pvw::say(line);
+}
+void LoadingPage::status(const std::string& text, double fraction) {
+  page_.setStatus(text, fraction);
+}
+void LoadingPage::fail(const std::string& text) {
+  errors_.fail(text);
+}
 
 PrepareInput prepareInput(const Options& options, const std::string& worldId) {
   PrepareInput input;
@@ -37,13 +32,6 @@ PrepareInput prepareInput(const Options& options, const std::string& worldId) {
   build.art = options.art;
   build.farForest = options.farForest;
   return input;
-}
-
-PreparedWorld loadWorld(Store& store, const PrepareInput& input, WorldLoad& page, Errors& errors) {
-  LoadingPage sink(page, errors);
-  PreparedWorld world = prepareWorld(store, input, sink);
-  page.setTimes({.downloadMs = world.downloadMs, .buildMs = world.buildMs});
-  return world;
 }
 
 }  // namespace pvw

@@ -9,10 +9,19 @@ class Errors;
 class WorldLoad;
 struct Options;
 
-PrepareInput prepareInput(const Options& options, const std::string& worldId);
+// Shows the steps of a preparation on the loading page and prints them; failures end up in the errors.
+class LoadingPage : public PrepareSink {
+ public:
+  LoadingPage(WorldLoad& page, Errors& errors) : page_(page), errors_(errors) {}
+  void say(const std::string& line) override;
+  void status(const std::string& text, double fraction) override;
+  void fail(const std::string& text) override;
 
-// The preparation of a world for the loading page: its steps are shown there and printed, its failures end up
-// in the errors. Runs on the loading thread.
-PreparedWorld loadWorld(Store& store, const PrepareInput& input, WorldLoad& page, Errors& errors);
+ private:
+  WorldLoad& page_;
+  Errors& errors_;
+};
+
+PrepareInput prepareInput(const Options& options, const std::string& worldId);
 
 }  // namespace pvw

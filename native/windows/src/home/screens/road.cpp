@@ -190,6 +190,10 @@ float drawRoad(Ui& ui, Ui::Impl& impl, const UiFrame& frame, RoadPageState& stat
 
 }  // namespace
 
+double chosenRoadStart(Ui::Impl& impl) {
+  return std::max(impl.state<RoadPageState>().startM, 0.0);
+}
+
 void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RouteEntry* road = shownRoad(impl, frame);
   if (!road) return ui.leavePage();

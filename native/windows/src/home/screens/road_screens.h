@@ -11,6 +11,8 @@ const RouteEntry* shownRoad(Ui::Impl& impl, const UiFrame& frame);
 
 void openRenameSheet(Ui& ui, Ui::Impl& impl, const RouteEntry& road);  // shownRoad must be this one
 
+double chosenRoadStart(Ui::Impl& impl);  // metres, on the page of shownRoad
+
 void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame);
 bool roadPageKeys(Ui& ui, Ui::Impl& impl, const KeyPress& press);
 void drawYourRoads(Ui& ui, Ui::Impl& impl, UiFrame& frame);

@@ -8,7 +8,7 @@ void drawSky(FrameContext& frame, const GpuWorld& world, const Stars& stars, con
   frame.setTexture(0, world.sky);
   frame.setTexture(1, stars.milkyWay);
   frame.drawTriangles(3);
-  if (driver) stars.draw(frame, *driver);
+  if (driver || frame.warming) stars.draw(frame, frame.warming ? 1 : driver->visibleStarCount());
 }
 
 }  // namespace pvw

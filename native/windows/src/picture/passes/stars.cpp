@@ -1,5 +1,7 @@
 #include "picture/passes/stars.h"
 
+#include <utility>
+
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/sky/stars.h"
@@ -19,39 +21,38 @@ void Stars::createPipeline(ShaderLibrary& library, RenderLog& log) {
   }
 }
 
-void Stars::load(RenderLog& log, TextureStore& textures, pv::sky::Driver& driver) {
-  if (!loaded_) {
-    loaded_ = true;
-    const std::string folder = pv::joinPath(platform::exeDir(), "assets/sky");
-    pv::Bytes bytes;
-    std::vector<pv::sky::Star> stars;
-    if (!pv::readFile(pv::joinPath(folder, "stars.bin"), bytes) ||
-        !pv::sky::readStarCatalogue(bytes, stars) || stars.empty()) {
-      log.warnings.push_back("sky: assets/sky/stars.bin not read (no stars)");
-    } else {
-      const std::size_t before = log.errors.size();
-      const platform::gpu::BufferDesc desc = {.name = "stars",
-                                              .use = platform::gpu::BufferUse::shader,
-                                              .contents = platform::gpu::bytesOf(stars),
-                                              .format = platform::gpu::Format::r32Float};
-      if (log.check(log.gpu.makeBuffer(desc, catalogue_), "the star catalogue")) {
-        for (const pv::sky::Star& star : stars) magnitudes_.push_back(star.magnitude);
-      }
-      log.makeOptional(before, "sky");
+void Stars::load(RenderLog& log, TextureStore& textures) {
+  if (std::exchange(loaded_, true)) return;
+  const std::string folder = pv::joinPath(platform::exeDir(), "assets/sky");
+  pv::Bytes bytes;
+  std::vector<pv::sky::Star> stars;
+  if (!pv::readFile(pv::joinPath(folder, "stars.bin"), bytes) || !pv::sky::readStarCatalogue(bytes, stars) ||
+      stars.empty()) {
+    log.warnings.push_back("sky: assets/sky/stars.bin not read (no stars)");
+  } else {
+    const std::size_t before = log.errors.size();
+    const platform::gpu::BufferDesc desc = {.name = "stars",
+                                            .use = platform::gpu::BufferUse::shader,
+                                            .contents = platform::gpu::bytesOf(stars),
+                                            .format = platform::gpu::Format::r32Float};
+    if (log.check(log.gpu.makeBuffer(desc, catalogue_), "the star catalogue")) {
+      for (const pv::sky::Star& star : stars) magnitudes_.push_back(star.magnitude);
     }
-    if (pv::readFile(pv::joinPath(folder, "milkyway.jpg"), bytes)) {
-      milkyWay = textures.fromImage("#sky/milkyway", bytes, TextureStore::Content::colour);
-    }
-    if (!milkyWay) log.warnings.push_back("sky: assets/sky/milkyway.jpg not read (no Milky Way)");
+    log.makeOptional(before, "sky");
   }
-  // The driver outlives renderers: each tells it anew.
+  if (pv::readFile(pv::joinPath(folder, "milkyway.jpg"), bytes)) {
+    milkyWay = textures.fromImage("#sky/milkyway", bytes, TextureStore::Content::colour);
+  }
+  if (!milkyWay) log.warnings.push_back("sky: assets/sky/milkyway.jpg not read (no Milky Way)");
+}
+
+void Stars::tell(pv::sky::Driver& driver) const {
   if (driver.magnitudes.size() != magnitudes_.size()) driver.magnitudes = magnitudes_;
   driver.starsAvailable = catalogue_ != nullptr;
   driver.milkyWayAvailable = milkyWay != nullptr;
 }
 
-void Stars::draw(FrameContext& frame, const pv::sky::Driver& driver) const {
-  const int count = frame.warming ? 1 : driver.visibleStarCount();
+void Stars::draw(FrameContext& frame, int count) const {
   if (!pipeline_ || !catalogue_ || count <= 0) return;
   frame.commands.setPipeline(pipeline_);
   frame.commands.setBuffer(Stage::vertex, 2, catalogue_);

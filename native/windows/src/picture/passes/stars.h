@@ -10,10 +10,11 @@ namespace pvw {
 class Stars {
  public:
   void createPipeline(ShaderLibrary& library, RenderLog& log);
-  // Reads the files beside the program, once. Tells the driver what there is.
-  void load(RenderLog& log, TextureStore& textures, pv::sky::Driver& driver);
+  // Reads the files beside the program, once.
+  void load(RenderLog& log, TextureStore& textures);
+  void tell(pv::sky::Driver& driver) const;  // what there is: it outlives renderers, so each tells it anew
   // Reads the star catalogue (t2 of the vertex stage). Adds to the picture, without depth, before any land.
-  void draw(FrameContext& frame, const pv::sky::Driver& driver) const;
+  void draw(FrameContext& frame, int count) const;
 
   platform::gpu::Texture milkyWay;
 

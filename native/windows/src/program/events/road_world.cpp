@@ -9,6 +9,7 @@
 #include "pv/route/road_library.h"
 #include "pv/stage/road_stage.h"
 #include "pv/world/files.h"
+#include "worlds/prepare_world.h"
 #include "worlds/world_folders.h"
 
 namespace pvw {
@@ -35,31 +36,32 @@ RoadWorldInput roadWorldInput(const App& app, const std::string& id) {
           direct && direct->id == id ? direct : nullptr};
 }
 
-std::shared_ptr<pv::SceneData> buildRoadWorld(const RoadWorldInput& input, WorldLoad& page, Errors& errors) {
+PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink) {
+  PreparedWorld world;
   try {
     const auto route = input.route ? input.route : keptRoute(input.id);
     if (!route) {
-      errors.fail("the route " + input.id + " could not be read from " + routesFolder());
-      return nullptr;
+      sink.fail("the route " + input.id + " could not be read from " + routesFolder());
+      return world;
     }
     const pv::Json look = pv::readJsonFile(input.lookFile);
     if (look["ribbon"].type() != pv::Json::Object) {
-      errors.fail("no ribbon look: " + input.lookFile);
-      return nullptr;
+      sink.fail("no ribbon look: " + input.lookFile);
+      return world;
     }
-    const auto progress = [&page](const std::string& text) {
-      say(text);
-      page.setStatus(text);
+    const auto progress = [&sink](const std::string& text) {
+      sink.say(text);
+      sink.status(text);
     };
     std::shared_ptr<pv::SceneData> stage =
         pv::buildRouteStage(*route, look, {.progress = progress, .seconds = platform::nowSeconds});
-    say(reportOf(*route, *stage));
-    page.setTimes({.buildMs = static_cast<double>(stage->statistics.at("buildMs"))});
-    return stage;
+    sink.say(reportOf(*route, *stage));
+    world.buildMs = static_cast<double>(stage->statistics.at("buildMs"));
+    world.stage = std::move(stage);
   } catch (const std::exception& error) {
-    errors.fail(std::string("building the ribbon world: ") + error.what());
-    return nullptr;
+    sink.fail(std::string("building the ribbon world: ") + error.what());
   }
+  return world;
 }
 
 bool loadGpxDirect(App& app) {

@@ -4,14 +4,13 @@
 
 namespace pv {
 struct ImportedRoute;
-struct SceneData;
-}  // namespace pv
+}
 
 namespace pvw {
 
 struct App;
-class Errors;
-class WorldLoad;
+class PrepareSink;
+struct PreparedWorld;
 
 // What the preparation of an imported road works with; made on the main thread.
 struct RoadWorldInput {
@@ -21,9 +20,8 @@ struct RoadWorldInput {
 };
 RoadWorldInput roadWorldInput(const App& app, const std::string& id);
 
-// The rider's own road as a place to ride through: made on this machine, without any download. Runs on the
-// loading thread; null after leaving the reason in the errors.
-std::shared_ptr<pv::SceneData> buildRoadWorld(const RoadWorldInput& input, WorldLoad& page, Errors& errors);
+// The rider's own road as a place to ride through: made on this machine, without any download. On any thread.
+PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink);
 
 // For pictures and measured runs: the first of the GPX files on the command line becomes the world to ride,
 // without being kept. True also when there is none.

@@ -1,0 +1,100 @@
+#include "program/events/road_ahead.h"
+
+#include <utility>
+
+#include "home/front_page.h"
+#include "picture/texture_registry.h"
+#include "platform/clock.h"
+#include "program/app.h"
+#include "program/dress_rider.h"
+#include "program/events/road_world.h"
+#include "program/stage_upload.h"
+#include "program/world_change.h"
+#include "pv/route/gpx_import.h"
+#include "worlds/world_loader.h"
+
+namespace pvw {
+namespace {
+
+// Nobody wants a download for having looked at a page.
+bool isHere(const App& app, const std::string& road) {
+  if (pv::isGpxWorldId(road)) return true;
+  const std::int32_t index = app.worlds.list.indexOf(road);
+  return index >= 0 && app.worlds.list.worlds[static_cast<std::size_t>(index)].cached;
+}
+
+std::string openWorldId(const App& app) {
+  if (!app.ui.sheets.empty() || app.editing.worldOpen) return app.ahead.world;
+  const std::optional<RideStart> start = rideOnPage(app.worlds, app.ui);
+  return start && isHere(app, start->road) ? firstWorldOf(app, *start) : "";
+}
+
+void letTexturesGo(RoadAhead& road, double now) {
+  constexpr double patience = 180;  // seconds
+  if (road.emptySince <= 0 || road.ahead || now - road.emptySince < patience) return;
+  road.emptySince = 0;
+  sharedTextures().clear();
+}
+
+}  // namespace
+
+WorldOrder worldOrder(App& app, const std::string& worldId, Store& store) {
+  WorldOrder order;
+  if (pv::isGpxWorldId(worldId)) {
+    order.build = [input = roadWorldInput(app, worldId)](PrepareSink& sink) {
+      return buildRoadWorld(input, sink);
+    };
+  } else {
+    order.build = [input = prepareInput(app.options, worldId), &store](PrepareSink& sink) {
+      return prepareWorld(store, input, sink);
+    };
+  }
+  order.files = &store;
+  order.device = app.graphics.device.gpu ? &app.graphics.device : nullptr;
+  order.renderer = rendererSetup(app.options, nullptr);
+  order.renderer.wardrobe = app.graphics.wardrobe;
+  order.riderPath = riderModel(app.options);
+  order.rider = appearance(app);
+  if (order.rider.kit) order.kit = *order.rider.kit;
+  order.switches = pictureSwitches(app.options);
+  order.gates = hasGates(app);
+  return order;
+}
+
+void followOpenRoad(App& app) {
+  constexpr double glance = 0.3;  // seconds: who looks for a road turns pages quickly
+  RoadAhead& road = app.ahead;
+  const double now = platform::nowSeconds();
+  if (std::string open = openWorldId(app); open != road.world) {
+    leaveOpenRoad(app);
+    road.world = std::move(open);
+    road.since = now;
+  }
+  letTexturesGo(road, now);
+  if (road.world.empty() || road.ahead || now - road.since < glance) return;
+  road.ahead = std::make_shared<WorldAhead>(road.world);
+  app.stageWork.post([ahead = road.ahead, order = worldOrder(app, road.world, ensureStageStore(app))] {
+    ahead->make(order);
+  });
+}
+
+void leaveOpenRoad(App& app) {
+  app.ahead.world.clear();
+  if (!app.ahead.ahead) return;
+  app.ahead.ahead->letGo();
+  // Freeing that much takes longer than a frame may.
+  app.stageWork.post([ahead = std::exchange(app.ahead.ahead, nullptr)]() mutable { ahead.reset(); });
+  keepTextures(app);
+}
+
+void keepTextures(App& app) {
+  app.ahead.emptySince = platform::nowSeconds();
+}
+
+std::shared_ptr<WorldAhead> takeWorldAhead(App& app, const std::string& worldId) {
+  if (app.ahead.world != worldId) leaveOpenRoad(app);
+  app.ahead.world.clear();
+  return std::exchange(app.ahead.ahead, nullptr);
+}
+
+}  // namespace pvw

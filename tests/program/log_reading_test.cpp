@@ -1,0 +1,60 @@
+// The rider's log is read while the pages are there already.
+#include "platform/folders.h"
+#include "program_driver.h"
+#include "pv/rides/store.h"
+
+namespace {
+
+using support::ProgramDriver;
+
+constexpr int many = 2000;
+
+void saveRides(int count) {
+  pv::RideStore store(pv::joinPath(platform::dataFolder(), "activities"));
+  pv::makeParentDirs(store.jsonPath("any"));
+  const double now = static_cast<double>(platform::nowMs());
+  for (int i = 0; i < count; ++i) {
+    const std::string id = "ride-" + std::to_string(i);
+    pv::Json record = pv::Json::object().set("id", id).set("name", "Ride " + std::to_string(i));
+    record.set("started_at", now - 86400000.0 * (i + 1)).set("duration_s", 3600).set("distance_m", 30000);
+    ASSERT_TRUE(pv::writeFile(store.jsonPath(id), record.dump()));
+  }
+}
+
+std::size_t listed(const ProgramDriver& program) {
+  return program.app->services.history.log.rideRows.size();
+}
+
+TEST(log_reading, thePagesDoNotWaitForIt) {
+  const support::TemporaryHome home;
+  saveRides(many);
+  ProgramDriver program;
+  EXPECT_TRUE(program.app->services.history.log.cloudRidesLoading);
+  program.click("Train");  // at once
+  program.click("Rides");
+  EXPECT_TRUE(program.sees("Ride 0")) << program.canvas->texts();
+  EXPECT_EQ(listed(program), std::size_t{many});
+}
+
+TEST(log_reading, aRideThatEndsMeanwhileIsThereOnce) {
+  const support::TemporaryHome home;
+  saveRides(many);
+  ProgramDriver program;
+  std::string error;
+  const pv::Json ride =
+      pv::Json::object().set("id", "new").set("name", "New").set("started_at", platform::nowMs());
+  ASSERT_TRUE(program.app->services.rides->save(ride, {}, error)) << error;
+  program.app->services.history.markRidesForReload();
+  EXPECT_TRUE(program.until([&] { return listed(program) == std::size_t{many} + 1; })) << listed(program);
+  program.turns(5);
+  EXPECT_EQ(listed(program), std::size_t{many} + 1);
+}
+
+TEST(log_reading, theWindowClosesMeanwhile) {
+  const support::TemporaryHome home;
+  saveRides(many);
+  ProgramDriver program;
+  EXPECT_EQ(program.leave(), 0);
+}
+
+}  // namespace
