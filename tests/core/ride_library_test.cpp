@@ -24,9 +24,8 @@ Json ride(const std::string& id, double startS, double durationS, const char* mo
   return out;
 }
 
-TEST(ride_library, a_page_of_changes_survives_the_file) {
-  const support::TemporaryHome home;
-  pv::RideLibrary library = pv::RideLibrary::load(home.file("training-sync.json"));
+TEST(ride_library, a_page_of_changes_survives_its_document) {
+  pv::RideLibrary library;
   library.bindAccount("u1");
   const auto gone = library.applyPage({ride("a", 10, 60), ride("b", 20, 60), ride("not an id", 5, 1),
                                        Json::parse(R"({"id":"a","deleted":1})")},
@@ -36,9 +35,8 @@ TEST(ride_library, a_page_of_changes_survives_the_file) {
   library.markSent("b", "ff", "fit");
   library.markDeletedHere("c");
   library.markDeletedHere(std::string(65, 'x'));
-  ASSERT_TRUE(library.save());
 
-  pv::RideLibrary read = pv::RideLibrary::load(library.path);
+  pv::RideLibrary read = pv::RideLibrary::read(library.document());
   EXPECT_EQ(read.account, "u1");
   EXPECT_EQ(read.cursor, 5);
   EXPECT_EQ(idsOf(read.rows()), Texts{"b"});
@@ -51,8 +49,7 @@ TEST(ride_library, a_page_of_changes_survives_the_file) {
 }
 
 TEST(ride_library, a_deletion_waits_until_its_account_has_heard_of_it) {
-  const support::TemporaryHome home;
-  pv::RideLibrary library = pv::RideLibrary::load(home.file("x"));
+  pv::RideLibrary library;
   library.bindAccount("u1");
   library.applyPage({ride("a", 10, 60)}, 1);
   library.markDeletedHere("a");
@@ -62,16 +59,14 @@ TEST(ride_library, a_deletion_waits_until_its_account_has_heard_of_it) {
   library.bindAccount("u2");
   EXPECT_TRUE(library.deletes.empty()) << "that is another rider's";
   library.markDeletedFor("u1", "b");
-  ASSERT_TRUE(library.save());
-  library = pv::RideLibrary::load(library.path);
+  library = pv::RideLibrary::read(library.document());
   library.bindAccount("u1");
   EXPECT_EQ(library.deletes, (std::set<std::string>{"a", "b"}));
 }
 
-TEST(ride_library, a_broken_file_gives_an_empty_library) {
-  const support::TemporaryHome home;
-  ASSERT_TRUE(pv::writeFile(home.file("x"), R"({"v":1,"cursor":"7","rows":[1],"deletes":{}})"));
-  const pv::RideLibrary library = pv::RideLibrary::load(home.file("x"));
+TEST(ride_library, a_broken_document_gives_an_empty_library) {
+  const pv::RideLibrary library =
+      pv::RideLibrary::read(Json::parse(R"({"v":1,"cursor":"7","rows":[1],"deletes":{}})"));
   EXPECT_EQ(library.cursor, -1);
   EXPECT_TRUE(library.rowsById.empty());
 }

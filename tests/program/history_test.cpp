@@ -1,13 +1,11 @@
 #include "history/history.h"
 
-#include <functional>
-
 #include "history/history_host.h"
-#include "history/history_shared.h"
 #include "program/captures/sample_rider.h"
 #include "pv/rides/fit.h"
 #include "pv/rides/store.h"
 #include "support.h"
+#include "toolbox/jobs.h"
 #include "ui/ui.h"
 
 namespace {
@@ -26,47 +24,31 @@ struct QuietAccount : pvw::AccountClient {
 // A history on a folder of its own; jobs wait until the test lets them run.
 struct Scene {
   Scene() {
+    worker.holdJobs();
     rider.open({.account = std::make_unique<QuietAccount>()});
-    attach(history);
-  }
-  void attach(pvw::History& to) {
     pvw::HistoryHost host;
-    host.post = [this](const std::function<void()>& job, const std::function<void(bool ran)>& then) {
-      jobs.push_back([job, then] {
-        job();
-        if (then) then(true);
-      });
-    };
+    host.worker = &worker;
     host.seconds = [this] { return seconds; };
     host.rideStore = &rides;
-    to.open(std::move(host), home.path(), false);
+    history.open(std::move(host), home.path(), false);
   }
-  void runJobs() {
-    std::vector<std::function<void()>> waiting;
-    waiting.swap(jobs);
-    for (const auto& job : waiting) job();
-  }
-  void frame() { history.frame(); }
 
   support::TemporaryHome home;
   pv::RideStore rides{home.file("rides")};
-  std::vector<std::function<void()>> jobs;
   double seconds = 1000;
+  pvw::JobQueue worker{pvw::JobQueue::AtStop::drop};
   pvw::Rider rider;
   pvw::History history{rider};
 };
 
 TEST(history, whenRidesAreSynced) {
   Scene scene;
-  scene.runJobs();
+  scene.worker.runWaiting();
   const auto startsAfter = [&](double seconds) {
     scene.seconds += seconds;
-    scene.frame();
-    const bool started = !scene.jobs.empty();
-    scene.runJobs();
-    return started;
+    scene.history.frame();
+    return scene.worker.runWaiting();
   };
-  startsAfter(6);  // the first look at the rides on this PC
   EXPECT_FALSE(startsAfter(600));
   EXPECT_TRUE(startsAfter(0.1));
   startsAfter(30);
@@ -96,38 +78,14 @@ TEST(history, aRideWithImpossiblePowerGetsItsFiguresFromItsFile) {
   scene.history.markRidesForReload();
   for (int i = 0; i < 4; ++i) {
     scene.seconds += 6;
-    scene.frame();
-    scene.runJobs();
+    scene.history.frame();
+    scene.worker.runWaiting();
   }
   ASSERT_EQ(scene.history.log.rideRows.size(), 1u);
   const pvw::RideRow& row = scene.history.log.rideRows[0];
   EXPECT_NEAR(row.avgPowerW, 180, 1);
   EXPECT_EQ(row.maxPowerW, 180);
   EXPECT_LT(row.load, 20);
-}
-
-TEST(history, trainingSettingsFromAnotherDevice) {
-  const struct {
-    const char* name;
-    const char* settings;
-    double maxHr, restHr;
-    std::size_t plan;
-  } rows[] = {
-      {"all", R"({"maxHr":230,"restHr":30,"planStart":"a","at":5})", 230, 30, 1},
-      {"outside", R"({"maxHr":231,"restHr":29.5,"at":6})", 230, 30, 1},
-      {"automatic", R"({"maxHr":0,"at":7})", 0, 30, 1},
-      {"a long plan", nullptr, 0, 30, 0},
-  };
-  Scene scene;
-  const pv::Json longPlan = pv::Json::object().set("planStart", std::string(2001, 'a'));
-  support::forEachRow(rows, [&](const auto& row) {
-    scene.history.shared->pendingTraining = row.settings ? pv::Json::parse(row.settings) : longPlan;
-    scene.frame();
-    EXPECT_EQ(scene.history.settings.maxHr, row.maxHr);
-    EXPECT_EQ(scene.history.settings.restHr, row.restHr);
-    EXPECT_EQ(scene.history.settings.planStart.size(), row.plan);
-  });
-  EXPECT_EQ(scene.history.settings.trainingAt, 7);
 }
 
 }  // namespace

@@ -34,6 +34,26 @@ TEST(jobs, runInOrderAndSurviveExceptions) {
   EXPECT_EQ(failures, (std::vector<std::string>{"no answer", "unknown error"}));
 }
 
+// "Save" waited for a minute behind what the program did of its own accord.
+TEST(jobs, whoWaitsGoesFirst) {
+  std::string order;
+  JobQueue queue(JobQueue::AtStop::finish);
+  std::promise<void> started, posted;
+  queue.postBehind([&, ready = posted.get_future()] {
+    started.set_value();
+    ready.wait();
+    order += queue.someoneWaits() ? "gives way " : "goes on ";
+  });
+  queue.postBehind([&] { order += queue.someoneWaits() ? "?" : "lists"; });
+  started.get_future().wait();
+  queue.post([&] { order += "save "; });
+  queue.post([&] { order += "sign out "; });
+  posted.set_value();
+  queue.askToStop();
+  EXPECT_TRUE(queue.joinUntil(platform::nowSeconds() + 10));
+  EXPECT_EQ(order, "gives way save sign out lists");
+}
+
 TEST(jobs, waitingDownloadsAreDroppedAndABusyOneIsWaitedFor) {
   std::atomic<int> ran = 0;
   std::promise<void> started, goOn;

@@ -182,6 +182,38 @@ TEST(ride_choice, isWhatIsRidden) {
   });
 }
 
+// Without them the simulated riders rode a flat road: another race than on the others' PCs.
+TEST(ride_choice, aRaceOverACourseWaitsForItsHeights) {
+  for (const bool found : {true, false}) {
+    SCOPED_TRACE(found);
+    Chooser rider;
+    pvw::App& app = rider.app();
+    pv::WorldEntry course;
+    course.id = "course", course.title = "Course", course.distanceM = 8000;
+    app.worlds.list.worlds.push_back(course);
+    app.worlds.list.stages["course"] = {"pass", "valley"};
+    app.worlds.asked.insert("R:course");
+    Joined joined = race(-1);
+    joined.world = "course";
+    app.choice.join(joined);
+    rider.openPage("course");
+    rider.program.click("Ride the race");
+    ASSERT_TRUE(rider.loadFails());
+    ASSERT_TRUE(app.worldLoad.start(app.errors, [] { return support::straightStage(4000); }));
+    EXPECT_TRUE(rider.program.until(
+        [&] { return app.worldLoad.status().text == "Reading the heights of the whole course…"; }));
+    EXPECT_EQ(app.run.phase, Phase::loading);
+    pvw::RouteProfile& profile = app.worlds.profiles["course"];
+    profile.loaded = true;
+    if (found) profile.ele = {0, 50, 0};
+    const auto state = [&] { return app.worldLoad.state(); };
+    EXPECT_TRUE(rider.program.until([&] {
+      return found ? app.run.phase == Phase::riding : state() == pvw::WorldLoadState::failureShown;
+    }));
+    EXPECT_EQ(app.choice.on("course") == nullptr, found) << "it stays joined after a load that failed";
+  }
+}
+
 TEST(ride_choice, theRidingSheetMarksWhatWasJoined) {
   Chooser rider;
   rider.app().choice.join(stage());

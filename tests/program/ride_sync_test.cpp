@@ -28,7 +28,6 @@ struct Pc {
     EXPECT_TRUE(pv::writeFileAtomically(folder + "/imported-rides.json", list.dump()));
     imports.open(folder, {});
     account = pvw::makeHttpAccount({server.url(), folder});
-    shared->library = pv::RideLibrary::load(folder + "/training-sync.json");
   }
   void signIn() {
     pvw::AccountError error;
@@ -37,15 +36,12 @@ struct Pc {
         << error.message;
     shared->userId = account->currentUser()->id;
   }
-  void sync() {
-    pvw::runRideSync({.account = account.get(),
-                      .shared = shared,
-                      .imports = &imports,
-                      .rides = &store,
-                      .training = training,
-                      .stamp = ++stamp,
-                      .seconds = 1000});
-    EXPECT_FALSE(shared->syncRunning);
+  pvw::TurnEnd sync(double seconds = 1000) {
+    return pvw::runRideSync({.account = account.get(),
+                             .shared = shared,
+                             .imports = &imports,
+                             .rides = &store,
+                             .seconds = seconds});
   }
   void remove(const std::string& id) { shared->library.markDeletedHere(id); }
   std::string rides() const {
@@ -59,8 +55,6 @@ struct Pc {
   pvw::RideImporter imports;
   std::unique_ptr<pvw::AccountClient> account;
   std::shared_ptr<pvw::HistoryShared> shared = std::make_shared<pvw::HistoryShared>();
-  pv::Json training;
-  double stamp = 0;
 };
 
 TEST(ride_sync, ridesAndDeletionsReachTheOtherPc) {
@@ -81,7 +75,7 @@ TEST(ride_sync, ridesAndDeletionsReachTheOtherPc) {
 
   server.takeLog();
   one.sync();
-  EXPECT_EQ(server.takeLog().size(), 2u) << "nothing has changed: it asks for changes and the profile";
+  EXPECT_EQ(server.takeLog().size(), 1u) << "nothing has changed: it asks for changes";
 
   two.remove("imp-a");
   two.remove("own");
@@ -112,20 +106,18 @@ TEST(ride_sync, whatTheRiderReads) {
     const char* name;
     const char* answers;
     const char* message;
-    bool read;
     std::size_t requests;
   } rows[] = {
       {"no connection", R"([{"drop":true,"times":2}])",
-       "Your rides could not be synced: no connection. They are sent when you are online.", false, 2},
-      {"a deletion fails", R"([{"for":"POST","status":500,"body":"{\"message\":\"Busy.\"}"}])",
-       "Deleted rides could not reach your account yet: Busy.", true, 2},
+       "Your rides could not be synced: no connection. They are sent when you are online.", 2},
       {"no room for rides",
        R"([{"for":"POST","status":200,"body":"{\"results\":[{\"id\":\"imp-gone\",\"status\":\"deleted\"}]}"},
            {"for":"POST","status":200,"body":"{\"results\":[{\"id\":\"imp-a\",\"status\":\"error\",\"code\":\"quota\"}]}"}])",
-       "Your account’s training history is full: older rides were not sent.", true, 5},
+       "Your account’s training history is full: older rides were not sent.", 4},
       {"no room for charts", R"([{"for":"PUT","status":507}])",
-       "Your account’s storage is full: some rides’ charts stay on this PC only.", true, 5},
-      {"and then there is room", "[]", "", true, 4},
+       "Your account’s storage is full: some rides’ charts stay on this PC only.", 4},
+      {"left alone until the rider asks", "[]",
+       "Your account’s storage is full: some rides’ charts stay on this PC only.", 1},
   };
   const support::TemporaryHome home;
   support::StandIn server(home.path());
@@ -138,24 +130,34 @@ TEST(ride_sync, whatTheRiderReads) {
     server.queue(row.answers);
     pc.sync();
     EXPECT_EQ(pc.shared->syncMessage, row.message);
-    EXPECT_EQ(pc.shared->cloudRidesError, row.read ? "" : row.message);
     EXPECT_EQ(server.takeLog().size(), row.requests);
   });
 }
 
-TEST(ride_sync, theLaterTrainingSettingsWin) {
+TEST(ride_sync, aDeletionThatFailsHoldsNothingUp) {
   const support::TemporaryHome home;
   support::StandIn server(home.path());
-  Pc one(server, home.file("one")), two(server, home.file("two"));
-  one.signIn();
-  two.signIn();
-  one.training = pv::Json::object().set("maxHr", 180).set("at", 20);
-  two.training = pv::Json::object().set("maxHr", 190).set("at", 10);
-  one.sync();
-  two.sync();
-  EXPECT_EQ(two.shared->pendingTraining["maxHr"].asNumber(), 180);
-  one.sync();
-  EXPECT_FALSE(one.shared->pendingTraining);
+  Pc pc(server, home.file("one"), {"imp-a"});
+  pc.signIn();
+  pc.shared->library.bindAccount(pc.shared->userId);
+  pc.remove("imp-gone");
+  server.queue(R"([{"for":"POST","status":500,"body":"{\"message\":\"Busy.\"}"}])");
+  pc.sync();
+  EXPECT_EQ(pc.shared->syncMessage, "Deleted rides could not reach your account yet: Busy.");
+  EXPECT_EQ(pc.rides(), "imp-a ");
+}
+
+// It asked for the list again and again, and sent nothing.
+TEST(ride_sync, aServiceThatThinksForLongAtFirstTakesAllTheSame) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc pc(server, home.file("one"), {"imp-a"});
+  pc.signIn();
+  server.queue(R"([{"for":"GET /api/activities/sync","delay":300}])");
+  const pvw::TurnEnd end = pc.sync(0.25);
+  EXPECT_TRUE(end.gotSomewhere);
+  EXPECT_FALSE(end.cutShort);
+  EXPECT_EQ(pc.rides(), "imp-a ");
 }
 
 }  // namespace

@@ -265,6 +265,43 @@ TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
   EXPECT_EQ(pv::readShareRecord(bos.routes, road).sharedBy, "Ada");
 }
 
+// All groups looked unshared, and "Save" took the road from those that had it.
+TEST(sharing, withoutTheListOfWhatIsSharedNothingCanBeSaved) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  Rider ada(server, home, "Ada");
+  ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  ada.settle();
+  const std::string road = importHill(ada);
+  const auto open = [&] { pvw::openShareToGroups(ada.screen.ui, "route", road, "Hill"); };
+  open();
+  ada.waitFor("○  Not shared");
+  ada.click("Chain gang");
+  ada.click("Save");
+  server.queue(
+      R"([{"for": "GET /social/v1/creations", "status": 503, "times": 99, "body": "{\"error\": {\"message\": \"Back soon.\"}}"}])");
+  open();
+  ada.waitFor("Back soon.");
+  EXPECT_FALSE(ada.screen.canvas.placeOf("Save"));
+}
+
+// The first one was asked for again and again, and those behind it never.
+TEST(sharing, aWithdrawalThatIsRefusedHoldsNobodyUp) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  Rider ada(server, home, "Ada", false, home.file("pc"));
+  server.queue(R"([{"for": "DELETE /social/v1/creations/rt-0000000000000001", "status": 403, "times": 99}])");
+  ada.hub.withdrawals.add("rt-0000000000000001", "");
+  ada.hub.withdrawals.add("rt-0000000000000002", "");
+  EXPECT_TRUE(support::within(5, [&] {
+    ada.settle();
+    return pv::readJsonFile(home.file("pc/withdrawn.json"))["shares"].size() == 0;
+  }));
+  EXPECT_EQ(std::ranges::count_if(server.takeRequests(),
+                                  [](const std::string& line) { return line.starts_with("DELETE"); }),
+            2);
+}
+
 TEST(sharing, offlineTheDialogSaysSo) {
   const support::TemporaryHome home;
   support::StandIn server("");

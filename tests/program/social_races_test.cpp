@@ -95,7 +95,10 @@ TEST(social_races, aResultWaitsUntilTheServiceHasIt) {
   ada.waitFor([&] { return ada.reads("You are in category B."); });
   server.queue(R"([{"for": "POST /social/v1/races/race-next/result", "status": 503}])");
   postRaceResult(ada.hub, "race-next", {.timeS = 725, .place = 3, .field = 15});
-  ada.waitFor([&] { return !ada.hub.state.tours.sending && !ada.hub.state.tours.sendWanted; });
+  ada.waitFor([&] {
+    const pvw::Due& due = ada.hub.state.tours.resultsDue;
+    return !due.running() && !due.wanted();
+  });
   EXPECT_EQ(ada.hub.state.tours.unsent.size(), 1u);
   ada.hub.refreshLists();  // as every few minutes
   EXPECT_TRUE(ada.reads("You finished 3rd of 15 in 12:05")) << "nobody rides it a second time";

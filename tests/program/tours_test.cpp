@@ -30,7 +30,7 @@ struct Rider {
       hub.pump(screen.ui);
       const pvw::SocialState& state = hub.state;
       return !state.busy && !state.groupsFetch.loading && !tours.fetch.loading && !tours.openFetch.loading &&
-             !tours.sending && !tours.sendWanted;
+             !tours.resultsDue.running() && !tours.resultsDue.wanted();
     }));
   }
   // Answers what came of it.

@@ -3,6 +3,7 @@
 #include "pv/rides/store.h"
 #include "rider/account.h"
 #include "standin/standin.h"
+#include "toolbox/turn.h"
 
 namespace {
 
@@ -24,6 +25,10 @@ struct Scene {
                                 .set("started_at", 4e12)
                                 .set("sources", pv::Json::object().set("power", power));
     EXPECT_TRUE(rides.save(record, pv::Bytes(fit.begin(), fit.end()), error)) << error;
+  }
+  static int send(TrainingLogLink& link) {
+    pvw::Turn turn(1000);
+    return link.uploadPending(turn);
   }
   void open(TrainingLogLink& link) {
     link.open({server.url(), home.path()}, account.get(), &rides, [this] { ++changes; });
@@ -50,18 +55,18 @@ TEST(training_log_link, measuredRidesGoThereOnce) {
   EXPECT_TRUE(link.statusLine().starts_with("Connected · last upload today")) << link.statusLine();
   EXPECT_EQ((*scene.rides.load("a"))["intervals"]["id"].asString(), "ia");
   EXPECT_FALSE((*scene.rides.load("b"))["intervals"]);
-  EXPECT_EQ(link.uploadPending(), 0);
+  EXPECT_EQ(Scene::send(link), 0);
 
   scene.ride("c", "sensor");
   scene.server.queue(
       R"([{"for": "POST", "status": 413, "body": "{\"error\": {\"message\": \"Too large.\", \"code\": \"too-large\"}}"}])");
-  EXPECT_EQ(link.uploadPending(), 0);
+  EXPECT_EQ(Scene::send(link), 0);
   EXPECT_EQ((*scene.rides.load("c"))["intervals"]["status"].asString(), "skipped");
 
   // It went there a second time, as what the service said behind its "200" broke off.
   scene.ride("d", "sensor");
   scene.server.queue(R"([{"for": "POST", "status": 200, "body": "{\"intervalsId\": \"id\"}", "cut": 5}])");
-  EXPECT_EQ(link.uploadPending(), 1);
+  EXPECT_EQ(Scene::send(link), 1);
   EXPECT_EQ((*scene.rides.load("d"))["intervals"]["status"].asString(), "ok");
   link.disconnect();
   EXPECT_EQ(link.statusLine(), "");

@@ -7,6 +7,7 @@
 #include "pv/base/text.h"
 #include "pv/rides/store.h"
 #include "shared/ride_files.h"
+#include "toolbox/jobs.h"
 #include "ui_driver.h"
 #include "workouts/train_ui.h"
 
@@ -20,14 +21,10 @@ constexpr double dayS = 86400, todayS = 1.78e9;  // 28 May 2026, a Thursday
 // A history with rides on this PC; jobs wait until the test lets them run.
 struct Log {
   explicit Log(const std::string& folder) : store(pv::joinPath(folder, "rides")) {
+    worker.holdJobs();
     HistoryHost host;
     host.rideStore = &store;
-    host.post = [this](const std::function<void()>& job, const std::function<void(bool ran)>& then) {
-      jobs.push_back([job, then] {
-        job();
-        if (then) then(true);
-      });
-    };
+    host.worker = &worker;
     host.wallMs = [] { return todayS * 1000; };
     history.open(std::move(host), folder, false);
   }
@@ -42,9 +39,7 @@ struct Log {
   }
   void frame() { history.frame(); }
   void runJobs() {
-    for (const auto& job : std::exchange(jobs, {})) job();
-    frame();
-    frame();
+    while (worker.runWaiting()) frame();
   }
   std::string names() const {
     std::string all;
@@ -53,7 +48,7 @@ struct Log {
   }
 
   pv::RideStore store;
-  std::vector<std::function<void()>> jobs;
+  JobQueue worker{JobQueue::AtStop::drop};
   Rider rider;
   History history{rider};
 };
@@ -68,7 +63,6 @@ TEST(training_log, aRideIsEstimatedUntilItsFileWasRead) {
     ASSERT_EQ(log.names(), "a broken ");
     EXPECT_TRUE(log.history.log.rideRows[0].metricsEstimated);
     log.runJobs();
-    log.runJobs();  // the second ride came while the first was read
     EXPECT_FALSE(log.history.log.rideRows[0].metricsEstimated);
     EXPECT_TRUE(log.history.log.rideRows[1].metricsEstimated);
     load = log.history.log.rideRows[0].load;
@@ -80,7 +74,7 @@ TEST(training_log, aRideIsEstimatedUntilItsFileWasRead) {
   }
   Log later(home.path());
   EXPECT_NEAR(later.history.log.rideRows[0].load, load, 0.1) << "kept in analytics.json";
-  EXPECT_TRUE(later.jobs.empty()) << "a file that can't be read is not tried again";
+  EXPECT_FALSE(later.worker.runWaiting()) << "a file that can't be read is not tried again";
   later.history.deleteRide("a", RideDeletion::thisPc);
   later.frame();
   EXPECT_EQ(later.names(), "broken ");
@@ -132,7 +126,7 @@ struct Screens {
   std::string asked() {
     std::string text;
     for (const UiAction& action : driver.ui.takeActions()) {
-      history.handleAction(action);
+      clicks.act(action);
       text +=
           pv::formatString("%d:%s:%.0f ", static_cast<int>(action.kind), action.text.c_str(), action.value);
     }
@@ -142,6 +136,7 @@ struct Screens {
 
   Rider rider;
   History history{rider};
+  Clicks clicks{history.clicks()};
   support::UiDriver driver;
 };
 

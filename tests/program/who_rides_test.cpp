@@ -200,8 +200,63 @@ TEST(who_rides, whoseValueHolds) {
     settings = pvw::readRiderSettings(riderSettingsDocument(settings));  // as after a restart
     takeProfile(settings, "2", pv::Json::parse(row.profile));
     EXPECT_EQ(pv::formatNumber("%.0f", settings.ftpW), row.holds);
-    EXPECT_EQ(unsentProfile(settings, "2").dump(), row.sent);
+    EXPECT_EQ(unsentProfile(settings, "2", 0).dump(), row.sent);
   });
+}
+
+// They travel as one record, of which the later one used to take all: whoever signed in on a new PC lost his plans.
+TEST(who_rides, heartRatesAndPlansOfBothSides) {
+  const struct {
+    const char* name;
+    const char* settings;
+    const char* training;  // the account's
+    const char *holds, *sent;
+  } rows[] = {
+      {"a plan started on a new PC",
+       R"({"planStart": "b=2", "unsent": [{"what": "plans", "rider": "", "value": "b=2"}]})",
+       R"({"maxHr": 190, "restHr": 44, "planStart": "a=1", "at": 50})", "190 44 a=1;b=2",
+       R"({"training":{"maxHr":190,"restHr":44,"planStart":"a=1;b=2","at":51}})"},
+      {"a heart rate chosen there as well",
+       R"({"restHr": 55, "unsent": [{"what": "restHr", "rider": "", "value": 55}]})",
+       R"({"maxHr": 0, "restHr": 44, "planStart": "a=1", "at": 50})", "0 44 a=1", "{}"},
+      {"the account has none of its own",
+       R"({"maxHr": 180, "unsent": [{"what": "maxHr", "rider": "", "value": 180}]})",
+       R"({"maxHr": 0, "at": 50})", "180 60 ",
+       R"({"training":{"maxHr":180,"restHr":60,"planStart":"","at":51}})"},
+      {"stopped here, another started there",
+       R"({"restHr": 44, "planStart": "b=2", "numbersOf": "2", "trainingAt": 50,
+           "unsent": [{"what": "plans", "rider": "2", "value": "b=2", "was": "a=1;b=2"}]})",
+       R"({"maxHr": 0, "restHr": 48, "planStart": "a=1;b=2;c=3", "at": 60})", "0 48 b=2;c=3",
+       R"({"training":{"maxHr":0,"restHr":48,"planStart":"b=2;c=3","at":61}})"},
+      {"stopped there", R"({"planStart": "a=1;b=2", "numbersOf": "2", "trainingAt": 50})",
+       R"({"planStart": "b=2", "at": 60})", "0 60 b=2", "{}"},
+      {"chosen before an update of the program",
+       R"({"restHr": 44, "planStart": "a=1", "numbersOf": "2", "trainingAt": 70})",
+       R"({"maxHr": 0, "restHr": 50, "planStart": "", "at": 60})", "0 44 a=1",
+       R"({"training":{"maxHr":0,"restHr":44,"planStart":"a=1","at":71}})"},
+      {"what breaks its rule", R"({"restHr": 44, "numbersOf": "2"})",
+       R"({"maxHr": 231, "restHr": 29.5, "at": 6})", "0 44 ", "{}"},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    RiderSettings settings = pvw::readRiderSettings(pv::Json::parse(row.settings));
+    takeProfile(settings, "2", pv::Json::object().set("training", pv::Json::parse(row.training)));
+    settings = pvw::readRiderSettings(riderSettingsDocument(settings));  // as after a restart
+    EXPECT_EQ(pv::formatNumber("%.0f ", settings.maxHr) + pv::formatNumber("%.0f ", settings.restHr) +
+                  settings.planStart,
+              row.holds);
+    EXPECT_EQ(unsentProfile(settings, "2", 0).dump(), row.sent);
+  });
+}
+
+// A new account begins in kilometres.
+TEST(who_rides, aNewAccountTakesWhatWasChosenBefore) {
+  RiderSettings settings;
+  settings.units = "imperial";
+  noteChoice(settings, pvw::ProfileField::units, "metric", "");
+  giveChoicesTo(settings, "2");
+  takeProfile(settings, "2", pv::Json::parse(R"({"units": "metric"})"));
+  EXPECT_EQ(settings.units, "imperial");
+  EXPECT_EQ(unsentProfile(settings, "2", 0).dump(), R"({"units":"imperial"})");
 }
 
 TEST(who_rides, damagedSettingsAreMovedAside) {
@@ -224,6 +279,8 @@ TEST(who_rides, theProfileForm) {
     const char* outcome;  // a message, or what is sent
   } rows[] = {
       {"long name", std::string(61, 'a'), "", "", 0, "The name is longer than 60 characters."},
+      {"35 Cyrillic letters", "Александра Константиновна Рождествен", "", "", 0,
+       R"({"display_name":"Александра Константиновна Рождествен","units":"metric"})"},
       {"blank behind", "", "70 ", "", 0, kilograms},
       {"a unit", "", "70kg", "", 0, kilograms},
       {"too light", "", "66", "", 1, pounds},

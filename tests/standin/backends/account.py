@@ -146,16 +146,21 @@ def put_me(request, rider):
     return json_answer({"profile": rider["profile"]})
 
 
-# --- rides: each carries the number of its last change, which the feed of changes is sorted by ---
+# --- rides: each carries the number of its last change, which the feed of changes is sorted by. It also tells of the
+# files that are there: a new one is a change of its ride ---
+
+OWN_KEYS = ("id", "seq", "has_stream", "fit_bytes", "stream_bytes")
 
 
 def keep(rider, ride_id, record):
     rider["seq"] += 1
-    rider["rides"][ride_id] = {"id": ride_id, **record, "seq": rider["seq"]}
+    sizes = {f"{kind}_bytes": len(body) for (ride, kind), body in rider["files"].items()
+             if ride == ride_id and not record.get("deleted")}
+    rider["rides"][ride_id] = {"id": ride_id, **record, **sizes, "seq": rider["seq"]}
 
 
 def content(record):
-    return {key: value for key, value in record.items() if key not in ("id", "seq", "has_stream")}
+    return {key: value for key, value in record.items() if key not in OWN_KEYS}
 
 
 @signed_in
@@ -174,6 +179,7 @@ def put_file(request, rider):
     if ride_id not in rider["rides"] or rider["rides"][ride_id].get("deleted"):
         return refuse(404, "There is no such ride.")
     rider["files"][ride_id, kind] = request.body
+    keep(rider, ride_id, {key: value for key, value in rider["rides"][ride_id].items() if key not in ("id", "seq")})
     return json_answer({"ok": True})
 
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pv/base/file.h"
 #include "pv/rides/account_form.h"
 #include "pv/rides/merge.h"
 #include "pv/rides/store.h"
@@ -35,15 +34,12 @@ std::map<std::string, std::string> readTextMap(const Json& object) {
 
 }  // namespace
 
-RideLibrary RideLibrary::load(const std::string& path) {
+RideLibrary RideLibrary::read(const Json& document) {
   RideLibrary library;
-  library.path = path;
-  Bytes bytes;
-  if (path.empty() || !readFile(path, bytes)) return library;
-  const Json document = Json::parse(bytes.data(), bytes.size());
   library.account = jsonStringOr(document["account"], "");
   const double cursor = document["cursor"].asNumber().value_or(-1);
   if (std::isfinite(cursor)) library.cursor = cursor;
+  library.whole = document["whole"].asBool().value_or(false);
   for (const auto& [id, row] : document["rows"].members()) library.rowsById[id] = row;
   library.tombstones = readTexts(document["tombstones"]);
   library.deletes = readTexts(document["deletes"]);
@@ -55,24 +51,22 @@ RideLibrary RideLibrary::load(const std::string& path) {
   return library;
 }
 
-bool RideLibrary::save() const {
-  if (path.empty()) return true;
+Json RideLibrary::document() const {
   Json rows = Json::object();
   for (const auto& [id, row] : rowsById) rows.set(id, row);
   Json out = Json::object();
-  out.set("v", 1).set("account", account).set("cursor", cursor).set("rows", rows);
+  out.set("v", 1).set("account", account).set("cursor", cursor).set("whole", whole).set("rows", rows);
   out.set("tombstones", textList(tombstones)).set("deletes", textList(deletes));
   out.set("sent", textMap(sent)).set("files", textMap(files)).set("migrated", migrated);
   Json others = Json::object();
   for (const auto& [owner, ids] : otherDeletes) others.set(owner, textList(ids));
   if (!otherDeletes.empty()) out.set("otherDeletes", others);
-  return writeFileAtomically(path, out.dump());
+  return out;
 }
 
 void RideLibrary::bindAccount(const std::string& id) {
   if (account == id) return;
   RideLibrary next;
-  next.path = path;
   next.account = id;
   next.otherDeletes = std::move(otherDeletes);
   if (!account.empty() && !deletes.empty()) next.otherDeletes[account] = std::move(deletes);

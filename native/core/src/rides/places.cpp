@@ -12,6 +12,12 @@ bool accountHasRide(const Json& record) {
   return record["synced"].asBool().value_or(false);
 }
 
+bool isInAccount(const RideLibrary& library, const Json& record) {
+  if (!accountHasRide(record)) return false;
+  const bool listIsKnown = library.whole && rideOwner(record) == library.account;
+  return !listIsKnown || library.rowsById.contains(jsonStringOr(record["id"], ""));
+}
+
 void markRideTaken(Json& record, const std::string& owner) {
   record.set("synced", true).set("owner", owner);
 }
@@ -40,7 +46,7 @@ RidePlaces ridePlaces(const RideLibrary& library, const std::string& id, const J
     places.account = deletionWaits;
   else if (!others && library.tombstones.contains(id))
     places.account = deleted;
-  else if (places.onThisPc ? accountHasRide(record) : known)
+  else if (places.onThisPc ? isInAccount(library, record) : known)
     places.account = has;
   else if (!places.owner.empty())
     places.account = waits;

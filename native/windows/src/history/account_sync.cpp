@@ -12,77 +12,56 @@
 #include "rider/rider.h"
 #include "toolbox/due.h"
 
-// When the rides and training settings are exchanged with the account. The exchange itself: ride_sync.cpp.
+// When the rides are exchanged with the account. The exchange itself: ride_sync.cpp.
 namespace pvw {
 namespace {
 
 constexpr double pauseAfterChange = 5, shortestPause = 60;  // seconds
-
-bool within(const std::optional<double>& value, double low, double high) {
-  return value && *value >= low && *value <= high;
-}
 
 }  // namespace
 
 void History::startRideSync() {
   HistoryState& state = *state_;
   if (!canPost() || !state.opened || !rider_.signedIn()) return;
-  {
-    const std::lock_guard lock(shared->mutex);
-    if (std::exchange(shared->syncRunning, true)) {
-      state.syncWanted = true;
-      return;
-    }
-    shared->cloudRidesLoading = !shared->cloudRidesKnown;
-    shared->dirty = true;
-  }
-  state.lastSync = state.host.seconds();
-  state.syncWanted = false;
-  RideSyncJob job = {.account = &rider_.account(),
-                     .shared = shared,
-                     .imports = &state.importer,
-                     .rides = state.host.rideStore,
-                     .trainingLog = state.host.trainingLog};
-  job.training = pv::Json::object()
-                     .set("maxHr", settings.maxHr)
-                     .set("restHr", settings.restHr)
-                     .set("planStart", settings.planStart)
-                     .set("at", settings.trainingAt);
-  job.stamp = rider_.nextWriteStamp();
-  job.afterSave = std::exchange(state.rideWasSaved, false);
-  state.host.post([job = std::move(job)] { runRideSync(job); }, {});
+  if (state.ridesDue.running()) return state.ridesDue.want();
+  state.ridesDue.began();
+  state.syncedRides = ridesFromElsewhere();
+  markRidesForReload();
+  const RideSyncJob job = {.account = &rider_.account(),
+                           .shared = shared,
+                           .imports = &state.importer,
+                           .rides = state.host.rideStore,
+                           .trainingLog = state.host.trainingLog,
+                           .afterSave = std::exchange(state.rideWasSaved, false),
+                           .othersWait = [worker = state.host.worker] { return worker->someoneWaits(); }};
+  const auto run = [job] { return runRideSync(job); };
+  const auto then = [this](const std::optional<TurnEnd>& end) { endRideSync(end); };
+  job.afterSave ? state.host.worker->post(run, then) : state.host.worker->postBehind(run, then);
+}
+
+// None: somebody else has signed in meanwhile.
+void History::endRideSync(const std::optional<TurnEnd>& end) {
+  HistoryState& state = *state_;
+  state.syncedAt = state.host.seconds();
+  end ? state.ridesDue.ended(state.syncedAt, *end) : state.ridesDue.cancelled(state.syncedAt);
+  markRidesForReload();
 }
 
 void History::tickAccountSync() {
-  pv::Json training;
-  int lost = 0;
-  bool running = false, goesOn = false;
-  {
-    const std::lock_guard lock(shared->mutex);
-    std::swap(training, shared->pendingTraining);
-    lost = shared->syncsLost;
-    running = shared->syncRunning;
-    goesOn = shared->syncGoesOn;
-  }
-  if (training) takeTrainingSettings(training);
-
   HistoryState& state = *state_;
-  if (!rider_.signedIn() || !canPost()) return;
-  const double now = state.host.seconds();
-  if (running) {
-    state.lastSync = now;
-    return;
-  }
+  if (!rider_.signedIn() || !canPost() || state.ridesDue.running()) return;
   if (state.rideWasSaved) return startRideSync();
   if (state.host.mayAskAgain && !state.host.mayAskAgain()) return;
 
-  const int fetched = state.host.trainingLog ? state.host.trainingLog->state().importedCount : 0;
-  const std::string rides = std::to_string(state.importer.status().rideCount) + "/" + std::to_string(fetched);
-  const double since = now - state.lastSync;
-  const bool changed = rides != state.syncedRides && since > pauseAfterChange && lost == 0;
-  if (!state.syncWanted && !goesOn && !changed && !ridesPause.isOver(since, lost)) return;
-  state.syncedRides = rides;
-  startRideSync();
+  const double now = state.host.seconds();
+  const bool changed = ridesFromElsewhere() != state.syncedRides && now - state.syncedAt > pauseAfterChange;
+  if (changed || state.ridesDue.now(now)) startRideSync();
+}
+
+std::string History::ridesFromElsewhere() const {
+  const TrainingLogLink* link = state_->host.trainingLog;
+  return std::to_string(state_->importer.status().rideCount) + "/" +
+         std::to_string(link ? link->state().importedCount : 0);
 }
 
 void History::sendSavedRide() {
@@ -91,23 +70,9 @@ void History::sendSavedRide() {
   shared->refusedRides.clear();
 }
 
-// Another device has changed them later than this one.
-void History::takeTrainingSettings(const pv::Json& training) {
-  constexpr std::size_t longestPlan = 2000;
-  const std::optional<double> maxHr = training["maxHr"].asNumber(), restHr = training["restHr"].asNumber();
-  rider_.change([&](RiderSettings& changed) {
-    if (maxHr == 0.0 || within(maxHr, 120, 230)) changed.maxHr = *maxHr;
-    if (within(restHr, 30, 100)) changed.restHr = *restHr;
-    if (const std::optional<std::string> plan = training["planStart"].asString())
-      changed.planStart = plan->size() > longestPlan ? "" : *plan;
-    changed.trainingAt = training["at"].asNumber().value_or(changed.trainingAt);
-  });
-  markRidesForReload();
-}
-
 void History::requestEarlySync() {
   HistoryState& state = *state_;
-  if (state.opened && state.host.seconds() - state.lastSync > shortestPause) state.syncWanted = true;
+  if (state.opened && state.host.seconds() - state.syncedAt > shortestPause) state.ridesDue.want();
 }
 
 void History::markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner) {
@@ -119,7 +84,7 @@ void History::markRidesDeleted(const std::vector<std::string>& rideIds, const st
     shared->dirty = true;
   }
   saveRideLibrary(*shared);
-  state_->syncWanted = true;
+  state_->ridesDue.want();
 }
 
 void History::forgetAccountRides(const std::string& owner) {

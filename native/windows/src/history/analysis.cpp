@@ -8,6 +8,7 @@
 #include "pv/world/files.h"
 #include "rider/account.h"
 #include "rider/rider.h"
+#include "toolbox/turn.h"
 
 // The training metrics of the listed rides: out of their records, out of analytics.json, or estimated until a
 // job has read the ride's file.
@@ -44,38 +45,57 @@ pv::RideMetrics metricsOfRidden(const pv::Bytes& fit, const BodyNumbers& rider) 
   return metrics;
 }
 
+}  // namespace
+
+struct AnalysisOutcome {
+  std::map<std::string, pv::RideMetrics> results;
+  std::vector<std::string> unusable, refused;  // files that tell nothing; files that the account doesn't give
+  std::string failedLast;
+  TurnEnd end;
+
+  bool broughtSomething() const { return !results.empty() || !unusable.empty() || !refused.empty(); }
+};
+
+namespace {
+
 // Runs on the worker thread.
 struct AnalysisJob {
   std::vector<RideMetricsShelf::Request> requests;
   BodyNumbers rider;
-  AccountClient* client;
+  AccountClient* account;
   pv::RideStore* store;
-  std::shared_ptr<HistoryShared> shared;
+  JobQueue* worker;
 
-  void operator()() const {
-    constexpr int ridesBetweenRefreshes = 8;
-    int done = 0;
+  AnalysisOutcome operator()() const {
+    constexpr double longestTurnS = 5;
+    Turn turn(longestTurnS, [this] { return worker->someoneWaits(); });
+    AnalysisOutcome outcome;
     for (const RideMetricsShelf::Request& request : requests) {
-      bool missing = false;
-      const std::optional<pv::Bytes> fit = read(request, missing);
+      const std::optional<pv::Bytes> fit = read(request, turn, outcome);
       const pv::RideMetrics metrics = fit ? metricsOfFit(*fit, rider) : pv::RideMetrics();
-      const std::lock_guard lock(shared->mutex);
-      if (metrics.valid) shared->analysisResults[request.rideId] = metrics;
-      // Without a connection the next listing asks again.
-      if (missing || (fit && !metrics.valid)) shared->analysisFailures.push_back(request.rideId);
-      if (++done % ridesBetweenRefreshes == 0) shared->dirty = true;
+      if (metrics.valid)
+        outcome.results[request.rideId] = metrics;
+      else if (fit)
+        outcome.unusable.push_back(request.rideId);
+      if (!turn.goesOn()) break;
     }
-    const std::lock_guard lock(shared->mutex);
-    shared->analysisRunning = false;
-    shared->dirty = true;
+    outcome.end = turn.end(outcome.broughtSomething());
+    return outcome;
   }
 
-  std::optional<pv::Bytes> read(const RideMetricsShelf::Request& request, bool& missing) const {
-    if (request.fileOnThisPc) return store ? store->loadFit(request.rideId) : std::nullopt;
-    if (!client) return std::nullopt;
+  std::optional<pv::Bytes> read(const RideMetricsShelf::Request& request, Turn& turn,
+                                AnalysisOutcome& outcome) const {
+    if (request.fileOnThisPc) {
+      turn.heard(Reply::taken);
+      return store ? store->loadFit(request.rideId) : std::nullopt;
+    }
     AccountError error;
-    std::optional<pv::Bytes> fit = client->getActivityFit(request.rideId, error);
-    missing = !fit && error.status == 404;
+    std::optional<pv::Bytes> fit = account->getActivityFit(request.rideId, error);
+    const Reply reply = fit ? Reply::taken : error.reply;
+    turn.heard(reply);
+    if (reply == Reply::failed) outcome.failedLast = request.rideId;
+    if (reply == Reply::refused)
+      (error.status == 404 ? outcome.unusable : outcome.refused).push_back(request.rideId);
     return fit;
   }
 };
@@ -119,10 +139,12 @@ void History::fillMetrics(RideRow& row, const pv::Json& ride) {
   if (!metrics) {
     metrics = pv::estimateRideMetrics(impossible ? 0 : row.avgPowerW, row.durationS, row.distanceM,
                                       row.ascentM, row.avgHrBpm, rider_.ftpW());
-    const bool asked = !shelves.queue.empty() && shelves.queue.back().rideId == row.id;
-    if ((row.fileOnThisPc || (rider_.signedIn() && hasAccountFile(ride))) && !sampleMode && !asked &&
-        !shelves.failed.contains(row.id))
+    const bool queued = !shelves.queue.empty() && shelves.queue.back().rideId == row.id;
+    if ((row.fileOnThisPc || (rider_.signedIn() && hasAccountFile(ride))) && !sampleMode && !queued &&
+        !shelves.failed.contains(row.id) && !shelves.refused.contains(row.id)) {
       shelves.queue.push_back({row.id, row.fileOnThisPc});
+      if (shelves.asked.insert(row.id).second) shelves.due.want();
+    }
   }
   if (impossible) row.avgPowerW = metrics->avgPowerW, row.maxPowerW = metrics->maxPowerW;
   row.hasMetrics = metrics->valid;
@@ -139,38 +161,45 @@ void History::fillMetrics(RideRow& row, const pv::Json& ride) {
 void History::startAnalysis() {
   const HistoryHost& host = state_->host;
   RideMetricsShelf& shelves = state_->metrics;
-  if (shelves.queue.empty() || !host.post || sampleMode) return;
-  {
-    const std::lock_guard lock(shared->mutex);
-    if (shared->analysisRunning) return;
-    shared->analysisRunning = true;
-  }
+  if (shelves.queue.empty() || !host.worker || sampleMode || !shelves.due.now(host.seconds())) return;
+  const bool mayAsk = canPost() && (!host.mayAskAgain || host.mayAskAgain());
+  std::vector<RideMetricsShelf::Request> requests = shelves.queue;
+  std::erase_if(requests, [&](const auto& request) { return !request.fileOnThisPc && !mayAsk; });
+  if (requests.empty()) return;
+  beginBehind(requests, shelves.failedLast, [](const auto& request) { return request.rideId; });
+  shelves.due.began();
   log.analysisBusy = true;
-  host.post(AnalysisJob{shelves.queue,
-                        {rider_.ftpW(), maxHrUsed(), settings.restHr},
-                        host.offline ? nullptr : &rider_.account(),
-                        host.rideStore,
-                        shared},
-            {});
+  host.worker->postBehind(AnalysisJob{std::move(requests),
+                                      {rider_.ftpW(), maxHrUsed(), settings.restHr},
+                                      &rider_.account(),
+                                      host.rideStore,
+                                      host.worker},
+                          [this](const std::optional<AnalysisOutcome>& outcome) { takeAnalysis(outcome); });
 }
 
-void History::takeAnalysis() {
-  std::map<std::string, pv::RideMetrics> results;
-  std::vector<std::string> failures, forgotten;
+// Only what it has brought makes the list anew.
+void History::takeAnalysis(const std::optional<AnalysisOutcome>& outcome) {
+  RideMetricsShelf& shelves = state_->metrics;
+  log.analysisBusy = false;
+  if (!outcome) return shelves.due.cancelled(state_->host.seconds());
+  const AnalysisOutcome& found = *outcome;
+  shelves.due.ended(state_->host.seconds(), found.end);
+  shelves.failedLast = found.failedLast;
+  shelves.refused.insert(found.refused.begin(), found.refused.end());
+  shelves.failed.insert(found.unusable.begin(), found.unusable.end());
+  for (const auto& [id, metrics] : found.results) shelves.known.insert_or_assign(id, metrics);
+  if (!found.broughtSomething()) return;
+  markRidesForReload();
+  saveAnalytics();
+}
+
+void History::forgetGoneRides() {
+  std::vector<std::string> gone;
   {
     const std::lock_guard lock(shared->mutex);
-    results.swap(shared->analysisResults);
-    failures.swap(shared->analysisFailures);
-    forgotten.swap(shared->forgetIds);
-    log.analysisBusy = shared->analysisRunning;
-    if (!results.empty() || !failures.empty()) shared->dirty = true;
+    gone.swap(shared->forgetIds);
   }
-  for (const std::string& id : forgotten) results.erase(id);
-  if (!forgotten.empty()) forgetMetrics(forgotten);
-  if (results.empty() && failures.empty()) return;
-  for (auto& [id, metrics] : results) state_->metrics.known.insert_or_assign(id, std::move(metrics));
-  state_->metrics.failed.insert(failures.begin(), failures.end());
-  saveAnalytics();
+  if (!gone.empty()) forgetMetrics(gone);
 }
 
 void History::forgetMetrics(const std::vector<std::string>& rideIds) {

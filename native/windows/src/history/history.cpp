@@ -43,7 +43,8 @@ void History::open(HistoryHost host, const std::string& folder, bool diagnostics
 
   {
     const std::lock_guard lock(shared->mutex);
-    shared->library = pv::RideLibrary::load(pv::joinPath(folder, libraryFile));
+    shared->libraryPath = pv::joinPath(folder, libraryFile);
+    shared->library = pv::RideLibrary::read(readRiderFileAt(shared->libraryPath));
   }
   state.importer.open(folder, [this] { markRidesForReload(); });
   nameOwners();
@@ -61,7 +62,7 @@ std::int32_t History::today() const {
 
 bool History::canPost() const {
   const HistoryHost& host = state_->host;
-  return rider_.hasAccountService() && host.post && !host.offline && !sampleMode;
+  return rider_.hasAccountService() && host.worker && !host.offline && !sampleMode;
 }
 
 void History::frame() {
@@ -70,20 +71,22 @@ void History::frame() {
   HistoryState& state = *state_;
   if (!state.opened) return;
 
-  takeAnalysis();
+  forgetGoneRides();
   tickAccountSync();
 
-  bool ridesChanged = false;
+  // Another device may have changed them.
+  bool ridesChanged = state.maxHr != settings.maxHr || state.restHr != settings.restHr;
   std::string notice;
   {
     const std::lock_guard lock(shared->mutex);
-    ridesChanged = std::exchange(shared->dirty, false);
+    ridesChanged |= std::exchange(shared->dirty, false);
     notice.swap(shared->syncNotice);
   }
   if (ridesChanged) {
     reloadRides();
     rebuildRideRows();
   }
+  startAnalysis();
   if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
   updateImportView();
 }
@@ -94,6 +97,7 @@ void History::forgetRider() {
     shared->userId = rider_.id();
     if (rider_.signedIn()) shared->library.bindAccount(rider_.id());
     shared->refusedRides.clear();
+    shared->refusedCharts.clear();
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
@@ -130,11 +134,11 @@ void History::nameOwners() {
   }
   if (!state.host.trainingLog) return;
   state.host.trainingLog->nameOwner(owner);
-  if (migrated) return;
+  const std::optional<std::vector<std::string>> hidden = state.host.trainingLog->hiddenIds();
+  if (migrated || !hidden) return;
   {
     const std::lock_guard lock(shared->mutex);
-    for (const std::string& id : pv::hiddenRideIds(state.host.trainingLog->hiddenIds()))
-      shared->library.markDeletedHere(id);
+    for (const std::string& id : pv::hiddenRideIds(*hidden)) shared->library.markDeletedHere(id);
     shared->library.migrated = true;
   }
   saveRideLibrary(*shared);

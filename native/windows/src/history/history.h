@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,10 +17,13 @@ struct RideLists;
 
 namespace pvw {
 
-struct HistoryHost;    // history_host.h: what the program lends
-struct HistoryShared;  // history_shared.h: what jobs write
-struct HistoryState;   // history_state.h: what only the history's own files read
+struct AnalysisOutcome;  // analysis.cpp
+struct HistoryHost;      // history_host.h: what the program lends
+struct HistoryShared;    // history_shared.h: what jobs write
+struct HistoryState;     // history_state.h: what only the history's own files read
+struct TurnEnd;
 class Rider;
+struct Click;
 struct UiAction;
 
 struct RideLog {
@@ -72,8 +76,8 @@ class History {
   // --- the program's calls ---
   void open(HistoryHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
   void frame();                                                                       // before the interface
-  void forgetRider();                         // somebody else has signed in, or nobody is any more
-  bool handleAction(const UiAction& action);  // whether nobody else needs to see it
+  void forgetRider();  // somebody else has signed in, or nobody is any more
+  std::vector<Click> clicks();
 
   void refreshAccount();
   double maxHrUsed() const;
@@ -97,12 +101,11 @@ class History {
 
   // --- the import of a ride history ---
   bool startRideImport(const std::vector<std::string>& paths);
-  bool handleImportCommand(const std::string& command);  // false: an unknown word
-  void askToStop();                                      // at the end of the program: what was read is kept
+  void askToStop();  // at the end of the program: what was read is kept
   bool joinUntil(double nowSeconds);
   void updateImportView();
 
-  // --- the account's copy of rides and training settings ---
+  // --- the account's copy of the rides ---
   void startRideSync();
   void tickAccountSync();
   void requestEarlySync();
@@ -115,16 +118,21 @@ class History {
   // To the screen that asked for what is being done.
   void done(const std::string& text = {}) const;
   void refuse(const std::string& reason) const;
-  void takeTrainingSettings(const pv::Json& training);
+  void endRideSync(const std::optional<TurnEnd>& end);
+  std::string ridesFromElsewhere() const;  // how many, as a text that changes with them
   void reloadRides();
   void nameOwners();
+  void askAccountAgain();  // also for the rides that it has refused
+  void chooseImport();
+  void dismissImport();
   void removeAllImported();
 
   // --- the training log ---
   void listRows(const pv::RideLists& lists);
   void fillMetrics(RideRow& row, const pv::Json& ride);
   void startAnalysis();
-  void takeAnalysis();
+  void takeAnalysis(const std::optional<AnalysisOutcome>& outcome);
+  void forgetGoneRides();
   void saveAnalytics() const;
   void forgetMetrics(const std::vector<std::string>& rideIds);
   // Over the rides of these days, but one.
@@ -136,7 +144,6 @@ class History {
   void saveFitAs(const std::string& name, const pv::Bytes& fit);
   void addSampleRides();
 
-  bool namedCommand(const UiAction& action);
   void stepHeartRate(const UiAction& action);
 
   std::int32_t today() const;  // by pv::dayNumber

@@ -11,6 +11,7 @@ class RideStore;
 
 namespace pvw {
 
+class JobQueue;
 class TrainingLogLink;
 
 // What the program lends the history. Whatever is missing is skipped.
@@ -19,9 +20,7 @@ struct HistoryHost {
   TrainingLogLink* trainingLog = nullptr;
   bool offline = false;  // no request is ever posted
 
-  // Runs the job on the worker thread, in order; then, which may be empty, follows on the main thread in any
-  // case, and hears whether the job has run.
-  std::function<void(std::function<void()> job, std::function<void(bool ran)> then)> post;
+  JobQueue* worker = nullptr;  // makes the requests, and reads the rides' files
   std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked
 
   std::function<void(const std::string& text)> onNotice;  // for the rider, wherever he is

@@ -1,12 +1,11 @@
 #pragma once
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
-#include "pv/base/json.h"
 #include "pv/rides/library.h"
-#include "pv/training/ride_metrics.h"
 
 namespace pvw {
 
@@ -21,22 +20,18 @@ struct HistoryShared {
   std::string userId;
 
   pv::RideLibrary library;       // the account's rides on this PC, and what the exchange needs
-  bool cloudRidesKnown = false;  // fetched since the program started
-  bool cloudRidesLoading = false;
-  std::string cloudRidesError;
+  std::string libraryPath;       // "": not kept
+  std::mutex libraryFile;        // taken before mutex: see saveRideLibrary
+  bool cloudRidesKnown = false;  // all were fetched since the program started
 
-  bool syncRunning = false;
-  int syncsLost = 0;        // exchanges in a row in which a request had no answer
-  bool syncGoesOn = false;  // the last one stopped only to let other jobs run
   std::string syncMessage;  // of the last exchange with the account; empty when all went well
   std::string syncNotice;   // what became of saved rides, to be shown once
-  std::map<std::string, std::string> refusedRides;  // by the account, and why; left alone until the next save
-  pv::Json pendingTraining;  // training settings from another device, for the next frame
-  std::mutex libraryFile;    // taken before mutex: see saveRideLibrary
 
-  bool analysisRunning = false;
-  std::map<std::string, pv::RideMetrics> analysisResults;
-  std::vector<std::string> analysisFailures;
+  // By the account, and why. Left alone until the next start, or until the rider asks; rides until the next save.
+  std::map<std::string, std::string> refusedRides, refusedCharts;
+  std::string failedRide, failedChart;  // the last one; the next exchange begins behind it
+  std::set<std::string> sentRides;      // in this run: once is enough
+
   std::vector<std::string> forgetIds;  // rides that are gone
 };
 

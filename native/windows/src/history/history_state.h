@@ -1,15 +1,14 @@
 #pragma once
 #include <map>
-#include <memory>
-#include <optional>
 #include <set>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "history/history_host.h"
 #include "history/ride_importer.h"
 #include "pv/training/ride_metrics.h"
+#include "toolbox/due.h"
+#include "toolbox/jobs.h"
 
 namespace pvw {
 
@@ -23,31 +22,29 @@ struct RideMetricsShelf {
   std::map<std::string, pv::RideMetrics> rows;   // of every listed ride
   std::map<std::string, pv::RideMetrics> known;  // out of files: analytics.json
   std::set<std::string> failed;                  // no usable file; not tried again
+  std::set<std::string> refused;                 // by the account; not in this run
   std::vector<Request> queue;
+  std::set<std::string> asked;  // of these, before
+  std::string failedLast;       // the next turn begins behind it
+  Due due{filesPause};
 };
 
 // What the history's own files keep between frames and no screen reads. Main thread.
 struct HistoryState {
-  // The job's result comes back to the main thread; none when the job threw or was cancelled.
-  template <typename Job, typename Then>
-  void post(Job job, Then then) const {
-    const auto result = std::make_shared<std::optional<decltype(job())>>();
-    host.post([job = std::move(job), result] { *result = job(); },
-              [then = std::move(then), result](bool ran) { then(ran ? std::move(*result) : std::nullopt); });
-  }
-
   HistoryHost host;
   std::string folder;
   bool opened = false;
   RequestNumber request = 0;  // of the action that is being handled
-  double lastSync = 0;        // seconds; while an exchange runs it is now
+
+  Due ridesDue{ridesPause};   // the exchange with the account
+  double syncedAt = 0;        // seconds
   std::string syncedRides;    // how many came from elsewhere by then; a change is a reason for the next
-  bool syncWanted = false;    // as soon as the network may be asked
   bool rideWasSaved = false;  // and waits for its exchange, whatever the network is said to be
 
   RideImporter importer;
   RideMetricsShelf metrics;
   std::int32_t importedRides = 0;  // of the rider, on this PC
+  double maxHr = 0, restHr = 0;    // by which the list was made
 };
 
 }  // namespace pvw

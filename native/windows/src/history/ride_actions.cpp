@@ -107,7 +107,7 @@ void History::exportRideFit(const std::string& rideId) {
     pv::Bytes fit;
     std::string problem;
   };
-  state_->post(
+  state_->host.worker->post(
       [client = &rider_.account(), rideId] {
         AccountError error;
         std::optional<pv::Bytes> fit = client->getActivityFit(rideId, error);

@@ -90,7 +90,7 @@ void History::fetchRideFile(const RideRow& row) {
   // A stream is kept, so that the next opening finds it here.
   const std::string keepAs = row.imported ? state_->importer.samplesPath(row.id) : "";
   TrainingLogLink* trainingLog = row.fromTrainingLog ? state_->host.trainingLog : nullptr;
-  state_->post(
+  state_->host.worker->post(
       [client = &rider_.account(), trainingLog, id = row.id, keepAs] {
         AccountError error;
         std::optional<pv::Bytes> bytes =

@@ -37,12 +37,11 @@ std::string othersText(std::size_t count) {
                     : std::to_string(count) + " rides on this PC belong to another account.";
 }
 
-std::string listStatus(bool signedIn, bool loading, const std::string& error) {
+std::string listStatus(bool signedIn, bool loading, const std::string& syncMessage) {
   if (!signedIn)
     return "Rides saved on this PC. Sign in to keep them in your account and see the ones from your other "
            "devices.";
-  if (loading) return "Loading your account’s rides…";
-  return error.empty() ? "" : "Your account’s rides could not be loaded: " + error;
+  return loading ? "Loading your account’s rides…" : syncMessage;
 }
 
 }  // namespace
@@ -51,10 +50,12 @@ void History::rebuildRideRows() {
   HistoryState& state = *state_;
   state.metrics.rows.clear();
   state.metrics.queue.clear();
+  state.maxHr = settings.maxHr;
+  state.restHr = settings.restHr;
 
   pv::RideLists lists;
   lists.localRides = log.localRides;
-  std::string error;
+  std::string syncMessage;
   const std::string& whose = rider_.id();
   {
     const std::lock_guard lock(shared->mutex);
@@ -62,8 +63,8 @@ void History::rebuildRideRows() {
     if (!whose.empty() && library.account == whose) lists.accountRows = library.rows();
     lists.hidden = library.tombstones;
     for (const auto& [owner, ids] : library.otherDeletes) lists.hidden.insert(ids.begin(), ids.end());
-    log.cloudRidesLoading = shared->cloudRidesLoading;
-    error = shared->cloudRidesError;
+    log.cloudRidesLoading = state.ridesDue.running() && !shared->cloudRidesKnown;
+    syncMessage = shared->syncMessage;
   }
   if (!sampleMode) {
     lists.importedRides = state.importer.rides();
@@ -83,11 +84,10 @@ void History::rebuildRideRows() {
   listRows(lists);
   log.unsyncedCount =
       static_cast<std::int32_t>(std::ranges::count_if(lists.localRides, std::not_fn(pv::accountHasRide)));
-  log.rideListStatus = listStatus(rider_.signedIn(), log.cloudRidesLoading, error);
+  log.rideListStatus = listStatus(rider_.signedIn(), log.cloudRidesLoading, syncMessage);
   if (others > 0)
     log.rideListStatus = othersText(others) + (log.rideListStatus.empty() ? "" : " ") + log.rideListStatus;
   buildCalendar();
-  startAnalysis();
   if (!log.detail.rideId.empty() && !state.metrics.rows.contains(log.detail.rideId)) log.detail = {};
 }
 

@@ -8,13 +8,12 @@
 #include "history/history_shared.h"
 #include "history/ride_importer.h"
 #include "history/training_log_link.h"
-#include "platform/clock.h"
-#include "platform/http_status.h"
 #include "pv/base/text.h"
 #include "pv/rides/account_form.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
 #include "rider/account.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 namespace {
@@ -33,45 +32,49 @@ bool answerNeeds(const pv::Json& result, std::string_view file) {
   return std::ranges::any_of(needs, [&](const pv::Json& need) { return need.asString() == file; });
 }
 
-// A server that is busy or broken may say something else later.
-bool isRefusal(int status) {
-  constexpr int tooSlow = 408, tooMany = 429, noRoom = 507;
-  return status == noRoom || (status / 100 == 4 && status != tooSlow && status != tooMany);
-}
-
-// One run. Whatever ends it, the outcome reaches the history.
+// One run. Whatever ends it, the history hears how far it came.
 class RideSync {
  public:
   RideSync(const RideSyncJob& job, const AccountUser& user) : job_(job), user_(user), shared_(*job.shared) {}
-  ~RideSync() { finish(); }
 
-  void run() {
-    read_ = pullChanges();
-    if (!lost_) sendSavedRides();
+  TurnEnd run() {
+    const bool read = pullChanges();
+    if (turn_.answered()) sendSavedRides();
     tellAboutSavedRides();
-    if (!read_ || !goesOn() || !sendDeletions()) return;
-    if (job_.trainingLog) job_.trainingLog->refreshIfStale();
-    sendOtherRides();
-    if (goesOn()) sendStreams();
-    if (!goesOn()) return;
-    if (sent_) pullChanges();
-    settleTraining();
-    if (job_.trainingLog) job_.trainingLog->uploadPending();
+    const bool through = read && turn_.goesOn() && sendTheRest();
+    finish(read);
+    return turn_.end(moved_ || (through && turn_.worst() < Reply::failed));
   }
 
  private:
   using Lock = std::lock_guard<std::mutex>;
 
-  // False when the rest is for the next exchange: without an answer, or after a while, as others wait behind
-  // this one.
-  bool goesOn() {
-    yields_ = yields_ || platform::nowSeconds() - startedAt_ > job_.seconds;
-    return !lost_ && !yields_;
+  // False when the rest is for the next exchange.
+  bool sendTheRest() {
+    sendDeletions();
+    if (!turn_.goesOn()) return false;
+    if (job_.trainingLog) job_.trainingLog->refreshIfStale();
+    sendOtherRides();
+    sendStreams();
+    if (!turn_.goesOn()) return false;
+    if (moved_) pullChanges();
+    if (job_.trainingLog) moved_ |= job_.trainingLog->uploadPending(turn_) > 0;
+    return !turn_.end(false).cutShort;
   }
 
+  // The rider who has just saved a ride waits for news of it, and so do others.
+  bool othersWait() const { return savedRidesDone_ && job_.othersWait && job_.othersWait(); }
+
   std::string reasonOf(const AccountError& error) {
-    lost_ |= error.status == 0 || platform::saysLater(error.status);
+    turn_.heard(error.reply);
     return error.message.empty() ? "no answer" : error.message;
+  }
+
+  void noteSent() {
+    turn_.heard(Reply::taken);
+    moved_ = true;
+    const Lock lock(shared_.mutex);
+    shared_.library.whole = false;
   }
 
   // --- what the account tells ---
@@ -88,14 +91,18 @@ class RideSync {
       const std::optional<ActivitySyncPage> page = job_.account->syncActivities(cursor, error);
       if (!page) {
         const std::string reason = reasonOf(error);
-        if (error.status == 401) job_.account->getSession();  // so that the rider hears of its end
+        if (error.reply == Reply::signedOut)
+          job_.account->getSession();  // so that the rider hears of its end
         message_ = "Your rides could not be synced: " +
                    (error.status ? reason : "no connection. They are sent when you are online.");
         return false;
       }
+      turn_.heard(Reply::taken);
       batch_ = static_cast<std::size_t>(page->batch);
       for (const std::string& id : applyPage(*page)) removeHere(id);
-      if (!page->more || !goesOn()) break;
+      if (!page->more) break;
+      moved_ = true;
+      if (!turn_.goesOn()) break;
     }
     return true;
   }
@@ -106,6 +113,7 @@ class RideSync {
     const Lock lock(shared_.mutex);
     const std::set<std::string> deletedBefore = shared_.library.tombstones;
     std::vector<std::string> removed = shared_.library.applyPage(page.activities, page.cursor);
+    shared_.library.whole = !page.more;
     shared_.forgetIds.insert(shared_.forgetIds.end(), removed.begin(), removed.end());
     std::erase_if(removed, [&](const std::string& id) { return deletedBefore.contains(id); });
     return removed;
@@ -124,63 +132,74 @@ class RideSync {
 
   void sendSavedRides() {
     if (!job_.rides) return;
-    for (const pv::Json& ride : job_.rides->listUnsynced(user_.id)) {
-      if (isLeftAlone(idOf(ride))) continue;
-      if (savedSent_ > 0 && !goesOn()) return;
+    for (const pv::Json& ride : savedRides()) {
+      if (savedSent_ > 0 && !turn_.goesOn()) return;
       AccountError error;
       if (job_.account->uploadRide(*job_.rides, ride, error)) {
         ++savedSent_;
-        sent_ = true;
+        noteSent();
+        const Lock lock(shared_.mutex);
+        shared_.sentRides.insert(idOf(ride));
         continue;
       }
       const std::string reason = reasonOf(error);
-      if (lost_) return;
-      if (whyNot_.empty()) whyNot_ = reason;
-      if (error.status == 401) return;  // the session has run out: it is no matter of this ride
-      if (!isRefusal(error.status)) continue;
       const Lock lock(shared_.mutex);
-      shared_.refusedRides[idOf(ride)] = reason;
+      if (error.reply == Reply::refused) shared_.refusedRides[idOf(ride)] = reason;
+      if (error.reply == Reply::failed) shared_.failedRide = idOf(ride);
+      if (error.reply != Reply::silent && whyNot_.empty()) whyNot_ = reason;
+      if (!turn_.answered()) return;
     }
   }
 
-  // Deleted; or refused, and the account isn't sent a file of many megabytes again and again.
-  bool isLeftAlone(const std::string& id) {
+  // Oldest first. Not those that were deleted; nor those that the account has refused, or a file of many megabytes
+  // would go out again and again.
+  std::vector<pv::Json> savedRides() {
+    std::vector<pv::Json> rides = job_.rides->list();
+    std::ranges::reverse(rides);
     const Lock lock(shared_.mutex);
-    return shared_.refusedRides.contains(id) || shared_.library.tombstones.contains(id);
+    std::erase_if(rides, [&](const pv::Json& ride) {
+      const std::string id = idOf(ride);
+      return !pv::isRideFor(user_.id, ride) || pv::isInAccount(shared_.library, ride) ||
+             shared_.sentRides.contains(id) || shared_.refusedRides.contains(id) ||
+             shared_.library.tombstones.contains(id);
+    });
+    beginBehind(rides, shared_.failedRide, idOf);
+    return rides;
   }
 
   void tellAboutSavedRides() {
+    savedRidesDone_ = true;
     if (savedSent_ == 0 && !job_.afterSave) return;
     const std::string here = "Ride saved on this PC. ";
+    const bool lost = turn_.worst() == Reply::silent;
     const Lock lock(shared_.mutex);
     if (!whyNot_.empty())
       shared_.syncNotice = here + "Your account did not take it: " + whyNot_;
-    else if (savedSent_ > 0 && lost_)
+    else if (savedSent_ > 0 && lost)
       shared_.syncNotice = "Some rides are saved on this PC and will sync when you are back online.";
     else if (savedSent_ > 0)
       shared_.syncNotice = savedSent_ == 1 ? "Ride saved to your account." : "Rides saved to your account.";
-    else if (lost_)
+    else if (lost)
       shared_.syncNotice = here + "It will sync when you are back online.";
   }
 
   // --- deletions ---
 
-  // False when nothing more can be sent.
-  bool sendDeletions() {
+  void sendDeletions() {
     std::vector<pv::Json> waiting;
     {
       const Lock lock(shared_.mutex);
       for (const std::string& id : shared_.library.deletes)
         waiting.push_back(pv::Json::object().set("id", id).set("deleted", true));
     }
-    for (std::size_t first = 0; first < waiting.size(); first += batch_) {
+    for (std::size_t first = 0; first < waiting.size() && turn_.goesOn(); first += batch_) {
       const std::vector<pv::Json> slice(waiting.begin() + first,
                                         waiting.begin() + std::min(first + batch_, waiting.size()));
       AccountError error;
       const auto results = job_.account->postActivityBatch(slice, device, error);
       if (!results) {
         message_ = "Deleted rides could not reach your account yet: " + reasonOf(error);
-        return false;
+        continue;
       }
       std::vector<std::string> taken;
       for (const pv::Json& result : *results)
@@ -189,10 +208,9 @@ class RideSync {
         const Lock lock(shared_.mutex);
         shared_.library.deletesAcknowledged(taken);
       }
+      noteSent();
       saveRideLibrary(shared_);
-      sent_ = true;
     }
-    return true;
   }
 
   // --- rides from elsewhere ---
@@ -204,7 +222,7 @@ class RideSync {
     renameRemovedImports();
     for (int round = 0; round < mostRounds; ++round) {
       sendRides(chooseUploads());
-      if (!goesOn() || !renameRemovedImports()) return;
+      if (!turn_.goesOn() || !renameRemovedImports()) return;
     }
   }
 
@@ -249,7 +267,7 @@ class RideSync {
   }
 
   void sendRides(const std::vector<PendingUpload>& uploads) {
-    for (std::size_t first = 0; first < uploads.size() && goesOn(); first += batch_) {
+    for (std::size_t first = 0; first < uploads.size() && turn_.goesOn(); first += batch_) {
       const auto slice = std::span(uploads).subspan(first, std::min(batch_, uploads.size() - first));
       std::vector<pv::Json> documents;
       for (const PendingUpload& upload : slice) documents.push_back(upload.document);
@@ -257,9 +275,9 @@ class RideSync {
       const auto results = job_.account->postActivityBatch(documents, device, error);
       if (!results) {
         message_ = "Your rides could not all reach your account yet: " + reasonOf(error);
-        return;
+        continue;
       }
-      sent_ = true;
+      noteSent();
       if (takeResults(slice, *results)) continue;
       message_ = "Your account’s training history is full: older rides were not sent.";
       return;
@@ -298,58 +316,60 @@ class RideSync {
     return room;
   }
 
+  // --- their charts ---
+
   void sendStreams() {
-    std::map<std::string, std::string> wanted;
-    {
-      const Lock lock(shared_.mutex);
-      wanted = shared_.library.files;
-    }
-    for (const auto& [id, kind] : wanted) {
-      if (!goesOn()) return;
+    for (const auto& [id, kind] : wantedFiles()) {
+      if (!turn_.goesOn()) return;
       pv::Bytes stream;
       const bool there = kind == "stream" && pv::isValidRideId(id) &&
                          pv::readFile(job_.imports->samplesPath(id), stream) && !stream.empty();
       AccountError error;
-      if (there && !job_.account->putActivityStream(id, stream, error) && error.status != 404) {
-        reasonOf(error);
-        if (error.status == 507)
-          message_ = "Your account’s storage is full: some rides’ charts stay on this PC only.";
-        else if (message_.empty())
-          message_ = "Some rides’ charts could not reach your account yet.";
-        return;
+      const bool taken = there && job_.account->putActivityStream(id, stream, error);
+      if (taken) noteSent();
+      const bool rideIsGone = error.reply == Reply::refused && error.status == 404;
+      if (there && !taken && !rideIsGone) {
+        noteUnsentChart(id, error);
+        continue;
       }
-      sent_ |= there;
       const Lock lock(shared_.mutex);
       shared_.library.clearNeed(id);
     }
   }
 
-  // The side that was changed last wins.
-  void settleTraining() {
-    const pv::Json profile = job_.account->getProfile();
-    if (profile.type() != pv::Json::Object) return;
-    const double accountsAt = profile["training"]["at"].asNumber().value_or(0);
-    const double ownAt = job_.training["at"].asNumber().value_or(0);
-    if (accountsAt > ownAt) {
-      const Lock lock(shared_.mutex);
-      shared_.pendingTraining = profile["training"];
-    } else if (accountsAt < ownAt) {
-      job_.account->saveProfile(pv::Json::object().set("training", job_.training), job_.stamp);
-    }
+  // What the account still asks for, but for what it has refused.
+  std::vector<std::pair<std::string, std::string>> wantedFiles() {
+    const Lock lock(shared_.mutex);
+    const std::map<std::string, std::string>& files = shared_.library.files;
+    std::vector<std::pair<std::string, std::string>> wanted(files.begin(), files.end());
+    std::erase_if(wanted, [&](const auto& file) {
+      const auto refused = shared_.refusedCharts.find(file.first);
+      if (refused == shared_.refusedCharts.end()) return false;
+      message_ = refused->second;  // the rider reads it for as long as it holds
+      return true;
+    });
+    beginBehind(wanted, shared_.failedChart, [](const auto& file) { return file.first; });
+    return wanted;
   }
 
-  void finish() {
+  void noteUnsentChart(const std::string& id, const AccountError& error) {
+    turn_.heard(error.reply);
+    const std::string text = error.status == 507
+                                 ? "Your account’s storage is full: some rides’ charts stay on this PC only."
+                                 : "Some rides’ charts could not reach your account yet.";
+    if (message_.empty() || error.status == 507) message_ = text;
+    const Lock lock(shared_.mutex);
+    if (error.reply == Reply::refused) shared_.refusedCharts[id] = text;
+    if (error.reply == Reply::failed) shared_.failedChart = id;
+  }
+
+  void finish(bool read) {
     saveRideLibrary(shared_);
     const Lock lock(shared_.mutex);
-    shared_.syncRunning = shared_.cloudRidesLoading = false;
     shared_.dirty = true;
-    shared_.syncGoesOn = yields_ && !lost_;
-    // When the account answers at first and then breaks off, the same file may do it every time.
-    shared_.syncsLost = !lost_ ? 0 : read_ ? shared_.syncsLost + 1 : 1;
     if (shared_.userId != user_.id) return;  // the rider has signed out meanwhile
-    shared_.cloudRidesKnown |= read_ && !shared_.syncGoesOn;
+    shared_.cloudRidesKnown |= read && shared_.library.whole;
     shared_.syncMessage = message_;
-    shared_.cloudRidesError = read_ ? "" : message_;
   }
 
   static constexpr const char* device = "windows";
@@ -357,31 +377,26 @@ class RideSync {
   const RideSyncJob& job_;
   const AccountUser user_;
   HistoryShared& shared_;
-  const double startedAt_ = platform::nowSeconds();
+  Turn turn_{job_.seconds, [this] { return othersWait(); }};
   std::string message_;
   std::string whyNot_;  // the first saved ride that the account didn't take
   int savedSent_ = 0;
-  bool read_ = false;    // the account's changes
-  bool sent_ = false;    // so that there are new ones
-  bool lost_ = false;    // a request had no answer
-  bool yields_ = false;  // there was no time for the rest
+  bool savedRidesDone_ = !job_.afterSave;
+  bool moved_ = false;  // something has arrived, here or there
   std::size_t batch_ = 40;
 };
 
 }  // namespace
 
-void runRideSync(const RideSyncJob& job) {
+TurnEnd runRideSync(const RideSyncJob& job) {
   const std::optional<AccountUser> user = job.account->currentUser();
   {
     const std::lock_guard lock(job.shared->mutex);
-    if (!user || user->id != job.shared->userId) {  // the next exchange is for whoever is there now
-      job.shared->syncRunning = job.shared->cloudRidesLoading = false;
-      job.shared->dirty = true;
-      return;
-    }
+    // The next exchange is for whoever is there now.
+    if (!user || user->id != job.shared->userId) return {.worst = Reply::signedOut};
     job.shared->library.bindAccount(user->id);
   }
-  RideSync(job, *user).run();
+  return RideSync(job, *user).run();
 }
 
 void saveRideLibrary(HistoryShared& shared) {
@@ -389,9 +404,10 @@ void saveRideLibrary(HistoryShared& shared) {
   pv::RideLibrary copy;
   {
     const std::lock_guard lock(shared.mutex);
+    if (shared.libraryPath.empty()) return;
     copy = shared.library;
   }
-  (void)copy.save();  // when it fails, the next change writes it
+  writeRiderFileAt(shared.libraryPath, copy.document().dump());
 }
 
 }  // namespace pvw

@@ -1,7 +1,8 @@
 #pragma once
+#include <functional>
 #include <memory>
 
-#include "pv/base/json.h"
+#include "toolbox/turn.h"
 
 namespace pv {
 class RideStore;
@@ -14,7 +15,7 @@ class RideImporter;
 class TrainingLogLink;
 struct HistoryShared;
 
-// What one exchange of rides and training settings with the account works on. The pointers outlive it.
+// What one exchange of rides with the account works on. The pointers outlive it.
 struct RideSyncJob {
   AccountClient* account = nullptr;
   std::shared_ptr<HistoryShared> shared;
@@ -22,16 +23,14 @@ struct RideSyncJob {
   pv::RideStore* rides = nullptr;          // may be null
   TrainingLogLink* trainingLog = nullptr;  // the same
 
-  pv::Json training = {};  // this PC's settings as the profile holds them: maxHr, restHr, planStart, at
-  double stamp = 0;        // for writing them
-
-  bool afterSave = false;  // the rider has just saved a ride, and is told what becomes of it
-  double seconds = 5;      // then other jobs of the worker have their turn, and the next exchange goes on
+  bool afterSave = false;                 // the rider has just saved a ride, and is told what becomes of it
+  double seconds = 5;                     // from the first answer; then the next exchange goes on
+  std::function<bool()> othersWait = {};  // for the worker: they don't wait for more than a request
 };
 
-// Reads what changed in the account, sends deletions, rides and their samples, and settles the training
-// settings. What the account took is written down at once. Blocks; on the worker.
-void runRideSync(const RideSyncJob& job);
+// Reads what changed in the account, and sends deletions, rides and their samples. What the account took is written down
+// at once. Blocks; on the worker.
+TurnEnd runRideSync(const RideSyncJob& job);
 
 // Writes the library as it is now, without holding the mutex while the disk works.
 void saveRideLibrary(HistoryShared& shared);

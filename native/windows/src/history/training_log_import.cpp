@@ -7,8 +7,8 @@
 #include "pv/base/text.h"
 #include "pv/rides/log_activity.h"
 #include "pv/rides/places.h"
-#include "pv/world/files.h"
 #include "rider/account.h"
+#include "toolbox/rider_file.h"
 
 // The rides that the training service has.
 namespace pvw {
@@ -109,9 +109,8 @@ void TrainingLogLink::saveImported() const {
   if (place_.folder.empty()) return;
   pv::Json rides = pv::Json::array();
   for (const pv::Json& ride : imported_) rides.push(ride);
-  // They can be fetched again.
-  (void)pv::writeJsonAtomically(file("intervals-rides.json"),
-                                pv::Json::object().set("importedAt", importedAt_).set("rides", rides));
+  writeRiderFileAt(file("intervals-rides.json"),
+                   pv::Json::object().set("importedAt", importedAt_).set("rides", rides).dump());
 }
 
 std::vector<pv::Json> TrainingLogLink::importedRides(const std::string& rider) const {
@@ -133,8 +132,9 @@ void TrainingLogLink::nameOwner(const std::string& owner) {
   if (changed) saveImported();
 }
 
-std::vector<std::string> TrainingLogLink::hiddenIds() const {
+std::optional<std::vector<std::string>> TrainingLogLink::hiddenIds() const {
   const std::lock_guard lock(mutex_);
+  if (!hiddenKnown_) return std::nullopt;
   std::vector<std::string> ids;
   for (const std::string& id : hiddenActivities_) ids.push_back("icu-" + id);
   for (const std::string& id : hiddenRides_) ids.push_back("own:" + id);
@@ -147,7 +147,7 @@ void TrainingLogLink::forgetHidden() {
     hiddenActivities_.clear();
     hiddenRides_.clear();
   }
-  if (!place_.folder.empty()) (void)pv::removeFile(file("intervals-hidden.json"));
+  if (!place_.folder.empty()) removeRiderFileAt(file("intervals-hidden.json"));
 }
 
 void TrainingLogLink::clearImported(const std::string& owner) {
@@ -161,7 +161,7 @@ void TrainingLogLink::clearImported(const std::string& owner) {
     if (!imported_.empty())
       saveImported();
     else if (!place_.folder.empty())
-      (void)pv::removeFile(file("intervals-rides.json"));
+      removeRiderFileAt(file("intervals-rides.json"));
   }
   if (onRides_) onRides_();
 }

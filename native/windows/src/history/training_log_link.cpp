@@ -4,13 +4,13 @@
 
 #include "history/ride_rows.h"
 #include "platform/clock.h"
-#include "platform/http_status.h"
 #include "platform/secret.h"
 #include "pv/base/text.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
-#include "pv/world/files.h"
 #include "rider/account.h"
+#include "toolbox/rider_file.h"
+#include "toolbox/turn.h"
 
 namespace pvw {
 namespace {
@@ -22,6 +22,10 @@ constexpr double dayMs = 86400e3;
 
 double nowMs() {
   return static_cast<double>(platform::nowMs());
+}
+
+std::string idOf(const pv::Json& ride) {
+  return pv::jsonStringOr(ride["id"], "");
 }
 
 }  // namespace
@@ -36,9 +40,11 @@ void TrainingLogLink::open(const Place& place, AccountClient* account, pv::RideS
 }
 
 void TrainingLogLink::loadFiles() {
-  const pv::Json hidden = pv::readJsonFile(file(hiddenFile)), kept = pv::readJsonFile(file(importedFile));
+  const pv::Json hidden = readRiderFileAt(file(hiddenFile)), kept = readRiderFileAt(file(importedFile));
+  const bool hiddenKnown = readRiderText(file(hiddenFile)).state != RiderFile::State::unreadable;
   const pv::Json activities = hidden["icu"], own = hidden["pelvantir"], rides = kept["rides"];
   const std::lock_guard lock(mutex_);
+  hiddenKnown_ = hiddenKnown;
   for (const pv::Json& id : activities.items()) hiddenActivities_.insert(pv::jsonStringOr(id, ""));
   for (const pv::Json& id : own.items()) hiddenRides_.insert(pv::jsonStringOr(id, ""));
   hiddenActivities_.erase("");
@@ -136,7 +142,9 @@ void TrainingLogLink::connect(std::string key) {
   platform::wipe(key);
   finish(result, "Connected. Rides with a power meter or trainer are sent when you save them.");
   if (!result.ok()) return;
-  uploadPending();
+  constexpr double seconds = 5;  // the next exchange sends the rest
+  Turn turn(seconds);
+  uploadPending(turn);
   importActivities(true);
 }
 
@@ -163,25 +171,30 @@ std::string TrainingLogLink::statusLine() const {
 
 // --- rides from here ---
 
-int TrainingLogLink::uploadPending() {
-  constexpr double refusalLastsMs = 3600e3;  // or a file would go out with every exchange
+// Measured ones that ended after the rider connected, or shortly before.
+std::vector<pv::Json> TrainingLogLink::ridesToSend(const std::string& owner, double connectedAt) const {
+  std::vector<pv::Json> rides = rides_->list();
+  std::erase_if(rides, [&](const pv::Json& ride) {
+    const std::string id = idOf(ride), status = pv::jsonStringOr(ride["intervals"]["status"], "");
+    const double end =
+        ride["started_at"].asNumber().value_or(0) + 1000 * ride["duration_s"].asNumber().value_or(0);
+    const bool measured = ride["sources"]["power"].asString() == "sensor";
+    return id.empty() || !measured || status == "ok" || status == "skipped" || connectedAt - dayMs > end ||
+           !pv::isRideFor(owner, ride) || refusedRides_.contains(id);
+  });
+  beginBehind(rides, failedRide_, idOf);
+  return rides;
+}
+
+int TrainingLogLink::uploadPending(Turn& turn) {
   if (!mayAsk() || !rides_) return 0;
   const std::string owner = rider();
   const TrainingLogState link = knownState();
   if (!link.connected) return 0;
   int sent = 0;
-  for (const pv::Json& ride : rides_->list()) {
-    const std::string id = pv::jsonStringOr(ride["id"], ""),
-                      status = pv::jsonStringOr(ride["intervals"]["status"], "");
-    const double end =
-        ride["started_at"].asNumber().value_or(0) + 1000 * ride["duration_s"].asNumber().value_or(0);
-    const bool measured = ride["sources"]["power"].asString() == "sensor";
-    if (id.empty() || !measured || status == "ok" || status == "skipped" || link.connectedAt - dayMs > end)
-      continue;
-    const auto refused = refusedAt_.find(id);
-    if (!pv::isRideFor(owner, ride) ||
-        (refused != refusedAt_.end() && nowMs() - refused->second < refusalLastsMs))
-      continue;
+  for (const pv::Json& ride : ridesToSend(owner, link.connectedAt)) {
+    if (!turn.goesOn()) break;
+    const std::string id = idOf(ride);
     const std::optional<pv::Bytes> fit = rides_->loadFit(id);
     if (!fit || fit->empty()) continue;
 
@@ -196,6 +209,7 @@ int TrainingLogLink::uploadPending() {
          .limit = 1 << 20,
          .statusIsEnough = true},
         place_.stop);
+    turn.heard(result.reply);
     const auto is = [&](std::initializer_list<const char*> codes) {
       return std::any_of(codes.begin(), codes.end(), [&](const char* code) { return result.code == code; });
     };
@@ -207,14 +221,14 @@ int TrainingLogLink::uploadPending() {
       const bool never = is({"not-fit", "too-large", "external-id"});
       outcome.set("status", never ? "skipped" : "failed").set("error", result.message);
     }
-    const bool later = is({"offline"}) || platform::saysLater(result.status);
-    if (!result.ok() && !later) refusedAt_[id] = nowMs();
     // Deleted meanwhile: nothing to remember.
     (void)rides_->update(id, [&](pv::Json& record) {
       record.set("intervals", outcome);
       if (result.ok()) record.set("owner", owner);
     });
-    if (!result.ok() && (later || is({"not-connected", "not-configured"}))) break;
+    if (is({"not-connected", "not-configured"})) break;  // nothing is said about the ride
+    if (result.reply == Reply::refused) refusedRides_.insert(id);
+    if (result.reply == Reply::failed) failedRide_ = id;
   }
   refreshState();
   return sent;

@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <map>
 #include <mutex>
 #include <optional>
 #include <set>
@@ -18,6 +17,7 @@ class RideStore;
 namespace pvw {
 
 class AccountClient;
+class Turn;
 
 struct TrainingLogState {
   bool known = false;  // the service has told
@@ -53,7 +53,7 @@ class TrainingLogLink {
 
   void connect(std::string key);  // wiped afterwards
   void disconnect();
-  int uploadPending();  // the signed-in rider's own; answers how many went out
+  int uploadPending(Turn& turn);  // the signed-in rider's own; answers how many went out
 
   void importActivities(bool all);
   void refreshIfStale();
@@ -62,8 +62,8 @@ class TrainingLogLink {
 
   // What earlier versions left in the folder: rides without an owner, and a list of hidden ones.
   void nameOwner(const std::string& owner);
-  std::vector<std::string> hiddenIds() const;
-  void forgetHidden();  // they have become deletions
+  std::optional<std::vector<std::string>> hiddenIds() const;  // none: they can't be read at the moment
+  void forgetHidden();                                        // they have become deletions
   std::optional<pv::Bytes> fetchFit(const std::string& activityId);
 
  private:
@@ -74,6 +74,7 @@ class TrainingLogLink {
   TrainingLogState knownState();
   void finish(const SocialResult& result, const char* success);
   void loadFiles();
+  std::vector<pv::Json> ridesToSend(const std::string& owner, double connectedAt) const;
   void saveImported() const;  // with the mutex held
   std::string rider() const;  // who is signed in
   std::string file(const char* name) const { return pv::joinPath(place_.folder, name); }
@@ -87,8 +88,11 @@ class TrainingLogLink {
   TrainingLogState state_;
   std::vector<pv::Json> imported_;
   double importedAt_ = 0;  // 0: never
+  bool hiddenKnown_ = true;
   std::set<std::string> hiddenActivities_, hiddenRides_;
-  std::map<std::string, double> refusedAt_;  // rides by their ids; only uploadPending looks at it
+  // Rides by their ids; only uploadPending looks at them.
+  std::set<std::string> refusedRides_;  // left alone until the next start
+  std::string failedRide_;              // the last one; the next turn begins behind it
 };
 
 }  // namespace pvw

@@ -31,7 +31,7 @@ Renderer::Renderer(Device& device) : device_(device) {
 bool Renderer::createPipelines() {
   library.folder = shaderDir;
   library.cacheFolder = shaderCacheDir;
-  if (compressedTextureDir) textures.compressInto(*compressedTextureDir);
+  textures.compressInto(compressedTextureDir);
   if (plainShaders) library.facts = ShaderFacts{.groundMap = true}.text();  // most worlds
   const bool shaders = pipelines.create(library, log);
   if (plainShaders) kinds = std::make_shared<PipelineKinds>(library, pipelines);

@@ -2,6 +2,7 @@
 
 #include "platform/folders.h"
 #include "program/app.h"
+#include "program/open_training.h"
 #include "pv/base/url.h"
 
 namespace pvw {
@@ -35,6 +36,7 @@ void openRider(App& app) {
   app.rider.open({.folder = platform::dataFolder(),
                   .account = std::move(account),
                   .worker = &app.worker,
+                  .mayAskAgain = [&app] { return mayAskAgain(app); },
                   .thisRun = givenRider(options)});
 }
 

@@ -3,6 +3,7 @@
 #include "history/history_host.h"
 #include "platform/folders.h"
 #include "program/app.h"
+#include "program/events/home_actions.h"
 #include "program/frame.h"
 #include "toolbox/network.h"
 #include "workouts/train_ui.h"
@@ -20,6 +21,7 @@ void openTraining(App& app) {
       {.answer = [&app](RequestNumber request,
                         Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
        .showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); },
+       .toRide = [&app] { openRoadForWorkout(app); },
        .onDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); },
        .dialogOwner = [&app] { return dialogOwner(app); }},
       platform::dataFolder());
@@ -28,11 +30,7 @@ void openTraining(App& app) {
   host.trainingLog = &services.trainingLog;
   host.dialogOwner = [&app] { return dialogOwner(app); };
   host.offline = app.options.offline;
-  host.post = [&app](std::function<void()> job, std::function<void(bool ran)> then) {
-    if (!then) return app.worker.post(std::move(job));
-    app.worker.post(std::move(job),
-                    [then = std::move(then)](const auto& result) { then(result.has_value()); });
-  };
+  host.worker = &app.worker;
   host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.answer = [&app](RequestNumber request, Outcome outcome) {

@@ -9,6 +9,7 @@
 #include "program/app.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
+#include "toolbox/rider_file.h"
 #include "toolbox/servers.h"
 
 namespace pvw {
@@ -17,6 +18,12 @@ namespace {
 bool sendsByItself(const Options& options) {
   if (options.report) return true;
   return *servers::updateFeed && !options.noReport && options.benchSeconds <= 0;
+}
+
+// A run without an interface opens no rider, but his choice holds there too.
+bool riderAgrees(const App& app) {
+  if (app.run.uiOn) return app.rider.settings().diagnostics;
+  return readRiderSettings(readRiderFile("settings.json")).diagnostics;
 }
 
 // They stay, and come again at the next start, until the backend has taken a document that told of them.
@@ -32,7 +39,7 @@ void startSessionLog(App& app) {
   const PixelSize window = app.graphics.window;
   app.sessionLog.intervalSent = platform::nowSeconds();
   app.sessionLog.maySend = sendsByItself(app.options);
-  app.log.enabled = app.sessionLog.maySend && app.rider.settings().diagnostics;
+  app.log.enabled = app.sessionLog.maySend && riderAgrees(app);
   for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork})
     queue->onFailure([&log = app.log](const std::string& text) { log.error("background work: " + text); });
   app.log.sender.connect(app.options.apiBase, app.options.offline);

@@ -54,6 +54,10 @@ bool loadStageIntoRenderer(App& app) {
   };
   if (app.editing.worldOpen)
     app.renderer->setSky(nullptr);  // who builds sees the world's own light, at night too
+  // The renderer is older than the settings of this ride.
+  app.renderer->compressedTextureDir =
+      compressedTextureDir(app.graphics.device, rendererSetup(app.options, nullptr));
+  app.renderer->textures.compressInto(app.renderer->compressedTextureDir);
   Store& store = ensureRideStore(app);
   if (!app.renderer->uploadWorld(app.stage, store, riderModel(app.options), progress)) return false;
   applyCreatorBatches(*app.renderer, app.edits.takeBatches(), store);

@@ -4,7 +4,7 @@ namespace pvw {
 namespace {
 
 AccountError noService() {
-  return {"There is no account service.", 0};
+  return {.message = "There is no account service."};
 }
 
 }  // namespace

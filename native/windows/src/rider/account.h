@@ -7,6 +7,7 @@
 
 #include "pv/base/file.h"
 #include "pv/base/json.h"
+#include "toolbox/reply.h"
 
 namespace pv {
 class RideStore;
@@ -23,6 +24,7 @@ struct AccountUser {
 struct AccountError {
   std::string message = {};  // for the rider
   int status = 0;            // the server's; 0 when it did not answer
+  Reply reply = Reply::silent;
 };
 
 struct ProfileSaveResult {

@@ -42,6 +42,7 @@ void Rider::changeSession(SessionRequest request, const char* failed, Answered t
 
 void Rider::signIn(const std::string& email, const std::string& password, Answered then) {
   constexpr const char* failed = "Sign-in failed.";
+  if (email.empty() || password.empty()) return then(refused("Type your e-mail and your password."));
   changeSession(
       [email, secret = password](AccountClient& account) mutable {
         AccountError error;
@@ -65,7 +66,12 @@ void Rider::signUp(const std::string& email, const std::string& password, const 
         platform::wipe(secret);
         return refusalOf(good, error, failed);
       },
-      failed, std::move(then));
+      failed,
+      [this, then = std::move(then)](Outcome outcome) {
+        if (outcome.state == Outcome::Done)
+          change([&](RiderSettings& settings) { giveChoicesTo(settings, user_.id); });
+        then(std::move(outcome));
+      });
 }
 
 void Rider::requestPasswordReset(const std::string& email, Answered then) {

@@ -4,7 +4,7 @@
 
 #include "platform/secret.h"
 #include "pv/base/text.h"
-#include "pv/base/version.h"
+#include "toolbox/network.h"
 
 namespace pvw {
 namespace {
@@ -27,11 +27,11 @@ std::string originOf(const std::string& base) {
 }  // namespace
 
 AccountError errorFor(const AccountResponse& response) {
-  if (response.status == 0) return {"No connection. Check the network and try again.", 0};
+  if (response.status == 0) return {"No connection. Check the network and try again.", 0, response.reply};
   for (const char* member : {"message", "error"})
     if (const std::optional<std::string> text = response.json[member].asString())
-      return {*text, response.status};
-  return {pv::formatString("The server answered %d.", response.status), response.status};
+      return {*text, response.status, response.reply};
+  return {pv::formatString("The server answered %d.", response.status), response.status, response.reply};
 }
 
 HttpAccount::HttpAccount(const AccountPlace& place)
@@ -39,8 +39,7 @@ HttpAccount::HttpAccount(const AccountPlace& place)
       origin_(originOf(base_)),
       sessionPath_(pv::joinPath(place.folder, "session.bin")),
       offline_(place.offline),
-      http_(pv::parseBaseUrl(base_), std::string("Pelvantir-Windows/") + pv::appVersion, timeouts,
-            place.stop),
+      http_(pv::parseBaseUrl(base_), serviceAgent(), timeouts, place.stop),
       session_(readSessionFile(sessionPath_, base_)) {}
 
 HttpAccount::~HttpAccount() {
@@ -71,10 +70,11 @@ AccountResponse HttpAccount::request(const char* method, const std::string& path
     return true;
   };
   platform::HttpResult result = http_.send(request);
+  response.reply = replyOf(result, response.body);
+  response.status = statusOf(result, response.reply);
   for (platform::HttpHeader& header : request.headers) platform::wipe(header.value);
   for (platform::HttpHeader& header : result.head.headers) platform::wipe(header.value);
-  if (result.end != platform::HttpEnd::complete) return {};
-  response.status = result.head.status;
+  if (response.status == 0) return {.reply = response.reply};
   response.json = pv::Json::parse(response.body);
   return response;
 }
@@ -175,7 +175,7 @@ bool HttpAccount::signedInBy(const AccountResponse& response, const char* otherw
     setUser(user);
     return true;
   }
-  error = response.good() ? AccountError{otherwise, 500} : errorFor(response);
+  error = response.good() ? AccountError{otherwise, 500, Reply::failed} : errorFor(response);
   return false;
 }
 
@@ -211,11 +211,12 @@ bool HttpAccount::requestPasswordReset(const std::string& email, AccountError& e
 bool HttpAccount::deleteAccount(const std::string& password, AccountError& error) {
   const std::optional<AccountUser> user = currentUser();
   if (!user || user->email.empty()) {
-    error = {"Sign in first.", 401};
+    error = {"Sign in first.", 401, Reply::signedOut};
     return false;
   }
   if (!signIn(user->email, password, error)) {
-    if (error.status != 0) error.message = "That is not the password of this account.";
+    if (error.reply == Reply::refused || error.reply == Reply::signedOut)
+      error.message = "That is not the password of this account.";
     return false;
   }
   const AccountResponse response =
@@ -241,7 +242,8 @@ ProfileSaveResult HttpAccount::saveProfile(const pv::Json& changes, double stamp
   ProfileSaveResult result = {.saved = response.good(), .conflict = response.status == 409};
   if (result.saved || result.conflict) result.profile = response.json["profile"];
   if (result.conflict)
-    result.error = {"Your profile was changed on another device. That version is shown now.", 409};
+    result.error = {"Your profile was changed on another device. That version is shown now.", 409,
+                    Reply::refused};
   else if (!result.saved)
     result.error = errorFor(response);
   const std::optional<std::string> name = changes["display_name"].asString();

@@ -8,11 +8,12 @@
 namespace pvw {
 
 struct AccountResponse {
-  int status = 0;  // 0: no whole answer
+  int status = 0;  // 0: no whole answer of the service's own
+  Reply reply = Reply::silent;
   std::string body = {};
   pv::Json json = {};
 
-  bool good() const { return status / 100 == 2; }
+  bool good() const { return reply == Reply::taken; }
 };
 
 // The account at a server that speaks HTTP. One request at a time: other callers wait.

@@ -8,10 +8,17 @@
 namespace pvw {
 namespace {
 
-const AccountError noId = {"The ride has no id.", 400};
+const AccountError noId = {"The ride has no id.", 400, Reply::refused};
 
 std::string ridePath(const std::string& id) {
   return "/api/activities/" + id;
+}
+
+// Files have arrived with 200 alone.
+AccountError fileError(const AccountResponse& response) {
+  AccountError error = errorFor(response);
+  if (response.good()) error.reply = Reply::failed;
+  return error;
 }
 
 std::string_view textOf(const pv::Bytes& bytes) {
@@ -24,7 +31,7 @@ bool HttpAccount::uploadRide(pv::RideStore& rides, const pv::Json& record, Accou
   const std::string id = pv::jsonStringOr(record["id"], "");
   const std::optional<AccountUser> user = isSignedIn() ? currentUser() : std::nullopt;
   if (!pv::isValidRideId(id) || !user) {
-    error = user ? noId : AccountError{"Sign in first.", 401};
+    error = user ? noId : AccountError{"Sign in first.", 401, Reply::signedOut};
     return false;
   }
   const AccountResponse put = requestJson("PUT", ridePath(id), pv::withoutLocalKeys(record));
@@ -37,14 +44,14 @@ bool HttpAccount::uploadRide(pv::RideStore& rides, const pv::Json& record, Accou
     const AccountResponse file =
         request("PUT", ridePath(id) + "/fit", {"application/vnd.ant.fit", textOf(*fit)});
     if (file.status != 200) {
-      error = errorFor(file);
+      error = fileError(file);
       if (file.status != 0 && !file.json["message"].asString() && !file.json["error"].asString())
         error.message = pv::formatString("The ride file did not upload (%d).", file.status);
       return false;
     }
   }
   if (rides.markTaken(id, user->id)) return true;
-  error = {"The ride was sent but could not be marked on disk.", 200};
+  error = {"The ride was sent but could not be marked on disk.", 200, Reply::failed};
   return false;
 }
 
@@ -84,7 +91,7 @@ bool HttpAccount::putActivityStream(const std::string& id, const pv::Bytes& stre
   const AccountResponse response =
       request("PUT", ridePath(id) + "/stream", {"application/octet-stream", textOf(stream)});
   if (response.status == 200) return true;
-  error = errorFor(response);
+  error = fileError(response);
   if (response.status == 507)
     error.message = "Your account's storage is full.";
   else if (response.status != 0)
@@ -102,7 +109,7 @@ std::optional<pv::Bytes> HttpAccount::getFile(const std::string& id, const char*
   const AccountResponse response = request("GET", ridePath(id) + kind);
   if (response.status == 200 && response.body.size() > emptyFile)
     return pv::Bytes(response.body.begin(), response.body.end());
-  error = errorFor(response);
+  error = fileError(response);
   if (response.status != 0) error.message = missing;
   return std::nullopt;
 }

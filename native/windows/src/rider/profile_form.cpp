@@ -45,7 +45,8 @@ ProfileBody readProfileForm(const ProfileForm& form) {
   constexpr std::size_t longestName = 60;
   ProfileBody result;
   const std::string name = trimBlanks(form.name);
-  if (name.size() > longestName) return {{}, "The name is longer than 60 characters."};
+  if (pv::truncateCodePoints(name, longestName) != name)
+    return {{}, "The name is longer than 60 characters."};
   if (!name.empty()) result.body.set("display_name", name);
   if (!form.weight.empty()) {
     const double weight = typedNumber(form.weight).value_or(0) * (form.imperial ? kilogramsPerPound : 1);

@@ -17,7 +17,6 @@ namespace {
 constexpr double usualFtpW = 200, usualKg = 75, usualCm = 178;
 constexpr double poundsPerKilogram = 2.20462, cmPerInch = 2.54;
 constexpr double sendPause = 1.5;  // seconds after the last step: a burst of steps is sent once
-constexpr double firstRetry = 5, longestRetry = 600;
 
 double rounded(double value, double stepsPerUnit, double steps) {
   return (std::round(value * stepsPerUnit) + steps) / stepsPerUnit;
@@ -34,6 +33,7 @@ void Rider::open(Setup setup) {
   account_ = setup.account ? std::move(setup.account) : std::make_unique<AccountClient>();
   worker_ = setup.worker;
   thisRun_ = setup.thisRun;
+  mayAskAgain_ = std::move(setup.mayAskAgain);
   systemImperial_ = platform::usesUsMeasures();
   if (!folder_.empty())
     settings_ = readRiderSettings(readRiderFileAt(pv::joinPath(folder_, "settings.json")));
@@ -45,7 +45,7 @@ void Rider::open(Setup setup) {
 
 void Rider::update() {
   if (sessionRequests_ == 0) followSession();
-  sendUnsent();
+  exchangeNumbers();
 }
 
 bool Rider::takeChange() {
@@ -69,7 +69,6 @@ void Rider::followSession() {
   if (!other && (before || !signedIn_)) return;
   changed_ = true;
   profileKnown_ = false;
-  sendAt_ = 0;
   if (other && !left.empty() && worker_) worker_->cancelResults();  // what was asked for him
   if (!signedIn_) return;
   change([&](RiderSettings& settings) { beginWithRider(settings, user_.id); });
@@ -77,22 +76,24 @@ void Rider::followSession() {
 }
 
 void Rider::signOut() {
-  if (worker_) worker_->post([account = account_.get()] { account->signOut(); });
+  changeSession(
+      [](AccountClient& account) {
+        account.signOut();
+        return std::string();
+      },
+      "", [](const Outcome&) {});
 }
 
 void Rider::readProfile() {
-  if (!worker_ || !signedIn()) return;
-  worker_->post([account = account_.get()] { return account->getProfile(); },
-                [this, rider = user_.id](const std::optional<pv::Json>& profile) {
-                  if (profile) takeProfile(*profile, rider);
-                  if (hasUnsent() && sendAt_ <= 0) sendAt_ = platform::nowSeconds();
-                });
+  numbersDue_.want();
 }
 
 // Another rider may be signed in by now.
 void Rider::takeProfile(const pv::Json& profile, const std::string& ofRider) {
   if (ofRider != user_.id || ofRider.empty() || profile.type() != pv::Json::Object) return;
   profileKnown_ = true;
+  // Or the account would take nothing from here while another device's clock is ahead.
+  lastStamp_ = std::max(lastStamp_, profile["updated_at"].asNumber().value_or(0));
   change([&](RiderSettings& settings) { pvw::takeProfile(settings, ofRider, profile); });
 }
 
@@ -100,26 +101,34 @@ double Rider::nextWriteStamp() {
   return lastStamp_ = std::max(lastStamp_ + 1, static_cast<double>(platform::nowMs()));
 }
 
-bool Rider::hasUnsent() const {
-  return signedIn() && !unsentProfile(settings_, user_.id).members().empty();
+// What the account holds comes first: what was chosen here is put over that.
+void Rider::exchangeNumbers() {
+  const double now = platform::nowSeconds();
+  if (!worker_ || !signedIn() || !numbersDue_.now(now) || now < chosenAt_ + sendPause) return;
+  if (!numbersDue_.wanted() && mayAskAgain_ && !mayAskAgain_()) return;
+  numbersDue_.began();
+  worker_->postBehind([account = account_.get()] { return account->getProfile(); },
+                      [this, rider = user_.id](const std::optional<pv::Json>& profile) {
+                        const bool told = profile && profile->type() == pv::Json::Object;
+                        if (told) takeProfile(*profile, rider);
+                        if (told && rider == user_.id && hasUnsent(settings_, rider)) return sendUnsent();
+                        numbersDue_.ended(platform::nowSeconds(), told ? Reply::taken : Reply::silent, told);
+                      });
 }
 
 void Rider::sendUnsent() {
-  if (sendAt_ <= 0 || platform::nowSeconds() < sendAt_ || sending_ || !worker_) return;
-  sendAt_ = 0;
-  if (!hasUnsent()) return;
-  sending_ = true;
-  const pv::Json body = unsentProfile(settings_, user_.id);
-  worker_->post([account = account_.get(), body,
-                 stamp = nextWriteStamp()] { return account->saveProfile(body, stamp); },
-                [this, body, rider = user_.id](const std::optional<ProfileSaveResult>& result) {
-                  sending_ = false;
-                  const bool taken = result && result->saved;
-                  if (taken) change([&](RiderSettings& settings) { profileWasTaken(settings, rider, body); });
-                  if (result) takeProfile(result->profile, rider);
-                  retryPause_ = taken ? 0 : std::clamp(2 * retryPause_, firstRetry, longestRetry);
-                  if (hasUnsent() && sendAt_ <= 0) sendAt_ = platform::nowSeconds() + retryPause_;
-                });
+  const pv::Json body = unsentProfile(settings_, user_.id, static_cast<double>(platform::nowMs()));
+  worker_->postBehind(
+      [account = account_.get(), body, stamp = nextWriteStamp()] {
+        return account->saveProfile(body, stamp);
+      },
+      [this, body, rider = user_.id](const std::optional<ProfileSaveResult>& result) {
+        const bool taken = result && result->saved;
+        if (taken) change([&](RiderSettings& settings) { profileWasTaken(settings, rider, body); });
+        if (result) takeProfile(result->profile, rider);
+        const Reply reply = taken ? Reply::taken : result ? result->error.reply : Reply::silent;
+        numbersDue_.ended(platform::nowSeconds(), reply, taken);
+      });
 }
 
 // --- the numbers ---
@@ -142,30 +151,35 @@ bool Rider::imperial() const {
 }
 
 // What the account keeps too: it is told soon, and the choice is noted until it has taken it.
-template <typename Change>
-void Rider::choose(ProfileField field, Change change) {
-  const pv::Json before = profileValue(settings_, field);
+void Rider::choose(std::initializer_list<ProfileField> chosen,
+                   const std::function<void(RiderSettings& settings)>& change) {
+  const RiderSettings before = settings_;
   change(settings_);
-  noteChoice(settings_, field, before, user_.id);
+  for (const ProfileField field : chosen) noteChoice(settings_, field, profileValue(before, field), user_.id);
   settingsChanged(Keep::now);
-  sendAt_ = platform::nowSeconds() + sendPause;
+  chosenAt_ = platform::nowSeconds();
+  numbersDue_.want();
+}
+
+void Rider::changeTraining(const std::function<void(RiderSettings& settings)>& change) {
+  choose({ProfileField::maxHr, ProfileField::restHr, ProfileField::plans}, change);
 }
 
 void Rider::stepFtp(double steps) {
-  choose(ProfileField::ftp, [&](RiderSettings& settings) {
+  choose({ProfileField::ftp}, [&](RiderSettings& settings) {
     settings.ftpW = ftpRange.clamp(std::round((ftpW() + 5 * steps) / 5) * 5);
   });
 }
 
 void Rider::stepWeight(double steps) {
   const double base = settings_.riderKg > 0 ? settings_.riderKg : usualKg;
-  choose(ProfileField::weight, [&](RiderSettings& settings) {
+  choose({ProfileField::weight}, [&](RiderSettings& settings) {
     settings.riderKg = riderKgRange.clamp(rounded(base, imperial() ? poundsPerKilogram : 2, steps));
   });
 }
 
 void Rider::stepHeight(double steps) {
-  choose(ProfileField::height, [&](RiderSettings& settings) {
+  choose({ProfileField::height}, [&](RiderSettings& settings) {
     settings.riderCm = riderCmRange.clamp(rounded(heightCm(), imperial() ? 1 / cmPerInch : 1, steps));
   });
 }
@@ -179,15 +193,11 @@ void Rider::stepBicycleWeight(double steps) {
 
 void Rider::chooseUnits(bool imperial) {
   thisRun_.imperial.reset();
-  choose(ProfileField::units,
+  choose({ProfileField::units},
          [&](RiderSettings& settings) { settings.units = imperial ? "imperial" : "metric"; });
 }
 
 // --- the settings ---
-
-double Rider::trainingStamp() {
-  return static_cast<double>(platform::nowMs());
-}
 
 void Rider::settingsChanged(Keep keep) {
   if (onSettings) onSettings(settings_);

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <string>
@@ -7,6 +8,7 @@
 #include "rider/account.h"
 #include "rider/rider_settings.h"
 #include "rider/rider_view.h"
+#include "toolbox/due.h"
 #include "ui/outcomes.h"
 
 namespace pvw {
@@ -27,6 +29,7 @@ class Rider {
     std::string folder = {};                      // of settings.json; "": nothing is kept
     std::unique_ptr<AccountClient> account = {};  // null: there is no account service
     JobQueue* worker = nullptr;                   // makes the requests; null: none is made
+    std::function<bool()> mayAskAgain = {};       // what isn't urgent waits for it; missing: always
     ThisRun thisRun = {};
   };
   Rider();
@@ -66,7 +69,7 @@ class Rider {
   using SessionRequest = std::function<std::string(AccountClient& account)>;
   void changeSession(SessionRequest request, const char* failed, Answered then);
   void signOut();
-  void readProfile();
+  void readProfile();                                                     // soon
   void takeProfile(const pv::Json& profile, const std::string& ofRider);  // as the account has it now
   double nextWriteStamp();  // for a change of the account: milliseconds since 1970, always growing
 
@@ -93,25 +96,19 @@ class Rider {
     change(settings_);
     settingsChanged(keep);
   }
-  // One that the rider's other devices take over, the latest change first.
-  template <typename Change>
-  void changeTraining(Change change) {
-    change(settings_);
-    settings_.trainingAt = trainingStamp();
-    settingsChanged(Keep::now);
-  }
+  // Heart rates and plans, which the rider's other devices take over.
+  void changeTraining(const std::function<void(RiderSettings& settings)>& change);
   std::function<void(const RiderSettings& settings)>
       onSettings;  // when they were read, and after each change
 
  private:
   mutable std::optional<RiderView> view_;
   void settingsChanged(Keep keep);
-  static double trainingStamp();
-  template <typename Change>
-  void choose(ProfileField field, Change change);
+  void choose(std::initializer_list<ProfileField> chosen,
+              const std::function<void(RiderSettings& settings)>& change);
   void followSession();
+  void exchangeNumbers();
   void sendUnsent();
-  bool hasUnsent() const;
 
   std::string folder_, written_;
   std::unique_ptr<AccountClient> account_;
@@ -125,10 +122,10 @@ class Rider {
   bool changed_ = false, ended_ = false;  // and nobody has been told
   bool profileKnown_ = false;
   int sessionRequests_ = 0;  // on their way
-  bool sending_ = false;
-  double sendAt_ = 0;      // seconds; 0: nothing waits
-  double retryPause_ = 0;  // seconds; grows while the account takes nothing
-  double lastStamp_ = 0;
+  std::function<bool()> mayAskAgain_;
+  Due numbersDue_{numbersPause};
+  double chosenAt_ = 0;   // seconds; the last step of the numbers
+  double lastStamp_ = 0;  // milliseconds since 1970
 };
 
 }  // namespace pvw

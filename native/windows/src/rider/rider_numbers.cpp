@@ -3,11 +3,29 @@
 #include <algorithm>
 #include <cmath>
 
+#include "rider/plan_starts.h"
+
 namespace pvw {
 namespace {
 
-constexpr ProfileField fields[] = {ProfileField::ftp, ProfileField::weight, ProfileField::height,
-                                   ProfileField::units};
+constexpr ProfileField fields[] = {ProfileField::ftp,   ProfileField::weight, ProfileField::height,
+                                   ProfileField::units, ProfileField::maxHr,  ProfileField::restHr,
+                                   ProfileField::plans};
+// The account keeps these in a record of their own, which every device writes as a whole.
+constexpr ProfileField trainingFields[] = {ProfileField::maxHr, ProfileField::restHr, ProfileField::plans};
+
+bool isTraining(ProfileField field) {
+  return std::ranges::find(trainingFields, field) != std::end(trainingFields);
+}
+
+const char* nameOf(ProfileField field) {
+  constexpr const char* names[] = {"ftp_w", "weight_kg", "height_m", "units", "maxHr", "restHr", "planStart"};
+  return names[static_cast<int>(field)];
+}
+
+pv::Json memberOf(const pv::Json& profile, ProfileField field) {
+  return isTraining(field) ? profile["training"][nameOf(field)] : profile[nameOf(field)];
+}
 
 pv::Json knownNumber(double value) {
   return value > 0 ? pv::Json(value) : pv::Json();
@@ -31,43 +49,83 @@ void drop(RiderSettings& settings, ProfileField field, const std::string& rider)
 
 // A value that breaks its rule counts as none.
 void setField(RiderSettings& settings, ProfileField field, const pv::Json& value) {
+  const RiderSettings usual;
   const double number = value.asNumber().value_or(0);
   const std::string text = pv::jsonStringOr(value, "");
   if (field == ProfileField::ftp) settings.ftpW = ftpRange.holds(number) ? number : 0;
   if (field == ProfileField::weight) settings.riderKg = riderKgRange.holds(number) ? number : 0;
   if (field == ProfileField::height) settings.riderCm = riderCmRange.holds(number * 100) ? number * 100 : 0;
   if (field == ProfileField::units) settings.units = text == "metric" || text == "imperial" ? text : "";
+  if (field == ProfileField::maxHr) settings.maxHr = maxHrRange.holds(number) ? number : usual.maxHr;
+  if (field == ProfileField::restHr) settings.restHr = restHrRange.holds(number) ? number : usual.restHr;
+  if (field == ProfileField::plans) settings.planStart = text.size() > longestPlanStart ? "" : text;
 }
 
-// As this PC would send it, or it could not be compared with what this PC has.
+// As this PC would send it, or it could not be compared with what this PC has. Null: the account has none.
 pv::Json accountsValue(const pv::Json& profile, ProfileField field) {
+  const pv::Json value = memberOf(profile, field);
+  if (!value) return {};
   RiderSettings held;
-  setField(held, field, profile[profileName(field)]);
-  return profileValue(held, field);
+  setField(held, field, value);
+  const bool breaksItsRule = (field == ProfileField::maxHr && held.maxHr != value.asNumber()) ||
+                             (field == ProfileField::restHr && held.restHr != value.asNumber());
+  return breaksItsRule ? pv::Json() : profileValue(held, field);
+}
+
+double timeOf(const pv::Json& profile) {
+  return profile["training"]["at"].asNumber().value_or(0);
+}
+
+// Earlier versions noted when heart rates and plans had changed, and not what. A device whose record is older than the
+// one that was taken last didn't know that one.
+void noteOlderChanges(RiderSettings& settings, const std::string& rider, const pv::Json& profile) {
+  if (timeOf(profile) >= settings.trainingAt) return;
+  const bool accountsOwn = settings.numbersOf == rider;
+  const std::string whose = accountsOwn ? rider : "";
+  for (const ProfileField field : trainingFields) {
+    const pv::Json value = profileValue(settings, field), account = accountsValue(profile, field);
+    const bool neverChosen = !accountsOwn && same(value, profileValue({}, field));
+    if (neverChosen || same(value, account) || find(settings, field, whose)) continue;
+    settings.unsent.push_back({field, whose, value, accountsOwn ? std::optional(account) : std::nullopt});
+  }
+}
+
+// The plans of both sides are followed, but for those that were stopped on one of them.
+void takePlans(RiderSettings& settings, const std::string& rider, const pv::Json& account) {
+  constexpr ProfileField field = ProfileField::plans;
+  const std::string theirs = pv::jsonStringOr(account, "");
+  std::string plans = theirs;
+  for (const std::string& whose : {rider, std::string()})
+    if (const UnsentChoice* own = find(settings, field, whose))
+      plans = mergedPlanStarts(plans, pv::jsonStringOr(own->was.value_or(pv::Json()), ""),
+                               pv::jsonStringOr(own->value, ""));
+  drop(settings, field, rider);
+  drop(settings, field, "");
+  if (plans != theirs) settings.unsent.push_back({field, rider, plans, theirs});
+  settings.planStart = plans;
 }
 
 }  // namespace
-
-const char* profileName(ProfileField field) {
-  constexpr const char* names[] = {"ftp_w", "weight_kg", "height_m", "units"};
-  return names[static_cast<int>(field)];
-}
 
 pv::Json profileValue(const RiderSettings& settings, ProfileField field) {
   if (field == ProfileField::ftp) return knownNumber(std::round(settings.ftpW));
   if (field == ProfileField::weight) return knownNumber(std::round(settings.riderKg * 10) / 10);
   if (field == ProfileField::height) return knownNumber(settings.riderCm / 100);
+  if (field == ProfileField::maxHr) return settings.maxHr;
+  if (field == ProfileField::restHr) return settings.restHr;
+  if (field == ProfileField::plans) return settings.planStart;
   return settings.units.empty() ? pv::Json() : pv::Json(settings.units);
 }
 
 void noteChoice(RiderSettings& settings, ProfileField field, const pv::Json& before,
                 const std::string& rider) {
   const pv::Json value = profileValue(settings, field);
+  if (same(value, before)) return;
   if (UnsentChoice* known = find(settings, field, rider)) {
     known->value = value;  // the account still has what it had before the first change
     return;
   }
-  const bool accountsOwn = !rider.empty() && settings.numbersOf == rider;
+  const bool accountsOwn = !settings.numbersOf.empty() && (rider.empty() || settings.numbersOf == rider);
   settings.unsent.push_back({field, rider, value, accountsOwn ? std::optional(before) : std::nullopt});
 }
 
@@ -75,50 +133,78 @@ void beginWithRider(RiderSettings& settings, const std::string& rider) {
   if (settings.numbersOf.empty() || settings.numbersOf == rider) return;
   for (const ProfileField field : fields)
     if (!find(settings, field, "")) setField(settings, field, {});
-  const RiderSettings usual;
-  settings.maxHr = usual.maxHr;
-  settings.restHr = usual.restHr;
-  settings.planStart.clear();
+  // Plans are chosen one by one: the others' were the other rider's.
+  if (UnsentChoice* plans = find(settings, ProfileField::plans, "")) {
+    settings.planStart = mergedPlanStarts("", pv::jsonStringOr(plans->was.value_or(pv::Json()), ""),
+                                          pv::jsonStringOr(plans->value, ""));
+    plans->value = settings.planStart;
+    plans->was.reset();
+  }
   settings.trainingAt = 0;
   settings.numbersOf.clear();
+}
+
+void giveChoicesTo(RiderSettings& settings, const std::string& rider) {
+  beginWithRider(settings, rider);
+  for (UnsentChoice& one : settings.unsent)
+    if (one.rider.empty()) one = {one.field, rider, one.value, std::nullopt};
 }
 
 void takeProfile(RiderSettings& settings, const std::string& rider, const pv::Json& profile) {
   if (profile.type() != pv::Json::Object) return;
   beginWithRider(settings, rider);
+  noteOlderChanges(settings, rider, profile);
   for (const ProfileField field : fields) {
     const pv::Json account = accountsValue(profile, field);
+    if (field == ProfileField::plans) {
+      takePlans(settings, rider, account);
+      continue;
+    }
     const UnsentChoice* own = find(settings, field, rider);
     const UnsentChoice* nobodys = find(settings, field, "");
+    const bool accountHasOne = account && account.asNumber() != 0.0;  // 0 bpm: estimated from rides
     if (own && (!account || !own->was || same(account, *own->was))) {
       setField(settings, field, own->value);
-    } else if (account) {
+    } else if (accountHasOne || (account && !nobodys)) {
       drop(settings, field, rider);
-      setField(settings, field, profile[profileName(field)]);
+      setField(settings, field, memberOf(profile, field));
     } else if (nobodys) {
       const pv::Json value = nobodys->value;
-      settings.unsent.push_back({field, rider, value, pv::Json()});
+      settings.unsent.push_back({field, rider, value, account});
     }
     drop(settings, field, "");
   }
   settings.numbersOf = rider;
+  settings.trainingAt = std::max(settings.trainingAt, timeOf(profile));
 }
 
-pv::Json unsentProfile(const RiderSettings& settings, const std::string& rider) {
+bool hasUnsent(const RiderSettings& settings, const std::string& rider) {
+  return std::ranges::find(settings.unsent, rider, &UnsentChoice::rider) != settings.unsent.end();
+}
+
+pv::Json unsentProfile(const RiderSettings& settings, const std::string& rider, double nowMs) {
   pv::Json body = pv::Json::object();
-  for (const UnsentChoice& one : settings.unsent)
-    if (one.rider == rider) body.set(profileName(one.field), one.value);
-  return body;
+  bool training = false;
+  for (const UnsentChoice& one : settings.unsent) {
+    if (one.rider != rider) continue;
+    training |= isTraining(one.field);
+    if (!isTraining(one.field)) body.set(nameOf(one.field), one.value);
+  }
+  if (!training) return body;
+  pv::Json record = pv::Json::object();
+  for (const ProfileField field : trainingFields) record.set(nameOf(field), profileValue(settings, field));
+  // Later than the one that it replaces, whatever the clock of that device says.
+  return body.set("training", record.set("at", std::max(nowMs, settings.trainingAt + 1)));
 }
 
 void forgetChoices(RiderSettings& settings, const std::string& rider, const pv::Json& sent) {
   for (const ProfileField field : fields)
-    if (sent[profileName(field)]) drop(settings, field, rider);
+    if (memberOf(sent, field)) drop(settings, field, rider);
 }
 
 void profileWasTaken(RiderSettings& settings, const std::string& rider, const pv::Json& sent) {
   for (const ProfileField field : fields) {
-    const pv::Json value = sent[profileName(field)];
+    const pv::Json value = memberOf(sent, field);
     UnsentChoice* own = find(settings, field, rider);
     if (!value || !own) continue;
     if (same(own->value, value))
@@ -126,6 +212,7 @@ void profileWasTaken(RiderSettings& settings, const std::string& rider, const pv
     else
       own->was = value;  // chosen anew meanwhile
   }
+  settings.trainingAt = std::max(settings.trainingAt, timeOf(sent));
 }
 
 }  // namespace pvw

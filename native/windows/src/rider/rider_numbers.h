@@ -4,10 +4,9 @@
 #include "pv/base/json.h"
 #include "rider/rider_settings.h"
 
-// The rules by which this PC and the account agree on the rider's numbers and units. Data in, data out.
+// The rules by which this PC and the account agree on the rider's numbers, units and plans. Data in, data out.
 namespace pvw {
 
-const char* profileName(ProfileField field);  // "ftp_w", as the account calls it
 pv::Json profileValue(const RiderSettings& settings,
                       ProfileField field);  // as the account has it; null: unknown
 
@@ -18,12 +17,17 @@ void noteChoice(RiderSettings& settings, ProfileField field, const pv::Json& bef
 // Somebody signs in: what came from another account says nothing about this rider.
 void beginWithRider(RiderSettings& settings, const std::string& rider);
 
+// A new account: all that was chosen on this PC before holds, over what such an account begins with.
+void giveChoicesTo(RiderSettings& settings, const std::string& rider);
+
 // The account has told what it holds. That is true now, but for choices that it has not taken yet: while it still has
-// the value that such a choice replaced, the choice holds. Else somebody has changed it elsewhere, later.
+// the value that such a choice replaced, the choice holds. Else somebody has changed it elsewhere, later. Plans are
+// followed or stopped one by one.
 void takeProfile(RiderSettings& settings, const std::string& rider, const pv::Json& profile);
 
 // What the account has to be told, an empty object when it knows all; and that it has taken it.
-pv::Json unsentProfile(const RiderSettings& settings, const std::string& rider);
+bool hasUnsent(const RiderSettings& settings, const std::string& rider);
+pv::Json unsentProfile(const RiderSettings& settings, const std::string& rider, double nowMs);
 void profileWasTaken(RiderSettings& settings, const std::string& rider, const pv::Json& sent);
 // The rider has changed these in the account itself: what was chosen before holds no more.
 void forgetChoices(RiderSettings& settings, const std::string& rider, const pv::Json& sent);

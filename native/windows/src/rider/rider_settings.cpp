@@ -10,7 +10,8 @@ namespace pvw {
 namespace {
 
 constexpr double whiteRgb = 0xFFFFFF;
-constexpr std::string_view fieldNames[] = {"ftp", "weight", "height", "units"};  // as ProfileField
+constexpr std::string_view fieldNames[] = {"ftp",   "weight", "height", "units",
+                                           "maxHr", "restHr", "plans"};  // as ProfileField
 
 // Reads one setting after the other; what breaks its rule leaves the default in place.
 class Reader {
@@ -92,15 +93,15 @@ RiderSettings readRiderSettings(const pv::Json& document) {
   read.flag("commentary", s.commentary);
   read.flag("communityGuidelines", s.communityGuidelines);
   s.planStart = pv::jsonStringOr(document["planStart"], "");
-  if (s.planStart.size() > 2000) s.planStart.clear();
+  if (s.planStart.size() > longestPlanStart) s.planStart.clear();
   read.range("riderKg", s.riderKg, riderKgRange);
   read.range("bikeKg", s.bikeKg, bicycleKgRange);
   read.range("riderCm", s.riderCm, riderCmRange);
   read.range("ftpW", s.ftpW, ftpRange);
   s.numbersOf = pv::jsonStringOr(document["numbersOf"], "");
   s.unsent = readUnsent(document["unsent"]);
-  read.range("maxHr", s.maxHr, {120, 230});
-  read.range("restHr", s.restHr, {30, 100});
+  read.range("maxHr", s.maxHr, maxHrRange);
+  read.range("restHr", s.restHr, restHrRange);
   s.trainingAt = document["trainingAt"].asNumber().value_or(0);
   read.text("skyLight", s.skyLight,
             {"actual", "world", "morning", "midday", "afternoon", "golden", "dusk", "night"});

@@ -24,10 +24,12 @@ struct NumberRange {
   double clamp(double value) const { return std::clamp(value, low, high); }
 };
 inline constexpr NumberRange riderKgRange = {30, 200}, bicycleKgRange = {4, 25}, riderCmRange = {130, 215},
-                             ftpRange = {50, 600};
+                             ftpRange = {50, 600}, maxHrRange = {120, 230}, restHrRange = {30, 100};
+
+inline constexpr std::size_t longestPlanStart = 2000;  // bytes
 
 // What this PC and the account both keep. rider_numbers.h has the rules.
-enum class ProfileField { ftp, weight, height, units };
+enum class ProfileField { ftp, weight, height, units, maxHr, restHr, plans };
 
 // A choice of which the account has not said yet that it took it.
 struct UnsentChoice {
@@ -58,8 +60,9 @@ struct RiderSettings {
   double bikeKg = 9;
   std::string numbersOf;             // the account that the numbers and units came from; "" when none has
   std::vector<UnsentChoice> unsent;  // at most one for each field and rider
-  std::string planStart;             // the plans that are followed, with their first days
-  double trainingAt = 0;             // when a training setting last changed, milliseconds since 1970
+  std::string planStart;             // the plans that are followed, with their first days: plan_starts.h
+  double trainingAt =
+      0;  // of the account's heart rates and plans that were taken last, milliseconds since 1970
 };
 
 inline constexpr std::int32_t hudItems = 2047;              // all bits

@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "pv/base/version.h"
+#include "toolbox/network.h"
 
 namespace pvw {
 namespace {
@@ -21,7 +21,7 @@ void SocketTransport::connect(std::uint64_t connection, const std::string& url,
   std::erase_if(closing_, [](const auto& socket) { return socket->ended(); });
   platform::WebSocketRequest request;
   request.url = url;
-  request.userAgent = std::string("Pelvantir-Windows/") + pv::appVersion;
+  request.userAgent = serviceAgent();
   for (const auto& [name, value] : headers) request.headers.push_back({name, value});
 
   platform::WebSocket::Listener listener;

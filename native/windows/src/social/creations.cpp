@@ -3,7 +3,6 @@
 #include <iterator>
 #include <map>
 
-#include "platform/clock.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/route/route_document.h"
@@ -118,14 +117,13 @@ void forget(SocialHub& hub) {
 void fetchCreations(SocialHub& hub) {
   SocialFetch& list = hub.state.creations.fetch;
   const std::string session = hub.session();
-  hub.state.built.listAskedAt = platform::nowSeconds();
   if (session.empty()) {
     hub.beginFetch(list);  // an answer that is under way belongs to somebody else
     list.loading = false;
     return forget(hub);
   }
-  hub.post([&hub, &list, session,
-            generation = hub.beginFetch(list)](SocialClient& client) -> SocialContinuation {
+  hub.postBehind([&hub, &list, session,
+                  generation = hub.beginFetch(list)](SocialClient& client) -> SocialContinuation {
     const SocialResult worlds = client.requestJson("GET", "/studio/worlds", {}, session);
     const SocialResult shared = client.requestJson("GET", "/creations", {}, session);
     return [&hub, &list, generation, worlds, shared](Ui&) {

@@ -14,14 +14,17 @@ using pv::social::GroupSummary;
 
 using RideLines = std::map<std::string, std::string>;  // by the group's id
 
-// Each costs a request.
-RideLines nextRides(SocialClient& client, const pv::Json& mine, const std::string& token) {
+// Each costs a request: those that are left out keep what was known.
+RideLines nextRides(const SocialHub& hub, SocialClient& client, const pv::Json& mine,
+                    const std::string& token) {
   constexpr std::size_t mostRequests = 6;
   RideLines lines;
   for (std::size_t i = 0; i < std::min(mine.size(), mostRequests); ++i) {
     const std::string id = pv::jsonStringOr(mine.at(i)["id"], "");
     if (id.empty()) continue;
+    if (hub.someoneWaits()) break;
     const SocialResult group = client.requestJson("GET", idPath("/groups/", id), {}, token);
+    if (group.reply == Reply::silent) break;
     if (group.ok()) lines[id] = pv::social::nextRideLine(group.body);
   }
   return lines;
@@ -47,10 +50,12 @@ void applyGroups(SocialHub& hub, const pv::Json& answer,
   SocialState& state = hub.state;
   state.myId = pv::jsonStringOr(answer["me"]["id"], "");
   state.standing = pv::social::readStanding(answer["me"]["standing"]);
+  RideLines lines = rideLines;
+  for (const GroupSummary& group : state.myGroups) lines.emplace(group.id, group.nextRide);
   state.myGroups = readGroups(answer["mine"]);
   state.discoverGroups = readGroups(answer["discover"]);
   for (GroupSummary& group : state.myGroups)
-    if (const auto line = rideLines.find(group.id); line != rideLines.end()) group.nextRide = line->second;
+    if (const auto line = lines.find(group.id); line != lines.end()) group.nextRide = line->second;
 
   const GroupSummary* joined = foundersIn(state.myGroups);
   const GroupSummary* founders = joined ? joined : foundersIn(state.discoverGroups);
@@ -63,9 +68,9 @@ namespace {
 void fetchGroups(SocialHub& hub) {
   SocialFetch& list = hub.state.groupsFetch;
   const std::uint32_t generation = hub.beginFetch(list);
-  hub.post([&hub, &list, generation, token = hub.session()](SocialClient& client) {
+  hub.postBehind([&hub, &list, generation, token = hub.session()](SocialClient& client) {
     const SocialResult result = client.requestJson("GET", "/groups", {}, token);
-    const RideLines lines = result.ok() ? nextRides(client, result.body["mine"], token) : RideLines();
+    const RideLines lines = result.ok() ? nextRides(hub, client, result.body["mine"], token) : RideLines();
     return [&hub, &list, generation, result, lines](Ui&) {
       if (SocialHub::takeAnswer(list, generation, result)) applyGroups(hub, result.body, lines);
     };

@@ -92,12 +92,12 @@ void fetchRaces(SocialHub& hub) {
   const std::string path = "/races?days=28&ftp=" + std::to_string(pv::toInt32(ftpW > 0 ? ftpW : usualFtpW)) +
                            "&kg=" + pv::formatNumber("%.1f", massKg);
   const std::uint32_t generation = hub.beginFetch(races.fetch);
-  hub.post([&hub, path, generation, token = hub.session()](SocialClient& client) {
+  hub.postBehind([&hub, path, generation, token = hub.session()](SocialClient& client) {
     return [&hub, generation, result = client.requestJson("GET", path, {}, token)](Ui&) {
-      constexpr int notFound = 404, good = 200;
+      constexpr int notFound = 404;
       SocialResult answer = result;
-      if (answer.status == notFound) {  // a service without races
-        answer.status = good;
+      if (answer.reply == Reply::refused && answer.status == notFound) {  // a service without races
+        answer.reply = Reply::taken;
         answer.body = {};
       }
       if (SocialHub::takeAnswer(hub.state.races.fetch, generation, answer)) takeRaceList(hub, answer.body);

@@ -1,5 +1,8 @@
 #include "social/ridden_results.h"
 
+#include <algorithm>
+
+#include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/world/files.h"
 #include "rider/rider.h"
@@ -38,11 +41,6 @@ std::string pathOf(const pv::Json& kept) {
                       : idPath("/tours/", pv::jsonStringOr(kept["tour"], ""), "/result");
 }
 
-// The service may take it later; anything else is its last word.
-bool mayWorkLater(int status) {
-  return status == 0 || status == 401 || status == 408 || status == 429 || status >= 500;
-}
-
 std::string accountOf(const SocialHub& hub) {
   return hub.host.rider ? hub.host.rider->id() : "";
 }
@@ -65,24 +63,27 @@ void logAnswer(const SocialHub& hub, const pv::Json& sent, bool taken) {
 }
 
 // True when it no longer waits.
-bool resultSent(SocialHub& hub, const pv::Json& sent, int status) {
-  const bool taken = status >= 200 && status <= 299;
+bool resultSent(SocialHub& hub, const pv::Json& sent, Reply reply) {
+  const bool taken = reply == Reply::taken;
   logAnswer(hub, sent, taken);
-  if (mayWorkLater(status)) return false;
+  if (reply > Reply::failed) return false;
   pv::Json left = pv::Json::array();
   for (const pv::Json& waiting : unsent(hub).items())
     if (waiting.dump() != sent.dump()) left.push(waiting);
+  if (reply == Reply::failed) left.push(sent);  // behind the others
   keepUnsent(hub, left);
-  return true;
+  return reply != Reply::failed;
 }
 
-void takeAnswers(SocialHub& hub, const std::vector<std::string>& sent, const std::vector<int>& answers) {
-  hub.state.tours.sending = false;
+// Those behind the last answer have not been sent.
+void takeAnswers(SocialHub& hub, const std::vector<std::string>& sent, const std::vector<Reply>& answers,
+                 const TurnEnd& end) {
   bool races = false, tours = false;
-  for (std::size_t i = 0; i < sent.size(); ++i) {
+  for (std::size_t i = 0; i < answers.size(); ++i) {
     const pv::Json result = pv::Json::parse(sent[i]);
     if (resultSent(hub, result, answers[i])) (isRace(result) ? races : tours) = true;
   }
+  hub.state.tours.resultsDue.ended(platform::nowSeconds(), end);
   if (races) hub.refresh({SocialList::Races});
   if (!tours) return;
   hub.refresh({SocialList::Tours});
@@ -100,7 +101,7 @@ void keepResult(SocialHub& hub, const std::string& event, const std::string& id,
                    .set("account", accountOf(hub))
                    .set("result", result));
   keepUnsent(hub, waiting);
-  hub.state.tours.sendWanted = true;
+  hub.state.tours.resultsDue.want();
 }
 
 std::optional<pv::social::RaceResult> waitingResult(SocialHub& hub, const std::string& race) {
@@ -111,22 +112,26 @@ std::optional<pv::social::RaceResult> waitingResult(SocialHub& hub, const std::s
 }
 
 void sendKeptResults(SocialHub& hub) {
-  SocialTours& state = hub.state.tours;
+  Due& due = hub.state.tours.resultsDue;
   // It must be known who is signed in.
-  if (!state.sendWanted || state.sending || hub.state.myId.empty() || !hub.reachable()) return;
-  state.sendWanted = false;
+  if (hub.state.myId.empty() || !hub.reachable() || !due.now(platform::nowSeconds())) return;
+  if (!due.wanted() && !hub.mayAskAgain()) return;
   std::vector<std::string> mine;  // as text: the worker shares no document with this thread
   for (const pv::Json& waiting : unsent(hub).items())
     if (isMine(hub, waiting)) mine.push_back(waiting.dump());
-  if (mine.empty()) return;
-  state.sending = true;
-  hub.post([&hub, mine, token = hub.session()](SocialClient& client) {
-    std::vector<int> answers;
-    for (const std::string& text : mine) {
-      const pv::Json kept = pv::Json::parse(text);
-      answers.push_back(client.requestJson("POST", pathOf(kept), kept["result"], token).status);
-    }
-    return [&hub, mine, answers](Ui&) { takeAnswers(hub, mine, answers); };
+  due.began();
+  if (mine.empty()) return due.ended(platform::nowSeconds(), Reply::taken, true);
+  hub.postBehind([&hub, mine, token = hub.session()](SocialClient& client) {
+    constexpr double longestTurnS = 5;
+    Turn turn(longestTurnS, [&hub] { return hub.someoneWaits(); });
+    std::vector<Reply> answers;
+    do {
+      const pv::Json kept = pv::Json::parse(mine[answers.size()]);
+      answers.push_back(client.requestJson("POST", pathOf(kept), kept["result"], token).reply);
+      turn.heard(answers.back());
+    } while (answers.size() < mine.size() && turn.goesOn());
+    const bool settled = std::ranges::any_of(answers, [](Reply reply) { return reply <= Reply::refused; });
+    return [&hub, mine, answers, end = turn.end(settled)](Ui&) { takeAnswers(hub, mine, answers, end); };
   });
 }
 

@@ -1,6 +1,7 @@
 // Roads, workouts and plans that riders share with their groups.
 #include "social/sharing.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "platform/system.h"
@@ -64,8 +65,10 @@ void openShare(SocialHub& hub, const UiAction& action) {
     return [&hub, id, groups, own, shareId](Ui&) {
       ShareDraft& now = hub.state.share;
       if (now.id != id) return;  // the rider has gone on to something else
-      now.loaded = groups.ok();
-      if (!groups.ok()) return showError(hub, now.message, groups.message);
+      // Without the second answer a road would look unshared, and "Save" would take it from those that have it.
+      const SocialResult& answer = groups.ok() && !shareId.empty() ? own : groups;
+      now.loaded = answer.ok();
+      if (!answer.ok()) return showError(hub, now.message, answer.message);
       now.groups = readGroups(groups.body, own.ok() ? own.body : pv::Json(), shareId);
     };
   });
@@ -106,6 +109,14 @@ Publish preparePublish(const SocialHub& hub, ShareDraft& draft) {
   };
 }
 
+std::string audienceText(const ShareDraft& draft, const std::vector<std::string>& groups) {
+  std::string names;
+  for (const ShareDraft::Group& group : draft.groups)
+    if (std::ranges::find(groups, group.id) != groups.end())
+      names += (names.empty() ? "" : ", ") + group.name;
+  return names.empty() ? "Only you can see it now." : "Shared with " + names + ".";
+}
+
 void saveShare(SocialHub& hub, const UiAction& action) {
   ShareDraft& draft = hub.state.share;
   if (draft.busy || !mayAsk(hub, draft.message)) return;
@@ -114,7 +125,8 @@ void saveShare(SocialHub& hub, const UiAction& action) {
   draft.busy = true;
   std::vector<std::string> groups = pv::splitText(action.text2, ',');
   std::erase(groups, "");
-  hub.postFile([&hub, publish, groups, road = draft.id, request = hub.request(),
+  hub.postFile([&hub, publish, groups, told = audienceText(draft, groups), road = draft.id,
+                request = hub.request(),
                 session = hub.session()](SocialClient& client) -> SocialContinuation {
     SharedRoad sent = publish(client, session);
     const bool uploaded = sent.uploaded;
@@ -123,14 +135,14 @@ void saveShare(SocialHub& hub, const UiAction& action) {
                                                      pv::audienceBody(groups), session);
       if (!answer.ok()) sent = {"", answer.message};
     }
-    return [&hub, sent, uploaded, road, request, count = groups.size()](Ui& ui) {
+    return [&hub, sent, uploaded, told, road, request, count = groups.size()](Ui& ui) {
       hub.state.share.busy = false;
       if (uploaded) hub.log("route-uploaded", pv::Json::object().set("route", road));
       if (sent.id.empty()) {
         showError(hub, hub.state.share.message, sent.error);
         return ui.refuse(request, hub.state.share.message);
       }
-      ui.done(request);
+      ui.done(request, told);
       hub.log("creation-shared",
               pv::Json::object().set("id", sent.id).set("groups", static_cast<double>(count)));
       hub.refresh({SocialList::Creations});

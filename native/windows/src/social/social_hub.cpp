@@ -30,13 +30,26 @@ namespace {
 
 constexpr const char* offlineText = "Pelvantir is offline (--offline): groups need the network.";
 
+// Lists are also asked for by others: that counts too.
+void follow(Due& due, std::initializer_list<const SocialFetch*> lists) {
+  bool loading = false, lost = false;
+  for (const SocialFetch* list : lists) {
+    loading |= list->loading;
+    lost |= list->lost;
+  }
+  if (loading && !due.running()) due.began();
+  if (!loading && due.running())
+    due.ended(platform::nowSeconds(), lost ? Reply::silent : Reply::taken, !lost);
+}
+
 // Worlds become ready while the program runs, and are ordered on other PCs.
 void followBuiltWorlds(SocialHub& hub, const Ui& ui) {
-  const SocialCreations& made = hub.state.creations;
-  if (ui.page != Page::Home || !hub.state.signedIn || made.fetch.loading || !hub.reachable()) return;
-  if (!builtWorldsPause.isOver(platform::nowSeconds() - hub.state.built.listAskedAt, made.fetch.lost ? 1 : 0))
-    return;
-  if (hub.host.mayAskAgain && hub.host.mayAskAgain()) hub.refresh({SocialList::Creations});
+  Due& due = hub.state.built.listDue;
+  follow(due, {&hub.state.creations.fetch});
+  if (ui.page != Page::Home || !hub.state.signedIn || !hub.mayAskAgain()) return;
+  if (!due.now(platform::nowSeconds())) return;
+  due.began();
+  hub.refresh({SocialList::Creations});
 }
 
 std::string socialFile(const std::string& folder) {
@@ -61,6 +74,7 @@ void SocialHub::start(const Setup& setup) {
   state.studioUrl = setup.studioUrl;
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
   withdrawals.read(setup.dataFolder);
+  listsDue_.began();
   refreshLists();
 }
 
@@ -70,18 +84,14 @@ void SocialHub::refreshLists() {
 
 // They change while the page is open all day.
 void SocialHub::refreshAfterAWhile() {
-  const double now = platform::nowSeconds();
-  bool loading = false, lost = false;
-  for (const SocialFetch* list :
-       {&state.groupsFetch, &state.eventsFetch, &state.races.fetch, &state.tours.fetch}) {
-    loading |= list->loading;
-    lost |= list->lost;
-  }
-  if (loading) listsAskedAt_ = now;
-  if (!reachable() || !listsPause.isOver(now - listsAskedAt_, lost ? 1 : 0)) return;
-  if (!host.mayAskAgain || !host.mayAskAgain()) return;
-  listsAskedAt_ = now;
+  follow(listsDue_, {&state.groupsFetch, &state.eventsFetch, &state.races.fetch, &state.tours.fetch});
+  if (!mayAskAgain() || !listsDue_.now(platform::nowSeconds())) return;
+  listsDue_.began();
   refreshLists();
+}
+
+bool SocialHub::mayAskAgain() const {
+  return reachable() && host.mayAskAgain && host.mayAskAgain();
 }
 
 void SocialHub::refresh(std::initializer_list<SocialList> lists) {
@@ -98,25 +108,32 @@ std::string SocialHub::session() const {
 }
 
 void SocialHub::post(SocialJob job) {
-  post(questions_, std::move(job));
+  post(questions_, std::move(job), Place::inOrder);
+}
+
+void SocialHub::postBehind(SocialJob job) {
+  post(questions_, std::move(job), Place::behind);
 }
 
 void SocialHub::postFile(SocialJob job) {
-  post(files_, std::move(job));
+  post(files_, std::move(job), Place::inOrder);
 }
 
-void SocialHub::post(Line& line, SocialJob job) {
+void SocialHub::post(Line& line, SocialJob job, Place place) {
   if (!reachable()) return;
-  line.worker.post(
-      [this, &line, stop = stop_.get_token(), job = std::move(job)] {
-        if (!line.client || line.stop != stop)
-          line.client = std::make_unique<SocialClient>(setup_.socialBase, stop);
-        line.stop = stop;
-        return job(*line.client);
-      },
-      [this](const std::optional<SocialContinuation>& next) {
-        if (next && *next) (*next)(*ui_);
-      });
+  auto ask = [this, &line, stop = stop_.get_token(), job = std::move(job)] {
+    if (!line.client || line.stop != stop)
+      line.client = std::make_unique<SocialClient>(setup_.socialBase, stop);
+    line.stop = stop;
+    return job(*line.client);
+  };
+  auto then = [this](const std::optional<SocialContinuation>& next) {
+    if (next && *next) (*next)(*ui_);
+  };
+  if (place == Place::behind)
+    line.worker.postBehind(std::move(ask), std::move(then));
+  else
+    line.worker.post(std::move(ask), std::move(then));
 }
 
 std::uint32_t SocialHub::beginFetch(SocialFetch& list) {
@@ -132,19 +149,21 @@ bool SocialHub::takeAnswer(SocialFetch& list, std::uint32_t generation, const So
   if (list.generation != generation) return false;
   list.loading = false;
   list.loaded = true;
-  list.lost = result.status == 0;
+  list.lost = result.reply == Reply::silent;
   list.error = result.ok() ? "" : result.message;
   return result.ok();
 }
 
 void SocialHub::fetch(SocialFetch& list, const std::string& path,
-                      std::function<void(const SocialResult&)> apply) {
+                      std::function<void(const SocialResult&)> apply, Place place) {
   const std::uint32_t generation = beginFetch(list);
-  post([&list, generation, path, token = session(), apply = std::move(apply)](SocialClient& client) {
+  const auto ask = [&list, generation, path, token = session(),
+                    apply = std::move(apply)](SocialClient& client) {
     return [&list, generation, apply, result = client.requestJson("GET", path, {}, token)](Ui&) {
       if (takeAnswer(list, generation, result)) apply(result);
     };
-  });
+  };
+  post(questions_, ask, place);
 }
 
 void SocialHub::send(const std::string& label, const std::string& method, const std::string& path,
@@ -176,7 +195,8 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
 }
 
 void SocialHub::answer(RequestNumber request, Outcome::State how) const {
-  ui_->answer(request, {how, isSocialSheet(ui_->topSheet()) ? "" : state.message});
+  const bool closes = how == Outcome::Done && closesDialog(*ui_, request);
+  ui_->answer(request, {how, isSocialSheet(ui_->topSheet()) && !closes ? "" : state.message});
 }
 
 void SocialHub::log(const char* name, const pv::Json& fields) const {

@@ -7,6 +7,7 @@
 #include "social/social_host.h"
 #include "social/social_state.h"
 #include "social/withdrawals.h"
+#include "toolbox/due.h"
 #include "toolbox/jobs.h"
 #include "toolbox/social_client.h"
 #include "ui/outcomes.h"
@@ -49,18 +50,25 @@ class SocialHub {
   bool handleAction(Ui& ui, const UiAction& action);
 
   bool reachable() const { return started_ && !setup_.offline; }
+  bool mayAskAgain() const;  // for what isn't urgent
   void refresh(std::initializer_list<SocialList> lists);
   void refreshLists();  // groups, events, races and tours: who joins or leaves a group changes all of them
 
   // --- for the areas ---
 
-  void post(SocialJob job);      // dropped when not reachable
+  void post(SocialJob job);        // dropped when not reachable
+  void postBehind(SocialJob job);  // the same, when nobody else waits: what goes out by itself
+  bool someoneWaits() const {
+    return questions_.worker.someoneWaits();
+  }                              // a long job ends early; from any thread
   void postFile(SocialJob job);  // the same, beside the others: it may take minutes
   const std::string& dataFolder() const { return setup_.dataFolder; }  // "": keep nothing
   std::string session() const;                                         // "" when signed out
 
   // GET. apply runs with a good answer, unless the same list was asked for again meanwhile.
-  void fetch(SocialFetch& list, const std::string& path, std::function<void(const SocialResult&)> apply);
+  enum class Place { inOrder, behind };  // behind what the rider waits for
+  void fetch(SocialFetch& list, const std::string& path, std::function<void(const SocialResult&)> apply,
+             Place place = Place::inOrder);
   // The same for a job of several requests; its continuation must ask takeAnswer first.
   std::uint32_t beginFetch(SocialFetch& list);
   static bool takeAnswer(SocialFetch& list, std::uint32_t generation, const SocialResult& result);
@@ -75,7 +83,7 @@ class SocialHub {
   void hideFoundersCard();
   bool foundersHidden() const { return foundersHidden_; }
 
-  // To the screen that asked: with the message, unless a dialog shows that itself. send does it for its
+  // To the screen that asked: with the message, unless a dialog stays that shows it itself. send does it for its
   // request.
   void answer(RequestNumber request, Outcome::State how) const;
   RequestNumber request() const { return request_; }  // of the action that is being handled
@@ -90,7 +98,7 @@ class SocialHub {
     std::stop_token stop;  // the client's
     JobQueue worker{JobQueue::AtStop::drop};
   };
-  void post(Line& line, SocialJob job);
+  void post(Line& line, SocialJob job, Place place);
   void refreshAfterAWhile();
 
   Setup setup_;
@@ -98,8 +106,8 @@ class SocialHub {
   std::size_t sheetsSeen_ = 0;  // how many lay on each other
   Ui* ui_ = nullptr;            // from the first frame on
   RequestNumber request_ = 0;
-  double listsAskedAt_ = 0;  // seconds
-  std::stop_source stop_;    // of all that was asked for the rider who is there
+  Due listsDue_{listsPause};
+  std::stop_source stop_;  // of all that was asked for the rider who is there
   Line questions_, files_;
 };
 

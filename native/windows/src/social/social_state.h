@@ -12,6 +12,7 @@
 #include "pv/tours/stage_plan.h"
 #include "pv/tours/standings.h"
 #include "social/creations_view.h"
+#include "toolbox/due.h"
 
 // What the social screens show about the communities. Main thread only.
 namespace pvw {
@@ -88,7 +89,7 @@ struct SocialTours {
 
   // Results that the service doesn't have yet: {"tour", "rider", "result"} each.
   pv::Json unsent;  // null: not read yet
-  bool sendWanted = false, sending = false;
+  Due resultsDue{ridesPause};
 };
 // Something that the rider made, as the Studio lists it.
 struct CreationRow {
@@ -138,7 +139,7 @@ struct BuiltRoad {
 // What is known about worlds that the service has built. Times in seconds.
 struct BuiltWorlds {
   std::vector<BuiltRoad> roads;
-  double listAskedAt = 0;
+  Due listDue{builtWorldsPause};
 
   bool roadPending = false;  // the open road's build isn't at its end, or nobody has answered
   double roadAskedAt = 0;

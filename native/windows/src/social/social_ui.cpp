@@ -4,6 +4,7 @@
 
 #include "rider/rider_view.h"
 #include "social/social_state.h"
+#include "ui/navigation.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -36,10 +37,17 @@ void SocialUi::followAnswer(Ui& ui) {
   if (ui.topSheet() != asked.dialog) asked = {};  // the rider has gone on
   const Outcome& outcome = ui.answerTo(asked.request);
   if (outcome.state == Outcome::None || outcome.state == Outcome::Waiting) return;
+  const Outcome::State state = outcome.state;
+  const std::string text = outcome.text;
   const Sheet next = std::exchange(asked, {}).next;
-  if (outcome.state != Outcome::Done) return;
+  if (state != Outcome::Done) return;
   ui.popSheet();
   ui.openSheet(next);
+  if (!text.empty() && !isSocialSheet(ui.topSheet())) ui.tell(text);
+}
+
+bool closesDialog(const Ui& ui, RequestNumber request) {
+  return request != 0 && ui.impl->state<SocialUi>().asked.request == request;
 }
 
 RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next) {

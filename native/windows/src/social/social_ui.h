@@ -23,8 +23,9 @@ struct SocialUi {
   void followAnswer(Ui& ui);
 };
 
-// For a dialog that closes once this is done, and makes room for the next one.
+// For a dialog that closes once this is done, and makes room for the next one. What was done then becomes a notice.
 RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next = Sheet::None);
+bool closesDialog(const Ui& ui, RequestNumber request);
 
 // On the way to them from several pages.
 void openScheduleRace(Ui& ui, std::string_view groupId);

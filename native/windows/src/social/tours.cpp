@@ -45,10 +45,10 @@ void forget(SocialHub& hub) {
 void fetchTours(SocialHub& hub) {
   const std::string token = hub.session();
   if (token.empty()) return forget(hub);
-  hub.state.tours.sendWanted = true;
+  hub.state.tours.resultsDue.want();
   SocialFetch& list = hub.state.tours.fetch;
   const std::uint32_t generation = hub.beginFetch(list);
-  hub.post([&hub, &list, generation, token](SocialClient& client) {
+  hub.postBehind([&hub, &list, generation, token](SocialClient& client) {
     const SocialResult tours = client.requestJson("GET", "/tours", {}, token);
     const SocialResult roads = client.requestJson("GET", "/tours/roads", {}, token);
     return [&hub, &list, generation, tours, roads](Ui&) {

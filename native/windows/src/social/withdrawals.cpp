@@ -8,7 +8,6 @@
 #include "pv/social/share.h"
 #include "rider/rider.h"
 #include "social/social_hub.h"
-#include "toolbox/due.h"
 #include "toolbox/rider_file.h"
 
 namespace pvw {
@@ -36,42 +35,52 @@ void Withdrawals::add(const std::string& shareId, const std::string& owner) {
   const bool neverSignedIn = owner.empty() && lastRider_.empty() && pv::shareKind(shareId) != "route";
   if (!pv::isShareId(shareId) || neverSignedIn) return;
   shares_.push_back({shareId, owner.empty() ? lastRider_ : owner});
-  lost_ = 0;
+  due_.want();
   write();
 }
 
 void Withdrawals::step(SocialHub& hub) {
-  const auto rider = [&] { return hub.host.rider ? hub.host.rider->id() : ""; };
+  const std::string rider = hub.host.rider ? hub.host.rider->id() : "";
   if (std::exchange(signedIn_, hub.state.signedIn) != hub.state.signedIn && hub.state.signedIn) {
-    lost_ = 0;
-    if (const std::string now = rider(); !now.empty() && std::exchange(lastRider_, now) != now) write();
+    due_.want();
+    if (!rider.empty() && std::exchange(lastRider_, rider) != rider) write();
   }
-  if (shares_.empty() || asking_ || !signedIn_ || !hub.reachable()) return;
-  const double now = platform::nowSeconds();
-  if (lost_ > 0 &&
-      (!ridesPause.isOver(now - askedAt_, lost_) || !hub.host.mayAskAgain || !hub.host.mayAskAgain()))
-    return;
-  // Anybody else would be told that there is no such thing.
-  const auto own = std::ranges::find_if(
-      shares_, [id = rider()](const Share& share) { return share.owner.empty() || share.owner == id; });
+  if (shares_.empty() || !signedIn_ || !hub.reachable() || !due_.now(platform::nowSeconds())) return;
+  if (!due_.wanted() && !hub.mayAskAgain()) return;
+  std::vector<std::string> own;  // anybody else would be told that there is no such thing
+  for (const Share& share : shares_)
+    if (share.owner.empty() || share.owner == rider) own.push_back(share.id);
   const std::string session = hub.session();
-  if (own == shares_.end() || session.empty()) return;
-  asking_ = true;
-  askedAt_ = now;
-  hub.post([this, &hub, id = own->id, session](SocialClient& client) -> SocialContinuation {
-    const int status = client.requestJson("DELETE", idPath("/creations/", id), {}, session).status;
-    return [this, &hub, id, status](Ui&) { takeAnswer(hub, id, status); };
+  if (own.empty() || session.empty()) return;
+  due_.began();
+  hub.postBehind([this, &hub, own, session](SocialClient& client) -> SocialContinuation {
+    constexpr double longestTurnS = 5;
+    Turn turn(longestTurnS, [&hub] { return hub.someoneWaits(); });
+    std::vector<Answer> answers;
+    do {
+      const std::string& id = own[answers.size()];
+      const SocialResult result = client.requestJson("DELETE", idPath("/creations/", id), {}, session);
+      const bool gone = result.ok() || (result.reply == Reply::refused && result.status == 404);
+      answers.push_back({id, gone ? Reply::taken : result.reply});
+      turn.heard(answers.back().reply);
+    } while (answers.size() < own.size() && turn.goesOn());
+    const bool settled = std::ranges::any_of(answers, [](auto& one) { return one.reply <= Reply::refused; });
+    return [this, &hub, answers, end = turn.end(settled)](Ui&) { takeAnswers(hub, answers, end); };
   });
 }
 
-void Withdrawals::takeAnswer(SocialHub& hub, const std::string& shareId, int status) {
-  asking_ = false;
-  const bool gone = (status >= 200 && status <= 299) || status == 404;
-  hub.log(pv::shareKind(shareId) == "route" ? "route-withdrawn" : "creation-deleted",
-          pv::Json::object().set("id", shareId).set("ok", gone));
-  lost_ = gone ? 0 : lost_ + 1;
-  if (!gone) return;
-  std::erase_if(shares_, [&](const Share& share) { return share.id == shareId; });
+void Withdrawals::takeAnswers(SocialHub& hub, const std::vector<Answer>& answers, const TurnEnd& end) {
+  due_.ended(platform::nowSeconds(), end);
+  for (const Answer& answer : answers) {
+    hub.log(pv::shareKind(answer.id) == "route" ? "route-withdrawn" : "creation-deleted",
+            pv::Json::object().set("id", answer.id).set("ok", answer.reply == Reply::taken));
+    const auto share = std::ranges::find(shares_, answer.id, &Share::id);
+    if (share == shares_.end() || answer.reply > Reply::failed) continue;
+    if (answer.reply == Reply::failed)
+      std::rotate(share, share + 1, shares_.end());  // behind the others
+    else
+      std::erase_if(shares_, [&](const Share& one) { return one.id == answer.id; });
+  }
   write();
 }
 

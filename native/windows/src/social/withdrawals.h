@@ -2,12 +2,14 @@
 #include <string>
 #include <vector>
 
+#include "toolbox/due.h"
+
 namespace pvw {
 
 class SocialHub;
 
 // What riders have deleted on this PC and the service may still show to others. It waits in a small file
-// until the rider whose it was is signed in and the service has answered. Main thread.
+// until the rider whose it was is signed in and the service has taken or refused it. Main thread.
 class Withdrawals {
  public:
   void read(const std::string& folder);  // "": nothing is kept, as in captures
@@ -19,15 +21,18 @@ class Withdrawals {
   struct Share {
     std::string id, owner;
   };
-  void takeAnswer(SocialHub& hub, const std::string& shareId, int status);
+  struct Answer {
+    std::string id;
+    Reply reply;
+  };
+  void takeAnswers(SocialHub& hub, const std::vector<Answer>& answers, const TurnEnd& end);
   void write() const;
 
   std::string file_;
   std::string lastRider_;
   std::vector<Share> shares_;
-  bool signedIn_ = false, asking_ = false;
-  double askedAt_ = 0;  // seconds
-  int lost_ = 0;        // tries in a row without success
+  bool signedIn_ = false;
+  Due due_{ridesPause};
 };
 
 }  // namespace pvw

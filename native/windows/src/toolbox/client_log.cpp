@@ -91,8 +91,11 @@ void ClientLog::error(const std::string& text) {
 
 void ClientLog::addNote(const std::string& text, bool duringRide) {
   const std::lock_guard lock(lock_);
+  const std::string kept = pv::truncateBytes(text, mostNoteBytes);
+  const std::size_t known = notes_.size();
+  if (known > 0 && notes_.at(known - 1)["note"].asString() == kept) return;  // it could not be sent before
   pv::Json note = pv::Json::object().set("t", std::round(platform::nowSeconds() - start_));
-  note.set("path", duringRide ? path_ : "/").set("note", pv::truncateBytes(text, mostNoteBytes));
+  note.set("path", duringRide ? path_ : "/").set("note", kept);
   notes_.push(note);
   add("report", pv::Json::object().set("chars", text.size()));
 }
@@ -159,18 +162,18 @@ pv::Json ClientLog::document(const std::string& reason) {
 }
 
 int ClientLog::send(const std::string& reason) {
-  return enabled ? queue(reason) : 0;
+  return enabled ? queue(reason, false) : 0;
 }
 
 int ClientLog::sendNote() {
-  return queue("report");
+  return queue("report", true);
 }
 
 // Under one lock, so that a newer document is never queued before an older one.
-int ClientLog::queue(const std::string& reason) {
+int ClientLog::queue(const std::string& reason, bool byHand) {
   const std::lock_guard lock(lock_);
   pv::Json content = build(reason);
-  sender.send({number_, std::move(content)});
+  sender.send({number_, std::move(content), byHand});
   return number_;
 }
 

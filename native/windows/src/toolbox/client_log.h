@@ -25,7 +25,7 @@ class ClientLog {
   // The log takes fields over: nobody may change that document afterwards.
   void event(const std::string& kind, pv::Json fields = pv::Json::object());
   void error(const std::string& text);  // the event "error" with its text
-  void addNote(const std::string& text, bool duringRide);
+  void addNote(const std::string& text, bool duringRide);  // once, however often it is sent
 
   // The ride that later records and reports belong to.
   void setRide(const std::string& world, const std::string& tier);
@@ -45,7 +45,7 @@ class ClientLog {
   void count(const std::string& kind, const pv::Json& fields);
   pv::Json summary() const;
   pv::Json build(const std::string& reason);
-  int queue(const std::string& reason);
+  int queue(const std::string& reason, bool byHand);
 
   mutable std::mutex lock_;
   double start_ = 0;  // seconds

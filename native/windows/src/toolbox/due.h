@@ -1,24 +1,64 @@
 #pragma once
 #include <algorithm>
+#include <limits>
+
+#include "toolbox/turn.h"
 
 namespace pvw {
 
-// How long the program waits before it asks for something again, or sends again what waits, in seconds. All
-// such pauses stand here; whether anything may be asked at all is mayAskAgain's to say (program/open_training.h).
+// How long an exchange waits before its next turn, in seconds. All such pauses stand here; whether anything may be
+// asked at all is mayAskAgain's to say (program/open_training.h).
 struct Pause {
-  double afterAnswer;  // since the last one
-  double afterNone;    // since the last try
-
-  // lost: tries in a row without an answer. A server that breaks off every time is asked less and less often.
-  bool isOver(double seconds, int lost) const {
-    constexpr int mostDoublings = 5;
-    if (lost == 0) return seconds > afterAnswer;
-    return seconds >= std::min(afterAnswer, afterNone * (1 << std::min(lost - 1, mostDoublings)));
-  }
+  double afterAnswer;  // since the last turn, when all went well; also the longest one
+  double afterNone;    // since the first turn that got nowhere; then twice as long each time
 };
 
-inline constexpr Pause ridesPause = {600, 30};       // rides, deletions and charts that wait
+inline constexpr Pause ridesPause = {600, 30};  // rides, deletions and charts; also what groups shall not see
+inline constexpr Pause numbersPause = {600, 5};      // the rider's profile
+inline constexpr Pause filesPause = {600, 30};       // of rides that came without training figures
 inline constexpr Pause listsPause = {300, 60};       // events, races, tours and groups
 inline constexpr Pause builtWorldsPause = {60, 60};  // while the start page is shown
+
+// When an exchange with a service has its next turn. One for each exchange; seconds of any one clock.
+class Due {
+ public:
+  explicit Due(Pause pause) : pause_(pause) {}
+
+  void want() { wanted_ = true; }  // the rider has changed something: at once, whatever the pause
+  bool wanted() const { return wanted_; }
+  bool running() const { return running_; }
+  bool now(double seconds) const {
+    return !running_ && (wanted_ || seconds - endedAt_ > (lost_ == 0 ? pause_.afterAnswer : retryPause()));
+  }
+  void began() {
+    running_ = true;
+    wanted_ = false;
+  }
+  // gotSomewhere: something has arrived, or nothing had to.
+  void ended(double seconds, Reply worst, bool gotSomewhere) {
+    running_ = false;
+    endedAt_ = seconds;
+    lost_ = worst == Reply::silent || !gotSomewhere ? lost_ + 1 : 0;
+  }
+  void ended(double seconds, const TurnEnd& turn) {
+    ended(seconds, turn.worst, turn.gotSomewhere);
+    if (turn.cutShort && turn.gotSomewhere) want();
+  }
+  void cancelled(double seconds) {  // nobody knows how far it came
+    ended(seconds, Reply::taken, true);
+    want();
+  }
+
+ private:
+  double retryPause() const {
+    constexpr int mostDoublings = 10;
+    return std::min(pause_.afterAnswer, pause_.afterNone * (1 << std::min(lost_ - 1, mostDoublings)));
+  }
+
+  Pause pause_;
+  bool wanted_ = false, running_ = false;
+  double endedAt_ = -std::numeric_limits<double>::infinity();
+  int lost_ = 0;  // turns in a row that got nowhere
+};
 
 }  // namespace pvw

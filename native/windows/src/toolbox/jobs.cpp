@@ -28,10 +28,18 @@ struct JobQueue::State {
 
   std::mutex lock;  // guards what follows
   std::condition_variable changed;
-  std::deque<std::unique_ptr<Job>> waiting;
+  std::deque<std::unique_ptr<Job>> waiting, behind;
   bool held = false, stopping = false;
   bool open = false;  // the thread takes jobs
   Thread thread;
+
+  bool isEmpty() const { return waiting.empty() && behind.empty(); }
+  std::unique_ptr<Job> takeNext() {
+    auto& from = waiting.empty() ? behind : waiting;
+    std::unique_ptr<Job> job = std::move(from.front());
+    from.pop_front();
+    return job;
+  }
 };
 
 // --- the way back ---
@@ -86,11 +94,12 @@ void JobQueue::setReport(std::unique_ptr<Report> report) {
   state_->report = std::move(report);
 }
 
-void JobQueue::add(std::unique_ptr<Job> job, bool first) {
+void JobQueue::add(std::unique_ptr<Job> job, Place place) {
   {
     const std::lock_guard lock(state_->lock);
     if (state_->stopping && !state_->open) return;
-    state_->waiting.insert(first ? state_->waiting.begin() : state_->waiting.end(), std::move(job));
+    auto& line = place == Place::behind ? state_->behind : state_->waiting;
+    line.insert(place == Place::first ? line.begin() : line.end(), std::move(job));
     if (!state_->held && !state_->open) state_->open = state_->thread.start([this] { run(); });
     if (state_->held || state_->open) {
       state_->changed.notify_all();
@@ -100,15 +109,22 @@ void JobQueue::add(std::unique_ptr<Job> job, bool first) {
   fail("no thread for background work");  // the next job tries again
 }
 
+bool JobQueue::someoneWaits() const {
+  const std::lock_guard lock(state_->lock);
+  return !state_->waiting.empty();
+}
+
 void JobQueue::run() {
   State& state = *state_;
   std::unique_lock lock(state.lock);
   for (;;) {
-    state.changed.wait(lock, [&] { return state.stopping || !state.waiting.empty(); });
-    if (state.stopping && state.atStop == AtStop::drop) state.waiting.clear();
-    if (state.waiting.empty()) break;
-    std::unique_ptr<Job> job = std::move(state.waiting.front());
-    state.waiting.pop_front();
+    state.changed.wait(lock, [&] { return state.stopping || !state.isEmpty(); });
+    if (state.stopping && state.atStop == AtStop::drop) {
+      state.waiting.clear();
+      state.behind.clear();
+    }
+    if (state.isEmpty()) break;
+    std::unique_ptr<Job> job = state.takeNext();
     lock.unlock();
     runOne(std::move(job));
     lock.lock();
@@ -140,14 +156,13 @@ void JobQueue::holdJobs() {
   state_->held = true;
 }
 
-void JobQueue::runWaiting() {
-  for (;;) {
+bool JobQueue::runWaiting() {
+  for (bool ran = false;; ran = true) {
     std::unique_ptr<Job> job;
     {
       const std::lock_guard lock(state_->lock);
-      if (state_->waiting.empty()) return;
-      job = std::move(state_->waiting.front());
-      state_->waiting.pop_front();
+      if (state_->isEmpty()) return ran;
+      job = state_->takeNext();
     }
     runOne(std::move(job));
     deliver();

@@ -28,12 +28,17 @@ class JobQueue {
   // From any thread. The first job starts the thread.
   template <typename F>
   void post(F job) {
-    add(std::make_unique<JobOf<F>>(std::move(job)), false);
+    add(std::make_unique<JobOf<F>>(std::move(job)), Place::inOrder);
   }
   template <typename F>
   void postFirst(F job) {  // before those that wait
-    add(std::make_unique<JobOf<F>>(std::move(job)), true);
+    add(std::make_unique<JobOf<F>>(std::move(job)), Place::first);
   }
+  template <typename F>
+  void postBehind(F job) {  // for when no other job waits: what the program does of its own accord
+    add(std::make_unique<JobOf<F>>(std::move(job)), Place::behind);
+  }
+  bool someoneWaits() const;  // a job of many steps from postBehind ends early then; from any thread
 
   // With the way back: then(JobResult) runs on the main thread, in deliver, exactly once whatever happens to the job.
   // The queue's thread never touches what then holds.
@@ -44,6 +49,10 @@ class JobQueue {
   template <typename F, typename Then>
   void postFirst(F job, Then then) {
     postFirst(withReturn(std::move(job), std::move(then)));
+  }
+  template <typename F, typename Then>
+  void postBehind(F job, Then then) {
+    postBehind(withReturn(std::move(job), std::move(then)));
   }
 
   // --- on the main thread ---
@@ -60,9 +69,9 @@ class JobQueue {
   }
 
   // For captures, which need the results before they draw: no thread is started, and runWaiting runs all jobs
-  // on the calling thread, also those that are posted meanwhile.
+  // on the calling thread, also those that are posted meanwhile. False when there were none.
   void holdJobs();
-  void runWaiting();
+  bool runWaiting();
 
   void askToStop();  // returns at once
   // Whether the thread had ended by then, on the clock of platform/clock.h. Every result has come back, or is cancelled.
@@ -131,7 +140,8 @@ class JobQueue {
     };
   }
   Ticket expect(std::unique_ptr<Return> next);
-  void add(std::unique_ptr<Job> job, bool first);
+  enum class Place { first, inOrder, behind };
+  void add(std::unique_ptr<Job> job, Place place);
   void setReport(std::unique_ptr<Report> report);
   void run();
   void runOne(std::unique_ptr<Job> job);

@@ -34,6 +34,7 @@ void LogSender::send(Document document) {
   {
     const std::lock_guard lock(lock_);
     if (stop_.stop_requested()) return;
+    document.byHand |= waiting_.byHand;  // a note in it is in the newer one as well
     waiting_ = std::move(document);
     if (!thread_.started() && !thread_.start([this] { run(); })) {
       finished_ = std::exchange(waiting_, {}).number;
@@ -60,7 +61,7 @@ bool LogSender::waitIdle(double seconds) const {
 }
 
 int LogSender::post(const Document& document) {
-  if (!server_ || networkBackoffActive()) return 0;
+  if (!server_ || (networkBackoffActive() && !document.byHand)) return 0;
   const std::string text = document.content.dump();
   platform::HttpRequest request;
   request.method = "POST";

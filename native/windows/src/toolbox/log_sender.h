@@ -19,6 +19,7 @@ class LogSender {
   struct Document {
     int number = 0;    // from 1, rising
     pv::Json content;  // its own: nobody changes it any more
+    bool byHand = false;  // the rider waits for it: tried whatever the network is said to be
   };
   enum class Outcome { waiting, delivered, failed };
 

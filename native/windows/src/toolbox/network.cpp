@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "platform/clock.h"
+#include "pv/base/version.h"
 
 namespace pvw {
 namespace {
@@ -11,6 +12,10 @@ constexpr double backoffSeconds = 60;
 std::atomic<double> offlineUntil = 0;  // seconds
 
 }  // namespace
+
+std::string serviceAgent() {
+  return std::string("Pelvantir-Windows/") + pv::appVersion;
+}
 
 bool networkBackoffActive() {
   return platform::nowSeconds() < offlineUntil;

@@ -1,8 +1,8 @@
 #include "toolbox/social_client.h"
 
 #include "pv/base/text.h"
-#include "pv/base/version.h"
 #include "pv/social/rider_text.h"
+#include "toolbox/network.h"
 
 namespace pvw {
 namespace {
@@ -11,10 +11,6 @@ constexpr std::size_t longestAnswer = 32 << 20;
 constexpr std::size_t largeBody = 1 << 20;
 constexpr int quickMs = 15000, patientMs = 120000;
 constexpr platform::HttpTimeouts quick{quickMs, quickMs, quickMs}, patient{quickMs, patientMs, patientMs};
-
-std::string userAgent() {
-  return std::string("Pelvantir/") + pv::appVersion;
-}
 
 SocialResult noAnswer(const char* message) {
   SocialResult result;
@@ -35,25 +31,22 @@ void readError(SocialResult& result) {
   result.code = pv::jsonStringOr(error["code"], "");
 }
 
-struct Exchange {
-  bool whole = false;
-  bool cut = false;  // the head came, the answer behind it did not
-  bool tooLong = false;
-  SocialResult result;
-};
+enum class Enough { answer, status };  // the service has taken what was sent, also when its answer breaks off
 
-Exchange exchange(platform::HttpClient& http, platform::HttpRequest& request, std::size_t limit) {
-  Exchange done;
+SocialResult exchange(platform::HttpClient& http, platform::HttpRequest& request, std::size_t limit,
+                      Enough enough = Enough::answer) {
+  SocialResult result;
   request.onBody = [&](std::string_view piece) {
-    done.tooLong = piece.size() > limit - done.result.text.size();
-    if (!done.tooLong) done.result.text += piece;
-    return !done.tooLong;
+    if (piece.size() > limit - result.text.size()) return false;
+    result.text += piece;
+    return true;
   };
-  const platform::HttpResult answer = http.send(request);
-  done.whole = answer.end == platform::HttpEnd::complete;
-  done.cut = answer.end == platform::HttpEnd::bodyFailed;
-  done.result.status = answer.head.status;
-  return done;
+  platform::HttpResult answer = http.send(request);
+  const bool cut = answer.end == platform::HttpEnd::bodyFailed && answer.head.status / 100 == 2;
+  if (cut && enough == Enough::status) answer.end = platform::HttpEnd::complete;
+  result.reply = replyOf(answer, result.text);
+  result.status = statusOf(answer, result.reply);
+  return result;
 }
 
 }  // namespace
@@ -71,7 +64,7 @@ std::string idPath(std::string_view folder, std::string_view id, std::string_vie
 }
 
 SocialClient::SocialClient(const std::string& baseUrl, std::stop_token stop)
-    : server_(pv::parseBaseUrl(baseUrl)), http_(server_, userAgent(), quick, std::move(stop)) {}
+    : server_(pv::parseBaseUrl(baseUrl)), http_(server_, serviceAgent(), quick, std::move(stop)) {}
 
 SocialResult SocialClient::request(const std::string& method, const std::string& path, std::string_view body,
                                    const std::string& contentType, const std::string& session) {
@@ -84,11 +77,11 @@ SocialResult SocialClient::request(const std::string& method, const std::string&
   if (!contentType.empty()) request.headers.push_back({"Content-Type", contentType});
   request.body = body;
   if (body.size() > largeBody) request.timeouts = patient;
-  Exchange done = exchange(http_, request, longestAnswer);
-  if (!done.whole) return offlineResult();
-  done.result.body = pv::Json::parse(done.result.text);
-  readError(done.result);
-  return std::move(done.result);
+  SocialResult result = exchange(http_, request, longestAnswer);
+  if (result.status == 0) return offlineResult();
+  result.body = pv::Json::parse(result.text);
+  readError(result);
+  return result;
 }
 
 SocialResult SocialClient::requestJson(const std::string& method, const std::string& path,
@@ -101,23 +94,22 @@ SocialResult transferRequest(const std::string& baseUrl, const SocialTransfer& t
                              std::stop_token stop) {
   const pv::BaseUrl server = pv::parseBaseUrl(baseUrl);
   if (server.none()) return retryLaterResult();
-  platform::HttpClient http(server, userAgent(), patient, std::move(stop));
+  platform::HttpClient http(server, serviceAgent(), patient, std::move(stop));
   platform::HttpRequest request;
   request.method = transfer.method;
   request.target = server.path + "/social/v1" + transfer.path;
   request.headers = {{"Accept", "application/json"}, {"Content-Type", "application/octet-stream"}};
   if (!transfer.session.empty()) request.headers.push_back({"x-pelvantir-session", transfer.session});
   request.body = transfer.body;
-  Exchange done = exchange(http, request, transfer.limit);
-  if (done.tooLong) {
-    SocialResult result;
+  SocialResult result =
+      exchange(http, request, transfer.limit, transfer.statusIsEnough ? Enough::status : Enough::answer);
+  if (result.status == 0 && result.reply == Reply::refused) {
     result.message = "The answer was too long.";
     result.code = "too-long";
+    result.text.clear();
     return result;
   }
-  SocialResult& result = done.result;
-  const bool taken = transfer.statusIsEnough && done.cut && result.ok();
-  if (!done.whole && !taken) return retryLaterResult();
+  if (result.status == 0) return retryLaterResult();
   if (transfer.raw && result.ok()) {
     *transfer.raw = std::move(result.text);
   } else {
@@ -125,7 +117,7 @@ SocialResult transferRequest(const std::string& baseUrl, const SocialTransfer& t
     readError(result);
   }
   result.text.clear();
-  return std::move(result);
+  return result;
 }
 
 }  // namespace pvw

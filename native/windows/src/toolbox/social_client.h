@@ -5,18 +5,20 @@
 
 #include "platform/http.h"
 #include "pv/base/json.h"
+#include "toolbox/reply.h"
 
 namespace pvw {
 
 // The answer of the communities service to one request.
 struct SocialResult {
-  int status = 0;       // of HTTP; 0: no usable answer
+  int status = 0;  // of HTTP; 0: no whole answer of the service's own
+  Reply reply = Reply::silent;
   pv::Json body;        // null when the answer is no JSON
   std::string message;  // for the rider, when the request failed
   std::string code;     // of the service's error; "offline" without an answer
   std::string text;     // the answer's bytes, such as a shared file
 
-  bool ok() const { return status >= 200 && status <= 299; }
+  bool ok() const { return reply == Reply::taken; }
 };
 SocialResult offlineResult();
 

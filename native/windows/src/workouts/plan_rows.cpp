@@ -1,30 +1,13 @@
-#include <algorithm>
-#include <charconv>
 #include <cmath>
 
 #include "pv/base/text.h"
 #include "pv/training/plan_library.h"
+#include "rider/plan_starts.h"
 #include "ui/kit/texts.h"
 #include "workouts/workout_lists.h"
 
 namespace pvw {
 namespace {
-
-// The entries of the other plans, damaged ones included: another version may read them.
-std::vector<std::string> startsWithout(const std::string& planStart, const std::string& id) {
-  std::vector<std::string> starts = pv::splitText(planStart, ';');
-  std::erase_if(starts,
-                [&](const std::string& entry) { return entry.empty() || entry.starts_with(id + "="); });
-  return starts;
-}
-
-std::string joined(const std::vector<std::string>& starts) {
-  constexpr std::size_t mostFollowed = 20;
-  std::string text;
-  for (std::size_t i = starts.size() - std::min(starts.size(), mostFollowed); i < starts.size(); ++i)
-    text += (text.empty() ? "" : ";") + starts[i];
-  return text;
-}
 
 void addProgress(PlanRow& row, const pv::Program& plan, const pv::PlanProgress& progress,
                  const WorkoutLists& lists) {
@@ -49,27 +32,6 @@ void addProgress(PlanRow& row, const pv::Program& plan, const pv::PlanProgress& 
 }
 
 }  // namespace
-
-std::int32_t planStartDay(const std::string& planStart, const std::string& id) {
-  for (const std::string& entry : pv::splitText(planStart, ';')) {
-    if (!entry.starts_with(id + "=")) continue;
-    std::int32_t day = 0;
-    const char* const end = entry.data() + entry.size();
-    const auto [stop, error] = std::from_chars(entry.data() + id.size() + 1, end, day);
-    if (error == std::errc() && stop == end) return day;
-  }
-  return -1;
-}
-
-std::string withPlanStarted(const std::string& planStart, const std::string& id, std::int32_t today) {
-  std::vector<std::string> starts = startsWithout(planStart, id);
-  starts.push_back(id + "=" + std::to_string(today));
-  return joined(starts);
-}
-
-std::string withPlanStopped(const std::string& planStart, const std::string& id) {
-  return joined(startsWithout(planStart, id));
-}
 
 std::vector<PlanRow> makePlanRows(const WorkoutLists& lists, const std::string& planStart,
                                   std::int32_t today) {

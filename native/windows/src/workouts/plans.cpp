@@ -5,6 +5,7 @@
 #include "pv/social/share.h"
 #include "pv/training/plan_library.h"
 #include "pv/world/home_card.h"
+#include "rider/plan_starts.h"
 #include "rider/rider.h"
 #include "ui/ui.h"
 #include "workouts/workouts.h"

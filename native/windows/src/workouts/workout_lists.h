@@ -38,11 +38,7 @@ struct WorkoutLists {
 
 std::vector<WorkoutRow> makeWorkoutRows(const WorkoutLists& lists, double ftp);
 
-// planStart remembers the followed plans: "ID=DAY;ID=DAY", the one that was started last at the end.
-std::int32_t planStartDay(const std::string& planStart, const std::string& id);  // -1: not followed
-std::string withPlanStarted(const std::string& planStart, const std::string& id, std::int32_t today);
-std::string withPlanStopped(const std::string& planStart, const std::string& id);
-
+// planStart: rider/plan_starts.h
 std::vector<PlanRow> makePlanRows(const WorkoutLists& lists, const std::string& planStart,
                                   std::int32_t today);
 

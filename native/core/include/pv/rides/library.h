@@ -8,12 +8,12 @@
 
 namespace pv {
 
-// This PC's copy of the rides in the rider's account, and what the exchange with it has to remember:
-// training-sync.json. The program holds a mutex for every use of it.
+// This PC's copy of the rides in the rider's account, and what the exchange with it has to remember. The program
+// keeps it in training-sync.json, and holds a mutex for every use of it.
 struct RideLibrary {
   std::string account;  // whose rides these are; empty: nobody's
-  std::string path;     // empty: never read or written
   double cursor = -1;   // how far the account's list of changes was read; -1: not at all
+  bool whole = false;   // to its end, and nothing was sent since: what is not in the rows is not in the account
   std::map<std::string, Json> rowsById;
   std::set<std::string> tombstones;  // deleted here or on another device
   std::set<std::string> deletes;     // deleted here, and the account doesn't know yet
@@ -22,9 +22,8 @@ struct RideLibrary {
   std::map<std::string, std::string> files;  // what it still asks for: "stream" or "fit"
   bool migrated = false;                     // rides hidden in the training log have become deletions
 
-  // A file that is missing or doesn't parse gives an empty library.
-  static RideLibrary load(const std::string& path);
-  [[nodiscard]] bool save() const;
+  static RideLibrary read(const Json& document);  // what breaks its rule counts as not there
+  Json document() const;
   // Forgets everything about another one but the deletions that it has still to hear of.
   void bindAccount(const std::string& id);
 

@@ -25,10 +25,12 @@ struct RidePlaces {
 // record: the ride's own on this PC, recorded or imported; null when there is none.
 RidePlaces ridePlaces(const RideLibrary& library, const std::string& id, const Json& record);
 
-// Of a record on this PC: which account it belongs to, and whether that one has it. Both are this PC's matter
+// Of a record on this PC: which account it belongs to, and whether that one has taken it. Both are this PC's matter
 // and never sent.
 std::string rideOwner(const Json& record);
 bool accountHasRide(const Json& record);
+// Earlier versions took a hotel's sign-in page for the account: it has the ride only if it also lists it.
+bool isInAccount(const RideLibrary& library, const Json& record);
 void markRideTaken(Json& record, const std::string& owner);  // the account has it now
 // A copy with one member changed: records of a list are shared and stay as they are.
 Json rideWith(const Json& record, const char* key, const Json& value);

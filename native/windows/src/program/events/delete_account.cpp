@@ -8,25 +8,29 @@ namespace pvw {
 namespace {
 
 constexpr const char* noConnection = "No connection. Nothing was deleted; try again online.";
+constexpr const char* notDeleted = "The account could not be deleted.";
 
 // Nothing is gone before every server has agreed; the account itself goes last. Answers why it failed, or "".
 std::string deleteEverywhere(AccountClient& account, const std::string& socialBase,
                              const std::string& password) {
   AccountError error;
   const std::optional<AccountUser> user = account.currentUser();
-  if (!user || !account.signIn(user->email, password, error))
-    return user && error.status == 0 ? noConnection : "That is not the password of this account.";
+  if (!user || !account.signIn(user->email, password, error)) {
+    if (user && error.reply == Reply::silent) return noConnection;
+    return user && error.reply == Reply::failed ? notDeleted : "That is not the password of this account.";
+  }
 
   if (!pv::parseBaseUrl(socialBase).none()) {
     const SocialResult groups =
         SocialClient(socialBase).requestJson("DELETE", "/me", {}, account.sessionToken());
-    if (groups.status == 0) return noConnection;
-    if (!groups.ok() && groups.status != 404)
+    if (groups.reply == Reply::silent) return noConnection;
+    const bool hasNone = groups.reply == Reply::refused && groups.status == 404;
+    if (!groups.ok() && !hasNone)
       return "Your groups and shared things could not be deleted (" + groups.message +
              "). Nothing was deleted; try again.";
   }
   if (account.deleteAccount(password, error)) return "";
-  return error.message.empty() ? "The account could not be deleted." : error.message;
+  return error.message.empty() ? notDeleted : error.message;
 }
 
 // What this PC has of the account. Another rider's things stay.

@@ -5,10 +5,10 @@
 #include <condition_variable>
 #include <mutex>
 
-#include "platform/http_status.h"
 #include "pv/base/disk_room.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
+#include "toolbox/reply.h"
 #include "worlds/store/store.h"
 
 namespace pvw {
@@ -89,6 +89,7 @@ class Download {
     if (!request({done_, end - 1, total_, timeouts()}, done_ > 0 ? "ab" : "wb", answer, error))
       return cannotWrite();
     if (pv::diskRoom(partial_) == 0) return noRoom();
+    if (answer.tooLarge) return refused("larger than a document may be: " + url_);
     if (answer.changed) return fileChanged();
     if (answer.status == 200 && answer.complete) {
       forget(totalFile_);
@@ -101,8 +102,8 @@ class Download {
       return tryAgain(error);
     }
     if (answer.status == 206 && answer.complete && size > done_) return rangeArrived(answer, size, end);
-    const bool busy = platform::saysLater(answer.status);
-    if (answer.status != 0 && answer.status != 206 && !busy) return refused(answer.status);
+    const bool busy = answer.status != 0 && replyOf(answer.status) == Reply::silent;
+    if (answer.status != 0 && answer.status != 206 && !busy) return refused(statusText(answer.status));
     done_ = std::max(done_, size);
     return tryAgain(busy ? "HTTP " + std::to_string(answer.status) : error);
   }
@@ -166,8 +167,8 @@ class Download {
     return reportError();
   }
 
-  Step refused(int status) {
-    store_.lastError = statusText(status);
+  Step refused(const std::string& why) {
+    store_.lastError = why;
     startOver();
     return options_.quiet ? Step::failed : reportError();
   }

@@ -14,6 +14,7 @@ namespace pvw {
 namespace {
 
 constexpr std::size_t fileBufferBytes = 65536;
+constexpr std::int64_t largestDocument = 32 << 20;  // read, it takes many times as much memory
 
 // Percent escapes and queries pass unchanged. "#" would end the path.
 std::string requestTarget(const std::string& serverPath) {
@@ -61,6 +62,7 @@ RangeResult Store::getRange(const std::string& serverPath, const Range& range, c
     request.headers.push_back(
         {"Range", "bytes=" + std::to_string(range.first) + "-" + std::to_string(range.last)});
 
+  std::int64_t room = serverPath.ends_with(".json") ? largestDocument : INT64_MAX;
   bool writes = false, diskFailed = false;
   std::size_t dropped = 0, left = SIZE_MAX;
   request.onHead = [&](const platform::HttpHead& head) {
@@ -70,7 +72,9 @@ RangeResult Store::getRange(const std::string& serverPath, const Range& range, c
       left = static_cast<std::size_t>(range.last - range.first + 1);
     }
     result.changed |= range.knownTotal >= 0 && result.total >= 0 && result.total != range.knownTotal;
-    if (result.changed) return false;
+    result.tooLarge = result.total > room;
+    if (result.changed || result.tooLarge) return false;
+    if (head.status == 206) room -= std::max<std::int64_t>(range.first, 0);
     writes = head.status == 200 || head.status == 206;
     if (head.status == 200 && range.first > 0) {  // the whole file comes, not the rest of it
       std::fclose(file);
@@ -83,6 +87,9 @@ RangeResult Store::getRange(const std::string& serverPath, const Range& range, c
     // The page that comes with a refusal is read to keep the connection, unless it is long.
     if (!writes) return (dropped += piece.size()) < fileBufferBytes;
     const std::size_t size = std::min(piece.size(), left);
+    room -= static_cast<std::int64_t>(size);
+    result.tooLarge = room < 0;
+    if (result.tooLarge) return false;
     diskFailed = pv::diskRoom(fileName) == 0 || std::fwrite(piece.data(), 1, size, file) != size;
     left -= size;
     return !diskFailed && size == piece.size();  // what was not asked for would come twice

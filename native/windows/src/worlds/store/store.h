@@ -21,6 +21,7 @@ struct RangeResult {
   int status = 0;           // 0: no answer
   std::int64_t total = -1;  // full size of the file, where the answer tells it
   bool complete = false;    // all of the answer is in the file
+  bool tooLarge = false;    // for a document
   bool changed =
       false;  // nothing was written: it is of a file of another size, or another part than asked for
 };

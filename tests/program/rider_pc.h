@@ -1,0 +1,126 @@
+#pragma once
+#include "history/history.h"
+#include "history/history_host.h"
+#include "history/training_log_link.h"
+#include "platform/clock_by_hand.h"
+#include "pv/rides/store.h"
+#include "rider/account.h"
+#include "rider/rider.h"
+#include "shared/ride_files.h"
+#include "standin/standin.h"
+#include "toolbox/jobs.h"
+#include "toolbox/rider_file.h"
+#include "ui_driver.h"
+#include "wait.h"
+#include "workouts/train_ui.h"
+
+namespace support {
+
+// One PC with its riders: the real account, numbers and history behind their screens, beside a server. Jobs run between
+// two frames, and time passes only in after.
+struct RiderPc {
+  RiderPc(const StandIn& server, const std::string& where, platform::ClockByHand& time)
+      : folder(where), clock(time), store(pv::joinPath(where, "activities")) {
+    worker.holdJobs();
+    whose.open({.folder = where, .account = pvw::makeHttpAccount({server.url(), where}), .worker = &worker});
+    account = &whose.account();
+    trainingLog.open({server.url(), where}, account, &store, [this] { history.markRidesForReload(); });
+    pvw::HistoryHost host;
+    host.rideStore = &store;
+    host.trainingLog = &trainingLog;
+    host.worker = &worker;
+    host.onNotice = [this](const std::string& text) { notice = text; };
+    history.open(std::move(host), where, false);
+    rider.frame.history = &history;
+    rider.whose = &whose;
+    rider.ui.impl->state<pvw::TrainUi>().logTab = pvw::LogTab::Rides;
+    rider.ui.showPage(pvw::Page::TrainingLog);
+  }
+  ~RiderPc() { pvw::finishRiderFiles(); }
+
+  // As the program does: the interface's clicks, then a frame, then what it posted.
+  void turn() {
+    int rounds = 0;
+    do {
+      ASSERT_LT(++rounds, 50) << "it never comes to rest";
+      for (const pvw::UiAction& action : rider.ui.takeActions()) clicks.act(action);
+      whose.update();
+      if (whose.takeChange()) history.forgetRider();
+      history.frame();
+    } while (worker.runWaiting());
+    rider.draw();
+  }
+  void after(double seconds) {
+    clock.pass(seconds);
+    turn();
+  }
+  void exchange() { after(601); }
+
+  void signIn(const std::string& name) {
+    pvw::AccountError error;
+    const std::string email = name + "@example.org";
+    ASSERT_TRUE(account->signIn(email, "long enough", error) ||
+                account->signUp(email, "long enough", name, error))
+        << error.message;
+    turn();
+  }
+  void signOut() {
+    const std::string user = account->currentUser()->id;
+    account->signOut();
+    trainingLog.clearImported(user);
+    turn();
+  }
+
+  void save(const std::string& id) {
+    pv::Json record =
+        pv::Json::object().set("id", id).set("name", id).set("started_at", 1.7e12 + saved++ * 1e7);
+    record.set("duration_s", 600).set("distance_m", 5000);
+    record.set("sources", pv::Json::object().set("power", "sensor"));
+    const pv::Bytes fit = tools::fitRide({1.7e9, 600});
+    history.rideSummary()(record, fit);
+    std::string error;
+    ASSERT_TRUE(store.save(record, fit, error)) << error;
+    history.markRidesForReload();
+    if (account->isSignedIn()) history.sendSavedRide();
+    turn();
+  }
+  void import(double startS = 1.6e9) {
+    const pv::Bytes fit = tools::fitRide({startS, 1200});
+    pv::makeParentDirs(folder + "/ride.fit");
+    ASSERT_TRUE(pv::writeFile(folder + "/ride.fit", fit.data(), fit.size()));
+    ASSERT_TRUE(history.startRideImport({folder + "/ride.fit"}));
+    ASSERT_TRUE(within(5, [&] {
+      turn();
+      return history.importView.state == pvw::ImportState::Done;
+    }));
+    EXPECT_EQ(history.importView.imported, 1);
+    clicks.act({.kind = pvw::Action::Workout, .text = "import-reset"});
+    turn();
+  }
+
+  // "a:here b:account": the log, newest first.
+  std::string rides() const {
+    std::string text;
+    for (const pvw::RideRow& row : history.log.rideRows) {
+      const bool here = row.places.onThisPc, there = row.places.inAccount();
+      text += (text.empty() ? "" : " ") + (row.imported ? "import" : row.name) + ":" +
+              (here ? there ? "both" : "here" : "account");
+    }
+    return text;
+  }
+
+  std::string folder;
+  platform::ClockByHand& clock;
+  pv::RideStore store;
+  pvw::JobQueue worker{pvw::JobQueue::AtStop::drop};
+  pvw::Rider whose;
+  pvw::AccountClient* account = nullptr;
+  pvw::TrainingLogLink trainingLog;
+  int saved = 0;
+  std::string notice;
+  pvw::History history{whose};
+  pvw::Clicks clicks{history.clicks()};
+  UiDriver rider;
+};
+
+}  // namespace support
