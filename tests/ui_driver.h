@@ -8,6 +8,7 @@
 #include "pv/base/text.h"
 #include "rider/rider.h"
 #include "support.h"
+#include "ui/clicks.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
 

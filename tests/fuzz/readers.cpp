@@ -146,7 +146,7 @@ const struct {
 } readers[] = {
     {"road", road,
      [] {
-       return Examples{tools::bytesOf(tools::gpxRide({0, 300}, "cycling"))};
+       return Examples{tools::bytesOf(tools::gpxRide({0, 60}, "cycling"))};
      }},
     {"ride", ride,
      [] {

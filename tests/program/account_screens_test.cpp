@@ -40,7 +40,11 @@ TEST(account_screens, signingIn) {
   screen.open(Sheet::SignIn);
   screen.type("ada@example.org");
   screen.click("Sign in");
-  EXPECT_EQ(screen.action(Action::SignIn).kind, Action::None) << "without a password";
+  const pvw::UiAction early = screen.action(Action::SignIn);
+  screen.rider.signIn(early.text, early.text2,
+                      [&](pvw::Outcome outcome) { screen.ui.answer(early.request, std::move(outcome)); });
+  screen.draw();
+  EXPECT_TRUE(screen.shows("Type your e-mail and your password."));
   screen.ui.impl->focusId = 1;
   screen.draw();
   screen.type("secret");

@@ -26,7 +26,7 @@ struct Studio : support::UiDriver {
     for (int i = 0; i < 6; ++i) {  // as many as the studio gives the shelf
       draw();
       for (const UiAction& action : ui.takeActions())
-        if (!changeRiderSetting(rider, action) && action.kind == Action::Kit) {
+        if (!clicks.act(action) && action.kind == Action::Kit) {
           kits.handle(action);
           ui.done(action.request);
         }
@@ -47,6 +47,7 @@ struct Studio : support::UiDriver {
   pvw::Rider rider;
   History history{rider};
   KitShelf kits{rider};
+  Clicks clicks{riderClicks(rider)};
 };
 
 TEST(kit_studio, aReadyDesignBecomesTheRidersOwnWithItsFirstChange) {

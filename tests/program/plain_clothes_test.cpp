@@ -13,7 +13,7 @@ double colourful(const pv::RgbaImage& picture) {
   return 4 * static_cast<double>(count) / static_cast<double>(picture.pixels.size());
 }
 
-TEST(wardrobe, whoChoseNoClothesDoesNotWearTheModelsBarePicture) {
+TEST(plain_clothes, whoChoseNoClothesDoesNotWearTheModelsBarePicture) {
   const auto model = pv::loadRiderModel(support::programFolder() + "/assets/cyclist.glb");
   ASSERT_TRUE(model);
   int seen = 0;

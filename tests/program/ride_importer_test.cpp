@@ -9,6 +9,7 @@
 #include "pv/base/file.h"
 #include "shared/ride_files.h"
 #include "support.h"
+#include "ui/clicks.h"
 
 namespace {
 
@@ -127,8 +128,10 @@ TEST(ride_importer, theHistoryShowsWhatAnImportBrought) {
   pvw::Rider rider;
   pvw::History history(rider);
   history.open({}, home.file("data"), false);
+  const pvw::Clicks clicks(history.clicks());
+  const auto click = [&](const char* word) { clicks.act({.kind = pvw::Action::Workout, .text = word}); };
   platform::answerNextDialog({writeExport(home)});
-  history.handleImportCommand("import-choose");
+  click("import-choose");
   const pvw::ImportView& view = history.importView;
   for (int i = 0; i < 3000 && view.state != ImportState::Done; ++i) {
     history.frame();
@@ -140,13 +143,13 @@ TEST(ride_importer, theHistoryShowsWhatAnImportBrought) {
   EXPECT_EQ(view.failures[0].first, "7.tcx.gz");
 
   history.sampleMode = true;
-  history.handleImportCommand("import-remove-all");  // the rider's own rides are safe from a picture
+  click("import-remove-all");  // the rider's own rides are safe from a picture
   history.sampleMode = false;
-  history.handleImportCommand("import-reset");
+  click("import-reset");
   history.frame();
   EXPECT_EQ(view.state, ImportState::Idle);
   EXPECT_EQ(view.rideCount, 4);
-  history.handleImportCommand("import-remove-all");
+  click("import-remove-all");
   history.frame();
   EXPECT_EQ(view.rideCount, 0);
 }

@@ -43,7 +43,7 @@ struct RiderPc {
     int rounds = 0;
     do {
       ASSERT_LT(++rounds, 50) << "it never comes to rest";
-      for (const pvw::UiAction& action : rider.ui.takeActions()) history.handleAction(action);
+      for (const pvw::UiAction& action : rider.ui.takeActions()) clicks.act(action);
       whose.update();
       if (whose.takeChange()) history.forgetRider();
       history.frame();
@@ -94,7 +94,7 @@ struct RiderPc {
       return history.importView.state == pvw::ImportState::Done;
     }));
     EXPECT_EQ(history.importView.imported, 1);
-    history.handleImportCommand("import-reset");
+    clicks.act({.kind = pvw::Action::Workout, .text = "import-reset"});
     turn();
   }
 
@@ -119,6 +119,7 @@ struct RiderPc {
   int saved = 0;
   std::string notice;
   pvw::History history{whose};
+  pvw::Clicks clicks{history.clicks()};
   UiDriver rider;
 };
 

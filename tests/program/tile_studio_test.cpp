@@ -24,7 +24,7 @@ struct Studio {
   }
   std::string folder() const { return home.file("tiles"); }
   void ask(const char* name, const std::string& text = "", const std::string& text3 = "") {
-    studio.handleAction(rider.ui, {.kind = Action::Studio, .text = name, .text2 = text, .text3 = text3});
+    clicks.act({.kind = Action::Studio, .text = name, .text2 = text, .text3 = text3});
   }
   void pass(double seconds) { studio.pump(rider.ui, now += seconds); }
   // Lets the workers go on, without the clock.
@@ -65,6 +65,7 @@ struct Studio {
   std::vector<std::string> removed;
   double now = 1000;
   pvw::TileStudioSession studio;
+  pvw::Clicks clicks{studio.clicks(rider.ui)};
 };
 
 TEST(tile_studio, aLandIsMadeListedCopiedAndDeleted) {
@@ -102,7 +103,7 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   EXPECT_EQ(pc.studio.state.buildMessage, "Sign in to build this tile.");
   signInSample(pc.account, {.token = "as:Ana"});
   signInSample(other.account, {.token = "as:Ana"});
-  pc.studio.handleAction(pc.rider.ui, {.kind = Action::Studio, .text = "tool", .index = 3});
+  pc.clicks.act({.kind = Action::Studio, .text = "tool", .index = 3});
   ASSERT_TRUE(pc.until([&] { return pc.studio.state.statusSeen; }));
   EXPECT_EQ(pc.studio.state.credits, 5);
   pc.ask("build");
@@ -198,7 +199,7 @@ TEST(tile_studio, aLandStaysOpenUntilItsFileIsWritten) {
   EXPECT_TRUE(pc.stored(id)->road.points.empty());
 
   pc.ask("open", id);
-  pc.studio.handleAction(pc.rider.ui, {.kind = Action::Studio, .text = "auto", .index = 0});
+  pc.clicks.act({.kind = Action::Studio, .text = "auto", .index = 0});
   pc.studio.saveAtEnd();
   EXPECT_FALSE(pc.stored(id)->trees.automatic) << "the program ends: nothing waits for a worker";
 }

@@ -22,6 +22,7 @@ struct Scene : support::UiDriver {
     host.answer = [this](RequestNumber request, Outcome outcome) { ui.answer(request, std::move(outcome)); };
     workouts.open(std::move(host), home.path());
     workouts.frame();
+    clicks.add(workouts.clicks());
     frame.history = &history;
     frame.workouts = &workouts;
     whose = &rider;
@@ -29,10 +30,7 @@ struct Scene : support::UiDriver {
     draw();
   }
   void act() {
-    for (const UiAction& action : ui.takeActions()) {
-      workouts.handle(action);
-      pace.handleAction(action, false);
-    }
+    for (const UiAction& action : ui.takeActions()) clicks.act(action);
     workouts.frame();
     draw();
     draw();
@@ -64,6 +62,7 @@ struct Scene : support::UiDriver {
   Workouts workouts{rider};
   History history{rider};  // whose import the pages show
   PacePlanState pace{rider};
+  Clicks clicks{pace.clicks()};
 };
 
 TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {
@@ -131,7 +130,7 @@ TEST(train_screens, aPlanKeepsItsWorkoutWhenTheRidersOwnIsChanged) {
   pv::Workout workout = pv::makeWorkout(
       "wk-1", "Long climb", "", "", {{.seconds = 4200, .startPower = 0.8, .endPower = 0.8, .text = "Eat"}});
   const auto save = [&] {
-    scene.workouts.handle({.kind = Action::Workout, .text = "wk-save", .text2 = workout.toJson().dump()});
+    scene.clicks.act({.kind = Action::Workout, .text = "wk-save", .text2 = workout.toJson().dump()});
     scene.act();
     while (!scene.ui.sheets.empty()) scene.key(platform::keyEscape);
   };
@@ -258,7 +257,7 @@ TEST(train_screens, aPacePlanIsSetAndKept) {
 
   std::string opened;
   scene.pace.openPage = [&](const std::string& path) { return opened = path, true; };
-  scene.pace.handleAction({.kind = Action::Pace, .text = "sheet"}, false);
+  scene.clicks.act({.kind = Action::Pace, .text = "sheet"});
   EXPECT_TRUE(pv::isFile(opened)) << scene.pace.sheetStatus;
 }
 

@@ -126,7 +126,7 @@ struct Screens {
   std::string asked() {
     std::string text;
     for (const UiAction& action : driver.ui.takeActions()) {
-      history.handleAction(action);
+      clicks.act(action);
       text +=
           pv::formatString("%d:%s:%.0f ", static_cast<int>(action.kind), action.text.c_str(), action.value);
     }
@@ -136,6 +136,7 @@ struct Screens {
 
   Rider rider;
   History history{rider};
+  Clicks clicks{history.clicks()};
   support::UiDriver driver;
 };
 

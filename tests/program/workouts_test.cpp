@@ -7,7 +7,7 @@
 #include "rider/plan_starts.h"
 #include "rider/rider.h"
 #include "support.h"
-#include "ui/ui.h"
+#include "ui/clicks.h"
 #include "workouts/workout_lists.h"
 
 namespace {
@@ -32,8 +32,8 @@ struct Scene {
   }
   void command(const std::string& word, const std::string& text2, const std::string& text3 = "",
                std::int32_t index = -1) {
-    workouts->handle(
-        {.kind = pvw::Action::Workout, .text = word, .text2 = text2, .text3 = text3, .index = index});
+    pvw::Clicks(workouts->clicks())
+        .act({.kind = pvw::Action::Workout, .text = word, .text2 = text2, .text3 = text3, .index = index});
   }
   std::vector<std::string> ownTitles() const {
     std::vector<std::string> titles;

@@ -29,22 +29,35 @@ bool within(const Range (&ranges)[count], char32_t c) {
                      [&](const Range& range) { return c >= range.first && c <= range.last; });
 }
 
-}  // namespace
-
-std::string cleanMarkText(std::string_view text) {
-  constexpr int longest = 18;
-  const std::u16string units = toWide(text);
-  std::string out;
+struct MarkText {
+  std::string text = {};
   int length = 0;
+};
+
+MarkText readMarkText(std::string_view text) {
+  const std::u16string units = toWide(text);
+  MarkText out;
   for (std::size_t i = 0; i < units.size(); ++i) {
     char32_t c = units[i];
     if (c >= 0xD800 && c < 0xDC00 && i + 1 < units.size())
       c = 0x10000 + ((c - 0xD800) << 10) + (units[++i] - 0xDC00u);
     if (within(unseen, c)) continue;
-    if ((length == 0 || !within(riding, c)) && ++length > longest) break;
-    appendUtf8(out, c);
+    if (out.length == 0 || !within(riding, c)) {
+      if (out.length == longestMarkText) break;
+      ++out.length;
+    }
+    appendUtf8(out.text, c);
   }
   return out;
+}
+
+}  // namespace
+
+std::string cleanMarkText(std::string_view text) {
+  return readMarkText(text).text;
+}
+int markTextLength(std::string_view text) {
+  return readMarkText(text).length;
 }
 
 }  // namespace pv::apparel

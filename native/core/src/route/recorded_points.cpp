@@ -86,7 +86,7 @@ void dropWrongHeights(std::vector<GpxPoint>& points) {
 }
 
 std::vector<Rest> findRests(const std::vector<GpxPoint>& points) {
-  constexpr double stepM = 3;  // from each point, a device that stands still for a day would take as long
+  constexpr double stepM = 3;  // trying every point, a device that stands still for a day would hold its rider
   std::vector<Rest> rests;
   for (std::size_t i = 0; i < points.size();) {
     if (const auto rest = restNear(points, i)) {

@@ -25,7 +25,7 @@ std::optional<RaceCategory> readCategory(const Json& value) {
   if (!id || !seed || *seed < 0 || *seed > 4294967295.0) return std::nullopt;
   RaceCategory category;
   category.id = *id;
-  category.label = jsonStringOr(value["label"], "");
+  category.label = riderText(value["label"], longestName);
   category.instance = jsonStringOr(value["instance"], "");
   category.seed = static_cast<std::uint32_t>(*seed);
   category.bots = integer(value["bots"]).value_or(static_cast<std::int32_t>(category.seed % 12 + 4));

@@ -74,10 +74,8 @@ void describeOffer(WorldBuild& build, const Json& generation, std::optional<std:
   } else {
     build.text =
         "We build the real terrain, forest and meadows along this road: its world. It takes 10 to 30 "
-        "minutes, "
-        "and the plain road stays. Any road of 1 to 300 miles in the contiguous United States; one over 20 "
-        "miles "
-        "is built in parts and ridden as one road, for one build.";
+        "minutes, and the plain road stays. Any road of 1 to 300 miles in the contiguous United States; one "
+        "over 20 miles is built in parts and ridden as one road, for one build.";
   }
   if (credits && *credits < 1) {
     build.creditsNote = "You have used your complimentary builds.";

@@ -23,6 +23,7 @@ struct HistoryShared;    // history_shared.h: what jobs write
 struct HistoryState;     // history_state.h: what only the history's own files read
 struct TurnEnd;
 class Rider;
+struct Click;
 struct UiAction;
 
 struct RideLog {
@@ -75,8 +76,8 @@ class History {
   // --- the program's calls ---
   void open(HistoryHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
   void frame();                                                                       // before the interface
-  void forgetRider();                         // somebody else has signed in, or nobody is any more
-  bool handleAction(const UiAction& action);  // whether nobody else needs to see it
+  void forgetRider();  // somebody else has signed in, or nobody is any more
+  std::vector<Click> clicks();
 
   void refreshAccount();
   double maxHrUsed() const;
@@ -100,8 +101,7 @@ class History {
 
   // --- the import of a ride history ---
   bool startRideImport(const std::vector<std::string>& paths);
-  bool handleImportCommand(const std::string& command);  // false: an unknown word
-  void askToStop();                                      // at the end of the program: what was read is kept
+  void askToStop();  // at the end of the program: what was read is kept
   bool joinUntil(double nowSeconds);
   void updateImportView();
 
@@ -123,6 +123,9 @@ class History {
   std::string ridesFromElsewhere() const;  // how many, as a text that changes with them
   void reloadRides();
   void nameOwners();
+  void askAccountAgain();  // also for the rides that it has refused
+  void chooseImport();
+  void dismissImport();
   void removeAllImported();
 
   // --- the training log ---
@@ -142,7 +145,6 @@ class History {
   void saveFitAs(const std::string& name, const pv::Bytes& fit);
   void addSampleRides();
 
-  bool namedCommand(const UiAction& action);
   void stepHeartRate(const UiAction& action);
 
   std::int32_t today() const;  // by pv::dayNumber

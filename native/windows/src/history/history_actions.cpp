@@ -5,17 +5,9 @@
 #include "history/history_shared.h"
 #include "history/history_state.h"
 #include "rider/rider.h"
-#include "ui/ui.h"
+#include "ui/clicks.h"
 
 namespace pvw {
-namespace {
-
-bool startsWith(const std::string& text, std::string_view beginning) {
-  return text.compare(0, beginning.size(), beginning) == 0;
-}
-
-}  // namespace
-
 void History::done(const std::string& text) const {
   if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text});
 }
@@ -23,53 +15,45 @@ void History::refuse(const std::string& reason) const {
   if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Refused, reason});
 }
 
-bool History::handleAction(const UiAction& action) {
-  state_->request = action.request;
-  if (action.kind == Action::Workout) {
-    return namedCommand(action);
-  }
-  if (ready && !state_->opened && action.kind == Action::RefreshAccount) return true;  // it is being read
-  takeRides();
-  if (!state_->opened) return false;
-  switch (action.kind) {
-    case Action::RefreshAccount: {
-      {
-        const std::lock_guard lock(shared->mutex);
-        shared->refusedRides.clear();
-        shared->refusedCharts.clear();
-        shared->dirty = true;
-      }
-      refreshAccount();
-      return true;
-    }
-    case Action::ExportRide:
-      exportRideFit(action.text);
-      return true;
-    case Action::ShowRide:
-      showRideFile(action.text);
-      return true;
-    case Action::DeleteRide:
-      if (action.value >= 0 && action.value <= static_cast<double>(RideDeletion::forGood))
-        deleteRide(action.text, static_cast<RideDeletion>(action.value));
-      return true;
-    case Action::ClearAccountMessage:
-      refreshAccount();
-      return true;
-    default:
-      return false;
-  }
+std::vector<Click> History::clicks() {
+  using Sent = const UiAction&;
+  const auto on = [this](Action kind, std::string_view word, auto act) {
+    return Click{kind, word, [this, act](Sent sent) {
+                   state_->request = sent.request;
+                   act(sent);
+                 }};
+  };
+  const auto named = [&](std::string_view word, auto act) { return on(Action::Workout, word, act); };
+  const auto aboutFiles = [&](Action kind, auto act) {
+    return on(kind, "", [this, act](Sent sent) {
+      if (state_->opened) act(sent);
+    });
+  };
+  return {named("open", [this](Sent sent) { openRideDetail(sent.text2); }),
+          named("maxhr", [this](Sent sent) { stepHeartRate(sent); }),
+          named("resthr", [this](Sent sent) { stepHeartRate(sent); }),
+          named("import-choose", [this](Sent) { chooseImport(); }),
+          named("import-cancel", [this](Sent) { state_->importer.cancel(); }),
+          named("import-reset", [this](Sent) { dismissImport(); }),
+          named("import-remove-all", [this](Sent) { removeAllImported(); }),
+          aboutFiles(Action::RefreshAccount, [this](Sent) { askAccountAgain(); }),
+          aboutFiles(Action::ClearAccountMessage, [this](Sent) { refreshAccount(); }),
+          aboutFiles(Action::ExportRide, [this](Sent sent) { exportRideFit(sent.text); }),
+          aboutFiles(Action::ShowRide, [this](Sent sent) { showRideFile(sent.text); }),
+          aboutFiles(Action::DeleteRide, [this](Sent sent) {
+            if (sent.value >= 0 && sent.value <= static_cast<double>(RideDeletion::forGood))
+              deleteRide(sent.text, static_cast<RideDeletion>(sent.value));
+          })};
 }
 
-bool History::namedCommand(const UiAction& action) {
-  const std::string& word = action.text;
-  if (startsWith(word, "import-")) return handleImportCommand(word);
-  if (word == "open")
-    openRideDetail(action.text2);
-  else if (word == "maxhr" || word == "resthr")
-    stepHeartRate(action);
-  else
-    return false;
-  return true;
+void History::askAccountAgain() {
+  {
+    const std::lock_guard lock(shared->mutex);
+    shared->refusedRides.clear();
+    shared->refusedCharts.clear();
+    shared->dirty = true;
+  }
+  refreshAccount();
 }
 
 void History::stepHeartRate(const UiAction& action) {

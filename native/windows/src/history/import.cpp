@@ -38,27 +38,20 @@ bool History::startRideImport(const std::vector<std::string>& paths) {
   return start == ImportStart::Started;
 }
 
-bool History::handleImportCommand(const std::string& command) {
-  RideImporter& importer = state_->importer;
-  if (command == "import-cancel") {
-    importer.cancel();
-  } else if (command == "import-reset") {
-    importer.dismiss();
-    importView.message.clear();
-  } else if (command == "import-choose") {
-    if (sampleMode) return true;
-    const platform::Chosen chosen = chooseRideFiles(state_->host.dialogOwner());
-    if (chosen.noDialog) importView.message = platform::noDialogButDropText;
-    startRideImport(chosen.paths);
-  } else if (command == "import-remove-all") {
-    if (!sampleMode) removeAllImported();
-  } else {
-    return false;
-  }
-  return true;
+void History::chooseImport() {
+  if (sampleMode) return;
+  const platform::Chosen chosen = chooseRideFiles(state_->host.dialogOwner());
+  if (chosen.noDialog) importView.message = platform::noDialogButDropText;
+  startRideImport(chosen.paths);
+}
+
+void History::dismissImport() {
+  state_->importer.dismiss();
+  importView.message.clear();
 }
 
 void History::removeAllImported() {
+  if (sampleMode) return;
   std::map<std::string, std::vector<std::string>> byOwner;
   for (const pv::Json& ride : state_->importer.rides(rider_.id()))
     byOwner[pv::rideOwner(ride)].push_back(pv::jsonStringOr(ride["id"], ""));

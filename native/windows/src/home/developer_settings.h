@@ -34,7 +34,10 @@ void loadDeveloperSettings(DeveloperSettings& settings, const Options& options, 
 void applyDeveloperSettings(const DeveloperSettings& settings, const std::string& commandLine,
                             Options& options);
 
-// What a row of the panel asks for. False for other commands, and where there is no panel.
+// What the rows of the panel ask for. False for other commands, and where there is no panel.
+inline constexpr std::string_view developerCommands[] = {
+    "dev-sim-riders", "dev-perf",  "dev-sensor-lines", "dev-no-shadows",
+    "dev-no-models",  "dev-no-bc", "dev-rider-anim",   "dev-tier"};
 bool changeDeveloperSetting(DeveloperSettings& settings, const std::string& command, double value);
 
 // A file that was damaged is moved aside first. Failures only cost the next start the change.

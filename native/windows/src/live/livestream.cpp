@@ -2,10 +2,11 @@
 
 #include <utility>
 
+#include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/rtmp/stream_key.h"
 #include "toolbox/options.h"
-#include "ui/ui.h"
+#include "ui/clicks.h"
 
 namespace pvw {
 
@@ -108,34 +109,39 @@ void Livestream::fillView(double now) {
   view_.note = now < noteUntil_ ? note_ : "";
 }
 
-void Livestream::note(std::string text, double now) {
+void Livestream::note(std::string text) {
   note_ = std::move(text);
-  noteUntil_ = now + 8;
+  noteUntil_ = platform::nowSeconds() + 8;
 }
 
-bool Livestream::handle(const UiAction& action, Riding riding, double now) {
-  if (!available_) return true;
-  note_.clear();
-  if (action.text == "save") {
-    std::string error;
-    const bool saved = settings.save(action.text2, action.text3, error);
-    const bool aimless = !settings.key().empty() && settings.server().empty();
-    note(!saved ? error : aimless ? noServer : action.text2.empty() ? "Saved." : "Stream key saved.", now);
-  } else if (action.text == "clear-key") {
-    note(settings.clearKey() ? "Stream key removed." : "The stream key could not be removed from this PC.",
-         now);
-  } else if (action.text == "quality") {
-    settings.setFullHd(action.index == 1);
-  } else if (action.text == "auto") {
-    settings.setAutoStart(action.index == 1);
-  } else if (action.text == "go") {
-    if (riding == Riding::Yes) start();
-  } else if (action.text == "stop") {
-    stop("stopped by the rider");
-  } else {
-    return false;
-  }
-  return true;
+std::vector<Click> Livestream::clicks() {
+  const auto on = [this](std::string_view word, auto act) {
+    return Click{Action::Stream, word, [this, act](const UiAction& sent) {
+                   if (!available_) return;
+                   note_.clear();
+                   act(sent);
+                 }};
+  };
+  return {on("save", [this](const UiAction& sent) { save(sent); }),
+          on("clear-key",
+             [this](const UiAction&) {
+               note(settings.clearKey() ? "Stream key removed."
+                                        : "The stream key could not be removed from this PC.");
+             }),
+          on("quality", [this](const UiAction& sent) { settings.setFullHd(sent.index == 1); }),
+          on("auto", [this](const UiAction& sent) { settings.setAutoStart(sent.index == 1); }),
+          on("stop", [this](const UiAction&) { stop("stopped by the rider"); })};
+}
+
+void Livestream::save(const UiAction& sent) {
+  std::string error;
+  const bool saved = settings.save(sent.text2, sent.text3, error);
+  note(!saved                      ? error
+       : settings.key().empty()    ? "Saved. Add your stream key to go live."
+       : settings.server().empty() ? noServer
+       : sent.text2.empty()        ? "Saved."
+                                   : "Stream key saved.");
+  if (answer) answer(sent.request, {.state = saved ? Outcome::Done : Outcome::Refused});
 }
 
 }  // namespace pvw

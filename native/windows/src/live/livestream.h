@@ -2,6 +2,7 @@
 #include <functional>
 #include <stop_token>
 #include <string>
+#include <vector>
 
 #include "live/frame_tap.h"
 #include "live/live_view.h"
@@ -9,9 +10,11 @@
 #include "live/stream_run.h"
 #include "live/stream_settings.h"
 #include "toolbox/thread.h"
+#include "ui/outcomes.h"
 
 namespace pvw {
 
+struct Click;
 struct UiAction;
 
 // The rider's live stream: what the window shows, sent to a streaming service. Main thread.
@@ -21,6 +24,8 @@ class Livestream {
   ~Livestream();
 
   std::function<void(const std::string& what, const std::string& detail)> onEvent;  // for the session's log
+
+  std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked
 
   void load(const std::string& folder, const Options& options);
   StreamSettings settings;
@@ -34,16 +39,15 @@ class Livestream {
   void capture(platform::gpu::Commands& commands, const platform::gpu::Texture& picture, double now);
   const LiveView* view() const { return available_ ? &view_ : nullptr; }  // null when this run may not stream
 
-  // "save", "clear-key", "quality", "auto", "go", "stop"
-  enum class Riding { No, Yes };
-  bool handle(const UiAction& action, Riding riding, double now);  // false: an unknown word
+  std::vector<Click> clicks();  // all but "go", which needs a ride
 
   void askToStop() { stop_.request_stop(); }
   bool joinUntil(double deadline) { return thread_.joinUntil(deadline); }
 
  private:
   void say(const std::string& what, const std::string& detail);
-  void note(std::string text, double now);
+  void note(std::string text);
+  void save(const UiAction& sent);
   void endWhatIsOver(double now);
   void fillView(double now);
 

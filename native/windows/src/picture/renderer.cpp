@@ -32,7 +32,7 @@ bool Renderer::createPipelines() {
   library.folder = shaderDir;
   library.builtFolder = platform::builtShaderFolder();
   library.cacheFolder = shaderCacheDir;
-  if (compressedTextureDir) textures.compressInto(*compressedTextureDir);
+  textures.compressInto(compressedTextureDir);
   if (plainShaders) library.facts = ShaderFacts{.groundMap = true}.text();  // most worlds
   const bool shaders = pipelines.create(library, log);
   if (plainShaders) kinds = std::make_shared<PipelineKinds>(library, pipelines);

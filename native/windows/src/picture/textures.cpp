@@ -44,7 +44,9 @@ class Stopwatch {
 
 TextureStore::TextureStore(RenderLog& log) : log_(log), cache_(platform::nowSeconds) {}
 
-void TextureStore::compressInto(const std::string& folder) {
+void TextureStore::compressInto(const std::optional<std::string>& folder) {
+  compresses_ = false;
+  if (!folder) return;
   for (const Format format : {Format::bc7Srgb, Format::bc7, Format::bc5, Format::bc4}) {
     if (log_.gpu.canSample(format)) continue;
     log_.warnings.push_back("block-compressed textures unsupported (format " +
@@ -52,7 +54,7 @@ void TextureStore::compressInto(const std::string& folder) {
     return;
   }
   compresses_ = true;
-  cache_.setFolder(folder);
+  cache_.setFolder(*folder);
 }
 
 void TextureStore::exchange(TextureStore& other) {

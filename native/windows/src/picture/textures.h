@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -23,8 +24,8 @@ class TextureStore {
   explicit TextureStore(RenderLog& log);
 
   // From now on encoded pictures become block-compressed textures, kept as files in a folder. Where the card
-  // cannot read such blocks everything stays as it is, with a warning. Before the first texture.
-  void compressInto(const std::string& folder);
+  // cannot read such blocks everything stays as it is, with a warning. None: as they are. Before a world's first one.
+  void compressInto(const std::optional<std::string>& folder);
 
   // Colours are stored as the display shows them, everything else as plain numbers: two of them (normals,
   // masks) or all four.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
 #include "program/events/pace_coach.h"
@@ -91,6 +90,14 @@ void toggleFullscreen(App& app, const UiAction&) {
 void switchUnits(App& app, const UiAction&) {
   app.rider.chooseUnits(!app.rider.imperial());
 }
+void restart(App& app, const UiAction&) {
+  restartAndUpdate(app);
+}
+void quit(App& app, const UiAction&) {
+  requestQuit(app);
+}
+// The interface has done it by itself, and tells.
+void nothingToDo(App&, const UiAction&) {}
 
 // --- the account: each form learns what became of it ---
 
@@ -114,87 +121,59 @@ void resetPassword(App& app, const UiAction& action) {
 void saveProfile(App& app, const UiAction& action) {
   app.rider.saveProfile({action.text, action.text2, action.text3, action.index == 1}, answerTo(app, action));
 }
-bool changeStream(App& app, const UiAction& action) {
-  return app.live.handle(action, riding(app) ? Livestream::Riding::Yes : Livestream::Riding::No,
-                         platform::nowSeconds());
-}
+
 void changeKit(App& app, const UiAction& action) {
   app.services.kits.handle(action);
   app.ui.done(action.request);
 }
-void restart(App& app, const UiAction&) {
-  restartAndUpdate(app);
-}
-bool changeLand(App& app, const UiAction& action) {
-  return app.studio.handleAction(app.ui, action);
-}
-void quit(App& app, const UiAction&) {
-  requestQuit(app);
-}
 
 struct Row {
-  constexpr Row(Action of, void (*handler)(App& app, const UiAction& action), const char* label = nullptr)
-      : kind(of), handle(handler), tap(label) {}
-  // For kinds with command words: false when it doesn't know the word.
-  constexpr Row(Action of, bool (*handler)(App& app, const UiAction& action), const char* label = nullptr)
-      : kind(of), handleWord(handler), tap(label) {}
-
   Action kind;
-  void (*handle)(App& app, const UiAction& action) = nullptr;
-  bool (*handleWord)(App& app, const UiAction& action) = nullptr;
-  const char* tap;  // the log's word for it
+  void (*act)(App& app, const UiAction& action);
 };
 constexpr Row rows[] = {
-    {Action::OpenWorld, openWorld, "Open world"},
-    {Action::Ride, rideWorld, "Ride"},
-    {Action::Back, back, "Back"},
-    {Action::Pause, pause, "Pause"},
-    {Action::Resume, resume, "Resume"},
-    {Action::Finish, pause, "Finish"},
-    {Action::SaveRide, saveRide, "Save ride"},
-    {Action::DiscardRide, endThisRide, "Discard ride"},
-    {Action::EndRide, endThisRide, "End ride"},
-    {Action::KeepRiding, resume, "Keep riding"},
+    {Action::OpenWorld, openWorld},
+    {Action::Ride, rideWorld},
+    {Action::Back, back},
+    {Action::Pause, pause},
+    {Action::Resume, resume},
+    {Action::Finish, pause},
+    {Action::SaveRide, saveRide},
+    {Action::DiscardRide, endThisRide},
+    {Action::EndRide, endThisRide},
+    {Action::KeepRiding, resume},
     {Action::PowerUp, powerUp},
     {Action::PowerDown, powerDown},
     {Action::SetPower, setPower},
     {Action::SimulatedPower, useSimulatedPower},
     {Action::NextCamera, nextCamera},
     {Action::Camera, setCamera},
+    {Action::HudHidden, nothingToDo},
     {Action::FullScreen, toggleFullscreen},
     {Action::Units, switchUnits},
     {Action::Quit, quit},
-    {Action::Stream, changeStream},
-    {Action::Storage, handleStorageAction},
     {Action::RestartAndUpdate, restart},
-    {Action::Studio, changeLand},
-    {Action::Pace, handlePaceAction},
     {Action::Kit, changeKit},
-    {Action::Workout, handleWorkoutAction},
-    {Action::SelectWorkout, handleWorkoutAction},
-    {Action::ConnectTrainingLog, changeTrainingLog, "Connect the training log"},
-    {Action::DisconnectTrainingLog, changeTrainingLog, "Disconnect the training log"},
-    {Action::ReportProblem, reportProblem, "Report a problem"},
+    {Action::ConnectTrainingLog, changeTrainingLog},
+    {Action::DisconnectTrainingLog, changeTrainingLog},
+    {Action::ReportProblem, reportProblem},
     {Action::FindSensors, searchSensors},
     {Action::SearchAgain, searchSensors},
-    {Action::ConnectSensor, useSensor, "Connect sensor"},
+    {Action::ConnectSensor, useSensor},
     {Action::ForgetSensor, forgetSensor},
-    {Action::UseSensor, useSensor, "Use this sensor"},
+    {Action::UseSensor, useSensor},
     {Action::StageEnd, chooseStageEnd},
-    {Action::SignIn, signIn, "Sign in"},
+    {Action::SignInWanted, nothingToDo},
+    {Action::SignIn, signIn},
     {Action::SignOut, signOut},
     {Action::CreateAccount, createAccount},
     {Action::ResetPassword, resetPassword},
     {Action::SaveProfile, saveProfile},
     {Action::Welcome, takeWelcomeChoice},
     {Action::RideCode, submitRideCode},
-    {Action::PasteRideCode, submitRideCode, "Ride code: paste"},
+    {Action::PasteRideCode, submitRideCode},
     {Action::DeleteAccount, deleteAccount},
     {Action::RideWithOthers, toggleCompany},
-    {Action::Room, handleRoomAction},
-    {Action::RideCommand, handleSkyAction},
-    {Action::Choice, takeChoice},
-    {Action::Editor, handleEditorAction},
     {Action::OpenGpx, handleRoadAction},
     {Action::RoadOpened, handleRoadAction},
     {Action::RideRoad, handleRoadAction},
@@ -203,31 +182,73 @@ constexpr Row rows[] = {
     {Action::YourRoads, handleRoadAction},
 };
 
-// False when nobody took it.
-bool handle(App& app, const UiAction& action) {
-  if (asksForTrainer(app, action)) return true;
-  for (const Row& row : rows) {
-    if (row.kind != action.kind) continue;
-    if (row.tap) app.log.event("tap", pv::Json::object().set("label", row.tap));
-    if (row.handleWord) return row.handleWord(app, action);
-    row.handle(app, action);
-    return true;
-  }
-  return changeRiderSetting(app.rider, action) || app.socialScreens.handleAction(app.ui, action) ||
-         app.services.workouts.handle(action) || app.services.history.handleAction(action);
+std::vector<Click> programClicks(App& app) {
+  std::vector<Click> clicks;
+  for (const Row& row : rows)
+    clicks.push_back({row.kind, "", [&app, act = row.act](const UiAction& action) { act(app, action); }});
+  clicks.push_back({Action::Stream, "go", [&app](const UiAction&) {
+                      if (riding(app)) app.live.start();
+                    }});
+  return clicks;
 }
 
-void noteUnhandled(App& app, const UiAction& action) {
+// What the log calls some of them.
+constexpr std::pair<Action, const char*> taps[] = {
+    {Action::OpenWorld, "Open world"},
+    {Action::Ride, "Ride"},
+    {Action::Back, "Back"},
+    {Action::Pause, "Pause"},
+    {Action::Resume, "Resume"},
+    {Action::Finish, "Finish"},
+    {Action::SaveRide, "Save ride"},
+    {Action::DiscardRide, "Discard ride"},
+    {Action::EndRide, "End ride"},
+    {Action::KeepRiding, "Keep riding"},
+    {Action::ConnectTrainingLog, "Connect the training log"},
+    {Action::DisconnectTrainingLog, "Disconnect the training log"},
+    {Action::ReportProblem, "Report a problem"},
+    {Action::ConnectSensor, "Connect sensor"},
+    {Action::UseSensor, "Use this sensor"},
+    {Action::SignIn, "Sign in"},
+    {Action::PasteRideCode, "Ride code: paste"},
+};
+
+// Rooms and the communities still ask each other.
+bool handleTogether(App& app, const UiAction& action) {
+  return action.kind == Action::Room ? handleRoomAction(app, action)
+                                     : app.socialScreens.handleAction(app.ui, action);
+}
+
+void handle(App& app, const UiAction& action) {
+  if (asksForTrainer(app, action)) return;
+  if (const auto tap = std::ranges::find(taps, action.kind, &std::pair<Action, const char*>::first);
+      tap != std::end(taps))
+    app.log.event("tap", pv::Json::object().set("label", tap->second));
+  if (app.clicks.act(action) || handleTogether(app, action)) return;
   app.run.unhandled = "action " + std::to_string(static_cast<int>(action.kind)) + " \"" + action.text + "\"";
   app.log.event("unhandled-click", pv::Json::object().set("kind", static_cast<int>(action.kind)));
 }
 
 }  // namespace
 
+bool joinClicks(App& app) {
+  app.clicks.add(programClicks(app));
+  app.clicks.add(frontPageClicks(app));
+  app.clicks.add(storageClicks(app));
+  app.clicks.add(skyClicks(app));
+  app.clicks.add(riderClicks(app.rider));
+  app.clicks.add(paceClicks(app));
+  app.clicks.add(app.live.clicks());
+  app.clicks.add(app.studio.clicks(app.ui));
+  app.clicks.add(editorClicks(app));
+  app.clicks.add(app.services.workouts.clicks());
+  app.clicks.add(app.services.history.clicks());
+  return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());
+}
+
 void handleInterfaceActions(App& app) {
   std::vector<UiAction> actions = app.ui.takeActions();
-  for (const UiAction& action : actions)
-    if (!handle(app, action)) noteUnhandled(app, action);
+  for (const UiAction& action : actions) handle(app, action);
   wipe(actions);
 }
 

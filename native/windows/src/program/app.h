@@ -43,6 +43,7 @@
 #include "toolbox/errors.h"
 #include "toolbox/jobs.h"
 #include "toolbox/options.h"
+#include "ui/clicks.h"
 #include "ui/ui.h"
 #include "workouts/pace_plan_state.h"
 #include "worlds/world_load.h"
@@ -105,6 +106,7 @@ struct App {
   RoomsUi rooms{choice};
   StudioEdits edits;
   Editing editing;
+  Clicks clicks;
   JobQueue worker{JobQueue::AtStop::finish};   // account work
   JobQueue loader{JobQueue::AtStop::drop};     // downloads for the pages
   JobQueue stageWork{JobQueue::AtStop::drop};  // the next stage, and the end of the last one

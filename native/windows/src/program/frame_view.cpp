@@ -63,7 +63,10 @@ void refreshViews(App& app) {
   app.storage.view.riding = app.run.phase != Phase::home;
   if (!app.run.servicesStarted) return;
   const RiderSettings& settings = app.rider.settings();
-  views.rideScreen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
+  const RideScreenView chosen = {static_cast<std::uint32_t>(settings.hud), settings.commentary};
+  // The choice is where the line about graphics begins; F3 hides and shows it since.
+  if ((chosen.hud ^ views.rideScreen.hud) & HudReadout) app.ui.showReadout = chosen.hud & HudReadout;
+  views.rideScreen = chosen;
   app.pace.followRider();
 }
 

@@ -3,6 +3,7 @@
 #include "history/history_host.h"
 #include "platform/folders.h"
 #include "program/app.h"
+#include "program/events/home_actions.h"
 #include "program/frame.h"
 #include "toolbox/network.h"
 #include "workouts/train_ui.h"
@@ -20,6 +21,7 @@ void openTraining(App& app) {
       {.answer = [&app](RequestNumber request,
                         Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
        .showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); },
+       .toRide = [&app] { openRoadForWorkout(app); },
        .onDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); },
        .dialogOwner = [&app] { return dialogOwner(app); }},
       platform::dataFolder());

@@ -34,8 +34,7 @@ struct Figures {
 std::string interfaceLine(const App& app, const Figures& now) {
   return pv::formatString(
              "%.1f ms  %.0f fps  ·  GPU %.1f ms  ·  UI %.2f ms  ·  %ux%u → %ux%u ×%d  ·  VRAM %.0f / %.0f MB "
-             " ·  "
-             "%.1fM tris  %d draws%s%s  ·  v%s",
+             " ·  %.1fM tris  %d draws%s%s  ·  v%s",
              now.frameMs, now.fps, app.graphics.frameTimer.lastMs(), app.readout.uiMs.value(),
              now.targets.width, now.targets.height, app.graphics.window.width, app.graphics.window.height,
              now.targets.msaaSamples, static_cast<double>(now.memory.usedMB),

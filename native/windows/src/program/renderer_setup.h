@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "picture/renderer.h"
@@ -27,6 +28,9 @@ RendererSetup rendererSetup(const Options& options, PassTimer* passTimer);
 
 PictureSwitches pictureSwitches(const Options& options);
 DrawnCompany drawnCompany(const Company& company);
+
+// None: textures are not block-compressed.
+std::optional<std::string> compressedTextureDir(const Device& device, const RendererSetup& setup);
 
 // Null after an "error: " line for each reason.
 std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setup);

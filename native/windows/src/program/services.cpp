@@ -51,6 +51,9 @@ void startServices(App& app) {
   startRooms(app);
   startLinks(app);
   app.live.load(platform::dataFolder(), app.options);
+  app.live.answer = [&app](RequestNumber request, Outcome outcome) {
+    app.ui.answer(request, std::move(outcome));
+  };
   app.live.onEvent = [&log = app.log](const std::string& what, const std::string& detail) {
     log.event("livestream", pv::Json::object().set("what", what).set("detail", detail));
   };

@@ -25,7 +25,7 @@ struct Card {
 bool upload(NextStage& next, const Card& card, Store& store) {
   StageGpu& gpu = next.copy->gpu;
   gpu.log.gpu = card.gpu;
-  if (card.compressedTextureDir) gpu.textures.compressInto(*card.compressedTextureDir);
+  gpu.textures.compressInto(card.compressedTextureDir);
   const UploadTarget target = {gpu.log,          gpu.textures,       gpu.world, card.pipelines,
                                card.kinds.get(), card.shadowMapSize, {}};
   if (uploadStage(target, next.stage, store)) {

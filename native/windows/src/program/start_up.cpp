@@ -1,6 +1,7 @@
 #include "program/start_up.h"
 
 #include "platform/folders.h"
+#include "program/actions.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
 #include "program/events/open_file.h"
@@ -56,6 +57,7 @@ bool startUp(App& app) {
 }
 
 bool startBehindWindow(App& app) {
+  if (!joinClicks(app)) return false;
   const Options& options = app.options;
   const bool interactive = app.run.uiOn && options.benchSeconds <= 0;
   if (interactive) openRider(app);
@@ -66,6 +68,7 @@ bool startBehindWindow(App& app) {
   if (interactive) startServices(app);
   if (app.run.uiOn) {
     loadDeveloperSettings(app.developer, options, app.log.installId());
+    app.ui.showReadout = app.developer.perfLine;
     startUpdates(app);
     prepareFrontPage(app);
     if (app.run.servicesStarted) {
@@ -78,10 +81,10 @@ bool startBehindWindow(App& app) {
   if (app.run.startedDirectly) {
     if (!options.worldGiven && !loadGpxDirect(app)) return false;
     startRide(app, {.road = app.road.world(), .title = {}, .startM = app.road.startM()});
-    if (options.worldGiven && app.run.servicesStarted) openFiles(app, givenFiles(options));
-    return true;
+    if (!app.run.servicesStarted) return true;
+  } else {
+    goToFrontPage(app);
   }
-  goToFrontPage(app);
   if (!options.link.empty()) openLink(app, options.link);
   openFiles(app, givenFiles(options));
   return true;

@@ -120,7 +120,6 @@ void startRide(App& app, const RideStart& start) {
   chooseRoad(app, start);
   loadDeveloperSettings(app.developer, app.options, app.log.installId());
   applyDeveloperSettings(app.developer, platform::joinedArguments(), app.options);
-  if (app.developer.active && app.developer.perfLine) app.ui.showReadout = true;
 
   app.rideState = {};
   app.errors.clear();

@@ -129,8 +129,7 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
   if (session.sensors && session.sensors->slopeIgnored())
     hud.trainerNote =
         "The trainer is not answering the slope over ANT+: the hills feel flat. Pair it over Bluetooth "
-        "(Trainer "
-        "and sensors).";
+        "(Trainer and sensors).";
   if (input.now < session.banner().until) {
     hud.summitTitle = session.banner().title;
     hud.summitDetail = session.banner().detail;

@@ -95,7 +95,8 @@ struct RideHud {
   const std::vector<float>* profile = nullptr;         // metres of elevation, evenly spaced over the route
   const std::vector<pv::float2>* mapPoints = nullptr;  // metres seen from above; at least two when there
   double progress = 0;                                 // share of the route ridden
-  std::string readout;                                 // frame rate, GPU and sensors
+  std::string readout;                                 // frame rate and GPU: shown while Ui::showReadout
+  std::string sensorLine;                              // for developers who asked for it
 
   std::string summitTitle, summitDetail, summitNote;  // for a while after a climb's end
   float draft = 0;                                    // share of the air's drag that is saved
@@ -146,11 +147,6 @@ struct SkyView {
   bool changeable = false;                       // during the ride
   std::string label = {};                        // "Actual time"
   std::string savedLight = {}, savedClock = {};  // of the next ride: "Light · Dusk", "Clock · my time"
-};
-
-// What a picture of the screens asks for.
-struct CaptureView {
-  bool readout = false;  // the graphics readout, whatever the rider has chosen
 };
 
 }  // namespace pvw

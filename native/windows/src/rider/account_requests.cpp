@@ -42,6 +42,7 @@ void Rider::changeSession(SessionRequest request, const char* failed, Answered t
 
 void Rider::signIn(const std::string& email, const std::string& password, Answered then) {
   constexpr const char* failed = "Sign-in failed.";
+  if (email.empty() || password.empty()) return then(refused("Type your e-mail and your password."));
   changeSession(
       [email, secret = password](AccountClient& account) mutable {
         AccountError error;

@@ -20,38 +20,39 @@ void changeLook(Rider& rider, const UiAction& action) {
 
 }  // namespace
 
-bool changeRiderSetting(Rider& rider, const UiAction& action) {
-  const bool on = action.index == 1;
-  const auto set = [&](auto change) {
-    rider.change(change);
-    return true;
+std::vector<Click> riderClicks(Rider& rider) {
+  const auto set = [&rider](Action kind, void (*change)(RiderSettings & settings, std::int32_t chosen)) {
+    return Click{kind, "", [&rider, change](const UiAction& sent) {
+                   rider.change([&](RiderSettings& settings) { change(settings, sent.index); });
+                 }};
   };
-  switch (action.kind) {
-    case Action::UnitsSetting:
-      rider.chooseUnits(on);
-      return true;
-    case Action::CameraSetting:
-      return set([&](RiderSettings& settings) {
-        settings.camera = on ? "far" : action.index == 2 ? "first" : "third";
-      });
-    case Action::DiagnosticsSetting:
-      return set([&](RiderSettings& settings) { settings.diagnostics = on; });
-    case Action::HudItem:
-      return set([&](RiderSettings& settings) { settings.hud ^= action.index & hudItems; });
-    case Action::Commentary:
-      return set([&](RiderSettings& settings) { settings.commentary = !settings.commentary; });
-    case Action::PowerSmoothing:
-      return set([&](RiderSettings& settings) { settings.powerAverage3s = on; });
-    case Action::TrainerDifficulty:
-      return set([&](RiderSettings& settings) {
-        settings.trainerDifficulty = knownTrainerDifficulty(action.index);
-      });
-    case Action::RiderLook:
-      changeLook(rider, action);
-      return true;
-    default:
-      return false;
-  }
+  const auto step = [&rider](std::string_view number, void (Rider::*by)(double steps)) {
+    return Click{Action::Pace, number, [&rider, by](const UiAction& sent) { (rider.*by)(sent.value); }};
+  };
+  return {
+      {Action::UnitsSetting, "", [&rider](const UiAction& sent) { rider.chooseUnits(sent.index == 1); }},
+      set(Action::CameraSetting,
+          [](RiderSettings& settings, std::int32_t chosen) {
+            settings.camera = chosen == 1 ? "far" : chosen == 2 ? "first" : "third";
+          }),
+      set(Action::DiagnosticsSetting,
+          [](RiderSettings& settings, std::int32_t chosen) { settings.diagnostics = chosen == 1; }),
+      set(Action::HudItem,
+          [](RiderSettings& settings, std::int32_t chosen) { settings.hud ^= chosen & hudItems; }),
+      set(Action::Commentary,
+          [](RiderSettings& settings, std::int32_t) { settings.commentary = !settings.commentary; }),
+      set(Action::PowerSmoothing,
+          [](RiderSettings& settings, std::int32_t chosen) { settings.powerAverage3s = chosen == 1; }),
+      set(Action::TrainerDifficulty,
+          [](RiderSettings& settings, std::int32_t chosen) {
+            settings.trainerDifficulty = knownTrainerDifficulty(chosen);
+          }),
+      {Action::RiderLook, "", [&rider](const UiAction& sent) { changeLook(rider, sent); }},
+      step("ftp", &Rider::stepFtp),
+      step("rider-cm", &Rider::stepHeight),
+      step("rider-kg", &Rider::stepWeight),
+      step("bike-kg", &Rider::stepBicycleWeight),
+  };
 }
 
 }  // namespace pvw

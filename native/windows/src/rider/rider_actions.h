@@ -1,11 +1,13 @@
 #pragma once
+#include <vector>
+
+#include "ui/clicks.h"
 
 namespace pvw {
 
 class Rider;
-struct UiAction;
 
-// The rows of the settings screens and the looks of the kit studio. False when the action is about something else.
-bool changeRiderSetting(Rider& rider, const UiAction& action);
+// The rows of the settings screens, the looks of the kit studio, and the rider's numbers.
+std::vector<Click> riderClicks(Rider& rider);
 
 }  // namespace pvw

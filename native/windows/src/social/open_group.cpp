@@ -43,8 +43,7 @@ const std::string& currentGroupId(const SocialState& state) {
 }
 
 bool mayLeavePage(const Ui& ui) {
-  return ui.page != Page::Loading && ui.page != Page::Ride && ui.page != Page::Land &&
-         ui.page != Page::Editor;
+  return ui.mayInterrupt() || isSocialSheet(ui.topSheet());
 }
 
 namespace {

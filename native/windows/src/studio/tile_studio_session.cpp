@@ -5,7 +5,7 @@
 
 #include "platform/clock.h"
 #include "pv/tiles/tile_terrain.h"
-#include "ui/ui.h"
+#include "ui/clicks.h"
 
 namespace pvw {
 
@@ -125,62 +125,64 @@ const char* startAt(int index) {
   return starts[index == 1 || index == 2 ? index : 0];
 }
 
-// Sliders ask in every frame of a drag: the log has one line for each tap.
-bool isTap(std::string_view name) {
-  constexpr std::string_view streams[] = {"preview", "size", "strength", "density", "treeSize"};
-  return std::ranges::find(streams, name) == std::end(streams);
-}
-
 }  // namespace
 
-bool TileStudioSession::handleAction(Ui& ui, const UiAction& action) {
-  if (action.kind != Action::Studio) return false;
-  const std::string &name = action.text, &text = action.text2, &text3 = action.text3;
-  const int index = action.index;
-  bool known = false;
-  const auto is = [&](std::string_view word) {
-    known |= name == word;
-    return name == word;
+std::vector<Click> TileStudioSession::clicks(Ui& ui) {
+  using Sent = const UiAction&;
+  std::vector<Click> clicks;
+  // Sliders ask in every frame of a drag: the log has one line for each tap, and a message is read by then.
+  const auto drag = [&](std::string_view word, auto act) { clicks.push_back({Action::Studio, word, act}); };
+  const auto tap = [&](std::string_view word, auto act) {
+    drag(word, [this, act](Sent sent) {
+      log("tap", pv::Json::object().set("label",
+                                        "Tile " + sent.text + (sent.text2.empty() ? "" : " " + sent.text2)));
+      if (sent.text != "create") state.message.clear();
+      act(sent);
+    });
   };
-  if (isTap(name)) {
-    log("tap", pv::Json::object().set("label", "Tile " + name + (text.empty() ? "" : " " + text)));
-    if (name != "create") state.message.clear();  // it has been read
-  }
+  tap("list", [this](Sent) { refreshList(); });
+  drag("preview", [this](Sent sent) { requestPreview(sent.text3, startAt(sent.index)); });
+  tap("create", [this](Sent sent) { newTile(sent.text2, sent.text3, startAt(sent.index)); });
+  tap("open", [this, &ui](Sent sent) { openTile(ui, sent.text2); });
+  tap("duplicate", [this](Sent sent) { duplicateTile(sent.text2); });
+  tap("delete-tile", [this](Sent sent) { deleteTile(sent.text2); });
+  tap("delete-world", [this](Sent sent) { deleteWorld(sent.text3); });
+  tap("ride", [this](Sent sent) { rideTile(sent.text2); });
+  tap("editor", [this](Sent) {
+    if (host.openStudioWeb) host.openStudioWeb();
+  });
+  tap("close", [this, &ui](Sent) { closeTile(ui); });
 
-  if (is("list")) refreshList();
-  if (is("preview")) requestPreview(text3, startAt(index));
-  if (is("create")) newTile(text, text3, startAt(index));
-  if (is("open")) openTile(ui, text);
-  if (is("duplicate")) duplicateTile(text);
-  if (is("delete-tile")) deleteTile(text);
-  if (is("delete-world")) deleteWorld(text3);
-  if (is("ride")) rideTile(text);
-  if (is("editor") && host.openStudioWeb) host.openStudioWeb();
-  if (is("close")) closeTile(ui);
-  if (known || !editor.isOpen()) return true;
-
-  if (is("undo")) editor.undo();
-  if (is("redo")) editor.redo();
-  if (is("tool")) {
-    editor.setTool(index);
-    lastStatusPoll_ = -1e9;
-  }
-  if (is("brush")) state.brush = std::clamp(index, 0, 3);
-  if (is("size")) editor.setBrushSize(action.value);
-  if (is("strength")) state.strength = brushStrengths.held(action.value);
-  if (is("top")) editor.toggleTopView();
-  if (is("roadMode")) editor.setRoadMode(index);
-  if (is("loop")) editor.setLoop(index == 1);
-  if (is("clearRoad")) editor.clearRoad();
-  if (is("auto")) editor.setAutoTrees(index == 1);
-  if (is("treeMode")) state.treeMode = index == 1 ? TreeMode::erase : TreeMode::paint;
-  if (is("treeKind")) state.treeKind = text;
-  if (is("density")) state.density = treeDensities.held(action.value);
-  if (is("treeSize")) state.treeSize = treeSizes.held(action.value);
-  if (is("light")) state.light = text;
-  if (is("build")) buildTile();
-  if (is("rideBuilt") || is("editBuilt")) leaveForBuiltWorld(ui, is("rideBuilt"));
-  return known;
+  // These are about the land that is open.
+  const auto onLand = [this](auto act) {
+    return [this, act](Sent sent) {
+      if (editor.isOpen()) act(sent);
+    };
+  };
+  tap("undo", onLand([this](Sent) { editor.undo(); }));
+  tap("redo", onLand([this](Sent) { editor.redo(); }));
+  tap("tool", onLand([this](Sent sent) {
+        editor.setTool(sent.index);
+        lastStatusPoll_ = -1e9;
+      }));
+  tap("brush", onLand([this](Sent sent) { state.brush = std::clamp(sent.index, 0, 3); }));
+  drag("size", onLand([this](Sent sent) { editor.setBrushSize(sent.value); }));
+  drag("strength", onLand([this](Sent sent) { state.strength = brushStrengths.held(sent.value); }));
+  tap("top", onLand([this](Sent) { editor.toggleTopView(); }));
+  tap("roadMode", onLand([this](Sent sent) { editor.setRoadMode(sent.index); }));
+  tap("loop", onLand([this](Sent sent) { editor.setLoop(sent.index == 1); }));
+  tap("clearRoad", onLand([this](Sent) { editor.clearRoad(); }));
+  tap("auto", onLand([this](Sent sent) { editor.setAutoTrees(sent.index == 1); }));
+  tap("treeMode",
+      onLand([this](Sent sent) { state.treeMode = sent.index == 1 ? TreeMode::erase : TreeMode::paint; }));
+  tap("treeKind", onLand([this](Sent sent) { state.treeKind = sent.text2; }));
+  drag("density", onLand([this](Sent sent) { state.density = treeDensities.held(sent.value); }));
+  drag("treeSize", onLand([this](Sent sent) { state.treeSize = treeSizes.held(sent.value); }));
+  tap("light", onLand([this](Sent sent) { state.light = sent.text2; }));
+  tap("build", onLand([this](Sent) { buildTile(); }));
+  tap("rideBuilt", onLand([this, &ui](Sent) { leaveForBuiltWorld(ui, true); }));
+  tap("editBuilt", onLand([this, &ui](Sent) { leaveForBuiltWorld(ui, false); }));
+  return clicks;
 }
 
 }  // namespace pvw

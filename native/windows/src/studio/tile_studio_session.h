@@ -17,7 +17,7 @@
 namespace pvw {
 
 class Ui;
-struct UiAction;
+struct Click;
 
 double wallSeconds();  // since 1970, as tiles' documents have it
 
@@ -60,8 +60,7 @@ class TileStudioSession {
   void start(const Setup& setup);
   void pump(Ui& ui, double now);            // once a frame; seconds of platform::nowSeconds
   void forgetRider() { lastPull_ = -1e9; }  // the next one has lands of their own
-  // False when it is not for the studio.
-  bool handleAction(Ui& ui, const UiAction& action);
+  std::vector<Click> clicks(Ui& ui);
   void takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards);
 
   [[nodiscard]] bool startView();  // for the 3D view; state.openError says why not

@@ -18,6 +18,7 @@ namespace pvw {
 
 struct KeyPress;
 class Rider;
+struct Click;
 struct UiAction;
 
 // What the editor borrows from the program. Any may be empty.
@@ -68,8 +69,8 @@ class WorldEditor {
 
   // --- the rider's hands; positions in pixels ---
 
-  bool handleAction(const UiAction& action);  // false: an unknown word
-  bool keyDown(const KeyPress& press);        // false: not for the editor
+  std::vector<Click> clicks();          // all but "open"
+  bool keyDown(const KeyPress& press);  // false: not for the editor
   void mouseDown(int button, float x, float y);
   void mouseMove(float x, float y);
   void mouseUp(int button);

@@ -4,6 +4,7 @@
 
 #include "platform/keys.h"
 #include "studio/world_editor.h"
+#include "ui/clicks.h"
 #include "ui/registry.h"
 
 // What the interface and the keys ask of the world editor.
@@ -98,60 +99,53 @@ void WorldEditor::requestClose() {
   (asks ? closePrompt_ : closeRequested_) = true;
 }
 
-bool WorldEditor::handleAction(const UiAction& action) {
-  struct Row {
-    std::string_view name;
-    void (*act)(WorldEditor& editor, const UiAction& action);
+std::vector<Click> WorldEditor::clicks() {
+  using Sent = const UiAction&;
+  const auto always = [](std::string_view word, auto act) { return Click{Action::Editor, word, act}; };
+  const auto editing = [this](std::string_view word, auto act) {
+    return Click{Action::Editor, word, [this, act](Sent sent) {
+                   if (this->editing()) act(sent);
+                 }};
   };
-  static constexpr Row always[] = {
-      {"close", [](WorldEditor& editor, const UiAction&) { editor.requestClose(); }},
-      {"close-save",
-       [](WorldEditor& editor, const UiAction&) {
-         editor.closePrompt_ = false;
-         editor.closeAfterSave_ = true;
-         editor.save();
-       }},
-      {"close-draft",
-       [](WorldEditor& editor, const UiAction&) {
-         editor.closePrompt_ = false;
-         editor.closeRequested_ = true;  // closing writes the draft
-       }},
-      {"close-cancel", [](WorldEditor& editor, const UiAction&) { editor.closePrompt_ = false; }},
-  };
-  static constexpr Row whileEditing[] = {
-      {"save", [](WorldEditor& editor, const UiAction&) { editor.save(); }},
-      {"undo", [](WorldEditor& editor, const UiAction&) { editor.document_->undo(); }},
-      {"redo", [](WorldEditor& editor, const UiAction&) { editor.document_->redo(); }},
-      {"choose", [](WorldEditor& editor, const UiAction& sent) { editor.choose(sent.text2); }},
-      {"done-placing", [](WorldEditor& editor, const UiAction&) { editor.chosen_.clear(); }},
-      {"select",
-       [](WorldEditor& editor, const UiAction& sent) {
-         editor.select(sent.text2);
-         editor.centreOnSelected();
-       }},
-      {"deselect", [](WorldEditor& editor, const UiAction&) { editor.select(""); }},
-      {"delete", [](WorldEditor& editor, const UiAction&) { editor.removeSelected(); }},
-      {"duplicate", [](WorldEditor& editor, const UiAction&) { editor.duplicateSelected(); }},
-      {"snap", [](WorldEditor& editor, const UiAction&) { editor.snapSelected(); }},
-      {"centre", [](WorldEditor& editor, const UiAction&) { editor.centreOnSelected(); }},
-      {"bike", [](WorldEditor& editor, const UiAction&) { editor.toggleBikeView(); }},
-      {"route",
-       [](WorldEditor& editor, const UiAction& sent) {
-         editor.camera.focusRoute(editor.stage_->roadLine, static_cast<float>(sent.value));
-         editor.leaveBikeView();
-       }},
-      {"yaw", [](WorldEditor& editor, const UiAction& sent) { editor.dragSlider(sent); }},
-      {"size", [](WorldEditor& editor, const UiAction& sent) { editor.dragSlider(sent); }},
-      {"lift", [](WorldEditor& editor, const UiAction& sent) { editor.dragSlider(sent); }},
-  };
-  for (const Row& row : always)
-    if (row.name == action.text) return row.act(*this, action), true;
-  for (const Row& row : whileEditing) {
-    if (row.name != action.text) continue;
-    if (editing()) row.act(*this, action);
-    return true;
-  }
-  return false;
+  return {always("browser", [](Sent) {}),  // "Add an object" was left: the interface has done it
+          always("close", [this](Sent) { requestClose(); }),
+          always("close-save",
+                 [this](Sent) {
+                   closePrompt_ = false;
+                   closeAfterSave_ = true;
+                   save();
+                 }),
+          always("close-draft",
+                 [this](Sent) {
+                   closePrompt_ = false;
+                   closeRequested_ = true;  // closing writes the draft
+                 }),
+          always("close-cancel", [this](Sent) { closePrompt_ = false; }),
+
+          editing("save", [this](Sent) { save(); }),
+          editing("undo", [this](Sent) { document_->undo(); }),
+          editing("redo", [this](Sent) { document_->redo(); }),
+          editing("choose", [this](Sent sent) { choose(sent.text2); }),
+          editing("done-placing", [this](Sent) { chosen_.clear(); }),
+          editing("select",
+                  [this](Sent sent) {
+                    select(sent.text2);
+                    centreOnSelected();
+                  }),
+          editing("deselect", [this](Sent) { select(""); }),
+          editing("delete", [this](Sent) { removeSelected(); }),
+          editing("duplicate", [this](Sent) { duplicateSelected(); }),
+          editing("snap", [this](Sent) { snapSelected(); }),
+          editing("centre", [this](Sent) { centreOnSelected(); }),
+          editing("bike", [this](Sent) { toggleBikeView(); }),
+          editing("route",
+                  [this](Sent sent) {
+                    camera.focusRoute(stage_->roadLine, static_cast<float>(sent.value));
+                    leaveBikeView();
+                  }),
+          editing("yaw", [this](Sent sent) { dragSlider(sent); }),
+          editing("size", [this](Sent sent) { dragSlider(sent); }),
+          editing("lift", [this](Sent sent) { dragSlider(sent); })};
 }
 
 bool WorldEditor::keyDown(const KeyPress& press) {

@@ -78,7 +78,7 @@ void go(Ui& ui, Page page, Way way) {
 }
 
 bool canShareToGroups(const Ui& ui, const UiFrame& frame) {
-  return frame.worldEditing && ui.hasSheet(Sheet::Share);
+  return frame.worldEditing && frame.account.offered && ui.hasSheet(Sheet::Share);
 }
 
 void openShareToGroups(Ui& ui, const std::string& kind, const std::string& id, const std::string& title) {
@@ -234,6 +234,16 @@ void Ui::leaveSheet() {
     default:
       return popSheet();
   }
+}
+
+bool Ui::mayInterrupt() const {
+  const bool works = page == Page::Land || page == Page::Editor || page == Page::Account;
+  return sheets.empty() && !works && page != Page::Ride && page != Page::Loading;
+}
+
+std::string_view Ui::signInText(const UiFrame& frame, std::string_view invitation,
+                                std::string_view otherwise) {
+  return frame.account.offered ? invitation : otherwise;
 }
 
 bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text) {

@@ -8,12 +8,12 @@
 
 namespace pvw {
 
-// What the rider should know though no screen waits for it: "Ride saved on this PC." One after the other,
-// below the top bar of every page and over the pause menu. The time of each runs only while it is seen; a
-// click takes it away.
+// What the rider should know though no screen waits for it: "Ride saved on this PC." One after the other, at the lower
+// edge of every page, and at the top of a ride and its menu. The time of each runs only while it is seen; a click takes
+// it away.
 class Notices {
  public:
-  void add(std::string text);  // nothing for one that waits already
+  void add(std::string text, Ui::Told where = Ui::Told::WhereItFits);  // nothing for one that waits already
   std::string_view first() const { return row_.empty() ? std::string_view() : row_.front().text; }
   void takeClick(Ui::Impl& impl);  // before the page is drawn, which is not to get that click
   void draw(Ui& ui, Ui::Impl& impl, double dt);
@@ -21,10 +21,12 @@ class Notices {
  private:
   struct Notice {
     std::string text;
+    Ui::Told where;
     double seconds;  // left to be seen
   };
-  std::deque<Notice> row_;  // the first one is shown
-  platform::Rect place_;    // where it was drawn last
+  std::deque<Notice> row_;
+  platform::Rect place_;  // where one was drawn last
+  std::string drawn_;     // its text
 };
 
 }  // namespace pvw

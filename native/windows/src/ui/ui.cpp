@@ -85,8 +85,8 @@ void Ui::refuse(RequestNumber request, std::string reason) {
   answer(request, {Outcome::Refused, std::move(reason)});
 }
 
-void Ui::tell(std::string text) {
-  impl->notices.add(std::move(text));
+void Ui::tell(std::string text, Told where) {
+  impl->notices.add(std::move(text), where);
 }
 
 // --- input: only noted here, and used up by the next frame ---

@@ -82,8 +82,10 @@ class Ui {
   const platform::Rect* typingPlace() const;              // where that stands
   void setStartPoint(std::string_view world, double distance);  // of the route page, metres; -1 none
 
-  // For what no screen waits for: a line below the top bar, after those that are there already.
-  void tell(std::string text);
+  // For what no screen waits for: a line of its own, after those that are there already. Over a sheet it would hide
+  // what the rider reads there: only what can't wait for its end is told there too.
+  enum class Told { WhereItFits, OverSheetsToo };
+  void tell(std::string text, Told where = Told::WhereItFits);
 
   // --- navigation, for screens too. A screen returns at once after a call of these ---
 
@@ -107,8 +109,16 @@ class Ui {
   void leaveSheet();              // by the way out that belongs to the top sheet: Esc and "Cancel" call it
   void leavePage();               // to where the page belongs: Esc and "Back" call it
 
-  // True when the rider is signed in. Otherwise opens the sign-in sheet and goes on with this afterwards.
+  // Whether what the rider didn't ask for here may take the page or open a sheet. Not in a ride, while a world loads,
+  // over a sheet, or on a page with work in it.
+  bool mayInterrupt() const;
+
+  // The only way to the sign-in sheet for what needs an account. True when the rider is signed in. Otherwise opens the
+  // sheet and goes on with this afterwards; where nobody can sign in, says so. Who asks from a sheet closes it first.
   [[nodiscard]] bool requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text = {});
+  // For a text that invites to sign in: what stands there where nobody can.
+  static std::string_view signInText(const UiFrame& frame, std::string_view invitation,
+                                     std::string_view otherwise = {});
 
   // --- actions ---
 
@@ -128,7 +138,7 @@ class Ui {
   // --- state that the application reads and sets ---
 
   bool hudHidden = false;
-  bool showReadout = true;
+  bool showReadout = false;  // the line about graphics in a ride
   bool mapWhole = false;     // the mini-map shows the whole road
   bool raceCompact = false;  // the race block is one line
   std::string error;         // the first failure of the canvas; empty while all is well

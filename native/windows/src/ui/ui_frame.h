@@ -9,7 +9,7 @@ struct CatalogView;  // worlds/catalog_view.h, with RouteView
 struct RouteView;
 struct RideScreenView;  // ride/screens/ride_screen_settings.h
 struct LoadingView;     // home/loading_view.h
-struct RideHud;         // ride/ride_hud.h, with RideSummary, SkyView and CaptureView
+struct RideHud;         // ride/ride_hud.h, with RideSummary and SkyView
 struct RideSummary;
 struct RoadsView;
 class KitShelf;
@@ -27,7 +27,6 @@ struct LinkView;
 struct StorageView;
 struct LiveView;  // live/live_view.h
 struct SkyView;
-struct CaptureView;
 struct RoomView;
 class RideChoice;
 
@@ -66,7 +65,6 @@ struct UiFrame {
   const SkyView* sky = nullptr;
   const RoomView* room = nullptr;
   const RideChoice* choice = nullptr;  // how the next ride is ridden
-  const CaptureView* capture = nullptr;
   bool imperial = false;
   bool fullscreen = false;
 };

@@ -5,7 +5,7 @@
 #include "pv/base/text.h"
 #include "pv/rides/fit.h"
 #include "pv/training/aero_fit.h"
-#include "ui/ui.h"
+#include "ui/clicks.h"
 #include "workouts/pace_plan_state.h"
 
 // What the rider does to a plan, by the action's command word.
@@ -28,62 +28,79 @@ std::string fileNameOfRoad(std::string road) {
 
 }  // namespace
 
-bool PacePlanState::handleAction(const UiAction& action, bool imperial) {
-  if (!std::isfinite(action.value)) return true;
-  if (action.text == "sheet") return writeRacePlanSheet(imperial), true;
-  const Then then = act(action);
-  if (then == Then::Recompute || then == Then::Both) recomputePlan();
-  if (then == Then::Save || then == Then::Both) savePacing();
-  return then != Then::Unknown;
+std::vector<Click> PacePlanState::clicks() {
+  using Sent = const UiAction&;
+  std::vector<Click> clicks;
+  const auto on = [&](std::string_view word, auto change) {
+    clicks.push_back({Action::Pace, word, [this, change](Sent sent) {
+                        if (!std::isfinite(sent.value)) return;
+                        const Then then = change(sent);
+                        if (then == Then::Recompute || then == Then::Both) recomputePlan();
+                        if (then == Then::Save || then == Then::Both) savePacing();
+                      }});
+  };
+  on("cda", [this](Sent sent) { return setDrag(kept.cda, kept.cda + sent.value, 1000, 0.15, 0.7); });
+  on("crr", [this](Sent sent) { return setDrag(kept.crr, kept.crr + sent.value, 10000, 0.002, 0.012); });
+  on("fit", [this](Sent) { return fitFromRide(); });
+  on("standard", [this](Sent) { return useStandardDrag(); });
+  on("sheet", [this](Sent) { return writeRacePlanSheet(), Then::Nothing; });
+  on("slider-end", [](Sent) { return Then::Save; });
+
+  // These are about the road of the sheet.
+  const auto onRoad = [&](std::string_view word, auto change) {
+    on(word,
+       [this, change](Sent sent) { return road.empty() ? Then::Nothing : change(kept.roads[road], sent); });
+  };
+  onRoad("time-set", [this](pv::RoadPacing& pacing, Sent sent) {
+    return setTime(pacing, stepped(sent.value, 5)) ? Then::Recompute : Then::Nothing;
+  });
+  onRoad("time-step", [this](pv::RoadPacing& pacing, Sent sent) {
+    return setTime(pacing, stepped(shownTime + sent.value, 60)) ? Then::Both : Then::Nothing;
+  });
+  onRoad("power-set",
+         [this](pv::RoadPacing& pacing, Sent sent) { return setPower(pacing, sent.value), Then::Recompute; });
+  onRoad("power-step", [this](pv::RoadPacing& pacing, Sent sent) {
+    return setPower(pacing, stepped(shownPower + sent.value, 5)), Then::Both;
+  });
+  onRoad("exact", [this](pv::RoadPacing&, Sent sent) { return setExact(sent.index, sent.value); });
+  onRoad("exact-reset",
+         [](pv::RoadPacing& pacing, Sent sent) { return pacing.exact.erase(sent.index), Then::Both; });
+  onRoad("exact-clear", [](pv::RoadPacing& pacing, Sent) { return pacing.exact.clear(), Then::Both; });
+  onRoad("coach", [](pv::RoadPacing& pacing, Sent) {
+    pacing.coach = !pacing.coach;
+    return Then::Save;
+  });
+  return clicks;
 }
 
-PacePlanState::Then PacePlanState::act(const UiAction& action) {
-  const std::string& word = action.text;
-  const double n = action.value;
-  const auto within = [](double value, double low, double high) { return std::clamp(value, low, high); };
+PacePlanState::Then PacePlanState::setDrag(double& value, double typed, double perUnit, double low,
+                                           double high) {
+  value = std::clamp(std::round(typed * perUnit) / perUnit, low, high);
+  kept.fitted = false;
+  kept.fitName.clear();
+  status.clear();
+  return Then::Both;
+}
 
-  // The rider's drag, for every road.
-  const auto typed = [&](double& value, double perUnit, double low, double high) {
-    value = within(std::round((value + n) * perUnit) / perUnit, low, high);
-    kept.fitted = false;
-    kept.fitName.clear();
-    status.clear();
-    return Then::Both;
-  };
-  if (word == "cda") return typed(kept.cda, 1000, 0.15, 0.7);
-  if (word == "crr") return typed(kept.crr, 10000, 0.002, 0.012);
-  if (word == "fit") return fitFromRide();
-  if (word == "standard") {
-    kept.cda = pv::Pacing().cda;
-    kept.crr = pv::Pacing().crr;
-    kept.fitted = false;
-    kept.fitName.clear();
-    status = pv::formatString("Standard values: CdA %.3f, rolling resistance %.4f.", kept.cda, kept.crr);
-    return Then::Both;
-  }
-  if (word == "slider-end") return Then::Save;
+PacePlanState::Then PacePlanState::useStandardDrag() {
+  kept.cda = pv::Pacing().cda;
+  kept.crr = pv::Pacing().crr;
+  kept.fitted = false;
+  kept.fitName.clear();
+  status = pv::formatString("Standard values: CdA %.3f, rolling resistance %.4f.", kept.cda, kept.crr);
+  return Then::Both;
+}
 
-  pv::RoadPacing nowhere;
-  pv::RoadPacing& pacing = road.empty() ? nowhere : kept.roads[road];
-  const bool hasRange = slowestGoal > fastestGoal;
-  const auto goal = [&](double seconds) {
-    pacing.mode = pv::PaceMode::Goal;
-    pacing.goal = within(seconds, fastestGoal, slowestGoal);
-  };
-  const auto power = [&](double watts) {
-    pacing.mode = pv::PaceMode::Effort;
-    pacing.effortPercent = within(watts / rider_.ftpW() * 100, leastEffort, mostEffort);
-  };
-  if (word.starts_with("time-") && !hasRange) return Then::Nothing;
-  if (word == "time-set") return goal(stepped(n, 5)), Then::Recompute;
-  if (word == "time-step") return goal(stepped(shownTime + n, 60)), Then::Both;
-  if (word == "power-set") return power(n), Then::Recompute;
-  if (word == "power-step") return power(stepped(shownPower + n, 5)), Then::Both;
-  if (word == "exact") return setExact(action.index, n);
-  if (word == "exact-reset") return pacing.exact.erase(action.index), Then::Both;
-  if (word == "exact-clear") return pacing.exact.clear(), Then::Both;
-  if (word == "coach") return pacing.coach = !pacing.coach, Then::Save;
-  return Then::Unknown;
+bool PacePlanState::setTime(pv::RoadPacing& pacing, double seconds) const {
+  if (slowestGoal <= fastestGoal) return false;
+  pacing.mode = pv::PaceMode::Goal;
+  pacing.goal = std::clamp(seconds, fastestGoal, slowestGoal);
+  return true;
+}
+
+void PacePlanState::setPower(pv::RoadPacing& pacing, double watts) const {
+  pacing.mode = pv::PaceMode::Effort;
+  pacing.effortPercent = std::clamp(watts / rider_.ftpW() * 100, leastEffort, mostEffort);
 }
 
 PacePlanState::Then PacePlanState::setExact(int percent, double step) {
@@ -133,11 +150,11 @@ PacePlanState::Then PacePlanState::fitFromRide() {
   return Then::Both;
 }
 
-void PacePlanState::writeRacePlanSheet(bool imperial) {
+void PacePlanState::writeRacePlanSheet() {
   if (!plan.valid || folder_.empty()) return;
   const std::string path = pv::joinPath(folder_, fileNameOfRoad(road));
-  if (!pv::writeFileAtomically(path,
-                               pv::racePlanHtml(plan, {roadName, paceRider(), kept.fitted, imperial}))) {
+  if (!pv::writeFileAtomically(
+          path, pv::racePlanHtml(plan, {roadName, paceRider(), kept.fitted, rider_.imperial()}))) {
     sheetStatus = "The sheet could not be written.";
     return;
   }

@@ -4,6 +4,7 @@
 #include <map>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "platform/dialogs.h"
 #include "pv/training/pace_coach.h"
@@ -12,7 +13,7 @@
 
 namespace pvw {
 
-struct UiAction;
+struct Click;
 
 // A road as the pages and the ride know it.
 struct PaceRoad {
@@ -41,7 +42,7 @@ class PacePlanState {
   // Reads pacing.json there and writes it after every change. Without a folder nothing is kept.
   void open(const std::string& folder);
   void followRider();  // once a frame: the plan is for the rider's numbers
-  bool handleAction(const UiAction& action, bool imperial);  // false: an unknown word
+  std::vector<Click> clicks();
 
   // --- the sheet's road ---
   void selectRoad(const PaceRoad& road);
@@ -74,11 +75,14 @@ class PacePlanState {
   void updateGoalRange();
   void recomputePlan();
   void savePacing() const;
-  enum class Then { Unknown, Nothing, Recompute, Save, Both };
-  Then act(const UiAction& action);
+  enum class Then { Nothing, Recompute, Save, Both };
+  Then setDrag(double& value, double typed, double perUnit, double low, double high);
+  Then useStandardDrag();
+  bool setTime(pv::RoadPacing& pacing, double seconds) const;  // false: this road has no range of times
+  void setPower(pv::RoadPacing& pacing, double watts) const;
   Then setExact(int percent, double step);
   Then fitFromRide();
-  void writeRacePlanSheet(bool imperial);
+  void writeRacePlanSheet();
 
   const Rider& rider_;
   std::string folder_;

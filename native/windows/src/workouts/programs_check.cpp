@@ -10,7 +10,7 @@
 #include "pv/training/program.h"
 #include "pv/training/workout_library.h"
 #include "rider/rider.h"
-#include "ui/ui.h"
+#include "ui/clicks.h"
 #include "workouts/workouts.h"
 
 namespace pvw {
@@ -110,7 +110,8 @@ class Check {
   }
 
   void command(const std::string& word, const std::string& text2, const std::string& text3 = "") {
-    workouts_->handle({.kind = Action::Workout, .text = word, .text2 = text2, .text3 = text3});
+    Clicks(workouts_->clicks())
+        .act({.kind = Action::Workout, .text = word, .text2 = text2, .text3 = text3});
   }
 
   void ok(const char* name, bool passed) {

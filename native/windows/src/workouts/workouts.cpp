@@ -7,7 +7,7 @@
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
 #include "rider/rider.h"
-#include "ui/ui.h"
+#include "ui/clicks.h"
 
 // The rider's workouts: kept one a file in the folder "workouts", beside the plans in "programs".
 namespace pvw {
@@ -63,53 +63,34 @@ void Workouts::refuse(const std::string& reason) const {
   if (host_.answer) host_.answer(request_, {Outcome::Refused, reason});
 }
 
-bool Workouts::handle(const UiAction& action) {
-  request_ = action.request;
-  if (!ready) return false;
-  switch (action.kind) {
-    case Action::Workout:
-      return namedCommand(action);
-    case Action::ClearWorkoutMessage:
-      return true;
-    case Action::ImportWorkout:
-      importWorkout();
-      return true;
-    case Action::SelectWorkout:
-      selectWorkout(action.text);
-      return true;
-    case Action::UnselectWorkout:
-      selectWorkout("");
-      return true;
-    case Action::ExportWorkout:
-      exportWorkout(action.text, action.index);
-      return true;
-    case Action::DeleteWorkout:
-      deleteWorkout(action.text);
-      return true;
-    default:
-      return false;
-  }
+std::vector<Click> Workouts::clicks() {
+  using Sent = const UiAction&;
+  const auto on = [this](Action kind, std::string_view word, auto act) {
+    return Click{kind, word, [this, act](Sent sent) {
+                   request_ = sent.request;
+                   if (ready) act(sent);
+                 }};
+  };
+  const auto named = [&](std::string_view word, auto act) { return on(Action::Workout, word, act); };
+  return {named("wk-save", [this](Sent sent) { saveWorkout(sent); }),
+          named("wk-keep", [this](Sent sent) { keepWorkout(sent.text2); }),
+          named("plan-start", [this](Sent sent) { followPlan(sent.text2, true); }),
+          named("plan-stop", [this](Sent sent) { followPlan(sent.text2, false); }),
+          named("pg-save", [this](Sent sent) { savePlan(sent.text2, sent.text3 == "new"); }),
+          named("pg-delete", [this](Sent sent) { deletePlan(sent.text2); }),
+          named("pg-keep", [this](Sent sent) { keepPlan(sent.text2); }),
+          named("pg-import", [this](Sent) { importForPlan(); }),
+          on(Action::ClearWorkoutMessage, "", [](Sent) {}),  // who reads it clears it
+          on(Action::ImportWorkout, "", [this](Sent) { importWorkout(); }),
+          on(Action::SelectWorkout, "", [this](Sent sent) { chooseToRide(sent.text); }),
+          on(Action::UnselectWorkout, "", [this](Sent) { selectWorkout(""); }),
+          on(Action::ExportWorkout, "", [this](Sent sent) { exportWorkout(sent.text, sent.index); }),
+          on(Action::DeleteWorkout, "", [this](Sent sent) { deleteWorkout(sent.text); })};
 }
 
-bool Workouts::namedCommand(const UiAction& action) {
-  const std::string& word = action.text;
-  if (word == "wk-save")
-    saveWorkout(action);
-  else if (word == "wk-keep")
-    keepWorkout(action.text2);
-  else if (word == "plan-start" || word == "plan-stop")
-    followPlan(action.text2, word == "plan-start");
-  else if (word == "pg-save")
-    savePlan(action.text2, action.text3 == "new");
-  else if (word == "pg-delete")
-    deletePlan(action.text2);
-  else if (word == "pg-keep")
-    keepPlan(action.text2);
-  else if (word == "pg-import")
-    importForPlan();
-  else
-    return false;
-  return true;
+void Workouts::chooseToRide(const std::string& id) {
+  selectWorkout(id);
+  if (!shelf.selectedWorkoutId.empty() && host_.toRide) host_.toRide();
 }
 
 void Workouts::selectWorkout(const std::string& id) {
@@ -149,7 +130,7 @@ void Workouts::saveWorkout(const UiAction& action) {
     workout->id = pv::makeId("wk", platform::randomBytes);
 
   const bool rides = action.index == 1;
-  if (putWorkout(*workout).empty() && rides) selectWorkout(workout->id);
+  if (putWorkout(*workout).empty() && rides) chooseToRide(workout->id);
 }
 
 void Workouts::keepWorkout(const std::string& id) {

@@ -17,6 +17,7 @@ struct HomeWorkout;
 namespace pvw {
 
 class Rider;
+struct Click;
 struct UiAction;
 
 inline constexpr double sampleClockMs = 1'796'300'000'000;  // of pictures with samples
@@ -43,6 +44,7 @@ struct RiddenWorkout {
 struct WorkoutsHost {
   std::function<void(RequestNumber request, Outcome outcome)> answer = {};  // to the screen that asked
   std::function<void(const std::string& id)> showWorkout = {};              // one that came out of a file
+  std::function<void()> toRide = {};  // one was chosen for the next ride: it wants a road
   std::function<void(const std::string& id)> onDeleted = {};  // a workout or plan, which may be shared
   std::function<platform::DialogOwner()> dialogOwner = {};
   std::function<double()> wallMs = {};  // milliseconds since 1970, so that tests bring their own
@@ -55,8 +57,8 @@ class Workouts {
   explicit Workouts(Rider& rider);
 
   void open(WorkoutsHost host, const std::string& folder);
-  void frame();                         // before the interface
-  bool handle(const UiAction& action);  // whether it was for workouts and plans
+  void frame();  // before the interface
+  std::vector<Click> clicks();
 
   bool ready = false;       // opened: screens may use it
   bool sampleMode = false;  // shows samples for pictures and writes nothing
@@ -104,6 +106,7 @@ class Workouts {
   std::string putWorkout(const pv::Workout& workout);
   std::string putPlan(const pv::Program& plan);
   void saveWorkout(const UiAction& action);
+  void chooseToRide(const std::string& id);
   void keepWorkout(const std::string& id);
   platform::Chosen askWorkoutFile() const;
   TakenWorkout takeWorkoutFile(const std::string& path);
@@ -113,7 +116,6 @@ class Workouts {
   void deletePlan(const std::string& id);
   void keepPlan(const std::string& id);
   void importForPlan();
-  bool namedCommand(const UiAction& action);
   void addSampleWorkouts();
   void addSamplePlan();
 

@@ -116,7 +116,9 @@ std::optional<GarmentManifest> parseGarmentManifest(std::string_view text);
 // Five garments in one colour each, for a rider's model without a garment map.
 const GarmentManifest& legacyGarmentManifest();
 
-// What may be printed: visible characters, at most 18. Names of designs go through it too.
+// What may be printed: visible characters, at most so many. Names of designs go through it too.
+inline constexpr int longestMarkText = 18;
 std::string cleanMarkText(std::string_view text);
+int markTextLength(std::string_view text);  // as it counts them: an accent belongs to the letter before it
 
 }  // namespace pv::apparel

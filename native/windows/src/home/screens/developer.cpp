@@ -69,8 +69,7 @@ void drawDeveloper(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float x = dialog.content.x, w = dialog.content.w;
   impl.paragraph(
       "Test builds only (this build and the internal channel). They apply from the next ride; a switch on "
-      "the command "
-      "line still wins.",
+      "the command line still wins.",
       x, panel.y + 76 * s, w, 15 * s, faded(ink, 0.6f));
   const float step = std::min(pitch, (panel.h / s - head - foot) / count);
   RowList list(impl, x, panel.y + head * s, w, step * 52 / pitch, step * 8 / pitch);

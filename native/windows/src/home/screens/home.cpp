@@ -28,8 +28,7 @@ std::string_view bannerText(const UiFrame& frame) {
   if (!frame.catalog->statusLine.empty()) return frame.catalog->statusLine;
   if (!home.offline) return {};
   return "No connection: the roads on this PC ride as usual. Rides are kept here and sent to your account "
-         "when the "
-         "network is back.";
+         "when the network is back.";
 }
 
 void drawBanner(PageColumn& column) {

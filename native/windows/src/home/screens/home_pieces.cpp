@@ -48,8 +48,7 @@ Piece drawYourRoads(PageColumn& column) {
   column.y += height + column.units(12);
   impl.label(
       "A GPX opens as a road page: the pace plan, the coach and where to start. Ctrl + O, or drop the file "
-      "on this "
-      "window.",
+      "on this window.",
       column.x, column.y, {.size = column.units(14.5f), .maxWidth = column.width}, faded(ink, 0.5f));
   column.y += column.units(34);
   return Piece::drawn;

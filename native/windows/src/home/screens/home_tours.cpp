@@ -81,7 +81,8 @@ void drawNone(PageColumn& column, const SocialTours& tours) {
 
 Piece drawTours(PageColumn& column) {
   const SocialState& state = communityOf(column.frame);
-  if (!state.available) return Piece::drawn;
+  const bool canRide = state.signedIn || column.frame.account.offered;
+  if (!state.available || !canRide) return Piece::drawn;
   Ui::Impl& impl = column.impl;
   const float s = impl.scale;
   column.y += 18 * s;
@@ -89,8 +90,7 @@ Piece drawTours(PageColumn& column) {
   if (!state.signedIn) {
     column.y += impl.paragraph(
         "Pick any roads as stages, ride them when you like for the yellow, green, polka-dot and red jerseys. "
-        "Sign in to "
-        "make or ride one.",
+        "Sign in to make or ride one.",
         column.x, column.y, column.width, 15.5f * s, faded(ink, 0.7f));
     column.y += 24 * s;
     return Piece::drawn;

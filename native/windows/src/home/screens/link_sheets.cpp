@@ -16,6 +16,13 @@ bool hasLinks(const UiFrame& frame) {
   return frame.link != nullptr;
 }
 
+constexpr std::int32_t notNow = 2;  // the last of the choices
+
+void leaveWelcome(Ui& ui, std::int32_t choice) {
+  ui.popSheet();
+  ui.post(Action::Welcome, choice);
+}
+
 void drawWelcome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const LinkView& link = *frame.link;
   const float s = impl.scale;
@@ -31,8 +38,7 @@ void drawWelcome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   }
   impl.paragraph(
       "Ride it in 3D on your smart trainer, or on simulated power. Create a free account to keep your rides, "
-      "or look "
-      "around first: the climb stays waiting for you.",
+      "or look around first: the climb stays waiting for you.",
       x, y, w, 17 * s, faded(ink, 0.82f));
 
   constexpr std::string_view labels[] = {"Create an account", "I have an account",
@@ -41,9 +47,7 @@ void drawWelcome(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   for (int i = 0; i < 3; ++i) {
     const UiRect rect{x, panel.y + panel.h - (208 - 64 * static_cast<float>(i)) * s, w,
                       (i < 2 ? 54 : 44) * s};
-    if (!impl.button(labels[i], rect, styles[i])) continue;
-    ui.popSheet();
-    return ui.post(Action::Welcome, i);
+    if (impl.button(labels[i], rect, styles[i])) return leaveWelcome(ui, i);
   }
 }
 
@@ -60,14 +64,12 @@ void drawRideCode(Ui& ui, Ui::Impl& impl, UiFrame&) {
   AccountForms& forms = impl.state<AccountForms>();
   const float s = impl.scale;
   const Outcome& outcome = forms.request.answer(impl);
-  if (outcome.state == Outcome::Done) return ui.popSheet();
   const bool busy = outcome.state == Outcome::Waiting;
   const Dialog dialog = dialogFrame(impl, "Have a ride code?", 600, 470, {.titleSize = 32});
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
       "The climb's page on the website shows a six-character ride code after you click Ride in Pelvantir. It "
-      "keeps the "
-      "climb waiting for 7 days.",
+      "keeps the climb waiting for 7 days.",
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   const float top = area.y + intro + 20 * s;
   FieldColumn fields(impl, area.x, top, area.w - 140 * s);
@@ -94,10 +96,8 @@ void drawDeleteAccount(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
       "Everything in it goes, on every device: your profile, rides and their files, groups you own (handed "
-      "to another "
-      "member, or deleted), posts, shared roads and workouts, race entries. It cannot be undone. Downloaded "
-      "worlds, your "
-      "GPX roads and kit designs stay on this PC.",
+      "to another member, or deleted), posts, shared roads and workouts, race entries. It cannot be undone. "
+      "Downloaded worlds, your GPX roads and kit designs stay on this PC.",
       area.x, area.y, area.w, 16 * impl.scale, faded(ink, 0.8f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * impl.scale, area.w);
   const bool entered = fields.field("PASSWORD", forms.deletionPassword, {.masked = true});
@@ -117,7 +117,9 @@ ScreenFamily linkSheets() {
   const auto sheet = [](Sheet number, DrawScreen draw) {
     return SheetRecord{.number = number, .draw = draw, .shownWhen = hasLinks, .otherwise = Otherwise::Leave};
   };
-  return {.sheets = {sheet(Sheet::Welcome, drawWelcome), sheet(Sheet::RideCode, drawRideCode),
+  SheetRecord welcome = sheet(Sheet::Welcome, drawWelcome);
+  welcome.leave = [](Ui& ui, Ui::Impl&) { leaveWelcome(ui, notNow); };
+  return {.sheets = {welcome, sheet(Sheet::RideCode, drawRideCode),
                      sheet(Sheet::DeleteAccount, drawDeleteAccount)}};
 }
 

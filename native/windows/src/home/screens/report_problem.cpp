@@ -22,8 +22,7 @@ void drawReportProblem(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const UiRect& area = dialog.content;
   const float intro = impl.paragraph(
       "What did you see? Your note goes with this session's diagnostics: the screens, the errors, the frame "
-      "rate and "
-      "this PC's graphics. Nothing else.",
+      "rate and this PC's graphics. Nothing else.",
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   FieldColumn fields(impl, area.x, area.y + intro + 20 * s, area.w);
   const bool entered = fields.field("YOUR NOTE", note.text, {.limit = longestNote});

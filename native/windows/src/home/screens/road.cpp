@@ -78,7 +78,8 @@ PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEn
     more.y += 64 * s;
   }
   if (const auto world = worldLabel(frame, road);
-      world && impl.button("World", more, ButtonStyle::Row, {.detail = world->text}) && world->active)
+      world &&
+      impl.button("World", more, ButtonStyle::Row, {.detail = world->text, .enabled = world->active}))
     click = PanelClick::World;
   impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + height - 52 * s,
              {.size = 15 * s, .maxWidth = room}, faded(ink, 0.5f), Align::Centre);

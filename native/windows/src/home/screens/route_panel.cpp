@@ -152,8 +152,10 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     if (frame.community->built.shownWorld != world.id)
       ui.post({.kind = Action::Share, .text = "world-shown", .text2 = world.id});
     const pv::social::WorldBuildLabel label = worldLabel(frame, world);
-    if (twoLineRow(impl, {left, top, room, 58 * s}, "World", label.text, label.opensEditor ? "›" : "") &&
-        label.opensEditor)
+    const UiRect row{left, top, room, 58 * s};
+    if (!label.opensEditor)
+      twoLineTexts(impl, row, "World", label.text);
+    else if (twoLineButton(impl, row, "World", label.text))
       ui.post({.kind = Action::Editor, .text = "open", .text2 = world.id});
     top += 66 * s;
   }

@@ -47,7 +47,7 @@ void drawSignIn(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       footer(impl, dialog.panel,
              {{busy ? "Signing in…" : "Sign in", ButtonStyle::Primary, !busy, entered}, {"Cancel"}}, look);
   if (clicked == 1) return ui.popSheet();
-  if (clicked == 0 && !forms.email.empty() && !forms.password.empty())
+  if (clicked == 0)
     forms.request.ask(ui, {.kind = Action::SignIn, .text = forms.email, .text2 = forms.password});
 
   if (others) {

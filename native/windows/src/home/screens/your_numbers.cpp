@@ -36,7 +36,7 @@ std::string sourceText(const pv::Pacing& kept) {
 }
 
 void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  constexpr float pitch = 62, others = 508, width = 760, inset = 32;  // units
+  constexpr float pitch = 62, others = 508, width = 760, inset = 32, ftpNote = 32;  // units
   constexpr float rows = 6;
   const float s = impl.scale;
   const PacePlanState& pace = *frame.pace;
@@ -44,7 +44,8 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool imperial = frame.imperial;
   const float room = std::min(width * s, impl.width - 24 * s) - 2 * inset * s;
   const TextEntry& status = impl.text(pace.status, {.size = 15 * s, .maxWidth = room, .wrap = true});
-  const float extra = pace.status.empty() ? 0 : status.height / s + 14;
+  const float told = pace.status.empty() ? 0 : status.height / s + 14;
+  const float extra = told + (rider.ftpKnown ? 0 : ftpNote);
   const Dialog dialog = dialogFrame(impl, "Your numbers", width, others + rows * pitch + extra,
                                     {.inset = inset, .titleSize = 32});
   const UiRect& panel = dialog.panel;
@@ -67,6 +68,9 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   number("Bike weight", bicycleText(rider.bicycleKg, imperial), "bike-kg", 1);
   number(rider.ftpKnown ? "FTP" : "FTP (not set yet: 200 W)", pv::formatString("%.0f W", rider.ftpW), "ftp",
          1);
+  if (!rider.ftpKnown)
+    line("The power you could hold for an hour. Not sure? Leave it, or ride the FTP test.", 15, 0.6f,
+         ftpNote);
   line("Together " + massText(rider.systemKg, imperial) + "." +
            (rider.signedIn ? " Your weight is saved to your account." : ""),
        15, 0.6f, 36);
@@ -80,8 +84,8 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (impl.button("Measure from an outdoor ride (.fit)", left, ButtonStyle::Secondary)) act("fit");
   if (impl.button("Use the standard values", right, ButtonStyle::Secondary)) act("standard");
   y += 66 * s;
-  if (extra > 0) impl.drawText(status, x, y, faded(ink, 0.75f));
-  y += extra * s;
+  if (told > 0) impl.drawText(status, x, y, faded(ink, 0.75f));
+  y += told * s;
   line("A ride with a power meter, on a calm day, with a slow climb and a fast flat, measures both best.", 14,
        0.5f, 0);
   closeButton(impl, panel, "Done", 180, 52, 78);

@@ -84,13 +84,12 @@ void drawPresets(KitPanel& panel, const pv::apparel::KitDesigns& store, float y)
 
 void rename(KitPanel& panel, const StoredDesign& own, const UiRect& row, const UiRect& second,
             const UiRect& third) {
-  constexpr int longestName = 28;
   Ui::Impl& impl = panel.impl;
   const float s = impl.scale, x = row.x + 66 * s;
   KitUi& kit = panel.kit;
   if (std::exchange(kit.typeAtOnce, false)) impl.focusId = impl.nextId;
   const bool entered = impl.textField("", &kit.renameText, {x, row.y + 10 * s, second.x - 12 * s - x, 40 * s},
-                                      {.limit = longestName});
+                                      {.characters = pv::apparel::longestMarkText});
   const bool cancelled = impl.button("Cancel", second, ButtonStyle::Secondary);
   const bool saved = impl.button("Save", third, ButtonStyle::Primary, {.entered = entered});
   if (saved)

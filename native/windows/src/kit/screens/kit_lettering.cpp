@@ -16,7 +16,7 @@ using pv::apparel::GarmentSlot;
 using pv::apparel::KitDesign;
 using pv::apparel::KitMark;
 
-constexpr std::size_t mostLines = 4, mostCharacters = 18;
+constexpr std::size_t mostLines = 4;
 
 // The places of the text marks among all marks.
 std::vector<std::size_t> linesOf(const KitDesign& design) {
@@ -72,7 +72,8 @@ bool editWords(KitPanel& panel, std::size_t mark, float y) {
     kit.wordsOfMark = static_cast<int>(mark);
   }
   if (std::exchange(kit.typeAtOnce, false)) impl.focusId = impl.nextId;
-  impl.textField("YOUR WORDS", &kit.words, {area.x, y, area.w - 130 * s, 46 * s}, {.limit = 72});
+  impl.textField("YOUR WORDS", &kit.words, {area.x, y, area.w - 130 * s, 46 * s},
+                 {.characters = pv::apparel::longestMarkText});
   if (typing) {
     const std::string cleaned = pv::apparel::cleanMarkText(kit.words);
     if (cleaned != text) change(panel, mark, &KitMark::text, cleaned);
@@ -155,8 +156,9 @@ void drawLetteringPanel(KitPanel& panel) {
         y + 12 * s, 14, 0.75f);
 
   if (!editWords(panel, mark, y + 36 * s)) return;
-  impl.label(pv::formatString("%zu of %zu · printed in capitals · a long line is set smaller to fit",
-                              panel.kit.design.marks[mark].text.size(), mostCharacters),
+  impl.label(pv::formatString("%d of %d · printed in capitals · a long line is set smaller to fit",
+                              pv::apparel::markTextLength(panel.kit.design.marks[mark].text),
+                              pv::apparel::longestMarkText),
              area.x, y + 90 * s, {.size = 12 * s, .maxWidth = area.w}, faded(ink, 0.55f));
   y += 116 * s;
   choosePlace(panel, mark, slots, y);

@@ -1,5 +1,3 @@
-#include <utility>
-
 #include "live/live_view.h"
 #include "platform/secret.h"
 #include "toolbox/servers.h"
@@ -11,10 +9,11 @@
 namespace pvw {
 namespace {
 
-// What the rider is typing. The key goes out with the next "Save" and is forgotten.
+// What the rider is typing. The key is forgotten once it is kept.
 struct StreamForm {
   std::string key = {}, server = {};
   bool filled = false;
+  FormRequest saving = {};
 };
 
 void post(Ui& ui, const char* command, std::int32_t index = -1) {
@@ -40,6 +39,7 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const LiveView& live = *frame.live;
   StreamForm& form = impl.state<StreamForm>();
   if (!form.filled) form = {.server = live.server, .filled = true};
+  if (form.saving.takeDone(impl)) platform::wipe(form.key);
 
   const Dialog dialog =
       dialogFrame(impl, streamingService, 680, live.hasKey ? 740 : 674, {.inset = 32, .titleSize = 32});
@@ -48,10 +48,8 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   float y = dialog.panel.y + 84 * s;
   impl.paragraph(
       "Your ride goes live on your streaming service. Choose there to stream with a key, copy it and paste "
-      "it here. "
-      "The key is kept encrypted for this user and is never shown in full. The stream is what this window "
-      "shows; no "
-      "microphone.",
+      "it here. The key is kept encrypted for this user and is never shown in full. The stream is what this "
+      "window shows; no microphone.",
       x, y, width, 15 * s, faded(ink, 0.65f));
   y += 92 * s;
 
@@ -84,10 +82,7 @@ void drawLivestream(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                  {{.label = "Save", .style = ButtonStyle::Primary, .entered = entered}, {.label = "Done"}},
                  {.fromBottom = 84, .height = 54, .inset = 32})) {
     case 0:
-      ui.post({.kind = Action::Stream,
-               .text = "save",
-               .text2 = std::exchange(form.key, {}),
-               .text3 = form.server});
+      form.saving.ask(ui, {.kind = Action::Stream, .text = "save", .text2 = form.key, .text3 = form.server});
       break;
     case 1:
       return leaveForm(ui, impl);

@@ -78,10 +78,12 @@ void showEditor(CaptureRun& run, App& app, std::string_view screen) {
   WorldEditor& editor = app.editing.editor;
   const std::string barrel = placeSamples(app, screen == practice ? 4 : 100);
   editor.select(screen == selection ? barrel : "");
-  if (screen == practice) editor.handleAction({.text = "choose", .text2 = "rural/street_lamp_01"});
+  const Clicks clicks(editor.clicks());
+  if (screen == practice)
+    clicks.act({.kind = Action::Editor, .text = "choose", .text2 = "rural/street_lamp_01"});
   waitFor(120, [&] { return allIsThere(app, screen == browser ? 24 : 0); });
   if (screen == selection && !barrel.empty()) {
-    editor.handleAction({.text = "centre"});
+    clicks.act({.kind = Action::Editor, .text = "centre"});
     editor.camera.distance = 16;
     editor.camera.pitch = 0.42f;
     editor.camera.yaw -= 0.35f;  // over the road, where no tree stands before the lens

@@ -85,8 +85,9 @@ bool showPacePlan(CaptureRun& run, App& app) {
   showPage(run, app);
   const std::vector<float> heights = sampleHeights();
   app.pace.selectRoad({"sample", "SAMPLE · Two sides of a pass", heights, 16500});
-  app.pace.handleAction({.kind = Action::Pace, .text = "exact", .index = 5, .value = 20}, false);
-  app.pace.handleAction({.kind = Action::Pace, .text = "coach"}, false);
+  const Clicks clicks(app.pace.clicks());
+  clicks.act({.kind = Action::Pace, .text = "exact", .index = 5, .value = 20});
+  clicks.act({.kind = Action::Pace, .text = "coach"});
   app.views.sample = [&app](UiFrame& frame) {
     showTraining(app, frame);
     frame.pace = &app.pace;

@@ -139,9 +139,11 @@ void openWorldEditor(App& app, const std::string& wanted) {
   app.ui.openEditor();
 }
 
-bool handleEditorAction(App& app, const UiAction& action) {
-  if (action.text == "open") return openWorldEditor(app, action.text2), true;
-  return app.editing.editor.handleAction(action);
+std::vector<Click> editorClicks(App& app) {
+  std::vector<Click> clicks = app.editing.editor.clicks();
+  clicks.push_back(
+      {Action::Editor, "open", [&app](const UiAction& action) { openWorldEditor(app, action.text2); }});
+  return clicks;
 }
 
 void stepEditing(App& app, double now, double seconds) {

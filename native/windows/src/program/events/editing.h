@@ -32,7 +32,7 @@ std::string draftsFolder();
 // "" and "sample": a private copy of the sample; "practice:ID": one of another world. Only from the front pages.
 void openWorldEditor(App& app, const std::string& wanted);
 WorldEditor& ensureWorldEditor(App& app);
-bool handleEditorAction(App& app, const UiAction& action);
+std::vector<Click> editorClicks(App& app);
 
 void stepEditing(App& app, double now, double seconds);  // once a frame, before the world is drawn
 void beginEditing(App& app);                             // its stage is on the graphics card

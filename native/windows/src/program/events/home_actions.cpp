@@ -104,7 +104,8 @@ void rideWithNewTrainer(App& app) {
 
 namespace {
 
-void keepDeveloperSetting(App& app, const UiAction& action) {
+void changeForDeveloper(App& app, const UiAction& action) {
+  if (!changeDeveloperSetting(app.developer, action.text, action.value)) return;
   if (action.text == "dev-perf") app.ui.showReadout = app.developer.perfLine;
   saveDeveloperSettings(app.developer);
   app.log.event("developer-setting",
@@ -135,37 +136,30 @@ void goOnWith(App& app, const HomeView& home) {
   openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
 
-}  // namespace
-
-bool takeChoice(App& app, const UiAction& action) {
-  const bool button = action.text == "hero";
-  if (changeDeveloperSetting(app.developer, action.text, action.value)) {
-    keepDeveloperSetting(app, action);
-  } else if (action.text == "first-ride") {
-    answerFirstRide(app, action);
-  } else if (button || action.text == "hero-open") {
-    const HomeView& home = app.front.home;
-    app.log.event(
-        "tap", pv::Json::object().set("label", (button ? "Continue: " : "Continue picture: ") + home.action));
-    if (app.run.phase == Phase::home) goOnWith(app, home);
-  } else {
-    return false;
-  }
-  return true;
+void takeProposal(App& app, const std::string& tapped) {
+  const HomeView& home = app.front.home;
+  app.log.event("tap", pv::Json::object().set("label", tapped + home.action));
+  if (app.run.phase == Phase::home) goOnWith(app, home);
 }
 
-bool handleWorkoutAction(App& app, const UiAction& action) {
-  const bool known = app.services.workouts.handle(action) || app.services.history.handleAction(action);
-  const bool saved = action.text == "wk-save" && app.ui.answerTo(action.request).state == Outcome::Done;
-  const bool toRide = action.kind == Action::SelectWorkout || (saved && action.index == 1);
-  if (!toRide || app.services.workouts.shelf.selectedWorkoutId.empty()) return known;
-  const std::vector<pv::WorldEntry>& worlds = app.worlds.list.worlds;
-  if (app.run.phase != Phase::home || worlds.empty()) return known;
+}  // namespace
+
+std::vector<Click> frontPageClicks(App& app) {
+  std::vector<Click> clicks = {
+      {Action::Choice, "first-ride", [&app](const UiAction& sent) { answerFirstRide(app, sent); }},
+      {Action::Choice, "hero", [&app](const UiAction&) { takeProposal(app, "Continue: "); }},
+      {Action::Choice, "hero-open", [&app](const UiAction&) { takeProposal(app, "Continue picture: "); }}};
+  for (const std::string_view word : developerCommands)
+    clicks.push_back({Action::Choice, word, [&app](const UiAction& sent) { changeForDeveloper(app, sent); }});
+  return clicks;
+}
+
+void openRoadForWorkout(App& app) {
+  if (app.run.phase != Phase::home || app.worlds.list.worlds.empty()) return;
   std::int32_t road = 0;
   for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.ui.selectedWorld})
     if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
   openWorldPage(app.worlds, app.ui, road);
-  return known;
 }
 
 }  // namespace pvw

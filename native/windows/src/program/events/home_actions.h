@@ -1,10 +1,12 @@
 #pragma once
 #include <optional>
+#include <vector>
 
 namespace pvw {
 
 struct App;
 struct UiAction;
+struct Click;
 struct RidePlace;
 
 // Connects the front page with the program. Main thread.
@@ -24,7 +26,7 @@ void rideWithNewTrainer(App& app);  // once a frame: it rides on when a trainer 
 // What the pages ask for.
 void openWorld(App& app, const UiAction& action);
 void rideWorld(App& app, const UiAction& action);
-bool takeChoice(App& app, const UiAction& action);
-bool handleWorkoutAction(App& app, const UiAction& action);  // one chosen for riding gets a road
+std::vector<Click> frontPageClicks(App& app);
+void openRoadForWorkout(App& app);  // that was chosen for the next ride
 
 }  // namespace pvw

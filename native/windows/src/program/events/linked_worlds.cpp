@@ -70,7 +70,7 @@ void takeLinkedWorld(App& app, const std::string& id, const LinkedWorld& found) 
   else
     links.lookedUp[id] = platform::nowSeconds() + patienceSeconds;
   if (!links.pending || links.pending->world != id) return;
-  app.ui.tell(found.problem);
+  if (found.answered || !std::exchange(links.toldOffline, true)) app.ui.tell(found.problem);
   if (!found.answered) return;
   app.log.event("deep-link-missing", pv::Json::object().set("world", id));
   links.pending.reset();
@@ -94,7 +94,7 @@ void lookUpLinkedWorld(App& app, const std::string& id) {
 void followPendingLink(App& app, double now) {
   constexpr double climbSeconds = 20;  // the road's climbs are known by then
   Links& links = app.links;
-  if (!app.run.uiOn || app.run.phase != Phase::home || !app.ui.sheets.empty()) return;
+  if (!app.ui.mayInterrupt()) return;
   if (!pv::links::isPendingLinkFresh(links.pending->at, static_cast<double>(platform::nowMs()))) {
     links.pending.reset();
     return savePendingLink({});

@@ -15,19 +15,18 @@ void startLinks(App& app) {
     return savePendingLink({});
   }
   app.log.event("deep-link-resumed", pv::Json::object().set("world", links.pending->world));
-  showWelcome(app);
+}
+
+bool welcomes(const App& app) {
+  return !app.links.notNow && app.rider.hasAccountService() && !app.rider.signedIn();
 }
 
 void pumpLinks(App& app, double now) {
   Links& links = app.links;
   startAtLinkedClimb(app, now);
-  if (!links.pending) return;
-  if (links.notNow || !app.rider.hasAccountService() || app.rider.signedIn())
-    return followPendingLink(app, now);
-  if (app.ui.topSheet() == Sheet::Welcome)
-    fillWelcomeLines(app);  // the world may be known by now
-  else if (app.ui.sheets.empty() && app.run.phase == Phase::home && app.ui.page == Page::Home)
-    showWelcome(app);
+  if (!links.pending || !app.run.uiOn) return;
+  if (!welcomes(app)) return followPendingLink(app, now);
+  if (app.ui.page == Page::Home || app.ui.topSheet() == Sheet::Welcome) showWelcome(app);
 }
 
 }  // namespace pvw

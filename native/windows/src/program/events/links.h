@@ -15,7 +15,8 @@ struct UiAction;
 struct Links {
   LinkView view;
   std::optional<PendingLink> pending;
-  bool notNow = false;  // the rider goes on to the pending link's world without an account
+  bool notNow = false;       // the rider goes on to the pending link's world without an account
+  bool toldOffline = false;  // that its world can't be asked for yet
 
   // Worlds that are in no catalogue are asked for once; again, after this moment, when nobody answered. Seconds.
   std::map<std::string, double> lookedUp;
@@ -42,8 +43,8 @@ void startAtLinkedClimb(App& app, double now);
 
 // --- welcome.cpp: for who comes by a link and has no account ---
 
-void fillWelcomeLines(App& app);
-void showWelcome(App& app);
+bool welcomes(const App& app);  // else a link leads straight to its world
+void showWelcome(App& app);     // opened, or with what is known of the world by now
 void takeWelcomeChoice(App& app, const UiAction& action);
 // Tells the account once which partner brought its rider.
 void sendReferralOnce(App& app);

@@ -33,9 +33,10 @@ void importGpx(App& app, const std::string& path) {
                     .set("ms", std::round((platform::nowSeconds() - start) * 1000)));
   app.roads.reload();
   const std::int32_t added = app.roads.find(result.id);
-  if (app.run.uiOn && app.run.phase == Phase::home) app.ui.openRoad(result.id);
-  if (const RouteEntry* entry = app.roads.at(added); entry && app.run.phase == Phase::riding)
-    app.ui.tell(entry->name + " is one of your roads now. You find it there after this ride.");
+  if (app.ui.mayInterrupt()) return app.ui.openRoad(result.id);
+  if (const RouteEntry* entry = app.roads.at(added))
+    app.ui.tell(entry->name + " is one of your roads now." +
+                (app.run.phase == Phase::riding ? " You find it there after this ride." : ""));
 }
 
 namespace {
@@ -45,7 +46,7 @@ void importRides(App& app, const std::vector<std::string>& paths) {
   if (!history.ready || paths.empty()) return;
   history.startRideImport(paths);
   if (!app.run.uiOn || app.run.phase != Phase::home || app.ui.topSheet() == Sheet::ImportHistory) return;
-  if (app.ui.page != Page::TrainingLog) switchTab(app.ui, Tab::Train);
+  if (app.ui.mayInterrupt() && app.ui.page != Page::TrainingLog) switchTab(app.ui, Tab::Train);
   app.ui.openSheet(Sheet::ImportHistory);
 }
 

@@ -43,19 +43,6 @@ PaceRoad riddenRoad(const App& app) {
           road.lengthM};
 }
 
-bool changeNumber(Rider& rider, const UiAction& action) {
-  constexpr std::pair<std::string_view, void (Rider::*)(double steps)> numbers[] = {
-      {"ftp", &Rider::stepFtp},
-      {"rider-cm", &Rider::stepHeight},
-      {"rider-kg", &Rider::stepWeight},
-      {"bike-kg", &Rider::stepBicycleWeight}};
-  const auto found =
-      std::ranges::find(numbers, action.text, &std::pair<std::string_view, void (Rider::*)(double)>::first);
-  if (found == std::end(numbers)) return false;
-  (rider.*found->second)(action.value);
-  return true;
-}
-
 void openSheet(App& app, const std::string& road) {
   app.log.event("tap", pv::Json::object().set("label", "Pace plan"));
   const PaceRoad opened = paceRoad(app, road);
@@ -72,16 +59,19 @@ void openPacePlan(App& app) {
   app.pace.open(platform::dataFolder());
 }
 
-bool handlePaceAction(App& app, const UiAction& action) {
-  if (changeNumber(app.rider, action)) return true;
-  if (action.text == "open") return openSheet(app, action.text2), true;
-  if (!app.pace.handleAction(action, app.rider.imperial())) return false;
-  app.log.event("pace", pv::Json::object()
-                            .set("cmd", action.text)
-                            .set("coach", app.pace.pacing().coach)
-                            .set("goalS", std::round(app.pace.pacing().goal))
-                            .set("fitted", app.pace.kept.fitted));
-  return true;
+std::vector<Click> paceClicks(App& app) {
+  std::vector<Click> clicks = app.pace.clicks();
+  for (Click& click : clicks)
+    click.act = [&app, change = std::move(click.act)](const UiAction& action) {
+      change(action);
+      app.log.event("pace", pv::Json::object()
+                                .set("cmd", action.text)
+                                .set("coach", app.pace.pacing().coach)
+                                .set("goalS", std::round(app.pace.pacing().goal))
+                                .set("fitted", app.pace.kept.fitted));
+    };
+  clicks.push_back({Action::Pace, "open", [&app](const UiAction& action) { openSheet(app, action.text2); }});
+  return clicks;
 }
 
 void beginPaceCoach(App& app) {

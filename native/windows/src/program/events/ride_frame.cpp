@@ -40,7 +40,7 @@ std::string sensorStatusLine(const App& app) {
     return value ? pv::formatString("%.0f %s", *value, unit) : std::string("—");
   };
   const std::string problem = app.services.sensors.antProblem();
-  return "\nsensors  ·  power " + figure(roles.powerW, "W") + (roles.powerLost ? " (lost)" : "") +
+  return "sensors  ·  power " + figure(roles.powerW, "W") + (roles.powerLost ? " (lost)" : "") +
          "  ·  cadence " + figure(roles.cadenceRpm, "rpm") + "  ·  HR " + figure(roles.heartRateBpm, "bpm") +
          "  ·  control " + (roles.control.empty() ? "none" : roles.control) + "  ·  ANT+ " +
          (problem.empty() ? "ok" : problem);
@@ -84,6 +84,7 @@ void recordRide(App& app, double step) {
 void announceSavedRides(App& app) {
   if (!std::exchange(app.rideSession.saver.newRides, false)) return;
   app.services.history.markRidesForReload();
+  if (!app.rider.hasAccountService()) return app.ui.tell("Ride saved on this PC.");
   if (!app.rider.signedIn()) return app.ui.tell("Ride saved on this PC. Sign in to keep it in your account.");
   if (app.options.offline)
     return app.ui.tell("Ride saved on this PC. It will sync when you are back online.");
@@ -125,7 +126,7 @@ void refreshRideView(App& app) {
   HudInput input;
   input.now = platform::nowSeconds();
   input.signedIn = app.rider.signedIn();
-  input.readout = app.readout.text + sensorStatusLine(app);
+  input.readout = app.readout.text;
   if (app.road.onCourse()) {
     const double length = app.stage->roadLine.length();
     input.course = {.title = roadTitle(app),
@@ -135,6 +136,7 @@ void refreshRideView(App& app) {
   }
   const std::string lapBefore = model.hud.lapTitle;
   model.fill(app.rideSession, app.rideState, input);
+  model.hud.sensorLine = sensorStatusLine(app);
   if (!model.hud.lapTitle.empty() && model.hud.lapTitle != lapBefore) {
     const auto lap = app.rideSession.lapStatus(app.rideState.distanceM);
     app.log.event("track-lap",

@@ -32,7 +32,7 @@ void landLink(App& app, const RideLinkTarget& link, const std::string& via) {
                               .via = via,
                               .at = nowMs};
   savePendingLink(links.pending);
-  links.notNow = false;
+  links.notNow = links.toldOffline = false;
   const bool signedIn = app.rider.signedIn();
   app.log.event("deep-link", pv::Json::object()
                                  .set("world", link.world)
@@ -42,11 +42,18 @@ void landLink(App& app, const RideLinkTarget& link, const std::string& via) {
                                  .set("via", via)
                                  .set("signedIn", signedIn));
   lookUpLinkedWorld(app, link.world);
-  if (signedIn)
-    sendReferralOnce(app);
-  else
-    showWelcome(app);
+  if (signedIn) sendReferralOnce(app);
+  if (welcomes(app)) showWelcome(app);
+  if (!app.ui.mayInterrupt() && app.ui.topSheet() != Sheet::Welcome)
+    app.ui.tell("Your ride link waits until you are done here.", Ui::Told::OverSheetsToo);
   if (app.window) app.window->restoreAndRaise();
+}
+
+// The sheet that the rider typed it into makes room for what it leads to.
+void acceptCode(App& app, RequestNumber request) {
+  if (request == 0) return;  // it came from outside
+  app.ui.done(request);
+  if (app.ui.topSheet() == Sheet::RideCode) app.ui.popSheet();
 }
 
 void refuseCode(App& app, RequestNumber request, const std::string& message) {
@@ -63,7 +70,7 @@ void takeCodeAnswer(App& app, RequestNumber request, const pv::Json& answer) {
                                                                        .climb = text("climb"),
                                                                        .token = text("token")}));
   if (!link || link->world.empty()) return refuseCode(app, request, "This code does not lead to a ride.");
-  app.ui.done(request);
+  acceptCode(app, request);
   landLink(app, *link, "code");
 }
 
@@ -124,7 +131,7 @@ void submitRideCode(App& app, const UiAction& action) {
             : "There is no ride code or Pelvantir link in that. A ride code is six letters and "
               "numbers, like K7Q X3M.");
   if (!found->code.empty()) return lookUpCode(app, action.request, found->code);
-  app.ui.done(action.request);
+  acceptCode(app, action.request);
   landLink(app, *found, "paste");
 }
 

@@ -170,17 +170,16 @@ void changeSavedClock(App& app) {
 
 }  // namespace
 
-bool handleSkyAction(App& app, const UiAction& action) {
-  constexpr std::pair<std::string_view, void (*)(App & app)> words[] = {{"headlight", useHeadlight},
-                                                                        {"ride-light", changeRidesLight},
-                                                                        {"light", changeSavedLight},
-                                                                        {"clock", changeSavedClock}};
-  for (const auto& [word, change] : words) {
-    if (word != action.text) continue;
-    if (app.sky.driver) change(app);
-    return true;
-  }
-  return false;
+std::vector<Click> skyClicks(App& app) {
+  const auto driven = [&app](void (*change)(App & app)) {
+    return [&app, change](const UiAction&) {
+      if (app.sky.driver) change(app);
+    };
+  };
+  return {{Action::RideCommand, "headlight", driven(useHeadlight)},
+          {Action::RideCommand, "ride-light", driven(changeRidesLight)},
+          {Action::RideCommand, "light", driven(changeSavedLight)},
+          {Action::RideCommand, "clock", driven(changeSavedClock)}};
 }
 
 }  // namespace pvw

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "pv/sky/driver.h"
 #include "ride/ride_hud.h"
@@ -10,7 +11,7 @@ namespace pvw {
 struct App;
 struct RiderSettings;
 struct Options;
-struct UiAction;
+struct Click;
 
 // The light over the road as the rider has chosen it.
 struct SkyControls {
@@ -34,7 +35,6 @@ void applySky(App& app);
 void beginSky(App& app);         // of a ride
 void changeSkyInTime(App& app);  // once a frame
 void refreshSky(App& app);       // what the screens show of it, after the ride's figures
-// "light", "clock", "ride-light" or "headlight"; false: an unknown word.
-bool handleSkyAction(App& app, const UiAction& action);
+std::vector<Click> skyClicks(App& app);
 
 }  // namespace pvw

@@ -51,33 +51,48 @@ std::set<std::string> worldsInUse(const App& app) {
   return ids;
 }
 
-bool handleStorageAction(App& app, const UiAction& action) {
+namespace {
+
+void sweep(App& app, const pv::SweepRequest& request, const std::string& what) {
   StorageView& view = app.storage.view;
-  if (view.busy) return true;
-  const std::set<std::string> inUse = worldsInUse(app);
-  pv::SweepRequest request;
-  if (action.text == "remove") {
-    if (!action.text2.empty() && !inUse.contains(action.text2)) request.worlds = {action.text2};
-  } else if (action.text == "remove-others") {
-    for (const StoredWorld& world : view.worlds)
-      if (!inUse.contains(world.id)) request.worlds.push_back(world.id);
-    request.prune = app.run.phase == Phase::home;
-  } else if (action.text != "refresh") {
-    return false;
-  }
   view.busy = request.prune || !request.worlds.empty();
-  if (view.busy) {
-    const std::string what = action.text == "remove" ? action.text2 : "all";
+  if (view.busy)
     app.log.event("tap", pv::Json::object().set("label", "Storage: remove " + what));
-  } else {
+  else
     view.message.clear();
-  }
   app.loader.postFirst([root = cacheRoot(app.options), request] { return storageJob(root, request); },
                        [&app](const std::optional<StorageReport>& report) {
                          if (report) return takeReport(app, *report);
                          app.storage.view.busy = false;
                        });
-  return true;
+}
+
+void remove(App& app, const std::string& world) {
+  pv::SweepRequest request;
+  if (!world.empty() && !worldsInUse(app).contains(world)) request.worlds = {world};
+  sweep(app, request, world);
+}
+
+void removeOthers(App& app) {
+  const std::set<std::string> inUse = worldsInUse(app);
+  pv::SweepRequest request;
+  for (const StoredWorld& world : app.storage.view.worlds)
+    if (!inUse.contains(world.id)) request.worlds.push_back(world.id);
+  request.prune = app.run.phase == Phase::home;
+  sweep(app, request, "all");
+}
+
+}  // namespace
+
+std::vector<Click> storageClicks(App& app) {
+  const auto unlessBusy = [&app](auto act) {
+    return [&app, act](const UiAction& action) {
+      if (!app.storage.view.busy) act(action);
+    };
+  };
+  return {{Action::Storage, "refresh", unlessBusy([&app](const UiAction&) { sweep(app, {}, ""); })},
+          {Action::Storage, "remove", unlessBusy([&app](const UiAction& sent) { remove(app, sent.text2); })},
+          {Action::Storage, "remove-others", unlessBusy([&app](const UiAction&) { removeOthers(app); })}};
 }
 
 void fillStorageView(StorageView& view, const StorageReport& report, const Worlds& worlds,

@@ -1,6 +1,7 @@
 #pragma once
 #include <set>
 #include <string>
+#include <vector>
 
 #include "worlds/storage_view.h"
 #include "worlds/world_jobs.h"
@@ -8,14 +9,14 @@
 namespace pvw {
 
 struct App;
-struct UiAction;
+struct Click;
 
 // The downloaded worlds: which there are, and making room. Main thread.
 struct Storage {
   StorageView view;
 };
 
-bool handleStorageAction(App& app, const UiAction& action);  // "refresh", "remove", "remove-others"
+std::vector<Click> storageClicks(App& app);
 
 std::set<std::string> worldsInUse(const App& app);  // none but in a ride, or while one is loaded
 void fillStorageView(StorageView& view, const StorageReport& report, const Worlds& worlds,

@@ -5,10 +5,10 @@
 #include "pv/base/format.h"
 
 namespace pvw {
+namespace {
 
 void fillWelcomeLines(App& app) {
   Links& links = app.links;
-  if (!links.pending) return;
   links.view.title.clear();
   links.view.details.clear();
   const std::int32_t index = app.worlds.list.indexOf(links.pending->world);
@@ -20,12 +20,11 @@ void fillWelcomeLines(App& app) {
                          pv::heightText(world.ascentM, app.rider.imperial());
 }
 
+}  // namespace
+
 void showWelcome(App& app) {
-  if (!app.links.pending || !app.run.uiOn || !app.rider.hasAccountService() || app.rider.signedIn()) return;
-  fillWelcomeLines(app);
-  if (app.ui.topSheet() == Sheet::Welcome) return;
-  app.ui.closeSheets();
-  app.ui.openSheet(Sheet::Welcome);
+  if (app.ui.mayInterrupt()) app.ui.openSheet(Sheet::Welcome);
+  if (app.ui.topSheet() == Sheet::Welcome) fillWelcomeLines(app);  // the world may be known by now
 }
 
 void takeWelcomeChoice(App& app, const UiAction& action) {

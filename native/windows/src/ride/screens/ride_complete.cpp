@@ -171,8 +171,7 @@ void firstRidePrompt(Ui& ui, Ui::Impl& impl, UiFrame&) {
   const UiRect& content = dialog.content;
   impl.paragraph(
       "A smart trainer or a power meter measures your ride, and the ride is saved. On simulated power you "
-      "set the watts "
-      "yourself and the ride is not saved.",
+      "set the watts yourself and the ride is not saved.",
       content.x, dialog.panel.y + 84 * s, content.w, 17 * s, faded(ink, 0.8f));
   const float y = dialog.panel.y + dialog.panel.h - 150 * s;
   const bool connects =

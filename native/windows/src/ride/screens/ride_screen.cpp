@@ -98,11 +98,11 @@ void drawFigures(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (blocks & HudRoadName) roadName(impl, hud, m, frame.imperial);
 
   float left = powerPanel(impl, hud, m);
-  const bool wanted = blocks & HudReadout || (frame.capture && frame.capture->readout);
-  if (ui.showReadout && wanted && !hud.readout.empty()) {
+  for (const std::string& line : {ui.showReadout ? hud.readout : "", hud.sensorLine}) {
+    if (line.empty()) continue;
     const bool besideName = blocks & HudRoadName && left < 104 * s;
     const float room = besideName ? 400 * s : right - m - grid.columnWidth - 20 * s;
-    left = readout(impl, hud.readout, m, left, room) + 8 * s;
+    left = readout(impl, line, m, left, room) + 8 * s;
   }
   const UiRect race = raceBlock(impl, hud, left + 4 * s);
 

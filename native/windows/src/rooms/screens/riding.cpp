@@ -100,7 +100,8 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                 : "A private ride with a code to share.";
     if (choices.row("With friends", text, withFriends) && !withFriends && !busy)
       askRoom(ui, "friends", world);
-  } else if (choices.button("Sign in to ride with friends")) {
+  } else if (choices.button(Ui::signInText(frame, "Sign in to ride with friends", "Ride with friends"))) {
+    ui.popSheet();
     (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
     return;
   }
@@ -178,9 +179,7 @@ float ridingRow(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::string&
                                                      world, frame.choice->openToOthers());
   // Two lines: "With friends" and a code need the whole width.
   const UiRect row{x, y, width, 62 * impl.scale};
-  const bool clicked = impl.button("", row, ButtonStyle::Row);
-  twoLineTexts(impl, row, "Riding", mode, "›");
-  if (clicked) openJoinDialog(ui, Sheet::Riding, world);
+  if (twoLineButton(impl, row, "Riding", mode)) openJoinDialog(ui, Sheet::Riding, world);
   return ridingRowHeight(frame) * impl.scale;
 }
 

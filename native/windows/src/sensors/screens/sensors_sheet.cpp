@@ -42,8 +42,7 @@ float noTrainerHint(Ui::Impl& impl, float x, float y, float width) {
   impl.label("No trainer?", x + 20 * s, y + 12 * s, {.size = 18 * s, .weight = 600}, ink);
   impl.paragraph(
       "You can still ride every road. Pelvantir simulates your power, and you set it with Up / Down or the "
-      "power slider in "
-      "the ride. A ride on simulated power is not saved or added to your training log.",
+      "power slider in the ride. A ride on simulated power is not saved or added to your training log.",
       x + 20 * s, y + 40 * s, width - 40 * s, 15.5f * s, faded(ink, 0.75f));
   return y + 110 * s;
 }
@@ -104,8 +103,7 @@ void sensorsSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     ui.post(Action::PowerSmoothing, view.averagePower ? 0 : 1);
   impl.paragraph(
       "Click a device marked “Not used” to ride with it instead. Forget stops a device reconnecting by "
-      "itself (another "
-      "trainer in the room).",
+      "itself (another trainer in the room).",
       x, y + 70 * s, w, 15 * s, faded(ink, 0.55f));
 
   const float buttons = panel.y + panel.h - 78 * s;

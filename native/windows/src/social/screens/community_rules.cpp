@@ -44,8 +44,7 @@ void drawBlockedRiders(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   float y = dialog.panel.y + 80 * s;
   y += impl.paragraph(
            "You and a blocked rider do not see each other's posts, rides, races or shared creations, and "
-           "they cannot "
-           "invite you. They are not told.",
+           "they cannot invite you. They are not told.",
            x, y, w, 15 * s, faded(ink, 0.65f)) +
        14 * s;
   if (const std::string_view note = listNote(state); !note.empty()) {
@@ -89,13 +88,11 @@ void drawGuidelines(Ui& ui, Ui::Impl& impl, UiFrame&) {
   };
   text(
       "Groups, events and races are for riding together. Be kind and keep it about the ride: no harassment, "
-      "hate, "
-      "sexual content, threats, spam, or pretending to be someone else.",
+      "hate, sexual content, threats, spam, or pretending to be someone else.",
       faded(ink, 0.85f));
   text(
       "Anything someone else posts or shares has a … menu: report it and we review it within 24 hours, or "
-      "block the "
-      "rider. Settings → Blocked riders lists who you blocked.",
+      "block the rider. Settings → Blocked riders lists who you blocked.",
       faded(ink, 0.85f));
   impl.label("By posting you agree to the community guidelines.", x, y,
              {.size = 17 * s, .weight = 600, .maxWidth = w}, accent);

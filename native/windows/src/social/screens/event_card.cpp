@@ -36,7 +36,9 @@ Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area
     ui.post({.kind = Action::OpenGroup, .text = event.groupId});
     return Piece::leftPage;
   }
-  if (!event.inCatalogue) return note(event.member ? "This road is not on this PC" : "Sign in to join");
+  constexpr std::string_view noRoad = "This road is not on this PC";
+  if (!event.inCatalogue)
+    return note(event.member ? noRoad : Ui::signInText(column.frame, "Sign in to join", noRoad));
   const bool joins = event.member && event.roomOpen;
   if (impl.button(joins ? "Join" : "Open the road", area,
                   joins ? ButtonStyle::Primary : ButtonStyle::Secondary))

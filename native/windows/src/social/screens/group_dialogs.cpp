@@ -96,8 +96,7 @@ void drawLeaveGroup(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       {"Leave ", "?", "You can join again whenever you like.", "Leave group", Action::LeaveGroup},
       {"Delete ", " for everyone?",
        "Its announcements, rides and invitations go with it. Roads and workouts members shared stay with "
-       "their "
-       "authors.",
+       "their authors.",
        "Delete group", Action::DeleteGroup},
       {"Remove ", "?",
        "They leave the group. They can come back only with a new invitation (or by joining again if it is "

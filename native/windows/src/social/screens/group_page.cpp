@@ -266,8 +266,7 @@ void drawCreations(PageColumn& column, const SocialState& state) {
   for (const pv::social::GroupCreation& item : items) drawCreation(column, state, item);
   wrapped(column,
           "Open one to keep it: a road joins Your roads, a workout or plan your training (Train). Its author "
-          "or an "
-          "administrator can remove it from the group.",
+          "or an administrator can remove it from the group.",
           14, faded(ink, 0.45f), 12);
 }
 

@@ -144,8 +144,7 @@ void drawEnd(Column& column) {
   }
   column.text(
       "Owner only: deleting the group and changing roles. Administrators: everything else. Adding a world to "
-      "the "
-      "group and editing the name are not built on any client yet.",
+      "the group and editing the name are not built on any client yet.",
       13, faded(ink, 0.45f));
 }
 

@@ -45,7 +45,10 @@ void drawStatus(PageColumn& column, const SocialState& state) {
   else if (fetch.loading && !fetch.loaded)
     wrapped(column, "Loading groups…", 18, quiet, 16);
   else if (!state.signedIn)
-    wrapped(column, "Sign in to see the groups you are in. Open ones are listed below.", 18, quiet, 16);
+    wrapped(column,
+            Ui::signInText(column.frame, "Sign in to see the groups you are in. Open ones are listed below.",
+                           "Open groups are listed below."),
+            18, quiet, 16);
 }
 
 void linkButtons(PageColumn& column, const SocialState& state, float x, float y, const char* first) {
@@ -206,8 +209,7 @@ void drawFooter(PageColumn& column, const SocialState& state) {
   column.y += 6 * s;
   wrapped(column,
           "A group is a club, your athletes, your friends: private ones are joined with an invitation link.  "
-          "·  Ctrl + "
-          "1 … 4 switch tabs  ·  F5 reloads",
+          "·  Ctrl + 1 … 4 switch tabs  ·  F5 reloads",
           15, faded(ink, 0.45f), 16);
   if (!state.available || state.guidelinesUrl.empty()) return;
   linkButtons(column, state, column.x, column.y, "guidelines");

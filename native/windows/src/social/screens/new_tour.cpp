@@ -127,8 +127,8 @@ void drawNewTour(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     if (drawStages(ui, impl, state, x, w, y, frame.imperial)) return;
     y += impl.paragraph(
         "Flat, hilly or mountain comes from the climbing per mile (under 35 ft/mi flat, 100 and over "
-        "mountain). A time "
-        "trial is ridden alone, in reverse GC order, 30 s apart, with no sprint or mountain points.",
+        "mountain). A time trial is ridden alone, in reverse GC order, 30 s apart, with no sprint or "
+        "mountain points.",
         x, y, w, 14 * s, faded(ink, 0.6f));
     y += 14 * s;
     drawSharing(ui, impl, state, {x, y, w, 46 * s});

@@ -32,14 +32,16 @@ void goOn(Ui& ui, ReportForm& form, ReportStage stage) {
   ui.impl->resetFocus();
 }
 
-void drawMenu(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state) {
+void drawMenu(Ui& ui, Ui::Impl& impl, const UiFrame& frame, ReportForm& form, const SocialState& state) {
   const float s = impl.scale;
   const bool blocks = form.target.blocking == ReportTarget::Blocking::Offered;
-  const float height = (blocks ? 332.0f : 266.0f) + (state.signedIn ? 0 : 40);
+  const std::string_view invitation =
+      state.signedIn ? "" : Ui::signInText(frame, "Sign in to report or block.");
+  const float height = (blocks ? 332.0f : 266.0f) + (invitation.empty() ? 0 : 40);
   const Dialog dialog = dialogFrame(impl, form.target.title, 560, height, {.inset = 32, .titleSize = 22});
   float y = dialog.panel.y + 84 * s;
-  if (!state.signedIn) {
-    impl.label("Sign in to report or block.", dialog.content.x, y, {.size = 16 * s}, faded(ink, 0.7f));
+  if (!invitation.empty()) {
+    impl.label(invitation, dialog.content.x, y, {.size = 16 * s}, faded(ink, 0.7f));
     y += 40 * s;
   }
   RowList rows(impl, dialog.content.x, y, dialog.content.w, 56, 10);
@@ -58,8 +60,7 @@ void drawMenu(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state
   if (!report && !block) return;
   if (state.signedIn) return goOn(ui, form, report ? ReportStage::ReportForm : ReportStage::BlockConfirm);
   ui.popSheet();
-  ui.post(Action::SignInWanted);
-  ui.openSheet(Sheet::SignIn);
+  (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
 }
 
 void drawForm(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state) {
@@ -94,8 +95,7 @@ void drawBlock(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& stat
   const Dialog dialog = dialogFrame(impl, "Block " + std::string(nameOf(form)) + "?", 620, 340);
   impl.paragraph(
       "You will not see each other's posts, rides, races or shared creations, and they cannot invite you or "
-      "join your "
-      "rides. They are not told. You can unblock them in Settings → Blocked riders.",
+      "join your rides. They are not told. You can unblock them in Settings → Blocked riders.",
       dialog.content.x, dialog.panel.y + 84 * s, dialog.content.w, 17 * s, faded(ink, 0.8f));
   if (!socialFooter(ui, impl, dialog.panel, state, {"Block", "Blocking…", ButtonStyle::Secondary})) return;
   form.request = ui.ask(
@@ -137,7 +137,7 @@ void drawReport(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const SocialState& state = communityOf(frame);
   switch (form.stage) {
     case ReportStage::Menu:
-      return drawMenu(ui, impl, form, state);
+      return drawMenu(ui, impl, frame, form, state);
     case ReportStage::ReportForm:
       return drawForm(ui, impl, form, state);
     case ReportStage::BlockConfirm:

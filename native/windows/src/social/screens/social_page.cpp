@@ -26,7 +26,7 @@ void startAtTop(Ui& ui, Ui::Impl& impl) {
 // Once in a run, before the rider meets others.
 void showGuidelines(Ui& ui, Ui::Impl& impl, const SocialState& state) {
   SocialUi& social = impl.state<SocialUi>();
-  if (ui.page != Page::Groups || !state.available || state.sampleData || state.guidelinesAcknowledged ||
+  if (ui.page != Page::Groups || !state.signedIn || state.sampleData || state.guidelinesAcknowledged ||
       !ui.sheets.empty() || impl.afterSignIn.then != AfterSignIn::Nothing ||
       std::exchange(social.guidelinesShown, true))
     return;

@@ -62,8 +62,8 @@ using State = pv::social::WorldBuildState;
 
 enum class Next { Stay, LeftSheet };
 
-Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView& view, Texts& texts,
-               float buttons) {
+Next drawState(Ui& ui, Ui::Impl& impl, const UiFrame& frame, BuildWorldUi& state, const CreationsView& view,
+               Texts& texts, float buttons) {
   const float s = impl.scale;
   const pv::social::WorldBuild& build = view.generation;
   const auto button = [&](std::string_view label, float width) {
@@ -72,11 +72,12 @@ Next drawState(Ui& ui, Ui::Impl& impl, BuildWorldUi& state, const CreationsView&
   switch (build.state) {
     case State::signedOut:
       texts.add(build.text, 18, faded(ink, 0.8f));
-      texts.add("Sign in to build a world.", 17, faded(ink, 0.7f), 12);
-      if (!button("Sign in", 200)) return Next::Stay;
+      texts.add(Ui::signInText(frame, "Sign in to build a world.",
+                               "Building one needs an account, and this build of Pelvantir has none."),
+                17, faded(ink, 0.7f), 12);
+      if (!frame.account.offered || !button("Sign in", 200)) return Next::Stay;
       ui.popSheet();
-      ui.post(Action::SignInWanted);
-      ui.openSheet(Sheet::SignIn);
+      (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
       return Next::LeftSheet;
     case State::waiting:
       texts.waiting("Asking the builder…");
@@ -144,7 +145,7 @@ void drawBuildWorld(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (!answered) {
     texts.waiting("Asking the builder…");
   } else {
-    if (drawState(ui, impl, state, view, texts, buttons) == Next::LeftSheet) return;
+    if (drawState(ui, impl, frame, state, view, texts, buttons) == Next::LeftSheet) return;
     impl.label(view.buildMessage, texts.x, buttons - 36 * s, {.size = 15 * s, .maxWidth = texts.width},
                accent);
   }

@@ -63,7 +63,9 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
       {"WORLDS", view.roads, "No routes yet."},
       {"PLANS", view.training, "No workouts or plans yet."},
       {"GROUPS", view.groups,
-       view.signedIn ? "You do not run a group yet." : "Sign in to see the groups you run."},
+       view.signedIn
+           ? "You do not run a group yet."
+           : Ui::signInText(frame, "Sign in to see the groups you run.", "You do not run a group yet.")},
   };
   const bool loading = !view.libraryLoaded && view.signedIn;
   float height = loading ? 40 : 0;  // units
@@ -84,10 +86,8 @@ void drawCreations(Ui&, Ui::Impl& impl, UiFrame& frame) {
   }
   impl.paragraph(
       "Not open yet: a public page under your name, and offering what you make for purchase or by "
-      "membership. When "
-      "they open, one offering will be able to hold any mix of your worlds, plans and groups. Until then "
-      "nothing here is "
-      "visible to anyone you have not shared it with.",
+      "membership. When they open, one offering will be able to hold any mix of your worlds, plans and "
+      "groups. Until then nothing here is visible to anyone you have not shared it with.",
       x, buttons - 100 * s, width, 14 * s, faded(ink, 0.6f));
   closeButton(impl, panel, "Close", 150, 54, 86);
 }

@@ -60,6 +60,7 @@ void drawDeleteLand(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const UiRect cancel = {dialog.panel.x + dialog.panel.w - 216 * s, dialog.panel.y + dialog.panel.h - 72 * s,
                          180 * s, 52 * s};
+  focusFirst(impl);
   if (impl.button("Cancel", cancel, ButtonStyle::Primary)) ui.popSheet();
 }
 

@@ -227,8 +227,7 @@ void drawSaveChanges(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const Dialog dialog = dialogFrame(impl, "Save your changes?", 560, 330, {.inset = 32, .titleSize = 26});
   impl.paragraph(
       "Save publishes them to the world: riders see them on their next ride. A draft stays on this PC until "
-      "you "
-      "come back.",
+      "you come back.",
       dialog.content.x, dialog.content.y, dialog.content.w, page.units(16), faded(ink, 0.8f));
   const auto answer = [&](std::string_view action) {
     ui.popSheet();

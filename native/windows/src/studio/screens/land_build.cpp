@@ -40,12 +40,10 @@ void drawSignIn(const LandPage& page, float x, float y, float width) {
   const float s = page.impl.scale;
   y += page.impl.paragraph("Building a world needs your account: the builder keeps it private to you.", x, y,
                            width, 14.5f * s, faded(ink, 0.75f));
-  if (!page.frame.rider || !page.frame.rider->hasAccountService) return;
+  const std::string_view invitation = Ui::signInText(page.frame, "Sign in to build this world");
   const UiRect button = {x, y + 12 * s, std::min(320 * s, width), 50 * s};
-  if (!page.impl.button("Sign in to build this world", button, ButtonStyle::Primary, {.focusable = false}))
-    return;
-  page.ui.post(Action::SignInWanted);
-  page.ui.openSheet(Sheet::SignIn);
+  if (!invitation.empty() && page.impl.button(invitation, button, ButtonStyle::Primary, {.focusable = false}))
+    (void)page.ui.requireSignIn(page.frame, AfterSignIn::Nothing);
 }
 
 void drawOrder(const LandPage& page, float x, float y, float width) {
@@ -115,8 +113,7 @@ void drawBuildPanel(LandPage& page) {
     waitingLine(impl, progressText(view), x, y, width);
     impl.paragraph(
         "A world takes a few minutes. Keep shaping meanwhile: changes go into the next build. We tell you "
-        "when it is "
-        "ready.",
+        "when it is ready.",
         x, y + 40 * s, width, 13.5f * s, faded(ink, 0.7f));
   } else {
     drawOrder(page, x, y, width);

@@ -95,8 +95,7 @@ void drawLandPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   drawNotice(page);
   impl.label(
       "Left drag: the tool  ·  Right drag: turn and tilt  ·  Middle drag or Shift + drag: move  ·  Wheel: "
-      "zoom  ·  "
-      "Ctrl+Z / Ctrl+Y  ·  [ ] size  ·  T top view",
+      "zoom  ·  Ctrl+Z / Ctrl+Y  ·  [ ] size  ·  T top view",
       20 * s, impl.height - 30 * s, {.size = 12.5f * s, .maxWidth = impl.width - 40 * s}, faded(ink, 0.55f));
   switch (page.view.tool) {
     case LandTool::shape:

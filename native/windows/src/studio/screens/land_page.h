@@ -18,7 +18,7 @@ struct LandPage {
   const TileStudioView& view;
 
   float units(float count) const { return count * impl.scale; }
-  // Asks the studio for something. The actions are those of TileStudioSession::handleAction.
+  // Asks the studio for something. The actions are those of TileStudioSession::clicks.
   void ask(std::string_view action, std::int32_t index = -1, double value = 0,
            std::string_view text = {}) const;
   // The mouse belongs to the page there, not to the land.

@@ -122,13 +122,12 @@ void drawRoadPanel(LandPage& page) {
       y += 22 * s;
     }
   } else {
-    y +=
-        impl.paragraph(
-            "Draw the road with the mouse, in as many pieces as you like: each piece carries on from the "
-            "nearer end. "
-            "It follows the land and is graded to a rideable slope. Drawing back to the start closes a loop.",
-            x, y, width, 14 * s, faded(ink, 0.8f)) +
-        12 * s;
+    y += impl.paragraph(
+             "Draw the road with the mouse, in as many pieces as you like: each piece carries on from the "
+             "nearer end. It follows the land and is graded to a rideable slope. Drawing back to the start "
+             "closes a loop.",
+             x, y, width, 14 * s, faded(ink, 0.8f)) +
+         12 * s;
   }
   if (!view.roadMessage.empty()) {
     line(view.roadMessage, y, accent);

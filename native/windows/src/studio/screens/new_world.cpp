@@ -22,8 +22,7 @@ void drawNewWorld(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect& area = dialog.content;
   impl.paragraph(
       "A world is the 3D place built on a road: terrain, trees and light. Start from a road you have, or "
-      "from blank "
-      "land.",
+      "from blank land.",
       area.x, area.y, area.w, 16 * s, faded(ink, 0.65f));
   UiRect row = {area.x, dialog.panel.y + 158 * s, area.w, 64 * s};
   if (twoLineRow(impl, row, "From a GPX", "A road from a file: its page has Build a world", "›")) {
@@ -84,8 +83,7 @@ void drawNewLand(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   impl.image(studio.previewPicture, picture, 12 * s);
   const std::string_view about =
       "10 × 10 km, the same size as the USGS LiDAR tiles Six Gap is built from. Room for a 40 km loop. "
-      "Joining land "
-      "into bigger worlds comes later.";
+      "Joining land into bigger worlds comes later.";
   const bool trouble = !studio.message.empty();
   impl.paragraph(trouble ? std::string_view(studio.message) : about, x, picture.y + picture.h + 10 * s, width,
                  13 * s, trouble ? warning : faded(ink, 0.7f));

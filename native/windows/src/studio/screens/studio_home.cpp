@@ -104,9 +104,8 @@ std::string introduction(const StudioHome& home) {
     return land->name + " · your land · " + state;
   }
   if (!home.community.signedIn)
-    return "Shape your own land from blank land, or place trees, walls, fences and lamps in a world. Sign in "
-           "to see the "
-           "worlds you can edit.";
+    return "Shape your own land from blank land, or place trees, walls, fences and lamps in a world." +
+           std::string(Ui::signInText(home.column.frame, " Sign in to see the worlds you can edit."));
   if (home.editable.empty())
     return "Start a new world from blank land: shape it, draw a road, grow trees, then build its world.";
   return "Pick up where you like: " + std::to_string(home.editable.size()) + " of your roads " +
@@ -159,15 +158,14 @@ void drawLandButtons(const StudioHome& home, Buttons buttons, float width, std::
   }
 }
 
-std::string editorStatus(const EditorView& editor) {
+std::string editorStatus(const EditorView& editor, bool webStudio) {
   if (editor.sampleState == EditorView::Sample::downloading)
     return "Getting the Six Gap sample ready · " + std::to_string(std::max(editor.samplePercent, 0)) +
            " %. You can start from blank land meanwhile.";
   if (editor.sampleState == EditorView::Sample::failed) return editor.sampleError;
   if (editor.drafts.empty())
-    return "Place trees, walls, fences and lamps here in the editor. The web Studio is still there for the "
-           "vegetation "
-           "brush.";
+    return std::string("Place trees, walls, fences and lamps here in the editor.") +
+           (webStudio ? " The web Studio is still there for the vegetation brush." : "");
   const std::string& draft = editor.drafts.front();
   const int objects = editor.draftObjects.empty() ? 0 : editor.draftObjects.front();
   return (draft.starts_with("practice:") ? "Practice copy" : draft) + " · draft on this PC · " +
@@ -190,10 +188,11 @@ void drawStartButtons(const StudioHome& home, Buttons buttons, float width) {
     if (clicked == 0) home.ui.openSheet(Sheet::WorldEditor);
     if (clicked == 1) openNewLand(home.ui);
   }
-  if (!home.community.studioUrl.empty() && buttons.wide("Open the web Studio  ↗", ButtonStyle::Secondary, 42))
+  const bool webStudio = !home.community.studioUrl.empty();
+  if (webStudio && buttons.wide("Open the web Studio  ↗", ButtonStyle::Secondary, 42))
     home.ui.post(Action::WebStudio);
   if (home.worldEditor)
-    home.impl.paragraph(editorStatus(home.editor), buttons.x, buttons.y, width, home.u(14.5f),
+    home.impl.paragraph(editorStatus(home.editor, webStudio), buttons.x, buttons.y, width, home.u(14.5f),
                         faded(ink, 0.55f));
 }
 
@@ -296,8 +295,7 @@ void drawCreationRows(const StudioHome& home) {
   }
   wrapped(column,
           "Who can see a road, workout or plan: Share with a group on its page (Your roads, Train). Your "
-          "creator page "
-          "lists everything.",
+          "creator page lists everything.",
           14, faded(ink, 0.45f));
 }
 
@@ -306,7 +304,7 @@ void drawCreationsList(const StudioHome& home) {
   const SocialFetch& fetch = community.creations.fetch;
   const auto say = [&](std::string_view text) { wrapped(home.column, text, 18, faded(ink, 0.7f), 20); };
   if (!community.signedIn)
-    say(community.available ? "Sign in to see what you have made."
+    say(community.available ? Ui::signInText(home.column.frame, "Sign in to see what you have made.")
                             : "Your creations need the network session of the app.");
   else if (fetch.loaded && !community.creations.rows.empty())
     return drawCreationRows(home);

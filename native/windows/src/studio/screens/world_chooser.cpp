@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "pv/base/format.h"
-#include "rider/rider_view.h"
 #include "social/social_state.h"
 #include "studio/screens/editor_page.h"
 #include "studio/screens/studio_screens.h"
@@ -57,23 +56,21 @@ bool drawLands(Chooser& chooser, const TileStudioView* studio, bool imperial) {
 }
 
 bool drawWorlds(Chooser& chooser, const UiFrame& frame) {
+  std::vector<const CreationRow*> worlds;
+  if (frame.community)
+    for (const CreationRow& creation : frame.community->creations.rows)
+      if (creation.isWorld) worlds.push_back(&creation);
+  const std::string_view none =
+      frame.account.signedIn ? "No worlds yet. Build one from blank land (its Build tab), or From a GPX."
+                             : Ui::signInText(frame, "Sign in to see the worlds you can edit.");
+  if (worlds.empty() && none.empty()) return false;
   chooser.heading("YOUR WORLDS");
-  bool shown = false;
-  if (frame.community) {
-    for (const CreationRow& creation : frame.community->creations.rows) {
-      if (!creation.isWorld) continue;
-      shown = true;
-      if (!chooser.row(creation.title, "With its world")) continue;
-      creation.worldId.empty() ? chooser.ui.post(Action::WebStudio) : chooser.open(creation.worldId);
-      return true;
-    }
+  for (const CreationRow* world : worlds) {
+    if (!chooser.row(world->title, "With its world")) continue;
+    world->worldId.empty() ? chooser.ui.post(Action::WebStudio) : chooser.open(world->worldId);
+    return true;
   }
-  const bool signedIn = frame.rider && frame.rider->signedIn;
-  if (!shown)
-    chooser.note(signedIn ? "No worlds yet. Build one from blank land (its Build tab), or From a GPX."
-                          : "Sign in to see the worlds you can edit.");
-  else
-    chooser.endGroup();
+  worlds.empty() ? chooser.note(none) : chooser.endGroup();
   return false;
 }
 

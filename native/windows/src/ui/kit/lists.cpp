@@ -25,6 +25,12 @@ bool twoLineRow(Ui::Impl& impl, const UiRect& rect, std::string_view title, std:
   return clicked;
 }
 
+bool twoLineButton(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine) {
+  const bool clicked = impl.button("", rect, ButtonStyle::Row);
+  twoLineTexts(impl, rect, title, secondLine, "›");
+  return clicked;
+}
+
 void twoLineTexts(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine,
                   std::string_view right) {
   const float s = impl.scale, inset = 18 * s;

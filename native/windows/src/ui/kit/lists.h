@@ -23,6 +23,9 @@ class RowList {
 bool twoLineRow(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine,
                 std::string_view right = {});
 
+// The same as a button among others: it leads somewhere.
+bool twoLineButton(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine);
+
 // Its texts alone, for a row that cannot be chosen.
 void twoLineTexts(Ui::Impl& impl, const UiRect& rect, std::string_view title, std::string_view secondLine,
                   std::string_view right = {});

@@ -37,12 +37,14 @@ void PageScroll::finish(float contentBottom) {
   close();
   const float s = impl_.scale;
   if (impl_.focusedArea && impl_.keyboardNav && impl_.focusVisible) {
-    const float above = header_ + 12 * s - impl_.focusedArea->y;
-    const float below = impl_.focusedArea->y + impl_.focusedArea->h - (impl_.height - 20 * s);
+    const float y =
+        impl_.focusedArea->y + impl_.scroll - impl_.scrollTarget;  // once the page has come to rest
+    const float above = header_ + 12 * s - y;
+    const float below = y + impl_.focusedArea->h - (impl_.height - 20 * s);
     if (above > 0)
-      impl_.scrollTarget = impl_.scroll - above;
+      impl_.scrollTarget -= above;
     else if (below > 0)
-      impl_.scrollTarget = impl_.scroll + below;
+      impl_.scrollTarget += below;
   }
   if (impl_.interactive) impl_.keyboardNav = false;
 

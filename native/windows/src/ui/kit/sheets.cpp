@@ -16,15 +16,18 @@ Dialog dialogFrame(Ui::Impl& impl, std::string_view title, float width, float he
   return {panel, {panel.x + inset, panel.y + top, room, panel.h - top - inset}};
 }
 
+void focusFirst(Ui::Impl& impl, int buttonsOn) {
+  // lastIdCount is 0 in the first frame of a sheet only.
+  if (impl.interactive && impl.lastIdCount == 0) impl.focusId = impl.nextId + buttonsOn;
+}
+
 int footer(Ui::Impl& impl, const UiRect& panel, std::initializer_list<FooterButton> buttons,
            const FooterLook& look) {
   const float s = impl.scale, gap = 12 * s, inset = look.inset * s;
   const auto count = static_cast<float>(buttons.size());
   const float w = (panel.w - 2 * inset - gap * (count - 1)) / count;
   UiRect rect{panel.x + inset, panel.y + panel.h - look.fromBottom * s, w, look.height * s};
-  // lastIdCount is 0 in the first frame of a sheet only.
-  if (impl.interactive && impl.lastIdCount == 0 && look.firstFocus > 0)
-    impl.focusId = impl.nextId + look.firstFocus;
+  if (look.firstFocus > 0) focusFirst(impl, look.firstFocus);
   int clicked = -1, number = 0;
   for (const FooterButton& button : buttons) {
     if (impl.button(button.label, rect, button.style, {.enabled = button.enabled, .entered = button.entered}))

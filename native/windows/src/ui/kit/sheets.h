@@ -30,12 +30,14 @@ struct FooterLook {
   float fromBottom = 80;  // of the panel, to the buttons' top
   float height = 52;
   float inset = 36;
-  int firstFocus =
-      0;  // which button has the focus when the sheet opens; give it only to a sheet of buttons alone
+  int firstFocus = 0;  // which button has it when the sheet opens, as focusFirst says
 };
 // One to three equal buttons side by side. Answers the clicked one, -1 for none.
 int footer(Ui::Impl& impl, const UiRect& panel, std::initializer_list<FooterButton> buttons,
            const FooterLook& look = {});
+
+// Before a button is drawn: it has the focus when its sheet opens. Only for a sheet of buttons alone.
+void focusFirst(Ui::Impl& impl, int buttonsOn = 0);
 
 // At the panel's lower right; takes the sheet's way out itself. True: return at once.
 bool closeButton(Ui::Impl& impl, const UiRect& panel, std::string_view label = "Done", float width = 180,

@@ -1,0 +1,181 @@
+// A rider who presses whatever there is. What nobody does, what crashes and what has no way out shows by itself.
+// For long: SEED=7 STEPS=5000 program_tests --gtest_filter='roaming.*'
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <deque>
+#include <random>
+
+#include "platform/clock_by_hand.h"
+#include "platform/keys.h"
+#include "program_driver.h"
+#include "standin/standin.h"
+
+namespace {
+
+using support::ProgramDriver;
+
+// The last deeds, readable also in the middle of a crash.
+class Trail {
+ public:
+  static void note(const std::string& deed) {
+    constexpr std::size_t most = 25;
+    static std::deque<std::string> deeds;
+    deeds.push_back(deed);
+    if (deeds.size() > most) deeds.pop_front();
+    std::string all = "The last deeds:\n";
+    for (const std::string& each : deeds) all += each + "\n";
+    std::strncpy(text, all.c_str(), sizeof text - 1);
+  }
+  static void printWhenItCrashes() {
+    for (const int signal : {SIGSEGV, SIGABRT, SIGFPE, SIGBUS, SIGILL})
+      std::signal(signal, [](int caught) {
+        (void)!write(STDERR_FILENO, text, std::strlen(text));
+        std::signal(caught, SIG_DFL);
+        std::raise(caught);
+      });
+  }
+  static inline char text[4000];
+};
+
+int fromEnvironment(const char* name, int otherwise) {
+  const char* const given = std::getenv(name);
+  return given ? std::atoi(given) : otherwise;
+}
+
+// In front of a program whose server is rude.
+class Rider {
+ public:
+  explicit Rider(unsigned seed) : random_(seed) { start(); }
+
+  void doSomething() {
+    if (program_->app->run.quitRequested) start();
+    if (oneOf(4) == 0) beRude();
+    oneOf(4) > 0 ? clickSomewhere() : doSomethingElse();
+  }
+
+  // Esc and the buttons in sight lead home from everywhere.
+  bool findsHome() {
+    for (int i = 0; i < 40 && !isHome(); ++i) {
+      bool clicked = false;
+      for (const char* way :
+           {"Discard ride", "Discard", "End ride", "Close without saving", "Leave", "Back"}) {
+        if (!program_->shows(way)) continue;
+        program_->click(way);
+        clicked = true;
+        break;
+      }
+      if (!clicked) program_->key(platform::keyEscape);
+      pass(0.5);
+    }
+    return isHome();
+  }
+  std::string texts() const { return program_->canvas->texts(); }
+
+ private:
+  int oneOf(int count) { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
+  template <typename Value, std::size_t count>
+  const Value& oneOf(const Value (&values)[count]) {
+    return values[oneOf(static_cast<int>(count))];
+  }
+
+  void start() {
+    program_.reset();
+    program_.emplace(std::vector<std::string>{"--base", server_.url(), "--social", server_.url(), "--studio",
+                                              server_.url(), "--mp-url", server_.url(), "--vsync", "0"});
+    Trail::note("start");
+    pass(1);
+  }
+  bool isHome() const {
+    return program_->app->run.quitRequested || program_->app->run.phase == pvw::Phase::home;
+  }
+  void pass(double seconds) {
+    constexpr double turn = 0.05;
+    for (double t = 0; t < seconds && !program_->app->run.quitRequested; t += turn) {
+      clock_.pass(turn);
+      program_->turn();
+    }
+  }
+
+  // In the middle of a text, which may be that of a button.
+  void clickSomewhere() {
+    std::vector<platform::RecordingCanvas::Call> texts;
+    for (const auto& call : program_->canvas->calls()) {
+      const float x = call.rect.x + call.rect.w / 2, y = call.rect.y + call.rect.h / 2;
+      if (call.kind == platform::RecordingCanvas::Kind::text && x > 0 && y > 0 && x < 1560 && y < 1080)
+        texts.push_back(call);
+    }
+    if (texts.empty()) return pass(0.3);
+    const auto& call = texts[static_cast<std::size_t>(oneOf(static_cast<int>(texts.size())))];
+    Trail::note("click \"" + call.text + "\" on page " +
+                std::to_string(static_cast<int>(program_->app->ui.page)));
+    program_->click(call.rect.x + call.rect.w / 2, call.rect.y + call.rect.h / 2);
+    pass(0.4);
+  }
+
+  void doSomethingElse() {
+    using namespace platform;
+    constexpr int keys[] = {keyEscape, keyEscape, keyEnter, keyEnter, keyTab, keySpace, keyF3, 'C',
+                            'H',       'L',       'N',      'B',      'M',    'F',      'T',   'U'};
+    const std::string words[] = {"Ada",
+                                 "200",
+                                 "-5",
+                                 "99999999",
+                                 "ada@example.org",
+                                 "long enough",
+                                 "Ä 漢 \u202e x",
+                                 "rtmp://127.0.0.1/live",
+                                 std::string(300, 'w'),
+                                 "1.5",
+                                 "K7QF2M"};
+    const int deed = oneOf(20);
+    if (deed < 10) {
+      const int key = oneOf(keys);
+      Trail::note("key " + std::to_string(key));
+      program_->key(key, oneOf(5) == 0, oneOf(8) == 0);
+    } else if (deed < 14) {
+      const std::string& word = oneOf(words);
+      Trail::note("type " + word.substr(0, 20));
+      program_->type(word);
+    } else if (deed < 16) {
+      Trail::note("wheel");
+      program_->wheel(oneOf(2) == 0 ? -3 : 2);
+    } else if (deed == 16) {
+      Trail::note("drop a road");
+      program_->drop({support::fixture("hill.gpx")});
+    } else if (deed < 19) {
+      Trail::note("wait");
+      pass(oneOf(2) == 0 ? 5 : 30);
+    } else {
+      Trail::note("close the window");
+      program_->window->happen({.kind = WindowEvent::Kind::CloseRequest});
+    }
+    pass(0.3);
+  }
+
+  // The next requests get what servers, and hotels in front of them, answer on a bad day.
+  void beRude() {
+    constexpr const char* answers[] = {
+        R"([{"for": "", "status": 500, "times": 3}])", R"([{"for": "", "drop": true, "times": 4}])",
+        R"([{"for": "", "status": 200, "body": "<html>Sign in to the hotel</html>", "times": 3}])",
+        R"([{"for": "", "status": 200, "body": "{}", "times": 4}])"};
+    server_.queue(oneOf(answers));
+  }
+
+  std::mt19937 random_;
+  support::TemporaryHome home_;
+  support::StandIn server_{""};
+  platform::ClockByHand clock_{1'800'000'000'000};
+  std::optional<ProgramDriver> program_;
+};
+
+TEST(roaming, everyClickHasAnOwnerAndEveryPageAWayHome) {
+  Trail::printWhenItCrashes();
+  Rider rider(static_cast<unsigned>(fromEnvironment("SEED", 3)));
+  const int steps = fromEnvironment("STEPS", 300);
+  for (int step = 0; step < steps && !HasFailure(); ++step) rider.doSomething();
+  EXPECT_TRUE(rider.findsHome()) << rider.texts();
+  if (HasFailure()) std::fputs(Trail::text, stderr);
+}
+
+}  // namespace
