@@ -1,6 +1,7 @@
 // Roads, workouts and plans that riders share with their groups.
 #include "social/sharing.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "platform/system.h"
@@ -108,6 +109,14 @@ Publish preparePublish(const SocialHub& hub, ShareDraft& draft) {
   };
 }
 
+std::string audienceText(const ShareDraft& draft, const std::vector<std::string>& groups) {
+  std::string names;
+  for (const ShareDraft::Group& group : draft.groups)
+    if (std::ranges::find(groups, group.id) != groups.end())
+      names += (names.empty() ? "" : ", ") + group.name;
+  return names.empty() ? "Only you can see it now." : "Shared with " + names + ".";
+}
+
 void saveShare(SocialHub& hub, const UiAction& action) {
   ShareDraft& draft = hub.state.share;
   if (draft.busy || !mayAsk(hub, draft.message)) return;
@@ -116,7 +125,8 @@ void saveShare(SocialHub& hub, const UiAction& action) {
   draft.busy = true;
   std::vector<std::string> groups = pv::splitText(action.text2, ',');
   std::erase(groups, "");
-  hub.postFile([&hub, publish, groups, road = draft.id, request = hub.request(),
+  hub.postFile([&hub, publish, groups, told = audienceText(draft, groups), road = draft.id,
+                request = hub.request(),
                 session = hub.session()](SocialClient& client) -> SocialContinuation {
     SharedRoad sent = publish(client, session);
     const bool uploaded = sent.uploaded;
@@ -125,14 +135,14 @@ void saveShare(SocialHub& hub, const UiAction& action) {
                                                      pv::audienceBody(groups), session);
       if (!answer.ok()) sent = {"", answer.message};
     }
-    return [&hub, sent, uploaded, road, request, count = groups.size()](Ui& ui) {
+    return [&hub, sent, uploaded, told, road, request, count = groups.size()](Ui& ui) {
       hub.state.share.busy = false;
       if (uploaded) hub.log("route-uploaded", pv::Json::object().set("route", road));
       if (sent.id.empty()) {
         showError(hub, hub.state.share.message, sent.error);
         return ui.refuse(request, hub.state.share.message);
       }
-      ui.done(request);
+      ui.done(request, told);
       hub.log("creation-shared",
               pv::Json::object().set("id", sent.id).set("groups", static_cast<double>(count)));
       hub.refresh({SocialList::Creations});
