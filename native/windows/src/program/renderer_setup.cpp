@@ -99,7 +99,7 @@ void restRenderer(App& app) {
   if (app.graphics.device.gpu) app.graphics.commands.reset();
   dropRenderer(app);
   app.renderer = std::make_unique<Renderer>(app.graphics.device);
-  applySky(app);
+  if (app.graphics.device.gpu) applySky(app);
 }
 
 bool useRenderer(App& app, std::unique_ptr<Renderer> ready) {
