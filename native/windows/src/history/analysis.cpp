@@ -1,9 +1,11 @@
 #include <algorithm>
+#include <cmath>
 
 #include "history/history.h"
 #include "history/history_shared.h"
 #include "history/history_state.h"
 #include "pv/base/file.h"
+#include "pv/rideimport/import.h"
 #include "pv/rides/store.h"
 #include "pv/world/files.h"
 #include "rider/account.h"
@@ -51,6 +53,7 @@ struct AnalysisOutcome {
   std::map<std::string, pv::RideMetrics> results;
   std::vector<std::string> unusable, refused;  // files that tell nothing; files that the account doesn't give
   std::string failedLast;
+  bool recordsChanged = false;
   TurnEnd end;
 
   bool broughtSomething() const { return !results.empty() || !unusable.empty() || !refused.empty(); }
@@ -72,15 +75,31 @@ struct AnalysisJob {
     AnalysisOutcome outcome;
     for (const RideMetricsShelf::Request& request : requests) {
       const std::optional<pv::Bytes> fit = read(request, turn, outcome);
-      const pv::RideMetrics metrics = fit ? metricsOfFit(*fit, rider) : pv::RideMetrics();
-      if (metrics.valid)
+      const auto metricsOf = request.fileOnThisPc ? metricsOfRidden : metricsOfFit;
+      const pv::RideMetrics metrics = fit ? metricsOf(*fit, rider) : pv::RideMetrics();
+      if (metrics.valid) {
         outcome.results[request.rideId] = metrics;
-      else if (fit)
+        outcome.recordsChanged |= request.fileOnThisPc && mendRecord(request.rideId, metrics);
+      } else if (fit) {
         outcome.unusable.push_back(request.rideId);
+      }
       if (!turn.goesOn()) break;
     }
     outcome.end = turn.end(outcome.broughtSomething());
     return outcome;
+  }
+
+  // Then the account gets the record once more, and other PCs from there.
+  bool mendRecord(const std::string& rideId, const pv::RideMetrics& metrics) const {
+    const std::optional<pv::Json> saved = store->load(rideId);
+    if (!saved || !pv::rideimport::hasImpossiblePower(*saved)) return false;
+    return store->update(rideId, [&](pv::Json& record) {
+      pv::Json summary = record["summary"];
+      summary.set("an", metrics.toJson());
+      record.set("avg_power_w", std::round(metrics.avgPowerW));
+      record.set("max_power_w", std::round(metrics.maxPowerW));
+      record.set("summary", summary).set("synced", false);
+    });
   }
 
   std::optional<pv::Bytes> read(const RideMetricsShelf::Request& request, Turn& turn,
@@ -130,7 +149,7 @@ void History::fillMetrics(RideRow& row, const pv::Json& ride) {
   std::optional<pv::RideMetrics> metrics = pv::RideMetrics::fromJson(ride["summary"]["an"]);
   if (metrics && metrics->estimated && !row.fromTrainingLog) metrics.reset();
   // Read from the ride's file anew, which knows such seconds as missing by now.
-  const bool impossible = ride["max_power_w"].asNumber().value_or(0) > pv::highestPowerW;
+  const bool impossible = pv::rideimport::hasImpossiblePower(ride);
   if (impossible) metrics.reset();
   if (!metrics) {
     const auto known = shelves.known.find(row.id);
@@ -188,6 +207,7 @@ void History::takeAnalysis(const std::optional<AnalysisOutcome>& outcome) {
   shelves.refused.insert(found.refused.begin(), found.refused.end());
   shelves.failed.insert(found.unusable.begin(), found.unusable.end());
   for (const auto& [id, metrics] : found.results) shelves.known.insert_or_assign(id, metrics);
+  if (found.recordsChanged) state_->ridesDue.want();
   if (!found.broughtSomething()) return;
   markRidesForReload();
   saveAnalytics();
