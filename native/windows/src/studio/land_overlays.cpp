@@ -12,6 +12,24 @@ namespace {
 
 constexpr double steepestRoad = 0.2;  // rise over run
 
+// A flat band is thinner than a pixel where one looks along the ground, and would break into dashes: another
+// stands on its middle. The band's vertices come in pairs, one for each side.
+void standUpright(tile::MeshData& band, float height, bool loop) {
+  const std::uint32_t flat = band.vertexCount();
+  for (std::uint32_t i = 0; i < flat; i += 2) {
+    const pv::float3 middle = (band.positions[i] + band.positions[i + 1]) * 0.5f;
+    const pv::VertexColour colour = band.colours[i];
+    band.add(middle, {0, 1, 0}, colour);
+    band.add(middle + pv::float3{0, height, 0}, {0, 1, 0}, colour);
+  }
+  for (std::uint32_t i = 0; i < flat; i += 2) {
+    if (i + 2 >= flat && !loop) break;
+    const std::uint32_t foot = flat + i, next = flat + (i + 2) % flat;
+    band.triangle(foot, next, foot + 1);
+    band.triangle(foot + 1, next, next + 1);
+  }
+}
+
 tile::MeshData roadBand(const tile::RoadLayout& road, const tile::TileTerrain& terrain, float distance) {
   const float lift = std::max(1.5f, 0.0012f * distance);
   std::vector<pv::float3> points, colours;
@@ -21,7 +39,10 @@ tile::MeshData roadBand(const tile::RoadLayout& road, const tile::TileTerrain& t
                       static_cast<float>(-road.samples[i].y)});
     colours.push_back(road.cut[i] ? marks::roadCut : marks::roadOnGround);
   }
-  return tile::roadRibbon(points, std::max(8.0f, 0.006f * distance), colours, road.loop);
+  const float width = std::max(8.0f, 0.006f * distance);
+  tile::MeshData band = tile::roadRibbon(points, width, colours, road.loop);
+  standUpright(band, width, road.loop);
+  return band;
 }
 
 }  // namespace
