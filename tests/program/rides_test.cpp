@@ -150,7 +150,7 @@ struct Deed {
   const char* reads;
 };
 
-constexpr const char* saved = "Ride saved on this PC. Sign in to keep it in your account.";
+constexpr const char* saved = "Ride saved on this PC.";
 
 Deed save(double atS) {
   return {atS,
