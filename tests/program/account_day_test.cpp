@@ -1,15 +1,18 @@
 // The whole program beside servers that fail: what the rider reads, and how often they are asked.
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "platform/clock_by_hand.h"
 #include "program_driver.h"
 #include "pv/rides/store.h"
+#include "rider/profile_form.h"
 #include "shared/ride_files.h"
 #include "standin/standin.h"
 
 namespace {
 
-// Ada at her PC, on the start page. Time passes only in after, at twenty pictures a second.
+// Ada at her PC, on the start page. Time passes only in after, four pictures a second.
 struct Day {
   Day() {
     pvw::AccountError error;
@@ -24,11 +27,20 @@ struct Day {
     EXPECT_TRUE(program->until([&] { return app->rider.signedIn(); }));
   }
   void after(double seconds) {
-    constexpr double picture = 0.05;
+    constexpr double picture = 0.25;
     for (double passed = 0; passed < seconds; passed += picture) {
       clock.pass(picture);
       program->turn();
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));  // the server's clock goes on by itself
     }
+  }
+  // Notices come and go.
+  bool seesWithin(double seconds, const std::string& text) {
+    for (const double end = platform::nowSeconds() + seconds; platform::nowSeconds() < end;) {
+      after(0.25);
+      if (program->shows(text)) return true;
+    }
+    return false;
   }
   std::ptrdiff_t requestsFor(const std::string& beginning) {
     return std::ranges::count_if(server.takeRequests(),
@@ -53,6 +65,22 @@ struct Day {
   pvw::App* app = nullptr;
 };
 
+TEST(account_day, aHotelsPageIsNoAccount) {
+  Day day;
+  day.start();
+  day.server.queue(
+      R"([{"for": "PUT /api/activities/", "status": 200, "body": "<html>Welcome</html>", "times": 2}])");
+  std::string problem;
+  const pv::Json ride =
+      pv::Json::object().set("id", "a").set("name", "a").set("started_at", 1.7e12).set("duration_s", 600);
+  ASSERT_TRUE(day.app->services.rides->save(ride, tools::fitRide({1.7e9, 600}), problem)) << problem;
+  day.app->services.history.sendSavedRide();
+  EXPECT_TRUE(day.seesWithin(20, "Ride saved on this PC. It will sync when you are back online."));
+  EXPECT_TRUE(day.seesWithin(120, "Ride saved to your account."));
+  pvw::AccountError error;
+  EXPECT_TRUE(day.phone->getActivityFit("a", error)) << "and there it is: " << error.message;
+}
+
 // 235 requests a second, one for each picture.
 TEST(account_day, aServerInTroubleIsAskedNowAndThen) {
   Day day;
@@ -63,6 +91,31 @@ TEST(account_day, aServerInTroubleIsAskedNowAndThen) {
   const std::ptrdiff_t asked = day.requestsFor("GET /api/activities/elsewhere");
   EXPECT_GE(asked, 1);
   EXPECT_LE(asked, 5);
+}
+
+// It was answered after a minute, behind all files that the program fetched of its own accord.
+TEST(account_day, saveWaitsForTheOneRequestOnItsWay) {
+  Day day;
+  for (const char* id : {"elsewhere1", "elsewhere2", "elsewhere3"}) day.rideElsewhere(id);
+  day.server.queue(R"([{"for": "GET /api/activities/elsewhere", "delay": 1000, "times": 100}])");
+  day.start();
+  day.server.takeLog();
+  ASSERT_TRUE(support::within(10, [&] {
+    day.after(0.25);
+    return std::ranges::any_of(day.server.log(), [](const pv::Json& request) {
+      return pv::jsonStringOr(request["target"], "").starts_with("/api/activities/elsewhere");
+    });
+  }));
+  pvw::Outcome outcome;
+  day.app->rider.saveProfile({.name = "Ada L.", .weight = "60", .ftp = "250", .imperial = false},
+                             [&](const pvw::Outcome& what) { outcome = what; });
+  EXPECT_TRUE(day.program->until([&] { return outcome.state != pvw::Outcome::None; }));
+  EXPECT_EQ(outcome.state, pvw::Outcome::Done) << outcome.text;
+  const std::vector<std::string> requests = day.server.takeRequests();
+  EXPECT_EQ(
+      std::count_if(requests.begin(), std::ranges::find(requests, "PUT /api/me"),
+                    [](const std::string& line) { return line.starts_with("GET /api/activities/else"); }),
+      1);
 }
 
 }  // namespace
