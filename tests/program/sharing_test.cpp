@@ -302,6 +302,25 @@ TEST(sharing, aWithdrawalThatIsRefusedHoldsNobodyUp) {
             2);
 }
 
+// The dialog closed without a word.
+TEST(sharing, whatADialogHasDoneIsToldWhenItCloses) {
+  const support::TemporaryHome home;
+  support::StandIn server("");
+  Rider ada(server, home, "Ada"), bo(server, home, "Bo");
+  ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  ada.settle();
+  const std::string group = ada.hub.state.open.group.id;
+  bo.hub.handleAction(bo.screen.ui, {.kind = Action::JoinGroup, .text = group});
+  bo.settle();
+  bo.openGroup(group);
+  bo.click("Send feedback");
+  bo.screen.click("WHAT SHOULD BE BETTER?");
+  bo.screen.type("Slower on Sundays");
+  bo.click("Send");
+  bo.waitFor("Sent to the administrators.");
+  EXPECT_EQ(bo.screen.ui.topSheet(), Sheet::None);
+}
+
 TEST(sharing, offlineTheDialogSaysSo) {
   const support::TemporaryHome home;
   support::StandIn server("");

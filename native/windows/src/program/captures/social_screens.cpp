@@ -167,6 +167,13 @@ bool showShared(CaptureRun& run, App& app) {
   return true;
 }
 
+bool showRefusedUnblock(CaptureRun& run, App& app) {
+  showSheet<Page::Group, openPlain<Sheet::BlockedRiders>>(run, app);
+  app.socialScreens.state.message = "Something went wrong on our side. Try again in a few minutes.";
+  run.settle(2);
+  return true;
+}
+
 }  // namespace
 
 std::vector<ScreenCapture> socialCaptures() {
@@ -192,6 +199,7 @@ std::vector<ScreenCapture> socialCaptures() {
       {"report-post", showReport},
       {"block-rider", showSheet<Page::Group, blockRider>},
       {"blocked-riders", showSheet<Page::Group, openPlain<Sheet::BlockedRiders>>},
+      {"blocked-riders-refused", showRefusedUnblock},
       {"share-groups", showShare<sampleRoad>},
       {"share-workout", showShare<sampleWorkout>},
       {"program-share", showShare<samplePlan>},
