@@ -2,6 +2,8 @@
 
 #include "home/front_page.h"
 #include "platform/recording_canvas.h"
+#include "roads/known_roads.h"
+#include "roads/your_roads.h"
 #include "ui/ui.h"
 #include "worlds/world_files.h"
 #include "worlds/worlds.h"
@@ -27,17 +29,23 @@ struct Scene {
   Scene() {
     worlds.featuring = false;
     applyCatalogue(worlds, document);
-    refreshFrontPage(front, worlds, ui, {});
+    refresh();
+  }
+  void refresh() {
+    refreshWorldList(front, worlds, ui);
+    refreshFrontPage(front, worlds, roads, ui, {});
   }
   pv::Json document = catalogue();
   pvw::Ui ui{std::make_unique<platform::RecordingCanvas>()};
   pvw::Worlds worlds;
+  pvw::YourRoads own;
+  pvw::KnownRoads roads{worlds, own};
   pvw::FrontPage front;
 };
 
 void unchanged(benchmark::State& state) {
   Scene scene;
-  for (auto _ : state) refreshFrontPage(scene.front, scene.worlds, scene.ui, {});
+  for (auto _ : state) scene.refresh();
 }
 BENCHMARK(unchanged)->Name("front_page/ours");
 

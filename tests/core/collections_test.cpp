@@ -35,19 +35,6 @@ TEST(collections, documents) {
             1u);
 }
 
-TEST(collections, placesOnACourse) {
-  struct Row {
-    double at;
-    std::size_t stage;
-    double along;
-  };
-  for (const Row& row : {Row{-5, 0, 0}, {25000, 1, 15000}, {30000, 2, 0}, {99000, 2, 30000}}) {
-    const CoursePoint point = findOnCourse({10000, 20000, 30000}, row.at);
-    EXPECT_EQ(point.stage, row.stage) << row.at;
-    EXPECT_EQ(point.alongM, row.along) << row.at;
-  }
-}
-
 TEST(collections, whatFollowsAStage) {
   struct Row {
     const char* world;

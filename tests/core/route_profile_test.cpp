@@ -53,6 +53,7 @@ TEST(route_profile, spansFindTheStage) {
   EXPECT_EQ(spans.routeDistance(0, 3000, 2), 1000);
   EXPECT_EQ(spans.routeDistance(3, 1, 1), 0);
   EXPECT_EQ(pv::StageSpans().locate(5), Place(0, 0));
+  EXPECT_EQ(pv::StageSpans({0, 0}).locate(5), Place(0, 0)) << "a road that nobody has measured";
 }
 
 TEST(route_profile, mapPixels) {

@@ -65,6 +65,17 @@ TEST_F(sky_driver, theWorldsOwnLightComesBackByteForByte) {
   EXPECT_FALSE(driver.active());
 }
 
+// The PC slept in between, and its steady clock with it: the sun stood high at midnight.
+TEST_F(sky_driver, eachRideBeginsWithTheHourOfNow) {
+  driver.applySettings(settings);
+  driver.beginRide();
+  EXPECT_GT(show(1), 50);
+  wallClock += 14 * hourMs;
+  EXPECT_GT(show(61), 50) << "within a ride the sky runs on";
+  driver.beginRide();
+  EXPECT_LT(show(62), -10);
+}
+
 TEST_F(sky_driver, theHeadlightComesOnAtNightfall) {
   struct Case {
     HeadlightMode mode;
@@ -110,6 +121,7 @@ TEST_F(sky_driver, theSecondRideHasTheHourOfItsOwnRoad) {
   driver.applySettings(settings);
   frame.roadLatitude = 46.5, frame.roadLongitude = 10.3;  // in the Alps
   EXPECT_GT(show(0), 60);
+  driver.beginRide();
   frame.roadLatitude = 34.6, frame.roadLongitude = -83.9;  // in Georgia, where it is early morning
   EXPECT_GT(show(3600), 60);
 }

@@ -24,7 +24,7 @@ struct RoadRide {
     if (course.empty())
       app->road.begin({.road = "here"});
     else
-      app->road.begin({.road = "course", .title = "", .startM = startM}, course, {600, 400});
+      app->road.begin({.road = "course", .startM = startM}, course, {600, 400});
     app->options.offline = true;
     app->options.sky = false;
     app->rideSession.recording = true;

@@ -3,6 +3,8 @@
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "ride/ride_choice.h"
+#include "roads/known_roads.h"
+#include "roads/your_roads.h"
 #include "ui_driver.h"
 #include "worlds/route_profile.h"
 #include "worlds/store/store.h"
@@ -28,8 +30,10 @@ struct Scene {
     refresh();
   }
   void refresh() {
-    refreshFrontPage(front, worlds, rider.ui, {});
+    refreshWorldList(front, worlds, rider.ui);
+    refreshFrontPage(front, worlds, roads, rider.ui, {});
     showFrontPage(front, rider.frame);
+    rider.frame.knownRoads = &roads;
     rider.draw();
   }
   std::string page() { return rider.canvas.texts(); }
@@ -37,6 +41,8 @@ struct Scene {
   support::TemporaryHome home;
   support::UiDriver rider;
   pvw::Worlds worlds;
+  pvw::YourRoads own;
+  pvw::KnownRoads roads{worlds, own};
   pvw::FrontPage front;
 };
 
@@ -126,7 +132,7 @@ TEST(home, whatWasJoinedIsOfferedInPlaceOfResuming) {
 TEST(home, aDragOnTheProfileChoosesTheStart) {
   Scene scene;
   pvw::RouteProfile& profile = scene.worlds.profiles["a"];
-  profile.loaded = true;
+  profile.totalDistance = 10000;
   profile.ele = {0, 100, 50};
   openWorldPage(scene.worlds, scene.rider.ui, 0);
   scene.refresh();
@@ -174,7 +180,7 @@ TEST(home, worldsOfRidersStandBehindTheCatalogue) {
   EXPECT_TRUE(refreshOwnWorlds(scene.worlds, sources));
   EXPECT_EQ(ids(), "c a mine b ");
   EXPECT_EQ(scene.worlds.list.worlds[2].smallPicture, 5);
-  EXPECT_EQ(packageTitle(scene.worlds, "p2", ""), "Mine 2: renamed  ·  part 2 of 2");
+  EXPECT_EQ(scene.roads.titleOf("p2"), "Mine 2: renamed · part 2 of 2");
 
   scene.worlds.deleted = {"mine"};  // the service's list has it for a while yet
   EXPECT_TRUE(refreshOwnWorlds(scene.worlds, sources));

@@ -70,7 +70,7 @@ TEST_F(links, aCodeLeadsToTheClimbOfAWorldThatWasNotKnown) {
   EXPECT_EQ(app_->ui.page, pvw::Page::Route);
   EXPECT_FALSE(pvw::readPendingLink());
   pvw::RouteProfile& road = app_->worlds.profiles["ghost-pass"];
-  road.loaded = true;
+  road.totalDistance = 9000;
   road.climbs.resize(2);
   road.climbs[1].name = "Upper  part!";
   road.climbs[1].startDistance = 4200;

@@ -43,12 +43,8 @@ struct StageRide {
     }
     race.use(std::move(cast));
     if (parts.size() > 1) {
-      worlds.profiles["flat"] = {.loaded = true,
-                                 .totalDistance = 4000,
-                                 .ele = {0, 0},
-                                 .track = {},
-                                 .climbs = {},
-                                 .stageLengths = parts};
+      worlds.profiles["flat"] = {
+          .totalDistance = 4000, .ele = {0, 0}, .track = {}, .climbs = {}, .stageLengths = parts};
       ridden.begin({.road = "flat"}, {"flat-1", "flat-2"}, parts);
     } else {
       ridden.begin({.road = "flat"});

@@ -9,7 +9,7 @@ using namespace pvw;
 // The built roads are a little longer than the documents say.
 TEST(ridden_road, aCourseIsMeasuredOnOneScale) {
   RiddenRoad road;
-  road.begin({.road = "tour", .title = "Tour", .startM = 3500}, {"a", "b", "c"}, {3000, 2000, 1000});
+  road.begin({.road = "tour", .startM = 3500}, {"a", "b", "c"}, {3000, 2000, 1000});
   EXPECT_EQ(road.world(), "b");
   EXPECT_EQ(road.id(), "tour");
   EXPECT_DOUBLE_EQ(road.startM(), 500);

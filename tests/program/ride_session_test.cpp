@@ -175,10 +175,10 @@ TEST(ride_session, theNextStageBelongsToTheSameRide) {
 TEST(ride_session, aRideOnACourseIsSavedAsOne) {
   support::TemporaryHome home;
   pvw::RiddenRoad road;
-  road.begin({.road = "course", .title = "Course", .startM = 2000}, {"first", "hill"}, {1500, 1000});
+  road.begin({.road = "course", .startM = 2000}, {"first", "hill"}, {1500, 1000});
   pvw::ScriptedRide scene(hill(home.path(), trainer));
   scene.session.ridden = &road;
-  scene.session.title = road.title();
+  scene.session.title = "Course";
   scene.pairSensors();
   scene.ride.distanceM = road.startM();
   scene.begin();

@@ -7,6 +7,7 @@
 #include "small_stage.h"
 #include "standin/standin.h"
 #include "studio/ride_edits.h"
+#include "toolbox/rider_file.h"
 #include "ui/clicks.h"
 #include "ui/registry.h"
 #include "wait.h"
@@ -165,9 +166,7 @@ TEST_F(world_editor, whatWasSavedIsRiddenByOthersAndOffline) {
   ask(*editor, {.text = "close-save"});
   ask(*editor, {.text = "size", .index = 0, .value = 10});  // while the first answer is on its way
   ASSERT_TRUE(reaches(*editor, [&] { return editor->takeCloseRequest(); }));
-  EXPECT_EQ(view.statusLine, "Draft on this PC");
-  ask(*editor, {.text = "save"});
-  ASSERT_TRUE(reaches(*editor, [&] { return view.statusLine == "Saved"; }));
+  EXPECT_EQ(view.statusLine, "Saved") << "with what was changed meanwhile";
   EXPECT_TRUE(editor->listDrafts().empty());
   EXPECT_EQ(view.selected, id);
   EXPECT_EQ(view.selectedScale, 4);
@@ -216,6 +215,47 @@ TEST_F(world_editor, aDraftOutlivesTheProgram) {
   EXPECT_EQ(view.error, "The editor needs a connection to open a world.");
   EXPECT_EQ(open(*offline, true), State::ready);  // a private copy needs none
   EXPECT_EQ(view.objects.size(), 2u);
+}
+
+// The editor closed, and all since the last save was gone.
+TEST_F(world_editor, aDraftWaitsForItsFolder) {
+  ASSERT_TRUE(pv::writeFile(home.file("drafts"), "in the way"));
+  const auto editor = start();
+  ASSERT_EQ(open(*editor, false), State::ready) << view.error;
+  editor->place("cube", {34.7, -83.9});
+  editor->close();
+  ASSERT_EQ(editor->listDrafts().size(), 1u);
+  EXPECT_EQ(editor->listDrafts()[0].objects, 1);
+  ASSERT_EQ(open(*editor, false), State::ready);
+  EXPECT_EQ(view.objects.size(), 1u);
+  ASSERT_TRUE(pv::removeFile(home.file("drafts")));
+  EXPECT_TRUE(pvw::finishRiderFiles());
+  EXPECT_TRUE(pv::isFile(home.file("drafts/draft-small.json")));
+}
+
+// It was edited under the whole road's id, and no ride ever passed the objects.
+TEST_F(world_editor, whatWasPlacedOnALongRoadBelongsToItsFirstPart) {
+  const auto editor = start();
+  ASSERT_EQ(open(*editor, false), State::ready) << view.error;
+  editor->place("cube", {34.7, -83.9});
+  editor->close();
+  const auto openPart = [&] {
+    editor->open({.id = "part", .title = "Part", .whole = "small"});
+    EXPECT_TRUE(support::within(5, [&] {
+      editor->takeResults();
+      return editor->state() != State::opening;
+    }));
+    editor->sceneReady(stage, 0);
+    editor->fillView(view);
+  };
+  openPart();
+  EXPECT_EQ(view.objects.size(), 1u);
+  EXPECT_EQ(view.statusLine, "Draft on this PC");
+  ask(*editor, {.text = "save"});
+  ASSERT_TRUE(reaches(*editor, [&] { return view.statusLine == "Saved"; }));
+  EXPECT_TRUE(editor->listDrafts().empty());
+  openPart();
+  EXPECT_EQ(view.objects.size(), 1u) << "once";
 }
 
 TEST_F(world_editor, theWorkOfTwoPcsIsJoined) {

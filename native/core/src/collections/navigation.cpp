@@ -86,17 +86,4 @@ std::vector<std::string> worldChain(const Collection* collection, const std::vec
                            [](const auto& a, const auto& b) { return a.size() < b.size(); });
 }
 
-CoursePoint findOnCourse(const std::vector<double>& stageLengths, double courseM) {
-  CoursePoint point;
-  if (stageLengths.empty() || !(courseM > 0)) return point;
-  double begins = 0;
-  for (std::size_t i = 0; i < stageLengths.size(); ++i) {
-    const double length = std::max(stageLengths[i], 0.0);
-    point = {i, std::min(courseM - begins, length)};
-    if (courseM < begins + length) break;
-    begins += length;
-  }
-  return point;
-}
-
 }  // namespace pv::collections

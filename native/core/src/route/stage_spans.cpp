@@ -12,7 +12,7 @@ StageSpans::StageSpans(const std::vector<double>& stageLengths) {
 }
 
 std::pair<std::int32_t, double> StageSpans::locate(double routeDistance) const {
-  if (lengths.empty() || !(routeDistance > 0)) return {0, 0};
+  if (starts.back() <= 0 || !(routeDistance > 0)) return {0, 0};
   const auto last = static_cast<std::int32_t>(lengths.size()) - 1;
   if (routeDistance >= starts.back()) return {last, lengths.back()};
   const auto next = std::upper_bound(starts.begin() + 1, starts.end(), routeDistance);

@@ -109,6 +109,11 @@ void Driver::applySettings(const Settings& settings) {
   settings_ = settings;
 }
 
+void Driver::beginRide() {
+  dropAnchor();
+  lastUpdate_ = -1;
+}
+
 void Driver::setLight(const std::string& name, double clockSeconds) {
   if (name == settings_.light && !lapse_) return;
   const bool known = isLightName(name) && name != "world" && settings_.light != "world";
@@ -152,15 +157,8 @@ void Driver::step(FrameUniforms& f, const Frame& frame) {
     active_ = headlightOn_ = false;
     return;
   }
-  const Place place = {settings_.latitude.value_or(*frame.roadLatitude),
-                       settings_.longitude.value_or(*frame.roadLongitude)};
-  // The ride before was somewhere else: its hour is not that of this road. Stages that join lie close
-  // together.
-  if (place_ && std::hypot(place.latitude - place_->latitude, place.longitude - place_->longitude) > 1) {
-    dropAnchor();
-    lastUpdate_ = -1;
-  }
-  place_ = place;
+  place_ = {settings_.latitude.value_or(*frame.roadLatitude),
+            settings_.longitude.value_or(*frame.roadLongitude)};
   const std::array<float4*, 15> slots = slotsOf(f);
   for (std::size_t i = 0; i < slots.size(); i++) world_[i] = *slots[i];
   applied_ = true;

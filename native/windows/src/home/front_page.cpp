@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "home/screens/road_screens.h"
+#include "roads/known_roads.h"
 #include "toolbox/network.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
@@ -19,7 +20,7 @@ std::string statusLine(const Worlds& worlds, const FrontPageInput& input) {
   return noServer || networkBackoffActive() ? "No connection: only what is on this PC can be ridden" : "";
 }
 
-void refreshHome(FrontPage& front, Worlds& worlds, const FrontPageInput& input) {
+void refreshHome(FrontPage& front, Worlds& worlds, const KnownRoads& roads, const FrontPageInput& input) {
   HomeView& home = front.home;
   if (home.sample) return;
   const pv::HomeCardInput card{worlds.list.worlds,   worlds.rideProgress, worlds.featured.id,
@@ -29,12 +30,9 @@ void refreshHome(FrontPage& front, Worlds& worlds, const FrontPageInput& input) 
   home.present = true;
   home.offline = input.offline || networkBackoffActive();
   home.picture = cardPicture(worlds, home.worldIndex);
-  home.profile = nullptr;
-  if (home.worldIndex >= 0) {
-    const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(home.worldIndex)];
-    requestWorldRoute(worlds, world);
-    home.profile = worlds.profile(world.id);
-  }
+  home.profile = home.worldIndex < 0
+                     ? nullptr
+                     : roads.road(worlds.list.worlds[static_cast<std::size_t>(home.worldIndex)].id).profile;
 }
 
 // In a large window the small pictures are blurred. Only the first cards: a large one takes 6 MB.
@@ -46,23 +44,27 @@ void sharpenCards(Worlds& worlds, const Ui& ui) {
     requestWorldPicture(worlds, worlds.list.worlds[i], PictureSize::large);
 }
 
-void refreshRoute(FrontPage& front, const Worlds& worlds, Ui& ui) {
-  front.route = {};
+void refreshRoute(FrontPage& front, Worlds& worlds, Ui& ui) {
   const std::int32_t index = worlds.list.indexOf(ui.selectedWorld);
-  if (index >= 0)
-    front.route = {&worlds.list.worlds[static_cast<std::size_t>(index)], worlds.profile(ui.selectedWorld)};
-  else if (ui.page == Page::Route)
-    ui.goHome();  // it has gone from the list
+  front.route = index < 0 ? nullptr : &worlds.list.worlds[static_cast<std::size_t>(index)];
+  if (ui.page != Page::Route) return;
+  if (!front.route) return ui.goHome();  // it has gone from the list
+  if (front.route->largePicture < 0)
+    requestWorldPicture(worlds, *front.route, PictureSize::large, Urgency::next);
 }
 
 }  // namespace
 
-void refreshFrontPage(FrontPage& front, Worlds& worlds, Ui& ui, const FrontPageInput& input) {
+void refreshWorldList(const FrontPage& front, Worlds& worlds, Ui& ui) {
   if (drainWorldEvents(worlds, &ui)) requestHomeData(worlds);
-  if (ui.page == Page::Home) refreshOwnWorlds(worlds, front.ownWorlds);
+  if (ui.page != Page::Ride) refreshOwnWorlds(worlds, front.ownWorlds);
+}
+
+void refreshFrontPage(FrontPage& front, Worlds& worlds, const KnownRoads& roads, Ui& ui,
+                      const FrontPageInput& input) {
   front.catalog.worlds = &worlds.list.worlds;
   front.catalog.statusLine = statusLine(worlds, input);
-  refreshHome(front, worlds, input);
+  refreshHome(front, worlds, roads, input);
   sharpenCards(worlds, ui);
   refreshRoute(front, worlds, ui);
 }
@@ -70,7 +72,7 @@ void refreshFrontPage(FrontPage& front, Worlds& worlds, Ui& ui, const FrontPageI
 void showFrontPage(const FrontPage& front, UiFrame& frame) {
   frame.catalog = &front.catalog;
   frame.home = &front.home;
-  frame.route = front.route.world ? &front.route : nullptr;
+  frame.route = front.route;
 }
 
 std::optional<RideStart> rideOnPage(const Worlds& worlds, const Ui& ui) {
@@ -87,8 +89,6 @@ void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index) {
   if (index < 0 || static_cast<std::size_t>(index) >= worlds.list.worlds.size()) return;
   const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];
   ui.selectedWorld = world.id;
-  requestWorldPicture(worlds, world, PictureSize::large, Urgency::next);
-  requestWorldRoute(worlds, world, Urgency::next);
   if (ui.page != Page::Route) ui.showPage(Page::Route);
 }
 

@@ -10,6 +10,7 @@
 
 namespace pvw {
 
+class KnownRoads;
 struct UiFrame;
 struct Worlds;
 
@@ -17,7 +18,7 @@ struct Worlds;
 struct FrontPage {
   CatalogView catalog;
   HomeView home;
-  RouteView route;
+  const pv::WorldEntry* route = nullptr;  // the world whose page is open
   HomeState state;
   std::vector<pv::HomeSeries> series;     // WorldEntry::collection counts them
   std::vector<OwnWorldSource> ownWorlds;  // who knows worlds that riders made adds a function
@@ -31,8 +32,11 @@ struct FrontPageInput {
   std::optional<pv::HomeWorkout> workoutToday = {};  // of the plan that the rider follows
 };
 
-// Once a frame before the pages are drawn. Cheap while nothing changes.
-void refreshFrontPage(FrontPage& front, Worlds& worlds, Ui& ui, const FrontPageInput& input);
+// Once a frame before the pages are drawn, both cheap while nothing changes. The first may change the list of worlds,
+// on any page: who holds a place in it finds that anew in between.
+void refreshWorldList(const FrontPage& front, Worlds& worlds, Ui& ui);
+void refreshFrontPage(FrontPage& front, Worlds& worlds, const KnownRoads& roads, Ui& ui,
+                      const FrontPageInput& input);
 void showFrontPage(const FrontPage& front, UiFrame& frame);
 
 // Where a ride begins that is started on the open page; none where no road is shown.

@@ -8,6 +8,8 @@
 // What the front page shows. Filled once a frame.
 namespace pvw {
 
+struct RouteProfile;
+
 // The large card, and the lines around it.
 struct HomeView : pv::HomeCard {
   bool present = false;

@@ -62,8 +62,11 @@ void FrameContext::drawSquares(std::uint32_t number, std::uint32_t from) {
 
 bool FrameContext::showsGate(const LandMesh& gate, const pv::SceneData& stage) const {
   if (warming) return true;
-  if (gate.sourceIndex == stage.startGateIndex) return startGateShown;
-  return gate.sourceIndex != stage.finishGateIndex || roadPosition >= stage.finishRevealDistance;
+  if (gate.sourceIndex == stage.startGateIndex) return startGateShown && !beside;
+  if (gate.sourceIndex != stage.finishGateIndex) return true;
+  const float length = stage.roadLine.length();
+  const float along = !beside ? roadPosition : neighbour->ahead ? 0 : length;
+  return along >= std::min(stage.finishRevealDistance, length);
 }
 
 bool FrameContext::besideNear(const InstanceRow& row, int segmentsAhead) const {

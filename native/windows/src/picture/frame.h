@@ -78,7 +78,8 @@ class FrameContext {
   void uploadDraw(const pv::DrawUniforms& block);
 
   pv::float3 sunDirection() const;  // of length 1
-  // The start house stands only while it is used; the finish gate appears when the rider comes near.
+  // The start house stands only while it is used; the finish gate appears when the rider comes near, and stays when he
+  // has passed it.
   bool showsGate(const LandMesh& gate, const pv::SceneData& stage) const;
   // A fixed camera looks at places where no rider is: everything is near then.
   bool showsCards(const CardRow& row) const;

@@ -89,12 +89,17 @@ void Renderer::exchangeStage(StageGpu& other) {
 
 void Renderer::link(const Neighbour& neighbour) {
   neighbour_ = neighbour;
-  blendLook(frameConstants, world.look.frame, world.look.frame, 0);
+  takeOwnLook();
 }
 
 void Renderer::unlink() {
   if (!neighbour_) return;
   neighbour_.reset();
+  takeOwnLook();
+}
+
+void Renderer::takeOwnLook() {
+  if (sky_) sky_->giveBack(frameConstants);  // or it gives back an older look later
   blendLook(frameConstants, world.look.frame, world.look.frame, 0);
 }
 

@@ -33,6 +33,7 @@
 #include "ride/ride_choice.h"
 #include "ride/ride_session.h"
 #include "rider/rider.h"
+#include "roads/known_roads.h"
 #include "roads/your_roads.h"
 #include "rooms/multiplayer.h"
 #include "rooms/rooms_ui.h"
@@ -87,6 +88,7 @@ struct App {
   Readout readout;
   Stores stores;  // outlives the threads that use it
   Worlds worlds;
+  KnownRoads knownRoads{worlds, roads};
   Journeys journeys;
   Storage storage;
   FrontPage front;

@@ -52,6 +52,7 @@ namespace {
 // What has passed since the last turn, in steps that the ride can take: a slow picture never slows it. Answers
 // the last one, which the picture shows.
 double rideAndRecord(App& app, double seconds, pv::RideCamera& camera) {
+  followKnownRoad(app);
   updateStageStream(app);
   readRideSensors(app);
   for (;;) {

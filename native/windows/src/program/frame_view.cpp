@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "program/app.h"
+#include "program/events/pace_coach.h"
 #include "program/events/ride_frame.h"
 #include "program/world_change.h"
 #include "worlds/world_pictures.h"
@@ -9,27 +10,18 @@
 namespace pvw {
 namespace {
 
-const RouteProfile* routeOf(const App& app, const std::string& worldId) {
-  const RouteEntry* own = app.roads.at(app.roads.find(worldId));
-  return own ? &own->profile : app.worlds.profile(worldId);
-}
-
 void fillLoadingView(App& app, LoadingView& view) {
   const WorldLoad::Status status = app.worldLoad.status();
   const std::int32_t index = app.worlds.list.indexOf(app.road.id());
+  const KnownRoad road = app.knownRoads.road(app.road.id());
   view = {};
-  view.name = roadTitle(app);
+  view.name = road.title;
+  view.length = road.lengthM;
+  view.ascent = road.ascentM;
+  if (road.profile) view.outline = &road.profile->track;
   if (index >= 0) {
-    const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
-    view.subtitle = world.location;
-    view.length = world.distanceM;
-    view.ascent = world.ascentM;
+    view.subtitle = app.worlds.list.worlds[static_cast<std::size_t>(index)].location;
     view.picture = cardPicture(app.worlds, index);
-  }
-  if (const RouteProfile* road = routeOf(app, app.road.id()); road && road->loaded) {
-    view.length = road->totalDistance;
-    view.ascent = road->elevationGain;
-    view.outline = &road->track;
   }
   view.status = status.text;
   view.message = status.error;
@@ -48,8 +40,9 @@ std::optional<pv::HomeWorkout> workoutToday(const Services& services) {
 
 void refreshViews(App& app) {
   FrameViews& views = app.views;
+  refreshWorldList(app.front, app.worlds, app.ui);
   updateJourneys(app);
-  refreshFrontPage(app.front, app.worlds, app.ui,
+  refreshFrontPage(app.front, app.worlds, app.knownRoads, app.ui,
                    {.offline = app.options.offline,
                     .imperial = app.rider.imperial(),
                     .workoutToday = workoutToday(app.services)});
@@ -67,7 +60,7 @@ void refreshViews(App& app) {
   // The choice is where the line about graphics begins; F3 hides and shows it since.
   if ((chosen.hud ^ views.rideScreen.hud) & HudReadout) app.ui.showReadout = chosen.hud & HudReadout;
   views.rideScreen = chosen;
-  app.pace.followRider();
+  followPacePlan(app);
 }
 
 void showTraining(const App& app, UiFrame& frame) {
@@ -83,6 +76,7 @@ UiFrame frameView(const App& app) {
   frame.loading = &app.views.loading;
   frame.roads = &app.views.roads;
   frame.choice = &app.choice;
+  frame.knownRoads = &app.knownRoads;
   if (app.run.phase == Phase::riding) {
     frame.ride = &app.views.ride.hud;
     frame.rideSummary = &app.views.ride.summary;

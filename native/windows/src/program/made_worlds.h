@@ -9,7 +9,7 @@ struct App;
 
 // Opens its page, or the world itself while the list doesn't know it yet. Does nothing during a ride.
 enum class MadeFrom { land, road };
-void openMadeWorld(App& app, const std::string& worldId, const std::string& title, MadeFrom source);
+void openMadeWorld(App& app, const std::string& worldId, MadeFrom source);
 // The service has deleted it: so does this PC, with all that was kept for it.
 void forgetWorld(App& app, const std::string& worldId);
 

@@ -158,7 +158,8 @@ void recordFigures(App& app, double now) {
     app.log.event("fps", record);
   logRoomFigures(app, frames.fps);
   sendLogAtIntervals(app, now);
-  if (app.run.phase == Phase::riding) app.window.showRide(worldTitle(app, app.stage->worldId), frames.fps);
+  if (app.run.phase == Phase::riding)
+    app.window.showRide(app.knownRoads.titleOf(app.stage->worldId), frames.fps);
   readout.frameMs.clear();
   readout.cpuMs = readout.uiMs = {};
   readout.mostTriangles = 0;

@@ -20,6 +20,7 @@ namespace pvw {
 namespace {
 
 // Marks the climbs and the finish for a ride that begins on the stage of the program, with a start house and birds.
+// Who builds in the world sees no gates: they can't be moved.
 void putUpGates(App& app) {
   if (!hasGates(app)) return;
   const double length = app.stage->roadLine.length();
@@ -27,7 +28,7 @@ void putUpGates(App& app) {
       gatesOnTheWay(app.road.shape, app.road.hasNextStage() ? Finish::later : Finish::here);
   gates.withStart = true;
   gates.startDistance = static_cast<float>(std::clamp(app.road.startM(), 0.0, std::max(0.0, length - 1)));
-  pv::buildGates(*app.stage, gates);
+  pv::buildGates(*app.stage, app.editing.worldOpen ? pv::GateOptions() : gates);
   pv::buildBirds(*app.stage, gates.climbs);
 }
 

@@ -30,10 +30,10 @@ const pv::WorldEntry* findWorld(const App& app, const std::string& id) {
 }
 
 std::string worldLine(const App& app, const std::string& id) {
-  const pv::WorldEntry* world = findWorld(app, id);
-  if (!world) return "";
-  return pv::distanceText(world->distanceM, app.rider.imperial(), 1) + "  ·  ↑ " +
-         pv::heightText(world->ascentM, app.rider.imperial());
+  if (!findWorld(app, id)) return "";
+  const KnownRoads::Figures road = app.knownRoads.figures(id);
+  return pv::distanceText(road.lengthM, app.rider.imperial(), 1) + "  ·  ↑ " +
+         pv::heightText(road.ascentM, app.rider.imperial());
 }
 
 int worldPicture(App& app, const std::string& id) {
@@ -172,14 +172,11 @@ void lendCreations(App& app, SocialHost& host) {
   host.openRoad = [&app](const std::string& id) { openRoad(app, id); };
   host.ownTraining = [&workouts] { return ownTraining(workouts); };
   host.rideBuiltWorld = [&app](const pv::social::WorldBuild& build) {
-    // A long road has a world for each of its parts.
-    if (!build.stages.empty()) app.worlds.list.stages[build.road] = build.stages;
-    const std::string& world = build.stages.empty() ? build.world : build.road;
-    if (!findWorld(app, world)) {
+    if (!findWorld(app, build.ridden())) {
       app.socialScreens.refresh({SocialList::Creations});
       app.ui.tell("Your road is ready: it is being added to Ride, under your worlds.");
     }
-    openMadeWorld(app, world, app.roads.titleOf(build.road), MadeFrom::road);
+    openMadeWorld(app, build.ridden(), MadeFrom::road);
   };
   host.training = [&workouts](const std::string& id) { return workouts.documentOf(id); };
   host.hasTraining = [&workouts](const pv::Json& document) { return hasTraining(workouts, document); };
@@ -194,19 +191,17 @@ std::string simulatedRiderName(App& app, const std::string& id) {
 }
 
 bool measureStage(const App& app, pv::social::TourStage& stage) {
-  const pv::WorldEntry* world = findWorld(app, stage.world);
-  if (!world) return false;
-  stage.distanceM = world->distanceM;
-  stage.gainM = world->ascentM;
-  return true;
+  if (!findWorld(app, stage.world)) return false;
+  const KnownRoads::Figures road = app.knownRoads.figures(stage.world);
+  stage.distanceM = road.lengthM;
+  stage.gainM = road.ascentM;
+  return road.lengthM > 0;
 }
 
 std::optional<pv::tours::Summary> tourSummary(App& app, const std::string& id) {
-  const pv::WorldEntry* world = findWorld(app, id);
-  if (!world) return {};
-  requestWorldRoute(app.worlds, *world, Urgency::next);
-  const RouteProfile* road = app.worlds.profile(id);
-  return road ? summaryOf(*road) : std::nullopt;
+  if (!findWorld(app, id)) return {};
+  const KnownRoad road = app.knownRoads.road(id, Urgency::next);
+  return road.profile ? summaryOf(*road.profile) : std::nullopt;
 }
 
 }  // namespace
@@ -215,9 +210,10 @@ SocialHost makeSocialHost(App& app) {
   SocialHost host;
   if (!pv::parseBaseUrl(app.options.apiBase).none()) host.webBase = app.options.apiBase;
   host.rider = &app.rider;
+  host.knownRoads = &app.knownRoads;
   host.mayAskAgain = [&app] { return mayAskAgain(app); };
   host.hasWorld = [&app](const std::string& id) { return findWorld(app, id) != nullptr; };
-  host.worldName = [&app](const std::string& id) { return findWorld(app, id) ? worldTitle(app, id) : ""; };
+  host.worldName = [&app](const std::string& id) { return app.knownRoads.titleOf(id, ""); };
   host.worldLine = [&app](const std::string& id) { return worldLine(app, id); };
   host.worldPicture = [&app](const std::string& id) { return worldPicture(app, id); };
   host.worldChoices = [&app] { return worldChoices(app); };

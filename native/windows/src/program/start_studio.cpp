@@ -29,7 +29,8 @@ std::vector<OwnWorldEntry> landWorlds(const TileStudioView& studio) {
 void fillHost(App& app, TileStudioHost& host) {
   host.rider = &app.rider;
   host.rideBuiltWorld = [&app](const TileListEntry& land) {
-    openMadeWorld(app, land.world, land.name, MadeFrom::land);
+    app.knownRoads.add(land.world, land.name, {});  // the list may not have it yet
+    openMadeWorld(app, land.world, MadeFrom::land);
   };
   host.openStudioWeb = [&app] { platform::openWebPage(app.options.studioBase); };
   host.worldRemoved = [&app](const std::string& world) { forgetWorld(app, world); };

@@ -80,7 +80,7 @@ bool startBehindWindow(App& app) {
   app.run.startedDirectly = options.benchSeconds > 0 || options.worldGiven || !app.run.uiOn;
   if (app.run.startedDirectly) {
     if (!options.worldGiven && !loadGpxDirect(app)) return false;
-    startRide(app, {.road = app.road.world(), .title = {}, .startM = app.road.startM()});
+    startRide(app, {.road = app.road.world(), .startM = app.road.startM()});
     if (!app.run.servicesStarted) return true;
   } else {
     goToFrontPage(app);

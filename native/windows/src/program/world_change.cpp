@@ -52,19 +52,6 @@ WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
   };
 }
 
-double lengthOf(const Worlds& worlds, const std::string& id) {
-  if (const RouteProfile* road = worlds.profile(id); road && road->totalDistance > 0)
-    return road->totalDistance;
-  const std::int32_t index = worlds.list.indexOf(id);
-  return index < 0 ? 0 : std::max(worlds.list.worlds[static_cast<std::size_t>(index)].distanceM, 0.0);
-}
-
-std::vector<double> lengthsOf(const Worlds& worlds, const std::vector<std::string>& stages) {
-  std::vector<double> lengths;
-  for (const std::string& stage : stages) lengths.push_back(lengthOf(worlds, stage));
-  return lengths;
-}
-
 // Back on the start page after a stage: the tour opens, with the standings and the next stage.
 void showTourAfterStage(App& app, const std::string& tour) {
   if (tour.empty() || !app.run.uiOn || app.run.quitRequested) return;
@@ -75,25 +62,20 @@ void showTourAfterStage(App& app, const std::string& tour) {
 }  // namespace
 
 std::string firstWorldOf(const App& app, const RideStart& start) {
-  const auto course = app.worlds.list.stages.find(start.road);
-  if (course == app.worlds.list.stages.end() || course->second.empty()) return start.road;
-  RiddenRoad road;
-  road.begin(start, course->second, lengthsOf(app.worlds, course->second));
-  return road.world();
+  return app.knownRoads.road(start.road).partAt(start.startM).world;
 }
 
 void chooseRoad(App& app, const RideStart& start) {
   if (app.worlds.list.worlds.empty())
     loadLocalCatalogues(app.worlds, looksFolder(app.options));  // without pages
-  const auto course = app.worlds.list.stages.find(start.road);
-  if (course == app.worlds.list.stages.end() || course->second.empty()) return app.road.begin(start);
-  // The ride's profile and a race want the heights of all stages.
-  if (const std::int32_t index = app.worlds.list.indexOf(start.road); index >= 0) {
-    if (const RouteProfile* known = app.worlds.profile(start.road); known && known->ele.size() < 2)
-      forgetWorldRoute(app.worlds, start.road);
-    requestWorldRoute(app.worlds, app.worlds.list.worlds[static_cast<std::size_t>(index)], Urgency::next);
-  }
-  app.road.begin(start, course->second, lengthsOf(app.worlds, course->second));
+  const std::vector<std::string> stages = app.knownRoads.worldsOf(start.road);
+  if (stages.front() == start.road) return app.road.begin(start);
+  // The ride's profile and a race want the heights of all stages. Those that couldn't be read are asked for anew.
+  using Answer = KnownRoad::Answer;
+  const Answer before = app.knownRoads.road(start.road, Urgency::next).answer;
+  if (before == Answer::none || before == Answer::noNetwork) forgetWorldRoute(app.worlds, start.road);
+  const KnownRoad road = app.knownRoads.road(start.road, Urgency::next);
+  app.road.begin(start, stages, road.lengths());
   app.log.event("course-start", pv::Json::object()
                                     .set("course", start.road)
                                     .set("stage", app.road.world())
@@ -101,18 +83,8 @@ void chooseRoad(App& app, const RideStart& start) {
                                     .set("totalM", std::round(app.road.courseM())));
 }
 
-std::string worldTitle(const App& app, const std::string& worldId) {
-  const std::int32_t index = app.worlds.list.indexOf(worldId);
-  return index < 0 ? app.roads.titleOf(worldId)
-                   : app.worlds.list.worlds[static_cast<std::size_t>(index)].title;
-}
-
-std::string roadTitle(const App& app) {
-  return app.road.title().empty() ? worldTitle(app, app.road.id()) : app.road.title();
-}
-
 RideStart givenRoad(const Options& options) {
-  return {.road = options.worldId, .title = {}, .startM = options.startAtM};
+  return {.road = options.worldId, .startM = options.startAtM};
 }
 
 void startRide(App& app, const RideStart& start) {
@@ -124,16 +96,18 @@ void startRide(App& app, const RideStart& start) {
   app.rideState = {};
   app.errors.clear();
   app.worldLoad.setError("");
-  const std::string title = roadTitle(app);
+  const std::string title = app.knownRoads.titleOf(app.road.id());
   const bool edited = app.editing.worldOpen;
   app.worldLoad.setStatus(edited ? "Opening " + title + " in the editor…" : "Checking " + title + "…");
   app.run.phase = Phase::loading;
   if (app.run.uiOn) app.ui.showPage(Page::Loading);
   app.window.showLoading(title);
   app.log.setRide(app.road.world(), app.options.tier);
-  if (!edited)
+  if (!edited) {
+    rememberRoad(app, start.road);
     app.log.event("ride-start",
                   pv::Json::object().set("world", app.road.world()).set("tier", app.options.tier));
+  }
   app.worldLoad.start(app.errors, preparationOf(app, app.road.world()));
 }
 
@@ -156,14 +130,14 @@ bool loadWorldNow(App& app) {
 bool mayTakeWorld(App& app) {
   const Joined* joined = app.choice.on(app.road.id());
   if (!app.road.onCourse() || app.editing.worldOpen || !joined || !joined->raced()) return true;
-  const RouteProfile* course = app.worlds.profile(app.road.id());
-  if (course && course->ele.size() > 1) return true;
-  if (app.worlds.store && !(course && course->loaded)) {
+  const KnownRoad course = app.knownRoads.road(app.road.id(), Urgency::next);
+  if (course.profile && course.profile->ele.size() > 1) return true;
+  if (app.worlds.store && course.answer == KnownRoad::Answer::comes) {
     app.worldLoad.setStatus("Reading the heights of the whole course…");
     return false;
   }
   app.errors.fail(
-      "The heights of " + roadTitle(app) +
+      "The heights of " + course.title +
       " could not be read, and without them this race would be another one. Check the network and "
       "try again.");
   app.worldLoad.setState(WorldLoadState::failed);

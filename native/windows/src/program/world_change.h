@@ -9,12 +9,6 @@ struct RideStart;
 
 // Between the start page and a ride. Main thread.
 
-// As the rider knows it, also when it is a road of the rider's own.
-std::string worldTitle(const App& app, const std::string& worldId);
-
-// Of the road that is ridden: of a course the whole one's.
-std::string roadTitle(const App& app);
-
 // The road that the command line asks for, or the one that a run without the start page takes.
 RideStart givenRoad(const Options& options);
 

@@ -5,10 +5,16 @@
 #include <utility>
 
 namespace pvw {
+namespace {
+
+bool unknown(double lengthM) {
+  return lengthM <= 0;
+}
+
+}  // namespace
 
 void RiddenRoad::begin(const RideStart& start) {
   id_ = world_ = start.road;
-  title_ = start.title;
   startM_ = std::max(start.startM, 0.0);
   groupRide_ = start.groupRide;
   stages_.clear();
@@ -26,16 +32,27 @@ void RiddenRoad::begin(const RideStart& start, std::vector<std::string> stages,
   if (stages.size() > 1) stages_ = std::move(stages);
 }
 
+void RiddenRoad::standOn(double roadLengthM) {
+  if (!onCourse()) return;
+  startM_ *= scale(roadLengthM);
+  std::vector<double> lengths = spans_.lengths;
+  if (lengths[stage_] <= 0) lengths[stage_] = roadLengthM;
+  spans_ = pv::StageSpans(lengths);
+}
+
 void RiddenRoad::measure(const std::vector<double>& lengths) {
-  if (lengths.size() == stages_.size()) spans_ = pv::StageSpans(lengths);
+  if (lengths.size() == stages_.size() && std::ranges::none_of(lengths, unknown))
+    spans_ = pv::StageSpans(lengths);
+}
+
+bool RiddenRoad::measured() const {
+  return !onCourse() || std::ranges::none_of(spans_.lengths, unknown);
 }
 
 void RiddenRoad::rideOn(const std::string& world) {
   world_ = world;
-  if (onCourse())
-    stage_ = (stage_ + 1) % stages_.size();
-  else
-    title_.clear();
+  startM_ = 0;
+  if (onCourse()) stage_ = (stage_ + 1) % stages_.size();
 }
 
 double RiddenRoad::scale(double roadLengthM) const {

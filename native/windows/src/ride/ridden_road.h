@@ -17,15 +17,18 @@ class RiddenRoad {
   void begin(const RideStart& start);
   // One that is ridden in stages, each a world with a length in metres.
   void begin(const RideStart& start, std::vector<std::string> stages, const std::vector<double>& lengths);
-  void measure(const std::vector<double>& lengths);  // of all stages, once that is known better
+  // The ridden stage's road was built, and is so long: its start moves there, and counts as its length until all stages
+  // are measured.
+  void standOn(double roadLengthM);
+  void measure(const std::vector<double>& lengths);  // of all stages; nothing happens while one is unknown
+  bool measured() const;                             // a road that isn't ridden in stages always is
   void rideOn(const std::string& world);             // behind the end of this one
   void end() { stages_.clear(); }                    // the ride is over: what was ridden last stays known
 
   const std::string& world() const { return world_; }  // whose road is under the wheels
   const std::string& id() const { return onCourse() ? id_ : world_; }
-  const std::string& title() const { return title_; }  // of the whole; "" when the lists know it
-  double startM() const { return startM_; }            // on the first stage's road
-  bool groupRide() const { return groupRide_; }        // with simulated riders of the rider's own level
+  double startM() const { return startM_; }      // on the first stage's road
+  bool groupRide() const { return groupRide_; }  // with simulated riders of the rider's own level
   RideRoad shape;  // of that road, from the loaded world to the ride's begin: then the session has it
 
   // --- the course; its metres are those of its document ---
@@ -41,7 +44,7 @@ class RiddenRoad {
   double scale(double roadLengthM) const;  // metres of the built road for one of the document
 
  private:
-  std::string id_, world_, title_;
+  std::string id_, world_;
   double startM_ = 0;
   std::vector<std::string> stages_;  // worlds' ids; empty: no course is ridden
   pv::StageSpans spans_;

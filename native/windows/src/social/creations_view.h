@@ -22,7 +22,6 @@ struct CreationsView {
 
   std::string shownRoad;              // whose page is open
   pv::social::WorldBuild shownBuild;  // of that one
-  bool shownEditable = false;         // the rider may edit its world
 
   std::string riderName;
   std::vector<LibraryRow> roads, training, groups;

@@ -8,6 +8,7 @@
 #include "pv/social/share.h"
 #include "pv/world/cache.h"
 #include "rider/rider.h"
+#include "roads/known_roads.h"
 #include "social/road_sharing.h"
 #include "social/sharing.h"
 #include "social/social_area.h"
@@ -23,56 +24,56 @@ std::string shareIdOf(const SocialHub& hub, const std::string& road) {
   return pv::readShareRecord(hub.host.roads, road).shareId;
 }
 
+// Lists follow later: from now on the world has the road's name.
+void introduce(const SocialHub& hub, const std::string& road, const WorldBuild& build) {
+  KnownRoads* known = hub.host.knownRoads;
+  if (known && !build.world.empty()) known->add(build.ridden(), known->titleOf(road), build.stages);
+}
+
 // --- the road whose page is open ---
 
 void follow(SocialHub& hub, const std::string& road) {
   SocialLibrary& view = hub.state.library;
   const std::string session = hub.session(), shareId = shareIdOf(hub, road);
-  if (std::exchange(view.shownRoad, road) != road || session.empty() || shareId.empty()) {
-    view.shownBuild = {};
-    view.shownEditable = false;
-  }
+  if (std::exchange(view.shownRoad, road) != road || session.empty() || shareId.empty()) view.shownBuild = {};
   hub.state.built.roadPending = false;
   hub.state.built.roadAskedAt = platform::nowSeconds();
   const std::uint32_t request = hub.beginFetch(view.shownFetch);
   if (session.empty() || shareId.empty()) return;
-  hub.post([&hub, session, shareId, request](SocialClient& client) -> SocialContinuation {
+  hub.post([&hub, session, road, shareId, request](SocialClient& client) -> SocialContinuation {
     const SocialResult answer =
         client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
     const WorldBuild build = readWorldBuild(true, answer.ok(), answer.body, {});
-    bool editable = false;
-    if (!build.world.empty()) {
-      const SocialResult edits =
-          client.requestJson("GET", idPath("/worlds/", build.world, "/edits"), {}, session);
-      editable = edits.ok() && edits.body["canEdit"].asBool().value_or(false);
-    }
-    return [&hub, request, build, editable, answered = answer.ok() || answer.status == 404](Ui&) {
+    return [&hub, road, request, build, answered = answer.ok() || answer.status == 404](Ui&) {
       SocialLibrary& now = hub.state.library;
       if (now.shownFetch.generation != request) return;  // another road is open
       hub.state.built.roadPending = !answered || build.building;
       if (!answered) return;  // what was known stays
       if (now.shownBuild.building && !build.world.empty()) hub.refresh({SocialList::Creations});
       now.shownBuild = build;
-      now.shownEditable = editable;
+      introduce(hub, road, build);
     };
   });
 }
 
-// --- the world whose page is open ---
+// --- who may edit a world ---
 
 void askWhoEdits(SocialHub& hub, const std::string& world) {
-  BuiltWorlds& view = hub.state.built;
-  view.shownWorld = world;
-  view.editable = false;
-  const std::uint32_t request = hub.beginFetch(view.editableFetch);
+  using enum KnownRoads::Editing;
+  KnownRoads* known = hub.host.knownRoads;
+  if (!known || known->editing(world) != notAsked) return;
   const std::string session = hub.session();
-  if (session.empty() || !pv::isWorldId(world)) return;
-  hub.post([&hub, session, world, request](SocialClient& client) -> SocialContinuation {
+  const bool asks = !session.empty() && pv::isWorldId(world);
+  known->setEditing(world, asks ? asked : no);
+  if (!asks) return;
+  hub.post([&hub, known, session, world](SocialClient& client) -> SocialContinuation {
     const SocialResult edits = client.requestJson("GET", idPath("/worlds/", world, "/edits"), {}, session);
     const bool editable = edits.ok() && edits.body["canEdit"].asBool().value_or(false);
-    return [&hub, request, editable](Ui&) {
-      BuiltWorlds& now = hub.state.built;
-      if (now.editableFetch.generation == request) now.editable = editable;
+    return [&hub, known, session, world,
+            answer = edits.status == 0 ? unanswered
+                     : editable        ? yes
+                                       : no](Ui&) {
+      if (hub.session() == session) known->setEditing(world, answer);
     };
   });
 }
@@ -109,6 +110,7 @@ void takeBuild(SocialHub& hub, const BuilderAnswer& answer) {
   if (view.generation.status == "failed" && !failedBefore)
     hub.log("generation-failed", pv::Json::object().set("text", view.generation.error));
   if (!view.generation.world.empty() && !builtBefore) hub.refresh({SocialList::Creations});
+  introduce(hub, view.buildCreation, view.generation);
   if (view.shownRoad == view.buildCreation) view.shownBuild = view.generation;
 }
 
@@ -249,7 +251,7 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
   if (action.kind != Action::Share) return false;
   if (action.text == "road-shown")
     follow(hub, action.text2);
-  else if (action.text == "world-shown")
+  else if (action.text == "who-edits")
     askWhoEdits(hub, action.text2);
   else if (action.text == "build-open")
     open(hub, action);
@@ -266,22 +268,25 @@ bool act(SocialHub& hub, Ui&, const UiAction& action) {
   return true;
 }
 
-// Who has signed in or out sees the road that is open anew.
+// Who has signed in or out sees what is open anew.
 void step(SocialHub& hub) {
   SocialLibrary& view = hub.state.library;
   if (std::exchange(view.signedIn, hub.state.signedIn) != hub.state.signedIn) {
     if (!view.shownRoad.empty()) follow(hub, std::string(view.shownRoad));
-    if (!hub.state.built.shownWorld.empty()) askWhoEdits(hub, std::string(hub.state.built.shownWorld));
+    if (hub.host.knownRoads) hub.host.knownRoads->forgetRider();
   }
   constexpr double askEvery = 20;  // seconds
-  const BuiltWorlds& built = hub.state.built;
-  if (built.roadPending && platform::nowSeconds() - built.roadAskedAt > askEvery && hub.host.mayAskAgain &&
-      hub.host.mayAskAgain())
-    follow(hub, std::string(view.shownRoad));
+  BuiltWorlds& built = hub.state.built;
+  const double now = platform::nowSeconds();
+  if (now - built.roadAskedAt < askEvery || !hub.host.mayAskAgain || !hub.host.mayAskAgain()) return;
+  built.roadAskedAt = now;
+  if (hub.host.knownRoads) hub.host.knownRoads->askAgainWhoEdits();
+  if (built.roadPending) follow(hub, std::string(view.shownRoad));
 }
 
 void forget(SocialHub& hub) {
   SocialLibrary& view = hub.state.library;
+  if (hub.host.knownRoads) hub.host.knownRoads->forgetRider();
   view.training.clear(), view.groups.clear(), view.roads.clear();
   view.generation = readWorldBuild(false, false, {}, {});
   for (SocialFetch* fetch : {&view.buildFetch, &view.shownFetch, &view.listFetch})

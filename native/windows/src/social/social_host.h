@@ -14,6 +14,7 @@
 
 namespace pvw {
 
+class KnownRoads;
 class Rider;
 
 // What the program lends the communities. All are called on the main thread; whatever is missing is skipped.
@@ -23,6 +24,7 @@ struct SocialHost {
 
   std::function<bool()> mayAskAgain;  // the network is there, and no ride is disturbed; missing: never
   const Rider* rider = nullptr;       // null: as for somebody who has not signed in
+  KnownRoads* knownRoads = nullptr;
 
   std::function<bool(const std::string& world)> hasWorld;
   std::function<std::string(const std::string& world)> worldName;

@@ -143,10 +143,6 @@ struct BuiltWorlds {
 
   bool roadPending = false;  // the open road's build isn't at its end, or nobody has answered
   double roadAskedAt = 0;
-
-  std::string shownWorld;  // whose page is open
-  bool editable = false;   // by the rider, once the service has said so
-  SocialFetch editableFetch;
 };
 
 struct SocialState {

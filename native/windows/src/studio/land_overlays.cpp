@@ -1,5 +1,6 @@
 // The road as a band on the land, and the marks of the road's tools.
 #include <algorithm>
+#include <cmath>
 
 #include "studio/land_editor.h"
 #include "studio/mark_colours.h"
@@ -45,6 +46,23 @@ tile::MeshData roadBand(const tile::RoadLayout& road, const tile::TileTerrain& t
   return band;
 }
 
+// Over as long a way as the road's own steepest place.
+bool steepGroundAlong(const tile::RoadLayout& road) {
+  constexpr double wayM = 100;
+  for (std::size_t i = 0, j = 0; i < road.cut.size(); ++i) {
+    while (j + 1 < road.cut.size() && road.distances[j] - road.distances[i] < wayM) ++j;
+    const double way = std::max(road.distances[j] - road.distances[i], wayM);
+    if (std::abs(road.ground[j] - road.ground[i]) > steepestRoad * way) return true;
+  }
+  return false;
+}
+
+std::string noteAbout(const tile::RoadLayout& road) {
+  if (std::ranges::find(road.cut, true) == road.cut.end()) return "";
+  return steepGroundAlong(road) ? "Red: steeper than 20 % there. It will be cut into the hill or built up."
+                                : "Red: the road is cut into the hill or built up there.";
+}
+
 }  // namespace
 
 void LandEditor::refreshOverlays() {
@@ -53,8 +71,7 @@ void LandEditor::refreshOverlays() {
   const auto groundAt = [&](double x, double y) { return tile::sampleHeight(terrain_->heights(), x, y); };
   const tile::Path path = tile::smoothRoad(roadPoints_, state_.loop, 10);
   layout_ = tile::layoutRoad(path.size() < 2 ? tile::Path() : path, state_.loop, steepestRoad, groundAt);
-  const bool cut = std::find(layout_.cut.begin(), layout_.cut.end(), true) != layout_.cut.end();
-  state_.roadNote = cut ? "Red: steeper than 20 % there. It will be cut into the hill or built up." : "";
+  state_.roadNote = noteAbout(layout_);
   state_.roadReady = layout_.samples.size() >= 2;
   state_.roadLength = layout_.length;
   state_.roadClimb = layout_.ascent;

@@ -19,11 +19,6 @@ namespace {
 constexpr const char* noConnection = "The editor needs a connection to open a world.";
 constexpr const char* noLibrary = "The asset library did not load. Check the connection and try again.";
 
-std::string readText(const std::string& path) {
-  pv::Bytes bytes;
-  return pv::readFile(path, bytes) ? std::string(bytes.begin(), bytes.end()) : std::string();
-}
-
 // How far along each road its editor was closed, in metres.
 std::string placesPath(const WorldEditor::Setup& setup) {
   return pv::joinPath(setup.draftsFolder, "places.json");
@@ -91,7 +86,7 @@ void WorldEditor::open(const EditorWorld& world) {
   selected_.clear();
   chosen_.clear();
   baseRevision_ = 0;
-  dirty_ = saving_ = bikeView_ = closePrompt_ = closeRequested_ = closeAfterSave_ = false;
+  dirty_ = saving_ = saveAgain_ = bikeView_ = closePrompt_ = closeRequested_ = closeAfterSave_ = false;
   state_ = State::opening;
   log("editor-open", pv::Json::object().set("world", world.id).set("practice", world.practice));
   post(Turn::last, [this, world, session = host_.rider ? host_.rider->sessionToken() : ""]() -> Continuation {
@@ -131,10 +126,11 @@ void WorldEditor::chooseDocument(const EditorWorld& world, Opened& opened) const
   std::optional<EditDoc> draft, published = EditDoc::fromJson(opened.published, source);
   std::optional<double> base;
   if (!setup_.forPicture) {
-    draft = EditDoc::parse(readText(draftPath(world)), source);
-    base = pv::parseNumber(readText(draftBasePath(world)));
-    // What can't be read must not be overwritten either.
-    if (!draft && pv::isFile(draftPath(world))) static_cast<void>(pv::moveAside(draftPath(world)));
+    const RiderFile kept = readRiderText(draftPath(world));
+    draft = EditDoc::parse(kept.text, source);
+    base = pv::parseNumber(readRiderText(draftBasePath(world)).text);
+    // What is damaged must not be overwritten either.
+    if (!draft && kept.state == RiderFile::State::read) static_cast<void>(pv::moveAside(draftPath(world)));
   }
   opened.fromDraft = draft.has_value();
   if (draft && published && base != opened.revision)
@@ -155,7 +151,24 @@ WorldEditor::Opened WorldEditor::load(const EditorWorld& world, const std::strin
     opened.error = noLibrary;
   else
     chooseDocument(world, opened);
+  if (opened.document && opened.revision == 0 && !opened.fromDraft && !setup_.forPicture)
+    takeFromWhole(world, session, opened);
   return opened;
+}
+
+// Long roads were once edited as one, which showed their first part.
+void WorldEditor::takeFromWhole(const EditorWorld& world, const std::string& session, Opened& opened) {
+  if (world.whole.empty()) return;
+  EditorWorld whole = world;
+  whole.id = world.whole;
+  std::optional<EditDoc> document = EditDoc::parse(readRiderText(draftPath(whole)).text, source);
+  Opened saved;
+  if (!document && !world.practice) askServer(whole, session, saved);
+  if (!document) document = EditDoc::fromJson(saved.published, source);
+  if (!document) return;
+  for (const pv::edits::EditPlacement& placed : document->objects())
+    opened.document->add(placed.object, placed.id);
+  opened.fromDraft = opened.document->objectCount() > 0;
 }
 
 void WorldEditor::finishOpen(Opened opened) {

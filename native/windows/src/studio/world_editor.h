@@ -35,6 +35,8 @@ struct EditorWorld {
   std::string id, title;
   bool practice = false;  // a private copy, which never leaves this PC
   bool sample = false;    // of the world that comes with the program
+  // The long road that begins with this world, "" for none: what was once saved for the whole belongs here.
+  std::string whole = {};
 };
 
 // Lets a rider place objects in a world: asks whether he may, loads the assets, keeps a draft of every change on this
@@ -115,6 +117,7 @@ class WorldEditor {
   Opened load(const EditorWorld& world, const std::string& session);
   void askServer(const EditorWorld& world, const std::string& session, Opened& opened);
   void chooseDocument(const EditorWorld& world, Opened& opened) const;
+  void takeFromWhole(const EditorWorld& world, const std::string& session, Opened& opened);
   void finishOpen(Opened opened);
   void requestThumbnails();
   void takeThumbnail(const std::string& asset, const std::string& path);
@@ -127,6 +130,7 @@ class WorldEditor {
   void fetchAndJoin(const SocialResult& refusal);
   void useDocument(pv::edits::EditDoc document);
   void writeDraft();
+  void removeDraft(const EditorWorld& world) const;
   void onDocumentChanged();
   std::string draftPath(const EditorWorld& world) const;
   std::string draftBasePath(const EditorWorld& world) const;
@@ -189,7 +193,8 @@ class WorldEditor {
 
   std::string hint_, status_;
   bool dirty_ = false;  // not on the server
-  bool saving_ = false, closeRequested_ = false, closeAfterSave_ = false, closePrompt_ = false;
+  bool saving_ = false, saveAgain_ = false;
+  bool closeRequested_ = false, closeAfterSave_ = false, closePrompt_ = false;
   std::uint32_t changes_ = 0;
   double draftDue_ = -1;  // seconds of the clock; -1: nothing to write
 

@@ -7,6 +7,7 @@
 #include "rider/rider.h"
 #include "studio/kept_edits.h"
 #include "studio/world_editor.h"
+#include "toolbox/rider_file.h"
 
 // Where the edits of a world are kept: with the server, and as a draft on this PC.
 
@@ -17,6 +18,21 @@ constexpr const char* thisPc = "this PC";
 
 std::string keyOf(const EditorWorld& world) {
   return world.practice ? "practice:" + world.id : world.id;
+}
+
+// "" for a file that is none.
+std::string keyOfDraft(const std::string& name) {
+  constexpr std::string_view beginning = "draft-", ending = ".json";
+  if (!name.starts_with(beginning) || !name.ends_with(ending) ||
+      name.size() <= beginning.size() + ending.size())
+    return {};
+  std::string key = name.substr(beginning.size(), name.size() - beginning.size() - ending.size());
+  std::ranges::replace(key, '~', ':');
+  return key;
+}
+
+int countObjects(const std::string& draft) {
+  return static_cast<int>(pv::Json::parse(draft)["objects"].members().size());
 }
 
 }  // namespace
@@ -42,14 +58,26 @@ void WorldEditor::writeDraft() {
   draftDue_ = -1;
   if (!document_ || setup_.forPicture || !(dirty_ || world_.practice)) return;
   // The base first: a draft with an older one would give way to the server's copy.
-  if (pv::writeFileAtomically(draftBasePath(world_), std::to_string(baseRevision_)) &&
-      pv::writeFileAtomically(draftPath(world_), document_->text(pv::edits::EditDoc::History::With)))
-    return;
-  status_ = "The draft could not be written to " + std::string(thisPc) + ".";
+  writeRiderFileAt(draftBasePath(world_), std::to_string(baseRevision_));
+  writeRiderFileAt(draftPath(world_), document_->text(pv::edits::EditDoc::History::With));
+  if (world_.whole.empty()) return;
+  EditorWorld whole = world_;
+  whole.id = world_.whole;
+  removeDraft(whole);  // it is in this one
+}
+
+void WorldEditor::removeDraft(const EditorWorld& world) const {
+  removeRiderFileAt(draftPath(world));
+  removeRiderFileAt(draftBasePath(world));
 }
 
 void WorldEditor::save() {
-  if (!document_ || saving_) return;
+  if (!document_) return;
+  if (saving_) {
+    saveAgain_ = true;
+    return;
+  }
+  saveAgain_ = false;
   writeDraft();
   if (world_.practice) {
     status_ = std::string("A practice copy is never published: it is kept on ") + thisPc + ".";
@@ -79,20 +107,19 @@ void WorldEditor::finishSave(const SocialResult& result, std::uint32_t changes, 
   baseRevision_ = revision ? pv::toInt32(*revision) : baseRevision_ + 1;
   log("editor-save",
       pv::Json::object().set("world", world_.id).set("revision", baseRevision_).set("objects", objects));
+  if (changes != changes_) return saveAgain_ || closeAfterSave_ ? save() : writeDraft();  // the rider went on
   closeRequested_ |= std::exchange(closeAfterSave_, false);
-  if (changes != changes_) return writeDraft();  // the rider went on meanwhile
   dirty_ = false;
   status_ = "Saved";
   draftDue_ = -1;
   // The next ride may be one without a network.
   static_cast<void>(pv::writeFileAtomically(keptEditsPath(setup_.draftsFolder, world_.id),
                                             document_->text(pv::edits::EditDoc::History::Without)));
-  static_cast<void>(pv::removeFile(draftPath(world_)));
-  static_cast<void>(pv::removeFile(draftBasePath(world_)));
+  removeDraft(world_);
 }
 
 void WorldEditor::saveFailed(const SocialResult& result) {
-  saving_ = closeAfterSave_ = false;
+  saving_ = saveAgain_ = closeAfterSave_ = false;
   status_ = pv::edits::saveErrorText(result.status, result.code, result.message, thisPc);
   log("shown-error",
       pv::Json::object().set("text", status_).set("code", result.code).set("status", result.status));
@@ -121,20 +148,19 @@ void WorldEditor::fetchAndJoin(const SocialResult& refusal) {
 }
 
 std::vector<WorldEditor::Draft> WorldEditor::listDrafts() const {
-  constexpr std::string_view beginning = "draft-", ending = ".json";
+  std::vector<Draft> drafts;
+  const std::vector<std::string> waiting = waitingRiderFiles(setup_.draftsFolder);
+  for (const std::string& name : waiting)  // the newest, which are not on the disk yet
+    if (const std::string key = keyOfDraft(name); !key.empty())
+      drafts.push_back({key, countObjects(readRiderText(pv::joinPath(setup_.draftsFolder, name)).text)});
   std::vector<pv::FolderEntry> files = pv::listFolder(setup_.draftsFolder);
   std::ranges::stable_sort(files, std::ranges::greater(), &pv::FolderEntry::modifiedMs);
-  std::vector<Draft> drafts;
   for (const pv::FolderEntry& file : files) {
-    if (file.folder || !file.name.starts_with(beginning) || !file.name.ends_with(ending) ||
-        file.name.size() <= beginning.size() + ending.size())
-      continue;
-    std::string key = file.name.substr(beginning.size(), file.name.size() - beginning.size() - ending.size());
-    std::ranges::replace(key, '~', ':');
+    const std::string key = file.folder ? "" : keyOfDraft(file.name);
+    if (key.empty() || std::ranges::find(waiting, file.name) != waiting.end()) continue;
     auto& [written, objects] = counted_[file.name];
     if (written != file.modifiedMs) {
-      const pv::Json document = pv::readJsonFile(pv::joinPath(setup_.draftsFolder, file.name));
-      objects = static_cast<int>(document["objects"].members().size());
+      objects = countObjects(readRiderText(pv::joinPath(setup_.draftsFolder, file.name)).text);
       written = file.modifiedMs;
     }
     drafts.push_back({key, objects});

@@ -5,7 +5,6 @@
 #include <mutex>
 #include <set>
 #include <utility>
-#include <vector>
 
 #include "platform/folders.h"
 #include "pv/base/file.h"
@@ -95,6 +94,15 @@ bool writeRiderFileAt(const std::string& path, const std::string& text) {
 
 bool writeRiderFile(const std::string& name, const std::string& text) {
   return writeRiderFileAt(riderFilePath(name), text);
+}
+
+std::vector<std::string> waitingRiderFiles(const std::string& folder) {
+  Keeper& all = keeper();
+  const std::lock_guard lock(all.lock);
+  std::vector<std::string> names;
+  for (const auto& [path, text] : all.waiting)
+    if (path == pv::joinPath(folder, pv::fileName(path))) names.push_back(pv::fileName(path));
+  return names;
 }
 
 bool removeRiderFileAt(const std::string& path) {

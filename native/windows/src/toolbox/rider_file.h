@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "pv/base/json.h"
 
@@ -31,6 +32,8 @@ pv::Json readRiderFile(const std::string& name);
 // need ask.
 bool writeRiderFileAt(const std::string& path, const std::string& text);
 bool writeRiderFile(const std::string& name, const std::string& text);
+// The names of those in a folder that are not on disk yet.
+std::vector<std::string> waitingRiderFiles(const std::string& folder);
 // Also forgets what waits to be written. False when the file is still there.
 bool removeRiderFileAt(const std::string& path);
 

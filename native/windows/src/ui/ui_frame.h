@@ -3,10 +3,13 @@
 
 // Everything that screens may read, as the application sees it in this frame. Each record lives in a header
 // of its owner; a null pointer hides what needs it. Keep none of them beyond the frame.
+namespace pv {
+struct WorldEntry;
+}
+
 namespace pvw {
 
-struct CatalogView;  // worlds/catalog_view.h, with RouteView
-struct RouteView;
+struct CatalogView;     // worlds/catalog_view.h
 struct RideScreenView;  // ride/screens/ride_screen_settings.h
 struct LoadingView;     // home/loading_view.h
 struct RideHud;         // ride/ride_hud.h, with RideSummary and SkyView
@@ -28,14 +31,16 @@ struct StorageView;
 struct LiveView;  // live/live_view.h
 struct SkyView;
 struct RoomView;
+class KnownRoads;
 class RideChoice;
 
 struct RiderView;    // rider/rider_view.h
 struct SensorsView;  // sensors/sensor_view.h
 
 struct UiFrame {
-  const CatalogView* catalog = nullptr;  // the worlds, and what the front page says about them
-  const RouteView* route = nullptr;      // the world whose page is open
+  const CatalogView* catalog = nullptr;   // the worlds, and what the front page says about them
+  const pv::WorldEntry* route = nullptr;  // the world whose page is open
+  const KnownRoads* knownRoads = nullptr;
   const LoadingView* loading = nullptr;  // the loading page of every world
   const RideHud* ride = nullptr;
   const RideSummary* rideSummary = nullptr;

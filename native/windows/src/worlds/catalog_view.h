@@ -8,8 +8,6 @@
 // The worlds as the pages show them. Filled once a frame.
 namespace pvw {
 
-struct RouteProfile;
-
 enum class UpdateState : std::int32_t { none = 0, downloading = 1, ready = 2, restarting = 3 };
 
 struct CatalogView {
@@ -17,11 +15,6 @@ struct CatalogView {
   std::string statusLine;  // "Offline: …", or nothing
   std::string updateLine;
   UpdateState updateState = UpdateState::none;
-};
-
-struct RouteView {
-  const pv::WorldEntry* world = nullptr;
-  const RouteProfile* profile = nullptr;  // null until it was asked for
 };
 
 }  // namespace pvw

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 #include "pv/world/cache.h"
 #include "pv/world/world_documents.h"
@@ -44,13 +45,10 @@ pv::WorldEntry makeEntry(Worlds& worlds, const OwnWorldEntry& own,
     entry.smallPicture = old->smallPicture;
     entry.largePicture = old->largePicture;
     entry.cached = old->cached;
-    if (entry.distanceM <= 0) entry.distanceM = old->distanceM, entry.ascentM = old->ascentM;
   }
-  if (const RouteProfile* profile = worlds.profile(own.id); profile && entry.distanceM <= 0)
-    entry.distanceM = profile->totalDistance, entry.ascentM = profile->elevationGain;
+  if (const RouteProfile* profile = worlds.profile(own.id)) takeMissingFigures(entry, *profile);
   entry.resumeM = pv::savedRideDistance(worlds.rideProgress, own.id);
 
-  if (!own.packages.empty()) worlds.list.stages[own.id] = own.packages;
   const std::string picture =
       pv::worldPath(own.packages.empty() ? own.id : own.packages.front(), "heightfield.jpg");
   worlds.list.pictures[own.id] = {picture, picture};
@@ -63,37 +61,31 @@ bool refreshOwnWorlds(Worlds& worlds, const std::vector<OwnWorldSource>& sources
   std::vector<pv::WorldEntry>& all = worlds.list.worlds;
   const Tail tail = std::ranges::find(all, true, &pv::WorldEntry::virtualWorld);
   const std::vector<OwnWorldEntry> entries = collect(worlds, tail, sources);
-  const auto same = [](const pv::WorldEntry& world, const OwnWorldEntry& entry) {
-    return world.id == entry.id && world.title == entry.title && world.owner == entry.owner;
+  const auto same = [&](const pv::WorldEntry& world, const OwnWorldEntry& entry) {
+    return world.id == entry.id && world.title == entry.title && world.owner == entry.owner &&
+           (entry.packages.empty() || worlds.list.stages[entry.id] == entry.packages);
   };
   if (std::equal(tail, all.end(), entries.begin(), entries.end(), same)) return false;
 
   const std::vector<pv::WorldEntry> before(tail, all.end());
   all.erase(tail, all.end());
   for (const OwnWorldEntry& own : entries) {
+    if (!own.packages.empty() && std::exchange(worlds.list.stages[own.id], own.packages) != own.packages)
+      forgetWorldRoute(worlds, own.id);  // the road is longer now
     all.push_back(makeEntry(worlds, own, before));
     if (own.part) continue;
     requestWorldPicture(worlds, all.back(), PictureSize::small);
     requestWorldManifest(worlds, own.id);
-    if (own.distanceM <= 0 || !own.packages.empty()) requestWorldRoute(worlds, all.back());
+    if (all.back().distanceM <= 0 || all.back().ascentM <= 0 || !own.packages.empty())
+      requestWorldRoute(worlds, own.id);
   }
   return true;
 }
 
-std::string packageTitle(const Worlds& worlds, const std::string& packageId, const std::string& fallback) {
-  const auto titleOf = [&](const std::string& id) {
-    const std::int32_t index = worlds.list.indexOf(id);
-    return index < 0 ? std::string() : worlds.list.worlds[static_cast<std::size_t>(index)].title;
-  };
-  if (std::string title = titleOf(packageId); !title.empty()) return title;
-  for (const auto& [id, packages] : worlds.list.stages) {
-    const auto place = std::ranges::find(packages, packageId);
-    if (place == packages.end()) continue;
-    const std::string title = worlds.list.indexOf(id) < 0 ? "Your road" : titleOf(id);
-    return title + "  ·  part " + std::to_string(place - packages.begin() + 1) + " of " +
-           std::to_string(packages.size());
-  }
-  return fallback.empty() ? packageId : fallback;
+void takeMissingFigures(pv::WorldEntry& world, const RouteProfile& road) {
+  if (!world.virtualWorld) return;
+  if (world.distanceM <= 0) world.distanceM = road.totalDistance;
+  if (world.ascentM <= 0) world.ascentM = road.elevationGain;
 }
 
 }  // namespace pvw

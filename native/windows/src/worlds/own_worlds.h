@@ -3,8 +3,13 @@
 #include <string>
 #include <vector>
 
+namespace pv {
+struct WorldEntry;
+}
+
 namespace pvw {
 
+struct RouteProfile;
 struct Worlds;
 
 // A world that riders made, as its source tells it: lands with a world, creations, worlds that were shared.
@@ -17,11 +22,11 @@ struct OwnWorldEntry {
 };
 using OwnWorldSource = std::function<std::vector<OwnWorldEntry>()>;
 
-// Puts them behind the catalogue's worlds, when ids, titles or owners are others than before. For every frame
-// of the home page. An id that is already listed is skipped. True when the list changed.
+// Puts them behind the catalogue's worlds, when ids, titles, owners or parts are others than before. For every frame.
+// An id that is already listed is skipped. True when the list changed.
 bool refreshOwnWorlds(Worlds& worlds, const std::vector<OwnWorldSource>& sources);
 
-// The name of a package for the rider: of its world, or as a part of the one that holds it.
-std::string packageTitle(const Worlds& worlds, const std::string& packageId, const std::string& fallback);
+// What nobody has named: the catalogue's own figures stand.
+void takeMissingFigures(pv::WorldEntry& world, const RouteProfile& road);
 
 }  // namespace pvw

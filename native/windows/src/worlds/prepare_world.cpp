@@ -109,7 +109,7 @@ class Preparation {
       } catch (const std::exception& error) {
         damage = "package " + package.url + " is not readable (" + error.what() + ")";
       }
-      if (!input_.removeDamaged || !store_.refuse(package.url)) break;
+      if (!store_.refuse(package.url)) break;
     }
     return fail(damage);
   }

@@ -32,8 +32,7 @@ struct PrepareInput {
   pv::StageBuildOptions build;  // its progress is set here
 
   std::string fetchedLookSource = "remote";
-  bool removeDamaged = true;  // a package that cannot be read leaves the cache, so that it is fetched again
-  bool keepRoute = false;     // the road's document goes to the cache too
+  bool keepRoute = false;  // the road's document goes to the cache too
 };
 
 struct PreparedWorld {

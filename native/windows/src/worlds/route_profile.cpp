@@ -35,7 +35,6 @@ void finish(RouteProfile& profile) {
 
 RouteProfile buildRouteProfile(const pv::Json& document) {
   RouteProfile profile;
-  profile.loaded = true;
   if (!document) return profile;
   pv::RouteDocument route = pv::readRouteDocument(document);
   profile.totalDistance = route.totalDistance;
@@ -58,7 +57,6 @@ RouteProfile buildRouteProfile(const pv::Json& document) {
 
 RouteProfile buildJoinedProfile(const std::vector<pv::Json>& documents) {
   RouteProfile profile;
-  profile.loaded = true;
   pv::RouteProfile joined = pv::readRouteProfile(documents);
   if (!joined.valid) return profile;
   profile.totalDistance = joined.totalDistance;

@@ -10,9 +10,8 @@ class Json;
 
 namespace pvw {
 
-// A road as its page draws it. Made once a run for each world whose page or card asked for it.
+// A road as its page draws it. Made once a run for each road that somebody asked about; empty when nothing was found.
 struct RouteProfile {
-  bool loaded = false;                          // also when nothing was found
   double totalDistance = 0, elevationGain = 0;  // metres
   double maxGrade = 0;                          // percent
   std::vector<float> ele;                       // metres, evenly spaced over the distance

@@ -4,6 +4,7 @@
 
 #include "pv/base/text.h"
 #include "ui/ui.h"
+#include "worlds/own_worlds.h"
 #include "worlds/world_files.h"
 #include "worlds/worlds.h"
 
@@ -29,22 +30,14 @@ void applyPicture(Worlds& worlds, const WorldEvent& event, Ui* ui) {
 }
 
 void applyRoute(Worlds& worlds, const WorldEvent& event) {
+  const std::size_t stages = event.stageDocuments.size();
   RouteProfile& profile = worlds.profiles[event.worldId];
-  if (!event.stageDocuments.empty()) {
-    profile = buildJoinedProfile(event.stageDocuments);
-    if (event.downloadBytes <= 0) return;
-    const std::string line = std::to_string(event.stageDocuments.size()) + " stages · " +
-                             sizeText(event.downloadBytes) +
-                             " in all · each one downloads while you ride the one before";
-    eachEntry(worlds, event.worldId, [&](pv::WorldEntry& entry) { entry.sizeLine = line; });
-    return;
-  }
-  profile = buildRouteProfile(event.document);
-  if (profile.totalDistance <= 0) return;
+  profile = stages > 0 ? buildJoinedProfile(event.stageDocuments) : buildRouteProfile(event.document);
   eachEntry(worlds, event.worldId, [&](pv::WorldEntry& entry) {
-    if (!entry.virtualWorld || entry.distanceM > 0) return;  // the catalogue's own figures stand
-    entry.distanceM = profile.totalDistance;
-    entry.ascentM = profile.elevationGain;
+    if (event.downloadBytes > 0)
+      entry.sizeLine = std::to_string(stages) + " stages · " + sizeText(event.downloadBytes) +
+                       " in all · each one downloads while you ride the one before";
+    takeMissingFigures(entry, profile);
   });
 }
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "pv/base/file.h"
+#include "pv/world/cache.h"
 #include "toolbox/jobs.h"
 #include "toolbox/network.h"
 #include "worlds/store/store.h"
@@ -32,6 +33,10 @@ void postOnce(Worlds& worlds, const std::string& key, Urgency urgency, Job job) 
     if (!event || event->picture.width == 0) noteIfUnanswered(worlds, key);
     return event;
   });
+}
+
+std::string routeKey(const std::string& worldId) {
+  return "R:" + worldId;
 }
 
 const std::vector<std::string>* stagesOf(const Worlds& worlds, const std::string& id) {
@@ -66,21 +71,27 @@ void requestWorldPicture(Worlds& worlds, const pv::WorldEntry& world, PictureSiz
            [&store = *worlds.store, id = world.id, path, size] { return pictureJob(store, id, path, size); });
 }
 
-void forgetWorldRoute(Worlds& worlds, const std::string& worldId) {
-  worlds.asked.erase("R:" + worldId);
-  worlds.profiles.erase(worldId);
-}
-
-void requestWorldRoute(Worlds& worlds, const pv::WorldEntry& world, Urgency urgency) {
-  const std::string key = "R:" + world.id;
-  if (!worlds.store || worlds.asked.contains(key)) return;
+void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgency) {
+  const std::string key = routeKey(worldId);
+  if (!worlds.store || !pv::isWorldId(worldId) || worlds.asked.contains(key)) return;
   Store& store = *worlds.store;
   const pv::DetailTier tier = worlds.lowTier ? pv::DetailTier::low : pv::DetailTier::high;
-  if (const auto* stages = stagesOf(worlds, world.id))
+  if (const auto* stages = stagesOf(worlds, worldId))
     postOnce(worlds, key, urgency,
-             [&store, id = world.id, list = *stages, tier] { return stageRoutesJob(store, id, list, tier); });
+             [&store, worldId, list = *stages, tier] { return stageRoutesJob(store, worldId, list, tier); });
   else
-    postOnce(worlds, key, urgency, [&store, id = world.id] { return routeJob(store, id); });
+    postOnce(worlds, key, urgency, [&store, worldId] { return routeJob(store, worldId); });
+}
+
+bool routeUnanswered(const Worlds& worlds, const std::string& worldId) {
+  const bool offline = worlds.store && worlds.store->offline && worlds.profile(worldId);
+  return offline || worlds.unanswered.contains(routeKey(worldId));
+}
+
+void forgetWorldRoute(Worlds& worlds, const std::string& worldId) {
+  worlds.asked.erase(routeKey(worldId));
+  worlds.unanswered.erase(routeKey(worldId));
+  worlds.profiles.erase(worldId);
 }
 
 void requestWorldManifest(Worlds& worlds, const std::string& worldId) {

@@ -14,8 +14,9 @@ enum class Urgency { whenIdle, next };  // next: before all that waits
 
 void requestWorldPicture(Worlds& worlds, const pv::WorldEntry& world, PictureSize size,
                          Urgency urgency = Urgency::whenIdle);
-void forgetWorldRoute(Worlds& worlds, const std::string& worldId);  // so that it is asked for anew
-void requestWorldRoute(Worlds& worlds, const pv::WorldEntry& world, Urgency urgency = Urgency::whenIdle);
+void requestWorldRoute(Worlds& worlds, const std::string& worldId, Urgency urgency = Urgency::whenIdle);
+void forgetWorldRoute(Worlds& worlds, const std::string& worldId);       // it is another one now
+bool routeUnanswered(const Worlds& worlds, const std::string& worldId);  // for want of a network
 // Whether it rides without the network; asked anew with each call, since that changes.
 void requestWorldManifest(Worlds& worlds, const std::string& worldId);
 

@@ -38,11 +38,4 @@ NextStep afterStage(const std::vector<Collection>& collections, const std::strin
 std::vector<std::string> worldChain(const Collection* collection, const std::vector<std::string>& planned,
                                     const WorldTest& ready);
 
-// Where a ride that begins so many metres along a course starts. A length that isn't positive counts as 0.
-struct CoursePoint {
-  std::size_t stage = 0;
-  double alongM = 0;  // of that stage
-};
-CoursePoint findOnCourse(const std::vector<double>& stageLengths, double courseM);
-
 }  // namespace pv::collections

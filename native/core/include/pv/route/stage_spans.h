@@ -13,7 +13,7 @@ struct StageSpans {
   StageSpans() = default;
   explicit StageSpans(const std::vector<double>& stageLengths);
 
-  // The stage and the distance in it. A border belongs to the later stage.
+  // The stage and the distance in it. A border belongs to the later stage. The first one while no length is known.
   std::pair<std::int32_t, double> locate(double routeDistance) const;
   // scale is the length of the stage's built road divided by the stage's length here.
   double routeDistance(std::int32_t stage, double distanceOnRoad, double scale) const;

@@ -19,6 +19,8 @@ class Driver {
 
   // Another light, clock or time begins anew; another place, pace or headlight lets the sky run on.
   void applySettings(const Settings& settings);
+  // Another ride: the sky begins with the hour of now. The monotonic clock may have stood since the last one.
+  void beginRide();
   // A change during a ride: the sky runs there, where both hours are known. clockSeconds is monotonic.
   void setLight(const std::string& name, double clockSeconds);
 

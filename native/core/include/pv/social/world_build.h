@@ -28,6 +28,8 @@ struct WorldBuild {
   std::string download;
   std::string partsLine;
   bool building = false;
+
+  const std::string& ridden() const { return stages.empty() ? world : road; }  // what a ride is on
 };
 
 // answered: the service's answer is there. credits: builds that the rider has left, when known.

@@ -5,6 +5,7 @@
 #include "home/screens/route_panel.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
+#include "roads/known_roads.h"
 #include "rooms/screens/riding.h"
 #include "social/creations_view.h"
 #include "studio/screens/studio_screens.h"
@@ -34,27 +35,37 @@ void darkCard(Ui::Impl& impl, const UiRect& rect) {
 
 enum class PanelClick { None, Ride, Rename, Delete, Share, World };
 
-// The real land along the road, which the service builds; none when there is nothing to say about it.
-std::optional<pv::social::WorldBuildLabel> worldLabel(const UiFrame& frame, const RouteEntry& road) {
+// The real land along the road, which the service builds: what is said of it, none when there is nothing to say, and
+// which world is edited from here.
+struct RoadWorld {
+  std::optional<pv::social::WorldBuildLabel> label;
+  std::string edited;
+};
+
+RoadWorld worldOf(Ui& ui, const UiFrame& frame, const RouteEntry& road, double startM) {
   if (!frame.worldEditing || frame.worldEditing->shownRoad != road.id) return {};
-  const CreationsView& view = *frame.worldEditing;
-  const bool built = view.shownBuild.state == pv::social::WorldBuildState::ready;
-  return pv::social::roadBuildLabel(view.shownEditable, built, road.sharedBy.empty(), view.shownBuild.status);
+  const pv::social::WorldBuild& build = frame.worldEditing->shownBuild;
+  const bool built = build.state == pv::social::WorldBuildState::ready;
+  RoadWorld world;
+  if (built) world.edited = frame.knownRoads->road(build.ridden()).partAt(startM).world;
+  const bool mine = built && mayEdit(ui, frame, world.edited);
+  world.label = pv::social::roadBuildLabel(mine, built, road.sharedBy.empty(), build.status);
+  return world;
 }
 
 bool canShare(const Ui& ui, const UiFrame& frame, const RouteEntry& road) {
   return road.sharedBy.empty() && canShareToGroups(ui, frame);  // only the rider's own
 }
 
-float panelHeight(const Ui& ui, const UiFrame& frame, const RouteEntry& road) {  // units
-  return 392 + ridingRowHeight(frame) + (canShare(ui, frame, road) ? 64 : 0) +
-         (worldLabel(frame, road) ? 64 : 0);
+float panelHeight(const Ui& ui, const UiFrame& frame, const RouteEntry& road,
+                  const RoadWorld& world) {  // units
+  return 392 + ridingRowHeight(frame) + (canShare(ui, frame, road) ? 64 : 0) + (world.label ? 64 : 0);
 }
 
-PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEntry& road, double startM,
-                     float x, float top, float width) {
+PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEntry& road,
+                     const RoadWorld& world, double startM, float x, float top, float width) {
   const float s = impl.scale, inner = x + 24 * s, room = width - 48 * s;
-  const float height = panelHeight(ui, frame, road) * s;
+  const float height = panelHeight(ui, frame, road, world) * s;
   darkCard(impl, {x, top, width, height});
   impl.sectionLabel("THIS RIDE", inner, top + 40 * s, faded(ink, 0.62f));
   impl.label(road.sharedBy.empty() ? "On this PC, from your GPX file" : "On this PC, from " + road.sharedBy,
@@ -77,9 +88,8 @@ PanelClick drawPanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const RouteEn
     if (impl.button("Share with a group", more, ButtonStyle::Secondary)) click = PanelClick::Share;
     more.y += 64 * s;
   }
-  if (const auto world = worldLabel(frame, road);
-      world &&
-      impl.button("World", more, ButtonStyle::Row, {.detail = world->text, .enabled = world->active}))
+  if (world.label && impl.button("World", more, ButtonStyle::Row,
+                                 {.detail = world.label->text, .enabled = world.label->active}))
     click = PanelClick::World;
   impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + height - 52 * s,
              {.size = 15 * s, .maxWidth = room}, faded(ink, 0.5f), Align::Centre);
@@ -207,15 +217,16 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (frame.worldEditing && frame.worldEditing->shownRoad != road->id)
     ui.post({.kind = Action::Share, .text = "road-shown", .text2 = road->id});
 
+  const RoadWorld world = worldOf(ui, frame, *road, state.startM);
   PanelClick click;
   {
     const ScrollView view = tallPageView(impl, state.page);
     const float top = view.top() + 8 * s;
     // The panel first: Enter rides.
     const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - margin - panelWidth;
-    click = drawPanel(ui, impl, frame, *road, state.startM, panelX, top, panelWidth);
-    const float panelEnd =
-        workoutCard(ui, impl, frame, panelX, top + (14 + panelHeight(ui, frame, *road)) * s, panelWidth);
+    click = drawPanel(ui, impl, frame, *road, world, state.startM, panelX, top, panelWidth);
+    const float panelEnd = workoutCard(ui, impl, frame, panelX,
+                                       top + (14 + panelHeight(ui, frame, *road, world)) * s, panelWidth);
     const float roadEnd = drawRoad(ui, impl, frame, state, *road, margin, top, panelX - 104 * s);
     state.page.height = std::max(panelEnd, roadEnd) + 24 * s - view.top();
   }
@@ -224,9 +235,8 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (click == PanelClick::Rename) return openRenameSheet(ui, impl, *road);
   if (click == PanelClick::Share) return openShareToGroups(ui, "route", road->id, road->name);
   if (click == PanelClick::World) {
-    const CreationsView& view = *frame.worldEditing;
-    if (!worldLabel(frame, *road)->opensEditor) return openBuildWorld(ui, road->id, road->name);
-    ui.post({.kind = Action::Editor, .text = "open", .text2 = view.shownBuild.world});
+    if (!world.label->opensEditor) return openBuildWorld(ui, road->id, road->name);
+    ui.post({.kind = Action::Editor, .text = "open", .text2 = world.edited});
   }
   if (click == PanelClick::Delete) return ui.openSheet(Sheet::DeleteRoad);
   if (click == PanelClick::Ride)

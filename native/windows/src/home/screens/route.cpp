@@ -8,6 +8,7 @@
 #include "home/screens/stage_start.h"
 #include "home/screens/world_cards.h"
 #include "pv/base/format.h"
+#include "roads/known_roads.h"
 #include "ui/kit/tall_page.h"
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
@@ -17,6 +18,8 @@
 
 namespace pvw {
 namespace {
+
+using Answer = KnownRoad::Answer;
 
 struct RouteCaches {
   ProfileCache profile;
@@ -32,8 +35,9 @@ class RouteColumn {
       : ui_(ui),
         impl_(impl),
         frame_(frame),
-        world_(*frame.route->world),
-        profile_(frame.route->profile ? *frame.route->profile : notAsked()),
+        world_(*frame.route),
+        road_(frame.knownRoads->road(world_.id, Urgency::next)),
+        profile_(road_.profile ? *road_.profile : noProfile()),
         s_(impl.scale),
         x_(x),
         width_(width) {}
@@ -43,18 +47,17 @@ class RouteColumn {
     drawPicture({x_, top, width_, height});
     drawFigures(top + height + 22 * s_);
     float chart = top + height + 92 * s_;
-    const double length = profile_.totalDistance > 0 ? profile_.totalDistance : world_.distanceM;
-    chart += units(
-        timeEstimatePill(ui_, impl_, frame_, {world_.id, world_.title, profile_.ele, length}, x_, chart) > 0
-            ? 46
-            : 14);
+    chart += units(timeEstimatePill(ui_, impl_, frame_,
+                                    {world_.id, world_.title, profile_.ele, road_.lengthM}, x_, chart) > 0
+                       ? 46
+                       : 14);
     drawProfile({x_, chart, width_, 104 * s_});
     paceCoachPill(ui_, impl_, frame_, world_.id, x_ + width_, chart + 108 * s_);
     return drawMapAndClimbs(chart + 150 * s_);
   }
 
  private:
-  static const RouteProfile& notAsked() {
+  static const RouteProfile& noProfile() {
     static const RouteProfile none;
     return none;
   }
@@ -93,22 +96,23 @@ class RouteColumn {
   void drawProfile(const UiRect& chart) {
     if (profile_.ele.size() < 2) {
       impl_.fillRoundRect(chart, units(12), faded(listRowColour, 0.7f));
-      const char* text = profile_.loaded ? "No profile for this road" : "Loading the profile…";
+      const char* text = road_.answer == Answer::comes       ? "Loading the profile…"
+                         : road_.answer == Answer::noNetwork ? "The profile comes when you are online"
+                                                             : "No profile for this road";
       impl_.drawMiddle(impl_.text(text, {.size = units(16)}), chart.x + chart.w / 2, chart.y + chart.h / 2,
                        faded(ink, 0.4f), Align::Centre);
       return;
     }
     const double start = impl_.startDistance;
-    const double share = start >= 0 && world_.distanceM > 0 ? start / world_.distanceM : -1;
+    const double length = road_.lengthM, share = start >= 0 && length > 0 ? start / length : -1;
     const bool raced = isRacedNext(frame_, world_.id);
-    profileChart(impl_, impl_.state<RouteCaches>().profile, profile_.ele, world_.distanceM, chart,
-                 raced ? -1 : share);
-    if (!raced) impl_.startDistance = startPicker(impl_, chart, world_.distanceM, start, frame_.imperial);
+    profileChart(impl_, impl_.state<RouteCaches>().profile, profile_.ele, length, chart, raced ? -1 : share);
+    if (!raced) impl_.startDistance = startPicker(impl_, chart, length, start, frame_.imperial);
   }
 
   float drawMapAndClimbs(float top) {
     const float side = units(300);
-    const bool noMap = profile_.loaded && profile_.track.size() < 2;
+    const bool noMap = road_.answer != Answer::comes && profile_.track.size() < 2;
     if (!noMap) {
       const UiRect map{x_, top, side, side};
       impl_.fillRoundRect(map, units(16), listRowColour);
@@ -147,6 +151,7 @@ class RouteColumn {
   Ui::Impl& impl_;
   const UiFrame& frame_;
   const pv::WorldEntry& world_;
+  const KnownRoad road_;
   const RouteProfile& profile_;
   const float s_, x_, width_;
 };
@@ -161,9 +166,8 @@ void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     const ScrollView view = tallPageView(impl, state.page);
     const float top = view.top() + 8 * s;
     // First, so that Enter rides.
-    const float below = drawRidePanel(ui, impl, frame, *frame.route->world, panelX, top, panelWidth);
-    const float stage =
-        drawStageStart(ui, impl, frame, frame.route->world->id, panelX, below + 24 * s, panelWidth);
+    const float below = drawRidePanel(ui, impl, frame, *frame.route, panelX, top, panelWidth);
+    const float stage = drawStageStart(ui, impl, frame, frame.route->id, panelX, below + 24 * s, panelWidth);
     const float panelEnd =
         workoutCard(ui, impl, frame, panelX, below + (stage > 0 ? 24 * s + stage : 14 * s), panelWidth);
     const float roadEnd = RouteColumn(ui, impl, frame, 64 * s, panelX - 104 * s).draw(top);
@@ -178,7 +182,7 @@ bool routeKeys(Ui&, Ui::Impl& impl, const KeyPress& press) {
 }
 
 bool hasRoute(const UiFrame& frame) {
-  return frame.route && frame.route->world;
+  return frame.route && frame.knownRoads;
 }
 
 }  // namespace

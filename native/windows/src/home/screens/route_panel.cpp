@@ -8,6 +8,7 @@
 #include "pv/base/text.h"
 #include "ride/ride_choice.h"
 #include "ride/ride_hud.h"
+#include "roads/known_roads.h"
 #include "rooms/screens/riding.h"
 #include "sensors/sensor_view.h"
 #include "social/social_state.h"
@@ -65,10 +66,8 @@ std::string_view availability(const pv::WorldEntry& world) {
 }
 
 // Who built the world, or the way into its editor.
-pv::social::WorldBuildLabel worldLabel(const UiFrame& frame, const pv::WorldEntry& world) {
-  const BuiltWorlds& known = frame.community->built;
-  if (known.editable && known.shownWorld == world.id)
-    return pv::social::worldBuildLabel(true, world.terrainSource);
+pv::social::WorldBuildLabel worldLabel(const pv::WorldEntry& world, bool editable) {
+  if (editable) return pv::social::worldBuildLabel(true, world.terrainSource);
   if (world.virtualWorld)
     return {world.owner.empty() || world.owner == "you" ? "Built by you" : "Built by " + world.owner};
   return pv::social::worldBuildLabel(false, world.terrainSource);
@@ -79,6 +78,13 @@ struct StartDrag {
 };
 
 }  // namespace
+
+bool mayEdit(Ui& ui, const UiFrame& frame, const std::string& world) {
+  const KnownRoads::Editing known = frame.knownRoads->editing(world);
+  if (known == KnownRoads::Editing::notAsked)
+    ui.post({.kind = Action::Share, .text = "who-edits", .text2 = world});
+  return known == KnownRoads::Editing::yes;
+}
 
 bool isRacedNext(const UiFrame& frame, const std::string& world) {
   const Joined* joined = frame.choice ? frame.choice->on(world) : nullptr;
@@ -149,14 +155,13 @@ float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::Worl
     top += 66 * s;
   }
   if (built) {
-    if (frame.community->built.shownWorld != world.id)
-      ui.post({.kind = Action::Share, .text = "world-shown", .text2 = world.id});
-    const pv::social::WorldBuildLabel label = worldLabel(frame, world);
+    const std::string part = frame.knownRoads->road(world.id).partAt(impl.startDistance).world;
+    const pv::social::WorldBuildLabel label = worldLabel(world, mayEdit(ui, frame, part));
     const UiRect row{left, top, room, 58 * s};
     if (!label.opensEditor)
       twoLineTexts(impl, row, "World", label.text);
     else if (twoLineButton(impl, row, "World", label.text))
-      ui.post({.kind = Action::Editor, .text = "open", .text2 = world.id});
+      ui.post({.kind = Action::Editor, .text = "open", .text2 = part});
     top += 66 * s;
   }
   impl.label("Enter rides  ·  Esc goes back", x + width / 2, top + 4 * s, {.size = 15 * s}, faded(ink, 0.5f),

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <string_view>
 
 #include "ui/ui_impl.h"
@@ -15,6 +16,8 @@ namespace pvw {
 float drawRidePanel(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const pv::WorldEntry& world, float x,
                     float y, float width);
 
+// Asks once whether the rider may edit the world.
+bool mayEdit(Ui& ui, const UiFrame& frame, const std::string& world);
 // A race or a tour's stage was joined on this road: the next ride there begins at its start line.
 bool isRacedNext(const UiFrame& frame, const std::string& world);
 

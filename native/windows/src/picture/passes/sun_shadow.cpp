@@ -82,12 +82,15 @@ void drawModelShadows(FrameContext& frame, const GpuWorld& world) {
   }
 }
 
+void drawGateShadows(FrameContext& frame, const GpuWorld& world) {
+  frame.commands.setPipeline(frame.pipelines->shadowPosition);
+  for (const LandMesh& gate : world.gates)
+    if (frame.showsGate(gate, *world.stage)) frame.drawMesh(gate);
+}
+
 // Gates and the posts along an imported road.
 void drawStandingShadows(FrameContext& frame, const GpuWorld& world) {
-  frame.commands.setPipeline(frame.pipelines->shadowPosition);
-  for (const LandMesh& gate : world.gates) {
-    if (frame.showsGate(gate, *world.stage)) frame.drawMesh(gate);
-  }
+  drawGateShadows(frame, world);
   const pv::float4& origin = frame.constants.origin;
   const pv::float3 rider = frame.riderPoint + pv::float3{origin.x, origin.y, origin.z};
   for (const LandMesh& mesh : world.ribbon) {
@@ -111,6 +114,7 @@ void drawSunShadow(FrameContext& frame, const GpuWorld& world) {
   if (const NeighbourLook beside(frame, NeighbourLook::Textures::untouched); beside) {
     drawCardShadows(frame, *beside);
     drawModelShadows(frame, *beside);
+    drawGateShadows(frame, *beside);
   }
   const MapArea map(frame, world.look.shadowRadius);
   drawEnvironmentShadows(frame, world, map.centre, map.reach);

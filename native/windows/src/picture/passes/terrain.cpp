@@ -109,22 +109,33 @@ void drawCurtain(FrameContext& frame, const GpuWorld& world) {
   frame.drawMesh(*curtain);
 }
 
+void bindStanding(FrameContext& frame) {
+  frame.commands.setPipeline(frame.pipelines->terrainOpen);
+  frame.uploadDraw({.a = {0, 1, 0, 0}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}});
+  frame.setTexture(7, nullptr);
+}
+
+void drawGates(FrameContext& frame, const GpuWorld& world) {
+  if (world.gates.empty() || world.gates.size() != world.stage->gateMeshes.size()) return;
+  bindStanding(frame);
+  for (const LandMesh& gate : world.gates)
+    if (frame.showsGate(gate, *world.stage)) frame.drawMesh(gate);
+}
+
 }  // namespace
 
 void drawTerrain(FrameContext& frame, const GpuWorld& world, bool nearestFirst) {
   frame.beginPass("terrain");
   drawLand(frame, world, nearestFirst);
-  if (const NeighbourLook beside(frame); beside) drawLand(frame, *beside, nearestFirst);
+  if (const NeighbourLook beside(frame); beside) {
+    drawLand(frame, *beside, nearestFirst);
+    drawGates(frame, *beside);
+  }
   drawCurtain(frame, world);
 
-  const bool gates = !world.gates.empty() && world.gates.size() == world.stage->gateMeshes.size();
-  if (!gates && world.birds.empty()) return;
-  frame.commands.setPipeline(frame.pipelines->terrainOpen);
-  frame.uploadDraw({.a = {0, 1, 0, 0}, .b = {}, .tint = {1, 1, 1, 1}, .c = {}, .e = {}});
-  frame.setTexture(7, nullptr);
-  for (const LandMesh& gate : world.gates) {
-    if (gates && frame.showsGate(gate, *world.stage)) frame.drawMesh(gate);
-  }
+  drawGates(frame, world);
+  if (world.birds.empty()) return;
+  bindStanding(frame);
   for (const LandMesh& bird : world.birds) frame.drawMesh(bird);
 }
 

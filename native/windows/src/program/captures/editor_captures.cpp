@@ -41,7 +41,7 @@ bool openWorld(CaptureRun& run, App& app, const EditorWorld& world) {
     return app.errors.fail("the editor did not open: " + app.editing.view.error);
   }
   app.editing.worldOpen = true;
-  app.road.begin({.road = world.id, .title = world.title, .startM = app.road.startM()});
+  app.road.begin({.road = world.id, .startM = app.road.startM()});
   const PixelSize size =
       renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
   if (!app.renderer->setOutputSize(size.width, size.height) || !run.loadWorld()) return false;
@@ -145,8 +145,9 @@ int runEditorCapture(App& app) {
   CaptureRun run(app, {.flatColour = false, .lostDevice = false});
   pv::Json record = pv::Json::object();
   if (run.startRenderer() && run.startInterface() &&
-      openWorld(run, app,
-                {.id = id, .title = worldTitle(app, id), .practice = isPrivate, .sample = isPrivate})) {
+      openWorld(
+          run, app,
+          {.id = id, .title = app.knownRoads.titleOf(id), .practice = isPrivate, .sample = isPrivate})) {
     showEditor(run, app, screen);
     record = editorRecord(app);
     if (record["objects"].asInt() == 0 || record["drawn"].asInt() == 0)

@@ -45,7 +45,6 @@ int fail(const Feature& feature, const std::string& why) {
 int runFeatureCapture(App& app, const Feature& feature) {
   Options& options = app.options;
   app.road.begin({.road = options.worldGiven ? app.road.world() : feature.world,
-                  .title = {},
                   .startM = app.road.startM() > 0 ? app.road.startM() : feature.atM});
   const Store& store = ensureRideStore(app);
   if (!store.isCached(pv::worldPath(app.road.world(), "manifest.json"))) {

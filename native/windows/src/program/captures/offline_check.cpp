@@ -64,7 +64,7 @@ SavedRide keepRide(const App& app) {
   const pv::RideRecorder recorder = sampleRide();
   pv::RideInfo info;
   info.routeKey = app.road.world();
-  info.name = worldTitle(app, app.road.world());
+  info.name = app.knownRoads.titleOf(app.road.world());
   info.routeLengthM = 20000;
   info.version = pv::appVersion;
   pv::RideRecorder::RandomBytes random;

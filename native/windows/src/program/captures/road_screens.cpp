@@ -83,8 +83,9 @@ bool showSharing(CaptureRun& run, App& app) {
   sample->community.available = sample->community.signedIn = true;
   if (app.options.captureScreen == "road-world-row") {
     sample->creations.shownRoad = app.roads.all().front().id;
-    sample->creations.shownEditable = true;
     sample->creations.shownBuild.state = pv::social::WorldBuildState::ready;
+    sample->creations.shownBuild.world = "gen-sample";
+    app.knownRoads.setEditing("gen-sample", KnownRoads::Editing::yes);
   }
   app.views.sample = [sample](UiFrame& frame) {
     frame.community = &sample->community;

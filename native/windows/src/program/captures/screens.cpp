@@ -82,7 +82,7 @@ int runScreenCapture(App& app) {
   section.set("worlds", worlds.size());
   section.set("cardPictures",
               std::ranges::count_if(worlds, [](const auto& world) { return world.smallPicture >= 0; }));
-  section.set("summary", app.worlds.profile(app.road.world()) != nullptr);
+  section.set("summary", app.knownRoads.road(app.road.world()).profile != nullptr);
   section.set("imperial", app.rider.imperial());
   section.set("screenIndex", static_cast<int>(app.ui.page));
   pv::Json roads = pv::Json::array();

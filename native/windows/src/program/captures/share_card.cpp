@@ -89,11 +89,13 @@ void keepMadeCard(App& app) {
   constexpr std::uint32_t width = 1600, height = 900;
   if (!app.graphics.device.gpu) return;  // nobody looks: a test
   Worlds& worlds = app.worlds;
-  const std::string& id = app.road.world();
+  const std::string& id = app.road.id();  // of a long road the whole one's: its parts are on no page
   const std::int32_t index = worlds.list.indexOf(id);
   if (!worlds.store || index < 0 || !worlds.list.worlds[static_cast<std::size_t>(index)].virtualWorld) return;
   const std::string path = madeCardPath(worlds, id);
-  if (pv::jsonStringOr(pv::readJsonFile(path + ".json")["version"], "") == app.stage->worldVersion) return;
+  const pv::Json before = pv::readJsonFile(path + ".json");
+  const bool ofThisWorld = pv::jsonStringOr(before["world"], "") == app.road.world();
+  if (before && (!ofThisWorld || pv::jsonStringOr(before["version"], "") == app.stage->worldVersion)) return;
 
   const std::uint32_t oldWidth = app.renderer->targets.width, oldHeight = app.renderer->targets.height;
   if (!app.renderer->setOutputSize(width, height)) return;

@@ -29,7 +29,7 @@ void placeRider(App& app) {
 }
 
 void beginRecord(App& app) {
-  app.rideSession.title = app.road.onCourse() ? roadTitle(app) : "";
+  app.rideSession.title = app.road.onCourse() ? app.knownRoads.titleOf(app.road.id()) : "";
   app.rideSession.begin(std::move(app.road.shape), app.stage->venue.laps, app.rideState);
 }
 
@@ -93,14 +93,18 @@ void goOnRiding(App& app, NextStage& next, NextRide ride, const std::function<vo
 
   changeRoads();
 
+  app.road.standOn(app.stage->roadLine.length());
   changeRecord(app, next, ride, leftM);
   logStage(app, next);
   app.raceRide.placeOnRoad(app.stage->roadLine);
   beginPaceCoach(app);
   beginCompany(app, CompanyClock::running);
-  if (ride == NextRide::another) return;  // the finish is still on show
-  app.rideSession.showBanner(
-      {"On to " + next.title, worldTitle(app, left) + " ridden · one ride", "", platform::nowSeconds() + 6});
+  if (ride == NextRide::another) {
+    if (app.sky.driver) app.sky.driver->beginRide();
+    return;  // the finish is still on show
+  }
+  app.rideSession.showBanner({"On to " + next.title, app.knownRoads.titleOf(left) + " ridden · one ride", "",
+                              platform::nowSeconds() + 6});
 }
 
 void leaveRide(App& app) {

@@ -96,7 +96,7 @@ void leaveEditor(App& app) {
 void loadEditorWorld(App& app) {
   app.editing.worldOpen = true;
   const auto& world = app.editing.editor.world();
-  startRide(app, {.road = world.id, .title = world.title});
+  startRide(app, {.road = world.id});
 }
 
 }  // namespace
@@ -129,9 +129,10 @@ void openWorldEditor(App& app, const std::string& wanted) {
     world.practice = true;
   }
   if (world.id.empty()) return;
+  world.id = app.knownRoads.worldsOf(world.id).front();  // of a long road its first part
+  world.whole = app.knownRoads.beginningWith(world.id);
   world.sample = world.practice && world.id == sampleWorldId;
-  world.title = worldTitle(app, world.id);
-  if (world.title.empty()) world.title = world.id;
+  world.title = app.knownRoads.titleOf(world.id);
   app.log.event(
       "tap",
       pv::Json::object().set("label", "World editor").set("world", world.id).set("practice", world.practice));

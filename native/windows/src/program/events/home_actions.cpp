@@ -4,6 +4,7 @@
 
 #include "program/app.h"
 #include "program/world_change.h"
+#include "pv/route/gpx_import.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
 #include "worlds/world_pictures.h"
@@ -60,6 +61,12 @@ void keepRidePlace(App& app) {
     saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
 }
 
+void rememberRoad(App& app, const std::string& id) {
+  if (!remembers(app) || pv::isGpxWorldId(id)) return;
+  app.front.state.lastRoad = id;
+  saveHomeState(app.front.state);
+}
+
 void openWorld(App& app, const UiAction& action) {
   if (app.run.phase == Phase::home) openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf(action.id));
 }
@@ -73,10 +80,7 @@ void rideWorld(App& app, const UiAction& action) {
   // Only its own button starts a race or a tour's stage. Elsewhere the rider may not think of it.
   if (raced != (action.text == "race")) return openWorldPage(app.worlds, app.ui, index);
   if (action.value < 0 && !groupRide) saveRideProgress(app.worlds, id, 0, 0);
-  app.front.state.lastRoad = id;
-  saveHomeState(app.front.state);
-  const double startM = raced || groupRide ? 0 : action.value;
-  startRide(app, {.road = id, .title = {}, .startM = startM, .groupRide = groupRide});
+  startRide(app, {.road = id, .startM = raced || groupRide ? 0 : action.value, .groupRide = groupRide});
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <string>
 #include <vector>
 
 namespace pvw {
@@ -17,6 +18,8 @@ void goToFrontPage(App& app);     // and asks for what is new
 // The ride that runs can be gone on with from where the rider is.
 std::optional<RidePlace> ridePlace(const App& app);
 void keepRidePlace(App& app);
+// The road that was ridden last: today's workout is offered there. Roads of the rider's own have another page.
+void rememberRoad(App& app, const std::string& id);
 
 // Before the very first ride without a trainer the rider is asked about one, since such rides are not saved. True
 // when this action waits for the answer.

@@ -30,7 +30,7 @@ void followCourses(App& app) {
   for (const std::string& id : app.journeys.service.updateCourses(worlds.list)) {
     app.log.event("course-from-manifest",
                   pv::Json::object().set("course", id).set("stages", worlds.list.stages[id].size()));
-    forgetWorldRoute(worlds, id);  // its profile is that of other stages
+    forgetWorldRoute(worlds, id);  // it is that of other stages
   }
 }
 

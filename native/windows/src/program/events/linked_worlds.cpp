@@ -116,13 +116,14 @@ void followPendingLink(App& app, double now) {
 void startAtLinkedClimb(App& app, double now) {
   auto& wish = app.links.climbWish;
   if (wish.world.empty()) return;
-  const RouteProfile* road = app.worlds.profile(wish.world);
-  if (!road || !road->loaded) {
+  const KnownRoad road = app.knownRoads.road(wish.world, Urgency::next);
+  if (road.answer == KnownRoad::Answer::comes || road.answer == KnownRoad::Answer::noNetwork) {
     if (now > wish.until) wish = {};
     return;
   }
   std::vector<std::pair<std::string, double>> climbs;
-  for (const pv::Climb& climb : road->climbs) climbs.emplace_back(climb.name, climb.startDistance);
+  if (road.profile)
+    for (const pv::Climb& climb : road.profile->climbs) climbs.emplace_back(climb.name, climb.startDistance);
   const std::optional<double> start = pv::links::pickClimb(climbs, wish.climb);
   if (start && app.worlds.list.indexOf(wish.world) >= 0) {
     app.ui.setStartPoint(wish.world, *start);

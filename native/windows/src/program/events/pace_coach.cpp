@@ -11,17 +11,11 @@
 namespace pvw {
 namespace {
 
-// Of a world or of one of the rider's own roads; without a length when it is gone.
+// Without heights until its profile is there.
 PaceRoad paceRoad(const App& app, const std::string& id) {
-  if (const RouteEntry* own = app.roads.at(app.roads.find(id)))
-    return {id, own->name, own->profile.ele, own->profile.totalDistance};
-  const std::int32_t index = app.worlds.list.indexOf(id);
-  if (index < 0) return {};
-  const pv::WorldEntry& world = app.worlds.list.worlds[static_cast<std::size_t>(index)];
-  const RouteProfile* profile = app.worlds.profile(id);
-  if (!profile) return {id, world.title, {}, world.distanceM};
-  return {id, world.title, profile->ele,
-          profile->totalDistance > 0 ? profile->totalDistance : world.distanceM};
+  const KnownRoad road = app.knownRoads.road(id, Urgency::next);
+  return {id, road.title, road.profile ? std::span<const float>(road.profile->ele) : std::span<const float>(),
+          road.lengthM};
 }
 
 // A plan for a whole course holds for all of its stages.
@@ -45,9 +39,7 @@ PaceRoad riddenRoad(const App& app) {
 
 void openSheet(App& app, const std::string& road) {
   app.log.event("tap", pv::Json::object().set("label", "Pace plan"));
-  const PaceRoad opened = paceRoad(app, road);
-  if (opened.id.empty()) return;
-  app.pace.selectRoad(opened);
+  app.pace.selectRoad(paceRoad(app, road));
   app.ui.openSheet(Sheet::PacePlan);
 }
 
@@ -57,6 +49,12 @@ void openPacePlan(App& app) {
   app.pace.dialogOwner = [&app] { return dialogOwner(app); };
   app.pace.openPage = platform::openOwnPage;
   app.pace.open(platform::dataFolder());
+}
+
+void followPacePlan(App& app) {
+  app.pace.followRider();
+  if (app.ui.topSheet() != Sheet::PacePlan || app.pace.profile.usable()) return;
+  if (const PaceRoad road = paceRoad(app, app.pace.road); !road.elevations.empty()) app.pace.selectRoad(road);
 }
 
 std::vector<Click> paceClicks(App& app) {

@@ -52,9 +52,14 @@ void prepareRoad(App& app) {
   const std::string& id = app.road.world();
   app.road.shape = {};
   if (!app.stage) return;
-  const std::string title = app.road.onCourse() ? worldTitle(app, id) : roadTitle(app);
-  app.road.shape = makeRideRoad(id, title, roadDocument(app, id), app.stage->roadLine);
+  app.road.shape = makeRideRoad(id, app.knownRoads.titleOf(id), roadDocument(app, id), app.stage->roadLine);
   app.road.shape.journey = journeyPlace(app, id);
+  app.road.standOn(app.stage->roadLine.length());
+}
+
+void followKnownRoad(App& app) {
+  if (!app.road.measured() && !app.raceRide.on())
+    app.road.measure(app.knownRoads.road(app.road.id()).lengths());
 }
 
 void readRideSensors(App& app) {
@@ -129,10 +134,10 @@ void refreshRideView(App& app) {
   input.readout = app.readout.text;
   if (app.road.onCourse()) {
     const double length = app.stage->roadLine.length();
-    input.course = {.title = roadTitle(app),
+    input.course = {.title = app.knownRoads.titleOf(app.road.id()),
                     .lengthM = app.road.courseM(),
                     .alongM = app.road.alongCourse(app.rideState.distanceM, length),
-                    .profile = app.worlds.profile(app.road.id())};
+                    .profile = app.knownRoads.road(app.road.id()).profile};
   }
   const std::string lapBefore = model.hud.lapTitle;
   model.fill(app.rideSession, app.rideState, input);

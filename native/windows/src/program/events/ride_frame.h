@@ -12,7 +12,8 @@ struct KeptRide;
 
 // The world was loaded: its road is read, for what stands along it and for the ride.
 void prepareRoad(App& app);
-void readRideSensors(App& app);          // before the ride's step
+void followKnownRoad(App& app);  // before each frame of a ride: more may be known of its course by now
+void readRideSensors(App& app);  // before the ride's step
 void recordRide(App& app, double step);  // after it, seconds
 void refreshRideView(App& app);          // once a frame in a ride, for the screens
 

@@ -74,7 +74,7 @@ void startRooms(App& app) {
   RoomsHost& host = app.rooms.host;
   host.rider = &app.rider;
   host.worlds = [&app] { return ridableWorlds(app); };
-  host.worldName = [&app](const std::string& world) { return worldTitle(app, world); };
+  host.worldName = [&app](const std::string& world) { return app.knownRoads.titleOf(world); };
   host.openWorld = [&app](const std::string& world, RoomsHost::RoadList roads) {
     showWorldPage(app, world, roads);
   };

@@ -27,7 +27,7 @@ void chooseGpx(App& app) {
 void rideRoad(App& app, const std::string& id, double fromM) {
   if (app.run.phase != Phase::home) return;
   app.log.event("tap", tap("Ride now").set("route", id));
-  startRide(app, {.road = id, .title = {}, .startM = fromM});
+  startRide(app, {.road = id, .startM = fromM});
 }
 
 void renameRoad(App& app, const std::string& id, const std::string& name) {

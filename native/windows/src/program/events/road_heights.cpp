@@ -8,6 +8,7 @@
 #include "pv/base/file.h"
 #include "pv/base/image.h"
 #include "pv/route/road_library.h"
+#include "pv/world/files.h"
 #include "worlds/store/store.h"
 #include "worlds/world_folders.h"
 
@@ -26,14 +27,18 @@ class TerrainTiles {
     if (const auto known = tiles_.find(key); known != tiles_.end()) return &known->second;
     const std::string path = "/elevation-tiles-prod/terrarium/" + std::to_string(pv::terrainZoom) + "/" +
                              pv::terrainTileName(key) + ".png";
-    const auto file = store_.fetchPackage(path, {});
-    pv::RgbaImage picture;
-    if (!file || !pv::loadImageFile(*file, picture)) return nullptr;
-    pv::TerrainTile heights = pv::decodeTerrainTile(picture);
-    return heights.empty() ? nullptr : &(tiles_[key] = std::move(heights));
+    auto heights = pv::readFetched(store_, path, false, readTile);
+    return heights ? &(tiles_[key] = std::move(*heights)) : nullptr;
   }
 
  private:
+  static std::optional<pv::TerrainTile> readTile(const std::string& file) {
+    pv::RgbaImage picture;
+    if (!pv::loadImageFile(file, picture)) return {};
+    pv::TerrainTile heights = pv::decodeTerrainTile(picture);
+    return heights.empty() ? std::nullopt : std::optional(std::move(heights));
+  }
+
   Store store_;
   std::map<pv::TerrainTileKey, pv::TerrainTile> tiles_;
 };

@@ -76,7 +76,7 @@ bool loadGpxDirect(App& app) {
                          route->id.c_str(), route->version.c_str(), route->totalDistance / 1000,
                          route->elevationGain, route->climbs.size(),
                          pv::elevationSourceName(route->elevation)));
-    app.road.begin({.road = route->id, .title = {}, .startM = app.road.startM()});
+    app.road.begin({.road = route->id, .startM = app.road.startM()});
     app.roads.direct = route;
     return true;
   } catch (const pv::GpxError& error) {

@@ -125,6 +125,7 @@ void applySky(App& app) {
 void beginSky(App& app) {
   app.sky.headlightUsed = false;
   applySky(app);
+  if (app.sky.driver) app.sky.driver->beginRide();
 }
 
 void changeSkyInTime(App& app) {

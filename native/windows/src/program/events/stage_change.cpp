@@ -1,5 +1,6 @@
 #include "program/events/stage_change.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -67,10 +68,12 @@ void rideOn(App& app, std::shared_ptr<pv::SceneData>& stage, NextRide ride) {
 }
 
 void letGo(App& app) {
-  constexpr double rowsM = 400, allM = 1000, turnedM = 300;
+  constexpr double rowsM = 400, mostM = 1000, turnedM = 300;
   if (!app.stages.beside) return;
   StageBeside& beside = *app.stages.beside;
   const double ridden = app.rideState.distanceM;
+  // The next stage is joined only then, and a short one is over soon.
+  const double allM = std::min(mostM, app.stage->roadLine.length() / 2.0);
   if (beside.ahead) {
     if (app.stage->reversed && ridden > turnedM) release(app);
     return;

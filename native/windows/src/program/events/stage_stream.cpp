@@ -49,10 +49,11 @@ std::string worldAfter(App& app, const std::string& worldId) {
 void load(App& app, const std::string& worldId) {
   app.stages.next = std::make_shared<NextStage>();
   app.stages.next->worldId = worldId;
-  app.stages.next->title = worldTitle(app, worldId);
+  app.stages.next->title = app.knownRoads.titleOf(worldId);
   app.stages.next->place = askForStudioEdits(app, worldId);
   PrepareInput input = prepareInput(app.options, worldId);
   input.keepRoute = true;
+  input.fetchedLookSource = "published";
   app.log.event("stage-preload", pv::Json::object().set("world", worldId));
   app.stageWork.post([next = app.stages.next, input, &store = ensureStageStore(app)] {
     loadNextStage(*next, input, store);
@@ -64,7 +65,6 @@ std::string refusal(const App& app) {
   constexpr double neededMB = 900;
   const StageStream& stages = app.stages;
   if (!app.options.stageStream) return "off (--stage-stream 0)";
-  if (stages.beside) return "the previous stage is still linked";
   if (app.road.onCourse() && !app.road.hasNextStage()) return "the course's last stage";
   if (!app.road.onCourse() && stages.gapM >= 1) return "a gap in the road (collection manifest)";
   const auto freeMB = static_cast<double>(platform::availablePhysicalMemoryMB());
@@ -99,7 +99,7 @@ void lookAheadOfRoad(App& app, double remainingM) {
   }
   if (!stages.next) return;
   const State state = stages.next->state;
-  if (state == State::loaded) prepare(app);
+  if (state == State::loaded && !stages.beside) prepare(app);  // two are joined at most
   if (state != State::failed) return;
   const double now = platform::nowSeconds();
   if (!app.road.onCourse()) {
@@ -177,7 +177,7 @@ void showStageEnd(const App& app, RideHud& hud) {
   const StageStream& stages = app.stages;
   const double left = stages.offeredUntil - platform::nowSeconds();
   if (left <= 0 || !(stages.next || stages.beside)) return;
-  hud.nextStage = worldTitle(app, stages.beside ? stages.beside->worldId : stages.next->worldId);
+  hud.nextStage = app.knownRoads.titleOf(stages.beside ? stages.beside->worldId : stages.next->worldId);
   hud.stageEndProgress = static_cast<float>(left / offerSeconds);
   hud.stageEndChoice = !stages.picked ? 0 : stages.atEnd == StageStream::AtEnd::loop ? 2 : 1;
 }

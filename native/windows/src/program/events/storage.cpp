@@ -4,7 +4,6 @@
 
 #include "program/app.h"
 #include "pv/base/text.h"
-#include "worlds/own_worlds.h"
 #include "worlds/world_folders.h"
 
 namespace pvw {
@@ -17,19 +16,16 @@ std::string joined(const std::vector<std::string>& ids) {
 }
 
 // Those that were removed have to be downloaded before they can be ridden without a network.
-void forgetDownloads(Worlds& worlds, const std::vector<std::string>& removed) {
+void forgetDownloads(App& app, const std::vector<std::string>& removed) {
   const auto gone = [&](const std::string& id) { return std::ranges::find(removed, id) != removed.end(); };
-  for (pv::WorldEntry& world : worlds.list.worlds) {
-    const auto stages = worlds.list.stages.find(world.id);
-    if (gone(world.id) || (stages != worlds.list.stages.end() && std::ranges::any_of(stages->second, gone)))
-      world.cached = false;
-  }
+  for (pv::WorldEntry& world : app.worlds.list.worlds)
+    if (gone(world.id) || std::ranges::any_of(app.knownRoads.worldsOf(world.id), gone)) world.cached = false;
 }
 
 void takeReport(App& app, const StorageReport& report) {
-  fillStorageView(app.storage.view, report, app.worlds, worldsInUse(app));
+  fillStorageView(app.storage.view, report, app.knownRoads, worldsInUse(app));
   if (!report.swept) return;
-  forgetDownloads(app.worlds, report.sweep.removedWorlds);
+  forgetDownloads(app, report.sweep.removedWorlds);
   app.log.event("storage-removed", pv::Json::object()
                                        .set("worlds", joined(report.sweep.removedWorlds))
                                        .set("bytes", static_cast<double>(report.sweep.bytesFreed)));
@@ -43,10 +39,11 @@ std::set<std::string> worldsInUse(const App& app) {
   // A ride goes on without a break in the next stage, which is being read already.
   ids.insert(app.road.stages().begin(), app.road.stages().end());
   if (app.stages.next) ids.insert(app.stages.next->worldId);
-  for (const auto& [course, stages] : app.worlds.list.stages) {
-    if (std::ranges::find(stages, app.road.world()) == stages.end()) continue;
-    ids.insert(course);
-    ids.insert(stages.begin(), stages.end());
+  for (const pv::WorldEntry& world : app.worlds.list.worlds) {
+    const std::vector<std::string> parts = app.knownRoads.worldsOf(world.id);
+    if (std::ranges::find(parts, app.road.world()) == parts.end()) continue;
+    ids.insert(world.id);
+    ids.insert(parts.begin(), parts.end());
   }
   return ids;
 }
@@ -95,12 +92,12 @@ std::vector<Click> storageClicks(App& app) {
           {Action::Storage, "remove-others", unlessBusy([&app](const UiAction&) { removeOthers(app); })}};
 }
 
-void fillStorageView(StorageView& view, const StorageReport& report, const Worlds& worlds,
+void fillStorageView(StorageView& view, const StorageReport& report, const KnownRoads& roads,
                      const std::set<std::string>& inUse) {
   view.worlds.clear();
   for (const pv::CachedWorld& world : report.worlds)
     view.worlds.push_back({.id = world.id,
-                           .title = packageTitle(worlds, world.id, world.name),
+                           .title = roads.titleOf(world.id, world.name.empty() ? world.id : world.name),
                            .bytes = world.ownBytes + world.exclusiveSharedBytes,
                            .complete = world.packageBytes > 0,
                            .inUse = inUse.contains(world.id)});

@@ -8,6 +8,7 @@
 
 namespace pvw {
 
+class KnownRoads;
 struct App;
 struct Click;
 
@@ -19,7 +20,7 @@ struct Storage {
 std::vector<Click> storageClicks(App& app);
 
 std::set<std::string> worldsInUse(const App& app);  // none but in a ride, or while one is loaded
-void fillStorageView(StorageView& view, const StorageReport& report, const Worlds& worlds,
+void fillStorageView(StorageView& view, const StorageReport& report, const KnownRoads& roads,
                      const std::set<std::string>& inUse);
 
 }  // namespace pvw

@@ -1,0 +1,140 @@
+#include "roads/known_roads.h"
+
+#include <algorithm>
+
+#include "pv/route/gpx_import.h"
+#include "pv/route/stage_spans.h"
+#include "roads/your_roads.h"
+#include "worlds/worlds.h"
+
+namespace pvw {
+namespace {
+
+const pv::WorldEntry* findWorld(const Worlds& worlds, const std::string& id) {
+  const std::int32_t index = worlds.list.indexOf(id);
+  return index < 0 ? nullptr : &worlds.list.worlds[static_cast<std::size_t>(index)];
+}
+
+}  // namespace
+
+std::vector<double> KnownRoad::lengths() const {
+  std::vector<double> all;
+  for (const Part& part : parts) all.push_back(part.lengthM);
+  return all;
+}
+
+const KnownRoad::Part& KnownRoad::partAt(double alongM) const {
+  return parts[static_cast<std::size_t>(pv::StageSpans(lengths()).locate(alongM).first)];
+}
+
+KnownRoad KnownRoads::road(const std::string& id, Urgency urgency) const {
+  KnownRoad road;
+  road.title = titleOf(id);
+  road.parts = {{id}};
+  const auto use = [&road](const RouteProfile& profile) {
+    road.answer = KnownRoad::Answer::here;
+    road.profile = &profile;
+    road.lengthM = profile.totalDistance;
+  };
+
+  if (pv::isGpxWorldId(id)) {
+    road.answer = KnownRoad::Answer::none;
+    if (const RouteEntry* own = own_.at(own_.find(id))) {
+      use(own->profile);
+      road.ascentM = own->profile.elevationGain;
+    }
+    road.parts.front().lengthM = road.lengthM;
+    return road;
+  }
+
+  requestWorldRoute(worlds_, id, urgency);
+  if (const pv::WorldEntry* world = findWorld(worlds_, id)) {
+    road.lengthM = world->distanceM;
+    road.ascentM = world->ascentM;
+  }
+  const RouteProfile* profile = worlds_.profile(id);
+  if (profile && profile->totalDistance > 0) {
+    use(*profile);
+    if (road.ascentM <= 0) road.ascentM = profile->elevationGain;
+  } else if (routeUnanswered(worlds_, id)) {
+    road.answer = KnownRoad::Answer::noNetwork;
+  } else if (profile) {
+    road.answer = KnownRoad::Answer::none;
+  }
+
+  const std::vector<std::string> worlds = worldsOf(id);
+  if (worlds.front() == id) {
+    road.parts.front().lengthM = road.lengthM;
+    return road;
+  }
+  road.parts.clear();
+  const bool measured = road.profile && road.profile->stageLengths.size() == worlds.size();
+  for (const std::string& part : worlds) {
+    const pv::WorldEntry* world = findWorld(worlds_, part);
+    const double listed = world ? world->distanceM : 0;
+    road.parts.push_back({part, measured ? road.profile->stageLengths[road.parts.size()] : listed});
+  }
+  return road;
+}
+
+std::string KnownRoads::beginningWith(const std::string& world) const {
+  for (const auto& [id, worlds] : worlds_.list.stages)
+    if (id != world && !worlds.empty() && worlds.front() == world) return id;
+  return {};
+}
+
+KnownRoads::Figures KnownRoads::figures(const std::string& id) const {
+  const pv::WorldEntry* world = findWorld(worlds_, id);
+  if (world && world->distanceM > 0 && (world->ascentM > 0 || !world->virtualWorld))
+    return {world->distanceM, world->ascentM};
+  const KnownRoad asked = road(id);
+  return {asked.lengthM, asked.ascentM};
+}
+
+std::vector<std::string> KnownRoads::worldsOf(const std::string& id) const {
+  const auto stages = worlds_.list.stages.find(id);
+  return stages == worlds_.list.stages.end() || stages->second.empty() ? std::vector{id} : stages->second;
+}
+
+std::string KnownRoads::titleOf(const std::string& id, std::string_view otherwise) const {
+  if (pv::isGpxWorldId(id)) return own_.titleOf(id);
+  if (std::string title = ownTitleOf(id); !title.empty()) return title;
+  for (const auto& [whole, parts] : worlds_.list.stages) {
+    const auto part = std::ranges::find(parts, id);
+    if (part == parts.end()) continue;
+    std::string title = ownTitleOf(whole);
+    if (title.empty()) title = "Your road";
+    return parts.size() == 1 ? title
+                             : title + " · part " + std::to_string(part - parts.begin() + 1) + " of " +
+                                   std::to_string(parts.size());
+  }
+  return std::string(otherwise);
+}
+
+std::string KnownRoads::ownTitleOf(const std::string& id) const {
+  if (const pv::WorldEntry* world = findWorld(worlds_, id)) return world->title;
+  const auto added = titles_.find(id);
+  return added == titles_.end() ? "" : added->second;
+}
+
+void KnownRoads::add(const std::string& id, const std::string& title, const std::vector<std::string>& parts) {
+  if (!title.empty()) titles_[id] = title;
+  if (!parts.empty()) worlds_.list.stages[id] = parts;
+}
+
+std::vector<std::string> KnownRoads::remove(const std::string& id) {
+  std::vector<std::string> gone = worldsOf(id);
+  if (gone.front() != id) gone.push_back(id);
+  worlds_.list.stages.erase(id);
+  worlds_.deleted.insert(gone.begin(), gone.end());
+  forgetWorldRoute(worlds_, id);
+  titles_.erase(id);
+  return gone;
+}
+
+KnownRoads::Editing KnownRoads::editing(const std::string& world) const {
+  const auto known = editing_.find(world);
+  return known == editing_.end() ? Editing::notAsked : known->second;
+}
+
+}  // namespace pvw

@@ -1,0 +1,105 @@
+// Roads of several worlds, in front of the whole program.
+#include "platform/folders.h"
+#include "program/world_change.h"
+#include "program_driver.h"
+#include "standin/standin.h"
+
+namespace {
+
+// A service with "Coast to coast", in two parts of 1.2 km: every world that it has is the same one.
+struct LongRoad {
+  LongRoad() {
+    const support::Finished made = support::run(
+        support::programFolder() + "/worldgen --short --world sample-pass --out " + home.file("worlds/made"));
+    EXPECT_EQ(made.code, 0) << made.output;
+    pvw::AccountError error;
+    EXPECT_TRUE(pvw::makeHttpAccount({.base = server.url(), .folder = platform::dataFolder()})
+                    ->signUp("ada@example.org", "long enough", "Ada", error))
+        << error.message;
+    server.queue(
+        R"([{"for": "GET /social/v1/studio/worlds", "times": 9, "status": 200, "body": "{\"made\": [], \"roads\": [)"
+        R"({\"id\": \"gen-long\", \"title\": \"Coast to coast\", \"stages\": [\"gen-long-1\", \"gen-long-2\"]}]}"}])");
+    program.emplace(
+        std::vector<std::string>{"--base", server.url(), "--social", server.url(), "--studio", server.url()});
+  }
+  pvw::KnownRoad known(const std::string& id) const { return program->app->knownRoads.road(id); }
+  void ride(const std::string& id, double fromM) {
+    pvw::startRide(*program->app, {.road = id, .startM = fromM});
+    ASSERT_TRUE(program->until([&] { return program->app->run.phase == pvw::Phase::riding; }, 100))
+        << program->canvas->texts();
+    program->turns(2);
+  }
+
+  support::TemporaryHome home;
+  support::StandIn server{home.path()};
+  std::optional<support::ProgramDriver> program;
+};
+
+// The ride began at the first metre of the last part, was called by an id, and kept no place.
+TEST(long_roads, areOneRoad) {
+  LongRoad road;
+  pvw::App& app = *road.program->app;
+  ASSERT_TRUE(road.program->until([&] { return road.known("gen-long").profile; }));
+  const double part = road.known("gen-long").parts[0].lengthM;
+  EXPECT_GT(part, 1000);
+  const struct {
+    const char* name;
+    std::string road, title;
+    double startM;
+    std::string world;
+    double alongM;
+  } rows[] = {
+      {"within the first part", "gen-long", "Coast to coast", 500, "gen-long-1", 500},
+      {"within the second one", "gen-long", "Coast to coast", part + 400, "gen-long-2", 400},
+      {"just built, on no list yet", "gen-new", "Over the moor", part + 400, "gen-new-2", 400},
+  };
+  app.knownRoads.add("gen-new", "Over the moor", {"gen-new-1", "gen-new-2"});
+  support::forEachRow(rows, [&](const auto& row) {
+    ASSERT_TRUE(road.program->until([&] { return road.known(row.road).profile; }));
+    road.ride(row.road, row.startM);
+    EXPECT_EQ(app.road.world(), row.world);
+    EXPECT_NEAR(app.rideState.distanceM, row.alongM, 30);
+    EXPECT_EQ(app.views.ride.hud.title, row.title);
+    EXPECT_NEAR(app.views.ride.hud.toGo, 2 * part - row.startM, 30);
+    pvw::endRide(app, pvw::RideCounts::yes);
+    EXPECT_NEAR(pv::savedRideDistance(app.worlds.rideProgress, row.road), row.startM, 30);
+  });
+}
+
+// "0.0 km to go" stood there until the end.
+TEST(long_roads, areMeasuredAsSoonAsThatIsPossible) {
+  LongRoad road;
+  pvw::App& app = *road.program->app;
+  road.server.queue(R"([{"for": "GET /social/v1/worlds/gen-late-1/route.json", "delay": 20000}])");
+  app.knownRoads.add("gen-late", "Late", {"gen-late-1", "gen-late-2"});
+  road.ride("gen-late", 1500);
+  EXPECT_EQ(app.road.world(), "gen-late-1");
+  EXPECT_NEAR(app.views.ride.hud.toGo, app.stage->roadLine.length(), 30);
+  const double riddenM = app.rideState.distanceM;
+  EXPECT_TRUE(road.program->until([&] { return app.road.measured(); }, 40));
+  road.program->turns(2);
+  EXPECT_NEAR(app.rideState.distanceM, riddenM, 200);
+  EXPECT_GT(app.views.ride.hud.toGo, 1.5 * app.stage->roadLine.length());
+}
+
+// The one in the middle ended before the next was joined: "Finish · lap 1" stood there, and a second ride began.
+TEST(long_roads, areOneRideAlsoWithAShortPart) {
+  LongRoad road;
+  pvw::App& app = *road.program->app;
+  app.knownRoads.add("gen-short", "Three bridges", {"gen-short-1", "gen-short-2", "gen-short-3"});
+  ASSERT_TRUE(road.program->until([&] { return road.known("gen-short").profile; }));
+  const double part = road.known("gen-short").parts[0].lengthM;
+  road.ride("gen-short", part - 100);
+  app.rideState.speedPinned = true;
+  app.rideState.pinnedSpeedKmh = 300;
+  EXPECT_TRUE(road.program->until(
+      [&] {
+        EXPECT_FALSE(app.views.ride.hud.summitTitle.starts_with("Finish")) << app.road.world();
+        return app.road.world() == "gen-short-3" || testing::Test::HasFailure();
+      },
+      100))
+      << app.road.world() << " " << app.rideState.distanceM;
+  EXPECT_NEAR(app.rideSession.totals().distanceM, 100 + part, 60);
+}
+
+}  // namespace
