@@ -222,4 +222,24 @@ TEST(ride_choice, theRidingSheetMarksWhatWasJoined) {
   EXPECT_FALSE(rider.program.beside("Open ride", "●  Chosen", 0));
 }
 
+// The answer took the rider off the workout that he had gone on to.
+TEST(ride_choice, aRoomOpensItsPageWhenNothingElseIsBegun) {
+  Chooser rider;
+  const auto join = [&] {
+    rider.app().rooms.host.openWorld("pass", pvw::RoomsHost::RoadList::AsItWas);
+    rider.program.turns(3);
+  };
+  rider.program.click("Train");
+  rider.program.click("Workouts and plans");
+  rider.program.click("Create a workout");
+  join();
+  EXPECT_TRUE(rider.program.shows("+  Ramp"));
+  EXPECT_TRUE(rider.program.shows("You have joined the ride on pass. Open its page when you are done here."));
+
+  rider.app().ui.goHome();
+  rider.app().ui.openSheet(pvw::Sheet::JoinRide);
+  join();
+  EXPECT_EQ(rider.app().ui.page, pvw::Page::Route) << "the dialog that asked makes room";
+}
+
 }  // namespace

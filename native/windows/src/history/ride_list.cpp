@@ -37,8 +37,9 @@ std::string othersText(std::size_t count) {
                     : std::to_string(count) + " rides on this PC belong to another account.";
 }
 
-std::string listStatus(bool signedIn, bool loading, const std::string& syncMessage) {
-  if (!signedIn)
+std::string listStatus(const Rider& rider, bool loading, const std::string& syncMessage) {
+  if (!rider.hasAccountService()) return "Rides saved on this PC.";
+  if (!rider.signedIn())
     return "Rides saved on this PC. Sign in to keep them in your account and see the ones from your other "
            "devices.";
   return loading ? "Loading your account’s rides…" : syncMessage;
@@ -84,7 +85,7 @@ void History::rebuildRideRows() {
   listRows(lists);
   log.unsyncedCount =
       static_cast<std::int32_t>(std::ranges::count_if(lists.localRides, std::not_fn(pv::accountHasRide)));
-  log.rideListStatus = listStatus(rider_.signedIn(), log.cloudRidesLoading, syncMessage);
+  log.rideListStatus = listStatus(rider_, log.cloudRidesLoading, syncMessage);
   if (others > 0)
     log.rideListStatus = othersText(others) + (log.rideListStatus.empty() ? "" : " ") + log.rideListStatus;
   buildCalendar();

@@ -73,7 +73,8 @@ void fillLap(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
   hud.lapFinal = lap->finalLap;
 }
 
-void fillSummary(RideSummary& summary, const RideSession& session, const pv::Ride& ride, bool signedIn) {
+void fillSummary(RideSummary& summary, const RideSession& session, const pv::Ride& ride,
+                 const HudInput& input) {
   const RideTotals& totals = session.totals();
   summary = {};
   summary.title = session.title.empty() ? session.road().title : session.title;
@@ -89,8 +90,9 @@ void fillSummary(RideSummary& summary, const RideSession& session, const pv::Rid
   summary.canSave = savable == pv::Savable::yes;
   summary.notLoggedReason = pv::notSavedReason(savable);
   if (!summary.canSave) return;
-  summary.footerNote = signedIn ? "Save keeps it on this PC and sends it to your account."
-                                : "Save keeps it on this PC. Sign in to send it to your account.";
+  summary.footerNote = input.signedIn   ? "Save keeps it on this PC and sends it to your account."
+                       : input.accounts ? "Save keeps it on this PC. Sign in to send it to your account."
+                                        : "Save keeps it on this PC.";
 }
 
 }  // namespace
@@ -137,7 +139,7 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
     if (!session.banner().saving.empty()) hud.summitNote = session.banner().saving + " " + hud.summitNote;
   }
   hud.draft = ride.draftShare;
-  fillSummary(summary, session, ride, input.signedIn);
+  fillSummary(summary, session, ride, input);
 }
 
 }  // namespace pvw

@@ -24,7 +24,7 @@ struct WholeCourse {
 struct HudInput {
   double now = 0;  // seconds
   std::string readout;
-  bool signedIn = false;
+  bool accounts = false, signedIn = false;  // whether there are any, and the rider is in one
   std::optional<WholeCourse> course = {};
 };
 

@@ -99,8 +99,8 @@ enum class Sheet : std::int32_t {
 // What a screen asks the application to do. The kinds in the second half carry a command word in their text.
 enum class Action : std::int32_t {
   None = 0,
-  OpenWorld = 1,  // index: the world
-  Ride = 2,       // index: the world, value: where to start, text: "group" or nothing
+  OpenWorld = 1,  // id: the world
+  Ride = 2,       // id: the world, value: where to start, text: "group" or nothing
   Back = 3,
   Pause = 4,
   Resume = 5,
@@ -127,10 +127,10 @@ enum class Action : std::int32_t {
   SignIn = 26,
   SignOut = 27,
   OpenGpx = 28,
-  RoadOpened = 29,  // index: the road
-  RideRoad = 30,    // index: the road, value: where to start
-  RenameRoad = 31,  // index, text
-  DeleteRoad = 32,  // index
+  RoadOpened = 29,  // id: the road
+  RideRoad = 30,    // id: the road, value: where to start
+  RenameRoad = 31,  // id, text
+  DeleteRoad = 32,  // id
   YourRoads = 33,
   TabShown = 34,  // index: the tab
   SocialBack = 35,

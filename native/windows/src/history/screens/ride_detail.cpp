@@ -12,7 +12,7 @@
 namespace pvw {
 namespace {
 
-std::string storageText(const RideRow& ride, bool signedIn) {
+std::string storageText(const RideRow& ride, const UiFrame& frame) {
   if (ride.fromTrainingLog) return "From " + std::string(trainingLogName);
   const bool onThisPc = ride.places.onThisPc;
   const std::string place =
@@ -21,15 +21,16 @@ std::string storageText(const RideRow& ride, bool signedIn) {
       : !onThisPc               ? "Saved to your account"
       : ride.places.inAccount() ? "Saved to your account and on this PC"
       : !ride.refusal.empty()   ? "On this PC. Your account did not take it: " + ride.refusal
-      : signedIn                ? "On this PC, not synced yet"
-                                : "On this PC. Sign in to keep it in your account.";
+      : frame.account.signedIn  ? "On this PC, not synced yet"
+                                : std::string(Ui::signInText(
+                                      frame, "On this PC. Sign in to keep it in your account.", "On this PC"));
   return joinDots({place, ride.trainingLogStatus}, "  ·  ");
 }
 
-void drawTitle(Ui::Impl& impl, const RideRow& ride, bool signedIn, const UiRect& panel, float x,
+void drawTitle(Ui::Impl& impl, const RideRow& ride, const UiFrame& frame, const UiRect& panel, float x,
                float width) {
   const float s = impl.scale, right = x + width;
-  const std::string storage = storageText(ride, signedIn);
+  const std::string storage = storageText(ride, frame);
   const bool failed = ride.trainingLogStatus.find("failed") != std::string::npos;
   impl.label(ride.name, x, panel.y + 24 * s, {.size = 30 * s, .weight = 600, .maxWidth = 0.6f * width}, ink);
   impl.label(ride.longDate, right, panel.y + 28 * s, {.size = 17 * s, .maxWidth = 0.38f * width},
@@ -100,7 +101,7 @@ void drawRideDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const UiRect panel = impl.sheet(1640 * s, 980 * s);
   const float x = panel.x + 36 * s, width = panel.w - 72 * s, buttons = panel.y + panel.h - 78 * s;
-  drawTitle(impl, *ride, frame.rider->signedIn, panel, x, width);
+  drawTitle(impl, *ride, frame, panel, x, width);
   TrainUi& state = impl.state<TrainUi>();
   const int clicked = choices(impl, {x, panel.y + 82 * s, 474 * s, 0}, tabs, state.rideTab,
                               {.gap = 12, .height = 42, .look = ChoiceLook::Pill});

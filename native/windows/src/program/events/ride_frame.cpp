@@ -130,6 +130,7 @@ void refreshRideView(App& app) {
   HudModel& model = app.views.ride;
   HudInput input;
   input.now = platform::nowSeconds();
+  input.accounts = app.rider.hasAccountService();
   input.signedIn = app.rider.signedIn();
   input.readout = app.readout.text;
   if (app.road.onCourse()) {

@@ -22,12 +22,16 @@ std::vector<std::string> ridableWorlds(const App& app) {
 }
 
 void showWorldPage(App& app, const std::string& id, RoomsHost::RoadList roads) {
-  if (app.run.phase != Phase::home) return;
+  if (roads == RoomsHost::RoadList::Grown) app.roads.reload();
+  // The answer may come when the rider has long begun something else.
+  if (!app.ui.mayInterrupt() && app.ui.topSheet() != Sheet::JoinRide)
+    return app.ui.tell(
+        "You have joined the ride on " + worldTitle(app, id) + ". Open its page when you are done here.",
+        Ui::Told::OverSheetsToo);
   if (!pv::isGpxWorldId(id)) {
     const std::int32_t index = app.worlds.list.indexOf(id);
     return index < 0 ? void() : openWorldPage(app.worlds, app.ui, index);
   }
-  if (roads == RoomsHost::RoadList::Grown) app.roads.reload();
   if (app.roads.find(id) >= 0) app.ui.openRoad(id);
 }
 

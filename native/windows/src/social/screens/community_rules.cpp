@@ -13,10 +13,11 @@ struct BlockedList {
   ScrollState scroll;
 };
 
-std::string_view listNote(const SocialState& state) {
+std::string_view listNote(const UiFrame& frame, const SocialState& state) {
   const SocialFetch& fetch = state.blocksFetch;
   if (!state.available) return "Blocking needs the network session of the app.";
-  if (!state.signedIn) return "Sign in to see the riders you blocked.";
+  if (!state.signedIn)
+    return Ui::signInText(frame, "Sign in to see the riders you blocked.", "You have not blocked anyone.");
   if (!fetch.error.empty()) return fetch.error;
   if (!fetch.loaded) return "Loading…";
   return state.blockedRiders.empty() ? "You have not blocked anyone." : "";
@@ -47,7 +48,7 @@ void drawBlockedRiders(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
            "they cannot invite you. They are not told.",
            x, y, w, 15 * s, faded(ink, 0.65f)) +
        14 * s;
-  if (const std::string_view note = listNote(state); !note.empty()) {
+  if (const std::string_view note = listNote(frame, state); !note.empty()) {
     const bool error = state.available && state.signedIn && !state.blocksFetch.error.empty();
     impl.label(note, x, y, {.size = 16 * s, .maxWidth = w}, error ? accent : faded(ink, 0.7f));
     y += 40 * s;
