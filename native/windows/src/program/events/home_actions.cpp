@@ -57,6 +57,7 @@ std::optional<RidePlace> ridePlace(const App& app) {
 }
 
 void keepRidePlace(App& app) {
+  if (app.rideSession.rollOut()) return;  // the race has been ridden to its end
   if (const auto place = ridePlace(app))
     saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
 }

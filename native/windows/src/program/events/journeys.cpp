@@ -62,6 +62,7 @@ JourneyStage journeyPlace(const App& app, const std::string& worldId) {
 
 void followJourney(App& app) {
   if (!app.run.uiOn || !app.stage || app.stage->reversed || pv::isGpxWorldId(app.road.world())) return;
+  if (app.rideSession.rollOut()) return;  // the way out behind a race begins no stage anew
   app.journeys.ridden.follow({.world = app.road.world(),
                               .alongM = app.rideState.distanceM,
                               .lengthM = app.stage->roadLine.length(),

@@ -58,6 +58,7 @@ void drawHost(Column& column) {
   bool& asked = detail.cancelAsked;
   const std::uint32_t frame = column.impl.frameNumber;
   if (std::exchange(detail.seenInFrame, frame) + 1 < frame) asked = false;  // the page was closed meanwhile
+  focusFirst(column.impl, 1);  // not this one: Enter, pressed twice, would cancel the race for everybody
   const float wide = column.units(asked ? 260 : 190);
   const UiRect cancel{right - wide, y - column.units(10), wide, column.units(40)};
   if (!column.impl.button(asked ? "Cancel for everybody?" : "Cancel race", cancel,
