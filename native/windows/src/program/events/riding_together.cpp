@@ -25,9 +25,9 @@ void showWorldPage(App& app, const std::string& id, RoomsHost::RoadList roads) {
   if (roads == RoomsHost::RoadList::Grown) app.roads.reload();
   // The answer may come when the rider has long begun something else.
   if (!app.ui.mayInterrupt() && app.ui.topSheet() != Sheet::JoinRide)
-    return app.ui.tell(
-        "You have joined the ride on " + worldTitle(app, id) + ". Open its page when you are done here.",
-        Ui::Told::OverSheetsToo);
+    return app.ui.tell("You have joined the ride on " + app.knownRoads.titleOf(id) +
+                           ". Open its page when you are done here.",
+                       Ui::Told::OverSheetsToo);
   if (!pv::isGpxWorldId(id)) {
     const std::int32_t index = app.worlds.list.indexOf(id);
     return index < 0 ? void() : openWorldPage(app.worlds, app.ui, index);
