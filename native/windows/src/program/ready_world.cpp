@@ -6,6 +6,7 @@
 #include "pv/stage/birds.h"
 #include "pv/stage/gates.h"
 #include "pv/stage/scene.h"
+#include "worlds/store/store.h"
 
 namespace pvw {
 namespace {
