@@ -91,7 +91,7 @@ void rideFrame(App& app, double seconds) {
     stepRide(app.rideState, app.company, app.stage->roadLine, moved);
     camera = app.renderer->follow(app.rideState, moved);
   }
-  changeSkyInTime(app);
+  app.sky.changeInTime(app.run.sceneClock - app.options.captureTimeS);
   dressRider(app);
   PictureSwitches switches = pictureSwitches(app.options);
   switches.belowFigures = ridden && app.run.uiOn && !app.ui.hudHidden;

@@ -7,7 +7,6 @@
 #include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
-#include "program/events/pace_coach.h"
 #include "program/events/riding_together.h"
 #include "program/report.h"
 #include "program/session_log.h"
@@ -68,8 +67,8 @@ void beginRace(App& app) {
 void beginRoad(App& app) {
   beginRecord(app);
   app.services.workouts.startRideWorkout();
-  beginPaceCoach(app);
-  beginSky(app);
+  app.coachedRide.begin(app.rideState, app.stage->roadLine.length());
+  app.sky.beginRide();
   beginRace(app);  // may put the rider on its grid
 }
 
@@ -97,10 +96,10 @@ void goOnRiding(App& app, NextStage& next, NextRide ride, const std::function<vo
   changeRecord(app, next, ride, leftM);
   logStage(app, next);
   app.raceRide.placeOnRoad(app.stage->roadLine);
-  beginPaceCoach(app);
+  app.coachedRide.begin(app.rideState, app.stage->roadLine.length());
   beginCompany(app, CompanyClock::running);
   if (ride == NextRide::another) {
-    if (app.sky.driver) app.sky.driver->beginRide();
+    app.sky.rideOn();
     return;  // the finish is still on show
   }
   app.rideSession.showBanner({"On to " + next.title, app.knownRoads.titleOf(left) + " ridden · one ride", "",
@@ -117,7 +116,7 @@ void leaveRide(App& app) {
   app.company.leave();
   app.services.workouts.endRideWorkout();
   app.services.history.markRidesForReload();
-  app.pace.coach.stop();
+  app.coachedRide.end();
   app.log.clearRide();
 }
 

@@ -4,7 +4,6 @@
 
 #include "platform/clock.h"
 #include "program/app.h"
-#include "program/events/pace_coach.h"
 #include "program/events/riding_together.h"
 #include "program/events/road_end.h"
 #include "program/world_change.h"
@@ -83,7 +82,7 @@ void recordRide(App& app, double step) {
   // Who has lost the trainer in an interval finds it where it stood.
   const bool waits = app.rideState.paused || pv::isMissing(app.rideSession.input().powerFrom());
   app.services.workouts.advanceRideClock(step, app.rideState.speedKmh, waits);
-  stepPaceCoach(app, step, waits);
+  app.coachedRide.step(app.rideState, step, waits);
 }
 
 void announceSavedRides(App& app) {
@@ -143,6 +142,7 @@ void refreshRideView(App& app) {
   const std::string lapBefore = model.hud.lapTitle;
   model.fill(app.rideSession, app.rideState, input);
   model.hud.sensorLine = sensorStatusLine(app);
+  model.hud.headlightLabel = app.sky.headlightLabel();
   if (!model.hud.lapTitle.empty() && model.hud.lapTitle != lapBefore) {
     const auto lap = app.rideSession.lapStatus(app.rideState.distanceM);
     app.log.event("track-lap",

@@ -145,7 +145,7 @@ void turnRound(App& app) {
   stage.reversed = !stage.reversed;
   app.rideState.previousRoute = nullptr;
   app.rideSession.turnRound(app.rideState, stage.reversed ? RideSession::Way::back : RideSession::Way::there);
-  app.pace.coach.stop();  // its plan is for the way there
+  app.coachedRide.end();
   app.log.event("stage-loop", pv::Json::object()
                                   .set("world", app.road.world())
                                   .set("back", stage.reversed)
