@@ -182,7 +182,6 @@ constexpr Row rows[] = {
     {Action::ConnectSensor, useSensor},
     {Action::ForgetSensor, forgetSensor},
     {Action::UseSensor, useSensor},
-    {Action::StageEnd, chooseStageEnd},
     {Action::SignInWanted, nothingToDo},
     {Action::SignIn, signIn},
     {Action::SignOut, signOut},
@@ -252,6 +251,7 @@ bool joinClicks(App& app) {
   app.clicks.add(programClicks(app));
   app.clicks.add(frontPageClicks(app));
   app.clicks.add(storageClicks(app));
+  app.clicks.add(app.stages.clicks());
   app.clicks.add(app.sky.clicks());
   app.clicks.add(riderClicks(app.rider));
   app.clicks.add(app.paceSheet.clicks());

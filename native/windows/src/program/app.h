@@ -12,7 +12,6 @@
 #include "program/events/ride_store.h"
 #include "program/events/road_ahead.h"
 #include "program/events/road_heights.h"
-#include "program/events/stage_stream.h"
 #include "program/events/storage.h"
 #include "program/frame_view.h"
 #include "program/graphics.h"
@@ -34,6 +33,7 @@
 #include "ride/ride_choice.h"
 #include "ride/ride_session.h"
 #include "ride/sky_controls.h"
+#include "ride/stage_stream.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
 #include "roads/your_roads.h"
@@ -81,7 +81,6 @@ struct App {
   RideChoice choice;
   RideSession rideSession;
   YourRoads roads;
-  StageStream stages;
   RoadHeights roadHeights;
   Ui ui;
   KeyWatch keyWatch;
@@ -92,6 +91,8 @@ struct App {
   Worlds worlds;
   KnownRoads knownRoads{worlds, roads};
   Journeys journeys;
+  StageStream stages{options,    rideState,        stage, road,     rideSession, worlds,
+                     knownRoads, journeys.service, log,   stageWork};
   Storage storage;
   FrontPage front;
   RoadAhead ahead;

@@ -63,7 +63,7 @@ void followKnownRoad(App& app) {
 
 void readRideSensors(App& app) {
   app.raceRide.holdAtStart(app.rideState);
-  app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;
+  app.rideSession.beginsAgain = app.stages.behindTheLine() == BehindTheLine::sameRoad;
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
   if (sheet == RideSession::SensorSheet::close && app.ui.topSheet() == Sheet::PowerLost) app.ui.closeSheets();
@@ -150,7 +150,7 @@ void refreshRideView(App& app) {
   }
   model.hud.race = app.raceRide.view();
   model.summary.race = app.raceRide.finished();
-  showStageEnd(app, model.hud);
+  model.hud.stageEnd = app.stages.view();
   model.hud.room = app.multiplayer.view();
 }
 
