@@ -8,7 +8,6 @@
 #include "program/events/editing.h"
 #include "program/events/journeys.h"
 #include "program/events/links.h"
-#include "program/events/ride_store.h"
 #include "program/events/road_ahead.h"
 #include "program/events/road_heights.h"
 #include "program/events/sky_controls.h"
@@ -47,6 +46,7 @@
 #include "ui/clicks.h"
 #include "ui/ui.h"
 #include "workouts/pace_plan_state.h"
+#include "worlds/store/stores.h"
 #include "worlds/world_load.h"
 #include "worlds/worlds.h"
 
@@ -86,7 +86,7 @@ struct App {
   KeyTest keyTest;
   FrameViews views;
   Readout readout;
-  Stores stores;  // outlives the threads that use it
+  Stores stores{options, rider, log};  // outlives the threads that use it
   Worlds worlds;
   KnownRoads knownRoads{worlds, roads};
   Journeys journeys;

@@ -38,7 +38,7 @@ PlaceObjects whatWasBuilt(App& app, const std::string& worldId) {
 
 WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
   return [&app, place = whatWasBuilt(app, worldId), ahead = takeWorldAhead(app, worldId),
-          order = worldOrder(app, worldId, ensureRideStore(app))] {
+          order = worldOrder(app, worldId, app.stores.ride())] {
     LoadingPage page(app.worldLoad, app.errors);
     ReadyWorld world = ahead ? ahead->take(page) : ReadyWorld();
     if (!world.built.stage) world = makeReady(order, page);
@@ -112,7 +112,7 @@ void startRide(App& app, const RideStart& start) {
 }
 
 bool loadWorldNow(App& app) {
-  const WorldOrder order = worldOrder(app, app.road.world(), ensureRideStore(app));
+  const WorldOrder order = worldOrder(app, app.road.world(), app.stores.ride());
   LoadingPage page(app.worldLoad, app.errors);
   const PlaceObjects place = whatWasBuilt(app, app.road.world());
   const PreparedWorld world = order.build(page);

@@ -29,7 +29,7 @@ pv::Json roadDocument(App& app, const std::string& id) {
     return app.roads.direct && app.roads.direct->id == id ? pv::routeDocument(*app.roads.direct)
                                                           : pv::loadRouteSummary(routesFolder(), id);
   // Without a refresh the copy on this PC answers: nobody waits for the network here.
-  return pv::readJsonFile(ensureRideStore(app), pv::worldPath(id, "route.json"), false);
+  return pv::readJsonFile(app.stores.ride(), pv::worldPath(id, "route.json"), false);
 }
 
 // For developers who asked for it.

@@ -73,9 +73,8 @@ void followOpenRoad(App& app) {
   letTexturesGo(road, now);
   if (road.world.empty() || road.ahead || now - road.since < glance) return;
   road.ahead = std::make_shared<WorldAhead>(road.world);
-  app.stageWork.post([ahead = road.ahead, order = worldOrder(app, road.world, ensureStageStore(app))] {
-    ahead->make(order);
-  });
+  app.stageWork.post(
+      [ahead = road.ahead, order = worldOrder(app, road.world, app.stores.stages())] { ahead->make(order); });
 }
 
 void leaveOpenRoad(App& app) {

@@ -55,9 +55,8 @@ void load(App& app, const std::string& worldId) {
   input.keepRoute = true;
   input.fetchedLookSource = "published";
   app.log.event("stage-preload", pv::Json::object().set("world", worldId));
-  app.stageWork.post([next = app.stages.next, input, &store = ensureStageStore(app)] {
-    loadNextStage(*next, input, store);
-  });
+  app.stageWork.post(
+      [next = app.stages.next, input, &store = app.stores.stages()] { loadNextStage(*next, input, store); });
 }
 
 // Why the next stage cannot be joined to this one; empty when that may be tried.
@@ -82,7 +81,7 @@ void prepare(App& app) {
   next->readsRidden = with.ridden != nullptr;
   next->state = State::preparing;
   app.log.event("stage-gpu", pv::Json::object().set("world", next->worldId));
-  app.stageWork.post([next, with, &store = ensureStageStore(app)] { prepareNextStage(*next, with, store); });
+  app.stageWork.post([next, with, &store = app.stores.stages()] { prepareNextStage(*next, with, store); });
 }
 
 void say(App& app, const char* title, const char* detail, const char* note, double seconds) {
