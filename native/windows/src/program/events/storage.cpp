@@ -23,7 +23,7 @@ void forgetDownloads(App& app, const std::vector<std::string>& removed) {
 }
 
 void takeReport(App& app, const StorageReport& report) {
-  fillStorageView(app.storage.view, report, app.knownRoads, worldsInUse(app));
+  fillStorageView(app.storage.view, report, worldsInUse(app));
   if (!report.swept) return;
   forgetDownloads(app, report.sweep.removedWorlds);
   app.log.event("storage-removed", pv::Json::object()
@@ -92,12 +92,11 @@ std::vector<Click> storageClicks(App& app) {
           {Action::Storage, "remove-others", unlessBusy([&app](const UiAction&) { removeOthers(app); })}};
 }
 
-void fillStorageView(StorageView& view, const StorageReport& report, const KnownRoads& roads,
-                     const std::set<std::string>& inUse) {
+void fillStorageView(StorageView& view, const StorageReport& report, const std::set<std::string>& inUse) {
   view.worlds.clear();
   for (const pv::CachedWorld& world : report.worlds)
     view.worlds.push_back({.id = world.id,
-                           .title = roads.titleOf(world.id, world.name.empty() ? world.id : world.name),
+                           .name = world.name.empty() ? world.id : world.name,
                            .bytes = world.ownBytes + world.exclusiveSharedBytes,
                            .complete = world.packageBytes > 0,
                            .inUse = inUse.contains(world.id)});

@@ -8,7 +8,6 @@
 
 namespace pvw {
 
-class KnownRoads;
 struct App;
 struct Click;
 
@@ -20,7 +19,6 @@ struct Storage {
 std::vector<Click> storageClicks(App& app);
 
 std::set<std::string> worldsInUse(const App& app);  // none but in a ride, or while one is loaded
-void fillStorageView(StorageView& view, const StorageReport& report, const KnownRoads& roads,
-                     const std::set<std::string>& inUse);
+void fillStorageView(StorageView& view, const StorageReport& report, const std::set<std::string>& inUse);
 
 }  // namespace pvw
