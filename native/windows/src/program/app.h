@@ -12,7 +12,6 @@
 #include "program/events/road_heights.h"
 #include "program/events/sky_controls.h"
 #include "program/events/stage_stream.h"
-#include "program/events/storage.h"
 #include "program/frame_view.h"
 #include "program/graphics.h"
 #include "program/key_test.h"
@@ -46,6 +45,7 @@
 #include "ui/clicks.h"
 #include "ui/ui.h"
 #include "workouts/pace_plan_state.h"
+#include "worlds/storage.h"
 #include "worlds/store/stores.h"
 #include "worlds/world_load.h"
 #include "worlds/worlds.h"
@@ -90,7 +90,7 @@ struct App {
   Worlds worlds;
   KnownRoads knownRoads{worlds, roads};
   Journeys journeys;
-  Storage storage;
+  Storage storage{options, worlds, loader, log};
   FrontPage front;
   RoadAhead ahead;
   std::unique_ptr<Renderer>
