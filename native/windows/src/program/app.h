@@ -6,7 +6,6 @@
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "program/events/editing.h"
-#include "program/events/journeys.h"
 #include "program/events/links.h"
 #include "program/events/road_ahead.h"
 #include "program/events/road_heights.h"
@@ -45,6 +44,7 @@
 #include "ui/clicks.h"
 #include "ui/ui.h"
 #include "workouts/pace_plan_state.h"
+#include "worlds/journeys.h"
 #include "worlds/storage.h"
 #include "worlds/store/stores.h"
 #include "worlds/world_load.h"
@@ -89,7 +89,7 @@ struct App {
   Stores stores{options, rider, log};  // outlives the threads that use it
   Worlds worlds;
   KnownRoads knownRoads{worlds, roads};
-  Journeys journeys;
+  Journeys journeys{worlds, log};
   Storage storage{options, worlds, loader, log};
   FrontPage front;
   RoadAhead ahead;

@@ -5,6 +5,12 @@
 
 namespace pvw {
 
+// The stage of a journey, with the length that the journey gives it.
+struct JourneyStage {
+  std::string collection, stage;  // ids; empty: none
+  double lengthM = 0;
+};
+
 // Where the rider is, in one frame of a ride.
 struct StageMoment {
   std::string world;

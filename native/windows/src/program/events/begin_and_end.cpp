@@ -35,7 +35,7 @@ void beginRecord(App& app) {
 
 // The same ride goes on, or a finish lies between the two roads.
 void changeRecord(App& app, NextStage& next, NextRide ride, double leftM) {
-  next.road.journey = journeyPlace(app, next.worldId);
+  next.road.journey = app.journeys.placeOf(next.worldId);
   if (ride == NextRide::same)
     return app.rideSession.rideOn(std::move(next.road), app.stage->venue.laps, app.rideState);
   app.rideState.distanceM = std::max(app.rideState.distanceM - leftM, 0.0);
@@ -110,7 +110,7 @@ void goOnRiding(App& app, NextStage& next, NextRide ride, const std::function<vo
 void leaveRide(App& app) {
   app.live.stop("ride ended");
   keepRidePlace(app);
-  leaveJourneyStage(app);
+  app.journeys.leave();
   endStageStream(app);
   app.rideSession.end();
   app.multiplayer.endRide();

@@ -46,6 +46,17 @@ std::string sensorStatusLine(const App& app) {
          (problem.empty() ? "ok" : problem);
 }
 
+void followJourney(App& app) {
+  if (!app.run.uiOn || app.stage->reversed || pv::isGpxWorldId(app.road.world())) return;
+  if (app.rideSession.rollOut()) return;  // the way out behind a race begins no stage anew
+  app.journeys.follow({.world = app.road.world(),
+                       .alongM = app.rideState.distanceM,
+                       .lengthM = app.stage->roadLine.length(),
+                       .ridingS = app.rideState.movingS,
+                       .seconds = platform::nowSeconds(),
+                       .wallSeconds = static_cast<double>(platform::nowMs()) / 1000});
+}
+
 }  // namespace
 
 void prepareRoad(App& app) {
@@ -53,7 +64,7 @@ void prepareRoad(App& app) {
   app.road.shape = {};
   if (!app.stage) return;
   app.road.shape = makeRideRoad(id, app.knownRoads.titleOf(id), roadDocument(app, id), app.stage->roadLine);
-  app.road.shape.journey = journeyPlace(app, id);
+  app.road.shape.journey = app.journeys.placeOf(id);
   app.road.standOn(app.stage->roadLine.length());
 }
 

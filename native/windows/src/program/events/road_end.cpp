@@ -58,7 +58,7 @@ void crossTheLine(App& app, const pv::Crossing& crossing) {
   const pv::RouteLine& road = app.stage->roadLine;
   const BehindTheLine behind = behindTheLine(app);
   if (behind == notYet || behind == nothing) return pv::stopAtEnd(app.rideState, road);
-  reachJourneyStageEnd(app, crossing.agoS);
+  app.journeys.reachEnd(app.rideState.movingS - crossing.agoS);
   if (behind == wayBack) return turnRound(app);
   if (behind == sameRide) return rideOntoNextStage(app, NextRide::same);
 
