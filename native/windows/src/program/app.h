@@ -8,7 +8,6 @@
 #include "program/events/editing.h"
 #include "program/events/links.h"
 #include "program/events/road_ahead.h"
-#include "program/events/road_heights.h"
 #include "program/events/sky_controls.h"
 #include "program/events/stage_stream.h"
 #include "program/frame_view.h"
@@ -31,6 +30,7 @@
 #include "ride/ride_session.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
+#include "roads/road_heights.h"
 #include "roads/your_roads.h"
 #include "rooms/multiplayer.h"
 #include "rooms/rooms_ui.h"
@@ -80,7 +80,7 @@ struct App {
   RideSession rideSession;
   YourRoads roads;
   StageStream stages;
-  RoadHeights roadHeights;
+  RoadHeights roadHeights{options, roads, log};
   Ui ui;
   KeyWatch keyWatch;
   KeyTest keyTest;
