@@ -17,6 +17,7 @@
 #include "program/start_studio.h"
 #include "pv/route/gpx_import.h"
 #include "ride/ride_state.h"
+#include "roads/road_world.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
 #include "worlds/world_loader.h"
@@ -85,6 +86,12 @@ void chooseRoad(App& app, const RideStart& start) {
 
 RideStart givenRoad(const Options& options) {
   return {.road = options.worldId, .startM = options.startAtM};
+}
+
+bool loadGpxDirect(App& app) {
+  if (!readGpxDirect(app.options, app.roads, app.errors)) return false;
+  if (app.roads.direct) app.road.begin({.road = app.roads.direct->id, .startM = app.road.startM()});
+  return true;
 }
 
 void startRide(App& app, const RideStart& start) {

@@ -3,7 +3,7 @@
 #include "program/captures/sample_training.h"
 #include "program/captures/screens.h"
 #include "program/events/pace_coach.h"
-#include "program/events/road_world.h"
+#include "program/world_change.h"
 #include "workouts/screens/train_screens.h"
 
 // Workouts, plans and the pace plan of a made-up rider.
