@@ -10,17 +10,18 @@
 namespace pvw {
 
 // The journey's own figures are a little off the length of the road that was built.
-void Journeys::keep(const RiddenStretch& ridden) {
-  const pv::collections::Place place = service.locateWorld(worlds_.list, ridden.world);
-  if (!place || ridden.lengthM <= 0) return;
-  const double scale = place.stage->distanceM / ridden.lengthM;
-  service.recordSpan(worlds_.list, ridden.world,
+void Journeys::keep(const std::optional<RiddenStretch>& ridden) {
+  if (!ridden || ridden->lengthM <= 0) return;
+  const pv::collections::Place place = service.locateWorld(worlds_.list, ridden->world);
+  if (!place) return;
+  const double scale = place.stage->distanceM / ridden->lengthM;
+  service.recordSpan(worlds_.list, ridden->world,
                      {.stage = {},
-                      .fromM = ridden.fromM * scale,
-                      .toM = ridden.toM * scale,
-                      .timeS = ridden.timeS,
+                      .fromM = ridden->fromM * scale,
+                      .toM = ridden->toM * scale,
+                      .timeS = ridden->timeS,
                       .at = static_cast<double>(platform::nowMs()),
-                      .rideKey = ridden.key});
+                      .rideKey = ridden->key});
 }
 
 void Journeys::followCourses() {
@@ -49,18 +50,6 @@ void Journeys::refresh(const std::vector<pv::Json>* savedRides, std::uint32_t re
 JourneyStage Journeys::placeOf(const std::string& world) const {
   const pv::collections::Place place = service.locateWorld(worlds_.list, world);
   return place ? JourneyStage{place.collection->id, place.stage->id, place.stage->distanceM} : JourneyStage();
-}
-
-void Journeys::follow(const StageMoment& now) {
-  ridden_.follow(now, [this](const RiddenStretch& ridden) { keep(ridden); });
-}
-
-void Journeys::reachEnd(double ridingS) {
-  ridden_.reachEnd(ridingS, [this](const RiddenStretch& ridden) { keep(ridden); });
-}
-
-void Journeys::leave() {
-  ridden_.stop([this](const RiddenStretch& ridden) { keep(ridden); });
 }
 
 }  // namespace pvw

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,13 +27,13 @@ class Journeys {
   JourneyStage placeOf(const std::string& world) const;
 
   // --- the ride ---
-  void follow(const StageMoment& now);  // after every step
+  void follow(const StageMoment& now) { keep(ridden_.follow(now)); }  // after every step
   // The rider came to the end of the road: ridden back, a road counts only as far as it was ridden before.
-  void reachEnd(double ridingS);
-  void leave();  // the ride is over
+  void reachEnd(double ridingS) { keep(ridden_.reachEnd(ridingS)); }
+  void leave() { keep(ridden_.stop()); }  // the ride is over
 
  private:
-  void keep(const RiddenStretch& ridden);
+  void keep(const std::optional<RiddenStretch>& ridden);
   void followCourses();
 
   Worlds& worlds_;

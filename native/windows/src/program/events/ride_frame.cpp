@@ -47,7 +47,7 @@ std::string sensorStatusLine(const App& app) {
 }
 
 void followJourney(App& app) {
-  if (!app.run.uiOn || app.stage->reversed || pv::isGpxWorldId(app.road.world())) return;
+  if (!app.run.uiOn || app.stage->reversed) return;
   if (app.rideSession.rollOut()) return;  // the way out behind a race begins no stage anew
   app.journeys.follow({.world = app.road.world(),
                        .alongM = app.rideState.distanceM,
