@@ -70,6 +70,12 @@ void Storage::sweep(const pv::SweepRequest& request, const InUse& inUse, const s
                     });
 }
 
+void Storage::forget(const std::vector<std::string>& worlds) {
+  pv::SweepRequest request;
+  request.worlds = worlds;
+  loader_.post([root = cacheRoot(options_), request] { storageJob(root, request); });
+}
+
 void Storage::look(const InUse& inUse) {
   if (!view.busy) sweep({}, inUse, "");
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <set>
 #include <string>
+#include <vector>
 
 #include "worlds/storage_view.h"
 
@@ -27,6 +28,7 @@ class Storage {
   void look(const InUse& inUse);  // at this PC, for the view
   void remove(const std::string& world, const InUse& inUse);
   void removeOthers(const InUse& inUse);
+  void forget(const std::vector<std::string>& worlds);  // they exist no longer
 
   StorageView view;
 

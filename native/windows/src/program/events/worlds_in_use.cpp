@@ -1,23 +1,15 @@
 #include "program/events/worlds_in_use.h"
 
-#include <algorithm>
-
 #include "program/app.h"
 
 namespace pvw {
 
 std::set<std::string> worldsInUse(const App& app) {
   if (app.run.phase == Phase::home) return {};
-  std::set<std::string> ids = {app.road.world()};
+  std::set<std::string> ids = app.knownRoads.sharingRoadWith(app.road.world());
   // A ride goes on without a break in the next stage, which is being read already.
   ids.insert(app.road.stages().begin(), app.road.stages().end());
   if (app.stages.next) ids.insert(app.stages.next->worldId);
-  for (const pv::WorldEntry& world : app.worlds.list.worlds) {
-    const std::vector<std::string> parts = app.knownRoads.worldsOf(world.id);
-    if (std::ranges::find(parts, app.road.world()) == parts.end()) continue;
-    ids.insert(world.id);
-    ids.insert(parts.begin(), parts.end());
-  }
   return ids;
 }
 
