@@ -34,9 +34,7 @@ std::string reportOf(const pv::ImportedRoute& route, const pv::SceneData& stage)
 }  // namespace
 
 RoadWorldInput roadWorldInput(const Options& options, const YourRoads& roads, const std::string& id) {
-  const auto& direct = roads.direct;
-  return {id, pv::joinPath(looksFolder(options), "gpx-ribbon.json"),
-          direct && direct->id == id ? direct : nullptr};
+  return {id, pv::joinPath(looksFolder(options), "gpx-ribbon.json"), roads.ifDirect(id)};
 }
 
 PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink) {

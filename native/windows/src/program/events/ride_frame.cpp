@@ -11,8 +11,7 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/rides/places.h"
-#include "pv/route/gpx_document.h"
-#include "pv/route/road_library.h"
+#include "pv/route/gpx_import.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
 #include "worlds/world_files.h"
@@ -25,9 +24,7 @@ RideMoment moment() {
 }
 
 pv::Json roadDocument(App& app, const std::string& id) {
-  if (pv::isGpxWorldId(id))
-    return app.roads.direct && app.roads.direct->id == id ? pv::routeDocument(*app.roads.direct)
-                                                          : pv::loadRouteSummary(routesFolder(), id);
+  if (pv::isGpxWorldId(id)) return app.roads.documentOf(id);
   // Without a refresh the copy on this PC answers: nobody waits for the network here.
   return pv::readJsonFile(app.stores.ride(), pv::worldPath(id, "route.json"), false);
 }
