@@ -3,6 +3,7 @@
 #include "program/app.h"
 #include "program/world_change.h"
 #include "worlds/world_files.h"
+#include "worlds/world_page.h"
 
 namespace pvw {
 
