@@ -8,6 +8,7 @@
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
 #include "program/events/road_actions.h"
+#include "program/events/worlds_in_use.h"
 #include "program/leave.h"
 #include "program/session_log.h"
 #include "program/world_change.h"

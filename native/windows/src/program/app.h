@@ -8,11 +8,7 @@
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "program/events/editing.h"
-#include "program/events/journeys.h"
-#include "program/events/ride_store.h"
 #include "program/events/road_ahead.h"
-#include "program/events/road_heights.h"
-#include "program/events/storage.h"
 #include "program/frame_view.h"
 #include "program/graphics.h"
 #include "program/key_test.h"
@@ -36,6 +32,7 @@
 #include "ride/stage_stream.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
+#include "roads/road_heights.h"
 #include "roads/your_roads.h"
 #include "rooms/multiplayer.h"
 #include "rooms/rooms_ui.h"
@@ -49,6 +46,9 @@
 #include "ui/clicks.h"
 #include "ui/ui.h"
 #include "workouts/pace_plan_state.h"
+#include "worlds/journeys.h"
+#include "worlds/storage.h"
+#include "worlds/store/stores.h"
 #include "worlds/world_load.h"
 #include "worlds/worlds.h"
 
@@ -81,19 +81,19 @@ struct App {
   RideChoice choice;
   RideSession rideSession;
   YourRoads roads;
-  RoadHeights roadHeights;
+  RoadHeights roadHeights{options, roads, log};
   Ui ui;
   KeyWatch keyWatch;
   KeyTest keyTest;
   FrameViews views;
   Readout readout;
-  Stores stores;  // outlives the threads that use it
+  Stores stores{options, rider, log};  // outlives the threads that use it
   Worlds worlds;
   KnownRoads knownRoads{worlds, roads};
-  Journeys journeys;
+  Journeys journeys{worlds, log};
   StageStream stages{options,    rideState,        stage, road,     rideSession, worlds,
                      knownRoads, journeys.service, log,   stageWork};
-  Storage storage;
+  Storage storage{options, worlds, loader, log};
   FrontPage front;
   RoadAhead ahead;
   std::unique_ptr<Renderer>

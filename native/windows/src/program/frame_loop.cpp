@@ -46,7 +46,7 @@ bool followWindow(App& app) {
 
 void homeTurn(App& app, double seconds) {
   if (!app.run.uiOn) return startRide(app, givenRoad(app.options));
-  followRoadHeights(app);
+  app.roadHeights.follow();
   followOpenRoad(app);
   frameWithoutStage(app, seconds);
   if (!app.options.keyTestPath.empty()) app.keyTest.step(app);

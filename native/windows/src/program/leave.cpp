@@ -47,7 +47,7 @@ void saveEverything(App& app) {
 
 // Returns at once. Account work goes on to its end.
 void askAllToStop(App& app) {
-  app.stores.stop.request_stop();
+  app.stores.askToStop();
   app.loader.askToStop();
   leaveOpenRoad(app);
   app.stageWork.askToStop();

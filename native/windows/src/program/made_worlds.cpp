@@ -3,8 +3,6 @@
 #include "program/app.h"
 #include "program/world_change.h"
 #include "worlds/world_files.h"
-#include "worlds/world_folders.h"
-#include "worlds/world_jobs.h"
 #include "worlds/world_page.h"
 
 namespace pvw {
@@ -20,9 +18,7 @@ void openMadeWorld(App& app, const std::string& worldId, MadeFrom source) {
 }
 
 void forgetWorld(App& app, const std::string& worldId) {
-  pv::SweepRequest request;
-  request.worlds = app.knownRoads.remove(worldId);
-  app.loader.post([root = cacheRoot(app.options), request] { storageJob(root, request); });
+  app.storage.forget(app.knownRoads.remove(worldId));
   saveRideProgress(app.worlds, worldId, 0, 0);
   if (app.run.phase == Phase::home && app.ui.page == Page::Route && app.ui.selectedWorld == worldId)
     app.ui.goHome();

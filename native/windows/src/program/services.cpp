@@ -42,10 +42,10 @@ void startServices(App& app) {
   services.keptRides = std::make_unique<KeptRides>(activities);
   connectRide(app);
   const std::vector<KeptRide> leftBehind = takeRidesLeftBehind(app);  // before the account is asked for news
-  services.trainingLog.open({app.options.offline ? "" : app.options.socialBase, platform::dataFolder(),
-                             app.stores.stop.get_token()},
-                            &app.rider.account(), services.rides.get(),
-                            [&history = services.history] { history.markRidesForReload(); });
+  services.trainingLog.open(
+      {app.options.offline ? "" : app.options.socialBase, platform::dataFolder(), app.stores.stopToken()},
+      &app.rider.account(), services.rides.get(),
+      [&history = services.history] { history.markRidesForReload(); });
   if (!app.options.offline) app.worker.post([&account = app.rider.account()] { account.getSession(); });
   services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
   openTraining(app);

@@ -40,7 +40,7 @@ void fillHost(App& app, TileStudioHost& host) {
     app.worker.post([title, text] { platform::showNotification(title, text); });
   };
   host.logEvent = [&app](const char* name, const pv::Json& fields) { app.log.event(name, fields); };
-  host.loadTreeCards = [&app, &store = ensureLoaderStore(app)](pv::TreeCardSet set) {
+  host.loadTreeCards = [&app, &store = app.stores.loader()](pv::TreeCardSet set) {
     app.loader.post([&store, set] { return pv::loadTreeCards(store, set); },
                     [&app, set](const std::optional<pv::TreeCards>& cards) {
                       app.studio.takeTreeCards(set, cards.value_or(pv::TreeCards()));
@@ -76,7 +76,7 @@ PlaceObjects askForStudioEdits(App& app, const std::string& worldId) {
   return [&app, input, asked, startM = app.road.startM()](const pv::SceneData& stage) {
     const Options& given = app.options;
     const double begun = platform::nowSeconds();
-    Store assets(given.studioBase, cacheRoot(given), app.stores.stop.get_token());
+    Store assets(given.studioBase, cacheRoot(given), app.stores.stopToken());
     assets.contentFolder = contentFolder();
     assets.offline = given.offline;
     RideEditsInput edits = input;

@@ -6,7 +6,6 @@
 #include "program/events/home_actions.h"
 #include "program/events/open_file.h"
 #include "program/events/riding_together.h"
-#include "program/events/road_world.h"
 #include "program/input_router.h"
 #include "program/open_rider.h"
 #include "program/renderer_setup.h"

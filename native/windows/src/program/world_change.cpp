@@ -17,6 +17,7 @@
 #include "program/start_studio.h"
 #include "pv/route/gpx_import.h"
 #include "ride/ride_state.h"
+#include "roads/road_world.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
 #include "worlds/world_loader.h"
@@ -38,7 +39,7 @@ PlaceObjects whatWasBuilt(App& app, const std::string& worldId) {
 
 WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
   return [&app, place = whatWasBuilt(app, worldId), ahead = takeWorldAhead(app, worldId),
-          order = worldOrder(app, worldId, ensureRideStore(app))] {
+          order = worldOrder(app, worldId, app.stores.ride())] {
     LoadingPage page(app.worldLoad, app.errors);
     ReadyWorld world = ahead ? ahead->take(page) : ReadyWorld();
     if (!world.built.stage) world = makeReady(order, page);
@@ -87,6 +88,12 @@ RideStart givenRoad(const Options& options) {
   return {.road = options.worldId, .startM = options.startAtM};
 }
 
+bool loadGpxDirect(App& app) {
+  if (!readGpxDirect(app.options, app.roads, app.errors)) return false;
+  if (app.roads.direct) app.road.begin({.road = app.roads.direct->id, .startM = app.road.startM()});
+  return true;
+}
+
 void startRide(App& app, const RideStart& start) {
   if (app.worldLoad.started()) return;
   chooseRoad(app, start);
@@ -112,7 +119,7 @@ void startRide(App& app, const RideStart& start) {
 }
 
 bool loadWorldNow(App& app) {
-  const WorldOrder order = worldOrder(app, app.road.world(), ensureRideStore(app));
+  const WorldOrder order = worldOrder(app, app.road.world(), app.stores.ride());
   LoadingPage page(app.worldLoad, app.errors);
   const PlaceObjects place = whatWasBuilt(app, app.road.world());
   const PreparedWorld world = order.build(page);

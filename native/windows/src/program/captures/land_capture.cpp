@@ -2,7 +2,6 @@
 #include "program/app.h"
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
-#include "program/events/ride_store.h"
 #include "program/report.h"
 #include "studio/land_editor.h"
 #include "studio/sample_land.h"
@@ -28,7 +27,7 @@ pv::Json drawLand(App& app, CaptureRun& run) {
   LandEditor editor(state, view);
   std::string cardError;
   editor.hooks.wantTreeCards = [&](pv::TreeCardSet set) {
-    const pv::TreeCards cards = pv::loadTreeCards(ensureLoaderStore(app), set);
+    const pv::TreeCards cards = pv::loadTreeCards(app.stores.loader(), set);
     cardError = cards.error;
     editor.takeTreeCards(set, cards.cards);
   };

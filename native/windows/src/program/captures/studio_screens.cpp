@@ -8,7 +8,6 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
-#include "program/events/ride_store.h"
 #include "pv/tiles/tile_preview.h"
 #include "social/creations_view.h"
 #include "studio/sample_land.h"
@@ -172,7 +171,7 @@ bool showLand(App& app, LandTool tool) {
   LandEditor& editor = studio.editor;
   editor.hooks.save = nullptr;  // nothing of it stays
   editor.hooks.wantTreeCards = [&](pv::TreeCardSet set) {
-    editor.takeTreeCards(set, pv::loadTreeCards(ensureLoaderStore(app), set).cards);
+    editor.takeTreeCards(set, pv::loadTreeCards(app.stores.loader(), set).cards);
   };
   pv::tile::LoadedTile land = sampleLand("temperate", wallSeconds());
   land.doc.road.loop = true;

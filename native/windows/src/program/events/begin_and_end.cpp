@@ -36,7 +36,7 @@ void beginRecord(App& app) {
 
 // The same ride goes on, or a finish lies between the two roads.
 void changeRecord(App& app, NextStage& next, NextRide ride, double leftM) {
-  next.road.journey = journeyPlace(app, next.worldId);
+  next.road.journey = app.journeys.placeOf(next.worldId);
   if (ride == NextRide::same)
     return app.rideSession.rideOn(std::move(next.road), app.stage->venue.laps, app.rideState);
   app.rideState.distanceM = std::max(app.rideState.distanceM - leftM, 0.0);
@@ -88,8 +88,8 @@ void followStages(App& app) {
   StageStream& stages = app.stages;
   stages.update();
   if (const std::string world = stages.takeWanted(); !world.empty())
-    stages.load(world, askForStudioEdits(app, world), ensureStageStore(app));
-  if (stages.wantsPreparing()) stages.prepare(stageCopier(*app.renderer), ensureStageStore(app));
+    stages.load(world, askForStudioEdits(app, world), app.stores.stages());
+  if (stages.wantsPreparing()) stages.prepare(stageCopier(*app.renderer), app.stores.stages());
   if (stages.takeRideOn()) goOnRiding(app, NextRide::another);
   if (stages.takeChange()) showStages(app);
 }
@@ -121,7 +121,7 @@ void goOnRiding(App& app, NextRide ride) {
 void leaveRide(App& app) {
   app.live.stop("ride ended");
   keepRidePlace(app);
-  leaveJourneyStage(app);
+  app.journeys.leave();
   app.stages.end();
   if (app.stages.takeChange()) showStages(app);
   app.stages.freeLeft();

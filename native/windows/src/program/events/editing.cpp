@@ -38,7 +38,7 @@ EditorHost makeHost(App& app) {
       .showObjects =
           [&app](const pv::CreatorBatches& batches) {
             if (app.renderer && app.run.phase == Phase::editing)
-              applyCreatorBatches(*app.renderer, batches, ensureRideStore(app));
+              applyCreatorBatches(*app.renderer, batches, app.stores.ride());
           }};
 }
 

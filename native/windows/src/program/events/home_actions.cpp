@@ -29,7 +29,7 @@ void rideAsAsked(App& app) {
 
 void prepareFrontPage(App& app) {
   Worlds& worlds = app.worlds;
-  worlds.store = &ensureLoaderStore(app);
+  worlds.store = &app.stores.loader();
   worlds.loader = &app.loader;
   worlds.log = &app.log;
   worlds.lowTier = app.options.tier == "low";
