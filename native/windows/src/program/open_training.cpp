@@ -3,10 +3,8 @@
 #include "history/history_host.h"
 #include "platform/folders.h"
 #include "program/app.h"
-#include "program/events/home_actions.h"
 #include "program/frame.h"
 #include "toolbox/network.h"
-#include "workouts/train_ui.h"
 
 namespace pvw {
 
@@ -17,14 +15,7 @@ bool mayAskAgain(const App& app) {
 void openTraining(App& app) {
   Services& services = app.services;
   services.kits.open(platform::dataFolder());
-  services.workouts.open(
-      {.answer = [&app](RequestNumber request,
-                        Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
-       .showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); },
-       .toRide = [&app] { openRoadForWorkout(app); },
-       .onDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); },
-       .dialogOwner = [&app] { return dialogOwner(app); }},
-      platform::dataFolder());
+  services.workouts.open(platform::dataFolder());
   HistoryHost host;
   host.rideStore = services.rides.get();
   host.trainingLog = &services.trainingLog;

@@ -85,7 +85,7 @@ bool showPacePlan(CaptureRun& run, App& app) {
   showPage(run, app);
   const std::vector<float> heights = sampleHeights();
   app.pace.selectRoad({"sample", "SAMPLE · Two sides of a pass", heights, 16500});
-  const Clicks clicks(app.pace.clicks());
+  const Clicks clicks(app.pace.clicks(app.dialogs));
   clicks.act({.kind = Action::Pace, .text = "exact", .index = 5, .value = 20});
   clicks.act({.kind = Action::Pace, .text = "coach"});
   app.views.sample = [&app](UiFrame& frame) {

@@ -6,7 +6,6 @@
 #include "platform/folders.h"
 #include "platform/web_page.h"
 #include "program/app.h"
-#include "program/frame.h"
 
 namespace pvw {
 namespace {
@@ -46,7 +45,6 @@ void openSheet(App& app, const std::string& road) {
 }  // namespace
 
 void openPacePlan(App& app) {
-  app.pace.dialogOwner = [&app] { return dialogOwner(app); };
   app.pace.openPage = platform::openOwnPage;
   app.pace.open(platform::dataFolder());
 }
@@ -58,7 +56,7 @@ void followPacePlan(App& app) {
 }
 
 std::vector<Click> paceClicks(App& app) {
-  std::vector<Click> clicks = app.pace.clicks();
+  std::vector<Click> clicks = app.pace.clicks(app.dialogs);
   for (Click& click : clicks)
     click.act = [&app, change = std::move(click.act)](const UiAction& action) {
       change(action);
