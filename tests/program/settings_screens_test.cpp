@@ -66,7 +66,7 @@ TEST(settings_screens, numbersAreSteppedAndTellWhereTheyComeFrom) {
   const pvw::UiAction step = screen.ui.takeActions().at(0);
   EXPECT_EQ(step.text, "rider-kg");
   EXPECT_EQ(step.value, -1);
-  pvw::Clicks(pace.clicks({})).act({.kind = pvw::Action::Pace, .text = "cda", .value = 0.005});
+  pvw::Clicks(pace.clicks()).act({.kind = pvw::Action::Pace, .text = "cda", .value = 0.005});
   screen.draw();
   EXPECT_TRUE(screen.canvas.placeOf("Set by hand"));
   EXPECT_TRUE(screen.canvas.placeOf("0.325"));

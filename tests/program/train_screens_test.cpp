@@ -60,7 +60,7 @@ struct Scene : support::UiDriver {
   Workouts workouts{rider, ui, dialogs};
   History history{rider};  // whose import the pages show
   PacePlanState pace{rider};
-  Clicks clicks{pace.clicks(dialogs)};
+  Clicks clicks{pace.clicks()};
 };
 
 TEST(train_screens, aWorkoutIsBuiltFromBlocksAndChosenForTheNextRide) {

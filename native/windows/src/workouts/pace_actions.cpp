@@ -28,7 +28,7 @@ std::string fileNameOfRoad(std::string road) {
 
 }  // namespace
 
-std::vector<Click> PacePlanState::clicks(const platform::DialogOwner& dialogs) {
+std::vector<Click> PacePlanState::clicks() {
   using Sent = const UiAction&;
   std::vector<Click> clicks;
   const auto on = [&](std::string_view word, auto change) {
@@ -41,7 +41,7 @@ std::vector<Click> PacePlanState::clicks(const platform::DialogOwner& dialogs) {
   };
   on("cda", [this](Sent sent) { return setDrag(kept.cda, kept.cda + sent.value, 1000, 0.15, 0.7); });
   on("crr", [this](Sent sent) { return setDrag(kept.crr, kept.crr + sent.value, 10000, 0.002, 0.012); });
-  on("fit", [this, &dialogs](Sent) { return fitFromRide(dialogs); });
+  on("fit", [this](Sent) { return fitFromRide(); });
   on("standard", [this](Sent) { return useStandardDrag(); });
   on("sheet", [this](Sent) { return writeRacePlanSheet(), Then::Nothing; });
   on("slider-end", [](Sent) { return Then::Save; });
@@ -110,7 +110,7 @@ PacePlanState::Then PacePlanState::setExact(int percent, double step) {
   return Then::Both;
 }
 
-PacePlanState::Then PacePlanState::fitFromRide(const platform::DialogOwner& dialogs) {
+PacePlanState::Then PacePlanState::fitFromRide() {
   const platform::Chosen chosen = platform::openFiles(
       dialogs, "An outdoor ride with a power meter",
       {{"Recorded rides (FIT)", {"*.fit"}}, {"All files", {"*.*"}}}, platform::Choose::one);

@@ -36,12 +36,13 @@ class PacePlanState {
  public:
   explicit PacePlanState(const Rider& whose) : rider_(whose) {}
 
+  platform::DialogOwner dialogs;
   std::function<bool(const std::string& path)> openPage;  // in the rider's browser
 
   // Reads pacing.json there and writes it after every change. Without a folder nothing is kept.
   void open(const std::string& folder);
   void followRider();  // once a frame: the plan is for the rider's numbers
-  std::vector<Click> clicks(const platform::DialogOwner& dialogs);
+  std::vector<Click> clicks();
 
   // --- the sheet's road ---
   void selectRoad(const PaceRoad& road);
@@ -80,7 +81,7 @@ class PacePlanState {
   bool setTime(pv::RoadPacing& pacing, double seconds) const;  // false: this road has no range of times
   void setPower(pv::RoadPacing& pacing, double watts) const;
   Then setExact(int percent, double step);
-  Then fitFromRide(const platform::DialogOwner& dialogs);
+  Then fitFromRide();
   void writeRacePlanSheet();
 
   const Rider& rider_;

@@ -2,7 +2,7 @@
 #include "program/captures/capture_run.h"
 #include "program/captures/sample_training.h"
 #include "program/captures/screens.h"
-#include "program/events/pace_coach.h"
+#include "ride/pace_coach.h"
 #include "program/events/road_world.h"
 #include "workouts/screens/train_screens.h"
 
@@ -85,7 +85,7 @@ bool showPacePlan(CaptureRun& run, App& app) {
   showPage(run, app);
   const std::vector<float> heights = sampleHeights();
   app.pace.selectRoad({"sample", "SAMPLE · Two sides of a pass", heights, 16500});
-  const Clicks clicks(app.pace.clicks(app.dialogs));
+  const Clicks clicks(app.pace.clicks());
   clicks.act({.kind = Action::Pace, .text = "exact", .index = 5, .value = 20});
   clicks.act({.kind = Action::Pace, .text = "coach"});
   app.views.sample = [&app](UiFrame& frame) {
