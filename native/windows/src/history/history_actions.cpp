@@ -9,10 +9,10 @@
 
 namespace pvw {
 void History::done(const std::string& text) const {
-  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text});
+  state_->ui->done(state_->request, text);
 }
 void History::refuse(const std::string& reason) const {
-  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Refused, reason});
+  state_->ui->refuse(state_->request, reason);
 }
 
 std::vector<Click> History::clicks() {

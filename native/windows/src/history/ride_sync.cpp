@@ -53,12 +53,12 @@ class RideSync {
   bool sendTheRest() {
     sendDeletions();
     if (!turn_.goesOn()) return false;
-    if (job_.trainingLog) job_.trainingLog->refreshIfStale();
+    job_.trainingLog->refreshIfStale();
     sendOtherRides();
     sendStreams();
     if (!turn_.goesOn()) return false;
     if (moved_) pullChanges();
-    if (job_.trainingLog) moved_ |= job_.trainingLog->uploadPending(turn_) > 0;
+    moved_ |= job_.trainingLog->uploadPending(turn_) > 0;
     return !turn_.end(false).cutShort;
   }
 
@@ -121,7 +121,7 @@ class RideSync {
 
   // An import that the account hasn't taken is a new ride, whatever was deleted under its id.
   void removeHere(const std::string& id) {
-    const std::optional<pv::Json> saved = job_.rides ? job_.rides->load(id) : std::nullopt;
+    const std::optional<pv::Json> saved = job_.rides->load(id);
     if (saved && pv::isRideFor(user_.id, *saved)) job_.rides->remove(id);
     const std::vector<pv::Json> imports = job_.imports->rides(user_.id);
     const auto import = std::ranges::find(imports, id, idOf);
@@ -131,7 +131,6 @@ class RideSync {
   // --- rides that were recorded on this PC ---
 
   void sendSavedRides() {
-    if (!job_.rides) return;
     for (const pv::Json& ride : savedRides()) {
       if (savedSent_ > 0 && !turn_.goesOn()) return;
       AccountError error;
@@ -245,8 +244,7 @@ class RideSync {
 
   std::vector<PendingUpload> chooseUploads() {
     std::vector<pv::Json> rides = job_.imports->rides(user_.id);
-    if (job_.trainingLog)
-      for (pv::Json& ride : job_.trainingLog->importedRides(user_.id)) rides.push_back(std::move(ride));
+    for (pv::Json& ride : job_.trainingLog->importedRides(user_.id)) rides.push_back(std::move(ride));
 
     std::vector<PendingUpload> uploads;
     const Lock lock(shared_.mutex);

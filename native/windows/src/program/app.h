@@ -5,6 +5,7 @@
 #include "links/links.h"
 #include "live/livestream.h"
 #include "picture/renderer.h"
+#include "platform/dialogs.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "program/events/editing.h"
@@ -70,6 +71,7 @@ struct App {
   platform::Instance instance;  // a later start finds this one by it
   platform::KeepAwake awake;
   MainWindow window;
+  platform::DialogOwner dialogs;  // the desktop's dialogs lie over the window, once there is one
   Graphics graphics;
   SkyControls sky{options, rider, log};
   std::unique_ptr<Renderer> renderer;
@@ -99,7 +101,7 @@ struct App {
   std::unique_ptr<Renderer>
       nextRenderer;  // of the world that is being loaded: the thread's until it has ended
   WorldLoad worldLoad;
-  Services services{rider};
+  Services services{rider, ui, dialogs};
   PacePlanState pace{rider};
   PaceSheet paceSheet{pace, knownRoads, ui, log};
   CoachedRide coachedRide{pace, knownRoads, road, rideSession, company, log};

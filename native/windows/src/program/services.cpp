@@ -7,7 +7,6 @@
 #include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
-#include "program/frame.h"
 #include "program/open_training.h"
 #include "pv/base/durable_file.h"
 #include "pv/base/file.h"
@@ -49,7 +48,7 @@ void startServices(App& app) {
   if (!app.options.offline) app.worker.post([&account = app.rider.account()] { account.getSession(); });
   services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
   openTraining(app);
-  app.pace.dialogOwner = [&app] { return dialogOwner(app); };
+  app.pace.dialogs = app.dialogs;
   app.pace.openPage = platform::openOwnPage;
   app.pace.open(platform::dataFolder());
   startRooms(app);
