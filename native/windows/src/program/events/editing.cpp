@@ -37,7 +37,7 @@ EditorHost makeHost(App& app) {
       .logEvent = [&app](const std::string& name, const pv::Json& fields) { app.log.event(name, fields); },
       .showObjects =
           [&app](const pv::CreatorBatches& batches) {
-            if (app.renderer && app.run.phase == Phase::editing)
+            if (app.graphics.device.gpu && app.run.phase == Phase::editing)
               applyCreatorBatches(*app.renderer, batches, ensureRideStore(app));
           }};
 }
