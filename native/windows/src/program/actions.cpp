@@ -10,6 +10,7 @@
 #include "program/events/road_actions.h"
 #include "program/leave.h"
 #include "program/session_log.h"
+#include "program/start_studio.h"
 #include "program/world_change.h"
 #include "ride/ride_state.h"
 #include "rider/profile_form.h"
@@ -239,7 +240,7 @@ bool joinClicks(App& app) {
   app.clicks.add(riderClicks(app.rider));
   app.clicks.add(paceClicks(app));
   app.clicks.add(app.live.clicks());
-  app.clicks.add(app.studio.clicks(app.ui));
+  app.clicks.add(studioClicks(app));
   app.clicks.add(editorClicks(app));
   app.clicks.add(app.services.workouts.clicks());
   app.clicks.add(app.services.history.clicks());

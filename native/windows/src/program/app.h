@@ -105,7 +105,7 @@ struct App {
   Updates updates;
   SocialHub socialScreens;
   RaceRide raceRide{options, rider, worlds, company, road, rideSession, log, socialScreens};
-  TileStudioSession studio;
+  TileStudioSession studio{rider, ui, worlds, knownRoads, socialScreens, log};
   Multiplayer multiplayer{choice};
   RoomsUi rooms{choice};
   StudioEdits edits;

@@ -4,6 +4,7 @@
 #include "platform/system.h"
 #include "pv/base/ids.h"
 #include "studio/tile_studio_session.h"
+#include "toolbox/client_log.h"
 #include "ui/ui.h"
 
 namespace pvw {
@@ -36,7 +37,7 @@ void TileStudioSession::buildTile() {
   editor.finishPress();
   state.buildSending = true;
   state.buildMessage.clear();
-  saveTile([this, id = editor.doc.id](Ui&, bool saved) {
+  saveTile([this, id = editor.doc.id](bool saved) {
     if (!saved) return buildFailed("This land could not be saved on this PC.");
     if (!online()) return buildFailed("The builder is not reachable from this PC.");
     if (editor.isOpen() && editor.doc.id == id) return sendBuild();
@@ -57,19 +58,19 @@ void TileStudioSession::sendBuild() {
     const auto failed = [this](const SocialResult& result, const char* otherwise) -> Result {
       std::string text = result.status == 0 ? "The builder is not reachable from this PC." : result.message;
       if (text.empty()) text = otherwise;
-      return [this, text](Ui&) { buildFailed(text); };
+      return [this, text] { buildFailed(text); };
     };
     const tiles::Sent tile = tiles::send(client, token, sent, *heights);
     if (!tile.result.ok())
-      return [this, sent, tile, tell = failed(tile.result, "The tile could not be sent.")](Ui& ui) {
-        tell(ui);
+      return [this, sent, tile, tell = failed(tile.result, "The tile could not be sent.")] {
+        tell();
         sendFailed(sent, tile);
       };
     const SocialResult order =
         client.requestJson("POST", idPath("/tiles/", tiles::serverIdOf(sent), "/build"),
                            pv::Json::object().set("light", sent.light), token);
     if (!order.ok()) return failed(order, "The builder did not take the land.");
-    return [this, sent, answer = order.body, kb = tile.kilobytes](Ui&) { takeBuildSent(sent, answer, kb); };
+    return [this, sent, answer = order.body, kb = tile.kilobytes] { takeBuildSent(sent, answer, kb); };
   });
 }
 
@@ -93,11 +94,11 @@ void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json&
     state.buildAhead = 0;
     lastStatusPoll_ = now_ - 15;  // the first question follows soon
   }
-  log("tile-build-requested", pv::Json::object()
-                                  .set("tile", sent.id)
-                                  .set("light", sent.light)
-                                  .set("rebuild", answer["rebuild"].asBool().value_or(false))
-                                  .set("kb", kilobytes));
+  log_.event("tile-build-requested", pv::Json::object()
+                                         .set("tile", sent.id)
+                                         .set("light", sent.light)
+                                         .set("rebuild", answer["rebuild"].asBool().value_or(false))
+                                         .set("kb", kilobytes));
   refreshList();
 }
 
@@ -136,13 +137,13 @@ void TileStudioSession::pollBuild(const std::string& id, Poll poll) {
     if (!server.empty()) {
       const SocialResult answer =
           client.requestJson("GET", idPath("/tiles/", server, "/generation"), {}, token);
-      return [this, id, poll, body = answer.ok() ? answer.body : pv::Json()](Ui&) {
+      return [this, id, poll, body = answer.ok() ? answer.body : pv::Json()] {
         applyBuildStatus(id, body, poll);
         if (poll == Poll::background) refreshList();
       };
     }
     const SocialResult answer = client.requestJson("GET", "/generations", {}, token);
-    return [this, id, poll, left = answer.ok() ? wholeOr(answer.body["credits"]["left"], -1) : -1](Ui&) {
+    return [this, id, poll, left = answer.ok() ? wholeOr(answer.body["credits"]["left"], -1) : -1] {
       if (poll != Poll::buildTab || !editor.isOpen() || editor.doc.id != id) return;
       state.credits = left;
       state.buildStatus.clear();
@@ -174,7 +175,7 @@ void TileStudioSession::endBuild(tile::TileDoc& doc, const pv::Json& generation)
   const std::string world = pv::jsonStringOr(generation["world"], "");
   const std::string version = pv::jsonStringOr(generation["worldVersion"], "");
   const auto tell = [this](const std::string& title, const std::string& text) {
-    if (host.trayNotice) host.trayNotice(title, text);
+    ui_.post({.kind = Action::Studio, .text = "call", .text2 = title, .text3 = text});
   };
   if (pv::jsonStringOr(generation["status"], "") == "ready" && !world.empty()) {
     const pv::Json record = pv::Json::object()
@@ -187,33 +188,23 @@ void TileStudioSession::endBuild(tile::TileDoc& doc, const pv::Json& generation)
     doc.builds = builds.push(withMembers(record, doc.extra[tiles::buildStats]));
     tell(doc.name + " is built", "Its world is ready to ride and to change in the world editor.");
     state.message = doc.name + " is built. Ride it from its Build tab or from the start page.";
-    log("tile-built", pv::Json::object().set("tile", doc.id).set("world", world).set("version", version));
+    log_.event("tile-built",
+               pv::Json::object().set("tile", doc.id).set("world", world).set("version", version));
   } else {
     const std::string error = pv::jsonStringOr(generation["error"], "Nothing was used. Try again.");
     tell(doc.name + " did not build", error);
     state.message = doc.name + " did not build: " + error;
-    log("tile-build-failed", pv::Json::object().set("tile", doc.id).set("text", error));
+    log_.event("tile-build-failed", pv::Json::object().set("tile", doc.id).set("text", error));
   }
   store(doc);
   refreshList();
 }
 
-void TileStudioSession::leaveForBuiltWorld(Ui& ui, bool ride) {
+void TileStudioSession::leaveForBuiltWorld(bool ride) {
   if (state.builtWorld.empty()) return;
-  TileListEntry land;
-  land.id = editor.doc.id;
-  land.name = editor.doc.name;
-  land.world = state.builtWorld;
-  land.distanceM = editor.roadLayout().length;
-  land.ascentM = editor.roadLayout().ascent;
-  if (const std::size_t count = editor.doc.builds.size(); count > 0) {
-    const pv::Json last = editor.doc.builds.at(count - 1);
-    land.distanceM = last["distanceM"].asNumber().value_or(land.distanceM);
-    land.ascentM = last["ascentM"].asNumber().value_or(land.ascentM);
-  }
-  closeTile(ui, [this, land, ride](Ui& later) {
-    if (ride && host.rideBuiltWorld) host.rideBuiltWorld(land);
-    if (!ride) later.post({.kind = Action::Editor, .text = "open", .text2 = land.world});
+  closeTile([this, world = state.builtWorld, name = editor.doc.name, ride] {
+    if (ride) return rideWorld(world, name);
+    ui_.post({.kind = Action::Editor, .text = "open", .text2 = world});
   });
 }
 

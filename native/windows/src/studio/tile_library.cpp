@@ -7,8 +7,14 @@
 #include "pv/tiles/land_noise.h"
 #include "pv/tiles/road_layout.h"
 #include "pv/tiles/tile_preview.h"
+#include "roads/known_roads.h"
+#include "social/social_hub.h"
 #include "studio/tile_studio_session.h"
+#include "toolbox/client_log.h"
 #include "ui/ui.h"
+#include "worlds/world_files.h"
+#include "worlds/world_jobs.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 
@@ -79,6 +85,18 @@ void TileStudioSession::refreshList() {
   if (!docs.empty()) requestPicture(docs.front());
 }
 
+std::vector<OwnWorldEntry> TileStudioSession::worlds() const {
+  std::vector<OwnWorldEntry> worlds;
+  for (const TileListEntry& land : state.tiles)
+    if (!land.world.empty())
+      worlds.push_back({.id = land.world,
+                        .title = land.name,
+                        .subtitle = "Your land, with its world",
+                        .distanceM = land.distanceM,
+                        .ascentM = land.ascentM});
+  return worlds;
+}
+
 void TileStudioSession::requestPicture(const tile::TileDoc& newest) {
   if (pictureId_ == newest.id && pictureStamp_ == newest.updatedAt) return;
   pictureId_ = newest.id;
@@ -86,10 +104,10 @@ void TileStudioSession::requestPicture(const tile::TileDoc& newest) {
   postLocal([this, id = newest.id, now = wallSeconds()]() -> Result {
     const auto loaded = files_->whole(id, now);
     if (!loaded) return {};
-    return [this, id, picture = tile::renderPreview(loaded->doc, &loaded->heights, 720, 405)](Ui& ui) {
+    return [this, id, picture = tile::renderPreview(loaded->doc, &loaded->heights, 720, 405)] {
       if (id != pictureId_ || picture.pixels.empty()) return;
       state.recentPicture =
-          ui.replaceBitmap(state.recentPicture, picture.pixels.data(), picture.width, picture.height);
+          ui_.replaceBitmap(state.recentPicture, picture.pixels.data(), picture.width, picture.height);
     };
   });
 }
@@ -99,10 +117,10 @@ void TileStudioSession::requestPreview(const std::string& land, const std::strin
   if (key == previewKey_) return;
   previewKey_ = key;
   postLocal([this, key, doc = tile::newTileDoc("preview", "", land, start, 0)]() -> Result {
-    return [this, key, picture = tile::renderPreview(doc, nullptr, 400, 225)](Ui& ui) {
+    return [this, key, picture = tile::renderPreview(doc, nullptr, 400, 225)] {
       if (key != previewKey_ || picture.pixels.empty()) return;
       state.previewPicture =
-          ui.replaceBitmap(state.previewPicture, picture.pixels.data(), picture.width, picture.height);
+          ui_.replaceBitmap(state.previewPicture, picture.pixels.data(), picture.width, picture.height);
     };
   });
 }
@@ -119,14 +137,14 @@ void TileStudioSession::store(const tile::TileDoc& doc) {
                                       : tiles::withoutMember(editor.doc.extra, key);
 }
 
-void TileStudioSession::openTile(Ui& ui, const std::string& id) {
-  if (editor.isOpen()) return closeTile(ui, [this, id](Ui& later) { openTile(later, id); });
+void TileStudioSession::openTile(const std::string& id) {
+  if (editor.isOpen()) return closeTile([this, id] { openTile(id); });
   auto loaded = files_->whole(id, wallSeconds());
   forgetTile(state);
   state.opening = true;
   if (!loaded) state.openError = "This tile's files are missing on this PC.";
   if (loaded && startView()) editor.open(std::move(*loaded));
-  ui.openLand();
+  ui_.openLand();
 }
 
 void TileStudioSession::write(const std::string& id, Written then) {
@@ -134,10 +152,10 @@ void TileStudioSession::write(const std::string& id, Written then) {
   local_.postFirst([this, id] { return files_->write(id); },
                    [this, id, then = std::move(then)](const std::optional<bool>& written) {
                      // At its end the program writes what is left.
-                     if (stop_.stop_requested() || !ui_) return;
+                     if (stop_.stop_requested()) return;
                      const bool saved = written.value_or(false);
                      if (!saved) showError("the tile could not be saved", "/studio");
-                     if (then) then(*ui_, saved);
+                     if (then) then(saved);
                    });
 }
 
@@ -153,7 +171,7 @@ void TileStudioSession::putOpenTile() {
 void TileStudioSession::saveTile(Written then) {
   if (!editor.isOpen()) return;
   putOpenTile();
-  write(editor.doc.id, [this, id = editor.doc.id, then = std::move(then)](Ui& ui, bool saved) {
+  write(editor.doc.id, [this, id = editor.doc.id, then = std::move(then)](bool saved) {
     const bool open = editor.isOpen() && editor.doc.id == id;
     if (open && saved) saveFailed_ = false;
     if (open && !saved) {
@@ -161,7 +179,7 @@ void TileStudioSession::saveTile(Written then) {
       editor.saveAt = now_ + again;
       state.message = "This land could not be saved on this PC. It stays open and is tried again.";
     }
-    if (then) then(ui, saved);
+    if (then) then(saved);
   });
 }
 
@@ -172,16 +190,16 @@ void TileStudioSession::saveAtEnd() {
   if (!files_->writeAll()) showError("the tile could not be saved", "/studio/tile");
 }
 
-void TileStudioSession::closeTile(Ui& ui, std::function<void(Ui& ui)> next) {
+void TileStudioSession::closeTile(std::function<void()> next) {
   afterClose_ = std::move(next);
   if (closing_) return;
   editor.finishPress();
-  const auto written = [this](Ui& later, bool saved) {
+  const auto written = [this](bool saved) {
     closing_ = false;
-    if (saved) return closeTile(later, std::move(afterClose_));  // it may have been changed meanwhile
+    if (saved) return closeTile(std::move(afterClose_));  // it may have been changed meanwhile
     if (std::exchange(saveFailed_, true)) {
       files_->giveUp(editor.doc.id);
-      return endTile(later);
+      return endTile();
     }
     state.message = "This land could not be saved on this PC. Close it again to give up your changes.";
   };
@@ -190,20 +208,20 @@ void TileStudioSession::closeTile(Ui& ui, std::function<void(Ui& ui)> next) {
   closing_ = changed || (editor.isOpen() && files_->waits(editor.doc.id));
   if (changed) return saveTile(written);
   if (closing_) return write(editor.doc.id, written);
-  endTile(ui);
+  endTile();
 }
 
-void TileStudioSession::endTile(Ui& ui) {
+void TileStudioSession::endTile() {
   const std::string id = editor.isOpen() ? editor.doc.id : "";
   saveFailed_ = false;
   editor.close();
   state.opening = false;
   state.openError.clear();
-  if (ui.page == Page::Land) ui.showPage(Page::Studio);
+  if (ui_.page == Page::Land) ui_.showPage(Page::Studio);
   pictureStamp_ = -1;
   refreshList();
   if (!id.empty()) pushTile(id);
-  if (const auto next = std::exchange(afterClose_, {})) next(ui);
+  if (const auto next = std::exchange(afterClose_, {})) next();
 }
 
 // --- new, copied and deleted ones ---
@@ -226,18 +244,18 @@ TileStudioSession::Result TileStudioSession::writeNew(const tile::TileDoc& doc, 
   files_->put(doc, std::make_shared<const tile::Heights>(std::move(heights)));
   const bool saved = files_->write(doc.id);
   if (!saved) files_->giveUp(doc.id);
-  return [this, id = doc.id, saved, event, fields](Ui& ui) {
+  return [this, id = doc.id, saved, event, fields] {
     state.creating = false;
     if (!saved) {
       state.message = "The tile could not be saved on this PC.";
       return showError("the tile could not be saved", "/studio");
     }
-    log(event, fields);
+    log_.event(event, fields);
     refreshList();
     // Whoever has gone elsewhere meanwhile finds it in the list.
-    if (ui.page != Page::Studio && ui.topSheet() != Sheet::NewLand) return;
-    ui.closeSheets();
-    openTile(ui, id);
+    if (ui_.page != Page::Studio && ui_.topSheet() != Sheet::NewLand) return;
+    ui_.closeSheets();
+    openTile(id);
   };
 }
 
@@ -260,7 +278,7 @@ void TileStudioSession::duplicateTile(const std::string& id) {
   if (!doc || std::exchange(state.creating, true)) return;
   postLocal([this, id, copy = copyOf(*doc), now = wallSeconds()]() -> Result {
     auto loaded = files_->whole(id, now);
-    if (!loaded) return [this](Ui&) { state.creating = false; };
+    if (!loaded) return [this] { state.creating = false; };
     return writeNew(copy, std::move(loaded->heights), "tile-duplicated",
                     pv::Json::object().set("from", id).set("tile", copy.id));
   });
@@ -271,16 +289,16 @@ void TileStudioSession::deleteTile(const std::string& id) {
   if (!doc) return;
   const std::string server = tiles::serverIdOf(*doc), token = session();
   if (server.empty()) return removeTile(id);
-  if (token.empty()) return notice("Sign in to delete this tile: it is kept on your account.");
+  if (token.empty()) return ui_.tell("Sign in to delete this tile: it is kept on your account.");
   constexpr const char* failed =
       "The tile could not be deleted from your account. Check the connection and try again.";
-  if (!online()) return notice(failed);
+  if (!online()) return ui_.tell(failed);
   post([this, id, server, token](SocialClient& client) -> Result {
     const SocialResult answer = client.requestJson("DELETE", idPath("/tiles/", server), {}, token);
-    return [this, id, answer](Ui&) {
+    return [this, id, answer] {
       if (answer.ok() || answer.status == 404) return removeTile(id);
       const std::string text = answer.status == 0 ? failed : answer.message;
-      notice(text);
+      ui_.tell(text);
       showError(text, "/studio");
     };
   });
@@ -293,25 +311,25 @@ void TileStudioSession::removeTile(const std::string& id) {
   if (editor.isOpen() && editor.doc.id == id) editor.close();
   files_->remove(id);
   write(id);
-  log("tile-deleted", pv::Json::object().set("tile", id).set("account", !tiles::serverIdOf(*doc).empty()));
-  if (host.worldRemoved)
-    for (const std::string& world : worldsOf(*doc)) host.worldRemoved(world);
+  log_.event("tile-deleted",
+             pv::Json::object().set("tile", id).set("account", !tiles::serverIdOf(*doc).empty()));
+  for (const std::string& world : worldsOf(*doc)) forgetWorld(world);
   refreshList();
 }
 
 void TileStudioSession::deleteWorld(const std::string& world) {
   if (!world.starts_with("gen-")) return;  // nobody's own
   const std::string token = session();
-  if (token.empty()) return notice("Sign in to delete this world: it is kept on your account.");
+  if (token.empty()) return ui_.tell("Sign in to delete this world: it is kept on your account.");
   constexpr const char* failed =
       "The world could not be deleted from your account. Check the connection and try again.";
-  if (!online()) return notice(failed);
+  if (!online()) return ui_.tell(failed);
   post([this, world, token](SocialClient& client) -> Result {
     const SocialResult answer = client.requestJson("DELETE", idPath("/worlds/", world), {}, token);
-    return [this, world, answer](Ui&) {
+    return [this, world, answer] {
       if (answer.ok() || answer.status == 404) return removeWorld(world);
       const std::string text = answer.status == 0 ? failed : answer.message;
-      notice(text);
+      ui_.tell(text);
       showError(text, "/studio");
     };
   });
@@ -325,15 +343,31 @@ void TileStudioSession::removeWorld(const std::string& world) {
     store(doc);
   }
   if (state.builtWorld == world) state.builtWorld.clear();
-  log("world-deleted", pv::Json::object().set("world", world));
-  if (host.worldRemoved) host.worldRemoved(world);
+  log_.event("world-deleted", pv::Json::object().set("world", world));
+  forgetWorld(world);
   refreshList();
+}
+
+// The service has deleted it: so does this PC, with all that was kept for it.
+void TileStudioSession::forgetWorld(const std::string& world) {
+  pv::SweepRequest request;
+  request.worlds = knownRoads_.remove(world);
+  if (worlds_.loader)
+    worlds_.loader->post([root = setup_.cacheFolder, request] { storageJob(root, request); });
+  saveRideProgress(worlds_, world, 0, 0);
+  if (ui_.page == Page::Route && ui_.selectedWorld == world) ui_.goHome();
+  hub_.refresh({SocialList::Creations});
+  ui_.tell("The world was deleted.");
+}
+
+void TileStudioSession::rideWorld(const std::string& world, const std::string& name) {
+  knownRoads_.add(world, name, {});  // the list may not have it yet
+  ui_.post({.kind = Action::Studio, .id = world, .text = "made"});
 }
 
 void TileStudioSession::rideTile(const std::string& id) {
   const auto land = std::ranges::find(state.tiles, id, &TileListEntry::id);
-  if (land != state.tiles.end() && !land->world.empty() && host.rideBuiltWorld)
-    host.rideBuiltWorld(TileListEntry(*land));
+  if (land != state.tiles.end() && !land->world.empty()) rideWorld(land->world, land->name);
 }
 
 }  // namespace pvw

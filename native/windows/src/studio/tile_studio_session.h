@@ -13,25 +13,18 @@
 #include "studio/tile_service.h"
 #include "toolbox/jobs.h"
 #include "toolbox/social_client.h"
+#include "worlds/own_worlds.h"
 
 namespace pvw {
 
+class ClientLog;
+class KnownRoads;
+class SocialHub;
 class Ui;
 struct Click;
+struct Worlds;
 
 double wallSeconds();  // since 1970, as tiles' documents have it
-
-// What the program lends the land studio. All are called on the main thread; whatever is missing is skipped.
-struct TileStudioHost {
-  const Rider* rider = nullptr;
-  std::function<void(const TileListEntry& land)> rideBuiltWorld;
-  std::function<void()> openStudioWeb;
-  std::function<void(const std::string& world)> worldRemoved;
-  std::function<void(const std::string& text)> appNotice;
-  std::function<void(const std::string& title, const std::string& text)> trayNotice;
-  std::function<void(const char* name, const pv::Json& fields)> logEvent;
-  std::function<void(pv::TreeCardSet set)> loadTreeCards;  // answered by takeTreeCards
-};
 
 // The land studio behind its pages: the rider's tiles on this PC, the one that is open, and what of them is
 // kept and built by the communities service. Pages read state and queue actions. Main thread only; the two
@@ -41,13 +34,15 @@ class TileStudioSession {
   struct Setup {
     std::string folder;         // of the tiles
     std::string socialBase;     // "": offline, nothing is ever sent
+    std::string studioBase;     // of the studio's web pages
+    std::string cacheFolder;    // with what was downloaded of worlds
     platform::gpu::Device gpu;  // none: lands are edited unseen, as in tests
     std::string shaderCacheFolder;
   };
-  TileStudioSession();
+  TileStudioSession(const Rider& rider, Ui& ui, Worlds& worlds, KnownRoads& knownRoads, SocialHub& hub,
+                    ClientLog& log);
   ~TileStudioSession();
 
-  TileStudioHost host;
   TileStudioView state;
 
  private:
@@ -58,15 +53,15 @@ class TileStudioSession {
   const TileView& view() const { return view_; }
 
   void start(const Setup& setup);
-  void pump(Ui& ui, double now);            // once a frame; seconds of platform::nowSeconds
-  void forgetRider() { lastPull_ = -1e9; }  // the next one has lands of their own
-  std::vector<Click> clicks(Ui& ui);
-  void takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards);
+  void pump(double now);                      // once a frame; seconds of platform::nowSeconds
+  std::vector<OwnWorldEntry> worlds() const;  // that were built from lands, for the list of worlds
+  void forgetRider() { lastPull_ = -1e9; }    // the next one has lands of their own
+  std::vector<Click> clicks();
 
   [[nodiscard]] bool startView();  // for the 3D view; state.openError says why not
-  void openTile(Ui& ui, const std::string& id);
+  void openTile(const std::string& id);
   // Goes to the Studio page once the land is saved, and on from there. It stays open when that fails.
-  void closeTile(Ui& ui, std::function<void(Ui& ui)> next = {});
+  void closeTile(std::function<void()> next = {});
 
   void saveAtEnd();  // of the program: at once
   void askToStop();
@@ -74,16 +69,16 @@ class TileStudioSession {
 
  private:
   // What a job found out, applied on the main thread. May be empty.
-  using Result = std::function<void(Ui& ui)>;
+  using Result = std::function<void()>;
   void post(std::function<Result(SocialClient& client)> job);  // needs the service
   void postLocal(std::function<Result()> job);                 // slow work that must not wait for the network
   void apply(const std::optional<Result>& result);
   bool online() const { return !setup_.socialBase.empty(); }
-  bool signedIn() const { return host.rider && host.rider->signedIn(); }
-  std::string session() const { return host.rider ? host.rider->sessionToken() : ""; }
-  void log(const char* name, const pv::Json& fields) const;
-  void notice(const std::string& text) const;
+  bool signedIn() const { return rider_.signedIn(); }
+  std::string session() const { return rider_.sessionToken(); }
   void showError(const std::string& text, const char* screen) const;  // for the log
+  void loadTreeCards(pv::TreeCardSet set);
+  void takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards);
 
   // tile_library.cpp
   void refreshList();
@@ -96,15 +91,17 @@ class TileStudioSession {
   void removeTile(const std::string& id);
   void deleteWorld(const std::string& world);
   void removeWorld(const std::string& world);
+  void forgetWorld(const std::string& world);
   void rideTile(const std::string& id);
+  void rideWorld(const std::string& world, const std::string& name);
   Result writeNew(const pv::tile::TileDoc& doc, pv::tile::Heights heights, const char* event,
                   const pv::Json& fields);
   bool hasChanges() const { return editor.saveAt > 0 || editor.heightsDirty; }
   void putOpenTile();
-  using Written = std::function<void(Ui& ui, bool saved)>;
+  using Written = std::function<void(bool saved)>;
   void saveTile(Written then = {});  // the open one. When the disk refuses it, it is tried again
   void write(const std::string& id, Written then = {});
-  void endTile(Ui& ui);
+  void endTile();
   std::vector<pv::tile::TileDoc> lands() const { return files_->list(wallSeconds()); }
   std::optional<pv::tile::TileDoc> load(const std::string& id) const {
     return files_->document(id, wallSeconds());
@@ -132,7 +129,14 @@ class TileStudioSession {
   void pollBuild(const std::string& id, Poll poll);
   void applyBuildStatus(const std::string& id, const pv::Json& answer, Poll poll);
   void endBuild(pv::tile::TileDoc& doc, const pv::Json& generation);
-  void leaveForBuiltWorld(Ui& ui, bool ride);
+  void leaveForBuiltWorld(bool ride);
+
+  const Rider& rider_;
+  Ui& ui_;
+  Worlds& worlds_;
+  KnownRoads& knownRoads_;
+  SocialHub& hub_;
+  ClientLog& log_;
 
   Setup setup_;
   bool started_ = false, viewReady_ = false;
@@ -140,7 +144,7 @@ class TileStudioSession {
   bool studioShown_ = false;
   bool saveFailed_ = false;  // the rider has been told; closing again gives the changes up
   bool closing_ = false;     // once its file is written
-  std::function<void(Ui& ui)> afterClose_;
+  std::function<void()> afterClose_;
 
   std::string previewKey_, pictureId_;
   double pictureStamp_ = -1;
@@ -151,7 +155,6 @@ class TileStudioSession {
   std::unique_ptr<LandFiles> files_;  // from the start on
   std::stop_source stop_;
   std::unique_ptr<SocialClient> client_;      // made and used on the worker
-  Ui* ui_ = nullptr;                          // from the first frame on
   JobQueue service_{JobQueue::AtStop::drop};  // last: their threads end first
   JobQueue local_{JobQueue::AtStop::drop};
 };

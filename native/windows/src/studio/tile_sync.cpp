@@ -6,6 +6,8 @@
 #include "pv/base/ids.h"
 #include "pv/base/text.h"
 #include "studio/tile_studio_session.h"
+#include "toolbox/client_log.h"
+#include "ui/ui.h"
 
 namespace pvw {
 
@@ -42,7 +44,7 @@ void TileStudioSession::pullTiles() {
   post([this, token](SocialClient& client) -> Result {
     auto listed = tiles::list(client, token);
     if (!listed) return {};
-    return [this, listed = std::move(*listed)](Ui&) { takeList(listed); };
+    return [this, listed = std::move(*listed)] { takeList(listed); };
   });
 }
 
@@ -56,10 +58,9 @@ void TileStudioSession::takeList(const std::vector<tiles::Listed>& listed) {
       doc.builds = pv::Json::array();
       store(doc);
       ++pulled_;
-      if (host.worldRemoved)
-        for (const pv::Json& build : local->builds.items())
-          if (const std::string world = pv::jsonStringOr(build["world"], ""); !world.empty())
-            host.worldRemoved(world);
+      for (const pv::Json& build : local->builds.items())
+        if (const std::string world = pv::jsonStringOr(build["world"], ""); !world.empty())
+          forgetWorld(world);
     }
     if (!local || tiles::changedElsewhere(*local, item))
       fetchTile(item);
@@ -77,7 +78,7 @@ void TileStudioSession::fetchTile(const tiles::Listed& listed) {
   ++downloads_;
   post([this, listed, token = session()](SocialClient& client) -> Result {
     auto tile = tiles::download(client, token, listed.id);
-    return [this, listed, tile = std::make_shared<std::optional<tiles::Downloaded>>(std::move(tile))](Ui&) {
+    return [this, listed, tile = std::make_shared<std::optional<tiles::Downloaded>>(std::move(tile))] {
       if (*tile) takeDownload(listed, std::move(**tile));
       if (--downloads_ == 0) endPull();
     };
@@ -114,7 +115,7 @@ void TileStudioSession::keepBoth(const std::string& id, const tiles::Listed& lis
                                  tiles::Downloaded theirs) {
   const tile::TileDoc copy = copyOf(theirs.doc);
   files_->put(copy, std::make_shared<const tile::Heights>(std::move(theirs.heights)));
-  write(copy.id, [this, id, listed, copy](Ui&, bool saved) {
+  write(copy.id, [this, id, listed, copy](bool saved) {
     if (!saved) return files_->giveUp(copy.id);  // the next pull tries again
     auto mine = load(id);
     if (!mine) return;
@@ -122,7 +123,7 @@ void TileStudioSession::keepBoth(const std::string& id, const tiles::Listed& lis
     mine->updatedAt = std::max(wallSeconds(), listed.updatedAt + 1);
     mine->extra = tile::withMember(mine->extra, tiles::syncedAt, tile::formatIsoTime(listed.updatedAt));
     store(*mine);
-    notice("“" + mine->name + "” was changed on two PCs. The other one's is kept as “" + copy.name + "”.");
+    ui_.tell("“" + mine->name + "” was changed on two PCs. The other one's is kept as “" + copy.name + "”.");
     pushTile(id);
     ++pulled_;
     if (downloads_ == 0) endPull();
@@ -132,7 +133,7 @@ void TileStudioSession::keepBoth(const std::string& id, const tiles::Listed& lis
 void TileStudioSession::endPull() {
   const int count = std::exchange(pulled_, 0);
   if (count == 0) return;
-  log("tiles-pulled", pv::Json::object().set("count", count));
+  log_.event("tiles-pulled", pv::Json::object().set("count", count));
   pictureStamp_ = -1;
   lastPull_ = now_;
   refreshList();
@@ -153,12 +154,13 @@ void TileStudioSession::pushTile(const std::string& id) {
   }
   post([this, sent = *doc, token, now = wallSeconds()](SocialClient& client) -> Result {
     const auto land = files_->whole(sent.id, now);
-    if (!land) return [this, id = sent.id](Ui&) { pushing_.erase(id); };
+    if (!land) return [this, id = sent.id] { pushing_.erase(id); };
     const tiles::Sent answer = tiles::send(client, token, sent, land->heights);
-    if (answer.result.ok()) return [this, sent, kb = answer.kilobytes](Ui&) { takePushed(sent, kb); };
-    return [this, sent, answer](Ui&) {
+    if (answer.result.ok()) return [this, sent, kb = answer.kilobytes] { takePushed(sent, kb); };
+    return [this, sent, answer] {
       pushing_.erase(sent.id);
-      log("tile-push-failed", pv::Json::object().set("tile", sent.id).set("error", answer.result.message));
+      log_.event("tile-push-failed",
+                 pv::Json::object().set("tile", sent.id).set("error", answer.result.message));
       sendFailed(sent, answer);
     };
   });
@@ -182,7 +184,7 @@ void TileStudioSession::takePushed(const tile::TileDoc& sent, std::size_t kiloby
   // A tile that was changed meanwhile is later than this, and sent again.
   doc->extra = tile::withMember(doc->extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
   store(*doc);
-  log("tile-pushed", pv::Json::object().set("tile", sent.id).set("kb", kilobytes));
+  log_.event("tile-pushed", pv::Json::object().set("tile", sent.id).set("kb", kilobytes));
 }
 
 }  // namespace pvw

@@ -166,6 +166,8 @@ bool showLand(App& app, LandTool tool) {
   TileStudioSession& studio = app.studio;
   studio.start({.folder = pv::joinPath(platform::tempDir(), "no-tiles"),
                 .socialBase = "",
+                .studioBase = "",
+                .cacheFolder = "",
                 .gpu = app.graphics.device.gpu,
                 .shaderCacheFolder = ""});
   if (!studio.startView()) return app.errors.fail(studio.state.openError);
