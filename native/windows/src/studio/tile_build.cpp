@@ -26,7 +26,7 @@ int wholeOr(const pv::Json& value, int fallback) {
 
 void TileStudioSession::buildTile() {
   if (state.buildSending || !editor.isOpen()) return;
-  if (!signedIn()) {
+  if (!rider_.signedIn()) {
     state.buildMessage = "Sign in to build this tile.";
     return;
   }
@@ -39,7 +39,7 @@ void TileStudioSession::buildTile() {
   state.buildMessage.clear();
   saveTile([this, id = editor.doc.id](bool saved) {
     if (!saved) return buildFailed("This land could not be saved on this PC.");
-    if (!online()) return buildFailed("The builder is not reachable from this PC.");
+    if (!lands_.online()) return buildFailed("The builder is not reachable from this PC.");
     if (editor.isOpen() && editor.doc.id == id) return sendBuild();
     state.buildSending = false;
   });
@@ -54,7 +54,7 @@ void TileStudioSession::sendBuild() {
                                     .set("ascentM", road.ascent)
                                     .set("steepest", road.steepest));
   auto heights = std::make_shared<const tile::Heights>(editor.terrain()->heights());
-  post([this, sent, heights, token = session()](SocialClient& client) -> Result {
+  lands_.askService([this, sent, heights, token = rider_.sessionToken()](SocialClient& client) -> Result {
     const auto failed = [this](const SocialResult& result, const char* otherwise) -> Result {
       std::string text = result.status == 0 ? "The builder is not reachable from this PC." : result.message;
       if (text.empty()) text = otherwise;
@@ -64,7 +64,7 @@ void TileStudioSession::sendBuild() {
     if (!tile.result.ok())
       return [this, sent, tile, tell = failed(tile.result, "The tile could not be sent.")] {
         tell();
-        sendFailed(sent, tile);
+        lands_.sendFailed(sent, tile);
       };
     const SocialResult order =
         client.requestJson("POST", idPath("/tiles/", tiles::serverIdOf(sent), "/build"),
@@ -77,17 +77,17 @@ void TileStudioSession::sendBuild() {
 void TileStudioSession::buildFailed(const std::string& text) {
   state.buildSending = false;
   state.buildMessage = text;
-  showError(text, "/tile/build");
+  lands_.logError(text, "/tile/build");
 }
 
 void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json& answer,
                                       std::size_t kilobytes) {
-  tile::TileDoc doc = load(sent.id).value_or(sent);
+  tile::TileDoc doc = lands_.find(sent.id).value_or(sent);
   doc.extra = tile::withMember(doc.extra, tiles::building, pv::jsonStringOr(answer["id"], "1"));
   // What was changed meanwhile is later than this time.
   doc.extra = tile::withMember(doc.extra, tiles::buildStats, sent.extra[tiles::buildStats]);
   doc.extra = tile::withMember(doc.extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
-  store(doc);
+  lands_.store(doc);
   state.buildSending = false;
   if (editor.isOpen() && editor.doc.id == sent.id) {
     state.buildStatus = "queued";
@@ -124,16 +124,16 @@ void TileStudioSession::pollBuilds() {
   const bool settled = state.statusSeen && state.buildStatus != "queued" && state.buildStatus != "running";
   if (settled || now_ - lastStatusPoll_ <= tabInterval) return;
   lastStatusPoll_ = now_;
-  if (online())
+  if (lands_.online())
     pollBuild(editor.doc.id, Poll::buildTab);
   else
     state.statusSeen = true;  // no answer can come
 }
 
 void TileStudioSession::pollBuild(const std::string& id, Poll poll) {
-  const auto doc = load(id);
+  const auto doc = lands_.find(id);
   const std::string server = doc ? tiles::serverIdOf(*doc) : "";
-  post([this, id, server, poll, token = session()](SocialClient& client) -> Result {
+  lands_.askService([this, id, server, poll, token = rider_.sessionToken()](SocialClient& client) -> Result {
     if (!server.empty()) {
       const SocialResult answer =
           client.requestJson("GET", idPath("/tiles/", server, "/generation"), {}, token);
@@ -156,7 +156,7 @@ void TileStudioSession::pollBuild(const std::string& id, Poll poll) {
 void TileStudioSession::applyBuildStatus(const std::string& id, const pv::Json& answer, Poll poll) {
   const pv::Json generation = answer["generation"];
   const std::string status = pv::jsonStringOr(generation["status"], "");
-  auto doc = load(id);
+  auto doc = lands_.find(id);
   if (doc && doc->extra[tiles::building] && (status == "ready" || status == "failed"))
     endBuild(*doc, generation);
   if (poll != Poll::buildTab || !editor.isOpen() || editor.doc.id != id) return;
@@ -196,7 +196,7 @@ void TileStudioSession::endBuild(tile::TileDoc& doc, const pv::Json& generation)
     state.message = doc.name + " did not build: " + error;
     log_.event("tile-build-failed", pv::Json::object().set("tile", doc.id).set("text", error));
   }
-  store(doc);
+  lands_.store(doc);
   refreshList();
 }
 

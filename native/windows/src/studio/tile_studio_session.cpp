@@ -13,29 +13,23 @@
 
 namespace pvw {
 
-double wallSeconds() {
-  return static_cast<double>(platform::nowMs()) / 1000;
-}
-
 TileStudioSession::TileStudioSession(const Rider& rider, Ui& ui, Worlds& worlds, KnownRoads& knownRoads,
                                      SocialHub& hub, ClientLog& log)
-    : rider_(rider), ui_(ui), worlds_(worlds), knownRoads_(knownRoads), hub_(hub), log_(log) {
+    : rider_(rider),
+      ui_(ui),
+      worlds_(worlds),
+      knownRoads_(knownRoads),
+      log_(log),
+      lands_(rider, ui, worlds, knownRoads, hub, log, editor) {
   editor.hooks.logEvent = [this](const char* name, const pv::Json& fields) { log_.event(name, fields); };
   editor.hooks.save = [this] { saveTile(); };
   editor.hooks.wantTreeCards = [this](pv::TreeCardSet set) { loadTreeCards(set); };
 }
 
-TileStudioSession::~TileStudioSession() {
-  askToStop();
-}
-
 void TileStudioSession::start(const Setup& setup) {
   if (std::exchange(started_, true)) return;
   setup_ = setup;
-  files_ = std::make_unique<LandFiles>(setup.folder);
-  for (JobQueue* queue : {&service_, &local_})
-    queue->onFailure(
-        [this](const std::string& text) { log_.event("job-failed", pv::Json::object().set("text", text)); });
+  lands_.start({.folder = setup.folder, .socialBase = setup.socialBase, .cacheFolder = setup.cacheFolder});
   state.ready = true;
   refreshList();
 }
@@ -44,44 +38,6 @@ bool TileStudioSession::startView() {
   if (!viewReady_) viewReady_ = !setup_.gpu || view_.init(setup_.gpu, setup_.shaderCacheFolder);
   if (!viewReady_) state.openError = "The tile's view could not start: " + view_.error;
   return viewReady_;
-}
-
-// --- jobs ---
-
-void TileStudioSession::post(std::function<Result(SocialClient& client)> job) {
-  if (!online()) return;
-  service_.post(
-      [this, job = std::move(job)] {
-        if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
-        return job(*client_);
-      },
-      [this](const std::optional<Result>& result) { apply(result); });
-}
-
-void TileStudioSession::postLocal(std::function<Result()> job) {
-  local_.post(std::move(job), [this](const std::optional<Result>& result) { apply(result); });
-}
-
-void TileStudioSession::apply(const std::optional<Result>& result) {
-  if (result && *result) (*result)();
-}
-
-void TileStudioSession::askToStop() {
-  stop_.request_stop();
-  service_.askToStop();
-  local_.askToStop();
-}
-
-bool TileStudioSession::joinUntil(double nowSeconds) {
-  const bool service = service_.joinUntil(nowSeconds), local = local_.joinUntil(nowSeconds);
-  if (local && files_) (void)files_->writeAll();  // what the last answers changed
-  return local && service;
-}
-
-// --- telling others ---
-
-void TileStudioSession::showError(const std::string& text, const char* screen) const {
-  log_.event("shown-error", pv::Json::object().set("text", text).set("screen", screen));
 }
 
 void TileStudioSession::loadTreeCards(pv::TreeCardSet set) {
@@ -107,15 +63,18 @@ void TileStudioSession::takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& 
 void TileStudioSession::pump(double now) {
   if (!started_) return;
   now_ = now;
-  service_.deliver();
-  local_.deliver();
-  state.signedIn = signedIn();
+  lands_.update(now);
+  if (lands_.takeChange()) {
+    pictureStamp_ = -1;
+    refreshList();
+  }
+  state.signedIn = rider_.signedIn();
   const bool shown = ui_.page == Page::Studio;
   if (std::exchange(studioShown_, shown) != shown && shown) refreshList();
   // A link or a ride has taken the page away; the land goes once it is saved.
   if (editor.isOpen() && ui_.page != Page::Land) {
     editor.finishPress();
-    if (!hasChanges() && !files_->waits(editor.doc.id)) editor.close();
+    if (!hasChanges() && !lands_.files().waits(editor.doc.id)) editor.close();
   }
   editor.update(now);
   pollBuilds();
