@@ -3,6 +3,7 @@
 #include "program/world_change.h"
 #include "program_driver.h"
 #include "standin/standin.h"
+#include "worlds/world_page.h"
 
 namespace {
 

@@ -320,7 +320,7 @@ TEST(ride_screens, textsThatDependOnTheirLength) {
               {"at the start", "X", "On to X", 0, "GO"},
               {"an hour before", "X", "On to X", 3600, "1:00:00"}};
   support::forEachRow(rows, [&](const auto& row) {
-    hud.nextStage = row.stage;
+    hud.stageEnd.nextStage = row.stage;
     hud.race.startIn = row.startIn;
     rider.draw();
     EXPECT_TRUE(rider.shows(row.button)) << rider.canvas.texts();

@@ -2,6 +2,7 @@
 
 #include "program/app.h"
 #include "program/world_change.h"
+#include "worlds/world_page.h"
 
 namespace pvw {
 

@@ -86,7 +86,7 @@ bool startBehindWindow(App& app) {
   } else {
     goToFrontPage(app);
   }
-  if (!options.link.empty()) openLink(app, options.link);
+  if (!options.link.empty()) app.links.open(options.link);
   openFiles(app, givenFiles(options));
   return true;
 }

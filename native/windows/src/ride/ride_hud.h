@@ -59,6 +59,13 @@ struct HudRoom {
   bool on = false;
 };
 
+// What may follow the stage; made by ride/stage_stream.
+struct HudStageEnd {
+  std::string nextStage = {};  // while the rider may choose
+  float timeLeft = 0;          // to do so, from 1 down to 0
+  std::int32_t choice = 0;     // 1 next stage, 2 loop
+};
+
 struct RideHud {
   std::string title;      // the road, or the stage of a tour
   std::string climbName;  // while the rider is on one
@@ -107,9 +114,7 @@ struct RideHud {
   std::string lapTitle, lapDetail;
   bool lapFinal = false;
 
-  std::string nextStage;            // while the rider may choose
-  float stageEndProgress = 0;       // of the time to choose, from 1 down to 0
-  std::int32_t stageEndChoice = 0;  // 1 next stage, 2 loop
+  HudStageEnd stageEnd;
 };
 
 struct RideFigures {

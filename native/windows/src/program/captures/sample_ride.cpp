@@ -126,8 +126,8 @@ void SampleRide::happen() {
   hud.summitTitle = hud.climbName + " · summit";
   hud.summitDetail = "21:14  ·  4.8 km  ·  310 m";
   hud.summitNote = "Timed from the polka-dot line to the banner.";
-  hud.nextStage = "Vallée de l'Ouvèze";
-  hud.stageEndProgress = 0.7f;
+  hud.stageEnd.nextStage = "Vallée de l'Ouvèze";
+  hud.stageEnd.timeLeft = 0.7f;
   hud.room.status = "riding";
   hud.room.riders = 5;
   hud.room.offered = hud.room.on = true;
