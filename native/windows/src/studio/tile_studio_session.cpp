@@ -15,16 +15,13 @@ namespace pvw {
 
 TileStudioSession::TileStudioSession(const Rider& rider, Ui& ui, Worlds& worlds, KnownRoads& knownRoads,
                                      SocialHub& hub, ClientLog& log)
-    : rider_(rider),
+    : editor(state, view_, log),
+      rider_(rider),
       ui_(ui),
       worlds_(worlds),
       knownRoads_(knownRoads),
       log_(log),
-      lands_(rider, ui, worlds, knownRoads, hub, log, editor) {
-  editor.hooks.logEvent = [this](const char* name, const pv::Json& fields) { log_.event(name, fields); };
-  editor.hooks.save = [this] { saveTile(); };
-  editor.hooks.wantTreeCards = [this](pv::TreeCardSet set) { loadTreeCards(set); };
-}
+      lands_(rider, ui, worlds, knownRoads, hub, log, editor) {}
 
 void TileStudioSession::start(const Setup& setup) {
   if (std::exchange(started_, true)) return;
@@ -77,6 +74,8 @@ void TileStudioSession::pump(double now) {
     if (!hasChanges() && !lands_.files().waits(editor.doc.id)) editor.close();
   }
   editor.update(now);
+  if (editor.saveIsDue()) saveTile();
+  if (const auto set = editor.takeWantedCards()) loadTreeCards(*set);
   pollBuilds();
 }
 

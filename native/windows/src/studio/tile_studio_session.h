@@ -37,7 +37,7 @@ class TileStudioSession {
   TileView view_;
 
  public:
-  LandEditor editor{state, view_};
+  LandEditor editor;
   const TileView& view() const { return view_; }
 
   void start(const Setup& setup);

@@ -35,8 +35,16 @@ class WorldEditor {
     bool offline = false;
     bool forPicture = false;  // asks no server for a world, and touches no draft
   };
-  WorldEditor(const Rider& rider, Ui& ui, ClientLog& log) : ui_(ui), log_(log), edits(rider, log) {}
+  WorldEditor(const Rider& rider, Ui& ui, ClientLog& log) : log_(log), edits(rider, log), ui_(ui) {}
   ~WorldEditor() { askToStop(); }
+
+ private:
+  ClientLog& log_;
+  EditedWorld world_;
+
+ public:
+  KeptEdits edits;
+  EditorHand hand{world_, edits, log_};
 
   void start(const Setup& setup);       // a second call does nothing
   void open(const EditorWorld& world);  // closes the one before
@@ -85,7 +93,6 @@ class WorldEditor {
   pv::CreatorBatches buildObjects();
 
   Ui& ui_;
-  ClientLog& log_;
   Setup setup_;
   bool started_ = false;
 
@@ -96,18 +103,11 @@ class WorldEditor {
   std::vector<pv::edits::CreatorAsset> assets_;  // by id
   std::vector<PaletteEntry> palette_;
   std::map<std::string, std::int32_t> thumbnails_;  // by asset, for the whole run: the interface frees none
-  EditedWorld world_;
-  std::optional<Built> built_;  // none: to be built in any case
+  std::optional<Built> built_;                      // none: to be built in any case
 
   std::stop_source stop_;
   std::unique_ptr<Store> store_;
-  std::atomic<std::uint32_t> opening_ = 0;  // counts the worlds
-
- public:
-  KeptEdits edits;
-  EditorHand hand{world_, edits, log_};
-
- private:
+  std::atomic<std::uint32_t> opening_ = 0;   // counts the worlds
   JobQueue worker_{JobQueue::AtStop::drop};  // ends before what its jobs use
 };
 

@@ -172,16 +172,12 @@ bool showLand(App& app, LandTool tool) {
                 .shaderCacheFolder = ""});
   if (!studio.startView()) return app.errors.fail(studio.state.openError);
   LandEditor& editor = studio.editor;
-  editor.hooks.save = nullptr;  // nothing of it stays
-  editor.hooks.wantTreeCards = [&](pv::TreeCardSet set) {
-    editor.takeTreeCards(set, pv::loadTreeCards(ensureLoaderStore(app), set).cards);
-  };
   pv::tile::LoadedTile land = sampleLand("temperate", wallSeconds());
   land.doc.road.loop = true;
   land.doc.road.points = sampleRoad();
   editor.setViewSize(app.graphics.window.width, app.graphics.window.height);
   editor.open(std::move(land));
-  showSampleForest(editor, patience);
+  showSampleForest(editor, ensureLoaderStore(app), patience);
   if (tool != LandTool::trees) {
     editor.orbit = {};
     editor.clampCamera();
