@@ -40,6 +40,8 @@
 #include "social/social_hub.h"
 #include "studio/ride_edits.h"
 #include "studio/tile_studio_session.h"
+#include "studio/world_editor.h"
+#include "studio/worlds_to_edit.h"
 #include "toolbox/client_log.h"
 #include "toolbox/errors.h"
 #include "toolbox/jobs.h"
@@ -110,10 +112,12 @@ struct App {
   Updates updates;
   SocialHub socialScreens;
   RaceRide raceRide{options, rider, worlds, company, road, rideSession, log, socialScreens};
-  TileStudioSession studio;
+  TileStudioSession studio{rider, ui, worlds, knownRoads, storage, socialScreens, log};
   Multiplayer multiplayer{choice};
   RoomsUi rooms{choice};
   StudioEdits edits;
+  WorldEditor worldEditor{rider, ui, log};
+  WorldsToEdit worldsToEdit{options, worlds, ui, socialScreens, worldEditor.edits};
   Editing editing;
   Clicks clicks;
   JobQueue worker{JobQueue::AtStop::finish};   // account work

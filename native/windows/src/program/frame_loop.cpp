@@ -83,7 +83,7 @@ void takeTurn(App& app) {
   pumpServices(app, now);
   pumpUpdates(app, now);
   app.socialScreens.pump(app.ui);
-  app.studio.pump(app.ui, now);
+  app.studio.pump(now);
   stepEditing(app, now, seconds);
   keepMachineAwake(app);
   if (app.run.quitRequested) return;

@@ -71,6 +71,7 @@ bool startBehindWindow(App& app) {
     loadDeveloperSettings(app.developer, options, app.log.installId());
     app.ui.showReadout = app.developer.perfLine;
     startUpdates(app);
+    startWorldEditor(app);
     prepareFrontPage(app);
     if (app.run.servicesStarted) {
       startSocialScreens(app);

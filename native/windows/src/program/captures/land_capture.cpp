@@ -24,16 +24,10 @@ pv::Json drawLand(App& app, CaptureRun& run) {
   if (graphics.device.check(graphics.device.gpu.makeTexture(desc, picture), "land picture")) return {};
   if (!view.init(graphics.device.gpu, "")) return app.errors.fail("the land view: " + view.error), pv::Json();
 
-  LandEditor editor(state, view);
-  std::string cardError;
-  editor.hooks.wantTreeCards = [&](pv::TreeCardSet set) {
-    const pv::TreeCards cards = pv::loadTreeCards(app.stores.loader(), set);
-    cardError = cards.error;
-    editor.takeTreeCards(set, cards.cards);
-  };
+  LandEditor editor(state, view, app.log);
   editor.setViewSize(desc.width, desc.height);
   editor.open(sampleLand("temperate", static_cast<double>(platform::nowMs()) / 1000));
-  showSampleForest(editor, patience);
+  const std::string cardError = showSampleForest(editor, app.stores.loader(), patience);
   editor.draw(graphics.commands, picture);
   graphics.commands.submit();
   run.takePicture(picture);
