@@ -21,6 +21,7 @@ struct BesideRoad {
 // as the road, level ground or a bank that leads on to it.
 struct RoadSide {
   BesideRoad verge, foot;  // where each ends; equal where the verge ends in the ground
+  BesideRoad edge() const { return verge.out > 0 ? BesideRoad{} : verge; }  // where the verge begins
 };
 
 // How one row of the road stands on the land.
