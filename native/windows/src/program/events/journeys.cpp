@@ -29,7 +29,7 @@ void followCourses(App& app) {
   Worlds& worlds = app.worlds;
   for (const std::string& id : app.journeys.service.updateCourses(worlds.list)) {
     app.log.event("course-from-manifest",
-                  pv::Json::object().set("course", id).set("stages", worlds.list.stages[id].size()));
+                  pv::Json::object().set("course", id).set("stages", app.knownRoads.worldsOf(id).size()));
     forgetWorldRoute(worlds, id);  // it is that of other stages
   }
 }
