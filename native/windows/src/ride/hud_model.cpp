@@ -14,7 +14,7 @@ void fillPower(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
   hud.powerFrom = session.input().powerFrom();
   hud.simulatedPower = ride.powerW;
   const DeviceView* awaited = session.sensors ? session.sensors->awaitedPower() : nullptr;
-  if (hud.powerFrom != pv::PowerFrom::awaited || !awaited) return;
+  if (!pv::isMissing(hud.powerFrom) || !awaited) return;
   hud.awaitedSensor = nameOf(*awaited);
   hud.awaitedIsTrainer = isTrainer(*awaited);
 }

@@ -85,7 +85,7 @@ struct RideHud {
 
   std::string trainerNote;  // a warning about the trainer
   pv::PowerFrom powerFrom = pv::PowerFrom::simulated;
-  std::string awaitedSensor;      // the name of the one that the rider waits for
+  std::string awaitedSensor;      // that the rider waits for or has lost; "" when it was forgotten
   bool awaitedIsTrainer = false;  // or a power meter
   double simulatedPower = 0;      // watts, while these move the rider
 

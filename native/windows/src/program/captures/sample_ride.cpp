@@ -158,6 +158,7 @@ void SampleRide::finishRace() {
 
 void SampleRide::losePower() {
   hud.powerFrom = pv::PowerFrom::lost;
+  hud.awaitedSensor = "KICKR 4295";
   hud.power = 0;
 }
 
