@@ -10,6 +10,7 @@
 #include "pv/route/gpx_import.h"
 #include "social/road_sharing.h"
 #include "toolbox/servers.h"
+#include "worlds/world_page.h"
 
 namespace pvw {
 namespace {
