@@ -143,10 +143,11 @@ bool mayTakeWorld(App& app) {
     app.worldLoad.setStatus("Reading the heights of the whole course…");
     return false;
   }
-  app.errors.fail(
+  app.worldLoad.setError(
       "The heights of " + course.title +
       " could not be read, and without them this race would be another one. Check the network and "
       "try again.");
+  app.errors.fail(app.worldLoad.status().error);
   app.worldLoad.setState(WorldLoadState::failed);
   return false;
 }
@@ -169,8 +170,7 @@ void takeLoadedWorld(App& app) {
 void showLoadFailure(App& app) {
   app.worldLoad.join();
   app.worldLoad.setState(WorldLoadState::failureShown);
-  const std::string last = app.errors.last();
-  app.worldLoad.setError(last.empty() ? "The world could not be loaded." : last);
+  if (app.worldLoad.status().error.empty()) app.worldLoad.setError("The world could not be loaded.");
   for (const std::string& text : app.errors.all()) app.log.error(text);
   sendLog(app, "error");
   if (!app.run.startedDirectly || (app.run.uiOn && app.options.benchSeconds <= 0)) return;

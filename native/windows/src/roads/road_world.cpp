@@ -43,6 +43,7 @@ PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink) {
     const auto route = input.route ? input.route : keptRoute(input.id);
     if (!route) {
       sink.fail("the route " + input.id + " could not be read from " + routesFolder());
+      sink.explain("This road's file can't be read.");
       return world;
     }
     const pv::Json look = pv::readJsonFile(input.lookFile);

@@ -59,7 +59,9 @@ void logStage(App& app, const NextStage& next) {
 void beginRace(App& app) {
   Joined joined = app.choice.take(app.road.id());
   app.multiplayer.enterRoom(joined.room);
-  app.raceRide.begin(std::move(joined), app.rideState, app.stage->roadLine);
+  const RouteProfile* course =
+      app.road.onCourse() ? app.knownRoads.road(app.road.id(), Urgency::next).profile : nullptr;
+  app.raceRide.begin(std::move(joined), app.rideState, app.stage->roadLine, course);
   if (app.raceRide.jersey().empty()) return;
   const auto own = app.renderer->rider.kit;
   const pv::apparel::KitDesign jersey = pv::apparel::tourJersey(app.raceRide.jersey(), own ? &*own : nullptr);
