@@ -14,7 +14,7 @@
 namespace pvw {
 
 TileStudioSession::TileStudioSession(const Rider& rider, Ui& ui, Worlds& worlds, KnownRoads& knownRoads,
-                                     SocialHub& hub, ClientLog& log)
+                                     Storage& storage, SocialHub& hub, ClientLog& log)
     : editor(state, view_, log),
       rider_(rider),
       ui_(ui),
