@@ -142,7 +142,7 @@ void refreshRideView(App& app) {
   const std::string lapBefore = model.hud.lapTitle;
   model.fill(app.rideSession, app.rideState, input);
   model.hud.sensorLine = sensorStatusLine(app);
-  model.hud.headlightLabel = app.sky.headlightLabel();
+  model.hud.light = app.sky.headlightLabel();
   if (!model.hud.lapTitle.empty() && model.hud.lapTitle != lapBefore) {
     const auto lap = app.rideSession.lapStatus(app.rideState.distanceM);
     app.log.event("track-lap",
