@@ -4,10 +4,13 @@
 #include <chrono>
 
 #include "history/history.h"
+#include "history/training_log_link.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
+#include "pv/rides/store.h"
 #include "shared/ride_files.h"
 #include "support.h"
+#include "toolbox/jobs.h"
 #include "ui/clicks.h"
 
 namespace {

@@ -55,12 +55,14 @@ struct RiderPc {
     turn();
   }
   void exchange() { after(601); }
-  // What the program tells the rider, who reads it.
+  // What the program has told the rider last, who then has read it all.
   std::string told() {
     constexpr double longEnough = 60;  // seconds
-    const std::string text(rider.ui.impl->notices.first());
-    rider.draw(longEnough);
-    return text;
+    std::string last;
+    for (const pvw::Notices& notices = rider.ui.impl->notices; !notices.first().empty();
+         rider.draw(longEnough))
+      last = notices.first();
+    return last;
   }
 
   void signIn(const std::string& name) {

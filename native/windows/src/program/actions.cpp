@@ -207,8 +207,6 @@ std::vector<Click> programClicks(App& app) {
   clicks.push_back({Action::Stream, "go", [&app](const UiAction&) {
                       if (riding(app)) app.live.start();
                     }});
-  clicks.push_back({Action::Share, "withdraw",
-                    [&app](const UiAction& action) { app.socialScreens.withdrawals.add(action.id, ""); }});
   return clicks;
 }
 
