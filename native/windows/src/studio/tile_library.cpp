@@ -271,10 +271,10 @@ void TileStudioSession::deleteTile(const std::string& id) {
   if (!doc) return;
   const std::string server = tiles::serverIdOf(*doc), token = session();
   if (server.empty()) return removeTile(id);
-  if (token.empty()) return notice("Sign in to delete this tile: it is kept on your account.");
   constexpr const char* failed =
       "The tile could not be deleted from your account. Check the connection and try again.";
   if (!online()) return notice(failed);
+  if (token.empty()) return notice("Sign in to delete this tile: it is kept on your account.");
   post([this, id, server, token](SocialClient& client) -> Result {
     const SocialResult answer = client.requestJson("DELETE", idPath("/tiles/", server), {}, token);
     return [this, id, answer](Ui&) {
@@ -302,10 +302,10 @@ void TileStudioSession::removeTile(const std::string& id) {
 void TileStudioSession::deleteWorld(const std::string& world) {
   if (!world.starts_with("gen-")) return;  // nobody's own
   const std::string token = session();
-  if (token.empty()) return notice("Sign in to delete this world: it is kept on your account.");
   constexpr const char* failed =
       "The world could not be deleted from your account. Check the connection and try again.";
   if (!online()) return notice(failed);
+  if (token.empty()) return notice("Sign in to delete this world: it is kept on your account.");
   post([this, world, token](SocialClient& client) -> Result {
     const SocialResult answer = client.requestJson("DELETE", idPath("/worlds/", world), {}, token);
     return [this, world, answer](Ui&) {
