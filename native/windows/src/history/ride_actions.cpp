@@ -98,6 +98,7 @@ void History::exportRideFit(const std::string& rideId) {
   const std::optional<pv::Bytes> local = state_->rides->loadFit(rideId);
   if (local && !local->empty()) return saveFitAs(name, *local);
   if (rider_.signedIn() && state_->offline) return refuse("No connection. Check the network and try again.");
+  if (!rider_.hasAccountService()) return refuse("This ride has no file on this PC.");
   if (!canPost() || !rider_.signedIn())
     return refuse("This ride has no file on this PC. Sign in to get it from your account.");
 

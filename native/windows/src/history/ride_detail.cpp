@@ -81,7 +81,8 @@ void History::fetchRideFile(const RideRow& row) {
                                                std::string(trainingLogName) + "."
                      : streamInAccount ? "Connect to see this ride’s charts: its stream is in your account."
                      : row.imported    ? "This ride’s stream is not on this device, so there is no chart."
-                     : exists          ? "Sign in to see this ride’s charts: its file is in your account."
+                     : exists && canPost() ? "Sign in to see this ride’s charts: its file is in your account."
+                     : exists ? "Connect to see this ride’s charts: its file is in your account."
                               : "This ride has no file, so its numbers are estimated from its average power.";
     return;
   }

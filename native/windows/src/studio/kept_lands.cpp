@@ -206,10 +206,10 @@ void KeptLands::forgetWorld(const std::string& world) {
 void KeptLands::removeFromAccount(const std::string& what, const std::string& path,
                                   std::function<void()> then) {
   const std::string token = rider_.sessionToken();
-  if (token.empty()) return ui_.tell("Sign in to delete this " + what + ": it is kept on your account.");
   const std::string failed =
       "The " + what + " could not be deleted from your account. Check the connection and try again.";
   if (!online()) return ui_.tell(failed);
+  if (token.empty()) return ui_.tell("Sign in to delete this " + what + ": it is kept on your account.");
   askService([this, path, token, failed, then = std::move(then)](SocialClient& client) -> Result {
     const SocialResult answer = client.requestJson("DELETE", path, {}, token);
     return [this, answer, failed, then] {

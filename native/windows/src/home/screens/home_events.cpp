@@ -78,7 +78,8 @@ void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
 Piece drawEvents(PageColumn& column) {
   const SocialState& state = communityOf(column.frame);
   const std::vector<UpcomingItem> items = upcoming(state);
-  const bool races = column.ui.hasSheet(Sheet::ScheduleRace);
+  const bool canEnter = state.signedIn || column.frame.account.offered;
+  const bool races = canEnter && column.ui.hasSheet(Sheet::ScheduleRace);
   if (!state.available || (items.empty() && !races)) return Piece::drawn;
 
   column.header("Events", "Races and rides with a start time. Anyone can join.");
