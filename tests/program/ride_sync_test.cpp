@@ -2,6 +2,7 @@
 
 #include "history/history_shared.h"
 #include "history/ride_importer.h"
+#include "history/training_log_link.h"
 #include "pv/rides/store.h"
 #include "rider/account.h"
 #include "standin/standin.h"
@@ -41,6 +42,7 @@ struct Pc {
                              .shared = shared,
                              .imports = &imports,
                              .rides = &store,
+                             .trainingLog = &trainingLog,
                              .seconds = seconds});
   }
   void remove(const std::string& id) { shared->library.markDeletedHere(id); }
@@ -53,6 +55,7 @@ struct Pc {
   std::string folder;
   pv::RideStore store;
   pvw::RideImporter imports;
+  pvw::TrainingLogLink trainingLog;  // nobody has connected one
   std::unique_ptr<pvw::AccountClient> account;
   std::shared_ptr<pvw::HistoryShared> shared = std::make_shared<pvw::HistoryShared>();
 };

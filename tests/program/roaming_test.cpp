@@ -93,16 +93,16 @@ class Rider {
   void leave() {
     constexpr double seconds = 60;
     pvw::App& app = *program_->app;
-    app.stores.stop.request_stop();
+    app.stores.askToStop();
     pvw::leaveOpenRoad(app);
     app.stageWork.askToStop();
-    app.editing.editor.askToStop();
-    app.editing.sample.askToStop();
+    app.worldEditor.askToStop();
+    app.worldsToEdit.askToStop();
     const double deadline = platform::nowSeconds() + seconds;
     (void)app.stageWork.joinUntil(deadline);
     (void)app.worldLoad.joinUntil(deadline);
-    (void)app.editing.editor.joinUntil(deadline);
-    (void)app.editing.sample.joinUntil(deadline);
+    (void)app.worldEditor.joinUntil(deadline);
+    (void)app.worldsToEdit.joinUntil(deadline);
     program_.reset();
   }
 
