@@ -150,6 +150,28 @@ TEST(ride_sync, aDeletionThatFailsHoldsNothingUp) {
   EXPECT_EQ(pc.rides(), "imp-a ");
 }
 
+// One ride that the account doesn't take kept all others of its batch away, with every exchange.
+TEST(ride_sync, aBatchThatIsRefusedGoesOutInHalves) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc pc(server, home.file("one"), {"imp-a", "imp-b", "imp-c", "imp-d", "imp-e"});
+  pc.signIn();
+  const std::string refused =
+      R"({"for":"POST /api/activities/batch","status":400,"body":"{\"message\":\"Odd ride.\"}"})";
+  const std::string taken = R"({"for":"POST /api/activities/batch"})";
+  //                   all five             a and b          a             b
+  server.queue("[" + refused + "," + refused + "," + taken + "," + refused + "]");
+  const char* message = "Your rides could not all reach your account yet: Odd ride.";
+  pc.sync();
+  EXPECT_EQ(pc.rides(), "imp-a imp-c imp-d imp-e ");
+  EXPECT_EQ(pc.shared->syncMessage, message);
+
+  server.takeLog();
+  EXPECT_TRUE(pc.sync().gotSomewhere);
+  EXPECT_EQ(server.takeLog().size(), 1u) << "it is left alone";
+  EXPECT_EQ(pc.shared->syncMessage, message);
+}
+
 // It asked for the list again and again, and sent nothing.
 TEST(ride_sync, aServiceThatThinksForLongAtFirstTakesAllTheSame) {
   const support::TemporaryHome home;

@@ -113,6 +113,7 @@ void History::forgetRider() {
     if (rider_.signedIn()) shared->library.bindAccount(rider_.id());
     shared->refusedRides.clear();
     shared->refusedCharts.clear();
+    shared->refusedDeletions.clear();
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }

@@ -55,6 +55,7 @@ void History::askAccountAgain() {
     const std::lock_guard lock(shared->mutex);
     shared->refusedRides.clear();
     shared->refusedCharts.clear();
+    shared->refusedDeletions.clear();
     shared->dirty = true;
   }
   refreshAccount();
