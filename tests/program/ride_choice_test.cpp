@@ -9,6 +9,7 @@
 #include "program/world_change.h"
 #include "program_driver.h"
 #include "rooms/screens/riding.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_page.h"
 
 namespace {
@@ -227,7 +228,7 @@ TEST(ride_choice, theRidingSheetMarksWhatWasJoined) {
 TEST(ride_choice, aRoomOpensItsPageWhenNothingElseIsBegun) {
   Chooser rider;
   const auto join = [&] {
-    rider.app().rooms.host.openWorld("pass", pvw::RoomsHost::RoadList::AsItWas);
+    rider.app().rooms.show("pass");
     rider.program.turns(3);
   };
   rider.program.click("Train");
