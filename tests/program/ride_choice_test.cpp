@@ -126,6 +126,9 @@ TEST(ride_choice, isWhatIsRidden) {
       {"a race that was missed", race(-16), {}, "Ride", "main", false},
       {"a stage, then a group's ride without a room", stage(),
        [](Chooser& rider) { rider.app().choice.join({.world = "pass"}); }, "Ride", "main", false},
+      {"a race, then such a ride on another road", race(-1),
+       [](Chooser& rider) { rider.app().choice.join({.world = "valley"}); }, "Ride the race", "race-1-b",
+       true},
       {"friends, then a stage", friends(), [](Chooser& rider) { rider.app().choice.join(stage()); },
        "Ride the stage", "main", true},
       {"friends", friends(), {}, "Ride", "p-1", false},
@@ -213,6 +216,22 @@ TEST(ride_choice, aRaceOverACourseWaitsForItsHeights) {
     }));
     EXPECT_EQ(app.choice.on("course") == nullptr, found) << "it stays joined after a load that failed";
   }
+}
+
+// It opened after every "Back" from a world that couldn't be loaded.
+TEST(ride_choice, aTourOpensOnceAfterItsStage) {
+  Chooser rider;
+  rider.app().choice.join(stage());
+  rider.ride("pass", "Ride the stage");
+  rider.app().raceRide.finish(0);
+  rider.endRide();
+  EXPECT_EQ(rider.app().ui.topSheet(), pvw::Sheet::TourDetail);
+  rider.app().ui.closeSheets();
+  rider.openPage("valley");
+  rider.program.click("Ride");
+  ASSERT_TRUE(rider.loadFails());
+  rider.program.click("Back");
+  EXPECT_EQ(rider.app().ui.topSheet(), pvw::Sheet::None);
 }
 
 TEST(ride_choice, theRidingSheetMarksWhatWasJoined) {
