@@ -17,7 +17,10 @@ namespace support {
 // The communities of one rider at a PC of his own, and all that they stand on. The folder is that of his roads.
 struct Communities {
   explicit Communities(const std::string& roadsFolder = "") : roads(roadsFolder) {}
-  void list(const std::string& world) { worlds.list.worlds.push_back({.id = world, .title = world}); }
+  void list(const std::string& world) {
+    pv::WorldEntry& listed = worlds.list.worlds.emplace_back();
+    listed.id = listed.title = world;
+  }
 
   pvw::ClientLog log;
   pvw::Rider account;

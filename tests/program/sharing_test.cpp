@@ -7,6 +7,7 @@
 #include "pv/route/road_share.h"
 #include "pv/training/workout_library.h"
 #include "pv/world/files.h"
+#include "rooms/room_requests.h"
 #include "social/social_hub.h"
 #include "social/social_ui.h"
 #include "standin/standin.h"
