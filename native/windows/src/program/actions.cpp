@@ -230,18 +230,12 @@ constexpr std::pair<Action, const char*> taps[] = {
     {Action::PasteRideCode, "Ride code: paste"},
 };
 
-// Rooms and the communities still ask each other.
-bool handleTogether(App& app, const UiAction& action) {
-  return action.kind == Action::Room ? handleRoomAction(app, action)
-                                     : app.socialScreens.handleAction(app.ui, action);
-}
-
 void handle(App& app, const UiAction& action) {
   if (asksForTrainer(app, action)) return;
   if (const auto tap = std::ranges::find(taps, action.kind, &std::pair<Action, const char*>::first);
       tap != std::end(taps))
     app.log.event("tap", pv::Json::object().set("label", tap->second));
-  if (app.clicks.act(action) || handleTogether(app, action)) return;
+  if (app.clicks.act(action)) return;
   app.run.unhandled = "action " + std::to_string(static_cast<int>(action.kind)) + " \"" + action.text + "\"";
   app.log.event("unhandled-click", pv::Json::object().set("kind", static_cast<int>(action.kind)));
 }
@@ -262,6 +256,8 @@ bool joinClicks(App& app) {
   app.clicks.add(editorClicks(app));
   app.clicks.add(app.services.workouts.clicks());
   app.clicks.add(app.services.history.clicks());
+  app.clicks.add(roomClicks(app));
+  app.clicks.add(app.socialScreens.clicks(app.ui));
   return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());
 }
 
