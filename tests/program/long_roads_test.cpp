@@ -121,6 +121,9 @@ TEST(long_roads, areBuiltUponWhereTheyAreRidden) {
   support::forEachRow(rows, [&](const auto& row) {
     openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("gen-long"));
     app.ui.setStartPoint("gen-long", row.startM);
+    // While its lengths are not known, any start lies on the first part.
+    ASSERT_TRUE(program.until([&] { return road.known("gen-long").profile; }));
+    program.turn();
     program.click("Yours · Open in the world editor");
     ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::editing; }, 100))
         << program.canvas->texts();
