@@ -81,6 +81,7 @@ struct Studio {
   pvw::Options options;
   pvw::JobQueue loader{pvw::JobQueue::AtStop::drop};
   pvw::Storage storage{options, worlds, loader, log};
+  double now = 1000;
   pvw::TileStudioSession studio{account, rider.ui, worlds, knownRoads, storage, hub, log};
   pvw::Clicks clicks{studio.clicks()};
 };

@@ -179,7 +179,8 @@ struct Scene : support::UiDriver {
       if (action.kind == Action::Tour) all += action.text + " " + std::to_string(action.index) + action.text2;
     return all;
   }
-  pvw::SocialHub hub;
+  support::Communities below;
+  pvw::SocialHub& hub = below.hub;
 };
 
 }  // namespace
