@@ -110,7 +110,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   bo.click("Ada's hill");
   bo.waitFor("Add to my roads");
   bo.click("Add to my roads");
-  EXPECT_EQ(bo.screen.ui.page, Page::Road);
+  EXPECT_EQ(bo.screen.ui.about(Page::Road), road);
   EXPECT_EQ(bo.roads.find(road), 0);
   EXPECT_EQ(pv::readShareRecord(bo.roads.folder(), road).sharedBy, "Ada");
   EXPECT_EQ(pv::jsonStringOr(pv::loadRouteSummary(bo.roads.folder(), road)["name"], ""), "Ada's hill");

@@ -20,7 +20,7 @@ struct Racer : support::Communities {
       settings.ftpW = ftpW;
       settings.riderKg = 70;
     });
-    list("six-gap-choestoe");
+    list("marl-valley-1");
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = false});
     screen.frame.community = &hub.state;
     screen.whose = &account;
@@ -74,6 +74,8 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   EXPECT_EQ(joined->room.instance, race.id + "-b");
   EXPECT_EQ(ada.screen.ui.about(pvw::Page::Route), race.world);
 
+  ada.screen.ui.showPage(pvw::Page::Events);
+  openRace(ada.screen.ui, race.id);
   postRaceResult(ada.hub, race.id, {.timeS = 725, .place = 3, .field = 15});
   ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
   EXPECT_FALSE(ada.reads("Join the race"));
