@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/dialogs.h"
+#include "platform/web_page.h"
 #include "ride/race_cast.h"
 #include "ride/ride_choice.h"
 #include "rider/rider.h"
@@ -16,7 +17,10 @@ namespace support {
 
 // The communities of one rider at a PC of his own, and all that they stand on. The folder is that of his roads.
 struct Communities {
-  explicit Communities(const std::string& roadsFolder = "") : roads(roadsFolder) {}
+  explicit Communities(const std::string& roadsFolder = "") : roads(roadsFolder) {
+    platform::useBrowser([](const std::string&) { return false; });  // nobody wants to see these pages
+  }
+  ~Communities() { platform::useBrowser(nullptr); }
   void list(const std::string& world) {
     pv::WorldEntry& listed = worlds.list.worlds.emplace_back();
     listed.id = listed.title = world;

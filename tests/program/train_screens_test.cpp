@@ -4,6 +4,7 @@
 #include "history/history.h"
 #include "platform/clock_by_hand.h"
 #include "platform/dialogs.h"
+#include "platform/web_page.h"
 #include "pv/base/file.h"
 #include "ui/ui_numbers.h"
 #include "ui_driver.h"
@@ -254,10 +255,12 @@ TEST(train_screens, aPacePlanIsSetAndKept) {
   EXPECT_TRUE(again.startCoach(road, 0));
   EXPECT_EQ(again.kept.roads["pass"].exact, scene.pace.pacing().exact);
 
-  std::string opened;
-  scene.pace.openPage = [&](const std::string& path) { return opened = path, true; };
+  static std::string opened;
+  platform::useBrowser([](const std::string& address) { return opened = address, true; });
   scene.clicks.act({.kind = Action::Pace, .text = "sheet"});
-  EXPECT_TRUE(pv::isFile(opened)) << scene.pace.sheetStatus;
+  platform::useBrowser(nullptr);
+  ASSERT_TRUE(opened.starts_with("file://" + scene.home.path())) << scene.pace.sheetStatus;
+  EXPECT_TRUE(pv::isFile(opened.substr(7)));
 }
 
 }  // namespace

@@ -8,4 +8,7 @@ bool openWebPage(const std::string& address);
 // The same for a page that this program has written.
 bool openOwnPage(const std::string& path);
 
+// Tests put their own in place of the desktop's browser; null: that one again.
+void useBrowser(bool (*open)(const std::string& address));
+
 }  // namespace platform

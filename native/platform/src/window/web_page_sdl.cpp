@@ -5,13 +5,26 @@
 #include "pv/base/text.h"
 
 namespace platform {
+namespace {
+
+bool openInBrowser(const std::string& address) {
+  return SDL_OpenURL(address.c_str()) == 0;
+}
+
+bool (*browser)(const std::string& address) = openInBrowser;
+
+}  // namespace
+
+void useBrowser(bool (*open)(const std::string& address)) {
+  browser = open ? open : openInBrowser;
+}
 
 bool openWebPage(const std::string& address) {
-  return address.starts_with("https://") && SDL_OpenURL(address.c_str()) == 0;
+  return address.starts_with("https://") && browser(address);
 }
 
 bool openOwnPage(const std::string& path) {
-  return SDL_OpenURL(("file://" + pv::percentEncode(path, "-._~/")).c_str()) == 0;
+  return browser("file://" + pv::percentEncode(path, "-._~/"));
 }
 
 }  // namespace platform

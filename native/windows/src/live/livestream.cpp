@@ -5,8 +5,10 @@
 #include "platform/clock.h"
 #include "pv/base/text.h"
 #include "pv/rtmp/stream_key.h"
+#include "toolbox/client_log.h"
 #include "toolbox/options.h"
 #include "ui/clicks.h"
+#include "ui/ui.h"
 #include "ui/ui_numbers.h"
 
 namespace pvw {
@@ -29,7 +31,7 @@ void Livestream::load(const std::string& folder, const Options& options) {
 }
 
 void Livestream::say(const std::string& what, const std::string& detail) {
-  if (onEvent) onEvent(what, detail);
+  log_.event("livestream", pv::Json::object().set("what", what).set("detail", detail));
 }
 
 void Livestream::start() {
@@ -142,7 +144,7 @@ void Livestream::save(const UiAction& sent) {
        : settings.server().empty() ? noServer
        : sent.text2.empty()        ? "Saved."
                                    : "Stream key saved.");
-  if (answer) answer(sent.request, {.state = saved ? Outcome::Done : Outcome::Refused});
+  ui_.answer(sent.request, {.state = saved ? Outcome::Done : Outcome::Refused});
 }
 
 }  // namespace pvw

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <stop_token>
 #include <string>
 #include <vector>
@@ -10,22 +9,19 @@
 #include "live/stream_run.h"
 #include "live/stream_settings.h"
 #include "toolbox/thread.h"
-#include "ui/outcomes.h"
 
 namespace pvw {
 
+class ClientLog;
+class Ui;
 struct Click;
 struct UiAction;
 
 // The rider's live stream: what the window shows, sent to a streaming service. Main thread.
 class Livestream {
  public:
-  Livestream() = default;
+  Livestream(Ui& ui, ClientLog& log) : ui_(ui), log_(log) {}
   ~Livestream();
-
-  std::function<void(const std::string& what, const std::string& detail)> onEvent;  // for the session's log
-
-  std::function<void(RequestNumber request, Outcome outcome)> answer;  // to the screen that asked
 
   void load(const std::string& folder, const Options& options);
   StreamSettings settings;
@@ -51,6 +47,8 @@ class Livestream {
   void endWhatIsOver(double now);
   void fillView(double now);
 
+  Ui& ui_;
+  ClientLog& log_;
   bool available_ = false;
   bool streaming_ = false;
   double stopAfterSeconds_ = 0;  // of being live; 0: no limit

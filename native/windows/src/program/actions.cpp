@@ -7,7 +7,6 @@
 #include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
-#include "program/events/road_actions.h"
 #include "program/events/worlds_in_use.h"
 #include "program/leave.h"
 #include "program/session_log.h"
@@ -15,7 +14,6 @@
 #include "program/world_change.h"
 #include "ride/ride_state.h"
 #include "rider/delete_account.h"
-#include "rider/profile_form.h"
 #include "rider/rider_actions.h"
 #include "ui/ui_numbers.h"
 
@@ -74,25 +72,10 @@ void nextCamera(App& app, const UiAction&) {
   chooseCamera(app.rideSession.habits, app.rideState, (app.rideState.cameraMode + 1) % 3);
 }
 
-// --- sensors ---
-
-void searchSensors(App& app, const UiAction&) {
-  app.services.sensors.search();
-}
-void useSensor(App& app, const UiAction& action) {
-  app.services.sensors.use(action.id);
-}
-void forgetSensor(App& app, const UiAction& action) {
-  app.services.sensors.forget(action.id);
-}
-
 // --- the program ---
 
 void toggleFullscreen(App& app, const UiAction&) {
   app.window.toggleFullscreen();
-}
-void switchUnits(App& app, const UiAction&) {
-  app.rider.chooseUnits(!app.rider.imperial());
 }
 void restart(App& app, const UiAction&) {
   restartAndUpdate(app);
@@ -103,27 +86,12 @@ void quit(App& app, const UiAction&) {
 // The interface has done it by itself, and tells.
 void nothingToDo(App&, const UiAction&) {}
 
-// --- the account: each form learns what became of it ---
+// --- the account ---
 
-Rider::Answered answerTo(App& app, const UiAction& action) {
-  return [&app, request = action.request](Outcome outcome) { app.ui.answer(request, std::move(outcome)); };
-}
-void signIn(App& app, const UiAction& action) {
-  app.rider.signIn(action.text, action.text2, answerTo(app, action));
-}
 void signOut(App& app, const UiAction&) {
   // What his training log has brought is fetched again when he comes back.
   app.worker.post([&log = app.services.trainingLog, id = app.rider.id()] { log.clearImported(id); });
   app.rider.signOut();
-}
-void createAccount(App& app, const UiAction& action) {
-  app.rider.signUp(action.text, action.text2, action.text3, answerTo(app, action));
-}
-void resetPassword(App& app, const UiAction& action) {
-  app.rider.requestPasswordReset(action.text, answerTo(app, action));
-}
-void saveProfile(App& app, const UiAction& action) {
-  app.rider.saveProfile({action.text, action.text2, action.text3, action.index == 1}, answerTo(app, action));
 }
 
 // What this PC has of the account. Another rider's things stay.
@@ -173,32 +141,17 @@ constexpr Row rows[] = {
     {Action::Camera, setCamera},
     {Action::HudHidden, nothingToDo},
     {Action::FullScreen, toggleFullscreen},
-    {Action::Units, switchUnits},
     {Action::Quit, quit},
     {Action::RestartAndUpdate, restart},
     {Action::Kit, changeKit},
     {Action::ConnectTrainingLog, changeTrainingLog},
     {Action::DisconnectTrainingLog, changeTrainingLog},
     {Action::ReportProblem, reportProblem},
-    {Action::FindSensors, searchSensors},
-    {Action::SearchAgain, searchSensors},
-    {Action::ConnectSensor, useSensor},
-    {Action::ForgetSensor, forgetSensor},
-    {Action::UseSensor, useSensor},
     {Action::SignInWanted, nothingToDo},
-    {Action::SignIn, signIn},
     {Action::SignOut, signOut},
-    {Action::CreateAccount, createAccount},
-    {Action::ResetPassword, resetPassword},
-    {Action::SaveProfile, saveProfile},
     {Action::DeleteAccount, deleteAccount},
     {Action::RideWithOthers, toggleCompany},
-    {Action::OpenGpx, handleRoadAction},
-    {Action::RoadOpened, handleRoadAction},
-    {Action::RideRoad, handleRoadAction},
-    {Action::RenameRoad, handleRoadAction},
-    {Action::DeleteRoad, handleRoadAction},
-    {Action::YourRoads, handleRoadAction},
+    {Action::RideRoad, rideRoad},
 };
 
 std::vector<Click> programClicks(App& app) {
@@ -251,6 +204,9 @@ bool joinClicks(App& app) {
   app.clicks.add(app.stages.clicks());
   app.clicks.add(app.sky.clicks());
   app.clicks.add(riderClicks(app.rider));
+  app.clicks.add(accountClicks(app.rider, app.ui));
+  app.clicks.add(app.services.sensors.clicks());
+  app.clicks.add(app.roadActions.clicks());
   app.clicks.add(app.paceSheet.clicks());
   app.clicks.add(app.live.clicks());
   app.clicks.add(app.links.clicks());

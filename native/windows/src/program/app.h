@@ -12,10 +12,10 @@
 #include "program/events/road_ahead.h"
 #include "program/frame_view.h"
 #include "program/graphics.h"
-#include "program/key_test.h"
 #include "program/key_watch.h"
 #include "program/main_window.h"
-#include "program/readout.h"
+#include "program/measure/key_test.h"
+#include "program/measure/readout.h"
 #include "program/rider_preview.h"
 #include "program/run_state.h"
 #include "program/services.h"
@@ -34,6 +34,7 @@
 #include "ride/stage_stream.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
+#include "roads/road_actions.h"
 #include "roads/road_heights.h"
 #include "roads/your_roads.h"
 #include "rooms/multiplayer.h"
@@ -86,6 +87,7 @@ struct App {
   RideChoice choice;
   RideSession rideSession;
   YourRoads roads;
+  RoadActions roadActions{roads, ui, dialogs, log};
   RoadHeights roadHeights{options, roads, log};
   Ui ui;
   KeyWatch keyWatch;
@@ -96,8 +98,8 @@ struct App {
   Worlds worlds;
   KnownRoads knownRoads{worlds, roads};
   Journeys journeys{worlds, log};
-  StageStream stages{options,    rideState,        stage, road,     rideSession, worlds,
-                     knownRoads, journeys.service, log,   stageWork};
+  StageStream stages{options, rideState,  stage,    road, rideSession,
+                     worlds,  knownRoads, journeys, log,  stageWork};
   Storage storage{options, worlds, loader, log};
   FrontPage front;
   RoadAhead ahead;
@@ -109,7 +111,7 @@ struct App {
   PaceSheet paceSheet{pace, knownRoads, ui, log};
   CoachedRide coachedRide{pace, knownRoads, road, rideSession, company, log};
   Links links{rider, worlds, knownRoads, ui, log, loader, worker};
-  Livestream live;
+  Livestream live{ui, log};
   Updates updates;
   RaceCast cast{log};
   SocialHub socialScreens{rider, ui, worlds, knownRoads, roads, services.workouts, choice, cast, log};

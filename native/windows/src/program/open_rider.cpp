@@ -36,7 +36,6 @@ void openRider(App& app) {
   app.rider.open({.folder = platform::dataFolder(),
                   .account = std::move(account),
                   .worker = &app.worker,
-                  .mayAskAgain = [&app] { return mayAskAgain(app); },
                   .thisRun = givenRider(options)});
 }
 

@@ -2,7 +2,6 @@
 
 #include "platform/clock.h"
 #include "platform/folders.h"
-#include "platform/web_page.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
@@ -50,17 +49,10 @@ void startServices(App& app) {
   services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
   openTraining(app);
   app.pace.dialogs = app.dialogs;
-  app.pace.openPage = platform::openOwnPage;
   app.pace.open(platform::dataFolder());
   startRooms(app);
   app.links.start();
   app.live.load(platform::dataFolder(), app.options);
-  app.live.answer = [&app](RequestNumber request, Outcome outcome) {
-    app.ui.answer(request, std::move(outcome));
-  };
-  app.live.onEvent = [&log = app.log](const std::string& what, const std::string& detail) {
-    log.event("livestream", pv::Json::object().set("what", what).set("detail", detail));
-  };
   tellAboutRidesLeftBehind(app, leftBehind);
 }
 

@@ -60,7 +60,7 @@ void pumpServices(App& app, double now) {
   for (JobQueue* queue : {&app.worker, &app.loader, &app.stageWork}) queue->deliver();
   if (!app.run.servicesStarted) return;
   Services& services = app.services;
-  app.rider.update();
+  app.rider.update(mayAskAgain(app));
   if (app.rider.takeSessionEnd())
     app.ui.tell("Your account asks you to sign in again. Until then your rides stay on this PC.");
   if (app.rider.takeChange()) tellOfOtherRider(app);

@@ -11,8 +11,7 @@
 #include "toolbox/client_log.h"
 #include "toolbox/jobs.h"
 #include "toolbox/options.h"
-#include "worlds/collections_service.h"
-#include "worlds/worlds.h"
+#include "worlds/journeys.h"
 
 namespace pvw {
 
@@ -100,7 +99,7 @@ BehindTheLine StageStream::behindTheLine() const {
 
 std::string StageStream::whyRoadEnds(bool imperial) const {
   if (road_.onCourse()) return "";
-  const pv::collections::NextStep after = journeys_.afterStageFor(worlds_.list, road_.world());
+  const pv::collections::NextStep after = journeys_.after(road_.world());
   if (after.kind == "planned") return "The road goes on: the next stage is not built yet. ";
   if (after.nextWorld.empty() || after.gapM < 1) return "";
   return "The next stage begins " + pv::distanceText(after.gapM, imperial, 1) +

@@ -16,7 +16,7 @@
 #include "toolbox/jobs.h"
 #include "toolbox/options.h"
 #include "ui/ui_numbers.h"
-#include "worlds/collections_service.h"
+#include "worlds/journeys.h"
 #include "worlds/world_loader.h"
 #include "worlds/worlds.h"
 
@@ -34,7 +34,7 @@ std::string StageStream::worldAfter(const std::string& worldId) {
   const pv::WorldList& list = worlds_.list;
   if (road_.onCourse()) return road_.nextStage();
   // Where no journey knows the world the titles decide.
-  const pv::collections::NextStep answer = journeys_.afterStageFor(list, worldId);
+  const pv::collections::NextStep answer = journeys_.after(worldId);
   const std::int32_t index =
       answer.inCollection ? list.indexOf(answer.nextWorld) : pv::findNumberedWorld(list, worldId);
   const std::string after = index < 0 ? "" : list.worlds[static_cast<std::size_t>(index)].id;

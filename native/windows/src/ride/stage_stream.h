@@ -16,8 +16,8 @@ struct Ride;
 namespace pvw {
 
 class ClientLog;
-class CollectionsService;
 class JobQueue;
+class Journeys;
 class KnownRoads;
 class RiddenRoad;
 class RideSession;
@@ -50,8 +50,8 @@ class StageStream {
  public:
   // ride and stage: what is ridden now.
   StageStream(const Options& options, pv::Ride& ride, std::shared_ptr<pv::SceneData>& stage, RiddenRoad& road,
-              RideSession& session, const Worlds& worlds, const KnownRoads& roads,
-              const CollectionsService& journeys, ClientLog& log, JobQueue& work)
+              RideSession& session, const Worlds& worlds, const KnownRoads& roads, const Journeys& journeys,
+              ClientLog& log, JobQueue& work)
       : options_(options),
         ride_(ride),
         stage_(stage),
@@ -122,7 +122,7 @@ class StageStream {
   RideSession& session_;
   const Worlds& worlds_;
   const KnownRoads& roads_;
-  const CollectionsService& journeys_;
+  const Journeys& journeys_;
   ClientLog& log_;
   JobQueue& work_;
 

@@ -33,7 +33,6 @@ void Rider::open(Setup setup) {
   account_ = setup.account ? std::move(setup.account) : std::make_unique<AccountClient>();
   worker_ = setup.worker;
   thisRun_ = setup.thisRun;
-  mayAskAgain_ = std::move(setup.mayAskAgain);
   systemImperial_ = platform::usesUsMeasures();
   if (!folder_.empty())
     settings_ = readRiderSettings(readRiderFileAt(pv::joinPath(folder_, "settings.json")));
@@ -43,9 +42,9 @@ void Rider::open(Setup setup) {
   if (onSettings) onSettings(settings_);
 }
 
-void Rider::update() {
+void Rider::update(bool mayAskAgain) {
   if (sessionRequests_ == 0) followSession();
-  exchangeNumbers();
+  exchangeNumbers(mayAskAgain);
 }
 
 bool Rider::takeChange() {
@@ -102,10 +101,10 @@ double Rider::nextWriteStamp() {
 }
 
 // What the account holds comes first: what was chosen here is put over that.
-void Rider::exchangeNumbers() {
+void Rider::exchangeNumbers(bool mayAskAgain) {
   const double now = platform::nowSeconds();
   if (!worker_ || !signedIn() || !numbersDue_.now(now) || now < chosenAt_ + sendPause) return;
-  if (!numbersDue_.wanted() && mayAskAgain_ && !mayAskAgain_()) return;
+  if (!numbersDue_.wanted() && !mayAskAgain) return;
   numbersDue_.began();
   worker_->postBehind([account = account_.get()] { return account->getProfile(); },
                       [this, rider = user_.id](const std::optional<pv::Json>& profile) {

@@ -29,7 +29,6 @@ class Rider {
     std::string folder = {};                      // of settings.json; "": nothing is kept
     std::unique_ptr<AccountClient> account = {};  // null: there is no account service
     JobQueue* worker = nullptr;                   // makes the requests; null: none is made
-    std::function<bool()> mayAskAgain = {};       // what isn't urgent waits for it; missing: always
     ThisRun thisRun = {};
   };
   Rider();
@@ -38,9 +37,9 @@ class Rider {
   Rider& operator=(const Rider&) = delete;
 
   void open(Setup setup);  // before anything is sent, and before another thread asks for the token
-  void update();           // once a frame
-  bool takeChange();       // true once after somebody has signed in, or nobody is there any more
-  bool takeSessionEnd();   // true once after the account has ended the session
+  void update(bool mayAskAgain = true);  // once a frame; else what isn't urgent waits
+  bool takeChange();      // true once after somebody has signed in, or nobody is there any more
+  bool takeSessionEnd();  // true once after the account has ended the session
 
   const RiderView& view() const { return view_.emplace(*this); }  // until the next call
 
@@ -107,7 +106,7 @@ class Rider {
   void choose(std::initializer_list<ProfileField> chosen,
               const std::function<void(RiderSettings& settings)>& change);
   void followSession();
-  void exchangeNumbers();
+  void exchangeNumbers(bool mayAskAgain);
   void sendUnsent();
 
   std::string folder_, written_;
@@ -122,7 +121,6 @@ class Rider {
   bool changed_ = false, ended_ = false;  // and nobody has been told
   bool profileKnown_ = false;
   int sessionRequests_ = 0;  // on their way
-  std::function<bool()> mayAskAgain_;
   Due numbersDue_{numbersPause};
   double chosenAt_ = 0;   // seconds; the last step of the numbers
   double lastStamp_ = 0;  // milliseconds since 1970

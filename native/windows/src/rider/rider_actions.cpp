@@ -1,5 +1,6 @@
 #include "rider/rider_actions.h"
 
+#include "rider/profile_form.h"
 #include "rider/rider.h"
 #include "ui/ui.h"
 #include "ui/ui_numbers.h"
@@ -53,6 +54,34 @@ std::vector<Click> riderClicks(Rider& rider) {
       step("rider-cm", &Rider::stepHeight),
       step("rider-kg", &Rider::stepWeight),
       step("bike-kg", &Rider::stepBicycleWeight),
+  };
+}
+
+std::vector<Click> accountClicks(Rider& rider, Ui& ui) {
+  const auto form = [&rider, &ui](Action kind, auto send) {
+    return Click{kind, "", [&rider, &ui, send](const UiAction& sent) {
+                   send(rider, sent, [&ui, request = sent.request](Outcome outcome) {
+                     ui.answer(request, std::move(outcome));
+                   });
+                 }};
+  };
+  using Answered = Rider::Answered;
+  return {
+      form(Action::SignIn, [](Rider& who, const UiAction& sent,
+                              Answered then) { who.signIn(sent.text, sent.text2, std::move(then)); }),
+      form(Action::CreateAccount,
+           [](Rider& who, const UiAction& sent, Answered then) {
+             who.signUp(sent.text, sent.text2, sent.text3, std::move(then));
+           }),
+      form(Action::ResetPassword,
+           [](Rider& who, const UiAction& sent, Answered then) {
+             who.requestPasswordReset(sent.text, std::move(then));
+           }),
+      form(Action::SaveProfile,
+           [](Rider& who, const UiAction& sent, Answered then) {
+             who.saveProfile({sent.text, sent.text2, sent.text3, sent.index == 1}, std::move(then));
+           }),
+      {Action::Units, "", [&rider](const UiAction&) { rider.chooseUnits(!rider.imperial()); }},
   };
 }
 

@@ -7,6 +7,8 @@
 #include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/sensors/ant/device_manager.h"
+#include "ui/clicks.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -207,6 +209,16 @@ std::vector<std::string> TrainerAndSensors::takeEvents() {
   std::vector<std::string> events = bluetooth_.takeEvents();
   std::ranges::move(ant_.takeEvents(), std::back_inserter(events));
   return events;
+}
+
+std::vector<Click> TrainerAndSensors::clicks() {
+  const auto looks = [this](const UiAction&) { search(); };
+  const auto uses = [this](const UiAction& action) { use(action.id); };
+  return {{Action::FindSensors, "", looks},
+          {Action::SearchAgain, "", looks},
+          {Action::ConnectSensor, "", uses},
+          {Action::UseSensor, "", uses},
+          {Action::ForgetSensor, "", [this](const UiAction& action) { forget(action.id); }}};
 }
 
 }  // namespace pvw

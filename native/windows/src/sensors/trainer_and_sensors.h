@@ -10,6 +10,8 @@
 
 namespace pvw {
 
+struct Click;
+
 // The rider's trainer, power meter, heart-rate strap and cadence sensor, by whichever radio they speak: who is
 // there, what they measure, and the way to steer the trainer. App owns one; main thread. Every operation
 // answers at once.
@@ -26,6 +28,7 @@ class TrainerAndSensors {
   void update();                          // once a frame: who is there now
 
   // --- the rider's choices; ids are those of devices ---
+  std::vector<Click> clicks();
   void search();
   void use(const std::string& id);     // from then on; one that is not connected is connected
   void forget(const std::string& id);  // also disconnects it

@@ -257,7 +257,7 @@ void removeItem(SocialHub& hub, const UiAction&) {
 
 // Deleted on this PC.
 void withdraw(SocialHub& hub, const UiAction& action) {
-  hub.withdrawals.add(action.id, "");
+  hub.withdrawals.add(action.id, action.text2);
 }
 
 template <void (*act)(SocialHub& hub, const UiAction& action)>

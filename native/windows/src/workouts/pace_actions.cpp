@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/web_page.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "pv/rides/fit.h"
@@ -158,7 +159,7 @@ void PacePlanState::writeRacePlanSheet() {
     sheetStatus = "The sheet could not be written.";
     return;
   }
-  const bool opened = openPage && openPage(path);
+  const bool opened = platform::openOwnPage(path);
   // The desktop takes the page also where it has no browser, so the file is named in any case.
   sheetStatus =
       (opened ? "Opened in your browser: print it, or save it as a PDF, from there. The sheet is in "

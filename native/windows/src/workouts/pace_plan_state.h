@@ -37,7 +37,6 @@ class PacePlanState {
   explicit PacePlanState(const Rider& whose) : rider_(whose) {}
 
   platform::DialogOwner dialogs;
-  std::function<bool(const std::string& path)> openPage;  // in the rider's browser
 
   // Reads pacing.json there and writes it after every change. Without a folder nothing is kept.
   void open(const std::string& folder);

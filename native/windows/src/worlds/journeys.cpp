@@ -47,6 +47,10 @@ void Journeys::refresh(const std::vector<pv::Json>* savedRides, std::uint32_t re
   service.rebuildViews(worlds_.list);
 }
 
+pv::collections::NextStep Journeys::after(const std::string& world) const {
+  return service.afterStageFor(worlds_.list, world);
+}
+
 JourneyStage Journeys::placeOf(const std::string& world) const {
   const pv::collections::Place place = service.locateWorld(worlds_.list, world);
   return place ? JourneyStage{place.collection->id, place.stage->id, place.stage->distanceM} : JourneyStage();

@@ -26,6 +26,8 @@ class Journeys {
   // Which stage of a journey the world is; none when it is in none.
   JourneyStage placeOf(const std::string& world) const;
 
+  pv::collections::NextStep after(const std::string& world) const;  // what a ride comes to behind it
+
   // --- the ride ---
   void follow(const StageMoment& now) { keep(ridden_.follow(now)); }  // after every step
   // The rider came to the end of the road: ridden back, a road counts only as far as it was ridden before.

@@ -8,7 +8,7 @@
 #include "program/captures/captures.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
-#include "program/report.h"
+#include "program/measure/report.h"
 #include "program/world_change.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"

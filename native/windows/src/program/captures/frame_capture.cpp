@@ -4,8 +4,8 @@
 #include "program/captures/captures.h"
 #include "program/captures/kit_options.h"
 #include "program/events/begin_and_end.h"
-#include "program/performance.h"
-#include "program/report.h"
+#include "program/measure/performance.h"
+#include "program/measure/report.h"
 #include "program/world_change.h"
 #include "pv/base/file.h"
 

@@ -2,7 +2,7 @@
 #include "program/app.h"
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
-#include "program/report.h"
+#include "program/measure/report.h"
 #include "studio/land_editor.h"
 #include "studio/sample_land.h"
 

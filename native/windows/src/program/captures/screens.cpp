@@ -6,7 +6,7 @@
 #include "program/app.h"
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
-#include "program/report.h"
+#include "program/measure/report.h"
 
 namespace pvw {
 

@@ -5,7 +5,7 @@
 #include "program/app.h"
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
-#include "program/report.h"
+#include "program/measure/report.h"
 #include "program/stage_copy.h"
 #include "pv/world/next_world.h"
 #include "worlds/world_loader.h"

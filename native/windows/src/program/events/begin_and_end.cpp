@@ -8,7 +8,7 @@
 #include "program/app.h"
 #include "program/events/home_actions.h"
 #include "program/events/riding_together.h"
-#include "program/report.h"
+#include "program/measure/report.h"
 #include "program/session_log.h"
 #include "program/stage_copy.h"
 #include "program/start_studio.h"

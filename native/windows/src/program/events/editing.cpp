@@ -7,7 +7,7 @@
 #include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
-#include "program/report.h"
+#include "program/measure/report.h"
 #include "program/world_change.h"
 #include "ride/ride_state.h"
 #include "studio/studio_ui.h"

@@ -86,6 +86,12 @@ void rideWorld(App& app, const UiAction& action) {
   startRide(app, {.road = id, .startM = raced || groupRide ? 0 : action.value, .groupRide = groupRide});
 }
 
+void rideRoad(App& app, const UiAction& action) {
+  if (app.run.phase != Phase::home || app.roads.find(action.id) < 0) return;
+  app.log.event("tap", pv::Json::object().set("label", "Ride now").set("route", action.id));
+  startRide(app, {.road = action.id, .startM = action.value});
+}
+
 bool asksForTrainer(App& app, const UiAction& action) {
   if (action.kind != Action::Ride && action.kind != Action::RideRoad) return false;
   if (app.front.state.firstRideAsked || !app.run.servicesStarted || app.run.phase != Phase::home ||

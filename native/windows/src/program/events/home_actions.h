@@ -29,6 +29,7 @@ void rideWithNewTrainer(App& app);  // once a frame: it rides on when a trainer 
 // What the pages ask for.
 void openWorld(App& app, const UiAction& action);
 void rideWorld(App& app, const UiAction& action);
+void rideRoad(App& app, const UiAction& action);  // one of the rider's own
 std::vector<Click> frontPageClicks(App& app);
 void openRoadForWorkout(App& app);  // that was chosen for the next ride
 

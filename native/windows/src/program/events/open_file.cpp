@@ -1,44 +1,15 @@
 #include "program/events/open_file.h"
 
-#include <cmath>
 #include <filesystem>
 #include <system_error>
 
-#include "platform/clock.h"
 #include "program/app.h"
 #include "pv/base/file.h"
 #include "pv/base/file_kind.h"
-#include "pv/route/road_library.h"
 #include "ui/header.h"
 #include "ui/ui_numbers.h"
 
 namespace pvw {
-
-void importGpx(App& app, const std::string& path) {
-  if (app.roads.nothingKept) return;
-  const double start = platform::nowSeconds();
-  const pv::RouteImportResult result =
-      pv::importRouteFile(routesFolder(), path, static_cast<double>(platform::nowMs()) / 1000);
-  if (!result.ok) {
-    app.log.event("gpx-refused", pv::Json::object().set("why", result.error));
-    return app.ui.tell(pv::fileName(path) + " was not added. " + result.error);
-  }
-  const pv::Json& road = result.summary;
-  app.log.event("gpx-imported",
-                pv::Json::object()
-                    .set("route", result.id)
-                    .set("km", std::floor(road["totalDistance"].asNumber().value_or(0) / 1000))
-                    .set("gainM", std::round(road["elevationGain"].asNumber().value_or(0)))
-                    .set("elevation", road["elevation"])
-                    .set("climbs", road["climbs"].size())
-                    .set("ms", std::round((platform::nowSeconds() - start) * 1000)));
-  app.roads.reload();
-  const std::int32_t added = app.roads.find(result.id);
-  if (app.ui.mayInterrupt()) return app.ui.open(Page::Road, result.id);
-  if (const RouteEntry* entry = app.roads.at(added))
-    app.ui.tell(entry->name + " is one of your roads now." +
-                (app.run.phase == Phase::riding ? " You find it there after this ride." : ""));
-}
 
 namespace {
 
@@ -60,7 +31,7 @@ bool canBeRead(const std::string& path) {
 
 void openFile(App& app, const std::string& path, const std::string& kind) {
   app.log.event("file-open", pv::Json::object().set("kind", kind.empty() ? "unknown" : kind));
-  if (kind == "gpx") return importGpx(app, path);
+  if (kind == "gpx") return app.roadActions.import(path);
   if (kind == "workout") {
     app.services.workouts.openWorkoutFile(path);
     return;

@@ -10,7 +10,4 @@ struct App;
 // For what the program does not know, a notice says what it can open. All rides go into one import.
 void openFiles(App& app, const std::vector<std::string>& paths);
 
-// Keeps the road and opens its page, or says why it is none.
-void importGpx(App& app, const std::string& path);
-
 }  // namespace pvw

@@ -1,4 +1,4 @@
-#include "program/readout.h"
+#include "program/measure/readout.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,7 +7,7 @@
 #include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/riding_together.h"
-#include "program/performance.h"
+#include "program/measure/performance.h"
 #include "program/session_log.h"
 #include "program/world_change.h"
 #include "pv/base/frame_times.h"

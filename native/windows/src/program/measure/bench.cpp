@@ -1,4 +1,4 @@
-#include "program/bench.h"
+#include "program/measure/bench.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,8 +6,8 @@
 #include "picture/frame_statistics.h"
 #include "platform/clock.h"
 #include "program/app.h"
-#include "program/performance.h"
-#include "program/report.h"
+#include "program/measure/performance.h"
+#include "program/measure/report.h"
 #include "pv/base/file.h"
 #include "pv/base/frame_times.h"
 #include "pv/base/image.h"

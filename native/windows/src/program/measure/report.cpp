@@ -1,4 +1,4 @@
-#include "program/report.h"
+#include "program/measure/report.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "program/key_test.h"
+#include "program/measure/key_test.h"
 
 #include <algorithm>
 #include <cmath>

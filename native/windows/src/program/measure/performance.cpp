@@ -1,4 +1,4 @@
-#include "program/performance.h"
+#include "program/measure/performance.h"
 
 #include <cmath>
 #include <string_view>
