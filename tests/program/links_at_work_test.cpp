@@ -9,6 +9,7 @@
 #include "pv/route/road_library.h"
 #include "roads/your_roads.h"
 #include "standin/standin.h"
+#include "ui/ui_numbers.h"
 
 // A link that arrives while the rider does something else.
 namespace {
@@ -25,6 +26,18 @@ void leaveTheWorkout(support::ProgramDriver& program) {
   EXPECT_TRUE(program.shows("+  Ramp")) << "the workout is gone";
   program.key(platform::keyEscape);
   program.click("Discard");
+  program.click("Ride");
+}
+void shapeALand(support::ProgramDriver& program) {
+  program.click("Studio");
+  program.click("From blank land");
+  program.type("Tarn");
+  program.click("Create");
+  ASSERT_TRUE(program.sees("Flatten")) << program.canvas->texts();
+}
+void leaveTheLand(support::ProgramDriver& program) {
+  EXPECT_TRUE(program.shows("Flatten")) << "the land is gone";
+  program.key(platform::keyEscape);
   program.click("Ride");
 }
 void ride(support::ProgramDriver& program) {
@@ -45,6 +58,7 @@ TEST(links_at_work, whatTheRiderDoesIsNotTakenFromHim) {
   } rows[] = {
       {"on the start page", nullptr, nullptr},
       {"making a workout", makeAWorkout, leaveTheWorkout},
+      {"shaping a land", shapeALand, leaveTheLand},
       {"in a ride", ride, endTheRide},
   };
   support::forEachRow(rows, [](const auto& row) {

@@ -3,6 +3,7 @@
 #include "program/world_change.h"
 #include "program_driver.h"
 #include "standin/standin.h"
+#include "worlds/world_page.h"
 
 namespace {
 
@@ -23,6 +24,10 @@ struct LongRoad {
         std::vector<std::string>{"--base", server.url(), "--social", server.url(), "--studio", server.url()});
   }
   pvw::KnownRoad known(const std::string& id) const { return program->app->knownRoads.road(id); }
+  // What was asked before the service had named the parts answers without them: that is not waited for.
+  bool measured(const std::string& id) {
+    return program->until([&] { return known(id).profile && known(id).parts.front().lengthM > 0; });
+  }
   void ride(const std::string& id, double fromM) {
     pvw::startRide(*program->app, {.road = id, .startM = fromM});
     ASSERT_TRUE(program->until([&] { return program->app->run.phase == pvw::Phase::riding; }, 100))
@@ -39,7 +44,7 @@ struct LongRoad {
 TEST(long_roads, areOneRoad) {
   LongRoad road;
   pvw::App& app = *road.program->app;
-  ASSERT_TRUE(road.program->until([&] { return road.known("gen-long").profile; }));
+  ASSERT_TRUE(road.measured("gen-long"));
   const double part = road.known("gen-long").parts[0].lengthM;
   EXPECT_GT(part, 1000);
   const struct {
@@ -55,7 +60,7 @@ TEST(long_roads, areOneRoad) {
   };
   app.knownRoads.add("gen-new", "Over the moor", {"gen-new-1", "gen-new-2"});
   support::forEachRow(rows, [&](const auto& row) {
-    ASSERT_TRUE(road.program->until([&] { return road.known(row.road).profile; }));
+    ASSERT_TRUE(road.measured(row.road));
     road.ride(row.road, row.startM);
     EXPECT_EQ(app.road.world(), row.world);
     EXPECT_NEAR(app.rideState.distanceM, row.alongM, 30);
@@ -87,7 +92,7 @@ TEST(long_roads, areOneRideAlsoWithAShortPart) {
   LongRoad road;
   pvw::App& app = *road.program->app;
   app.knownRoads.add("gen-short", "Three bridges", {"gen-short-1", "gen-short-2", "gen-short-3"});
-  ASSERT_TRUE(road.program->until([&] { return road.known("gen-short").profile; }));
+  ASSERT_TRUE(road.measured("gen-short"));
   const double part = road.known("gen-short").parts[0].lengthM;
   road.ride("gen-short", part - 100);
   app.rideState.speedPinned = true;
@@ -100,6 +105,48 @@ TEST(long_roads, areOneRideAlsoWithAShortPart) {
       100))
       << app.road.world() << " " << app.rideState.distanceM;
   EXPECT_NEAR(app.rideSession.totals().distanceM, 100 + part, 60);
+}
+
+// They were saved for the whole road, which nobody rides: no ride ever passed them.
+TEST(long_roads, areBuiltUponWhereTheyAreRidden) {
+  LongRoad road;
+  support::ProgramDriver& program = *road.program;
+  pvw::App& app = *program.app;
+  ASSERT_TRUE(road.measured("gen-long"));
+  const double part = road.known("gen-long").parts[0].lengthM;
+  const struct {
+    const char* name;
+    double startM;
+    std::string world, title;
+  } rows[] = {
+      {"from its beginning", -1, "gen-long-1", "Coast to coast · part 1 of 2"},
+      {"from a start on the second part", part + 400, "gen-long-2", "Coast to coast · part 2 of 2"},
+  };
+  support::forEachRow(rows, [&](const auto& row) {
+    openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("gen-long"));
+    app.ui.setStartPoint("gen-long", row.startM);
+    program.click("Yours · Open in the world editor");
+    ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::editing; }, 100))
+        << program.canvas->texts();
+    EXPECT_TRUE(program.sees(row.title)) << program.canvas->texts();
+    program.click("+  Add an object");
+    program.click("Wine barrel");
+    program.click("Click the ground to place Wine barrel.");  // a text; the ground lies below it
+    program.click(780, 600);
+    program.click("Save");
+    EXPECT_TRUE(program.sees("Saved")) << program.canvas->texts();
+    program.click("✕  Close");
+    ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::home; }));
+
+    std::string saved;
+    for (const pv::Json& request : road.server.takeLog())
+      if (pv::jsonStringOr(request["method"], "") == "PUT") saved += pv::jsonStringOr(request["target"], "");
+    EXPECT_EQ(saved, "/social/v1/worlds/" + row.world + "/edits");
+    road.ride("gen-long", row.startM);
+    EXPECT_EQ(pv::jsonStringOr(app.edits.report()["source"], ""), "server");
+    EXPECT_EQ(app.edits.report()["drawn"].numberOr(0), 1);
+    pvw::endRide(app, pvw::RideCounts::no);
+  });
 }
 
 }  // namespace

@@ -15,6 +15,8 @@
 #include "rider/account.h"
 #include "rider/rider.h"
 #include "toolbox/rider_file.h"
+#include "ui/ui.h"
+#include "workouts/workouts.h"
 
 namespace pvw {
 namespace {
@@ -30,28 +32,29 @@ History::History(Rider& whose)
       state_(std::make_unique<HistoryState>()) {}
 History::~History() = default;
 
-void History::open(HistoryHost host, const std::string& folder, bool diagnostics) {
+void History::open(const Setup& setup) {
   HistoryState& state = *state_;
-  state.host = std::move(host);
-  if (!state.host.seconds) state.host.seconds = platform::nowSeconds;
-  if (!state.host.wallMs) state.host.wallMs = [] { return static_cast<double>(platform::nowMs()); };
-  if (!state.host.dialogOwner)
-    state.host.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
-  state.folder = folder;
+  state.ui = &setup.ui;
+  state.dialogs = &setup.dialogs;
+  state.worker = &setup.worker;
+  state.rides = &setup.rides;
+  state.trainingLog = &setup.trainingLog;
+  state.folder = setup.folder;
+  state.offline = setup.offline;
   shared->userId = rider_.id();
 
   {
     const std::lock_guard lock(shared->mutex);
-    shared->libraryPath = pv::joinPath(folder, libraryFile);
+    shared->libraryPath = pv::joinPath(setup.folder, libraryFile);
     shared->library = pv::RideLibrary::read(readRiderFileAt(shared->libraryPath));
   }
-  state.importer.open(folder, [this] { markRidesForReload(); });
+  state.importer.open(setup.folder, [this] { markRidesForReload(); });
   ready = true;
-  diagnosticsAvailable = diagnostics;
-  if (!state.host.readsBehind) return takeRides();
+  diagnosticsAvailable = setup.diagnosticsAvailable;
+  if (!setup.readsBehind) return takeRides();
   log.cloudRidesLoading = true;  // what the pages say meanwhile
   // The store remembers what it has read.
-  state.reader.post([rides = state.host.rideStore] { (void)rides->list(); },
+  state.reader.post([rides = state.rides] { (void)rides->list(); },
                     [this](const auto& read) {
                       if (read) takeRides();  // else the program ends
                     });
@@ -69,15 +72,14 @@ void History::takeRides() {
 }
 
 std::int32_t History::today() const {
-  return pv::dayNumber(static_cast<std::int64_t>(state_->host.wallMs()));
+  return pv::dayNumber(sampleMode ? sampleClockMs : platform::nowMs());
 }
 
 bool History::canPost() const {
-  const HistoryHost& host = state_->host;
-  return rider_.hasAccountService() && host.worker && !host.offline && !sampleMode;
+  return rider_.hasAccountService() && !state_->offline && !sampleMode;
 }
 
-void History::frame() {
+void History::frame(bool mayAskAgain) {
   state_->request = 0;
   if (sampleMode) return updateImportView();
   HistoryState& state = *state_;
@@ -85,7 +87,7 @@ void History::frame() {
   if (!state.opened) return;
 
   forgetGoneRides();
-  tickAccountSync();
+  tickAccountSync(mayAskAgain);
 
   // Another device may have changed them.
   bool ridesChanged = state.maxHr != settings.maxHr || state.restHr != settings.restHr;
@@ -99,8 +101,8 @@ void History::frame() {
     reloadRides();
     rebuildRideRows();
   }
-  startAnalysis();
-  if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
+  startAnalysis(mayAskAgain);
+  if (!notice.empty()) state.ui->tell(notice);
   updateImportView();
 }
 
@@ -111,6 +113,7 @@ void History::forgetRider() {
     if (rider_.signedIn()) shared->library.bindAccount(rider_.id());
     shared->refusedRides.clear();
     shared->refusedCharts.clear();
+    shared->refusedDeletions.clear();
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
@@ -141,14 +144,11 @@ void History::nameOwners() {
   }
   if (owner.empty()) return;
   state.importer.markTaken(known, owner);
-  if (pv::RideStore* rides = state.host.rideStore) {
-    for (const pv::Json& ride : rides->list())
-      if (pv::accountHasRide(ride) && pv::rideOwner(ride).empty())
-        (void)rides->markTaken(pv::jsonStringOr(ride["id"], ""), owner);  // else the next start does it
-  }
-  if (!state.host.trainingLog) return;
-  state.host.trainingLog->nameOwner(owner);
-  const std::optional<std::vector<std::string>> hidden = state.host.trainingLog->hiddenIds();
+  for (const pv::Json& ride : state.rides->list())
+    if (pv::accountHasRide(ride) && pv::rideOwner(ride).empty())
+      (void)state.rides->markTaken(pv::jsonStringOr(ride["id"], ""), owner);  // else the next start does it
+  state.trainingLog->nameOwner(owner);
+  const std::optional<std::vector<std::string>> hidden = state.trainingLog->hiddenIds();
   if (migrated || !hidden) return;
   {
     const std::lock_guard lock(shared->mutex);
@@ -156,11 +156,11 @@ void History::nameOwners() {
     shared->library.migrated = true;
   }
   saveRideLibrary(*shared);
-  state.host.trainingLog->forgetHidden();
+  state.trainingLog->forgetHidden();
 }
 
 void History::reloadRides() {
-  if (state_->host.rideStore) log.localRides = state_->host.rideStore->list();
+  log.localRides = state_->rides->list();
 }
 
 void History::markRidesForReload() {

@@ -6,13 +6,14 @@
 #include "history/history_state.h"
 #include "rider/rider.h"
 #include "ui/clicks.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 void History::done(const std::string& text) const {
-  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text});
+  state_->ui->done(state_->request, text);
 }
 void History::refuse(const std::string& reason) const {
-  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Refused, reason});
+  state_->ui->refuse(state_->request, reason);
 }
 
 std::vector<Click> History::clicks() {
@@ -55,6 +56,7 @@ void History::askAccountAgain() {
     const std::lock_guard lock(shared->mutex);
     shared->refusedRides.clear();
     shared->refusedCharts.clear();
+    shared->refusedDeletions.clear();
     shared->dirty = true;
   }
   refreshAccount();

@@ -69,7 +69,7 @@ void History::rebuildRideRows() {
   }
   if (!sampleMode) {
     lists.importedRides = state.importer.rides();
-    if (state.host.trainingLog) lists.trainingLogRides = state.host.trainingLog->importedRides();
+    lists.trainingLogRides = state.trainingLog->importedRides();
   }
   const std::size_t others = leaveOutOthers(lists.localRides, whose) +
                              leaveOutOthers(lists.importedRides, whose) +
@@ -118,8 +118,7 @@ void History::listRows(const pv::RideLists& lists) {
       row.importOrigin = importSourceLabel(pv::jsonStringOr(ride["_imp"], ""));
     } else {
       row.fileInAccount = accountEntry && hasAccountFile(accountEntry);
-      row.fileOnThisPc = row.places.onThisPc && state_->host.rideStore &&
-                         pv::isFile(state_->host.rideStore->fitPath(row.id));
+      row.fileOnThisPc = !sampleMode && row.places.onThisPc && pv::isFile(state_->rides->fitPath(row.id));
     }
     fillMetrics(row, ride);
     // The account may hold measured ones where this PC has none.

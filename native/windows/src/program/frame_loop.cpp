@@ -6,12 +6,16 @@
 #include <thread>
 
 #include "platform/clock.h"
+#include "platform/input_wait.h"
 #include "program/actions.h"
 #include "program/app.h"
 #include "program/frame.h"
+#include "program/open_training.h"
 #include "program/input_router.h"
 #include "program/leave.h"
 #include "program/world_change.h"
+#include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -44,11 +48,20 @@ bool followWindow(App& app) {
   return app.errors.fail("resizing the swap chain failed");
 }
 
+// Nothing moves on the start page but what the rider does and what workers bring, and that may wait for a moment. Drawn
+// with every turn of the display, it would keep a fan running.
+void restOnStartPage(const App& app) {
+  constexpr double leftAloneS = 5, pauseS = 0.06;
+  const bool alone = app.ui.page == Page::Home && app.ui.sheets.empty() && app.ui.impl->idleTime > leftAloneS;
+  if (alone && app.window->native().display && !app.live.streaming()) platform::waitForInput(pauseS);
+}
+
 void homeTurn(App& app, double seconds) {
   if (!app.run.uiOn) return startRide(app, givenRoad(app.options));
-  followRoadHeights(app);
+  app.roadHeights.follow();
   followOpenRoad(app);
   frameWithoutStage(app, seconds);
+  restOnStartPage(app);
   if (!app.options.keyTestPath.empty()) app.keyTest.step(app);
 }
 
@@ -82,8 +95,8 @@ void takeTurn(App& app) {
   handleInterfaceActions(app);  // before anything changes the lists that the rider saw
   pumpServices(app, now);
   pumpUpdates(app, now);
-  app.socialScreens.pump(app.ui);
-  app.studio.pump(app.ui, now);
+  app.socialScreens.pump(mayAskAgain(app));
+  app.studio.pump(now);
   stepEditing(app, now, seconds);
   keepMachineAwake(app);
   if (app.run.quitRequested) return;

@@ -24,6 +24,7 @@ namespace pvw {
 
 class ClientLog;
 class Company;
+class RaceCast;
 class RiddenRoad;
 class Rider;
 class SocialHub;
@@ -71,7 +72,7 @@ struct RaceOfRide {
 class RaceRide {
  public:
   RaceRide(const Options& options, const Rider& rider, const Worlds& worlds, Company& company,
-           RiddenRoad& ridden, const RideSession& session, ClientLog& log, SocialHub& hub)
+           RiddenRoad& ridden, const RideSession& session, ClientLog& log, RaceCast& cast, SocialHub& hub)
       : options_(options),
         rider_(rider),
         worlds_(worlds),
@@ -79,14 +80,16 @@ class RaceRide {
         ridden_(ridden),
         session_(session),
         log_(log),
+        cast_(cast),
         hub_(hub) {}
 
   RaceCommentary commentary;
 
   // --- what the ride calls ---
 
-  // The rider stands on this road: against whom, if anybody. May put the rider on the grid.
-  void begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road);
+  // The rider stands on this road: against whom, if anybody. May put the rider on the grid. course: where the road
+  // is a stage of one; null when nothing is known about it.
+  void begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, const RouteProfile* course);
   void holdAtStart(pv::Ride& ride);                              // before each step
   void follow(const pv::Ride& ride, const pv::RouteLine& road);  // after it
   void placeOnRoad(const pv::RouteLine& road);                   // a course's next stage is ridden now
@@ -104,10 +107,6 @@ class RaceRide {
   std::optional<FinishedRace> finished() const;  // until the next finish
   const std::optional<pv::social::RaceResult>& result() const { return race_.finish; }
   RideBanner banner(RideBanner finish) const;  // the finish's own without a race
-
-  // The cast of simulated riders, read once from the file beside the program.
-  const std::vector<pv::races::Persona>& cast();
-  void use(std::vector<pv::races::Persona> cast);  // another one
 
  private:
   // --- the start: race_start.cpp ---
@@ -137,11 +136,10 @@ class RaceRide {
   RiddenRoad& ridden_;
   const RideSession& session_;
   ClientLog& log_;
+  RaceCast& cast_;
   SocialHub& hub_;
 
   RaceOfRide race_;
-  bool castRead_ = false;
-  std::vector<pv::races::Persona> cast_;
 };
 
 }  // namespace pvw

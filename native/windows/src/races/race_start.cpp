@@ -11,13 +11,13 @@
 #include "pv/route/route_line.h"
 #include "pv/world/files.h"
 #include "races/race_ride.h"
-#include "races/road_summary.h"
 #include "ride/company.h"
+#include "ride/race_cast.h"
 #include "ride/ridden_road.h"
 #include "rider/rider.h"
+#include "roads/road_summary.h"
 #include "toolbox/client_log.h"
 #include "toolbox/options.h"
-#include "worlds/worlds.h"
 
 namespace pvw {
 namespace {
@@ -51,19 +51,6 @@ void takePlaceOnGrid(pv::Ride& ride, const pv::RouteLine& road, const RaceStart&
 }
 
 }  // namespace
-
-const std::vector<pv::races::Persona>& RaceRide::cast() {
-  if (std::exchange(castRead_, true)) return cast_;
-  cast_ = pv::races::readPersonas(pv::readJsonFile(pv::joinPath(platform::exeDir(), "assets/personas.json")));
-  if (cast_.empty())
-    log_.event("race-bots", pv::Json::object().set("error", "assets/personas.json not read"));
-  return cast_;
-}
-
-void RaceRide::use(std::vector<pv::races::Persona> cast) {
-  cast_ = std::move(cast);
-  castRead_ = true;
-}
 
 void RaceRide::orderTimeTrial(RaceStart& start) {
   std::vector<std::string> field = start.riderIds;
@@ -124,7 +111,7 @@ void RaceRide::startAlone(RaceStart& start) {
   if (options_.pen) race_.pen.opensAtMs = wallMs() + penSeconds * 1000;
 }
 
-void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road) {
+void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, const RouteProfile* course) {
   race_ = {};
   commentary.beginRace();
   if (RaceJoin* race = std::get_if<RaceJoin>(&joined.race)) race_.race = std::move(*race);
@@ -133,7 +120,6 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road) {
   RaceStart start;
   std::optional<pv::RouteLine> line;  // of the whole course
   if (ridden_.onCourse()) {
-    const RouteProfile* course = worlds_.profile(ridden_.id());
     race_.course = course ? *course : RouteProfile();
     ridden_.measure(race_.course->stageLengths);
     line = lineOf(*race_.course, ridden_.courseM());
@@ -154,7 +140,7 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road) {
   start.riderSizes = options_.riderSize;
   if (race_.timeTrial()) ride.distanceM = 0;
   if (!race_.timeTrial() && options_.benchSeconds <= 0) takePlaceOnGrid(ride, road, start);
-  start.personas = cast();
+  start.personas = cast_.all();
   const bool raced = company_.startRace(start, line ? *line : road);  // else the rider is alone
   if (raced && race_.stage) race_.scoring.emplace(race_.stage->plan, *company_.bots);
   log_.event("race-bots", pv::Json::object()

@@ -17,7 +17,10 @@ std::string routesFolder();  // where the rider's roads are kept; see pv/route/r
 // The rider's own roads as this run of the program knows them. Main thread.
 class YourRoads {
  public:
-  void reload();                      // from the library
+  explicit YourRoads(std::string folder = "") : folder_(std::move(folder)) {}  // "": the rider's library
+
+  std::string folder() const { return folder_.empty() ? routesFolder() : folder_; }
+  void reload();                      // from there
   void add(const pv::Json& summary);  // behind the others; nothing without an id
 
   const std::vector<RouteEntry>& all() const { return roads_; }
@@ -26,14 +29,18 @@ class YourRoads {
   // What the rider calls a world: the road's name, "Your road" when it is gone, any other id as it is.
   std::string titleOf(const std::string& worldId) const;
 
+  pv::Json documentOf(const std::string& id) const;  // null when there is none
+
   RoadsView view() const { return {&roads_, status}; }
 
   bool nothingKept = false;  // for pictures: the rider's library stays closed
   std::string status;        // while heights are read
   // A road that is ridden without being kept: for pictures and measured runs.
   std::shared_ptr<const pv::ImportedRoute> direct;
+  std::shared_ptr<const pv::ImportedRoute> ifDirect(const std::string& id) const;  // null: it is another one
 
  private:
+  std::string folder_;
   std::vector<RouteEntry> roads_;
 };
 

@@ -6,6 +6,7 @@
 #include "pv/rides/fit.h"
 #include "pv/training/aero_fit.h"
 #include "ui/clicks.h"
+#include "ui/ui_numbers.h"
 #include "workouts/pace_plan_state.h"
 
 // What the rider does to a plan, by the action's command word.
@@ -111,9 +112,8 @@ PacePlanState::Then PacePlanState::setExact(int percent, double step) {
 }
 
 PacePlanState::Then PacePlanState::fitFromRide() {
-  if (!dialogOwner) return Then::Nothing;
   const platform::Chosen chosen = platform::openFiles(
-      dialogOwner(), "An outdoor ride with a power meter",
+      dialogs, "An outdoor ride with a power meter",
       {{"Recorded rides (FIT)", {"*.fit"}}, {"All files", {"*.*"}}}, platform::Choose::one);
   const auto refuse = [&](const std::string& why) {
     status = why;

@@ -10,7 +10,6 @@
 #include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
-#include "program/events/road_world.h"
 #include "program/frame.h"
 #include "program/renderer_setup.h"
 #include "program/world_change.h"
@@ -18,6 +17,7 @@
 #include "pv/base/image.h"
 #include "pv/races/bots.h"
 #include "pv/ride/ride_step.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -5,6 +5,7 @@
 #include "program/app.h"
 #include "program/world_change.h"
 #include "pv/route/gpx_import.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
 #include "worlds/world_page.h"
@@ -29,7 +30,7 @@ void rideAsAsked(App& app) {
 
 void prepareFrontPage(App& app) {
   Worlds& worlds = app.worlds;
-  worlds.store = &ensureLoaderStore(app);
+  worlds.store = &app.stores.loader();
   worlds.loader = &app.loader;
   worlds.log = &app.log;
   worlds.lowTier = app.options.tier == "low";
@@ -137,7 +138,7 @@ void goOnWith(App& app, const HomeView& home) {
   const auto series = static_cast<std::size_t>(home.seriesIndex);
   const std::vector<CollectionView>& journeys = app.journeys.service.view.list;
   if (home.kind == pv::HomeCardKind::resume && series < journeys.size())
-    return app.ui.openJourney(journeys[series].id);
+    return app.ui.open(Page::Journey, journeys[series].id);
   if (home.kind == pv::HomeCardKind::workout) app.services.workouts.selectWorkout(home.workoutId);
   openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
@@ -154,7 +155,8 @@ std::vector<Click> frontPageClicks(App& app) {
   std::vector<Click> clicks = {
       {Action::Choice, "first-ride", [&app](const UiAction& sent) { answerFirstRide(app, sent); }},
       {Action::Choice, "hero", [&app](const UiAction&) { takeProposal(app, "Continue: "); }},
-      {Action::Choice, "hero-open", [&app](const UiAction&) { takeProposal(app, "Continue picture: "); }}};
+      {Action::Choice, "hero-open", [&app](const UiAction&) { takeProposal(app, "Continue picture: "); }},
+      {Action::Choice, "road-for-workout", [&app](const UiAction&) { openRoadForWorkout(app); }}};
   for (const std::string_view word : developerCommands)
     clicks.push_back({Action::Choice, word, [&app](const UiAction& sent) { changeForDeveloper(app, sent); }});
   return clicks;
@@ -163,7 +165,7 @@ std::vector<Click> frontPageClicks(App& app) {
 void openRoadForWorkout(App& app) {
   if (app.run.phase != Phase::home || app.worlds.list.worlds.empty()) return;
   std::int32_t road = 0;
-  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.ui.selectedWorld})
+  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.ui.about(Page::Route)})
     if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
   openWorldPage(app.worlds, app.ui, road);
 }

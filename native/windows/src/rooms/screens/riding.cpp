@@ -10,6 +10,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -102,8 +103,7 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       askRoom(ui, "friends", world);
   } else if (choices.button(Ui::signInText(frame, "Sign in to ride with friends", "Ride with friends"))) {
     ui.popSheet();
-    (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
-    return;
+    return ui.requireSignIn(frame, [world](Ui& back) { openJoinDialog(back, Sheet::Riding, world); });
   }
   float y = choices.bottom();
   if (busy) {
