@@ -1,12 +1,24 @@
 #include "pv/stage/tree_cards.h"
 
+#include <cstddef>
+#include <cstdint>
 #include <exception>
+#include <utility>
 
 #include "card_set.h"
 #include "pv/base/file.h"
 #include "pv/world/files.h"
 
 namespace pv {
+
+namespace {
+// The pictures are as bright as trees in the sun. On a land that is drawn dark they would look like dried bushes.
+void darken(RgbaImage& picture) {
+  constexpr int shares[4] = {156, 222, 158, 256};  // red least: leaves in shade are greener
+  for (std::size_t i = 0; i < picture.pixels.size(); ++i)
+    picture.pixels[i] = static_cast<std::uint8_t>(picture.pixels[i] * shares[i % 4] / 256);
+}
+}  // namespace
 
 std::string treeCardFolder(TreeCardSet set) {
   return set == TreeCardSet::rocky ? "/textures/rocky/cards/" : "/textures/forest/cards/";
@@ -28,6 +40,7 @@ TreeCards loadTreeCards(Files& files, TreeCardSet set) {
       std::string error = "not fetched";
       if (readFetched(files, card->texture, false,
                       [&](const std::string& path) { return loadImageFile(path, tree.picture, &error); })) {
+        darken(tree.picture);
         loaded.cards.push_back(std::move(tree));
       } else {
         loaded.error = card->texture + ": " + error;

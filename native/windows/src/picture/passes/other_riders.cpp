@@ -37,11 +37,12 @@ float firstJoint(const OtherRiders& others, std::size_t rider, const SkinnedPart
   return static_cast<float>(rider * each + part.firstJoint);
 }
 
-// Who is too close to the eye would fill the picture. 0 from 3 m on, 1 at 2 m.
+// Who is too close to the eye would fill the picture. 0 from 2.5 m on, 1 at 2 m: dots are seen no
+// longer than they must.
 float goneBefore(const pv::float4& eye, const pv::mp::RiderPlacement& placement) {
   constexpr float chest = 1;
   const pv::float3 at = pv::translationOf(placement.world);
-  return pv::clamp01(3 - pv::length(at + pv::float3{0, chest, 0} - pv::float3{eye.x, eye.y, eye.z}));
+  return pv::clamp01(5 - 2 * pv::length(at + pv::float3{0, chest, 0} - pv::float3{eye.x, eye.y, eye.z}));
 }
 
 bool inView(const FrameContext& frame, const pv::mp::RiderPlacement& placement) {

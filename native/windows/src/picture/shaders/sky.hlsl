@@ -133,8 +133,9 @@ float3 night_sky(float3 sky, float3 dir) {
 
 // The sky over a world that is painted by rules: its air, bluer overhead, with a veil of high cloud.
 float3 paintedSky(float3 dir) {
-  float up = max(dir.y, 0);
-  float3 air = envAir(dir), c = lerp(air, f.e.zen.rgb, 1 - exp(-3.4 * up));
+  float up = max(dir.y, 0), late = afterSunset();
+  float3 over = lerp(f.e.zen.rgb, luminance(f.e.zen.rgb) * float3(0.27, 0.50, 1.00), late);  // night comes from above
+  float3 air = envAir(dir), c = lerp(air, over, 1 - exp(-3.4 * up));
   if (up > 0.01 && f.e.air.w > 0) {
     float2 at = dir.xz / (up + 0.16) + 0.0012 * f.camPos.w;
     float2 along = float2(0.80 * at.x + 0.60 * at.y, 0.80 * at.y - 0.60 * at.x);

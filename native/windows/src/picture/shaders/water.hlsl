@@ -88,7 +88,7 @@ float driftingFoam(Spot s, float2 flow, float period) {
 struct Surface {
   float3 n, base;
   float alpha, foam;
-  float rim;  // 0 where a lake ends on its bank, at whatever angle one looks
+  float rim;  // 0 where water ends on its bank, at whatever angle one looks
 };
 
 Surface sheetAt(WaterOut i, Spot s) {
@@ -123,7 +123,7 @@ Surface openWaterAt(WaterOut i, Spot s) {
   o.foam = saturate(0.8 * band * smoothstep(0.35, 0.85, threads) +
                     white * smoothstep(0.75 - 0.45 * white, 0.95, threads));
   o.alpha *= smoothstep(-1.2, 0, shore + 1);
-  o.rim = lake ? smoothstep(0, 0.22, i.water.x) : 1;
+  o.rim = smoothstep(0, lake ? 0.22 : 0.09, i.water.x);
   return o;
 }
 
