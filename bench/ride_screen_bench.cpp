@@ -54,7 +54,7 @@ void ours(benchmark::State& state) {
     rest();
   }
   for (auto _ : state) {
-    frame.ride.hud.power += 1;  // figures change
+    frame.ride.hud.power.watts += 1;  // figures change
     frame.draw(ui);
     state.PauseTiming();
     rest();

@@ -7,7 +7,6 @@
 #include "program/app.h"
 #include "program/events/begin_and_end.h"
 #include "program/events/ride_frame.h"
-#include "program/events/stage_stream.h"
 #include "support.h"
 #include "wait.h"
 
@@ -40,7 +39,7 @@ struct RoadRide {
   void pass(double seconds) {
     constexpr double frame = 0.05;
     for (double t = 0; t < seconds - frame / 2; t += frame) {
-      pvw::updateStageStream(*app);
+      pvw::followStages(*app);
       pvw::stepRide(app->rideState, app->company, app->stage->roadLine, frame);
       pvw::recordRide(*app, frame);
     }

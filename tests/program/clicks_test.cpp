@@ -1,6 +1,6 @@
 #include "ui/clicks.h"
 
-#include <gtest/gtest.h>
+#include "program_driver.h"
 
 namespace {
 
@@ -22,6 +22,14 @@ TEST(clicks, eachIsDoneByOneOwner) {
   EXPECT_NE(same.twice(), "");
   mixed.add({{Action::Pace, "", writes("")}});  // it would take every unknown word
   EXPECT_NE(mixed.twice(), "");
+}
+
+// One without is a button that does nothing.
+TEST(clicks, everyNumberHasAnOwner) {
+  const support::TemporaryHome home;
+  const support::ProgramDriver program;
+  for (auto kind = 1; kind <= static_cast<int>(Action::RideCommand); ++kind)
+    EXPECT_TRUE(program.app->clicks.knows(static_cast<Action>(kind))) << kind;
 }
 
 }  // namespace

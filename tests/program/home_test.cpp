@@ -10,6 +10,7 @@
 #include "worlds/store/store.h"
 #include "worlds/world_files.h"
 #include "worlds/world_jobs.h"
+#include "worlds/world_page.h"
 #include "worlds/worlds.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "program/events/links.h"
+#include "links/links.h"
 
 #include <filesystem>
 
@@ -11,6 +11,7 @@
 
 namespace {
 
+using pvw::Action;
 using pvw::Sheet;
 
 // The program on its start page, with a server that has a world which is in no catalogue.
@@ -25,7 +26,7 @@ class links : public testing::Test {
     app_->run.servicesStarted = app_->run.uiOn = true;
     app_->rider.open(
         {.account = pvw::makeHttpAccount({server_.url(), home_.path()}), .worker = &app_->worker});
-    pvw::startLinks(*app_);
+    app_->links.start();
   }
   static void write(const std::string& path, std::string_view text) {
     ASSERT_TRUE(pv::writeFile(path, text));
@@ -35,20 +36,21 @@ class links : public testing::Test {
     return support::within(5, [&] {
       app_->worker.deliver();
       app_->loader.deliver();
-      pvw::pumpLinks(*app_, platform::nowSeconds());
+      app_->links.update(platform::nowSeconds());
       return condition();
     });
   }
   // What the rider reads of it.
   std::string refusalOf(const char* typed) {
-    pvw::submitRideCode(*app_, {.text = typed, .request = ++request_});
+    press({.kind = Action::RideCode, .text = typed, .request = ++request_});
     pumped([&] { return app_->ui.answerTo(request_).state != pvw::Outcome::Waiting; });
     return app_->ui.answerTo(request_).text;
   }
   bool tells(std::string_view beginning) const {
     return app_->ui.impl->notices.first().starts_with(beginning);
   }
-  const pvw::LinkView& view() { return app_->links.view; }
+  void press(const pvw::UiAction& action) { pvw::Clicks(app_->links.clicks()).act(action); }
+  const pvw::LinkView& view() { return app_->links.view(); }
 
   support::TemporaryHome home_;
   support::StandIn server_{home_.file("web")};
@@ -59,14 +61,14 @@ class links : public testing::Test {
 TEST_F(links, aCodeLeadsToTheClimbOfAWorldThatWasNotKnown) {
   server_.queue(R"([{"for": "GET /api/continue/K7QX3M", "status": 200,
                      "body": "{\"world\": \"ghost-pass\", \"climb\": \"upper-part\", \"partner\": \"shop\"}"}])");
-  pvw::submitRideCode(*app_, {.text = "k7q-x3m"});
+  press({.kind = Action::RideCode, .text = "k7q-x3m"});
   ASSERT_TRUE(pumped([&] { return view().title == "Ghost Pass"; }));
   EXPECT_EQ(app_->ui.topSheet(), Sheet::Welcome);
   EXPECT_EQ(pvw::readReferral()->partner + " " + pvw::readReferral()->via, "shop code");
 
   app_->ui.popSheet();
-  pvw::takeWelcomeChoice(*app_, {.index = 2});
-  pvw::pumpLinks(*app_, platform::nowSeconds());
+  press({.kind = Action::Welcome, .index = 2});
+  app_->links.update(platform::nowSeconds());
   EXPECT_EQ(app_->ui.page, pvw::Page::Route);
   EXPECT_FALSE(pvw::readPendingLink());
   pvw::RouteProfile& road = app_->worlds.profiles["ghost-pass"];
@@ -74,7 +76,7 @@ TEST_F(links, aCodeLeadsToTheClimbOfAWorldThatWasNotKnown) {
   road.climbs.resize(2);
   road.climbs[1].name = "Upper  part!";
   road.climbs[1].startDistance = 4200;
-  pvw::pumpLinks(*app_, platform::nowSeconds());
+  app_->links.update(platform::nowSeconds());
   EXPECT_EQ(app_->ui.impl->startDistance, 4200);
 }
 
@@ -82,21 +84,21 @@ TEST_F(links, whatLeadsNowhereSaysWhy) {
   EXPECT_TRUE(refusalOf("no code in here").starts_with("There is no ride code"));
   EXPECT_TRUE(refusalOf("ABCDEF").starts_with("That code is unknown or has expired"));
 
-  pvw::openLink(*app_, "pelvantir://ride/no-such-world");
-  ASSERT_TRUE(pumped([&] { return !app_->links.pending; }));
+  app_->links.open("pelvantir://ride/no-such-world");
+  ASSERT_TRUE(pumped([&] { return !app_->links.pending(); }));
   EXPECT_TRUE(tells("This ride is not available"));
   EXPECT_EQ(app_->ui.topSheet(), Sheet::None);
   app_->ui.impl->notices = {};
-  pvw::openLink(*app_, "pelvantir:nonsense?t=secret");
+  app_->links.open("pelvantir:nonsense?t=secret");
   EXPECT_TRUE(tells("This Pelvantir link"));
   EXPECT_EQ(app_->log.events().dump().find("secret"), std::string::npos);
 }
 
 TEST_F(links, aWorldIsAskedForAgainWhenNobodyAnswered) {
   server_.queue(R"([{"for": "GET /worlds/ghost-pass", "drop": true, "times": 9}])");
-  pvw::openLink(*app_, "pelvantir://ride/ghost-pass");
+  app_->links.open("pelvantir://ride/ghost-pass");
   ASSERT_TRUE(pumped([&] { return tells("No connection"); }));
-  ASSERT_TRUE(app_->links.pending) << "it opens when the network is back";
+  ASSERT_TRUE(app_->links.pending()) << "it opens when the network is back";
 }
 
 }  // namespace

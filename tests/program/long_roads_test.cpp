@@ -59,8 +59,8 @@ TEST(long_roads, areOneRoad) {
     road.ride(row.road, row.startM);
     EXPECT_EQ(app.road.world(), row.world);
     EXPECT_NEAR(app.rideState.distanceM, row.alongM, 30);
-    EXPECT_EQ(app.views.ride.hud.title, row.title);
-    EXPECT_NEAR(app.views.ride.hud.toGo, 2 * part - row.startM, 30);
+    EXPECT_EQ(app.views.ride.hud.road.title, row.title);
+    EXPECT_NEAR(app.views.ride.hud.road.toGo, 2 * part - row.startM, 30);
     pvw::endRide(app, pvw::RideCounts::yes);
     EXPECT_NEAR(pv::savedRideDistance(app.worlds.rideProgress, row.road), row.startM, 30);
   });
@@ -74,12 +74,12 @@ TEST(long_roads, areMeasuredAsSoonAsThatIsPossible) {
   app.knownRoads.add("gen-late", "Late", {"gen-late-1", "gen-late-2"});
   road.ride("gen-late", 1500);
   EXPECT_EQ(app.road.world(), "gen-late-1");
-  EXPECT_NEAR(app.views.ride.hud.toGo, app.stage->roadLine.length(), 30);
+  EXPECT_NEAR(app.views.ride.hud.road.toGo, app.stage->roadLine.length(), 30);
   const double riddenM = app.rideState.distanceM;
   EXPECT_TRUE(road.program->until([&] { return app.road.measured(); }, 40));
   road.program->turns(2);
   EXPECT_NEAR(app.rideState.distanceM, riddenM, 200);
-  EXPECT_GT(app.views.ride.hud.toGo, 1.5 * app.stage->roadLine.length());
+  EXPECT_GT(app.views.ride.hud.road.toGo, 1.5 * app.stage->roadLine.length());
 }
 
 // The one in the middle ended before the next was joined: "Finish · lap 1" stood there, and a second ride began.

@@ -9,6 +9,7 @@
 #include "program/world_change.h"
 #include "program_driver.h"
 #include "rooms/screens/riding.h"
+#include "worlds/world_page.h"
 
 namespace {
 

@@ -70,10 +70,10 @@ TEST(ride_screens, blocksFollowTheSourceOfPowerAndTheRidersChoice) {
   support::forEachRow(rows, [](const auto& row) {
     Rider rider(1920, 1080);
     rider.sample.awaitPower();
-    rider.sample.hud.power = 237;
-    rider.sample.hud.powerFrom = row.source;
+    rider.sample.hud.power.watts = 237;
+    rider.sample.hud.power.from = row.source;
     rider.sample.blocks.hud = row.blocks;
-    rider.sample.hud.headlightLabel.clear();
+    rider.sample.hud.light.clear();
     rider.draw();
     EXPECT_TRUE(rider.shows(row.pill)) << rider.canvas.texts();
     for (const std::string& text : row.shown)
@@ -93,8 +93,8 @@ TEST(ride_screens, hiddenFiguresSayForAMomentHowTheyComeBack) {
 
 TEST(ride_screens, sliderPostsEachValueOnceAndComesBackToTheRide) {
   Rider rider;
-  rider.sample.hud.powerFrom = pv::PowerFrom::simulated;
-  rider.sample.hud.simulatedPower = 200;
+  rider.sample.hud.power.from = pv::PowerFrom::simulated;
+  rider.sample.hud.power.simulated = 200;
   rider.draw();
   // The track of the panel in the upper left.
   const float left = 58, length = 390 - 122, y = 108;
@@ -292,15 +292,15 @@ TEST(ride_screens, oddValuesAreDrawnAsNothingWorse) {
   const double nan = std::numeric_limits<double>::quiet_NaN();
   Rider rider;
   RideHud& hud = rider.sample.hud;
-  hud.power = nan;
+  hud.power.watts = nan;
   hud.speedKmh = 1e300;
   hud.rideDistance = -std::numeric_limits<double>::infinity();
-  hud.grade = hud.rideTime = hud.toGo = hud.distance = hud.progress = nan;
-  hud.routeLength = 0;
-  hud.profile = nullptr;
-  hud.mapPoints = nullptr;
-  hud.climbName.clear();
-  for (int i = 0; i < 200; ++i) hud.climbName += "山";
+  hud.road.grade = hud.rideTime = hud.road.toGo = hud.road.distance = hud.road.progress = nan;
+  hud.road.length = 0;
+  hud.road.profile = nullptr;
+  hud.road.mapPoints = nullptr;
+  hud.road.climbName.clear();
+  for (int i = 0; i < 200; ++i) hud.road.climbName += "山";
   rider.draw();
   for (const char* text : {"0", "0.0", "0.00", "Map"}) EXPECT_TRUE(rider.shows(text)) << text;
   EXPECT_TRUE(rider.ui.error.empty());
@@ -320,7 +320,7 @@ TEST(ride_screens, textsThatDependOnTheirLength) {
               {"at the start", "X", "On to X", 0, "GO"},
               {"an hour before", "X", "On to X", 3600, "1:00:00"}};
   support::forEachRow(rows, [&](const auto& row) {
-    hud.nextStage = row.stage;
+    hud.stageEnd.nextStage = row.stage;
     hud.race.startIn = row.startIn;
     rider.draw();
     EXPECT_TRUE(rider.shows(row.button)) << rider.canvas.texts();

@@ -39,11 +39,11 @@ TEST(ride_session, aClimbIsTimed) {
   while (scene.ride.distanceM < 400) scene.pass(1);
   pvw::HudModel model;
   model.fill(scene.session, scene.ride, {.now = scene.now().seconds, .readout = ""});
-  EXPECT_EQ(model.hud.climbName, "The wall");
-  EXPECT_TRUE(model.hud.climbFull);
-  EXPECT_NEAR(model.hud.toGo, 600 - scene.ride.distanceM, 1);
-  EXPECT_NEAR(model.hud.toClimb, 10, 1);
-  EXPECT_EQ(model.hud.powerFrom, pv::PowerFrom::trainer);
+  EXPECT_EQ(model.hud.road.climbName, "The wall");
+  EXPECT_TRUE(model.hud.road.climbFull);
+  EXPECT_NEAR(model.hud.road.toGo, 600 - scene.ride.distanceM, 1);
+  EXPECT_NEAR(model.hud.road.toClimb, 10, 1);
+  EXPECT_EQ(model.hud.power.from, pv::PowerFrom::trainer);
   EXPECT_TRUE(model.summary.canSave);
   while (scene.ride.distanceM < 602) scene.pass(1);
   EXPECT_EQ(scene.session.banner().title, "The wall · summit");

@@ -19,6 +19,7 @@ struct Rider {
   RoomsUi rooms{choice};
   std::vector<std::string> worlds = {"six-gap-choestoe"};
   std::string opened, copied;
+  pvw::Clicks clicks{rooms.clicks(ui)};
 
   Rider(const support::StandIn& server, const std::string& name, bool offline = false) {
     pvw::RoomsHost& host = rooms.host;
@@ -37,7 +38,7 @@ struct Rider {
   // Answers what the rider reads.
   std::string ask(const char* command, const std::string& about = {}) {
     const pvw::RequestNumber request = ui.ask({.kind = Action::Room, .text = command, .text2 = about});
-    for (const pvw::UiAction& asked : ui.takeActions()) EXPECT_TRUE(rooms.handle(ui, asked));
+    for (const pvw::UiAction& asked : ui.takeActions()) EXPECT_TRUE(clicks.act(asked));
     const bool waits = std::string_view("friends join group-ride").find(command) != std::string_view::npos;
     support::within(waits ? 5 : 0, [&] {
       rooms.update();

@@ -42,7 +42,7 @@ struct Rider {
   // Answers come in and the rider's clicks are carried out until nothing is under way.
   void settle() {
     EXPECT_TRUE(support::within(5, [this] {
-      for (const pvw::UiAction& action : screen.ui.takeActions()) hub.handleAction(screen.ui, action);
+      for (const pvw::UiAction& action : screen.ui.takeActions()) clicks.act(action);
       hub.pump(screen.ui);
       screen.draw();
       const pvw::SocialState& state = hub.state;
@@ -65,7 +65,7 @@ struct Rider {
   }
   void openGroup(const std::string& id) {
     screen.ui.openSocialAt(id);
-    hub.handleAction(screen.ui, {.kind = Action::OpenGroup, .text = id});
+    clicks.act({.kind = Action::OpenGroup, .text = id});
     settle();
   }
 
@@ -79,6 +79,7 @@ struct Rider {
   }();
   support::UiDriver screen;
   pvw::SocialHub hub;  // its worker ends before the screen does
+  pvw::Clicks clicks{hub.clicks(screen.ui)};
 };
 
 std::string importHill(const Rider& rider) {
@@ -91,10 +92,10 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
   const std::string road = importHill(ada);
   ASSERT_TRUE(pv::renameRoute(ada.hub.host.roads, road, "Ada's hill"));
-  ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
   ada.settle();
   const std::string group = ada.hub.state.open.group.id;
-  bo.hub.handleAction(bo.screen.ui, {.kind = Action::JoinGroup, .text = group});
+  bo.clicks.act({.kind = Action::JoinGroup, .text = group});
   bo.settle();
 
   pvw::openShareToGroups(ada.screen.ui, "route", road, "Hill");
@@ -185,18 +186,18 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   ada.click("Upload and build");
   EXPECT_TRUE(unanswered());
   EXPECT_TRUE(ada.screen.canvas.placeOf("Asking the builder…"));
-  ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "build-refresh"});
+  ada.clicks.act({.kind = Action::Share, .text = "build-refresh"});
   ada.waitFor("Planting and building the world");
   server.queue(refusal);
-  ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "build-refresh"});
+  ada.clicks.act({.kind = Action::Share, .text = "build-refresh"});
   EXPECT_TRUE(unanswered());
   EXPECT_TRUE(ada.screen.canvas.placeOf("Planting and building the world"));
-  ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "build-refresh"});
+  ada.clicks.act({.kind = Action::Share, .text = "build-refresh"});
   ada.waitFor("▶  Ride with its world");
   ada.click("▶  Ride with its world");
   EXPECT_TRUE(ridden.world.starts_with("gen-"));
 
-  ada.hub.handleAction(ada.screen.ui, {.kind = Action::Share, .text = "creator-open"});
+  ada.clicks.act({.kind = Action::Share, .text = "creator-open"});
   EXPECT_EQ(ada.hub.state.library.roads.size(), 1u);
 }
 
@@ -204,7 +205,7 @@ TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
   const support::TemporaryHome home;
   support::StandIn server("");
   Rider ada(server, home, "Ada");
-  ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
   ada.settle();
   const std::string group = ada.hub.state.open.group.id;
   pvw::openShareToGroups(ada.screen.ui, "workout", "lib-1", "Not mine");
@@ -270,7 +271,7 @@ TEST(sharing, withoutTheListOfWhatIsSharedNothingCanBeSaved) {
   const support::TemporaryHome home;
   support::StandIn server("");
   Rider ada(server, home, "Ada");
-  ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
   ada.settle();
   const std::string road = importHill(ada);
   const auto open = [&] { pvw::openShareToGroups(ada.screen.ui, "route", road, "Hill"); };
@@ -307,10 +308,10 @@ TEST(sharing, whatADialogHasDoneIsToldWhenItCloses) {
   const support::TemporaryHome home;
   support::StandIn server("");
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
-  ada.hub.handleAction(ada.screen.ui, {.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+  ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
   ada.settle();
   const std::string group = ada.hub.state.open.group.id;
-  bo.hub.handleAction(bo.screen.ui, {.kind = Action::JoinGroup, .text = group});
+  bo.clicks.act({.kind = Action::JoinGroup, .text = group});
   bo.settle();
   bo.openGroup(group);
   bo.click("Send feedback");

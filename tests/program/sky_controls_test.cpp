@@ -1,4 +1,4 @@
-#include "program/events/sky_controls.h"
+#include "ride/sky_controls.h"
 
 #include <gtest/gtest.h>
 

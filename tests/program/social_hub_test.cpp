@@ -30,8 +30,7 @@ struct Rider {
   // Answers what came of it.
   pvw::Outcome act(pvw::UiAction action) {
     const pvw::RequestNumber request = screen.ui.ask(std::move(action));
-    for (const pvw::UiAction& asked : screen.ui.takeActions())
-      EXPECT_TRUE(hub.handleAction(screen.ui, asked));
+    for (const pvw::UiAction& asked : screen.ui.takeActions()) EXPECT_TRUE(clicks.act(asked));
     settle();
     return screen.ui.answerTo(request);
   }
@@ -45,6 +44,7 @@ struct Rider {
   support::UiDriver screen;
   std::string copied;
   pvw::SocialHub hub;  // its worker ends before the screen does
+  pvw::Clicks clicks{hub.clicks(screen.ui)};
 };
 
 }  // namespace
@@ -135,7 +135,7 @@ TEST(social_hub, onlyTheNewestAnswerCounts) {
   Rider ada(server, "Ada");
   server.queue(R"([{"for": "GET /social/v1/groups/a", "status": 200, "body": "{\"group\": {\"id\": \"a\"}}"},
                    {"for": "GET /social/v1/groups/b", "status": 500}])");
-  ada.hub.handleAction(ada.screen.ui, {.kind = Action::OpenGroup, .text = "a"});
+  ada.clicks.act({.kind = Action::OpenGroup, .text = "a"});
   ada.act({.kind = Action::OpenGroup, .text = "b"});
   EXPECT_EQ(ada.hub.state.open.group.id, "");
   EXPECT_EQ(ada.hub.state.groupFetch.error, "The server answered 500.");
@@ -144,12 +144,13 @@ TEST(social_hub, onlyTheNewestAnswerCounts) {
 TEST(social_hub, offlineNothingLoadsForEverAndActionsSaySo) {
   support::UiDriver screen;
   pvw::SocialHub hub;
+  const pvw::Clicks clicks{hub.clicks(screen.ui)};
   hub.start({.socialBase = "", .studioUrl = "", .dataFolder = "", .offline = true});
   hub.pump(screen.ui);
   EXPECT_FALSE(hub.state.groupsFetch.loading);
-  hub.handleAction(screen.ui, {.kind = Action::JoinGroup, .text = "a"});
+  clicks.act({.kind = Action::JoinGroup, .text = "a"});
   EXPECT_EQ(hub.state.message, "Pelvantir is offline (--offline): groups need the network.");
-  hub.handleAction(screen.ui, {.kind = Action::Moderation, .text = "block"});
+  clicks.act({.kind = Action::Moderation, .text = "block"});
   EXPECT_EQ(hub.state.message, "Reporting and blocking need the network.");
 }
 

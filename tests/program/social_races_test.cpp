@@ -33,7 +33,7 @@ struct Racer {
                                 [&] {
                                   hub.pump(screen.ui);
                                   for (const pvw::UiAction& action : screen.ui.takeActions())
-                                    hub.handleAction(screen.ui, action);
+                                    clicks.act(action);
                                   screen.draw();
                                   return !hub.state.busy && !hub.state.races.fetch.loading && done();
                                 }))
@@ -49,6 +49,7 @@ struct Racer {
   support::UiDriver screen;
   pvw::Joined joined;
   pvw::SocialHub hub;  // its worker ends before the screen does
+  pvw::Clicks clicks{hub.clicks(screen.ui)};
 };
 
 TEST(social_races, aRiderEntersJoinsAndFinishes) {

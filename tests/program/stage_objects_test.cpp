@@ -1,7 +1,7 @@
 // What riders placed, on every stage of a ride. Without a picture.
 #include "program/app.h"
 #include "program/captures/sample_rider.h"
-#include "program/events/stage_stream.h"
+#include "program/events/begin_and_end.h"
 #include "program/start_studio.h"
 #include "pv/base/file.h"
 #include "shared/glb_writer.h"
@@ -63,7 +63,7 @@ TEST(stage_objects, standOnTheFirstStageAndOnTheNext) {
   app->road.begin({.road = "course"}, {"here", "there"}, {800, 800});
   const pvw::PlaceObjects first = pvw::askForStudioEdits(*app, "here");
   app->stage = stage;
-  pvw::updateStageStream(*app);
+  pvw::followStages(*app);
   app->run.servicesStarted = false;  // nothing of them was started
   ASSERT_TRUE(app->stages.next && app->stages.next->place);
   EXPECT_EQ(first(*stage).drawnCount, 1);

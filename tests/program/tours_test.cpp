@@ -37,8 +37,7 @@ struct Rider {
   pvw::Outcome act(std::string_view verb, std::int32_t index = -1, std::string_view text = "") {
     const pvw::RequestNumber request = screen.ui.ask(
         {.kind = Action::Tour, .text = std::string(verb), .text2 = std::string(text), .index = index});
-    for (const pvw::UiAction& asked : screen.ui.takeActions())
-      EXPECT_TRUE(hub.handleAction(screen.ui, asked));
+    for (const pvw::UiAction& asked : screen.ui.takeActions()) EXPECT_TRUE(clicks.act(asked));
     settle();
     return screen.ui.answerTo(request);
   }
@@ -61,6 +60,7 @@ struct Rider {
   support::UiDriver screen;
   std::string ridden;
   pvw::SocialHub hub;  // its worker ends before the screen does
+  pvw::Clicks clicks{hub.clicks(screen.ui)};
   pvw::SocialTours& tours = hub.state.tours;
 };
 

@@ -53,9 +53,9 @@ TEST(ui_route_drawing, drawsAnotherRoadInTheSameMemoryAnew) {
 }
 
 void drawMap(Ui&, Ui::Impl& impl, UiFrame& frame) {
-  impl.miniMap(frame.ride->mapPoints, frame.ride->progress, {100, 100, 300, 300});
-  if (frame.ride->profile)
-    profileChart(impl, impl.profileCache, *frame.ride->profile, 1000, {100, 500, 300, 100}, 0.5);
+  impl.miniMap(frame.ride->road.mapPoints, frame.ride->road.progress, {100, 100, 300, 300});
+  if (frame.ride->road.profile)
+    profileChart(impl, impl.profileCache, *frame.ride->road.profile, 1000, {100, 500, 300, 100}, 0.5);
 }
 
 TEST(ui_route_drawing, standsEmptyRoadsAndBadNumbers) {
@@ -67,8 +67,8 @@ TEST(ui_route_drawing, standsEmptyRoadsAndBadNumbers) {
   driver.frame.ride = &hud;
   for (const std::vector<Point>* points : {&onePoint, &samePoint, &notNumbers}) {
     for (const std::vector<float>* profile : {&flat, &oneSample}) {
-      hud.mapPoints = points;
-      hud.profile = profile;
+      hud.road.mapPoints = points;
+      hud.road.profile = profile;
       driver.draw();
       EXPECT_EQ(driver.canvas.shows("Map"), points != &samePoint);
     }

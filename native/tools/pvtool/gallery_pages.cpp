@@ -223,16 +223,16 @@ void drawRoutes(Ui& ui, Ui::Impl& impl) {
     impl.label(road.name, left, y, {.size = 17 * s, .weight = 600}, ink);
     const UiRect first{left, y + 34 * s, size, size};
     RideHud hud;
-    hud.mapPoints = &road.points;
-    hud.progress = progress;
+    hud.road.mapPoints = &road.points;
+    hud.road.progress = progress;
     const auto next = [&](int column) {
       return UiRect{left + static_cast<float>(column) * (size + 14 * s), first.y, size, size};
     };
     std::swap(impl.mapCache, caches.maps[i]);
     const bool whole = std::exchange(ui.mapWhole, false);
-    impl.miniMap(hud.mapPoints, hud.progress, next(0));
+    impl.miniMap(hud.road.mapPoints, hud.road.progress, next(0));
     ui.mapWhole = true;
-    impl.miniMap(hud.mapPoints, hud.progress, next(1));
+    impl.miniMap(hud.road.mapPoints, hud.road.progress, next(1));
     ui.mapWhole = whole;
     std::swap(impl.mapCache, caches.maps[i]);
     impl.routeOutline(caches.outlines[i], &road.points, next(2), progress);

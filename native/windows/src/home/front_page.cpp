@@ -85,11 +85,4 @@ std::optional<RideStart> rideOnPage(const Worlds& worlds, const Ui& ui) {
       .startM = chosen >= 0 ? chosen : worlds.list.worlds[static_cast<std::size_t>(index)].resumeM};
 }
 
-void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index) {
-  if (index < 0 || static_cast<std::size_t>(index) >= worlds.list.worlds.size()) return;
-  const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];
-  ui.selectedWorld = world.id;
-  if (ui.page != Page::Route) ui.showPage(Page::Route);
-}
-
 }  // namespace pvw

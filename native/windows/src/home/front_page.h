@@ -42,7 +42,4 @@ void showFrontPage(const FrontPage& front, UiFrame& frame);
 // Where a ride begins that is started on the open page; none where no road is shown.
 std::optional<RideStart> rideOnPage(const Worlds& worlds, const Ui& ui);
 
-// Opens a world's page. The index is the one that the rider saw: call it before the list changes.
-void openWorldPage(Worlds& worlds, Ui& ui, std::int32_t index);
-
 }  // namespace pvw

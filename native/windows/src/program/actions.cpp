@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "links/pending_link.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
-#include "program/events/pace_coach.h"
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
 #include "program/events/road_actions.h"
@@ -12,6 +12,7 @@
 #include "program/session_log.h"
 #include "program/world_change.h"
 #include "ride/ride_state.h"
+#include "rider/delete_account.h"
 #include "rider/profile_form.h"
 #include "rider/rider_actions.h"
 
@@ -122,6 +123,25 @@ void saveProfile(App& app, const UiAction& action) {
   app.rider.saveProfile({action.text, action.text2, action.text3, action.index == 1}, answerTo(app, action));
 }
 
+// What this PC has of the account. Another rider's things stay.
+void forgetAccount(App& app, const std::string& userId) {
+  app.services.history.forgetAccountRides(userId);
+  saveReferral({});
+  savePendingLink({});
+  app.log.event("account-deleted", pv::Json::object());
+  app.ui.tell("Your account and everything in it was deleted.");
+}
+
+void deleteAccount(App& app, const UiAction& action) {
+  if (!app.rider.hasAccountService()) return;
+  app.log.event("tap", pv::Json::object().set("label", "Delete account"));
+  pvw::deleteAccount(app.rider, app.options.socialBase, action.text,
+                     [&app, request = action.request, userId = app.rider.id()](Outcome outcome) {
+                       if (outcome.state == Outcome::Done) forgetAccount(app, userId);
+                       app.ui.answer(request, std::move(outcome));
+                     });
+}
+
 void changeKit(App& app, const UiAction& action) {
   app.services.kits.handle(action);
   app.ui.done(action.request);
@@ -162,16 +182,12 @@ constexpr Row rows[] = {
     {Action::ConnectSensor, useSensor},
     {Action::ForgetSensor, forgetSensor},
     {Action::UseSensor, useSensor},
-    {Action::StageEnd, chooseStageEnd},
     {Action::SignInWanted, nothingToDo},
     {Action::SignIn, signIn},
     {Action::SignOut, signOut},
     {Action::CreateAccount, createAccount},
     {Action::ResetPassword, resetPassword},
     {Action::SaveProfile, saveProfile},
-    {Action::Welcome, takeWelcomeChoice},
-    {Action::RideCode, submitRideCode},
-    {Action::PasteRideCode, submitRideCode},
     {Action::DeleteAccount, deleteAccount},
     {Action::RideWithOthers, toggleCompany},
     {Action::OpenGpx, handleRoadAction},
@@ -213,18 +229,12 @@ constexpr std::pair<Action, const char*> taps[] = {
     {Action::PasteRideCode, "Ride code: paste"},
 };
 
-// Rooms and the communities still ask each other.
-bool handleTogether(App& app, const UiAction& action) {
-  return action.kind == Action::Room ? handleRoomAction(app, action)
-                                     : app.socialScreens.handleAction(app.ui, action);
-}
-
 void handle(App& app, const UiAction& action) {
   if (asksForTrainer(app, action)) return;
   if (const auto tap = std::ranges::find(taps, action.kind, &std::pair<Action, const char*>::first);
       tap != std::end(taps))
     app.log.event("tap", pv::Json::object().set("label", tap->second));
-  if (app.clicks.act(action) || handleTogether(app, action)) return;
+  if (app.clicks.act(action)) return;
   app.run.unhandled = "action " + std::to_string(static_cast<int>(action.kind)) + " \"" + action.text + "\"";
   app.log.event("unhandled-click", pv::Json::object().set("kind", static_cast<int>(action.kind)));
 }
@@ -235,14 +245,18 @@ bool joinClicks(App& app) {
   app.clicks.add(programClicks(app));
   app.clicks.add(frontPageClicks(app));
   app.clicks.add(storageClicks(app));
-  app.clicks.add(skyClicks(app));
+  app.clicks.add(app.stages.clicks());
+  app.clicks.add(app.sky.clicks());
   app.clicks.add(riderClicks(app.rider));
-  app.clicks.add(paceClicks(app));
+  app.clicks.add(app.paceSheet.clicks());
   app.clicks.add(app.live.clicks());
+  app.clicks.add(app.links.clicks());
   app.clicks.add(app.studio.clicks(app.ui));
   app.clicks.add(editorClicks(app));
   app.clicks.add(app.services.workouts.clicks());
   app.clicks.add(app.services.history.clicks());
+  app.clicks.add(roomClicks(app));
+  app.clicks.add(app.socialScreens.clicks(app.ui));
   return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());
 }
 

@@ -1,18 +1,17 @@
 #pragma once
 #include "home/developer_settings.h"
 #include "home/front_page.h"
+#include "home/pace_sheet.h"
+#include "links/links.h"
 #include "live/livestream.h"
 #include "picture/renderer.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "program/events/editing.h"
 #include "program/events/journeys.h"
-#include "program/events/links.h"
 #include "program/events/ride_store.h"
 #include "program/events/road_ahead.h"
 #include "program/events/road_heights.h"
-#include "program/events/sky_controls.h"
-#include "program/events/stage_stream.h"
 #include "program/events/storage.h"
 #include "program/frame_view.h"
 #include "program/graphics.h"
@@ -29,9 +28,12 @@
 #include "pv/stage/scene.h"
 #include "races/race_ride.h"
 #include "ride/company.h"
+#include "ride/pace_coach.h"
 #include "ride/ridden_road.h"
 #include "ride/ride_choice.h"
 #include "ride/ride_session.h"
+#include "ride/sky_controls.h"
+#include "ride/stage_stream.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
 #include "roads/your_roads.h"
@@ -69,7 +71,7 @@ struct App {
   platform::KeepAwake awake;
   MainWindow window;
   Graphics graphics;
-  SkyControls sky;
+  SkyControls sky{options, rider, log};
   std::unique_ptr<Renderer> renderer;
   RiderPreview riderPreview;
   std::shared_ptr<pv::SceneData> stage;  // being ridden
@@ -79,7 +81,6 @@ struct App {
   RideChoice choice;
   RideSession rideSession;
   YourRoads roads;
-  StageStream stages;
   RoadHeights roadHeights;
   Ui ui;
   KeyWatch keyWatch;
@@ -90,6 +91,8 @@ struct App {
   Worlds worlds;
   KnownRoads knownRoads{worlds, roads};
   Journeys journeys;
+  StageStream stages{options,    rideState,        stage, road,     rideSession, worlds,
+                     knownRoads, journeys.service, log,   stageWork};
   Storage storage;
   FrontPage front;
   RoadAhead ahead;
@@ -98,7 +101,9 @@ struct App {
   WorldLoad worldLoad;
   Services services{rider};
   PacePlanState pace{rider};
-  Links links;
+  PaceSheet paceSheet{pace, knownRoads, ui, log};
+  CoachedRide coachedRide{pace, knownRoads, road, rideSession, company, log};
+  Links links{rider, worlds, knownRoads, ui, log, loader, worker};
   Livestream live;
   Updates updates;
   SocialHub socialScreens;

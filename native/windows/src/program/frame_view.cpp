@@ -2,7 +2,6 @@
 
 #include "platform/clock.h"
 #include "program/app.h"
-#include "program/events/pace_coach.h"
 #include "program/events/ride_frame.h"
 #include "program/world_change.h"
 #include "worlds/world_pictures.h"
@@ -51,7 +50,7 @@ void refreshViews(App& app) {
   if (app.ui.page == Page::Loading) fillLoadingView(app, views.loading);
   views.roads = app.roads.view();
   if (app.run.phase == Phase::riding) refreshRideView(app);
-  refreshSky(app);
+  views.sky = app.sky.view();
   refreshEditing(app);
   app.storage.view.riding = app.run.phase != Phase::home;
   if (!app.run.servicesStarted) return;
@@ -60,7 +59,7 @@ void refreshViews(App& app) {
   // The choice is where the line about graphics begins; F3 hides and shows it since.
   if ((chosen.hud ^ views.rideScreen.hud) & HudReadout) app.ui.showReadout = chosen.hud & HudReadout;
   views.rideScreen = chosen;
-  followPacePlan(app);
+  app.paceSheet.follow();
 }
 
 void showTraining(const App& app, UiFrame& frame) {
@@ -81,11 +80,11 @@ UiFrame frameView(const App& app) {
     frame.ride = &app.views.ride.hud;
     frame.rideSummary = &app.views.ride.summary;
   }
-  if (app.sky.driver) frame.sky = &app.sky.view;
+  if (app.views.sky) frame.sky = &*app.views.sky;
   showRider(app.rider, frame);
   if (app.run.servicesStarted) {
     frame.sensors = &app.services.sensors.view();
-    if (app.rider.hasAccountService()) frame.link = &app.links.view;
+    if (app.rider.hasAccountService()) frame.link = &app.links.view();
     frame.room = &app.rooms.view();
     if (app.services.history.ready) showTraining(app, frame);
     frame.pace = &app.pace;

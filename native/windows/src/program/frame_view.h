@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 
 #include "home/loading_view.h"
 #include "ride/hud_model.h"
@@ -16,6 +17,7 @@ struct FrameViews {
   LoadingView loading;
   HudModel ride;
   RoadsView roads;
+  std::optional<SkyView> sky;                  // none without a sky that changes
   RideScreenView rideScreen;                   // for this run: the rider's settings keep it
   std::function<void(UiFrame& frame)> sample;  // of a capture: made-up records in place of the real ones
 };

@@ -34,7 +34,7 @@ void takePosted(App& app, const WindowEvent& event) {
   if (event.code != startReceived) return;
   app.window->restoreAndRaise();
   if (event.text.starts_with('/')) return openFiles(app, {event.text});
-  if (!event.text.empty()) openLink(app, event.text);
+  if (!event.text.empty()) app.links.open(event.text);
 }
 
 // Whoever is asked first may use the event up.

@@ -5,6 +5,7 @@
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
 #include "worlds/world_jobs.h"
+#include "worlds/world_page.h"
 
 namespace pvw {
 

@@ -4,11 +4,11 @@
 
 #include "platform/clock.h"
 #include "program/app.h"
-#include "program/events/sky_controls.h"
 #include "program/leave.h"
 #include "pv/base/file.h"
 #include "pv/races/bots.h"
 #include "ride/company.h"
+#include "ride/sky_controls.h"
 #include "worlds/world_folders.h"
 
 namespace pvw {
@@ -60,6 +60,14 @@ std::optional<std::string> compressedTextureDir(const Device& device, const Rend
   return setup.textureCacheDir;
 }
 
+namespace {
+
+void showSky(App& app) {
+  if (const auto& sky = app.sky.apply()) app.renderer->setSky(sky);
+}
+
+}  // namespace
+
 std::unique_ptr<Renderer> makeRenderer(Device& device, const RendererSetup& setup) {
   auto renderer = std::make_unique<Renderer>(device);
   // What a picture may cost. With several samples the software device also lights what is hidden.
@@ -91,7 +99,7 @@ bool createRenderer(App& app) {
   app.renderer = makeRenderer(app.graphics.device, setup);
   app.graphics.pipelinesMs = (platform::nowSeconds() - begun) * 1000;
   if (!app.renderer) return false;
-  applySky(app);
+  showSky(app);
   return true;
 }
 
@@ -99,14 +107,14 @@ void restRenderer(App& app) {
   if (app.graphics.device.gpu) app.graphics.commands.reset();
   dropRenderer(app);
   app.renderer = std::make_unique<Renderer>(app.graphics.device);
-  if (app.graphics.device.gpu) applySky(app);
+  if (app.graphics.device.gpu) showSky(app);
 }
 
 bool useRenderer(App& app, std::unique_ptr<Renderer> ready) {
   dropRenderer(app);
   app.renderer = std::move(ready);
   if (app.graphics.passes.created()) app.renderer->passTimer = &app.graphics.passes;
-  if (!app.editing.worldOpen) applySky(app);  // who builds sees the world's own light, at night too
+  if (!app.editing.worldOpen) showSky(app);  // who builds sees the world's own light, at night too
   const PixelSize size =
       renderSize(app.options, app.graphics.scale, app.graphics.manualScale, app.graphics.window);
   return app.renderer->setOutputSize(size.width, size.height);

@@ -2,11 +2,12 @@
 
 #include "platform/clock.h"
 #include "platform/folders.h"
+#include "platform/web_page.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
-#include "program/events/pace_coach.h"
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
+#include "program/frame.h"
 #include "program/open_training.h"
 #include "pv/base/durable_file.h"
 #include "pv/base/file.h"
@@ -33,6 +34,7 @@ void connectRide(App& app) {
 void startServices(App& app) {
   Services& services = app.services;
   app.run.servicesStarted = true;
+  app.sky.riderChooses = true;
   const std::string activities = pv::joinPath(platform::dataFolder(), "activities");
   for (const std::string& folder : {activities, platform::dataFolder()})
     pv::removeUnfinished(folder, platform::nowMs());
@@ -47,9 +49,11 @@ void startServices(App& app) {
   if (!app.options.offline) app.worker.post([&account = app.rider.account()] { account.getSession(); });
   services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
   openTraining(app);
-  openPacePlan(app);
+  app.pace.dialogOwner = [&app] { return dialogOwner(app); };
+  app.pace.openPage = platform::openOwnPage;
+  app.pace.open(platform::dataFolder());
   startRooms(app);
-  startLinks(app);
+  app.links.start();
   app.live.load(platform::dataFolder(), app.options);
   app.live.answer = [&app](RequestNumber request, Outcome outcome) {
     app.ui.answer(request, std::move(outcome));

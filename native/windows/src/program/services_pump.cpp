@@ -67,7 +67,8 @@ void pumpServices(App& app, double now) {
   tellAboutRiderFiles(app, now);
   showTrainingLog(app.rider, services);
   app.rooms.update();
-  pumpLinks(app, now);
+  if (app.run.uiOn) app.links.update(now);
+  if (app.links.takeArrival() && app.window) app.window->restoreAndRaise();
   answerNote(app);
   app.rideSession.saver.deliver();
   announceSavedRides(app);

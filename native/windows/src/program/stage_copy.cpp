@@ -57,16 +57,15 @@ std::function<bool(NextStage&, Store&)> stageCopier(const Renderer& renderer) {
     next.copy = std::make_shared<StageCopy>();
     if (!upload(next, card, store)) return false;
     if (next.link) join(next);
+    describeCopy(*next.copy, next.copyReport);
     return true;
   };
 }
 
-void showStages(App& app) {
+void showStages(App& app, StageCopy* entered) {
   Renderer& renderer = *app.renderer;
   const StageBeside* beside = app.stages.beside.get();
-  const NextStage* next = app.stages.next.get();
-  const bool ready = next && next->state == NextStage::State::ready;  // else the copy is the worker's
-  StageCopy* copy = beside ? beside->copy.get() : ready ? next->copy.get() : nullptr;
+  StageCopy* copy = beside ? beside->copy.get() : entered;
   renderer.unlink();
   if (renderer.world.stage != app.stage) {
     if (!copy)
@@ -79,11 +78,9 @@ void showStages(App& app) {
   if (!beside || !copy) return;
   renderer.link(
       {.world = &copy->gpu.world, .gpu = copy->joint, .link = beside->link, .ahead = beside->ahead});
-}
-
-void clearStageBeside(App& app) {
+  if (!beside->rowsReleased) return;
   // Freeing that much takes longer than a frame may.
-  auto rows = std::make_shared<Renderer::Rows>(app.renderer->releaseNeighbourRows());
+  auto rows = std::make_shared<Renderer::Rows>(renderer.releaseNeighbourRows());
   app.stageWork.post([rows = std::move(rows)]() mutable { rows.reset(); });
 }
 

@@ -24,10 +24,8 @@ struct StageCopy {
 std::function<bool(NextStage&, Store&)> stageCopier(const Renderer& renderer);
 
 // The renderer goes on with the stage that is ridden now, and the one beside it. Main thread, whenever the
-// ride has changed them.
-void showStages(App& app);
-// Takes away what stands on the stage that the rider has left.
-void clearStageBeside(App& app);
+// ride has changed them. entered: the ridden one's copy, where it wasn't joined to the last.
+void showStages(App& app, StageCopy* entered = nullptr);
 
 // How many textures the copy has in common with others.
 void describeCopy(const StageCopy& copy, pv::Json& report);

@@ -18,6 +18,7 @@
 #include "races/road_summary.h"
 #include "races/stage_join.h"
 #include "ui/navigation.h"
+#include "worlds/world_page.h"
 #include "worlds/world_pictures.h"
 
 namespace pvw {

@@ -85,7 +85,7 @@ bool startBehindWindow(App& app) {
   } else {
     goToFrontPage(app);
   }
-  if (!options.link.empty()) openLink(app, options.link);
+  if (!options.link.empty()) app.links.open(options.link);
   openFiles(app, givenFiles(options));
   return true;
 }

@@ -55,7 +55,7 @@ WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
 // Back on the start page after a stage: the tour opens, with the standings and the next stage.
 void showTourAfterStage(App& app, const std::string& tour) {
   if (tour.empty() || !app.run.uiOn || app.run.quitRequested) return;
-  app.socialScreens.handleAction(app.ui, {.kind = Action::Tour, .text = "open", .text2 = tour});
+  app.clicks.act({.kind = Action::Tour, .text = "open", .text2 = tour});
   app.ui.openSheet(Sheet::TourDetail);
 }
 

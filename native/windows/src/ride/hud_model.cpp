@@ -10,35 +10,13 @@
 namespace pvw {
 namespace {
 
-void fillPower(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
-  hud.powerFrom = session.input().powerFrom();
-  hud.simulatedPower = ride.powerW;
+HudPower powerView(const RideSession& session, const pv::Ride& ride, double shownW) {
+  HudPower view = {.watts = shownW, .from = session.input().powerFrom(), .simulated = ride.powerW};
   const DeviceView* awaited = session.sensors ? session.sensors->awaitedPower() : nullptr;
-  if (hud.powerFrom != pv::PowerFrom::awaited || !awaited) return;
-  hud.awaitedSensor = nameOf(*awaited);
-  hud.awaitedIsTrainer = isTrainer(*awaited);
-}
-
-void fillRoad(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
-  const RideRoad& road = session.road();
-  const double length = road.lengthM;
-  hud.title = road.title;
-  hud.distance = ride.distanceM;
-  hud.routeLength = length;
-  hud.progress = length > 0 ? ride.distanceM / length : 0;
-  hud.toGo = std::max(0.0, length - ride.distanceM);
-  double end = 1;  // share of the road up to which the climbing is told
-  if (const pv::Climb* climb = session.currentClimb()) {
-    const double top = road.onLine(climb->summitDistance);
-    hud.climbName = climb->name;
-    hud.toGo = top - ride.distanceM;
-    hud.climbTime = session.totals().movingS - session.climb().enteredAtS;
-    hud.climbFull = session.climb().fromBelow;
-    if (length > 0) end = top / length;
-  }
-  hud.toClimb = std::max(0.0, road.ascentAt(end) - road.ascentAt(hud.progress));
-  hud.profile = &road.elevations;
-  hud.mapPoints = road.outline();
+  if (view.from != pv::PowerFrom::awaited || !awaited) return view;
+  view.awaited = nameOf(*awaited);
+  view.awaitedIsTrainer = isTrainer(*awaited);
+  return view;
 }
 
 double ascentFrom(const std::vector<float>& elevations, double share) {
@@ -50,19 +28,36 @@ double ascentFrom(const std::vector<float>& elevations, double share) {
   return climbed;
 }
 
-void fillCourse(RideHud& hud, const WholeCourse& course) {
-  hud.title = course.title;
-  hud.distance = course.alongM;
-  hud.routeLength = course.lengthM;
-  hud.progress = course.lengthM > 0 ? course.alongM / course.lengthM : 0;
-  const bool drawn = course.profile && course.profile->ele.size() > 1;
-  if (hud.climbName.empty()) {
-    hud.toGo = std::max(0.0, course.lengthM - course.alongM);
-    if (drawn) hud.toClimb = ascentFrom(course.profile->ele, hud.progress);
+// Of a course the whole is shown, but a climb on it is one of the ridden stage's.
+HudRoad roadView(const RideSession& session, const pv::Ride& ride, const std::optional<WholeCourse>& course) {
+  const RideRoad& stage = session.road();
+  const RouteProfile* whole =
+      course && course->profile && course->profile->ele.size() > 1 ? course->profile : nullptr;
+  HudRoad view;
+  view.title = course ? course->title : stage.title;
+  view.distance = course ? course->alongM : ride.distanceM;
+  view.length = course ? course->lengthM : stage.lengthM;
+  view.progress = view.length > 0 ? view.distance / view.length : 0;
+  view.grade = ride.gradient / 100;
+  view.profile = whole ? &whole->ele : &stage.elevations;
+  view.mapPoints = whole && whole->track.size() > 1 ? &whole->track : stage.outline();
+
+  const double ridden = stage.lengthM > 0 ? ride.distanceM / stage.lengthM : 0;
+  double end = 1;  // share of the stage up to which the climbing is told
+  view.toGo = std::max(0.0, view.length - view.distance);
+  if (const pv::Climb* climb = session.currentClimb()) {
+    const double top = stage.onLine(climb->summitDistance);
+    view.climbName = climb->name;
+    view.climbTime = session.totals().movingS - session.climb().enteredAtS;
+    view.climbFull = session.climb().fromBelow;
+    view.toGo = top - ride.distanceM;
+    if (stage.lengthM > 0) end = top / stage.lengthM;
+  } else if (whole) {
+    view.toClimb = ascentFrom(whole->ele, view.progress);
+    return view;
   }
-  if (!drawn) return;
-  hud.profile = &course.profile->ele;
-  if (course.profile->track.size() > 1) hud.mapPoints = &course.profile->track;
+  view.toClimb = std::max(0.0, stage.ascentAt(end) - stage.ascentAt(ridden));
+  return view;
 }
 
 void fillLap(RideHud& hud, const RideSession& session, const pv::Ride& ride) {
@@ -103,17 +98,14 @@ void HudModel::fill(const RideSession& session, const pv::Ride& ride, const HudI
   const bool average = session.sensors && session.sensors->averagesPower();
   const bool hold = pv::isMeasured(sensors.powerFrom()) && average && input.now >= powerShownAt &&
                     input.now - powerShownAt < 1;
-  const double shown = hold ? hud.power : ride.powerW;
+  const double shownW = hold ? hud.power.watts : ride.powerW;
   if (!hold) powerShownAt = input.now;
 
   hud = {};
-  hud.power = shown;
+  hud.road = roadView(session, ride, input.course);
+  hud.power = powerView(session, ride, shownW);
   hud.speedKmh = ride.speedKmh;
-  hud.grade = ride.gradient / 100;
-  fillRoad(hud, session, ride);
-  if (input.course) fillCourse(hud, *input.course);
   fillLap(hud, session, ride);
-  fillPower(hud, session, ride);
 
   const RideTotals& totals = session.figures();
   hud.rideDistance = totals.distanceM;

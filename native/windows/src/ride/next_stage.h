@@ -37,7 +37,8 @@ struct NextStage {
   std::shared_ptr<pv::SceneData> ridden;  // the ridden stage with its end lifted, its road too
   double linkMs = 0;
 
-  std::shared_ptr<StageCopy> copy;  // for the picture; null where none is drawn
+  std::shared_ptr<StageCopy> copy;           // for the picture; null where none is drawn
+  pv::Json copyReport = pv::Json::object();  // on it, for the session's log
 
   bool told = false;  // the session's log knows whether they are joined. Main thread.
 };

@@ -59,19 +59,41 @@ struct HudRoom {
   bool on = false;
 };
 
-struct RideHud {
-  std::string title;      // the road, or the stage of a tour
-  std::string climbName;  // while the rider is on one
+// What may follow the stage; made by ride/stage_stream.
+struct HudStageEnd {
+  std::string nextStage = {};  // while the rider may choose
+  float timeLeft = 0;          // to do so, from 1 down to 0
+  std::int32_t choice = 0;     // 1 next stage, 2 loop
+};
 
-  double power = 0;  // watts as shown, which may be refreshed once a second only
+// The road, or the whole course that is ridden in stages; made by ride/hud_model, as all that follows.
+struct HudRoad {
+  std::string title = {};                              // of a tour's stage: the stage
+  double distance = 0, length = 0;                     // metres along it, and to its end
+  double progress = 0;                                 // the share of it that is ridden
+  double grade = 0;                                    // a fraction: 0.05 is 5 %
+  const std::vector<float>* profile = nullptr;         // metres of elevation, evenly spaced
+  const std::vector<pv::float2>* mapPoints = nullptr;  // metres seen from above; at least two when there
+
+  std::string climbName = {};  // while the rider is on one
+  double climbTime = -1;       // seconds on it; -1 when on none
+  bool climbFull = false;      // joined below its start: a full, timed attempt
+  double toGo = 0;             // metres to the end of the climb, else of the road
+  double toClimb = 0;          // metres of ascent up to there
+};
+
+struct HudPower {
+  double watts = 0;  // as shown, which may be refreshed once a second only
+  pv::PowerFrom from = pv::PowerFrom::simulated;
+  std::string awaited = {};       // the name of the sensor that the rider waits for
+  bool awaitedIsTrainer = false;  // or a power meter
+  double simulated = 0;           // watts, while these move the rider
+};
+
+struct RideHud {
+  HudRoad road;
+  HudPower power;
   double speedKmh = 0;
-  double distance = 0;     // metres along the route
-  double routeLength = 0;  // metres
-  double grade = 0;        // a fraction: 0.05 is 5 %
-  double toGo = 0;         // metres to the end of the climb, else of the route
-  double toClimb = 0;      // metres of ascent up to there
-  double climbTime = -1;   // seconds on this climb; -1 when on none
-  bool climbFull = false;  // joined below its start: a full, timed attempt
 
   // Of the whole ride, over all stages.
   double rideDistance = 0;  // metres
@@ -84,19 +106,12 @@ struct RideHud {
   double heartRate = 0;  // bpm
 
   std::string trainerNote;  // a warning about the trainer
-  pv::PowerFrom powerFrom = pv::PowerFrom::simulated;
-  std::string awaitedSensor;      // the name of the one that the rider waits for
-  bool awaitedIsTrainer = false;  // or a power meter
-  double simulatedPower = 0;      // watts, while these move the rider
 
   std::string cameraLabel = "3rd";  // "3rd", "Far" or "1st"
-  std::string headlightLabel;
+  std::string light;                // of the headlight's button; "" hides it. From ride/sky_controls
 
-  const std::vector<float>* profile = nullptr;         // metres of elevation, evenly spaced over the route
-  const std::vector<pv::float2>* mapPoints = nullptr;  // metres seen from above; at least two when there
-  double progress = 0;                                 // share of the route ridden
-  std::string readout;                                 // frame rate and GPU: shown while Ui::showReadout
-  std::string sensorLine;                              // for developers who asked for it
+  std::string readout;     // frame rate and GPU: shown while Ui::showReadout
+  std::string sensorLine;  // for developers who asked for it
 
   std::string summitTitle, summitDetail, summitNote;  // for a while after a climb's end
   float draft = 0;                                    // share of the air's drag that is saved
@@ -107,9 +122,7 @@ struct RideHud {
   std::string lapTitle, lapDetail;
   bool lapFinal = false;
 
-  std::string nextStage;            // while the rider may choose
-  float stageEndProgress = 0;       // of the time to choose, from 1 down to 0
-  std::int32_t stageEndChoice = 0;  // 1 next stage, 2 loop
+  HudStageEnd stageEnd;
 };
 
 struct RideFigures {

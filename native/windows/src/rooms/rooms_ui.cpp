@@ -2,7 +2,7 @@
 
 #include "ride/ride_choice.h"
 #include "rider/rider.h"
-#include "ui/ui.h"
+#include "ui/clicks.h"
 
 namespace pvw {
 
@@ -39,35 +39,46 @@ RoomDesk RoomsUi::desk() const {
   return desk;
 }
 
-bool RoomsUi::handle(Ui& ui, const UiAction& action) {
-  const std::string &command = action.text, &what = action.text2;
-  if (command == "open") {
-    choice_.leave(what, RideChoice::Riding::open);
-    log("tap", pv::Json::object().set("label", "Riding: Open ride"));
-  } else if (command == "alone") {
-    choice_.leave(what, RideChoice::Riding::alone);
-    log("tap", pv::Json::object().set("label", "Riding: On my own"));
-  } else if (command == "copy") {
-    copyCode(ui, action);
-  } else if (command == "friends") {
-    ask(ui, action, "Riding: With friends",
-        [what, title = nameOf(what)](auto& client, auto& desk) {
-          return createPrivateRide(client, desk, what, title);
-        },
-        {"/world/riding", &RoomsUi::created});
-  } else if (command == "join") {
-    ask(ui, action, "Join ride",
-        [what](auto& client, auto& desk) { return resolveRideCode(client, desk, what); },
-        {"/groups/join", &RoomsUi::joinedByCode});
-  } else if (command == "group-ride") {
-    if (const std::optional<GroupRideToJoin> group = host.groupRide ? host.groupRide(what) : std::nullopt)
-      ask(ui, action, "Group ride",
-          [group](auto& client, auto& desk) { return joinGroupRide(client, desk, *group); },
-          {"/groups/ride", &RoomsUi::joinedGroup});
-  } else {
-    return false;
-  }
-  return true;
+std::vector<Click> RoomsUi::clicks(Ui& ui) {
+  const auto leave = [this](std::string_view word, RideChoice::Riding riding, const char* label) {
+    return Click{Action::Room, word, [this, riding, label](const UiAction& action) {
+                   choice_.leave(action.text2, riding);
+                   log("tap", pv::Json::object().set("label", label));
+                 }};
+  };
+  const auto click = [this, &ui](std::string_view word, void (RoomsUi::*act)(Ui&, const UiAction&)) {
+    return Click{Action::Room, word, [this, &ui, act](const UiAction& action) { (this->*act)(ui, action); }};
+  };
+  return {
+      leave("open", RideChoice::Riding::open, "Riding: Open ride"),
+      leave("alone", RideChoice::Riding::alone, "Riding: On my own"),
+      click("copy", &RoomsUi::copyCode),
+      click("friends", &RoomsUi::create),
+      click("join", &RoomsUi::joinByCode),
+      click("group-ride", &RoomsUi::joinGroup),
+  };
+}
+
+void RoomsUi::create(Ui& ui, const UiAction& action) {
+  ask(ui, action, "Riding: With friends",
+      [world = action.text2, title = nameOf(action.text2)](auto& client, auto& desk) {
+        return createPrivateRide(client, desk, world, title);
+      },
+      {"/world/riding", &RoomsUi::created});
+}
+
+void RoomsUi::joinByCode(Ui& ui, const UiAction& action) {
+  ask(ui, action, "Join ride",
+      [code = action.text2](auto& client, auto& desk) { return resolveRideCode(client, desk, code); },
+      {"/groups/join", &RoomsUi::joinedByCode});
+}
+
+void RoomsUi::joinGroup(Ui& ui, const UiAction& action) {
+  if (const std::optional<GroupRideToJoin> group =
+          host.groupRide ? host.groupRide(action.text2) : std::nullopt)
+    ask(ui, action, "Group ride",
+        [group](auto& client, auto& desk) { return joinGroupRide(client, desk, *group); },
+        {"/groups/ride", &RoomsUi::joinedGroup});
 }
 
 void RoomsUi::copyCode(Ui& ui, const UiAction& action) {

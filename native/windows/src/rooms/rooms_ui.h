@@ -15,6 +15,7 @@ namespace pvw {
 class RideChoice;
 class Rider;
 class Ui;
+struct Click;
 struct UiAction;
 
 // What the program lends to riding together. All are called on the main thread; whatever is missing is
@@ -41,10 +42,9 @@ class RoomsUi {
 
   // Before it only what needs no server works.
   void start(const std::string& socialUrl, bool offline);
-  // Action::Room: "open", "alone", "friends", "join", "group-ride" or "copy", and what it is about.
-  bool handle(Ui& ui, const UiAction& action);  // false: an unknown word
-  void forgetRider();                           // somebody else has signed in, or nobody is any more
-  void update();                                // once a frame: takes what the requests have brought
+  std::vector<Click> clicks(Ui& ui);
+  void forgetRider();  // somebody else has signed in, or nobody is any more
+  void update();       // once a frame: takes what the requests have brought
 
   const RoomView& view() const { return view_; }
 
@@ -63,6 +63,9 @@ class RoomsUi {
   void ask(Ui& ui, const UiAction& action, const char* tap, Request request, Step step);
   void finish(Ui& ui, std::uint32_t number, const Step& step, const RoomResult& result);
   void copyCode(Ui& ui, const UiAction& action);
+  void create(Ui& ui, const UiAction& action);
+  void joinByCode(Ui& ui, const UiAction& action);
+  void joinGroup(Ui& ui, const UiAction& action);
   void created(const RoomResult& result);
   void joinedByCode(const RoomResult& result);
   void joinedGroup(const RoomResult& result);

@@ -52,20 +52,18 @@ void schedule(SocialHub& hub, const UiAction& action) {
            });
 }
 
-bool act(SocialHub& hub, Ui&, const UiAction& action) {
-  if (action.kind == Action::ScheduleRide) {
-    schedule(hub, action);
-    return true;
-  }
-  if (action.kind != Action::JoinEvent) return false;
+void join(SocialHub& hub, const UiAction& action) {
   if (hub.host.joinEvent) hub.host.joinEvent(action.text, action.text2);
-  return true;
 }
 
 }  // namespace
 
 SocialArea eventArea() {
-  return {.list = SocialList::Events, .fetch = fetchEvents, .forget = forget, .step = step, .act = act};
+  return {.list = SocialList::Events,
+          .fetch = fetchEvents,
+          .forget = forget,
+          .step = step,
+          .clicks = {{Action::ScheduleRide, "", schedule}, {Action::JoinEvent, "", join}}};
 }
 
 }  // namespace pvw

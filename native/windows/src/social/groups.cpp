@@ -147,36 +147,24 @@ void acceptInvitation(SocialHub& hub, const UiAction& action) {
            [&hub](Ui& ui, const SocialResult& result) { showNewGroup(hub, ui, result); });
 }
 
-bool act(SocialHub& hub, Ui&, const UiAction& action) {
-  switch (action.kind) {
-    case Action::JoinGroup:
-      join(hub, action);
-      return true;
-    case Action::LeaveGroup:
-      leave(hub, action);
-      return true;
-    case Action::CreateGroup:
-      create(hub, action);
-      return true;
-    case Action::AcceptInvitation:
-      acceptInvitation(hub, action);
-      return true;
-    case Action::DeleteGroup:
-      remove(hub, action);
-      return true;
-    case Action::FoundersCard:
-      hub.hideFoundersCard();
-      hub.tapped("Founders: not now");
-      return true;
-    default:
-      return false;
-  }
+void hideFoundersCard(SocialHub& hub, const UiAction&) {
+  hub.hideFoundersCard();
+  hub.tapped("Founders: not now");
+}
+
+std::vector<SocialClick> clicks() {
+  return {
+      {Action::JoinGroup, "", join},     {Action::LeaveGroup, "", leave},
+      {Action::CreateGroup, "", create}, {Action::AcceptInvitation, "", acceptInvitation},
+      {Action::DeleteGroup, "", remove}, {Action::FoundersCard, "", hideFoundersCard},
+  };
 }
 
 }  // namespace
 
 SocialArea groupArea() {
-  return {.list = SocialList::Groups, .fetch = fetchGroups, .forget = forget, .step = step, .act = act};
+  return {
+      .list = SocialList::Groups, .fetch = fetchGroups, .forget = forget, .step = step, .clicks = clicks()};
 }
 
 }  // namespace pvw

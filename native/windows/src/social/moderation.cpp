@@ -34,15 +34,23 @@ void refreshAfterBlocks(SocialHub& hub) {
   hub.log("blocks-changed", pv::Json::object());
 }
 
-void report(SocialHub& hub, const std::string& kind, const UiAction& action) {
+bool mayAsk(SocialHub& hub) {
+  if (hub.reachable()) return true;
+  hub.state.message = "Reporting and blocking need the network.";
+  hub.answer(hub.request(), Outcome::Refused);
+  return false;
+}
+
+// text: what is reported, text2: its id, text3: a note.
+void report(SocialHub& hub, const UiAction& action) {
   constexpr const char* reasons[] = {"spam",     "harassment",    "hate", "sexual",
                                      "violence", "impersonation", "other"};
   constexpr std::size_t longestNote = 500;
-  if (action.index < 0 || action.index >= static_cast<int>(std::size(reasons))) return;
+  if (!mayAsk(hub) || action.index < 0 || action.index >= static_cast<int>(std::size(reasons))) return;
   pv::Json body = pv::Json::object();
-  body.set("kind", kind).set("targetId", action.text2).set("reason", reasons[action.index]);
+  body.set("kind", action.text).set("targetId", action.text2).set("reason", reasons[action.index]);
   if (!action.text3.empty()) body.set("note", pv::truncateBytes(action.text3, longestNote));
-  hub.send("Report: " + kind, "POST", "/reports", body, [&hub](Ui&, const SocialResult& result) {
+  hub.send("Report: " + action.text, "POST", "/reports", body, [&hub](Ui&, const SocialResult& result) {
     if (result.ok())
       hub.state.message = pv::social::riderText(result.body["message"], pv::social::longestText,
                                                 "Thanks — we’ll review it within 24 hours.");
@@ -50,6 +58,7 @@ void report(SocialHub& hub, const std::string& kind, const UiAction& action) {
 }
 
 void block(SocialHub& hub, const UiAction& action) {
+  if (!mayAsk(hub)) return;
   hub.send("Block: " + action.text2, "POST", "/blocks",
            pv::Json::object().set("kind", action.text2).set("id", action.text3),
            [&hub](Ui&, const SocialResult& result) {
@@ -62,8 +71,9 @@ void block(SocialHub& hub, const UiAction& action) {
            });
 }
 
-void unblock(SocialHub& hub, const std::string& rider) {
-  if (rider.empty()) return;
+void unblock(SocialHub& hub, const UiAction& action) {
+  const std::string& rider = action.text2;
+  if (!mayAsk(hub) || rider.empty()) return;
   hub.send("Unblock", "DELETE", idPath("/blocks/", rider), {}, [&hub](Ui&, const SocialResult& result) {
     if (result.ok()) refreshAfterBlocks(hub);
   });
@@ -74,36 +84,33 @@ void openPage(SocialHub& hub, const std::string& address, const char* label) {
   hub.tapped(label);
 }
 
-void agree(SocialHub& hub) {
+void agree(SocialHub& hub, const UiAction&) {
   hub.state.guidelinesAcknowledged = true;
   if (hub.host.acknowledgeGuidelines) hub.host.acknowledgeGuidelines();
   hub.tapped("Community guidelines: I agree");
 }
 
-bool act(SocialHub& hub, Ui&, const UiAction& action) {
-  if (action.kind != Action::Moderation && action.kind != Action::Report) return false;
-  const bool reports = action.kind == Action::Report;
-  const std::string& verb = action.text;
-  if (!reports && verb == "guidelines")
-    return openPage(hub, hub.state.guidelinesUrl, "Community guidelines"), true;
-  if (!reports && verb == "support") return openPage(hub, hub.state.supportUrl, "Support"), true;
-  if (!reports && verb == "ack") return agree(hub), true;
-  if (!reports && verb == "blocks") return hub.refresh({SocialList::Blocks}), true;
-  if (!hub.reachable()) {
-    hub.state.message = "Reporting and blocking need the network.";
-    hub.answer(hub.request(), Outcome::Refused);
-    return true;
-  }
-  if (reports) report(hub, verb, action);
-  if (!reports && verb == "block") block(hub, action);
-  if (!reports && verb == "unblock") unblock(hub, action.text2);
-  return true;
+std::vector<SocialClick> clicks() {
+  return {
+      {Action::Report, "", report},
+      {Action::Moderation, "block", block},
+      {Action::Moderation, "unblock", unblock},
+      {Action::Moderation, "blocks",
+       [](SocialHub& hub, const UiAction&) { hub.refresh({SocialList::Blocks}); }},
+      {Action::Moderation, "ack", agree},
+      {Action::Moderation, "guidelines",
+       [](SocialHub& hub, const UiAction&) {
+         openPage(hub, hub.state.guidelinesUrl, "Community guidelines");
+       }},
+      {Action::Moderation, "support",
+       [](SocialHub& hub, const UiAction&) { openPage(hub, hub.state.supportUrl, "Support"); }},
+  };
 }
 
 }  // namespace
 
 SocialArea moderationArea() {
-  return {.list = SocialList::Blocks, .fetch = fetchBlocks, .forget = forget, .act = act};
+  return {.list = SocialList::Blocks, .fetch = fetchBlocks, .forget = forget, .clicks = clicks()};
 }
 
 }  // namespace pvw

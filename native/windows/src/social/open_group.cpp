@@ -75,6 +75,11 @@ void showWorlds(SocialHub& hub) {
 
 // --- actions on the open group ---
 
+void open(SocialHub& hub, const UiAction& action) {
+  openGroup(hub, action.text.empty() ? hub.state.openGroupId : action.text);
+  if (!action.text.empty()) hub.log("screen", pv::Json::object().set("community", action.text));
+}
+
 void post(SocialHub& hub, const UiAction& action) {
   const bool feedback = action.kind == Action::GroupFeedback;
   pv::Json body = pv::Json::object();
@@ -89,7 +94,7 @@ void post(SocialHub& hub, const UiAction& action) {
            });
 }
 
-void makeInvitation(SocialHub& hub) {
+void makeInvitation(SocialHub& hub, const UiAction&) {
   constexpr int days = 7, riders = 25;  // as the dialog says
   const std::string group = currentGroupId(hub.state);
   hub.send("Create invitation", "POST", idPath("/groups/", group, "/invites"),
@@ -113,32 +118,18 @@ void changeMember(SocialHub& hub, const UiAction& action) {
            });
 }
 
-bool act(SocialHub& hub, Ui&, const UiAction& action) {
-  switch (action.kind) {
-    case Action::OpenGroup:
-      openGroup(hub, action.text.empty() ? hub.state.openGroupId : action.text);
-      if (!action.text.empty()) hub.log("screen", pv::Json::object().set("community", action.text));
-      return true;
-    case Action::GroupPost:
-    case Action::GroupFeedback:
-      post(hub, action);
-      return true;
-    case Action::Invitation:
-      makeInvitation(hub);
-      return true;
-    case Action::GroupRole:
-    case Action::RemoveMember:
-      changeMember(hub, action);
-      return true;
-    default:
-      return false;
-  }
+std::vector<SocialClick> clicks() {
+  return {
+      {Action::OpenGroup, "", open},         {Action::GroupPost, "", post},
+      {Action::GroupFeedback, "", post},     {Action::Invitation, "", makeInvitation},
+      {Action::GroupRole, "", changeMember}, {Action::RemoveMember, "", changeMember},
+  };
 }
 
 }  // namespace
 
 SocialArea openGroupArea() {
-  return {.list = SocialList::Group, .fetch = reloadOpenGroup, .step = showWorlds, .act = act};
+  return {.list = SocialList::Group, .fetch = reloadOpenGroup, .step = showWorlds, .clicks = clicks()};
 }
 
 }  // namespace pvw

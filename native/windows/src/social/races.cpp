@@ -181,8 +181,8 @@ std::string enteredText(const SocialResult& result) {
   return "You are in category " + pv::jsonStringOr(result.body["category"], "") + ".";
 }
 
-void enterOpenRace(SocialHub& hub, const std::string& id) {
-  enter(hub, id, hub.state.races.category, [&hub, id](Ui&, const SocialResult& result) {
+void enterOpenRace(SocialHub& hub, const ListedRace& race) {
+  enter(hub, race.id, hub.state.races.category, [&hub, id = race.id](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
     hub.state.message = enteredText(result);
     hub.log("race-entered", pv::Json::object().set("race", id));
@@ -190,9 +190,9 @@ void enterOpenRace(SocialHub& hub, const std::string& id) {
   });
 }
 
-void withdraw(SocialHub& hub, const std::string& id) {
-  hub.send("Race: withdraw", "DELETE", idPath("/races/", id, "/entry"), {},
-           [&hub, id](Ui&, const SocialResult& result) {
+void withdraw(SocialHub& hub, const ListedRace& race) {
+  hub.send("Race: withdraw", "DELETE", idPath("/races/", race.id, "/entry"), {},
+           [&hub, id = race.id](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
              hub.state.message = "Withdrawn.";
              refresh(hub, id);
@@ -216,8 +216,9 @@ void scheduled(SocialHub& hub, const SocialResult& result) {
   });
 }
 
-void schedule(SocialHub& hub, const std::string& group, double when) {
-  const double start = std::floor(when);
+void schedule(SocialHub& hub, const UiAction& action) {
+  const std::string& group = action.text2;
+  const double start = std::floor(action.value);
   pv::Json body =
       pv::Json::object().set("startsAt", start).set("key", pv::formatNumber("%.0f", start) + "|" + group);
   if (!group.empty()) body.set("group", group);
@@ -225,8 +226,8 @@ void schedule(SocialHub& hub, const std::string& group, double when) {
            [&hub](Ui&, const SocialResult& result) { scheduled(hub, result); });
 }
 
-void cancel(SocialHub& hub, const std::string& id) {
-  hub.send("Race: cancel", "DELETE", idPath("/races/", id), {}, [&hub](Ui&, const SocialResult& result) {
+void cancel(SocialHub& hub, const ListedRace& race) {
+  hub.send("Race: cancel", "DELETE", idPath("/races/", race.id), {}, [&hub](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
     hub.state.message = "Race cancelled.";
     hub.state.races.openId.clear();
@@ -249,7 +250,8 @@ void join(SocialHub& hub, const ListedRace& race) {
 
 // --- the hub's side ---
 
-void chooseCategory(SocialHub& hub, std::int32_t place) {
+void chooseCategory(SocialHub& hub, const UiAction& action) {
+  const std::int32_t place = action.index;
   const ListedRace* race = hub.state.races.open();
   if (!race || place < 0 || static_cast<std::size_t>(place) >= race->categories.size()) return;
   hub.state.races.category = race->categories[static_cast<std::size_t>(place)].id;
@@ -258,25 +260,31 @@ void chooseCategory(SocialHub& hub, std::int32_t place) {
   drawSimulated(hub);
 }
 
-// text: what to do; text2: the race, or for "schedule" the group; index: a category or a simulated rider.
-bool act(SocialHub& hub, Ui&, const UiAction& action) {
-  if (action.kind != Action::Race) return false;
-  const std::string &verb = action.text, &id = action.text2;
-  SocialRaces& races = hub.state.races;
-  if (verb == "open") openRace(hub, id);
-  if (verb == "category") chooseCategory(hub, action.index);
-  if (verb == "schedule") schedule(hub, id, action.value);
-  if (verb == "persona") {
-    races.persona = action.index;
-    hub.tapped("Race: persona");
-  }
-  const auto race = std::ranges::find(races.list, id, &ListedRace::id);
-  if (race == races.list.end()) return true;
-  if (verb == "enter") enterOpenRace(hub, id);
-  if (verb == "withdraw") withdraw(hub, id);
-  if (verb == "cancel") cancel(hub, id);
-  if (verb == "join") join(hub, *race);
-  return true;
+void chooseSimulated(SocialHub& hub, const UiAction& action) {
+  hub.state.races.persona = action.index;
+  hub.tapped("Race: persona");
+}
+
+// It may have gone from the list since it was drawn.
+template <void (*act)(SocialHub& hub, const ListedRace& race)>
+void withRace(SocialHub& hub, const UiAction& action) {
+  const std::vector<ListedRace>& list = hub.state.races.list;
+  const auto race = std::ranges::find(list, action.text2, &ListedRace::id);
+  if (race != list.end()) act(hub, *race);
+}
+
+// text2: the race, or for "schedule" the group; index: a category or a simulated rider.
+std::vector<SocialClick> clicks() {
+  return {
+      {Action::Race, "open", [](SocialHub& hub, const UiAction& action) { openRace(hub, action.text2); }},
+      {Action::Race, "category", chooseCategory},
+      {Action::Race, "persona", chooseSimulated},
+      {Action::Race, "schedule", schedule},
+      {Action::Race, "enter", withRace<enterOpenRace>},
+      {Action::Race, "withdraw", withRace<withdraw>},
+      {Action::Race, "cancel", withRace<cancel>},
+      {Action::Race, "join", withRace<join>},
+  };
 }
 
 // Entries and results, and the races of closed groups.
@@ -316,7 +324,7 @@ void postRaceResult(SocialHub& hub, const std::string& raceId, const pv::social:
 }
 
 SocialArea raceArea() {
-  return {.list = SocialList::Races, .fetch = fetchRaces, .forget = forget, .step = step, .act = act};
+  return {.list = SocialList::Races, .fetch = fetchRaces, .forget = forget, .step = step, .clicks = clicks()};
 }
 
 }  // namespace pvw

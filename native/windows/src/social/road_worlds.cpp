@@ -143,7 +143,7 @@ void open(SocialHub& hub, const UiAction& action) {
   refresh(hub);
 }
 
-void order(SocialHub& hub) {
+void order(SocialHub& hub, const UiAction&) {
   SocialLibrary& view = hub.state.library;
   if (view.buildBusy) return;
   if (!hub.reachable()) {
@@ -182,7 +182,7 @@ void order(SocialHub& hub) {
   });
 }
 
-void ride(SocialHub& hub) {
+void ride(SocialHub& hub, const UiAction&) {
   const WorldBuild& build = hub.state.library.generation;
   if (build.state == WorldBuildState::ready && hub.host.rideBuiltWorld) hub.host.rideBuiltWorld(build);
 }
@@ -226,7 +226,7 @@ void listLibrary(SocialHub& hub, const pv::Json& creations, const pv::Json& grou
            pv::jsonStringOr(group["visibility"], "") == "private" ? "By invitation" : "Open to everyone"});
 }
 
-void openLibrary(SocialHub& hub) {
+void openLibrary(SocialHub& hub, const UiAction&) {
   SocialLibrary& view = hub.state.library;
   view.riderName = hub.host.rider ? hub.host.rider->name() : "";
   listLibrary(hub, {}, {});  // what this PC knows is there at once
@@ -247,25 +247,18 @@ void openLibrary(SocialHub& hub) {
 
 // --- the area ---
 
-bool act(SocialHub& hub, Ui&, const UiAction& action) {
-  if (action.kind != Action::Share) return false;
-  if (action.text == "road-shown")
-    follow(hub, action.text2);
-  else if (action.text == "who-edits")
-    askWhoEdits(hub, action.text2);
-  else if (action.text == "build-open")
-    open(hub, action);
-  else if (action.text == "build-refresh")
-    refresh(hub);
-  else if (action.text == "build-request")
-    order(hub);
-  else if (action.text == "build-ride")
-    ride(hub);
-  else if (action.text == "creator-open")
-    openLibrary(hub);
-  else
-    return false;
-  return true;
+std::vector<SocialClick> clicks() {
+  return {
+      {Action::Share, "road-shown",
+       [](SocialHub& hub, const UiAction& action) { follow(hub, action.text2); }},
+      {Action::Share, "who-edits",
+       [](SocialHub& hub, const UiAction& action) { askWhoEdits(hub, action.text2); }},
+      {Action::Share, "build-open", open},
+      {Action::Share, "build-refresh", [](SocialHub& hub, const UiAction&) { refresh(hub); }},
+      {Action::Share, "build-request", order},
+      {Action::Share, "build-ride", ride},
+      {Action::Share, "creator-open", openLibrary},
+  };
 }
 
 // Who has signed in or out sees what is open anew.
@@ -296,7 +289,7 @@ void forget(SocialHub& hub) {
 }  // namespace
 
 SocialArea roadWorldArea() {
-  return {.list = SocialList::Creations, .forget = forget, .step = step, .act = act};
+  return {.list = SocialList::Creations, .forget = forget, .step = step, .clicks = clicks()};
 }
 
 }  // namespace pvw

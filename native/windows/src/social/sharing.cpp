@@ -197,7 +197,7 @@ void takeRoad(SocialHub& hub, const Ui& ui, const std::string& id, const SharedR
   if (hub.host.openRoad) hub.host.openRoad(road.id);
 }
 
-void keepItem(SocialHub& hub) {
+void keepItem(SocialHub& hub, const UiAction&) {
   OpenedShare& opened = hub.state.opened;
   const pv::social::SharedItem& item = opened.item;
   if (!opened.loaded || opened.busy) return;
@@ -221,7 +221,7 @@ void keepItem(SocialHub& hub) {
   });
 }
 
-void removeItem(SocialHub& hub) {
+void removeItem(SocialHub& hub, const UiAction&) {
   OpenedShare& opened = hub.state.opened;
   if (opened.busy || !opened.mayRemove || !mayAsk(hub, opened.message)) return;
   opened.busy = true;
@@ -240,22 +240,18 @@ void removeItem(SocialHub& hub) {
   });
 }
 
-bool act(SocialHub& hub, Ui&, const UiAction& action) {
-  if (action.kind != Action::Share) return false;
-  const std::pair<std::string_view, void (*)(SocialHub&, const UiAction&)> rows[] = {
-      {"share-open", openShare},
-      {"share-save", saveShare},
-      {"shared-open", openItem},
-      {"shared-keep", [](SocialHub& to, const UiAction&) { keepItem(to); }},
-      {"shared-remove", [](SocialHub& to, const UiAction&) { removeItem(to); }},
+template <void (*act)(SocialHub& hub, const UiAction& action)>
+void logged(SocialHub& hub, const UiAction& action) {
+  hub.log("share", pv::Json::object().set("cmd", action.text));
+  act(hub, action);
+}
+
+std::vector<SocialClick> clicks() {
+  return {
+      {Action::Share, "share-open", logged<openShare>},     {Action::Share, "share-save", logged<saveShare>},
+      {Action::Share, "shared-open", logged<openItem>},     {Action::Share, "shared-keep", logged<keepItem>},
+      {Action::Share, "shared-remove", logged<removeItem>},
   };
-  for (const auto& [command, handle] : rows) {
-    if (command != action.text) continue;
-    hub.log("share", pv::Json::object().set("cmd", action.text));
-    handle(hub, action);
-    return true;
-  }
-  return false;
 }
 
 void forget(SocialHub& hub) {
@@ -266,7 +262,7 @@ void forget(SocialHub& hub) {
 }  // namespace
 
 SocialArea sharingArea() {
-  return {.list = SocialList::Creations, .forget = forget, .act = act};
+  return {.list = SocialList::Creations, .forget = forget, .clicks = clicks()};
 }
 
 }  // namespace pvw

@@ -1,6 +1,7 @@
 // What the social screens ask for that belongs to no area.
 #include "social/open_group.h"
 #include "social/social_area.h"
+#include "ui/clicks.h"
 
 namespace pvw {
 namespace {
@@ -27,33 +28,36 @@ void reload(SocialHub& hub, const Ui& ui) {
   }
 }
 
+void openWorld(SocialHub& hub, const UiAction& action) {
+  if (hub.host.openWorld) hub.host.openWorld(action.text);
+}
+void rideWorld(SocialHub& hub, const UiAction& action) {
+  if (hub.host.rideWorld) hub.host.rideWorld(action.text);
+}
+void openStudio(SocialHub& hub, const UiAction&) {
+  if (hub.host.openUrl) hub.host.openUrl(hub.state.studioUrl);
+  hub.tapped("Open in Studio");
+}
+
 }  // namespace
 
-bool SocialHub::handleAction(Ui& ui, const UiAction& action) {
-  ui_ = &ui;
-  request_ = action.request;
+std::vector<Click> SocialHub::clicks(Ui& ui) {
+  std::vector<Click> all;
+  const auto add = [&](Action kind, std::string_view word, auto act) {
+    all.push_back({kind, word, [this, &ui, act](const UiAction& action) {
+                     ui_ = &ui;
+                     request_ = action.request;
+                     act(*this, action);
+                   }});
+  };
   for (const SocialArea& area : allSocialAreas())
-    if (area.act && area.act(*this, ui, action)) return true;
-  switch (action.kind) {
-    case Action::TabShown:
-      showTab(*this, action);
-      return true;
-    case Action::SocialBack:
-      reload(*this, ui);
-      return true;
-    case Action::OpenWorldById:
-      if (host.openWorld) host.openWorld(action.text);
-      return true;
-    case Action::RideWorldById:
-      if (host.rideWorld) host.rideWorld(action.text);
-      return true;
-    case Action::WebStudio:
-      if (host.openUrl) host.openUrl(state.studioUrl);
-      tapped("Open in Studio");
-      return true;
-    default:
-      return false;
-  }
+    for (const SocialClick& click : area.clicks) add(click.kind, click.word, click.act);
+  add(Action::TabShown, "", showTab);
+  add(Action::SocialBack, "", [&ui](SocialHub& hub, const UiAction&) { reload(hub, ui); });
+  add(Action::OpenWorldById, "", openWorld);
+  add(Action::RideWorldById, "", rideWorld);
+  add(Action::WebStudio, "", openStudio);
+  return all;
 }
 
 }  // namespace pvw

@@ -3,6 +3,7 @@
 #include <initializer_list>
 #include <stop_token>
 #include <string>
+#include <vector>
 
 #include "social/social_host.h"
 #include "social/social_state.h"
@@ -15,7 +16,7 @@
 namespace pvw {
 
 class Ui;
-struct UiAction;
+struct Click;
 
 // Applies what a job brought, on the main thread. May be empty.
 using SocialContinuation = std::function<void(Ui& ui)>;
@@ -46,8 +47,7 @@ class SocialHub {
   void start(const Setup& setup);  // a second call does nothing
   void pump(Ui& ui);               // once a frame
   void forgetRider(const Ui& ui);  // somebody else has signed in, or nobody is any more
-  // False when the action is not a social one.
-  bool handleAction(Ui& ui, const UiAction& action);
+  std::vector<Click> clicks(Ui& ui);
 
   bool reachable() const { return started_ && !setup_.offline; }
   bool mayAskAgain() const;  // for what isn't urgent

@@ -135,35 +135,25 @@ void create(SocialHub& hub, const UiAction& action) {
 
 }  // namespace
 
-bool tourAction(SocialHub& hub, Ui&, const UiAction& action) {
-  if (action.kind != Action::Tour) return false;
-  const struct {
-    std::string_view verb;
-    void (*run)(SocialHub& hub, const UiAction& action);
-  } rows[] = {
-      {"open", open},
-      {"expand", showStage},
-      {"category", chooseCategory},
-      {"jersey", chooseBoard},
-      {"view", chooseView},
-      {"ride", ride},
-      {"restart", startAgain},
-      {"delete", remove},
-      {"new", begin},
-      {"add", add},
-      {"up", changeStage<moveUp>},
-      {"down", changeStage<moveDown>},
-      {"remove", changeStage<takeOut>},
-      {"tt", changeStage<switchTimeTrial>},
-      {"group", share},
-      {"create", create},
+std::vector<SocialClick> tourClicks() {
+  return {
+      {Action::Tour, "open", open},
+      {Action::Tour, "expand", showStage},
+      {Action::Tour, "category", chooseCategory},
+      {Action::Tour, "jersey", chooseBoard},
+      {Action::Tour, "view", chooseView},
+      {Action::Tour, "ride", ride},
+      {Action::Tour, "restart", startAgain},
+      {Action::Tour, "delete", remove},
+      {Action::Tour, "new", begin},
+      {Action::Tour, "add", add},
+      {Action::Tour, "up", changeStage<moveUp>},
+      {Action::Tour, "down", changeStage<moveDown>},
+      {Action::Tour, "remove", changeStage<takeOut>},
+      {Action::Tour, "tt", changeStage<switchTimeTrial>},
+      {Action::Tour, "group", share},
+      {Action::Tour, "create", create},
   };
-  for (const auto& row : rows) {
-    if (row.verb != action.text) continue;
-    row.run(hub, action);
-    return true;
-  }
-  return false;
 }
 
 }  // namespace pvw

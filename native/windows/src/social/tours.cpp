@@ -158,7 +158,8 @@ void reportTourStage(SocialHub& hub, const pv::social::StageReport& report) {
 }
 
 SocialArea tourArea() {
-  return {.list = SocialList::Tours, .fetch = fetchTours, .forget = forget, .step = step, .act = tourAction};
+  return {
+      .list = SocialList::Tours, .fetch = fetchTours, .forget = forget, .step = step, .clicks = tourClicks()};
 }
 
 }  // namespace pvw

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "social/social_hub.h"
+#include "social/social_area.h"
 
 namespace pvw {
 
@@ -22,6 +22,6 @@ void reportTourStage(SocialHub& hub, const pv::social::StageReport& report);
 void completeStages(const SocialHub& hub, std::vector<pv::social::TourStage>& stages);
 
 // What the tours' screens ask for; see tour_actions.cpp.
-bool tourAction(SocialHub& hub, Ui& ui, const UiAction& action);
+std::vector<SocialClick> tourClicks();
 
 }  // namespace pvw

@@ -5,6 +5,7 @@
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
 #include "pv/base/text.h"
+#include "worlds/world_page.h"
 
 // A journey of six stages whose rider is in the third.
 namespace pvw {

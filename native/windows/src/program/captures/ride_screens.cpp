@@ -92,7 +92,7 @@ bool showHomeAfterRide(CaptureRun& run, App&) {
 // What the figures say of the road.
 void describeRide(const App& app, pv::Json& report) {
   const RideHud& hud = app.views.ride.hud;
-  report.set("ride", pv::Json::object().set("title", hud.title).set("toGo", hud.toGo));
+  report.set("ride", pv::Json::object().set("title", hud.road.title).set("toGo", hud.road.toGo));
 }
 
 }  // namespace

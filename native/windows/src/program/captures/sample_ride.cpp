@@ -52,18 +52,18 @@ SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
     elevations.push_back(elevationAt(share));
     road.push_back(placeAt(share));
   }
-  hud.title = "Col de la Croix-Haute — Forêt d'Été";
-  hud.climbName = "Montée des Mélèzes";
-  hud.power = hud.simulatedPower = 237;
+  hud.road.title = "Col de la Croix-Haute — Forêt d'Été";
+  hud.road.climbName = "Montée des Mélèzes";
+  hud.power.watts = hud.power.simulated = 237;
   hud.speedKmh = 18.4;
-  hud.distance = 4620;
-  hud.routeLength = roadLength;
-  hud.progress = hud.distance / roadLength;
-  hud.grade = 0.074;
-  hud.toGo = 1260;
-  hud.toClimb = 96;
-  hud.climbTime = 754;
-  hud.climbFull = true;
+  hud.road.distance = 4620;
+  hud.road.length = roadLength;
+  hud.road.progress = hud.road.distance / roadLength;
+  hud.road.grade = 0.074;
+  hud.road.toGo = 1260;
+  hud.road.toClimb = 96;
+  hud.road.climbTime = 754;
+  hud.road.climbFull = true;
   hud.rideDistance = 4620;
   hud.climbed = 218;
   hud.rideTime = 1063;
@@ -71,10 +71,10 @@ SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
   hud.hasCadence = hud.hasHeartRate = true;
   hud.cadence = 86;
   hud.heartRate = 148;
-  hud.powerFrom = pv::PowerFrom::trainer;
-  hud.headlightLabel = "Light med";
-  hud.profile = &elevations;
-  hud.mapPoints = &road;
+  hud.power.from = pv::PowerFrom::trainer;
+  hud.light = "Light med";
+  hud.road.profile = &elevations;
+  hud.road.mapPoints = &road;
   hud.readout = "60 fps  ·  GPU 6.2 ms  ·  1920x1080\n1.8M tris  ·  412 draws";
 
   summary = {.title = "Col de la Croix-Haute — Forêt d'Été",
@@ -85,7 +85,7 @@ SampleRide::SampleRide(int sensorCount) : sensors(sensorsNearby(sensorCount)) {
              .canSave = true,
              .savingEnabled = true,
              .footerNote = "Save keeps it on this PC. Sign in to send it to your account."};
-  loading = {.name = hud.title,
+  loading = {.name = hud.road.title,
              .subtitle = "Drôme, France",
              .status = "Building the forest…",
              .progress = 0.62,
@@ -123,11 +123,11 @@ void SampleRide::happen() {
       "the first to chase.";
   hud.race.commentaryPlay = true;
   hud.race.commentaryAlpha = 1;
-  hud.summitTitle = hud.climbName + " · summit";
+  hud.summitTitle = hud.road.climbName + " · summit";
   hud.summitDetail = "21:14  ·  4.8 km  ·  310 m";
   hud.summitNote = "Timed from the polka-dot line to the banner.";
-  hud.nextStage = "Vallée de l'Ouvèze";
-  hud.stageEndProgress = 0.7f;
+  hud.stageEnd.nextStage = "Vallée de l'Ouvèze";
+  hud.stageEnd.timeLeft = 0.7f;
   hud.room.status = "riding";
   hud.room.riders = 5;
   hud.room.offered = hud.room.on = true;
@@ -157,15 +157,15 @@ void SampleRide::finishRace() {
 }
 
 void SampleRide::losePower() {
-  hud.powerFrom = pv::PowerFrom::lost;
-  hud.power = 0;
+  hud.power.from = pv::PowerFrom::lost;
+  hud.power.watts = 0;
 }
 
 void SampleRide::awaitPower() {
-  hud.powerFrom = pv::PowerFrom::awaited;
-  hud.awaitedSensor = "KICKR 4295";
-  hud.awaitedIsTrainer = true;
-  hud.power = hud.speedKmh = 0;
+  hud.power.from = pv::PowerFrom::awaited;
+  hud.power.awaited = "KICKR 4295";
+  hud.power.awaitedIsTrainer = true;
+  hud.power.watts = hud.speedKmh = 0;
 }
 
 void SampleRide::show(UiFrame& frame) const {

@@ -5,7 +5,6 @@
 #include "program/app.h"
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
-#include "program/events/stage_change.h"
 #include "program/report.h"
 #include "program/stage_copy.h"
 #include "pv/world/next_world.h"
@@ -44,7 +43,8 @@ bool joinNext(App& app, const std::string& nextId, std::string& refused, pv::Jso
   refused = next->refusal;
   if (next->state != NextStage::State::ready) return app.errors.fail("the next stage: " + next->error);
   if (!next->link) return app.errors.fail("the stages did not link: " + refused);
-  attachNextStage(app);
+  app.stages.joinNext();
+  showStages(app);
   const StageCopy& copy = *app.stages.beside->copy;
   section = next->link->stats;
   section.set("linkMs", std::round(next->linkMs)).set("nextBuildMs", std::round(next->loadMs));
@@ -102,7 +102,8 @@ int runStageJointCapture(App& app) {
   if (link) report.set("link", link);
   if (frame) report.set("frame", frame);
   report.set("passesMissing", missing);
-  endStageStream(app);
+  app.stages.end();
+  if (app.stages.takeChange()) showStages(app);
   return run.finish(report);
 }
 

@@ -2,7 +2,7 @@
 #include "program/captures/capture_run.h"
 #include "program/captures/sample_training.h"
 #include "program/captures/screens.h"
-#include "program/events/pace_coach.h"
+#include "ride/pace_coach.h"
 #include "program/events/road_world.h"
 #include "workouts/screens/train_screens.h"
 

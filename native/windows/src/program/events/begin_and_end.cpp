@@ -7,10 +7,11 @@
 #include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/home_actions.h"
-#include "program/events/pace_coach.h"
 #include "program/events/riding_together.h"
 #include "program/report.h"
 #include "program/session_log.h"
+#include "program/stage_copy.h"
+#include "program/start_studio.h"
 #include "program/world_change.h"
 #include "ride/ride_state.h"
 #include "worlds/world_files.h"
@@ -68,8 +69,8 @@ void beginRace(App& app) {
 void beginRoad(App& app) {
   beginRecord(app);
   app.services.workouts.startRideWorkout();
-  beginPaceCoach(app);
-  beginSky(app);
+  app.coachedRide.begin(app.rideState, app.stage->roadLine.length());
+  app.sky.beginRide();
   beginRace(app);  // may put the rider on its grid
 }
 
@@ -82,28 +83,38 @@ void beginRide(App& app) {
   sendLog(app, "scene-ready");
 }
 
-void goOnRiding(App& app, NextStage& next, NextRide ride, const std::function<void()>& changeRoads) {
+void followStages(App& app) {
+  if (app.raceRide.on() && !app.road.onCourse()) return;  // which ends where its road does
+  StageStream& stages = app.stages;
+  stages.update();
+  if (const std::string world = stages.takeWanted(); !world.empty())
+    stages.load(world, askForStudioEdits(app, world), ensureStageStore(app));
+  if (stages.wantsPreparing()) stages.prepare(stageCopier(*app.renderer), ensureStageStore(app));
+  if (stages.takeRideOn()) goOnRiding(app, NextRide::another);
+  if (stages.takeChange()) showStages(app);
+}
+
+void goOnRiding(App& app, NextRide ride) {
   const std::string left = app.road.world();
   const double leftM = app.stage->roadLine.length();
+  const std::shared_ptr<NextStage> next = app.stages.rideOn(ride);
+  showStages(app, next->copy.get());
   if (!app.road.onCourse()) saveRideProgress(app.worlds, left, leftM, leftM);
-  app.road.rideOn(next.worldId);
   sendLog(app, "ride-end");
   app.log.clearRide();
   app.multiplayer.endRide();
 
-  changeRoads();
-
   app.road.standOn(app.stage->roadLine.length());
-  changeRecord(app, next, ride, leftM);
-  logStage(app, next);
+  changeRecord(app, *next, ride, leftM);
+  logStage(app, *next);
   app.raceRide.placeOnRoad(app.stage->roadLine);
-  beginPaceCoach(app);
+  app.coachedRide.begin(app.rideState, app.stage->roadLine.length());
   beginCompany(app, CompanyClock::running);
   if (ride == NextRide::another) {
-    if (app.sky.driver) app.sky.driver->beginRide();
+    app.sky.rideOn();
     return;  // the finish is still on show
   }
-  app.rideSession.showBanner({"On to " + next.title, app.knownRoads.titleOf(left) + " ridden · one ride", "",
+  app.rideSession.showBanner({"On to " + next->title, app.knownRoads.titleOf(left) + " ridden · one ride", "",
                               platform::nowSeconds() + 6});
 }
 
@@ -111,13 +122,15 @@ void leaveRide(App& app) {
   app.live.stop("ride ended");
   keepRidePlace(app);
   leaveJourneyStage(app);
-  endStageStream(app);
+  app.stages.end();
+  if (app.stages.takeChange()) showStages(app);
+  app.stages.freeLeft();
   app.rideSession.end();
   app.multiplayer.endRide();
   app.company.leave();
   app.services.workouts.endRideWorkout();
   app.services.history.markRidesForReload();
-  app.pace.coach.stop();
+  app.coachedRide.end();
   app.log.clearRide();
 }
 

@@ -1,12 +1,9 @@
 #pragma once
-#include <functional>
-
-#include "program/events/stage_change.h"
+#include "ride/stage_stream.h"
 
 namespace pvw {
 
 struct App;
-struct NextStage;
 
 // Who is told, and in which order, when a ride begins, goes on into the next stage and is over: whoever has
 // to do with one of these moments has a line there. What lies behind the end of a road is road_end.h's.
@@ -17,8 +14,9 @@ void beginRide(App& app);
 void beginRoad(App& app);
 void beginRace(App& app);  // against whom, if anybody; a tour's leader wears the jersey
 
-// The next stage follows this one. changeRoads puts it under the rider.
-void goOnRiding(App& app, NextStage& next, NextRide ride, const std::function<void()>& changeRoads);
+// What lies behind the road's end comes nearer. Every frame of a ride, before its step.
+void followStages(App& app);
+void goOnRiding(App& app, NextRide ride);  // the next stage follows this one
 
 void leaveRide(App& app);
 

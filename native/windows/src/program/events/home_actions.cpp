@@ -7,6 +7,7 @@
 #include "pv/route/gpx_import.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
+#include "worlds/world_page.h"
 #include "worlds/world_pictures.h"
 
 namespace pvw {

@@ -4,7 +4,6 @@
 
 #include "platform/clock.h"
 #include "program/app.h"
-#include "program/events/pace_coach.h"
 #include "program/events/riding_together.h"
 #include "program/events/road_end.h"
 #include "program/world_change.h"
@@ -64,7 +63,7 @@ void followKnownRoad(App& app) {
 
 void readRideSensors(App& app) {
   app.raceRide.holdAtStart(app.rideState);
-  app.rideSession.beginsAgain = behindTheLine(app) == BehindTheLine::sameRoad;
+  app.rideSession.beginsAgain = app.stages.behindTheLine() == BehindTheLine::sameRoad;
   const auto sheet = app.rideSession.readSensors(app.rideState, app.stage->roadLine, moment());
   if (!app.run.uiOn) return;
   if (sheet == RideSession::SensorSheet::close && app.ui.topSheet() == Sheet::PowerLost) app.ui.closeSheets();
@@ -83,7 +82,7 @@ void recordRide(App& app, double step) {
   // Who has lost the trainer in an interval finds it where it stood.
   const bool waits = app.rideState.paused || pv::isMissing(app.rideSession.input().powerFrom());
   app.services.workouts.advanceRideClock(step, app.rideState.speedKmh, waits);
-  stepPaceCoach(app, step, waits);
+  app.coachedRide.step(app.rideState, step, waits);
 }
 
 void announceSavedRides(App& app) {
@@ -143,6 +142,7 @@ void refreshRideView(App& app) {
   const std::string lapBefore = model.hud.lapTitle;
   model.fill(app.rideSession, app.rideState, input);
   model.hud.sensorLine = sensorStatusLine(app);
+  model.hud.light = app.sky.headlightLabel();
   if (!model.hud.lapTitle.empty() && model.hud.lapTitle != lapBefore) {
     const auto lap = app.rideSession.lapStatus(app.rideState.distanceM);
     app.log.event("track-lap",
@@ -150,7 +150,7 @@ void refreshRideView(App& app) {
   }
   model.hud.race = app.raceRide.view();
   model.summary.race = app.raceRide.finished();
-  showStageEnd(app, model.hud);
+  model.hud.stageEnd = app.stages.view();
   model.hud.room = app.multiplayer.view();
 }
 

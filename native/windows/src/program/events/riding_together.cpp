@@ -10,6 +10,7 @@
 #include "pv/route/gpx_import.h"
 #include "social/road_sharing.h"
 #include "toolbox/servers.h"
+#include "worlds/world_page.h"
 
 namespace pvw {
 namespace {
@@ -88,9 +89,14 @@ void startRooms(App& app) {
   app.rooms.start(app.options.socialBase, app.options.offline);
 }
 
-bool handleRoomAction(App& app, const UiAction& action) {
-  app.rooms.roads = roadDesk(app);  // for this request's worker
-  return app.rooms.handle(app.ui, action);
+std::vector<Click> roomClicks(App& app) {
+  std::vector<Click> clicks = app.rooms.clicks(app.ui);
+  for (Click& click : clicks)
+    click.act = [&app, act = std::move(click.act)](const UiAction& action) {
+      app.rooms.roads = roadDesk(app);  // for this request's worker
+      act(action);
+    };
+  return clicks;
 }
 
 void beginCompany(App& app, CompanyClock clock) {

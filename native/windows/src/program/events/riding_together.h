@@ -1,8 +1,10 @@
 #pragma once
+#include <vector>
 
 namespace pvw {
 
 struct App;
+struct Click;
 struct UiAction;
 
 // Riding with others, connected to the program's rides and screens. Main thread.
@@ -17,6 +19,6 @@ void logCompany(App& app);                  // once a frame: what has happened i
 void logRoomFigures(App& app, double fps);  // beside the ride's own
 
 void toggleCompany(App& app, const UiAction& action);
-bool handleRoomAction(App& app, const UiAction& action);
+std::vector<Click> roomClicks(App& app);
 
 }  // namespace pvw

@@ -5,27 +5,13 @@
 
 #include "platform/clock.h"
 #include "program/app.h"
-#include "program/events/stage_change.h"
+#include "program/events/begin_and_end.h"
 #include "program/world_change.h"
-#include "pv/base/format.h"
 #include "pv/ride/ride_step.h"
 #include "worlds/world_files.h"
 
 namespace pvw {
 namespace {
-
-using State = NextStage::State;
-
-// Why a journey's road ends here; "" when nothing is missing.
-std::string whyRoadEnds(App& app) {
-  if (app.raceRide.on() || app.road.onCourse()) return "";
-  const pv::collections::NextStep next =
-      app.journeys.service.afterStageFor(app.worlds.list, app.road.world());
-  if (next.kind == "planned") return "The road goes on: the next stage is not built yet. ";
-  if (next.nextWorld.empty() || next.gapM < 1) return "";
-  return "The next stage begins " + pv::distanceText(next.gapM, app.rider.imperial(), 1) +
-         " along the road (not modelled). ";
-}
 
 void finishRide(App& app, const pv::Crossing& crossing, const std::string& nextRoad) {
   app.raceRide.finish(crossing.agoS);
@@ -34,33 +20,23 @@ void finishRide(App& app, const pv::Crossing& crossing, const std::string& nextR
                          {.nextRoad = nextRoad, .ofRace = app.raceRide.finished().has_value()});
   saveRideProgress(app.worlds, app.road.id(), 0, 0);  // nothing is left to go on with
   RideBanner banner = app.rideSession.banner();
-  banner.note = whyRoadEnds(app) + banner.note;
+  if (!app.raceRide.on()) banner.note = app.stages.whyRoadEnds(app.rider.imperial()) + banner.note;
   app.rideSession.showBanner(app.raceRide.banner(std::move(banner)));
 }
 
 }  // namespace
 
-BehindTheLine behindTheLine(const App& app) {
-  const StageStream& stages = app.stages;
-  const NextStage* next = stages.next.get();
-  if (app.options.stageStream && !app.road.onCourse() &&
-      (app.stage->reversed || stages.atEnd == StageStream::AtEnd::loop))
-    return next && next->readsRidden ? BehindTheLine::notYet : BehindTheLine::wayBack;
-  if (stages.beside && stages.beside->ahead) return BehindTheLine::sameRide;
-  if (app.road.hasNextStage() && app.options.benchSeconds <= 0)  // a bench stays on one road
-    return next && next->state == State::ready ? BehindTheLine::sameRide : BehindTheLine::notYet;
-  if (next && (app.road.onCourse() || next->state != State::failed)) return BehindTheLine::nextRoad;
-  return app.rideState.noFinish ? BehindTheLine::sameRoad : BehindTheLine::nothing;
-}
-
 void crossTheLine(App& app, const pv::Crossing& crossing) {
   using enum BehindTheLine;
   const pv::RouteLine& road = app.stage->roadLine;
-  const BehindTheLine behind = behindTheLine(app);
+  const BehindTheLine behind = app.stages.behindTheLine();
   if (behind == notYet || behind == nothing) return pv::stopAtEnd(app.rideState, road);
   reachJourneyStageEnd(app, crossing.agoS);
-  if (behind == wayBack) return turnRound(app);
-  if (behind == sameRide) return rideOntoNextStage(app, NextRide::same);
+  if (behind == wayBack) {
+    app.stages.turnRound();
+    return app.coachedRide.end();
+  }
+  if (behind == sameRide) return goOnRiding(app, NextRide::same);
 
   const bool onward = behind == nextRoad && !app.road.onCourse();
   // The way out of a race on a short road leads over its line once more: that is no ride of its own.
@@ -69,9 +45,8 @@ void crossTheLine(App& app, const pv::Crossing& crossing) {
   else if (app.rideSession.recording)
     finishRide(app, crossing, onward ? app.stages.next->title : "");
   if (behind == sameRoad) return pv::beginLap(app.rideState, road);
-  if (app.stages.next->state == State::ready) return rideOntoNextStage(app, NextRide::another);
-  pv::stopAtEnd(app.rideState, road);
-  app.stages.behindLine = true;
+  if (app.stages.next->state == NextStage::State::ready) return goOnRiding(app, NextRide::another);
+  app.stages.waitBehindFinish();
 }
 
 }  // namespace pvw

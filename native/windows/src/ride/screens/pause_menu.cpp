@@ -83,9 +83,9 @@ void pauseMenu(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect& panel = dialog.panel;
   const float middle = panel.x + panel.w / 2;
   if (frame.ride) {
-    const std::string progress = pv::distanceText(shownNumber(frame.ride->distance), frame.imperial, 1) +
+    const std::string progress = pv::distanceText(shownNumber(frame.ride->road.distance), frame.imperial, 1) +
                                  " of " +
-                                 pv::distanceText(shownNumber(frame.ride->routeLength), frame.imperial, 1);
+                                 pv::distanceText(shownNumber(frame.ride->road.length), frame.imperial, 1);
     impl.label(progress, middle, panel.y + 82 * s, {.size = 19 * s, .maxWidth = dialog.content.w},
                secondaryText, Align::Centre);
   }

@@ -122,13 +122,13 @@ void summitBanner(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
 }
 
 void stageEndPanel(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
-  if (hud.nextStage.empty()) return;
+  if (hud.stageEnd.nextStage.empty()) return;
   const float s = impl.scale;
-  const bool loop = hud.stageEndChoice == 2;
+  const bool loop = hud.stageEnd.choice == 2;
   const UiRect rect = plate(impl, middle, 0.3f * impl.height, 620, 158, 0.92f, faded(accent, 0.6f));
   centredLine(impl, "THE END OF THIS STAGE IS NEAR", rect, 14, 13, 600, faded(ink, 0.6f));
 
-  std::string onward = "On to " + hud.nextStage;
+  std::string onward = "On to " + hud.stageEnd.nextStage;
   if (onward.size() >= 35) onward = "On to the next stage";
   const float half = (rect.w - 60 * s) / 2;
   UiRect button{rect.x + 24 * s, rect.y + 44 * s, half, 58 * s};
@@ -139,11 +139,11 @@ void stageEndPanel(Ui::Impl& impl, const RideHud& hud, MiddleColumn& middle) {
                   {.focusable = false}))
     impl.ui.post(Action::StageEnd, 2);
 
-  progressBar(impl, {rect.x + 24 * s, rect.y + 116 * s, rect.w - 48 * s, 6 * s}, hud.stageEndProgress);
+  progressBar(impl, {rect.x + 24 * s, rect.y + 116 * s, rect.w - 48 * s, 6 * s}, hud.stageEnd.timeLeft);
   centredLine(impl,
-              loop                      ? "N next stage  ·  L loop (chosen)"
-              : hud.stageEndChoice == 1 ? "N next stage (chosen)  ·  L loop"
-                                        : "N next stage  ·  L loop  ·  the next stage if you choose nothing",
+              loop                       ? "N next stage  ·  L loop (chosen)"
+              : hud.stageEnd.choice == 1 ? "N next stage (chosen)  ·  L loop"
+                                         : "N next stage  ·  L loop  ·  the next stage if you choose nothing",
               rect, 128, 13, 400, faded(ink, 0.6f));
 }
 

@@ -92,7 +92,7 @@ RideGrid::RideGrid(const Ui::Impl& impl) {
 }
 
 PowerPill powerPill(const RideHud& hud) {
-  switch (hud.powerFrom) {
+  switch (hud.power.from) {
     case pv::PowerFrom::simulated:
       return {"SIM · NOT SAVED", accent};
     case pv::PowerFrom::trainer:
@@ -100,7 +100,7 @@ PowerPill powerPill(const RideHud& hud) {
     case pv::PowerFrom::powerMeter:
       return {"POWER METER", secondaryText};
     case pv::PowerFrom::awaited:
-      return {hud.awaitedIsTrainer ? "WAITING FOR TRAINER" : "WAITING FOR POWER METER", accent};
+      return {hud.power.awaitedIsTrainer ? "WAITING FOR TRAINER" : "WAITING FOR POWER METER", accent};
     case pv::PowerFrom::lost:
       return {"SENSOR LOST", warning};
   }
@@ -120,7 +120,8 @@ float powerBlock(Ui::Impl& impl, const RideHud& hud, const RideGrid& grid, std::
   placePill(impl, hud, pills);
   draftPill(impl, hud, pills);
 
-  const float watts = impl.baselineLabel(wholeText(hud.power), x, b, {.size = 84 * s, .weight = 600}, accent);
+  const float watts =
+      impl.baselineLabel(wholeText(hud.power.watts), x, b, {.size = 84 * s, .weight = 600}, accent);
   impl.baselineLabel("W", x + watts + 8 * s, b, {.size = 26 * s}, faded(ink, 0.7f));
 
   if (hud.trainerNote.empty()) return pills.top;
@@ -168,16 +169,18 @@ void gradeAndProfile(Ui::Impl& impl, const RideHud& hud, float left, float right
   if (chart.w <= 220 * s) return;
   const float baseline = chart.y - 16 * s;
   float x = left + impl.sectionLabel("GRADE", left, baseline, captionColour) + 12 * s;
-  double grade = shownNumber(hud.grade * 100);
+  double grade = shownNumber(hud.road.grade * 100);
   if (std::abs(grade) < 0.05) grade = 0;
   x += impl.baselineLabel(pv::formatNumber("%+.1f %%", grade), x, baseline, {.size = 34 * s, .weight = 600},
                           gradeTextColour(grade));
 
-  if (!hud.profile || hud.profile->size() < 2) return;
-  const double length = shownNumber(hud.routeLength);
-  profileChart(impl, impl.profileCache, *hud.profile, length, chart, length > 0 ? hud.distance / length : 0);
+  if (!hud.road.profile || hud.road.profile->size() < 2) return;
+  const double length = shownNumber(hud.road.length);
+  profileChart(impl, impl.profileCache, *hud.road.profile, length, chart,
+               length > 0 ? hud.road.distance / length : 0);
   const std::string peak =
-      "Peak " + pv::heightText(*std::max_element(hud.profile->begin(), hud.profile->end()), imperial);
+      "Peak " +
+      pv::heightText(*std::max_element(hud.road.profile->begin(), hud.road.profile->end()), imperial);
   for (const std::string& text : {peak + "  ·  " + pv::distanceText(length, imperial, 1), peak}) {
     const TextStyle style{.size = 17 * s};
     if (impl.text(text, style).width > right - x - 20 * s) continue;

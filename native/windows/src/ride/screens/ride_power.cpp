@@ -51,7 +51,7 @@ float simulatedPower(Ui::Impl& impl, const RideHud& hud, float margin) {
 
   const UiRect track{left, margin + 64 * s, panel.w - 122 * s, 8 * s};
   const UiRect reach{track.x - 10 * s, track.y - 18 * s, track.w + 20 * s, 44 * s};
-  const double watts = draggedWatts(impl, track, reach, shownNumber(hud.simulatedPower));
+  const double watts = draggedWatts(impl, track, reach, shownNumber(hud.power.simulated));
   const double share = std::clamp(watts / most, 0.0, 1.0);
   progressBar(impl, track, share);
   const bool taken = impl.sliderDrag || impl.hovers(reach);
@@ -64,10 +64,10 @@ float simulatedPower(Ui::Impl& impl, const RideHud& hud, float margin) {
 
 float missingPower(Ui::Impl& impl, const RideHud& hud, float margin) {
   const float s = impl.scale;
-  const bool lost = hud.powerFrom == pv::PowerFrom::lost;
+  const bool lost = hud.power.from == pv::PowerFrom::lost;
   const Colour colour = lost ? warning : accent;
   const UiRect panel = panelAt(impl, margin, 112, 0.72f, faded(colour, 0.5f));
-  impl.label(lost ? "The power source was lost" : "Waiting for " + hud.awaitedSensor, panel.x + 18 * s,
+  impl.label(lost ? "The power source was lost" : "Waiting for " + hud.power.awaited, panel.x + 18 * s,
              panel.y + 15 * s, {.size = 18 * s, .weight = 600, .maxWidth = panel.w - 36 * s}, colour);
   const UiRect button{panel.x + 14 * s, panel.y + 54 * s, panel.w - 28 * s, 44 * s};
   if (impl.button("Use simulated power", button, ButtonStyle::Quiet, {.focusable = false}))
@@ -79,12 +79,12 @@ float missingPower(Ui::Impl& impl, const RideHud& hud, float margin) {
 
 float powerPanel(Ui::Impl& impl, const RideHud& hud, float margin) {
   if (impl.simPowerMode) return simulatedPower(impl, hud, margin);
-  return pv::isMissing(hud.powerFrom) ? missingPower(impl, hud, margin) : margin;
+  return pv::isMissing(hud.power.from) ? missingPower(impl, hud, margin) : margin;
 }
 
 void missingPowerSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  const bool awaited = frame.ride && frame.ride->powerFrom == pv::PowerFrom::awaited;
-  const std::string title = awaited ? "Waiting for " + frame.ride->awaitedSensor : "Power sensor lost";
+  const bool awaited = frame.ride && frame.ride->power.from == pv::PowerFrom::awaited;
+  const std::string title = awaited ? "Waiting for " + frame.ride->power.awaited : "Power sensor lost";
   std::string body = awaited ? "You ride as soon as it answers. Turn the pedals to wake it up."
                              : "Pelvantir is trying to reconnect it.";
   if (awaited && frame.sensors && !frame.sensors->status.empty()) body = frame.sensors->status;

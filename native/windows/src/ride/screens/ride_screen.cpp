@@ -20,7 +20,7 @@ namespace {
 void roadName(Ui::Impl& impl, const RideHud& hud, float margin, bool imperial) {
   const float s = impl.scale, middle = impl.width / 2;
   const float room = std::max(impl.width - 2 * (424 * s + margin), 200 * s);
-  fittedLabel(impl, hud.climbName.empty() ? hud.title : hud.climbName, middle, 26 * s,
+  fittedLabel(impl, hud.road.climbName.empty() ? hud.road.title : hud.road.climbName, middle, 26 * s,
               {.size = 31 * s, .weight = 600, .maxWidth = room}, ink, Align::Centre);
   fittedLabel(impl, roadLine(hud, imperial), middle, 72 * s, {.size = 20 * s, .maxWidth = room},
               secondaryText, Align::Centre);
@@ -48,7 +48,7 @@ std::vector<RideButton> rideButtons(const RideHud& hud) {
   std::vector<RideButton> buttons{
       {"Pause", 112, [](Ui& ui) { ui.openSheet(Sheet::Pause); }},
       {hud.cameraLabel, 92, [](Ui& ui) { ui.post(Action::NextCamera); }},
-      {hud.headlightLabel, 132, [](Ui& ui) { ui.post({.kind = Action::RideCommand, .text = "headlight"}); }},
+      {hud.light, 132, [](Ui& ui) { ui.post({.kind = Action::RideCommand, .text = "headlight"}); }},
       {"Hide HUD", 132, [](Ui& ui) {
          ui.hudHidden = true;
          ui.impl->hintTime = 0;
@@ -108,7 +108,7 @@ void drawFigures(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
   const UiRect map{grid.rightColumn, m, grid.columnWidth, grid.columnWidth};
   if (blocks & HudMap) {
-    impl.miniMap(hud.mapPoints, hud.progress, map);
+    impl.miniMap(hud.road.mapPoints, hud.road.progress, map);
     if (impl.clicked(map)) ui.mapWhole = !ui.mapWhole;
   }
   float under = roomPanel(impl, hud, right, map.y + map.h + 10 * s, frame.imperial);
@@ -144,7 +144,7 @@ void drawFigures(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 
 void rideScreen(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RideHud& hud = *frame.ride;
-  impl.simPowerMode = hud.powerFrom == pv::PowerFrom::simulated;
+  impl.simPowerMode = hud.power.from == pv::PowerFrom::simulated;
   if (ui.hudHidden && ui.sheets.empty()) return drawHudHint(impl);
   OverPicture& overPicture = impl.state<OverPicture>();
   overPicture.on = true;
@@ -159,12 +159,13 @@ bool isRiding(const UiFrame& frame) {
 }  // namespace
 
 std::string roadLine(const RideHud& hud, bool imperial) {
-  const bool climbing = !hud.climbName.empty();
-  std::string line = pv::distanceText(shownNumber(hud.toGo), imperial, 1) +
+  const bool climbing = !hud.road.climbName.empty();
+  std::string line = pv::distanceText(shownNumber(hud.road.toGo), imperial, 1) +
                      (climbing ? " to the summit" : " to go") + "  ·  " +
-                     pv::heightText(shownNumber(hud.toClimb), imperial) + " to climb";
-  if (hud.climbTime >= 0)
-    line += "  ·  " + pv::clockText(shownNumber(hud.climbTime)) + (hud.climbFull ? "" : " since you joined");
+                     pv::heightText(shownNumber(hud.road.toClimb), imperial) + " to climb";
+  if (hud.road.climbTime >= 0)
+    line += "  ·  " + pv::clockText(shownNumber(hud.road.climbTime)) +
+            (hud.road.climbFull ? "" : " since you joined");
   return line;
 }
 

@@ -1,6 +1,6 @@
+#include "rider/delete_account.h"
+
 #include "platform/secret.h"
-#include "program/app.h"
-#include "program/events/links.h"
 #include "pv/base/url.h"
 #include "toolbox/social_client.h"
 
@@ -33,32 +33,17 @@ std::string deleteEverywhere(AccountClient& account, const std::string& socialBa
   return error.message.empty() ? notDeleted : error.message;
 }
 
-// What this PC has of the account. Another rider's things stay.
-void forgetAccount(App& app, const std::string& userId) {
-  Services& services = app.services;
-  services.history.forgetAccountRides(userId);
-  saveReferral({});
-  savePendingLink({});
-  app.log.event("account-deleted", pv::Json::object());
-  app.ui.tell("Your account and everything in it was deleted.");
-}
-
 }  // namespace
 
-void deleteAccount(App& app, const UiAction& action) {
-  if (!app.rider.hasAccountService()) return;
-  app.log.event("tap", pv::Json::object().set("label", "Delete account"));
-  app.rider.changeSession(
-      [social = app.options.socialBase, password = action.text](AccountClient& account) mutable {
-        std::string failure = deleteEverywhere(account, social, password);
+void deleteAccount(Rider& rider, const std::string& socialBase, const std::string& password,
+                   Rider::Answered then) {
+  rider.changeSession(
+      [socialBase, password = std::string(password)](AccountClient& account) mutable {
+        std::string failure = deleteEverywhere(account, socialBase, password);
         platform::wipe(password);
         return failure;
       },
-      noConnection,
-      [&app, request = action.request, userId = app.rider.id()](Outcome outcome) {
-        if (outcome.state == Outcome::Done) forgetAccount(app, userId);
-        app.ui.answer(request, std::move(outcome));
-      });
+      noConnection, std::move(then));
 }
 
 }  // namespace pvw

@@ -1,0 +1,138 @@
+#include <algorithm>
+#include <limits>
+
+#include "links/links.h"
+#include "platform/clock.h"
+#include "pv/links/ride_link.h"
+#include "pv/route/climbs.h"
+#include "pv/world/package_tiers.h"
+#include "pv/world/world_documents.h"
+#include "rider/rider.h"
+#include "roads/known_roads.h"
+#include "toolbox/client_log.h"
+#include "toolbox/jobs.h"
+#include "ui/ui_numbers.h"
+#include "worlds/world_page.h"
+#include "worlds/worlds.h"
+#include "worlds/world_pictures.h"
+
+namespace pvw {
+namespace {
+
+constexpr const char* noAnswer = "No connection: the ride opens when you are back online.";
+
+// Behind the catalogue's worlds and before those of riders. New catalogues keep them.
+void listWorld(Worlds& worlds, pv::WorldEntry card) {
+  if (worlds.list.indexOf(card.id) >= 0) return;
+  card.resumeM = pv::savedRideDistance(worlds.rideProgress, card.id);
+  const std::string picture = pv::worldPath(card.id, "heightfield.jpg");
+  worlds.list.pictures[card.id] = {picture, picture};
+  worlds.list.linked.push_back(card);
+  std::vector<pv::WorldEntry>& all = worlds.list.worlds;
+  const auto place = all.insert(std::ranges::find(all, true, &pv::WorldEntry::virtualWorld), std::move(card));
+  requestWorldManifest(worlds, place->id);
+  requestWorldPicture(worlds, *place, PictureSize::small);
+}
+
+}  // namespace
+
+// What the account's server knows about a world, or why it can't be ridden.
+struct Links::LinkedWorld {
+  pv::WorldEntry card;
+  std::string problem;
+  bool answered = false;
+};
+
+Links::LinkedWorld Links::askForWorld(AccountClient& account, const std::string& id) {
+  LinkedWorld found;
+  AccountError error;
+  const std::optional<pv::Json> manifest = account.getJson(pv::worldPath(id, "manifest.json"), error);
+  found.answered = manifest || error.status != 0;
+  if (!manifest || pv::jsonStringOr((*manifest)["id"], "") != id) {
+    found.problem = found.answered
+                        ? "This ride is not available. The link may be old, or the world was taken down."
+                        : noAnswer;
+    return found;
+  }
+  if (!pv::unmetRequirements((*manifest)["requires"], pv::supportedFeatures()).empty()) {
+    found.problem = "This ride needs a newer version of Pelvantir. Update the app, then open the link again.";
+    return found;
+  }
+  found.card.id = id;
+  found.card.title = pv::jsonStringOr((*manifest)["name"], id);
+  found.card.location = "Opened from a link";
+  const pv::Json route = account.getJson(pv::worldPath(id, "route.json"), error).value_or(pv::Json());
+  found.card.distanceM = route["totalDistance"].asNumber().value_or(0);
+  found.card.ascentM = route["elevationGain"].asNumber().value_or(0);
+  found.card.summitM = route["maxElevation"].asNumber().value_or(0);
+  found.card.climb = pv::jsonStringOr(route["climbs"].at(0)["name"], "");
+  return found;
+}
+
+void Links::takeWorld(const std::string& id, const LinkedWorld& found) {
+  constexpr double patienceSeconds = 30;
+  if (found.problem.empty()) return listWorld(worlds_, found.card);
+  if (found.answered)
+    lookedUp_.erase(id);  // a new link asks again
+  else
+    lookedUp_[id] = platform::nowSeconds() + patienceSeconds;
+  if (!pending_ || pending_->world != id) return;
+  if (found.answered || !std::exchange(toldOffline_, true)) ui_.tell(found.problem);
+  if (!found.answered) return;
+  log_.event("deep-link-missing", pv::Json::object().set("world", id));
+  pending_.reset();
+  savePendingLink({});
+  if (ui_.topSheet() == Sheet::Welcome) ui_.closeSheets();
+}
+
+void Links::lookUpWorld(const std::string& id) {
+  double& nextTry = lookedUp_[id];
+  if (worlds_.list.indexOf(id) >= 0 || platform::nowSeconds() < nextTry) return;
+  nextTry = std::numeric_limits<double>::infinity();
+  loader_.postFirst([account = &rider_.account(), id] { return askForWorld(*account, id); },
+                    [this, id](const std::optional<LinkedWorld>& found) {
+                      takeWorld(id, found.value_or(LinkedWorld{.card = {}, .problem = noAnswer}));
+                    });
+}
+
+void Links::followPending(double now) {
+  constexpr double climbSeconds = 20;  // the road's climbs are known by then
+  if (!ui_.mayInterrupt()) return;
+  if (!pv::links::isPendingLinkFresh(pending_->at, static_cast<double>(platform::nowMs()))) {
+    pending_.reset();
+    return savePendingLink({});
+  }
+  const std::int32_t index = worlds_.list.indexOf(pending_->world);
+  if (index < 0) return lookUpWorld(pending_->world);
+
+  const PendingLink link = *std::exchange(pending_, std::nullopt);
+  savePendingLink({});
+  notNow_ = false;
+  if (ui_.page != Page::Home) ui_.goHome();
+  openWorldPage(worlds_, ui_, index);
+  if (!link.climb.empty()) climbWish_ = {link.world, link.climb, now + climbSeconds};
+  log_.event("deep-link-landed",
+             pv::Json::object().set("world", link.world).set("climb", link.climb).set("via", link.via));
+  sendReferralOnce();  // who has just signed in was sent by a partner too
+}
+
+void Links::startAtClimb(double now) {
+  auto& wish = climbWish_;
+  if (wish.world.empty()) return;
+  const KnownRoad road = roads_.road(wish.world, Urgency::next);
+  if (road.answer == KnownRoad::Answer::comes || road.answer == KnownRoad::Answer::noNetwork) {
+    if (now > wish.until) wish = {};
+    return;
+  }
+  std::vector<std::pair<std::string, double>> climbs;
+  if (road.profile)
+    for (const pv::Climb& climb : road.profile->climbs) climbs.emplace_back(climb.name, climb.startDistance);
+  const std::optional<double> start = pv::links::pickClimb(climbs, wish.climb);
+  if (start && worlds_.list.indexOf(wish.world) >= 0) {
+    ui_.setStartPoint(wish.world, *start);
+    log_.event("deep-link-climb", pv::Json::object().set("world", wish.world).set("start", *start));
+  }
+  wish = {};
+}
+
+}  // namespace pvw

@@ -1,0 +1,16 @@
+#include "worlds/world_page.h"
+
+#include "ui/ui.h"
+#include "ui/ui_numbers.h"
+#include "worlds/worlds.h"
+
+namespace pvw {
+
+void openWorldPage(const Worlds& worlds, Ui& ui, std::int32_t index) {
+  if (index < 0 || static_cast<std::size_t>(index) >= worlds.list.worlds.size()) return;
+  const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];
+  ui.selectedWorld = world.id;
+  if (ui.page != Page::Route) ui.showPage(Page::Route);
+}
+
+}  // namespace pvw
