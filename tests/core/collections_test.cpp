@@ -92,7 +92,6 @@ TEST(collections, progressGrowsWithoutHoles) {
 
   const CollectionSummary summary = summarizeCollection(collection, &fast);
   EXPECT_EQ(summary.completedCount, 1);
-  EXPECT_EQ(summary.fractionOfRidable, 0.5);
   EXPECT_FALSE(summary.allDone);
   EXPECT_EQ(resumeTarget(collection, &fast)->stage, "B");
   EXPECT_FALSE(resumeTarget(collection, nullptr));

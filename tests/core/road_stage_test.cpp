@@ -133,8 +133,26 @@ struct Faults {
   float low = 0;     // something hangs between 0.1 and 2.5 m above the asphalt
   float buried = 0;  // land lies on the asphalt
   float open = 0;    // one looks in below the asphalt from the side
+  float strewn = 0;  // a strip of verge lies on the asphalt, as where another pass crosses it
   int blocked = 0;   // times that something stands in the rider's way
 };
+
+float strewnPercent(const pv::RouteLine& line, const Built& built) {
+  constexpr float stepM = 0.5f, halfWidth = 3.3f, end = 1;
+  float places = 0, strewn = 0;
+  for (float at = end; at < line.length() - end; at += stepM) {
+    const pv::float3 forward = pv::levelDirection(line.pointAt(at - end), line.pointAt(at + end));
+    const pv::float3 side = {forward.z, 0, -forward.x};
+    for (const float across : {-0.95f, -0.6f, -0.2f, 0.2f, 0.6f, 0.95f}) {
+      const pv::float3 place = line.pointAt(at) + side * (across * halfWidth);
+      const float asphalt = built.heightAt(place.x, place.z, Built::asphalt);
+      const float works = built.heightAt(place.x, place.z, Built::works);
+      strewn += works > asphalt && works < asphalt + 0.5f;
+      ++places;
+    }
+  }
+  return 100 * strewn / places;
+}
 
 Faults faultsOf(const pv::SceneData& scene, const Built& built, const Built& farLand) {
   constexpr float stepM = 4, halfWidth = 3.3f, end = 1;
@@ -170,6 +188,7 @@ Faults faultsOf(const pv::SceneData& scene, const Built& built, const Built& far
   faults.low *= 100 / places;
   faults.buried *= 100 / places;
   faults.open *= 100 / sides;
+  faults.strewn = strewnPercent(line, built);
   return faults;
 }
 
@@ -182,9 +201,10 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
   const Row rows[] = {
       {"loop", support::hillyLoop(), {}},
       {"steeper in space than on the map", support::steepRoad(), {}},
-      {"there and back", support::thereAndBack(), {}},
+      {"there and back", support::thereAndBack(), {.strewn = 0.003f}},
       {"five laps", support::fiveLaps(), {}},
       {"crossing with drifting heights", support::crossing(support::Crossing::drift), {}},
+      {"home across the start", support::homeAgain(), {}},
       {"bridge", support::crossing(support::Crossing::bridge), {.open = 0.5f}},
       {"bridge at a small angle", support::crossing(support::Crossing::slantingBridge), {.open = 1.6f}},
       {"hairpins 14 m apart", support::hairpins(14), {.buried = 0.2f}},
@@ -205,6 +225,7 @@ TEST(road_stage, aRoadStandsOnTheLandAndNothingHangsOverIt) {
     EXPECT_LE(faults.low, row.most.low);
     EXPECT_LE(faults.buried, row.most.buried);
     EXPECT_LE(faults.open, row.most.open);
+    EXPECT_LE(faults.strewn, row.most.strewn);
     EXPECT_EQ(faults.blocked, 0);
 
     // Walking away from the road to the south, the ground never drops off before it has met the far land.

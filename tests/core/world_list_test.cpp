@@ -117,11 +117,14 @@ TEST(world_list, whereTheRiderStopped) {
 }
 
 TEST(world_list, whatTheHomePageProposes) {
-  std::vector<pv::WorldEntry> worlds = {world("a"), world("b"), world("stage")};
+  std::vector<pv::WorldEntry> worlds = {world("a"), world("b"), world("stage"), world("new")};
   for (pv::WorldEntry& entry : worlds) entry.title = "Road " + entry.id, entry.distanceM = 10000;
   worlds[1].location = "Alps · north";
   worlds[1].resumeM = 2500;
   worlds[2].collection = 0;
+  worlds[3].distanceM = 0;
+  worlds[3].resumeM = 1600;
+  worlds[3].location = "Yours";
   const pv::HomeSeries begun{"Journey", 1, 3, 1, "To the pass", 2};
   const pv::HomeWorkout workout{"Base", "w1", "Sweet spot", "1 h"};
   const struct {
@@ -148,6 +151,13 @@ TEST(world_list, whatTheHomePageProposes) {
        {},
        "Continue where you stopped|Road b|2.5 km of 10.0 km ridden  ·  Alps · north|Continue",
        1},
+      {"whose length isn't known yet",
+       R"({"new": {"distanceM": 1600}})",
+       "",
+       {},
+       {},
+       "Continue where you stopped|Road new|1.6 km ridden  ·  Yours|Continue",
+       3},
       {"as a part of its series",
        R"({"stage": {"distanceM": 300}})",
        "",

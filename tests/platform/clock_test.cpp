@@ -46,7 +46,6 @@ TEST_F(clock, calendarTimesAndInstants) {
     EXPECT_EQ(time->second, row.time.second);
     EXPECT_EQ(time->weekday, row.time.weekday);
     EXPECT_EQ(platform::utcOffsetMinutes(row.ms), row.offsetMinutes);
-    EXPECT_EQ(platform::fromLocalTime(row.time), row.ms);
   }
   // A fraction of a second before 1970 belongs to the second before it.
   EXPECT_EQ(platform::toLocalTime(-1)->second, 59);
@@ -55,7 +54,6 @@ TEST_F(clock, calendarTimesAndInstants) {
 TEST_F(clock, absurdInstantsHaveNoCalendarTime) {
   for (const std::int64_t ms : {INT64_MAX, INT64_MIN, std::int64_t{300'000'000'000'000}})
     EXPECT_FALSE(platform::toLocalTime(ms)) << ms;
-  EXPECT_FALSE(platform::fromLocalTime({.year = INT32_MAX}));
 }
 
 TEST_F(clock, textAndMillisecondsTellTheSameTime) {

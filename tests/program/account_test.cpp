@@ -107,6 +107,10 @@ TEST(account, anAccountIsDeletedWithItsPassword) {
   EXPECT_FALSE(account->deleteAccount("wrong", scene.error));
   EXPECT_EQ(scene.error.message, "That is not the password of this account.");
   EXPECT_TRUE(account->isSignedIn());
+  scene.server.queue(
+      R"([{"for":"POST /api/auth/delete-user","status":200,"body":"<html>Welcome to the hotel</html>"}])");
+  EXPECT_FALSE(account->deleteAccount("long enough", scene.error)) << "the account is still there";
+  EXPECT_TRUE(account->isSignedIn());
   EXPECT_TRUE(account->deleteAccount("long enough", scene.error));
   EXPECT_FALSE(account->isSignedIn());
   EXPECT_FALSE(account->signIn("ada@example.org", "long enough", scene.error));

@@ -1,4 +1,6 @@
 // Worlds that the service built for riders, in front of the whole program.
+#include <optional>
+
 #include "platform/folders.h"
 #include "program_driver.h"
 #include "standin/standin.h"
@@ -42,6 +44,26 @@ TEST(built_worlds, areOnTheStartPageOfWhoIsSignedIn) {
 
   program.click("Chapel loop");
   EXPECT_TRUE(program.sees("Yours · Open in the world editor")) << program.canvas->texts();
+}
+
+// They were gone until the service answered again, also those that were on the PC.
+TEST(built_worlds, stayOnTheStartPageWithoutANetwork) {
+  const support::TemporaryHome home;
+  std::optional<support::StandIn> server("");
+  signUp(*server);
+  const std::vector<std::string> service = serviceOf(*server);
+  {
+    support::ProgramDriver program(service);
+    ASSERT_TRUE(program.finds("Coast to coast")) << program.canvas->texts();
+  }
+  server.reset();
+  support::ProgramDriver program(service);
+  EXPECT_TRUE(program.finds("Coast to coast")) << program.canvas->texts();
+  program.leave();
+  std::vector<std::string> alone = service;
+  alone.push_back("--offline");
+  support::ProgramDriver offline(alone);
+  EXPECT_TRUE(offline.finds("Coast to coast")) << offline.canvas->texts();
 }
 
 // A picture of the world was to be taken without a graphics card.

@@ -3,6 +3,7 @@
 #include "platform/clock.h"
 #include "pv/base/file.h"
 #include "standin/standin.h"
+#include "toolbox/network.h"
 
 namespace {
 
@@ -123,6 +124,24 @@ TEST(client_log, onlyAnAnswerOfTheServerCountsAsDelivered) {
   log.sendNote();
   EXPECT_TRUE(log.sender.waitIdle(20));
   EXPECT_EQ(log.sender.outcomeOf(refused), Outcome::delivered) << "each document holds the ones before it";
+}
+
+// "Check the connection and try again" without a try, and each try stood in the log.
+TEST(client_log, aNoteIsAlwaysTriedAndKeptOnce) {
+  support::StandIn server("");
+  pvw::ClientLog log;
+  log.enabled = true;
+  log.sender.connect(server.url(), false);
+  pvw::noteNetwork(pvw::Answered::no);
+  for (int tries = 0; tries < 3; ++tries) log.addNote("The bridge is gone.", false);
+  log.send("interval");
+  EXPECT_TRUE(log.sender.waitIdle(20));
+  EXPECT_TRUE(server.log().empty()) << "what goes out by itself waits";
+  const int note = log.sendNote();
+  EXPECT_TRUE(log.sender.waitIdle(20));
+  EXPECT_EQ(log.sender.delivered(), note);
+  EXPECT_EQ(log.document("test")["notes"].size(), 1u);
+  pvw::noteNetwork(pvw::Answered::yes);
 }
 
 TEST(client_log, anUploadThatHangsIsCancelledAtTheEnd) {

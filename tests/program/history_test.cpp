@@ -1,6 +1,8 @@
 #include "history/history.h"
 
-#include "history/history_host.h"
+#include "history/training_log_link.h"
+#include "platform/clock_by_hand.h"
+#include "platform/dialogs.h"
 #include "program/captures/sample_rider.h"
 #include "pv/rides/fit.h"
 #include "pv/rides/store.h"
@@ -34,18 +36,23 @@ struct Scene {
     auto quiet = std::make_unique<QuietAccount>();
     account = quiet.get();
     rider.open({.account = std::move(quiet)});
-    pvw::HistoryHost host;
-    host.worker = &worker;
-    host.seconds = [this] { return seconds; };
-    host.rideStore = &rides;
-    history.open(std::move(host), home.path(), false);
+    history.open({.ui = ui,
+                  .dialogs = dialogs,
+                  .worker = worker,
+                  .rides = rides,
+                  .trainingLog = link,
+                  .folder = home.path()});
   }
 
   support::TemporaryHome home;
   pv::RideStore rides{home.file("rides")};
-  double seconds = 1000;
+  platform::ClockByHand clock{1'777'000'000'000};  // April 2026
   pvw::JobQueue worker{pvw::JobQueue::AtStop::drop};
   pvw::Rider rider;
+  pvw::Ui ui;
+  const platform::DialogOwner dialogs;
+  pvw::TrainingLogLink link;
+  bool mayAskAgain = true;
   QuietAccount* account = nullptr;
   pvw::History history{rider};
 };
@@ -54,8 +61,8 @@ TEST(history, whenRidesAreSynced) {
   Scene scene;
   scene.worker.runWaiting();
   const auto startsAfter = [&](double seconds) {
-    scene.seconds += seconds;
-    scene.history.frame();
+    scene.clock.pass(seconds);
+    scene.history.frame(scene.mayAskAgain);
     return scene.worker.runWaiting();
   };
   EXPECT_FALSE(startsAfter(600));
@@ -89,8 +96,8 @@ TEST(history, aRideWithImpossiblePowerGetsItsFiguresFromItsFile) {
   scene.account->rides = {record};
   scene.history.markRidesForReload();
   for (int i = 0; i < 4; ++i) {
-    scene.seconds += 6;
-    scene.history.frame();
+    scene.clock.pass(6);
+    scene.history.frame(scene.mayAskAgain);
     scene.worker.runWaiting();
   }
   ASSERT_EQ(scene.history.log.rideRows.size(), 1u);

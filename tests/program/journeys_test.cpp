@@ -82,20 +82,22 @@ TEST(journeys, aStretchIsKeptAndShown) {
 
 TEST(journeys, aRideTellsWhatItCovered) {
   std::vector<RiddenStretch> told;
-  const pvw::RiddenStage::Report report = [&](const RiddenStretch& stretch) { told.push_back(stretch); };
+  const auto hear = [&](const std::optional<RiddenStretch>& stretch) {
+    if (stretch) told.push_back(*stretch);
+  };
   pvw::RiddenStage ridden;
   const auto at = [&](const char* world, double along, double seconds) {
-    ridden.follow({world, along, 1000, seconds, seconds, 50}, report);
+    hear(ridden.follow({world, along, 1000, seconds, seconds, 50}));
   };
   at("w1", 300, 0);
   at("w1", 310, 1);
   at("w1", 350, 6);  // some seconds later
-  ridden.reachEnd(9, report);
+  hear(ridden.reachEnd(9));
   at("w2", 5, 9);  // on to the next stage
-  ridden.reachEnd(20, report);
+  hear(ridden.reachEnd(20));
   at("w2", 2, 20);  // a lap of it
-  ridden.stop(report);
-  ridden.stop(report);  // nothing more to tell
+  hear(ridden.stop());
+  hear(ridden.stop());  // nothing more to tell
   ASSERT_EQ(told.size(), 4u);
   EXPECT_EQ(told[0].toM, 350);
   EXPECT_FALSE(told[0].timeS);  // not from the start

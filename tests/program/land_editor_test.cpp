@@ -2,6 +2,7 @@
 
 #include "platform/keys.h"
 #include "support.h"
+#include "toolbox/client_log.h"
 #include "wait.h"
 
 namespace {
@@ -15,17 +16,12 @@ double clockTime = 0;
 struct Desk {
   Desk() {
     editor.clock = [] { return clockTime; };
-    editor.hooks.logEvent = [this](const char* event, const pv::Json& data) {
-      events.push_back(event + data.dump());
-    };
-    editor.hooks.save = [this] { saves++; };
     editor.setViewSize(1000, 1000);
     editor.open({tile::newTileDoc("a", "A", "temperate", "flat", 0),
                  tile::Heights(std::size_t{tile::gridSize} * tile::gridSize, 300.0f)});
     editor.toggleTopView();
     editor.orbit.distance = 9020;
     editor.clampCamera();
-    events.clear();
     frame();
   }
   void frame(double seconds = 1.0 / 60) {
@@ -40,13 +36,16 @@ struct Desk {
     }
     editor.mouseUp(LandEditor::left);
   }
+  pv::Json lastEvent() const {
+    const pv::Json events = log.events();
+    return events.size() == 0 ? pv::Json() : events.at(events.size() - 1);
+  }
   bool key(int key, bool ctrl = false) { return editor.keyDown(key, ctrl, false); }
 
   pvw::TileStudioView state;
   pvw::TileView view;
-  LandEditor editor{state, view};
-  std::vector<std::string> events;
-  int saves = 0;
+  pvw::ClientLog log;
+  LandEditor editor{state, view, log};
 };
 
 TEST(land_editor, aStrokeIsOneStepAndIsSavedAfterwards) {
@@ -54,11 +53,14 @@ TEST(land_editor, aStrokeIsOneStepAndIsSavedAfterwards) {
   desk.drag({{500, 500}, {560, 500}});
   EXPECT_GT(desk.state.highest, 300);
   EXPECT_TRUE(desk.state.canUndo);
-  EXPECT_EQ(desk.events, (std::vector<std::string>{R"(tile-stroke{"brush":"raise","size":600})"}));
+  const pv::Json stroke = desk.lastEvent();
+  EXPECT_EQ(pv::jsonStringOr(stroke["k"], "") + " " + pv::jsonStringOr(stroke["brush"], ""),
+            "tile-stroke raise");
+  EXPECT_EQ(stroke["size"].numberOr(0), 600);
   desk.frame(2.9);
-  EXPECT_EQ(desk.saves, 0);
+  EXPECT_FALSE(desk.editor.saveIsDue());
   desk.frame(0.2);
-  EXPECT_EQ(desk.saves, 1);
+  EXPECT_TRUE(desk.editor.saveIsDue());
   EXPECT_TRUE(desk.editor.heightsDirty);
 
   EXPECT_TRUE(desk.key('Z', true));
@@ -89,7 +91,7 @@ TEST(land_editor, whatIsCancelledOrMissesTheLandLeavesNoTrace) {
   desk.editor.mouseUp(LandEditor::left);
   EXPECT_EQ(desk.state.highest, 300);
   EXPECT_FALSE(desk.state.canUndo);
-  EXPECT_TRUE(desk.events.empty());
+  EXPECT_NE(pv::jsonStringOr(desk.lastEvent()["k"], ""), "tile-stroke");
   EXPECT_LT(desk.editor.orbit.target.x, 5000);
 }
 

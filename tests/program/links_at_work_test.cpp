@@ -27,6 +27,18 @@ void leaveTheWorkout(support::ProgramDriver& program) {
   program.click("Discard");
   program.click("Ride");
 }
+void shapeALand(support::ProgramDriver& program) {
+  program.click("Studio");
+  program.click("From blank land");
+  program.type("Tarn");
+  program.click("Create");
+  ASSERT_TRUE(program.sees("Flatten")) << program.canvas->texts();
+}
+void leaveTheLand(support::ProgramDriver& program) {
+  EXPECT_TRUE(program.shows("Flatten")) << "the land is gone";
+  program.key(platform::keyEscape);
+  program.click("Ride");
+}
 void ride(support::ProgramDriver& program) {
   pvw::startRide(*program.app, {.road = program.app->roads.all().front().id});
   ASSERT_TRUE(program.until([&] { return program.app->run.phase == pvw::Phase::riding; }, 30));
@@ -45,6 +57,7 @@ TEST(links_at_work, whatTheRiderDoesIsNotTakenFromHim) {
   } rows[] = {
       {"on the start page", nullptr, nullptr},
       {"making a workout", makeAWorkout, leaveTheWorkout},
+      {"shaping a land", shapeALand, leaveTheLand},
       {"in a ride", ride, endTheRide},
   };
   support::forEachRow(rows, [](const auto& row) {

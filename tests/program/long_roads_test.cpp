@@ -3,6 +3,7 @@
 #include "program/world_change.h"
 #include "program_driver.h"
 #include "standin/standin.h"
+#include "worlds/world_page.h"
 
 namespace {
 
@@ -100,6 +101,48 @@ TEST(long_roads, areOneRideAlsoWithAShortPart) {
       100))
       << app.road.world() << " " << app.rideState.distanceM;
   EXPECT_NEAR(app.rideSession.totals().distanceM, 100 + part, 60);
+}
+
+// They were saved for the whole road, which nobody rides: no ride ever passed them.
+TEST(long_roads, areBuiltUponWhereTheyAreRidden) {
+  LongRoad road;
+  support::ProgramDriver& program = *road.program;
+  pvw::App& app = *program.app;
+  ASSERT_TRUE(program.until([&] { return road.known("gen-long").profile; }));
+  const double part = road.known("gen-long").parts[0].lengthM;
+  const struct {
+    const char* name;
+    double startM;
+    std::string world, title;
+  } rows[] = {
+      {"from its beginning", -1, "gen-long-1", "Coast to coast · part 1 of 2"},
+      {"from a start on the second part", part + 400, "gen-long-2", "Coast to coast · part 2 of 2"},
+  };
+  support::forEachRow(rows, [&](const auto& row) {
+    openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("gen-long"));
+    app.ui.setStartPoint("gen-long", row.startM);
+    program.click("Yours · Open in the world editor");
+    ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::editing; }, 100))
+        << program.canvas->texts();
+    EXPECT_TRUE(program.sees(row.title)) << program.canvas->texts();
+    program.click("+  Add an object");
+    program.click("Wine barrel");
+    program.click("Click the ground to place Wine barrel.");  // a text; the ground lies below it
+    program.click(780, 600);
+    program.click("Save");
+    EXPECT_TRUE(program.sees("Saved")) << program.canvas->texts();
+    program.click("✕  Close");
+    ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::home; }));
+
+    std::string saved;
+    for (const pv::Json& request : road.server.takeLog())
+      if (pv::jsonStringOr(request["method"], "") == "PUT") saved += pv::jsonStringOr(request["target"], "");
+    EXPECT_EQ(saved, "/social/v1/worlds/" + row.world + "/edits");
+    road.ride("gen-long", row.startM);
+    EXPECT_EQ(pv::jsonStringOr(app.edits.report()["source"], ""), "server");
+    EXPECT_EQ(app.edits.report()["drawn"].numberOr(0), 1);
+    pvw::endRide(app, pvw::RideCounts::no);
+  });
 }
 
 }  // namespace

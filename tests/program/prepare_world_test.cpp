@@ -15,8 +15,9 @@ using Lines = std::vector<std::string>;
 struct Listener : pvw::PrepareSink {
   void say(const std::string& line) override { lines.push_back(line); }
   void fail(const std::string& text) override { failure = text; }
+  void explain(const std::string& text) override { sentence = text; }
   Lines lines;
-  std::string failure;
+  std::string failure, sentence;
 };
 
 // A short world in a folder of its own, ridden without a server.
@@ -81,18 +82,22 @@ TEST(prepare_world, aDamagedPackageLeavesTheCacheAlone) {
 }
 
 TEST(prepare_world, saysWhatIsMissing) {
+  constexpr const char* notHere =
+      "This world isn't on this PC yet, and there is no connection. Check the network and try again.";
   const struct {
     const char* name;
     const char* manifest;
     const char* failure;
+    const char* sentence;  // for the rider
   } rows[] = {
       {"no manifest", "",
-       "no manifest for world 'made' (offline and not in the cache: /worlds/made/manifest.json)"},
-      {"newer features", R"({"requires": ["snow"]})", "world 'made' needs a newer Pelvantir (it uses snow)"},
+       "no manifest for world 'made' (offline and not in the cache: /worlds/made/manifest.json)", notHere},
+      {"newer features", R"({"requires": ["snow"]})", "world 'made' needs a newer Pelvantir (it uses snow)",
+       "This world needs a newer Pelvantir."},
       {"no main package", R"({"packages": [{"name": "a.bin", "layer": "a", "url": "/worlds/made/a.bin"}]})",
-       "the manifest of 'made' lists no world.bin"},
+       "the manifest of 'made' lists no world.bin", ""},
       {"package not here", R"({"packages": [{"name": "world.bin", "url": "/worlds/made/b.bin"}]})",
-       "package /worlds/made/b.bin: offline and not in the cache: /worlds/made/b.bin"},
+       "package /worlds/made/b.bin: offline and not in the cache: /worlds/made/b.bin", notHere},
   };
   support::forEachRow(rows, [](const auto& row) {
     const support::TemporaryHome home;
@@ -107,6 +112,7 @@ TEST(prepare_world, saysWhatIsMissing) {
     Listener listener;
     EXPECT_FALSE(pvw::prepareWorld(store, input, listener).stage);
     EXPECT_EQ(listener.failure, row.failure);
+    EXPECT_EQ(listener.sentence, row.sentence);
   });
 }
 

@@ -52,7 +52,7 @@ struct StageRide {
     for (const double metres : parts) roads.push_back(support::straightStage(static_cast<int>(metres)));
     ride.noFinish = true;
     ride.powerW = 225 + static_cast<float>(5 * seed);
-    race.begin({.world = "flat", .race = std::move(join)}, ride, road());
+    race.begin({.world = "flat", .race = std::move(join)}, ride, road(), worlds.profile("flat"));
   }
   const pv::RouteLine& road() const { return roads.front()->roadLine; }
   void pass() {

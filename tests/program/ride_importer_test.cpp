@@ -4,11 +4,13 @@
 #include <chrono>
 
 #include "history/history.h"
-#include "history/history_host.h"
+#include "history/training_log_link.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
+#include "pv/rides/store.h"
 #include "shared/ride_files.h"
 #include "support.h"
+#include "toolbox/jobs.h"
 #include "ui/clicks.h"
 
 namespace {
@@ -127,14 +129,25 @@ TEST(ride_importer, theHistoryShowsWhatAnImportBrought) {
   const support::TemporaryHome home;
   pvw::Rider rider;
   pvw::History history(rider);
-  history.open({}, home.file("data"), false);
+  pvw::Ui ui;
+  const platform::DialogOwner dialogs;
+  pvw::JobQueue worker{pvw::JobQueue::AtStop::drop};
+  pv::RideStore rides{home.file("rides")};
+  pvw::TrainingLogLink link;
+  history.open({.ui = ui,
+                .dialogs = dialogs,
+                .worker = worker,
+                .rides = rides,
+                .trainingLog = link,
+                .folder = home.file("data")});
+  constexpr bool mayAskAgain = true;
   const pvw::Clicks clicks(history.clicks());
   const auto click = [&](const char* word) { clicks.act({.kind = pvw::Action::Workout, .text = word}); };
   platform::answerNextDialog({writeExport(home)});
   click("import-choose");
   const pvw::ImportView& view = history.importView;
   for (int i = 0; i < 3000 && view.state != ImportState::Done; ++i) {
-    history.frame();
+    history.frame(mayAskAgain);
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
   EXPECT_EQ(view.imported, 4);
@@ -146,11 +159,11 @@ TEST(ride_importer, theHistoryShowsWhatAnImportBrought) {
   click("import-remove-all");  // the rider's own rides are safe from a picture
   history.sampleMode = false;
   click("import-reset");
-  history.frame();
+  history.frame(mayAskAgain);
   EXPECT_EQ(view.state, ImportState::Idle);
   EXPECT_EQ(view.rideCount, 4);
   click("import-remove-all");
-  history.frame();
+  history.frame(mayAskAgain);
   EXPECT_EQ(view.rideCount, 0);
 }
 

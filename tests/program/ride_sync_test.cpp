@@ -2,6 +2,7 @@
 
 #include "history/history_shared.h"
 #include "history/ride_importer.h"
+#include "history/training_log_link.h"
 #include "pv/rides/store.h"
 #include "rider/account.h"
 #include "standin/standin.h"
@@ -41,6 +42,7 @@ struct Pc {
                              .shared = shared,
                              .imports = &imports,
                              .rides = &store,
+                             .trainingLog = &trainingLog,
                              .seconds = seconds});
   }
   void remove(const std::string& id) { shared->library.markDeletedHere(id); }
@@ -53,6 +55,7 @@ struct Pc {
   std::string folder;
   pv::RideStore store;
   pvw::RideImporter imports;
+  pvw::TrainingLogLink trainingLog;  // nobody has connected one
   std::unique_ptr<pvw::AccountClient> account;
   std::shared_ptr<pvw::HistoryShared> shared = std::make_shared<pvw::HistoryShared>();
 };
@@ -145,6 +148,28 @@ TEST(ride_sync, aDeletionThatFailsHoldsNothingUp) {
   pc.sync();
   EXPECT_EQ(pc.shared->syncMessage, "Deleted rides could not reach your account yet: Busy.");
   EXPECT_EQ(pc.rides(), "imp-a ");
+}
+
+// One ride that the account doesn't take kept all others of its batch away, with every exchange.
+TEST(ride_sync, aBatchThatIsRefusedGoesOutInHalves) {
+  const support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Pc pc(server, home.file("one"), {"imp-a", "imp-b", "imp-c", "imp-d", "imp-e"});
+  pc.signIn();
+  const std::string refused =
+      R"({"for":"POST /api/activities/batch","status":400,"body":"{\"message\":\"Odd ride.\"}"})";
+  const std::string taken = R"({"for":"POST /api/activities/batch"})";
+  //                   all five             a and b          a             b
+  server.queue("[" + refused + "," + refused + "," + taken + "," + refused + "]");
+  const char* message = "Your rides could not all reach your account yet: Odd ride.";
+  pc.sync();
+  EXPECT_EQ(pc.rides(), "imp-a imp-c imp-d imp-e ");
+  EXPECT_EQ(pc.shared->syncMessage, message);
+
+  server.takeLog();
+  EXPECT_TRUE(pc.sync().gotSomewhere);
+  EXPECT_EQ(server.takeLog().size(), 1u) << "it is left alone";
+  EXPECT_EQ(pc.shared->syncMessage, message);
 }
 
 // It asked for the list again and again, and sent nothing.

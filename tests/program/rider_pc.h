@@ -1,8 +1,8 @@
 #pragma once
 #include "history/history.h"
-#include "history/history_host.h"
 #include "history/training_log_link.h"
 #include "platform/clock_by_hand.h"
+#include "platform/dialogs.h"
 #include "pv/rides/store.h"
 #include "rider/account.h"
 #include "rider/rider.h"
@@ -25,12 +25,12 @@ struct RiderPc {
     whose.open({.folder = where, .account = pvw::makeHttpAccount({server.url(), where}), .worker = &worker});
     account = &whose.account();
     trainingLog.open({server.url(), where}, account, &store, [this] { history.markRidesForReload(); });
-    pvw::HistoryHost host;
-    host.rideStore = &store;
-    host.trainingLog = &trainingLog;
-    host.worker = &worker;
-    host.onNotice = [this](const std::string& text) { notice = text; };
-    history.open(std::move(host), where, false);
+    history.open({.ui = rider.ui,
+                  .dialogs = dialogs,
+                  .worker = worker,
+                  .rides = store,
+                  .trainingLog = trainingLog,
+                  .folder = where});
     rider.frame.history = &history;
     rider.whose = &whose;
     rider.ui.impl->state<pvw::TrainUi>().logTab = pvw::LogTab::Rides;
@@ -46,7 +46,7 @@ struct RiderPc {
       for (const pvw::UiAction& action : rider.ui.takeActions()) clicks.act(action);
       whose.update();
       if (whose.takeChange()) history.forgetRider();
-      history.frame();
+      history.frame(mayAskAgain);
     } while (worker.runWaiting());
     rider.draw();
   }
@@ -55,6 +55,15 @@ struct RiderPc {
     turn();
   }
   void exchange() { after(601); }
+  // What the program has told the rider last, who then has read it all.
+  std::string told() {
+    constexpr double longEnough = 60;  // seconds
+    std::string last;
+    for (const pvw::Notices& notices = rider.ui.impl->notices; !notices.first().empty();
+         rider.draw(longEnough))
+      last = notices.first();
+    return last;
+  }
 
   void signIn(const std::string& name) {
     pvw::AccountError error;
@@ -117,7 +126,8 @@ struct RiderPc {
   pvw::AccountClient* account = nullptr;
   pvw::TrainingLogLink trainingLog;
   int saved = 0;
-  std::string notice;
+  bool mayAskAgain = true;
+  const platform::DialogOwner dialogs;
   pvw::History history{whose};
   pvw::Clicks clicks{history.clicks()};
   UiDriver rider;

@@ -1,10 +1,12 @@
-#include "program/events/road_heights.h"
+#include "roads/road_heights.h"
 
 #include "pv/base/file.h"
 #include "pv/base/image.h"
 #include "pv/route/road_library.h"
 #include "roads/your_roads.h"
 #include "standin/standin.h"
+#include "toolbox/client_log.h"
+#include "toolbox/options.h"
 #include "wait.h"
 
 namespace {
@@ -29,17 +31,29 @@ struct Scene {
     pv::makeParentDirs(file);
     ASSERT_TRUE(pv::writePng(file, 256, 256, pixels.data()));
   }
-  // Tries the road as a new run of the program does.
-  std::string fill(const std::string& server) {
-    pvw::RoadHeights heights;
-    heights.fill(roads.all(), pvw::routesFolder(), {server, home.file("cache/terrain")});
-    heights.fill(roads.all(), pvw::routesFolder(), {server, home.file("cache/terrain")});
-    std::vector<pvw::RoadHeights::Result> results;
-    EXPECT_TRUE(support::within(10, [&] { return !(results = heights.take()).empty(); }));
-    EXPECT_EQ(results.size(), 1u);
-    EXPECT_EQ(results.at(0).id, id);
-    EXPECT_EQ(heights.status(), "");
-    return results.at(0).error;
+  // What a new run of the program logs of the road until it is done with it. It asks in every frame, and tries once.
+  std::string run(const std::string& server) {
+    pvw::Options options;
+    options.terrainBase = server;
+    options.cacheDir = home.file("cache");
+    pvw::ClientLog log;
+    pvw::RoadHeights heights(options, roads, log);
+    std::string told;
+    const auto done = [&] {
+      heights.follow();
+      told.clear();
+      bool ended = false;
+      const pv::Json events = log.events();
+      for (const pv::Json& event : events.items()) {
+        const std::string kind = pv::jsonStringOr(event["k"], "");
+        told += kind + " " + pv::jsonStringOr(event["why"], "") + "\n";
+        ended |= kind != "gpx-terrain-start";
+      }
+      return ended;
+    };
+    EXPECT_TRUE(support::within(10, done));
+    EXPECT_EQ(roads.status, "");
+    return told;
   }
 
   support::TemporaryHome home;
@@ -50,12 +64,12 @@ struct Scene {
 TEST(road_heights, aFlatRoadGetsItsClimbsFromTheServer) {
   Scene scene;
   support::StandIn server(scene.home.file("server"));
-  EXPECT_EQ(scene.fill(server.url()), "A terrain tile could not be read (4096/4095).");
+  EXPECT_EQ(scene.run(server.url()),
+            "gpx-terrain-start \ngpx-terrain-failed A terrain tile could not be read (4096/4095).\n");
   EXPECT_EQ(scene.roads.all()[0].elevation, "none");
 
   scene.serveTile();
-  EXPECT_EQ(scene.fill(server.url()), "");
-  scene.roads.reload();
+  EXPECT_EQ(scene.run(server.url()), "gpx-terrain-start \ngpx-terrain \n");
   EXPECT_EQ(scene.roads.all()[0].elevation, "terrain");
   EXPECT_NEAR(scene.roads.all()[0].profile.elevationGain, 116, 6);
   EXPECT_EQ(server.takeRequests().back().substr(0, 53),
@@ -67,13 +81,7 @@ TEST(road_heights, aRoadOfAnOlderImportIsImportedOnceMore) {
   ASSERT_TRUE(pv::storeRouteSummaryValue(pvw::routesFolder(), scene.id, "import", 1));
   scene.roads.reload();
   EXPECT_TRUE(scene.roads.all()[0].outdated);
-  pvw::RoadHeights heights;
-  for (int frame = 0; frame < 2; ++frame) heights.renew(scene.roads.all(), pvw::routesFolder());
-  std::vector<pvw::RoadHeights::Result> results;
-  EXPECT_TRUE(support::within(10, [&] { return !(results = heights.take()).empty(); }));
-  ASSERT_EQ(results.size(), 1u);
-  EXPECT_EQ(results[0].error, "");
-  scene.roads.reload();
+  EXPECT_EQ(scene.run(""), "gpx-renewed \n");
   EXPECT_FALSE(scene.roads.all()[0].outdated);
 }
 

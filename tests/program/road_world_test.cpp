@@ -1,4 +1,4 @@
-#include "program/events/road_world.h"
+#include "roads/road_world.h"
 
 #include "pv/base/file.h"
 #include "pv/route/road_library.h"

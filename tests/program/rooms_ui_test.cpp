@@ -88,6 +88,19 @@ TEST(rooms_ui, aRideOnTheRidersOwnRoadBringsTheRoadAlong) {
   EXPECT_EQ(asked, "rt-1 Ada");
 }
 
+// The stage was ridden in its place.
+TEST(rooms_ui, aGroupsRideWithoutARoomLeavesWhatWasJoinedThere) {
+  support::StandIn server("");
+  Rider ada(server, "Ada");
+  ada.choice.join({.world = "six-gap-choestoe", .race = pvw::TourStageJoin{}});
+  ada.rooms.host.groupRide = [](const std::string& id) {
+    return pvw::GroupRideToJoin{pv::Json::object().set("id", id).set("world", "six-gap-choestoe"), false};
+  };
+  EXPECT_EQ(ada.ask("group-ride", "r-1"), "");
+  EXPECT_EQ(ada.opened, "six-gap-choestoe");
+  EXPECT_FALSE(ada.choice.on("six-gap-choestoe"));
+}
+
 TEST(rooms_ui, offlineNothingIsAskedFor) {
   support::StandIn server("");
   Rider ada(server, "Ada", true);

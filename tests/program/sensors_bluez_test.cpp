@@ -27,10 +27,10 @@ TEST(sensors_bluez, aTrainerThatDropsOutComesBackByItself) {
     sensors.setGrade(0.05, 84);
     const pvw::SensorRoles roles = sensors.roles();
     const bool toldTheSlope = sensors.devices()[0].control.find("801101") != std::string::npos;
-    return status() == "connected" && roles.powerW && roles.control == "FTMS" && toldTheSlope;
+    return status() == pvw::LinkStatus::connected && roles.powerW && roles.control == "FTMS" && toldTheSlope;
   };
   EXPECT_TRUE(within(5, rides)) << sensors.devices()[0].control;
-  EXPECT_TRUE(within(8, [&] { return status() == "lost"; }));
+  EXPECT_TRUE(within(8, [&] { return status() == pvw::LinkStatus::lost; }));
   EXPECT_TRUE(within(10, rides)) << sensors.devices()[0].control;
 
   bluetoothd.switchOff();

@@ -54,20 +54,20 @@ TEST(sensors, aTrainerThatDropsOutComesBackByItself) {
   story.pairFirst();
   story.grade = 0.05;
   story.pass(5);
-  EXPECT_EQ(story.device().status, "connected");
+  EXPECT_EQ(story.device().status, pvw::LinkStatus::connected);
   EXPECT_EQ(story.device().use, "Power + resistance");
   EXPECT_NE(story.device().control.find("sent 1"), std::string::npos) << story.device().control;
   EXPECT_NEAR(story.sensors.roles().powerW.value_or(0), 200, 1e-6);
   EXPECT_EQ(story.sensors.roles().control, "FTMS");
 
   story.pass(10);
-  EXPECT_EQ(story.device().status, "lost");
+  EXPECT_EQ(story.device().status, pvw::LinkStatus::lost);
   EXPECT_TRUE(story.sensors.roles().powerLost);
   EXPECT_FALSE(story.sensors.roles().cadenceRpm);
   EXPECT_EQ(story.heard("sensor-lost"), 1);
 
   story.pass(8);
-  EXPECT_EQ(story.device().status, "connected");
+  EXPECT_EQ(story.device().status, pvw::LinkStatus::connected);
   EXPECT_NEAR(story.sensors.roles().powerW.value_or(0), 200, 1e-6);
   EXPECT_NE(story.device().control.find("sent 1"), std::string::npos) << "the slope, again and at once";
   EXPECT_EQ(story.heard("sensor-lost"), 1);
@@ -134,7 +134,7 @@ TEST(sensors, forgottenWhileItConnects) {
   slow->meanwhile = [&] { story.sensors.disconnect("c0:de:00:00:00:01"); };
   story.pairFirst();
   story.pass(10);
-  EXPECT_EQ(story.device().status, "found");
+  EXPECT_EQ(story.device().status, pvw::LinkStatus::found);
   EXPECT_FALSE(story.device().wanted);
   EXPECT_FALSE(slow->opened->connected()) << "the link was closed again";
   pv::Bytes file;
@@ -154,7 +154,7 @@ TEST(sensors, whatTheRememberedFileHolds) {
   ASSERT_EQ(rows.size(), 2u);
   EXPECT_EQ(rows[0].id + " " + rows[0].name, "C0DE00000002 Meter");
   EXPECT_EQ(rows[1].id + " " + rows[1].name, "C0DE00000003 Sensor");
-  EXPECT_EQ(rows[0].status, "connecting");
+  EXPECT_EQ(rows[0].status, pvw::LinkStatus::connecting);
   story.pass(2);
   EXPECT_EQ(story.sensors.radioState(), "off");
 }

@@ -1,9 +1,12 @@
 #include "history/history.h"
 #include "home/developer_settings.h"
-#include "program/events/storage.h"
 #include "rider/rider.h"
+#include "roads/known_roads.h"
+#include "roads/your_roads.h"
 #include "ui_driver.h"
 #include "workouts/pace_plan_state.h"
+#include "worlds/storage_view.h"
+#include "worlds/worlds.h"
 
 namespace {
 
@@ -16,6 +19,7 @@ struct Screen : support::UiDriver {
     frame.history = &history;
     whose = &rider;
     frame.storage = &storage;
+    frame.knownRoads = &knownRoads;
     frame.developer = &developer;
     draw();
     ui.openSheet(sheet);
@@ -30,6 +34,9 @@ struct Screen : support::UiDriver {
   pvw::Rider rider;
   pvw::History history{rider};
   pvw::StorageView storage;
+  pvw::Worlds worlds;
+  pvw::YourRoads roads;
+  pvw::KnownRoads knownRoads{worlds, roads};
   pvw::DeveloperView developer;
 };
 
@@ -78,7 +85,7 @@ TEST(settings_screens, worldsAreRemovedAfterAQuestion) {
   screen.storage.listed = true;
   for (int i = 0; i < 8; ++i)
     screen.storage.worlds.push_back(
-        {.id = "w" + std::to_string(i), .title = "World " + std::to_string(i), .bytes = 1 << 30});
+        {.id = "w" + std::to_string(i), .name = "World " + std::to_string(i), .bytes = 1 << 30});
   screen.storage.worlds[0].inUse = true;
   screen.draw();
   EXPECT_TRUE(screen.canvas.placeOf("Page 1 of 2"));

@@ -68,24 +68,34 @@ TEST(social_screens, aReportNeedsAReason) {
   EXPECT_TRUE(scene.canvas.shows("That did not work") && scene.canvas.shows("Not now."));
 }
 
-TEST(social_screens, whoSignsInGoesOnWithJoining) {
-  Scene scene(Page::Groups);
-  scene.rider.open({.account = std::make_unique<pvw::AccountClient>()});
-  pvw::WaitsForSignIn& waiting = scene.ui.impl->afterSignIn;
-  waiting = {pvw::AfterSignIn::JoinGroup, "g-sample-2"};
-  scene.ui.sheets = {Sheet::SignIn};
-  scene.ui.impl->state<pvw::SocialUi>().afterSignIn(scene.ui, scene.frame);
-  signInSample(scene.rider);
-  scene.ui.sheets.clear();
-  scene.draw();
-  EXPECT_EQ(scene.lastAction().text, "g-sample-2");
-
-  scene.rider.open({.account = std::make_unique<pvw::AccountClient>()});
-  waiting = {pvw::AfterSignIn::JoinGroup, "g-sample-2", true};  // and closed the sheet
-  scene.draw();
-  signInSample(scene.rider);
-  scene.draw();
-  EXPECT_EQ(scene.actions(), "");
+// Who has an account made on the way wants the same as who signs in.
+TEST(social_screens, whoSignsInGoesOnWithWhatHeWanted) {
+  const struct {
+    const char* name;
+    Sheet sheet;
+    bool signsIn;
+    bool goesOn;
+  } rows[] = {{"signed in", Sheet::SignIn, true, true},
+              {"a new account", Sheet::CreateAccount, true, true},
+              {"closed the sheet", Sheet::SignIn, false, false}};
+  support::forEachRow(rows, [](const auto& row) {
+    Scene scene(Page::Groups);
+    scene.rider.open({.account = std::make_unique<pvw::AccountClient>()});
+    scene.draw();
+    scene.ui.requireSignIn(scene.frame, [](pvw::Ui& ui) { ui.post(pvw::Action::FullScreen); });
+    scene.draw();
+    scene.ui.sheets = {row.sheet};
+    scene.draw();
+    if (row.signsIn) signInSample(scene.rider);
+    scene.ui.sheets.clear();
+    scene.draw();
+    signInSample(scene.rider);  // later, for another reason
+    scene.draw();
+    bool wentOn = false;
+    for (const pvw::UiAction& action : scene.ui.takeActions())
+      wentOn |= action.kind == pvw::Action::FullScreen;
+    EXPECT_EQ(wentOn, row.goesOn);
+  });
 }
 
 TEST(social_screens, aScheduledRideClosesItsDialogAlone) {

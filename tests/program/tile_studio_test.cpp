@@ -1,7 +1,15 @@
 #include <filesystem>
 
 #include "program/captures/sample_rider.h"
+#include "roads/known_roads.h"
+#include "roads/your_roads.h"
+#include "social/social_hub.h"
 #include "studio/tile_studio_session.h"
+#include "toolbox/client_log.h"
+#include "toolbox/jobs.h"
+#include "toolbox/options.h"
+#include "worlds/storage.h"
+#include "worlds/worlds.h"
 
 #include "standin/standin.h"
 #include "studio/studio_ui.h"
@@ -16,17 +24,14 @@ using pvw::Action;
 // A rider's studio on a PC of its own, without a graphics card. Its clock goes when it is told to.
 struct Studio {
   explicit Studio(const std::string& server = "") {
-    studio.host.rider = &account;
-    studio.host.appNotice = [this](const std::string& text) { notice = text; };
-    studio.host.trayNotice = [this](const std::string& title, const std::string&) { tray = title; };
-    studio.host.worldRemoved = [this](const std::string& world) { removed.push_back(world); };
-    studio.start({.folder = folder(), .socialBase = server, .gpu = {}, .shaderCacheFolder = ""});
+    studio.start(
+        {.folder = folder(), .socialBase = server, .studioBase = "", .gpu = {}, .shaderCacheFolder = ""});
   }
   std::string folder() const { return home.file("tiles"); }
   void ask(const char* name, const std::string& text = "", const std::string& text3 = "") {
     clicks.act({.kind = Action::Studio, .text = name, .text2 = text, .text3 = text3});
   }
-  void pass(double seconds) { studio.pump(rider.ui, now += seconds); }
+  void pass(double seconds) { studio.pump(now += seconds); }
   // Lets the workers go on, without the clock.
   template <typename Condition>
   bool until(Condition condition) {
@@ -38,6 +43,12 @@ struct Studio {
   void close() {
     ask("close");
     ASSERT_TRUE(until([&] { return !studio.editor.isOpen(); }));
+  }
+  // Whether a notice comes, after those that wait.
+  bool tells(std::string_view text) {
+    constexpr double seconds = 5;
+    for (int i = 0; i < 10 && !rider.canvas.shows(text); ++i) rider.draw(seconds);
+    return rider.canvas.shows(text);
   }
   const std::vector<pvw::TileListEntry>& lands() const { return studio.state.tiles; }
   std::optional<tile::TileDoc> stored(const std::string& id) const {
@@ -61,11 +72,17 @@ struct Studio {
   support::TemporaryHome home;
   support::UiDriver rider;
   pvw::Rider account;
-  std::string notice, tray;
-  std::vector<std::string> removed;
+  pvw::ClientLog log;
+  pvw::Worlds worlds;
+  pvw::YourRoads roads;
+  pvw::KnownRoads knownRoads{worlds, roads};
+  pvw::Options options;
+  pvw::JobQueue loader{pvw::JobQueue::AtStop::drop};
+  pvw::Storage storage{options, worlds, loader, log};
+  pvw::SocialHub hub;
   double now = 1000;
-  pvw::TileStudioSession studio;
-  pvw::Clicks clicks{studio.clicks(rider.ui)};
+  pvw::TileStudioSession studio{account, rider.ui, worlds, knownRoads, storage, hub, log};
+  pvw::Clicks clicks{studio.clicks()};
 };
 
 TEST(tile_studio, aLandIsMadeListedCopiedAndDeleted) {
@@ -114,7 +131,9 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   ASSERT_TRUE(pc.until([&] { return pc.studio.state.buildStatus == "running"; }));
   pc.pass(21);
   ASSERT_TRUE(pc.until([&] { return !pc.studio.state.builtWorld.empty(); }));
-  EXPECT_EQ(pc.tray, "Hills is built");
+  const std::vector<pvw::UiAction> asked = pc.rider.ui.takeActions();
+  ASSERT_EQ(asked.size(), 1u);
+  EXPECT_EQ(asked[0].text + " " + asked[0].text2, "call Hills is built");
   const std::string world = pc.studio.state.builtWorld;
   EXPECT_EQ(pc.lands()[0].world, world);
   EXPECT_NEAR(pc.lands()[0].distanceM, 6000, 50);
@@ -126,11 +145,11 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   EXPECT_EQ(other.lands()[0].world, world);
 
   pc.ask("delete-world", "", world);
-  ASSERT_TRUE(pc.until([&] { return !pc.removed.empty(); }));
+  ASSERT_TRUE(pc.until([&] { return pc.worlds.deleted.contains(world); }));
   EXPECT_FALSE(pc.lands()[0].hasWorld);
   pc.account.open({});
   pc.ask("delete-tile", pc.lands()[0].id);
-  EXPECT_EQ(pc.notice, "Sign in to delete this tile: it is kept on your account.");
+  EXPECT_TRUE(pc.tells("Sign in to delete this tile: it is kept on your account."));
   EXPECT_EQ(pc.lands().size(), 1u);
 }
 
@@ -180,7 +199,7 @@ TEST(tile_studio, aLandThatWasChangedOnTwoPcsBecomesTwo) {
   EXPECT_TRUE(there.until([&] {
     return roads(there) == std::set<std::string>{"Hills 7000", "Hills copy 6000"};
   }));
-  EXPECT_TRUE(there.notice.starts_with("“Hills” was changed on two PCs.")) << there.notice;
+  EXPECT_TRUE(there.tells("“Hills” was changed on two PCs. The other one's is kept as “Hills copy”."));
 }
 
 TEST(tile_studio, aLandStaysOpenUntilItsFileIsWritten) {

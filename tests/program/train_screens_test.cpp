@@ -2,6 +2,7 @@
 #include "rider/rider.h"
 
 #include "history/history.h"
+#include "platform/clock_by_hand.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
 #include "ui_driver.h"
@@ -16,11 +17,7 @@ using namespace pvw;
 // A rider in front of the page of workouts and plans, with an owner of both that does what the screens ask for.
 struct Scene : support::UiDriver {
   Scene() {
-    WorkoutsHost host;
-    host.wallMs = [this] { return wallMs; };
-    host.showWorkout = [this](const std::string& id) { showImportedWorkout(ui, id); };
-    host.answer = [this](RequestNumber request, Outcome outcome) { ui.answer(request, std::move(outcome)); };
-    workouts.open(std::move(host), home.path());
+    workouts.open(home.path());
     workouts.frame();
     clicks.add(workouts.clicks());
     frame.history = &history;
@@ -57,9 +54,10 @@ struct Scene : support::UiDriver {
   }
 
   support::TemporaryHome home;
-  double wallMs = 1'777'000'000'000;  // April 2026
+  platform::ClockByHand clock{1'777'000'000'000};  // April 2026
   Rider rider;
-  Workouts workouts{rider};
+  const platform::DialogOwner dialogs;
+  Workouts workouts{rider, ui, dialogs};
   History history{rider};  // whose import the pages show
   PacePlanState pace{rider};
   Clicks clicks{pace.clicks()};

@@ -1,7 +1,9 @@
 #include <algorithm>
 
 #include "history/history.h"
-#include "history/history_host.h"
+#include "history/training_log_link.h"
+#include "platform/clock_by_hand.h"
+#include "platform/dialogs.h"
 #include "program/captures/sample_rider.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
@@ -22,11 +24,12 @@ constexpr double dayS = 86400, todayS = 1.78e9;  // 28 May 2026, a Thursday
 struct Log {
   explicit Log(const std::string& folder) : store(pv::joinPath(folder, "rides")) {
     worker.holdJobs();
-    HistoryHost host;
-    host.rideStore = &store;
-    host.worker = &worker;
-    host.wallMs = [] { return todayS * 1000; };
-    history.open(std::move(host), folder, false);
+    history.open({.ui = ui,
+                  .dialogs = dialogs,
+                  .worker = worker,
+                  .rides = store,
+                  .trainingLog = link,
+                  .folder = folder});
   }
   void save(const std::string& id, double startS, double seconds, const pv::Bytes& fit) {
     pv::Json record = pv::Json::object().set("id", id).set("name", "Ride " + id);
@@ -37,7 +40,7 @@ struct Log {
     history.markRidesForReload();
     frame();
   }
-  void frame() { history.frame(); }
+  void frame() { history.frame(mayAskAgain); }
   void runJobs() {
     while (worker.runWaiting()) frame();
   }
@@ -47,9 +50,14 @@ struct Log {
     return all;
   }
 
+  platform::ClockByHand clock{static_cast<std::int64_t>(todayS * 1000)};
   pv::RideStore store;
   JobQueue worker{JobQueue::AtStop::drop};
   Rider rider;
+  Ui ui;
+  const platform::DialogOwner dialogs;
+  TrainingLogLink link;
+  bool mayAskAgain = true;
   History history{rider};
 };
 

@@ -144,7 +144,7 @@ TEST(ui_navigation, leadsWhereItShould) {
          static pvw::Rider rider;
          rider.open({.account = std::make_unique<AccountClient>()});
          pvw::showRider(rider, d.frame);
-         EXPECT_FALSE(d.ui.requireSignIn(d.frame, AfterSignIn::JoinGroup, "x"));
+         d.ui.requireSignIn(d.frame, [](pvw::Ui&) { ADD_FAILURE() << "nobody is signed in"; });
        },
        {Page::Ride, {1, 7}},
        "25 4"},

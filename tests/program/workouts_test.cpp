@@ -1,5 +1,6 @@
 
 #include "workouts/workouts.h"
+#include "platform/clock_by_hand.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
 #include "pv/training/plan_library.h"
@@ -8,6 +9,8 @@
 #include "rider/rider.h"
 #include "support.h"
 #include "ui/clicks.h"
+#include "ui/ui_impl.h"
+#include "workouts/train_ui.h"
 #include "workouts/workout_lists.h"
 
 namespace {
@@ -23,18 +26,22 @@ struct Scene {
   Scene() { start(); }
   void start() {
     rider.open({.folder = home.path()});
-    workouts = std::make_unique<pvw::Workouts>(rider);
-    pvw::WorkoutsHost host;
-    host.wallMs = [this] { return wallMs; };
-    host.showWorkout = [this](const std::string& id) { shown = id; };
-    host.answer = [this](pvw::RequestNumber, pvw::Outcome outcome) { answer = std::move(outcome); };
-    workouts->open(std::move(host), home.path());
+    workouts = std::make_unique<pvw::Workouts>(rider, ui, dialogs);
+    workouts->open(home.path());
+  }
+  // As a screen that waits for the answer.
+  void ask(pvw::UiAction action) {
+    const pvw::RequestNumber request = ui.ask(std::move(action));
+    const pvw::Clicks clicks(workouts->clicks());
+    for (const pvw::UiAction& asked : ui.takeActions()) clicks.act(asked);
+    answer = ui.answerTo(request);
   }
   void command(const std::string& word, const std::string& text2, const std::string& text3 = "",
                std::int32_t index = -1) {
-    pvw::Clicks(workouts->clicks())
-        .act({.kind = pvw::Action::Workout, .text = word, .text2 = text2, .text3 = text3, .index = index});
+    ask({.kind = pvw::Action::Workout, .text = word, .text2 = text2, .text3 = text3, .index = index});
   }
+  // The workout that was imported last.
+  std::string shown() { return std::exchange(ui.impl->state<pvw::TrainUi>().toShow, ""); }
   std::vector<std::string> ownTitles() const {
     std::vector<std::string> titles;
     for (const pvw::WorkoutRow& row : workouts->shelf.workoutRows)
@@ -49,10 +56,11 @@ struct Scene {
   }
 
   support::TemporaryHome home;
-  pvw::Outcome answer;                // the last one
-  std::string shown;                  // the workout that was imported last
-  double wallMs = 1'777'000'000'000;  // April 2026
+  pvw::Outcome answer;                             // the last one
+  platform::ClockByHand clock{1'777'000'000'000};  // April 2026
   pvw::Rider rider;
+  pvw::Ui ui;
+  const platform::DialogOwner dialogs;
   std::unique_ptr<pvw::Workouts> workouts;
 };
 using Titles = std::vector<std::string>;
@@ -72,25 +80,26 @@ TEST(workouts, anOpenedFileIsKeptOnceAndStaysAfterARestart) {
   Scene scene;
   const std::string file = support::fixture("workouts/over-and-under.zwo");
   EXPECT_TRUE(scene.workouts->openWorkoutFile(file));
-  const std::string id = std::exchange(scene.shown, "");
+  const std::string id = scene.shown();
   EXPECT_TRUE(pv::isFile(scene.home.file("workouts/" + id + ".json")));
 
   platform::answerNextDialog({file});
-  scene.workouts->importWorkout();
+  scene.ask({.kind = pvw::Action::ImportWorkout});
   EXPECT_EQ(scene.answer.text, "Already in your workouts: Over & under.");
-  EXPECT_EQ(scene.shown, id);
+  EXPECT_EQ(scene.shown(), id);
   scene.start();
   EXPECT_EQ(scene.ownTitles(), Titles{"Over & under"});
 
   EXPECT_FALSE(scene.workouts->openWorkoutFile(support::fixture("hill.gpx")));
-  EXPECT_EQ(scene.answer.text, "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files.");
+  EXPECT_EQ(scene.ui.impl->outcomes.takeUnheard().back(),
+            "That file is not a workout. Pelvantir reads ZWO, ERG and MRC files.");
   platform::answerNextDialog({scene.home.file("missing.zwo")});
-  scene.workouts->importWorkout();
+  scene.ask({.kind = pvw::Action::ImportWorkout});
   EXPECT_EQ(scene.answer.text, "This file could not be opened.");
 
   const std::string target = scene.home.file("export");
   platform::answerNextDialog({target});
-  scene.workouts->exportWorkout(id, 2);
+  scene.ask({.kind = pvw::Action::ExportWorkout, .text = id, .index = 2});
   EXPECT_EQ(scene.answer.text, "Saved " + target + ".erg");
   EXPECT_NE(textOf(target + ".erg").find("FTP = 200\nMINUTES WATTS"), std::string::npos);
 }
@@ -211,9 +220,9 @@ TEST(workouts, followedPlans) {
       {7, "Day 8 of 28 · week 2", "Rest today. Next: Sweet spot 3 × 15 min in 1 day."},  // in May
       {28, "You have finished this plan.", ""},
   };
-  const double start = scene.wallMs;
+  int day = 0;
   for (const auto& row : rows) {
-    scene.wallMs = start + row.daysLater * 86'400'000.0;
+    scene.clock.pass((row.daysLater - std::exchange(day, row.daysLater)) * 86'400.0);
     scene.workouts->frame();
     EXPECT_EQ(scene.plan(id).status, row.status);
     EXPECT_EQ(scene.plan(id).todayText, row.todayText);

@@ -7,9 +7,10 @@
 #include "small_stage.h"
 #include "standin/standin.h"
 #include "studio/ride_edits.h"
-#include "toolbox/rider_file.h"
+#include "toolbox/client_log.h"
 #include "ui/clicks.h"
 #include "ui/registry.h"
+#include "ui_driver.h"
 #include "wait.h"
 
 namespace {
@@ -52,7 +53,9 @@ struct world_editor : testing::Test {
   std::shared_ptr<pv::SceneData> stage = stageOnEarth();
   pvw::EditorView view;
   pv::CreatorBatches shown;
+  support::UiDriver screen;
   pvw::Rider ada;
+  pvw::ClientLog log;
 
   void SetUp() override {
     makeLibrary(home.path());
@@ -60,17 +63,13 @@ struct world_editor : testing::Test {
   }
 
   std::unique_ptr<WorldEditor> start(bool offline = false, const std::string& pc = "") {
-    auto editor = std::make_unique<WorldEditor>();
+    auto editor = std::make_unique<WorldEditor>(ada, screen.ui, log);
     editor->start({.socialBase = server.url(),
                    .studioBase = server.url(),
                    .cacheFolder = home.file("cache"),
                    .contentFolder = "",
                    .draftsFolder = home.file("drafts" + pc),
-                   .offline = offline},
-                  {.rider = &ada,
-                   .addPicture = {},
-                   .logEvent = {},
-                   .showObjects = [this](const pv::CreatorBatches& batches) { shown = batches; }});
+                   .offline = offline});
     return editor;
   }
   State open(WorldEditor& editor, bool practice) {
@@ -84,7 +83,7 @@ struct world_editor : testing::Test {
     return editor.state();
   }
   void step(WorldEditor& editor) {
-    editor.tick(0, {}, window);
+    if (const pvw::EditorLook look = editor.tick(0, {}, window); look.objects) shown = *look.objects;
     editor.fillView(view);
   }
   template <typename Condition>
@@ -99,16 +98,16 @@ struct world_editor : testing::Test {
     ask(editor, {.text = "choose", .text2 = asset});
   }
   void click(WorldEditor& editor, float x, float y) {
-    editor.mouseDown(0, x, y);
-    editor.mouseUp(0);
+    editor.hand.mouseDown(0, x, y);
+    editor.hand.mouseUp(0);
     step(editor);
   }
   void drag(WorldEditor& editor, platform::Point from, float dx, float dy) {
-    editor.mouseDown(0, from.x, from.y);
+    editor.hand.mouseDown(0, from.x, from.y);
     for (int i = 1; i <= 5; ++i)
-      editor.mouseMove(from.x + dx * static_cast<float>(i) / 5, from.y + dy * static_cast<float>(i) / 5),
+      editor.hand.mouseMove(from.x + dx * static_cast<float>(i) / 5, from.y + dy * static_cast<float>(i) / 5),
           step(editor);
-    editor.mouseUp(0);
+    editor.hand.mouseUp(0);
     step(editor);
   }
 };
@@ -128,7 +127,7 @@ TEST_F(world_editor, oneMovementOfTheHandIsOneStepBack) {
   EXPECT_NEAR(view.gizmo.centre.x, 640, 2);  // it stands where the rider clicked
   EXPECT_NEAR(view.gizmo.centre.y, 400, 2);
 
-  EXPECT_TRUE(editor->keyDown({.key = platform::keyEscape}));  // no more cubes
+  EXPECT_TRUE(editor->hand.keyDown({.key = platform::keyEscape}));  // no more cubes
   drag(*editor, view.gizmo.turnHandle, -20, 40);
   EXPECT_LT(view.selectedYaw, -10);
   const double turned = view.selectedYaw;
@@ -136,15 +135,15 @@ TEST_F(world_editor, oneMovementOfTheHandIsOneStepBack) {
   EXPECT_GT(view.selectedLift, 0.2);
   drag(*editor, {view.gizmo.centre.x, view.gizmo.centre.y - 4}, 100, 0);
   EXPECT_NEAR(view.gizmo.centre.x, 740, 12);
-  editor->keyDown({.key = 'Z', .control = true});
+  editor->hand.keyDown({.key = 'Z', .control = true});
   step(*editor);
   EXPECT_NEAR(view.gizmo.centre.x, 640, 2);
-  editor->keyDown({.key = 'Z', .control = true});
+  editor->hand.keyDown({.key = 'Z', .control = true});
   step(*editor);
   EXPECT_EQ(view.selectedLift, 0);
   EXPECT_EQ(view.selectedYaw, turned);
-  editor->keyDown({.key = 'Z', .control = true});
-  editor->keyDown({.key = 'Z', .control = true});
+  editor->hand.keyDown({.key = 'Z', .control = true});
+  editor->hand.keyDown({.key = 'Z', .control = true});
   step(*editor);
   EXPECT_TRUE(view.objects.empty());
   EXPECT_FALSE(view.canUndo);
@@ -158,16 +157,16 @@ TEST_F(world_editor, oneMovementOfTheHandIsOneStepBack) {
 TEST_F(world_editor, whatWasSavedIsRiddenByOthersAndOffline) {
   const auto editor = start();
   ASSERT_EQ(open(*editor, false), State::ready) << view.error;
-  const std::string id = editor->place("cube", {34.7, -83.9});
+  const std::string id = editor->hand.place("cube", {34.7, -83.9});
   ask(*editor, {.text = "close"});
   step(*editor);
   EXPECT_TRUE(view.closePrompt);
-  EXPECT_FALSE(editor->takeCloseRequest());
+  EXPECT_FALSE(editor->wantsToClose());
   ask(*editor, {.text = "close-save"});
   ask(*editor, {.text = "size", .index = 0, .value = 10});  // while the first answer is on its way
-  ASSERT_TRUE(reaches(*editor, [&] { return editor->takeCloseRequest(); }));
+  ASSERT_TRUE(reaches(*editor, [&] { return editor->wantsToClose(); }));
   EXPECT_EQ(view.statusLine, "Saved") << "with what was changed meanwhile";
-  EXPECT_TRUE(editor->listDrafts().empty());
+  EXPECT_TRUE(editor->edits.listDrafts().empty());
   EXPECT_EQ(view.selected, id);
   EXPECT_EQ(view.selectedScale, 4);
 
@@ -197,13 +196,13 @@ TEST_F(world_editor, aDraftOutlivesTheProgram) {
   {
     const auto editor = start();
     ASSERT_EQ(open(*editor, false), State::ready) << view.error;
-    editor->place("cube", {34.7, -83.9});
+    editor->hand.place("cube", {34.7, -83.9});
     editor->close();
     ASSERT_EQ(open(*editor, true), State::ready);
-    editor->place("cube", {34.7, -83.9});
-    editor->place("cube", {34.7, -83.9});
+    editor->hand.place("cube", {34.7, -83.9});
+    editor->hand.place("cube", {34.7, -83.9});
     editor->close();
-    EXPECT_EQ(editor->listDrafts().size(), 2u);
+    EXPECT_EQ(editor->edits.listDrafts().size(), 2u);
   }
   const auto editor = start();
   ASSERT_EQ(open(*editor, false), State::ready) << view.error;
@@ -217,27 +216,11 @@ TEST_F(world_editor, aDraftOutlivesTheProgram) {
   EXPECT_EQ(view.objects.size(), 2u);
 }
 
-// The editor closed, and all since the last save was gone.
-TEST_F(world_editor, aDraftWaitsForItsFolder) {
-  ASSERT_TRUE(pv::writeFile(home.file("drafts"), "in the way"));
-  const auto editor = start();
-  ASSERT_EQ(open(*editor, false), State::ready) << view.error;
-  editor->place("cube", {34.7, -83.9});
-  editor->close();
-  ASSERT_EQ(editor->listDrafts().size(), 1u);
-  EXPECT_EQ(editor->listDrafts()[0].objects, 1);
-  ASSERT_EQ(open(*editor, false), State::ready);
-  EXPECT_EQ(view.objects.size(), 1u);
-  ASSERT_TRUE(pv::removeFile(home.file("drafts")));
-  EXPECT_TRUE(pvw::finishRiderFiles());
-  EXPECT_TRUE(pv::isFile(home.file("drafts/draft-small.json")));
-}
-
 // It was edited under the whole road's id, and no ride ever passed the objects.
 TEST_F(world_editor, whatWasPlacedOnALongRoadBelongsToItsFirstPart) {
   const auto editor = start();
   ASSERT_EQ(open(*editor, false), State::ready) << view.error;
-  editor->place("cube", {34.7, -83.9});
+  editor->hand.place("cube", {34.7, -83.9});
   editor->close();
   const auto openPart = [&] {
     editor->open({.id = "part", .title = "Part", .whole = "small"});
@@ -253,7 +236,7 @@ TEST_F(world_editor, whatWasPlacedOnALongRoadBelongsToItsFirstPart) {
   EXPECT_EQ(view.statusLine, "Draft on this PC");
   ask(*editor, {.text = "save"});
   ASSERT_TRUE(reaches(*editor, [&] { return view.statusLine == "Saved"; }));
-  EXPECT_TRUE(editor->listDrafts().empty());
+  EXPECT_TRUE(editor->edits.listDrafts().empty());
   openPart();
   EXPECT_EQ(view.objects.size(), 1u) << "once";
 }
@@ -267,29 +250,28 @@ TEST_F(world_editor, theWorkOfTwoPcsIsJoined) {
                : "";
   };
   ASSERT_EQ(open(*here, false), State::ready) << view.error;
-  const std::string first = here->place("cube", {34.7, -83.9});
+  const std::string first = here->hand.place("cube", {34.7, -83.9});
   // The save arrives, its answer doesn't.
   server.queue(R"([{"for": "PUT /social", "cut": 0}])");
   EXPECT_TRUE(save(*here).starts_with("Not saved: ")) << view.statusLine;
-  here->place("cube", {34.7, -83.9});
+  here->hand.place("cube", {34.7, -83.9});
   EXPECT_EQ(save(*here), "Saved");
   EXPECT_EQ(view.objects.size(), 2u);
 
   ASSERT_EQ(open(*there, false), State::ready);
   EXPECT_EQ(view.objects.size(), 2u);
-  there->select(first);
-  there->keyDown({.key = platform::keyDelete});
-  there->place("cube", {34.7, -83.9});
-  here->place("cube", {34.7, -83.9});
+  there->hand.select(first);
+  there->hand.keyDown({.key = platform::keyDelete});
+  there->hand.place("cube", {34.7, -83.9});
+  here->hand.place("cube", {34.7, -83.9});
   EXPECT_EQ(save(*there), "Saved");
   ask(*here, {.text = "close"});
   ask(*here, {.text = "close-save"});
-  ASSERT_TRUE(
-      reaches(*here, [&] { return here->takeCloseRequest(); }));  // closing goes on behind the conflict
+  ASSERT_TRUE(reaches(*here, [&] { return here->wantsToClose(); }));  // closing goes on behind the conflict
   EXPECT_EQ(view.objects.size(), 3u);
 
   // A draft that waited while the world went on.
-  there->place("cube", {34.7, -83.9});
+  there->hand.place("cube", {34.7, -83.9});
   there->close();
   ASSERT_EQ(open(*there, false), State::ready);
   EXPECT_EQ(view.statusLine, "Draft on this PC");

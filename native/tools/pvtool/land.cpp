@@ -15,6 +15,7 @@
 #include "shared/command.h"
 #include "studio/land_editor.h"
 #include "studio/sample_land.h"
+#include "toolbox/client_log.h"
 
 namespace {
 
@@ -47,17 +48,8 @@ struct Times {
 
 class LandDesk {
  public:
-  LandDesk(Sizes size, std::string content) : size_(size) {
-    editor.hooks.wantTreeCards = [this, content](pv::TreeCardSet set) {
-      pv::FolderFiles files(content);
-      const pv::TreeCards loaded = pv::loadTreeCards(files, set);
-      if (!loaded.error.empty()) std::printf("tree cards: %s\n", loaded.error.c_str());
-      editor.takeTreeCards(set, loaded.cards);
-    };
-    editor.hooks.logEvent = [](const char* event, const pv::Json& data) {
-      std::printf("%s %s\n", event, data.dump().c_str());
-    };
-  }
+  LandDesk(Sizes size, const std::string& content) : files(content), size_(size) {}
+  ~LandDesk() { std::printf("%s\n", log.events().dump().c_str()); }
 
   bool start(tools::Arguments& arguments) {
     std::string error = openDevice(arguments, device_);
@@ -110,7 +102,9 @@ class LandDesk {
 
   pvw::TileStudioView state;
   pvw::TileView view;
-  pvw::LandEditor editor{state, view};
+  pvw::ClientLog log;
+  pvw::LandEditor editor{state, view, log};
+  pv::FolderFiles files;
   Times updates, draws, moves;
   bool hold = false;  // the picture shows the tool at work
 
@@ -149,7 +143,8 @@ void plant(LandDesk& desk) {
   while (!desk.editor.forestReady()) desk.frame();
   std::printf("forest after %.2f s: %.0f %% of the land\n", platform::nowSeconds() - begin,
               desk.state.forestShare * 100);
-  pvw::showSampleForest(desk.editor, 20);
+  const std::string error = pvw::showSampleForest(desk.editor, desk.files, 20);
+  if (!error.empty()) std::printf("tree cards: %s\n", error.c_str());
   desk.state.treeSize = 60;
   desk.state.treeMode = pvw::TreeMode::erase;
   desk.drag({{0.35f, 0.62f}, {0.50f, 0.50f}, {0.62f, 0.52f}}, 20);

@@ -28,8 +28,8 @@ void printState(int second, const std::vector<pvw::DeviceView>& rows, const pvw:
               roles.powerLost ? ", power lost" : "",
               roles.control.empty() ? "" : (", steered by " + roles.control).c_str());
   for (const pvw::DeviceView& row : rows) {
-    std::printf("       %-14s %-20s %-10s %s\n", row.id.c_str(), row.name.c_str(), row.status.c_str(),
-                row.use.empty() ? row.kinds.c_str() : row.use.c_str());
+    std::printf("       %-14s %-20s %-10s %s\n", row.id.c_str(), row.name.c_str(),
+                pvw::statusName(row.status), row.use.empty() ? row.kinds.c_str() : row.use.c_str());
     if (!row.control.empty()) std::printf("       %-14s %s\n", "", row.control.c_str());
   }
 }

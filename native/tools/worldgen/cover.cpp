@@ -22,7 +22,9 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   const float above = ground.height - ground.road.wide;  // metres over the valley's road
   const float ragged = 90 * (patch - 0.5f);
 
-  const float rock = smoothstep01((steepness - 0.62f + 0.25f * (patch - 0.5f)) / 0.25f);
+  float rock = smoothstep01((steepness - 0.62f + 0.25f * (patch - 0.5f)) / 0.25f);
+  // The banks of a lake are overgrown: from the other side bare ones would be a pale wall.
+  if (!land.stream() && ground.shore > -100) rock *= 0.3f;
   float scree = smoothstep01((above + ragged - 620) / 260) * (1 - 0.7f * rock);
   // A wandering border of pebbles; behind it the meadow comes down to the water.
   const float pebbles =

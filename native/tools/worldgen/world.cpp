@@ -85,7 +85,7 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   addPlans(preset, planting, stands, 1, pack);
   addTreelines(preset, land, pack);
   addGroundMap(preset, land, pack);
-  if (preset.lake) addLake(land, preset.road, preset.shift, pack);
+  if (preset.lake) addLake(land, surface, preset.road, preset.shift, pack);
   if (land.stream()) {
     land.stream()->write(preset, pack);
     addBridge(preset, land, pack);

@@ -69,7 +69,6 @@ std::optional<LapStatus> lapStatus(const LapPlan& plan, double sourceDistance) {
   const auto passed = static_cast<std::int32_t>(next - lines.begin());
   status.lap = passed + 1;
   status.finalLap = status.lap == status.lapCount;
-  status.toNextLine = *next - sourceDistance;
   status.lapsToGo = status.lapCount - passed;
   if (passed == 0) status.lapsToGo = status.lapCount - 1 + firstLapShare(plan, lines);
   status.banner = status.finalLap ? "FINAL LAP" : formatLaps(status.lapsToGo) + " LAPS TO GO";

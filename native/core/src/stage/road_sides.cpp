@@ -89,8 +89,9 @@ RoadSide bankDown(LandAt landAt, BesideRoad verge, float room) {
 // room: for a bank, up to the next asphalt beside this row or its neighbours.
 template <typename LandAt>
 RoadSide layRoadSide(LandAt landAt, const NextAsphalt& next, float room) {
-  constexpr float clearM = 1, stepM = 1, levelWithM = 1;
-  if (next.out < closeM) return {};
+  constexpr float clearM = 1, stepM = 1, levelWithM = 1, belowM = 0.4f;
+  // On another pass's asphalt: the verge dives below it, or a strip of it would lie there up to the next row.
+  if (next.out < closeM) return {{0, belowM}, {0, belowM}};
   const float half = next.out / 2;
   const BesideRoad verge = vergeTo(std::min(vergeM, half));
   if (landAt(verge.out) <= verge.down) return {verge, verge};

@@ -21,6 +21,9 @@ struct BesideRoad {
 // as the road, level ground or a bank that leads on to it.
 struct RoadSide {
   BesideRoad verge, foot;  // where each ends; equal where the verge ends in the ground
+  // On another pass's asphalt there is no verge: it dives below.
+  bool onAsphalt() const { return verge.out <= 0 && verge.down > 0; }
+  BesideRoad edge() const { return onAsphalt() ? verge : BesideRoad{}; }  // where the verge begins
 };
 
 // How one row of the road stands on the land.
@@ -29,6 +32,7 @@ struct RoadSection {
   float clearance = 0;            // above the road that goes through below; 0 where there is none
   float sunk = 0;                 // the asphalt's depth where it runs into an earlier one
   bool bridge() const { return clearance > 0; }
+  bool meetsAsphalt() const { return sides[0].onAsphalt() || sides[1].onAsphalt(); }
 };
 
 std::vector<RoadSection> layRoadSections(const RoadRows& rows, const RoadGround& ground,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <string_view>
 
 #include "facing.h"
@@ -37,30 +38,37 @@ std::uint32_t seedOf(std::string_view id) {
   return hash;
 }
 
-enum class Joined { no, yes };
-
 struct RoadPiece {
-  std::vector<float3> positions, normals;
-  std::vector<float2> uvs;
-  std::vector<std::uint16_t> indices;
+  const RibbonLook& look;
+  std::vector<float3> positions = {}, normals = {};
+  std::vector<float2> uvs = {};
+  std::vector<std::uint16_t> indices = {};
   float patternsBefore = 0;  // a whole number of them, or the last ones would be too coarse
 
-  // joined: to the row that was added last.
-  void add(const RoadRow& row, float sunk, float halfWidth, Joined joined) {
-    constexpr float textureM = 8;
+  // across: where its corners stand, from 1 at the place's side to -1 opposite.
+  void addRow(const RoadRow& row, const RoadSection& section, std::initializer_list<float> across) {
+    constexpr float textureM = 8, insideLine = 0.08f;
     if (positions.empty()) patternsBefore = std::floor(row.distance / textureM);
-    for (const float side : {1.0f, -1.0f}) {
-      positions.push_back(row.place.point + row.place.side * (side * halfWidth) - float3{0, sunk, 0});
+    for (const float side : across) {
+      positions.push_back(row.place.point + row.place.side * (side * look.roadHalfWidth) -
+                          float3{0, section.sunk, 0});
       normals.push_back({0, 1, 0});
-      uvs.push_back({side > 0 ? 0.0f : 1.0f, row.distance / textureM - patternsBefore});
+      // An edge on another pass's asphalt has neither a line nor soil beside it.
+      const bool open = side != 0 && section.sides[side > 0 ? 0 : 1].onAsphalt();
+      const float u = 0.5f - side * (open ? 0.5f - insideLine : 0.5f);
+      uvs.push_back({u, row.distance / textureM - patternsBefore});
     }
-    const auto next = static_cast<std::uint32_t>(positions.size() - 2);
-    if (joined == Joined::no) return;
+  }
+  // The last two rows, which have so many corners.
+  void joinRows(std::uint32_t corners) {
     const auto triangle = [&](std::uint32_t a, std::uint32_t b, std::uint32_t c) {
       for (const std::uint32_t index : {a, b, c}) indices.push_back(static_cast<std::uint16_t>(index));
     };
-    addFacingUp(positions, next - 2, next - 1, next, triangle);
-    addFacingUp(positions, next - 1, next + 1, next, triangle);
+    const auto end = static_cast<std::uint32_t>(positions.size());
+    for (std::uint32_t next = end - corners; next + 1 < end; ++next) {
+      addFacingUp(positions, next - corners, next - corners + 1, next, triangle);
+      addFacingUp(positions, next - corners + 1, next + 1, next, triangle);
+    }
   }
 
   RoadMesh finish() {
@@ -82,11 +90,25 @@ void addAsphalt(SceneData& scene, const RoadRows& rows, const std::vector<RoadSe
   std::vector<RoadMesh> meshes(static_cast<std::size_t>(pieces));
   parallelFor(pieces, [&](int piece) {
     const int first = piece * pieceSteps, last = std::min(first + pieceSteps, steps);
-    RoadPiece road;
-    for (int row = first; row <= last; ++row) {
-      const Joined joined = row > first && rows.laidFrom(row - 1) ? Joined::yes : Joined::no;
-      if (joined == Joined::no && (row == last || !rows.laidFrom(row))) continue;
-      road.add(rows[row], sections[static_cast<std::size_t>(row)].sunk, look.roadHalfWidth, joined);
+    RoadPiece road{look};
+    bool begun = false;  // the last row is this step's first
+    for (int row = first; row < last; ++row) {
+      const RoadSection &here = sections[static_cast<std::size_t>(row)],
+                        &beyond = sections[static_cast<std::size_t>(row) + 1];
+      if (!rows.laidFrom(row)) {
+        begun = false;
+      } else if (here.meetsAsphalt() || beyond.meetsAsphalt()) {
+        // With a corner in the middle, or its line would give way to the side.
+        road.addRow(rows[row], here, {1, 0, -1});
+        road.addRow(rows[row + 1], beyond, {1, 0, -1});
+        road.joinRows(3);
+        begun = false;
+      } else {
+        if (!begun) road.addRow(rows[row], here, {1, -1});
+        road.addRow(rows[row + 1], beyond, {1, -1});
+        road.joinRows(2);
+        begun = true;
+      }
     }
     meshes[static_cast<std::size_t>(piece)] = road.finish();
   });

@@ -61,8 +61,8 @@ class Row {
     const float3 left = at(0, section_.sides[0].verge), right = at(1, section_.sides[1].verge);
     // Out there it has become the meadow, or one would see a straight border.
     mesh.add(left, {0, 1, 0}, landColour(left));
-    mesh.add(at(0, {}), {0, 1, 0}, edge);
-    mesh.add(at(1, {}), {0, 1, 0}, edge);
+    mesh.add(at(0, section_.sides[0].edge()), {0, 1, 0}, edge);
+    mesh.add(at(1, section_.sides[1].edge()), {0, 1, 0}, edge);
     mesh.add(right, {0, 1, 0}, landColour(right));
   }
   std::array<Corner, 2> bank(std::size_t side) const {

@@ -71,8 +71,9 @@ HomeCard resumeCard(const HomeCardInput& input, std::int32_t worldIndex) {
   card.headline = "Continue where you stopped";
   card.title = world.title;
   card.resumeM = world.resumeM;
-  card.detail = distance(input, world.resumeM) + " of " + distance(input, world.distanceM) + " ridden" + dot +
-                world.location;
+  card.detail = distance(input, world.resumeM);
+  if (world.distanceM > 0) card.detail += " of " + distance(input, world.distanceM);  // else it comes later
+  card.detail += " ridden" + (dot + world.location);
   return card;
 }
 
@@ -95,7 +96,8 @@ HomeCard roadCard(const HomeCardInput& input) {
   card.worldIndex = featuredOrFirst(input);
   const WorldEntry& world = worldOf(input, card);
   card.title = world.title;
-  card.detail = distance(input, world.distanceM) + dot + world.location.substr(0, world.location.find(" · "));
+  if (world.distanceM > 0) card.detail = distance(input, world.distanceM) + dot;
+  card.detail += world.location.substr(0, world.location.find(" · "));
   card.action = "Ride";
   return card;
 }

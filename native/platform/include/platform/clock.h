@@ -21,10 +21,9 @@ struct LocalTime {
   int month = 1;  // 1 to 12
   int day = 1;    // 1 to 31
   int hour = 0, minute = 0, second = 0;
-  int weekday = 0;  // 0 is Sunday; not read by fromLocalTime
+  int weekday = 0;  // 0 is Sunday
 };
-std::optional<LocalTime> toLocalTime(std::int64_t ms);             // none for an absurd instant
-std::optional<std::int64_t> fromLocalTime(const LocalTime& time);  // the calendar decides about summer time
+std::optional<LocalTime> toLocalTime(std::int64_t ms);  // none for an absurd instant
 int utcOffsetMinutes(std::int64_t ms);
 
 }  // namespace platform

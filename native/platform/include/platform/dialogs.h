@@ -15,8 +15,8 @@ struct FileType {
 
 struct DialogOwner {
   NativeWindow window;
-  std::function<bool()>
-      serve;  // called many times a second meanwhile; false ends the dialog without an answer
+  // Called many times a second meanwhile; false ends the dialog without an answer.
+  std::function<bool()> serve = [] { return true; };
 };
 
 enum class Choose { one, many };

@@ -95,22 +95,6 @@ std::optional<LocalTime> toLocalTime(std::int64_t ms) {
                    .weekday = parts->tm_wday};
 }
 
-std::optional<std::int64_t> fromLocalTime(const LocalTime& time) {
-  if (time.year < firstYear || time.year > lastYear) return std::nullopt;
-  std::tm parts{};
-  parts.tm_year = time.year - 1900;
-  parts.tm_mon = time.month - 1;
-  parts.tm_mday = time.day;
-  parts.tm_hour = time.hour;
-  parts.tm_min = time.minute;
-  parts.tm_sec = time.second;
-  parts.tm_isdst = -1;
-  parts.tm_wday = -1;  // -1 seconds is also an instant, so only this tells a failure
-  const std::time_t seconds = std::mktime(&parts);
-  if (parts.tm_wday < 0) return std::nullopt;
-  return std::int64_t{seconds} * 1000;
-}
-
 int utcOffsetMinutes(std::int64_t ms) {
   const auto parts = brokenDown(ms);
   return parts ? static_cast<int>(parts->tm_gmtoff / 60) : 0;

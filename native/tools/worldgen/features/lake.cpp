@@ -6,11 +6,12 @@
 #include <unordered_map>
 
 #include "shared/noise.h"
+#include "worldgen/ground_mesh.h"
 
 namespace worldgen {
 namespace {
 constexpr float level = 406;
-constexpr int quad = 16;
+constexpr int quad = 16, fine = 4;  // metres; the fine ones along the shore, where the water is seen to end
 
 class Lake : public LandFeature {
  public:
@@ -41,8 +42,8 @@ class Lake : public LandFeature {
   std::uint32_t seed_;
 };
 
-struct Surface {
-  std::vector<float> positions, normals, uvs, flows, water;
+struct Water {
+  std::vector<float> positions, normals, uvs, flows, depths;
   std::vector<std::uint32_t> indices;
 };
 }  // namespace
@@ -55,7 +56,8 @@ std::unique_ptr<LandFeature> makeLake(const Road& road, std::uint32_t seed) {
   return std::make_unique<Lake>(area > 0 ? -1.0f : 1.0f, seed);
 }
 
-void addLake(const Land& land, const Road& road, double shift, tools::PackWriter& pack) {
+void addLake(const Land& land, const GroundMesh& surface, const Road& road, double shift,
+             tools::PackWriter& pack) {
   const Extent extent = extentOf(road);
   const int left = static_cast<int>(std::floor(extent.left / quad)) - 1;
   const int right = static_cast<int>(std::ceil(extent.right / quad)) + 1;
@@ -66,36 +68,41 @@ void addLake(const Land& land, const Road& road, double shift, tools::PackWriter
   for (int j = top; j <= bottom; ++j) {
     for (int i = left; i <= right; ++i) grounds.push_back(land.at(i * quad, j * quad));
   }
-  Surface surface;
-  std::unordered_map<int, std::uint32_t> vertexAt;
-  const auto vertex = [&](int i, int j) {
+  Water water;
+  std::unordered_map<std::int64_t, std::uint32_t> vertexAt;
+  const auto vertex = [&](int x, int z) {
     const auto [place, added] =
-        vertexAt.try_emplace(j * across + i, static_cast<std::uint32_t>(vertexAt.size()));
+        vertexAt.try_emplace(static_cast<std::int64_t>(x) << 32 ^ static_cast<std::uint32_t>(z),
+                             static_cast<std::uint32_t>(vertexAt.size()));
     if (!added) return place->second;
-    const Ground& ground = grounds[static_cast<std::size_t>(j * across + i)];
-    const auto x = static_cast<float>((i + left) * quad + shift),
-               z = static_cast<float>((j + top) * quad + shift);
-    surface.positions.insert(surface.positions.end(), {x, level, z});
-    surface.normals.insert(surface.normals.end(), {0, 1, 0});
-    surface.uvs.insert(surface.uvs.end(), {x, z});
-    surface.flows.insert(surface.flows.end(), {0.05f, 0.02f});
-    surface.water.insert(surface.water.end(), {level - ground.height, ground.shore, 0, 0});
+    const auto shownX = static_cast<float>(x + shift), shownZ = static_cast<float>(z + shift);
+    water.positions.insert(water.positions.end(), {shownX, level, shownZ});
+    water.normals.insert(water.normals.end(), {0, 1, 0});
+    water.uvs.insert(water.uvs.end(), {shownX, shownZ});
+    water.flows.insert(water.flows.end(), {0.05f, 0.02f});
+    // It fades where it gets shallow over the ground that is drawn.
+    water.depths.insert(water.depths.end(), {level - surface.height(x, z), land.at(x, z).shore, 0, 0});
     return place->second;
+  };
+  const auto addSquare = [&](int x, int z, int size) {
+    const std::uint32_t a = vertex(x, z), b = vertex(x + size, z), c = vertex(x, z + size),
+                        d = vertex(x + size, z + size);
+    water.indices.insert(water.indices.end(), {a, c, b, b, c, d});
   };
   const float reach = quad * 1.5f;  // a little under the bank, so that the shoreline is the land's
   for (int j = 0; j < bottom - top; ++j) {
     for (int i = 0; i < right - left; ++i) {
       const std::size_t at = static_cast<std::size_t>(j * across + i),
                         below = at + static_cast<std::size_t>(across);
-      const float wettest = std::max(
+      const auto [driest, wettest] = std::minmax(
           {grounds[at].shore, grounds[at + 1].shore, grounds[below].shore, grounds[below + 1].shore});
       if (wettest < -reach) continue;
-      const std::uint32_t a = vertex(i, j), b = vertex(i + 1, j), c = vertex(i, j + 1),
-                          d = vertex(i + 1, j + 1);
-      surface.indices.insert(surface.indices.end(), {a, c, b, b, c, d});
+      const int x = (i + left) * quad, z = (j + top) * quad, size = driest < reach ? fine : quad;
+      for (int square = 0; square < quad * quad / (size * size); ++square)
+        addSquare(x + square % (quad / size) * size, z + square / (quad / size) * size, size);
     }
   }
-  if (surface.indices.empty()) return;
+  if (water.indices.empty()) return;
   pack.addJson(
       "water/meta",
       pv::Json::object()
@@ -103,12 +110,12 @@ void addLake(const Land& land, const Road& road, double shift, tools::PackWriter
           .set("style", "clear")
           .set("meshes", pv::Json::array().push(
                              pv::Json::object().set("i", 0).set("kind", "lake").set("body", "lake"))));
-  pack.add("water/0/position", surface.positions);
-  pack.add("water/0/normal", surface.normals);
-  pack.add("water/0/uv", surface.uvs);
-  pack.add("water/0/flow", surface.flows);
-  pack.add("water/0/water", surface.water);
-  pack.add("water/0/index", surface.indices);
+  pack.add("water/0/position", water.positions);
+  pack.add("water/0/normal", water.normals);
+  pack.add("water/0/uv", water.uvs);
+  pack.add("water/0/flow", water.flows);
+  pack.add("water/0/water", water.depths);
+  pack.add("water/0/index", water.indices);
 
   for (std::size_t i = 0; i < road.points.size(); i += 10) {
     const pv::double2 t = road.direction(i);

@@ -5,6 +5,7 @@
 #include "history/history_state.h"
 #include "history/ride_sync.h"
 #include "history/training_log_link.h"
+#include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
@@ -30,38 +31,37 @@ void History::startRideSync() {
   const RideSyncJob job = {.account = &rider_.account(),
                            .shared = shared,
                            .imports = &state.importer,
-                           .rides = state.host.rideStore,
-                           .trainingLog = state.host.trainingLog,
+                           .rides = state.rides,
+                           .trainingLog = state.trainingLog,
                            .afterSave = std::exchange(state.rideWasSaved, false),
-                           .othersWait = [worker = state.host.worker] { return worker->someoneWaits(); }};
+                           .othersWait = [worker = state.worker] { return worker->someoneWaits(); }};
   const auto run = [job] { return runRideSync(job); };
   const auto then = [this](const std::optional<TurnEnd>& end) { endRideSync(end); };
-  job.afterSave ? state.host.worker->post(run, then) : state.host.worker->postBehind(run, then);
+  job.afterSave ? state.worker->post(run, then) : state.worker->postBehind(run, then);
 }
 
 // None: somebody else has signed in meanwhile.
 void History::endRideSync(const std::optional<TurnEnd>& end) {
   HistoryState& state = *state_;
-  state.syncedAt = state.host.seconds();
+  state.syncedAt = platform::nowSeconds();
   end ? state.ridesDue.ended(state.syncedAt, *end) : state.ridesDue.cancelled(state.syncedAt);
   markRidesForReload();
 }
 
-void History::tickAccountSync() {
+void History::tickAccountSync(bool mayAskAgain) {
   HistoryState& state = *state_;
   if (!rider_.signedIn() || !canPost() || state.ridesDue.running()) return;
   if (state.rideWasSaved) return startRideSync();
-  if (state.host.mayAskAgain && !state.host.mayAskAgain()) return;
+  if (!mayAskAgain) return;
 
-  const double now = state.host.seconds();
+  const double now = platform::nowSeconds();
   const bool changed = ridesFromElsewhere() != state.syncedRides && now - state.syncedAt > pauseAfterChange;
   if (changed || state.ridesDue.now(now)) startRideSync();
 }
 
 std::string History::ridesFromElsewhere() const {
-  const TrainingLogLink* link = state_->host.trainingLog;
   return std::to_string(state_->importer.status().rideCount) + "/" +
-         std::to_string(link ? link->state().importedCount : 0);
+         std::to_string(state_->trainingLog->state().importedCount);
 }
 
 void History::sendSavedRide() {
@@ -72,7 +72,7 @@ void History::sendSavedRide() {
 
 void History::requestEarlySync() {
   HistoryState& state = *state_;
-  if (state.opened && state.host.seconds() - state.syncedAt > shortestPause) state.ridesDue.want();
+  if (state.opened && platform::nowSeconds() - state.syncedAt > shortestPause) state.ridesDue.want();
 }
 
 void History::markRidesDeleted(const std::vector<std::string>& rideIds, const std::string& owner) {
@@ -100,8 +100,8 @@ void History::forgetAccountRides(const std::string& owner) {
   HistoryState& state = *state_;
   for (const pv::Json& ride : state.importer.rides())
     if (pv::rideOwner(ride) == owner) state.importer.remove(pv::jsonStringOr(ride["id"], ""), owner);
-  if (state.host.rideStore) state.host.rideStore->removeAllOf(owner);
-  if (state.host.trainingLog) state.host.trainingLog->clearImported(owner);
+  state.rides->removeAllOf(owner);
+  state.trainingLog->clearImported(owner);
 }
 
 }  // namespace pvw

@@ -4,6 +4,7 @@
 #include "history/history.h"
 #include "history/history_shared.h"
 #include "history/history_state.h"
+#include "platform/clock.h"
 #include "pv/base/file.h"
 #include "pv/rideimport/import.h"
 #include "pv/rides/store.h"
@@ -105,7 +106,7 @@ struct AnalysisJob {
                                 AnalysisOutcome& outcome) const {
     if (request.onThisPc) {
       turn.heard(Reply::taken);
-      return store ? store->loadFit(request.rideId) : std::nullopt;
+      return store->loadFit(request.rideId);
     }
     AccountError error;
     std::optional<pv::Bytes> fit = account->getActivityFit(request.rideId, error);
@@ -140,32 +141,32 @@ std::function<void(pv::Json&, const pv::Bytes&)> History::rideSummary() const {
   };
 }
 
-void History::startAnalysis() {
-  const HistoryHost& host = state_->host;
+void History::startAnalysis(bool mayAskAgain) {
   RideMetricsShelf& shelves = state_->metrics;
-  if (shelves.queue.empty() || !host.worker || sampleMode || !shelves.due.now(host.seconds())) return;
-  const bool mayAsk = canPost() && (!host.mayAskAgain || host.mayAskAgain());
+  if (shelves.queue.empty() || sampleMode || !shelves.due.now(platform::nowSeconds())) return;
+  const bool mayAsk = mayAskAgain && canPost();
   std::vector<MadeRideList::File> requests = shelves.queue;
   std::erase_if(requests, [&](const auto& request) { return !request.onThisPc && !mayAsk; });
   if (requests.empty()) return;
   beginBehind(requests, shelves.failedLast, [](const auto& request) { return request.rideId; });
   shelves.due.began();
   log.analysisBusy = true;
-  host.worker->postBehind(AnalysisJob{std::move(requests),
-                                      {rider_.ftpW(), maxHrUsed(), settings.restHr},
-                                      &rider_.account(),
-                                      host.rideStore,
-                                      host.worker},
-                          [this](const std::optional<AnalysisOutcome>& outcome) { takeAnalysis(outcome); });
+  state_->worker->postBehind(
+      AnalysisJob{std::move(requests),
+                  {rider_.ftpW(), maxHrUsed(), settings.restHr},
+                  &rider_.account(),
+                  state_->rides,
+                  state_->worker},
+      [this](const std::optional<AnalysisOutcome>& outcome) { takeAnalysis(outcome); });
 }
 
 // Only what it has brought makes the list anew.
 void History::takeAnalysis(const std::optional<AnalysisOutcome>& outcome) {
   RideMetricsShelf& shelves = state_->metrics;
   log.analysisBusy = false;
-  if (!outcome) return shelves.due.cancelled(state_->host.seconds());
+  if (!outcome) return shelves.due.cancelled(platform::nowSeconds());
   const AnalysisOutcome& found = *outcome;
-  shelves.due.ended(state_->host.seconds(), found.end);
+  shelves.due.ended(platform::nowSeconds(), found.end);
   shelves.failedLast = found.failedLast;
   shelves.files.refused.insert(found.refused.begin(), found.refused.end());
   shelves.files.failed.insert(found.unusable.begin(), found.unusable.end());

@@ -15,6 +15,8 @@
 #include "rider/account.h"
 #include "rider/rider.h"
 #include "toolbox/rider_file.h"
+#include "ui/ui.h"
+#include "workouts/workouts.h"
 
 namespace pvw {
 namespace {
@@ -30,25 +32,27 @@ History::History(Rider& whose)
       state_(std::make_unique<HistoryState>()) {}
 History::~History() = default;
 
-void History::open(HistoryHost host, const std::string& folder, bool diagnostics) {
+void History::open(const Setup& setup) {
   HistoryState& state = *state_;
-  state.host = std::move(host);
-  if (!state.host.seconds) state.host.seconds = platform::nowSeconds;
-  if (!state.host.wallMs) state.host.wallMs = [] { return static_cast<double>(platform::nowMs()); };
-  if (!state.host.dialogOwner)
-    state.host.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
-  state.folder = folder;
+  state.ui = &setup.ui;
+  state.dialogs = &setup.dialogs;
+  state.worker = &setup.worker;
+  state.rides = &setup.rides;
+  state.trainingLog = &setup.trainingLog;
+  state.folder = setup.folder;
+  state.offline = setup.offline;
   shared->userId = rider_.id();
 
   {
     const std::lock_guard lock(shared->mutex);
-    shared->libraryPath = pv::joinPath(folder, libraryFile);
+    shared->libraryPath = pv::joinPath(setup.folder, libraryFile);
     shared->library = pv::RideLibrary::read(readRiderFileAt(shared->libraryPath));
   }
-  state.importer.open(folder, [this] { markRidesForReload(); });
+  state.importer.open(setup.folder, [this] { markRidesForReload(); });
   ready = true;
-  diagnosticsAvailable = diagnostics;
-  if (!state.host.readsBehind) return readLog();
+  diagnosticsAvailable = setup.diagnosticsAvailable;
+  if (!setup.readsBehind) return readLog();
+  state.readsBehind = true;
   log.cloudRidesLoading = true;  // what the pages say meanwhile
   state.reader.post([reading = firstReading()] { return reading(); },
                     [this](std::optional<LogReading> read) {
@@ -57,15 +61,14 @@ void History::open(HistoryHost host, const std::string& folder, bool diagnostics
 }
 
 std::int32_t History::today() const {
-  return pv::dayNumber(static_cast<std::int64_t>(state_->host.wallMs()));
+  return pv::dayNumber(sampleMode ? sampleClockMs : platform::nowMs());
 }
 
 bool History::canPost() const {
-  const HistoryHost& host = state_->host;
-  return rider_.hasAccountService() && host.worker && !host.offline && !sampleMode;
+  return rider_.hasAccountService() && !state_->offline && !sampleMode;
 }
 
-void History::frame() {
+void History::frame(bool mayAskAgain) {
   state_->request = 0;
   if (sampleMode) return updateImportView();
   HistoryState& state = *state_;
@@ -73,7 +76,7 @@ void History::frame() {
   if (!state.opened) return;
 
   forgetGoneRides();
-  tickAccountSync();
+  tickAccountSync(mayAskAgain);
 
   // Another device may have changed them.
   bool ridesChanged = state.maxHr != settings.maxHr || state.restHr != settings.restHr;
@@ -85,8 +88,8 @@ void History::frame() {
   }
   if (ridesChanged) state.listWanted = true;
   renewList();
-  startAnalysis();
-  if (!notice.empty() && state.host.onNotice) state.host.onNotice(notice);
+  startAnalysis(mayAskAgain);
+  if (!notice.empty()) state.ui->tell(notice);
   updateImportView();
 }
 
@@ -97,11 +100,12 @@ void History::forgetRider() {
     if (rider_.signedIn()) shared->library.bindAccount(rider_.id());
     shared->refusedRides.clear();
     shared->refusedCharts.clear();
+    shared->refusedDeletions.clear();
     shared->cloudRidesKnown = false;
     shared->dirty = true;
   }
   if (!state_->opened) return;  // its first reading is for whoever is there then
-  nameOwners(*shared, state_->importer, state_->host.rideStore, state_->host.trainingLog);
+  nameOwners(*shared, state_->importer, *state_->rides, *state_->trainingLog);
   if (rider_.signedIn()) startRideSync();
 }
 

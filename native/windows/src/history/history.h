@@ -11,17 +11,27 @@
 #include "pv/base/json.h"
 #include "rider/rider_settings.h"
 
+namespace pv {
+class RideStore;
+}
+
+namespace platform {
+struct DialogOwner;
+}
+
 namespace pvw {
 
 struct AnalysisOutcome;  // analysis.cpp
-struct HistoryHost;      // history_host.h: what the program lends
 struct HistoryShared;    // history_shared.h: what jobs write
 struct HistoryState;     // history_state.h: what only the history's own files read
 struct LogReading;       // ride_list.h, like the next two
 struct MadeRideList;
 struct RideListSources;
 struct TurnEnd;
+class JobQueue;
 class Rider;
+class TrainingLogLink;
+class Ui;
 struct Click;
 struct UiAction;
 
@@ -73,8 +83,20 @@ class History {
   TrainingLogView trainingLogView;
 
   // --- the program's calls ---
-  void open(HistoryHost host, const std::string& folder, bool diagnosticsAvailable);  // once, at the start
-  void frame();                                                                       // before the interface
+  struct Setup {
+    Ui& ui;
+    const platform::DialogOwner& dialogs;
+    JobQueue& worker;  // makes the requests, and reads the rides' files
+    pv::RideStore& rides;
+    TrainingLogLink& trainingLog;
+    std::string folder;
+    bool offline = false;      // no request is ever posted
+    bool readsBehind = false;  // a thread reads the rides' files, while the pages are there already
+    bool diagnosticsAvailable = false;
+  };
+  void open(const Setup& setup);  // once, at the start
+  // Before the interface. Whether the network is there and no ride is disturbed: what isn't urgent waits for it.
+  void frame(bool mayAskAgain);
   void forgetRider();  // somebody else has signed in, or nobody is any more
   std::vector<Click> clicks();
 
@@ -103,7 +125,6 @@ class History {
 
   // --- the account's copy of the rides ---
   void startRideSync();
-  void tickAccountSync();
   void requestEarlySync();
   void sendSavedRide();  // the rider waits for news of it
   // owner: whose account has to hear of it; "": whoever is signed in.
@@ -120,6 +141,7 @@ class History {
   RideListSources listSources();
   void renewList();
   void takeList(MadeRideList made);
+  void tickAccountSync(bool mayAskAgain);
   void endRideSync(const std::optional<TurnEnd>& end);
   std::string ridesFromElsewhere() const;  // how many, as a text that changes with them
   void askAccountAgain();                  // also for the rides that it has refused
@@ -128,7 +150,7 @@ class History {
   void removeAllImported();
 
   // --- the training log ---
-  void startAnalysis();
+  void startAnalysis(bool mayAskAgain);
   void takeAnalysis(const std::optional<AnalysisOutcome>& outcome);
   void forgetGoneRides();
   void saveAnalytics() const;

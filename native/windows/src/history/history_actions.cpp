@@ -9,10 +9,10 @@
 
 namespace pvw {
 void History::done(const std::string& text) const {
-  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Done, text});
+  state_->ui->done(state_->request, text);
 }
 void History::refuse(const std::string& reason) const {
-  if (state_->host.answer) state_->host.answer(state_->request, {Outcome::Refused, reason});
+  state_->ui->refuse(state_->request, reason);
 }
 
 std::vector<Click> History::clicks() {
@@ -55,6 +55,7 @@ void History::askAccountAgain() {
     const std::lock_guard lock(shared->mutex);
     shared->refusedRides.clear();
     shared->refusedCharts.clear();
+    shared->refusedDeletions.clear();
     shared->dirty = true;
   }
   refreshAccount();

@@ -28,7 +28,7 @@ struct HistoryShared {
   std::string syncNotice;   // what became of saved rides, to be shown once
 
   // By the account, and why. Left alone until the next start, or until the rider asks; rides until the next save.
-  std::map<std::string, std::string> refusedRides, refusedCharts;
+  std::map<std::string, std::string> refusedRides, refusedCharts, refusedDeletions;
   std::string failedRide, failedChart;  // the last one; the next exchange begins behind it
   std::set<std::string> sentRides;      // in this run: once is enough
 

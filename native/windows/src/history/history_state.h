@@ -4,14 +4,25 @@
 #include <string>
 #include <vector>
 
-#include "history/history_host.h"
 #include "history/ride_importer.h"
 #include "history/ride_list.h"
 #include "pv/training/ride_metrics.h"
 #include "toolbox/due.h"
 #include "toolbox/jobs.h"
+#include "ui/outcomes.h"
+
+namespace pv {
+class RideStore;
+}
+
+namespace platform {
+struct DialogOwner;
+}
 
 namespace pvw {
+
+class TrainingLogLink;
+class Ui;
 
 // The metrics of the listed rides, and the files that a job has still to read for them.
 struct RideMetricsShelf {
@@ -25,8 +36,16 @@ struct RideMetricsShelf {
 
 // What the history's own files keep between frames and no screen reads. Main thread.
 struct HistoryState {
-  HistoryHost host;
+  // What open was given; null before.
+  Ui* ui = nullptr;
+  const platform::DialogOwner* dialogs = nullptr;
+  JobQueue* worker = nullptr;
+  pv::RideStore* rides = nullptr;
+  TrainingLogLink* trainingLog = nullptr;
   std::string folder;
+  bool offline = false;
+  bool readsBehind = false;
+
   bool opened = false;
   RequestNumber request = 0;  // of the action that is being handled
 

@@ -40,7 +40,7 @@ bool History::startRideImport(const std::vector<std::string>& paths) {
 
 void History::chooseImport() {
   if (sampleMode) return;
-  const platform::Chosen chosen = chooseRideFiles(state_->host.dialogOwner());
+  const platform::Chosen chosen = chooseRideFiles(*state_->dialogs);
   if (chosen.noDialog) importView.message = platform::noDialogButDropText;
   startRideImport(chosen.paths);
 }

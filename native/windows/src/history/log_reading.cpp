@@ -29,8 +29,8 @@ std::string listStatus(const Rider& rider, bool loading, const std::string& sync
 }  // namespace
 
 // Earlier versions noted that an account has a ride, but not whose. It is the one that the library names.
-void nameOwners(HistoryShared& shared, RideImporter& importer, pv::RideStore* rides,
-                TrainingLogLink* trainingLog) {
+void nameOwners(HistoryShared& shared, RideImporter& importer, pv::RideStore& rides,
+                TrainingLogLink& trainingLog) {
   std::string owner;
   std::set<std::string> known;
   bool migrated = true;
@@ -44,14 +44,11 @@ void nameOwners(HistoryShared& shared, RideImporter& importer, pv::RideStore* ri
   }
   if (owner.empty()) return;
   importer.markTaken(known, owner);
-  if (rides) {
-    for (const pv::Json& ride : rides->list())
-      if (pv::accountHasRide(ride) && pv::rideOwner(ride).empty())
-        (void)rides->markTaken(pv::jsonStringOr(ride["id"], ""), owner);  // else the next start does it
-  }
-  if (!trainingLog) return;
-  trainingLog->nameOwner(owner);
-  const std::optional<std::vector<std::string>> hidden = trainingLog->hiddenIds();
+  for (const pv::Json& ride : rides.list())
+    if (pv::accountHasRide(ride) && pv::rideOwner(ride).empty())
+      (void)rides.markTaken(pv::jsonStringOr(ride["id"], ""), owner);  // else the next start does it
+  trainingLog.nameOwner(owner);
+  const std::optional<std::vector<std::string>> hidden = trainingLog.hiddenIds();
   if (migrated || !hidden) return;
   {
     const std::lock_guard lock(shared.mutex);
@@ -59,15 +56,15 @@ void nameOwners(HistoryShared& shared, RideImporter& importer, pv::RideStore* ri
     shared.library.migrated = true;
   }
   saveRideLibrary(shared);
-  trainingLog->forgetHidden();
+  trainingLog.forgetHidden();
 }
 
 // Everything that the start needs of the rides' files. Years of them take the better part of a second: for a worker.
 std::function<LogReading()> History::firstReading() {
-  const HistoryHost& host = state_->host;
-  return [sources = listSources(), folder = state_->folder, importer = &state_->importer,
-          store = host.rideStore, trainingLog = host.trainingLog]() mutable {
-    nameOwners(*sources.shared, *importer, store, trainingLog);
+  const HistoryState& state = *state_;
+  return [sources = listSources(), folder = state.folder, importer = &state_->importer, rides = state.rides,
+          trainingLog = state.trainingLog]() mutable {
+    nameOwners(*sources.shared, *importer, *rides, *trainingLog);
     sources.metrics = readFileMetrics(folder);
     MadeRideList made = makeRideList(sources);
     return LogReading{std::move(sources.metrics), std::move(made)};
@@ -109,9 +106,9 @@ RideListSources History::listSources() {
   if (sampleMode) {
     sources.given = log.localRides;
   } else {
-    sources.store = state.host.rideStore;
+    sources.store = state.rides;
     sources.importer = &state.importer;
-    sources.trainingLog = state.host.trainingLog;
+    sources.trainingLog = state.trainingLog;
   }
   return sources;
 }
@@ -121,7 +118,10 @@ void History::renewList() {
   HistoryState& state = *state_;
   const bool othersList = state.listedFor != rider_.id();
   if (!state.listWanted && !othersList) return;
-  if (!state.host.readsBehind || othersList) return takeList(makeRideList(listSources()));
+  if (!state.readsBehind || othersList) {
+    state.listWanted = false;
+    return takeList(makeRideList(listSources()));
+  }
   if (std::exchange(state.listBegun, true)) return;
   state.listWanted = false;
   state.reader.post([sources = listSources()] { return makeRideList(sources); },

@@ -38,8 +38,7 @@ std::string exportNameOf(const pv::Json& ride) {
 // False when the copy on this PC is still there.
 bool History::removeCopy(const RideRow& ride) {
   if (ride.imported) return state_->importer.remove(ride.id, rider_.id());
-  pv::RideStore* store = state_->host.rideStore;
-  return !store || store->remove(ride.id) || !store->load(ride.id);
+  return state_->rides->remove(ride.id) || !state_->rides->load(ride.id);
 }
 
 void History::deleteRide(const std::string& rideId, RideDeletion how) {
@@ -83,8 +82,8 @@ void History::deleteRide(const std::string& rideId, RideDeletion how) {
 }
 
 void History::saveFitAs(const std::string& name, const pv::Bytes& fit) {
-  const platform::Chosen chosen = platform::saveFile(state_->host.dialogOwner(), "Save the ride",
-                                                     {{"FIT activity file", {"*.fit"}}}, "fit", name);
+  const platform::Chosen chosen =
+      platform::saveFile(*state_->dialogs, "Save the ride", {{"FIT activity file", {"*.fit"}}}, "fit", name);
   if (chosen.noDialog) return refuse(platform::noDialogText);
   if (chosen.paths.empty()) return done();
   const std::string& path = chosen.paths.front();
@@ -93,13 +92,13 @@ void History::saveFitAs(const std::string& name, const pv::Bytes& fit) {
 }
 
 void History::exportRideFit(const std::string& rideId) {
-  const HistoryHost& host = state_->host;
   const pv::Json* ride = findRide(log.mergedRides, rideId);
   if (!ride || sampleMode) return done();
   const std::string name = exportNameOf(*ride);
-  const std::optional<pv::Bytes> local = host.rideStore ? host.rideStore->loadFit(rideId) : std::nullopt;
+  const std::optional<pv::Bytes> local = state_->rides->loadFit(rideId);
   if (local && !local->empty()) return saveFitAs(name, *local);
-  if (rider_.signedIn() && host.offline) return refuse("No connection. Check the network and try again.");
+  if (rider_.signedIn() && state_->offline) return refuse("No connection. Check the network and try again.");
+  if (!rider_.hasAccountService()) return refuse("This ride has no file on this PC.");
   if (!canPost() || !rider_.signedIn())
     return refuse("This ride has no file on this PC. Sign in to get it from your account.");
 
@@ -107,7 +106,7 @@ void History::exportRideFit(const std::string& rideId) {
     pv::Bytes fit;
     std::string problem;
   };
-  state_->host.worker->post(
+  state_->worker->post(
       [client = &rider_.account(), rideId] {
         AccountError error;
         std::optional<pv::Bytes> fit = client->getActivityFit(rideId, error);
@@ -122,10 +121,9 @@ void History::exportRideFit(const std::string& rideId) {
 }
 
 void History::showRideFile(const std::string& rideId) {
-  const pv::RideStore* store = state_->host.rideStore;
-  if (!store || sampleMode || !pv::isValidRideId(rideId)) return done();
-  const std::string fit = store->fitPath(rideId);
-  const bool shown = platform::showInFolder(pv::isFile(fit) ? fit : store->jsonPath(rideId));
+  if (sampleMode || !pv::isValidRideId(rideId)) return done();
+  const std::string fit = state_->rides->fitPath(rideId);
+  const bool shown = platform::showInFolder(pv::isFile(fit) ? fit : state_->rides->jsonPath(rideId));
   shown ? done() : refuse("No file manager answered. The ride is in " + pv::parentFolder(fit));
 }
 

@@ -46,8 +46,8 @@ void History::openRideDetail(const std::string& rideId) {
   if (row->imported) {
     if (const auto samples = state_->importer.loadSamples(rideId))
       return buildCharts(detail, *samples, settings.restHr);
-  } else if (state_->host.rideStore) {
-    const std::optional<pv::Bytes> fit = state_->host.rideStore->loadFit(rideId);
+  } else {
+    const std::optional<pv::Bytes> fit = state_->rides->loadFit(rideId);
     if (fit && !fit->empty()) return chartsOfFit(detail, *fit, settings.restHr);
   }
   fetchRideFile(*row);
@@ -62,22 +62,22 @@ void History::fetchRideFile(const RideRow& row) {
     streamInAccount =
         known != shared->library.rowsById.end() && known->second["stream_bytes"].asNumber().value_or(0) > 0;
   }
-  const bool exists =
-      row.imported ? streamInAccount : row.fileInAccount || (row.fromTrainingLog && state_->host.trainingLog);
+  const bool exists = row.imported ? streamInAccount : row.fileInAccount || row.fromTrainingLog;
   if (!exists || !rider_.signedIn() || !canPost()) {
     detail.message = row.fromTrainingLog ? "Connect to see this ride’s charts: its file is on " +
                                                std::string(trainingLogName) + "."
                      : streamInAccount ? "Connect to see this ride’s charts: its stream is in your account."
                      : row.imported    ? "This ride’s stream is not on this device, so there is no chart."
-                     : exists          ? "Sign in to see this ride’s charts: its file is in your account."
+                     : exists && canPost() ? "Sign in to see this ride’s charts: its file is in your account."
+                     : exists ? "Connect to see this ride’s charts: its file is in your account."
                               : "This ride has no file, so its numbers are estimated from its average power.";
     return;
   }
   detail.loading = true;
   // A stream is kept, so that the next opening finds it here.
   const std::string keepAs = row.imported ? state_->importer.samplesPath(row.id) : "";
-  TrainingLogLink* trainingLog = row.fromTrainingLog ? state_->host.trainingLog : nullptr;
-  state_->host.worker->post(
+  TrainingLogLink* trainingLog = row.fromTrainingLog ? state_->trainingLog : nullptr;
+  state_->worker->post(
       [client = &rider_.account(), trainingLog, id = row.id, keepAs] {
         AccountError error;
         std::optional<pv::Bytes> bytes =

@@ -60,8 +60,8 @@ struct LogReading {
   MadeRideList made;
 };
 FileMetrics readFileMetrics(const std::string& folder);
-void nameOwners(HistoryShared& shared, RideImporter& importer, pv::RideStore* rides,
-                TrainingLogLink* trainingLog);
+void nameOwners(HistoryShared& shared, RideImporter& importer, pv::RideStore& rides,
+                TrainingLogLink& trainingLog);
 
 // The highest heart rate that counts: as set, or the highest seen.
 double maxHrOf(double set, const std::map<std::string, pv::RideMetrics>& metrics);

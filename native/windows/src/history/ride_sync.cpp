@@ -53,12 +53,12 @@ class RideSync {
   bool sendTheRest() {
     sendDeletions();
     if (!turn_.goesOn()) return false;
-    if (job_.trainingLog) job_.trainingLog->refreshIfStale();
+    job_.trainingLog->refreshIfStale();
     sendOtherRides();
     sendStreams();
     if (!turn_.goesOn()) return false;
     if (moved_) pullChanges();
-    if (job_.trainingLog) moved_ |= job_.trainingLog->uploadPending(turn_) > 0;
+    moved_ |= job_.trainingLog->uploadPending(turn_) > 0;
     return !turn_.end(false).cutShort;
   }
 
@@ -121,7 +121,7 @@ class RideSync {
 
   // An import that the account hasn't taken is a new ride, whatever was deleted under its id.
   void removeHere(const std::string& id) {
-    const std::optional<pv::Json> saved = job_.rides ? job_.rides->load(id) : std::nullopt;
+    const std::optional<pv::Json> saved = job_.rides->load(id);
     if (saved && pv::isRideFor(user_.id, *saved)) job_.rides->remove(id);
     const std::vector<pv::Json> imports = job_.imports->rides(user_.id);
     const auto import = std::ranges::find(imports, id, idOf);
@@ -131,7 +131,6 @@ class RideSync {
   // --- rides that were recorded on this PC ---
 
   void sendSavedRides() {
-    if (!job_.rides) return;
     for (const pv::Json& ride : savedRides()) {
       if (savedSent_ > 0 && !turn_.goesOn()) return;
       AccountError error;
@@ -183,34 +182,79 @@ class RideSync {
       shared_.syncNotice = here + "It will sync when you are back online.";
   }
 
+  // --- in batches ---
+
+  using Refusals = std::map<std::string, std::string>;
+
+  // A batch that is refused as a whole goes out again in halves: one document that the account doesn't take holds back no
+  // other, and is left alone from then on.
+  // take: what came of a batch; false when the rest has to wait.
+  template <typename Take>
+  void sendInBatches(std::vector<PendingUpload> all, Refusals& refused, const char* problem, Take take) {
+    constexpr int mostRefusals = 12;  // in a row: then it is the account, and no single document
+    dropRefused(all, refused, problem);
+    std::vector<std::span<const PendingUpload>> batches;  // the last one is next
+    for (std::size_t first = 0; first < all.size(); first += batch_)
+      batches.push_back(std::span(all).subspan(first, std::min(batch_, all.size() - first)));
+    std::ranges::reverse(batches);
+    for (int refusals = 0; !batches.empty() && turn_.goesOn();) {
+      const std::span<const PendingUpload> batch = batches.back();
+      batches.pop_back();
+      std::vector<pv::Json> documents;
+      for (const PendingUpload& upload : batch) documents.push_back(upload.document);
+      AccountError error;
+      if (const auto results = job_.account->postActivityBatch(documents, device, error)) {
+        refusals = 0;
+        noteSent();
+        if (!take(batch, *results)) return;
+        continue;
+      }
+      const std::string reason = reasonOf(error);
+      const bool isRefused = error.reply == Reply::refused;
+      if (isRefused && batch.size() > 1 && ++refusals <= mostRefusals) {
+        batches.push_back(batch.subspan(batch.size() / 2));
+        batches.push_back(batch.first(batch.size() / 2));
+        continue;
+      }
+      message_ = problem + reason;
+      if (!isRefused) continue;
+      const Lock lock(shared_.mutex);
+      for (const PendingUpload& upload : batch) refused[upload.id] = reason;
+    }
+  }
+
+  // The rider reads why for as long as it holds.
+  void dropRefused(std::vector<PendingUpload>& all, const Refusals& refused, const char* problem) {
+    const Lock lock(shared_.mutex);
+    std::erase_if(all, [&](const PendingUpload& upload) {
+      const auto found = refused.find(upload.id);
+      if (found != refused.end()) message_ = problem + found->second;
+      return found != refused.end();
+    });
+  }
+
   // --- deletions ---
 
   void sendDeletions() {
-    std::vector<pv::Json> waiting;
+    std::vector<PendingUpload> waiting;
     {
       const Lock lock(shared_.mutex);
       for (const std::string& id : shared_.library.deletes)
-        waiting.push_back(pv::Json::object().set("id", id).set("deleted", true));
+        waiting.push_back({id, "", pv::Json::object().set("id", id).set("deleted", true)});
     }
-    for (std::size_t first = 0; first < waiting.size() && turn_.goesOn(); first += batch_) {
-      const std::vector<pv::Json> slice(waiting.begin() + first,
-                                        waiting.begin() + std::min(first + batch_, waiting.size()));
-      AccountError error;
-      const auto results = job_.account->postActivityBatch(slice, device, error);
-      if (!results) {
-        message_ = "Deleted rides could not reach your account yet: " + reasonOf(error);
-        continue;
-      }
-      std::vector<std::string> taken;
-      for (const pv::Json& result : *results)
-        if (result["status"].asString() != "error") taken.push_back(idOf(result));
-      {
-        const Lock lock(shared_.mutex);
-        shared_.library.deletesAcknowledged(taken);
-      }
-      noteSent();
-      saveRideLibrary(shared_);
-    }
+    sendInBatches(std::move(waiting), shared_.refusedDeletions,
+                  "Deleted rides could not reach your account yet: ",
+                  [&](std::span<const PendingUpload>, const std::vector<pv::Json>& results) {
+                    std::vector<std::string> taken;
+                    for (const pv::Json& result : results)
+                      if (result["status"].asString() != "error") taken.push_back(idOf(result));
+                    {
+                      const Lock lock(shared_.mutex);
+                      shared_.library.deletesAcknowledged(taken);
+                    }
+                    saveRideLibrary(shared_);
+                    return true;
+                  });
   }
 
   // --- rides from elsewhere ---
@@ -245,8 +289,7 @@ class RideSync {
 
   std::vector<PendingUpload> chooseUploads() {
     std::vector<pv::Json> rides = job_.imports->rides(user_.id);
-    if (job_.trainingLog)
-      for (pv::Json& ride : job_.trainingLog->importedRides(user_.id)) rides.push_back(std::move(ride));
+    for (pv::Json& ride : job_.trainingLog->importedRides(user_.id)) rides.push_back(std::move(ride));
 
     std::vector<PendingUpload> uploads;
     const Lock lock(shared_.mutex);
@@ -266,22 +309,14 @@ class RideSync {
     return uploads;
   }
 
-  void sendRides(const std::vector<PendingUpload>& uploads) {
-    for (std::size_t first = 0; first < uploads.size() && turn_.goesOn(); first += batch_) {
-      const auto slice = std::span(uploads).subspan(first, std::min(batch_, uploads.size() - first));
-      std::vector<pv::Json> documents;
-      for (const PendingUpload& upload : slice) documents.push_back(upload.document);
-      AccountError error;
-      const auto results = job_.account->postActivityBatch(documents, device, error);
-      if (!results) {
-        message_ = "Your rides could not all reach your account yet: " + reasonOf(error);
-        continue;
-      }
-      noteSent();
-      if (takeResults(slice, *results)) continue;
-      message_ = "Your account’s training history is full: older rides were not sent.";
-      return;
-    }
+  void sendRides(std::vector<PendingUpload> uploads) {
+    sendInBatches(std::move(uploads), shared_.refusedRides,
+                  "Your rides could not all reach your account yet: ",
+                  [&](std::span<const PendingUpload> batch, const std::vector<pv::Json>& results) {
+                    if (takeResults(batch, results)) return true;
+                    message_ = "Your account’s training history is full: older rides were not sent.";
+                    return false;
+                  });
   }
 
   // False when the account is full.

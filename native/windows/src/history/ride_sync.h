@@ -20,8 +20,8 @@ struct RideSyncJob {
   AccountClient* account = nullptr;
   std::shared_ptr<HistoryShared> shared;
   RideImporter* imports = nullptr;
-  pv::RideStore* rides = nullptr;          // may be null
-  TrainingLogLink* trainingLog = nullptr;  // the same
+  pv::RideStore* rides = nullptr;
+  TrainingLogLink* trainingLog = nullptr;
 
   bool afterSave = false;                 // the rider has just saved a ride, and is told what becomes of it
   double seconds = 5;                     // from the first answer; then the next exchange goes on

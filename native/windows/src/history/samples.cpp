@@ -5,7 +5,6 @@
 #include "history/ride_list.h"
 #include "history/sample_rides.h"
 #include "rider/rider.h"
-#include "workouts/workouts.h"
 
 // What pictures show instead of the rider's own data. Nothing of it is ever written.
 namespace pvw {
@@ -21,7 +20,6 @@ RideImporter::Sample importSample(const std::string& screen) {
 void History::installSamples(const std::string& screen) {
   ready = sampleMode = true;
   HistoryState& state = *state_;
-  state.host.wallMs = [] { return sampleClockMs; };
   addSampleRides();
 
   diagnosticsAvailable = true;

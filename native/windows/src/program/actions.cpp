@@ -8,8 +8,10 @@
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
 #include "program/events/road_actions.h"
+#include "program/events/worlds_in_use.h"
 #include "program/leave.h"
 #include "program/session_log.h"
+#include "program/start_studio.h"
 #include "program/world_change.h"
 #include "ride/ride_state.h"
 #include "rider/delete_account.h"
@@ -251,7 +253,7 @@ bool joinClicks(App& app) {
   app.clicks.add(app.paceSheet.clicks());
   app.clicks.add(app.live.clicks());
   app.clicks.add(app.links.clicks());
-  app.clicks.add(app.studio.clicks(app.ui));
+  app.clicks.add(studioClicks(app));
   app.clicks.add(editorClicks(app));
   app.clicks.add(app.services.workouts.clicks());
   app.clicks.add(app.services.history.clicks());

@@ -5,14 +5,11 @@
 #include "links/links.h"
 #include "live/livestream.h"
 #include "picture/renderer.h"
+#include "platform/dialogs.h"
 #include "platform/instance.h"
 #include "platform/keep_awake.h"
 #include "program/events/editing.h"
-#include "program/events/journeys.h"
-#include "program/events/ride_store.h"
 #include "program/events/road_ahead.h"
-#include "program/events/road_heights.h"
-#include "program/events/storage.h"
 #include "program/frame_view.h"
 #include "program/graphics.h"
 #include "program/key_test.h"
@@ -36,12 +33,15 @@
 #include "ride/stage_stream.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
+#include "roads/road_heights.h"
 #include "roads/your_roads.h"
 #include "rooms/multiplayer.h"
 #include "rooms/rooms_ui.h"
 #include "social/social_hub.h"
 #include "studio/ride_edits.h"
 #include "studio/tile_studio_session.h"
+#include "studio/world_editor.h"
+#include "studio/worlds_to_edit.h"
 #include "toolbox/client_log.h"
 #include "toolbox/errors.h"
 #include "toolbox/jobs.h"
@@ -49,6 +49,9 @@
 #include "ui/clicks.h"
 #include "ui/ui.h"
 #include "workouts/pace_plan_state.h"
+#include "worlds/journeys.h"
+#include "worlds/storage.h"
+#include "worlds/store/stores.h"
 #include "worlds/world_load.h"
 #include "worlds/worlds.h"
 
@@ -70,6 +73,7 @@ struct App {
   platform::Instance instance;  // a later start finds this one by it
   platform::KeepAwake awake;
   MainWindow window;
+  platform::DialogOwner dialogs;  // the desktop's dialogs lie over the window, once there is one
   Graphics graphics;
   SkyControls sky{options, rider, log};
   std::unique_ptr<Renderer> renderer;
@@ -81,25 +85,25 @@ struct App {
   RideChoice choice;
   RideSession rideSession;
   YourRoads roads;
-  RoadHeights roadHeights;
+  RoadHeights roadHeights{options, roads, log};
   Ui ui;
   KeyWatch keyWatch;
   KeyTest keyTest;
   FrameViews views;
   Readout readout;
-  Stores stores;  // outlives the threads that use it
+  Stores stores{options, rider, log};  // outlives the threads that use it
   Worlds worlds;
   KnownRoads knownRoads{worlds, roads};
-  Journeys journeys;
+  Journeys journeys{worlds, log};
   StageStream stages{options,    rideState,        stage, road,     rideSession, worlds,
                      knownRoads, journeys.service, log,   stageWork};
-  Storage storage;
+  Storage storage{options, worlds, loader, log};
   FrontPage front;
   RoadAhead ahead;
   std::unique_ptr<Renderer>
       nextRenderer;  // of the world that is being loaded: the thread's until it has ended
   WorldLoad worldLoad;
-  Services services{rider};
+  Services services{rider, ui, dialogs};
   PacePlanState pace{rider};
   PaceSheet paceSheet{pace, knownRoads, ui, log};
   CoachedRide coachedRide{pace, knownRoads, road, rideSession, company, log};
@@ -108,10 +112,12 @@ struct App {
   Updates updates;
   SocialHub socialScreens;
   RaceRide raceRide{options, rider, worlds, company, road, rideSession, log, socialScreens};
-  TileStudioSession studio;
+  TileStudioSession studio{rider, ui, worlds, knownRoads, storage, socialScreens, log};
   Multiplayer multiplayer{choice};
   RoomsUi rooms{choice};
   StudioEdits edits;
+  WorldEditor worldEditor{rider, ui, log};
+  WorldsToEdit worldsToEdit{options, worlds, ui, socialScreens, worldEditor.edits};
   Editing editing;
   Clicks clicks;
   JobQueue worker{JobQueue::AtStop::finish};   // account work

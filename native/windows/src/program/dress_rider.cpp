@@ -40,7 +40,7 @@ bool preparePreview(App& app) {
   renderer.shadowMapSize = 1024;
   app.riderPreview.start(app.graphics.device,
                          {.renderer = std::move(renderer),
-                          .files = makeOfflineStore(app),
+                          .files = app.stores.makeOffline(),
                           .lookFile = pv::joinPath(looksFolder(app.options), "gpx-ribbon.json"),
                           .riderPath = riderModel(app.options)},
                          appearance(app));

@@ -56,7 +56,7 @@ void restOnStartPage(const App& app) {
 
 void homeTurn(App& app, double seconds) {
   if (!app.run.uiOn) return startRide(app, givenRoad(app.options));
-  followRoadHeights(app);
+  app.roadHeights.follow();
   followOpenRoad(app);
   frameWithoutStage(app, seconds);
   restOnStartPage(app);
@@ -94,7 +94,7 @@ void takeTurn(App& app) {
   pumpServices(app, now);
   pumpUpdates(app, now);
   app.socialScreens.pump(app.ui);
-  app.studio.pump(app.ui, now);
+  app.studio.pump(now);
   stepEditing(app, now, seconds);
   keepMachineAwake(app);
   if (app.run.quitRequested) return;

@@ -1,5 +1,7 @@
 #include "program/frame_view.h"
 
+#include <utility>
+
 #include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/ride_frame.h"
@@ -35,12 +37,23 @@ std::optional<pv::HomeWorkout> workoutToday(const Services& services) {
   return services.workouts.workoutToday();
 }
 
+void refreshJourneys(App& app) {
+  app.journeys.fetch();
+  if (app.run.phase != Phase::home) return;
+  History& history = app.services.history;
+  const bool onPage = app.ui.page == Page::Journey;
+  if (!std::exchange(app.views.journeyOpen, onPage) && onPage) history.requestEarlySync();
+  app.journeys.refresh(app.options.seriesSync && history.ready ? &history.log.mergedRides : nullptr,
+                       history.log.mergedGeneration);
+  app.front.series = homeSeries(app.journeys.service.view);
+}
+
 }  // namespace
 
 void refreshViews(App& app) {
   FrameViews& views = app.views;
   refreshWorldList(app.front, app.worlds, app.ui);
-  updateJourneys(app);
+  refreshJourneys(app);
   refreshFrontPage(app.front, app.worlds, app.knownRoads, app.ui,
                    {.offline = app.options.offline,
                     .imperial = app.rider.imperial(),

@@ -17,6 +17,7 @@ struct FrameViews {
   LoadingView loading;
   HudModel ride;
   RoadsView roads;
+  bool journeyOpen = false;                    // its page, in the last frame
   std::optional<SkyView> sky;                  // none without a sky that changes
   RideScreenView rideScreen;                   // for this run: the rider's settings keep it
   std::function<void(UiFrame& frame)> sample;  // of a capture: made-up records in place of the real ones

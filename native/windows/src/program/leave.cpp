@@ -35,7 +35,7 @@ void saveEverything(App& app) {
   app.rideSession.saver.finishWriting();
   app.rideSession.saver.retryWaiting();
   app.studio.saveAtEnd();
-  app.editing.editor.close();
+  app.worldEditor.close();
   if (app.run.phase == Phase::riding) {
     if (app.run.saveRideAtQuit && !app.rideSession.rollOut())
       (void)app.rideSession.save(app.rideState);  // too late to tell anybody
@@ -47,7 +47,7 @@ void saveEverything(App& app) {
 
 // Returns at once. Account work goes on to its end.
 void askAllToStop(App& app) {
-  app.stores.stop.request_stop();
+  app.stores.askToStop();
   app.loader.askToStop();
   leaveOpenRoad(app);
   app.stageWork.askToStop();
@@ -60,8 +60,8 @@ void askAllToStop(App& app) {
   app.rooms.askToStop();
   app.updates.updater.askToStop();
   app.edits.askToStop();
-  app.editing.editor.askToStop();
-  app.editing.sample.askToStop();
+  app.worldEditor.askToStop();
+  app.worldsToEdit.askToStop();
   if (!app.run.servicesStarted) return;
   app.services.history.askToStop();
   app.rideSession.saver.askToStop();
@@ -89,8 +89,8 @@ bool joinAll(App& app) {
   ended &= app.rooms.joinUntil(deadline);
   ended &= app.updates.updater.joinUntil(deadline);
   ended &= app.edits.joinUntil(deadline);
-  ended &= app.editing.editor.joinUntil(deadline);
-  ended &= app.editing.sample.joinUntil(deadline);
+  ended &= app.worldEditor.joinUntil(deadline);
+  ended &= app.worldsToEdit.joinUntil(deadline);
   if (app.run.servicesStarted) ended &= app.services.history.joinUntil(deadline);
   ended &= app.services.sensors.joinUntil(deadline);
   ended &= app.live.joinUntil(deadline);

@@ -10,7 +10,5 @@ struct App;
 // Opens its page, or the world itself while the list doesn't know it yet. Does nothing during a ride.
 enum class MadeFrom { land, road };
 void openMadeWorld(App& app, const std::string& worldId, MadeFrom source);
-// The service has deleted it: so does this PC, with all that was kept for it.
-void forgetWorld(App& app, const std::string& worldId);
 
 }  // namespace pvw

@@ -19,6 +19,7 @@ class MainWindow {
 
   explicit operator bool() const { return window_ != nullptr; }
   platform::Window* operator->() const { return window_.get(); }
+  const platform::Window& operator*() const { return *window_; }
 
   void toggleFullscreen();
 

@@ -1,12 +1,8 @@
 #include "program/open_training.h"
 
-#include "history/history_host.h"
 #include "platform/folders.h"
 #include "program/app.h"
-#include "program/events/home_actions.h"
-#include "program/frame.h"
 #include "toolbox/network.h"
-#include "workouts/train_ui.h"
 
 namespace pvw {
 
@@ -16,28 +12,18 @@ bool mayAskAgain(const App& app) {
 
 void openTraining(App& app) {
   Services& services = app.services;
-  services.kits.open(platform::dataFolder());
-  services.workouts.open(
-      {.answer = [&app](RequestNumber request,
-                        Outcome outcome) { app.ui.answer(request, std::move(outcome)); },
-       .showWorkout = [&app](const std::string& id) { showImportedWorkout(app.ui, id); },
-       .toRide = [&app] { openRoadForWorkout(app); },
-       .onDeleted = [&app](const std::string& id) { app.socialScreens.withdrawals.add(id, ""); },
-       .dialogOwner = [&app] { return dialogOwner(app); }},
-      platform::dataFolder());
-  HistoryHost host;
-  host.rideStore = services.rides.get();
-  host.trainingLog = &services.trainingLog;
-  host.dialogOwner = [&app] { return dialogOwner(app); };
-  host.offline = app.options.offline;
-  host.readsBehind = true;
-  host.worker = &app.worker;
-  host.onNotice = [&app](const std::string& text) { app.ui.tell(text); };
-  host.mayAskAgain = [&app] { return mayAskAgain(app); };
-  host.answer = [&app](RequestNumber request, Outcome outcome) {
-    app.ui.answer(request, std::move(outcome));
-  };
-  services.history.open(std::move(host), platform::dataFolder(), app.sessionLog.maySend);
+  const std::string folder = platform::dataFolder();
+  services.kits.open(folder);
+  services.workouts.open(folder);
+  services.history.open({.ui = app.ui,
+                         .dialogs = app.dialogs,
+                         .worker = app.worker,
+                         .rides = *services.rides,
+                         .trainingLog = services.trainingLog,
+                         .folder = folder,
+                         .offline = app.options.offline,
+                         .readsBehind = true,
+                         .diagnosticsAvailable = app.sessionLog.maySend});
 }
 
 }  // namespace pvw

@@ -4,7 +4,7 @@ namespace pvw {
 
 struct App;
 
-// Opens the rider's kits, workouts and saved rides, and lends them the program's parts.
+// Opens the rider's kits, workouts and saved rides.
 void openTraining(App& app);
 
 // Whether what the network brings or takes may be tried again: not while it counts as gone, and not in a

@@ -44,7 +44,7 @@ Texts allWarnings(const App& app) {
 }
 
 pv::Json loadTimes(const App& app) {
-  const Store* store = app.stores.ride.get();
+  const Store* store = app.stores.rideIfMade();
   const WorldLoad::Times world = app.worldLoad.times();
   pv::Json json = pv::Json::object();
   json.set("device", std::round(app.graphics.deviceMs)).set("shaders", std::round(app.graphics.pipelinesMs));

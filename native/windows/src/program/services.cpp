@@ -7,7 +7,6 @@
 #include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
-#include "program/frame.h"
 #include "program/open_training.h"
 #include "pv/base/durable_file.h"
 #include "pv/base/file.h"
@@ -42,14 +41,14 @@ void startServices(App& app) {
   services.keptRides = std::make_unique<KeptRides>(activities);
   connectRide(app);
   const std::vector<KeptRide> leftBehind = takeRidesLeftBehind(app);  // before the account is asked for news
-  services.trainingLog.open({app.options.offline ? "" : app.options.socialBase, platform::dataFolder(),
-                             app.stores.stop.get_token()},
-                            &app.rider.account(), services.rides.get(),
-                            [&history = services.history] { history.markRidesForReload(); });
+  services.trainingLog.open(
+      {app.options.offline ? "" : app.options.socialBase, platform::dataFolder(), app.stores.stopToken()},
+      &app.rider.account(), services.rides.get(),
+      [&history = services.history] { history.markRidesForReload(); });
   if (!app.options.offline) app.worker.post([&account = app.rider.account()] { account.getSession(); });
   services.sensors.start(pv::joinPath(platform::dataRoot(), "PelvantirData"));
   openTraining(app);
-  app.pace.dialogOwner = [&app] { return dialogOwner(app); };
+  app.pace.dialogs = app.dialogs;
   app.pace.openPage = platform::openOwnPage;
   app.pace.open(platform::dataFolder());
   startRooms(app);

@@ -17,7 +17,8 @@ struct UiAction;
 // What an interactive run has beside its picture: sensors, account, saved rides, training. Made empty with
 // the program and started once; jobs of App::worker use it, so it outlives them.
 struct Services {
-  explicit Services(Rider& rider) : kits(rider), workouts(rider), history(rider) {}
+  Services(Rider& rider, Ui& ui, const platform::DialogOwner& dialogs)
+      : kits(rider), workouts(rider, ui, dialogs), history(rider) {}
 
   std::unique_ptr<pv::RideStore> rides;
   std::unique_ptr<KeptRides> keptRides;

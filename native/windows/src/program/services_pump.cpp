@@ -76,9 +76,10 @@ void pumpServices(App& app, double now) {
   for (const std::string& event : services.sensors.takeEvents()) logSensorEvent(app.log, event);
   services.sensors.update();
   rideWithNewTrainer(app);
-  if (mayAskAgain(app)) askAgain(app.worlds);
+  const bool mayAsk = mayAskAgain(app);
+  if (mayAsk) askAgain(app.worlds);
   services.workouts.frame();
-  services.history.frame();
+  services.history.frame(mayAsk);
 }
 
 }  // namespace pvw

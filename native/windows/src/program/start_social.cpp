@@ -81,9 +81,9 @@ void joinRace(App& app, const Joined& joined) {
 void joinTourStage(App& app, const pv::social::SocialTour& tour, int stage, const std::string& category,
                    const std::vector<pv::tours::StageResult>& earlier) {
   if (stage < 0 || stage >= static_cast<int>(tour.stages.size()) || app.run.phase != Phase::home) return;
-  TourStageJoin join = stageJoin(tour, stage, category, earlier, app.worlds, app.raceRide.cast());
-  if (join.world.empty()) return app.ui.tell("This stage's road is not on this PC's list yet.");
-  const std::string world = join.world;
+  const std::string world = tour.stages[static_cast<std::size_t>(stage)].world;
+  if (!findWorld(app, world)) return app.ui.tell("This stage's road is not on this PC's list yet.");
+  TourStageJoin join = stageJoin(tour, stage, category, earlier, app.knownRoads, app.raceRide.cast());
   const std::string title = join.tourTitle + " · Stage " + std::to_string(stage + 1);
   app.choice.join({.world = world,
                    .room = {.world = world, .instance = {}, .title = title, .code = {}},

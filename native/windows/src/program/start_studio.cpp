@@ -4,7 +4,6 @@
 
 #include "platform/desktop.h"
 #include "platform/folders.h"
-#include "platform/web_page.h"
 #include "program/app.h"
 #include "program/made_worlds.h"
 #include "studio/studio_ui.h"
@@ -13,52 +12,32 @@
 namespace pvw {
 namespace {
 
-// Lands whose world was built, for the world list.
-std::vector<OwnWorldEntry> landWorlds(const TileStudioView& studio) {
-  std::vector<OwnWorldEntry> worlds;
-  for (const TileListEntry& land : studio.tiles)
-    if (!land.world.empty())
-      worlds.push_back({.id = land.world,
-                        .title = land.name,
-                        .subtitle = "Your land, with its world",
-                        .distanceM = land.distanceM,
-                        .ascentM = land.ascentM});
-  return worlds;
-}
-
-void fillHost(App& app, TileStudioHost& host) {
-  host.rider = &app.rider;
-  host.rideBuiltWorld = [&app](const TileListEntry& land) {
-    app.knownRoads.add(land.world, land.name, {});  // the list may not have it yet
-    openMadeWorld(app, land.world, MadeFrom::land);
-  };
-  host.openStudioWeb = [&app] { platform::openWebPage(app.options.studioBase); };
-  host.worldRemoved = [&app](const std::string& world) { forgetWorld(app, world); };
-  host.appNotice = [&app](const std::string& text) { app.ui.tell(text); };
-  host.trayNotice = [&app](const std::string& title, const std::string& text) {
-    app.window->askForAttention();
-    app.worker.post([title, text] { platform::showNotification(title, text); });
-  };
-  host.logEvent = [&app](const char* name, const pv::Json& fields) { app.log.event(name, fields); };
-  host.loadTreeCards = [&app, &store = ensureLoaderStore(app)](pv::TreeCardSet set) {
-    app.loader.post([&store, set] { return pv::loadTreeCards(store, set); },
-                    [&app, set](const std::optional<pv::TreeCards>& cards) {
-                      app.studio.takeTreeCards(set, cards.value_or(pv::TreeCards()));
-                    });
-  };
+// Beside the window, where the rider sees it from another program too.
+void callRider(App& app, const std::string& title, const std::string& text) {
+  app.window->askForAttention();
+  app.worker.post([title, text] { platform::showNotification(title, text); });
 }
 
 }  // namespace
 
 void startStudio(App& app) {
   const Options& options = app.options;
-  fillHost(app, app.studio.host);
   // Before the other sources, which know such a world by its id alone.
-  app.front.ownWorlds.insert(app.front.ownWorlds.begin(), [&app] { return landWorlds(app.studio.state); });
+  app.front.ownWorlds.insert(app.front.ownWorlds.begin(), [&app] { return app.studio.worlds(); });
   app.studio.start({.folder = pv::joinPath(platform::dataFolder(), "tiles"),
                     .socialBase = options.offline ? "" : options.socialBase,
+                    .studioBase = options.studioBase,
                     .gpu = app.graphics.device.gpu,
                     .shaderCacheFolder = pv::joinPath(cacheRoot(options), "shaders")});
+}
+
+std::vector<Click> studioClicks(App& app) {
+  std::vector<Click> clicks = app.studio.clicks();
+  clicks.push_back({Action::Studio, "made",
+                    [&app](const UiAction& sent) { openMadeWorld(app, sent.id, MadeFrom::land); }});
+  clicks.push_back(
+      {Action::Studio, "call", [&app](const UiAction& sent) { callRider(app, sent.text2, sent.text3); }});
+  return clicks;
 }
 
 PlaceObjects askForStudioEdits(App& app, const std::string& worldId) {
@@ -76,7 +55,7 @@ PlaceObjects askForStudioEdits(App& app, const std::string& worldId) {
   return [&app, input, asked, startM = app.road.startM()](const pv::SceneData& stage) {
     const Options& given = app.options;
     const double begun = platform::nowSeconds();
-    Store assets(given.studioBase, cacheRoot(given), app.stores.stop.get_token());
+    Store assets(given.studioBase, cacheRoot(given), app.stores.stopToken());
     assets.contentFolder = contentFolder();
     assets.offline = given.offline;
     RideEditsInput edits = input;

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "pv/stage/creator_batches.h"
 
@@ -14,8 +15,10 @@ struct SceneData;
 namespace pvw {
 
 struct App;
+struct Click;
 
-void startStudio(App& app);  // lends the program's parts to the land studio
+void startStudio(App& app);
+std::vector<Click> studioClicks(App& app);  // with what the lands' pages ask of the whole program
 
 // Asks what riders built in a world. Answers what puts it on the built stage, for the thread that builds it;
 // empty when nothing shall be placed.

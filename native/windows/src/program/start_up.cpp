@@ -6,7 +6,7 @@
 #include "program/events/home_actions.h"
 #include "program/events/open_file.h"
 #include "program/events/riding_together.h"
-#include "program/events/road_world.h"
+#include "program/frame.h"
 #include "program/input_router.h"
 #include "program/open_rider.h"
 #include "program/renderer_setup.h"
@@ -50,6 +50,7 @@ bool startUp(App& app) {
   }
   app.instance.listen([&app](const std::string& text) { app.window->post(startReceived, text); });
   app.window->setAcceptFiles(true);
+  app.dialogs = dialogOwner(app);
   app.window->show();
   if (options.fullscreen) app.window.toggleFullscreen();
   takeUrgentInput(app);
@@ -70,6 +71,7 @@ bool startBehindWindow(App& app) {
     loadDeveloperSettings(app.developer, options, app.log.installId());
     app.ui.showReadout = app.developer.perfLine;
     startUpdates(app);
+    startWorldEditor(app);
     prepareFrontPage(app);
     if (app.run.servicesStarted) {
       startSocialScreens(app);

@@ -17,6 +17,7 @@
 #include "program/start_studio.h"
 #include "pv/route/gpx_import.h"
 #include "ride/ride_state.h"
+#include "roads/road_world.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
 #include "worlds/world_loader.h"
@@ -38,7 +39,7 @@ PlaceObjects whatWasBuilt(App& app, const std::string& worldId) {
 
 WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
   return [&app, place = whatWasBuilt(app, worldId), ahead = takeWorldAhead(app, worldId),
-          order = worldOrder(app, worldId, ensureRideStore(app))] {
+          order = worldOrder(app, worldId, app.stores.ride())] {
     LoadingPage page(app.worldLoad, app.errors);
     ReadyWorld world = ahead ? ahead->take(page) : ReadyWorld();
     if (!world.built.stage) world = makeReady(order, page);
@@ -87,6 +88,12 @@ RideStart givenRoad(const Options& options) {
   return {.road = options.worldId, .startM = options.startAtM};
 }
 
+bool loadGpxDirect(App& app) {
+  if (!readGpxDirect(app.options, app.roads, app.errors)) return false;
+  if (app.roads.direct) app.road.begin({.road = app.roads.direct->id, .startM = app.road.startM()});
+  return true;
+}
+
 void startRide(App& app, const RideStart& start) {
   if (app.worldLoad.started()) return;
   chooseRoad(app, start);
@@ -112,7 +119,7 @@ void startRide(App& app, const RideStart& start) {
 }
 
 bool loadWorldNow(App& app) {
-  const WorldOrder order = worldOrder(app, app.road.world(), ensureRideStore(app));
+  const WorldOrder order = worldOrder(app, app.road.world(), app.stores.ride());
   LoadingPage page(app.worldLoad, app.errors);
   const PlaceObjects place = whatWasBuilt(app, app.road.world());
   const PreparedWorld world = order.build(page);
@@ -136,10 +143,11 @@ bool mayTakeWorld(App& app) {
     app.worldLoad.setStatus("Reading the heights of the whole course…");
     return false;
   }
-  app.errors.fail(
+  app.worldLoad.setError(
       "The heights of " + course.title +
       " could not be read, and without them this race would be another one. Check the network and "
       "try again.");
+  app.errors.fail(app.worldLoad.status().error);
   app.worldLoad.setState(WorldLoadState::failed);
   return false;
 }
@@ -162,8 +170,7 @@ void takeLoadedWorld(App& app) {
 void showLoadFailure(App& app) {
   app.worldLoad.join();
   app.worldLoad.setState(WorldLoadState::failureShown);
-  const std::string last = app.errors.last();
-  app.worldLoad.setError(last.empty() ? "The world could not be loaded." : last);
+  if (app.worldLoad.status().error.empty()) app.worldLoad.setError("The world could not be loaded.");
   for (const std::string& text : app.errors.all()) app.log.error(text);
   sendLog(app, "error");
   if (!app.run.startedDirectly || (app.run.uiOn && app.options.benchSeconds <= 0)) return;

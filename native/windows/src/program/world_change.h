@@ -11,6 +11,9 @@ struct RideStart;
 
 // The road that the command line asks for, or the one that a run without the start page takes.
 RideStart givenRoad(const Options& options);
+// A GPX file of the command line becomes that road without being kept: for pictures and measured runs. True also when
+// there is none.
+[[nodiscard]] bool loadGpxDirect(App& app);
 
 // The world in which such a ride begins.
 std::string firstWorldOf(const App& app, const RideStart& start);

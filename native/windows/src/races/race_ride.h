@@ -85,8 +85,9 @@ class RaceRide {
 
   // --- what the ride calls ---
 
-  // The rider stands on this road: against whom, if anybody. May put the rider on the grid.
-  void begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road);
+  // The rider stands on this road: against whom, if anybody. May put the rider on the grid. course: where the road
+  // is a stage of one; null when nothing is known about it.
+  void begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, const RouteProfile* course);
   void holdAtStart(pv::Ride& ride);                              // before each step
   void follow(const pv::Ride& ride, const pv::RouteLine& road);  // after it
   void placeOnRoad(const pv::RouteLine& road);                   // a course's next stage is ridden now

@@ -17,7 +17,6 @@
 #include "rider/rider.h"
 #include "toolbox/client_log.h"
 #include "toolbox/options.h"
-#include "worlds/worlds.h"
 
 namespace pvw {
 namespace {
@@ -124,7 +123,7 @@ void RaceRide::startAlone(RaceStart& start) {
   if (options_.pen) race_.pen.opensAtMs = wallMs() + penSeconds * 1000;
 }
 
-void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road) {
+void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, const RouteProfile* course) {
   race_ = {};
   commentary.beginRace();
   if (RaceJoin* race = std::get_if<RaceJoin>(&joined.race)) race_.race = std::move(*race);
@@ -133,7 +132,6 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road) {
   RaceStart start;
   std::optional<pv::RouteLine> line;  // of the whole course
   if (ridden_.onCourse()) {
-    const RouteProfile* course = worlds_.profile(ridden_.id());
     race_.course = course ? *course : RouteProfile();
     ridden_.measure(race_.course->stageLengths);
     line = lineOf(*race_.course, ridden_.courseM());

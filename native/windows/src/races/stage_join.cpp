@@ -2,18 +2,17 @@
 
 #include "pv/social/tour.h"
 #include "races/road_summary.h"
-#include "worlds/worlds.h"
+#include "roads/known_roads.h"
 
 namespace pvw {
 namespace {
 
-pv::tours::StagePlan planOf(const Worlds& worlds, const pv::WorldEntry& world, bool timeTrial) {
-  const RouteProfile* road = worlds.profile(world.id);
-  std::optional<pv::tours::Summary> summary = road ? summaryOf(*road) : std::nullopt;
+pv::tours::StagePlan planOf(const KnownRoad& road, bool timeTrial) {
+  std::optional<pv::tours::Summary> summary = road.profile ? summaryOf(*road.profile) : std::nullopt;
   if (!summary) {  // the start of the ride plans anew
     summary.emplace();
-    summary->totalDistance = world.distanceM;
-    summary->elevationGain = world.ascentM;
+    summary->totalDistance = road.lengthM;
+    summary->elevationGain = road.ascentM;
   }
   return planStage(*summary, timeTrial ? pv::tours::Raced::TimeTrial : pv::tours::Raced::Together);
 }
@@ -21,13 +20,11 @@ pv::tours::StagePlan planOf(const Worlds& worlds, const pv::WorldEntry& world, b
 }  // namespace
 
 TourStageJoin stageJoin(const pv::social::SocialTour& tour, int stage, const std::string& category,
-                        const std::vector<pv::tours::StageResult>& earlier, const Worlds& worlds,
+                        const std::vector<pv::tours::StageResult>& earlier, const KnownRoads& roads,
                         const std::vector<pv::races::Persona>& cast) {
   constexpr int simulatedRiders = 15;
   const pv::social::TourStage& road = tour.stages.at(static_cast<std::size_t>(stage));
   TourStageJoin join;
-  const std::int32_t index = worlds.list.indexOf(road.world);
-  if (index < 0) return join;
   join.tourId = tour.id;
   join.tourTitle = tour.title;
   join.world = road.world;
@@ -35,7 +32,7 @@ TourStageJoin stageJoin(const pv::social::SocialTour& tour, int stage, const std
   join.stageCount = static_cast<int>(tour.stages.size());
   join.category = category;
   join.seed = static_cast<std::uint32_t>(tour.seed);
-  join.plan = planOf(worlds, worlds.list.worlds[static_cast<std::size_t>(index)], road.timeTrial);
+  join.plan = planOf(roads.road(road.world, Urgency::next), road.timeTrial);
   join.riderIds = pv::races::drawField(join.seed, category, simulatedRiders, cast);
   join.earlier = earlier;
   return join;

@@ -11,12 +11,11 @@ struct SocialTour;
 
 namespace pvw {
 
-struct Worlds;
+class KnownRoads;
 
-// What the rider joins with a stage of a tour, from 0. earlier: the results of those before it. Without a world
-// when the stage's road isn't on this PC's list.
+// What the rider joins with a stage of a tour, from 0. earlier: the results of those before it.
 TourStageJoin stageJoin(const pv::social::SocialTour& tour, int stage, const std::string& category,
-                        const std::vector<pv::tours::StageResult>& earlier, const Worlds& worlds,
+                        const std::vector<pv::tours::StageResult>& earlier, const KnownRoads& roads,
                         const std::vector<pv::races::Persona>& cast);
 
 }  // namespace pvw

@@ -13,7 +13,7 @@ namespace {
 HudPower powerView(const RideSession& session, const pv::Ride& ride, double shownW) {
   HudPower view = {.watts = shownW, .from = session.input().powerFrom(), .simulated = ride.powerW};
   const DeviceView* awaited = session.sensors ? session.sensors->awaitedPower() : nullptr;
-  if (view.from != pv::PowerFrom::awaited || !awaited) return view;
+  if (!pv::isMissing(view.from) || !awaited) return view;
   view.awaited = nameOf(*awaited);
   view.awaitedIsTrainer = isTrainer(*awaited);
   return view;

@@ -22,7 +22,10 @@ bool isMissed(const Joined& joined) {
 }  // namespace
 
 void RideChoice::join(Joined joined) {
-  joined_ = joined.room || joined.raced() ? std::move(joined) : Joined();
+  if (joined.room || joined.raced())
+    joined_ = std::move(joined);
+  else if (joined_.world == joined.world)
+    joined_ = {};
 }
 
 void RideChoice::leave(const std::string& road, Riding riding) {

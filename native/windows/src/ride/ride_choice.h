@@ -48,7 +48,7 @@ struct Joined {
 // thread.
 class RideChoice {
  public:
-  void join(Joined joined);  // the one way in; what has neither room nor race leaves the last one
+  void join(Joined joined);  // the one way in; what has neither room nor race leaves what was joined on its road
   enum class Riding { open, alone };
   void leave(const std::string& road, Riding riding);  // "Open ride" and "On my own" on its page
   // What pages and buttons ask; null without anything. A race that was missed is none.

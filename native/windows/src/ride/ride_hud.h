@@ -85,7 +85,7 @@ struct HudRoad {
 struct HudPower {
   double watts = 0;  // as shown, which may be refreshed once a second only
   pv::PowerFrom from = pv::PowerFrom::simulated;
-  std::string awaited = {};       // the name of the sensor that the rider waits for
+  std::string awaited = {};       // the sensor that the rider waits for or has lost; "" when it was forgotten
   bool awaitedIsTrainer = false;  // or a power meter
   double simulated = 0;           // watts, while these move the rider
 };

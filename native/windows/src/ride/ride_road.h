@@ -5,6 +5,7 @@
 #include "pv/base/json.h"
 #include "pv/math/vector.h"
 #include "pv/route/route_map.h"
+#include "worlds/ridden_stage.h"
 #include "worlds/route_profile.h"
 
 namespace pv {
@@ -12,12 +13,6 @@ struct RouteLine;
 }
 
 namespace pvw {
-
-// The stage of a journey, with the length that the journey gives it.
-struct JourneyStage {
-  std::string collection, stage;  // ids; empty: none
-  double lengthM = 0;
-};
 
 // What a ride needs to know of its road beside the line. Holds nothing of the stage, which may go first.
 struct RideRoad {

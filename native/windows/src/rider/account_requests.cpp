@@ -94,6 +94,7 @@ void Rider::requestPasswordReset(const std::string& email, Answered then) {
 void Rider::saveProfile(const ProfileForm& form, Answered then) {
   const ProfileBody sent = readProfileForm(form);
   if (sent.error) return then(refused(sent.error));
+  if (!hasService_) return then(refused(noAccounts));
   if (!signedIn() || !worker_) return then(refused("Sign in to keep your profile in your account."));
   worker_->post(
       [account = account_.get(), body = sent.body, stamp = nextWriteStamp()] {

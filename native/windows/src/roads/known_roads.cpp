@@ -96,6 +96,17 @@ std::vector<std::string> KnownRoads::worldsOf(const std::string& id) const {
   return stages == worlds_.list.stages.end() || stages->second.empty() ? std::vector{id} : stages->second;
 }
 
+std::set<std::string> KnownRoads::sharingRoadWith(const std::string& world) const {
+  std::set<std::string> ids = {world};
+  for (const pv::WorldEntry& road : worlds_.list.worlds) {
+    const std::vector<std::string> parts = worldsOf(road.id);
+    if (std::ranges::find(parts, world) == parts.end()) continue;
+    ids.insert(road.id);
+    ids.insert(parts.begin(), parts.end());
+  }
+  return ids;
+}
+
 std::string KnownRoads::titleOf(const std::string& id, std::string_view otherwise) const {
   if (pv::isGpxWorldId(id)) return own_.titleOf(id);
   if (std::string title = ownTitleOf(id); !title.empty()) return title;

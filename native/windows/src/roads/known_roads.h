@@ -1,6 +1,7 @@
 #pragma once
 #include <cstddef>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -49,6 +50,8 @@ class KnownRoads {
   Figures figures(const std::string& id) const;
   std::vector<std::string> worldsOf(const std::string& id) const;  // in riding order; itself when it is one
   std::string beginningWith(const std::string& world) const;  // the road of several that does; "" for none
+  // It and all others on the roads that lead through it, with these roads.
+  std::set<std::string> sharingRoadWith(const std::string& world) const;
   // Fetches nothing. otherwise: for one that nobody knows.
   std::string titleOf(const std::string& id, std::string_view otherwise = "Your road") const;
 

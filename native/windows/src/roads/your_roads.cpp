@@ -4,6 +4,7 @@
 
 #include "platform/folders.h"
 #include "pv/base/file.h"
+#include "pv/route/gpx_document.h"
 #include "pv/route/gpx_import.h"
 #include "pv/route/road_library.h"
 #include "pv/route/road_share.h"
@@ -58,7 +59,17 @@ int YourRoads::find(const std::string& id) const {
 std::string YourRoads::titleOf(const std::string& worldId) const {
   if (!pv::isGpxWorldId(worldId)) return worldId;
   if (const RouteEntry* road = at(find(worldId))) return road->name;
-  return direct && direct->id == worldId ? direct->name : "Your road";
+  const auto unkept = ifDirect(worldId);
+  return unkept ? unkept->name : "Your road";
+}
+
+pv::Json YourRoads::documentOf(const std::string& id) const {
+  const auto unkept = ifDirect(id);
+  return unkept ? pv::routeDocument(*unkept) : pv::loadRouteSummary(routesFolder(), id);
+}
+
+std::shared_ptr<const pv::ImportedRoute> YourRoads::ifDirect(const std::string& id) const {
+  return direct && direct->id == id ? direct : nullptr;
 }
 
 }  // namespace pvw

@@ -26,12 +26,15 @@ class YourRoads {
   // What the rider calls a world: the road's name, "Your road" when it is gone, any other id as it is.
   std::string titleOf(const std::string& worldId) const;
 
+  pv::Json documentOf(const std::string& id) const;  // null when there is none
+
   RoadsView view() const { return {&roads_, status}; }
 
   bool nothingKept = false;  // for pictures: the rider's library stays closed
   std::string status;        // while heights are read
   // A road that is ridden without being kept: for pictures and measured runs.
   std::shared_ptr<const pv::ImportedRoute> direct;
+  std::shared_ptr<const pv::ImportedRoute> ifDirect(const std::string& id) const;  // null: it is another one
 
  private:
   std::vector<RouteEntry> roads_;

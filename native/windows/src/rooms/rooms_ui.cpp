@@ -146,7 +146,7 @@ void RoomsUi::joinedByCode(const RoomResult& result) {
 }
 
 void RoomsUi::joinedGroup(const RoomResult& result) {
-  choice_.join({.world = result.room.world, .room = result.room});
+  choice_.join({.world = result.world, .room = result.room});  // of a closed group: a ride without a room
   log("group-ride",
       pv::Json::object().set("world", result.world).set("room", static_cast<bool>(result.room)));
   enterWorld(result);

@@ -61,10 +61,10 @@ std::string signatureOf(const std::vector<antusb::StickInfo>& sticks) {
   return signature;
 }
 
-const char* statusOf(const pv::ant::DeviceManager::Device& device, bool stickOpen, double now) {
-  if (!device.connected) return "found";
-  if (device.seen && now - device.lastSeen <= freshSeconds) return "connected";
-  return device.lastSeen > -1e8 || !stickOpen ? "lost" : "connecting";
+LinkStatus statusOf(const pv::ant::DeviceManager::Device& device, bool stickOpen, double now) {
+  if (!device.connected) return LinkStatus::found;
+  if (device.seen && now - device.lastSeen <= freshSeconds) return LinkStatus::connected;
+  return device.lastSeen > -1e8 || !stickOpen ? LinkStatus::lost : LinkStatus::connecting;
 }
 
 std::string liveLine(const pv::ant::DeviceManager::Device& device, double now) {
@@ -369,7 +369,7 @@ std::vector<DeviceView> AntSensors::devices() const {
     row.name = std::string(pv::ant::deviceName(device.type)) + " " + std::to_string(device.number);
     row.kinds = std::string("ANT+ · ") + pv::ant::deviceMeasures(device.type);
     row.status = statusOf(device, impl_->stickOpen, now);
-    if (row.status == "connected") row.control = liveLine(device, now);
+    if (row.status == LinkStatus::connected) row.control = liveLine(device, now);
     row.wanted = device.connected;
     row.reachable = impl_->stickOpen;
     rows.push_back(std::move(row));

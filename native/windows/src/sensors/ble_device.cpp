@@ -44,11 +44,6 @@ unsigned kindsOf(const std::string& text) {
   return kinds;
 }
 
-const char* statusName(LinkStatus status) {
-  constexpr const char* names[] = {"found", "connecting", "connected", "lost"};
-  return names[static_cast<int>(status)];
-}
-
 const char* controlName(ControlProtocol protocol) {
   constexpr const char* names[] = {"none", "FE-C", "Wahoo", "FTMS"};
   return names[static_cast<int>(protocol)];

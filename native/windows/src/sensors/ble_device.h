@@ -9,6 +9,7 @@
 #include "platform/ble.h"
 #include "pv/sensors/measurement.h"
 #include "pv/sensors/primary_choice.h"
+#include "sensors/sensor_view.h"
 
 namespace pvw {
 
@@ -19,9 +20,6 @@ inline constexpr unsigned trainer = 1, power = 2, heartRate = 4, cadence = 8;
 unsigned serviceKind(const platform::ble::Uuid& service);  // 0 for all others
 std::string kindsText(unsigned kinds);                     // "trainer hr"
 unsigned kindsOf(const std::string& text);                 // the way back
-
-enum class LinkStatus { found, connecting, connected, lost };
-const char* statusName(LinkStatus status);
 
 enum class ControlProtocol { none, fec, wahoo, ftms };
 const char* controlName(ControlProtocol protocol);

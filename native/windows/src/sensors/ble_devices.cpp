@@ -119,7 +119,7 @@ std::vector<DeviceView> Sensors::Impl::views() {
     row.id = device.id;
     row.name = device.name;
     row.kinds = kindsText(device.kinds);
-    row.status = statusName(device.status);
+    row.status = device.status;
     if (device.status == LinkStatus::connected) row.control = device.statusLine();
     row.rssi = device.rssi;
     row.use = pv::roleLabel(device.candidate(), choice);

@@ -18,6 +18,11 @@ void SensorRoles::mergeFrom(const SensorRoles& other) {
   if (control.empty()) control = other.control;
 }
 
+const char* statusName(LinkStatus status) {
+  constexpr const char* names[] = {"found", "connecting", "connected", "lost"};
+  return names[static_cast<int>(status)];
+}
+
 bool isAntId(const std::string& id) {
   return id.starts_with("ant:");
 }

@@ -20,12 +20,15 @@ struct SensorRoles {
   void mergeFrom(const SensorRoles& other);
 };
 
+enum class LinkStatus { found, connecting, connected, lost };
+const char* statusName(LinkStatus status);  // for the console
+
 // A row of the list of sensors.
 struct DeviceView {
   std::string id = {};  // 12 hexadecimal digits, or "ant:TYPE:NUMBER"
   std::string name = {};
-  std::string kinds = {};    // words: "trainer power hr cadence"
-  std::string status = {};   // "found", "connecting", "connected" or "lost"
+  std::string kinds = {};  // words: "trainer power hr cadence"
+  LinkStatus status = LinkStatus::found;
   std::string control = {};  // a line about the link; empty unless connected
   int rssi = 0;
   std::string use = {};   // the device's role in words, empty unless connected

@@ -80,7 +80,7 @@ void TrainerAndSensors::list() {
   append(status_, ant_.problemMessage(), " ");
   connected_.clear();
   for (const DeviceView& device : devices_)
-    if (device.status == "connected") append(connected_, nameOf(device), ", ");
+    if (device.status == LinkStatus::connected) append(connected_, nameOf(device), ", ");
   if (connected_.empty()) connected_ = hasTrainer() ? "Trainer · connecting…" : "None connected";
 }
 
@@ -89,7 +89,7 @@ void TrainerAndSensors::markUnused() {
   const Sources now = sources();
   for (DeviceView& device : devices_) {
     const bool ant = isAntId(device.id), power = givesPower(device);
-    if (device.status != "connected" || !(power || givesHeartRate(device))) continue;
+    if (device.status != LinkStatus::connected || !(power || givesHeartRate(device))) continue;
     const bool both =
         power ? now.ant.powerW && now.bluetooth.powerW : now.ant.heartRateBpm && now.bluetooth.heartRateBpm;
     const bool used = ant == (power ? now.antPower : now.antHeartRate);
@@ -109,7 +109,7 @@ void TrainerAndSensors::use(const std::string& id) {
   const auto device = std::ranges::find(devices_, id, &DeviceView::id);
   const bool ant = isAntId(id);
   listedAt_ = -1;
-  if (device == devices_.end() || device->status != "connected")
+  if (device == devices_.end() || device->status != LinkStatus::connected)
     return ant ? ant_.connect(id) : bluetooth_.connect(id);
   if (!givesPower(*device) && !givesHeartRate(*device)) return;  // nothing is chosen between cadence sensors
   AntSensors::First first = ant_.first();
@@ -184,7 +184,7 @@ bool TrainerAndSensors::slopeIgnored() const {
 
 bool TrainerAndSensors::hasTrainer() const {
   return std::ranges::any_of(devices_, [](const DeviceView& device) {
-    return device.wanted && givesPower(device) && device.status != "found";
+    return device.wanted && givesPower(device) && device.status != LinkStatus::found;
   });
 }
 

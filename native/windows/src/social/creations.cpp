@@ -3,12 +3,15 @@
 #include <iterator>
 #include <map>
 
+#include "pv/base/file.h"
 #include "pv/base/number.h"
 #include "pv/base/text.h"
 #include "pv/route/route_document.h"
 #include "pv/social/rider_text.h"
 #include "pv/world/cache.h"
+#include "rider/rider.h"
 #include "social/social_area.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 namespace {
@@ -108,6 +111,28 @@ std::vector<BuiltRoad> readRoads(const pv::Json& worlds) {
   return roads;
 }
 
+// What the service said last is kept: worlds that are on this PC can be ridden while it doesn't answer.
+std::string keptFile(const SocialHub& hub) {
+  return pv::joinPath(hub.dataFolder(), "built-worlds.json");
+}
+
+pv::Json keptWorlds(const SocialHub& hub) {
+  if (hub.dataFolder().empty()) return {};
+  const pv::Json kept = readRiderFileAt(keptFile(hub));
+  return text(kept, "rider") == hub.host.rider->id() ? kept["worlds"] : pv::Json();
+}
+
+void keepWorlds(const SocialHub& hub, const pv::Json& worlds) {
+  if (hub.dataFolder().empty() || keptWorlds(hub).dump() == worlds.dump()) return;
+  writeRiderFileAt(keptFile(hub),
+                   pv::Json::object().set("rider", hub.host.rider->id()).set("worlds", worlds).dump());
+}
+
+void show(SocialHub& hub, const pv::Json& worlds, const pv::Json& shared) {
+  hub.state.creations.rows = readCreations(hub, worlds, shared);
+  hub.state.built.roads = readRoads(worlds);
+}
+
 void forget(SocialHub& hub) {
   hub.state.creations.rows.clear();
   hub.state.built.roads.clear();
@@ -122,18 +147,18 @@ void fetchCreations(SocialHub& hub) {
     list.loading = false;
     return forget(hub);
   }
-  hub.postBehind([&hub, &list, session,
-                  generation = hub.beginFetch(list)](SocialClient& client) -> SocialContinuation {
-    const SocialResult worlds = client.requestJson("GET", "/studio/worlds", {}, session);
-    const SocialResult shared = client.requestJson("GET", "/creations", {}, session);
-    return [&hub, &list, generation, worlds, shared](Ui&) {
-      // One of the two is worth showing.
-      if (!SocialHub::takeAnswer(list, generation, worlds.ok() ? worlds : shared)) return;
-      hub.state.creations.rows =
-          readCreations(hub, worlds.ok() ? worlds.body : pv::Json(), shared.ok() ? shared.body : pv::Json());
-      if (worlds.ok()) hub.state.built.roads = readRoads(worlds.body);
-    };
-  });
+  if (!list.loaded) show(hub, keptWorlds(hub), {});
+  hub.postBehind(
+      [&hub, &list, session, generation = hub.beginFetch(list)](SocialClient& client) -> SocialContinuation {
+        const SocialResult worlds = client.requestJson("GET", "/studio/worlds", {}, session);
+        const SocialResult shared = client.requestJson("GET", "/creations", {}, session);
+        return [&hub, &list, generation, worlds, shared](Ui&) {
+          // One of the two is worth showing.
+          if (!SocialHub::takeAnswer(list, generation, worlds.ok() ? worlds : shared)) return;
+          if (worlds.ok()) keepWorlds(hub, worlds.body);
+          show(hub, worlds.ok() ? worlds.body : keptWorlds(hub), shared.ok() ? shared.body : pv::Json());
+        };
+      });
 }
 
 }  // namespace

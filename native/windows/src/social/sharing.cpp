@@ -240,6 +240,11 @@ void removeItem(SocialHub& hub, const UiAction&) {
   });
 }
 
+// Deleted on this PC.
+void withdraw(SocialHub& hub, const UiAction& action) {
+  hub.withdrawals.add(action.id, "");
+}
+
 template <void (*act)(SocialHub& hub, const UiAction& action)>
 void logged(SocialHub& hub, const UiAction& action) {
   hub.log("share", pv::Json::object().set("cmd", action.text));
@@ -250,7 +255,7 @@ std::vector<SocialClick> clicks() {
   return {
       {Action::Share, "share-open", logged<openShare>},     {Action::Share, "share-save", logged<saveShare>},
       {Action::Share, "shared-open", logged<openItem>},     {Action::Share, "shared-keep", logged<keepItem>},
-      {Action::Share, "shared-remove", logged<removeItem>},
+      {Action::Share, "shared-remove", logged<removeItem>}, {Action::Share, "withdraw", withdraw},
   };
 }
 

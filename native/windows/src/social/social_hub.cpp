@@ -76,6 +76,7 @@ void SocialHub::start(const Setup& setup) {
   withdrawals.read(setup.dataFolder);
   listsDue_.began();
   refreshLists();
+  refresh({SocialList::Creations});  // the start page lists the rider's worlds
 }
 
 void SocialHub::refreshLists() {

@@ -21,16 +21,14 @@ void openRace(Ui& ui, std::string_view raceId) {
 
 void SocialUi::afterSignIn(Ui& ui, const UiFrame& frame) {
   WaitsForSignIn& waiting = ui.impl->afterSignIn;
-  if (waiting.then == AfterSignIn::Nothing) return;
-  if (ui.topSheet() == Sheet::SignIn) {
+  if (!waiting.then) return;
+  const Sheet top = ui.topSheet();
+  if (top == Sheet::SignIn || top == Sheet::CreateAccount || top == Sheet::ResetPassword)
     waiting.sheetSeen = true;
-  } else if (frame.rider && frame.rider->signedIn) {
-    const AfterSignIn then = std::exchange(waiting.then, AfterSignIn::Nothing);
-    if (then == AfterSignIn::JoinGroup) return ui.post({.kind = Action::JoinGroup, .text = waiting.text});
-    then == AfterSignIn::NewGroup ? openNewGroup(ui) : openJoinByInvitation(ui);
-  } else if (waiting.sheetSeen || ui.sheets.empty()) {
-    waiting.then = AfterSignIn::Nothing;  // the rider thought better of it
-  }
+  else if (frame.rider && frame.rider->signedIn)
+    std::exchange(waiting, {}).then(ui);
+  else if (waiting.sheetSeen || ui.sheets.empty())
+    waiting = {};  // the rider thought better of it
 }
 
 void SocialUi::followAnswer(Ui& ui) {

@@ -65,6 +65,11 @@ std::vector<PaletteEntry> makePalette(const std::vector<pv::edits::CreatorAsset>
   return palette;
 }
 
+std::string labelIn(const std::vector<PaletteEntry>& palette, const std::string& asset) {
+  const auto entry = std::ranges::find(palette, asset, &PaletteEntry::id);
+  return entry == palette.end() ? asset : entry->label;
+}
+
 float EditorInstance::height() const {
   return model->height * static_cast<float>(object.scale);
 }

@@ -22,6 +22,8 @@ struct EditorModel {
 std::shared_ptr<const EditorModel> loadEditorModel(const pv::edits::CreatorAsset& asset, pv::Files& files);
 
 std::vector<PaletteEntry> makePalette(const std::vector<pv::edits::CreatorAsset>& assets);
+std::string labelIn(const std::vector<PaletteEntry>& palette,
+                    const std::string& asset);  // else the asset's id
 
 struct EditorInstance {
   std::string id;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/keys.h"
+#include "toolbox/client_log.h"
 
 namespace pvw {
 
@@ -36,12 +37,9 @@ void forgetTile(TileStudioView& state) {
   state = std::move(fresh);
 }
 
-LandEditor::LandEditor(TileStudioView& state, TileView& view) : state_(state), view_(view) {}
+LandEditor::LandEditor(TileStudioView& state, TileView& view, ClientLog& log)
+    : state_(state), view_(view), log_(log) {}
 LandEditor::~LandEditor() = default;
-
-void LandEditor::log(const char* event, const pv::Json& data) {
-  if (hooks.logEvent) hooks.logEvent(event, data);
-}
 
 void LandEditor::saveSoon() {
   constexpr double delay = 3;  // seconds
@@ -69,7 +67,7 @@ void LandEditor::open(tile::LoadedTile tile) {
   constexpr double patience = 0.4;  // seconds
   makeMeshes(patience);
   state_.opening = state_.tileOpen = true;
-  log("tile-editor-open", pv::Json::object().set("tile", doc.id));
+  log_.event("tile-editor-open", pv::Json::object().set("tile", doc.id));
 }
 
 void LandEditor::finishPress() {
@@ -83,7 +81,8 @@ void LandEditor::finishPress() {
 void LandEditor::close() {
   if (!isOpen()) return;
   finishPress();
-  log("tile-editor-close", pv::Json::object().set("tile", doc.id).set("strokes", terrain_->undoSteps()));
+  log_.event("tile-editor-close",
+             pv::Json::object().set("tile", doc.id).set("strokes", terrain_->undoSteps()));
   dropForest();
   terrain_.reset();
   view_.clearLand();
@@ -115,10 +114,6 @@ void LandEditor::update(double now) {
     holdBrush(std::min(held, longestHold));
   }
   if (now > noticeUntil_) state_.notice.clear();
-  if (saveAt > 0 && now >= saveAt && !brushDown_) {
-    saveAt = 0;
-    if (hooks.save) hooks.save();
-  }
   takeForest();
   if (orbit.distance != overlayDistance_ && previewDue(0.1)) refreshOverlays();  // marks are as wide as far
   makeMeshes(-1);

@@ -1,7 +1,7 @@
 #pragma once
-#include <functional>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "platform/clock.h"
@@ -15,12 +15,7 @@
 
 namespace pvw {
 
-// What the editor asks of the studio's session. An empty one is skipped.
-struct LandHooks {
-  std::function<void(const char* event, const pv::Json& data)> logEvent;
-  std::function<void()> save;                          // the open tile is due
-  std::function<void(pv::TreeCardSet)> wantTreeCards;  // answered by takeTreeCards
-};
+class ClientLog;
 
 // The view circles a point of the land.
 struct LandOrbit {
@@ -36,12 +31,11 @@ struct LandOrbit {
 // view record. Main thread; only the forest grows on a thread of its own.
 class LandEditor {
  public:
-  LandEditor(TileStudioView& state, TileView& view);
+  LandEditor(TileStudioView& state, TileView& view, ClientLog& log);
   ~LandEditor();
   LandEditor(const LandEditor&) = delete;
   LandEditor& operator=(const LandEditor&) = delete;
 
-  LandHooks hooks;
   double (*clock)() = platform::nowSeconds;  // how long the brush is held
 
   // --- the tile ---
@@ -54,6 +48,7 @@ class LandEditor {
   const pv::tile::RoadLayout& roadLayout() const { return layout_; }
   bool heightsDirty = false;  // since the last save, which clears both
   double saveAt = 0;          // 0: nothing to save
+  bool saveIsDue() const { return saveAt > 0 && now_ >= saveAt && !brushDown_; }
 
   // --- each frame ---
   void update(double now);  // seconds of platform::nowSeconds
@@ -85,6 +80,7 @@ class LandEditor {
   void redo();
 
   // --- trees ---
+  std::optional<pv::TreeCardSet> takeWantedCards() { return std::exchange(wantedCards_, {}); }
   // How many pictures the view has now; -1 when another set was asked for since.
   int takeTreeCards(pv::TreeCardSet set, const std::vector<pv::TreeCard>& cards);
 
@@ -103,7 +99,6 @@ class LandEditor {
 
   void scaleBrush(double factor);
   std::optional<pv::float3> pickLand(float x, float y) const;
-  void log(const char* event, const pv::Json& data);
   void saveSoon();
   void makeMeshes(double seconds);  // of pv::tile::RebuildBudget
 
@@ -155,6 +150,7 @@ class LandEditor {
 
   TileStudioView& state_;
   TileView& view_;
+  ClientLog& log_;
   std::unique_ptr<pv::tile::TileTerrain> terrain_;
   double now_ = 0;
 
@@ -183,6 +179,7 @@ class LandEditor {
   pv::tile::RoadDistance roadDistance_;
   pv::float3 treesAt_;                      // the target for which trees stand
   std::optional<pv::TreeCardSet> cardSet_;  // that was asked for
+  std::optional<pv::TreeCardSet> wantedCards_;
   bool cardsMissing_ = false;
   std::shared_ptr<Forest> forest_;
 

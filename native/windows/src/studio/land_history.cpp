@@ -1,5 +1,6 @@
 // One history for shape, road and trees.
 #include "studio/land_editor.h"
+#include "toolbox/client_log.h"
 
 namespace pvw {
 namespace {
@@ -51,7 +52,7 @@ void LandEditor::step(Way way) {
     constexpr double noticeSeconds = 1.6;
     state_.notice = std::string(back ? "Undone: " : "Redone: ") + name;
     noticeUntil_ = now_ + noticeSeconds;
-    log(back ? "tile-undo" : "tile-redo", pv::Json::object().set("part", name));
+    log_.event(back ? "tile-undo" : "tile-redo", pv::Json::object().set("part", name));
     break;
   }
   updateUndoFlags();

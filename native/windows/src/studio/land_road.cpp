@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "studio/land_editor.h"
+#include "toolbox/client_log.h"
 
 namespace pvw {
 
@@ -116,10 +117,10 @@ void LandEditor::finishRoadStroke() {
   if (closes) roadPoints_.pop_back();  // or the loop would have a knot there
   if (roadPoints_.size() < 2) roadPoints_.clear();
   commitRoad();
-  log("tile-road", pv::Json::object()
-                       .set("points", roadPoints_.size())
-                       .set("loop", state_.loop)
-                       .set("m", std::round(state_.roadLength)));
+  log_.event("tile-road", pv::Json::object()
+                              .set("points", roadPoints_.size())
+                              .set("loop", state_.loop)
+                              .set("m", std::round(state_.roadLength)));
 }
 
 void LandEditor::roadUp() {

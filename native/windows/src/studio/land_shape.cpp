@@ -4,6 +4,7 @@
 
 #include "studio/land_editor.h"
 #include "studio/mark_colours.h"
+#include "toolbox/client_log.h"
 
 namespace pvw {
 
@@ -52,9 +53,9 @@ void LandEditor::endBrush() {
   refreshOverlays();
   saveSoon();
   static constexpr const char* names[] = {"raise", "lower", "smooth", "flatten"};
-  log("tile-stroke", pv::Json::object()
-                         .set("brush", names[std::clamp(state_.brush, 0, 3)])
-                         .set("size", std::round(state_.size)));
+  log_.event("tile-stroke", pv::Json::object()
+                                .set("brush", names[std::clamp(state_.brush, 0, 3)])
+                                .set("size", std::round(state_.size)));
 }
 
 void LandEditor::cancelBrush() {

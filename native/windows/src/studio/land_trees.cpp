@@ -6,6 +6,7 @@
 #include "pv/tiles/land_noise.h"
 #include "studio/land_editor.h"
 #include "studio/mark_colours.h"
+#include "toolbox/client_log.h"
 
 namespace pvw {
 
@@ -76,11 +77,11 @@ void LandEditor::treesUp() {
   state_.forestShare = tile::treeShare(cover_);
   refreshOverlays();
   placeTrees();
-  log("tile-trees", pv::Json::object()
-                        .set("mode", stroke.mode)
-                        .set("kind", stroke.kind)
-                        .set("r", stroke.radius)
-                        .set("points", stroke.path.size()));
+  log_.event("tile-trees", pv::Json::object()
+                               .set("mode", stroke.mode)
+                               .set("kind", stroke.kind)
+                               .set("r", stroke.radius)
+                               .set("points", stroke.path.size()));
 }
 
 void LandEditor::setAutoTrees(bool automatic) {
@@ -144,7 +145,7 @@ void LandEditor::placeTrees() {
   if (cardSet_ != set) {
     cardSet_ = set;
     view_.setCardImages({});
-    if (hooks.wantTreeCards) hooks.wantTreeCards(set);
+    wantedCards_ = set;
   }
   view_.setTrees(tile::treesAround(*terrain_, cover_, orbit.target));
 }

@@ -78,13 +78,6 @@ pv::CreatorBatches place(const pv::SceneData& stage, const RideEditsInput& input
 
 }  // namespace
 
-std::string keptEditsPath(const std::string& folder, const std::string& worldId) {
-  std::string name = "saved-" + worldId + ".json";
-  std::ranges::replace_if(
-      name, [](char c) { return c == '/' || c == ':' || c == '\\'; }, '~');
-  return pv::joinPath(folder, name);
-}
-
 pv::Json editsReportJson(const RideEditsReport& report) {
   pv::Json notes = pv::Json::array();
   for (const std::string& note : report.placed.notes) notes.push(note);

@@ -46,7 +46,7 @@ tile::LoadedTile sampleLand(const std::string& preset, double now) {
           tile::startHeights("hills", 1)};
 }
 
-void showSampleForest(LandEditor& editor, double seconds) {
+std::string showSampleForest(LandEditor& editor, pv::Files& files, double seconds) {
   editor.setTool(static_cast<int>(LandTool::trees));
   const double deadline = platform::nowSeconds() + seconds;
   const auto runFrames = [&](auto done) {
@@ -56,11 +56,17 @@ void showSampleForest(LandEditor& editor, double seconds) {
     }
   };
   runFrames([&] { return editor.forestReady(); });
+  pv::TreeCards cards;
+  if (const auto set = editor.takeWantedCards()) {
+    cards = pv::loadTreeCards(files, *set);
+    editor.takeTreeCards(*set, cards.cards);
+  }
   editor.orbit.target = thickestNearMiddle(editor.terrain()->cover());
   editor.orbit.pitch = 0.3f;
   editor.orbit.distance = 700;
   editor.clampCamera();
   runFrames([&] { return editor.landComplete(); });
+  return cards.error;
 }
 
 }  // namespace pvw

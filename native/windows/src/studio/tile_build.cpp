@@ -4,6 +4,7 @@
 #include "platform/system.h"
 #include "pv/base/ids.h"
 #include "studio/tile_studio_session.h"
+#include "toolbox/client_log.h"
 #include "ui/ui.h"
 
 namespace pvw {
@@ -25,7 +26,7 @@ int wholeOr(const pv::Json& value, int fallback) {
 
 void TileStudioSession::buildTile() {
   if (state.buildSending || !editor.isOpen()) return;
-  if (!signedIn()) {
+  if (!rider_.signedIn()) {
     state.buildMessage = "Sign in to build this tile.";
     return;
   }
@@ -36,9 +37,9 @@ void TileStudioSession::buildTile() {
   editor.finishPress();
   state.buildSending = true;
   state.buildMessage.clear();
-  saveTile([this, id = editor.doc.id](Ui&, bool saved) {
+  saveTile([this, id = editor.doc.id](bool saved) {
     if (!saved) return buildFailed("This land could not be saved on this PC.");
-    if (!online()) return buildFailed("The builder is not reachable from this PC.");
+    if (!lands_.online()) return buildFailed("The builder is not reachable from this PC.");
     if (editor.isOpen() && editor.doc.id == id) return sendBuild();
     state.buildSending = false;
   });
@@ -53,51 +54,51 @@ void TileStudioSession::sendBuild() {
                                     .set("ascentM", road.ascent)
                                     .set("steepest", road.steepest));
   auto heights = std::make_shared<const tile::Heights>(editor.terrain()->heights());
-  post([this, sent, heights, token = session()](SocialClient& client) -> Result {
+  lands_.askService([this, sent, heights, token = rider_.sessionToken()](SocialClient& client) -> Result {
     const auto failed = [this](const SocialResult& result, const char* otherwise) -> Result {
       std::string text = result.status == 0 ? "The builder is not reachable from this PC." : result.message;
       if (text.empty()) text = otherwise;
-      return [this, text](Ui&) { buildFailed(text); };
+      return [this, text] { buildFailed(text); };
     };
     const tiles::Sent tile = tiles::send(client, token, sent, *heights);
     if (!tile.result.ok())
-      return [this, sent, tile, tell = failed(tile.result, "The tile could not be sent.")](Ui& ui) {
-        tell(ui);
-        sendFailed(sent, tile);
+      return [this, sent, tile, tell = failed(tile.result, "The tile could not be sent.")] {
+        tell();
+        lands_.sendFailed(sent, tile);
       };
     const SocialResult order =
         client.requestJson("POST", idPath("/tiles/", tiles::serverIdOf(sent), "/build"),
                            pv::Json::object().set("light", sent.light), token);
     if (!order.ok()) return failed(order, "The builder did not take the land.");
-    return [this, sent, answer = order.body, kb = tile.kilobytes](Ui&) { takeBuildSent(sent, answer, kb); };
+    return [this, sent, answer = order.body, kb = tile.kilobytes] { takeBuildSent(sent, answer, kb); };
   });
 }
 
 void TileStudioSession::buildFailed(const std::string& text) {
   state.buildSending = false;
   state.buildMessage = text;
-  showError(text, "/tile/build");
+  lands_.logError(text, "/tile/build");
 }
 
 void TileStudioSession::takeBuildSent(const tile::TileDoc& sent, const pv::Json& answer,
                                       std::size_t kilobytes) {
-  tile::TileDoc doc = load(sent.id).value_or(sent);
+  tile::TileDoc doc = lands_.find(sent.id).value_or(sent);
   doc.extra = tile::withMember(doc.extra, tiles::building, pv::jsonStringOr(answer["id"], "1"));
   // What was changed meanwhile is later than this time.
   doc.extra = tile::withMember(doc.extra, tiles::buildStats, sent.extra[tiles::buildStats]);
   doc.extra = tile::withMember(doc.extra, tiles::syncedAt, tile::formatIsoTime(sent.updatedAt));
-  store(doc);
+  lands_.store(doc);
   state.buildSending = false;
   if (editor.isOpen() && editor.doc.id == sent.id) {
     state.buildStatus = "queued";
     state.buildAhead = 0;
     lastStatusPoll_ = now_ - 15;  // the first question follows soon
   }
-  log("tile-build-requested", pv::Json::object()
-                                  .set("tile", sent.id)
-                                  .set("light", sent.light)
-                                  .set("rebuild", answer["rebuild"].asBool().value_or(false))
-                                  .set("kb", kilobytes));
+  log_.event("tile-build-requested", pv::Json::object()
+                                         .set("tile", sent.id)
+                                         .set("light", sent.light)
+                                         .set("rebuild", answer["rebuild"].asBool().value_or(false))
+                                         .set("kb", kilobytes));
   refreshList();
 }
 
@@ -123,26 +124,26 @@ void TileStudioSession::pollBuilds() {
   const bool settled = state.statusSeen && state.buildStatus != "queued" && state.buildStatus != "running";
   if (settled || now_ - lastStatusPoll_ <= tabInterval) return;
   lastStatusPoll_ = now_;
-  if (online())
+  if (lands_.online())
     pollBuild(editor.doc.id, Poll::buildTab);
   else
     state.statusSeen = true;  // no answer can come
 }
 
 void TileStudioSession::pollBuild(const std::string& id, Poll poll) {
-  const auto doc = load(id);
+  const auto doc = lands_.find(id);
   const std::string server = doc ? tiles::serverIdOf(*doc) : "";
-  post([this, id, server, poll, token = session()](SocialClient& client) -> Result {
+  lands_.askService([this, id, server, poll, token = rider_.sessionToken()](SocialClient& client) -> Result {
     if (!server.empty()) {
       const SocialResult answer =
           client.requestJson("GET", idPath("/tiles/", server, "/generation"), {}, token);
-      return [this, id, poll, body = answer.ok() ? answer.body : pv::Json()](Ui&) {
+      return [this, id, poll, body = answer.ok() ? answer.body : pv::Json()] {
         applyBuildStatus(id, body, poll);
         if (poll == Poll::background) refreshList();
       };
     }
     const SocialResult answer = client.requestJson("GET", "/generations", {}, token);
-    return [this, id, poll, left = answer.ok() ? wholeOr(answer.body["credits"]["left"], -1) : -1](Ui&) {
+    return [this, id, poll, left = answer.ok() ? wholeOr(answer.body["credits"]["left"], -1) : -1] {
       if (poll != Poll::buildTab || !editor.isOpen() || editor.doc.id != id) return;
       state.credits = left;
       state.buildStatus.clear();
@@ -155,7 +156,7 @@ void TileStudioSession::pollBuild(const std::string& id, Poll poll) {
 void TileStudioSession::applyBuildStatus(const std::string& id, const pv::Json& answer, Poll poll) {
   const pv::Json generation = answer["generation"];
   const std::string status = pv::jsonStringOr(generation["status"], "");
-  auto doc = load(id);
+  auto doc = lands_.find(id);
   if (doc && doc->extra[tiles::building] && (status == "ready" || status == "failed"))
     endBuild(*doc, generation);
   if (poll != Poll::buildTab || !editor.isOpen() || editor.doc.id != id) return;
@@ -174,7 +175,7 @@ void TileStudioSession::endBuild(tile::TileDoc& doc, const pv::Json& generation)
   const std::string world = pv::jsonStringOr(generation["world"], "");
   const std::string version = pv::jsonStringOr(generation["worldVersion"], "");
   const auto tell = [this](const std::string& title, const std::string& text) {
-    if (host.trayNotice) host.trayNotice(title, text);
+    ui_.post({.kind = Action::Studio, .text = "call", .text2 = title, .text3 = text});
   };
   if (pv::jsonStringOr(generation["status"], "") == "ready" && !world.empty()) {
     const pv::Json record = pv::Json::object()
@@ -187,33 +188,23 @@ void TileStudioSession::endBuild(tile::TileDoc& doc, const pv::Json& generation)
     doc.builds = builds.push(withMembers(record, doc.extra[tiles::buildStats]));
     tell(doc.name + " is built", "Its world is ready to ride and to change in the world editor.");
     state.message = doc.name + " is built. Ride it from its Build tab or from the start page.";
-    log("tile-built", pv::Json::object().set("tile", doc.id).set("world", world).set("version", version));
+    log_.event("tile-built",
+               pv::Json::object().set("tile", doc.id).set("world", world).set("version", version));
   } else {
     const std::string error = pv::jsonStringOr(generation["error"], "Nothing was used. Try again.");
     tell(doc.name + " did not build", error);
     state.message = doc.name + " did not build: " + error;
-    log("tile-build-failed", pv::Json::object().set("tile", doc.id).set("text", error));
+    log_.event("tile-build-failed", pv::Json::object().set("tile", doc.id).set("text", error));
   }
-  store(doc);
+  lands_.store(doc);
   refreshList();
 }
 
-void TileStudioSession::leaveForBuiltWorld(Ui& ui, bool ride) {
+void TileStudioSession::leaveForBuiltWorld(bool ride) {
   if (state.builtWorld.empty()) return;
-  TileListEntry land;
-  land.id = editor.doc.id;
-  land.name = editor.doc.name;
-  land.world = state.builtWorld;
-  land.distanceM = editor.roadLayout().length;
-  land.ascentM = editor.roadLayout().ascent;
-  if (const std::size_t count = editor.doc.builds.size(); count > 0) {
-    const pv::Json last = editor.doc.builds.at(count - 1);
-    land.distanceM = last["distanceM"].asNumber().value_or(land.distanceM);
-    land.ascentM = last["ascentM"].asNumber().value_or(land.ascentM);
-  }
-  closeTile(ui, [this, land, ride](Ui& later) {
-    if (ride && host.rideBuiltWorld) host.rideBuiltWorld(land);
-    if (!ride) later.post({.kind = Action::Editor, .text = "open", .text2 = land.world});
+  closeTile([this, world = state.builtWorld, name = editor.doc.name, ride] {
+    if (ride) return rideWorld(world, name);
+    ui_.post({.kind = Action::Editor, .text = "open", .text2 = world});
   });
 }
 

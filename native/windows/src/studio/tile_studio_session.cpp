@@ -4,34 +4,29 @@
 #include <utility>
 
 #include "platform/clock.h"
+#include "platform/web_page.h"
 #include "pv/tiles/tile_terrain.h"
+#include "toolbox/client_log.h"
 #include "ui/clicks.h"
+#include "worlds/store/store.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 
-double wallSeconds() {
-  return static_cast<double>(platform::nowMs()) / 1000;
-}
-
-TileStudioSession::TileStudioSession() {
-  editor.hooks.logEvent = [this](const char* name, const pv::Json& fields) { log(name, fields); };
-  editor.hooks.save = [this] { saveTile(); };
-  editor.hooks.wantTreeCards = [this](pv::TreeCardSet set) {
-    if (host.loadTreeCards) host.loadTreeCards(set);
-  };
-}
-
-TileStudioSession::~TileStudioSession() {
-  askToStop();
-}
+TileStudioSession::TileStudioSession(const Rider& rider, Ui& ui, Worlds& worlds, KnownRoads& knownRoads,
+                                     Storage& storage, SocialHub& hub, ClientLog& log)
+    : editor(state, view_, log),
+      rider_(rider),
+      ui_(ui),
+      worlds_(worlds),
+      knownRoads_(knownRoads),
+      log_(log),
+      lands_(rider, ui, worlds, knownRoads, storage, hub, log, editor) {}
 
 void TileStudioSession::start(const Setup& setup) {
   if (std::exchange(started_, true)) return;
   setup_ = setup;
-  files_ = std::make_unique<LandFiles>(setup.folder);
-  for (JobQueue* queue : {&service_, &local_})
-    queue->onFailure(
-        [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
+  lands_.start({.folder = setup.folder, .socialBase = setup.socialBase});
   state.ready = true;
   refreshList();
 }
@@ -42,77 +37,45 @@ bool TileStudioSession::startView() {
   return viewReady_;
 }
 
-// --- jobs ---
-
-void TileStudioSession::post(std::function<Result(SocialClient& client)> job) {
-  if (!online()) return;
-  service_.post(
-      [this, job = std::move(job)] {
-        if (!client_) client_ = std::make_unique<SocialClient>(setup_.socialBase, stop_.get_token());
-        return job(*client_);
-      },
-      [this](const std::optional<Result>& result) { apply(result); });
-}
-
-void TileStudioSession::postLocal(std::function<Result()> job) {
-  local_.post(std::move(job), [this](const std::optional<Result>& result) { apply(result); });
-}
-
-void TileStudioSession::apply(const std::optional<Result>& result) {
-  if (result && *result && ui_) (*result)(*ui_);
-}
-
-void TileStudioSession::askToStop() {
-  stop_.request_stop();
-  service_.askToStop();
-  local_.askToStop();
-}
-
-bool TileStudioSession::joinUntil(double nowSeconds) {
-  const bool service = service_.joinUntil(nowSeconds), local = local_.joinUntil(nowSeconds);
-  if (local && files_) (void)files_->writeAll();  // what the last answers changed
-  return local && service;
-}
-
-// --- telling others ---
-
-void TileStudioSession::log(const char* name, const pv::Json& fields) const {
-  if (host.logEvent) host.logEvent(name, fields);
-}
-void TileStudioSession::notice(const std::string& text) const {
-  if (host.appNotice) host.appNotice(text);
-}
-void TileStudioSession::showError(const std::string& text, const char* screen) const {
-  log("shown-error", pv::Json::object().set("text", text).set("screen", screen));
+void TileStudioSession::loadTreeCards(pv::TreeCardSet set) {
+  if (!worlds_.loader || !worlds_.store) return;
+  worlds_.loader->post([&store = *worlds_.store, set] { return pv::loadTreeCards(store, set); },
+                       [this, set](const std::optional<pv::TreeCards>& cards) {
+                         takeTreeCards(set, cards.value_or(pv::TreeCards()));
+                       });
 }
 
 void TileStudioSession::takeTreeCards(pv::TreeCardSet set, const pv::TreeCards& cards) {
   const int kept = editor.takeTreeCards(set, cards.cards);
   if (kept < 0) return;
-  log("tile-tree-cards", pv::Json::object()
-                             .set("set", pv::treeCardFolder(set))
-                             .set("kinds", kept)
-                             .set("drawn", kept > 0 ? "cards" : "cones")
-                             .set("error", cards.error.empty() ? view_.notice : cards.error));
+  log_.event("tile-tree-cards", pv::Json::object()
+                                    .set("set", pv::treeCardFolder(set))
+                                    .set("kinds", kept)
+                                    .set("drawn", kept > 0 ? "cards" : "cones")
+                                    .set("error", cards.error.empty() ? view_.notice : cards.error));
 }
 
 // --- once a frame ---
 
-void TileStudioSession::pump(Ui& ui, double now) {
+void TileStudioSession::pump(double now) {
   if (!started_) return;
   now_ = now;
-  ui_ = &ui;
-  service_.deliver();
-  local_.deliver();
-  state.signedIn = signedIn();
-  const bool shown = ui.page == Page::Studio;
+  lands_.update(now);
+  if (lands_.takeChange()) {
+    pictureStamp_ = -1;
+    refreshList();
+  }
+  state.signedIn = rider_.signedIn();
+  const bool shown = ui_.page == Page::Studio;
   if (std::exchange(studioShown_, shown) != shown && shown) refreshList();
   // A link or a ride has taken the page away; the land goes once it is saved.
-  if (editor.isOpen() && ui.page != Page::Land) {
+  if (editor.isOpen() && ui_.page != Page::Land) {
     editor.finishPress();
-    if (!hasChanges() && !files_->waits(editor.doc.id)) editor.close();
+    if (!hasChanges() && !lands_.files().waits(editor.doc.id)) editor.close();
   }
   editor.update(now);
+  if (editor.saveIsDue()) saveTile();
+  if (const auto set = editor.takeWantedCards()) loadTreeCards(*set);
   pollBuilds();
 }
 
@@ -127,15 +90,15 @@ const char* startAt(int index) {
 
 }  // namespace
 
-std::vector<Click> TileStudioSession::clicks(Ui& ui) {
+std::vector<Click> TileStudioSession::clicks() {
   using Sent = const UiAction&;
   std::vector<Click> clicks;
   // Sliders ask in every frame of a drag: the log has one line for each tap, and a message is read by then.
   const auto drag = [&](std::string_view word, auto act) { clicks.push_back({Action::Studio, word, act}); };
   const auto tap = [&](std::string_view word, auto act) {
     drag(word, [this, act](Sent sent) {
-      log("tap", pv::Json::object().set("label",
-                                        "Tile " + sent.text + (sent.text2.empty() ? "" : " " + sent.text2)));
+      log_.event("tap", pv::Json::object().set(
+                            "label", "Tile " + sent.text + (sent.text2.empty() ? "" : " " + sent.text2)));
       if (sent.text != "create") state.message.clear();
       act(sent);
     });
@@ -143,15 +106,13 @@ std::vector<Click> TileStudioSession::clicks(Ui& ui) {
   tap("list", [this](Sent) { refreshList(); });
   drag("preview", [this](Sent sent) { requestPreview(sent.text3, startAt(sent.index)); });
   tap("create", [this](Sent sent) { newTile(sent.text2, sent.text3, startAt(sent.index)); });
-  tap("open", [this, &ui](Sent sent) { openTile(ui, sent.text2); });
+  tap("open", [this](Sent sent) { openTile(sent.text2); });
   tap("duplicate", [this](Sent sent) { duplicateTile(sent.text2); });
   tap("delete-tile", [this](Sent sent) { deleteTile(sent.text2); });
   tap("delete-world", [this](Sent sent) { deleteWorld(sent.text3); });
   tap("ride", [this](Sent sent) { rideTile(sent.text2); });
-  tap("editor", [this](Sent) {
-    if (host.openStudioWeb) host.openStudioWeb();
-  });
-  tap("close", [this, &ui](Sent) { closeTile(ui); });
+  tap("editor", [this](Sent) { platform::openWebPage(setup_.studioBase); });
+  tap("close", [this](Sent) { closeTile(); });
 
   // These are about the land that is open.
   const auto onLand = [this](auto act) {
@@ -180,8 +141,8 @@ std::vector<Click> TileStudioSession::clicks(Ui& ui) {
   drag("treeSize", onLand([this](Sent sent) { state.treeSize = treeSizes.held(sent.value); }));
   tap("light", onLand([this](Sent sent) { state.light = sent.text2; }));
   tap("build", onLand([this](Sent) { buildTile(); }));
-  tap("rideBuilt", onLand([this, &ui](Sent) { leaveForBuiltWorld(ui, true); }));
-  tap("editBuilt", onLand([this, &ui](Sent) { leaveForBuiltWorld(ui, false); }));
+  tap("rideBuilt", onLand([this](Sent) { leaveForBuiltWorld(true); }));
+  tap("editBuilt", onLand([this](Sent) { leaveForBuiltWorld(false); }));
   return clicks;
 }
 

@@ -1,23 +1,20 @@
 #include "studio/world_editor.h"
 
 #include <algorithm>
-#include <exception>
+#include <tuple>
 
 #include "platform/clock.h"
-#include "platform/system.h"
 #include "pv/base/file.h"
-#include "pv/base/number.h"
+#include "pv/base/image.h"
 #include "rider/rider.h"
+#include "toolbox/client_log.h"
 #include "toolbox/rider_file.h"
+#include "ui/clicks.h"
+#include "ui/ui.h"
 
 namespace pvw {
 
-using pv::edits::EditDoc;
-
 namespace {
-
-constexpr const char* noConnection = "The editor needs a connection to open a world.";
-constexpr const char* noLibrary = "The asset library did not load. Check the connection and try again.";
 
 // How far along each road its editor was closed, in metres.
 std::string placesPath(const WorldEditor::Setup& setup) {
@@ -26,34 +23,27 @@ std::string placesPath(const WorldEditor::Setup& setup) {
 
 }  // namespace
 
-const pv::edits::EditSource WorldEditor::source = {platform::nowMs, platform::randomBytes};
-
-// What the worker found out about a world.
-struct WorldEditor::Opened {
-  std::string error;
-  int revision = 0;
-  pv::Json published;
-  pv::Json library;
-  std::optional<EditDoc> document;
-  bool fromDraft = false;
-};
-
-void WorldEditor::start(const Setup& setup, EditorHost host) {
+void WorldEditor::start(const Setup& setup) {
   if (started_) return;
   started_ = true;
   setup_ = setup;
-  host_ = std::move(host);
+  edits.start({.socialBase = setup.socialBase,
+               .draftsFolder = setup.draftsFolder,
+               .offline = setup.offline,
+               .forPicture = setup.forPicture});
   worker_.onFailure(
-      [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
+      [this](const std::string& text) { log_.event("job-failed", pv::Json::object().set("text", text)); });
 }
 
 void WorldEditor::askToStop() {
   stop_.request_stop();
   worker_.askToStop();
+  edits.askToStop();
 }
 
-void WorldEditor::log(const char* name, const pv::Json& fields) const {
-  if (host_.logEvent) host_.logEvent(name, fields);
+bool WorldEditor::joinUntil(double nowSeconds) {
+  const bool ended = worker_.joinUntil(nowSeconds);
+  return edits.joinUntil(nowSeconds) && ended;
 }
 
 void WorldEditor::post(Turn turn, std::function<Continuation()> job) {
@@ -75,169 +65,80 @@ Store& WorldEditor::store() {
   return *store_;
 }
 
-// --- opening ---
+// --- opening and closing ---
 
 void WorldEditor::open(const EditorWorld& world) {
   close();
-  world_ = world;
   error_.clear();
-  status_.clear();
-  hint_.clear();
-  selected_.clear();
-  chosen_.clear();
-  baseRevision_ = 0;
-  dirty_ = saving_ = saveAgain_ = bikeView_ = closePrompt_ = closeRequested_ = closeAfterSave_ = false;
+  library_.reset();
   state_ = State::opening;
-  log("editor-open", pv::Json::object().set("world", world.id).set("practice", world.practice));
-  post(Turn::last, [this, world, session = host_.rider ? host_.rider->sessionToken() : ""]() -> Continuation {
-    auto opened = std::make_shared<Opened>();
-    try {
-      *opened = load(world, session);
-    } catch (const std::exception& error) {
-      opened->error = error.what();
-    }
-    return [this, opened] { finishOpen(std::move(*opened)); };
+  log_.event("editor-open", pv::Json::object().set("world", world.id).set("practice", world.practice));
+  edits.open(world);
+  post(Turn::last, [this]() -> Continuation {
+    return [this, library = pv::readJsonFile(store(), "/assets/library.json", true)] { library_ = library; };
   });
 }
 
-void WorldEditor::askServer(const EditorWorld& world, const std::string& session, Opened& opened) {
-  if (setup_.offline) {
-    opened.error = noConnection;
-    return;
-  }
-  SocialClient client(setup_.socialBase, stop_.get_token());
-  const SocialResult answer = client.requestJson("GET", idPath("/worlds/", world.id, "/edits"), {}, session);
-  if (answer.status == 0) {
-    opened.error = noConnection;
-  } else if (answer.status == 404) {
-    opened.error = "This world cannot be edited.";
-  } else if (!answer.ok()) {
-    opened.error = answer.message;
-  } else if (!answer.body["canEdit"].asBool().value_or(false)) {
-    opened.error =
-        session.empty() ? "Sign in to edit a world." : "Only the person who built this world can change it.";
-  } else {
-    opened.revision = pv::toInt32(answer.body["revision"].asNumber().value_or(0));
-    opened.published = answer.body["doc"];
-  }
+void WorldEditor::takeResults() {
+  worker_.deliver();
+  edits.takeResults();
+  if (state_ == State::opening) finishOpen();
 }
 
-void WorldEditor::chooseDocument(const EditorWorld& world, Opened& opened) const {
-  std::optional<EditDoc> draft, published = EditDoc::fromJson(opened.published, source);
-  std::optional<double> base;
-  if (!setup_.forPicture) {
-    const RiderFile kept = readRiderText(draftPath(world));
-    draft = EditDoc::parse(kept.text, source);
-    base = pv::parseNumber(readRiderText(draftBasePath(world)).text);
-    // What is damaged must not be overwritten either.
-    if (!draft && kept.state == RiderFile::State::read) static_cast<void>(pv::moveAside(draftPath(world)));
-  }
-  opened.fromDraft = draft.has_value();
-  if (draft && published && base != opened.revision)
-    opened.document =
-        join(*draft, std::move(*published));  // the world was changed elsewhere since the draft began
-  else if (draft || published)
-    opened.document = draft ? std::move(draft) : std::move(published);
-  else
-    opened.document.emplace(world.practice ? "practice:" + world.id : world.id, source);
-}
-
-WorldEditor::Opened WorldEditor::load(const EditorWorld& world, const std::string& session) {
-  Opened opened;
-  if (!world.practice && !setup_.forPicture) askServer(world, session, opened);
-  if (!opened.error.empty()) return opened;
-  opened.library = pv::readJsonFile(store(), "/assets/library.json", true);
-  if (opened.library["assets"].size() == 0)
-    opened.error = noLibrary;
-  else
-    chooseDocument(world, opened);
-  if (opened.document && opened.revision == 0 && !opened.fromDraft && !setup_.forPicture)
-    takeFromWhole(world, session, opened);
-  return opened;
-}
-
-// Long roads were once edited as one, which showed their first part.
-void WorldEditor::takeFromWhole(const EditorWorld& world, const std::string& session, Opened& opened) {
-  if (world.whole.empty()) return;
-  EditorWorld whole = world;
-  whole.id = world.whole;
-  std::optional<EditDoc> document = EditDoc::parse(readRiderText(draftPath(whole)).text, source);
-  Opened saved;
-  if (!document && !world.practice) askServer(whole, session, saved);
-  if (!document) document = EditDoc::fromJson(saved.published, source);
-  if (!document) return;
-  for (const pv::edits::EditPlacement& placed : document->objects())
-    opened.document->add(placed.object, placed.id);
-  opened.fromDraft = opened.document->objectCount() > 0;
-}
-
-void WorldEditor::finishOpen(Opened opened) {
-  if (state_ != State::opening) return;
-  if (!opened.error.empty()) {
-    error_ = opened.error;
-    state_ = State::failed;
-    return log("shown-error", pv::Json::object().set("text", error_));
-  }
-  baseRevision_ = opened.revision;
-  assets_ = pv::edits::readAssetLibrary(opened.library);
-  palette_ = makePalette(pv::edits::assetPalette(assets_, opened.library));
-  useDocument(std::move(*opened.document));
-  fromDraft_ = opened.fromDraft;
-  dirty_ = fromDraft_ && !world_.practice;
+void WorldEditor::finishOpen() {
+  if (edits.state() == KeptEdits::State::failed) return fail(edits.error());
+  if (edits.state() != KeptEdits::State::open || !library_) return;
+  if ((*library_)["assets"].size() == 0)
+    return fail("The asset library did not load. Check the connection and try again.");
+  assets_ = pv::edits::readAssetLibrary(*library_);
+  palette_ = makePalette(pv::edits::assetPalette(assets_, *library_));
+  requestModels();
   state_ = State::loaded;
   requestThumbnails();
 }
 
-void WorldEditor::useDocument(EditDoc document) {
-  document_ = std::move(document);
-  document_->onChange = [this](const std::vector<std::string>&) { onDocumentChanged(); };
-  for (const pv::edits::EditPlacement& placed : document_->objects()) requestModel(placed.object.asset);
+void WorldEditor::fail(const std::string& text) {
+  error_ = text;
+  state_ = State::failed;
+  log_.event("shown-error", pv::Json::object().set("text", text));
 }
 
 void WorldEditor::sceneReady(std::shared_ptr<const pv::SceneData> stage, double startDistance) {
-  if (state_ != State::loaded || !document_) return;
-  stage_ = std::move(stage);
-  ground_ = std::make_unique<StageGround>(*stage_);
-  camera = {};
+  if (state_ != State::loaded) return;
+  world_.stage = std::move(stage);
+  world_.ground = std::make_unique<StageGround>(*world_.stage);
   // Where the rider left off; a new world opens near its beginning.
   const float usual =
-      std::min(std::max(static_cast<float>(startDistance), 60.0f), stage_->roadLine.length() / 2);
+      std::min(std::max(static_cast<float>(startDistance), 60.0f), world_.stage->roadLine.length() / 2);
   const pv::Json places = setup_.forPicture ? pv::Json() : readRiderFileAt(placesPath(setup_));
-  const float start = places.get(world_.id).numberOr(usual);
-  camera.focusRoute(stage_->roadLine, start);
-  routeDistance_ = start;
-  probe_.reset();
-  instances_.clear();
-  instancesChanged_ = true;
+  hand.begin(places.get(world().id).numberOr(usual));
+  built_.reset();
   state_ = State::ready;
-  log("editor-ready", pv::Json::object()
-                          .set("world", world_.id)
-                          .set("objects", document_->objectCount())
-                          .set("revision", baseRevision_)
-                          .set("groundTris", ground_->triangleCount())
-                          .set("draft", fromDraft_));
+  log_.event("editor-ready", pv::Json::object()
+                                 .set("world", world().id)
+                                 .set("objects", edits.document()->objectCount())
+                                 .set("revision", edits.revision())
+                                 .set("groundTris", world_.ground->triangleCount())
+                                 .set("draft", edits.fromDraft()));
 }
 
 void WorldEditor::close() {
-  writeDraft();
   if (state_ == State::ready && !setup_.forPicture) {
     pv::Json places = readRiderFileAt(placesPath(setup_));
-    writeRiderFileAt(placesPath(setup_),
-                     places.set(world_.id, bikeView_ ? bikeDistance_ : routeDistance_).dump());
+    writeRiderFileAt(placesPath(setup_), places.set(world().id, hand.alongM()).dump());
   }
   if (state_ != State::closed)
-    log("editor-close", pv::Json::object().set("world", world_.id).set("dirty", dirty_));
+    log_.event("editor-close", pv::Json::object().set("world", world().id).set("dirty", edits.unsaved()));
   ++opening_;  // what the worker still does for this world is forgotten
   state_ = State::closed;
-  draftDue_ = -1;
-  button_ = -1;
-  instances_.clear();
-  models_.clear();
-  gizmo_.reset();
-  ground_.reset();
-  stage_.reset();
-  document_.reset();
-  if (host_.showObjects) host_.showObjects({});
+  closing_ = Closing::no;
+  hand.letGo();
+  edits.close();
+  world_ = {};
+}
+
+void WorldEditor::requestClose() {
+  closing_ = edits.document() && edits.unsaved() && !world().practice ? Closing::asks : Closing::now;
 }
 
 // --- assets ---
@@ -271,14 +172,20 @@ void WorldEditor::requestThumbnails() {
 
 void WorldEditor::takeThumbnail(const std::string& asset, const std::string& path) {
   const auto entry = std::ranges::find(palette_, asset, &PaletteEntry::id);
-  if (entry == palette_.end() || !host_.addPicture) return;
-  entry->thumbnail = host_.addPicture(path);
+  pv::RgbaImage picture;
+  if (entry == palette_.end() || !pv::loadImageFile(path, picture)) return;
+  entry->thumbnail = ui_.addBitmap(picture.pixels.data(), picture.width, picture.height);
   if (entry->thumbnail >= 0) thumbnails_[asset] = entry->thumbnail;
+}
+
+void WorldEditor::requestModels() {
+  for (const pv::edits::EditPlacement& placed : edits.document()->objects())
+    requestModel(placed.object.asset);
 }
 
 void WorldEditor::requestModel(const std::string& asset) {
   const pv::edits::CreatorAsset* known = pv::edits::findAsset(assets_, asset);
-  if (!known || !models_.emplace(asset, nullptr).second) return;
+  if (!known || !world_.models.emplace(asset, nullptr).second) return;
   post(Turn::next, [this, wanted = *known]() -> Continuation {
     auto model = loadEditorModel(wanted, store());
     return [this, id = wanted.id, model] { finishModel(id, model); };
@@ -287,14 +194,97 @@ void WorldEditor::requestModel(const std::string& asset) {
 
 void WorldEditor::finishModel(const std::string& asset, std::shared_ptr<const EditorModel> model) {
   if (!model) {
-    models_.erase(asset);  // choosing it again tries again
-    if (chosen_ != asset) return;
-    chosen_.clear();
-    hint_ = "That object did not download. Check the connection and try again.";
+    world_.models.erase(asset);  // choosing it again tries again
+    if (hand.chosen() != asset) return;
+    hand.chooseNone();
+    edits.tell("That object did not download. Check the connection and try again.");
     return;
   }
-  models_[asset] = std::move(model);
-  instancesChanged_ = true;
+  world_.models[asset] = std::move(model);
+  built_.reset();
+}
+
+// --- what the rider asks for ---
+
+void WorldEditor::choose(const std::string& asset) {
+  edits.tell("");
+  hand.choose(asset);
+  requestModel(asset);
+}
+
+std::vector<Click> WorldEditor::clicks() {
+  using Sent = const UiAction&;
+  const auto click = [](std::string_view word, auto act) { return Click{Action::Editor, word, act}; };
+  std::vector<Click> clicks = hand.clicks();
+  clicks.insert(clicks.end(),
+                {click("browser", [](Sent) {}),  // "Add an object" was left: the interface has done it
+                 click("choose",
+                       [this](Sent sent) {
+                         if (state_ == State::ready) choose(sent.text2);
+                       }),
+                 click("save",
+                       [this](Sent) {
+                         if (state_ == State::ready) edits.save();
+                       }),
+                 click("close", [this](Sent) { requestClose(); }),
+                 click("close-save",
+                       [this](Sent) {
+                         closing_ = Closing::no;
+                         edits.saveAndClose();
+                       }),
+                 click("close-draft", [this](Sent) { closing_ = Closing::now; }),  // closing writes the draft
+                 click("close-cancel", [this](Sent) { closing_ = Closing::no; })});
+  return clicks;
+}
+
+// --- once a frame ---
+
+pv::CreatorBatches WorldEditor::buildObjects() {
+  requestModels();
+  world_.objects.clear();
+  for (const pv::edits::EditPlacement& placed : edits.document()->objects()) {
+    if (!world_.has(placed.object.asset)) continue;
+    world_.objects.push_back({.id = placed.id,
+                              .model = world_.models.at(placed.object.asset),
+                              .object = placed.object,
+                              .place = placeOf(placed.object, *world_.stage, *world_.ground),
+                              .selected = placed.id == hand.selected()});
+  }
+  return buildCreatorBatches(*world_.stage, world_.objects);
+}
+
+EditorLook WorldEditor::tick(double seconds, const OrbitCamera::Flight& flight, pv::Viewport viewport) {
+  takeResults();
+  if (state_ != State::ready) return {};
+  std::optional<pv::CreatorBatches> objects;
+  if (const Built now = {edits.changes(), hand.selected()}; built_ != now) {
+    objects = buildObjects();
+    built_ = now;
+  }
+  if (!hand.pressed()) edits.writeDraftWhenDue(platform::nowSeconds());
+  EditorLook look = hand.look(seconds, flight, viewport);
+  look.objects = std::move(objects);
+  return look;
+}
+
+void WorldEditor::fillView(EditorView& view) {
+  view.active = state_ != State::closed;
+  view.ready = state_ == State::ready;
+  view.error = state_ == State::failed ? error_ : "";
+  view.closePrompt = closing_ == Closing::asks;
+  view.palette = palette_;
+  view.assetsReady = !palette_.empty();
+  edits.fillView(view);
+  hand.fillView(view);
+
+  view.triangles = 0;
+  for (const EditorInstance& instance : world_.objects) view.triangles += instance.model->triangles;
+  view.weightWarning = pv::edits::weightWarning(view.triangles);
+  view.objects.clear();
+  if (const pv::edits::EditDoc* document = edits.document())
+    for (const pv::edits::EditPlacement& placed : document->objects())
+      view.objects.push_back({placed.id, labelIn(palette_, placed.object.asset)});
+  std::ranges::sort(view.objects, {}, [](const EditorView::Object& o) { return std::tie(o.label, o.id); });
 }
 
 }  // namespace pvw

@@ -246,16 +246,13 @@ std::string_view Ui::signInText(const UiFrame& frame, std::string_view invitatio
   return frame.account.offered ? invitation : otherwise;
 }
 
-bool Ui::requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text) {
-  if (frame.account.signedIn) return true;
-  if (!frame.account.offered) {
-    tell("This build of Pelvantir has no accounts: groups, races and rides with friends need one.");
-    return false;
-  }
-  impl->afterSignIn = {then, std::string(text)};
+void Ui::requireSignIn(const UiFrame& frame, AfterSignIn then) {
+  if (frame.account.signedIn) return then(*this);
+  if (!frame.account.offered)
+    return tell("This build of Pelvantir has no accounts: groups, races and rides with friends need one.");
+  impl->afterSignIn = {std::move(then)};
   post(Action::SignInWanted);
   openSheet(Sheet::SignIn);
-  return false;
 }
 
 }  // namespace pvw

@@ -9,6 +9,8 @@
 namespace pvw {
 namespace {
 
+constexpr float inset = 20;  // of the words
+
 // Long enough to be noticed and read.
 double secondsFor(const std::string& text) {
   constexpr double toNotice = 5, bytesASecond = 14;
@@ -21,11 +23,23 @@ bool fits(const Ui& ui) {
 }
 
 // The upper edge belongs to the headings of a page, the lower one to the figures of a ride and to the tools of a 3D
-// view. The pause menu leaves its room above it.
+// view.
 float topOn(const Ui& ui, const Ui::Impl& impl, float height) {
   const bool view = ui.page == Page::Ride || ui.page == Page::Land || ui.page == Page::Editor;
   if (!view) return impl.height - height - 24 * impl.scale;
   return (ui.sheets.empty() ? pageHeaderHeight + 8 : 14) * impl.scale;
+}
+
+struct Place {
+  float middle, widest;
+};
+// The pause menu fills the window from top to bottom, but not its sides.
+Place placeOn(const Ui& ui, const Ui::Impl& impl) {
+  constexpr float menuWidth = 560, gap = 14;
+  const float s = impl.scale;
+  if (ui.topSheet() != Sheet::Pause) return {impl.width / 2, std::min(1000 * s, 0.8f * impl.width)};
+  const float left = (impl.width - menuWidth * s) / 2;
+  return {left / 2, std::max(left - 2 * (gap + inset) * s, 160 * s)};
 }
 
 }  // namespace
@@ -48,16 +62,16 @@ void Notices::draw(Ui& ui, Ui::Impl& impl, double dt) {
   const auto shown =
       fits(ui) ? row_.begin() : std::ranges::find(row_, Ui::Told::OverSheetsToo, &Notice::where);
   if (shown == row_.end()) return;
-  const float s = impl.scale, inset = 20 * s;
-  const TextEntry& text = impl.text(
-      shown->text,
-      {.size = 17 * s, .weight = 600, .maxWidth = std::min(1000 * s, 0.8f * impl.width), .wrap = true});
-  const float height = text.height + 22 * s;
-  place_ = {(impl.width - text.width) / 2 - inset, topOn(ui, impl, height), text.width + 2 * inset, height};
+  const float s = impl.scale;
+  const Place place = placeOn(ui, impl);
+  const TextEntry& text =
+      impl.text(shown->text, {.size = 17 * s, .weight = 600, .maxWidth = place.widest, .wrap = true});
+  const float height = text.height + 22 * s, width = text.width + 2 * inset * s;
+  place_ = {place.middle - width / 2, topOn(ui, impl, height), width, height};
   constexpr Colour back{0.161f, 0.129f, 0.122f, 0.98f};  // nothing below shines through the words
   impl.fillRoundRect(place_, 16 * s, back);
   impl.strokeInside(place_, 16 * s, faded(accent, 0.4f), std::max(s, 1.0f));
-  impl.drawText(text, place_.x + inset, place_.y + 11 * s, ink);
+  impl.drawText(text, place_.x + inset * s, place_.y + 11 * s, ink);
   drawn_ = shown->text;
   if ((shown->seconds -= dt) <= 0) row_.erase(shown);
 }

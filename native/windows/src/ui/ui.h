@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -28,13 +29,9 @@ struct UiAction {
 };
 void wipe(std::vector<UiAction>& actions);  // overwrites the texts, then empties the list
 
-// What waits for the rider to sign in.
-enum class AfterSignIn {
-  Nothing,
-  NewGroup,
-  JoinByInvitation,
-  JoinGroup
-};  // the last posts its action with the text
+class Ui;
+// Leads the rider back to what he was asked to sign in for, or does it.
+using AfterSignIn = std::function<void(Ui& ui)>;
 
 // The interface: pages and the sheets above them, drawn anew every frame. It never changes the application's
 // state, but queues actions. Main thread only.
@@ -113,9 +110,9 @@ class Ui {
   // over a sheet, or on a page with work in it.
   bool mayInterrupt() const;
 
-  // The only way to the sign-in sheet for what needs an account. True when the rider is signed in. Otherwise opens the
-  // sheet and goes on with this afterwards; where nobody can sign in, says so. Who asks from a sheet closes it first.
-  [[nodiscard]] bool requireSignIn(const UiFrame& frame, AfterSignIn then, std::string_view text = {});
+  // The only way to the sign-in sheet for what needs an account. Goes on at once when the rider is signed in, otherwise
+  // when he has done so; where nobody can sign in, says so. Who asks from a sheet closes it first, and opens it anew.
+  void requireSignIn(const UiFrame& frame, AfterSignIn then);
   // For a text that invites to sign in: what stands there where nobody can.
   static std::string_view signInText(const UiFrame& frame, std::string_view invitation,
                                      std::string_view otherwise = {});

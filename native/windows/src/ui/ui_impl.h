@@ -78,8 +78,7 @@ struct ScrollState {
 
 // What the rider was about to do when he was asked to sign in.
 struct WaitsForSignIn {
-  AfterSignIn then = AfterSignIn::Nothing;
-  std::string text = {};
+  AfterSignIn then = {};  // empty: nothing waits
   bool sheetSeen = false;
 };
 

@@ -111,9 +111,8 @@ PacePlanState::Then PacePlanState::setExact(int percent, double step) {
 }
 
 PacePlanState::Then PacePlanState::fitFromRide() {
-  if (!dialogOwner) return Then::Nothing;
   const platform::Chosen chosen = platform::openFiles(
-      dialogOwner(), "An outdoor ride with a power meter",
+      dialogs, "An outdoor ride with a power meter",
       {{"Recorded rides (FIT)", {"*.fit"}}, {"All files", {"*.*"}}}, platform::Choose::one);
   const auto refuse = [&](const std::string& why) {
     status = why;

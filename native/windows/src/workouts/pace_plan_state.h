@@ -36,7 +36,7 @@ class PacePlanState {
  public:
   explicit PacePlanState(const Rider& whose) : rider_(whose) {}
 
-  std::function<platform::DialogOwner()> dialogOwner;
+  platform::DialogOwner dialogs;
   std::function<bool(const std::string& path)> openPage;  // in the rider's browser
 
   // Reads pacing.json there and writes it after every change. Without a folder nothing is kept.

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/base/dates.h"
 #include "pv/social/share.h"
@@ -20,7 +21,7 @@ bool isPlanId(const std::string& id) {
 }  // namespace
 
 std::int32_t Workouts::today() const {
-  return pv::dayNumber(static_cast<std::int64_t>(host_.wallMs()));
+  return pv::dayNumber(sampleMode ? sampleClockMs : platform::nowMs());
 }
 
 void Workouts::buildPlanRows() {
@@ -87,7 +88,7 @@ void Workouts::deletePlan(const std::string& id) {
   const std::string title = plan->title;
   if (!sampleMode && !planFiles_.remove(id)) return refuse(title + " could not be deleted from this PC.");
   followPlan(id, false);  // while it is still listed
-  if (!sampleMode && host_.onDeleted) host_.onDeleted(id);
+  if (!sampleMode) withdraw(id);
   std::erase_if(lists_.plans, [&](const pv::Program& other) { return other.id == id; });
   refreshRows();
   done(title + " was deleted.");

@@ -11,6 +11,7 @@
 #include "pv/training/workout_library.h"
 #include "rider/rider.h"
 #include "ui/clicks.h"
+#include "ui/registry.h"
 #include "workouts/workouts.h"
 
 namespace pvw {
@@ -103,15 +104,16 @@ class Check {
   // As the program starts: the last ones are gone, new ones read the folder.
   void start() {
     rider_.open({.folder = folder_});
-    workouts_ = std::make_unique<Workouts>(rider_);
-    WorkoutsHost host;
-    host.answer = [this](RequestNumber, Outcome outcome) { answer_ = std::move(outcome); };
-    workouts_->open(std::move(host), folder_);
+    workouts_ = std::make_unique<Workouts>(rider_, ui_, dialogs_);
+    workouts_->open(folder_);
   }
 
   void command(const std::string& word, const std::string& text2, const std::string& text3 = "") {
-    Clicks(workouts_->clicks())
-        .act({.kind = Action::Workout, .text = word, .text2 = text2, .text3 = text3});
+    const RequestNumber request =
+        ui_.ask({.kind = Action::Workout, .text = word, .text2 = text2, .text3 = text3});
+    const Clicks clicks(workouts_->clicks());
+    for (const UiAction& action : ui_.takeActions()) clicks.act(action);
+    answer_ = ui_.answerTo(request);
   }
 
   void ok(const char* name, bool passed) {
@@ -152,6 +154,9 @@ class Check {
   const std::string folder_ =
       pv::joinPath(platform::tempDir(), "pelvantir-programs-check-" + std::to_string(platform::processId()));
   Rider rider_;
+  const Registry noScreens_{{}};
+  Ui ui_{nullptr, noScreens_};
+  const platform::DialogOwner dialogs_;
   std::unique_ptr<Workouts> workouts_;
   Outcome answer_;  // the last one
   std::string id_;  // of the check's plan

@@ -29,7 +29,6 @@ constexpr const char* sampleWorkouts[] = {
 void Workouts::installSamples(const std::string& screen) {
   ready = sampleMode = true;
   sampleScreen_ = screen;
-  host_.wallMs = [] { return sampleClockMs; };
   addSampleWorkouts();
   if (screen == "hud-workout" || screen == "home-recent")
     shelf.selectedWorkoutId = lists_.own.empty() ? "" : lists_.own.front().id;

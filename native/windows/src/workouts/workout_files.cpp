@@ -7,6 +7,8 @@
 #include "pv/base/file_problem.h"
 #include "pv/base/text.h"
 #include "rider/rider.h"
+#include "ui/ui.h"
+#include "workouts/train_ui.h"
 #include "workouts/workouts.h"
 
 // Workouts that come out of other programs' files and go into them.
@@ -45,7 +47,7 @@ WrittenWorkout writeAs(const pv::Workout& workout, std::int32_t fileType, double
 
 platform::Chosen Workouts::askWorkoutFile() const {
   return platform::openFiles(
-      host_.dialogOwner(), "Import a workout",
+      dialogs_, "Import a workout",
       {{"Workouts (ZWO, ERG, MRC)", {"*.zwo", "*.erg", "*.mrc", "*.xml"}}, {"All files", {"*.*"}}},
       platform::Choose::one);
 }
@@ -71,7 +73,7 @@ Workouts::TakenWorkout Workouts::takeWorkoutFile(const std::string& path) {
 void Workouts::showTaken(const TakenWorkout& taken) {
   if (!taken.error.empty()) return refuse(taken.error);
   done(taken.knownTitle ? "Already in your workouts: " + *taken.knownTitle + "." : "", taken.id);
-  if (host_.showWorkout) host_.showWorkout(taken.id);
+  showImportedWorkout(ui_, taken.id);
 }
 
 void Workouts::importWorkout() {
@@ -93,7 +95,7 @@ void Workouts::exportWorkout(const std::string& id, std::int32_t fileType) {
   if (!workout) return;
   const WrittenWorkout file = writeAs(*workout, fileType, rider_.ftpW());
   const platform::Chosen chosen =
-      platform::saveFile(host_.dialogOwner(), "Save the workout", {{file.label, {"*." + file.extension}}},
+      platform::saveFile(dialogs_, "Save the workout", {{file.label, {"*." + file.extension}}},
                          file.extension, fileNameFromTitle(workout->title));
   if (chosen.noDialog) return refuse(platform::noDialogText);
   if (chosen.paths.empty()) return;
@@ -108,7 +110,7 @@ void Workouts::deleteWorkout(const std::string& id) {
   const std::string title = workout->title;
   if (!sampleMode) {
     if (!workoutFiles_.remove(id)) return refuse(title + " could not be deleted from this PC.");
-    if (host_.onDeleted) host_.onDeleted(id);
+    withdraw(id);
   }
   std::erase_if(lists_.own, [&](const pv::Workout& other) { return other.id == id; });
   if (shelf.selectedWorkoutId == id) shelf.selectedWorkoutId.clear();

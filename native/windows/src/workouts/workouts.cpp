@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "platform/clock.h"
 #include "platform/system.h"
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
@@ -19,12 +18,10 @@ bool isBuiltIn(const std::string& id) {
 
 }  // namespace
 
-Workouts::Workouts(Rider& whose) : rider_(whose) {}
+Workouts::Workouts(Rider& whose, Ui& ui, const platform::DialogOwner& dialogs)
+    : rider_(whose), ui_(ui), dialogs_(dialogs) {}
 
-void Workouts::open(WorkoutsHost host, const std::string& folder) {
-  host_ = std::move(host);
-  if (!host_.wallMs) host_.wallMs = [] { return static_cast<double>(platform::nowMs()); };
-  if (!host_.dialogOwner) host_.dialogOwner = [] { return platform::DialogOwner{{}, [] { return true; }}; };
+void Workouts::open(const std::string& folder) {
   folder_ = folder;
   load();
   ready = true;
@@ -57,10 +54,10 @@ void Workouts::refreshRows() {
 }
 
 void Workouts::done(const std::string& text, const std::string& made) const {
-  if (host_.answer) host_.answer(request_, {Outcome::Done, text, made});
+  ui_.done(request_, text, made);
 }
 void Workouts::refuse(const std::string& reason) const {
-  if (host_.answer) host_.answer(request_, {Outcome::Refused, reason});
+  ui_.refuse(request_, reason);
 }
 
 std::vector<Click> Workouts::clicks() {
@@ -90,7 +87,11 @@ std::vector<Click> Workouts::clicks() {
 
 void Workouts::chooseToRide(const std::string& id) {
   selectWorkout(id);
-  if (!shelf.selectedWorkoutId.empty() && host_.toRide) host_.toRide();
+  if (!shelf.selectedWorkoutId.empty()) ui_.post({.kind = Action::Choice, .text = "road-for-workout"});
+}
+
+void Workouts::withdraw(const std::string& id) {
+  ui_.post({.kind = Action::Share, .id = id, .text = "withdraw"});
 }
 
 void Workouts::selectWorkout(const std::string& id) {

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -17,10 +16,11 @@ struct HomeWorkout;
 namespace pvw {
 
 class Rider;
+class Ui;
 struct Click;
 struct UiAction;
 
-inline constexpr double sampleClockMs = 1'796'300'000'000;  // of pictures with samples
+inline constexpr std::int64_t sampleClockMs = 1'796'300'000'000;  // of pictures with samples
 
 struct WorkoutShelf {
   std::vector<WorkoutRow> workoutRows;  // the rider's own, then the library's
@@ -40,23 +40,13 @@ struct RiddenWorkout {
   HudStep rideStep;
 };
 
-// What the program lends the workouts. Whatever is missing is skipped.
-struct WorkoutsHost {
-  std::function<void(RequestNumber request, Outcome outcome)> answer = {};  // to the screen that asked
-  std::function<void(const std::string& id)> showWorkout = {};              // one that came out of a file
-  std::function<void()> toRide = {};  // one was chosen for the next ride: it wants a road
-  std::function<void(const std::string& id)> onDeleted = {};  // a workout or plan, which may be shared
-  std::function<platform::DialogOwner()> dialogOwner = {};
-  std::function<double()> wallMs = {};  // milliseconds since 1970, so that tests bring their own
-};
-
 // The rider's workouts and plans: those that he keeps (a file each, in "workouts" and "programs"), the chosen one,
 // and the one that is being ridden. Main thread only; screens read the structs.
 class Workouts {
  public:
-  explicit Workouts(Rider& rider);
+  Workouts(Rider& rider, Ui& ui, const platform::DialogOwner& dialogs);
 
-  void open(WorkoutsHost host, const std::string& folder);
+  void open(const std::string& folder);
   void frame();  // before the interface
   std::vector<Click> clicks();
 
@@ -114,13 +104,15 @@ class Workouts {
   void followPlan(const std::string& id, bool follow);
   void savePlan(const std::string& document, bool asNew);
   void deletePlan(const std::string& id);
+  void withdraw(const std::string& id);  // a deleted workout or plan: others may see it
   void keepPlan(const std::string& id);
   void importForPlan();
   void addSampleWorkouts();
   void addSamplePlan();
 
   Rider& rider_;
-  WorkoutsHost host_;
+  Ui& ui_;
+  const platform::DialogOwner& dialogs_;
   std::string folder_;
   RequestNumber request_ = 0;  // of the action that is being handled
   WorkoutLists lists_;

@@ -4,11 +4,13 @@
 #include <exception>
 
 #include "platform/clock.h"
+#include "pv/base/disk_room.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "pv/stage/scene.h"
 #include "pv/world/pack.h"
 #include "pv/world/world_documents.h"
+#include "toolbox/network.h"
 #include "worlds/store/store.h"
 
 namespace pvw {
@@ -64,19 +66,30 @@ class Preparation {
   }
 
  private:
-  bool fail(const std::string& text) {
+  bool fail(const std::string& text, const std::string& forRider = "") {
     sink_.fail(text);
+    if (!forRider.empty()) sink_.explain(forRider);
     return false;
+  }
+
+  std::string whyNotFetched() const {
+    if (pv::diskRoom(store_.cacheRoot()) == 0)
+      return "There is no room for this world on the disk. Delete some files and try again.";
+    if (store_.offline || !store_.hasServer() || networkBackoffActive())
+      return "This world isn't on this PC yet, and there is no connection. Check the network and try again.";
+    return "This world can't be fetched at the moment. Try again later.";
   }
 
   bool readWorldManifest() {
     sink_.say("Checking " + id_ + "…");
     world_.manifest = pv::readJsonFile(store_, pv::worldPath(id_, "manifest.json"), true);
-    if (!world_.manifest) return fail("no manifest for world '" + id_ + "' (" + store_.lastError + ")");
+    if (!world_.manifest)
+      return fail("no manifest for world '" + id_ + "' (" + store_.lastError + ")", whyNotFetched());
     manifest_ = pv::readManifest(world_.manifest);
     const auto missing = pv::unmetRequirements(manifest_.required, pv::supportedFeatures());
     if (missing.empty()) return true;
-    return fail("world '" + id_ + "' needs a newer Pelvantir (it uses " + missing.front() + ")");
+    return fail("world '" + id_ + "' needs a newer Pelvantir (it uses " + missing.front() + ")",
+                "This world needs a newer Pelvantir.");
   }
 
   // Overlays need the world below them, in whatever order the manifest lists them.
@@ -101,7 +114,8 @@ class Preparation {
         sink_.say("  not here: the world is ridden without it");
         return true;
       }
-      if (!path && damage.empty()) return fail("package " + package.url + ": " + store_.lastError);
+      if (!path && damage.empty())
+        return fail("package " + package.url + ": " + store_.lastError, whyNotFetched());
       if (!path) break;
       try {
         merge(pv::Pack::open(*path), round);
@@ -111,7 +125,7 @@ class Preparation {
       }
       if (!store_.refuse(package.url)) break;
     }
-    return fail(damage);
+    return fail(damage, "This world's files are damaged. Try again: they are fetched anew.");
   }
 
   void merge(std::shared_ptr<pv::Pack> opened, int round) {

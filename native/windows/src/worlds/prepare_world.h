@@ -20,7 +20,8 @@ class PrepareSink {
   virtual ~PrepareSink() = default;
   virtual void say(const std::string&) {}                               // a line for the console
   virtual void status(const std::string&, double /*fraction*/ = -1) {}  // -1: no figure
-  virtual void fail(const std::string&) {}                              // why there will be no world
+  virtual void fail(const std::string&) {}     // why there will be no world, with all details
+  virtual void explain(const std::string&) {}  // the same in a sentence for the rider, where there is one
 };
 
 // What to prepare and how. The next stage of a ride is prepared while the rider is still on the last one; the

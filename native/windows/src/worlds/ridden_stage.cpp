@@ -17,32 +17,35 @@ void RiddenStage::begin(const StageMoment& now) {
 }
 
 // The time is that of the whole stage: there is none before its end.
-void RiddenStage::tell(const Report& report, double toM) {
+RiddenStretch RiddenStage::stretchTo(double toM) const {
   constexpr double fromStartM = 200;  // a ride begins a little behind the line
   RiddenStretch stretch{.world = last_->world, .key = key_, .fromM = fromM_, .toM = toM, .timeS = {}};
   stretch.lengthM = last_->lengthM;
   if (fromM_ <= fromStartM && toM >= last_->lengthM) stretch.timeS = last_->ridingS - beganS_;
-  report(stretch);
+  return stretch;
 }
 
-void RiddenStage::follow(const StageMoment& now, const Report& report) {
+std::optional<RiddenStretch> RiddenStage::follow(const StageMoment& now) {
   if (!last_) begin(now);
   last_ = now;
-  if (now.seconds < nextReport_) return;
+  if (now.seconds < nextReport_) return {};
   nextReport_ = now.seconds + reportEveryS;
-  tell(report, now.alongM);
+  return stretchTo(now.alongM);
 }
 
-void RiddenStage::reachEnd(double ridingS, const Report& report) {
-  if (!last_) return;
+std::optional<RiddenStretch> RiddenStage::reachEnd(double ridingS) {
+  if (!last_) return {};
   last_->ridingS = ridingS;
-  tell(report, last_->lengthM);
+  const RiddenStretch ridden = stretchTo(last_->lengthM);
   last_.reset();
+  return ridden;
 }
 
-void RiddenStage::stop(const Report& report) {
-  if (last_) tell(report, last_->alongM);
+std::optional<RiddenStretch> RiddenStage::stop() {
+  if (!last_) return {};
+  const RiddenStretch ridden = stretchTo(last_->alongM);
   last_.reset();
+  return ridden;
 }
 
 }  // namespace pvw

@@ -1,9 +1,14 @@
 #pragma once
-#include <functional>
 #include <optional>
 #include <string>
 
 namespace pvw {
+
+// The stage of a journey, with the length that the journey gives it.
+struct JourneyStage {
+  std::string collection, stage;  // ids; empty: none
+  double lengthM = 0;
+};
 
 // Where the rider is, in one frame of a ride.
 struct StageMoment {
@@ -21,20 +26,18 @@ struct RiddenStretch {
   std::optional<double> timeS;             // when it was ridden from its start
 };
 
-// Tells every few seconds how far the rider has come on the road, and once more when its end is reached or the
+// Answers every few seconds how far the rider has come on the road, and once more when its end is reached or the
 // ride is over.
 class RiddenStage {
  public:
-  using Report = std::function<void(const RiddenStretch&)>;
-
-  void follow(const StageMoment& now, const Report& report);
+  std::optional<RiddenStretch> follow(const StageMoment& now);
   // The end of the road: whatever is ridden next is a stretch of its own.
-  void reachEnd(double ridingS, const Report& report);
-  void stop(const Report& report);  // the ride is over, somewhere on the road
+  std::optional<RiddenStretch> reachEnd(double ridingS);
+  std::optional<RiddenStretch> stop();  // the ride is over, somewhere on the road
 
  private:
   void begin(const StageMoment& now);
-  void tell(const Report& report, double toM);
+  RiddenStretch stretchTo(double toM) const;
 
   std::optional<StageMoment> last_;
   std::string key_;

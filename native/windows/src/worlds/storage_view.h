@@ -7,7 +7,8 @@ namespace pvw {
 
 // A world that is kept on this PC.
 struct StoredWorld {
-  std::string id, title;
+  std::string id;
+  std::string name;        // for one that no list has
   std::int64_t bytes = 0;  // what removing it frees
   bool complete = false;   // all of it is here, not only a beginning
   bool inUse = false;      // by the ride

@@ -16,6 +16,9 @@ void LoadingPage::status(const std::string& text, double fraction) {
 void LoadingPage::fail(const std::string& text) {
   errors_.fail(text);
 }
+void LoadingPage::explain(const std::string& text) {
+  page_.setError(text);
+}
 
 PrepareInput prepareInput(const Options& options, const std::string& worldId) {
   PrepareInput input;

@@ -20,8 +20,7 @@ struct LapPlan {
 struct LapStatus {
   std::int32_t lap = 0;  // from 1
   std::int32_t lapCount = 0;
-  double lapsToGo = 0;    // with the present one; the first may count half
-  double toNextLine = 0;  // metres
+  double lapsToGo = 0;  // with the present one; the first may count half
   bool finalLap = false;
   bool finished = false;
   std::string banner;   // "FINISH", "FINAL LAP", "3 LAPS TO GO"

@@ -68,9 +68,8 @@ void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
                     accent);
   impl.paragraph("Start a race now or at a time you pick. Anyone can join.", card.x + 20 * s, card.y + 44 * s,
                  card.w - 40 * s, 15 * s, faded(ink, 0.8f));
-  if (impl.button("Schedule a race", buttonOf(card, s), ButtonStyle::Primary) &&
-      column.ui.requireSignIn(column.frame, AfterSignIn::Nothing))
-    openScheduleRace(column.ui, "");
+  if (impl.button("Schedule a race", buttonOf(card, s), ButtonStyle::Primary))
+    column.ui.requireSignIn(column.frame, [](Ui& ui) { openScheduleRace(ui, ""); });
 }
 
 }  // namespace
@@ -78,7 +77,8 @@ void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
 Piece drawEvents(PageColumn& column) {
   const SocialState& state = communityOf(column.frame);
   const std::vector<UpcomingItem> items = upcoming(state);
-  const bool races = column.ui.hasSheet(Sheet::ScheduleRace);
+  const bool canEnter = state.signedIn || column.frame.account.offered;
+  const bool races = canEnter && column.ui.hasSheet(Sheet::ScheduleRace);
   if (!state.available || (items.empty() && !races)) return Piece::drawn;
 
   column.header("Events", "Races and rides with a start time. Anyone can join.");

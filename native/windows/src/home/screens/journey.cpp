@@ -38,15 +38,19 @@ struct JourneyPage {
   JourneyState& state;
 
   void ride(const std::string& world, double atM) const {
+    rememberJourney();  // the road's page may come first
     ui.selectedWorld = world;
     ui.post({.kind = Action::Ride, .id = world, .value = atM});
   }
   void openDetails(const StageView& stage) const {
-    ui.returnJourney = journey.id;
-    impl.journeyScroll = state.scroll.position;
+    rememberJourney();
     ui.selectedWorld = stage.worldId;
     ui.post({.kind = Action::OpenWorld, .id = stage.worldId});
     go(ui, Page::Route, Way::Road);
+  }
+  void rememberJourney() const {
+    ui.returnJourney = journey.id;
+    impl.journeyScroll = state.scroll.position;
   }
 };
 

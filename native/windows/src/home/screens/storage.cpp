@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "pv/base/text.h"
+#include "roads/known_roads.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
@@ -38,10 +39,12 @@ std::string rowDetail(const StoredWorld& world) {
 }
 
 // True: another sheet lies on top.
-bool drawWorld(Ui& ui, Ui::Impl& impl, const StorageView& view, const StoredWorld& world, const UiRect& row) {
+bool drawWorld(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const StoredWorld& world, const UiRect& row) {
+  const StorageView& view = *frame.storage;
+  const std::string title = frame.knownRoads->titleOf(world.id, world.name);
   const float s = impl.scale;
   const UiRect side{row.x + row.w - 150 * s, row.y, 150 * s, row.h};
-  impl.button(world.title, {row.x, row.y, row.w - 162 * s, row.h}, ButtonStyle::Row,
+  impl.button(title, {row.x, row.y, row.w - 162 * s, row.h}, ButtonStyle::Row,
               {.detail = rowDetail(world), .focusable = false});
   if (world.inUse || view.busy) {
     impl.drawMiddle(impl.text(world.inUse ? "In use" : "…", {.size = 15 * s}), side.x + side.w / 2,
@@ -50,7 +53,7 @@ bool drawWorld(Ui& ui, Ui::Impl& impl, const StorageView& view, const StoredWorl
   }
   if (!impl.button("Remove", side, ButtonStyle::Secondary)) return false;
   StorageSheet& sheet = impl.state<StorageSheet>();
-  sheet = {.page = sheet.page, .id = world.id, .title = world.title, .bytes = world.bytes};
+  sheet = {.page = sheet.page, .id = world.id, .title = title, .bytes = world.bytes};
   ui.openSheet(Sheet::StorageRemove);
   return true;
 }
@@ -108,7 +111,7 @@ void drawStorage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (view.listed && count == 0)
     impl.label("No worlds are kept on this PC.", x, y + 14 * s, {.size = 16 * s}, faded(ink, 0.6f));
   for (int i = first; i < last; ++i, y += step)
-    if (drawWorld(ui, impl, view, view.worlds[static_cast<std::size_t>(i)], {x, y, w, step * 58 / pitch}))
+    if (drawWorld(ui, impl, frame, view.worlds[static_cast<std::size_t>(i)], {x, y, w, step * 58 / pitch}))
       return;
   if (count == 0) y += step;
   if (pages > 1) {
@@ -147,7 +150,7 @@ void drawRemoveWorlds(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
 }
 
 bool hasStorage(const UiFrame& frame) {
-  return frame.storage != nullptr;
+  return frame.storage && frame.knownRoads;
 }
 
 }  // namespace

@@ -156,9 +156,12 @@ float3 plainGround(TerrainOut i, Ground g, Tile top) {
   float3 c = fieldsOn(lerp(macro, detail, g.detail) * i.colour * meadow * woods, i.world.xz, normalize(i.normal),
                       lerp(0, g.dist, g.splat.x * (1 - wood)));
   if (f.canopyP.w < 0.5 || g.dist > 160) return c;
-  // Under trees lies what fell from them.
+  // Under trees lies what fell from them, between patches of moss and young green.
   float litter = smoothstep(0.25, 0.65, canopyAt(i.world.xz).r + 0.5 * (near - 0.5)) * smoothstep(160, 60, g.dist);
   if (litter <= 0) return c;
+  float green = smoothstep(0.48, 0.58, 0.6 * grainAt(i.world.zx, 0.21, g.pixel) + 0.4 * near);
+  c *= lerp(1, float3(1.3, 1.45, 1.15), litter);
+  litter *= 1 - 0.8 * green;
   return lerp(c, photoOn(tDirt, top) * float3(0.25, 0.20, 0.13) * (0.7 + 0.6 * near), litter * g.splat.x);
 }
 

@@ -88,6 +88,7 @@ float driftingFoam(Spot s, float2 flow, float period) {
 struct Surface {
   float3 n, base;
   float alpha, foam;
+  float rim;  // 0 where a lake ends on its bank, at whatever angle one looks
 };
 
 Surface sheetAt(WaterOut i, Spot s) {
@@ -99,6 +100,7 @@ Surface sheetAt(WaterOut i, Spot s) {
   o.n = normalize(i.normal + 0.6 * float3(rippleAt(s, 2 * k, float2(0, -0.15 * fallen)), 0));
   o.base = lerp(d.a.rgb, d.b.rgb, 0.6);
   o.foam = saturate(white * smoothstep(0.3, 0.9, streak) * (0.35 + 0.65 * i.uv.y / max(i.uv.y + 2, 1)));
+  o.rim = 1;
   o.alpha = (0.28 + 0.5 * o.foam) * smoothstep(0, 1.6, i.water.y) * smoothstep(0, 0.6, i.uv.y);
   return o;
 }
@@ -121,6 +123,7 @@ Surface openWaterAt(WaterOut i, Spot s) {
   o.foam = saturate(0.8 * band * smoothstep(0.35, 0.85, threads) +
                     white * smoothstep(0.75 - 0.45 * white, 0.95, threads));
   o.alpha *= smoothstep(-1.2, 0, shore + 1);
+  o.rim = lake ? smoothstep(0, 0.22, i.water.x) : 1;
   return o;
 }
 
@@ -164,7 +167,7 @@ float4 water_f(WaterOut i) : SV_Target {
   float3 body = o.base * light * (1 + d.c.y * pow(max(dot(-v, f.sunDir.xyz), 0), 4));
   float3 c = lerp(body, mirrored(r), fresnel * (sheet ? 0.4 : 1)) + sun * glint * high * (1 - o.foam);
   c = lerp(c, d.tint.rgb * light, o.foam);
-  float alpha = saturate(max(lerp(o.alpha, 1, sheet ? 0 : fresnel), o.foam));
+  float alpha = saturate(max(lerp(o.alpha, 1, sheet ? 0 : fresnel), o.foam)) * o.rim;
   if (jointHides(i.world.xz, true)) alpha = 0;  // the other stage has its own there
   return float4(finish(c, i.world, i.pos.xy), alpha);
 }

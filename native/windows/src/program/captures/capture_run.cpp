@@ -10,7 +10,6 @@
 #include "program/events/home_actions.h"
 #include "program/events/ride_frame.h"
 #include "program/events/riding_together.h"
-#include "program/events/road_world.h"
 #include "program/frame.h"
 #include "program/renderer_setup.h"
 #include "program/world_change.h"

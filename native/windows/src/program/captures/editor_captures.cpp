@@ -30,7 +30,8 @@ bool waitFor(double seconds, Condition condition) {
 }
 
 bool openWorld(CaptureRun& run, App& app, const EditorWorld& world) {
-  WorldEditor& editor = ensureWorldEditor(app);
+  startWorldEditor(app);
+  WorldEditor& editor = app.worldEditor;
   editor.open(world);
   waitFor(90, [&] {
     editor.takeResults();
@@ -57,7 +58,7 @@ std::string placeSamples(App& app, std::size_t most) {
   if (placements.size() > most) placements.resize(most);
   for (const auto& [id, object] : placements) {
     const std::string placed =
-        app.editing.editor.place(object.asset, {object.lat, object.lon}, object.yaw, object.scale);
+        app.worldEditor.hand.place(object.asset, {object.lat, object.lon}, object.yaw, object.scale);
     if (barrel.empty() && object.asset == "rural/wine_barrel_01") barrel = placed;
   }
   return barrel;
@@ -66,7 +67,7 @@ std::string placeSamples(App& app, std::size_t most) {
 bool allIsThere(App& app, std::size_t pictures) {
   stepEditing(app, platform::nowSeconds(), 0);
   EditorView& view = app.editing.view;
-  app.editing.editor.fillView(view);
+  app.worldEditor.fillView(view);
   const auto seen =
       std::ranges::count_if(view.palette, [](const PaletteEntry& asset) { return asset.thumbnail >= 0; });
   return !view.objects.empty() &&
@@ -75,21 +76,21 @@ bool allIsThere(App& app, std::size_t pictures) {
 }
 
 void showEditor(CaptureRun& run, App& app, std::string_view screen) {
-  WorldEditor& editor = app.editing.editor;
+  WorldEditor& editor = app.worldEditor;
   const std::string barrel = placeSamples(app, screen == practice ? 4 : 100);
-  editor.select(screen == selection ? barrel : "");
+  editor.hand.select(screen == selection ? barrel : "");
   const Clicks clicks(editor.clicks());
   if (screen == practice)
     clicks.act({.kind = Action::Editor, .text = "choose", .text2 = "rural/street_lamp_01"});
   waitFor(120, [&] { return allIsThere(app, screen == browser ? 24 : 0); });
   if (screen == selection && !barrel.empty()) {
     clicks.act({.kind = Action::Editor, .text = "centre"});
-    editor.camera.distance = 16;
-    editor.camera.pitch = 0.42f;
-    editor.camera.yaw -= 0.35f;  // over the road, where no tree stands before the lens
+    editor.hand.camera.distance = 16;
+    editor.hand.camera.pitch = 0.42f;
+    editor.hand.camera.yaw -= 0.35f;  // over the road, where no tree stands before the lens
   } else {
-    editor.camera.distance = 46;
-    editor.camera.pitch = 0.5f;
+    editor.hand.camera.distance = 46;
+    editor.hand.camera.pitch = 0.5f;
   }
   stepEditing(app, platform::nowSeconds(), frameSeconds);
   run.drawRide();

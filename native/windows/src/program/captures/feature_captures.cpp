@@ -46,7 +46,7 @@ int runFeatureCapture(App& app, const Feature& feature) {
   Options& options = app.options;
   app.road.begin({.road = options.worldGiven ? app.road.world() : feature.world,
                   .startM = app.road.startM() > 0 ? app.road.startM() : feature.atM});
-  const Store& store = ensureRideStore(app);
+  const Store& store = app.stores.ride();
   if (!store.isCached(pv::worldPath(app.road.world(), "manifest.json"))) {
     say(std::string(feature.name) + " capture SKIPPED: no local package of '" + app.road.world() +
         "' under " + store.cacheRoot() + " (copy public/worlds/" + app.road.world() +

@@ -4,9 +4,9 @@
 #include "program/captures/captures.h"
 #include "program/captures/kit_options.h"
 #include "program/events/begin_and_end.h"
-#include "program/events/road_world.h"
 #include "program/performance.h"
 #include "program/report.h"
+#include "program/world_change.h"
 #include "pv/base/file.h"
 
 namespace pvw {

@@ -2,7 +2,6 @@
 #include "program/app.h"
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
-#include "program/events/ride_store.h"
 #include "program/report.h"
 #include "studio/land_editor.h"
 #include "studio/sample_land.h"
@@ -25,16 +24,10 @@ pv::Json drawLand(App& app, CaptureRun& run) {
   if (graphics.device.check(graphics.device.gpu.makeTexture(desc, picture), "land picture")) return {};
   if (!view.init(graphics.device.gpu, "")) return app.errors.fail("the land view: " + view.error), pv::Json();
 
-  LandEditor editor(state, view);
-  std::string cardError;
-  editor.hooks.wantTreeCards = [&](pv::TreeCardSet set) {
-    const pv::TreeCards cards = pv::loadTreeCards(ensureLoaderStore(app), set);
-    cardError = cards.error;
-    editor.takeTreeCards(set, cards.cards);
-  };
+  LandEditor editor(state, view, app.log);
   editor.setViewSize(desc.width, desc.height);
   editor.open(sampleLand("temperate", static_cast<double>(platform::nowMs()) / 1000));
-  showSampleForest(editor, patience);
+  const std::string cardError = showSampleForest(editor, app.stores.loader(), patience);
   editor.draw(graphics.commands, picture);
   graphics.commands.submit();
   run.takePicture(picture);

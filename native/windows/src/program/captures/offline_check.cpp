@@ -7,7 +7,6 @@
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
 #include "program/events/home_actions.h"
-#include "program/events/ride_store.h"
 #include "program/world_change.h"
 #include "pv/base/file.h"
 #include "pv/base/version.h"
@@ -107,7 +106,7 @@ int runOfflineCheck(App& app) {
              pv::Json::object()
                  .set("worlds", worlds.size())
                  .set("bundled", pv::isFile(pv::joinPath(looksFolder(app.options), "catalog.json")))
-                 .set("publishedCopy", ensureLoaderStore(app).isCached("/worlds/catalog.json"))
+                 .set("publishedCopy", app.stores.loader().isCached("/worlds/catalog.json"))
                  .set("onThisPc", std::ranges::count(worlds, true, &pv::WorldEntry::cached))
                  .set("seconds", since(start)));
   result.set("networkDownAfterCatalogue", networkBackoffActive());
@@ -117,12 +116,13 @@ int runOfflineCheck(App& app) {
   const double loadStart = platform::nowSeconds();
   const bool loaded = ready && run.loadWorld();
   const double loadSeconds = ready ? since(loadStart) : 0;
+  const Store* store = app.stores.rideIfMade();
   pv::Json errors = pv::Json::array();
   for (const std::string& text : app.errors.all()) errors.push(text);
   result.set("load", pv::Json::object()
                          .set("ok", loaded)
                          .set("seconds", loadSeconds)
-                         .set("downloads", app.stores.ride ? app.stores.ride->fetchedCount : 0)
+                         .set("downloads", store ? store->fetchedCount : 0)
                          .set("errors", errors));
   SavedRide kept;
   if (loaded) {

@@ -158,6 +158,7 @@ void SampleRide::finishRace() {
 
 void SampleRide::losePower() {
   hud.power.from = pv::PowerFrom::lost;
+  hud.power.awaited = "KICKR 4295";
   hud.power.watts = 0;
 }
 

@@ -40,7 +40,7 @@ struct SampleSettings {
     constexpr const char* names[] = {"Cloud Pass", "High Saddle", "Marl Valley", "Old Mill Road"};
     for (int i = 0; i < 17; ++i)
       storage.worlds.push_back({.id = "w" + std::to_string(i),
-                                .title = names[i % 4],
+                                .name = names[i % 4],
                                 .bytes = 1'400'000'000 / (i + 1),
                                 .complete = i != 2});
     storage.worlds[0].inUse = storage.riding = screen == "storage-riding";

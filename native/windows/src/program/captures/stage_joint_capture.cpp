@@ -35,11 +35,11 @@ double wholeMB(std::uint64_t bytes) {
 bool joinNext(App& app, const std::string& nextId, std::string& refused, pv::Json& section) {
   const auto next = app.stages.next = std::make_shared<NextStage>();
   next->worldId = nextId;
-  loadNextStage(*next, prepareInput(app.options, nextId), ensureRideStore(app));
+  loadNextStage(*next, prepareInput(app.options, nextId), app.stores.ride());
   if (next->state != NextStage::State::loaded)
     return app.errors.fail("the stage after (" + nextId + ") could not be built");
   prepareNextStage(*next, {.ridden = app.stage, .finish = Finish::here, .copy = stageCopier(*app.renderer)},
-                   ensureRideStore(app));
+                   app.stores.ride());
   refused = next->refusal;
   if (next->state != NextStage::State::ready) return app.errors.fail("the next stage: " + next->error);
   if (!next->link) return app.errors.fail("the stages did not link: " + refused);

@@ -8,7 +8,6 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
-#include "program/events/ride_store.h"
 #include "pv/tiles/tile_preview.h"
 #include "social/creations_view.h"
 #include "studio/sample_land.h"
@@ -166,20 +165,17 @@ bool showLand(App& app, LandTool tool) {
   TileStudioSession& studio = app.studio;
   studio.start({.folder = pv::joinPath(platform::tempDir(), "no-tiles"),
                 .socialBase = "",
+                .studioBase = "",
                 .gpu = app.graphics.device.gpu,
                 .shaderCacheFolder = ""});
   if (!studio.startView()) return app.errors.fail(studio.state.openError);
   LandEditor& editor = studio.editor;
-  editor.hooks.save = nullptr;  // nothing of it stays
-  editor.hooks.wantTreeCards = [&](pv::TreeCardSet set) {
-    editor.takeTreeCards(set, pv::loadTreeCards(ensureLoaderStore(app), set).cards);
-  };
   pv::tile::LoadedTile land = sampleLand("temperate", wallSeconds());
   land.doc.road.loop = true;
   land.doc.road.points = sampleRoad();
   editor.setViewSize(app.graphics.window.width, app.graphics.window.height);
   editor.open(std::move(land));
-  showSampleForest(editor, patience);
+  showSampleForest(editor, app.stores.loader(), patience);
   if (tool != LandTool::trees) {
     editor.orbit = {};
     editor.clampCamera();

@@ -2,8 +2,8 @@
 #include "program/captures/capture_run.h"
 #include "program/captures/sample_training.h"
 #include "program/captures/screens.h"
+#include "program/world_change.h"
 #include "ride/pace_coach.h"
-#include "program/events/road_world.h"
 #include "workouts/screens/train_screens.h"
 
 // Workouts, plans and the pace plan of a made-up rider.

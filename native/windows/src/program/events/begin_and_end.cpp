@@ -36,7 +36,7 @@ void beginRecord(App& app) {
 
 // The same ride goes on, or a finish lies between the two roads.
 void changeRecord(App& app, NextStage& next, NextRide ride, double leftM) {
-  next.road.journey = journeyPlace(app, next.worldId);
+  next.road.journey = app.journeys.placeOf(next.worldId);
   if (ride == NextRide::same)
     return app.rideSession.rideOn(std::move(next.road), app.stage->venue.laps, app.rideState);
   app.rideState.distanceM = std::max(app.rideState.distanceM - leftM, 0.0);
@@ -59,7 +59,9 @@ void logStage(App& app, const NextStage& next) {
 void beginRace(App& app) {
   Joined joined = app.choice.take(app.road.id());
   app.multiplayer.enterRoom(joined.room);
-  app.raceRide.begin(std::move(joined), app.rideState, app.stage->roadLine);
+  const RouteProfile* course =
+      app.road.onCourse() ? app.knownRoads.road(app.road.id(), Urgency::next).profile : nullptr;
+  app.raceRide.begin(std::move(joined), app.rideState, app.stage->roadLine, course);
   if (app.raceRide.jersey().empty()) return;
   const auto own = app.renderer->rider.kit;
   const pv::apparel::KitDesign jersey = pv::apparel::tourJersey(app.raceRide.jersey(), own ? &*own : nullptr);
@@ -88,8 +90,8 @@ void followStages(App& app) {
   StageStream& stages = app.stages;
   stages.update();
   if (const std::string world = stages.takeWanted(); !world.empty())
-    stages.load(world, askForStudioEdits(app, world), ensureStageStore(app));
-  if (stages.wantsPreparing()) stages.prepare(stageCopier(*app.renderer), ensureStageStore(app));
+    stages.load(world, askForStudioEdits(app, world), app.stores.stages());
+  if (stages.wantsPreparing()) stages.prepare(stageCopier(*app.renderer), app.stores.stages());
   if (stages.takeRideOn()) goOnRiding(app, NextRide::another);
   if (stages.takeChange()) showStages(app);
 }
@@ -121,7 +123,7 @@ void goOnRiding(App& app, NextRide ride) {
 void leaveRide(App& app) {
   app.live.stop("ride ended");
   keepRidePlace(app);
-  leaveJourneyStage(app);
+  app.journeys.leave();
   app.stages.end();
   if (app.stages.takeChange()) showStages(app);
   app.stages.freeLeft();

@@ -1,37 +1,26 @@
 #pragma once
 #include <string>
-#include <string_view>
+#include <vector>
 
-#include "studio/sample_world.h"
-#include "studio/world_editor.h"
+#include "studio/editor_view.h"
 
 namespace platform {
 struct WindowEvent;
 }
 
-// The world editor within the program: which world it opens, and how its hands reach it. Main thread.
+// The world editor within the program: when its world is loaded, and how it is drawn. Main thread.
 namespace pvw {
 
 struct App;
-struct UiFrame;
+struct Click;
 
 struct Editing {
-  WorldEditor editor;
-  SampleWorld sample;
   EditorView view;
-  bool worldOpen = false;   // the world that is loaded or drawn is the editor's
-  bool studioSeen = false;  // one of the pages that offer the sample is open
-  double nextDraftsAt = 0;  // seconds of the clock
+  bool worldOpen = false;  // the world that is loaded or drawn is the editor's
 };
 
-// The world on which riders practise.
-inline constexpr std::string_view sampleWorldId = "six-gap-choestoe";
-
-std::string draftsFolder();
-
-// "" and "sample": a private copy of the sample; "practice:ID": one of another world. Only from the front pages.
-void openWorldEditor(App& app, const std::string& wanted);
-WorldEditor& ensureWorldEditor(App& app);
+void startWorldEditor(App& app);                            // a second call does nothing
+void openWorldEditor(App& app, const std::string& wanted);  // see worldToEdit. Only from the front pages
 std::vector<Click> editorClicks(App& app);
 
 void stepEditing(App& app, double now, double seconds);  // once a frame, before the world is drawn

@@ -29,7 +29,7 @@ void rideAsAsked(App& app) {
 
 void prepareFrontPage(App& app) {
   Worlds& worlds = app.worlds;
-  worlds.store = &ensureLoaderStore(app);
+  worlds.store = &app.stores.loader();
   worlds.loader = &app.loader;
   worlds.log = &app.log;
   worlds.lowTier = app.options.tier == "low";
@@ -154,7 +154,8 @@ std::vector<Click> frontPageClicks(App& app) {
   std::vector<Click> clicks = {
       {Action::Choice, "first-ride", [&app](const UiAction& sent) { answerFirstRide(app, sent); }},
       {Action::Choice, "hero", [&app](const UiAction&) { takeProposal(app, "Continue: "); }},
-      {Action::Choice, "hero-open", [&app](const UiAction&) { takeProposal(app, "Continue picture: "); }}};
+      {Action::Choice, "hero-open", [&app](const UiAction&) { takeProposal(app, "Continue picture: "); }},
+      {Action::Choice, "road-for-workout", [&app](const UiAction&) { openRoadForWorkout(app); }}};
   for (const std::string_view word : developerCommands)
     clicks.push_back({Action::Choice, word, [&app](const UiAction& sent) { changeForDeveloper(app, sent); }});
   return clicks;

@@ -10,8 +10,7 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/rides/places.h"
-#include "pv/route/gpx_document.h"
-#include "pv/route/road_library.h"
+#include "pv/route/gpx_import.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
 #include "worlds/world_files.h"
@@ -24,11 +23,9 @@ RideMoment moment() {
 }
 
 pv::Json roadDocument(App& app, const std::string& id) {
-  if (pv::isGpxWorldId(id))
-    return app.roads.direct && app.roads.direct->id == id ? pv::routeDocument(*app.roads.direct)
-                                                          : pv::loadRouteSummary(routesFolder(), id);
+  if (pv::isGpxWorldId(id)) return app.roads.documentOf(id);
   // Without a refresh the copy on this PC answers: nobody waits for the network here.
-  return pv::readJsonFile(ensureRideStore(app), pv::worldPath(id, "route.json"), false);
+  return pv::readJsonFile(app.stores.ride(), pv::worldPath(id, "route.json"), false);
 }
 
 // For developers who asked for it.
@@ -45,6 +42,17 @@ std::string sensorStatusLine(const App& app) {
          (problem.empty() ? "ok" : problem);
 }
 
+void followJourney(App& app) {
+  if (!app.run.uiOn || app.stage->reversed) return;
+  if (app.rideSession.rollOut()) return;  // the way out behind a race begins no stage anew
+  app.journeys.follow({.world = app.road.world(),
+                       .alongM = app.rideState.distanceM,
+                       .lengthM = app.stage->roadLine.length(),
+                       .ridingS = app.rideState.movingS,
+                       .seconds = platform::nowSeconds(),
+                       .wallSeconds = static_cast<double>(platform::nowMs()) / 1000});
+}
+
 }  // namespace
 
 void prepareRoad(App& app) {
@@ -52,7 +60,7 @@ void prepareRoad(App& app) {
   app.road.shape = {};
   if (!app.stage) return;
   app.road.shape = makeRideRoad(id, app.knownRoads.titleOf(id), roadDocument(app, id), app.stage->roadLine);
-  app.road.shape.journey = journeyPlace(app, id);
+  app.road.shape.journey = app.journeys.placeOf(id);
   app.road.standOn(app.stage->roadLine.length());
 }
 

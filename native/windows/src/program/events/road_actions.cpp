@@ -3,7 +3,6 @@
 #include "platform/dialogs.h"
 #include "program/app.h"
 #include "program/events/open_file.h"
-#include "program/frame.h"
 #include "program/world_change.h"
 #include "pv/route/road_share.h"
 
@@ -18,7 +17,7 @@ void chooseGpx(App& app) {
   app.log.event("tap", tap("Ride your GPX"));
   if (app.run.phase != Phase::home) return;
   const platform::Chosen chosen = platform::openFiles(
-      dialogOwner(app), "Ride your GPX", {{"GPX routes (*.gpx)", {"*.gpx"}}, {"All files (*.*)", {"*.*"}}},
+      app.dialogs, "Ride your GPX", {{"GPX routes (*.gpx)", {"*.gpx"}}, {"All files (*.*)", {"*.*"}}},
       platform::Choose::one);
   if (chosen.noDialog) app.ui.tell(platform::noDialogButDropText);
   if (!chosen.paths.empty()) importGpx(app, chosen.paths.front());

@@ -7,10 +7,10 @@
 #include "platform/clock.h"
 #include "program/app.h"
 #include "program/dress_rider.h"
-#include "program/events/road_world.h"
 #include "program/stage_upload.h"
 #include "program/world_change.h"
 #include "pv/route/gpx_import.h"
+#include "roads/road_world.h"
 #include "worlds/world_loader.h"
 
 namespace pvw {
@@ -41,7 +41,7 @@ void letTexturesGo(RoadAhead& road, double now) {
 WorldOrder worldOrder(App& app, const std::string& worldId, Store& store) {
   WorldOrder order;
   if (pv::isGpxWorldId(worldId)) {
-    order.build = [input = roadWorldInput(app, worldId)](PrepareSink& sink) {
+    order.build = [input = roadWorldInput(app.options, app.roads, worldId)](PrepareSink& sink) {
       return buildRoadWorld(input, sink);
     };
   } else {
@@ -73,9 +73,8 @@ void followOpenRoad(App& app) {
   letTexturesGo(road, now);
   if (road.world.empty() || road.ahead || now - road.since < glance) return;
   road.ahead = std::make_shared<WorldAhead>(road.world);
-  app.stageWork.post([ahead = road.ahead, order = worldOrder(app, road.world, ensureStageStore(app))] {
-    ahead->make(order);
-  });
+  app.stageWork.post(
+      [ahead = road.ahead, order = worldOrder(app, road.world, app.stores.stages())] { ahead->make(order); });
 }
 
 void leaveOpenRoad(App& app) {

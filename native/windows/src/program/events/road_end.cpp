@@ -31,7 +31,7 @@ void crossTheLine(App& app, const pv::Crossing& crossing) {
   const pv::RouteLine& road = app.stage->roadLine;
   const BehindTheLine behind = app.stages.behindTheLine();
   if (behind == notYet || behind == nothing) return pv::stopAtEnd(app.rideState, road);
-  reachJourneyStageEnd(app, crossing.agoS);
+  app.journeys.reachEnd(app.rideState.movingS - crossing.agoS);
   if (behind == wayBack) {
     app.stages.turnRound();
     return app.coachedRide.end();

@@ -33,9 +33,8 @@ void drawEventsPage(PageColumn& column, const SocialState& state) {
   column.y += 64 * s;
   impl.label("Events", column.x, column.y, {.size = 46 * s, .weight = 600}, ink);
   if (impl.button("Schedule a ride", {right - 230 * s, column.y + 6 * s, 230 * s, 52 * s},
-                  ButtonStyle::Primary) &&
-      column.ui.requireSignIn(column.frame, AfterSignIn::Nothing))
-    openScheduleRide(column.ui, RideAudience::Chosen);
+                  ButtonStyle::Primary))
+    column.ui.requireSignIn(column.frame, [](Ui& ui) { openScheduleRide(ui, RideAudience::Chosen); });
   column.y += 84 * s;
   drawStatus(column, state);
   column.width = std::min(1200 * s, column.width);

@@ -60,7 +60,7 @@ void drawHost(Column& column) {
   if (std::exchange(detail.seenInFrame, frame) + 1 < frame) asked = false;  // the page was closed meanwhile
   focusFirst(column.impl, 1);  // not this one: Enter, pressed twice, would cancel the race for everybody
   const float wide = column.units(asked ? 260 : 190);
-  const UiRect cancel{right - wide, y - column.units(10), wide, column.units(40)};
+  const UiRect cancel{right - wide, y - column.units(5), wide, column.units(36)};
   if (!column.impl.button(asked ? "Cancel for everybody?" : "Cancel race", cancel,
                           asked ? ButtonStyle::Secondary : ButtonStyle::Quiet) ||
       column.state.busy)
@@ -249,10 +249,11 @@ void drawAction(Column& column, const UiRect& rect) {
     }
     const std::string label =
         busy ? "Entering…" : (race.entered.empty() ? "Enter category " : "Move to category ") + category;
-    if (impl.button(label, rect, ButtonStyle::Primary, {.enabled = column.allowed(category) && !busy}) &&
-        ui.requireSignIn(column.frame, AfterSignIn::Nothing))
-      postRace(ui, "enter", race.id);
-    return;
+    if (!impl.button(label, rect, ButtonStyle::Primary, {.enabled = column.allowed(category) && !busy}))
+      return;
+    if (column.frame.account.signedIn) return postRace(ui, "enter", race.id);
+    // The account's numbers may put the rider into another category: he looks first.
+    return ui.requireSignIn(column.frame, [id = race.id](Ui& back) { openRace(back, id); });
   }
   if (mayJoin(race, column.now) && race.installed) {
     if (!impl.button("Join the race", rect, ButtonStyle::Primary)) return;

@@ -33,7 +33,7 @@ std::string subtitle(const RideSummary& ride) {
 void drawFigures(Ui::Impl& impl, const RideFigures& ride, const UiRect& area, bool imperial) {
   const std::pair<std::string, std::string_view> figures[] = {
       {pv::distanceText(shownNumber(ride.distance), imperial, 2), "DISTANCE"},
-      {pv::clockText(shownNumber(ride.movingTime)), "TIME"},
+      {pv::clockTextRounded(shownNumber(ride.movingTime)), "TIME"},
       {wholeText(ride.averagePower) + " W", "AVG POWER"},
       {pv::heightText(shownNumber(ride.climbing), imperial), "CLIMBING"}};
   const float gap = 12 * impl.scale, count = static_cast<float>(std::size(figures));
@@ -100,7 +100,7 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     drawRace(impl, *ride.race, {x, panel.y + 82 * s, w, 0}, frame.imperial);
     panel.y += raceHeight(*ride.race) * s;
     line("Since the finish  ·  " + pv::distanceText(shownNumber(ride.distance), frame.imperial, 2) + "  ·  " +
-             pv::clockText(shownNumber(ride.movingTime)),
+             pv::clockTextRounded(shownNumber(ride.movingTime)),
          panel.y + 82 * s, 17, 400, secondaryText);
     panel.y -= figuresHeight * s;
   } else {

@@ -67,8 +67,11 @@ float missingPower(Ui::Impl& impl, const RideHud& hud, float margin) {
   const bool lost = hud.power.from == pv::PowerFrom::lost;
   const Colour colour = lost ? warning : accent;
   const UiRect panel = panelAt(impl, margin, 112, 0.72f, faded(colour, 0.5f));
-  impl.label(lost ? "The power source was lost" : "Waiting for " + hud.power.awaited, panel.x + 18 * s,
-             panel.y + 15 * s, {.size = 18 * s, .weight = 600, .maxWidth = panel.w - 36 * s}, colour);
+  const std::string text = !lost                       ? "Waiting for " + hud.power.awaited
+                           : hud.power.awaited.empty() ? "No power source is connected"
+                                                       : "The power source was lost";
+  impl.label(text, panel.x + 18 * s, panel.y + 15 * s,
+             {.size = 18 * s, .weight = 600, .maxWidth = panel.w - 36 * s}, colour);
   const UiRect button{panel.x + 14 * s, panel.y + 54 * s, panel.w - 28 * s, 44 * s};
   if (impl.button("Use simulated power", button, ButtonStyle::Quiet, {.focusable = false}))
     impl.ui.post(Action::SimulatedPower);
@@ -85,13 +88,16 @@ float powerPanel(Ui::Impl& impl, const RideHud& hud, float margin) {
 void missingPowerSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool awaited = frame.ride && frame.ride->power.from == pv::PowerFrom::awaited;
   const std::string title = awaited ? "Waiting for " + frame.ride->power.awaited : "Power sensor lost";
-  std::string body = awaited ? "You ride as soon as it answers. Turn the pedals to wake it up."
-                             : "Pelvantir is trying to reconnect it.";
+  // The rider has forgotten it: nobody looks for it any more.
+  const bool gone = frame.ride && !awaited && frame.ride->power.awaited.empty();
+  std::string body = gone      ? "Connect a trainer or power meter, and the ride goes on."
+                     : awaited ? "You ride as soon as it answers. Turn the pedals to wake it up."
+                               : "Pelvantir is trying to reconnect it.";
   if (awaited && frame.sensors && !frame.sensors->status.empty()) body = frame.sensors->status;
   body += " If you carry on with simulated power, this ride will not be saved or added to your training log.";
-  const Answer answer = confirm(impl, {.title = title,
+  const Answer answer = confirm(impl, {.title = gone ? "No power source" : title,
                                        .body = body,
-                                       .action = "Wait for the sensor",
+                                       .action = gone ? "Trainer and sensors" : "Wait for the sensor",
                                        .cancel = "Use simulated power",
                                        .focused = Answer::Yes,
                                        .cancelLeft = false,
@@ -99,6 +105,9 @@ void missingPowerSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (answer == Answer::None) return;
   if (answer == Answer::No) ui.post(Action::SimulatedPower);
   ui.popSheet();
+  if (!gone || answer != Answer::Yes) return;
+  ui.post(Action::FindSensors);
+  ui.openSheet(Sheet::Sensors);
 }
 
 }  // namespace pvw

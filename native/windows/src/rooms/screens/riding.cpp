@@ -102,8 +102,7 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
       askRoom(ui, "friends", world);
   } else if (choices.button(Ui::signInText(frame, "Sign in to ride with friends", "Ride with friends"))) {
     ui.popSheet();
-    (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
-    return;
+    return ui.requireSignIn(frame, [world](Ui& back) { openJoinDialog(back, Sheet::Riding, world); });
   }
   float y = choices.bottom();
   if (busy) {

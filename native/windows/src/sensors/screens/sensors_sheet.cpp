@@ -51,11 +51,11 @@ void deviceRow(Ui& ui, Ui::Impl& impl, const DeviceView& device, bool hasTrainer
   const float s = impl.scale;
   const UiRect forget{rect.x + rect.w - 130 * s, rect.y, 130 * s, rect.h};
   if (device.wanted) rect.w -= 140 * s;
-  const bool offered = !hasTrainer && device.status == "found" && isTrainer(device);
+  const bool offered = !hasTrainer && device.status == LinkStatus::found && isTrainer(device);
   const std::string state = offered ? "Click your trainer to ride with it" : deviceState(device);
   if (impl.button(deviceLabel(device), rect, ButtonStyle::Row, {.detail = state}))
-    ui.post(
-        {.kind = device.status == "connected" ? Action::UseSensor : Action::ConnectSensor, .id = device.id});
+    ui.post({.kind = device.status == LinkStatus::connected ? Action::UseSensor : Action::ConnectSensor,
+             .id = device.id});
   if (device.wanted && impl.button("Forget", forget, ButtonStyle::Secondary))
     ui.post({.kind = Action::ForgetSensor, .id = device.id});
 }
@@ -121,9 +121,10 @@ std::string deviceLabel(const DeviceView& device) {
 }
 
 std::string deviceState(const DeviceView& device) {
-  if (device.status == "connecting") return isAntId(device.id) ? "Waiting for it (ANT+)" : "Connecting…";
-  if (device.status == "lost") return "Waiting for it to come back";
-  if (device.status != "connected") return "Found";
+  if (device.status == LinkStatus::connecting)
+    return isAntId(device.id) ? "Waiting for it (ANT+)" : "Connecting…";
+  if (device.status == LinkStatus::lost) return "Waiting for it to come back";
+  if (device.status != LinkStatus::connected) return "Found";
   if (!device.use.empty()) return device.use;
   return device.control.empty() ? "Connected" : device.control;
 }

@@ -56,9 +56,9 @@ float drawHeaderButtons(PageColumn& column, const SocialState& state) {
     const float width = std::min(impl.text(label, {.size = 21 * s, .weight = 600}).width / s + 60, 420.0f);
     left -= (width + 12) * s;
     if (busyButton(impl, pv::truncateBytes(label, 299), "Joining…", state.busy ? Busy::Yes : Busy::No,
-                   {left, column.y, width * s, 50 * s}) &&
-        ui.requireSignIn(column.frame, AfterSignIn::JoinGroup, group.id))
-      ui.post({.kind = Action::JoinGroup, .text = group.id});
+                   {left, column.y, width * s, 50 * s}))
+      ui.requireSignIn(column.frame,
+                       [id = group.id](Ui& then) { then.post({.kind = Action::JoinGroup, .text = id}); });
     return left;
   }
   if (ui.hasSheet(Sheet::ScheduleRace) && button("Race", 130, ButtonStyle::Primary))

@@ -24,13 +24,11 @@ void drawTitle(PageColumn& column, const SocialState& state) {
   const float title = impl.label("Groups", column.x, column.y, {.size = 46 * s, .weight = 600}, ink);
   if (state.sampleData) sampleMark(impl, column.x + title + 24 * s, column.y + 26 * s);
   if (impl.button("Create a group", {right - 230 * s, column.y + 6 * s, 230 * s, 52 * s},
-                  ButtonStyle::Primary) &&
-      column.ui.requireSignIn(column.frame, AfterSignIn::NewGroup))
-    openNewGroup(column.ui);
+                  ButtonStyle::Primary))
+    column.ui.requireSignIn(column.frame, openNewGroup);
   if (impl.button("I have an invitation", {right - 512 * s, column.y + 6 * s, 270 * s, 52 * s},
-                  ButtonStyle::Secondary) &&
-      column.ui.requireSignIn(column.frame, AfterSignIn::JoinByInvitation))
-    openJoinByInvitation(column.ui);
+                  ButtonStyle::Secondary))
+    column.ui.requireSignIn(column.frame, openJoinByInvitation);
   column.y += 84 * s;
 }
 
@@ -81,10 +79,9 @@ void drawJoinByCode(PageColumn& column) {
   const float s = column.impl.scale;
   const UiRect row{column.x, column.y, std::min(760 * s, column.width), 60 * s};
   column.y += 82 * s;
-  if (!column.impl.button("Join with a code", row, ButtonStyle::Row,
-                          {.detail = "From whoever started the ride  ›"}))
-    return;
-  if (column.ui.requireSignIn(column.frame, AfterSignIn::Nothing)) openJoinDialog(column.ui, Sheet::JoinRide);
+  if (column.impl.button("Join with a code", row, ButtonStyle::Row,
+                         {.detail = "From whoever started the ride  ›"}))
+    column.ui.requireSignIn(column.frame, [](Ui& ui) { openJoinDialog(ui, Sheet::JoinRide); });
 }
 
 // --- groups as cards ---
@@ -190,12 +187,10 @@ Piece drawEventsSection(PageColumn& column, const SocialState& state) {
   impl.sectionLabel("EVENTS", column.x, column.y + 16 * s, faded(ink, 0.62f));
   column.y += 46 * s;
   if (ui.hasSheet(Sheet::ScheduleRace) &&
-      impl.button("Race", {right - 536 * s, y, 130 * s, 40 * s}, ButtonStyle::Primary) &&
-      ui.requireSignIn(column.frame, AfterSignIn::Nothing))
-    openScheduleRace(ui, "");
-  if (impl.button("Schedule a ride", {right - 382 * s, y, 220 * s, 40 * s}, ButtonStyle::Quiet) &&
-      ui.requireSignIn(column.frame, AfterSignIn::Nothing))
-    openScheduleRide(ui, RideAudience::Chosen);
+      impl.button("Race", {right - 536 * s, y, 130 * s, 40 * s}, ButtonStyle::Primary))
+    ui.requireSignIn(column.frame, [](Ui& then) { openScheduleRace(then, ""); });
+  if (impl.button("Schedule a ride", {right - 382 * s, y, 220 * s, 40 * s}, ButtonStyle::Quiet))
+    ui.requireSignIn(column.frame, [](Ui& then) { openScheduleRide(then, RideAudience::Chosen); });
   if (impl.button("See all  ›", {right - 150 * s, y, 150 * s, 40 * s}, ButtonStyle::Quiet)) {
     go(ui, Page::Events, Way::Tab);
     ui.post(Action::TabShown, 4);

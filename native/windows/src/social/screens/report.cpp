@@ -60,7 +60,7 @@ void drawMenu(Ui& ui, Ui::Impl& impl, const UiFrame& frame, ReportForm& form, co
   if (!report && !block) return;
   if (state.signedIn) return goOn(ui, form, report ? ReportStage::ReportForm : ReportStage::BlockConfirm);
   ui.popSheet();
-  (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
+  ui.requireSignIn(frame, [](Ui& back) { back.openSheet(Sheet::Report); });
 }
 
 void drawForm(Ui& ui, Ui::Impl& impl, ReportForm& form, const SocialState& state) {

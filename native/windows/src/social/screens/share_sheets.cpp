@@ -6,6 +6,7 @@
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
+#include "ui/navigation.h"
 #include "ui/ui_frame.h"
 
 namespace pvw {
@@ -122,7 +123,10 @@ void drawShareToGroups(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
                    faded(ink, 0.8f));
     const int clicked = footer(impl, panel, {{"Sign in", ButtonStyle::Primary}, {"Cancel"}});
     if (clicked >= 0) ui.popSheet();
-    if (clicked == 0) (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
+    if (clicked == 0)
+      ui.requireSignIn(frame, [kind = draft.kind, id = draft.id, title = draft.title](Ui& back) {
+        openShareToGroups(back, kind, id, title);
+      });
     return;
   }
   if (choice) {

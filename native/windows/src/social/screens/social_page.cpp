@@ -27,8 +27,7 @@ void startAtTop(Ui& ui, Ui::Impl& impl) {
 void showGuidelines(Ui& ui, Ui::Impl& impl, const SocialState& state) {
   SocialUi& social = impl.state<SocialUi>();
   if (ui.page != Page::Groups || !state.signedIn || state.sampleData || state.guidelinesAcknowledged ||
-      !ui.sheets.empty() || impl.afterSignIn.then != AfterSignIn::Nothing ||
-      std::exchange(social.guidelinesShown, true))
+      !ui.sheets.empty() || impl.afterSignIn.then || std::exchange(social.guidelinesShown, true))
     return;
   ui.openSheet(Sheet::Guidelines);
 }

@@ -77,7 +77,7 @@ Next drawState(Ui& ui, Ui::Impl& impl, const UiFrame& frame, BuildWorldUi& state
                 17, faded(ink, 0.7f), 12);
       if (!frame.account.offered || !button("Sign in", 200)) return Next::Stay;
       ui.popSheet();
-      (void)ui.requireSignIn(frame, AfterSignIn::Nothing);
+      ui.requireSignIn(frame, [](Ui& back) { back.openSheet(Sheet::BuildWorld); });
       return Next::LeftSheet;
     case State::waiting:
       texts.waiting("Asking the builder…");

@@ -43,7 +43,7 @@ void drawSignIn(const LandPage& page, float x, float y, float width) {
   const std::string_view invitation = Ui::signInText(page.frame, "Sign in to build this world");
   const UiRect button = {x, y + 12 * s, std::min(320 * s, width), 50 * s};
   if (!invitation.empty() && page.impl.button(invitation, button, ButtonStyle::Primary, {.focusable = false}))
-    (void)page.ui.requireSignIn(page.frame, AfterSignIn::Nothing);
+    page.ui.requireSignIn(page.frame, [](Ui&) {});  // the page stays
 }
 
 void drawOrder(const LandPage& page, float x, float y, float width) {

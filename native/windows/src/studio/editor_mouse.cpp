@@ -2,7 +2,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "studio/world_editor.h"
+#include "studio/editor_hand.h"
 
 // The mouse over the world editor's 3D view.
 namespace pvw {
@@ -11,26 +11,26 @@ using platform::Point;
 using pv::edits::EditDoc;
 using pv::edits::PlacedObject;
 
-const EditorInstance* WorldEditor::instanceAt(Point point) const {
+const EditorInstance* EditorHand::instanceAt(Point point) const {
   const pv::CameraView view = cameraView();
-  return pickInstance(instances_, view.eye, rayThroughPixel(view, viewport_, point));
+  return pickInstance(world_.objects, view.eye, rayThroughPixel(view, viewport_, point));
 }
 
 // None beside the ground, and in a world that doesn't know where on the earth it lies.
-std::optional<pv::edits::LatLon> WorldEditor::placeAt(Point point) const {
-  if (!stage_->refLat || !stage_->refLon) return std::nullopt;
+std::optional<pv::edits::LatLon> EditorHand::placeAt(Point point) const {
+  if (!world_.stage->refLat || !world_.stage->refLon) return std::nullopt;
   const pv::CameraView view = cameraView();
-  const auto hit = marchRayToGround(*ground_, view.eye, rayThroughPixel(view, viewport_, point));
+  const auto hit = marchRayToGround(*world_.ground, view.eye, rayThroughPixel(view, viewport_, point));
   if (!hit) return std::nullopt;
-  const pv::float3 place = *hit + stage_->origin;
-  return pv::edits::localToLatLon({*stage_->refLat, *stage_->refLon}, {place.x, place.z});
+  const pv::float3 place = *hit + world_.stage->origin;
+  return pv::edits::localToLatLon({*world_.stage->refLat, *world_.stage->refLon}, {place.x, place.z});
 }
 
-float WorldEditor::angleRoundGizmo(Point point) const {
+float EditorHand::angleRoundGizmo(Point point) const {
   return std::atan2(point.y - gizmo_->centre.y, point.x - gizmo_->centre.x);
 }
 
-WorldEditor::Drag WorldEditor::grab(Point point) {
+EditorHand::Drag EditorHand::grab(Point point) {
   constexpr float reach = 18;
   const std::optional<PlacedObject> object = selectedObject();
   if (!chosen_.empty() || !object) return Drag::orbit;
@@ -50,7 +50,7 @@ WorldEditor::Drag WorldEditor::grab(Point point) {
   return hit && hit->id == selected_ ? Drag::move : Drag::orbit;
 }
 
-void WorldEditor::mouseDown(int button, float x, float y) {
+void EditorHand::mouseDown(int button, float x, float y) {
   button_ = button;
   press_ = pointer_ = {x, y};
   dragged_ = false;
@@ -58,7 +58,7 @@ void WorldEditor::mouseDown(int button, float x, float y) {
   if (editing() && !bikeView_) drag_ = button == 0 ? grab(press_) : Drag::pan;
 }
 
-void WorldEditor::mouseMove(float x, float y) {
+void EditorHand::mouseMove(float x, float y) {
   constexpr float still = 4;  // pixels that a click may move
   if (button_ < 0) return;
   const float dx = x - pointer_.x, dy = y - pointer_.y;
@@ -68,14 +68,14 @@ void WorldEditor::mouseMove(float x, float y) {
   if (editing()) drag(dx, dy);
 }
 
-void WorldEditor::drag(float dx, float dy) {
+void EditorHand::drag(float dx, float dy) {
   switch (drag_) {
     case Drag::none:
       return;
     case Drag::orbit:
       return camera.orbit(dx, dy);
     case Drag::pan:
-      return camera.pan(dx, dy, viewport_, ground_.get());
+      return camera.pan(dx, dy, viewport_, world_.ground.get());
     case Drag::move:
       if (const auto place = placeAt(pointer_)) {
         changeSelected(
@@ -109,27 +109,26 @@ void WorldEditor::drag(float dx, float dy) {
   }
 }
 
-void WorldEditor::mouseUp(int button) {
+void EditorHand::mouseUp(int button) {
   if (button != button_) return;
   button_ = -1;
   drag_ = Drag::none;
   if (!editing()) return;
-  if (dragged_) return document_->endStep();
+  if (dragged_) return edits_.document()->endStep();
   if (button == 0) click();
 }
 
-void WorldEditor::click() {
+void EditorHand::click() {
   if (bikeView_) return leaveBikeView();
   if (chosen_.empty()) {
     const EditorInstance* hit = instanceAt(press_);
     return select(hit ? hit->id : "");
   }
-  const auto model = models_.find(chosen_);
-  if (model == models_.end() || !model->second) return;  // still on its way
+  if (!world_.has(chosen_)) return;  // still on its way
   if (const auto at = placeAt(press_)) place(chosen_, *at);
 }
 
-void WorldEditor::wheel(float notches) {
+void EditorHand::wheel(float notches) {
   if (editing() && !bikeView_) camera.zoom(notches);
 }
 

@@ -1,14 +1,17 @@
-#include "program/events/road_world.h"
+#include "roads/road_world.h"
 
 #include <exception>
 
 #include "platform/clock.h"
-#include "program/app.h"
 #include "pv/base/file.h"
 #include "pv/base/text.h"
 #include "pv/route/road_library.h"
 #include "pv/stage/road_stage.h"
+#include "pv/stage/scene.h"
 #include "pv/world/files.h"
+#include "roads/your_roads.h"
+#include "toolbox/errors.h"
+#include "toolbox/options.h"
 #include "worlds/prepare_world.h"
 #include "worlds/world_folders.h"
 
@@ -30,10 +33,8 @@ std::string reportOf(const pv::ImportedRoute& route, const pv::SceneData& stage)
 
 }  // namespace
 
-RoadWorldInput roadWorldInput(const App& app, const std::string& id) {
-  const auto& direct = app.roads.direct;
-  return {id, pv::joinPath(looksFolder(app.options), "gpx-ribbon.json"),
-          direct && direct->id == id ? direct : nullptr};
+RoadWorldInput roadWorldInput(const Options& options, const YourRoads& roads, const std::string& id) {
+  return {id, pv::joinPath(looksFolder(options), "gpx-ribbon.json"), roads.ifDirect(id)};
 }
 
 PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink) {
@@ -42,6 +43,7 @@ PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink) {
     const auto route = input.route ? input.route : keptRoute(input.id);
     if (!route) {
       sink.fail("the route " + input.id + " could not be read from " + routesFolder());
+      sink.explain("This road's file can't be read.");
       return world;
     }
     const pv::Json look = pv::readJsonFile(input.lookFile);
@@ -64,11 +66,11 @@ PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink) {
   return world;
 }
 
-bool loadGpxDirect(App& app) {
-  if (app.options.gpxFiles.empty()) return true;
-  const std::string& path = app.options.gpxFiles.front();
+bool readGpxDirect(const Options& options, YourRoads& roads, Errors& errors) {
+  if (options.gpxFiles.empty()) return true;
+  const std::string& path = options.gpxFiles.front();
   pv::Bytes bytes;
-  if (!pv::readFile(path, bytes)) return app.errors.fail("cannot read " + path);
+  if (!pv::readFile(path, bytes)) return errors.fail("cannot read " + path);
   try {
     const auto route = std::make_shared<const pv::ImportedRoute>(
         pv::importGpxRoute({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, "My route"));
@@ -76,11 +78,10 @@ bool loadGpxDirect(App& app) {
                          route->id.c_str(), route->version.c_str(), route->totalDistance / 1000,
                          route->elevationGain, route->climbs.size(),
                          pv::elevationSourceName(route->elevation)));
-    app.road.begin({.road = route->id, .startM = app.road.startM()});
-    app.roads.direct = route;
+    roads.direct = route;
     return true;
   } catch (const pv::GpxError& error) {
-    return app.errors.fail(path + ": " + error.what());
+    return errors.fail(path + ": " + error.what());
   }
 }
 

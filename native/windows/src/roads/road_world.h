@@ -8,8 +8,10 @@ struct ImportedRoute;
 
 namespace pvw {
 
-struct App;
+class Errors;
 class PrepareSink;
+class YourRoads;
+struct Options;
 struct PreparedWorld;
 
 // What the preparation of an imported road works with; made on the main thread.
@@ -18,13 +20,13 @@ struct RoadWorldInput {
   std::string lookFile;
   std::shared_ptr<const pv::ImportedRoute> route;  // null: the library's road with this id
 };
-RoadWorldInput roadWorldInput(const App& app, const std::string& id);
+RoadWorldInput roadWorldInput(const Options& options, const YourRoads& roads, const std::string& id);
 
 // The rider's own road as a place to ride through: made on this machine, without any download. On any thread.
 PreparedWorld buildRoadWorld(const RoadWorldInput& input, PrepareSink& sink);
 
-// For pictures and measured runs: the first of the GPX files on the command line becomes the world to ride,
-// without being kept. True also when there is none.
-[[nodiscard]] bool loadGpxDirect(App& app);
+// For pictures and measured runs: the first of the GPX files on the command line becomes YourRoads::direct. True also
+// when there is none.
+[[nodiscard]] bool readGpxDirect(const Options& options, YourRoads& roads, Errors& errors);
 
 }  // namespace pvw

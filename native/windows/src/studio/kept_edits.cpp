@@ -1,0 +1,360 @@
+#include "studio/kept_edits.h"
+
+#include <algorithm>
+#include <exception>
+
+#include "platform/clock.h"
+#include "platform/folders.h"
+#include "platform/system.h"
+#include "pv/base/file.h"
+#include "pv/base/number.h"
+#include "pv/base/text.h"
+#include "rider/rider.h"
+#include "toolbox/client_log.h"
+#include "toolbox/rider_file.h"
+
+namespace pvw {
+
+using pv::edits::EditDoc;
+
+namespace {
+
+constexpr const char* noConnection = "The editor needs a connection to open a world.";
+constexpr const char* thisPc = "this PC";
+const pv::edits::EditSource source = {platform::nowMs, platform::randomBytes};
+
+std::string keyOf(const EditorWorld& world) {
+  return world.practice ? "practice:" + world.id : world.id;
+}
+
+// "" for a file that is none.
+std::string keyOfDraft(const std::string& name) {
+  constexpr std::string_view beginning = "draft-", ending = ".json";
+  if (!name.starts_with(beginning) || !name.ends_with(ending) ||
+      name.size() <= beginning.size() + ending.size())
+    return {};
+  std::string key = name.substr(beginning.size(), name.size() - beginning.size() - ending.size());
+  std::ranges::replace(key, '~', ':');
+  return key;
+}
+
+int countObjects(const std::string& draft) {
+  return static_cast<int>(pv::Json::parse(draft)["objects"].members().size());
+}
+
+}  // namespace
+
+// What the worker found out about a world.
+struct KeptEdits::Found {
+  std::string error;
+  int revision = 0;
+  pv::Json published;
+  std::optional<EditDoc> document;
+  bool fromDraft = false;
+};
+
+void KeptEdits::start(const Setup& setup) {
+  setup_ = setup;
+  worker_.onFailure(
+      [this](const std::string& text) { log_.event("job-failed", pv::Json::object().set("text", text)); });
+}
+
+void KeptEdits::askToStop() {
+  stop_.request_stop();
+  worker_.askToStop();
+}
+
+// --- opening ---
+
+void KeptEdits::open(const EditorWorld& world) {
+  world_ = world;
+  error_.clear();
+  status_.clear();
+  told_.clear();
+  revision_ = 0;
+  savedChanges_ = changes_;
+  saving_ = false;
+  then_ = Then::stay;
+  state_ = State::opening;
+  worker_.post(
+      [this, world, session = rider_.sessionToken()] {
+        try {
+          return find(world, session);
+        } catch (const std::exception& error) {
+          return Found{.error = error.what(), .published = {}, .document = {}};
+        }
+      },
+      [this](std::optional<Found> found) {
+        if (found) takeFound(std::move(*found));
+      });
+}
+
+void KeptEdits::askServer(const EditorWorld& world, const std::string& session, Found& found) const {
+  if (setup_.offline) {
+    found.error = noConnection;
+    return;
+  }
+  SocialClient client(setup_.socialBase, stop_.get_token());
+  const SocialResult answer = client.requestJson("GET", idPath("/worlds/", world.id, "/edits"), {}, session);
+  if (answer.status == 0) {
+    found.error = noConnection;
+  } else if (answer.status == 404) {
+    found.error = "This world cannot be edited.";
+  } else if (!answer.ok()) {
+    found.error = answer.message;
+  } else if (!answer.body["canEdit"].asBool().value_or(false)) {
+    found.error =
+        session.empty() ? "Sign in to edit a world." : "Only the person who built this world can change it.";
+  } else {
+    found.revision = pv::toInt32(answer.body["revision"].asNumber().value_or(0));
+    found.published = answer.body["doc"];
+  }
+}
+
+void KeptEdits::chooseDocument(const EditorWorld& world, Found& found) const {
+  std::optional<EditDoc> draft, published = EditDoc::fromJson(found.published, source);
+  std::optional<double> base;
+  if (!setup_.forPicture) {
+    const RiderFile kept = readRiderText(draftPath(world));
+    draft = EditDoc::parse(kept.text, source);
+    base = pv::parseNumber(readRiderText(draftBasePath(world)).text);
+    // What is damaged must not be overwritten either.
+    if (!draft && kept.state == RiderFile::State::read) static_cast<void>(pv::moveAside(draftPath(world)));
+  }
+  found.fromDraft = draft.has_value();
+  if (draft && published && base != found.revision)
+    found.document =
+        join(*draft, std::move(*published));  // the world was changed elsewhere since the draft began
+  else if (draft || published)
+    found.document = draft ? std::move(draft) : std::move(published);
+  else
+    found.document.emplace(keyOf(world), source);
+}
+
+KeptEdits::Found KeptEdits::find(const EditorWorld& world, const std::string& session) const {
+  Found found;
+  if (!world.practice && !setup_.forPicture) askServer(world, session, found);
+  if (!found.error.empty()) return found;
+  chooseDocument(world, found);
+  if (found.revision == 0 && !found.fromDraft && !setup_.forPicture) takeFromWhole(world, session, found);
+  return found;
+}
+
+// Long roads were once edited as one, which showed their first part.
+void KeptEdits::takeFromWhole(const EditorWorld& world, const std::string& session, Found& found) const {
+  if (world.whole.empty()) return;
+  EditorWorld whole = world;
+  whole.id = world.whole;
+  std::optional<EditDoc> document = EditDoc::parse(readRiderText(draftPath(whole)).text, source);
+  Found saved;
+  if (!document && !world.practice) askServer(whole, session, saved);
+  if (!document) document = EditDoc::fromJson(saved.published, source);
+  if (!document) return;
+  for (const pv::edits::EditPlacement& placed : document->objects())
+    found.document->add(placed.object, placed.id);
+  found.fromDraft = found.document->objectCount() > 0;
+}
+
+void KeptEdits::takeFound(Found found) {
+  if (!found.error.empty()) {
+    error_ = found.error;
+    state_ = State::failed;
+    return;
+  }
+  revision_ = found.revision;
+  fromDraft_ = found.fromDraft;
+  if (fromDraft_ && !world_.practice) ++changes_;  // the server hasn't got them
+  use(std::move(*found.document));
+  state_ = State::open;
+}
+
+void KeptEdits::use(EditDoc document) {
+  document_ = std::move(document);
+  document_->onChange = [this](const std::vector<std::string>&) { onDocumentChanged(); };
+}
+
+void KeptEdits::onDocumentChanged() {
+  constexpr double quietSeconds = 0.4;
+  ++changes_;
+  told_.clear();
+  if (status_ == "Saved") status_.clear();
+  draftDue_ = platform::nowSeconds() + quietSeconds;
+}
+
+void KeptEdits::close() {
+  writeDraft();
+  state_ = State::closed;
+  document_.reset();
+  then_ = Then::stay;
+  worker_.cancelResults();
+}
+
+// --- the draft ---
+
+std::string KeptEdits::draftPath(const EditorWorld& world) const {
+  return pv::joinPath(setup_.draftsFolder, pv::edits::draftFileName(keyOf(world)));
+}
+std::string KeptEdits::draftBasePath(const EditorWorld& world) const {
+  return pv::joinPath(setup_.draftsFolder, pv::edits::draftBaseFileName(keyOf(world)));
+}
+
+void KeptEdits::writeDraftWhenDue(double now) {
+  if (draftDue_ >= 0 && now >= draftDue_) writeDraft();
+}
+
+void KeptEdits::writeDraft() {
+  draftDue_ = -1;
+  if (!document_ || setup_.forPicture || !(unsaved() || world_.practice)) return;
+  // The base first: a draft with an older one would give way to the server's copy.
+  writeRiderFileAt(draftBasePath(world_), std::to_string(revision_));
+  writeRiderFileAt(draftPath(world_), document_->text(EditDoc::History::With));
+  if (world_.whole.empty()) return;
+  EditorWorld whole = world_;
+  whole.id = world_.whole;
+  removeDraft(whole);  // it is in this one
+}
+
+void KeptEdits::removeDraft(const EditorWorld& world) const {
+  removeRiderFileAt(draftPath(world));
+  removeRiderFileAt(draftBasePath(world));
+}
+
+std::vector<KeptEdits::Draft> KeptEdits::listDrafts() const {
+  std::vector<Draft> drafts;
+  const std::vector<std::string> waiting = waitingRiderFiles(setup_.draftsFolder);
+  for (const std::string& name : waiting)  // the newest, which are not on the disk yet
+    if (const std::string key = keyOfDraft(name); !key.empty())
+      drafts.push_back({key, countObjects(readRiderText(pv::joinPath(setup_.draftsFolder, name)).text)});
+  std::vector<pv::FolderEntry> files = pv::listFolder(setup_.draftsFolder);
+  std::ranges::stable_sort(files, std::ranges::greater(), &pv::FolderEntry::modifiedMs);
+  for (const pv::FolderEntry& file : files) {
+    const std::string key = file.folder ? "" : keyOfDraft(file.name);
+    if (key.empty() || std::ranges::find(waiting, file.name) != waiting.end()) continue;
+    auto& [written, objects] = counted_[file.name];
+    if (written != file.modifiedMs) {
+      objects = countObjects(readRiderText(pv::joinPath(setup_.draftsFolder, file.name)).text);
+      written = file.modifiedMs;
+    }
+    drafts.push_back({key, objects});
+  }
+  return drafts;
+}
+
+// --- the service ---
+
+void KeptEdits::save() {
+  if (!document_) return;
+  if (!saving_) return send();
+  if (then_ == Then::stay) then_ = Then::saveAgain;
+}
+
+void KeptEdits::saveAndClose() {
+  if (!document_) return;
+  then_ = Then::close;
+  if (!saving_) send();
+}
+
+void KeptEdits::send() {
+  if (then_ == Then::saveAgain) then_ = Then::stay;
+  writeDraft();
+  if (world_.practice) {
+    status_ = std::string("A practice copy is never published: it is kept on ") + thisPc + ".";
+    return;
+  }
+  saving_ = true;
+  told_.clear();
+  worker_.post(
+      [this, id = world_.id, body = saveBody(*document_, revision_), session = rider_.sessionToken()] {
+        if (setup_.offline) return offlineResult();
+        return SocialClient(setup_.socialBase, stop_.get_token())
+            .request("PUT", idPath("/worlds/", id, "/edits"), body, "application/json", session);
+      },
+      [this, changes = changes_,
+       objects = document_->objectCount()](const std::optional<SocialResult>& answer) {
+        if (answer) takeAnswer(*answer, changes, objects);
+      });
+}
+
+void KeptEdits::takeAnswer(const SocialResult& answer, std::uint32_t changes, std::size_t objects) {
+  constexpr int changedElsewhere = 409;
+  if (answer.status == changedElsewhere) return fetchAndJoin(answer);
+  if (!answer.ok()) return saveFailed(answer);
+  saving_ = false;
+  savedChanges_ = changes;
+  const auto revision = answer.body["revision"].asNumber();
+  revision_ = revision ? pv::toInt32(*revision) : revision_ + 1;
+  log_.event("editor-save",
+             pv::Json::object().set("world", world_.id).set("revision", revision_).set("objects", objects));
+  if (unsaved()) return then_ == Then::stay ? writeDraft() : send();  // the rider went on
+  status_ = "Saved";
+  draftDue_ = -1;
+  // The next ride may be one without a network.
+  static_cast<void>(pv::writeFileAtomically(keptEditsPath(setup_.draftsFolder, world_.id),
+                                            document_->text(EditDoc::History::Without)));
+  removeDraft(world_);
+}
+
+void KeptEdits::saveFailed(const SocialResult& answer) {
+  saving_ = false;
+  then_ = Then::stay;
+  status_ = pv::edits::saveErrorText(answer.status, answer.code, answer.message, thisPc);
+  log_.event("shown-error",
+             pv::Json::object().set("text", status_).set("code", answer.code).set("status", answer.status));
+}
+
+// Another PC has saved, or an earlier save from here arrived and its answer didn't.
+void KeptEdits::fetchAndJoin(const SocialResult& refusal) {
+  worker_.post(
+      [this, id = world_.id, session = rider_.sessionToken()] {
+        return SocialClient(setup_.socialBase, stop_.get_token())
+            .requestJson("GET", idPath("/worlds/", id, "/edits"), {}, session);
+      },
+      [this, refusal](const std::optional<SocialResult>& answer) {
+        if (!answer) return;
+        if (!answer->ok()) return saveFailed(*answer);
+        const std::int32_t revision = pv::toInt32(answer->body["revision"].asNumber().value_or(0));
+        if (revision == revision_) return saveFailed(refusal);  // it rests on the latest already
+        if (auto theirs = EditDoc::fromJson(answer->body["doc"], source))
+          use(join(*document_, std::move(*theirs)));
+        revision_ = revision;
+        onDocumentChanged();
+        log_.event("editor-joined", pv::Json::object().set("world", world_.id).set("revision", revision));
+        send();
+      });
+}
+
+// --- what the page shows of it ---
+
+std::string KeptEdits::statusLine() const {
+  if (!told_.empty()) return told_;
+  if (saving_) return "Saving…";
+  if (!status_.empty()) return status_;
+  const bool any = document_ && document_->objectCount() > 0;
+  if (unsaved() || (world_.practice && any)) return "Draft on this PC";
+  return any ? "Saved" : "Nothing placed yet";
+}
+
+void KeptEdits::fillView(EditorView& view) const {
+  view.world = world_.id;
+  view.practice = world_.practice;
+  view.banner = world_.sample     ? "Sample · nothing here is published"
+                : world_.practice ? "Practice · nothing here is published"
+                                  : world_.title;
+  view.saving = saving_;
+  view.statusLine = statusLine();
+  view.canUndo = document_ && document_->canUndo();
+  view.canRedo = document_ && document_->canRedo();
+}
+
+std::string draftsFolder() {
+  return pv::joinPath(platform::dataFolder(), "edit-drafts");
+}
+
+std::string keptEditsPath(const std::string& folder, const std::string& worldId) {
+  std::string name = "saved-" + worldId + ".json";
+  std::ranges::replace_if(
+      name, [](char c) { return c == '/' || c == ':' || c == '\\'; }, '~');
+  return pv::joinPath(folder, name);
+}
+
+}  // namespace pvw

@@ -1,0 +1,55 @@
+#include "worlds/journeys.h"
+
+#include "platform/clock.h"
+#include "toolbox/client_log.h"
+#include "toolbox/jobs.h"
+#include "worlds/store/store.h"
+#include "worlds/world_pictures.h"
+#include "worlds/worlds.h"
+
+namespace pvw {
+
+// The journey's own figures are a little off the length of the road that was built.
+void Journeys::keep(const std::optional<RiddenStretch>& ridden) {
+  if (!ridden || ridden->lengthM <= 0) return;
+  const pv::collections::Place place = service.locateWorld(worlds_.list, ridden->world);
+  if (!place) return;
+  const double scale = place.stage->distanceM / ridden->lengthM;
+  service.recordSpan(worlds_.list, ridden->world,
+                     {.stage = {},
+                      .fromM = ridden->fromM * scale,
+                      .toM = ridden->toM * scale,
+                      .timeS = ridden->timeS,
+                      .at = static_cast<double>(platform::nowMs()),
+                      .rideKey = ridden->key});
+}
+
+void Journeys::followCourses() {
+  for (const std::string& id : service.updateCourses(worlds_.list)) {
+    log_.event("course-from-manifest",
+               pv::Json::object().set("course", id).set("stages", worlds_.list.stages[id].size()));
+    forgetWorldRoute(worlds_, id);  // it is that of other stages
+  }
+}
+
+void Journeys::fetch() {
+  if (worlds_.store && worlds_.askOnce("collections"))
+    worlds_.loader->post([this] {
+      service.fetchCollections(*worlds_.store);
+      noteIfUnanswered(worlds_, "collections");
+    });
+  service.takePending();
+}
+
+void Journeys::refresh(const std::vector<pv::Json>* savedRides, std::uint32_t revision) {
+  followCourses();
+  service.setHistory(savedRides, revision);
+  service.rebuildViews(worlds_.list);
+}
+
+JourneyStage Journeys::placeOf(const std::string& world) const {
+  const pv::collections::Place place = service.locateWorld(worlds_.list, world);
+  return place ? JourneyStage{place.collection->id, place.stage->id, place.stage->distanceM} : JourneyStage();
+}
+
+}  // namespace pvw
