@@ -10,6 +10,7 @@
 #include "platform/recording_canvas.h"
 #include "program/captures/sample_ride.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "rider/profile_form.h"
 #include "shared/ride_files.h"
 #include "standin/standin.h"
+#include "toolbox/social_client.h"
 
 namespace {
 
@@ -116,6 +117,57 @@ TEST(account_day, saveWaitsForTheOneRequestOnItsWay) {
       std::count_if(requests.begin(), std::ranges::find(requests, "PUT /api/me"),
                     [](const std::string& line) { return line.starts_with("GET /api/activities/else"); }),
       1);
+}
+
+// "Your profile was changed on another device", for an hour.
+TEST(account_day, savesWhileAnotherDevicesClockIsAhead) {
+  Day day;
+  constexpr double hourMs = 3600e3;
+  ASSERT_TRUE(
+      day.phone
+          ->saveProfile(pv::Json::object().set("ftp_w", 240), static_cast<double>(platform::nowMs()) + hourMs)
+          .saved);
+  day.start();
+  EXPECT_TRUE(day.program->until([&] { return day.app->rider.ftpW() == 240; }));
+  pvw::Outcome outcome;
+  day.app->rider.saveProfile({.name = "Ada L.", .weight = "60", .ftp = "250", .imperial = false},
+                             [&](const pvw::Outcome& what) { outcome = what; });
+  EXPECT_TRUE(day.program->until([&] { return outcome.state != pvw::Outcome::None; }));
+  EXPECT_EQ(outcome.state, pvw::Outcome::Done) << outcome.text;
+  EXPECT_EQ(day.phone->getProfile()["ftp_w"].asNumber(), 250);
+}
+
+// Rides of private groups stayed listed, and races kept the entries of who had left.
+TEST(account_day, whoSignsOutWithoutANetworkLeavesNothing) {
+  Day day;
+  pvw::SocialClient service(day.server.url());
+  const std::string session = day.phone->sessionToken();
+  const auto post = [&](const std::string& path, const pv::Json& body) {
+    const pvw::SocialResult result = service.requestJson("POST", path, body, session);
+    EXPECT_TRUE(result.ok()) << result.message;
+    return result.body;
+  };
+  const pv::Json group = post("/groups", pv::Json::object().set("name", "Quiet riders"))["group"];
+  post("/groups/" + pv::jsonStringOr(group["id"], "") + "/rides",
+       pv::Json::object()
+           .set("title", "Secret ride")
+           .set("world", "marl-valley-1")
+           .set("startsAt", static_cast<double>(platform::nowMs()) + 600000));
+  post("/races/race-next/entry", pv::Json::object().set("category", "C"));
+  day.start();
+  const pvw::SocialState& state = day.app->socialScreens.state;
+  const auto entered = [&] {
+    return std::ranges::any_of(state.races.list, [](const auto& race) { return !race.entered.empty(); });
+  };
+  ASSERT_TRUE(day.program->until([&] { return !state.events.empty() && entered(); }));
+
+  day.server.queue(R"([{"drop": true, "times": 100000}])");
+  day.app->ui.post(pvw::Action::SignOut);
+  ASSERT_TRUE(day.program->until([&] { return !day.app->rider.signedIn(); }));
+  EXPECT_FALSE(
+      day.seesWithin(10, "Your account asks you to sign in again. Until then your rides stay on this PC."));
+  EXPECT_TRUE(state.events.empty());
+  EXPECT_FALSE(entered());
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "history/history.h"
 #include "links/link_view.h"
 #include "program/captures/sample_rider.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 
 namespace {

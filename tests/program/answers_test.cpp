@@ -8,6 +8,7 @@
 #include "pv/training/workout_library.h"
 #include "standin/standin.h"
 #include "toolbox/rider_file.h"
+#include "ui/ui_numbers.h"
 
 // What becomes of what a rider asked for, told on the screen.
 namespace {

@@ -1,6 +1,7 @@
 #include "ui/clicks.h"
 
 #include "program_driver.h"
+#include "ui/ui_numbers.h"
 
 namespace {
 

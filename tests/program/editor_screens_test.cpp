@@ -1,5 +1,6 @@
 #include "studio/editor_view.h"
 #include "studio/studio_ui.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 
 namespace {
@@ -15,7 +16,7 @@ struct editor_screens : testing::Test {
     view.banner = "Six Gap";
     view.palette = {{.id = "a/oak", .label = "Oak", .kind = "tree", .category = "Trees"},
                     {.id = "a/crate", .label = "Crate", .kind = "crate", .category = "Buildings and props"}};
-    rider.ui.openEditor();
+    rider.ui.open(pvw::Page::Editor);
     rider.draw();
   }
   // What was asked of the editor, such as "choose a/oak".

@@ -5,6 +5,7 @@
 #include "ride/ride_choice.h"
 #include "roads/known_roads.h"
 #include "roads/your_roads.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 #include "worlds/route_profile.h"
 #include "worlds/store/store.h"

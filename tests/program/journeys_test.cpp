@@ -1,6 +1,7 @@
 #include "home/home_view.h"
 #include "pv/base/file.h"
 #include "toolbox/rider_file.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 #include "worlds/collections_service.h"
 #include "worlds/ridden_stage.h"
@@ -144,7 +145,7 @@ TEST(journeys, pageGoesOnWhereTheRiderStopped) {
   catalog.worlds = &scene.worlds.worlds;
   rider.frame.catalog = &catalog;
   rider.frame.collections = &scene.service.view;
-  rider.ui.openJourney(scene.service.view.list[0].id);
+  rider.ui.open(pvw::Page::Journey, scene.service.view.list[0].id);
   rider.draw();
   const std::string page = rider.canvas.texts();
   for (const char* text : {"1 of 3", "Completed  ·  best 1:05:07", "Ridden 4.0 km of 10.0 km",

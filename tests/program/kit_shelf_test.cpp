@@ -4,6 +4,7 @@
 #include "rider/rider.h"
 #include "support.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "pv/apparel/kit_edits.h"
 #include "rider/rider.h"
 #include "rider/rider_actions.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "pv/route/road_library.h"
 #include "roads/your_roads.h"
 #include "standin/standin.h"
+#include "ui/ui_numbers.h"
 
 // A link that arrives while the rider does something else.
 namespace {

@@ -24,6 +24,10 @@ struct LongRoad {
         std::vector<std::string>{"--base", server.url(), "--social", server.url(), "--studio", server.url()});
   }
   pvw::KnownRoad known(const std::string& id) const { return program->app->knownRoads.road(id); }
+  // What was asked before the service had named the parts answers without them: that is not waited for.
+  bool measured(const std::string& id) {
+    return program->until([&] { return known(id).profile && known(id).parts.front().lengthM > 0; });
+  }
   void ride(const std::string& id, double fromM) {
     pvw::startRide(*program->app, {.road = id, .startM = fromM});
     ASSERT_TRUE(program->until([&] { return program->app->run.phase == pvw::Phase::riding; }, 100))
@@ -40,7 +44,7 @@ struct LongRoad {
 TEST(long_roads, areOneRoad) {
   LongRoad road;
   pvw::App& app = *road.program->app;
-  ASSERT_TRUE(road.program->until([&] { return road.known("gen-long").profile; }));
+  ASSERT_TRUE(road.measured("gen-long"));
   const double part = road.known("gen-long").parts[0].lengthM;
   EXPECT_GT(part, 1000);
   const struct {
@@ -56,7 +60,7 @@ TEST(long_roads, areOneRoad) {
   };
   app.knownRoads.add("gen-new", "Over the moor", {"gen-new-1", "gen-new-2"});
   support::forEachRow(rows, [&](const auto& row) {
-    ASSERT_TRUE(road.program->until([&] { return road.known(row.road).profile; }));
+    ASSERT_TRUE(road.measured(row.road));
     road.ride(row.road, row.startM);
     EXPECT_EQ(app.road.world(), row.world);
     EXPECT_NEAR(app.rideState.distanceM, row.alongM, 30);
@@ -88,7 +92,7 @@ TEST(long_roads, areOneRideAlsoWithAShortPart) {
   LongRoad road;
   pvw::App& app = *road.program->app;
   app.knownRoads.add("gen-short", "Three bridges", {"gen-short-1", "gen-short-2", "gen-short-3"});
-  ASSERT_TRUE(road.program->until([&] { return road.known("gen-short").profile; }));
+  ASSERT_TRUE(road.measured("gen-short"));
   const double part = road.known("gen-short").parts[0].lengthM;
   road.ride("gen-short", part - 100);
   app.rideState.speedPinned = true;
@@ -108,7 +112,7 @@ TEST(long_roads, areBuiltUponWhereTheyAreRidden) {
   LongRoad road;
   support::ProgramDriver& program = *road.program;
   pvw::App& app = *program.app;
-  ASSERT_TRUE(program.until([&] { return road.known("gen-long").profile; }));
+  ASSERT_TRUE(road.measured("gen-long"));
   const double part = road.known("gen-long").parts[0].lengthM;
   const struct {
     const char* name;

@@ -1,6 +1,7 @@
 // What the pages do for who has never seen them.
 #include "platform/keys.h"
 #include "program_driver.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 
 namespace {

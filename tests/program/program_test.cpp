@@ -7,6 +7,7 @@
 #include "pv/rides/recorder.h"
 #include "pv/route/route_map.h"
 #include "standin/standin.h"
+#include "ui/ui_numbers.h"
 
 namespace {
 

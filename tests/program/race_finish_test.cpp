@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "communities.h"
 #include "made_road.h"
 #include "platform/clock_by_hand.h"
 #include "pv/races/bots.h"
@@ -41,7 +42,7 @@ struct StageRide {
       cast.push_back(persona);
       join.riderIds.push_back(persona.id);
     }
-    race.use(std::move(cast));
+    below.cast.use(std::move(cast));
     if (parts.size() > 1) {
       worlds.profiles["flat"] = {
           .totalDistance = 4000, .ele = {0, 0}, .track = {}, .climbs = {}, .stageLengths = parts};
@@ -78,14 +79,15 @@ struct StageRide {
 
   platform::ClockByHand clock{1'800'000'000'000};
   pvw::Options options;
-  pvw::ClientLog log;
-  pvw::Rider rider;
-  pvw::Worlds worlds;
+  support::Communities below;
+  pvw::ClientLog& log = below.log;
+  pvw::Rider& rider = below.account;
+  pvw::Worlds& worlds = below.worlds;
   pvw::Company company;
   pvw::RiddenRoad ridden;
   pvw::RideSession session;
-  pvw::SocialHub hub;
-  pvw::RaceRide race{options, rider, worlds, company, ridden, session, log, hub};
+  pvw::SocialHub& hub = below.hub;
+  pvw::RaceRide race{options, rider, worlds, company, ridden, session, log, below.cast, hub};
   pv::Ride ride;
   std::vector<std::shared_ptr<pv::SceneData>> roads;  // the first is ridden
 };

@@ -9,6 +9,7 @@
 #include "program/world_change.h"
 #include "program_driver.h"
 #include "rooms/screens/riding.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_page.h"
 
 namespace {
@@ -125,6 +126,9 @@ TEST(ride_choice, isWhatIsRidden) {
       {"a race that was missed", race(-16), {}, "Ride", "main", false},
       {"a stage, then a group's ride without a room", stage(),
        [](Chooser& rider) { rider.app().choice.join({.world = "pass"}); }, "Ride", "main", false},
+      {"a race, then such a ride on another road", race(-1),
+       [](Chooser& rider) { rider.app().choice.join({.world = "valley"}); }, "Ride the race", "race-1-b",
+       true},
       {"friends, then a stage", friends(), [](Chooser& rider) { rider.app().choice.join(stage()); },
        "Ride the stage", "main", true},
       {"friends", friends(), {}, "Ride", "p-1", false},
@@ -214,6 +218,22 @@ TEST(ride_choice, aRaceOverACourseWaitsForItsHeights) {
   }
 }
 
+// It opened after every "Back" from a world that couldn't be loaded.
+TEST(ride_choice, aTourOpensOnceAfterItsStage) {
+  Chooser rider;
+  rider.app().choice.join(stage());
+  rider.ride("pass", "Ride the stage");
+  rider.app().raceRide.finish(0);
+  rider.endRide();
+  EXPECT_EQ(rider.app().ui.topSheet(), pvw::Sheet::TourDetail);
+  rider.app().ui.closeSheets();
+  rider.openPage("valley");
+  rider.program.click("Ride");
+  ASSERT_TRUE(rider.loadFails());
+  rider.program.click("Back");
+  EXPECT_EQ(rider.app().ui.topSheet(), pvw::Sheet::None);
+}
+
 TEST(ride_choice, theRidingSheetMarksWhatWasJoined) {
   Chooser rider;
   rider.app().choice.join(stage());
@@ -227,7 +247,7 @@ TEST(ride_choice, theRidingSheetMarksWhatWasJoined) {
 TEST(ride_choice, aRoomOpensItsPageWhenNothingElseIsBegun) {
   Chooser rider;
   const auto join = [&] {
-    rider.app().rooms.host.openWorld("pass", pvw::RoomsHost::RoadList::AsItWas);
+    rider.app().rooms.show("pass");
     rider.program.turns(3);
   };
   rider.program.click("Train");

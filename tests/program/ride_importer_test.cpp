@@ -12,6 +12,7 @@
 #include "support.h"
 #include "toolbox/jobs.h"
 #include "ui/clicks.h"
+#include "ui/ui_numbers.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 
 #include "program/captures/sample_ride.h"
 #include "ride/screens/pause_menu.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 
 // The ride screen and the sheets around a ride, without a GPU: what is drawn where, and what a rider gets.

@@ -10,6 +10,7 @@
 #include "standin/standin.h"
 #include "toolbox/jobs.h"
 #include "toolbox/rider_file.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 #include "wait.h"
 #include "workouts/train_ui.h"

@@ -1,4 +1,5 @@
 #include "roads/roads_view.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 
 namespace {

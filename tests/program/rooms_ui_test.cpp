@@ -1,34 +1,33 @@
 #include "rooms/rooms_ui.h"
 #include "program/captures/sample_rider.h"
 
+#include "communities.h"
+#include "pv/route/road_library.h"
 #include "ride/ride_choice.h"
 #include "rooms/screens/riding.h"
 #include "standin/standin.h"
-#include "ui_driver.h"
+#include "ui/ui_numbers.h"
 #include "wait.h"
 
 namespace {
 
 using pvw::Action, pvw::RoomsUi, pvw::Sheet;
 
-// A program on one PC, as far as riding together knows it.
-struct Rider {
-  pvw::Rider account;
-  pvw::Ui ui;
-  pvw::RideChoice choice;
-  RoomsUi rooms{choice};
-  std::vector<std::string> worlds = {"six-gap-choestoe"};
-  std::string opened, copied;
-  pvw::Clicks clicks{rooms.clicks(ui)};
+std::string copied;  // to the clipboard
 
-  Rider(const support::StandIn& server, const std::string& name, bool offline = false) {
-    pvw::RoomsHost& host = rooms.host;
+// A program on one PC, as far as riding together knows it.
+struct Rider : support::Communities {
+  pvw::Ui& ui = screen.ui;
+  RoomsUi rooms{choice, account, worlds, roads, knownRoads, ui, log};
+  const pvw::Clicks clicks{rooms.clicks()};
+
+  Rider(const support::StandIn& server, const std::string& name, const std::string& folder = "",
+        bool offline = false)
+      : Communities(folder) {
     pvw::signInSample(account, {.name = name, .email = name, .token = "rider=" + name});
-    host.rider = &account;
-    host.worlds = [this] { return worlds; };
-    host.openWorld = [this](const std::string& world, pvw::RoomsHost::RoadList) { opened = world; };
+    list("six-gap-choestoe");
     choice.setOpenToOthers(false);
-    host.copyText = [this](const std::string& text) { copied = text; };
+    ui.impl->writeClipboard = [](const std::string& text) { copied = text; };
     rooms.start(server.url(), offline);
   }
   pv::social::RideTarget room(const std::string& world) const {
@@ -39,7 +38,7 @@ struct Rider {
   std::string ask(const char* command, const std::string& about = {}) {
     const pvw::RequestNumber request = ui.ask({.kind = Action::Room, .text = command, .text2 = about});
     for (const pvw::UiAction& asked : ui.takeActions()) EXPECT_TRUE(clicks.act(asked));
-    const bool waits = std::string_view("friends join group-ride").find(command) != std::string_view::npos;
+    const bool waits = std::string_view("friends join").find(command) != std::string_view::npos;
     support::within(waits ? 5 : 0, [&] {
       rooms.update();
       return ui.answerTo(request).state != pvw::Outcome::Waiting;
@@ -56,36 +55,29 @@ TEST(rooms_ui, aPrivateRideIsJoinedByItsCode) {
   ASSERT_EQ(ride.code.size(), 9u);
   EXPECT_FALSE(ada.choice.openToOthers()) << "the next ride is as she likes it";
   ada.ask("copy", "six-gap-choestoe");
-  EXPECT_TRUE(ada.copied.ends_with("Join with a code → " + ride.code));
+  EXPECT_TRUE(copied.ends_with("Join with a code → " + ride.code));
 
   EXPECT_EQ(bo.ask("join", "no such code"), "No ride has this code. Codes work for a day.");
   EXPECT_EQ(bo.ask("join", pv::toLower(ride.code)), "");
   EXPECT_EQ(bo.room("six-gap-choestoe").title, "Ada’s ride");
-  EXPECT_EQ(bo.opened, "six-gap-choestoe");
+  EXPECT_EQ(bo.ui.about(pvw::Page::Route), "six-gap-choestoe");
   EXPECT_EQ(bo.room("six-gap-choestoe").instance, ride.instance);
 }
 
 TEST(rooms_ui, aRideOnTheRidersOwnRoadBringsTheRoadAlong) {
+  const support::TemporaryHome home;
   support::StandIn server("");
-  const std::string road = "gpx-0123456789abcdef";
-  Rider ada(server, "Ada"), bo(server, "Bo");
-  EXPECT_EQ(ada.ask("friends", road), "The road could not be shared.");
-  ada.rooms.roads.publishRoad = [](auto&, auto&, auto&) { return pvw::SharedRoad{"rt-1", ""}; };
-  ada.ask("friends", road);
-  const std::string code = ada.room(road).code;
+  Rider ada(server, "Ada", home.file("ada")), bo(server, "Bo", home.file("bo"));
+  EXPECT_EQ(ada.ask("friends", "gpx-0123456789abcdef"), "The road is not on this PC any more.");
+  const std::string road = pv::importRouteFile(ada.roads.folder(), support::fixture("hill.gpx"), 1).id;
+  ada.roads.reload();
+  EXPECT_EQ(ada.ask("friends", road), "");
 
-  const char* unknown = "This ride is on a world this version of Pelvantir does not have.";
-  EXPECT_EQ(bo.ask("join", code), unknown);
-  std::string kept = "gpx-another", asked;
-  bo.rooms.roads.keepRoad = [&](auto&, auto&, const pvw::RoomDesk::Offer& offer) {
-    asked = offer.creation + " " + offer.sharedBy;
-    return pvw::SharedRoad{kept, ""};
-  };
-  EXPECT_EQ(bo.ask("join", code), unknown);
-  kept = road;
-  EXPECT_EQ(bo.ask("join", code), "");
+  EXPECT_EQ(bo.ask("join", ada.room(road).code), "");
   EXPECT_TRUE(bo.room(road));
-  EXPECT_EQ(asked, "rt-1 Ada");
+  EXPECT_EQ(bo.ui.page, pvw::Page::Road);
+  ASSERT_EQ(bo.roads.all().size(), 1u);
+  EXPECT_EQ(bo.roads.all()[0].sharedBy, "Ada");
 }
 
 // The stage was ridden in its place.
@@ -93,17 +85,15 @@ TEST(rooms_ui, aGroupsRideWithoutARoomLeavesWhatWasJoinedThere) {
   support::StandIn server("");
   Rider ada(server, "Ada");
   ada.choice.join({.world = "six-gap-choestoe", .race = pvw::TourStageJoin{}});
-  ada.rooms.host.groupRide = [](const std::string& id) {
-    return pvw::GroupRideToJoin{pv::Json::object().set("id", id).set("world", "six-gap-choestoe"), false};
-  };
-  EXPECT_EQ(ada.ask("group-ride", "r-1"), "");
-  EXPECT_EQ(ada.opened, "six-gap-choestoe");
-  EXPECT_FALSE(ada.choice.on("six-gap-choestoe"));
+  ada.rooms.joinGroup(
+      {}, {.ride = pv::Json::object().set("id", "r-1").set("world", "six-gap-choestoe"), .member = false});
+  EXPECT_TRUE(support::within(5, [&] { return ada.rooms.update(), !ada.choice.on("six-gap-choestoe"); }));
+  EXPECT_EQ(ada.ui.about(pvw::Page::Route), "six-gap-choestoe");
 }
 
 TEST(rooms_ui, offlineNothingIsAskedFor) {
   support::StandIn server("");
-  Rider ada(server, "Ada", true);
+  Rider ada(server, "Ada", "", true);
   EXPECT_EQ(ada.ask("join", "ABCDEFGH"),
             "Pelvantir is offline (--offline): riding together needs the network.");
   ada.ask("open", "six-gap-choestoe");

@@ -3,6 +3,7 @@
 #include "rider/rider.h"
 #include "roads/known_roads.h"
 #include "roads/your_roads.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 #include "workouts/pace_plan_state.h"
 #include "worlds/storage_view.h"

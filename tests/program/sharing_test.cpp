@@ -1,17 +1,19 @@
 #include "program/captures/sample_rider.h"
-#include "social/road_sharing.h"
+#include "roads/road_sharing.h"
 
 #include <algorithm>
 
+#include "communities.h"
 #include "pv/route/road_share.h"
 #include "pv/training/workout_library.h"
 #include "pv/world/files.h"
+#include "rooms/room_requests.h"
 #include "social/social_hub.h"
 #include "social/social_ui.h"
 #include "standin/standin.h"
 #include "studio/screens/studio_screens.h"
 #include "ui/navigation.h"
-#include "ui_driver.h"
+#include "ui/ui_numbers.h"
 #include "wait.h"
 
 namespace {
@@ -19,22 +21,12 @@ namespace {
 using pvw::Action, pvw::Page, pvw::Sheet;
 
 // A rider at a PC of their own: roads, one workout, the screens.
-struct Rider {
+struct Rider : support::Communities {
   Rider(const support::StandIn& server, const support::TemporaryHome& home, const std::string& who,
         bool offline = false, const std::string& dataFolder = "")
-      : name(who) {
-    pvw::SocialHost& host = hub.host;
+      : Communities(home.file(who)), name(who) {
     pvw::signInSample(account, {.name = who, .email = who, .token = "rider=" + who});
-    host.rider = &account;
-    host.roads = home.file(who);
-    host.openRoad = [this](const std::string& road) { openedRoad = road; };
-    host.training = [this](const std::string& id) {
-      return id == workout.id ? workout.toJson() : pv::Json();
-    };
-    host.keepTraining = [this](const pv::Json& document, const std::string& by) {
-      keptFrom = by + ": " + pv::jsonStringOr(document["title"], "");
-      return std::string();
-    };
+    workouts.open(home.file(who + "'s training"));
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = dataFolder, .offline = offline});
     screen.frame.community = &hub.state;
     settle();
@@ -42,8 +34,11 @@ struct Rider {
   // Answers come in and the rider's clicks are carried out until nothing is under way.
   void settle() {
     EXPECT_TRUE(support::within(5, [this] {
-      for (const pvw::UiAction& action : screen.ui.takeActions()) clicks.act(action);
-      hub.pump(screen.ui);
+      for (const pvw::UiAction& action : screen.ui.takeActions()) {
+        if (action.kind == Action::Share && action.text == "made") builtWorld = action.id;
+        clicks.act(action);
+      }
+      hub.pump();
       screen.draw();
       const pvw::SocialState& state = hub.state;
       return !state.busy && !state.share.busy && !state.opened.busy && !state.groupsFetch.loading &&
@@ -64,26 +59,29 @@ struct Rider {
         << screen.canvas.texts();
   }
   void openGroup(const std::string& id) {
-    screen.ui.openSocialAt(id);
+    screen.ui.open(Page::Group, id);
     clicks.act({.kind = Action::OpenGroup, .text = id});
     settle();
   }
 
-  std::string name, openedRoad, keptFrom;
-  pvw::Rider account;
-  pv::Workout workout = [] {
+  // One that the rider keeps, by its id.
+  std::string ownWorkout(const std::string& title) {
     pv::Workout own = pv::libraryWorkouts().front();
-    own.id = "wk-0123456789abcdef";
-    own.title = "Ada's hour";
-    return own;
-  }();
-  support::UiDriver screen;
-  pvw::SocialHub hub;  // its worker ends before the screen does
-  pvw::Clicks clicks{hub.clicks(screen.ui)};
+    own.title = title;
+    own.steps.pop_back();  // or the library has it already
+    EXPECT_EQ(workouts.keepShared(own.toJson(), ""), "");
+    for (const pvw::WorkoutRow& row : workouts.shelf.workoutRows)
+      if (row.title == title) return row.id;
+    return "";
+  }
+
+  std::string name, builtWorld;
 };
 
-std::string importHill(const Rider& rider) {
-  return pv::importRouteFile(rider.hub.host.roads, support::fixture("hill.gpx"), 1).id;
+std::string importHill(Rider& rider) {
+  const std::string id = pv::importRouteFile(rider.roads.folder(), support::fixture("hill.gpx"), 1).id;
+  rider.roads.reload();
+  return id;
 }
 
 TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
@@ -91,7 +89,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   support::StandIn server("");
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
   const std::string road = importHill(ada);
-  ASSERT_TRUE(pv::renameRoute(ada.hub.host.roads, road, "Ada's hill"));
+  ASSERT_TRUE(pv::renameRoute(ada.roads.folder(), road, "Ada's hill"));
   ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
   ada.settle();
   const std::string group = ada.hub.state.open.group.id;
@@ -104,7 +102,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   ada.click("Save");
   EXPECT_EQ(ada.hub.state.share.message, "");
   EXPECT_EQ(ada.screen.ui.topSheet(), Sheet::None);
-  EXPECT_TRUE(pv::readShareRecord(ada.hub.host.roads, road).uploaded);
+  EXPECT_TRUE(pv::readShareRecord(ada.roads.folder(), road).uploaded);
 
   bo.account.chooseUnits(true);
   bo.openGroup(group);
@@ -112,9 +110,10 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   bo.click("Ada's hill");
   bo.waitFor("Add to my roads");
   bo.click("Add to my roads");
-  EXPECT_EQ(bo.openedRoad, road);
-  EXPECT_EQ(pv::readShareRecord(bo.hub.host.roads, road).sharedBy, "Ada");
-  EXPECT_EQ(pv::jsonStringOr(pv::loadRouteSummary(bo.hub.host.roads, road)["name"], ""), "Ada's hill");
+  EXPECT_EQ(bo.screen.ui.about(Page::Road), road);
+  EXPECT_EQ(bo.roads.find(road), 0);
+  EXPECT_EQ(pv::readShareRecord(bo.roads.folder(), road).sharedBy, "Ada");
+  EXPECT_EQ(pv::jsonStringOr(pv::loadRouteSummary(bo.roads.folder(), road)["name"], ""), "Ada's hill");
 
   // It stays Ada's.
   pvw::openShareToGroups(bo.screen.ui, "route", road, "Hill");
@@ -122,7 +121,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   bo.click("Save");
   EXPECT_EQ(bo.hub.state.share.message, "Only its owner shares this road.");
 
-  ada.hub.withdrawals.add(pv::readShareRecord(ada.hub.host.roads, road).shareId, "");
+  ada.hub.withdrawals.add(pv::readShareRecord(ada.roads.folder(), road).shareId, "");
   EXPECT_TRUE(support::within(5, [&] {
     ada.settle();
     bo.openGroup(group);
@@ -142,10 +141,10 @@ TEST(sharing, aRoadThatWasDeletedWithoutANetworkIsWithdrawnOnceItsOwnerIsBack) {
     Rider ada(server, home, "Ada", false, pc);
     const std::string road = importHill(ada);
     pvw::SocialClient client(server.url());
-    const pvw::SharedRoad shared = pvw::publishRoad(
-        client, ada.hub.session(), pvw::shelfOf(ada.hub.host.roads, ada.hub.host.rider), road);
+    const pvw::SharedRoad shared =
+        pvw::publishRoad(client, ada.hub.session(), pvw::shelfOf(ada.roads, ada.account), road);
     ASSERT_FALSE(shared.id.empty()) << shared.error;
-    const pv::ShareRecord record = pv::readShareRecord(ada.hub.host.roads, road);
+    const pv::ShareRecord record = pv::readShareRecord(ada.roads.folder(), road);
     EXPECT_EQ(record.rider, "Ada");
     server.queue(R"([{"for": "DELETE /social", "status": 503}])");
     ada.hub.withdrawals.add(record.shareId, record.rider);
@@ -171,8 +170,6 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   support::StandIn server("");
   Rider ada(server, home, "Ada");
   ada.screen.frame.worldEditing = &ada.hub.state.library;
-  pv::social::WorldBuild ridden;
-  ada.hub.host.rideBuiltWorld = [&](const pv::social::WorldBuild& build) { ridden = build; };
   const std::string road = importHill(ada);
   pvw::openBuildWorld(ada.screen.ui, road, "Hill");
   ada.waitFor("Complimentary during early access: 5 builds left.");
@@ -195,7 +192,7 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   ada.clicks.act({.kind = Action::Share, .text = "build-refresh"});
   ada.waitFor("▶  Ride with its world");
   ada.click("▶  Ride with its world");
-  EXPECT_TRUE(ridden.world.starts_with("gen-"));
+  EXPECT_TRUE(ada.builtWorld.starts_with("gen-"));
 
   ada.clicks.act({.kind = Action::Share, .text = "creator-open"});
   EXPECT_EQ(ada.hub.state.library.roads.size(), 1u);
@@ -204,26 +201,32 @@ TEST(sharing, aWorldIsBuiltForARoad) {
 TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
   const support::TemporaryHome home;
   support::StandIn server("");
-  Rider ada(server, home, "Ada");
+  Rider ada(server, home, "Ada"), bo(server, home, "Bo");
   ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
   ada.settle();
   const std::string group = ada.hub.state.open.group.id;
+  bo.clicks.act({.kind = Action::JoinGroup, .text = group});
+  bo.settle();
   pvw::openShareToGroups(ada.screen.ui, "workout", "lib-1", "Not mine");
   ada.waitFor("○  Not shared");
   ada.click("Save");
   EXPECT_EQ(ada.hub.state.share.message, "Only your own workouts and plans can be shared.");
   ada.screen.ui.closeSheets();
 
-  pvw::openShareToGroups(ada.screen.ui, "workout", ada.workout.id, ada.workout.title);
+  pvw::openShareToGroups(ada.screen.ui, "workout", ada.ownWorkout("Ada's hour"), "Ada's hour");
   ada.waitFor("○  Not shared");
   ada.click("Chain gang");
   ada.click("Save");
+  bo.openGroup(group);
+  bo.click("Ada's hour");
+  bo.waitFor("Keep in my workouts");
+  bo.click("Keep in my workouts");
+  ASSERT_FALSE(bo.workouts.shelf.workoutRows.empty());
+  EXPECT_EQ(bo.workouts.shelf.workoutRows[0].title, "Ada's hour");
+
   ada.openGroup(group);
   ada.click("Ada's hour");
-  ada.waitFor("Keep in my workouts");
-  EXPECT_EQ(ada.hub.state.opened.item.lines.size(), ada.workout.steps.size());
-  ada.click("Keep in my workouts");
-  EXPECT_EQ(ada.keptFrom, "Ada: Ada's hour");
+  ada.waitFor("Remove from this group");
   ada.click("Remove from this group");
   EXPECT_TRUE(ada.hub.state.open.creations.empty());
   EXPECT_EQ(ada.screen.ui.topSheet(), Sheet::None);
@@ -238,12 +241,7 @@ TEST(sharing, aPrivateRideOpensItsRoadToTheCodeAlone) {
   pvw::SocialClient client(server.url());
   pvw::RoomDesk ada, bo;
   ada.session = "rider=Ada", bo.session = "rider=Bo";
-  ada.publishRoad = [&](auto& to, auto& session, auto& id) {
-    return pvw::publishRoad(to, session, adas, id);
-  };
-  bo.keepRoad = [&](auto& from, auto& session, auto& offer) {
-    return pvw::fetchRoad(from, session, bos, offer);
-  };
+  ada.shelf = adas, bo.shelf = bos;
 
   // The upload breaks off: the next attempt goes on under the same id.
   server.queue(

@@ -1,27 +1,30 @@
 #include "social/social_hub.h"
 #include "program/captures/sample_rider.h"
 
+#include "communities.h"
 #include "standin/standin.h"
-#include "ui_driver.h"
+#include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 #include "wait.h"
 
 namespace {
 
 using pvw::Action;
 
+std::string copied;  // to the clipboard
+
 // A rider of the program with a hub of their own, against the local server.
-struct Rider {
+struct Rider : support::Communities {
   Rider(const support::StandIn& server, std::string name, std::string folder = "") {
     pvw::signInSample(account, {.name = name, .email = "a@b.c", .token = name.empty() ? "" : "as:" + name});
-    hub.host.rider = &account;
-    hub.host.copyText = [this](const std::string& text) { copied = text; };
+    screen.ui.impl->writeClipboard = [](const std::string& text) { copied = text; };
     hub.start(
         {.socialBase = server.url(), .studioUrl = "", .dataFolder = std::move(folder), .offline = false});
     settle();
   }
   void settle() {
     EXPECT_TRUE(support::within(5, [this] {
-      hub.pump(screen.ui);
+      hub.pump();
       const pvw::SocialState& state = hub.state;
       return !state.busy && !state.groupsFetch.loading && !state.groupFetch.loading &&
              !state.eventsFetch.loading && !state.blocksFetch.loading;
@@ -39,12 +42,6 @@ struct Rider {
     for (const auto& group : hub.state.myGroups) names += group.name + "(" + group.role + ") ";
     return names;
   }
-
-  pvw::Rider account;
-  support::UiDriver screen;
-  std::string copied;
-  pvw::SocialHub hub;  // its worker ends before the screen does
-  pvw::Clicks clicks{hub.clicks(screen.ui)};
 };
 
 }  // namespace
@@ -64,8 +61,8 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
   EXPECT_EQ(tavi.groups(), "");
 
   ada.act({.kind = Action::Invitation});
-  EXPECT_EQ(ada.copied, ada.hub.state.inviteLink);
-  tavi.act({.kind = Action::AcceptInvitation, .text = ada.copied});
+  EXPECT_EQ(copied, ada.hub.state.inviteLink);
+  tavi.act({.kind = Action::AcceptInvitation, .text = copied});
   EXPECT_EQ(tavi.groups(), "Chain gang(member) ");
   EXPECT_EQ(tavi.hub.state.open.group.id, id);
 
@@ -142,11 +139,11 @@ TEST(social_hub, onlyTheNewestAnswerCounts) {
 }
 
 TEST(social_hub, offlineNothingLoadsForEverAndActionsSaySo) {
-  support::UiDriver screen;
-  pvw::SocialHub hub;
-  const pvw::Clicks clicks{hub.clicks(screen.ui)};
+  support::Communities rider;
+  pvw::SocialHub& hub = rider.hub;
+  const pvw::Clicks& clicks = rider.clicks;
   hub.start({.socialBase = "", .studioUrl = "", .dataFolder = "", .offline = true});
-  hub.pump(screen.ui);
+  hub.pump();
   EXPECT_FALSE(hub.state.groupsFetch.loading);
   clicks.act({.kind = Action::JoinGroup, .text = "a"});
   EXPECT_EQ(hub.state.message, "Pelvantir is offline (--offline): groups need the network.");

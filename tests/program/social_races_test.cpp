@@ -1,27 +1,26 @@
 // Races on the service, from the list to the result, against the local server.
 #include <gtest/gtest.h>
 
+#include "communities.h"
 #include "program/captures/sample_rider.h"
 #include "social/races.h"
 #include "social/social_ui.h"
 #include "standin/standin.h"
-#include "ui_driver.h"
+#include "ui/ui_numbers.h"
 #include "wait.h"
 
 namespace {
 
 using pvw::Action;
 
-struct Racer {
+struct Racer : support::Communities {
   Racer(const support::StandIn& server, const std::string& name, double ftpW) {
     pvw::signInSample(account, {.name = name, .email = name, .token = "as:" + name});
     account.change([&](pvw::RiderSettings& settings) {
       settings.ftpW = ftpW;
       settings.riderKg = 70;
     });
-    hub.host.rider = &account;
-    hub.host.hasWorld = [](const std::string&) { return true; };
-    hub.host.joinRace = [this](const pvw::Joined& race) { joined = race; };
+    list("marl-valley-1");
     hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = "", .offline = false});
     screen.frame.community = &hub.state;
     screen.whose = &account;
@@ -31,7 +30,7 @@ struct Racer {
   void waitFor(Done done) {
     EXPECT_TRUE(support::within(5,
                                 [&] {
-                                  hub.pump(screen.ui);
+                                  hub.pump();
                                   for (const pvw::UiAction& action : screen.ui.takeActions())
                                     clicks.act(action);
                                   screen.draw();
@@ -44,12 +43,6 @@ struct Racer {
     waitFor([] { return true; });
   }
   bool reads(std::string_view text) const { return screen.canvas.placeOf(text).has_value(); }
-
-  pvw::Rider account;
-  support::UiDriver screen;
-  pvw::Joined joined;
-  pvw::SocialHub hub;  // its worker ends before the screen does
-  pvw::Clicks clicks{hub.clicks(screen.ui)};
 };
 
 TEST(social_races, aRiderEntersJoinsAndFinishes) {
@@ -74,11 +67,15 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   ada.screen.click("Join the race");
   ada.settle();
   const pvw::ListedRace race = ada.hub.state.races.list.at(0);
-  ASSERT_TRUE(ada.joined.raceJoin());
-  EXPECT_EQ(ada.joined.raceJoin()->id, race.id);
-  EXPECT_EQ(ada.joined.raceJoin()->field.count, 14);
-  EXPECT_EQ(ada.joined.room.instance, race.id + "-b");
+  const pvw::Joined* joined = ada.choice.on(race.world);
+  ASSERT_TRUE(joined && joined->raceJoin());
+  EXPECT_EQ(joined->raceJoin()->id, race.id);
+  EXPECT_EQ(joined->raceJoin()->field.count, 14);
+  EXPECT_EQ(joined->room.instance, race.id + "-b");
+  EXPECT_EQ(ada.screen.ui.about(pvw::Page::Route), race.world);
 
+  ada.screen.ui.showPage(pvw::Page::Events);
+  openRace(ada.screen.ui, race.id);
   postRaceResult(ada.hub, race.id, {.timeS = 725, .place = 3, .field = 15});
   ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
   EXPECT_FALSE(ada.reads("Join the race"));

@@ -1,9 +1,10 @@
+#include "communities.h"
 #include "program/captures/sample_rider.h"
 #include "social/sample_social.h"
 #include "social/screens/report.h"
 #include "social/screens/schedule_ride.h"
 #include "social/social_ui.h"
-#include "ui_driver.h"
+#include "ui/ui_numbers.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ struct Scene : support::UiDriver {
     signInSample(rider);
     frame.community = &hub.state;
     whose = &rider;
-    page == Page::Group ? ui.openSocialAt("g-sample-1") : ui.showPage(page);
+    page == Page::Group ? ui.open(Page::Group, "g-sample-1") : ui.showPage(page);
     draw();
   }
   pvw::UiAction lastAction() {
@@ -27,8 +28,9 @@ struct Scene : support::UiDriver {
     return taken.empty() ? pvw::UiAction() : taken.back();
   }
 
-  pvw::SocialHub hub;
-  pvw::Rider rider;
+  support::Communities below;  // without a service
+  pvw::SocialHub& hub = below.hub;
+  pvw::Rider& rider = below.account;
 };
 
 }  // namespace

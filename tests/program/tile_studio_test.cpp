@@ -11,9 +11,10 @@
 #include "worlds/storage.h"
 #include "worlds/worlds.h"
 
+#include "communities.h"
 #include "standin/standin.h"
 #include "studio/studio_ui.h"
-#include "ui_driver.h"
+#include "ui/ui_numbers.h"
 #include "wait.h"
 
 namespace {
@@ -70,16 +71,16 @@ struct Studio {
   }
 
   support::TemporaryHome home;
-  support::UiDriver rider;
-  pvw::Rider account;
-  pvw::ClientLog log;
-  pvw::Worlds worlds;
-  pvw::YourRoads roads;
-  pvw::KnownRoads knownRoads{worlds, roads};
+  support::Communities below;
+  support::UiDriver& rider = below.screen;
+  pvw::Rider& account = below.account;
+  pvw::ClientLog& log = below.log;
+  pvw::Worlds& worlds = below.worlds;
+  pvw::KnownRoads& knownRoads = below.knownRoads;
+  pvw::SocialHub& hub = below.hub;
   pvw::Options options;
   pvw::JobQueue loader{pvw::JobQueue::AtStop::drop};
   pvw::Storage storage{options, worlds, loader, log};
-  pvw::SocialHub hub;
   double now = 1000;
   pvw::TileStudioSession studio{account, rider.ui, worlds, knownRoads, storage, hub, log};
   pvw::Clicks clicks{studio.clicks()};
@@ -264,7 +265,7 @@ TEST(tile_studio, theBuildPanelSaysWhatIsMissing) {
   land.tileOpen = true;
   land.tool = pvw::LandTool::build;
   rider.frame.tiles = &land;
-  rider.ui.openLand();
+  rider.ui.open(pvw::Page::Land);
   const auto shows = [&](const char* text) {
     rider.draw();
     return rider.canvas.placeOf(text).has_value();

@@ -1,11 +1,12 @@
 #include "social/tours.h"
 #include "program/captures/sample_rider.h"
 
+#include "communities.h"
 #include "pv/base/file.h"
 #include "social/sample_social.h"
 #include "social/sample_tours.h"
 #include "standin/standin.h"
-#include "ui_driver.h"
+#include "ui/ui_numbers.h"
 #include "wait.h"
 
 namespace {
@@ -13,21 +14,17 @@ namespace {
 using pvw::Action;
 using pvw::Sheet;
 
-// A rider with a hub of their own, against the local server. What they ride is kept in ridden.
-struct Rider {
+// A rider with a hub of their own, against the local server.
+struct Rider : support::Communities {
   Rider(const std::string& url, const std::string& name, std::string folder = "") {
     pvw::signInSample(account, {.name = name, .email = name, .token = "as:" + name});
-    hub.host.rider = &account;
-    hub.host.rideTourStage = [this](const auto& tour, int stage, const std::string& category,
-                                    const auto& earlier) {
-      ridden = tour.id + " " + std::to_string(stage) + " " + category + " " + std::to_string(earlier.size());
-    };
+    for (const char* world : {"a", "b", "x"}) list(world);
     hub.start({.socialBase = url, .studioUrl = "", .dataFolder = std::move(folder), .offline = false});
     settle();
   }
   void settle() {
     EXPECT_TRUE(support::within(5, [this] {
-      hub.pump(screen.ui);
+      hub.pump();
       const pvw::SocialState& state = hub.state;
       return !state.busy && !state.groupsFetch.loading && !tours.fetch.loading && !tours.openFetch.loading &&
              !tours.resultsDue.running() && !tours.resultsDue.wanted();
@@ -56,11 +53,17 @@ struct Rider {
     reportTourStage(hub, report);
   }
 
-  pvw::Rider account;
-  support::UiDriver screen;
-  std::string ridden;
-  pvw::SocialHub hub;  // its worker ends before the screen does
-  pvw::Clicks clicks{hub.clicks(screen.ui)};
+  // What was joined last: the tour, its stage, the category, how many stages were ridden before.
+  std::string joined() const {
+    for (const pv::social::TourStage& road : tours.open.tour.stages)
+      if (const pvw::Joined* joined = choice.on(road.world); joined && joined->stageJoin()) {
+        const pvw::TourStageJoin& stage = *joined->stageJoin();
+        return stage.tourId + " " + std::to_string(stage.stage) + " " + stage.category + " " +
+               std::to_string(stage.earlier.size());
+      }
+    return "";
+  }
+
   pvw::SocialTours& tours = hub.state.tours;
 };
 
@@ -84,18 +87,18 @@ TEST(tours, theNextStageIsTheFirstOneThatWasNotRidden) {
 
   ada.act("category", 1);
   ada.act("ride");
-  EXPECT_EQ(ada.ridden, ada.tours.openId + " 0 B 0");
+  EXPECT_EQ(ada.joined(), ada.tours.openId + " 0 B 0");
   ada.finish(0);
   ada.act("category", 3);  // it stays for the whole tour
   ada.act("ride");
-  EXPECT_EQ(ada.ridden, ada.tours.openId + " 1 B 1");
+  EXPECT_EQ(ada.joined(), ada.tours.openId + " 1 B 1");
   ASSERT_EQ(ada.tours.standings.gc.size(), 2u);
   EXPECT_EQ(ada.tours.standings.gc[1].gapS, 10);
   EXPECT_EQ(ada.tours.open.boards[0].at(0).text, "1 st  ·  0:01:10");
   ada.finish(1);
-  ada.ridden.clear();
+  ada.choice.forgetRider();
   ada.act("ride");
-  EXPECT_EQ(ada.ridden, "");
+  EXPECT_EQ(ada.joined(), "");
 
   const std::string id = ada.tours.openId;
   tavi.act("open", -1, id);  // not shared with her
@@ -176,7 +179,8 @@ struct Scene : support::UiDriver {
       if (action.kind == Action::Tour) all += action.text + " " + std::to_string(action.index) + action.text2;
     return all;
   }
-  pvw::SocialHub hub;
+  support::Communities below;
+  pvw::SocialHub& hub = below.hub;
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "platform/clock_by_hand.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 #include "workouts/pace_plan_state.h"
 #include "workouts/screens/workout_steppers.h"

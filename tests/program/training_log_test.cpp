@@ -10,6 +10,7 @@
 #include "pv/rides/store.h"
 #include "shared/ride_files.h"
 #include "toolbox/jobs.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 #include "workouts/train_ui.h"
 

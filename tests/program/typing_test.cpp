@@ -11,6 +11,7 @@
 #include "social/screens/report.h"
 #include "social/screens/schedule_ride.h"
 #include "social/screens/social_screens.h"
+#include "ui/ui_numbers.h"
 
 namespace {
 
@@ -25,7 +26,6 @@ struct Member {
 
   explicit Member(ProgramDriver& program) : history(program.app->rider) {
     pvw::signInSample(program.app->rider);
-    program.app->socialScreens.host = {};
     pvw::fillSampleSocial(program.app->socialScreens, "events");
     history.ready = link.codesLookedUp = room.signedIn = true;
     program.app->views.sample = [this](pvw::UiFrame& frame) {

@@ -3,6 +3,7 @@
 #include "program/captures/sample_rider.h"
 #include "ui/header.h"
 #include "ui/kit/sheets.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 
 namespace {
@@ -115,7 +116,7 @@ TEST(ui_navigation, leadsWhereItShould) {
       {"from a route of a journey",
        {Page::Route, {}},
        [](auto& d) {
-         d.ui.returnJourney = "loop";
+         d.ui.at(Page::Route).from = Page::Journey;
          d.key(keyEscape);
        },
        {Page::Journey, {}},
@@ -125,7 +126,7 @@ TEST(ui_navigation, leadsWhereItShould) {
       {"a road from the list and back",
        {Page::YourRoads, {}},
        [](auto& d) {
-         d.ui.openRoad("gpx-1");
+         d.ui.open(pvw::Page::Road, "gpx-1");
          d.draw();
          d.key(keyEscape);
        },
@@ -178,7 +179,7 @@ TEST(ui_navigation, focusGoesRoundAndComesBackToTheRow) {
   EXPECT_EQ(driver.ui.impl->focusId, 2);
   driver.key(platform::keyDown);
   EXPECT_EQ(driver.ui.impl->focusId, 0);
-  driver.ui.openRoad("gpx-0");
+  driver.ui.open(pvw::Page::Road, "gpx-0");
   driver.draw();
   driver.ui.impl->focusId = 2;
   driver.key(keyEscape);

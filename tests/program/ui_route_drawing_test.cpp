@@ -1,4 +1,5 @@
 #include "ride/ride_hud.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 
 namespace {

@@ -1,4 +1,5 @@
 #include "ui/text_edit.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 
 namespace {

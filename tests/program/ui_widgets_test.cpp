@@ -1,5 +1,6 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 
 namespace {

@@ -10,6 +10,7 @@
 #include "support.h"
 #include "ui/clicks.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 #include "workouts/train_ui.h"
 #include "workouts/workout_lists.h"
 

@@ -10,6 +10,7 @@
 #include "toolbox/client_log.h"
 #include "ui/clicks.h"
 #include "ui/registry.h"
+#include "ui/ui_numbers.h"
 #include "ui_driver.h"
 #include "wait.h"
 

@@ -18,6 +18,7 @@
 #include "shared/command.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace {
 

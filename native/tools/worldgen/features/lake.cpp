@@ -97,7 +97,7 @@ void addLake(const Land& land, const GroundMesh& surface, const Road& road, doub
       const auto [driest, wettest] = std::minmax(
           {grounds[at].shore, grounds[at + 1].shore, grounds[below].shore, grounds[below + 1].shore});
       if (wettest < -reach) continue;
-      const int x = (i + left) * quad, z = (j + top) * quad, size = driest < reach ? fine : quad;
+      const int x = (i + left) * quad, z = (j + top) * quad, size = driest < 6 && wettest > -6 ? fine : quad;
       for (int square = 0; square < quad * quad / (size * size); ++square)
         addSquare(x + square % (quad / size) * size, z + square / (quad / size) * size, size);
     }

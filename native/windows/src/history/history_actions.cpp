@@ -6,6 +6,7 @@
 #include "history/history_state.h"
 #include "rider/rider.h"
 #include "ui/clicks.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 void History::done(const std::string& text) const {

@@ -7,6 +7,7 @@
 #include "toolbox/network.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 #include "worlds/store/store.h"
 #include "worlds/world_pictures.h"
 #include "worlds/worlds.h"
@@ -45,7 +46,7 @@ void sharpenCards(Worlds& worlds, const Ui& ui) {
 }
 
 void refreshRoute(FrontPage& front, Worlds& worlds, Ui& ui) {
-  const std::int32_t index = worlds.list.indexOf(ui.selectedWorld);
+  const std::int32_t index = worlds.list.indexOf(ui.about(Page::Route));
   front.route = index < 0 ? nullptr : &worlds.list.worlds[static_cast<std::size_t>(index)];
   if (ui.page != Page::Route) return;
   if (!front.route) return ui.goHome();  // it has gone from the list
@@ -76,12 +77,13 @@ void showFrontPage(const FrontPage& front, UiFrame& frame) {
 }
 
 std::optional<RideStart> rideOnPage(const Worlds& worlds, const Ui& ui) {
-  if (ui.page == Page::Road) return RideStart{.road = ui.impl->roadId, .startM = chosenRoadStart(*ui.impl)};
-  const std::int32_t index = worlds.list.indexOf(ui.selectedWorld);
+  if (ui.page == Page::Road)
+    return RideStart{.road = ui.about(Page::Road), .startM = chosenRoadStart(*ui.impl)};
+  const std::int32_t index = worlds.list.indexOf(ui.about(Page::Route));
   if (ui.page != Page::Route || index < 0) return std::nullopt;
-  const double chosen = ui.impl->startWorld == ui.selectedWorld ? ui.impl->startDistance : -1;
+  const double chosen = ui.impl->startWorld == ui.about(Page::Route) ? ui.impl->startDistance : -1;
   return RideStart{
-      .road = ui.selectedWorld,
+      .road = ui.about(Page::Route),
       .startM = chosen >= 0 ? chosen : worlds.list.worlds[static_cast<std::size_t>(index)].resumeM};
 }
 

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "pv/apparel/kit_designs.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

@@ -7,6 +7,7 @@
 #include "pv/rtmp/stream_key.h"
 #include "toolbox/options.h"
 #include "ui/clicks.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

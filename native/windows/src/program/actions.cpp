@@ -17,6 +17,7 @@
 #include "rider/delete_account.h"
 #include "rider/profile_form.h"
 #include "rider/rider_actions.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -258,7 +259,7 @@ bool joinClicks(App& app) {
   app.clicks.add(app.services.workouts.clicks());
   app.clicks.add(app.services.history.clicks());
   app.clicks.add(roomClicks(app));
-  app.clicks.add(app.socialScreens.clicks(app.ui));
+  app.clicks.add(app.socialScreens.clicks());
   return app.clicks.twice().empty() || app.errors.fail("Two do the same click: " + app.clicks.twice());
 }
 

@@ -26,6 +26,7 @@
 #include "races/race_ride.h"
 #include "ride/company.h"
 #include "ride/pace_coach.h"
+#include "ride/race_cast.h"
 #include "ride/ridden_road.h"
 #include "ride/ride_choice.h"
 #include "ride/ride_session.h"
@@ -110,11 +111,12 @@ struct App {
   Links links{rider, worlds, knownRoads, ui, log, loader, worker};
   Livestream live;
   Updates updates;
-  SocialHub socialScreens;
-  RaceRide raceRide{options, rider, worlds, company, road, rideSession, log, socialScreens};
+  RaceCast cast{log};
+  SocialHub socialScreens{rider, ui, worlds, knownRoads, roads, services.workouts, choice, cast, log};
+  RaceRide raceRide{options, rider, worlds, company, road, rideSession, log, cast, socialScreens};
   TileStudioSession studio{rider, ui, worlds, knownRoads, storage, socialScreens, log};
   Multiplayer multiplayer{choice};
-  RoomsUi rooms{choice};
+  RoomsUi rooms{choice, rider, worlds, roads, knownRoads, ui, log};
   StudioEdits edits;
   WorldEditor worldEditor{rider, ui, log};
   WorldsToEdit worldsToEdit{options, worlds, ui, socialScreens, worldEditor.edits};

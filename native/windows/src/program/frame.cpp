@@ -13,6 +13,7 @@
 #include "program/leave.h"
 #include "program/renderer_setup.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

@@ -10,10 +10,12 @@
 #include "program/actions.h"
 #include "program/app.h"
 #include "program/frame.h"
+#include "program/open_training.h"
 #include "program/input_router.h"
 #include "program/leave.h"
 #include "program/world_change.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -93,7 +95,7 @@ void takeTurn(App& app) {
   handleInterfaceActions(app);  // before anything changes the lists that the rider saw
   pumpServices(app, now);
   pumpUpdates(app, now);
-  app.socialScreens.pump(app.ui);
+  app.socialScreens.pump(mayAskAgain(app));
   app.studio.pump(now);
   stepEditing(app, now, seconds);
   keepMachineAwake(app);

@@ -6,6 +6,7 @@
 #include "program/app.h"
 #include "program/events/ride_frame.h"
 #include "program/world_change.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_pictures.h"
 
 namespace pvw {

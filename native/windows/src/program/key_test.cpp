@@ -17,6 +17,7 @@
 #include "pv/base/version.h"
 #include "social/screens/social_screens.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -25,7 +26,7 @@ constexpr double longestSeconds = 300;
 
 void openRoadName(App& app) {
   if (app.roads.all().empty()) return;
-  app.ui.openRoad(app.roads.all().front().id);
+  app.ui.open(Page::Road, app.roads.all().front().id);
   openRenameSheet(app.ui, *app.ui.impl, app.roads.all().front());
 }
 

@@ -14,6 +14,7 @@
 #include "toolbox/rider_file.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

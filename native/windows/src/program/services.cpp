@@ -10,6 +10,7 @@
 #include "program/open_training.h"
 #include "pv/base/durable_file.h"
 #include "pv/base/file.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

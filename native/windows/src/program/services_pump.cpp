@@ -51,7 +51,7 @@ void tellOfOtherRider(App& app) {
   app.rooms.forgetRider();
   app.choice.forgetRider();
   app.studio.forgetRider();
-  app.socialScreens.forgetRider(app.ui);
+  app.socialScreens.forgetRider();
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "program/app.h"
 #include "program/made_worlds.h"
 #include "studio/studio_ui.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_folders.h"
 
 namespace pvw {
@@ -35,6 +36,8 @@ std::vector<Click> studioClicks(App& app) {
   std::vector<Click> clicks = app.studio.clicks();
   clicks.push_back({Action::Studio, "made",
                     [&app](const UiAction& sent) { openMadeWorld(app, sent.id, MadeFrom::land); }});
+  clicks.push_back(
+      {Action::Share, "made", [&app](const UiAction& sent) { openMadeWorld(app, sent.id, MadeFrom::road); }});
   clicks.push_back(
       {Action::Studio, "call", [&app](const UiAction& sent) { callRider(app, sent.text2, sent.text3); }});
   return clicks;

@@ -18,6 +18,7 @@
 #include "pv/route/gpx_import.h"
 #include "ride/ride_state.h"
 #include "roads/road_world.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
 #include "worlds/world_loader.h"

@@ -24,6 +24,7 @@ namespace pvw {
 
 class ClientLog;
 class Company;
+class RaceCast;
 class RiddenRoad;
 class Rider;
 class SocialHub;
@@ -71,7 +72,7 @@ struct RaceOfRide {
 class RaceRide {
  public:
   RaceRide(const Options& options, const Rider& rider, const Worlds& worlds, Company& company,
-           RiddenRoad& ridden, const RideSession& session, ClientLog& log, SocialHub& hub)
+           RiddenRoad& ridden, const RideSession& session, ClientLog& log, RaceCast& cast, SocialHub& hub)
       : options_(options),
         rider_(rider),
         worlds_(worlds),
@@ -79,6 +80,7 @@ class RaceRide {
         ridden_(ridden),
         session_(session),
         log_(log),
+        cast_(cast),
         hub_(hub) {}
 
   RaceCommentary commentary;
@@ -105,10 +107,6 @@ class RaceRide {
   std::optional<FinishedRace> finished() const;  // until the next finish
   const std::optional<pv::social::RaceResult>& result() const { return race_.finish; }
   RideBanner banner(RideBanner finish) const;  // the finish's own without a race
-
-  // The cast of simulated riders, read once from the file beside the program.
-  const std::vector<pv::races::Persona>& cast();
-  void use(std::vector<pv::races::Persona> cast);  // another one
 
  private:
   // --- the start: race_start.cpp ---
@@ -138,11 +136,10 @@ class RaceRide {
   RiddenRoad& ridden_;
   const RideSession& session_;
   ClientLog& log_;
+  RaceCast& cast_;
   SocialHub& hub_;
 
   RaceOfRide race_;
-  bool castRead_ = false;
-  std::vector<pv::races::Persona> cast_;
 };
 
 }  // namespace pvw

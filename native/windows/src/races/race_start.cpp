@@ -11,10 +11,11 @@
 #include "pv/route/route_line.h"
 #include "pv/world/files.h"
 #include "races/race_ride.h"
-#include "races/road_summary.h"
 #include "ride/company.h"
+#include "ride/race_cast.h"
 #include "ride/ridden_road.h"
 #include "rider/rider.h"
+#include "roads/road_summary.h"
 #include "toolbox/client_log.h"
 #include "toolbox/options.h"
 
@@ -50,19 +51,6 @@ void takePlaceOnGrid(pv::Ride& ride, const pv::RouteLine& road, const RaceStart&
 }
 
 }  // namespace
-
-const std::vector<pv::races::Persona>& RaceRide::cast() {
-  if (std::exchange(castRead_, true)) return cast_;
-  cast_ = pv::races::readPersonas(pv::readJsonFile(pv::joinPath(platform::exeDir(), "assets/personas.json")));
-  if (cast_.empty())
-    log_.event("race-bots", pv::Json::object().set("error", "assets/personas.json not read"));
-  return cast_;
-}
-
-void RaceRide::use(std::vector<pv::races::Persona> cast) {
-  cast_ = std::move(cast);
-  castRead_ = true;
-}
 
 void RaceRide::orderTimeTrial(RaceStart& start) {
   std::vector<std::string> field = start.riderIds;
@@ -152,7 +140,7 @@ void RaceRide::begin(Joined joined, pv::Ride& ride, const pv::RouteLine& road, c
   start.riderSizes = options_.riderSize;
   if (race_.timeTrial()) ride.distanceM = 0;
   if (!race_.timeTrial() && options_.benchSeconds <= 0) takePlaceOnGrid(ride, road, start);
-  start.personas = cast();
+  start.personas = cast_.all();
   const bool raced = company_.startRace(start, line ? *line : road);  // else the rider is alone
   if (raced && race_.stage) race_.scoring.emplace(race_.stage->plan, *company_.bots);
   log_.event("race-bots", pv::Json::object()

@@ -2,6 +2,7 @@
 
 #include "rider/rider.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

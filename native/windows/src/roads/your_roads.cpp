@@ -36,8 +36,8 @@ std::string routesFolder() {
 void YourRoads::reload() {
   if (nothingKept) return;
   roads_.clear();
-  for (const pv::Json& summary : pv::listRouteSummaries(routesFolder())) add(summary);
-  for (RouteEntry& road : roads_) road.sharedBy = pv::readShareRecord(routesFolder(), road.id).sharedBy;
+  for (const pv::Json& summary : pv::listRouteSummaries(folder())) add(summary);
+  for (RouteEntry& road : roads_) road.sharedBy = pv::readShareRecord(folder(), road.id).sharedBy;
 }
 
 void YourRoads::add(const pv::Json& summary) {
@@ -65,7 +65,7 @@ std::string YourRoads::titleOf(const std::string& worldId) const {
 
 pv::Json YourRoads::documentOf(const std::string& id) const {
   const auto unkept = ifDirect(id);
-  return unkept ? pv::routeDocument(*unkept) : pv::loadRouteSummary(routesFolder(), id);
+  return unkept ? pv::routeDocument(*unkept) : pv::loadRouteSummary(folder(), id);
 }
 
 std::shared_ptr<const pv::ImportedRoute> YourRoads::ifDirect(const std::string& id) const {

@@ -17,7 +17,10 @@ std::string routesFolder();  // where the rider's roads are kept; see pv/route/r
 // The rider's own roads as this run of the program knows them. Main thread.
 class YourRoads {
  public:
-  void reload();                      // from the library
+  explicit YourRoads(std::string folder = "") : folder_(std::move(folder)) {}  // "": the rider's library
+
+  std::string folder() const { return folder_.empty() ? routesFolder() : folder_; }
+  void reload();                      // from there
   void add(const pv::Json& summary);  // behind the others; nothing without an id
 
   const std::vector<RouteEntry>& all() const { return roads_; }
@@ -37,6 +40,7 @@ class YourRoads {
   std::shared_ptr<const pv::ImportedRoute> ifDirect(const std::string& id) const;  // null: it is another one
 
  private:
+  std::string folder_;
   std::vector<RouteEntry> roads_;
 };
 

@@ -21,12 +21,11 @@ RoomResult& enter(RoomResult& result, const pv::social::RideTarget& room) {
 }
 
 // Whether the result's world can be ridden, once the road that was offered with it has been fetched.
-bool fetchWorld(SocialClient& client, const RoomDesk& desk, const RoomDesk::Offer& offer,
-                RoomResult& result) {
+bool fetchWorld(SocialClient& client, const RoomDesk& desk, const RoadOffer& offer, RoomResult& result) {
   if (!result.world.empty() && desk.worlds.contains(result.world)) return true;
   result.error = unknownWorld;
-  if (offer.creation.empty() || !desk.keepRoad) return false;
-  const SharedRoad road = desk.keepRoad(client, desk.session, offer);
+  if (offer.creation.empty()) return false;
+  const SharedRoad road = fetchRoad(client, desk.session, desk.shelf, offer);
   if (road.id.empty()) {
     result.error = road.error;
     return false;
@@ -43,7 +42,7 @@ RoomResult createPrivateRide(SocialClient& client, const RoomDesk& desk, const s
   result.world = world;
   pv::Json body = pv::Json::object().set("world", world).set("title", title);
   if (pv::isGpxWorldId(world)) {
-    const SharedRoad road = desk.publishRoad ? desk.publishRoad(client, desk.session, world) : SharedRoad();
+    const SharedRoad road = publishRoad(client, desk.session, desk.shelf, world);
     if (road.id.empty()) return fail(result, road.error.empty() ? notShared : road.error);
     body.set("creation", road.id);
     result.roadUploaded = road.uploaded;
@@ -61,8 +60,8 @@ RoomResult resolveRideCode(SocialClient& client, const RoomDesk& desk, const std
   result.status = answer.status;
   if (!answer.ok()) return fail(result, answer.message);
   result.world = pv::jsonStringOr(answer.body["world"], "");
-  const RoomDesk::Offer offer = {pv::jsonStringOr(answer.body["route"]["creation"], ""),
-                                 pv::jsonStringOr(answer.body["by"], "a rider"), typed};
+  const RoadOffer offer = {pv::jsonStringOr(answer.body["route"]["creation"], ""),
+                           pv::jsonStringOr(answer.body["by"], "a rider"), typed};
   if (!fetchWorld(client, desk, offer, result)) return result;
   return enter(result, pv::social::rideTargetFromResolvedCode(answer.body, typed));
 }

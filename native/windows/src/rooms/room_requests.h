@@ -1,37 +1,20 @@
 #pragma once
-#include <functional>
 #include <set>
 #include <string>
 
 #include "pv/social/ride_room.h"
-#include "toolbox/social_client.h"
+#include "roads/road_sharing.h"
 
 namespace pvw {
 
 // The requests that open or find a room. They block, for a worker; everything they need comes along as a copy.
 
-struct SharedRoad {
-  std::string id;         // "" when it failed
-  std::string error;      // for the rider, may be empty
-  bool uploaded = false;  // its file went to the service for the first time
-};
-
-// What a request may use. The roads' own functions carry a GPX road from rider to rider; without them such
-// rides fail with a text.
+// What a request may use.
 struct RoomDesk {
   std::string session;
   std::set<std::string> worlds;  // that this PC can ride, the rider's own roads too
-  // The road's id at the communities service.
-  std::function<SharedRoad(SocialClient& client, const std::string& session, const std::string& road)>
-      publishRoad;
-  struct Offer {
-    std::string creation, sharedBy, code;
-    std::string title = {};  // that it was shared with; "" when it isn't known
-  };
-  // The kept road's id on this PC.
-  std::function<SharedRoad(SocialClient& client, const std::string& session, const Offer& offer)> keepRoad;
+  RoadShelf shelf;               // GPX roads go from rider to rider
 };
-
 struct RoomResult {
   bool ok = false;
   std::string error;            // for the rider

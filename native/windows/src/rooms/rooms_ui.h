@@ -12,39 +12,37 @@
 
 namespace pvw {
 
+class ClientLog;
+class KnownRoads;
 class RideChoice;
 class Rider;
 class Ui;
+class YourRoads;
 struct Click;
 struct UiAction;
-
-// What the program lends to riding together. All are called on the main thread; whatever is missing is
-// skipped.
-struct RoomsHost {
-  const Rider* rider = nullptr;
-  std::function<std::vector<std::string>()> worlds;  // that can be ridden, the rider's own roads too
-  std::function<std::string(const std::string& world)> worldName;
-  enum class RoadList { AsItWas, Grown };
-  std::function<void(const std::string& world, RoadList roads)> openWorld;  // its page
-  std::function<void(const std::string& text)> copyText;
-  std::function<void(const std::string& name, const pv::Json& fields)> logEvent;
-  std::function<std::optional<GroupRideToJoin>(const std::string& ride)> groupRide;  // of the group on show
-};
+struct Worlds;
 
 // Riding together, from the choice to the room that the next ride takes: alone, in the open room, with
 // friends by a code, or with a group. Main thread; its requests run on a worker of its own.
 class RoomsUi {
  public:
-  explicit RoomsUi(RideChoice& choice) : choice_(choice) {}
-
-  RoomsHost host;
-  RoomDesk roads;  // only its two functions count
+  RoomsUi(RideChoice& choice, const Rider& rider, const Worlds& worlds, YourRoads& roads,
+          const KnownRoads& knownRoads, Ui& ui, ClientLog& log)
+      : choice_(choice),
+        rider_(rider),
+        worlds_(worlds),
+        roads_(roads),
+        knownRoads_(knownRoads),
+        ui_(ui),
+        log_(log) {}
 
   // Before it only what needs no server works.
   void start(const std::string& socialUrl, bool offline);
-  std::vector<Click> clicks(Ui& ui);
-  void forgetRider();  // somebody else has signed in, or nobody is any more
-  void update();       // once a frame: takes what the requests have brought
+  std::vector<Click> clicks();
+  void joinGroup(const UiAction& action, const GroupRideToJoin& group);
+  void show(const std::string& world);  // the joined ride's page, unless the rider has begun something else
+  void forgetRider();                   // somebody else has signed in, or nobody is any more
+  void update();                        // once a frame: takes what the requests have brought
 
   const RoomView& view() const { return view_; }
 
@@ -60,21 +58,24 @@ class RoomsUi {
     void (RoomsUi::*then)(const RoomResult& result);
   };
 
-  void ask(Ui& ui, const UiAction& action, const char* tap, Request request, Step step);
-  void finish(Ui& ui, std::uint32_t number, const Step& step, const RoomResult& result);
-  void copyCode(Ui& ui, const UiAction& action);
-  void create(Ui& ui, const UiAction& action);
-  void joinByCode(Ui& ui, const UiAction& action);
-  void joinGroup(Ui& ui, const UiAction& action);
+  void ask(const UiAction& action, const char* tap, Request request, Step step);
+  void finish(std::uint32_t number, const Step& step, const RoomResult& result);
+  void copyCode(const UiAction& action);
+  void create(const UiAction& action);
+  void joinByCode(const UiAction& action);
   void created(const RoomResult& result);
   void joinedByCode(const RoomResult& result);
   void joinedGroup(const RoomResult& result);
   void enterWorld(const RoomResult& result);
   RoomDesk desk() const;
-  std::string nameOf(const std::string& world) const;
-  void log(const std::string& name, const pv::Json& fields) const;
 
   RideChoice& choice_;
+  const Rider& rider_;
+  const Worlds& worlds_;
+  YourRoads& roads_;
+  const KnownRoads& knownRoads_;
+  Ui& ui_;
+  ClientLog& log_;
   RoomView view_;
   bool offline_ = false, busy_ = false;
   std::stop_source stop_;

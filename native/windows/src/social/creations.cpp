@@ -10,6 +10,7 @@
 #include "pv/social/rider_text.h"
 #include "pv/world/cache.h"
 #include "rider/rider.h"
+#include "roads/known_roads.h"
 #include "social/social_area.h"
 #include "toolbox/rider_file.h"
 
@@ -74,7 +75,7 @@ std::vector<CreationRow> readCreations(const SocialHub& hub, const pv::Json& wor
           text(world, "road"));
   if (worlds["me"]["staff"].asBool().value_or(false)) {
     for (const auto& [world, count] : std::map(placed)) {
-      const std::string name = hub.host.worldName ? hub.host.worldName(world) : "";
+      const std::string name = hub.knownRoads.titleOf(world, "");
       if (count > 0 && !world.starts_with("gen-")) add(world, name.empty() ? world : name, "Official", "");
     }
   }
@@ -119,13 +120,13 @@ std::string keptFile(const SocialHub& hub) {
 pv::Json keptWorlds(const SocialHub& hub) {
   if (hub.dataFolder().empty()) return {};
   const pv::Json kept = readRiderFileAt(keptFile(hub));
-  return text(kept, "rider") == hub.host.rider->id() ? kept["worlds"] : pv::Json();
+  return text(kept, "rider") == hub.rider.id() ? kept["worlds"] : pv::Json();
 }
 
 void keepWorlds(const SocialHub& hub, const pv::Json& worlds) {
   if (hub.dataFolder().empty() || keptWorlds(hub).dump() == worlds.dump()) return;
   writeRiderFileAt(keptFile(hub),
-                   pv::Json::object().set("rider", hub.host.rider->id()).set("worlds", worlds).dump());
+                   pv::Json::object().set("rider", hub.rider.id()).set("worlds", worlds).dump());
 }
 
 void show(SocialHub& hub, const pv::Json& worlds, const pv::Json& shared) {

@@ -2,8 +2,14 @@
 #include <cmath>
 
 #include "platform/clock.h"
+#include "ride/ride_choice.h"
+#include "roads/known_roads.h"
+#include "social/listed_worlds.h"
 #include "social/open_group.h"
 #include "social/social_area.h"
+#include "ui/ui_numbers.h"
+#include "worlds/world_page.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 namespace {
@@ -24,12 +30,11 @@ void forget(SocialHub& hub) {
 // A room opens while its card is on the screen, and the catalogue may learn of a world later.
 void step(SocialHub& hub) {
   const auto now = static_cast<double>(platform::nowMs());
-  const SocialHost& host = hub.host;
   for (SocialEvent& event : hub.state.events) {
     event.roomOpen = pv::social::roomIsOpen(event, now);
-    if (event.inCatalogue || !host.hasWorld || !host.hasWorld(event.world)) continue;
+    if (event.inCatalogue || !listedWorld(hub, event.world)) continue;
     event.inCatalogue = true;
-    if (host.worldName) event.worldName = host.worldName(event.world);
+    event.worldName = hub.knownRoads.titleOf(event.world, "");
   }
 }
 
@@ -53,7 +58,12 @@ void schedule(SocialHub& hub, const UiAction& action) {
 }
 
 void join(SocialHub& hub, const UiAction& action) {
-  if (hub.host.joinEvent) hub.host.joinEvent(action.text, action.text2);
+  const std::string &world = action.text, &instance = action.text2;
+  if (!listedWorld(hub, world)) return;
+  hub.tapped(instance.empty() ? "Event: open the road" : "Event: join");
+  hub.log("event-open", pv::Json::object().set("world", world).set("room", !instance.empty()));
+  hub.choice.join({.world = world, .room = {world, instance, "Event ride", ""}});
+  openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(world));
 }
 
 }  // namespace

@@ -3,9 +3,11 @@
 #include <map>
 
 #include "social/apply_groups.h"
+#include "social/listed_worlds.h"
 #include "social/open_group.h"
 #include "social/social_area.h"
 #include "ui/navigation.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -79,7 +81,7 @@ void fetchGroups(SocialHub& hub) {
 
 void step(SocialHub& hub) {
   std::int32_t& picture = hub.state.defaultWorldPicture;
-  if (picture < 0 && hub.host.worldPicture) picture = hub.host.worldPicture("six-gap-choestoe");
+  if (picture < 0) picture = worldPicture(hub, "six-gap-choestoe");
 }
 
 void forget(SocialHub& hub) {
@@ -100,7 +102,7 @@ void showNewGroup(SocialHub& hub, Ui& ui, const SocialResult& result) {
   const std::string id = pv::jsonStringOr(result.body["group"]["id"], "");
   hub.refreshLists();
   if (id.empty()) return;
-  if (mayLeavePage(ui)) ui.openSocialAt(id);
+  if (mayLeavePage(ui)) ui.open(Page::Group, id);
   openGroup(hub, id);
 }
 

@@ -1,8 +1,11 @@
 // Reports, blocked riders and the community's rules.
+#include "platform/web_page.h"
 #include "pv/base/text.h"
 #include "pv/social/rider_text.h"
+#include "rider/rider.h"
 #include "social/open_group.h"
 #include "social/social_area.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -80,13 +83,13 @@ void unblock(SocialHub& hub, const UiAction& action) {
 }
 
 void openPage(SocialHub& hub, const std::string& address, const char* label) {
-  if (hub.host.openUrl && !address.empty()) hub.host.openUrl(address);
+  if (!address.empty()) platform::openWebPage(address);
   hub.tapped(label);
 }
 
 void agree(SocialHub& hub, const UiAction&) {
   hub.state.guidelinesAcknowledged = true;
-  if (hub.host.acknowledgeGuidelines) hub.host.acknowledgeGuidelines();
+  hub.rider.change([](RiderSettings& settings) { settings.communityGuidelines = true; });
   hub.tapped("Community guidelines: I agree");
 }
 

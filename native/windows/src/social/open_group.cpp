@@ -4,8 +4,12 @@
 #include "pv/route/road_share.h"
 #include "pv/route/route_document.h"
 #include "rider/rider.h"
+#include "roads/known_roads.h"
+#include "social/listed_worlds.h"
 #include "social/social_area.h"
 #include "ui/navigation.h"
+#include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -34,7 +38,7 @@ void openGroup(SocialHub& hub, const std::string& idOrSlug) {
   }
   hub.fetch(state.groupFetch, idPath("/groups/", idOrSlug), [&hub, &state](const SocialResult& result) {
     state.open = pv::social::readGroupView(result.body, state.myId);
-    measureRoads(state.open, result.body, hub.host.rider && hub.host.rider->imperial());
+    measureRoads(state.open, result.body, hub.rider.imperial());
   });
 }
 
@@ -54,22 +58,19 @@ void reloadOpenGroup(SocialHub& hub) {
 
 // The catalogue may learn of a world after the answer came, and pictures take their time.
 void showWorlds(SocialHub& hub) {
-  const SocialHost& host = hub.host;
-  if (!host.hasWorld) return;
   for (pv::social::GroupRide& ride : hub.state.open.rides) {
-    if (ride.inCatalogue || !host.hasWorld(ride.world)) continue;
+    if (ride.inCatalogue || !listedWorld(hub, ride.world)) continue;
     ride.inCatalogue = true;
     ride.sharedId.clear();
-    if (host.worldName) ride.worldName = host.worldName(ride.world);
+    ride.worldName = hub.knownRoads.titleOf(ride.world, "");
   }
   for (pv::social::CollectionItem& item : hub.state.open.worlds) {
-    if (!item.inCatalogue && host.hasWorld(item.world)) {
+    if (!item.inCatalogue && listedWorld(hub, item.world)) {
       item.inCatalogue = true;
-      if (host.worldName) item.name = host.worldName(item.world);
-      if (host.worldLine) item.subtitle = host.worldLine(item.world);
+      item.name = hub.knownRoads.titleOf(item.world, "");
+      item.subtitle = worldLine(hub, item.world);
     }
-    if (item.inCatalogue && item.picture < 0 && host.worldPicture)
-      item.picture = host.worldPicture(item.world);
+    if (item.inCatalogue && item.picture < 0) item.picture = worldPicture(hub, item.world);
   }
 }
 
@@ -102,7 +103,7 @@ void makeInvitation(SocialHub& hub, const UiAction&) {
            [&hub, group](Ui&, const SocialResult& result) {
              if (!result.ok() || group != currentGroupId(hub.state)) return;
              hub.state.inviteLink = pv::jsonStringOr(result.body["link"], "").substr(0, 2000);
-             if (!hub.state.inviteLink.empty() && hub.host.copyText) hub.host.copyText(hub.state.inviteLink);
+             if (!hub.state.inviteLink.empty()) hub.ui.impl->writeClipboard(hub.state.inviteLink);
            });
 }
 

@@ -7,16 +7,21 @@
 #include "pv/base/format.h"
 #include "pv/base/number.h"
 #include "pv/social/rider_text.h"
+#include "ride/race_cast.h"
+#include "ride/ride_choice.h"
 #include "rider/rider.h"
+#include "social/listed_worlds.h"
 #include "social/ridden_results.h"
 #include "social/social_area.h"
+#include "ui/ui_numbers.h"
+#include "worlds/world_page.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 
 std::optional<std::string> riderCategory(const SocialHub& hub) {
-  const Rider* rider = hub.host.rider;
-  if (!rider || !rider->ftpKnown()) return {};
-  return pv::social::raceCategoryFor(rider->ftpW(), rider->kg());
+  if (!hub.rider.ftpKnown()) return {};
+  return pv::social::raceCategoryFor(hub.rider.ftpW(), hub.rider.kg());
 }
 
 const ListedRace* SocialRaces::open() const {
@@ -29,11 +34,10 @@ namespace {
 constexpr std::size_t mostRows = 1000;  // of any list in an answer
 
 struct RiderNumbers {
-  double ftpW = 0, massKg = 75;  // an FTP of 0: unknown
+  double ftpW = 0, massKg = 0;  // an FTP of 0: unknown
 };
 RiderNumbers riderNumbers(const SocialHub& hub) {
-  const Rider* rider = hub.host.rider;
-  return rider ? RiderNumbers{rider->ftpKnown() ? rider->ftpW() : 0, rider->kg()} : RiderNumbers{};
+  return {hub.rider.ftpKnown() ? hub.rider.ftpW() : 0, hub.rider.kg()};
 }
 
 pv::races::RaceField fieldOf(const pv::social::RaceCategory& category) {
@@ -45,7 +49,7 @@ void drawSimulated(SocialHub& hub) {
   races.simulated.clear();
   const ListedRace* race = races.open();
   const pv::social::RaceCategory* category = race ? findCategory(*race, races.category) : nullptr;
-  if (category && hub.host.simulatedRiders) races.simulated = hub.host.simulatedRiders(fieldOf(*category));
+  if (category) races.simulated = hub.cast.field(fieldOf(*category));
 }
 
 std::string categoryAtFirst(const SocialRaces& races, const std::string& entered) {
@@ -237,15 +241,19 @@ void cancel(SocialHub& hub, const ListedRace& race) {
 
 void join(SocialHub& hub, const ListedRace& race) {
   const pv::social::RaceCategory* category = findCategory(race, race.entered);
-  if (!category || !hub.host.joinRace) return;
+  if (!category || !listedWorld(hub, race.world)) return;
   hub.log("race-ride",
           pv::Json::object().set("race", race.id).set("category", category->id).set("bots", category->bots));
-  hub.host.joinRace({.world = race.world,
-                     .room = {.world = race.world,
-                              .instance = category->instance,
-                              .title = race.title + " · " + category->id,
-                              .code = {}},
-                     .race = RaceJoin{race.id, race.title, fieldOf(*category), race.startsAt}});
+  hub.tapped("Race: join");
+  hub.choice.join({.world = race.world,
+                   .room = {.world = race.world,
+                            .instance = category->instance,
+                            .title = race.title + " · " + category->id,
+                            .code = {}},
+                   .race = RaceJoin{race.id, race.title, fieldOf(*category), race.startsAt}});
+  hub.log("race-open",
+          pv::Json::object().set("race", race.id).set("category", category->id).set("bots", category->bots));
+  openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(race.world));
 }
 
 // --- the hub's side ---
@@ -298,9 +306,8 @@ void forget(SocialHub& hub) {
 
 void step(SocialHub& hub) {
   if (!hub.state.sampleData) followNumbers(hub);
-  if (!hub.host.hasWorld) return;
   for (ListedRace& race : hub.state.races.list)
-    race.installed = race.installed || hub.host.hasWorld(race.world);
+    race.installed = race.installed || listedWorld(hub, race.world);
 }
 
 }  // namespace

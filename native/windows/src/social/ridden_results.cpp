@@ -42,7 +42,7 @@ std::string pathOf(const pv::Json& kept) {
 }
 
 std::string accountOf(const SocialHub& hub) {
-  return hub.host.rider ? hub.host.rider->id() : "";
+  return hub.rider.id();
 }
 
 // Another rider of this PC doesn't get it. The account is known offline too, the rider's id in the

@@ -9,9 +9,13 @@
 #include "pv/world/cache.h"
 #include "rider/rider.h"
 #include "roads/known_roads.h"
-#include "social/road_sharing.h"
+#include "roads/road_sharing.h"
+#include "roads/your_roads.h"
+#include "social/listed_worlds.h"
 #include "social/sharing.h"
 #include "social/social_area.h"
+#include "ui/ui_numbers.h"
+#include "workouts/workouts.h"
 
 namespace pvw {
 namespace {
@@ -21,13 +25,12 @@ using pv::social::WorldBuild;
 using pv::social::WorldBuildState;
 
 std::string shareIdOf(const SocialHub& hub, const std::string& road) {
-  return pv::readShareRecord(hub.host.roads, road).shareId;
+  return pv::readShareRecord(hub.roads.folder(), road).shareId;
 }
 
 // Lists follow later: from now on the world has the road's name.
 void introduce(const SocialHub& hub, const std::string& road, const WorldBuild& build) {
-  KnownRoads* known = hub.host.knownRoads;
-  if (known && !build.world.empty()) known->add(build.ridden(), known->titleOf(road), build.stages);
+  if (!build.world.empty()) hub.knownRoads.add(build.ridden(), hub.knownRoads.titleOf(road), build.stages);
 }
 
 // --- the road whose page is open ---
@@ -60,20 +63,19 @@ void follow(SocialHub& hub, const std::string& road) {
 
 void askWhoEdits(SocialHub& hub, const std::string& world) {
   using enum KnownRoads::Editing;
-  KnownRoads* known = hub.host.knownRoads;
-  if (!known || known->editing(world) != notAsked) return;
+  if (hub.knownRoads.editing(world) != notAsked) return;
   const std::string session = hub.session();
   const bool asks = !session.empty() && pv::isWorldId(world);
-  known->setEditing(world, asks ? asked : no);
+  hub.knownRoads.setEditing(world, asks ? asked : no);
   if (!asks) return;
-  hub.post([&hub, known, session, world](SocialClient& client) -> SocialContinuation {
+  hub.post([&hub, session, world](SocialClient& client) -> SocialContinuation {
     const SocialResult edits = client.requestJson("GET", idPath("/worlds/", world, "/edits"), {}, session);
     const bool editable = edits.ok() && edits.body["canEdit"].asBool().value_or(false);
-    return [&hub, known, session, world,
+    return [&hub, session, world,
             answer = edits.status == 0 ? unanswered
                      : editable        ? yes
                                        : no](Ui&) {
-      if (hub.session() == session) known->setEditing(world, answer);
+      if (hub.session() == session) hub.knownRoads.setEditing(world, answer);
     };
   });
 }
@@ -152,7 +154,7 @@ void order(SocialHub& hub, const UiAction&) {
   }
   view.buildBusy = true;
   view.buildMessage.clear();
-  const RoadShelf shelf = shelfOf(hub.host.roads, hub.host.rider);
+  const RoadShelf shelf = shelfOf(hub.roads, hub.rider);
   hub.postFile([&hub, shelf, road = view.buildCreation,
                 session = hub.session()](SocialClient& client) -> SocialContinuation {
     std::string error;
@@ -184,7 +186,12 @@ void order(SocialHub& hub, const UiAction&) {
 
 void ride(SocialHub& hub, const UiAction&) {
   const WorldBuild& build = hub.state.library.generation;
-  if (build.state == WorldBuildState::ready && hub.host.rideBuiltWorld) hub.host.rideBuiltWorld(build);
+  if (build.state != WorldBuildState::ready) return;
+  if (!listedWorld(hub, build.ridden())) {
+    hub.refresh({SocialList::Creations});
+    hub.ui.tell("Your road is ready: it is being added to Ride, under your worlds.");
+  }
+  hub.ui.post({.kind = Action::Share, .id = build.ridden(), .text = "made"});
 }
 
 // --- everything that the rider has made ---
@@ -200,13 +207,22 @@ std::string sharedWithText(const pv::Json& creations, const std::string& id) {
   return names.empty() ? "" : "shared with " + names;
 }
 
+std::vector<SocialChoice> ownTraining(const Workouts& workouts) {
+  std::vector<SocialChoice> own;
+  for (const PlanRow& plan : workouts.planShelf.planRows)
+    if (plan.own) own.push_back({plan.id, plan.title});
+  for (const WorkoutRow& workout : workouts.shelf.workoutRows)
+    if (workout.source == 0) own.push_back({workout.id, workout.title});
+  return own;
+}
+
 void listLibrary(SocialHub& hub, const pv::Json& creations, const pv::Json& groups) {
   SocialLibrary& view = hub.state.library;
-  const SocialHost& host = hub.host;
-  const bool imperial = host.rider && host.rider->imperial();
+  const bool imperial = hub.rider.imperial();
+  const std::string routes = hub.roads.folder();
   view.roads.clear(), view.training.clear(), view.groups.clear();
-  for (const pv::Json& summary : pv::listRouteSummaries(host.roads)) {
-    const pv::ShareRecord record = pv::readShareRecord(host.roads, pv::jsonStringOr(summary["id"], ""));
+  for (const pv::Json& summary : pv::listRouteSummaries(routes)) {
+    const pv::ShareRecord record = pv::readShareRecord(routes, pv::jsonStringOr(summary["id"], ""));
     if (!record.sharedBy.empty()) continue;  // another rider's
     const std::string with = sharedWithText(creations, record.shareId);
     const pv::Json told = pv::roadCreation(summary, imperial);
@@ -214,7 +230,7 @@ void listLibrary(SocialHub& hub, const pv::Json& creations, const pv::Json& grou
         {pv::jsonStringOr(told["title"], ""),
          pv::jsonStringOr(told["summary"], "") + " · " + (with.empty() ? "on this PC only" : with)});
   }
-  for (const SocialChoice& item : host.ownTraining ? host.ownTraining() : std::vector<SocialChoice>{}) {
+  for (const SocialChoice& item : ownTraining(hub.workouts)) {
     const std::string with = sharedWithText(creations, item.id);
     const char* kind = pv::shareKind(item.id) == "program" ? "Plan · " : "Workout · ";
     view.training.push_back({item.name, kind + (with.empty() ? "private" : with)});
@@ -228,7 +244,7 @@ void listLibrary(SocialHub& hub, const pv::Json& creations, const pv::Json& grou
 
 void openLibrary(SocialHub& hub, const UiAction&) {
   SocialLibrary& view = hub.state.library;
-  view.riderName = hub.host.rider ? hub.host.rider->name() : "";
+  view.riderName = hub.rider.name();
   listLibrary(hub, {}, {});  // what this PC knows is there at once
   const std::string session = hub.session();
   view.libraryLoaded = session.empty() || !hub.reachable();
@@ -266,20 +282,20 @@ void step(SocialHub& hub) {
   SocialLibrary& view = hub.state.library;
   if (std::exchange(view.signedIn, hub.state.signedIn) != hub.state.signedIn) {
     if (!view.shownRoad.empty()) follow(hub, std::string(view.shownRoad));
-    if (hub.host.knownRoads) hub.host.knownRoads->forgetRider();
+    hub.knownRoads.forgetRider();
   }
   constexpr double askEvery = 20;  // seconds
   BuiltWorlds& built = hub.state.built;
   const double now = platform::nowSeconds();
-  if (now - built.roadAskedAt < askEvery || !hub.host.mayAskAgain || !hub.host.mayAskAgain()) return;
+  if (now - built.roadAskedAt < askEvery || !hub.mayAskAgain()) return;
   built.roadAskedAt = now;
-  if (hub.host.knownRoads) hub.host.knownRoads->askAgainWhoEdits();
+  hub.knownRoads.askAgainWhoEdits();
   if (built.roadPending) follow(hub, std::string(view.shownRoad));
 }
 
 void forget(SocialHub& hub) {
   SocialLibrary& view = hub.state.library;
-  if (hub.host.knownRoads) hub.host.knownRoads->forgetRider();
+  hub.knownRoads.forgetRider();
   view.training.clear(), view.groups.clear(), view.roads.clear();
   view.generation = readWorldBuild(false, false, {}, {});
   for (SocialFetch* fetch : {&view.buildFetch, &view.shownFetch, &view.listFetch})

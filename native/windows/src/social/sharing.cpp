@@ -11,9 +11,12 @@
 #include "pv/social/share.h"
 #include "pv/training/program.h"
 #include "rider/rider.h"
+#include "roads/road_sharing.h"
+#include "roads/your_roads.h"
 #include "social/open_group.h"
-#include "social/road_sharing.h"
 #include "social/social_area.h"
+#include "ui/ui_numbers.h"
+#include "workouts/workouts.h"
 
 namespace pvw {
 namespace {
@@ -58,7 +61,7 @@ void openShare(SocialHub& hub, const UiAction& action) {
   const std::string session = hub.session();
   if (session.empty() || !mayAsk(hub, draft.message)) return;
   const std::string shareId =
-      kind == "route" ? pv::readShareRecord(hub.host.roads, draft.id).shareId : draft.id;
+      kind == "route" ? pv::readShareRecord(hub.roads.folder(), draft.id).shareId : draft.id;
   hub.post([&hub, session, shareId, id = draft.id](SocialClient& client) -> SocialContinuation {
     const SocialResult groups = client.requestJson("GET", "/groups", {}, session);
     const SocialResult own = client.requestJson("GET", "/creations", {}, session);
@@ -92,18 +95,17 @@ Publish publishTraining(const std::string& id, const std::string& title, const p
 
 // Empty when it cannot be shared; the draft's message then says why.
 Publish preparePublish(const SocialHub& hub, ShareDraft& draft) {
-  const SocialHost& host = hub.host;
   if (draft.kind != "route") {
-    const pv::Json document = host.training && pv::isShareId(draft.id) ? host.training(draft.id) : pv::Json();
+    const pv::Json document = pv::isShareId(draft.id) ? hub.workouts.documentOf(draft.id) : pv::Json();
     if (document) return publishTraining(draft.id, draft.title, document);
     draft.message = "Only your own workouts and plans can be shared.";
     return {};
   }
-  if (!pv::readShareRecord(host.roads, draft.id).sharedBy.empty()) {
+  if (!pv::readShareRecord(hub.roads.folder(), draft.id).sharedBy.empty()) {
     draft.message = "Only its owner shares this road.";
     return {};
   }
-  const RoadShelf shelf = shelfOf(host.roads, host.rider);
+  const RoadShelf shelf = shelfOf(hub.roads, hub.rider);
   return [shelf, road = draft.id](SocialClient& client, const std::string& session) {
     return publishRoad(client, session, shelf, road);
   };
@@ -152,6 +154,17 @@ void saveShare(SocialHub& hub, const UiAction& action) {
 
 // --- what others share ---
 
+bool hasTraining(const Workouts& workouts, const pv::Json& document) {
+  if (const auto workout = pv::workoutFromJson(document, platform::randomBytes))
+    return workouts.hasWorkoutHash(workout->hash);
+  const auto plan = pv::Program::fromJson(document, platform::randomBytes);
+  return plan && workouts.hasPlan(*plan);
+}
+
+void openRoad(SocialHub& hub, const std::string& id) {
+  if (hub.roads.find(id) >= 0) hub.ui.open(Page::Road, id);
+}
+
 void takeItem(SocialHub& hub, const SocialResult& answer) {
   OpenedShare& opened = hub.state.opened;
   if (!answer.ok()) return showError(hub, opened.message, answer.message);
@@ -162,10 +175,11 @@ void takeItem(SocialHub& hub, const SocialResult& answer) {
   // In the reader's units; the text that came with it has the sender's.
   const pv::Json length = item->document["distanceM"], climbing = item->document["ascentM"];
   if (item->kind == "route" && length.asNumber().value_or(0) > 0)
-    opened.item.summary = pv::roadLine(*length.asNumber(), climbing.asNumber().value_or(0),
-                                       hub.host.rider && hub.host.rider->imperial());
-  opened.kept = item->kind == "route" ? static_cast<bool>(pv::loadRouteSummary(hub.host.roads, item->road))
-                                      : hub.host.hasTraining && hub.host.hasTraining(item->document);
+    opened.item.summary =
+        pv::roadLine(*length.asNumber(), climbing.asNumber().value_or(0), hub.rider.imperial());
+  opened.kept = item->kind == "route"
+                    ? static_cast<bool>(pv::loadRouteSummary(hub.roads.folder(), item->road))
+                    : hasTraining(hub.workouts, item->document);
 }
 
 void openItem(SocialHub& hub, const UiAction& action) {
@@ -190,20 +204,21 @@ void takeRoad(SocialHub& hub, const Ui& ui, const std::string& id, const SharedR
   if (opened.id == id) opened.busy = false;
   if (road.id.empty()) return shown ? showError(hub, opened.message, road.error) : void();
   hub.log("route-fetched", pv::Json::object().set("route", road.id));
-  if (hub.host.roadsChanged) hub.host.roadsChanged();
+  hub.roads.reload();
   if (!shown) return;
   opened.kept = true;
   opened.item.road = road.id;
-  if (hub.host.openRoad) hub.host.openRoad(road.id);
+  openRoad(hub, road.id);
 }
 
 void keepItem(SocialHub& hub, const UiAction&) {
   OpenedShare& opened = hub.state.opened;
   const pv::social::SharedItem& item = opened.item;
   if (!opened.loaded || opened.busy) return;
-  if (item.kind == "route" && opened.kept) return hub.host.openRoad ? hub.host.openRoad(item.road) : void();
+  if (item.kind == "route" && opened.kept) return openRoad(hub, item.road);
   if (item.kind != "route") {
-    opened.message = hub.host.keepTraining ? hub.host.keepTraining(item.document, item.by) : "";
+    opened.message = hub.workouts.ready ? hub.workouts.keepShared(item.document, item.by)
+                                        : "Your workouts could not be opened.";
     opened.kept = opened.message.empty();
     if (opened.kept)
       hub.log(item.kind == "program" ? "program-kept" : "workout-kept",
@@ -212,8 +227,8 @@ void keepItem(SocialHub& hub, const UiAction&) {
   }
   if (!mayAsk(hub, opened.message)) return;
   opened.busy = true;
-  const RoadShelf shelf = shelfOf(hub.host.roads, hub.host.rider);
-  const RoomDesk::Offer offer = {opened.id, item.by, "", item.title};
+  const RoadShelf shelf = shelfOf(hub.roads, hub.rider);
+  const RoadOffer offer = {opened.id, item.by, "", item.title};
   hub.postFile([&hub, shelf, offer, session = hub.session()](SocialClient& client) -> SocialContinuation {
     return [&hub, id = offer.creation, road = fetchRoad(client, session, shelf, offer)](Ui& ui) {
       takeRoad(hub, ui, id, road);

@@ -1,7 +1,11 @@
 // What the social screens ask for that belongs to no area.
+#include "platform/web_page.h"
 #include "social/open_group.h"
 #include "social/social_area.h"
 #include "ui/clicks.h"
+#include "ui/ui_numbers.h"
+#include "worlds/world_page.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 namespace {
@@ -29,23 +33,23 @@ void reload(SocialHub& hub, const Ui& ui) {
 }
 
 void openWorld(SocialHub& hub, const UiAction& action) {
-  if (hub.host.openWorld) hub.host.openWorld(action.text);
+  openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(action.text));
 }
 void rideWorld(SocialHub& hub, const UiAction& action) {
-  if (hub.host.rideWorld) hub.host.rideWorld(action.text);
+  hub.tapped("Group ride");
+  hub.ui.post({.kind = Action::Ride, .id = action.text, .text = "group"});
 }
 void openStudio(SocialHub& hub, const UiAction&) {
-  if (hub.host.openUrl) hub.host.openUrl(hub.state.studioUrl);
+  platform::openWebPage(hub.state.studioUrl);
   hub.tapped("Open in Studio");
 }
 
 }  // namespace
 
-std::vector<Click> SocialHub::clicks(Ui& ui) {
+std::vector<Click> SocialHub::clicks() {
   std::vector<Click> all;
   const auto add = [&](Action kind, std::string_view word, auto act) {
-    all.push_back({kind, word, [this, &ui, act](const UiAction& action) {
-                     ui_ = &ui;
+    all.push_back({kind, word, [this, act](const UiAction& action) {
                      request_ = action.request;
                      act(*this, action);
                    }});
@@ -53,7 +57,7 @@ std::vector<Click> SocialHub::clicks(Ui& ui) {
   for (const SocialArea& area : allSocialAreas())
     for (const SocialClick& click : area.clicks) add(click.kind, click.word, click.act);
   add(Action::TabShown, "", showTab);
-  add(Action::SocialBack, "", [&ui](SocialHub& hub, const UiAction&) { reload(hub, ui); });
+  add(Action::SocialBack, "", [](SocialHub& hub, const UiAction&) { reload(hub, hub.ui); });
   add(Action::OpenWorldById, "", openWorld);
   add(Action::RideWorldById, "", rideWorld);
   add(Action::WebStudio, "", openStudio);

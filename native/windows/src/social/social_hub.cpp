@@ -5,8 +5,10 @@
 #include "platform/clock.h"
 #include "pv/base/file.h"
 #include "rider/rider.h"
+#include "social/listed_worlds.h"
 #include "social/social_area.h"
 #include "social/social_ui.h"
+#include "toolbox/client_log.h"
 #include "toolbox/due.h"
 #include "toolbox/rider_file.h"
 #include "ui/navigation.h"
@@ -21,6 +23,7 @@ const std::vector<SocialArea>& allSocialAreas() {
   static const std::vector<SocialArea> all = {
 #define AREA(name) name(),
 #include "social/areas.inc"
+#include "ui/ui_numbers.h"
 #undef AREA
   };
   return all;
@@ -72,11 +75,19 @@ void SocialHub::start(const Setup& setup) {
     line->worker.onFailure(
         [this](const std::string& text) { log("job-failed", pv::Json::object().set("text", text)); });
   state.studioUrl = setup.studioUrl;
+  showWebPages(setup.webBase);
   foundersHidden_ = readFoundersHidden(setup.dataFolder);
   withdrawals.read(setup.dataFolder);
   listsDue_.began();
   refreshLists();
   refresh({SocialList::Creations});  // the start page lists the rider's worlds
+}
+
+void SocialHub::showWebPages(const std::string& webBase) {
+  if (webBase.empty()) return;
+  const std::string base = webBase.substr(0, webBase.find_last_not_of('/') + 1);
+  state.guidelinesUrl = base + "/community-guidelines";
+  state.supportUrl = base + "/support";
 }
 
 void SocialHub::refreshLists() {
@@ -91,10 +102,6 @@ void SocialHub::refreshAfterAWhile() {
   refreshLists();
 }
 
-bool SocialHub::mayAskAgain() const {
-  return reachable() && host.mayAskAgain && host.mayAskAgain();
-}
-
 void SocialHub::refresh(std::initializer_list<SocialList> lists) {
   if (!started_) return;
   for (const SocialList list : lists)
@@ -105,7 +112,7 @@ void SocialHub::refresh(std::initializer_list<SocialList> lists) {
 // --- requests ---
 
 std::string SocialHub::session() const {
-  return host.rider ? host.rider->sessionToken() : "";
+  return rider.sessionToken();
 }
 
 void SocialHub::post(SocialJob job) {
@@ -129,7 +136,7 @@ void SocialHub::post(Line& line, SocialJob job, Place place) {
     return job(*line.client);
   };
   auto then = [this](const std::optional<SocialContinuation>& next) {
-    if (next && *next) (*next)(*ui_);
+    if (next && *next) (*next)(ui);
   };
   if (place == Place::behind)
     line.worker.postBehind(std::move(ask), std::move(then));
@@ -169,7 +176,7 @@ void SocialHub::fetch(SocialFetch& list, const std::string& path,
 
 void SocialHub::send(const std::string& label, const std::string& method, const std::string& path,
                      const pv::Json& body, SocialResultHandler handler) {
-  if (state.busy) return ui_->refuse(request_, "Something else is being sent. Try again in a moment.");
+  if (state.busy) return ui.refuse(request_, "Something else is being sent. Try again in a moment.");
   state.message.clear();
   tapped(label);
   if (!reachable()) {
@@ -179,7 +186,7 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
   state.busy = true;
   post([this, method, path, body, request = request_, token = session(), left = stop_.get_token(),
         handler = std::move(handler)](SocialClient& client) {
-    return [this, handler, request, left, result = client.requestJson(method, path, body, token)](Ui& ui) {
+    return [this, handler, request, left, result = client.requestJson(method, path, body, token)](Ui&) {
       state.busy = false;
       if (left.stop_requested()) return ui.refuse(request, "");  // nobody wants to know any more
       if (!result.ok()) {
@@ -196,17 +203,17 @@ void SocialHub::send(const std::string& label, const std::string& method, const 
 }
 
 void SocialHub::answer(RequestNumber request, Outcome::State how) const {
-  const bool closes = how == Outcome::Done && closesDialog(*ui_, request);
-  ui_->answer(request, {how, isSocialSheet(ui_->topSheet()) && !closes ? "" : state.message});
+  const bool closes = how == Outcome::Done && closesDialog(ui, request);
+  ui.answer(request, {how, isSocialSheet(ui.topSheet()) && !closes ? "" : state.message});
 }
 
 void SocialHub::log(const char* name, const pv::Json& fields) const {
-  if (host.logEvent) host.logEvent(name, fields);
+  log_.event(name, fields);
 }
 
 // --- once a frame ---
 
-void SocialHub::forgetRider(const Ui& ui) {
+void SocialHub::forgetRider() {
   stop_.request_stop();
   stop_ = std::stop_source();
   state.myId.clear();
@@ -217,23 +224,17 @@ void SocialHub::forgetRider(const Ui& ui) {
   if (ui.page == Page::Group) refresh({SocialList::Group});
 }
 
-void SocialHub::pump(Ui& ui) {
-  if (started_) state.signedIn = host.rider && host.rider->signedIn();
-  ui_ = &ui;
+void SocialHub::pump(bool mayAskAgain) {
+  mayAskAgain_ = mayAskAgain;
+  if (started_) state.signedIn = rider.signedIn();
   request_ = 0;  // what answers lead to was asked for by nobody
   const bool dialog = isSocialSheet(ui.topSheet());
   // What came of an earlier request is no news to a dialog that has just opened.
   if (std::exchange(sheetsSeen_, ui.sheets.size()) < ui.sheets.size() && dialog) state.message.clear();
   // For a dialog that has just opened: while it is there its list stays as it is.
-  if ((std::exchange(dialogShown_, dialog) != dialog || state.worldChoices.empty()) && host.worldChoices)
-    state.worldChoices = host.worldChoices();
-  if (state.guidelinesUrl.empty() && !host.webBase.empty()) {
-    const std::string base = host.webBase.substr(0, host.webBase.find_last_not_of('/') + 1);
-    state.guidelinesUrl = base + "/community-guidelines";
-    state.supportUrl = base + "/support";
-  }
-  if (!state.sampleData && host.guidelinesAcknowledged)
-    state.guidelinesAcknowledged = host.guidelinesAcknowledged();
+  if (std::exchange(dialogShown_, dialog) != dialog || state.worldChoices.empty())
+    state.worldChoices = pvw::worldChoices(*this);
+  if (!state.sampleData) state.guidelinesAcknowledged = rider.settings().communityGuidelines;
   if (started_) {
     questions_.worker.deliver();
     files_.worker.deliver();

@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "social/social_host.h"
 #include "social/social_state.h"
 #include "social/withdrawals.h"
 #include "toolbox/due.h"
@@ -15,8 +14,16 @@
 
 namespace pvw {
 
+class ClientLog;
+class KnownRoads;
+class RaceCast;
+class RideChoice;
+class Rider;
 class Ui;
+class Workouts;
+class YourRoads;
 struct Click;
+struct Worlds;
 
 // Applies what a job brought, on the main thread. May be empty.
 using SocialContinuation = std::function<void(Ui& ui)>;
@@ -36,21 +43,44 @@ class SocialHub {
  public:
   struct Setup {
     std::string socialBase, studioUrl;
-    std::string dataFolder;  // "": nothing is kept, as in captures
-    bool offline = false;    // no request is ever made
+    std::string webBase = {};  // the account service's address, with the pages about rules and help
+    std::string dataFolder;    // "": nothing is kept, as in captures
+    bool offline = false;      // no request is ever made
   };
+  SocialHub(Rider& whose, Ui& shown, Worlds& listed, KnownRoads& known, YourRoads& own, Workouts& training,
+            RideChoice& next, RaceCast& simulated, ClientLog& log)
+      : rider(whose),
+        worlds(listed),
+        knownRoads(known),
+        roads(own),
+        workouts(training),
+        choice(next),
+        cast(simulated),
+        ui(shown),
+        log_(log) {}
   ~SocialHub() { askToStop(); }
-  SocialHost host;
+
+  // --- what the areas work with ---
+  Rider& rider;
+  Worlds& worlds;
+  KnownRoads& knownRoads;
+  YourRoads& roads;
+  Workouts& workouts;
+  RideChoice& choice;
+  RaceCast& cast;
+  Ui& ui;
+
   SocialState state;
   Withdrawals withdrawals;
 
-  void start(const Setup& setup);  // a second call does nothing
-  void pump(Ui& ui);               // once a frame
-  void forgetRider(const Ui& ui);  // somebody else has signed in, or nobody is any more
-  std::vector<Click> clicks(Ui& ui);
+  void start(const Setup& setup);                 // a second call does nothing
+  void showWebPages(const std::string& webBase);  // those about rules and help
+  void pump(bool mayAskAgain = false);  // once a frame: the network is there, and no ride is disturbed
+  void forgetRider();                   // somebody else has signed in, or nobody is any more
+  std::vector<Click> clicks();
 
   bool reachable() const { return started_ && !setup_.offline; }
-  bool mayAskAgain() const;  // for what isn't urgent
+  bool mayAskAgain() const { return reachable() && mayAskAgain_; }  // for what isn't urgent
   void refresh(std::initializer_list<SocialList> lists);
   void refreshLists();  // groups, events, races and tours: who joins or leaves a group changes all of them
 
@@ -101,10 +131,10 @@ class SocialHub {
   void post(Line& line, SocialJob job, Place place);
   void refreshAfterAWhile();
 
+  ClientLog& log_;
   Setup setup_;
-  bool started_ = false, foundersHidden_ = false, dialogShown_ = false;
+  bool started_ = false, mayAskAgain_ = false, foundersHidden_ = false, dialogShown_ = false;
   std::size_t sheetsSeen_ = 0;  // how many lay on each other
-  Ui* ui_ = nullptr;            // from the first frame on
   RequestNumber request_ = 0;
   Due listsDue_{listsPause};
   std::stop_source stop_;  // of all that was asked for the rider who is there

@@ -6,6 +6,7 @@
 #include "social/social_state.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

@@ -8,13 +8,13 @@ namespace pvw {
 
 // What the social screens remember: impl.state<SocialUi>(). Each dialog keeps its own texts in its file.
 struct SocialUi {
-  Page framedPage = Page::Loading;  // the social page that was drawn last
+  Page framedPage = {};  // the social page that was drawn last
   bool guidelinesShown = false;
 
   std::optional<std::string> raceFor;  // ScheduleRace begins anew, for this group; "" for everyone
 
   struct {
-    Sheet dialog = Sheet::None, next = Sheet::None;
+    Sheet dialog = {}, next = {};
     RequestNumber request = 0;
   } asked;
 
@@ -24,7 +24,7 @@ struct SocialUi {
 };
 
 // For a dialog that closes once this is done, and makes room for the next one. What was done then becomes a notice.
-RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next = Sheet::None);
+RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next = {});
 bool closesDialog(const Ui& ui, RequestNumber request);
 
 // On the way to them from several pages.

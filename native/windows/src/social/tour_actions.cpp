@@ -2,9 +2,15 @@
 #include <algorithm>
 #include <array>
 
+#include "ride/race_cast.h"
+#include "social/listed_worlds.h"
 #include "social/races.h"
+#include "social/stage_join.h"
 #include "social/tours.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
+#include "worlds/world_page.h"
+#include "worlds/worlds.h"
 
 namespace pvw {
 namespace {
@@ -48,13 +54,24 @@ void chooseView(SocialHub& hub, const UiAction& action) {
 // Always the first one that the rider hasn't ridden.
 void ride(SocialHub& hub, const UiAction&) {
   const SocialTours& state = hub.state.tours;
+  const pv::social::SocialTour& tour = state.open.tour;
   const std::size_t stage = state.open.results.size();
-  if (!state.resultsKnown || stage >= state.open.tour.stages.size() || !hub.host.rideTourStage) return;
+  if (!state.resultsKnown || stage >= tour.stages.size()) return;
   std::vector<pv::tours::StageResult> earlier;
   for (const pv::social::TourResult& result : state.open.results)
     if (result.field) earlier.push_back(*result.field);
   hub.tapped("Tour ride stage " + std::to_string(stage + 1));
-  hub.host.rideTourStage(state.open.tour, static_cast<int>(stage), state.category, earlier);
+  const std::string world = tour.stages[stage].world;
+  if (!listedWorld(hub, world)) return hub.ui.tell("This stage's road is not on this PC's list yet.");
+  const int number = static_cast<int>(stage);
+  TourStageJoin join = stageJoin(tour, number, state.category, earlier, hub.knownRoads, hub.cast.all());
+  const std::string title = join.tourTitle + " · Stage " + std::to_string(number + 1);
+  hub.choice.join({.world = world,
+                   .room = {.world = world, .instance = {}, .title = title, .code = {}},
+                   .race = std::move(join)});
+  hub.log("tour-open",
+          pv::Json::object().set("tour", tour.id).set("stage", number).set("category", state.category));
+  openWorldPage(hub.worlds, hub.ui, hub.worlds.list.indexOf(world));
 }
 
 void startAgain(SocialHub& hub, const UiAction&) {

@@ -4,6 +4,10 @@
 #include <algorithm>
 
 #include "pv/races/groups.h"
+#include "ride/race_cast.h"
+#include "roads/known_roads.h"
+#include "roads/road_summary.h"
+#include "social/listed_worlds.h"
 #include "social/ridden_results.h"
 #include "social/social_area.h"
 
@@ -64,11 +68,13 @@ void fetchTours(SocialHub& hub) {
 void readProfile(SocialHub& hub) {
   SocialTours& state = hub.state.tours;
   const auto index = static_cast<std::size_t>(state.shownStage);
-  if (state.shownStage < 0 || index >= state.open.tour.stages.size() || !hub.host.tourSummary) return;
+  if (state.shownStage < 0 || index >= state.open.tour.stages.size()) return;
   const TourStage& stage = state.open.tour.stages[index];
   StageProfileView& shown = state.profile;
   if (shown.world == stage.world && shown.timeTrial == stage.timeTrial) return;
-  const std::optional<pv::tours::Summary> road = hub.host.tourSummary(stage.world);
+  const RouteProfile* known =
+      listedWorld(hub, stage.world) ? hub.knownRoads.road(stage.world, Urgency::next).profile : nullptr;
+  const std::optional<pv::tours::Summary> road = known ? summaryOf(*known) : std::nullopt;
   if (!road || !(road->totalDistance > 0)) return;
   shown = {
       .world = stage.world,
@@ -99,15 +105,24 @@ void step(SocialHub& hub) {
   sendKeptResults(hub);
 }
 
+// Its road's length and climbing. False: they aren't known yet.
+bool measure(const SocialHub& hub, TourStage& stage) {
+  if (!listedWorld(hub, stage.world)) return false;
+  const KnownRoads::Figures road = hub.knownRoads.figures(stage.world);
+  stage.distanceM = road.lengthM;
+  stage.gainM = road.ascentM;
+  return road.lengthM > 0;
+}
+
 }  // namespace
 
 void completeStages(const SocialHub& hub, std::vector<TourStage>& stages) {
   for (TourStage& stage : stages) {
-    if (!stage.sizeKnown && hub.host.measureStage) stage.sizeKnown = hub.host.measureStage(stage);
+    if (!stage.sizeKnown) stage.sizeKnown = measure(hub, stage);
     if (!stage.title.empty()) continue;
     for (const TourRoad& road : hub.state.tours.roads)
       if (road.world == stage.world) stage.title = road.title;
-    if (stage.title.empty() && hub.host.worldName) stage.title = hub.host.worldName(stage.world);
+    if (stage.title.empty()) stage.title = hub.knownRoads.titleOf(stage.world, "");
   }
 }
 
@@ -122,9 +137,7 @@ void applyTour(SocialHub& hub, const pv::Json& answer) {
     if (!result.field) continue;
     stages.push_back(*result.field);
     for (const pv::tours::StageRider& rider : result.field->riders)
-      if (!state.riderNames.contains(rider.id))
-        state.riderNames[rider.id] =
-            hub.host.simulatedRiderName ? hub.host.simulatedRiderName(rider.id) : rider.id;
+      if (!state.riderNames.contains(rider.id)) state.riderNames[rider.id] = hub.cast.nameOf(rider.id);
   }
   state.standings = computeStandings(stages);
 }

@@ -40,7 +40,7 @@ void Withdrawals::add(const std::string& shareId, const std::string& owner) {
 }
 
 void Withdrawals::step(SocialHub& hub) {
-  const std::string rider = hub.host.rider ? hub.host.rider->id() : "";
+  const std::string rider = hub.rider.id();
   if (std::exchange(signedIn_, hub.state.signedIn) != hub.state.signedIn && hub.state.signedIn) {
     due_.want();
     if (!rider.empty() && std::exchange(lastRider_, rider) != rider) write();

@@ -9,6 +9,7 @@
 #include "toolbox/client_log.h"
 #include "ui/clicks.h"
 #include "ui/registry.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

@@ -12,6 +12,7 @@
 #include "studio/land_editor.h"
 #include "toolbox/client_log.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 #include "worlds/storage.h"
 #include "worlds/world_files.h"
 #include "worlds/worlds.h"
@@ -197,7 +198,7 @@ void KeptLands::removeWorld(const std::string& world, std::function<void()> then
 void KeptLands::forgetWorld(const std::string& world) {
   storage_.forget(knownRoads_.remove(world));
   saveRideProgress(worlds_, world, 0, 0);
-  if (ui_.page == Page::Route && ui_.selectedWorld == world) ui_.goHome();
+  if (ui_.page == Page::Route && ui_.about(Page::Route) == world) ui_.goHome();
   hub_.refresh({SocialList::Creations});
   ui_.tell("The world was deleted.");
 }

@@ -1,4 +1,5 @@
 #include "studio/studio_ui.h"
+#include "ui/ui_numbers.h"
 
 #include <algorithm>
 

@@ -6,6 +6,7 @@
 #include "studio/tile_studio_session.h"
 #include "toolbox/client_log.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

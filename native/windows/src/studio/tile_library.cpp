@@ -10,6 +10,7 @@
 #include "studio/tile_studio_session.h"
 #include "toolbox/client_log.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 
@@ -109,7 +110,7 @@ void TileStudioSession::openTile(const std::string& id) {
   state.opening = true;
   if (!loaded) state.openError = "This tile's files are missing on this PC.";
   if (loaded && startView()) editor.open(std::move(*loaded));
-  ui_.openLand();
+  ui_.open(Page::Land);
 }
 
 void TileStudioSession::putOpenTile() {

@@ -8,6 +8,7 @@
 #include "pv/tiles/tile_terrain.h"
 #include "toolbox/client_log.h"
 #include "ui/clicks.h"
+#include "ui/ui_numbers.h"
 #include "worlds/store/store.h"
 #include "worlds/worlds.h"
 

@@ -11,6 +11,7 @@
 #include "toolbox/rider_file.h"
 #include "ui/clicks.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

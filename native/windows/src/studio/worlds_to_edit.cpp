@@ -6,6 +6,7 @@
 #include "social/social_hub.h"
 #include "toolbox/options.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_folders.h"
 #include "worlds/worlds.h"
 

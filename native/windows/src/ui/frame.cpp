@@ -4,6 +4,7 @@
 #include "platform/clock.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

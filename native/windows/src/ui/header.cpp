@@ -6,6 +6,7 @@
 #include "pv/base/version.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

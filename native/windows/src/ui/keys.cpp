@@ -7,6 +7,7 @@
 #include "ui/header.h"
 #include "ui/navigation.h"
 #include "ui/text_edit.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

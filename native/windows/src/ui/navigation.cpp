@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -41,6 +42,23 @@ constexpr Start startOf(Way way) {
   return {};
 }
 
+// To a page with something that it is about.
+constexpr Way wayTo(Page page) {
+  switch (page) {
+    case Page::Road:
+      return Way::Road;
+    case Page::Journey:
+      return Way::Journey;
+    case Page::Group:
+      return Way::Tab;
+    case Page::Land:
+    case Page::Editor:
+      return Way::View;
+    default:
+      return Way::Open;
+  }
+}
+
 void apply(bool& value, Set set) {
   if (set != Set::Keep) value = set == Set::On;
 }
@@ -58,6 +76,8 @@ void pauseFor(Ui& ui, Sheet number) {
 void go(Ui& ui, Page page, Way way) {
   Ui::Impl& impl = *ui.impl;
   if (page == Page::HomeAgain) page = Page::Home;
+  ui.at(ui.page).focus = impl.focusId;
+  if (page != ui.page) ui.at(page).from = ui.page;
   ui.page = page;
   ui.sheets.clear();
   if (page != Page::Ride) ui.hudHidden = false;
@@ -68,13 +88,13 @@ void go(Ui& ui, Page page, Way way) {
   apply(impl.keyboardNav, start.keyboardNav);
   apply(impl.focusVisible, start.focusVisible);
   if (start.card != Card::Keep)
-    impl.homeSelection = start.card == Card::Selected && page == Page::Home ? ui.selectedWorld : "";
+    ui.at(Page::Home).id = start.card == Card::Selected && page == Page::Home ? ui.about(Page::Route) : "";
   if (start.scroll == Scroll::Jump || start.scroll == Scroll::JumpToTop ||
       start.scroll == Scroll::JumpToSaved)
     impl.scrollJump = true;
   if (start.scroll == Scroll::JumpToTop) impl.scroll = 0;
   if (start.scroll == Scroll::JumpToTop || start.scroll == Scroll::EaseToTop) impl.scrollTarget = 0;
-  if (start.scroll == Scroll::JumpToSaved) impl.scroll = impl.scrollTarget = impl.journeyScroll;
+  if (start.scroll == Scroll::JumpToSaved) impl.scroll = impl.scrollTarget = ui.at(page).scroll;
 }
 
 bool canShareToGroups(const Ui& ui, const UiFrame& frame) {
@@ -111,26 +131,16 @@ void Ui::goHome(Page number) {
   go(*this, number, Way::Open);
   impl->trainScroll = {.jump = true};
 }
-void Ui::openRoad(std::string_view id) {
-  impl->roadReturnPage = page == Page::YourRoads ? Page::YourRoads : Page::Home;
-  impl->roadReturnFocus = impl->focusId;
-  impl->roadId = id;
-  go(*this, Page::Road, Way::Road);
-  post({.kind = Action::RoadOpened, .id = impl->roadId});
+const std::string& Ui::about(Page number) const {
+  static const std::string nothing;
+  const auto place = places_.find(number);
+  return place == places_.end() ? nothing : place->second.id;
 }
-void Ui::openJourney(std::string_view id) {
-  journey = id;
-  go(*this, Page::Journey, Way::Journey);
-}
-void Ui::openSocialAt(std::string_view item) {
-  impl->groupId = item;
-  go(*this, Page::Group, Way::Tab);
-}
-void Ui::openLand() {
-  go(*this, Page::Land, Way::View);
-}
-void Ui::openEditor() {
-  go(*this, Page::Editor, Way::View);
+
+void Ui::open(Page number, std::string_view id) {
+  at(number).id = id;
+  go(*this, number, wayTo(number));
+  if (number == Page::Road) post({.kind = Action::RoadOpened, .id = std::string(id)});
 }
 
 void Ui::leavePage() {
@@ -140,22 +150,15 @@ void Ui::leavePage() {
     case Page::Ride:
       return;
     case Page::Route:
-      if (!returnJourney.empty()) {
-        journey = std::exchange(returnJourney, "");
-        go(*this, Page::Journey, Way::JourneyBack);
-      } else {
-        go(*this, Page::Home, selectedWorld.empty() ? Way::HomeTop : Way::HomeCard);
-      }
-      return;
+      if (at(Page::Route).from == Page::Journey) return go(*this, Page::Journey, Way::JourneyBack);
+      return go(*this, Page::Home, about(Page::Route).empty() ? Way::HomeTop : Way::HomeCard);
     case Page::Loading:
       return post(Action::Back);
     case Page::Road:
-      if (impl->roadReturnPage == Page::YourRoads) {
-        go(*this, Page::YourRoads, Way::Road);
-        impl->focusId = impl->roadReturnFocus;
-        return;
-      }
-      return go(*this, Page::Home, Way::HomeTop);
+      if (at(Page::Road).from != Page::YourRoads) return go(*this, Page::Home, Way::HomeTop);
+      go(*this, Page::YourRoads, Way::Road);
+      impl->focusId = at(Page::YourRoads).focus;
+      return;
     case Page::Group:
     case Page::Events:
       go(*this, Page::Groups, Way::Tab);

@@ -5,6 +5,7 @@
 
 #include "ui/kit/page_scroll.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -30,11 +31,11 @@ float topOn(const Ui& ui, const Ui::Impl& impl, float height) {
   return (ui.sheets.empty() ? pageHeaderHeight + 8 : 14) * impl.scale;
 }
 
-struct Place {
+struct NoticePlace {
   float middle, widest;
 };
 // The pause menu fills the window from top to bottom, but not its sides.
-Place placeOn(const Ui& ui, const Ui::Impl& impl) {
+NoticePlace placeOn(const Ui& ui, const Ui::Impl& impl) {
   constexpr float menuWidth = 560, gap = 14;
   const float s = impl.scale;
   if (ui.topSheet() != Sheet::Pause) return {impl.width / 2, std::min(1000 * s, 0.8f * impl.width)};
@@ -63,7 +64,7 @@ void Notices::draw(Ui& ui, Ui::Impl& impl, double dt) {
       fits(ui) ? row_.begin() : std::ranges::find(row_, Ui::Told::OverSheetsToo, &Notice::where);
   if (shown == row_.end()) return;
   const float s = impl.scale;
-  const Place place = placeOn(ui, impl);
+  const NoticePlace place = placeOn(ui, impl);
   const TextEntry& text =
       impl.text(shown->text, {.size = 17 * s, .weight = 600, .maxWidth = place.widest, .wrap = true});
   const float height = text.height + 22 * s, width = text.width + 2 * inset * s;

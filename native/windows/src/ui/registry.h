@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 
 // Which function draws which page or sheet.
 //
@@ -35,7 +36,7 @@ enum class Otherwise {
 };
 
 struct PageRecord {
-  Page number = Page::Home;
+  Page number = {};
   DrawScreen draw = nullptr;
   ScreenCondition shownWhen = nullptr;  // null: always
   Otherwise otherwise = Otherwise::DrawNothing;
@@ -43,7 +44,7 @@ struct PageRecord {
 };
 
 struct SheetRecord {
-  Sheet number = Sheet::None;
+  Sheet number = {};
   DrawScreen draw = nullptr;
   ScreenCondition shownWhen = nullptr;
   Otherwise otherwise = Otherwise::DrawNothing;

@@ -7,6 +7,7 @@
 #include "platform/clipboard.h"
 #include "platform/secret.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 void wipe(std::vector<UiAction>& actions) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -12,13 +13,18 @@
 
 namespace pvw {
 
+// Listed in ui_numbers.h, for the sources that name one: a new one builds only these.
+enum class Page : std::int32_t;
+enum class Sheet : std::int32_t;
+enum class Action : std::int32_t;
+
 struct UiFrame;
 struct Registry;
 const Registry& allScreens();
 
 // What a screen asks the application to do. May hold a password: never print or log one whole.
 struct UiAction {
-  Action kind = Action::None;
+  Action kind = {};
   std::string id = {};    // of what was clicked: the list may have changed since it was drawn
   std::string text = {};  // for many kinds a command word: "open", "save"
   std::string text2 = {};
@@ -32,6 +38,15 @@ void wipe(std::vector<UiAction>& actions);  // overwrites the texts, then emptie
 class Ui;
 // Leads the rider back to what he was asked to sign in for, or does it.
 using AfterSignIn = std::function<void(Ui& ui)>;
+
+// Where the rider is on a page, or was when he left it.
+struct Place {
+  std::string id =
+      {};  // what it is about: a world, a journey, a group, a road; of the start page the chosen card
+  float scroll = 0;
+  std::int32_t focus = 0;
+  Page from = {};  // the page on which it was opened
+};
 
 // The interface: pages and the sheets above them, drawn anew every frame. It never changes the application's
 // state, but queues actions. Main thread only.
@@ -88,15 +103,11 @@ class Ui {
 
   bool hasPage(Page number) const;  // somebody has registered it; else leave out what leads there
   bool hasSheet(Sheet number) const;
-  Sheet topSheet() const { return sheets.empty() ? Sheet::None : sheets.back(); }
+  Sheet topSheet() const { return sheets.empty() ? Sheet() : sheets.back(); }
 
   void showPage(Page number);
-  void goHome(Page number = Page::Home);  // the same, and the training lists start at their top
-  void openRoad(std::string_view id);     // one of the rider's own
-  void openJourney(std::string_view id);
-  void openSocialAt(std::string_view item);  // a group by its id
-  void openLand();
-  void openEditor();
+  void goHome(Page number = {});                     // the same, and the training lists start at their top
+  void open(Page number, std::string_view id = {});  // with what it is about
 
   // On the ride page the first sheet pauses the ride and lies over the pause menu.
   void openSheet(Sheet number);
@@ -142,14 +153,17 @@ class Ui {
   std::string fontName;
   double drawMs = 0;  // of the last frame
 
-  Page page = Page::Home;
+  Page page = {};             // Home
   std::vector<Sheet> sheets;  // the last one is on top
   std::vector<UiAction> actions;
-  std::string selectedWorld;  // whose page is open, or was; "" for none
-  std::string journey;        // on the journey page
-  std::string returnJourney;  // to go back to from the route page; "" for none
+
+  Place& at(Page number) { return places_[number]; }
+  const std::string& about(Page number) const;
 
   const std::unique_ptr<Impl> impl;
+
+ private:
+  std::map<Page, Place> places_;
 };
 
 }  // namespace pvw

@@ -200,19 +200,11 @@ struct Ui::Impl {
   double hintTime = 1e9;    // seconds since the ride's figures were hidden or shown
   bool simPowerMode = true;
   bool climbBackReady = false;  // the loading page shows "Back"
-  double simWattsSent = -1;
-  double startDistance = -1;   // on the route page, metres: -1 none, 0 the beginning
-  std::string startWorld;      // whose start point startDistance is
-  std::string homeSelection;   // the world whose card is to have the focus
-  bool trainTabShown = false;  // rides and workouts are loaded
-  float journeyScroll = 0;     // where the journey page was left
-  ScrollState trainScroll;     // of the training pages' lists
+  double startDistance = -1;    // on the route page, metres: -1 none, 0 the beginning
+  std::string startWorld;       // whose start point startDistance is
+  bool trainTabShown = false;   // rides and workouts are loaded
+  ScrollState trainScroll;      // of the training pages' lists
   WaitsForSignIn afterSignIn;
-  std::string groupId;               // of the group's page, or its slug
-  std::string roadId;                // of the road page, and of the sheets about a road
-  std::int32_t roadReturnFocus = 0;  // in the list that it was opened from
-  Page roadReturnPage = Page::Home;
-  std::string roadName;  // typed into "Rename this road"
   ProfileCache profileCache;
   RouteShapeCache mapCache;
 

@@ -6,6 +6,7 @@
 #include "pv/rides/fit.h"
 #include "pv/training/aero_fit.h"
 #include "ui/clicks.h"
+#include "ui/ui_numbers.h"
 #include "workouts/pace_plan_state.h"
 
 // What the rider does to a plan, by the action's command word.

@@ -12,6 +12,7 @@
 #include "rider/rider.h"
 #include "ui/clicks.h"
 #include "ui/registry.h"
+#include "ui/ui_numbers.h"
 #include "workouts/workouts.h"
 
 namespace pvw {

@@ -7,6 +7,7 @@
 #include "pv/rides/store.h"
 #include "rider/rider.h"
 #include "ui/clicks.h"
+#include "ui/ui_numbers.h"
 
 // The rider's workouts: kept one a file in the folder "workouts", beside the plans in "programs".
 namespace pvw {

@@ -9,8 +9,8 @@ namespace pvw {
 void openWorldPage(const Worlds& worlds, Ui& ui, std::int32_t index) {
   if (index < 0 || static_cast<std::size_t>(index) >= worlds.list.worlds.size()) return;
   const pv::WorldEntry& world = worlds.list.worlds[static_cast<std::size_t>(index)];
-  ui.selectedWorld = world.id;
-  if (ui.page != Page::Route) ui.showPage(Page::Route);
+  if (ui.page == Page::Ride || ui.page == Page::Loading) return;  // an answer that came late
+  ui.page == Page::Route ? void(ui.at(Page::Route).id = world.id) : ui.open(Page::Route, world.id);
 }
 
 }  // namespace pvw

@@ -9,6 +9,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -7,6 +7,7 @@
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/navigation.h"
+#include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
 
 // The rider's workouts and plans, and those that come with the program.

@@ -6,6 +6,7 @@
 #include "history/history.h"
 #include "ui/registry.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/train_ui.h"
 
 namespace pvw {

@@ -6,6 +6,7 @@
 #include "pv/base/text.h"
 #include "ui/kit/forms.h"
 #include "ui/ui.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -20,6 +20,7 @@
 #include "ui/kit/pieces.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // "Your account": the profile that every device shares, and what the rider has ridden.
 namespace pvw {

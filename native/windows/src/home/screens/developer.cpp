@@ -8,6 +8,7 @@
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // Switches for trying and measuring, in test builds only.
 namespace pvw {

@@ -9,6 +9,7 @@
 #include "ui/header.h"
 #include "ui/kit/figures.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "worlds/route_profile.h"
 
 namespace pvw {

@@ -9,6 +9,7 @@
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -5,6 +5,7 @@
 #include "roads/roads_view.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

@@ -5,6 +5,7 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "worlds/collections_view.h"
 
 namespace pvw {
@@ -62,13 +63,12 @@ bool seriesCard(const PageColumn& column, const CollectionView& collection, cons
 }  // namespace
 
 Piece drawSeries(PageColumn& column) {
-  column.ui.returnJourney.clear();
   if (!column.frame.collections || column.frame.collections->list.empty()) return Piece::drawn;
   const std::vector<CollectionView>& list = column.frame.collections->list;
   column.header("Series", "Stages in order. Each one ends where the next begins.");
   for (std::size_t i = 0; i < list.size(); ++i) {
     if (!seriesCard(column, list[i], column.grid.card(column.x, column.y, i))) continue;
-    column.ui.openJourney(list[i].id);
+    column.ui.open(Page::Journey, list[i].id);
     return Piece::leftPage;
   }
   column.y += column.grid.height(list.size()) + column.units(10);

@@ -5,6 +5,7 @@
 #include "social/screens/tour_pieces.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -11,6 +11,7 @@
 #include "ui/kit/lists.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/pace_plan_state.h"
 #include "worlds/collections_view.h"
 
@@ -38,19 +39,13 @@ struct JourneyPage {
   JourneyState& state;
 
   void ride(const std::string& world, double atM) const {
-    rememberJourney();  // the road's page may come first
-    ui.selectedWorld = world;
+    ui.at(Page::Route).id = world;
     ui.post({.kind = Action::Ride, .id = world, .value = atM});
   }
   void openDetails(const StageView& stage) const {
-    rememberJourney();
-    ui.selectedWorld = stage.worldId;
+    ui.at(Page::Route).id = stage.worldId;
     ui.post({.kind = Action::OpenWorld, .id = stage.worldId});
     go(ui, Page::Route, Way::Road);
-  }
-  void rememberJourney() const {
-    ui.returnJourney = journey.id;
-    impl.journeyScroll = state.scroll.position;
   }
 };
 
@@ -312,11 +307,12 @@ void drawHeader(const JourneyPage& page, float width) {
 
 void drawJourney(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const std::vector<CollectionView>& list = frame.collections->list;
-  const auto journey = std::ranges::find(list, ui.journey, &CollectionView::id);
+  const auto journey = std::ranges::find(list, ui.about(Page::Journey), &CollectionView::id);
   if (journey == list.end()) return ui.goHome();  // it has gone from the server
   JourneyState& state = impl.state<JourneyState>();
   const JourneyPage page{ui, impl, frame, *journey, state};
   placeScroll(impl, state);
+  ui.at(Page::Journey).scroll = state.scroll.position;
 
   const float s = impl.scale, panelWidth = std::min(0.3f * impl.width, 420 * s);
   const float panelX = impl.width - margin * s - panelWidth, width = panelX - (margin + 40) * s;

@@ -5,6 +5,7 @@
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // What a link to a climb leads to while nobody is signed in, ride codes, and the end of an account.
 namespace pvw {

@@ -2,6 +2,7 @@
 #include "pv/base/text.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
+#include "ui/ui_numbers.h"
 
 // The rider tells what went wrong.
 namespace pvw {

@@ -12,6 +12,7 @@
 #include "ui/kit/tall_page.h"
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
+#include "ui/ui_numbers.h"
 #include "workouts/screens/pace_pills.h"
 
 // The page of one of the rider's own roads: what it is like, where to start, and the button to ride it.
@@ -230,7 +231,7 @@ void drawRoadPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     const float roadEnd = drawRoad(ui, impl, frame, state, *road, margin, top, panelX - 104 * s);
     state.page.height = std::max(panelEnd, roadEnd) + 24 * s - view.top();
   }
-  const char* back = impl.roadReturnPage == Page::YourRoads ? "‹  Your roads" : "‹  Ride";
+  const char* back = ui.at(Page::Road).from == Page::YourRoads ? "‹  Your roads" : "‹  Ride";
   if (impl.button(back, {margin, 34 * s, 190 * s, 46 * s}, ButtonStyle::Quiet)) return ui.leavePage();
   if (click == PanelClick::Rename) return openRenameSheet(ui, impl, *road);
   if (click == PanelClick::Share) return openShareToGroups(ui, "route", road->id, road->name);

@@ -5,17 +5,25 @@
 #include "ui/kit/sheets.h"
 #include "ui/navigation.h"
 #include "ui/registry.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
+namespace {
+
+struct NewRoadName {
+  std::string text;
+};
+
+}  // namespace
 
 const RouteEntry* shownRoad(Ui::Impl& impl, const UiFrame& frame) {
   const std::vector<RouteEntry>& roads = *frame.roads->roads;
-  const auto found = std::ranges::find(roads, impl.roadId, &RouteEntry::id);
+  const auto found = std::ranges::find(roads, impl.ui.about(Page::Road), &RouteEntry::id);
   return found == roads.end() ? nullptr : &*found;
 }
 
 void openRenameSheet(Ui& ui, Ui::Impl& impl, const RouteEntry& road) {
-  impl.roadName = road.name;
+  impl.state<NewRoadName>().text = road.name;
   ui.openSheet(Sheet::RenameRoad);
 }
 
@@ -29,15 +37,16 @@ void drawRename(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   constexpr int longestName = 80;  // characters
   if (!shownRoad(impl, frame)) return ui.popSheet();
   const float s = impl.scale;
+  std::string& name = impl.state<NewRoadName>().text;
   const Dialog dialog = dialogFrame(impl, "Rename this road", 620, 330, {.titleSize = 30});
   const UiRect box = {dialog.content.x, dialog.panel.y + 122 * s, dialog.content.w, 54 * s};
   const bool entered =
-      impl.textField("NAME", &impl.roadName, box, {.limit = 4 * longestName, .characters = longestName});
-  const bool named = !pv::trimText(impl.roadName).empty();
+      impl.textField("NAME", &name, box, {.limit = 4 * longestName, .characters = longestName});
+  const bool named = !pv::trimText(name).empty();
   const int clicked = footer(impl, dialog.panel, {{"Save", ButtonStyle::Primary, named, entered}, {"Cancel"}},
                              {.fromBottom = 84, .height = 54});
   if (clicked < 0) return;
-  if (clicked == 0) ui.post({.kind = Action::RenameRoad, .id = impl.roadId, .text = impl.roadName});
+  if (clicked == 0) ui.post({.kind = Action::RenameRoad, .id = ui.about(Page::Road), .text = name});
   ui.popSheet();
 }
 

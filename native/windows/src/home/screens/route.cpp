@@ -13,6 +13,7 @@
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/screens/pace_pills.h"
 #include "worlds/route_profile.h"
 
@@ -159,8 +160,9 @@ class RouteColumn {
 void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   RouteCaches& state = impl.state<RouteCaches>();
-  if (std::exchange(state.world, ui.selectedWorld) != ui.selectedWorld) state.page = {};
-  if (ui.selectedWorld != impl.startWorld) ui.setStartPoint(ui.selectedWorld, -1);
+  const std::string& world = ui.about(Page::Route);
+  if (std::exchange(state.world, world) != world) state.page = {};
+  if (world != impl.startWorld) ui.setStartPoint(world, -1);
   const float panelWidth = std::min(0.3f * impl.width, 420 * s), panelX = impl.width - 64 * s - panelWidth;
   {
     const ScrollView view = tallPageView(impl, state.page);
@@ -173,7 +175,7 @@ void drawRoute(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
     const float roadEnd = RouteColumn(ui, impl, frame, 64 * s, panelX - 104 * s).draw(top);
     state.page.height = std::max(panelEnd, roadEnd) + 24 * s - view.top();
   }
-  const char* back = !ui.returnJourney.empty() ? "‹  Series" : "‹  Ride";
+  const char* back = ui.at(Page::Route).from == Page::Journey ? "‹  Series" : "‹  Ride";
   if (impl.button(back, {64 * s, 34 * s, 150 * s, 46 * s}, ButtonStyle::Quiet)) ui.leavePage();
 }
 

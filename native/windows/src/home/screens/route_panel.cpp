@@ -14,6 +14,7 @@
 #include "social/social_state.h"
 #include "studio/screens/studio_screens.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/pace_plan_state.h"
 
 namespace pvw {

@@ -12,6 +12,7 @@
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // The rider's preferences in one list. Their owner keeps them; a row posts the next value.
 namespace pvw {

@@ -10,6 +10,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/pace_plan_state.h"
 
 // What the rider's name at the top of every page opens: the way to settings, sensors and the account.

@@ -3,6 +3,7 @@
 
 #include "ui/kit/sheets.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -7,6 +7,7 @@
 #include "ui/kit/forms.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // Signing in, a new account, a forgotten password.
 namespace pvw {

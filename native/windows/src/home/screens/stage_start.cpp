@@ -6,6 +6,7 @@
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "worlds/collections_view.h"
 
 namespace pvw {
@@ -21,12 +22,13 @@ StagePlace findIn(const CollectionView& collection, const std::string& world) {
   return found == collection.stages.end() ? StagePlace{} : StagePlace{&collection, &*found};
 }
 
-// A world can be a stage of several: the journey that the rider has come from is meant.
+// A world can be a stage of several: the journey that the rider has seen last is meant.
 StagePlace findStage(const Ui& ui, const UiFrame& frame, const std::string& world) {
   if (!frame.collections || world.empty()) return {};
   const std::vector<CollectionView>& list = frame.collections->list;
-  if (const auto from = std::ranges::find(list, ui.returnJourney, &CollectionView::id); from != list.end())
-    if (const StagePlace place = findIn(*from, world); place.stage) return place;
+  if (const auto last = std::ranges::find(list, ui.about(Page::Journey), &CollectionView::id);
+      last != list.end())
+    if (const StagePlace place = findIn(*last, world); place.stage) return place;
   for (const CollectionView& collection : list)
     if (const StagePlace place = findIn(collection, world); place.stage) return place;
   return {};
@@ -63,8 +65,7 @@ float drawStageStart(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const std::st
   if (stage->finishPreviousAtM <= 0 || previous.worldId.empty()) return height;
   const std::string at = pv::distanceText(stage->finishPreviousAtM, frame.imperial, 1);
   if (button(pv::formatString("Finish stage %d first · at %s", before, at.c_str()))) {
-    ui.returnJourney.clear();
-    ui.selectedWorld = previous.worldId;
+    ui.at(Page::Route).id = previous.worldId;
     ui.post({.kind = Action::Ride, .id = previous.worldId, .value = stage->finishPreviousAtM});
   }
   return height;

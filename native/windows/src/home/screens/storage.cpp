@@ -8,6 +8,7 @@
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "worlds/storage_view.h"
 
 // Which worlds are kept on this PC, and making room.

@@ -3,6 +3,7 @@
 #include "home/home_view.h"
 #include "home/screens/home_pieces.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // An update on its way, at the foot of the home page.
 namespace pvw {

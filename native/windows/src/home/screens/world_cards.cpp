@@ -7,6 +7,7 @@
 #include "pv/base/format.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -50,7 +51,7 @@ bool roadCard(Ui::Impl& impl, const pv::WorldEntry& world, bool selected, const 
   if (selected && impl.interactive) {  // the page opens where the rider left it
     impl.focusId = impl.nextId;
     impl.focusVisible = impl.keyboardNav = true;
-    impl.homeSelection.clear();
+    impl.ui.at(Page::Home).id.clear();
   }
   const Interaction state = impl.interact(card, true);
   if (!visible) return state.clicked;
@@ -74,10 +75,10 @@ bool roadGrid(Ui& ui, Ui::Impl& impl, const UiFrame& frame, const PageScroll& pa
     const std::int32_t index = indexes[place];
     const UiRect card = grid.card(x, y, place);
     const pv::WorldEntry& world = (*frame.catalog->worlds)[static_cast<std::size_t>(index)];
-    if (!roadCard(impl, world, world.id == impl.homeSelection, card, grid.pictureHeight, frame.imperial,
+    if (!roadCard(impl, world, world.id == ui.about(Page::Home), card, grid.pictureHeight, frame.imperial,
                   page.shows(card)))
       continue;
-    ui.selectedWorld = world.id;
+    ui.at(Page::Route).id = world.id;
     ui.post({.kind = Action::OpenWorld, .id = world.id});
     go(ui, Page::Route, Way::Road);
     return false;

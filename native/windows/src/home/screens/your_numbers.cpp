@@ -7,6 +7,7 @@
 #include "ui/kit/pieces.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/pace_plan_state.h"
 
 // Body, bicycle and drag: what every ride, every pace plan and the coach use.

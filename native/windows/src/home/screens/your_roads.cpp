@@ -4,6 +4,7 @@
 #include "pv/base/format.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -76,10 +77,10 @@ bool drawList(Ui& ui, Ui::Impl& impl, const UiFrame& frame) {
   }
   if (click == RowClick::None) return false;
   if (click == RowClick::Open) {
-    ui.openRoad(roads[at].id);
+    ui.open(Page::Road, roads[at].id);
     return true;
   }
-  impl.roadId = roads[at].id;
+  ui.at(Page::Road).id = roads[at].id;
   click == RowClick::Rename ? openRenameSheet(ui, impl, roads[at]) : ui.openSheet(Sheet::DeleteRoad);
   return true;
 }

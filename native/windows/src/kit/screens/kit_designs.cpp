@@ -6,6 +6,7 @@
 #include "kit/screens/kit_studio.h"
 #include "pv/apparel/kit_edits.h"
 #include "ui/kit/sheets.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

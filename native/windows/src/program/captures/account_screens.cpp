@@ -5,6 +5,7 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
+#include "ui/ui_numbers.h"
 
 // The account's page and the sheets around it, with a rider who doesn't exist.
 namespace pvw {

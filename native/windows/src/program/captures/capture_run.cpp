@@ -17,6 +17,7 @@
 #include "pv/base/image.h"
 #include "pv/races/bots.h"
 #include "pv/ride/ride_step.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

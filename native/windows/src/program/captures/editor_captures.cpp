@@ -11,6 +11,7 @@
 #include "program/report.h"
 #include "program/world_change.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // The world editor, and the sheet that leads to it.
 namespace pvw {
@@ -95,7 +96,7 @@ void showEditor(CaptureRun& run, App& app, std::string_view screen) {
   stepEditing(app, platform::nowSeconds(), frameSeconds);
   run.drawRide();
   run.overWorld();
-  app.ui.openEditor();
+  app.ui.open(Page::Editor);
   if (screen == browser) app.ui.openSheet(Sheet::AddObject);
   run.settle();
 }

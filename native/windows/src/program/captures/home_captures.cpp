@@ -9,6 +9,7 @@
 #include "pv/base/format.h"
 #include "sensors/scripted_sensors.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_pictures.h"
 
 // The home page of a rider who has left a road half-way.

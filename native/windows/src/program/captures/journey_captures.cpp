@@ -5,6 +5,7 @@
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
 #include "pv/base/text.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_page.h"
 
 // A journey of six stages whose rider is in the third.
@@ -114,9 +115,9 @@ bool showJourney(CaptureRun& run, App& app) {
   rideAWay(service, app.worlds.list, journey);
   service.view.note = note;
   run.settle(1);
-  if (name == "explore-collections") app.ui.openJourney(journey.id);
+  if (name == "explore-collections") app.ui.open(Page::Journey, journey.id);
   if (name == "collection-stage") {
-    app.ui.returnJourney = journey.id;
+    app.ui.open(Page::Journey, journey.id);
     openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("six-gap-4"));
   }
   return true;

@@ -6,6 +6,7 @@
 #include "program/captures/screens.h"
 #include "program/dress_rider.h"
 #include "pv/apparel/kit_edits.h"
+#include "ui/ui_numbers.h"
 
 // The kit studio with a rider who has two designs of their own.
 namespace pvw {

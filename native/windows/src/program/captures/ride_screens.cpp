@@ -7,6 +7,7 @@
 #include "program/events/home_actions.h"
 #include "ride/screens/unsaved_rides.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 // The screens of a ride, over the world of the options.
 namespace pvw {

@@ -12,6 +12,7 @@
 #include "pv/route/road_library.h"
 #include "social/creations_view.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // The rider's own roads, made of the --gpx files of this run alone.
 namespace pvw {
@@ -49,7 +50,7 @@ bool showRoads(CaptureRun& run, App& app) {
 
 bool showRoad(CaptureRun& run, App& app) {
   if (!showRoads(run, app)) return false;
-  app.ui.openRoad(app.roads.all().front().id);
+  app.ui.open(Page::Road, app.roads.all().front().id);
   run.settle(1);
   return true;
 }

@@ -5,6 +5,7 @@
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
 #include "rooms/screens/riding.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_page.h"
 
 // Riding together, with a private ride that nobody has opened.

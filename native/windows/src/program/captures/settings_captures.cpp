@@ -6,6 +6,7 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
+#include "ui/ui_numbers.h"
 #include "workouts/pace_plan_state.h"
 
 // Settings, storage and updates, on a PC with seventeen worlds.

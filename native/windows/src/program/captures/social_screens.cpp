@@ -5,7 +5,6 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
-#include "program/start_social.h"
 #include "pv/social/share.h"
 #include "pv/training/plan_library.h"
 #include "pv/training/workout_library.h"
@@ -14,6 +13,7 @@
 #include "social/screens/schedule_ride.h"
 #include "ui/navigation.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 // Groups, events and moderation with a made-up community.
 namespace pvw {
@@ -23,13 +23,11 @@ bool showPage(CaptureRun& run, App& app, Page page) {
   goToFrontPage(app);
   signInSample(app.rider);
   SocialHub& hub = app.socialScreens;
-  hub.host = makeSocialHost(app);
-  hub.host.rider = nullptr;
-  hub.host.webBase = "https://pelvantir.example";
+  hub.showWebPages("https://pelvantir.example");
   fillSampleSocial(hub, app.options.captureScreen);
-  app.views.sample = [&app](UiFrame&) { app.socialScreens.pump(app.ui); };
+  app.views.sample = [&app](UiFrame&) { app.socialScreens.pump(); };
   if (page == Page::Group)
-    app.ui.openSocialAt("g-sample-1");
+    app.ui.open(Page::Group, "g-sample-1");
   else
     app.ui.showPage(page);
   run.settle(2);

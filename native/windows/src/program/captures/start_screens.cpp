@@ -2,6 +2,7 @@
 #include "program/app.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_page.h"
 
 namespace pvw {

@@ -12,6 +12,7 @@
 #include "social/creations_view.h"
 #include "studio/sample_land.h"
 #include "studio/screens/studio_screens.h"
+#include "ui/ui_numbers.h"
 
 // The Studio with made-up lands, and the page of a land.
 namespace pvw {
@@ -184,7 +185,7 @@ bool showLand(App& app, LandTool tool) {
          !editor.landComplete() && platform::nowSeconds() < end;)
       editor.update(platform::nowSeconds());
   }
-  app.ui.openLand();
+  app.ui.open(Page::Land);
   return true;
 }
 

@@ -3,10 +3,10 @@
 #include "program/captures/sample_rider.h"
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
-#include "program/start_social.h"
 #include "social/sample_social.h"
 #include "social/sample_tours.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 // Tours in a made-up community.
 namespace pvw {
@@ -17,11 +17,9 @@ bool show(CaptureRun& run, App& app) {
   goToFrontPage(app);
   signInSample(app.rider);
   SocialHub& hub = app.socialScreens;
-  hub.host = makeSocialHost(app);
-  hub.host.rider = nullptr;
   fillSampleSocial(hub, app.options.captureScreen);
   fillSampleTours(hub, app.options.captureScreen);
-  app.views.sample = [&app](UiFrame&) { app.socialScreens.pump(app.ui); };
+  app.views.sample = [&app](UiFrame&) { app.socialScreens.pump(); };
   run.settle(2);
   app.ui.openSheet(sheet);
   run.settle(2);

@@ -4,6 +4,7 @@
 #include "program/captures/screens.h"
 #include "program/world_change.h"
 #include "ride/pace_coach.h"
+#include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
 
 // Workouts, plans and the pace plan of a made-up rider.

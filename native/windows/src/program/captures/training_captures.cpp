@@ -4,6 +4,7 @@
 #include "program/captures/sample_training.h"
 #include "program/captures/screens.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/train_ui.h"
 
 // The rider's log, with rides that nobody has ridden.

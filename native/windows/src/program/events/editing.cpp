@@ -13,6 +13,7 @@
 #include "studio/studio_ui.h"
 #include "ui/registry.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_folders.h"
 
 namespace pvw {
@@ -72,7 +73,7 @@ void openWorldEditor(App& app, const std::string& wanted) {
       "tap",
       pv::Json::object().set("label", "World editor").set("world", world.id).set("practice", world.practice));
   app.worldEditor.open(world);
-  app.ui.openEditor();
+  app.ui.open(Page::Editor);
 }
 
 std::vector<Click> editorClicks(App& app) {
@@ -103,7 +104,7 @@ void beginEditing(App& app) {
   app.run.phase = Phase::editing;
   resetReadout(app, platform::nowSeconds());
   editor.sceneReady(app.stage, app.rideState.distanceM);
-  app.ui.openEditor();
+  app.ui.open(Page::Editor);
   app.window.showEditing(editor.world().title);
   app.log.event("scene-ready", sceneStatistics(app));
 }

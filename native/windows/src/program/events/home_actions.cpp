@@ -5,6 +5,7 @@
 #include "program/app.h"
 #include "program/world_change.h"
 #include "pv/route/gpx_import.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
 #include "worlds/world_page.h"
@@ -137,7 +138,7 @@ void goOnWith(App& app, const HomeView& home) {
   const auto series = static_cast<std::size_t>(home.seriesIndex);
   const std::vector<CollectionView>& journeys = app.journeys.service.view.list;
   if (home.kind == pv::HomeCardKind::resume && series < journeys.size())
-    return app.ui.openJourney(journeys[series].id);
+    return app.ui.open(Page::Journey, journeys[series].id);
   if (home.kind == pv::HomeCardKind::workout) app.services.workouts.selectWorkout(home.workoutId);
   openWorldPage(app.worlds, app.ui, home.worldIndex);
 }
@@ -164,7 +165,7 @@ std::vector<Click> frontPageClicks(App& app) {
 void openRoadForWorkout(App& app) {
   if (app.run.phase != Phase::home || app.worlds.list.worlds.empty()) return;
   std::int32_t road = 0;
-  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.ui.selectedWorld})
+  for (const std::string& id : {app.worlds.featured.id, app.front.state.lastRoad, app.ui.about(Page::Route)})
     if (const std::int32_t index = app.worlds.list.indexOf(id); index >= 0) road = index;
   openWorldPage(app.worlds, app.ui, road);
 }

@@ -10,6 +10,7 @@
 #include "pv/base/file_kind.h"
 #include "pv/route/road_library.h"
 #include "ui/header.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 
@@ -33,7 +34,7 @@ void importGpx(App& app, const std::string& path) {
                     .set("ms", std::round((platform::nowSeconds() - start) * 1000)));
   app.roads.reload();
   const std::int32_t added = app.roads.find(result.id);
-  if (app.ui.mayInterrupt()) return app.ui.openRoad(result.id);
+  if (app.ui.mayInterrupt()) return app.ui.open(Page::Road, result.id);
   if (const RouteEntry* entry = app.roads.at(added))
     app.ui.tell(entry->name + " is one of your roads now." +
                 (app.run.phase == Phase::riding ? " You find it there after this ride." : ""));

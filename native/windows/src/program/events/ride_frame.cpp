@@ -13,6 +13,7 @@
 #include "pv/route/gpx_import.h"
 #include "pv/world/files.h"
 #include "pv/world/world_documents.h"
+#include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 
 namespace pvw {

@@ -2,39 +2,14 @@
 
 #include <algorithm>
 
-#include "home/front_page.h"
-#include "platform/clipboard.h"
 #include "platform/folders.h"
 #include "program/app.h"
 #include "program/world_change.h"
-#include "pv/route/gpx_import.h"
-#include "social/road_sharing.h"
 #include "toolbox/servers.h"
-#include "worlds/world_page.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
-
-std::vector<std::string> ridableWorlds(const App& app) {
-  std::vector<std::string> ids;
-  for (const pv::WorldEntry& world : app.worlds.list.worlds) ids.push_back(world.id);
-  for (const RouteEntry& road : app.roads.all()) ids.push_back(road.id);
-  return ids;
-}
-
-void showWorldPage(App& app, const std::string& id, RoomsHost::RoadList roads) {
-  if (roads == RoomsHost::RoadList::Grown) app.roads.reload();
-  // The answer may come when the rider has long begun something else.
-  if (!app.ui.mayInterrupt() && app.ui.topSheet() != Sheet::JoinRide)
-    return app.ui.tell("You have joined the ride on " + app.knownRoads.titleOf(id) +
-                           ". Open its page when you are done here.",
-                       Ui::Told::OverSheetsToo);
-  if (!pv::isGpxWorldId(id)) {
-    const std::int32_t index = app.worlds.list.indexOf(id);
-    return index < 0 ? void() : openWorldPage(app.worlds, app.ui, index);
-  }
-  if (app.roads.find(id) >= 0) app.ui.openRoad(id);
-}
 
 std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) {
   const pv::social::GroupView& open = app.socialScreens.state.open;
@@ -47,19 +22,6 @@ std::optional<GroupRideToJoin> groupRide(const App& app, const std::string& id) 
       .set("instance", ride->instance);
   return GroupRideToJoin{fields, !open.group.role.empty() || open.group.admin, ride->sharedId, ride->sharedBy,
                          ride->worldName};
-}
-
-// Roads of the rider's own go along with the ride.
-RoomDesk roadDesk(const App& app) {
-  const RoadShelf shelf = shelfOf(routesFolder(), &app.rider);
-  RoomDesk desk;
-  desk.publishRoad = [shelf](SocialClient& client, const std::string& session, const std::string& road) {
-    return publishRoad(client, session, shelf, road);
-  };
-  desk.keepRoad = [shelf](SocialClient& client, const std::string& session, const RoomDesk::Offer& offer) {
-    return fetchRoad(client, session, shelf, offer);
-  };
-  return desk;
 }
 
 }  // namespace
@@ -76,26 +38,14 @@ void prepareCompany(App& app) {
 }
 
 void startRooms(App& app) {
-  RoomsHost& host = app.rooms.host;
-  host.rider = &app.rider;
-  host.worlds = [&app] { return ridableWorlds(app); };
-  host.worldName = [&app](const std::string& world) { return app.knownRoads.titleOf(world); };
-  host.openWorld = [&app](const std::string& world, RoomsHost::RoadList roads) {
-    showWorldPage(app, world, roads);
-  };
-  host.groupRide = [&app](const std::string& id) { return groupRide(app, id); };
-  host.copyText = platform::setClipboardText;
-  host.logEvent = [&app](const std::string& name, const pv::Json& fields) { app.log.event(name, fields); };
   app.rooms.start(app.options.socialBase, app.options.offline);
 }
 
 std::vector<Click> roomClicks(App& app) {
-  std::vector<Click> clicks = app.rooms.clicks(app.ui);
-  for (Click& click : clicks)
-    click.act = [&app, act = std::move(click.act)](const UiAction& action) {
-      app.rooms.roads = roadDesk(app);  // for this request's worker
-      act(action);
-    };
+  std::vector<Click> clicks = app.rooms.clicks();
+  clicks.push_back({Action::Room, "group-ride", [&app](const UiAction& action) {
+                      if (const auto ride = groupRide(app, action.text2)) app.rooms.joinGroup(action, *ride);
+                    }});
   return clicks;
 }
 

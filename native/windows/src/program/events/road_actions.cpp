@@ -5,6 +5,7 @@
 #include "program/events/open_file.h"
 #include "program/world_change.h"
 #include "pv/route/road_share.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -1,6 +1,7 @@
 #include "program/events/worlds_in_use.h"
 
 #include "program/app.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

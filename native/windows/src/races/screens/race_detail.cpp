@@ -10,6 +10,7 @@
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -277,8 +278,8 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, width = dialog.content.w, footerTop = panel.y + panel.h - 82 * s;
   if (!race) {
-    if (impl.button("Close", {x, footerTop, width, 54 * s}, ButtonStyle::Secondary)) ui.leaveSheet();
-    return;
+    if (impl.button("Close", {x, footerTop, width, 54 * s}, ButtonStyle::Secondary)) return ui.leaveSheet();
+    return impl.resetFocus();  // or it would pass from here to the first button of the race: "Cancel race"
   }
   Column column{ui, impl, state, *race, frame, raceClock(), x, panel.y + 28 * s, width};
   if (!drawReportButton(column)) return;

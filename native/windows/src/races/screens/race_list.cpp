@@ -7,6 +7,7 @@
 #include "social/screens/event_card.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

@@ -6,6 +6,7 @@
 #include "social/screens/schedule_ride.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

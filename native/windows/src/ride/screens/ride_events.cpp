@@ -7,6 +7,7 @@
 #include "pv/base/format.h"
 #include "ui/kit/figures.h"
 #include "ui/kit/texts.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

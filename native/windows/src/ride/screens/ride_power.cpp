@@ -2,6 +2,7 @@
 // And the sheet that asks what to do without it.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "ride/screens/ride_screen.h"
 #include "sensors/sensor_view.h"
@@ -9,6 +10,7 @@
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -23,21 +25,23 @@ UiRect panelAt(Ui::Impl& impl, float margin, float height, float alpha, Colour e
   return panel;
 }
 
+struct PowerSlider {
+  double sentW = -1;  // in this drag; -1: nothing yet
+};
+
 // Posts each new value once. Outside a drag the knob follows the ride, so that the keys move it too.
 double draggedWatts(Ui::Impl& impl, const UiRect& track, const UiRect& reach, double current) {
   if (impl.interactive && impl.pointerPressed && contains(reach, impl.pointerX, impl.pointerY))
     impl.sliderDrag = true;
   if (!impl.pointerDown) impl.sliderDrag = false;
   if (!impl.sliderDrag || !impl.interactive) {
-    impl.simWattsSent = -1;
+    impl.state<PowerSlider>().sentW = -1;
     return current;
   }
   const float along = std::clamp((impl.pointerX - track.x) / track.w, 0.0f, 1.0f);
   const double watts = std::round(most * along / step) * step;
-  if (watts != impl.simWattsSent) {
-    impl.simWattsSent = watts;
+  if (std::exchange(impl.state<PowerSlider>().sentW, watts) != watts)
     impl.ui.post(Action::SetPower, -1, watts);
-  }
   return watts;
 }
 

@@ -12,6 +12,7 @@
 #include "ui/kit/texts.h"
 #include "ui/over_picture.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/workouts.h"
 
 namespace pvw {

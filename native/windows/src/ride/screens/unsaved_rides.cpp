@@ -2,6 +2,7 @@
 
 #include "ui/kit/sheets.h"
 #include "ui/registry.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

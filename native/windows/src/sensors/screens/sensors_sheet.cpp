@@ -8,6 +8,7 @@
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_impl.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -6,6 +6,7 @@
 #include "social/screens/report.h"
 #include "social/social_ui.h"
 #include "ui/kit/texts.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 
@@ -32,7 +33,7 @@ Piece drawWayIn(PageColumn& column, const SocialEvent& event, const UiRect& area
   };
   if (!event.member && !event.groupId.empty()) {
     if (!impl.button("See the group", area, ButtonStyle::Secondary)) return Piece::drawn;
-    ui.openSocialAt(event.groupId);
+    ui.open(Page::Group, event.groupId);
     ui.post({.kind = Action::OpenGroup, .text = event.groupId});
     return Piece::leftPage;
   }

@@ -13,6 +13,7 @@
 #include "ui/kit/figures.h"
 #include "ui/kit/forms.h"
 #include "ui/kit/texts.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -271,7 +272,7 @@ void drawCreations(PageColumn& column, const SocialState& state) {
 }
 
 bool isOpen(const PageColumn& column, const SocialState& state) {
-  const std::string& wanted = column.impl.groupId;
+  const std::string& wanted = column.ui.about(Page::Group);
   const GroupSummary& group = state.open.group;
   return !wanted.empty() && (wanted == group.id || wanted == group.slug);
 }

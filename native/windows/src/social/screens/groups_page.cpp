@@ -10,6 +10,7 @@
 #include "ui/kit/texts.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {
@@ -87,7 +88,7 @@ void drawJoinByCode(PageColumn& column) {
 // --- groups as cards ---
 
 Piece openGroupCard(PageColumn& column, const std::string& id) {
-  column.ui.openSocialAt(id);
+  column.ui.open(Page::Group, id);
   column.ui.post({.kind = Action::OpenGroup, .text = id});
   return Piece::leftPage;
 }

@@ -6,6 +6,7 @@
 #include "social/screens/tour_pieces.h"
 #include "ui/kit/lists.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -7,6 +7,7 @@
 #include "ui/kit/forms.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -8,6 +8,7 @@
 #include "pv/base/text.h"
 #include "social/screens/social_screens.h"
 #include "ui/kit/sheets.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -8,6 +8,7 @@
 #include "ui/kit/sheets.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -5,6 +5,7 @@
 #include "social/screens/schedule_ride.h"
 #include "ui/navigation.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

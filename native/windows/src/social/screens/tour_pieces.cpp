@@ -2,6 +2,7 @@
 
 #include "pv/base/format.h"
 #include "pv/races/groups.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

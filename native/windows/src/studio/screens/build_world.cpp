@@ -4,6 +4,7 @@
 #include "ui/kit/pieces.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // Orders the 3D world of one of the rider's roads, and follows its building.
 namespace pvw {

@@ -7,6 +7,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // Everything that the rider has made, in one list.
 namespace pvw {

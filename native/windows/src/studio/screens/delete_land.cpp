@@ -6,6 +6,7 @@
 #include "studio/screens/studio_screens.h"
 #include "ui/kit/sheets.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 
 // Deletes a land, the world that was built from it, or both; or a world alone.
 namespace pvw {

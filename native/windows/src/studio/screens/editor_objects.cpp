@@ -7,6 +7,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
 #include "ui/kit/texts.h"
+#include "ui/ui_numbers.h"
 
 // The objects that a rider can place in a world, and how the selected one stands.
 namespace pvw {

@@ -3,6 +3,7 @@
 #include "pv/base/format.h"
 #include "studio/screens/land_page.h"
 #include "ui/kit/texts.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

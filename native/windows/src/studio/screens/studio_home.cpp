@@ -11,6 +11,7 @@
 #include "ui/kit/pieces.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "worlds/catalog_view.h"
 
 namespace pvw {
@@ -289,7 +290,7 @@ void drawCreationRows(const StudioHome& home) {
       home.edit(row.worldId);
       continue;
     }
-    home.ui.openSocialAt(row.groupId);
+    home.ui.open(Page::Group, row.groupId);
     home.ui.post({.kind = Action::OpenGroup, .text = row.groupId});
     return;
   }

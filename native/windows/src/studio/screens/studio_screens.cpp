@@ -1,4 +1,5 @@
 #include "studio/screens/studio_screens.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 namespace {

@@ -8,6 +8,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/pieces.h"
 #include "ui/kit/sheets.h"
+#include "ui/ui_numbers.h"
 
 // All that the rider can open for editing.
 namespace pvw {

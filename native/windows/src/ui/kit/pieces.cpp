@@ -6,6 +6,7 @@
 #include "ui/kit/figures.h"
 #include "ui/kit/lists.h"
 #include "ui/kit/sheets.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 

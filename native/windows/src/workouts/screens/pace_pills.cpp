@@ -8,6 +8,7 @@
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/workouts.h"
 
 namespace pvw {

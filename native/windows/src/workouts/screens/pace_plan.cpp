@@ -6,6 +6,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/ui_frame.h"
+#include "ui/ui_numbers.h"
 #include "workouts/pace_plan_state.h"
 
 // How to pace one road: its finish time or power, the watts for each slope, and the coach.

@@ -11,6 +11,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
+#include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
 
 // Where a rider makes a training plan: workouts on days that count from its start.

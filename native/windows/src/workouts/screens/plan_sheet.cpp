@@ -6,6 +6,7 @@
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/navigation.h"
+#include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
 
 // One training plan: what it is for, where the rider stands in it, and its days.

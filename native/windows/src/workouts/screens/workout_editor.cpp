@@ -9,6 +9,7 @@
 #include "ui/kit/lists.h"
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
+#include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
 #include "workouts/screens/workout_steppers.h"
 

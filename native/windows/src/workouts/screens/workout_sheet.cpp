@@ -9,6 +9,7 @@
 #include "ui/kit/texts.h"
 #include "ui/kit/workout_chart.h"
 #include "ui/navigation.h"
+#include "ui/ui_numbers.h"
 #include "workouts/screens/train_screens.h"
 
 // One workout: what it is like, step by step, and what can be done with it.

@@ -1,8 +1,8 @@
-#include "races/stage_join.h"
+#include "social/stage_join.h"
 
 #include "pv/social/tour.h"
-#include "races/road_summary.h"
 #include "roads/known_roads.h"
+#include "roads/road_summary.h"
 
 namespace pvw {
 namespace {

@@ -1,4 +1,4 @@
-#include "social/road_sharing.h"
+#include "roads/road_sharing.h"
 
 #include "platform/clock.h"
 #include "platform/system.h"
@@ -6,8 +6,10 @@
 #include "pv/base/ids.h"
 #include "pv/route/gpx_reader.h"
 #include "pv/route/road_share.h"
+#include "pv/social/ride_room.h"
 #include "pv/social/share.h"
 #include "rider/rider.h"
+#include "roads/your_roads.h"
 
 namespace pvw {
 namespace {
@@ -16,8 +18,8 @@ constexpr const char* notKept = "The road could not be kept on this PC.";
 
 }  // namespace
 
-RoadShelf shelfOf(const std::string& routes, const Rider* rider) {
-  return {routes, rider ? rider->id() : "", rider && rider->imperial()};
+RoadShelf shelfOf(const YourRoads& roads, const Rider& rider) {
+  return {roads.folder(), rider.id(), rider.imperial()};
 }
 
 SharedRoad publishRoad(SocialClient& client, const std::string& session, const RoadShelf& shelf,
@@ -52,7 +54,7 @@ SharedRoad publishRoad(SocialClient& client, const std::string& session, const R
 }
 
 SharedRoad fetchRoad(SocialClient& client, const std::string& session, const RoadShelf& shelf,
-                     const RoomDesk::Offer& offer) {
+                     const RoadOffer& offer) {
   if (pv::shareKind(offer.creation) != "route" || !pv::isShareId(offer.creation)) return {"", notKept};
   const std::string code = pv::social::formatRideCode(pv::social::normalizeRideCode(offer.code));
   const SocialResult file = client.request(

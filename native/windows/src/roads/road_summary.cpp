@@ -1,4 +1,4 @@
-#include "races/road_summary.h"
+#include "roads/road_summary.h"
 
 #include "worlds/route_profile.h"
 

@@ -1,0 +1,75 @@
+#include "social/listed_worlds.h"
+
+#include "pv/base/format.h"
+#include "pv/base/text.h"
+#include "rider/rider.h"
+#include "roads/known_roads.h"
+#include "social/social_hub.h"
+#include "worlds/world_pictures.h"
+#include "worlds/worlds.h"
+
+namespace pvw {
+namespace {
+
+bool isBuilt(const std::string& world) {
+  return world.starts_with("gen-");
+}
+
+}  // namespace
+
+const pv::WorldEntry* listedWorld(const SocialHub& hub, const std::string& id) {
+  const std::int32_t index = hub.worlds.list.indexOf(id);
+  return index < 0 ? nullptr : &hub.worlds.list.worlds[static_cast<std::size_t>(index)];
+}
+
+std::string worldLine(const SocialHub& hub, const std::string& id) {
+  const KnownRoads::Figures road = hub.knownRoads.figures(id);
+  return pv::distanceText(road.lengthM, hub.rider.imperial(), 1) + "  ·  ↑ " +
+         pv::heightText(road.ascentM, hub.rider.imperial());
+}
+
+std::int32_t worldPicture(SocialHub& hub, const std::string& id) {
+  const pv::WorldEntry* world = listedWorld(hub, id);
+  if (world && world->smallPicture < 0) requestWorldPicture(hub.worlds, *world, PictureSize::small);
+  return world ? world->smallPicture : -1;
+}
+
+std::vector<SocialChoice> worldChoices(const SocialHub& hub) {
+  std::vector<SocialChoice> choices;
+  for (const pv::WorldEntry& world : hub.worlds.list.worlds)
+    if (!world.virtualWorld && !world.part) choices.push_back({world.id, world.title});
+  return choices;
+}
+
+std::vector<OwnWorldEntry> roadWorlds(const SocialState& state) {
+  std::vector<OwnWorldEntry> worlds;
+  for (const BuiltRoad& road : state.built.roads) {
+    const OwnWorldEntry whole = {.id = road.id,
+                                 .title = road.title,
+                                 .subtitle = "Built from your road",
+                                 .distanceM = road.distanceM,
+                                 .ascentM = road.ascentM,
+                                 .owner = "you",
+                                 .packages = road.parts};
+    worlds.push_back(whole);
+    for (std::size_t i = 0; i < road.parts.size(); ++i)
+      worlds.push_back(
+          {.id = road.parts[i],
+           .title = road.title + pv::formatString(" · part %zu of %zu", i + 1, road.parts.size()),
+           .subtitle = whole.subtitle,
+           .owner = "you",
+           .part = true});
+  }
+  for (const CreationRow& made : state.creations.rows)
+    if (made.isWorld && isBuilt(made.worldId))
+      worlds.push_back({.id = made.worldId, .title = made.title, .subtitle = made.audience, .owner = "you"});
+  for (const pv::social::TourRoad& road : state.tours.roads)
+    if (isBuilt(road.world))
+      worlds.push_back({.id = road.world,
+                        .title = road.title,
+                        .subtitle = road.mine ? "Built by you" : "Built by " + road.creatorName,
+                        .owner = road.mine ? "you" : road.creatorName});
+  return worlds;
+}
+
+}  // namespace pvw
