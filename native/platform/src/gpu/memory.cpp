@@ -1,5 +1,8 @@
 #include "gpu/memory.h"
 
+#include <sys/mman.h>
+#include <unistd.h>
+
 #include <algorithm>
 
 namespace platform::gpu {
@@ -33,6 +36,7 @@ void Memory::open(VkDevice device, VkPhysicalDevice physical) {
   VkPhysicalDeviceProperties properties;
   vkGetPhysicalDeviceProperties(physical, &properties);
   const VkPhysicalDeviceLimits& limits = properties.limits;
+  heapMemory_ = properties.deviceType == VK_PHYSICAL_DEVICE_TYPE_CPU;
   sharedMemory_ = properties.deviceType != VK_PHYSICAL_DEVICE_TYPE_DISCRETE_GPU;
   bufferAlignment_ = std::max({std::uint64_t{64}, limits.minUniformBufferOffsetAlignment,
                                limits.minStorageBufferOffsetAlignment, limits.minTexelBufferOffsetAlignment});
@@ -163,8 +167,20 @@ VkResult Memory::makeBlock(std::uint32_t type, bool image, std::uint64_t bytes, 
 
 void Memory::destroy(Block& block) {
   held_ -= block.bytes;
+  if (heapMemory_ && block.memory) givePagesBack(block);
   vkDestroyBuffer(device_, block.buffer, nullptr);
   vkFreeMemory(device_, block.memory, nullptr);
+}
+
+// The C library keeps what is freed, for the next frame's sake (keepFreedMemory). A world's textures would then be held
+// for as long as the program runs. Only whole pages: beside them the library keeps its books.
+void Memory::givePagesBack(const Block& block) const {
+  void* mapped = block.mapped;
+  if (!mapped && vkMapMemory(device_, block.memory, 0, VK_WHOLE_SIZE, 0, &mapped) != VK_SUCCESS) return;
+  const auto page = static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
+  const auto start = reinterpret_cast<std::uint64_t>(mapped);
+  const std::uint64_t first = roundUp(start, page), end = (start + block.bytes) / page * page;
+  if (end > first) madvise(reinterpret_cast<void*>(first), end - first, MADV_DONTNEED);
 }
 
 void Memory::give(const Range& range) {

@@ -59,10 +59,12 @@ class Memory {
   VkResult take(std::uint32_t type, bool image, std::uint64_t bytes, std::uint64_t alignment, Range& out);
   VkResult makeBlock(std::uint32_t type, bool image, std::uint64_t bytes, std::unique_ptr<Block>& out);
   void destroy(Block& block);
+  void givePagesBack(const Block& block) const;
 
   VkDevice device_ = VK_NULL_HANDLE;
   VkPhysicalDeviceMemoryProperties types_ = {};
   bool sharedMemory_ = false;  // the card works in the processor's memory
+  bool heapMemory_ = false;    // there is no card: all comes from the C library
   std::uint64_t bufferAlignment_ = 64;
   std::uint32_t bufferTypes_ = 0;
   std::atomic<std::uint64_t> held_ = 0;

@@ -13,8 +13,7 @@
 #include "rider/rider.h"
 #include "toolbox/turn.h"
 
-// The training metrics of the listed rides: out of their records, out of analytics.json, or estimated until a
-// job has read the ride's file.
+// Reads the files of rides whose record has no training metrics. What they told is kept in analytics.json.
 namespace pvw {
 namespace {
 
@@ -64,7 +63,7 @@ namespace {
 
 // Runs on the worker thread.
 struct AnalysisJob {
-  std::vector<RideMetricsShelf::Request> requests;
+  std::vector<MadeRideList::File> requests;
   BodyNumbers rider;
   AccountClient* account;
   pv::RideStore* store;
@@ -74,13 +73,13 @@ struct AnalysisJob {
     constexpr double longestTurnS = 5;
     Turn turn(longestTurnS, [this] { return worker->someoneWaits(); });
     AnalysisOutcome outcome;
-    for (const RideMetricsShelf::Request& request : requests) {
+    for (const MadeRideList::File& request : requests) {
       const std::optional<pv::Bytes> fit = read(request, turn, outcome);
-      const auto metricsOf = request.fileOnThisPc ? metricsOfRidden : metricsOfFit;
+      const auto metricsOf = request.onThisPc ? metricsOfRidden : metricsOfFit;
       const pv::RideMetrics metrics = fit ? metricsOf(*fit, rider) : pv::RideMetrics();
       if (metrics.valid) {
         outcome.results[request.rideId] = metrics;
-        outcome.recordsChanged |= request.fileOnThisPc && mendRecord(request.rideId, metrics);
+        outcome.recordsChanged |= request.onThisPc && mendRecord(request.rideId, metrics);
       } else if (fit) {
         outcome.unusable.push_back(request.rideId);
       }
@@ -103,9 +102,9 @@ struct AnalysisJob {
     });
   }
 
-  std::optional<pv::Bytes> read(const RideMetricsShelf::Request& request, Turn& turn,
+  std::optional<pv::Bytes> read(const MadeRideList::File& request, Turn& turn,
                                 AnalysisOutcome& outcome) const {
-    if (request.fileOnThisPc) {
+    if (request.onThisPc) {
       turn.heard(Reply::taken);
       return store->loadFit(request.rideId);
     }
@@ -127,10 +126,7 @@ bool hasAccountFile(const pv::Json& ride) {
 }
 
 double History::maxHrUsed() const {
-  if (settings.maxHr > 0) return settings.maxHr;
-  double highest = 185;
-  for (const auto& [id, metrics] : state_->metrics.rows) highest = std::max(highest, metrics.maxHeartRate);
-  return std::min(highest, 220.0);
+  return maxHrOf(settings.maxHr, state_->metrics.rows);
 }
 
 std::function<void(pv::Json&, const pv::Bytes&)> History::rideSummary() const {
@@ -145,45 +141,12 @@ std::function<void(pv::Json&, const pv::Bytes&)> History::rideSummary() const {
   };
 }
 
-void History::fillMetrics(RideRow& row, const pv::Json& ride) {
-  RideMetricsShelf& shelves = state_->metrics;
-  std::optional<pv::RideMetrics> metrics = pv::RideMetrics::fromJson(ride["summary"]["an"]);
-  if (metrics && metrics->estimated && !row.fromTrainingLog) metrics.reset();
-  // Read from the ride's file anew, which knows such seconds as missing by now.
-  const bool impossible = pv::rideimport::hasImpossiblePower(ride);
-  if (impossible) metrics.reset();
-  if (!metrics) {
-    const auto known = shelves.known.find(row.id);
-    if (known != shelves.known.end() && known->second.maxPowerW <= pv::highestPowerW) metrics = known->second;
-  }
-  if (!metrics) {
-    metrics = pv::estimateRideMetrics(impossible ? 0 : row.avgPowerW, row.durationS, row.distanceM,
-                                      row.ascentM, row.avgHrBpm, rider_.ftpW());
-    const bool queued = !shelves.queue.empty() && shelves.queue.back().rideId == row.id;
-    if ((row.fileOnThisPc || (rider_.signedIn() && hasAccountFile(ride))) && !sampleMode && !queued &&
-        !shelves.failed.contains(row.id) && !shelves.refused.contains(row.id)) {
-      shelves.queue.push_back({row.id, row.fileOnThisPc});
-      if (shelves.asked.insert(row.id).second) shelves.due.want();
-    }
-  }
-  if (impossible) row.avgPowerW = metrics->avgPowerW, row.maxPowerW = metrics->maxPowerW;
-  row.hasMetrics = metrics->valid;
-  row.metricsEstimated = metrics->estimated;
-  row.load = metrics->load;
-  row.normalizedPowerW = metrics->normalizedPowerW;
-  row.intensityFactor = metrics->intensityFactor;
-  row.distributionClass = metrics->distributionClass;
-  std::ranges::transform(metrics->powerZoneS, row.powerZoneS.begin(),
-                         [](double seconds) { return static_cast<float>(seconds); });
-  shelves.rows.insert_or_assign(row.id, std::move(*metrics));
-}
-
 void History::startAnalysis(bool mayAskAgain) {
   RideMetricsShelf& shelves = state_->metrics;
   if (shelves.queue.empty() || sampleMode || !shelves.due.now(platform::nowSeconds())) return;
   const bool mayAsk = mayAskAgain && canPost();
-  std::vector<RideMetricsShelf::Request> requests = shelves.queue;
-  std::erase_if(requests, [&](const auto& request) { return !request.fileOnThisPc && !mayAsk; });
+  std::vector<MadeRideList::File> requests = shelves.queue;
+  std::erase_if(requests, [&](const auto& request) { return !request.onThisPc && !mayAsk; });
   if (requests.empty()) return;
   beginBehind(requests, shelves.failedLast, [](const auto& request) { return request.rideId; });
   shelves.due.began();
@@ -205,9 +168,9 @@ void History::takeAnalysis(const std::optional<AnalysisOutcome>& outcome) {
   const AnalysisOutcome& found = *outcome;
   shelves.due.ended(platform::nowSeconds(), found.end);
   shelves.failedLast = found.failedLast;
-  shelves.refused.insert(found.refused.begin(), found.refused.end());
-  shelves.failed.insert(found.unusable.begin(), found.unusable.end());
-  for (const auto& [id, metrics] : found.results) shelves.known.insert_or_assign(id, metrics);
+  shelves.files.refused.insert(found.refused.begin(), found.refused.end());
+  shelves.files.failed.insert(found.unusable.begin(), found.unusable.end());
+  for (const auto& [id, metrics] : found.results) shelves.files.known.insert_or_assign(id, metrics);
   if (found.recordsChanged) state_->ridesDue.want();
   if (!found.broughtSomething()) return;
   markRidesForReload();
@@ -227,27 +190,29 @@ void History::forgetMetrics(const std::vector<std::string>& rideIds) {
   RideMetricsShelf& shelves = state_->metrics;
   std::size_t changes = 0;
   for (const std::string& id : rideIds) {
-    changes += shelves.known.erase(id) + shelves.failed.erase(id);
+    changes += shelves.files.known.erase(id) + shelves.files.failed.erase(id);
     shelves.rows.erase(id);
   }
   if (changes) saveAnalytics();
 }
 
-void History::loadAnalytics() {
-  const pv::Json document = pv::readJsonFile(pv::joinPath(state_->folder, analyticsFile));
+FileMetrics readFileMetrics(const std::string& folder) {
+  const pv::Json document = pv::readJsonFile(pv::joinPath(folder, analyticsFile));
+  FileMetrics read;
   for (const auto& [id, value] : document["rides"].members()) {
-    if (auto metrics = pv::RideMetrics::fromJson(value)) state_->metrics.known.insert_or_assign(id, *metrics);
+    if (auto metrics = pv::RideMetrics::fromJson(value)) read.known.insert_or_assign(id, *metrics);
   }
   for (const pv::Json& id : document["none"].items()) {
-    if (id.type() == pv::Json::String) state_->metrics.failed.insert(*id.asString());
+    if (id.type() == pv::Json::String) read.failed.insert(*id.asString());
   }
+  return read;
 }
 
 void History::saveAnalytics() const {
   if (sampleMode || !state_->opened) return;
   pv::Json rides = pv::Json::object(), none = pv::Json::array();
-  for (const auto& [id, metrics] : state_->metrics.known) rides.set(id, metrics.toJson());
-  for (const std::string& id : state_->metrics.failed) none.push(id);
+  for (const auto& [id, metrics] : state_->metrics.files.known) rides.set(id, metrics.toJson());
+  for (const std::string& id : state_->metrics.files.failed) none.push(id);
   // When it fails the figures are worked out again at the next start.
   (void)pv::writeFileAtomically(pv::joinPath(state_->folder, analyticsFile),
                                 pv::Json::object().set("rides", rides).set("none", none).dump());

@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "history/history.h"
-#include "history/history_state.h"
+#include "history/ride_list.h"
 #include "pv/base/text.h"
 #include "pv/training/training_load.h"
 
@@ -33,17 +33,14 @@ void finishWeek(CalendarWeek& week, const pv::TrainingLoadSeries& series, std::s
 
 }  // namespace
 
-void History::buildCalendar() {
+void buildCalendar(MadeRideList& made, const RideListSources& sources) {
   constexpr std::int32_t recentDays = 42, daysAhead = 14;
-  log.calendarDays.clear();
-  log.calendarWeeks.clear();
-  log.recentTrainingBests.clear();
-  log.todayIndex = 0;
-  log.calendarMaxHr = maxHrUsed();
-  log.calendarRestHr = settings.restHr;
-  log.maxHrAutomatic = settings.maxHr <= 0;
+  RideLog& log = made.log;
+  log.calendarMaxHr = maxHrOf(sources.maxHr, made.metrics);
+  log.calendarRestHr = sources.restHr;
+  log.maxHrAutomatic = sources.maxHr <= 0;
 
-  const std::int32_t now = today();
+  const std::int32_t now = sources.today;
   std::int32_t first = now + 1;
   for (const RideRow& row : log.rideRows) {
     if (row.day > 0 && row.day <= now) first = std::min(first, row.day);
@@ -77,7 +74,7 @@ void History::buildCalendar() {
     week.isCurrent = i == 0;
     finishWeek(week, series, static_cast<std::size_t>(std::min(now, week.weekStart + 6) - firstMonday));
   }
-  log.recentTrainingBests = bestPowers(now - recentDays + 1, now);
+  log.recentTrainingBests = bestPowers(log.rideRows, made.metrics, now - recentDays + 1, now);
 }
 
 std::string History::fitnessLine() const {

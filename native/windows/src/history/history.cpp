@@ -51,24 +51,13 @@ void History::open(const Setup& setup) {
   state.importer.open(setup.folder, [this] { markRidesForReload(); });
   ready = true;
   diagnosticsAvailable = setup.diagnosticsAvailable;
-  if (!setup.readsBehind) return takeRides();
+  if (!setup.readsBehind) return readLog();
+  state.readsBehind = true;
   log.cloudRidesLoading = true;  // what the pages say meanwhile
-  // The store remembers what it has read.
-  state.reader.post([rides = state.rides] { (void)rides->list(); },
-                    [this](const auto& read) {
-                      if (read) takeRides();  // else the program ends
+  state.reader.post([reading = firstReading()] { return reading(); },
+                    [this](std::optional<LogReading> read) {
+                      if (read) takeLog(std::move(*read));  // else the program ends
                     });
-}
-
-// Only now is anything exchanged with the account: a ride that isn't listed yet is no deleted one. Who needs the list
-// before it has been read waits for it here.
-void History::takeRides() {
-  if (!ready || sampleMode || std::exchange(state_->opened, true)) return;
-  nameOwners();
-  reloadRides();
-  loadAnalytics();
-  rebuildRideRows();
-  if (rider_.signedIn()) startRideSync();
 }
 
 std::int32_t History::today() const {
@@ -97,10 +86,8 @@ void History::frame(bool mayAskAgain) {
     ridesChanged |= std::exchange(shared->dirty, false);
     notice.swap(shared->syncNotice);
   }
-  if (ridesChanged) {
-    reloadRides();
-    rebuildRideRows();
-  }
+  if (ridesChanged) state.listWanted = true;
+  renewList();
   startAnalysis(mayAskAgain);
   if (!notice.empty()) state.ui->tell(notice);
   updateImportView();
@@ -118,7 +105,7 @@ void History::forgetRider() {
     shared->dirty = true;
   }
   if (!state_->opened) return;  // its first reading is for whoever is there then
-  nameOwners();
+  nameOwners(*shared, state_->importer, *state_->rides, *state_->trainingLog);
   if (rider_.signedIn()) startRideSync();
 }
 
@@ -126,41 +113,6 @@ void History::refreshAccount() {
   if (!canPost()) return;
   rider_.readProfile();
   startRideSync();
-}
-
-// Earlier versions noted that an account has a ride, but not whose. It is the one that the library names.
-void History::nameOwners() {
-  HistoryState& state = *state_;
-  std::string owner;
-  std::set<std::string> known;
-  bool migrated = true;
-  {
-    const std::lock_guard lock(shared->mutex);
-    const pv::RideLibrary& library = shared->library;
-    owner = library.account;
-    migrated = library.migrated;
-    for (const auto& [id, row] : library.rowsById) known.insert(id);
-    for (const auto& [id, digest] : library.sent) known.insert(id);
-  }
-  if (owner.empty()) return;
-  state.importer.markTaken(known, owner);
-  for (const pv::Json& ride : state.rides->list())
-    if (pv::accountHasRide(ride) && pv::rideOwner(ride).empty())
-      (void)state.rides->markTaken(pv::jsonStringOr(ride["id"], ""), owner);  // else the next start does it
-  state.trainingLog->nameOwner(owner);
-  const std::optional<std::vector<std::string>> hidden = state.trainingLog->hiddenIds();
-  if (migrated || !hidden) return;
-  {
-    const std::lock_guard lock(shared->mutex);
-    for (const std::string& id : pv::hiddenRideIds(*hidden)) shared->library.markDeletedHere(id);
-    shared->library.migrated = true;
-  }
-  saveRideLibrary(*shared);
-  state.trainingLog->forgetHidden();
-}
-
-void History::reloadRides() {
-  log.localRides = state_->rides->list();
 }
 
 void History::markRidesForReload() {

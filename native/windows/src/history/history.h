@@ -13,8 +13,7 @@
 
 namespace pv {
 class RideStore;
-struct RideLists;
-}  // namespace pv
+}
 
 namespace platform {
 struct DialogOwner;
@@ -25,6 +24,9 @@ namespace pvw {
 struct AnalysisOutcome;  // analysis.cpp
 struct HistoryShared;    // history_shared.h: what jobs write
 struct HistoryState;     // history_state.h: what only the history's own files read
+struct LogReading;       // ride_list.h, like the next two
+struct MadeRideList;
+struct RideListSources;
 struct TurnEnd;
 class JobQueue;
 class Rider;
@@ -108,13 +110,10 @@ class History {
   void markRidesForReload();  // from any thread
 
   // --- the training log ---
-  void rebuildRideRows();
   void openRideDetail(const std::string& rideId);
   void deleteRide(const std::string& rideId, RideDeletion how);
   void exportRideFit(const std::string& rideId);
   void showRideFile(const std::string& rideId);
-  void loadAnalytics();
-  void buildCalendar();
   std::string fitnessLine() const;  // for the home page; empty without rides
   void installSamples(const std::string& screen);
 
@@ -136,28 +135,26 @@ class History {
   // To the screen that asked for what is being done.
   void done(const std::string& text = {}) const;
   void refuse(const std::string& reason) const;
-  void takeRides();
+  std::function<LogReading()> firstReading();
+  void readLog();
+  void takeLog(LogReading read);
+  RideListSources listSources();
+  void renewList();
+  void takeList(MadeRideList made);
   void tickAccountSync(bool mayAskAgain);
   void endRideSync(const std::optional<TurnEnd>& end);
   std::string ridesFromElsewhere() const;  // how many, as a text that changes with them
-  void reloadRides();
-  void nameOwners();
-  void askAccountAgain();  // also for the rides that it has refused
+  void askAccountAgain();                  // also for the rides that it has refused
   void chooseImport();
   void dismissImport();
   void removeAllImported();
 
   // --- the training log ---
-  void listRows(const pv::RideLists& lists);
-  void fillMetrics(RideRow& row, const pv::Json& ride);
   void startAnalysis(bool mayAskAgain);
   void takeAnalysis(const std::optional<AnalysisOutcome>& outcome);
   void forgetGoneRides();
   void saveAnalytics() const;
   void forgetMetrics(const std::vector<std::string>& rideIds);
-  // Over the rides of these days, but one.
-  std::vector<pv::PowerCurvePoint> bestPowers(std::int32_t firstDay, std::int32_t lastDay,
-                                              const std::string& without = {}) const;
   void fetchRideFile(const RideRow& row);
   void takeRideFile(const pv::Bytes& bytes, bool isStream);
   bool removeCopy(const RideRow& ride);

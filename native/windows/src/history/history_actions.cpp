@@ -27,7 +27,7 @@ std::vector<Click> History::clicks() {
   const auto named = [&](std::string_view word, auto act) { return on(Action::Workout, word, act); };
   const auto aboutFiles = [&](Action kind, auto act) {
     return on(kind, "", [this, act](Sent sent) {
-      takeRides();
+      readLog();
       if (state_->opened) act(sent);
     });
   };
@@ -72,7 +72,6 @@ void History::stepHeartRate(const UiAction& action) {
     else
       changed.maxHr = std::clamp(std::round(maxHrUsed() + action.value), 120.0, 230.0);
   });
-  rebuildRideRows();
 }
 
 }  // namespace pvw

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "history/ride_importer.h"
+#include "history/ride_list.h"
 #include "pv/training/ride_metrics.h"
 #include "toolbox/due.h"
 #include "toolbox/jobs.h"
@@ -23,18 +24,11 @@ namespace pvw {
 class TrainingLogLink;
 class Ui;
 
-// The metrics of the listed rides, and of the rides whose files a job has still to read.
+// The metrics of the listed rides, and the files that a job has still to read for them.
 struct RideMetricsShelf {
-  struct Request {
-    std::string rideId;
-    bool fileOnThisPc = false;  // else it is in the account
-  };
-
-  std::map<std::string, pv::RideMetrics> rows;   // of every listed ride
-  std::map<std::string, pv::RideMetrics> known;  // out of files: analytics.json
-  std::set<std::string> failed;                  // no usable file; not tried again
-  std::set<std::string> refused;                 // by the account; not in this run
-  std::vector<Request> queue;
+  std::map<std::string, pv::RideMetrics> rows;  // of every listed ride
+  FileMetrics files;
+  std::vector<MadeRideList::File> queue;
   std::set<std::string> asked;  // of these, before
   std::string failedLast;       // the next turn begins behind it
   Due due{filesPause};
@@ -50,6 +44,7 @@ struct HistoryState {
   TrainingLogLink* trainingLog = nullptr;
   std::string folder;
   bool offline = false;
+  bool readsBehind = false;
 
   bool opened = false;
   RequestNumber request = 0;  // of the action that is being handled
@@ -63,6 +58,9 @@ struct HistoryState {
   RideMetricsShelf metrics;
   std::int32_t importedRides = 0;           // of the rider, on this PC
   double maxHr = 0, restHr = 0;             // by which the list was made
+  std::string listedFor;                    // the rider whose list it is
+  bool listWanted = false;                  // something has changed since the list was begun
+  bool listBegun = false;                   // the reader makes one
   JobQueue reader{JobQueue::AtStop::drop};  // the last member: it ends before what it reads
 };
 

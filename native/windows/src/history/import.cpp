@@ -24,7 +24,7 @@ platform::Chosen chooseRideFiles(const platform::DialogOwner& owner) {
 }  // namespace
 
 bool History::startRideImport(const std::vector<std::string>& paths) {
-  if (!paths.empty()) takeRides();
+  if (!paths.empty()) readLog();
   if (paths.empty() || !state_->opened) return false;
   importView.message.clear();
   ImportRider importing = {rider_.ftpW(), maxHrUsed(), settings.restHr};

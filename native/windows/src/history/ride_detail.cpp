@@ -3,6 +3,7 @@
 #include "history/history.h"
 #include "history/history_shared.h"
 #include "history/history_state.h"
+#include "history/ride_list.h"
 #include "history/sample_rides.h"
 #include "history/training_log_link.h"
 #include "pv/base/file.h"
@@ -28,21 +29,6 @@ void chartsOfFit(RideDetail& detail, const pv::Bytes& fit, double restHr) {
 
 }  // namespace
 
-std::vector<pv::PowerCurvePoint> History::bestPowers(std::int32_t firstDay, std::int32_t lastDay,
-                                                     const std::string& without) const {
-  const auto& metrics = state_->metrics.rows;
-  std::vector<pv::PowerCurvePoint> bests;
-  for (const std::int32_t duration : pv::powerCurveDurations) bests.push_back({duration, 0});
-  for (const RideRow& row : log.rideRows) {
-    const auto found = metrics.find(row.id);
-    if (row.day < firstDay || row.day > lastDay || row.id == without || found == metrics.end()) continue;
-    for (pv::PowerCurvePoint& best : bests)
-      best.watts = std::max(best.watts, found->second.bestPower(best.durationS));
-  }
-  std::erase_if(bests, [](const pv::PowerCurvePoint& best) { return best.watts <= 0; });
-  return bests;
-}
-
 void History::openRideDetail(const std::string& rideId) {
   constexpr std::int32_t recentDays = 42;
   RideDetail& detail = log.detail = {};
@@ -53,7 +39,8 @@ void History::openRideDetail(const std::string& rideId) {
   if (metrics != state_->metrics.rows.end()) detail.metrics = metrics->second;
   const auto row = std::ranges::find(log.rideRows, rideId, &RideRow::id);
   if (row == log.rideRows.end()) return;
-  detail.recentBests = bestPowers(row->day - recentDays, row->day, rideId);
+  detail.recentBests =
+      bestPowers(log.rideRows, state_->metrics.rows, row->day - recentDays, row->day, rideId);
 
   if (sampleMode) return buildCharts(detail, sampleRideSamples(*row), settings.restHr);
   if (row->imported) {

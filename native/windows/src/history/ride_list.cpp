@@ -1,16 +1,17 @@
-#include <algorithm>
-#include <map>
+#include "history/ride_list.h"
 
-#include "history/history.h"
+#include <algorithm>
+#include <mutex>
+
 #include "history/history_shared.h"
-#include "history/history_state.h"
+#include "history/ride_importer.h"
 #include "history/training_log_link.h"
 #include "pv/base/file.h"
+#include "pv/rideimport/import.h"
 #include "pv/rides/account_form.h"
 #include "pv/rides/merge.h"
 #include "pv/rides/places.h"
 #include "pv/rides/store.h"
-#include "rider/rider.h"
 
 // The rider's log: every place that knows rides, as one list.
 namespace pvw {
@@ -32,100 +33,144 @@ std::size_t leaveOutOthers(std::vector<pv::Json>& rides, const std::string& ride
   return std::erase_if(rides, [&](const pv::Json& ride) { return !pv::isRideFor(rider, ride); });
 }
 
-std::string othersText(std::size_t count) {
-  return count == 1 ? "1 ride on this PC belongs to another account."
-                    : std::to_string(count) + " rides on this PC belong to another account.";
-}
+class Maker {
+ public:
+  explicit Maker(const RideListSources& sources) : from_(sources) {}
 
-std::string listStatus(const Rider& rider, bool loading, const std::string& syncMessage) {
-  if (!rider.hasAccountService()) return "Rides saved on this PC.";
-  if (!rider.signedIn())
-    return "Rides saved on this PC. Sign in to keep them in your account and see the ones from your other "
-           "devices.";
-  return loading ? "Loading your account’s rides…" : syncMessage;
-}
+  MadeRideList make() {
+    made_.rider = from_.rider;
+    made_.log.localRides = from_.store ? from_.store->list() : from_.given;
+    const pv::RideLists lists = gather();
+    made_.log.mergedRides = pv::mergeRideLists(lists);
+    listRows(lists);
+    made_.log.unsyncedCount =
+        static_cast<std::int32_t>(std::ranges::count_if(lists.localRides, std::not_fn(pv::accountHasRide)));
+    buildCalendar(made_, from_);
+    return std::move(made_);
+  }
+
+ private:
+  pv::RideLists gather() {
+    pv::RideLists lists;
+    lists.localRides = made_.log.localRides;
+    {
+      const std::lock_guard lock(from_.shared->mutex);
+      library_ = from_.shared->library;
+      refused_ = from_.shared->refusedRides;
+    }
+    if (!from_.rider.empty() && library_.account == from_.rider) lists.accountRows = library_.rows();
+    lists.hidden = library_.tombstones;
+    for (const auto& [owner, ids] : library_.otherDeletes) lists.hidden.insert(ids.begin(), ids.end());
+    if (from_.importer) lists.importedRides = from_.importer->rides();
+    if (from_.trainingLog) lists.trainingLogRides = from_.trainingLog->importedRides();
+    for (auto* rides : {&lists.localRides, &lists.importedRides, &lists.trainingLogRides})
+      made_.ridesOfOthers += leaveOutOthers(*rides, from_.rider);
+    made_.importedRides = static_cast<std::int32_t>(lists.importedRides.size());
+    for (const pv::Json& ride : lists.localRides) {
+      const std::string uploaded = pv::jsonStringOr(ride["intervals"]["id"], "");
+      if (!uploaded.empty()) lists.uploadedActivityIds.insert(uploaded);
+    }
+    return lists;
+  }
+
+  void listRows(const pv::RideLists& lists) {
+    const RidesById local = byId(lists.localRides), imported = byId(lists.importedRides),
+                    inAccount = byId(lists.accountRows);
+    const auto recordOf = [](const RidesById& rides, const std::string& id) {
+      const auto found = rides.find(id);
+      return found == rides.end() ? pv::Json() : *found->second;
+    };
+    for (const pv::Json& ride : made_.log.mergedRides) {
+      RideRow row = buildRideRow(ride);
+      const pv::RideSource source = pv::rideSourceKind(ride);
+      row.fromTrainingLog = source == pv::RideSource::trainingLog;
+      row.imported = source == pv::RideSource::import;
+      row.places = pv::ridePlaces(library_, row.id, recordOf(row.imported ? imported : local, row.id));
+      const auto refused = refused_.find(row.id);
+      if (refused != refused_.end()) row.refusal = refused->second;
+      const pv::Json accountEntry = recordOf(inAccount, row.id);
+      if (row.fromTrainingLog) {
+        row.trainingLogStatus = trainingLogName;
+      } else if (row.imported) {
+        row.importOrigin = importSourceLabel(pv::jsonStringOr(ride["_imp"], ""));
+      } else {
+        row.fileInAccount = accountEntry && hasAccountFile(accountEntry);
+        row.fileOnThisPc = row.places.onThisPc && from_.store && pv::isFile(from_.store->fitPath(row.id));
+      }
+      fillMetrics(row, ride);
+      // The account may hold measured ones where this PC has none.
+      if (row.places.onThisPc && accountEntry && (!row.hasMetrics || row.metricsEstimated))
+        fillMetrics(row, accountEntry);
+      made_.log.rideRows.push_back(std::move(row));
+    }
+  }
+
+  // Out of the ride's record, out of its file, or estimated until a job has read that.
+  void fillMetrics(RideRow& row, const pv::Json& ride) {
+    const FileMetrics& files = from_.metrics;
+    std::optional<pv::RideMetrics> metrics = pv::RideMetrics::fromJson(ride["summary"]["an"]);
+    if (metrics && metrics->estimated && !row.fromTrainingLog) metrics.reset();
+    // Read from the ride's file anew, which knows such seconds as missing by now.
+    const bool impossible = pv::rideimport::hasImpossiblePower(ride);
+    if (impossible) metrics.reset();
+    if (!metrics) {
+      const auto known = files.known.find(row.id);
+      if (known != files.known.end() && known->second.maxPowerW <= pv::highestPowerW) metrics = known->second;
+    }
+    if (!metrics) {
+      metrics = pv::estimateRideMetrics(impossible ? 0 : row.avgPowerW, row.durationS, row.distanceM,
+                                        row.ascentM, row.avgHrBpm, from_.ftpW);
+      const bool listed = !made_.unread.empty() && made_.unread.back().rideId == row.id;
+      if ((row.fileOnThisPc || (from_.signedIn && hasAccountFile(ride))) && !listed &&
+          !files.failed.contains(row.id) && !files.refused.contains(row.id))
+        made_.unread.push_back({row.id, row.fileOnThisPc});
+    }
+    if (impossible) row.avgPowerW = metrics->avgPowerW, row.maxPowerW = metrics->maxPowerW;
+    row.hasMetrics = metrics->valid;
+    row.metricsEstimated = metrics->estimated;
+    row.load = metrics->load;
+    row.normalizedPowerW = metrics->normalizedPowerW;
+    row.intensityFactor = metrics->intensityFactor;
+    row.distributionClass = metrics->distributionClass;
+    std::ranges::transform(metrics->powerZoneS, row.powerZoneS.begin(),
+                           [](double seconds) { return static_cast<float>(seconds); });
+    made_.metrics.insert_or_assign(row.id, std::move(*metrics));
+  }
+
+  const RideListSources& from_;
+  pv::RideLibrary library_;
+  std::map<std::string, std::string> refused_;
+  MadeRideList made_;
+};
 
 }  // namespace
 
-void History::rebuildRideRows() {
-  HistoryState& state = *state_;
-  state.metrics.rows.clear();
-  state.metrics.queue.clear();
-  state.maxHr = settings.maxHr;
-  state.restHr = settings.restHr;
-
-  pv::RideLists lists;
-  lists.localRides = log.localRides;
-  std::string syncMessage;
-  const std::string& whose = rider_.id();
-  {
-    const std::lock_guard lock(shared->mutex);
-    const pv::RideLibrary& library = shared->library;
-    if (!whose.empty() && library.account == whose) lists.accountRows = library.rows();
-    lists.hidden = library.tombstones;
-    for (const auto& [owner, ids] : library.otherDeletes) lists.hidden.insert(ids.begin(), ids.end());
-    log.cloudRidesLoading = state.ridesDue.running() && !shared->cloudRidesKnown;
-    syncMessage = shared->syncMessage;
-  }
-  if (!sampleMode) {
-    lists.importedRides = state.importer.rides();
-    lists.trainingLogRides = state.trainingLog->importedRides();
-  }
-  const std::size_t others = leaveOutOthers(lists.localRides, whose) +
-                             leaveOutOthers(lists.importedRides, whose) +
-                             leaveOutOthers(lists.trainingLogRides, whose);
-  state.importedRides = static_cast<std::int32_t>(lists.importedRides.size());
-  for (const pv::Json& ride : lists.localRides) {
-    const std::string uploaded = pv::jsonStringOr(ride["intervals"]["id"], "");
-    if (!uploaded.empty()) lists.uploadedActivityIds.insert(uploaded);
-  }
-
-  log.mergedRides = pv::mergeRideLists(lists);
-  ++log.mergedGeneration;
-  listRows(lists);
-  log.unsyncedCount =
-      static_cast<std::int32_t>(std::ranges::count_if(lists.localRides, std::not_fn(pv::accountHasRide)));
-  log.rideListStatus = listStatus(rider_, log.cloudRidesLoading, syncMessage);
-  if (others > 0)
-    log.rideListStatus = othersText(others) + (log.rideListStatus.empty() ? "" : " ") + log.rideListStatus;
-  buildCalendar();
-  if (!log.detail.rideId.empty() && !state.metrics.rows.contains(log.detail.rideId)) log.detail = {};
+MadeRideList makeRideList(const RideListSources& sources) {
+  return Maker(sources).make();
 }
 
-void History::listRows(const pv::RideLists& lists) {
-  const RidesById local = byId(lists.localRides), imported = byId(lists.importedRides),
-                  inAccount = byId(lists.accountRows);
-  const auto recordOf = [](const RidesById& rides, const std::string& id) {
-    const auto found = rides.find(id);
-    return found == rides.end() ? pv::Json() : *found->second;
-  };
-  log.rideRows.clear();
-  for (const pv::Json& ride : log.mergedRides) {
-    RideRow row = buildRideRow(ride);
-    const pv::RideSource source = pv::rideSourceKind(ride);
-    row.fromTrainingLog = source == pv::RideSource::trainingLog;
-    row.imported = source == pv::RideSource::import;
-    {
-      const std::lock_guard lock(shared->mutex);
-      row.places = pv::ridePlaces(shared->library, row.id, recordOf(row.imported ? imported : local, row.id));
-      const auto refused = shared->refusedRides.find(row.id);
-      if (refused != shared->refusedRides.end()) row.refusal = refused->second;
-    }
-    const pv::Json accountEntry = recordOf(inAccount, row.id);
-    if (row.fromTrainingLog) {
-      row.trainingLogStatus = trainingLogName;
-    } else if (row.imported) {
-      row.importOrigin = importSourceLabel(pv::jsonStringOr(ride["_imp"], ""));
-    } else {
-      row.fileInAccount = accountEntry && hasAccountFile(accountEntry);
-      row.fileOnThisPc = !sampleMode && row.places.onThisPc && pv::isFile(state_->rides->fitPath(row.id));
-    }
-    fillMetrics(row, ride);
-    // The account may hold measured ones where this PC has none.
-    if (row.places.onThisPc && accountEntry && (!row.hasMetrics || row.metricsEstimated))
-      fillMetrics(row, accountEntry);
-    log.rideRows.push_back(std::move(row));
+double maxHrOf(double set, const std::map<std::string, pv::RideMetrics>& metrics) {
+  if (set > 0) return set;
+  double highest = 185;
+  for (const auto& [id, ride] : metrics) highest = std::max(highest, ride.maxHeartRate);
+  return std::min(highest, 220.0);
+}
+
+std::vector<pv::PowerCurvePoint> bestPowers(const std::vector<RideRow>& rows,
+                                            const std::map<std::string, pv::RideMetrics>& metrics,
+                                            std::int32_t firstDay, std::int32_t lastDay,
+                                            const std::string& without) {
+  std::vector<pv::PowerCurvePoint> bests;
+  for (const std::int32_t duration : pv::powerCurveDurations) bests.push_back({duration, 0});
+  for (const RideRow& row : rows) {
+    if (row.day < firstDay || row.day > lastDay || row.id == without) continue;
+    const auto found = metrics.find(row.id);
+    if (found == metrics.end()) continue;
+    for (pv::PowerCurvePoint& best : bests)
+      best.watts = std::max(best.watts, found->second.bestPower(best.durationS));
   }
+  std::erase_if(bests, [](const pv::PowerCurvePoint& best) { return best.watts <= 0; });
+  return bests;
 }
 
 }  // namespace pvw

@@ -2,6 +2,7 @@
 #include "history/history.h"
 #include "history/history_shared.h"
 #include "history/history_state.h"
+#include "history/ride_list.h"
 #include "history/sample_rides.h"
 #include "rider/rider.h"
 
@@ -29,8 +30,7 @@ void History::installSamples(const std::string& screen) {
 void History::addSampleRides() {
   const SampleLog samples = sampleLog();
   RideMetricsShelf& shelves = state_->metrics;
-  shelves.known.clear();
-  shelves.failed.clear();
+  shelves.files = {};
   rider_.change([](RiderSettings& changed) {
     changed.maxHr = 188;
     changed.restHr = 52;
@@ -47,13 +47,13 @@ void History::addSampleRides() {
   for (const auto* rides : {&samples.onThisPc, &samples.inAccount}) {
     for (const pv::Json& ride : *rides) {
       const RideRow row = buildRideRow(ride);
-      if (shelves.known.contains(row.id)) continue;
+      if (shelves.files.known.contains(row.id)) continue;
       const pv::RideMetrics metrics =
           pv::computeRideMetrics(sampleRideSamples(row), rider_.ftpW(), settings.maxHr, settings.restHr);
-      if (metrics.valid) shelves.known.emplace(row.id, metrics);
+      if (metrics.valid) shelves.files.known.emplace(row.id, metrics);
     }
   }
-  rebuildRideRows();
+  takeList(makeRideList(listSources()));
 }
 
 }  // namespace pvw

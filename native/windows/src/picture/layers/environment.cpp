@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 namespace pvw {
 
@@ -115,18 +117,25 @@ void drawPlants(FrameContext& frame, const GpuWorld& world) {
   const pv::SceneData& stage = *world.stage;
   const pv::FrameUniforms& f = frame.constants;
   const pv::float3 camera = {f.camPos.x, f.camPos.y, f.camPos.z};
+  // The nearest first: no light is worked out for leaves behind leaves.
+  std::vector<std::pair<float, const pv::Environment::PlantChunk*>> shown;
+  for (const pv::Environment::PlantChunk& chunk : stage.environment.plantChunks) {
+    const pv::float3 gap = Chunk(chunk, f.origin).gap(camera);
+    if (!frame.warming && faded(chunk, gap, f.e.fade)) continue;
+    if (!frame.inFrustum({.valid = true, .min = chunk.min, .max = chunk.max})) continue;
+    shown.emplace_back(pv::length(gap), &chunk);
+  }
+  std::ranges::stable_sort(shown, {}, [](const auto& row) { return row.first; });
   frame.commands.setPipeline(frame.pipelines->environment.plants(frame.targets.multisampled()));
   bindPlants(frame, world.environment);
   for (const bool verge : {false, true}) {
     pv::DrawUniforms draw = plainDraw;
     draw.a = {1, verge ? 1.0f : 0.0f, 0, 0};
     frame.uploadDraw(draw);
-    for (const pv::Environment::PlantChunk& chunk : stage.environment.plantChunks) {
-      if (chunk.verge != verge) continue;
-      if (!frame.warming && faded(chunk, Chunk(chunk, f.origin).gap(camera), f.e.fade)) continue;
-      if (!frame.inFrustum({.valid = true, .min = chunk.min, .max = chunk.max})) continue;
+    for (const auto& [away, chunk] : shown) {
+      if (chunk->verge != verge) continue;
       const bool half = verge && stage.tier == "low";
-      frame.drawSquares(half ? (chunk.count + 1) / 2 : chunk.count, chunk.first);
+      frame.drawSquares(half ? (chunk->count + 1) / 2 : chunk->count, chunk->first);
     }
   }
 }
