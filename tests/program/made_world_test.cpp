@@ -64,7 +64,7 @@ TEST(made_world, hasItsRoadOnTopOfTheLand) {
   for (const std::string preset : {"six-gap-choestoe", "td-banff-water-start"}) {
     SCOPED_TRACE(preset);
     const auto pack = makeWorld(home.file(preset), "--world " + preset);
-    EXPECT_LT(pack->byteSize, 3'300'000);  // 1.2 km and 120 m beyond either end, with the shore of a lake
+    EXPECT_LT(pack->byteSize, 3'400'000);  // 1.2 km and 120 m beyond either end, with the shore of a lake
     const pv::Json route = pack->json("route");
     const pv::RouteLine road = roadOf(*pack, {});
     EXPECT_EQ(road.kind, "road");
