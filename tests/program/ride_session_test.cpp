@@ -238,7 +238,9 @@ struct Cut {
   explicit Cut(const std::string& folder, const std::string& store)
       : kept(folder), scene(hill(store, trainer, 500)) {
     scene.session.saver.kept = &kept;
-    scene.session.place = [this] { return pvw::RidePlace{"hill", scene.ride.distanceM, 500}; };
+    road.begin({.road = "hill"});
+    scene.session.ridden = &road;
+    scene.session.remembersPlace = true;
     scene.pairSensors();
     scene.begin();
   }
@@ -247,6 +249,7 @@ struct Cut {
   }
 
   pvw::KeptRides kept;
+  pvw::RiddenRoad road;
   pvw::ScriptedRide scene;
 };
 

@@ -21,7 +21,6 @@ void connectRide(App& app) {
   ride.sensors = &services.sensors;
   ride.log = &app.log;
   ride.ridden = &app.road;
-  ride.place = [&app] { return ridePlace(app); };
   ride.saver.store = services.rides.get();
   ride.saver.kept = services.keptRides.get();
   ride.saver.history = &services.history;

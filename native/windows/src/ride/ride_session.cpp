@@ -156,6 +156,13 @@ void RideSession::afterStep(const pv::Ride& ride, const RideMoment& now) {
   if (recording) keep(ride, now);
 }
 
+std::optional<RidePlace> RideSession::place(const pv::Ride& ride) const {
+  if (!remembersPlace || !ridden) return std::nullopt;
+  const double length = road_.lengthM, at = ride.distanceM;
+  if (ridden->onCourse()) return RidePlace{ridden->id(), ridden->alongCourse(at, length), ridden->courseM()};
+  return RidePlace{ridden->world(), roadThere_ ? length - at : at, length};
+}
+
 // A program that dies costs the rider so much of a ride and no more.
 void RideSession::keep(const pv::Ride& ride, const RideMoment& now) {
   constexpr double pause = 30;  // seconds
@@ -166,7 +173,7 @@ void RideSession::keep(const pv::Ride& ride, const RideMoment& now) {
   kept_ = {now.seconds, samples};
   noteStage(ride, ride.distanceM);
   pv::RideInfo described = info(ride);
-  saver.keep(recorder_, map_, described, place ? place() : std::nullopt);
+  saver.keep(recorder_, map_, described, place(ride));
   rideId_ = described.id;
 }
 

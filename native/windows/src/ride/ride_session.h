@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <optional>
 #include <string>
 #include <utility>
@@ -57,8 +56,8 @@ class RideSession {
   TrainerAndSensors* sensors = nullptr;
   ClientLog* log = nullptr;
   RideSaver saver;
-  const RiddenRoad* ridden = nullptr;               // names the whole course, if one is ridden
-  std::function<std::optional<RidePlace>()> place;  // where the rider is, for "Resume"
+  const RiddenRoad* ridden = nullptr;  // names the whole course, if one is ridden
+  bool remembersPlace = false;         // for "Resume"
 
   bool recording = false;  // this run saves rides
   bool imperial = false;
@@ -98,6 +97,7 @@ class RideSession {
   std::string saveError;
   void end();  // a flat road for the trainer; a ride that isn't saved is discarded
 
+  std::optional<RidePlace> place(const pv::Ride& ride) const;  // on the road or the course
   const RideRoad& road() const { return road_; }
   const RideTotals& totals() const { return totals_; }
   const RideTotals& figures() const { return figures_; }  // for the screen: a gap doesn't end them

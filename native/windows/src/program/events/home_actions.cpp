@@ -50,17 +50,10 @@ void goToFrontPage(App& app) {
   requestHomeData(app.worlds);
 }
 
-std::optional<RidePlace> ridePlace(const App& app) {
-  if (app.run.phase != Phase::riding || !app.stage || !remembers(app)) return std::nullopt;
-  const double length = app.stage->roadLine.length(), ridden = app.rideState.distanceM;
-  if (app.road.onCourse())
-    return RidePlace{app.road.id(), app.road.alongCourse(ridden, length), app.road.courseM()};
-  return RidePlace{app.road.world(), app.stage->reversed ? length - ridden : ridden, length};
-}
-
 void keepRidePlace(App& app) {
+  if (app.run.phase != Phase::riding) return;
   if (app.rideSession.rollOut()) return;  // the race has been ridden to its end
-  if (const auto place = ridePlace(app))
+  if (const auto place = app.rideSession.place(app.rideState))
     saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
 }
 

@@ -16,7 +16,6 @@ void prepareFrontPage(App& app);  // once: reads what lies beside the program an
 void goToFrontPage(App& app);     // and asks for what is new
 
 // The ride that runs can be gone on with from where the rider is.
-std::optional<RidePlace> ridePlace(const App& app);
 void keepRidePlace(App& app);
 // The road that was ridden last: today's workout is offered there. Roads of the rider's own have another page.
 void rememberRoad(App& app, const std::string& id);
