@@ -16,7 +16,7 @@ bool Links::welcomes() const {
 
 void Links::fillWelcome() {
   view_.title.clear();
-  view_.details.clear();
+  view_.details = toldOffline_ ? "No connection yet." : "";
   const std::int32_t index = worlds_.list.indexOf(pending_->world);
   if (index < 0) return;
   const pv::WorldEntry& world = worlds_.list.worlds[static_cast<std::size_t>(index)];

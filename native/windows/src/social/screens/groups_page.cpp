@@ -163,7 +163,10 @@ Piece drawUpcoming(PageColumn& column, const SocialState& state) {
     const bool loading = state.eventsFetch.loading && !state.eventsFetch.loaded;
     column.impl.label(
         loading ? "Loading events…"
-                : "No rides or races scheduled yet. Start a race, or schedule a ride: everyone can join.",
+                : Ui::signInText(
+                      column.frame,
+                      "No rides or races scheduled yet. Start a race, or schedule a ride: everyone can join.",
+                      "No rides or races scheduled yet."),
         column.x, column.y, {.size = column.units(17), .maxWidth = column.width}, faded(ink, 0.65f));
     column.y += column.units(44);
   }

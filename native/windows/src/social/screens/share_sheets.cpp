@@ -27,8 +27,10 @@ bool ticked(const ShareTicks& ticks, const ShareDraft::Group& group) {
 
 void drawGroups(Ui::Impl& impl, ShareTicks& ticks, const ShareDraft& draft, const UiRect& view) {
   const float s = impl.scale;
-  const ScrollView list(impl, ticks.scroll, static_cast<float>(draft.groups.size()) * rowPitch * s, view);
-  float y = list.top();
+  const float ring = 4 * s;  // of the focus, which lies around the row
+  const ScrollView list(impl, ticks.scroll, static_cast<float>(draft.groups.size()) * rowPitch * s,
+                        grown(view, ring));
+  float y = list.top() + ring;
   for (const ShareDraft::Group& group : draft.groups) {
     const char* state = ticked(ticks, group) ? "●  Shared" : "○  Not shared";
     const bool clicked =
