@@ -270,6 +270,8 @@ TEST(tile_studio, theBuildPanelSaysWhatIsMissing) {
     rider.draw();
     return rider.canvas.placeOf(text).has_value();
   };
+  EXPECT_TRUE(shows("Building a world needs an account, and this build of Pelvantir has none."));
+  rider.frame.account.offered = true;
   EXPECT_TRUE(shows("Building a world needs your account: the builder keeps it private to you."));
   land.signedIn = true;
   EXPECT_TRUE(shows("Draw a road first: the world is built along it."));
