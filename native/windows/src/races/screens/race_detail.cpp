@@ -50,18 +50,22 @@ void drawHost(Column& column) {
     text += race.groupName.empty() ? "  ·  open to everyone" : "  ·  " + race.groupName + " only";
   else if (!race.groupName.empty())
     text += "  ·  " + race.groupName;
-  const float y = column.y + column.units(50), right = column.x + column.width;
-  column.impl.label(text, column.x, y,
+  column.impl.label(text, column.x, column.y + column.units(50),
                     {.size = column.units(15), .weight = 600, .maxWidth = column.width - column.units(270)},
                     accent);
+}
+
+// Beside the host's name, but drawn last: the focus begins elsewhere, or Enter, pressed twice, would cancel the race for
+// everybody. aboutY: of the lines about the race.
+void drawCancel(const Column& column, float aboutY) {
+  const ListedRace& race = column.race;
   if (!race.mine || race.startsAt <= column.now) return;
   RaceDetail& detail = column.impl.state<RaceDetail>();
   bool& asked = detail.cancelAsked;
   const std::uint32_t frame = column.impl.frameNumber;
   if (std::exchange(detail.seenInFrame, frame) + 1 < frame) asked = false;  // the page was closed meanwhile
-  focusFirst(column.impl, 1);  // not this one: Enter, pressed twice, would cancel the race for everybody
   const float wide = column.units(asked ? 260 : 190);
-  const UiRect cancel{right - wide, y - column.units(5), wide, column.units(36)};
+  const UiRect cancel{column.x + column.width - wide, aboutY + column.units(45), wide, column.units(36)};
   if (!column.impl.button(asked ? "Cancel for everybody?" : "Cancel race", cancel,
                           asked ? ButtonStyle::Secondary : ButtonStyle::Quiet) ||
       column.state.busy)
@@ -278,12 +282,13 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const UiRect& panel = dialog.panel;
   const float x = dialog.content.x, width = dialog.content.w, footerTop = panel.y + panel.h - 82 * s;
   if (!race) {
-    if (impl.button("Close", {x, footerTop, width, 54 * s}, ButtonStyle::Secondary)) return ui.leaveSheet();
-    return impl.resetFocus();  // or it would pass from here to the first button of the race: "Cancel race"
+    if (impl.button("Close", {x, footerTop, width, 54 * s}, ButtonStyle::Secondary)) ui.leaveSheet();
+    return;
   }
   Column column{ui, impl, state, *race, frame, raceClock(), x, panel.y + 28 * s, width};
   if (!drawReportButton(column)) return;
   column.y += 28 * s;
+  const float aboutY = column.y;
   drawAbout(column);
   drawCategories(column);
   if (!drawCategoryText(column)) return;
@@ -291,6 +296,7 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float half = (width - 12 * s) / 2;
   if (impl.button("Close", {x, footerTop, half, 54 * s}, ButtonStyle::Secondary)) return ui.leaveSheet();
   drawAction(column, {x + half + 12 * s, footerTop, half, 54 * s});
+  drawCancel(column, aboutY);
 }
 
 ScreenFamily raceScreens() {
