@@ -186,8 +186,8 @@ tools::GlbPrimitive rock(const Model& model) {
   for (const float3& p : points) {
     const float dent = 0.72f + 0.55f * tools::fbm(p.x * 1.3 + p.y * 0.9 + away, p.z * 1.3 - p.y * 0.7 + away,
                                                   3, static_cast<std::uint32_t>(model.seed));
-    part.positions.push_back(p * shape * (dent * model.size * 0.62f) + float3{0, model.size * 0.26f, 0});
-    part.uvs.push_back({p.x * 0.6f + p.z * 0.35f, p.y * 0.6f + p.z * 0.45f});
+    part.positions.push_back(p * shape * (dent * model.size * 0.62f) + float3{0, model.size * 0.14f, 0});
+    part.uvs.push_back({(p.x + 0.6f * p.z) * model.size, (p.y + 0.75f * p.z) * model.size});
   }
   part.normals.resize(points.size());
   for (std::size_t i = 0; i < faces.size(); i += 3) {

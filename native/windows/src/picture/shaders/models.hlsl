@@ -174,7 +174,8 @@ float4 cloth_f(ModelOut i) : SV_Target {
   float3 n = folded(normalize(i.normal), i.world, seams.a * 0.012);
   float3 bent = bend(n, i.world, i.uv, (weave.xy * 2 - 1) * near);
   float open = lerp(0.5, 1, seams.g) * lerp(1, 0.55 + 0.45 * weave.z, near);
-  float3 albedo = kit.rgb * lerp(1, 0.5 + 0.5 * weave.z, near) * (1 - 0.10 * band - 0.35 * groove - 0.25 * edge);
+  float3 dyed = 0.02 + 0.98 * kit.rgb;  // no dye swallows all light: black cloth shows its folds too
+  float3 albedo = dyed * lerp(1, 0.5 + 0.5 * weave.z, near) * (1 - 0.10 * band - 0.35 * groove - 0.25 * edge);
   float3 c = lightOn(albedo * lerp(0.75, 1, seams.g), bent, i.world, 0, open);
 
   float3 view = normalize(f.camPos.xyz - i.world), sun = f.sunDir.xyz;
