@@ -132,14 +132,15 @@ tools::GlbPrimitive fern(const Model& model) {
   for (int i = 0; i < fronds; ++i) {
     const float turn = (static_cast<float>(i) + random.unit() * 0.6f) / fronds * 2 * pi;
     const float3 out = {std::cos(turn), 0, std::sin(turn)},
-                 across = float3{-out.z, 0, out.x} * -0.30f * model.size;
-    const float reach = model.size * random.between(0.85f, 1.15f);
+                 across = float3{-out.z, 0, out.x} * -0.27f * model.size;
+    const float reach = model.size * random.between(0.85f, 1.3f), rise = random.between(1.25f, 1.75f);
     const auto first = static_cast<std::uint32_t>(part.positions.size());
     constexpr int steps = 4;
     for (int s = 0; s <= steps; ++s) {
       const float t = static_cast<float>(s) / steps;
-      const float3 at = out * (reach * (0.05f + 0.95f * t * (0.55f + 0.45f * t))) +
-                        float3{0, model.size * (1.35f * t - 0.95f * t * t), 0};
+      // It rises steeply and bows down to the ground again.
+      const float3 at = out * (reach * (0.05f + 0.95f * t * (0.6f + 0.4f * t))) +
+                        float3{0, model.size * (rise * t - (rise - 0.12f) * t * t), 0};
       for (const float u : {0.0f, 1.0f}) {
         part.positions.push_back(at + across * (u - 0.5f));
         part.normals.push_back(pv::normalize(out * (t - 0.3f) + float3{0, 1, 0}));
