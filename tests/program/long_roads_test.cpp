@@ -143,8 +143,8 @@ TEST(long_roads, areBuiltUponWhereTheyAreRidden) {
       if (pv::jsonStringOr(request["method"], "") == "PUT") saved += pv::jsonStringOr(request["target"], "");
     EXPECT_EQ(saved, "/social/v1/worlds/" + row.world + "/edits");
     road.ride("gen-long", row.startM);
-    EXPECT_EQ(pv::jsonStringOr(app.edits.report()["source"], ""), "server");
-    EXPECT_EQ(app.edits.report()["drawn"].numberOr(0), 1);
+    EXPECT_EQ(pv::jsonStringOr(app.rideEdits.report()["source"], ""), "server");
+    EXPECT_EQ(app.rideEdits.report()["drawn"].numberOr(0), 1);
     pvw::endRide(app, pvw::RideCounts::no);
   });
 }

@@ -60,7 +60,7 @@ void askAllToStop(App& app) {
   app.multiplayer.endRide();
   app.rooms.askToStop();
   app.updates.updater.askToStop();
-  app.edits.askToStop();
+  app.rideEdits.askToStop();
   app.worldEditor.askToStop();
   app.worldsToEdit.askToStop();
   if (!app.run.servicesStarted) return;
@@ -89,7 +89,7 @@ bool joinAll(App& app) {
   ended &= app.multiplayer.joinUntil(deadline);
   ended &= app.rooms.joinUntil(deadline);
   ended &= app.updates.updater.joinUntil(deadline);
-  ended &= app.edits.joinUntil(deadline);
+  ended &= app.rideEdits.joinUntil(deadline);
   ended &= app.worldEditor.joinUntil(deadline);
   ended &= app.worldsToEdit.joinUntil(deadline);
   if (app.run.servicesStarted) ended &= app.services.history.joinUntil(deadline);

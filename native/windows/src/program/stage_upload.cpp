@@ -49,7 +49,7 @@ bool loadStageIntoRenderer(App& app) {
   dressRider(app);
   Store& store = app.stores.ride();
   if (!app.renderer->uploadWorld(app.stage, store, riderModel(app.options), say)) return false;
-  applyCreatorBatches(*app.renderer, app.edits.takeBatches(), store);
+  applyCreatorBatches(*app.renderer, app.rideEdits.takeBatches(), store);
   return true;
 }
 
@@ -63,7 +63,7 @@ bool takeReadyStage(App& app, std::unique_ptr<Renderer> ready) {
   if (hasGates(app)) app.renderer->refreshGates();
   dressRider(app);
   app.renderer->finishKit();
-  applyCreatorBatches(*app.renderer, app.edits.takeBatches(), app.stores.ride());
+  applyCreatorBatches(*app.renderer, app.rideEdits.takeBatches(), app.stores.ride());
   return true;
 }
 

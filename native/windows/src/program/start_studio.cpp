@@ -53,7 +53,8 @@ PlaceObjects askForStudioEdits(App& app, const std::string& worldId) {
                              .offline = options.offline,
                              .sample = {}};
   const bool asks = !options.editsSample && !options.offline;
-  const std::shared_ptr<const EditsAnswer> asked = asks ? app.edits.ask(options.socialBase, input) : nullptr;
+  const std::shared_ptr<const EditsAnswer> asked =
+      asks ? app.rideEdits.ask(options.socialBase, input) : nullptr;
 
   return [&app, input, asked, startM = app.road.startM()](const pv::SceneData& stage) {
     const Options& given = app.options;
@@ -69,7 +70,7 @@ PlaceObjects askForStudioEdits(App& app, const std::string& worldId) {
     const double ms = std::round((platform::nowSeconds() - begun) * 1000);
     const pv::Json json = editsReportJson(report).set("ms", ms).set("sample", given.editsSample);
     app.log.event("creator-objects", json);
-    app.edits.setReport(json);
+    app.rideEdits.setReport(json);
     if (const std::string text = editsReportText(report); !text.empty()) say(text);
     return batches;
   };

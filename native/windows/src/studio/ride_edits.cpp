@@ -138,25 +138,25 @@ std::optional<SocialResult> EditsAnswer::within(double seconds) const {
   return result_;
 }
 
-void StudioEdits::set(pv::CreatorBatches batches) {
+void RideEdits::set(pv::CreatorBatches batches) {
   const std::lock_guard guard(lock_);
   batches_ = std::move(batches);
 }
-pv::CreatorBatches StudioEdits::takeBatches() {
+pv::CreatorBatches RideEdits::takeBatches() {
   const std::lock_guard guard(lock_);
   return std::exchange(batches_, {});
 }
-void StudioEdits::setReport(pv::Json report) {
+void RideEdits::setReport(pv::Json report) {
   const std::lock_guard guard(lock_);
   report_ = std::move(report);
 }
-pv::Json StudioEdits::report() const {
+pv::Json RideEdits::report() const {
   const std::lock_guard guard(lock_);
   return report_;
 }
 
-std::shared_ptr<const EditsAnswer> StudioEdits::ask(const std::string& socialBase,
-                                                    const RideEditsInput& input) {
+std::shared_ptr<const EditsAnswer> RideEdits::ask(const std::string& socialBase,
+                                                  const RideEditsInput& input) {
   const auto answer = std::make_shared<EditsAnswer>();
   worker_.post([answer, socialBase, input, stop = stop_.get_token()] {
     SocialClient server(socialBase, stop);
@@ -164,7 +164,7 @@ std::shared_ptr<const EditsAnswer> StudioEdits::ask(const std::string& socialBas
   });
   return answer;
 }
-void StudioEdits::askToStop() {
+void RideEdits::askToStop() {
   stop_.request_stop();
   worker_.askToStop();
 }

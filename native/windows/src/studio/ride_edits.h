@@ -54,9 +54,9 @@ pv::CreatorBatches applyWorldEdits(const pv::SceneData& stage, const RideEditsIn
                                    const EditsAnswer* asked, Store& assets, RideEditsReport& report);
 
 // The placed objects of the world that was loaded last, and the questions about the next ones.
-class StudioEdits {
+class RideEdits {
  public:
-  ~StudioEdits() { askToStop(); }
+  ~RideEdits() { askToStop(); }
 
   void set(pv::CreatorBatches batches);
   pv::CreatorBatches takeBatches();  // for the renderer, once

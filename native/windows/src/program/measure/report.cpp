@@ -186,7 +186,7 @@ pv::Json diagnosticsReport(App& app, const std::string& mode) {
   json.set("shaderLog", renderer ? renderer->library.messages() : "");
   json.set("errors", jsonOf(errors)).set("warnings", jsonOf(allWarnings(app)));
   if (app.stage) json.set("scene", sceneStatistics(app));
-  if (const pv::Json edits = app.edits.report()) json.set("creatorObjects", edits);
+  if (const pv::Json edits = app.rideEdits.report()) json.set("creatorObjects", edits);
   if (device.debugLayer) json.set("debugMessages", jsonOf(device.debugMessages()));
   return json;
 }
