@@ -177,8 +177,8 @@ std::function<void(Painter&, Random&)> tuft(int blades, float dry, int flowers, 
 // Low grass that closes the ground from one tuft to the next.
 void paintSward(Painter& picture, Random& random) {
   herbs::Tuft grass;
-  grass.blades = 420, grass.height = 0.95f, grass.spread = 0.47f, grass.dry = 0.2f;
-  herbs::paintTuft(picture, grass, random);
+  grass.blades = 420, grass.height = 0.95f, grass.dry = 0.2f;
+  herbs::paintSward(picture, grass, random);
 }
 
 void makePlantSheet(const std::string& folder) {
