@@ -114,14 +114,16 @@ float3 auroraAt(float3 dir) {
   float3 sum = 0;
   for (int i = 0; i < 3; i++) {
     float at = side * (1.6 + 0.5 * i) + 20 * i;
-    float fold = eN(float2(at + 0.011 * time, 3.7 * i)) + 0.5 * eN(float2(2.3 * at - 0.017 * time, 9 + i));
+    float fold = 0.7 * eN(float2(at + 0.011 * time, 3.7 * i)) + 0.6 * eN(float2(3.1 * at - 0.017 * time, 9 + i)) +
+                 0.2 * eN(float2(11 * at + 0.02 * time, 15 + i));
     float foot = crest * (0.16 + 0.20 * i + 0.26 * fold) * (0.6 + 0.4 * cos(side));
     float x = (height - foot) / (0.55 * crest + 0.05);
     if (x <= 0) continue;
-    float rays = 0.15 + 1.3 * eN(float2(34 * side + 3 * fold + 0.06 * time, 5.3 * i + 0.02 * time));
+    float2 ray = float2(34 * side + 6 * fold + 0.06 * time, 5.3 * i + 0.02 * time);
+    float rays = 0.15 + 0.8 * eN(ray) + 0.5 * eN(2.7 * ray + 3);
     float patches = smoothstep(0.25, 0.75, eN(float2(1.3 * at - 0.008 * time, 40 + 7 * i)));
     float3 colour = lerp(float3(0.16, 1, 0.42), float3(0.62, 0.16, 0.34), smoothstep(0.25, 1.1, x));
-    sum += colour * (smoothstep(0, 0.25, x) * exp(-3.2 * x) * rays * patches);
+    sum += colour * (smoothstep(0, 0.4, x) * exp(-3 * x) * rays * patches);
   }
   return sum * f.n.aurora.x * 0.07 * smoothstep(2.3, 0.7, abs(side));
 }
