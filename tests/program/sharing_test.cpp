@@ -58,6 +58,16 @@ struct Rider : support::Communities {
         << text << " is not in\n"
         << screen.canvas.texts();
   }
+  // "Chain gang", open to all; answers its id.
+  std::string createGroup() {
+    clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
+    settle();
+    return hub.state.open.group.id;
+  }
+  void joinGroup(const std::string& id) {
+    clicks.act({.kind = Action::JoinGroup, .text = id});
+    settle();
+  }
   void openGroup(const std::string& id) {
     screen.ui.open(Page::Group, id);
     clicks.act({.kind = Action::OpenGroup, .text = id});
@@ -90,11 +100,8 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
   const std::string road = importHill(ada);
   ASSERT_TRUE(pv::renameRoute(ada.roads.folder(), road, "Ada's hill"));
-  ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
-  ada.settle();
-  const std::string group = ada.hub.state.open.group.id;
-  bo.clicks.act({.kind = Action::JoinGroup, .text = group});
-  bo.settle();
+  const std::string group = ada.createGroup();
+  bo.joinGroup(group);
 
   pvw::openShareToGroups(ada.screen.ui, "route", road, "Hill");
   ada.waitFor("○  Not shared");
@@ -202,11 +209,8 @@ TEST(sharing, aWorkoutIsKeptAndRemovedFromItsGroup) {
   const support::TemporaryHome home;
   support::StandIn server("");
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
-  ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
-  ada.settle();
-  const std::string group = ada.hub.state.open.group.id;
-  bo.clicks.act({.kind = Action::JoinGroup, .text = group});
-  bo.settle();
+  const std::string group = ada.createGroup();
+  bo.joinGroup(group);
   pvw::openShareToGroups(ada.screen.ui, "workout", "lib-1", "Not mine");
   ada.waitFor("○  Not shared");
   ada.click("Save");
@@ -269,8 +273,7 @@ TEST(sharing, withoutTheListOfWhatIsSharedNothingCanBeSaved) {
   const support::TemporaryHome home;
   support::StandIn server("");
   Rider ada(server, home, "Ada");
-  ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
-  ada.settle();
+  ada.createGroup();
   const std::string road = importHill(ada);
   const auto open = [&] { pvw::openShareToGroups(ada.screen.ui, "route", road, "Hill"); };
   open();
@@ -306,11 +309,8 @@ TEST(sharing, whatADialogHasDoneIsToldWhenItCloses) {
   const support::TemporaryHome home;
   support::StandIn server("");
   Rider ada(server, home, "Ada"), bo(server, home, "Bo");
-  ada.clicks.act({.kind = Action::CreateGroup, .text = "Chain gang", .index = 1});
-  ada.settle();
-  const std::string group = ada.hub.state.open.group.id;
-  bo.clicks.act({.kind = Action::JoinGroup, .text = group});
-  bo.settle();
+  const std::string group = ada.createGroup();
+  bo.joinGroup(group);
   bo.openGroup(group);
   bo.click("Send feedback");
   bo.screen.click("WHAT SHOULD BE BETTER?");

@@ -4,7 +4,6 @@
 
 #include "platform/folders.h"
 #include "program/app.h"
-#include "program/world_change.h"
 #include "toolbox/servers.h"
 #include "ui/ui_numbers.h"
 
