@@ -5,7 +5,6 @@
 #include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/ride_frame.h"
-#include "program/world_change.h"
 #include "ui/ui_numbers.h"
 #include "worlds/world_pictures.h"
 

@@ -9,7 +9,6 @@
 #include "program/captures/screens.h"
 #include "program/events/home_actions.h"
 #include "program/measure/report.h"
-#include "program/world_change.h"
 #include "ui/ui_frame.h"
 #include "ui/ui_numbers.h"
 

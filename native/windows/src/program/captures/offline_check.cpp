@@ -7,7 +7,6 @@
 #include "program/captures/capture_run.h"
 #include "program/captures/captures.h"
 #include "program/events/home_actions.h"
-#include "program/world_change.h"
 #include "pv/base/file.h"
 #include "pv/base/version.h"
 #include "pv/rides/savable.h"

@@ -6,7 +6,6 @@
 #include "program/app.h"
 #include "program/events/riding_together.h"
 #include "program/events/road_end.h"
-#include "program/world_change.h"
 #include "pv/base/format.h"
 #include "pv/base/text.h"
 #include "pv/rides/places.h"

@@ -6,7 +6,6 @@
 #include "platform/clock.h"
 #include "program/app.h"
 #include "program/events/begin_and_end.h"
-#include "program/world_change.h"
 #include "pv/ride/ride_step.h"
 #include "worlds/world_files.h"
 

@@ -9,7 +9,6 @@
 #include "program/events/riding_together.h"
 #include "program/measure/performance.h"
 #include "program/session_log.h"
-#include "program/world_change.h"
 #include "pv/base/frame_times.h"
 #include "pv/base/text.h"
 #include "pv/base/version.h"
