@@ -48,9 +48,10 @@ Cover LandCover::at(const Place& place) const {
       smoothstep01((place.level - 0.94f) / 0.04f) * (1 - smoothstep01((above - 60) / 150)) * (1 - heath);
   // Valleys are cleared, slopes are left to the wood; beside the road one looks into the open.
   const float slopes = smoothstep01((above - 10) / 170) * 0.55f + 0.35f * steep;
-  cover.wood = (0.17f + slopes + 0.5f * wander) * (1 - smoothstep01((up - 0.86f) / 0.16f)) *
+  cover.wood = (0.22f + slopes + 0.5f * wander) * (1 - smoothstep01((up - 0.86f) / 0.16f)) *
                smoothstep01((place.fromRoad - 90) / 140);
-  cover.stone = std::max(0.9f * bare, 0.75f * smoothstep01((0.80f - place.level) / 0.16f) * (0.25f + heath)) *
+  cover.stone = std::max(0.10f * heath + 0.8f * bare,
+                         0.75f * smoothstep01((0.80f - place.level) / 0.16f) * (0.25f + heath)) *
                 (1 - 0.6f * snow);
   if (cover.wood > 0)
     cover.trees = 14 * smoothstep01((cover.wood - woodRank(x, z)) / 0.25f) *

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 
 #include "pv/stage/mesh_builder.h"
 #include "repeating_noise.h"
@@ -103,7 +104,7 @@ RgbaImage paintAsphalt(const RibbonLook& look) {
   });
 }
 
-// Red: short strokes in all directions, as a meadow looks from above. Green: how high it stands there, by single blades.
+// Red: short strokes in all directions, as a meadow looks from above, 0.5 in the mean. Green: how high it stands there, by single blades.
 RgbaImage paintGrass() {
   constexpr int size = 512;
   std::vector<float> light(size * size, 0.42f), tall(size * size, 0.0f);
@@ -132,9 +133,10 @@ RgbaImage paintGrass() {
       there = std::max(there, height * (0.45f + 0.75f * tuft));
     }
   }
+  const float mean = std::accumulate(light.begin(), light.end(), 0.0f) / (size * size);
   return pictureOf(size, size, [&](int x, int y) {
     const auto at = static_cast<std::size_t>(y * size + x);
-    return float3{light[at], tall[at], 0};
+    return float3{0.5f * light[at] / mean, tall[at], 0};
   });
 }
 

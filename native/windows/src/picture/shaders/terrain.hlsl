@@ -221,24 +221,29 @@ void layRock(TerrainOut i, float steep, float dist, inout float3 albedo, inout f
   n = normalize(n + steep * bump * 0.45 * (1 - smoothstep(60, 300, dist)));
 }
 
-// Grass as a factor on its colour. Near by one looks into it: between tall blades it is dark.
-float bladesAt(float3 world, Tile ground, float pixel) {
-  const int layers = 8;
-  const float tallest = 0.16;  // metres
-  float2 mean = tGrass.SampleLevel(sRepeat, 0.5, 16).rg;
-  float2 flat = photoOn(tGrass, ground).rg;
-  float above = lerp(1, flat.r / mean.r, 0.6);
-  float near = PLAIN ? 0 : saturate(1.55 - 28 * pixel);
-  if (near <= 0) return above;
+// How light grass is when one looks into it along the ground: between tall blades it is dark. size: of the blades.
+float standingGrass(float3 world, Tile ground, float size, float tallest) {
+  const int layers = 12;
   float3 view = world - f.camPos.xyz;
-  float2 back = -view.xz / max(-view.y, 0.1 * length(view.xz)) * (tallest * 0.222);
+  float2 uv = ground.uv / size, dx = ground.dx / size, dy = ground.dy / size;
+  float2 back = -view.xz / max(-view.y, 0.1 * length(view.xz)) * (tallest * 0.222 / size);
   float tone = 0.4;
   for (int k = 1; k <= layers; k++) {
     float height = float(k) / layers;
-    float there = tGrass.SampleGrad(sRepeat, ground.uv + back * height, ground.dx, ground.dy).g;
+    float there = tGrass.SampleGrad(sRepeat, uv + back * height, dx, dy).g;
     tone = lerp(tone, 0.45 + 1.0 * height, smoothstep(height - 0.15, height + 0.05, there));
   }
-  return lerp(above, tone, near);
+  return tone;
+}
+
+// Grass as a factor on its colour. Farther off whole tufts stand where single blades would blur.
+float bladesAt(float3 world, Tile ground, float pixel) {
+  float tone = lerp(1, photoOn(tGrass, ground).r * 2, 0.6);
+  if (PLAIN) return tone;
+  const float tuft = 4;  // a divisor of how often the picture repeats within 8 km
+  float near = saturate(1.55 - 28 * pixel), middle = saturate(1.25 - 3.5 * pixel);
+  if (middle > 0 && near < 1) tone = lerp(tone, standingGrass(world, ground, tuft, 0.4), middle);
+  return near > 0 ? lerp(tone, standingGrass(world, ground, 1, 0.14), near) : tone;
 }
 
 void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
@@ -252,7 +257,7 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
     // What stands higher has a bright side and a dark one.
     float2 sunward = f.sunDir.xz * (1.1 / 250);
     float3 beside = tDirtN.SampleGrad(sRepeat, middle.uv + sunward, middle.dx, middle.dy).rgb;
-    crowns.rg += float2(0.7, 0.4) * (crowns.rg - beside.rg);
+    crowns.rg += float2(0.45, 0.4) * (crowns.rg - beside.rg);
   }
   float tufts = crowns.g - 0.5;
 
@@ -274,6 +279,7 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   float wood = 1 - i.splat.x - cover.r + 0.12 * (crowns.r - 0.45) + 0.3 * smoothstep(0.96, 0.80, n.y);
   wood = smoothstep(-0.02, 0.02, wood) * smoothstep(0.99, 0.95, i.splat.x);
   albedo = lerp(albedo, float3(0.095, 0.135, 0.055) * crowns.r * blades, wood);
+  n = bladeNormal(n, 1 - stone);
   layRock(i, (1 - smoothstep(0.70, 0.80, n.y + 0.2 * tufts)) * (1 - wood), dist, albedo, n);
 }
 
