@@ -142,7 +142,7 @@ float3 mirrored(float3 r) {
   float3 sky = PAINTED ? lerp(envAir(r), f.e.zen.rgb, 1 - exp(-3.4 * up)) : skyColour(normalize(float3(r.x, up, r.z)));
   sky *= 1 - 0.5 * f.n.on.y;  // what the stars light is darker than they are
   float3 slopes = f.fog.rgb * 0.24 + float3(0.012, 0.022, 0.014) * presentLight();
-  return lerp(slopes, sky, smoothstep(-0.02, 0.24, r.y));
+  return lerp(slopes, sky, smoothstep(-0.14, 0.22, r.y));
 }
 
 float4 water_f(WaterOut i) : SV_Target {
