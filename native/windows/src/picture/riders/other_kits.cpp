@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 
+#include "pv/base/random.h"
 #include "pv/races/persona.h"
 
 namespace pvw {
@@ -22,7 +24,15 @@ std::optional<KitDesign> kitOf(const pv::races::Persona& persona) {
 std::optional<KitOrder> orderOf(const pv::mp::Rider& rider, const DrawnCompany& company) {
   using Kind = pv::mp::Rider::Kind;
   if (rider.kind == Kind::coach) return KitOrder{.design = pv::apparel::coachKitDesign(), .wholeModel = true};
-  if (rider.kind != Kind::simulated) return std::nullopt;
+  // Rooms don't tell what their people wear. In one jersey they would look like a team.
+  if (rider.kind == Kind::person) {
+    const std::vector<pv::apparel::KitPreset>& kits = pv::apparel::kitPresets();
+    const std::uint32_t number = pv::hashMix(static_cast<std::uint32_t>(rider.id), 0x6B17);
+    constexpr std::uint32_t bicycles[] = {0xC9CCD1, 0x7A1E2C, 0x23262B, 0x1C8E93};
+    KitOrder order = {.design = kits[number % kits.size()].design, .atlasSize = 512, .wholeModel = true};
+    order.design.colours["bike"] = bicycles[number % kits.size() % std::size(bicycles)];
+    return order;
+  }
   const auto index = static_cast<std::size_t>(rider.id);
   if (index >= company.field.size()) return std::nullopt;
   const pv::races::Persona& persona = *company.field[index];
