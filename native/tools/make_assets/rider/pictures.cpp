@@ -195,8 +195,8 @@ void paintHelmet(tools::Painter& out) {
 }
 
 void paintBicycle(tools::Painter& out) {
-  constexpr float3 colours[swatchCount] = {{.83f, .84f, .85f}, {.055f, .055f, .06f}, {.150f, .155f, .165f},
-                                           {.42f, .43f, .45f}, {.20f, .205f, .21f},  {.48f, .49f, .50f}};
+  constexpr float3 colours[swatchCount] = {{.83f, .84f, .85f},    {.48f, .49f, .50f},   {.42f, .43f, .45f},
+                                           {.150f, .155f, .165f}, {.055f, .055f, .06f}, {.20f, .205f, .21f}};
   for (int y = 0; y < out.height(); ++y) {
     const float3 colour = colours[y * swatchCount / out.height()];
     for (int x = 0; x < out.width(); ++x) {
