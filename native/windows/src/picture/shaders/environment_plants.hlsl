@@ -105,9 +105,9 @@ float3 leafColour(Species s, float3 c, float t, float height) {
     if (s.lo.w < 0.5) c *= f.e.tree.y + (f.e.tree.z - f.e.tree.y) * smoothstep(0.05, 0.85, height);
     return c;
   }
-  if (s.lo.w < 1.5) return lerp(1.2 * c, lerp(s.lo.rgb, s.hi.rgb, t * t), s.hi.w) * (0.42 + 0.85 * height);
-  if (s.lo.w < 2.5) return lerp(light.xxx, lerp(s.lo.rgb, s.hi.rgb, t), s.hi.w) * (0.45 + 0.75 * height);
-  return c * s.tint.rgb;
+  // Grass has the meadow's colour, and the picture's blades.
+  if (s.lo.w < 2.5) return lerp(c, lerp(s.lo.rgb, s.hi.rgb, t) * (0.2 + light / 0.09), s.hi.w) * (0.75 + 0.5 * height);
+  return lerp(light.xxx, c, 0.75) * s.tint.rgb;
 }
 
 // least: how much a plant must cover of a pixel to be seen there.
