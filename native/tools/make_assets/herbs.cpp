@@ -76,7 +76,7 @@ void paintSward(Painter& picture, const Tuft& tuft, Random& random) {
     const float middle = width * (0.5f + 0.38f * side), half = width * random.between(0.045f, 0.085f);
     const float tall =
         height * tuft.height * (1 - 0.60f * side * side) * (1 - 0.45f * front) * random.between(0.62f, 1.0f);
-    const float ground = height * (0.86f + 0.125f * front - 0.05f * side * side * front),
+    const float ground = height * (0.80f + 0.185f * front - 0.08f * side * side * front),
                 tone = random.between(0.84f, 1.12f);
     for (int k = 0; k < tuft.blades / tufts; ++k) {
       const float near = static_cast<float>(k) / static_cast<float>(tuft.blades / tufts);
@@ -97,8 +97,8 @@ void paintSward(Painter& picture, const Tuft& tuft, Random& random) {
 
 void paintFern(Painter& picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
-  const int fronds = 12 + random.below(6);
-  const float old = random.between(0, 0.35f);  // how many have turned brown
+  const int fronds = 17 + random.below(7);
+  const float old = random.between(0, 0.12f);  // how many have turned brown
   for (int i = 0; i < fronds; ++i) {
     const auto last = static_cast<float>(fronds - 1);
     const float front = static_cast<float>(i) / last;
@@ -109,7 +109,7 @@ void paintFern(Painter& picture, Random& random) {
                 size = height * (0.84f - 0.24f * std::abs(side)) * (1 - 0.35f * front) *
                        random.between(0.75f, 1.05f);
     const float3 dark = {0.095f, 0.130f, 0.055f};
-    const float3 green = random.chance(old) ? float3{0.44f, 0.37f, 0.19f} : float3{0.375f, 0.475f, 0.205f};
+    const float3 green = random.chance(old) ? float3{0.44f, 0.37f, 0.19f} : float3{0.405f, 0.500f, 0.225f};
     const float3 light = green * (0.68f + 0.32f * front + random.between(-0.08f, 0.08f));
     constexpr int steps = 30;
     float2 before = foot;
@@ -121,7 +121,7 @@ void paintFern(Painter& picture, Random& random) {
       const float2 way = at - before;
       const float3 colour = pv::mix(dark, light, std::pow(t, 0.6f));
       picture.stroke(before, at, 1.5f * (1 - t) + 0.6f, 1.5f * (1 - t) + 0.5f, colour * 0.8f, colour * 0.8f);
-      const float leaf = width * 0.064f * std::sin(pi * std::min(1.0f, 0.14f + t * 0.86f));
+      const float leaf = width * 0.050f * std::sin(pi * std::min(1.0f, 0.14f + t * 0.86f));
       const float along = std::atan2(way.y, way.x);
       before = at;
       if (leaf < 2) continue;  // the tip

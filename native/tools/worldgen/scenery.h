@@ -7,6 +7,9 @@ namespace worldgen {
 // Woods further off, as wide cards that are seen from any place of the road.
 Plan plantStands(const Preset& preset, const Land& land);
 
+// Wooden fences between the road and its meadows, a card for each panel.
+Plan setFences(const Preset& preset, const Land& land);
+
 // Treelines on the crests of hills ("scenery/drape").
 void addTreelines(const Preset& preset, const Land& land, tools::PackWriter& pack);
 
