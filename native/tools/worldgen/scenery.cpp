@@ -18,7 +18,7 @@ struct Spot {
 };
 }  // namespace
 
-Plan plantStands(const Preset& preset, const Land& land) {
+Plan plantStands(const Preset& preset, const Land& land, const GroundMesh& surface) {
   const Extent extent = extentOf(preset.road);
   const double reach = std::min<double>(farthest, preset.farLand * 0.8);
   std::vector<PlanRow> rows;
@@ -45,7 +45,9 @@ Plan plantStands(const Preset& preset, const Land& land) {
       const float steep = std::hypot(n.x, n.z);
       row.yaw = steep > 0.06f ? contour : turn * 6.2831853f;
       const double ax = std::cos(row.yaw) * 22 * size, az = -std::sin(row.yaw) * 22 * size;
-      row.y = std::min({ground.height, land.height(px + ax, pz + az), land.height(px - ax, pz - az)}) - 0.4f;
+      row.y = std::min({surface.height(px, pz), surface.height(px + ax, pz + az),
+                        surface.height(px - ax, pz - az)}) -
+              0.4f;
       if (ground.height - row.y > 6) continue;
       row.scale = size, row.tint = tint;
       row.kind = land.aboveValley(ground.height) + 200 * mix > 170 ? 1 : 0;
@@ -100,7 +102,8 @@ Plan setFences(const Preset& preset, const Land& land) {
   return plan;
 }
 
-void addTreelines(const Preset& preset, const Land& land, tools::PackWriter& pack) {
+void addTreelines(const Preset& preset, const Land& land, const GroundMesh& surface,
+                  tools::PackWriter& pack) {
   constexpr int columns = 60;
   constexpr double step = 10;  // 600 m
   pv::Json drapes = pv::Json::array();
@@ -127,7 +130,7 @@ void addTreelines(const Preset& preset, const Land& land, tools::PackWriter& pac
     for (int i = 0; i < columns / 2; ++i) walk(x, z, -step);
     for (int i = 0; i <= columns; ++i) {
       const float share = static_cast<float>(i) / columns;
-      const float foot = land.height(x, z) - 1.5f + static_cast<float>(preset.lift);
+      const float foot = surface.height(x, z) - 1.5f + static_cast<float>(preset.lift);
       const float weight = pv::smoothstep01(std::min(share, 1 - share) * 5);
       for (const float up : {0.0f, 1.0f}) {
         positions.insert(positions.end(), {static_cast<float>(x + preset.shift), foot + 24 * up,

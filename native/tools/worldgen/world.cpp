@@ -82,9 +82,9 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   std::size_t triangles = surface.write(pack);
   triangles += addRoad(preset, pack);
   const Planting planting = plantLand(preset, land, surface);
-  const Plan stands = plantStands(preset, land), fences = setFences(preset, land);
+  const Plan stands = plantStands(preset, land, surface), fences = setFences(preset, land);
   addPlans(preset, planting, stands, fences, 1, pack);
-  addTreelines(preset, land, pack);
+  addTreelines(preset, land, surface, pack);
   addGroundMap(preset, land, pack);
   if (preset.lake) addLake(land, surface, preset.road, preset.shift, pack);
   if (land.stream()) {

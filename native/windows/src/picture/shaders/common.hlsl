@@ -508,7 +508,7 @@ float3 eveningLight(float3 around, float3 n) {
 
 // Greens are the first to go when it gets dark.
 float3 eveningLeaves(float3 albedo) {
-  albedo.g -= 0.45 * afterSunset() * max(albedo.g - max(albedo.r, albedo.b), 0);
+  albedo.g -= 0.32 * afterSunset() * max(albedo.g - max(albedo.r, albedo.b), 0);
   return albedo;
 }
 

@@ -68,6 +68,9 @@ float3 envGround(float3 world, float3 n, float near) {
 
   float3 c = lerp(f.e.meadowLow.rgb, f.e.meadowHigh.rgb, alt);
   c = lerp(c, f.e.dry.rgb, smoothstep(0.50, 0.72, 0.6 * mid + 0.45 * big) * f.e.levels.z) * (0.66 + 0.68 * g2);
+  // Above the woods heath grows in patches between the grass.
+  float heath = smoothstep(0.48, 0.60, 0.62 * mid + 0.38 * g2 + 0.25 * (big - 0.5)) * alt;
+  c = lerp(c, f.e.forestHigh.rgb * (1.2 + 1.3 * g2), 0.6 * heath);
 
   float steep = smoothstep(f.e.rockLow.w, f.e.rockHigh.w, up + (r2 - 0.5) * 0.16 + (mid - 0.5) * 0.14);
   float b = saturate(max(steep, bare * smoothstep(0.30, 0.62, mid + 0.35 * bare)));
@@ -89,7 +92,7 @@ float3 envGround(float3 world, float3 n, float near) {
     litter = smoothstep(0.45, 0.7, litter);
     c = lerp(c, f.e.floorC.rgb, near * tree * litter * f.e.forestHigh.w * (1 - b));
     // Blades over the hollows between them.
-    float3 grain = 0.30 + 1.45 * g1;
+    float3 grain = 0.32 + 1.40 * g1;
     c *= lerp(1, grain * lerp(1, meadowTone(xz, pixel, 0.6), 1 - b), near);
   }
   float snow = smoothstep(f.e.levels.y - 40, f.e.levels.y + 260, hgt + (mid - 0.5) * 520 + (big - 0.5) * 420) *

@@ -106,7 +106,7 @@ float3 leafColour(Species s, float3 c, float t, float height) {
     return c;
   }
   // Grass has the meadow's colour, and the picture's blades.
-  if (s.lo.w < 2.5) return lerp(c, lerp(s.lo.rgb, s.hi.rgb, t) * (0.2 + light / 0.09), s.hi.w) * (0.75 + 0.5 * height);
+  if (s.lo.w < 2.5) return lerp(c, lerp(s.lo.rgb, s.hi.rgb, t) * (0.2 + light / 0.09), s.hi.w) * (0.66 + 0.64 * height);
   return lerp(light.xxx, c, 0.75) * s.tint.rgb;
 }
 
