@@ -163,9 +163,12 @@ TEST(ride_choice, isWhatIsRidden) {
       {"a race, and a plain ride from elsewhere", race(-1),
        [](Chooser& rider) {
          rider.program.app->ui.goHome();
+         rider.app().front.state.firstRideAsked = false;
          rider.program.app->ui.post({.kind = pvw::Action::Ride, .id = "pass"});
          rider.program.turns(3);
+         rider.app().front.state.firstRideAsked = true;
          EXPECT_EQ(rider.app().run.phase, Phase::home);
+         EXPECT_EQ(rider.app().ui.topSheet(), pvw::Sheet::None) << "about a trainer, before there is a ride";
          EXPECT_EQ(rider.app().ui.page, pvw::Page::Route);
        },
        "Ride the race", "race-1-b", true},

@@ -140,6 +140,27 @@ TEST(social_races, theCategoryFollowsTheRidersNumbers) {
   EXPECT_TRUE(tavi.reads("Enter category A")) << "the rider's own pick";
 }
 
+// It chose category A, whoever the rider was.
+TEST(social_races, enterDoesWhatThereIsToDo) {
+  support::TemporaryHome home;
+  const support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250);
+  ada.screen.ui.showPage(pvw::Page::Events);
+  openRace(ada.screen.ui, "race-next");
+  ada.waitFor([&] { return ada.reads("Enter category B"); });
+  ada.screen.key(platform::keyEnter);
+  ada.waitFor([&] { return !ada.hub.state.races.list.at(0).entered.empty(); });
+
+  ada.screen.ui.closeSheets();
+  openScheduleRace(ada.screen.ui, "");
+  ada.screen.draw();
+  ada.screen.click("Start the race");
+  ada.waitFor([&] { return ada.reads("Race scheduled. You are in category B."); });
+  ada.screen.key(platform::keyEnter);
+  ada.settle();
+  EXPECT_TRUE(ada.choice.on("marl-valley-1"));
+}
+
 TEST(social_races, aScheduledRaceOpensWithTheRiderInIt) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());

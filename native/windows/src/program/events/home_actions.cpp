@@ -67,14 +67,23 @@ void openWorld(App& app, const UiAction& action) {
   if (app.run.phase == Phase::home) openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf(action.id));
 }
 
+namespace {
+
+// Only its own button starts a race or a tour's stage. Elsewhere the rider may not think of it, and comes to the road's
+// page.
+bool startsRide(const App& app, const UiAction& action) {
+  const Joined* joined = app.choice.on(action.id);
+  return (joined && joined->raced()) == (action.text == "race");
+}
+
+}  // namespace
+
 void rideWorld(App& app, const UiAction& action) {
   const std::string& id = action.id;
   const std::int32_t index = app.worlds.list.indexOf(id);
   if (app.run.phase != Phase::home || index < 0) return;
-  const Joined* joined = app.choice.on(id);
-  const bool raced = joined && joined->raced(), groupRide = action.text == "group";
-  // Only its own button starts a race or a tour's stage. Elsewhere the rider may not think of it.
-  if (raced != (action.text == "race")) return openWorldPage(app.worlds, app.ui, index);
+  if (!startsRide(app, action)) return openWorldPage(app.worlds, app.ui, index);
+  const bool raced = action.text == "race", groupRide = action.text == "group";
   if (action.value < 0 && !groupRide) saveRideProgress(app.worlds, id, 0, 0);
   startRide(app, {.road = id, .startM = raced || groupRide ? 0 : action.value, .groupRide = groupRide});
 }
@@ -86,7 +95,8 @@ void rideRoad(App& app, const UiAction& action) {
 }
 
 bool asksForTrainer(App& app, const UiAction& action) {
-  if (action.kind != Action::Ride && action.kind != Action::RideRoad) return false;
+  if (action.kind != Action::RideRoad && (action.kind != Action::Ride || !startsRide(app, action)))
+    return false;
   if (app.front.state.firstRideAsked || !app.run.servicesStarted || app.run.phase != Phase::home ||
       !app.ui.hasSheet(Sheet::FirstRide))
     return false;

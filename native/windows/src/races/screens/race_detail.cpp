@@ -18,6 +18,7 @@ namespace {
 struct RaceDetail {
   std::string race, category;  // whose riders are on show
   bool cancelAsked = false;    // a second click does it
+  bool awaited = false;        // until the list has the race
   std::uint32_t seenInFrame = 0;
   ScrollState scroll;
 };
@@ -227,6 +228,7 @@ bool drawRiders(Column& column, float bottom) {
     detail = {.race = column.race.id,
               .category = races.category,
               .cancelAsked = detail.race == column.race.id && detail.cancelAsked,
+              .awaited = false,
               .seenInFrame = detail.seenInFrame,
               .scroll = {}};
   const UiRect view{column.x, column.y, column.width, std::max(bottom - column.y, 0.0f)};
@@ -283,6 +285,7 @@ void drawRaceDetail(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const float s = impl.scale;
   const SocialState& state = communityOf(frame);
   const ListedRace* race = state.races.open();
+  if (std::exchange(impl.state<RaceDetail>().awaited, !race) && race) impl.resetFocus();
   const float height = std::min(900.0f, impl.height / s - 40);
   const std::string title = race ? race->title : "Loading…";
   const Dialog dialog = dialogFrame(impl, title, 760, height, {.titleSize = race ? 26.0f : 22.0f});
