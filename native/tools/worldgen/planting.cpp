@@ -156,7 +156,7 @@ void plantEdge(const Preset& preset, const Land& land, const CrownCover& crowns,
   for (std::size_t at = 0; at + 1 < road.points.size(); ++at) {
     for (const float side : {-1.0f, 1.0f}) {
       const float beside = side * random.between(9.5f, 13), size = random.unit();
-      if (!random.chance(0.13f)) continue;
+      if (!random.chance(0.11f)) continue;
       const pv::double2 t = road.direction(at);
       const pv::double2 away = {-t.y * side, t.x * side};
       const double x = road.points[at].x - t.y * beside, z = road.points[at].z + t.x * beside;
@@ -164,7 +164,7 @@ void plantEdge(const Preset& preset, const Land& land, const CrownCover& crowns,
       if (tools::fbm(x / 13, z / 13, 2, preset.seed + 58) < 0.44f) continue;  // here and there one looks in
       const Ground ground = land.at(x, z);
       if (ground.road.distance < 9.2f || ground.shore > -30) continue;
-      const bool tree = random.chance(0.45f);
+      const bool tree = random.chance(0.2f);
       PlanRow row = rowAt(x, z, ground, tree ? 0.2f + 0.25f * size : 0.7f + 0.8f * size, random);
       row.kind = size < 0.4f ? 1 : 0;
       if (tree) row.kind = chooseTree(land, x, z, ground, random);

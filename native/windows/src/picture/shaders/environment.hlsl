@@ -70,7 +70,7 @@ float3 envGround(float3 world, float3 n, float near) {
   c = lerp(c, f.e.dry.rgb, smoothstep(0.50, 0.72, 0.6 * mid + 0.45 * big) * f.e.levels.z) * (0.66 + 0.68 * g2);
   // Above the woods heath grows in patches between the grass.
   float heath = smoothstep(0.48, 0.60, 0.62 * mid + 0.38 * g2 + 0.25 * (big - 0.5)) * alt;
-  c = lerp(c, f.e.forestHigh.rgb * (1.2 + 1.3 * g2), 0.6 * heath);
+  c = lerp(c, f.e.forestLow.rgb * (1.3 + 1.5 * g2), 0.35 * heath);
 
   float steep = smoothstep(f.e.rockLow.w, f.e.rockHigh.w, up + (r2 - 0.5) * 0.16 + (mid - 0.5) * 0.14);
   float b = saturate(max(steep, bare * smoothstep(0.30, 0.62, mid + 0.35 * bare)));
