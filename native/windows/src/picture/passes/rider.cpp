@@ -74,6 +74,10 @@ void drawRider(FrameContext& frame, const GpuWorld& world) {
     frame.countFor(part.cloth ? "cloth" : "rider");
     drawSkinnedPart(frame, part, {part.texture, static_cast<float>(part.firstJoint)});
   }
+  // The others may have hair that is drawn like nothing else here. Nobody shall wait for that when they come by.
+  if (!frame.warming || world.otherHair.empty()) return;
+  const SkinnedPart& hair = world.otherHair.begin()->second;
+  drawSkinnedPart(frame, hair, {hair.texture, static_cast<float>(hair.firstJoint)});
 }
 
 }  // namespace pvw
