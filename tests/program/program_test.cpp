@@ -155,6 +155,7 @@ TEST(program, nothingOfAPrivateGroupIsLeftForTheNextRider) {
   support::StandIn server("");
   signUp(server, "{}");
   ProgramDriver program({"--base", server.url(), "--social", server.url()});
+  program.app->ui.showPage(pvw::Page::Groups);
   program.app->ui.post(
       {.kind = pvw::Action::CreateGroup, .text = "Chain gang", .text2 = "Steady.", .index = 0});
   ASSERT_TRUE(program.sees("YOU LEAD THIS GROUP")) << program.canvas->texts();

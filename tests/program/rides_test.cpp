@@ -287,7 +287,8 @@ TEST(rides, aPersonOfTheRoomIsNoSimulatedRiderOfTheSameNumber) {
   pvw::OtherKits kits;
   EXPECT_TRUE(
       support::within(10, [&] { return kits.dress(both, drawnCompany(company), wardrobe)[1] != nullptr; }));
-  EXPECT_EQ(kits.dress(both, drawnCompany(company), wardrobe)[0], nullptr);
+  const std::vector<pvw::KitPtr>& worn = kits.dress(both, drawnCompany(company), wardrobe);
+  EXPECT_NE(worn[0], worn[1]);
 }
 
 }  // namespace

@@ -145,6 +145,30 @@ std::vector<Card> forestCards() {
   return cards;
 }
 
+// Blades and brown heads that stand upright in shallow water.
+void paintReeds(Painter& picture, Random& random) {
+  const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
+  for (int i = 0; i < 130; ++i) {
+    const float front = static_cast<float>(i) / 130, side = random.between(-1, 1);
+    const float2 foot = {width * (0.5f + 0.36f * side), height * 0.99f};
+    const float tall = height * random.between(0.5f, 0.95f) * (1 - 0.35f * side * side) * (1 - 0.25f * front);
+    const float lean = width * (0.05f * side + random.between(-0.07f, 0.07f));
+    const pv::float3 light =
+        pv::mix(pv::float3{0.36f, 0.44f, 0.19f}, pv::float3{0.55f, 0.50f, 0.28f}, random.unit() * 0.7f) *
+        (0.75f + 0.25f * front);
+    float2 from = foot;
+    for (int part = 1; part <= 6; ++part) {
+      const float t = static_cast<float>(part) / 6, thick = width * 0.015f * (1.15f - t);
+      const float2 to = {foot.x + lean * t * t, foot.y - tall * t};
+      picture.stroke(from, to, thick, thick * 0.8f, light * (0.35f + 0.65f * t), light * (0.35f + 0.65f * t));
+      from = to;
+    }
+    if (i % 13 == 0)
+      picture.stroke(from, from + float2{0, height * 0.07f}, width * 0.014f, width * 0.014f,
+                     {0.27f, 0.17f, 0.09f}, {0.30f, 0.19f, 0.10f});
+  }
+}
+
 std::vector<Card> meadowCards() {
   herbs::Tuft grass, dry, daisy;
   dry.dry = 0.55f, dry.height = 0.80f, dry.spread = 0.30f;
@@ -166,6 +190,7 @@ std::vector<Card> meadowCards() {
       {"alpine", "daisy-a", 1, 0.8f, "", tuft(daisy)},
       {"alpine", "fern-a", 1, 0.8f, "", herbs::paintFern},
       {"alpine", "fern-b", 1, 0.8f, "", herbs::paintFern},
+      {"alpine", "reed-a", 1.2f, 1.6f, "", paintReeds},
       {"alpine", "rock-a", 1, 0.8f, "rock", herbs::paintRock},
   };
 }

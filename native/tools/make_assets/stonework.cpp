@@ -48,25 +48,57 @@ void save(Painter& picture, pv::float3 mean, const std::string& file) {
 
 }  // namespace
 
-// Two metres of squared stone.
+// Two metres of a wall that a mason laid from field stones, lit from above as it mostly is.
 void makeMasonry(const std::string& folder) {
-  constexpr Bond bond = {8, 5, 0.5, 140};
+  constexpr Bond bond = {9, 5, 0.72, 140};
+  Painter picture(size, size, Painter::Edges::Wrap);
+  const auto wave = [](double at, int cells, std::uint32_t seed) {
+    return tools::fbm(at, at + 0.3, 2, seed, cells) - 0.5;
+  };
+  for (int y = 0; y < size; ++y) {
+    for (int x = 0; x < size; ++x) {
+      const double u = static_cast<double>(x) / size, v = static_cast<double>(y) / size;
+      // No course is level, and none as high as the next one.
+      const double bentV =
+          v + 0.030 * (tools::fbm(u * 5, v * 3, 2, 145, 15) - 0.5) + 0.05 * wave(v * 4, 4, 146);
+      const double bentU = u + 0.022 * (tools::fbm(u * 9, v * 9, 2, 147, 9) - 0.5);
+      const double inV = bentV - std::floor(bentV), inU = bentU - std::floor(bentU);
+      const Bond::Place place = bond.at(inU, inV);
+      const auto own = [&](std::uint32_t seed) { return tools::hashUnit(place.stone, place.course, seed); };
+      const double rough = 0.010 * (tools::fbm(u * 24, v * 24, 3, 141, 24) - 0.5);
+      const auto edge = static_cast<float>(std::min(place.beside, place.above) + rough);
+      const float face = pv::smoothstep01((edge - 0.0035f) / 0.008f);
+      const auto high = static_cast<float>(inV * bond.courses - place.course);  // 0 at a stone's upper side
+      const float round = (1 - pv::smoothstep01((edge - 0.004f) / 0.022f)) * (0.5f - high);
+      const float grain = tools::fbm(u * 34, v * 34, 5, 143, 34) - 0.5f;
+      const float tone = 0.40f + 0.17f * own(142) + 0.34f * grain + 0.20f * round;
+      const float warm = 0.075f * (own(144) - 0.30f);
+      pv::float3 colour = {tone + warm, tone + 0.15f * warm, tone - warm};
+      const float mortar = 0.30f + 0.16f * grain;
+      colour = pv::mix(pv::float3{mortar + 0.02f, mortar, mortar - 0.03f}, colour, face);
+      const float moss =
+          pv::smoothstep01((tools::fbm(u * 6, v * 6, 4, 148, 6) - 0.56f - 0.12f * face) / 0.10f);
+      picture.blend(x, y, pv::mix(colour, pv::float3{0.25f, 0.29f, 0.14f} * (0.8f + grain), 0.6f * moss), 1);
+    }
+  }
+  save(picture, {134, 128, 114}, folder + "masonry.jpg");
+}
+
+// Two metres of stone without a joint: what lies on a wall, and the flags of a footway.
+void makeDressedStone(const std::string& folder) {
   Painter picture(size, size, Painter::Edges::Wrap);
   for (int y = 0; y < size; ++y) {
     for (int x = 0; x < size; ++x) {
       const double u = static_cast<double>(x) / size, v = static_cast<double>(y) / size;
-      const Bond::Place place = bond.at(u, v);
-      const double rough = 0.005 * (tools::fbm(u * 24, v * 24, 3, 141, 24) - 0.5);
-      const double edge = std::min(place.beside, place.above) + rough;
-      const float face = pv::smoothstep01(static_cast<float>((edge - 0.003) / 0.008));
-      const float tone = 0.5f + 0.22f * tools::hashUnit(place.stone, place.course, 142) +
-                         0.3f * (tools::fbm(u * 30, v * 30, 5, 143, 30) - 0.5f);
-      const float warm = 0.05f * (tools::hashUnit(place.stone, place.course, 144) - 0.4f),
-                  light = pv::mix(0.2f, tone, face);
-      picture.blend(x, y, {light + warm, light, light - warm}, 1);
+      const float grain = tools::fbm(u * 70, v * 70, 4, 161, 70) - 0.5f;
+      const float worn = tools::fbm(u * 8, v * 8, 4, 162, 8) - 0.5f;
+      const float light = 0.48f + 0.42f * grain + 0.26f * worn;
+      const float lichen = pv::smoothstep01((tools::fbm(u * 19, v * 19, 5, 163, 19) - 0.56f) / 0.16f);
+      const pv::float3 stone = {light + 0.015f, light, light - 0.03f};
+      picture.blend(x, y, pv::mix(stone, pv::float3{0.60f, 0.60f, 0.50f}, 0.35f * lichen), 1);
     }
   }
-  save(picture, {150, 144, 132}, folder + "masonry.jpg");
+  save(picture, {131, 126, 113}, folder + "dressed_stone.jpg");
 }
 
 // 2.4 m of a cobbled road: setts of 10 by 14 cm, worn round, with earth between them.

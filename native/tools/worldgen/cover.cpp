@@ -23,13 +23,14 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   const float ragged = 90 * (patch - 0.5f);
 
   float rock = smoothstep01((steepness - 0.62f + 0.25f * (patch - 0.5f)) / 0.25f);
-  // The banks of a lake are overgrown: from the other side bare ones would be a pale wall.
-  if (!land.stream() && ground.shore > -100) rock *= 0.3f;
+  // Banks are overgrown: bare ones would be a pale wall on a lake's other side, and felt along a stream.
+  const bool bank = ground.shore > (land.stream() ? -16 : -260);
+  if (bank) rock = std::min(rock, smoothstep01((steepness - 0.95f) / 0.35f));
   float scree = smoothstep01((above + ragged - 620) / 260) * (1 - 0.7f * rock);
   // A wandering border of pebbles; behind it the meadow comes down to the water.
   const float pebbles =
       ground.shore > -6
-          ? smoothstep01((ground.shore + 0.6f + 3.6f * tools::fbm(x / 6, z / 6, 2, seed + 12)) / 1.3f)
+          ? smoothstep01((ground.shore - 0.2f + 2.4f * tools::fbm(x / 4, z / 4, 2, seed + 12)) / 0.9f)
           : 0;
   float dirt = smoothstep01((tools::fbm(x / 31, z / 31, 4, seed + 8) - 0.66f) / 0.12f) * 0.35f;
   dirt = std::max(dirt, 0.4f * pebbles);
@@ -54,7 +55,9 @@ Cover coverAt(const Land& land, double x, double z, const Ground& ground, float 
   cover.colour = grass * cover.shares[0] + stone * cover.shares[1] +
                  float3{0.27f, 0.22f, 0.14f} * cover.shares[2] +
                  mix(float3{0.30f, 0.29f, 0.25f}, float3{0.50f, 0.50f, 0.51f}, pale) * cover.shares[3];
-  cover.colour = cover.colour * (0.86f + 0.28f * tools::valueNoise(x / 28, z / 28, seed + 9));
+  const float wet = ground.shore > -2 ? smoothstep01((ground.shore + 1.3f) / 1.2f) : 0;
+  cover.colour =
+      cover.colour * (1 - 0.45f * wet) * (0.86f + 0.28f * tools::valueNoise(x / 28, z / 28, seed + 9));
   return cover;
 }
 

@@ -19,7 +19,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
       add("/textures/forest/cards/", {kind + individual + ".webp"});
   }
   add("/textures/alpine/cards/", {"cards.json", "grass-a.webp", "grass-b.webp", "daisy-a.webp", "fern-a.webp",
-                                  "fern-b.webp", "rock-a.webp"});
+                                  "fern-b.webp", "reed-a.webp", "rock-a.webp"});
   add("/textures/scenery/cards/",
       {"cards.json", "stand-broadleaf-a.webp", "stand-conifer-a.webp", "shrub-a.webp"});
   add("/textures/midground/", {"ridge-a.png"});
@@ -34,7 +34,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
     add("/assets/wildlife/",
         {"manifest.json", "elk-cow-near.glb", "elk-cow-far.glb", "goat-near.glb", "goat-far.glb"});
   if (preset.venue) add("/textures/structures/", {"banner.png"});
-  if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg"});
+  if (preset.streamAt > 0) add("/textures/structures/", {"masonry.jpg", "dressed_stone.jpg"});
   if (preset.painted) add("/textures/env/", {"grass.png", "rock.png", "stone.png", "plants.png"});
   if (preset.photographedSky) files.push_back(photographedSkyPath);
   return files;

@@ -1,5 +1,6 @@
 #include "pv/stage/tree_cards.h"
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <exception>
@@ -7,16 +8,67 @@
 
 #include "card_set.h"
 #include "pv/base/file.h"
+#include "pv/base/number.h"
 #include "pv/world/files.h"
 
 namespace pv {
 
 namespace {
-// The pictures are as bright as trees in the sun. On a land that is drawn dark they would look like dried bushes.
-void darken(RgbaImage& picture) {
-  constexpr int shares[4] = {156, 222, 158, 256};  // red least: leaves in shade are greener
-  for (std::size_t i = 0; i < picture.pixels.size(); ++i)
-    picture.pixels[i] = static_cast<std::uint8_t>(picture.pixels[i] * shares[i % 4] / 256);
+// The pictures have the olive of trees in low sun. The land's even light wants them greener, or they would look like
+// dried bushes.
+void makeGreener(RgbaImage& picture) {
+  constexpr int shares[3] = {228, 330, 196};
+  for (std::size_t i = 0; i < picture.pixels.size(); i += 4) {
+    const int alpha = picture.pixels[i + 3];
+    for (std::size_t c = 0; c < 3; ++c)
+      picture.pixels[i + c] =
+          static_cast<std::uint8_t>(std::min(picture.pixels[i + c] * shares[c] / 256, alpha));
+  }
+}
+
+// A land's view sets its trees 26 m apart, where single ones would be an orchard: each picture shows a small wood, as
+// one sees it from a hill.
+void makeGrove(TreeCard& tree) {
+  struct Place {
+    float across, foot, size;  // shares of the picture; the foot from below
+    bool mirrored;
+  };
+  constexpr Place places[] = {
+      {0.42f, 0.36f, 0.84f, true},  {0.60f, 0.34f, 0.90f, false}, {0.27f, 0.28f, 0.86f, false},
+      {0.74f, 0.27f, 0.82f, true},  {0.50f, 0.24f, 0.96f, false}, {0.16f, 0.17f, 0.78f, true},
+      {0.64f, 0.16f, 0.92f, true},  {0.86f, 0.16f, 0.76f, false}, {0.36f, 0.12f, 0.94f, false},
+      {0.76f, 0.05f, 0.80f, false}, {0.24f, 0.04f, 0.74f, true},  {0.52f, 0.00f, 0.86f, true}};
+  constexpr float wider = 2.8f, higher = 1.45f, detail = 0.5f;  // one sees them from afar
+  const RgbaImage& one = tree.picture;
+  RgbaImage grove;
+  grove.width = toInt32(static_cast<float>(one.width) * wider * detail);
+  grove.height = toInt32(static_cast<float>(one.height) * higher * detail);
+  grove.translucent = true;
+  grove.pixels.resize(std::size_t{4} * static_cast<std::size_t>(grove.width * grove.height));
+  for (const Place& place : places) {
+    const float perPixel = 1 / (detail * place.size), shade = 1 - 0.8f * place.foot;
+    const float left = place.across * static_cast<float>(grove.width),
+                foot = (1 - place.foot) * static_cast<float>(grove.height);
+    for (int y = 0; y < grove.height; ++y) {
+      for (int x = 0; x < grove.width; ++x) {
+        const float u = (static_cast<float>(x) - left) * perPixel * (place.mirrored ? -1.0f : 1.0f);
+        const int column = toInt32(u + tree.footU * static_cast<float>(one.width));
+        const int row = toInt32(static_cast<float>(one.height) + (static_cast<float>(y) - foot) * perPixel);
+        if (column < 0 || column >= one.width || row < 0 || row >= one.height) continue;
+        const std::uint8_t* from = &one.pixels[4 * static_cast<std::size_t>(row * one.width + column)];
+        std::uint8_t* to = &grove.pixels[4 * static_cast<std::size_t>(y * grove.width + x)];
+        for (int i = 0; i < 4; ++i) {
+          const float own = static_cast<float>(from[i]) * (i < 3 ? shade : 1.0f);
+          to[i] = static_cast<std::uint8_t>(
+              std::min(own + static_cast<float>(to[i] * (255 - from[3])) / 255, 255.0f));
+        }
+      }
+    }
+  }
+  tree.picture = std::move(grove);
+  tree.frameW *= wider;
+  tree.frameH *= higher;
+  tree.footU = 0.5f;
 }
 }  // namespace
 
@@ -40,7 +92,8 @@ TreeCards loadTreeCards(Files& files, TreeCardSet set) {
       std::string error = "not fetched";
       if (readFetched(files, card->texture, false,
                       [&](const std::string& path) { return loadImageFile(path, tree.picture, &error); })) {
-        darken(tree.picture);
+        makeGreener(tree.picture);
+        makeGrove(tree);
         loaded.cards.push_back(std::move(tree));
       } else {
         loaded.error = card->texture + ": " + error;

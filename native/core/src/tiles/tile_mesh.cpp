@@ -17,19 +17,23 @@ float3 blend(float3 colour, float3 towards, double amount) {
   return mix(colour, towards, static_cast<float>(amount));
 }
 
-float3 coverColour(float3 colour, const TileTerrain& terrain, int column, int row) {
+// Where the cover holds what grows on a sample.
+std::size_t cellOf(int column, int row) {
   constexpr int samples = coverCell / cellSize;
-  const std::size_t cell =
-      coverIndex(std::min(column / samples, coverSize - 1), std::min(row / samples, coverSize - 1));
+  return 2 * coverIndex(std::min(column / samples, coverSize - 1), std::min(row / samples, coverSize - 1));
+}
+
+float3 coverColour(float3 colour, const TileTerrain& terrain, int column, int row) {
+  const std::size_t cell = cellOf(column, row);
   const Cover& cover = terrain.cover();
-  if (2 * cell + 1 >= cover.size()) return colour;
+  if (cell + 1 >= cover.size()) return colour;
   const bool desert = terrain.preset().isDesert();
-  switch (cover[2 * cell]) {
+  switch (cover[cell]) {
     case land_class::forest:
     case land_class::sparseForest: {
       const bool alpine = terrain.preset().landClass == "alpine";
-      return blend(colour, alpine ? float3{0.12f, 0.20f, 0.14f} : float3{0.13f, 0.24f, 0.11f},
-                   0.55 + 0.45 * cover[2 * cell + 1] / 255);
+      return blend(colour, alpine ? float3{0.19f, 0.28f, 0.20f} : float3{0.22f, 0.35f, 0.14f},
+                   0.55 + 0.45 * cover[cell + 1] / 255);
     }
     case land_class::shrubs:
       return blend(colour, desert ? float3{0.50f, 0.48f, 0.30f} : float3{0.28f, 0.36f, 0.18f}, 0.6);
@@ -38,6 +42,15 @@ float3 coverColour(float3 colour, const TileTerrain& terrain, int column, int ro
     default:
       return colour;
   }
+}
+
+// For the view: a vertex is that much less than opaque where a wood stands.
+std::uint8_t woodMark(const TileTerrain& terrain, int column, int row) {
+  const std::size_t cell = cellOf(column, row);
+  const Cover& cover = terrain.cover();
+  if (cell + 1 >= cover.size() || !isWooded(cover[cell])) return 0;
+  constexpr std::uint8_t thin = 90;
+  return cover[cell + 1] > thin ? 2 : 1;
 }
 
 // The samples of a chunk that a mesh uses: with the first one of the next chunk, or there would be a gap.
@@ -99,10 +112,11 @@ class ChunkBuilder {
     const float run = 2.0f * cellSize * static_cast<float>(reach_);
     const float dx = (height(column + reach_, row) - height(column - reach_, row)) * viewRelief / run;
     const float dy = (height(column, row + reach_) - height(column, row - reach_)) * viewRelief / run;
-    const float3 colour = groundColour(terrain_, column, row) * (drop > 0 ? skirtShade : 1);
+    VertexColour colour = linearColour(groundColour(terrain_, column, row) * (drop > 0 ? skirtShade : 1));
+    colour.alpha = static_cast<std::uint8_t>(colour.alpha - woodMark(terrain_, column, row));
     return mesh.add({static_cast<float>(column * cellSize), terrain_.drawnHeight(height(column, row)) - drop,
                      static_cast<float>(-row * cellSize)},
-                    normalize({-dx, 1, dy}), linearColour(colour));
+                    normalize({-dx, 1, dy}), colour);
   }
 
   const TileTerrain& terrain_;
@@ -123,12 +137,12 @@ float3 groundColour(const TileTerrain& terrain, int column, int row) {
   const LandPreset& preset = terrain.preset();
   const double height = terrain.heights()[gridIndex(column, row)];
   const double slope = slopeAt(terrain.heights(), column, row);
-  float3 colour = {0.33f, 0.43f, 0.24f};
+  float3 colour = {0.42f, 0.53f, 0.27f};
   if (preset.isDesert()) {
     colour = float3{0.72f, 0.56f, 0.38f} * static_cast<float>(0.92 + 0.12 * std::min(height / 1200, 1.0));
   } else {
-    if (preset.landClass == "alpine") colour = {0.40f, 0.46f, 0.30f};
-    if (preset.landClass == "upland") colour = {0.42f, 0.45f, 0.28f};
+    if (preset.landClass == "alpine") colour = {0.45f, 0.53f, 0.32f};
+    if (preset.landClass == "upland") colour = {0.49f, 0.50f, 0.30f};
     const double bare = (height - preset.treeLine) / std::max(preset.rockLine - preset.treeLine, 1.0);
     colour = blend(colour, {0.52f, 0.50f, 0.42f}, 0.8 * std::clamp(bare, 0.0, 1.0));
     if (preset.landClass == "alpine" && height > 2300) {

@@ -20,11 +20,11 @@ class Lake : public LandFeature {
   void shape(double x, double z, Ground& ground) const override {
     const RoadView& road = ground.road;
     const float within = road.side == inside_ ? road.distance : -road.distance;
-    // Where the road climbs, the shore keeps away from it.
+    // Where the road climbs, the shore keeps away from it, or its bank would be a cliff.
     const float offset =
-        11 + 2 * std::max(0.0f, road.near - 408.5f) + 9 * tools::valueNoise(x / 60, z / 60, seed_ + 6);
+        11 + 4 * std::max(0.0f, road.near - 408.5f) + 9 * tools::valueNoise(x / 60, z / 60, seed_ + 6);
     const float shore = within - offset;
-    constexpr float longestBank = 95;  // where there is room, or the far shore would be a cliff
+    constexpr float longestBank = 260;
     if (shore < -longestBank - 5) return;
     ground.shore = shore, ground.waterLevel = level;
     if (shore >= 0) {

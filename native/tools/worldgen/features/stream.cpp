@@ -7,7 +7,7 @@
 namespace worldgen {
 namespace {
 constexpr double step = 4, reach = 380;
-constexpr float deepest = 0.55f, underRoad = 3.1f, bankSlope = 0.6f, widest = 40;
+constexpr float deepest = 0.55f, underRoad = 3.1f, bankSlope = 0.48f, widest = 40;
 constexpr std::size_t fallAbove = 16;  // points from the bridge up to the fall
 constexpr float highestFall = 8, terraceHeight = 11.5f;
 }  // namespace
@@ -166,8 +166,19 @@ void Stream::write(const Preset& preset, tools::PackWriter& pack) const {
   int number = 0;
   for (const char* kind : {"river", "fall", "mist"})
     meshes.push(pv::Json::object().set("i", number++).set("kind", kind).set("body", "stream"));
-  pack.addJson("water/meta",
-               pv::Json::object().set("version", 1).set("style", "river").set("meshes", meshes));
+  // A clear brook: one sees its bed, and it is darker than its banks.
+  const auto colour = [](double r, double g, double b) { return pv::Json::array().push(r).push(g).push(b); };
+  const pv::Json palette = pv::Json::object()
+                               .set("style", "river")
+                               .set("shallow", colour(0.070, 0.090, 0.062))
+                               .set("deep", colour(0.016, 0.036, 0.034))
+                               .set("bed", 0.62)
+                               .set("normalScale", 0.32);
+  pack.addJson("water/meta", pv::Json::object()
+                                 .set("version", 1)
+                                 .set("style", "river")
+                                 .set("palette", palette)
+                                 .set("meshes", meshes));
 }
 
 // A sheet that bends over the edge, and pictures of mist one behind the other at its foot.

@@ -42,8 +42,8 @@ class Stream : public LandFeature {
   Extent extent_;
 };
 
-// Metres from its middle to its ends, and from the road's middle to where its kerb cuts the verge off.
-inline constexpr float bridgeHalfSpan = 11, vergeOnBridge = 4.7f;
+// Metres from its middle to its ends, and from the road's middle to where its footway cuts the verge off.
+inline constexpr float bridgeHalfSpan = 11, vergeOnBridge = 3.9f;
 // The bridge that carries the road over it: parapets, deck and piers.
 void addBridge(const Preset& preset, const Land& land, tools::PackWriter& pack);
 

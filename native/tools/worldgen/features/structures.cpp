@@ -1,5 +1,7 @@
 #include "worldgen/features/structures.h"
 
+#include <cmath>
+
 namespace worldgen {
 namespace {
 constexpr std::size_t floatsARecord = 16;
@@ -18,6 +20,14 @@ void StructureList::add(pv::double3 middle, pv::double3 a, pv::double3 b, pv::fl
 
 void StructureList::box(const Spot& middle, pv::float3 half) {
   add(middle.at, rightOf(middle), up, half, boxKind);
+}
+
+void StructureList::beam(pv::double3 from, pv::double3 to, float halfHeight, float halfWidth) {
+  const double x = to.x - from.x, y = to.y - from.y, z = to.z - from.z, level = std::hypot(x, z),
+               length = std::hypot(level, y);
+  add({(from.x + to.x) / 2, (from.y + to.y) / 2, (from.z + to.z) / 2}, {x / length, y / length, z / length},
+      {-x * y / (level * length), level / length, -z * y / (level * length)},
+      {static_cast<float>(length / 2), halfHeight, halfWidth}, boxKind);
 }
 
 void StructureList::post(const Spot& foot, float radius, float height) {

@@ -25,6 +25,7 @@ class StructureList {
   void use(int material) { material_ = material; }
 
   void box(const Spot& middle, pv::float3 half);
+  void beam(pv::double3 from, pv::double3 to, float halfHeight, float halfWidth);  // a box that may slope
   void post(const Spot& foot, float radius, float height);
   void bar(const Spot& middle, float radius, float half);             // along x
   void panel(const Spot& middle, float halfWidth, float halfHeight);  // faces the viewer

@@ -13,6 +13,7 @@ using gpu::Format;
 
 constexpr std::array<float, 4> floorColour = {13 / 255.0f, 16 / 255.0f, 21 / 255.0f, 1};
 constexpr float shadeLight = 0.28f;
+constexpr float treesReach = 600;  // metres, as pv::tile::treesAround places them
 
 const gpu::InputLayout landLayout = {{{"POSITION", Format::rgb32Float, 0, 0},
                                       {"NORMAL", Format::rgb32Float, 1, 0},
@@ -88,6 +89,7 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   draw.a = {floor, relief, gridPlane, contours ? 1.0f : 0.0f};
   draw.b = {floorColour[0], floorColour[1], floorColour[2], 1};
   draw.c = {sun.x, sun.y, sun.z, shadeLight};
+  draw.e = {camera.target.x, camera.target.z, placed_.empty() ? 0.0f : treesReach, 0};
   commands.write(frameConstants_, gpu::bytesOf(frame));
   commands.write(drawConstants_, gpu::bytesOf(draw));
 
@@ -104,7 +106,7 @@ void TileView::draw(gpu::Commands& commands, const gpu::Texture& target, const L
   commands.setPipeline(marks_);
   for (const Mesh& overlay : overlays_) drawMesh(commands, overlay);
   commands.setPipeline(floor_);
-  commands.draw(4);
+  commands.draw(4, 2);  // first what lies beyond it
   commands.setTargets(target, nullptr);
 }
 

@@ -1,15 +1,16 @@
 // The land studio's view of a tile. Colours leave as the screen shows them: the target encodes nothing.
 // d.a: the land's base, how much it is stretched, the floor's height, 1 with contour lines. d.b: the floor's colour.
-// d.c: towards the sun, light in the shade.
+// d.c: towards the sun, light in the shade. d.e: the middle of the trees that are drawn one by one, and how far they reach.
 
 Texture2D<float4> tTree : register(t0);
 
 static const float3 gridTint = float3(0.10, 0.14, 0.11);
+static const float tileSize = 10000;  // metres
 
 struct LandIn {
   float3 pos : POSITION;
   float3 normal : NORMAL;
-  float4 colour : COLOR;
+  float4 colour : COLOR;  // alpha: 1 on open land, a little less the thicker a wood stands
 };
 
 struct LandOut {
@@ -19,7 +20,49 @@ struct LandOut {
   float4 colour : COLOR;
 };
 
-float4 shown(float3 linearColour) { return float4(pow(saturate(linearColour), 1 / 2.2), 1); }
+// --- the air: dark overhead, light along the horizon, so that land and floor lead somewhere ---
+
+float3 skyAt(float up) {
+  float3 high = lerp(d.b.rgb, float3(0.15, 0.23, 0.33), exp(-2.6 * up));
+  return lerp(high, float3(0.50, 0.60, 0.67), 0.9 * exp(-9 * up));
+}
+
+// clear: metres that one sees through it. The haze lies low: who looks from high above sees little of it.
+float4 inAir(float3 colour, float3 world, float clear) {
+  float dist = distance(world, f.camPos.xyz), high = max(f.camPos.y - d.a.z, 1) / 1200;
+  float haze = 1 - exp(-dist / clear * (1 - exp(-high)) / high - pow(dist / 36000, 3) * 2);
+  return float4(lerp(colour, skyAt(0), haze), 1);
+}
+
+float3 shown(float3 linearColour) { return pow(saturate(linearColour), 1 / 2.2); }
+
+// --- what makes land of it; from numbers alone, as the studio has no pictures of ground ---
+
+// Smooth noise 0 to 1 with cells of so many metres; 0.5 where a pixel is wider than a cell.
+float patches(float2 metres, float cell, float pixel) {
+  float seen = saturate(2 - 2.5 * pixel / cell);
+  if (seen == 0) return 0.5;
+  float2 p = metres / cell, i = floor(p), w = p - i;
+  w = w * w * (3 - 2 * w);
+  float value = lerp(lerp(eH(i), eH(i + float2(1, 0)), w.x), lerp(eH(i + float2(0, 1)), eH(i + 1), w.x), w.y);
+  return lerp(0.5, value, seen);
+}
+
+// A wood from above: crowns of many sizes close together. Bends the normal; answers how light it is.
+float crowns(float2 metres, inout float3 n, float share) {
+  const float size = 15;
+  float2 p = metres / size, first = floor(p) - 1;
+  float nearest = 9, own = 0;
+  float2 out2 = 0;
+  for (int k = 0; k < 9; k++) {
+    float2 cell = first + float2(k % 3, k / 3);
+    float2 away = p - cell - float2(eH(cell), eH(cell + 71.3));
+    float chance = eH(cell + 31.7), low = dot(away, away) * (0.8 + 1.2 * chance);
+    if (low < nearest) nearest = low, out2 = away, own = chance;
+  }
+  n = normalize(n + float3(out2.x, 0, out2.y) * 1.1 * share);
+  return (1.22 - 0.85 * saturate(nearest * 1.6)) * (0.78 + 0.44 * own);
+}
 
 LandOut land_v(LandIn i) {
   LandOut o;
@@ -42,13 +85,40 @@ float contour(float height, float step) {
   return lineAt(at, width, 1.2) * saturate((0.3 - width) / 0.15);
 }
 
+// Where the tile ends one sees what it is made of.
+float3 cutEarth(float3 world, float pixel) {
+  float bent = world.y + 30 * patches(world.xz + world.y, 900, pixel) + 9 * patches(world.xz - world.y, 170, pixel);
+  float layer = patches(float2(bent, 3), 26, pixel) * 0.6 + patches(float2(bent, 9), 9, pixel) * 0.4;
+  return lerp(float3(0.050, 0.036, 0.026), float3(0.22, 0.165, 0.115), layer);
+}
+
 float4 land_f(LandOut i) : SV_Target {
-  float lit = saturate(dot(normalize(i.normal), d.c.xyz));
-  float3 colour = i.colour.rgb * (d.c.w + (1 - d.c.w) * lit * 1.25);
+  float2 metres = i.world.xz;
+  float pixel = pixelOf(metres), pixelUp = fwidth(i.world.y);
   float height = d.a.x + (i.world.y - d.a.x) / d.a.y;
   float lines = 1 - max(0.22 * contour(height, 20), 0.38 * contour(height, 100));
-  if (d.a.w > 0.5 && i.colour.a > 0.99) colour *= lines;
-  return shown(colour);
+  float3 n = normalize(i.normal * float3(1.8, 1, 1.8)), colour = i.colour.rgb;  // gentle hills are seen too
+
+  float2 inside = min(float2(metres.x, -metres.y), tileSize - float2(metres.x, -metres.y));
+  bool cut = min(inside.x, inside.y) < 0.02;
+  if (cut) {
+    colour = cutEarth(i.world, pixelUp);
+  } else {
+    float wood = saturate((1 - i.colour.a) * 127.5);
+    float dry = 0.40 * patches(metres, 1100, pixel) + 0.35 * patches(metres, 260, pixel) + 0.25 * patches(metres, 60, pixel);
+    colour *= lerp(float3(0.66, 0.86, 0.62), float3(1.36, 1.14, 1.10), smoothstep(0.2, 0.8, dry));
+    colour *= 0.80 + 0.24 * patches(metres, 11, pixel) + 0.16 * patches(metres, 2.5, pixel);
+    // Between trees that are drawn one by one there is shade and undergrowth. From right above one sees no trees.
+    float steep = normalize(f.camPos.xyz - i.world).y;
+    float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 90) * saturate((0.97 - steep) / 0.2);
+    colour *= lerp(1, 0.34 + 0.8 * patches(metres, 4, pixel) * patches(metres, 13, pixel), among);
+    float seen = (wood - among) * saturate(2 - 0.22 * pixel);
+    if (seen > 0) colour *= lerp(1, crowns(metres, n, seen), seen);
+  }
+  float lit = saturate(dot(n, d.c.xyz));
+  colour *= d.c.w + (1 - d.c.w) * lit * 1.25;
+  if (d.a.w > 0.5 && i.colour.a > 0.99 && !cut) colour *= lines;
+  return inAir(shown(colour), i.world, 17000);
 }
 
 // A little nearer along the line of sight: what lies on the land is not hidden by each of its waves.
@@ -58,7 +128,8 @@ LandOut mark_v(LandIn i) {
   return o;
 }
 
-float4 mark_f(LandOut i) : SV_Target { return shown(i.colour.rgb); }
+// Signs, not land: no air before them.
+float4 mark_f(LandOut i) : SV_Target { return float4(shown(i.colour.rgb), 1); }
 
 // --- trees: pictures that stand on their foot and turn to the eye ---
 
@@ -70,6 +141,7 @@ struct TreeIn {
 struct TreeOut {
   float4 pos : SV_Position;
   float2 uv : TEXCOORD;
+  float3 world : WORLD;
   float3 normal : NORMAL;
   float tint : TINT;
 };
@@ -86,6 +158,7 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   float3 toEye = f.camPos.xyz - i.posScale.xyz;
   toEye = normalize(float3(toEye.x, 0, toEye.z) + float3(1e-5, 0, 0));
   o.pos = toClip(world);
+  o.world = world;
   o.uv = float2(mirrored ? 1 - at.x : at.x, 1 - at.y);
   // As if the crown were round.
   o.normal = normalize(0.8 * toEye + 0.5 * (2 * at.x - 1) * across + float3(0, 0.9 * at.y - 0.25, 0));
@@ -97,31 +170,41 @@ float4 tree_f(TreeOut i) : SV_Target {
   float4 texel = tTree.Sample(sClamp, i.uv);
   clip(texel.a - 0.5);
   float lit = 0.5 + 0.5 * dot(normalize(i.normal), d.c.xyz);  // leaves let light through
-  return shown(unpremultiply(texel) * i.tint * (d.c.w + 0.15 + (1 - d.c.w) * lit));
+  return inAir(shown(unpremultiply(texel) * i.tint * (d.c.w + 0.15 + (1 - d.c.w) * lit)), i.world, 17000);
 }
 
-// --- the studio's floor ---
+// --- the studio's floor, and what is seen beyond it ---
 
 struct FloorOut {
   float4 pos : SV_Position;
   float3 world : WORLD;
+  float sky : SKY;
 };
 
-FloorOut floor_v(uint id : SV_VertexID) {
+FloorOut floor_v(uint id : SV_VertexID, uint part : SV_InstanceID) {
   FloorOut o;
   float2 side = float2(id & 1, id >> 1) * 2 - 1;
-  o.world = float3(5000 + side.x * 60000, d.a.z, -5000 + side.y * 60000);
-  o.pos = toClip(o.world);
+  o.sky = part == 0 ? 1 : 0;
+  if (part == 0) {  // the whole picture, behind everything
+    o.pos = float4(side, 0, 1);
+    o.world = f.camPos.xyz + f.camFwd.xyz + f.camRight.xyz * side.x * f.camRight.w * f.camUp.w +
+              f.camUp.xyz * side.y * f.camRight.w;
+  } else {
+    o.world = float3(5000 + side.x * 60000, d.a.z, -5000 + side.y * 60000);
+    o.pos = toClip(o.world);
+  }
   return o;
 }
 
 float4 floor_f(FloorOut i) : SV_Target {
   float2 metres = i.world.xz, pixel = fwidth(metres);
+  float3 away = i.world - f.camPos.xyz;
+  if (i.sky > 0.5) return float4(skyAt(max(normalize(away).y, 0)), 1);
   float2 small = float2(lineAt(metres.x / 200, pixel.x / 200, 1), lineAt(metres.y / 200, pixel.y / 200, 1));
   float2 large = float2(lineAt(metres.x / 1000, pixel.x / 1000, 1), lineAt(metres.y / 1000, pixel.y / 1000, 1));
   // Where many lines share a pixel they would shimmer.
   float2 seen = saturate(2 - pixel / 100), seenFar = saturate(2 - pixel / 500);
   float grid = max(0.45 * max(small.x * seen.x, small.y * seen.y), max(large.x * seenFar.x, large.y * seenFar.y));
-  grid *= saturate(1 - distance(i.world, f.camPos.xyz) / 45000);
-  return float4(d.b.rgb + gridTint * grid, 1);
+  grid *= saturate(1 - length(away) / 45000);
+  return inAir(d.b.rgb + gridTint * grid, i.world, 8000);
 }

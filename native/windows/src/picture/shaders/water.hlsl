@@ -109,7 +109,7 @@ Surface openWaterAt(WaterOut i, Spot s) {
   bool lake = i.water.w < 0.5;
   float depth = max(i.water.x, 0), shore = i.water.y, white = i.water.z, t = f.camPos.w;
   float2 slope = driftingRipples(s, i.flow, lake ? 6 : 1.6) + 0.6 * rippleAt(s, 1.0 / 31, t * float2(0.004, 0.0027));
-  slope *= d.c.x * (lake ? 1 : 1 + 1.5 * white);
+  slope *= d.c.x * (lake ? 1 : 1 + white);
   Surface o;
   o.n = normalize(float3(slope.x, 1, slope.y));
 
@@ -135,13 +135,14 @@ float4 mistAt(WaterOut i, Spot s, float3 light) {
   return float4(finish(d.tint.rgb * light, i.world, i.pos.xy), saturate(alpha));
 }
 
-// The sky, and dark slopes where the surface looks towards the shore.
+// The sky, and dark slopes where the surface looks towards the shore. Waves that lean towards the viewer are those he
+// sees: they mirror a higher and bluer sky than a still surface would.
 float3 mirrored(float3 r) {
-  float3 sky = PAINTED ? lerp(envAir(r), f.e.zen.rgb, 1 - exp(-3.4 * max(r.y, 0)))
-                                : skyColour(normalize(float3(r.x, max(r.y, 0.03), r.z)));
+  float up = 0.16 + 0.84 * max(r.y, 0);
+  float3 sky = PAINTED ? lerp(envAir(r), f.e.zen.rgb, 1 - exp(-3.4 * up)) : skyColour(normalize(float3(r.x, up, r.z)));
   sky *= 1 - 0.5 * f.n.on.y;  // what the stars light is darker than they are
-  float3 slopes = f.fog.rgb * 0.16 + float3(0.012, 0.022, 0.014) * presentLight();
-  return lerp(slopes, sky, smoothstep(0.04, 0.42, r.y));
+  float3 slopes = f.fog.rgb * 0.24 + float3(0.012, 0.022, 0.014) * presentLight();
+  return lerp(slopes, sky, smoothstep(-0.14, 0.22, r.y));
 }
 
 float4 water_f(WaterOut i) : SV_Target {

@@ -32,7 +32,7 @@ pv::tile::Path sampleRoad() {
     const double angle = i * std::numbers::pi / 12, away = 1900 + 500 * std::sin(3 * angle);
     road.push_back({5000 + away * std::cos(angle), 5000 + away * std::sin(angle)});
   }
-  return road;
+  return pv::tile::smoothRoad(road, true, 10);  // as lands keep theirs
 }
 
 std::int32_t landPicture(App& app, const char* land, int width, int height) {

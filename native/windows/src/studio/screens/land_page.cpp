@@ -77,6 +77,18 @@ void drawNotice(const LandPage& page) {
   impl.drawMiddle(text, pill.x + 13 * s, pill.y + pill.h / 2, ink);
 }
 
+void drawHints(const LandPage& page) {
+  Ui::Impl& impl = page.impl;
+  const float s = impl.scale;
+  const TextEntry& text = impl.text(
+      "Left drag: the tool  ·  Right drag: turn and tilt  ·  Middle drag or Shift + drag: move  ·  Wheel: "
+      "zoom  ·  Ctrl+Z / Ctrl+Y  ·  [ ] size  ·  T top view",
+      {.size = 12.5f * s, .maxWidth = impl.width - 40 * s});
+  const UiRect pill = {8 * s, impl.height - 36 * s, text.width + 24 * s, 28 * s};
+  impl.fillRoundRect(pill, pill.h / 2, faded(panelColour, 0.65f));
+  impl.drawMiddle(text, pill.x + 12 * s, pill.y + pill.h / 2, faded(ink, 0.85f));
+}
+
 }  // namespace
 
 void drawLandPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
@@ -93,10 +105,7 @@ void drawLandPage(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   drawTopBar(page);
   drawTabs(page);
   drawNotice(page);
-  impl.label(
-      "Left drag: the tool  ·  Right drag: turn and tilt  ·  Middle drag or Shift + drag: move  ·  Wheel: "
-      "zoom  ·  Ctrl+Z / Ctrl+Y  ·  [ ] size  ·  T top view",
-      20 * s, impl.height - 30 * s, {.size = 12.5f * s, .maxWidth = impl.width - 40 * s}, faded(ink, 0.55f));
+  drawHints(page);
   switch (page.view.tool) {
     case LandTool::shape:
       return drawShapePanel(page);
