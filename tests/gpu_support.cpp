@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <utility>
 
 #include "platform/error.h"
 
@@ -36,13 +37,25 @@ Device makeDevice() {
   return device;
 }
 
+Device* plainDevice = nullptr;
+
 }  // namespace
+
+WithoutValidation::WithoutValidation() {
+  std::vector<std::string> notes;
+  plainDevice = new Device;
+  require(openDevice({.software = true}, *plainDevice, notes), "software device without validation");
+}
+
+WithoutValidation::~WithoutValidation() {
+  delete std::exchange(plainDevice, nullptr);
+}
 
 Device& gpuDevice() {
   // Never taken down: the driver would leave the process and some memory of its own behind, which the leak checker
   // could then no longer tell from ours.
   static Device* const device = new Device(makeDevice());
-  return *device;
+  return plainDevice ? *plainDevice : *device;
 }
 
 platform::gpu::Shader gpuShader(const std::string& source, const std::string& entry,

@@ -11,6 +11,14 @@ namespace support {
 
 platform::gpu::Device& gpuDevice();
 
+// While it lives, gpuDevice() is a software device as riders have it: it draws by other names than under the validation
+// layer. What was made before belongs to the other device.
+class WithoutValidation {
+ public:
+  WithoutValidation();
+  ~WithoutValidation();
+};
+
 // The first failure ends the test program: nothing after it could be drawn.
 platform::gpu::Shader gpuShader(const std::string& source, const std::string& entry,
                                 platform::ShaderStage stage);

@@ -161,6 +161,31 @@ TEST(gpu, updatesFallBetweenTheirDraws) {
   }
 }
 
+// The software device draws one frame while the next is handed in.
+TEST(gpu, aTextureKeepsItsTexelsUntilTheFrameThatShowsThemIsDrawn) {
+  const support::WithoutValidation plain;
+  const Texture target = makeTarget(1024, 1024);
+  const std::uint32_t red = 0xFF0000FF, green = 0xFF00FF00;
+  const Pixels pixels[] = {{&red}};
+  TextureDesc desc;
+  desc.levels = Levels::generated;
+  desc.pixels = pixels;
+  Texture photo;
+  ASSERT_EQ(gpuDevice().makeTexture(desc, photo), 0u);
+  const Buffer constants = makeConstants();
+  Commands commands(gpuDevice(), "test");
+  commands.write(constants, bytesOf(Rectangle{}));
+  commands.setTargets(target, nullptr);
+  commands.setPipeline(makePipeline("photo_f"));
+  commands.setTexture(ShaderStage::pixel, 0, photo);
+  commands.setConstants(2, constants);
+  for (int i = 0; i < 50; ++i) commands.draw(6);
+  ASSERT_EQ(commands.submit(), 0u);
+  commands.update(photo, {.width = 1, .height = 1}, {&green});
+  const Picture picture = readPicture(commands, target);
+  for (std::uint32_t at = 0; at < 1024; at += 31) expectColour(picture, at, at, 255, 0, 0);
+}
+
 TEST(gpu, texturesHalveThemselvesAndAreSeenInBothFormsOfTheirFormat) {
   const std::uint32_t chequered[] = {0xFFFFFFFF, 0xFF000000, 0xFF000000, 0xFFFFFFFF};
   const Pixels pixels[] = {{chequered}};

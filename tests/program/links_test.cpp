@@ -34,7 +34,7 @@ class links : public testing::Test {
   }
   template <typename Condition>
   bool pumped(Condition condition) {
-    return support::within(5, [&] {
+    return support::within([&] {
       app_->worker.deliver();
       app_->loader.deliver();
       app_->links.update(platform::nowSeconds());

@@ -28,10 +28,10 @@ TEST(newcomer, theStartPageGoesToItsTop) {
   };
   ASSERT_TRUE(scrollDown());
   program.key('1', false, true);  // the tab "Ride"
-  EXPECT_TRUE(program.until([&] { return page.scroll == 0; }, 3)) << page.scroll;
+  EXPECT_TRUE(program.until([&] { return page.scroll == 0; })) << page.scroll;
   ASSERT_TRUE(scrollDown());
   program.key(platform::keyHome);
-  EXPECT_TRUE(program.until([&] { return page.scroll == 0; }, 3)) << page.scroll;
+  EXPECT_TRUE(program.until([&] { return page.scroll == 0; })) << page.scroll;
 }
 
 // It was thrown away, and the next "Save" said "Saved." without one.

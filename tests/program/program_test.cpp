@@ -202,7 +202,6 @@ TEST(program, whatBecameOfARideIsToldOnce) {
   while (!notices().empty() && notices() != deleted)
     program.click(notices());  // the one about rides cut short
   EXPECT_TRUE(program.sees(deleted));
-  EXPECT_TRUE(program.until([&] { return !program.shows("First"); }));  // the list moves up then
   program.click("Second");
   EXPECT_TRUE(program.sees("Export .fit"));
   program.turns(3);

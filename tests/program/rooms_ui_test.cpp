@@ -39,7 +39,7 @@ struct Rider : support::Communities {
     const pvw::RequestNumber request = ui.ask({.kind = Action::Room, .text = command, .text2 = about});
     for (const pvw::UiAction& asked : ui.takeActions()) EXPECT_TRUE(clicks.act(asked));
     const bool waits = std::string_view("friends join").find(command) != std::string_view::npos;
-    support::within(waits ? 5 : 0, [&] {
+    support::within(waits ? support::patience : 0, [&] {
       rooms.update();
       return ui.answerTo(request).state != pvw::Outcome::Waiting;
     });
@@ -87,7 +87,7 @@ TEST(rooms_ui, aGroupsRideWithoutARoomLeavesWhatWasJoinedThere) {
   ada.choice.join({.world = "six-gap-choestoe", .race = pvw::TourStageJoin{}});
   ada.rooms.joinGroup(
       {}, {.ride = pv::Json::object().set("id", "r-1").set("world", "six-gap-choestoe"), .member = false});
-  EXPECT_TRUE(support::within(5, [&] { return ada.rooms.update(), !ada.choice.on("six-gap-choestoe"); }));
+  EXPECT_TRUE(support::within([&] { return ada.rooms.update(), !ada.choice.on("six-gap-choestoe"); }));
   EXPECT_EQ(ada.ui.about(pvw::Page::Route), "six-gap-choestoe");
 }
 

@@ -28,15 +28,13 @@ struct Racer : support::Communities {
   }
   template <typename Done>
   void waitFor(Done done) {
-    EXPECT_TRUE(support::within(5,
-                                [&] {
-                                  hub.pump();
-                                  for (const pvw::UiAction& action : screen.ui.takeActions())
-                                    clicks.act(action);
-                                  screen.draw();
-                                  return !hub.state.busy && !hub.state.races.fetch.loading && done();
-                                }))
-        << hub.state.message << "\n"
+    EXPECT_TRUE(support::within([&] {
+      hub.pump();
+      for (const pvw::UiAction& action : screen.ui.takeActions()) clicks.act(action);
+      screen.draw();
+      return !hub.state.busy && !hub.state.races.fetch.loading && done();
+    })) << hub.state.message
+        << "\n"
         << screen.canvas.texts();
   }
   void settle() {

@@ -154,7 +154,10 @@ VkResult makeCommandPool(const Core& core, VkCommandPool& pool, std::span<VkComm
   info.flags = VK_COMMAND_POOL_CREATE_TRANSIENT_BIT;
   info.queueFamilyIndex = core.family;
   const VkResult result = vkCreateCommandPool(core.device, &info, nullptr, &pool);
-  if (result != VK_SUCCESS) return result;
+  return result == VK_SUCCESS ? allocateCommands(core, pool, buffers) : result;
+}
+
+VkResult allocateCommands(const Core& core, VkCommandPool pool, std::span<VkCommandBuffer> buffers) {
   VkCommandBufferAllocateInfo wanted = {VK_STRUCTURE_TYPE_COMMAND_BUFFER_ALLOCATE_INFO};
   wanted.commandPool = pool;
   wanted.commandBufferCount = static_cast<std::uint32_t>(buffers.size());
@@ -214,13 +217,12 @@ Code Core::submit(const Work& work, std::uint64_t* value) {
   {
     std::lock_guard lock(queueMutex);
     std::uint64_t uploadRecording = 0;
-    std::array<VkCommandBufferSubmitInfo, 3> buffers = {};
-    std::uint32_t count = 0;
-    for (const VkCommandBuffer buffer : {recordUploads(uploadRecording), work.buffers[0], work.buffers[1]}) {
-      if (!buffer) continue;
-      buffers[count] = {VK_STRUCTURE_TYPE_COMMAND_BUFFER_SUBMIT_INFO};
-      buffers[count++].commandBuffer = buffer;
-    }
+    batch_.clear();
+    const auto add = [&](VkCommandBuffer buffer) {
+      batch_.push_back({VK_STRUCTURE_TYPE_COMMAND_BUFFER_SUBMIT_INFO, nullptr, buffer, 0});
+    };
+    if (const VkCommandBuffer uploads = recordUploads(uploadRecording)) add(uploads);
+    std::ranges::for_each(work.buffers, add);
     if (!uploadRecording && !work.recording) return code;
 
     VkSemaphoreSubmitInfo before = {VK_STRUCTURE_TYPE_SEMAPHORE_SUBMIT_INFO};
@@ -234,8 +236,8 @@ Code Core::submit(const Work& work, std::uint64_t* value) {
     VkSubmitInfo2 batch = {VK_STRUCTURE_TYPE_SUBMIT_INFO_2};
     batch.waitSemaphoreInfoCount = work.waitFor ? 1 : 0;
     batch.pWaitSemaphoreInfos = &before;
-    batch.commandBufferInfoCount = count;
-    batch.pCommandBufferInfos = buffers.data();
+    batch.commandBufferInfoCount = static_cast<std::uint32_t>(batch_.size());
+    batch.pCommandBufferInfos = batch_.data();
     batch.signalSemaphoreInfoCount = work.signal ? 2 : 1;
     batch.pSignalSemaphoreInfos = after.data();
     if (!code) code = check(vkQueueSubmit2(queue, 1, &batch, VK_NULL_HANDLE));

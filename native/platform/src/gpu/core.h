@@ -81,8 +81,8 @@ class Core {
   // --- work for the card ---
   struct Work {
     std::uint64_t recording = 0;
-    std::array<VkCommandBuffer, 2> buffers = {};  // either may be null
-    VkSemaphore waitFor = VK_NULL_HANDLE;         // before anything is written
+    std::span<const VkCommandBuffer> buffers = {};
+    VkSemaphore waitFor = VK_NULL_HANDLE;  // before anything is written
     VkSemaphore signal = VK_NULL_HANDLE;
   };
   // First contents that wait are handed in before it. value becomes what Passage::waitValue takes.
@@ -121,6 +121,7 @@ class Core {
   std::map<std::vector<std::uint32_t>, std::unique_ptr<BindingLayout>> layouts_;
 
   std::uint64_t submittedValue_ = 0;
+  std::vector<VkCommandBufferSubmitInfo> batch_;
   std::deque<UploadCommands> uploadCommands_;
   std::mutex uploadMutex_;
   Transfers uploads_;
@@ -130,6 +131,8 @@ class Core {
 // A command buffer in a pool of its own, which is reset as a whole.
 [[nodiscard]] VkResult makeCommandPool(const Core& core, VkCommandPool& pool,
                                        std::span<VkCommandBuffer> buffers);
+[[nodiscard]] VkResult allocateCommands(const Core& core, VkCommandPool pool,
+                                        std::span<VkCommandBuffer> buffers);
 [[nodiscard]] VkResult beginCommands(VkCommandBuffer buffer);
 
 }  // namespace platform::gpu

@@ -7,10 +7,10 @@
 namespace platform::gpu {
 namespace {
 
-VkResult makeImageView(const Core& core, const Image& image, VkImageViewType type, std::uint32_t levels,
-                       VkImageView& out) {
+VkResult makeImageView(const Core& core, const Image& image, VkImage of, VkImageViewType type,
+                       std::uint32_t levels, VkImageView& out) {
   VkImageViewCreateInfo info = {VK_STRUCTURE_TYPE_IMAGE_VIEW_CREATE_INFO};
-  info.image = image.parts.image;
+  info.image = of;
   info.viewType = type;
   info.format = formatInfo(image.format).vulkan;
   info.subresourceRange = {image.parts.aspect, 0, levels, 0,
@@ -19,12 +19,22 @@ VkResult makeImageView(const Core& core, const Image& image, VkImageViewType typ
 }
 
 VkResult makeImageViews(const Core& core, Image& image, bool target) {
-  VkResult result = makeImageView(core, image, VK_IMAGE_VIEW_TYPE_2D, VK_REMAINING_MIP_LEVELS, image.flat);
-  if (result == VK_SUCCESS) {
-    result = makeImageView(core, image, VK_IMAGE_VIEW_TYPE_2D_ARRAY, VK_REMAINING_MIP_LEVELS, image.array);
-  }
-  if (result == VK_SUCCESS && target) {
-    result = makeImageView(core, image, VK_IMAGE_VIEW_TYPE_2D, 1, image.attachment);
+  const struct {
+    VkImage of;
+    VkImageViewType type;
+    std::uint32_t levels;
+    VkImageView& view;
+  } all[] = {
+      {image.parts.image, VK_IMAGE_VIEW_TYPE_2D, VK_REMAINING_MIP_LEVELS, image.flat},
+      {image.parts.image, VK_IMAGE_VIEW_TYPE_2D_ARRAY, VK_REMAINING_MIP_LEVELS, image.array},
+      {target ? image.parts.image : VK_NULL_HANDLE, VK_IMAGE_VIEW_TYPE_2D, 1, image.attachment},
+      {image.parts.twin, VK_IMAGE_VIEW_TYPE_2D, VK_REMAINING_MIP_LEVELS, image.twinFlat},
+      {image.parts.twin, VK_IMAGE_VIEW_TYPE_2D_ARRAY, VK_REMAINING_MIP_LEVELS, image.twinArray},
+  };
+  VkResult result = VK_SUCCESS;
+  for (const auto& one : all) {
+    if (one.of && result == VK_SUCCESS)
+      result = makeImageView(core, image, one.of, one.type, one.levels, one.view);
   }
   return result;
 }
@@ -57,7 +67,15 @@ VkResult makeImage(const Core& core, const TextureDesc& desc, Image& image) {
   if (!isBlockCompressed(desc.format) && texels > limits.maxResourceSize / format.blockBytes) {
     return VK_ERROR_OUT_OF_DEVICE_MEMORY;
   }
-  return vkCreateImage(core.device, &info, nullptr, &image.parts.image);
+  // Whatever texture is bound, Mesa's software device waits until all is drawn if any of those bound was ever drawn to.
+  // It draws in order, so there is no need; and of a second name for the same texels it knows no such thing. Nor does
+  // the validation layer, which would take them for two textures.
+  const bool twin = core.info.software && !core.info.validation && desc.samples == 1 &&
+                    (desc.target || desc.levels == Levels::generated);
+  if (twin) info.flags |= VK_IMAGE_CREATE_ALIAS_BIT;
+  result = vkCreateImage(core.device, &info, nullptr, &image.parts.image);
+  return twin && result == VK_SUCCESS ? vkCreateImage(core.device, &info, nullptr, &image.parts.twin)
+                                      : result;
 }
 
 std::uint32_t wholeChain(std::uint32_t width, std::uint32_t height) {
@@ -79,7 +97,8 @@ void packRows(const Pixels& pixels, std::size_t row, std::uint32_t rows, std::by
 // --- textures ---
 
 Image::~Image() {
-  core->passage.retire({flat, array, attachment, shown ? VK_NULL_HANDLE : parts.image}, memory);
+  core->passage.retire({flat, array, attachment, twinFlat, twinArray});
+  if (!shown) core->passage.retire({parts.image, parts.twin}, memory);
 }
 
 Code Device::makeTexture(const TextureDesc& desc, Texture& out) {
@@ -118,8 +137,9 @@ Code Device::makeTexture(const TextureDesc& desc, Texture& out) {
                   format.integer};
   VkResult result = makeImage(*core_, desc, *image);
   if (result == VK_SUCCESS) result = core_->memory.takeImage(image->parts.image, image->memory);
-  if (result == VK_SUCCESS) {
-    result = vkBindImageMemory(core_->device, image->parts.image, image->memory.memory, image->memory.offset);
+  for (const VkImage each : {image->parts.image, image->parts.twin}) {
+    if (each && result == VK_SUCCESS)
+      result = vkBindImageMemory(core_->device, each, image->memory.memory, image->memory.offset);
   }
   if (result == VK_SUCCESS) result = makeImageViews(*core_, *image, desc.target);
   if (result != VK_SUCCESS) return core_->check(result);

@@ -14,9 +14,10 @@ struct Image final : TextureInfo {
   Texture shown;  // of a view: the texture whose texels it shows
   ImageParts parts;
   Range memory;
-  VkImageView flat = VK_NULL_HANDLE;              // "Texture2D"
-  VkImageView array = VK_NULL_HANDLE;             // "Texture2DArray"
-  VkImageView attachment = VK_NULL_HANDLE;        // drawn to; null when it can't be
+  VkImageView flat = VK_NULL_HANDLE;        // "Texture2D"
+  VkImageView array = VK_NULL_HANDLE;       // "Texture2DArray"
+  VkImageView attachment = VK_NULL_HANDLE;  // drawn to; null when it can't be
+  VkImageView twinFlat = VK_NULL_HANDLE, twinArray = VK_NULL_HANDLE;
   mutable std::atomic<std::uint64_t> usedIn = 0;  // the last recording that used it
 
   ~Image();

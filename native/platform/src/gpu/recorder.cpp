@@ -31,22 +31,44 @@ bool Commands::Recorder::open() {
   if (running_.size() >= mostRunning) core_->check(core_->passage.waitValue(running_.front().value));
   VkResult result = VK_SUCCESS;
   if (!running_.empty() && core_->passage.state(running_.front().recording) == Passage::State::done) {
-    now_ = running_.front();
+    now_ = std::move(running_.front());
     running_.pop_front();
     result = vkResetCommandPool(core_->device, now_.pool, 0);
   } else {
     now_ = {};
+    now_.buffers.resize(2);
     result = makeCommandPool(*core_, now_.pool, now_.buffers);
   }
-  if (result == VK_SUCCESS) result = beginCommands(now_.buffers[1]);
-  if (result != VK_SUCCESS) {
+  now_.used = 1;  // after what goes before
+  if (result != VK_SUCCESS || !beginBuffer()) {
     fail(core_->check(result));
     core_->passage.retire({now_.pool});
     now_ = {};
     return false;
   }
-  now_.main = now_.buffers[1];
+  heedBarriers(now_.main);
   now_.recording = core_->passage.begin();
+  return true;
+}
+
+// Mesa's software device passes over a barrier with which a command buffer begins. Where the processor copies, it must
+// wait for what is still being drawn.
+void Commands::Recorder::heedBarriers(VkCommandBuffer buffer) const {
+  if (core_->info.software) vkCmdSetDepthBias(buffer, 0, 0, 0);  // anything will do
+}
+
+bool Commands::Recorder::beginBuffer() {
+  VkResult result = VK_SUCCESS;
+  if (now_.used == now_.buffers.size()) {
+    now_.buffers.push_back(VK_NULL_HANDLE);
+    result = allocateCommands(*core_, now_.pool, std::span(now_.buffers).last(1));
+  }
+  if (result == VK_SUCCESS) result = beginCommands(now_.buffers[now_.used]);
+  if (result != VK_SUCCESS) {
+    fail(core_->check(result));
+    return false;
+  }
+  now_.main = now_.buffers[now_.used++];
   core_->name(VK_OBJECT_TYPE_COMMAND_BUFFER, now_.main, name_);
   touchAll();
   return true;
@@ -170,13 +192,14 @@ bool Commands::Recorder::ready(bool indexed) {
   if (!pipeline_ || (!colour_ && !depth_) || (indexed && !indices_) || !open()) return false;
   const PipelineObject& pipeline = pipelineOf(pipeline_);
   const BindingLayout& layout = *pipeline.bindings;
-  if (pushed_ != &layout) {
-    changed_ = {~std::uint64_t{0}, ~std::uint64_t{0}};
+  const auto follow = [&] {
+    if (pushed_ != &layout) changed_ = {~std::uint64_t{0}, ~std::uint64_t{0}};
     pushed_ = &layout;
-  }
-  const std::array<std::uint64_t, 2> wanted = {changed_[0] & layout.named[0], changed_[1] & layout.named[1]};
-  if (wanted[1]) settleTextures(wanted[1]);
+    return std::array{changed_[0] & layout.named[0], changed_[1] & layout.named[1]};
+  };
+  if (const std::uint64_t textures = follow()[1]) settleTextures(textures);
   if (!rendering_) beginRendering();
+  const std::array<std::uint64_t, 2> wanted = follow();  // a new command buffer knows nothing yet
   if (pipelineChanged_) {
     VkPipeline variant = VK_NULL_HANDLE;
     if (const Code code = pipeline.variant(formats_, variant)) {
@@ -280,8 +303,15 @@ void Commands::Recorder::push(const BindingLayout& layout, const std::array<std:
           image = nullptr;
         }
         info.image = {VK_NULL_HANDLE, VK_NULL_HANDLE, homeLayout};
-        if (image)
-          info.image.imageView = layout.layered[1] >> (binding - 64) & 1 ? image->array : image->flat;
+        if (image) {
+          const bool corners = binding >= firstVertexTexture;  // worked out at once, not in their turn
+          const bool twin = image->parts.twin && !corners;
+          const bool layers = layout.layered[1] >> (binding - 64) & 1;
+          if (twin)
+            info.image.imageView = layers ? image->twinArray : image->twinFlat;
+          else
+            info.image.imageView = layers ? image->array : image->flat;
+        }
         write.pImageInfo = &info.image;
       }
     }
@@ -319,17 +349,18 @@ Code Commands::Recorder::submit(VkSemaphore waitFor, VkSemaphore signal) {
       endRendering();
       allHome();
       fail(core_->check(vkEndCommandBuffer(now_.main)));
-      Core::Work work = {now_.recording, {VK_NULL_HANDLE, now_.main}, waitFor, signal};
+      std::span<const VkCommandBuffer> buffers(now_.buffers.data(), now_.used);
       if (!before_.empty() || !resets_.empty()) {
-        work.buffers[0] = now_.buffers[0];
-        fail(core_->check(beginCommands(work.buffers[0])));
-        for (const auto& [stamps, index] : resets_)
-          vkCmdResetQueryPool(work.buffers[0], stamps->pool, index, 1);
+        fail(core_->check(beginCommands(buffers[0])));
+        heedBarriers(buffers[0]);
+        for (const auto& [stamps, index] : resets_) vkCmdResetQueryPool(buffers[0], stamps->pool, index, 1);
         resets_.clear();
-        before_.record(work.buffers[0]);
-        fail(core_->check(vkEndCommandBuffer(work.buffers[0])));
+        before_.record(buffers[0]);
+        fail(core_->check(vkEndCommandBuffer(buffers[0])));
+      } else {
+        buffers = buffers.subspan(1);
       }
-      fail(core_->submit(work, &now_.value));
+      fail(core_->submit({now_.recording, buffers, waitFor, signal}, &now_.value));
       running_.push_back(std::exchange(now_, {}));
     }
   }

@@ -15,6 +15,7 @@ struct ImageParts {
   VkImageAspectFlags aspect = VK_IMAGE_ASPECT_COLOR_BIT;
   std::uint32_t width = 1, height = 1, levels = 1, layers = 1;
   bool integer = false;
+  VkImage twin = VK_NULL_HANDLE;  // the same texels under a second name; see makeImage
 };
 
 VkImageMemoryBarrier2 imageBarrier(const ImageParts& parts, VkImageLayout from, VkImageLayout to,

@@ -21,6 +21,8 @@ bool Graphics::createDevice(const Options& options, Errors& errors) {
   say("Vulkan 1.3 on " + device.adapterName + " (feature level " + device.featureLevelName +
       (device.software ? ", SOFTWARE rasteriser)" : ")"));
   commands = platform::gpu::Commands(device.gpu, "frame");
+  // The software device would begin and end a drawing of its own for each time stamp, and all counts for one pass.
+  if (device.software) return true;
   if (stamps.create(device.gpu, commands, PassTimer::stampCount)) passes.setSource(&stamps);
   if (frameStamps.create(device.gpu, commands, GpuFrameTimer::stampCount)) frameTimer.setSource(&frameStamps);
   return true;

@@ -46,9 +46,10 @@ void stepRenderScale(App& app, double nowSeconds, double frameSeconds) {
   Graphics& graphics = app.graphics;
   RenderScale& scale = graphics.scale;
   scale.setTarget(graphics.display.refreshHz, app.run.vsync);
-  if (graphics.passes.frame() == graphics.scaledFrame || !app.renderer)
+  const std::uint32_t measured = graphics.passes.frame();
+  if (!app.renderer || (!graphics.device.software && measured == graphics.scaledFrame))
     return;  // each measurement counts once
-  graphics.scaledFrame = graphics.passes.frame();
+  graphics.scaledFrame = measured;
   // Without a graphics card the passes' times leave out what else the processor has to do for a picture.
   const double ms = graphics.device.software ? frameSeconds * 1000 : graphics.passes.sumBefore("upscale");
   std::string why;
