@@ -249,7 +249,7 @@ float bladesAt(Tile ground, float2 back, float pixel) {
   float tone = lerp(1, photoOn(tGrass, ground).r * 2, 0.6);
   if (PLAIN) return tone;
   const float tuft = 4;  // a divisor of how often the picture repeats within 8 km
-  float near = saturate(1.55 - 28 * pixel), middle = saturate(1.25 - 3.5 * pixel);
+  float near = saturate(1.55 - 28 * pixel), middle = smoothstep(0.50, 0.06, pixel);
   if (middle > 0 && near < 1) {
     Tile wide = {ground.uv / tuft, ground.dx / tuft, ground.dy / tuft};
     tone = lerp(tone, standing(tGrass, float2(0, 1), wide, back * (0.4 / tuft)), middle);
