@@ -118,7 +118,8 @@ RgbaImage paintAsphalt(const RibbonLook& look) {
   });
 }
 
-// Red: short strokes in all directions, as a meadow looks from above, 0.5 in the mean. Green: how high it stands there, by single blades.
+// Red: short strokes in all directions, as a meadow looks from above, 0.5 in the mean. Green: how high it
+// stands there, by single blades.
 RgbaImage paintGrass() {
   constexpr int size = 512;
   std::vector<float> light(size * size, 0.42f), tall(size * size, 0.0f);

@@ -203,7 +203,7 @@ Face faceOn(Tile p) {
 // It has colours of its own. Its splat says how much of it is open, fields and stone, and how near the asphalt is; tDirt
 // (8 km wide) and tDirtN (250 m) say where these are: see core's land_pictures.h.
 
-// No meadow hangs on a wall: from 40 degrees on there is layered rock.
+// No meadow hangs on a wall: from 45 degrees on there is layered rock.
 void layRock(TerrainOut i, float steep, float dist, inout float3 albedo, inout float3 n) {
   // Pictures repeat over the 8 km by which f.origin moves.
   Tile zy = tileOf(float2(i.world.z, -i.world.y) / 8), xy = tileOf(float2(i.world.x, -i.world.y) / 8);
@@ -231,14 +231,14 @@ float2 towardsEye(float3 world, float3 n) {
   return -ownPattern(view - n * into) / max(-into, 0.1 * length(view));
 }
 
-// How light it is where one looks along the ground into what stands there, dark below and bright above. The picture holds
-// how high it is, in the channel that which picks; back: its way towards the eye from the ground to the tallest.
-float standing(Texture2D<float4> heights, float2 which, Tile ground, float2 back) {
+// How light it is where one looks along the ground into what stands there: dark below, bright above. The picture's green
+// is how high it stands; back: the way towards the eye from the ground to the tallest.
+float standing(Tile ground, float2 back) {
   const int layers = 12;
   float tone = 0.4;
   for (int k = 1; k <= layers; k++) {
     float height = float(k) / layers;
-    float there = dot(heights.SampleGrad(sRepeat, ground.uv + back * height, ground.dx, ground.dy).rg, which);
+    float there = tGrass.SampleGrad(sRepeat, ground.uv + back * height, ground.dx, ground.dy).g;
     tone = lerp(tone, 0.45 + 1.0 * height, smoothstep(height - 0.15, height + 0.05, there));
   }
   return tone;
@@ -252,9 +252,9 @@ float bladesAt(Tile ground, float2 back, float pixel) {
   float near = saturate(1.55 - 28 * pixel), middle = smoothstep(0.50, 0.06, pixel);
   if (middle > 0 && near < 1) {
     Tile wide = {ground.uv / tuft, ground.dx / tuft, ground.dy / tuft};
-    tone = lerp(tone, standing(tGrass, float2(0, 1), wide, back * (0.4 / tuft)), middle);
+    tone = lerp(tone, standing(wide, back * (0.4 / tuft)), middle);
   }
-  return near > 0 ? lerp(tone, standing(tGrass, float2(0, 1), ground, back * 0.14), near) : tone;
+  return near > 0 ? lerp(tone, standing(ground, back * 0.14), near) : tone;
 }
 
 void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
@@ -292,7 +292,7 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
     float leaves = 1;
     if (!PLAIN && dist < 1000) {
       Tile boughs = {fine.uv / 4, fine.dx / 4, fine.dy / 4};
-      leaves = lerp(standing(tGrass, float2(0, 1), boughs, back * (0.222 / 4)), 1, smoothstep(300, 1000, dist));
+      leaves = lerp(standing(boughs, back * (0.222 / 4)), 1, smoothstep(300, 1000, dist));
     }
     albedo = lerp(albedo, float3(0.078, 0.108, 0.042) * max(0.35 + crowns.r, 0.2) * leaves, wood);
   }
