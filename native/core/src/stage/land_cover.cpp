@@ -49,8 +49,10 @@ Cover LandCover::at(const Place& place) const {
   // Valleys are cleared, slopes are left to the wood; beside the road one looks into the open.
   const float slopes = smoothstep01((above - 10) / 170) * 0.55f + 0.35f * steep;
   cover.wood = (0.22f + slopes + 0.5f * wander) * (1 - smoothstep01((up - 0.86f) / 0.16f)) *
-               smoothstep01((place.fromRoad - 90) / 140);
-  cover.stone = std::max(0.10f * heath + 0.8f * bare,
+               smoothstep01((place.fromRoad - 120) / 130);
+  // Boulders were cleared away beside the road.
+  cover.stone = smoothstep01((place.fromRoad - 15) / 60) *
+                std::max(0.10f * heath + 0.8f * bare,
                          0.75f * smoothstep01((0.80f - place.level) / 0.16f) * (0.25f + heath)) *
                 (1 - 0.6f * snow);
   if (cover.wood > 0)

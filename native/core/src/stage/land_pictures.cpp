@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdint>
+#include <utility>
+#include <vector>
 
 #include "pv/base/parallel.h"
 #include "repeating_noise.h"
@@ -139,8 +142,9 @@ RgbaImage paintCrowns() {
     return [y, stands = NoiseRow(y, 7, 7), leaves = NoiseRow(y, 170, 170), patches = NoiseRow(y, 13, 13),
             tufts = NoiseRow(y, 41, 41), small = NoiseRow(y, 113, 113),
             smallest = NoiseRow(y, 251, 251)](float x) -> Texel {
-      const Crown tree = crownAt({x, y}, 31, 0.82f);
-      const float wood = 0.10f + 0.62f * std::sqrt(tree.height) * (0.72f + 0.28f * tree.own) +
+      const Crown tree = crownAt({x, y}, 47, 0.88f);
+      const float wood = 0.10f +
+                         0.70f * tree.height * (1.6f - 0.6f * tree.height) * (0.72f + 0.28f * tree.own) +
                          0.22f * (leaves.at(x) - 0.5f) + 0.20f * (stands.at(x) - 0.5f);
       const float meadow =
           0.34f * patches.at(x) + 0.38f * tufts.at(x) + 0.44f * small.at(x) + 0.34f * smallest.at(x);

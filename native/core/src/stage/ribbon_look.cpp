@@ -9,7 +9,6 @@ RibbonLook readRibbonLook(const Json& ribbon) {
   const auto number = [&](const char* key, float& value) { value = ribbon[key].numberOr(value); };
   const auto colour = [&](const char* key, float3& value) { value = jsonColor(ribbon[key], value); };
   number("roadHalfWidth", look.roadHalfWidth);
-  colour("verge", look.verge);
   number("cell", look.cell);
   number("reach", look.reach);
   number("roll", look.roll);

@@ -10,7 +10,6 @@ namespace pv {
 // How the stage of an imported road looks: the "ribbon" member of its look. Metres and linear colours.
 struct RibbonLook {
   float roadHalfWidth = 3.3f;
-  float3 verge = {0.42f, 0.41f, 0.37f};
   float cell = 12, reach = 330, roll = 16;
   float3 ground = {0.36f, 0.40f, 0.30f}, groundDry = {0.47f, 0.45f, 0.33f};
   float farMargin = 9000, farCell = 300, ridgeHeight = 520;

@@ -3,8 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdint>
+#include <initializer_list>
 #include <numeric>
+#include <vector>
 
+#include "pv/base/parallel.h"
 #include "pv/stage/mesh_builder.h"
 #include "repeating_noise.h"
 #include "ribbon_look.h"
@@ -13,19 +17,29 @@ namespace pv {
 
 namespace {
 
+// On all processors: a ride waits for these pictures.
+template <typename Use>
+void forEachRow(int rows, Use use) {
+  constexpr int band = 32;
+  parallelFor((rows + band - 1) / band, [&](int at) {
+    for (int y = at * band; y < std::min((at + 1) * band, rows); ++y) use(y);
+  });
+}
+
 // Colours of 0 to 1 as a picture of rows.
 template <typename Colour>
 RgbaImage pictureOf(int width, int height, Colour colour) {
   RgbaImage image;
   image.width = width;
   image.height = height;
-  image.pixels.reserve(std::size_t{4} * static_cast<std::size_t>(width * height));
-  for (int y = 0; y < height; ++y) {
+  image.pixels.resize(std::size_t{4} * static_cast<std::size_t>(width * height));
+  forEachRow(height, [&](int y) {
+    std::uint8_t* out = image.pixels.data() + std::size_t{4} * static_cast<std::size_t>(y * width);
     for (int x = 0; x < width; ++x) {
       const VertexColour pixel = vertexColour(colour(x, y));
-      image.pixels.insert(image.pixels.end(), {pixel.red, pixel.green, pixel.blue, pixel.alpha});
+      for (const std::uint8_t channel : {pixel.red, pixel.green, pixel.blue, pixel.alpha}) *out++ = channel;
     }
-  }
+  });
   return image;
 }
 
@@ -104,7 +118,8 @@ RgbaImage paintAsphalt(const RibbonLook& look) {
   });
 }
 
-// Red: short strokes in all directions, as a meadow looks from above, 0.5 in the mean. Green: how high it stands there, by single blades.
+// Red: short strokes in all directions, as a meadow looks from above, 0.5 in the mean. Green: how high it
+// stands there, by single blades.
 RgbaImage paintGrass() {
   constexpr int size = 512;
   std::vector<float> light(size * size, 0.42f), tall(size * size, 0.0f);
@@ -143,12 +158,12 @@ RgbaImage paintGrass() {
 RockPictures paintRock() {
   constexpr int size = 512;
   constexpr float depth = 14;  // how deep the relief looks, in pixels
-  std::vector<RockPoint> points;
-  points.reserve(std::size_t{size} * size);
-  for (int y = 0; y < size; ++y) {
+  std::vector<RockPoint> points(std::size_t{size} * size);
+  forEachRow(size, [&](int y) {
     for (int x = 0; x < size; ++x)
-      points.push_back(rockAt({static_cast<float>(x) / size, 1 - static_cast<float>(y) / size}));
-  }
+      points[static_cast<std::size_t>(y * size + x)] =
+          rockAt({static_cast<float>(x) / size, 1 - static_cast<float>(y) / size});
+  });
   const auto at = [&](int x, int y) -> const RockPoint& {
     return points[static_cast<std::size_t>((y + size) % size * size + (x + size) % size)];
   };
