@@ -98,7 +98,7 @@ BENCHMARK(poseRig)->Name("rider_pose/rig");
 
 void poseKept(benchmark::State& state) {
   Posed rider;
-  for (auto _ : state) rider.model->remotePosePalette(rider.next(), 1, rider.frame.world, rider.palette);
+  for (auto _ : state) rider.model->remotePosePalette(rider.next(), {}, 1, rider.frame.world, rider.palette);
 }
 BENCHMARK(poseKept)->Name("rider_pose/kept");
 

@@ -109,13 +109,13 @@ class ProgramDriver {
   }
   // Takes turns until the condition holds.
   template <typename Condition>
-  bool until(Condition condition, double seconds = 10) {
+  bool until(Condition condition, double seconds = patience) {
     return within(seconds, [&] {
       turn();
       return condition();
     });
   }
-  bool sees(std::string_view text, double seconds = 10) {
+  bool sees(std::string_view text, double seconds = patience) {
     return until([&] { return shows(text); }, seconds);
   }
   bool shows(std::string_view text) const { return canvas->shows(text); }
@@ -164,7 +164,7 @@ class ProgramDriver {
   }
 
   // Whether a text comes to stand in the same row as another one, behind it.
-  bool beside(std::string_view left, std::string_view right, double seconds = 10) {
+  bool beside(std::string_view left, std::string_view right, double seconds = patience) {
     return until(
         [&] {
           const auto first = canvas->placeOf(left);
@@ -184,6 +184,7 @@ class ProgramDriver {
     if (!app) return 0;
     const bool clean = app->errors.empty() && app->run.result == 0;
     app->run.result = 70;  // a thread that can't be stopped ends the process: that must not count as passed
+    app->run.uploadSeconds = app->run.cancelSeconds = patience;
     (void)pvw::leave(*app);
     app.reset();
     return clean ? 0 : 1;

@@ -6,8 +6,11 @@
 
 namespace support {
 
-// Whether the condition holds before the seconds are over. For what happens on other threads or in other
-// programs.
+// Seconds for what happens on other threads or in other programs. Only what never comes takes that long: how quick a
+// machine is must not decide whether a test passes.
+constexpr double patience = 100;
+
+// Whether the condition comes to hold.
 template <typename Condition>
 bool within(double seconds, Condition condition) {
   for (const double end = platform::realSeconds() + seconds; platform::realSeconds() < end;) {
@@ -15,6 +18,10 @@ bool within(double seconds, Condition condition) {
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
   return condition();
+}
+template <typename Condition>
+bool within(Condition condition) {
+  return within(patience, condition);
 }
 
 }  // namespace support

@@ -78,6 +78,36 @@ TEST_F(rider, handsHoldTheTurnedBars) {
   }
 }
 
+// Out of reach, a limb would part from its hand or foot.
+TEST_F(rider, limbsReachPedalsAndBarsInEveryPosture) {
+  const auto sizes = [&] {
+    std::vector<float> out;
+    for (const pv::RigLeg& leg : model->rigMap.legs)
+      out.insert(out.end(), {apart(at(leg.thigh), at(leg.calf)), apart(at(leg.calf), at(leg.foot))});
+    for (const pv::RigArm& arm : model->rigMap.arms)
+      out.insert(out.end(), {apart(at(arm.upperArm), at(arm.forearm)), apart(at(arm.forearm), at(arm.hand))});
+    return out;
+  };
+  pv::RiderFrame frame;
+  frame.feetOnPedals = frame.handsOnBars = frame.bodyMotion = true;
+  model->pose(frame);
+  const std::vector<float> whole = sizes();
+  for (const pv::Posture posture : {pv::Posture{.bend = -0.05f},
+                                    {.bend = 0.16f},
+                                    {.bend = 0.32f, .drops = 1},
+                                    {.bend = 0.06f, .standing = 1}}) {
+    frame.posture = posture;
+    for (int step = 0; step < 24; ++step) {
+      frame.crankAngle = turn * static_cast<float>(step) / 24;
+      model->pose(frame);
+      const std::vector<float> now = sizes();
+      for (std::size_t i = 0; i < now.size(); ++i)
+        EXPECT_NEAR(now[i], whole[i], 0.001f)
+            << "bend " << posture.bend << ", step " << step << ", bone " << i;
+    }
+  }
+}
+
 TEST_F(rider, standsOnTheRoadAndLeansIntoTheBend) {
   pv::RouteLine road;  // a left-hand bend of 30 m on a slope
   for (int i = 0; i <= 60; ++i) {

@@ -65,7 +65,6 @@ TEST_F(clock, textAndMillisecondsTellTheSameTime) {
 }
 
 TEST_F(clock, standsStillWhileItIsMovedByHand) {
-  const double real = platform::realSeconds();
   {
     platform::ClockByHand hand(1767225600000);
     const double before = platform::nowSeconds();
@@ -73,9 +72,11 @@ TEST_F(clock, standsStillWhileItIsMovedByHand) {
     EXPECT_NEAR(platform::nowSeconds() - before, 2.5, 1e-6);
     EXPECT_EQ(platform::nowMs(), 1767225602500);
     EXPECT_EQ(platform::utcNowText(), "2026-01-01T00:00:02Z");
-    EXPECT_LT(platform::realSeconds() - real, 2);
+    EXPECT_LT(platform::realSeconds(), platform::nowSeconds()) << "the system's own goes on";
   }
-  EXPECT_NEAR(platform::nowSeconds(), platform::realSeconds(), 1);
+  const double real = platform::realSeconds(), now = platform::nowSeconds();
+  EXPECT_LE(real, now);
+  EXPECT_LE(now, platform::realSeconds());
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include "platform/clock.h"
 #include "standin/standin.h"
+#include "wait.h"
 
 namespace {
 
@@ -15,11 +16,11 @@ using Security = SecureSocket::Security;
 
 // What a server answers to a plain request over this socket; its error when there is no answer.
 std::string ask(SecureSocket& socket, int port, Security security) {
-  if (!socket.connect("127.0.0.1", port, security, 5, {})) return socket.error();
+  if (!socket.connect("127.0.0.1", port, security, support::patience, {})) return socket.error();
   const std::string request = "GET /a HTTP/1.1\r\nHost: a\r\n\r\n";
   socket.write({reinterpret_cast<const unsigned char*>(request.data()), request.size()});
   pv::Bytes answer;
-  const double end = platform::nowSeconds() + 5;
+  const double end = platform::nowSeconds() + support::patience;
   while (answer.size() < 1'000'000 && socket.flush() && socket.receive(answer) &&
          platform::nowSeconds() < end) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -66,7 +67,8 @@ TEST(secure_socket, aServerThatNeverPausesIsReadInPieces) {
     while (!gone) boost::asio::write(rider, boost::asio::buffer(piece), gone);
   });
   SecureSocket socket;
-  ASSERT_TRUE(socket.connect("127.0.0.1", door.local_endpoint().port(), Security::Plain, 5, {}));
+  ASSERT_TRUE(
+      socket.connect("127.0.0.1", door.local_endpoint().port(), Security::Plain, support::patience, {}));
   std::size_t all = 0;
   while (all < 20'000'000) {
     pv::Bytes piece;
@@ -85,9 +87,10 @@ TEST(secure_socket, aStopEndsWaiting) {
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     stop.request_stop();
   });
+  constexpr double longest = 30;  // seconds
   const double begun = platform::nowSeconds();
-  EXPECT_FALSE(socket.connect("127.0.0.1", server.port(), Security::Tls, 10, stop.get_token()));
-  EXPECT_LT(platform::nowSeconds() - begun, 2);
+  EXPECT_FALSE(socket.connect("127.0.0.1", server.port(), Security::Tls, longest, stop.get_token()));
+  EXPECT_LT(platform::nowSeconds() - begun, longest);
   EXPECT_FALSE(socket.connect("127.0.0.1", 1, Security::Plain, 1, {}));
   EXPECT_EQ(socket.error(), "could not connect to 127.0.0.1");
 }

@@ -54,13 +54,13 @@ TEST(websocket, textsWaitForTheUpgradeAndGoOutInOrder) {
   socket.send("ping");
   socket.send(R"({"t":"s","d":5,"v":1,"p":0,"c":0,"x":0})");
   socket.send("ping");
-  ASSERT_TRUE(support::within(5, [&] { return heard.has(5); }));
+  ASSERT_TRUE(support::within([&] { return heard.has(5); }));
   EXPECT_TRUE(heard.texts[0].starts_with(R"({"t": "welcome")"));
   EXPECT_EQ(heard.texts[2], "pong");
   EXPECT_TRUE(heard.texts[3].starts_with(R"({"t": "b")"));
   EXPECT_EQ(heard.texts[4], "pong");
   socket.send(std::string(100'000, 'x'));  // no JSON: the server drops the line
-  ASSERT_TRUE(support::within(5, [&] { return heard.ends == 1; }));
+  ASSERT_TRUE(support::within([&] { return heard.ends == 1; }));
   EXPECT_EQ(heard.kind, Kind::broken);
 }
 
@@ -82,15 +82,15 @@ TEST(websocket, howItEnds) {
     server.queue(row.answer);
     Heard heard;
     WebSocket socket(room(server, row.session), heard.listener());
-    ASSERT_TRUE(support::within(5, [&] { return heard.ends == 1; }));
+    ASSERT_TRUE(support::within([&] { return heard.ends == 1; }));
     EXPECT_EQ(heard.kind, row.kind);
     EXPECT_EQ(heard.code, row.code);
   });
   Heard heard;
   WebSocket socket(room(server), heard.listener());
-  ASSERT_TRUE(support::within(5, [&] { return heard.has(1); }));
+  ASSERT_TRUE(support::within([&] { return heard.has(1); }));
   support::run("curl -s -X POST " + server.url() + "/_rooms/close?code=4002");
-  ASSERT_TRUE(support::within(5, [&] { return heard.ends == 1; }));
+  ASSERT_TRUE(support::within([&] { return heard.ends == 1; }));
   EXPECT_EQ(heard.kind, Kind::closed);
   EXPECT_EQ(heard.code, 4002);
 }
@@ -100,9 +100,9 @@ TEST(websocket, whoClosesHearsNothingMore) {
   Heard heard;
   {
     WebSocket open(room(server), heard.listener());
-    ASSERT_TRUE(support::within(5, [&] { return heard.has(1); }));
+    ASSERT_TRUE(support::within([&] { return heard.has(1); }));
     open.close(1000);
-    EXPECT_TRUE(support::within(3, [&] { return open.ended(); }));
+    EXPECT_TRUE(support::within([&] { return open.ended(); }));
     WebSocket opening(room(server), heard.listener());
   }
   EXPECT_EQ(heard.ends, 0);
@@ -125,7 +125,7 @@ TEST(websocket, certificatesAndHostNamesAreChecked) {
     support::StandIn server("", {"--tls", home.file(row.server)});
     Heard heard;
     WebSocket socket(room(server), heard.listener());
-    EXPECT_TRUE(support::within(5, [&] { return heard.has(1) || heard.ends == 1; }));
+    EXPECT_TRUE(support::within([&] { return heard.has(1) || heard.ends == 1; }));
     EXPECT_EQ(heard.has(1), row.stands);
     unsetenv("SSL_CERT_FILE");
   });
@@ -167,7 +167,7 @@ TEST(websocket, goesThroughTheProxyOfTheEnvironment) {
     platform::WebSocketRequest request = room(server);
     request.url = "http://rooms.example" + request.url.substr(request.url.find("/mp/"));
     WebSocket socket(request, heard.listener());
-    EXPECT_TRUE(support::within(5, [&] { return heard.has(1); }));
+    EXPECT_TRUE(support::within([&] { return heard.has(1); }));
   }
   unsetenv("http_proxy");
   proxy.join();

@@ -1,7 +1,5 @@
 // The whole program beside servers that fail: what the rider reads, and how often they are asked.
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 #include "platform/clock_by_hand.h"
 #include "program_driver.h"
@@ -27,18 +25,23 @@ struct Day {
     app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
     EXPECT_TRUE(program->until([&] { return app->rider.signedIn(); }));
   }
+  void picture() {
+    clock.pass(pictureS);
+    program->turn();
+  }
+  // The clock stands still while the server answers: how long that takes is the machine's business.
   void after(double seconds) {
-    constexpr double picture = 0.25;
-    for (double passed = 0; passed < seconds; passed += picture) {
-      clock.pass(picture);
-      program->turn();
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));  // the server's clock goes on by itself
+    for (double passed = 0; passed < seconds; passed += pictureS) {
+      picture();
+      bool back = false;
+      app->worker.postBehind([] {}, [&back](const pvw::JobResult<void>&) { back = true; });
+      ASSERT_TRUE(program->until([&] { return back; }));
     }
   }
   // Notices come and go.
   bool seesWithin(double seconds, const std::string& text) {
     for (const double end = platform::nowSeconds() + seconds; platform::nowSeconds() < end;) {
-      after(0.25);
+      after(pictureS);
       if (program->shows(text)) return true;
     }
     return false;
@@ -57,6 +60,7 @@ struct Day {
     ASSERT_TRUE(phone->uploadRide(phonesRides, ride, error)) << error.message;
   }
 
+  static constexpr double pictureS = 0.25;
   support::TemporaryHome home;
   support::StandIn server{home.path()};
   platform::ClockByHand clock{1'800'000'000'000};
@@ -101,8 +105,8 @@ TEST(account_day, saveWaitsForTheOneRequestOnItsWay) {
   day.server.queue(R"([{"for": "GET /api/activities/elsewhere", "delay": 1000, "times": 100}])");
   day.start();
   day.server.takeLog();
-  ASSERT_TRUE(support::within(10, [&] {
-    day.after(0.25);
+  ASSERT_TRUE(support::within([&] {
+    day.picture();
     return std::ranges::any_of(day.server.log(), [](const pv::Json& request) {
       return pv::jsonStringOr(request["target"], "").starts_with("/api/activities/elsewhere");
     });

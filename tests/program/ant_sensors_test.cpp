@@ -28,7 +28,7 @@ class Stick {
         popen(("python3 '" + script + "' --devices " + devices + " --link '" + link + "' > '" + told_ + "'")
                   .c_str(),
               "w");
-    EXPECT_TRUE(within(60, [&] { return !lines().empty(); }));
+    EXPECT_TRUE(within([&] { return !lines().empty(); }));
   }
   ~Stick() { unplug(); }
   void say(const char* command) {
@@ -67,14 +67,14 @@ TEST(ant_sensors, aWholeRide) {
     return roles.powerW == 200 && roles.cadenceRpm == 90 && roles.heartRateBpm == 140 &&
            roles.control == "FE-C";
   };
-  EXPECT_TRUE(within(60, [&] { return rides() && stick->last() == "grade 5.00"; })) << stick->last();
+  EXPECT_TRUE(within([&] { return rides() && stick->last() == "grade 5.00"; })) << stick->last();
   EXPECT_EQ(stick->lines().at(1), "user 75.00 kg");
   EXPECT_EQ(sensors.slopeStatus(), 1);
 
   stick->say("noise");  // what is damaged costs nothing but itself
   stick->say("refuse 20");
   grade = 0.06;
-  EXPECT_TRUE(within(60, [&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
+  EXPECT_TRUE(within([&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
   std::string events;
   const auto reported = [&](const char* event) {
     for (const std::string& line : sensors.takeEvents()) events += line + "\n";
@@ -83,12 +83,12 @@ TEST(ant_sensors, aWholeRide) {
   EXPECT_TRUE(reported("control-stuck-reopen")) << events;
 
   stick->unplug();
-  EXPECT_TRUE(within(30, [&] { return reported("stick-lost"); })) << events;
+  EXPECT_TRUE(within([&] { return reported("stick-lost"); })) << events;
   stick = std::make_unique<Stick>(home, "trainer:4321,strap:1234");
-  EXPECT_TRUE(within(60, [&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
+  EXPECT_TRUE(within([&] { return rides() && stick->last() == "grade 6.00"; })) << stick->last();
 
   sensors.stop();
-  EXPECT_TRUE(within(20, [&] { return stick->last() == "grade 0.00"; })) << stick->last();
+  EXPECT_TRUE(within([&] { return stick->last() == "grade 0.00"; })) << stick->last();
   pv::Bytes file;
   ASSERT_TRUE(pv::readFile(remembered, file));
   EXPECT_EQ(pv::Json::parse(file.data(), file.size())["devices"].size(), 2u);
@@ -105,7 +105,7 @@ TEST(ant_sensors, theTrainerThatWasClickedLastIsRiddenWith) {
   std::string bluetooth;
   auto sensors = std::make_unique<pvw::TrainerAndSensors>();
   const auto watts = [&](double expected) {
-    return within(60, [&] {
+    return within([&] {
       sensors->update();
       const pvw::SensorRoles roles = sensors->read();
       sensors->setGrade(0.05, 84);
@@ -120,7 +120,7 @@ TEST(ant_sensors, theTrainerThatWasClickedLastIsRiddenWith) {
   sensors->averagePower(false);
   sensors->start(home.path());
   sensors->search();
-  ASSERT_TRUE(within(60, [&] {
+  ASSERT_TRUE(within([&] {
     sensors->update();
     for (const pvw::DeviceView& device : sensors->devices())
       if (!pvw::isAntId(device.id)) bluetooth = device.id;
@@ -130,21 +130,20 @@ TEST(ant_sensors, theTrainerThatWasClickedLastIsRiddenWith) {
   EXPECT_TRUE(watts(250));
   sensors->use(bluetooth);
   EXPECT_TRUE(watts(200)) << "the first Bluetooth trainer goes before ANT+";
-  EXPECT_TRUE(within(5, [&] {
-    return sensors->update(), use(ant) == "Not used — another trainer is in use";
-  })) << use(ant);
+  EXPECT_TRUE(within([&] { return sensors->update(), use(ant) == "Not used — another trainer is in use"; }))
+      << use(ant);
 
   sensors->use(ant);
   EXPECT_TRUE(watts(250));
-  EXPECT_TRUE(within(60, [&] { return watts(250) && stick.last() == "grade 5.00"; })) << stick.last();
-  EXPECT_TRUE(within(5, [&] {
+  EXPECT_TRUE(within([&] { return watts(250) && stick.last() == "grade 5.00"; })) << stick.last();
+  EXPECT_TRUE(within([&] {
     return sensors->update(), use(bluetooth) == "Not used — another trainer is in use";
   })) << use(bluetooth);
 
   sensors = std::make_unique<pvw::TrainerAndSensors>();  // the next start
   sensors->averagePower(false);
   sensors->start(home.path());
-  EXPECT_TRUE(within(60, [&] {
+  EXPECT_TRUE(within([&] {
     return use(bluetooth) == "Not used — another trainer is in use" || (sensors->update(), false);
   }));
   EXPECT_TRUE(watts(250));

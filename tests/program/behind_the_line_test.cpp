@@ -97,7 +97,7 @@ TEST(behind_the_line, theNextStageIsBuiltAndJoinedWithoutAPicture) {
   const auto next = stages.next;
   next->stage = support::straightStage(400, 600);
   ride.pass(0.05);
-  ASSERT_TRUE(support::within(10, [&] { return next->state != State::preparing; }));
+  ASSERT_TRUE(support::within([&] { return next->state != State::preparing; }));
   EXPECT_EQ(next->error, "");
   ride.pass(0.05);
   ASSERT_TRUE(stages.beside) << next->refusal;

@@ -80,7 +80,7 @@ TEST(built_worlds, canBeRidden) {
   program.click("Chapel loop");
   program.click("Ride");
   program.click("Ride on simulated power (not saved)");
-  EXPECT_TRUE(program.until([&] { return program.app->run.phase == pvw::Phase::riding; }, 60))
+  EXPECT_TRUE(program.until([&] { return program.app->run.phase == pvw::Phase::riding; }))
       << program.canvas->texts();
 }
 

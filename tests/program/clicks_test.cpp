@@ -1,5 +1,9 @@
 #include "ui/clicks.h"
 
+#include <future>
+
+#include "platform/clock_by_hand.h"
+#include "platform/keys.h"
 #include "program_driver.h"
 #include "ui/ui_numbers.h"
 
@@ -23,6 +27,34 @@ TEST(clicks, eachIsDoneByOneOwner) {
   EXPECT_NE(same.twice(), "");
   mixed.add({{Action::Pace, "", writes("")}});  // it would take every unknown word
   EXPECT_NE(mixed.twice(), "");
+}
+
+// A list that a worker had made anew between press and release gave the click to the row that had moved there.
+TEST(clicks, areForWhatTheRiderSaw) {
+  const support::TemporaryHome home;
+  const platform::ClockByHand clock{1'800'000'000'000};
+  support::ProgramDriver program;
+  using enum support::ProgramDriver::Kind;
+  const auto bring = [&program](bool& brought) {  // what a worker has ready
+    std::promise<void> behind;
+    program.app->worker.post([] {}, [&brought](const pvw::JobResult<void>&) { brought = true; });
+    program.app->worker.post([&behind] { behind.set_value(); });
+    behind.get_future().wait();
+  };
+  bool first = false, second = false;
+  program.window->happen({.kind = ButtonDown, .x = 700, .y = 1000});
+  bring(first);
+  program.turn();
+  program.window->happen({.kind = ButtonUp, .x = 700, .y = 1000});
+  program.turn();
+  EXPECT_FALSE(first);
+  EXPECT_TRUE(program.until([&] { return first; }));
+
+  program.window->happen({.kind = KeyDown, .key = platform::keyEnter});
+  bring(second);
+  program.turn();
+  EXPECT_FALSE(second);
+  EXPECT_TRUE(program.until([&] { return second; }));
 }
 
 // One without is a button that does nothing.

@@ -6,6 +6,7 @@
 
 #include "platform/clock.h"
 #include "support.h"
+#include "wait.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ TEST(jobs, runInOrderAndSurviveExceptions) {
     queue.postFirst([&] { order += '2'; });
     posted.set_value();
     queue.askToStop();
-    EXPECT_TRUE(queue.joinUntil(platform::nowSeconds() + 10));
+    EXPECT_TRUE(queue.joinUntil(platform::nowSeconds() + support::patience));
     queue.post([&] { order += 'x'; });  // too late: nobody would run it
   }
   EXPECT_EQ(order, "21ab");
@@ -50,7 +51,7 @@ TEST(jobs, whoWaitsGoesFirst) {
   queue.post([&] { order += "sign out "; });
   posted.set_value();
   queue.askToStop();
-  EXPECT_TRUE(queue.joinUntil(platform::nowSeconds() + 10));
+  EXPECT_TRUE(queue.joinUntil(platform::nowSeconds() + support::patience));
   EXPECT_EQ(order, "gives way save sign out lists");
 }
 
@@ -68,7 +69,7 @@ TEST(jobs, waitingDownloadsAreDroppedAndABusyOneIsWaitedFor) {
   queue.askToStop();
   EXPECT_FALSE(queue.joinUntil(platform::nowSeconds() + 0.02));
   goOn.set_value();
-  EXPECT_TRUE(queue.joinUntil(platform::nowSeconds() + 10));
+  EXPECT_TRUE(queue.joinUntil(platform::nowSeconds() + support::patience));
   EXPECT_EQ(ran, 1);
 }
 
@@ -100,7 +101,7 @@ TEST(jobs, whatFollowsRunsOnceWhateverHappensToTheJob) {
   EXPECT_EQ(order, "good1 thrown- ran running- waiting- ");
   goOn.set_value();
   queue.askToStop();
-  EXPECT_TRUE(queue.joinUntil(platform::nowSeconds() + 10));
+  EXPECT_TRUE(queue.joinUntil(platform::nowSeconds() + support::patience));
   queue.post([] { return 4; }, note("late"));
   queue.deliver();
   EXPECT_EQ(order, "good1 thrown- ran running- waiting- late- ");

@@ -25,7 +25,7 @@ struct kept_edits : testing::Test {
   void place() { edits.document()->add({.asset = "cube", .lat = 34.7, .lon = -83.9}); }
   template <typename Condition>
   bool until(Condition condition) {
-    return support::within(5, [&] {
+    return support::within([&] {
       edits.takeResults();
       return condition();
     });

@@ -133,7 +133,7 @@ TEST(land_editor, oneHistoryForShapeRoadAndTrees) {
   desk.drag({{300, 300}, {350, 300}, {400, 300}});
   desk.editor.setTool(2);
   desk.drag({{600, 600}, {640, 600}});  // before the forest is known there is nothing to paint on
-  EXPECT_TRUE(support::within(10, [&] { return desk.frame(), desk.editor.forestReady(); }));
+  EXPECT_TRUE(support::within([&] { return desk.frame(), desk.editor.forestReady(); }));
   EXPECT_GT(desk.state.forestShare, 0.3);
   EXPECT_GT(desk.view.conesDrawn() + desk.view.cardsDrawn() + 1, 0);
   desk.state.treeMode = pvw::TreeMode::erase;

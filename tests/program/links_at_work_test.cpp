@@ -42,7 +42,7 @@ void leaveTheLand(support::ProgramDriver& program) {
 }
 void ride(support::ProgramDriver& program) {
   pvw::startRide(*program.app, {.road = program.app->roads.all().front().id});
-  ASSERT_TRUE(program.until([&] { return program.app->run.phase == pvw::Phase::riding; }, 30));
+  ASSERT_TRUE(program.until([&] { return program.app->run.phase == pvw::Phase::riding; }));
 }
 void endTheRide(support::ProgramDriver& program) {
   EXPECT_FALSE(program.app->rideState.paused);

@@ -34,7 +34,7 @@ class links : public testing::Test {
   }
   template <typename Condition>
   bool pumped(Condition condition) {
-    return support::within(5, [&] {
+    return support::within([&] {
       app_->worker.deliver();
       app_->loader.deliver();
       app_->links.update(platform::nowSeconds());
@@ -43,8 +43,10 @@ class links : public testing::Test {
   }
   // What the rider reads of it.
   std::string refusalOf(const char* typed) {
+    app_->ui.openSheet(Sheet::RideCode);
     press({.kind = Action::RideCode, .text = typed, .request = ++request_});
     pumped([&] { return app_->ui.answerTo(request_).state != pvw::Outcome::Waiting; });
+    app_->ui.closeSheets();
     return app_->ui.answerTo(request_).text;
   }
   bool tells(std::string_view beginning) const {
@@ -79,6 +81,16 @@ TEST_F(links, aCodeLeadsToTheClimbOfAWorldThatWasNotKnown) {
   road.climbs[1].startDistance = 4200;
   app_->links.update(platform::nowSeconds());
   EXPECT_EQ(app_->ui.impl->startDistance, 4200);
+}
+
+TEST_F(links, whoHasClosedTheSheetStaysWhereHeIs) {
+  server_.queue(R"([{"for": "GET /api/continue/K7QX3M", "status": 200, "delay": 200,
+                     "body": "{\"world\": \"ghost-pass\"}"}])");
+  app_->ui.openSheet(Sheet::RideCode);
+  press({.kind = Action::RideCode, .text = "K7QX3M", .request = ++request_});
+  app_->ui.closeSheets();
+  EXPECT_TRUE(pumped([&] { return app_->ui.answerTo(request_).state == pvw::Outcome::Done; }));
+  EXPECT_FALSE(app_->links.pending());
 }
 
 TEST_F(links, whatLeadsNowhereSaysWhy) {

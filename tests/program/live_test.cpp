@@ -33,7 +33,7 @@ pvw::StreamProgress streamTo(const std::string& address,
                                 .kbps = 300,
                                 .silenceSeconds = 1};
   std::jthread thread([&](std::stop_token stop) { pvw::runStream(plan, board, stop); });
-  EXPECT_TRUE(support::within(20, [&] {
+  EXPECT_TRUE(support::within([&] {
     pvw::StreamFrame frame = board.spare();
     frame.rgba.assign(160 * 90 * 4, static_cast<unsigned char>(platform::nowMs() / 10));
     frame.width = 160;

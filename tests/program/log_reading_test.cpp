@@ -1,4 +1,9 @@
 // The rider's log is read while the pages are there already.
+#include <sys/stat.h>
+
+#include <cstdio>
+#include <fstream>
+
 #include "platform/folders.h"
 #include "program_driver.h"
 #include "pv/rides/store.h"
@@ -27,13 +32,25 @@ std::size_t listed(const ProgramDriver& program) {
 
 TEST(log_reading, thePagesDoNotWaitForIt) {
   const support::TemporaryHome home;
-  saveRides(many);
+  saveRides(2);
+  // A disk that takes its time: whoever reads this file waits for what is written into it.
+  const std::string file = pv::joinPath(platform::dataFolder(), "activities/ride-0.json"),
+                    whole = home.file("whole");
+  pv::Bytes record;
+  ASSERT_TRUE(pv::readFile(file, record));
+  ASSERT_EQ(rename(file.c_str(), whole.c_str()), 0);
+  ASSERT_EQ(mkfifo(file.c_str(), 0600), 0);
   ProgramDriver program;
-  EXPECT_TRUE(program.app->services.history.log.cloudRidesLoading);
-  program.click("Train");  // at once
+  program.click("Train");
   program.click("Rides");
+  EXPECT_TRUE(program.app->services.history.log.cloudRidesLoading);
+  {
+    std::ofstream disk(file);
+    ASSERT_EQ(rename(whole.c_str(), file.c_str()), 0);
+    disk.write(reinterpret_cast<const char*>(record.data()), static_cast<std::streamsize>(record.size()));
+  }
   EXPECT_TRUE(program.sees("Ride 0")) << program.canvas->texts();
-  EXPECT_EQ(listed(program), std::size_t{many});
+  EXPECT_EQ(listed(program), 2u);
 }
 
 TEST(log_reading, aRideThatEndsMeanwhileIsThereOnce) {

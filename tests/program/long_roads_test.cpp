@@ -24,13 +24,16 @@ struct LongRoad {
         std::vector<std::string>{"--base", server.url(), "--social", server.url(), "--studio", server.url()});
   }
   pvw::KnownRoad known(const std::string& id) const { return program->app->knownRoads.road(id); }
-  // What was asked before the service had named the parts answers without them: that is not waited for.
+  // Before the service has named its parts, a long road is taken for a world.
   bool measured(const std::string& id) {
-    return program->until([&] { return known(id).profile && known(id).parts.front().lengthM > 0; });
+    return program->until([&] {
+      const pvw::KnownRoad road = known(id);
+      return road.parts.size() > 1 && road.profile && road.parts.front().lengthM > 0;
+    });
   }
   void ride(const std::string& id, double fromM) {
     pvw::startRide(*program->app, {.road = id, .startM = fromM});
-    ASSERT_TRUE(program->until([&] { return program->app->run.phase == pvw::Phase::riding; }, 100))
+    ASSERT_TRUE(program->until([&] { return program->app->run.phase == pvw::Phase::riding; }))
         << program->canvas->texts();
     program->turns(2);
   }
@@ -81,7 +84,7 @@ TEST(long_roads, areMeasuredAsSoonAsThatIsPossible) {
   EXPECT_EQ(app.road.world(), "gen-late-1");
   EXPECT_NEAR(app.views.ride.hud.road.toGo, app.stage->roadLine.length(), 30);
   const double riddenM = app.rideState.distanceM;
-  EXPECT_TRUE(road.program->until([&] { return app.road.measured(); }, 40));
+  EXPECT_TRUE(road.program->until([&] { return app.road.measured(); }));
   road.program->turns(2);
   EXPECT_NEAR(app.rideState.distanceM, riddenM, 200);
   EXPECT_GT(app.views.ride.hud.road.toGo, 1.5 * app.stage->roadLine.length());
@@ -97,13 +100,11 @@ TEST(long_roads, areOneRideAlsoWithAShortPart) {
   road.ride("gen-short", part - 100);
   app.rideState.speedPinned = true;
   app.rideState.pinnedSpeedKmh = 300;
-  EXPECT_TRUE(road.program->until(
-      [&] {
-        EXPECT_FALSE(app.views.ride.hud.summitTitle.starts_with("Finish")) << app.road.world();
-        return app.road.world() == "gen-short-3" || testing::Test::HasFailure();
-      },
-      100))
-      << app.road.world() << " " << app.rideState.distanceM;
+  EXPECT_TRUE(road.program->until([&] {
+    EXPECT_FALSE(app.views.ride.hud.summitTitle.starts_with("Finish")) << app.road.world();
+    return app.road.world() == "gen-short-3" || testing::Test::HasFailure();
+  })) << app.road.world()
+      << " " << app.rideState.distanceM;
   EXPECT_NEAR(app.rideSession.totals().distanceM, 100 + part, 60);
 }
 
@@ -126,7 +127,7 @@ TEST(long_roads, areBuiltUponWhereTheyAreRidden) {
     openWorldPage(app.worlds, app.ui, app.worlds.list.indexOf("gen-long"));
     app.ui.setStartPoint("gen-long", row.startM);
     program.click("Yours · Open in the world editor");
-    ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::editing; }, 100))
+    ASSERT_TRUE(program.until([&] { return app.run.phase == pvw::Phase::editing; }))
         << program.canvas->texts();
     EXPECT_TRUE(program.sees(row.title)) << program.canvas->texts();
     program.click("+  Add an object");

@@ -33,25 +33,24 @@ TEST(multiplayer, twoRidersSeeEachOtherAlsoAfterALostConnection) {
   MpSession ada, bo;
   ASSERT_TRUE(ada.start(roomOf(server, "Ada", 100)));
   ASSERT_TRUE(bo.start(roomOf(server, "Bo", 130)));
-  ASSERT_TRUE(support::within(5, [&] { return sees(ada, 130) && sees(bo, 100); }));
-  ASSERT_TRUE(support::within(3, [&] { return ada.status().near.size() == 1; }));
+  ASSERT_TRUE(support::within([&] { return sees(ada, 130) && sees(bo, 100); }));
+  ASSERT_TRUE(support::within([&] { return ada.status().near.size() == 1; }));
   EXPECT_EQ(ada.status().near[0].name, "Bo");
   EXPECT_NEAR(ada.status().near[0].gap, 30, 1);
 
   support::run("curl -s -X POST " + server.url() + "/_rooms/close");
-  ASSERT_TRUE(
-      support::within(5, [&] { return ada.status().reconnects == 1 && bo.status().reconnects == 1; }));
-  EXPECT_TRUE(support::within(5, [&] { return sees(ada, 130) && sees(bo, 100); }));
+  ASSERT_TRUE(support::within([&] { return ada.status().reconnects == 1 && bo.status().reconnects == 1; }));
+  EXPECT_TRUE(support::within([&] { return sees(ada, 130) && sees(bo, 100); }));
 
   bo.stop();
   EXPECT_EQ(bo.status().state, "off");
-  EXPECT_TRUE(support::within(3, [&] {
+  EXPECT_TRUE(support::within([&] {
     std::vector<pv::mp::Rider> riders;
     ada.sampleRiders(0.02f, riders);
     return riders.empty();
   }));
   ada.stop();
-  EXPECT_TRUE(ada.joinUntil(platform::nowSeconds() + 3));
+  EXPECT_TRUE(ada.joinUntil(platform::nowSeconds() + support::patience));
 }
 
 TEST(multiplayer, theRoomInsideTheProgramFollowsTheFrames) {
@@ -91,7 +90,7 @@ TEST(multiplayer, theRoomThatWasJoinedHoldsForTheWholeRide) {
   const auto roomOn = [&](const char* world) {
     company.beginRide(onTheRoad, {}, {.world = world, .worldVersion = "1", .signedIn = true, .rider = &ada});
     std::string room;
-    support::within(2, [&] {
+    support::within([&] {
       room = pv::jsonStringOr(company.statusBlock(0, 0)["room"], "");
       return !room.empty() || !company.on();
     });
@@ -104,7 +103,7 @@ TEST(multiplayer, theRoomThatWasJoinedHoldsForTheWholeRide) {
   company.enterRoom({});
   EXPECT_EQ(roomOn("first"), "") << "her own choice again";
   company.endRide();
-  EXPECT_TRUE(company.joinUntil(platform::nowSeconds() + 3));
+  EXPECT_TRUE(company.joinUntil(platform::nowSeconds() + support::patience));
 }
 
 TEST(multiplayer, theChoiceIsKept) {

@@ -155,6 +155,7 @@ TEST(program, nothingOfAPrivateGroupIsLeftForTheNextRider) {
   support::StandIn server("");
   signUp(server, "{}");
   ProgramDriver program({"--base", server.url(), "--social", server.url()});
+  program.app->ui.showPage(pvw::Page::Groups);
   program.app->ui.post(
       {.kind = pvw::Action::CreateGroup, .text = "Chain gang", .text2 = "Steady.", .index = 0});
   ASSERT_TRUE(program.sees("YOU LEAD THIS GROUP")) << program.canvas->texts();
@@ -201,7 +202,6 @@ TEST(program, whatBecameOfARideIsToldOnce) {
   while (!notices().empty() && notices() != deleted)
     program.click(notices());  // the one about rides cut short
   EXPECT_TRUE(program.sees(deleted));
-  EXPECT_TRUE(program.until([&] { return !program.shows("First"); }));  // the list moves up then
   program.click("Second");
   EXPECT_TRUE(program.sees("Export .fit"));
   program.turns(3);

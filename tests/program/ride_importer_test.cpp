@@ -1,18 +1,17 @@
 #include "history/ride_importer.h"
-#include "rider/rider.h"
-
-#include <chrono>
 
 #include "history/history.h"
 #include "history/training_log_link.h"
 #include "platform/dialogs.h"
 #include "pv/base/file.h"
 #include "pv/rides/store.h"
+#include "rider/rider.h"
 #include "shared/ride_files.h"
 #include "support.h"
 #include "toolbox/jobs.h"
 #include "ui/clicks.h"
 #include "ui/ui_numbers.h"
+#include "wait.h"
 
 namespace {
 
@@ -20,8 +19,7 @@ using pvw::ImportState;
 using pvw::RideImporter;
 
 void waitUntilDone(const RideImporter& importer) {
-  for (int i = 0; i < 3000 && importer.status().state == ImportState::Running; ++i)
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  EXPECT_TRUE(support::within([&] { return importer.status().state != ImportState::Running; }));
 }
 
 std::string writeExport(const support::TemporaryHome& home) {
@@ -147,10 +145,7 @@ TEST(ride_importer, theHistoryShowsWhatAnImportBrought) {
   platform::answerNextDialog({writeExport(home)});
   click("import-choose");
   const pvw::ImportView& view = history.importView;
-  for (int i = 0; i < 3000 && view.state != ImportState::Done; ++i) {
-    history.frame(mayAskAgain);
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  }
+  EXPECT_TRUE(support::within([&] { return history.frame(mayAskAgain), view.state == ImportState::Done; }));
   EXPECT_EQ(view.imported, 4);
   EXPECT_EQ(view.leftOutTotal, 3);
   ASSERT_EQ(view.failures.size(), 1u);

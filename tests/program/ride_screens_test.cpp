@@ -189,7 +189,7 @@ TEST(ride_screens, behindARaceItIsTheRaceThatIsShown) {
   rider.sample.finishRace();
   rider.open(Sheet::RideComplete);
   for (const char* text : {"You finished 3rd of 16 in 41:22", "24.10 km", "Saved to your rides.",
-                           "Since the finish  ·  0.64 km  ·  1:35", "Save ride"})
+                           "Since the finish  ·  0.64 km  ·  1:35", "Save the way since the finish too"})
     EXPECT_TRUE(rider.shows(text)) << text << "\nin\n" << rider.canvas.texts();
   EXPECT_FALSE(rider.shows("Discard ride"));
   rider.key(platform::keyEnter);

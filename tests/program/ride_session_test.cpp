@@ -319,7 +319,7 @@ TEST(ride_session, theNextStartTakesNoRideOfALivingProgramAndNoneTwice) {
   {
     Cut cut(folder, folder);
     cut.rideTo(0, 300);
-    ASSERT_TRUE(support::within(5, [&] { return !keptFile().empty(); }));
+    ASSERT_TRUE(support::within([&] { return !keptFile().empty(); }));
     path = keptFile();
     EXPECT_TRUE(nextStart(folder).empty()) << "a second program took the ride";
     ASSERT_TRUE(pv::readFile(path, before));

@@ -99,7 +99,7 @@ struct RiderPc {
     pv::makeParentDirs(folder + "/ride.fit");
     ASSERT_TRUE(pv::writeFile(folder + "/ride.fit", fit.data(), fit.size()));
     ASSERT_TRUE(history.startRideImport({folder + "/ride.fit"}));
-    ASSERT_TRUE(within(5, [&] {
+    ASSERT_TRUE(within([&] {
       turn();
       return history.importView.state == pvw::ImportState::Done;
     }));

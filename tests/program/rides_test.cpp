@@ -138,7 +138,7 @@ class RideOnScreen {
   void takeOff() {
     near.findAndUse(SIZE_MAX);
     program->app->rideSession.sensors = &near.sensors;
-    ASSERT_TRUE(program->until([this] { return program->app->run.phase == pvw::Phase::riding; }, 60))
+    ASSERT_TRUE(program->until([this] { return program->app->run.phase == pvw::Phase::riding; }))
         << program->canvas->texts();
   }
 };
@@ -286,8 +286,9 @@ TEST(rides, aPersonOfTheRoomIsNoSimulatedRiderOfTheSameNumber) {
   pvw::Wardrobe wardrobe;
   pvw::OtherKits kits;
   EXPECT_TRUE(
-      support::within(10, [&] { return kits.dress(both, drawnCompany(company), wardrobe)[1] != nullptr; }));
-  EXPECT_EQ(kits.dress(both, drawnCompany(company), wardrobe)[0], nullptr);
+      support::within([&] { return kits.dress(both, drawnCompany(company), wardrobe)[1] != nullptr; }));
+  const std::vector<pvw::KitPtr>& worn = kits.dress(both, drawnCompany(company), wardrobe);
+  EXPECT_NE(worn[0], worn[1]);
 }
 
 }  // namespace

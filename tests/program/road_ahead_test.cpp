@@ -28,7 +28,7 @@ void ride(ProgramDriver& program) {
   program.click("Ride");
   if (program.shows("Ride on simulated power (not saved)"))
     program.click("Ride on simulated power (not saved)");
-  ASSERT_TRUE(program.until([&] { return program.app->run.phase == pvw::Phase::riding; }, 60))
+  ASSERT_TRUE(program.until([&] { return program.app->run.phase == pvw::Phase::riding; }))
       << program.canvas->texts();
 }
 

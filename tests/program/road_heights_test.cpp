@@ -51,7 +51,7 @@ struct Scene {
       }
       return ended;
     };
-    EXPECT_TRUE(support::within(10, done));
+    EXPECT_TRUE(support::within(done));
     EXPECT_EQ(roads.status, "");
     return told;
   }

@@ -8,7 +8,6 @@
 
 #include "platform/clock_by_hand.h"
 #include "platform/keys.h"
-#include "program/events/road_ahead.h"
 #include "program_driver.h"
 #include "standin/standin.h"
 
@@ -72,7 +71,6 @@ class Rider {
     }
     return isHome();
   }
-  ~Rider() { leave(); }
   std::string texts() const { return program_->canvas->texts(); }
 
  private:
@@ -84,30 +82,12 @@ class Rider {
 
   // It is built in real time, however fast this rider's goes.
   void letWorldLoad() {
-    constexpr double seconds = 60;
-    (void)program_->app->worldLoad.joinUntil(platform::nowSeconds() + seconds);
+    (void)program_->app->worldLoad.joinUntil(platform::nowSeconds() + support::patience);
     pass(0.5);
   }
 
-  // A step of a world in the making takes a busy machine longer than the program waits for its threads.
-  void leave() {
-    constexpr double seconds = 60;
-    pvw::App& app = *program_->app;
-    app.stores.askToStop();
-    pvw::leaveOpenRoad(app);
-    app.stageWork.askToStop();
-    app.worldEditor.askToStop();
-    app.worldsToEdit.askToStop();
-    const double deadline = platform::nowSeconds() + seconds;
-    (void)app.stageWork.joinUntil(deadline);
-    (void)app.worldLoad.joinUntil(deadline);
-    (void)app.worldEditor.joinUntil(deadline);
-    (void)app.worldsToEdit.joinUntil(deadline);
-    program_.reset();
-  }
-
   void start() {
-    if (program_) leave();
+    program_.reset();
     program_.emplace(std::vector<std::string>{"--base", server_.url(), "--social", server_.url(), "--studio",
                                               server_.url(), "--mp-url", server_.url(), "--vsync", "0"});
     Trail::note("start");

@@ -39,7 +39,7 @@ struct Rider : support::Communities {
     const pvw::RequestNumber request = ui.ask({.kind = Action::Room, .text = command, .text2 = about});
     for (const pvw::UiAction& asked : ui.takeActions()) EXPECT_TRUE(clicks.act(asked));
     const bool waits = std::string_view("friends join").find(command) != std::string_view::npos;
-    support::within(waits ? 5 : 0, [&] {
+    support::within(waits ? support::patience : 0, [&] {
       rooms.update();
       return ui.answerTo(request).state != pvw::Outcome::Waiting;
     });
@@ -87,8 +87,54 @@ TEST(rooms_ui, aGroupsRideWithoutARoomLeavesWhatWasJoinedThere) {
   ada.choice.join({.world = "six-gap-choestoe", .race = pvw::TourStageJoin{}});
   ada.rooms.joinGroup(
       {}, {.ride = pv::Json::object().set("id", "r-1").set("world", "six-gap-choestoe"), .member = false});
-  EXPECT_TRUE(support::within(5, [&] { return ada.rooms.update(), !ada.choice.on("six-gap-choestoe"); }));
+  EXPECT_TRUE(support::within([&] { return ada.rooms.update(), !ada.choice.on("six-gap-choestoe"); }));
   EXPECT_EQ(ada.ui.about(pvw::Page::Route), "six-gap-choestoe");
+}
+
+// It took the stage away that the rider had opened meanwhile, or him from his page although he had cancelled.
+TEST(rooms_ui, anAnswerThatComesTooLateChangesNothing) {
+  support::StandIn server("");
+  Rider ada(server, "Ada"), bo(server, "Bo");
+  ada.ask("friends", "six-gap-choestoe");
+  const std::string code = ada.room("six-gap-choestoe").code;
+  bo.rooms.update();
+  bo.screen.frame.room = &bo.rooms.view();
+  bo.screen.frame.choice = &bo.choice;
+  const auto act = [&] {
+    for (const pvw::UiAction& asked : bo.ui.takeActions()) EXPECT_TRUE(bo.clicks.act(asked));
+  };
+  const struct {
+    const char* name;
+    Sheet sheet;
+    const char* button;
+    std::function<void()> then;
+  } rows[] = {
+      {"a stage", Sheet::Riding, "With friends",
+       [&] { bo.choice.join({.world = "six-gap-choestoe", .race = pvw::TourStageJoin{}}); }},
+      {"on his own", Sheet::Riding, "With friends", [&] { bo.screen.click("On my own"); }},
+      {"cancelled", Sheet::JoinRide, "Join", [&] { bo.screen.click("Cancel"); }},
+      {"left", Sheet::JoinRide, "Join", [&] { bo.screen.key(platform::keyEscape); }},
+  };
+  support::forEachRow(rows, [&](const auto& row) {
+    bo.choice.forgetRider();
+    bo.ui.closeSheets();
+    pvw::openJoinDialog(bo.ui, row.sheet, "six-gap-choestoe");
+    bo.screen.draw();
+    if (row.sheet == Sheet::JoinRide) bo.screen.type(code);
+    server.queue(R"([{"for": "POST /social/v1/rides/private", "delay": 300}])");
+    server.takeLog();
+    bo.screen.click(row.button);
+    act();
+    ASSERT_TRUE(support::within(5, [&] { return !server.log().empty(); }));
+    row.then();
+    act();
+    support::within(0.6, [&] { return bo.rooms.update(), bo.screen.draw(), false; });
+    EXPECT_FALSE(bo.room("six-gap-choestoe"));
+    EXPECT_EQ(bo.ui.page, pvw::Page::Home);
+    EXPECT_FALSE(bo.screen.canvas.shows("That did not work. Try again."));
+    EXPECT_EQ(bo.ask("join", code), "") << "the next one is asked for at once";
+    bo.ui.goHome();
+  });
 }
 
 TEST(rooms_ui, offlineNothingIsAskedFor) {

@@ -16,7 +16,7 @@ TEST(sensors_bluez, aTrainerThatDropsOutComesBackByItself) {
   pvw::Sensors sensors;
   sensors.start("");
   sensors.scan(true);
-  ASSERT_TRUE(within(5, [&] { return !sensors.devices().empty(); }));
+  ASSERT_TRUE(within([&] { return !sensors.devices().empty(); }));
   EXPECT_EQ(sensors.radioState(), "on");
   EXPECT_EQ(sensors.devices()[0].name, "Test trainer");
   EXPECT_EQ(sensors.devices()[0].kinds, "trainer");
@@ -29,12 +29,12 @@ TEST(sensors_bluez, aTrainerThatDropsOutComesBackByItself) {
     const bool toldTheSlope = sensors.devices()[0].control.find("801101") != std::string::npos;
     return status() == pvw::LinkStatus::connected && roles.powerW && roles.control == "FTMS" && toldTheSlope;
   };
-  EXPECT_TRUE(within(5, rides)) << sensors.devices()[0].control;
-  EXPECT_TRUE(within(8, [&] { return status() == pvw::LinkStatus::lost; }));
-  EXPECT_TRUE(within(10, rides)) << sensors.devices()[0].control;
+  EXPECT_TRUE(within(rides)) << sensors.devices()[0].control;
+  EXPECT_TRUE(within([&] { return status() == pvw::LinkStatus::lost; }));
+  EXPECT_TRUE(within(rides)) << sensors.devices()[0].control;
 
   bluetoothd.switchOff();
-  EXPECT_TRUE(within(8, [&] { return sensors.radioState() == "off"; }));
+  EXPECT_TRUE(within([&] { return sensors.radioState() == "off"; }));
 }
 
 TEST(sensors_bluez, aKnownTrainerRidesAsSoonAsItIsHeard) {
@@ -44,7 +44,7 @@ TEST(sensors_bluez, aKnownTrainerRidesAsSoonAsItIsHeard) {
       pv::Json::parse(R"({"devices": [{"id": "C0DE00000001", "services": ["ftms"], "watts": 200}]})"));
   pvw::Sensors sensors;
   sensors.start(home.file("sensors.json"));
-  EXPECT_TRUE(within(3, [&] { return sensors.roles().powerW.has_value(); }));
+  EXPECT_TRUE(within([&] { return sensors.roles().powerW.has_value(); }));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "program/app.h"
 #include "pv/base/file.h"
 #include "standin/standin.h"
+#include "wait.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ TEST(session_log, aCrashStaysUntilTheServerHasTakenIt) {
   app->log.sender.connect(server.url(), false);
   app->sessionLog.crashes = pvw::logCrashReports(app->log);
   pvw::sendLog(*app, "crash");
-  EXPECT_TRUE(app->log.sender.waitIdle(20));
+  EXPECT_TRUE(app->log.sender.waitIdle(support::patience));
   pvw::sendLog(*app, "interval");
   EXPECT_TRUE(pv::isFile(record)) << "the first answer was an error";
   pvw::endSessionLog(*app, platform::nowSeconds() + 20);

@@ -33,7 +33,7 @@ struct Rider : support::Communities {
   }
   // Answers come in and the rider's clicks are carried out until nothing is under way.
   void settle() {
-    EXPECT_TRUE(support::within(5, [this] {
+    EXPECT_TRUE(support::within([this] {
       for (const pvw::UiAction& action : screen.ui.takeActions()) {
         if (action.kind == Action::Share && action.text == "made") builtWorld = action.id;
         clicks.act(action);
@@ -50,12 +50,11 @@ struct Rider : support::Communities {
     settle();
   }
   void waitFor(const std::string& text) {
-    EXPECT_TRUE(support::within(5,
-                                [&] {
-                                  settle();
-                                  return screen.canvas.placeOf(text).has_value();
-                                }))
-        << text << " is not in\n"
+    EXPECT_TRUE(support::within([&] {
+      settle();
+      return screen.canvas.placeOf(text).has_value();
+    })) << text
+        << " is not in\n"
         << screen.canvas.texts();
   }
   // "Chain gang", open to all; answers its id.
@@ -129,7 +128,7 @@ TEST(sharing, aRoadGoesThroughAGroupToAnotherRider) {
   EXPECT_EQ(bo.hub.state.share.message, "Only its owner shares this road.");
 
   ada.hub.withdrawals.add(pv::readShareRecord(ada.roads.folder(), road).shareId, "");
-  EXPECT_TRUE(support::within(5, [&] {
+  EXPECT_TRUE(support::within([&] {
     ada.settle();
     bo.openGroup(group);
     return bo.hub.state.open.creations.empty();
@@ -155,7 +154,7 @@ TEST(sharing, aRoadThatWasDeletedWithoutANetworkIsWithdrawnOnceItsOwnerIsBack) {
     EXPECT_EQ(record.rider, "Ada");
     server.queue(R"([{"for": "DELETE /social", "status": 503}])");
     ada.hub.withdrawals.add(record.shareId, record.rider);
-    EXPECT_TRUE(support::within(5, [&] { return ada.settle(), withdrawals() == 1; }));
+    EXPECT_TRUE(support::within([&] { return ada.settle(), withdrawals() == 1; }));
   }
   {
     Rider bo(server, home, "Bo", false, pc);  // the service would tell him that there is no such road
@@ -164,7 +163,7 @@ TEST(sharing, aRoadThatWasDeletedWithoutANetworkIsWithdrawnOnceItsOwnerIsBack) {
   }
   for (const int expected : {1, 0}) {
     Rider ada(server, home, "Ada", false, pc);
-    EXPECT_TRUE(support::within(5, [&] {
+    EXPECT_TRUE(support::within([&] {
       ada.settle();
       return pv::readJsonFile(pc + "/withdrawn.json")["shares"].size() == 0;
     }));
@@ -183,7 +182,7 @@ TEST(sharing, aWorldIsBuiltForARoad) {
   ada.click("Build its world");
   // A question without an answer ends nothing, be it the first one after the order or a later one.
   const auto unanswered = [&] {
-    return support::within(5, [&] { return ada.settle(), !ada.hub.state.library.buildMessage.empty(); });
+    return support::within([&] { return ada.settle(), !ada.hub.state.library.buildMessage.empty(); });
   };
   constexpr const char* refusal = R"([{"for": "GET /social/v1/creations/", "status": 503}])";
   server.queue(refusal);
@@ -295,7 +294,7 @@ TEST(sharing, aWithdrawalThatIsRefusedHoldsNobodyUp) {
   server.queue(R"([{"for": "DELETE /social/v1/creations/rt-0000000000000001", "status": 403, "times": 99}])");
   ada.hub.withdrawals.add("rt-0000000000000001", "");
   ada.hub.withdrawals.add("rt-0000000000000002", "");
-  EXPECT_TRUE(support::within(5, [&] {
+  EXPECT_TRUE(support::within([&] {
     ada.settle();
     return pv::readJsonFile(home.file("pc/withdrawn.json"))["shares"].size() == 0;
   }));

@@ -23,7 +23,7 @@ struct Rider : support::Communities {
     settle();
   }
   void settle() {
-    EXPECT_TRUE(support::within(5, [this] {
+    EXPECT_TRUE(support::within([this] {
       hub.pump();
       const pvw::SocialState& state = hub.state;
       return !state.busy && !state.groupsFetch.loading && !state.groupFetch.loading &&
@@ -50,6 +50,7 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());
   Rider ada(server, "Ada"), tavi(server, "Tavi");
+  ada.screen.ui.showPage(pvw::Page::Groups);
   ada.act({.kind = Action::CreateGroup, .text = "Chain gang", .text2 = "Steady.", .index = 0});
   EXPECT_EQ(ada.groups(), "Chain gang(owner) ");
   EXPECT_EQ(ada.screen.ui.page, pvw::Page::Group);
@@ -62,8 +63,10 @@ TEST(social_hub, aPrivateGroupIsJoinedByItsInvitationAlone) {
 
   ada.act({.kind = Action::Invitation});
   EXPECT_EQ(copied, ada.hub.state.inviteLink);
+  tavi.screen.ui.showPage(pvw::Page::Train);  // he didn't wait for the answer
   tavi.act({.kind = Action::AcceptInvitation, .text = copied});
   EXPECT_EQ(tavi.groups(), "Chain gang(member) ");
+  EXPECT_EQ(tavi.screen.ui.page, pvw::Page::Train);
   EXPECT_EQ(tavi.hub.state.open.group.id, id);
 
   ada.act({.kind = Action::OpenGroup});

@@ -28,15 +28,13 @@ struct Racer : support::Communities {
   }
   template <typename Done>
   void waitFor(Done done) {
-    EXPECT_TRUE(support::within(5,
-                                [&] {
-                                  hub.pump();
-                                  for (const pvw::UiAction& action : screen.ui.takeActions())
-                                    clicks.act(action);
-                                  screen.draw();
-                                  return !hub.state.busy && !hub.state.races.fetch.loading && done();
-                                }))
-        << hub.state.message << "\n"
+    EXPECT_TRUE(support::within([&] {
+      hub.pump();
+      for (const pvw::UiAction& action : screen.ui.takeActions()) clicks.act(action);
+      screen.draw();
+      return !hub.state.busy && !hub.state.races.fetch.loading && done();
+    })) << hub.state.message
+        << "\n"
         << screen.canvas.texts();
   }
   void settle() {
@@ -79,6 +77,23 @@ TEST(social_races, aRiderEntersJoinsAndFinishes) {
   postRaceResult(ada.hub, race.id, {.timeS = 725, .place = 3, .field = 15});
   ada.waitFor([&] { return ada.reads("You finished 3rd of 15 in 12:05"); });
   EXPECT_FALSE(ada.reads("Join the race"));
+}
+
+// Another race's page said that she was in it.
+TEST(social_races, anAnswerIsReadOnItsOwnRacesPageOnly) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250);
+  ada.screen.ui.showPage(pvw::Page::Events);
+  openRace(ada.screen.ui, "race-next");
+  ada.waitFor([&] { return ada.reads("Enter category B"); });
+  server.queue(R"([{"for": "POST /social/v1/races/race-next/entry", "delay": 200}])");
+  ada.screen.click("Enter category B");
+  for (const pvw::UiAction& action : ada.screen.ui.takeActions()) ada.clicks.act(action);
+  openRace(ada.screen.ui, "race-wednesday");
+  ada.waitFor([&] { return !ada.hub.state.races.list.at(0).entered.empty(); });
+  EXPECT_TRUE(ada.reads("Enter category B"));
+  EXPECT_EQ(ada.hub.state.message, "");
 }
 
 // The rider was missing from the list when the service was away at that moment.

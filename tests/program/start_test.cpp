@@ -40,7 +40,7 @@ TEST(start, secondOneHandsItsLinkOver) {
       $program >"$PELVANTIR_HOME/first" 2>&1 & first=$!
       while [ ! -e "$PELVANTIR_HOME/run/pelvantir.socket" ]; do sleep 0.05; done
       $program pelvantir://ride/six-gap; echo "second: $?"
-      timeout 20 sh -c "until cat $PELVANTIR_HOME/config/Pelvantir/pending-link.json; do sleep 0.05; done" 2>/dev/null
+      timeout 100 sh -c "until cat $PELVANTIR_HOME/config/Pelvantir/pending-link.json; do sleep 0.05; done" 2>/dev/null
       kill -TERM $first; wait $first; echo "first: $?"')");
   EXPECT_NE(result.output.find("\"world\":\"six-gap\""), std::string::npos) << result.output;
   EXPECT_NE(result.output.find("second: 0\n"), std::string::npos) << result.output;
@@ -60,15 +60,16 @@ TEST(start, leavesWhileAServerHangs) {
   const support::TemporaryHome home;
   support::StandIn server(home.path());
   server.queue(R"([{"for": "GET /worlds", "delay": 60000, "times": 9}])");
-  const double begun = platform::nowSeconds();
   const Finished result =
       run(R"(xvfb-run -a sh -c '
       )" + support::programFolder() +
-          "/pelvantir --world x --base " + server.url() + R"( >"$PELVANTIR_HOME/log" 2>&1 & program=$!
-      timeout 20 sh -c "until grep ^Checking $PELVANTIR_HOME/log; do sleep 0.05; done"
-      kill -TERM $program; wait $program; echo "left: $?"')");
-  EXPECT_NE(result.output.find("Checking x…\nleft: 0\n"), std::string::npos) << result.output;
-  EXPECT_LT(platform::nowSeconds() - begun, 40);
+          "/pelvantir --world x --base " + server.url() + R"sh( >"$PELVANTIR_HOME/log" 2>&1 & program=$!
+      timeout 100 sh -c "until grep ^Checking $PELVANTIR_HOME/log; do sleep 0.05; done"
+      kill -TERM $program; begun=$(date +%s); wait $program; echo "left: $?, seconds: $(($(date +%s) - begun))"')sh");
+  const std::size_t seconds = result.output.find("seconds: ");
+  ASSERT_NE(seconds, std::string::npos) << result.output;
+  EXPECT_LT(std::stoi(result.output.substr(seconds + 9)), 40);
+  EXPECT_NE(result.output.find("Checking x…\nleft: 0,"), std::string::npos) << result.output;
 }
 
 TEST(start, worldThatCannotBeLoadedEndsARunWithoutInterface) {

@@ -36,7 +36,7 @@ struct Studio {
   // Lets the workers go on, without the clock.
   template <typename Condition>
   bool until(Condition condition) {
-    return support::within(20, [&] {
+    return support::within([&] {
       pass(0);
       return condition();
     });

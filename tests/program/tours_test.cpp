@@ -23,7 +23,7 @@ struct Rider : support::Communities {
     settle();
   }
   void settle() {
-    EXPECT_TRUE(support::within(5, [this] {
+    EXPECT_TRUE(support::within([this] {
       hub.pump();
       const pvw::SocialState& state = hub.state;
       return !state.busy && !state.groupsFetch.loading && !tours.fetch.loading && !tours.openFetch.loading &&

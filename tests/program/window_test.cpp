@@ -7,19 +7,24 @@
 
 namespace {
 
-// What a rider does to the window, on a display of the test's own: other tests would take the focus.
+// What a rider does to the window, on a display of the test's own: other tests would take the focus. Each deed waits until
+// the one before has arrived.
 const char* const script = R"(
 openbox 2>/dev/null & manager=$!
-sleep 0.5
-$TOOL window --seconds 20 & tool=$!
+until xdotool get_num_desktops; do sleep 0.05; done >/dev/null 2>&1
+$TOOL window --seconds 300 >$FOLDER/output & tool=$!
+heard() { until [ $(grep -c "^$1" $FOLDER/output) -ge ${2:-1} ]; do sleep 0.05; done; }
 window=$(xdotool search --sync --name 'window test' | tail -1)
 xdotool windowactivate --sync $window
-xdotool key --delay 40 shift+b ctrl+c; sleep 0.3
-xdotool key ctrl+v; sleep 0.3
-xdotool mousemove --window $window 100 100 mousedown 1; sleep 0.1; xdotool mousemove 3 3; sleep 0.1; xdotool mouseup 1
-xdotool mousemove --window $window 50 60 click 5; sleep 0.1
-xdotool key F11; sleep 0.7; xdotool key alt+Return; sleep 0.7
-xdotool windowminimize $window; sleep 0.4; xdotool windowactivate $window; sleep 0.4
+xdotool key --delay 40 shift+b ctrl+c; heard 'key 67'
+xdotool key ctrl+v; heard clipboard
+xdotool mousemove --window $window 100 100 mousedown 1; heard 'button 0 down'
+xdotool mousemove 3 3 mouseup 1; heard 'button 0 up'
+xdotool mousemove --window $window 50 60 click 5; heard wheel
+xdotool key F11; heard 'size 1280'
+xdotool key alt+Return; heard 'size 800' 2
+xdotool windowminimize $window; heard minimised
+xdotool windowactivate $window; heard restored
 xdotool set_num_desktops 2 set_desktop 1; sleep 0.3; xdotool set_desktop 0; sleep 0.3
 kill -TERM $tool; wait $tool; result=$?; kill $manager; exit $result
 )";
@@ -27,9 +32,9 @@ kill -TERM $tool; wait $tool; result=$?; kill $manager; exit $result
 TEST(window, tellsWhatTheRiderDoes) {
   support::TemporaryHome home;
   ASSERT_TRUE(pv::writeFile(home.file("script"), script));
-  const std::string command = "TOOL=" + support::programFolder() +
-                              "/pvtool xvfb-run -a -s '-screen 0 1280x1024x24' bash " + home.file("script") +
-                              " >" + home.file("output") + " 2>/dev/null";
+  const std::string command = "FOLDER=" + home.path() + " TOOL=" + support::programFolder() +
+                              "/pvtool xvfb-run -a -s '-screen 0 1280x1024x24' timeout 100 bash " +
+                              home.file("script") + " 2>/dev/null";
   EXPECT_EQ(std::system(command.c_str()), 0);
   pv::Bytes bytes;
   ASSERT_TRUE(pv::readFile(home.file("output"), bytes));
@@ -65,12 +70,12 @@ TEST(window, aDisplayThatEndsIsATermination) {
   ASSERT_TRUE(pv::writeFile(home.file("script"), R"(
 Xvfb -displayfd 3 3>$FOLDER/number 2>/dev/null & server=$!
 until [ -s $FOLDER/number ]; do sleep 0.05; done
-DISPLAY=:$(cat $FOLDER/number) $TOOL window --seconds 20 >$FOLDER/output & tool=$!
+DISPLAY=:$(cat $FOLDER/number) $TOOL window --seconds 300 >$FOLDER/output & tool=$!
 until grep -q ^size $FOLDER/output; do sleep 0.05; done
 kill -KILL $server; wait $tool; result=$?; cat $FOLDER/output; exit $result
 )"));
   const support::Finished done = support::run("FOLDER=" + home.path() + " TOOL=" + support::programFolder() +
-                                              "/pvtool timeout 30 bash " + home.file("script") + " 2>&1");
+                                              "/pvtool timeout 100 bash " + home.file("script") + " 2>&1");
   EXPECT_EQ(done.code, 0);
   EXPECT_TRUE(done.output.ends_with("termination signal\n")) << done.output;
 }

@@ -75,7 +75,7 @@ struct world_editor : testing::Test {
   }
   State open(WorldEditor& editor, bool practice) {
     editor.open({.id = "small", .title = "Small", .practice = practice});
-    EXPECT_TRUE(support::within(5, [&] {
+    EXPECT_TRUE(support::within([&] {
       editor.takeResults();
       return editor.state() != State::opening;
     }));
@@ -89,7 +89,7 @@ struct world_editor : testing::Test {
   }
   template <typename Condition>
   bool reaches(WorldEditor& editor, Condition condition) {
-    return support::within(5, [&] { return step(editor), condition(); });
+    return support::within([&] { return step(editor), condition(); });
   }
   void ask(WorldEditor& editor, pvw::UiAction action) {
     action.kind = pvw::Action::Editor;
@@ -225,7 +225,7 @@ TEST_F(world_editor, whatWasPlacedOnALongRoadBelongsToItsFirstPart) {
   editor->close();
   const auto openPart = [&] {
     editor->open({.id = "part", .title = "Part", .whole = "small"});
-    EXPECT_TRUE(support::within(5, [&] {
+    EXPECT_TRUE(support::within([&] {
       editor->takeResults();
       return editor->state() != State::opening;
     }));

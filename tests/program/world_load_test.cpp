@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "pv/stage/scene.h"
 #include "support.h"
+#include "wait.h"
 
 namespace {
 
@@ -53,7 +54,7 @@ TEST(world_load, secondStartChangesNothing) {
   EXPECT_EQ(load.state(), WorldLoadState::loading);
   EXPECT_FALSE(load.joinUntil(platform::nowSeconds() + 0.01));
   goOn.set_value();
-  EXPECT_TRUE(load.joinUntil(platform::nowSeconds() + 10));
+  EXPECT_TRUE(load.joinUntil(platform::nowSeconds() + support::patience));
   EXPECT_EQ(load.state(), WorldLoadState::failed);
   EXPECT_TRUE(load.start(errors, built));  // the next world
 }

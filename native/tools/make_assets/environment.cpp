@@ -177,8 +177,22 @@ std::function<void(Painter&, Random&)> tuft(int blades, float dry, int flowers, 
 // Low grass that closes the ground from one tuft to the next.
 void paintSward(Painter& picture, Random& random) {
   herbs::Tuft grass;
-  grass.blades = 420, grass.height = 0.95f, grass.dry = 0.2f;
+  grass.blades = 480, grass.height = 0.92f, grass.dry = 0.2f;
   herbs::paintSward(picture, grass, random);
+}
+
+// The same with what blooms in it.
+void paintBlossoms(Painter& picture, Random& random) {
+  paintSward(picture, random);
+  const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
+  constexpr float3 petals[] = {{0.93f, 0.76f, 0.14f}, {0.93f, 0.76f, 0.14f}, {0.62f, 0.42f, 0.80f}};
+  for (int i = 0; i < 17; ++i) {
+    const float side = random.between(-0.8f, 0.8f);
+    const float2 head = {width * (0.5f + 0.42f * side),
+                         height * (0.95f - random.between(0.45f, 0.85f) * (1 - 0.6f * side * side))};
+    const float size = height * random.between(0.018f, 0.028f);
+    picture.leaf(head, size * 1.25f, size * 0.8f, 0, petals[i % 3] * random.between(0.85f, 1.0f));
+  }
 }
 
 void makePlantSheet(const std::string& folder) {
@@ -187,7 +201,8 @@ void makePlantSheet(const std::string& folder) {
       {1, 0, 1024, broadleaf({0.105f, 0.150f, 0.070f}, {0.420f, 0.510f, 0.240f}, 0.3f, 54)},
       {2, 0, 1024, conifer({0.080f, 0.112f, 0.070f}, {0.340f, 0.415f, 0.250f}, 0.92f, 0.32f, 0.05f)},
       {3, 0, 1024, conifer({0.120f, 0.150f, 0.065f}, {0.470f, 0.530f, 0.250f}, 0.84f, 0.22f, 0.08f)},
-      {0, 1024, 128, paintSward},
+      {0, 1024, 256, paintSward},
+      {1, 1024, 256, paintBlossoms},
       {0, 1536, 512, paintShrub},
       {1, 1536, 512, tuft(150, 0.12f, 0, {})},
       {2, 1536, 512, tuft(120, 0.75f, 0, {})},

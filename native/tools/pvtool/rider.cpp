@@ -102,13 +102,19 @@ int riderCommand(tools::Arguments& arguments) {
   ride.orbitHeight = static_cast<float>(arguments.number("--height", 0.98));
   const double crank = arguments.number("--crank", 0);
   const double rideKmh = arguments.number("--ride", 0);
+  const std::vector<std::string> posture = pv::splitText(arguments.option("--posture").value_or(""), ',');
+  const int others = static_cast<int>(arguments.number("--others", 0));
+  const auto ahead = static_cast<float>(arguments.number("--ahead", 3));
   const int size = static_cast<int>(arguments.number("--size", 900));
   const auto folder = arguments.next();
   if (!folder || !arguments.rest().empty()) {
     std::fprintf(
         stderr,
         "usage: pvtool rider ASSETS [--world FOLDER --from DEGREES,… --pitch DEGREES --dist M --height M "
-        "--crank DEGREES --look NAME=VALUE,… --kit PRESET|FILE --ride KMH --size PIXELS --out FILE.png]\n");
+        "--crank DEGREES --look NAME=VALUE,… --kit PRESET|FILE --posture BEND,DROPS,STANDING --others N "
+        "--ahead M --ride KMH --size PIXELS "
+        "--out "
+        "FILE.png]\n");
     return 64;
   }
   if (!printFiles(*folder)) return 1;
@@ -129,6 +135,13 @@ int riderCommand(tools::Arguments& arguments) {
       view.renderer().finishKit();
       std::printf("kit        painted in %.0f ms\n", 1000 * (platform::nowSeconds() - start));
     }
+    if (posture.size() == 3) {
+      const auto part = [&](std::size_t i) {
+        return static_cast<float>(pv::parseNumber(posture[i]).value_or(0));
+      };
+      view.renderer().rider.heldPosture = pv::Posture{part(0), part(1), part(2)};
+    }
+    if (others > 0) view.addOthers(others, ahead);
     view.draw(ride, 0, 1);
     if (rideKmh > 0) return rideAlong(view, ride, rideKmh, out);
     // One second more than a turn brings the crank up to its speed and round to the angle.

@@ -1,5 +1,6 @@
 #include "world_view.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "pv/base/file.h"
@@ -41,8 +42,29 @@ bool WorldView::open(const std::string& folder, int width, int height, const std
 void WorldView::draw(pv::Ride& ride, double dt, int frames) {
   for (int i = 0; i < frames; ++i) {
     stepRide(ride, company_, stage().roadLine, dt);
-    renderer_->renderAlone(commands_, ride, switches, dt, 1);
+    pv::Ride seen = ride;
+    const pv::RideCamera camera = renderer_->follow(seen, 0);
+    renderer_->renderFrame(commands_, {.ride = seen,
+                                       .camera = camera,
+                                       .company = pvw::drawnCompany(company_),
+                                       .seconds = dt,
+                                       .time = 1,
+                                       .switches = switches});
   }
+}
+
+void WorldView::addOthers(int count, float ahead) {
+  company_.roomRiders = [count, ahead](const pv::Ride& ride, float, double,
+                                       std::vector<pv::mp::Rider>& riders) {
+    constexpr float apart = 2.3f, aside = 0.7f;
+    for (int i = 0; i < count; ++i)
+      riders.push_back(
+          {.id = i + 1,
+           .distance = static_cast<float>(ride.distanceM) + ahead + apart * static_cast<float>(i / 2),
+           .speed = 8,
+           .lateral = i % 2 == 0 ? -aside : aside,
+           .cadence = 85});
+  };
 }
 
 bool WorldView::save(const std::string& file) {

@@ -13,6 +13,8 @@ class WorldView {
   // rider: its model's file, or "".
   bool open(const std::string& worldFolder, int width, int height, const std::string& rider, Scenery scenery);
   void draw(pv::Ride& ride, double dt, int frames);
+  // Brings so many riders along, two abreast; the first are so many metres ahead.
+  void addOthers(int count, float ahead);
   bool save(const std::string& file);
 
   pvw::Renderer& renderer() { return *renderer_; }
@@ -23,5 +25,5 @@ class WorldView {
   pvw::Device device_;
   std::unique_ptr<pvw::Renderer> renderer_;
   platform::gpu::Commands commands_;
-  pvw::Company company_;  // nobody
+  pvw::Company company_;  // nobody, at first
 };

@@ -81,8 +81,10 @@ Ground Land::at(double x, double z) const {
   if (d > 40) y += 210 * (tools::fbm(x / 560, z / 560, 4, seed_ + 2) - 0.42f) * smoothstep01((d - 40) / 560);
   if (d > 450) {
     const auto [mx, mz] = folded(x, z);
-    y +=
-        1150 * tools::ridges(mx / 2700, mz / 2700, 5, seed_ + 3) * smoothstep01((d - 450) / mountainsWithin_);
+    const float high =
+        tools::ridges(mx / 2700, mz / 2700, 5, seed_ + 3) * smoothstep01((d - 450) / mountainsWithin_);
+    // Buttresses with gullies between them: the higher, the deeper.
+    y += high * (1150 + 330 * (tools::ridges(mx / 460, mz / 460, 3, seed_ + 13) - 0.4f));
   }
   ground.height = y;
   for (const auto& feature : features_) feature->shape(x, z, ground);

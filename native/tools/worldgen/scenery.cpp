@@ -18,7 +18,7 @@ struct Spot {
 };
 }  // namespace
 
-Plan plantStands(const Preset& preset, const Land& land) {
+Plan plantStands(const Preset& preset, const Land& land, const GroundMesh& surface) {
   const Extent extent = extentOf(preset.road);
   const double reach = std::min<double>(farthest, preset.farLand * 0.8);
   std::vector<PlanRow> rows;
@@ -45,7 +45,9 @@ Plan plantStands(const Preset& preset, const Land& land) {
       const float steep = std::hypot(n.x, n.z);
       row.yaw = steep > 0.06f ? contour : turn * 6.2831853f;
       const double ax = std::cos(row.yaw) * 22 * size, az = -std::sin(row.yaw) * 22 * size;
-      row.y = std::min({ground.height, land.height(px + ax, pz + az), land.height(px - ax, pz - az)}) - 0.4f;
+      row.y = std::min({surface.height(px, pz), surface.height(px + ax, pz + az),
+                        surface.height(px - ax, pz - az)}) -
+              0.4f;
       if (ground.height - row.y > 6) continue;
       row.scale = size, row.tint = tint;
       row.kind = land.aboveValley(ground.height) + 200 * mix > 170 ? 1 : 0;
@@ -60,7 +62,48 @@ Plan plantStands(const Preset& preset, const Land& land) {
   return plan;
 }
 
-void addTreelines(const Preset& preset, const Land& land, tools::PackWriter& pack) {
+Plan setFences(const Preset& preset, const Land& land) {
+  constexpr std::size_t panel = 3;  // metres, as its picture is wide
+  constexpr float beside = 8.6f, clearOfPlaces = 90;
+  Plan plan = {"scenery/plan/strips", Plan::Columns::Stands, {"fence-a"}, {}};
+  const Road& road = preset.road;
+  const std::size_t last = road.points.size() - 1;
+  // Not where something is built beside the road.
+  std::vector<std::size_t> places = {0, last};
+  for (const std::size_t at : {preset.streamAt, preset.cobblesAt}) places.push_back(at);
+  for (const float side : {-1.0f, 1.0f}) {
+    for (std::size_t at = 0; at + panel <= last; at += panel) {
+      if (std::ranges::any_of(places, [&](std::size_t place) {
+            return std::abs(static_cast<double>(place) - static_cast<double>(at)) < clearOfPlaces;
+          }))
+        continue;
+      if (tools::valueNoise(static_cast<double>(at) / 170, 3 * side, preset.seed + 80) < 0.45f) continue;
+      const auto place = [&](std::size_t i, float away) {
+        const pv::double2 t = road.direction(i);
+        return pv::double2{road.points[i].x - t.y * side * away, road.points[i].z + t.x * side * away};
+      };
+      const pv::double2 from = place(at, beside), to = place(at + panel, beside),
+                        field = place(at, beside + 12);
+      const Ground ground = land.at(from.x, from.y);
+      const float high = land.height(to.x, to.y);
+      if (ground.road.distance < beside - 0.5f || ground.shore > -25 ||
+          std::abs(high - ground.height) > 0.30f)
+        continue;
+      if (land.wood(from.x, from.y) > 0.2f || land.wood(field.x, field.y) > 0.2f) continue;
+      PlanRow row;
+      row.x = static_cast<float>(0.5 * (from.x + to.x)), row.z = static_cast<float>(0.5 * (from.y + to.y));
+      row.y = 0.5f * (ground.height + high) - 0.10f;
+      row.scale = static_cast<float>(std::hypot(to.x - from.x, to.y - from.y)) / panel;
+      row.yaw = static_cast<float>(std::atan2(from.y - to.y, to.x - from.x));
+      row.tint = 0.9f + 0.2f * tools::hashUnit(static_cast<std::int32_t>(at), 2, preset.seed);
+      plan.rows.push_back(row);
+    }
+  }
+  return plan;
+}
+
+void addTreelines(const Preset& preset, const Land& land, const GroundMesh& surface,
+                  tools::PackWriter& pack) {
   constexpr int columns = 60;
   constexpr double step = 10;  // 600 m
   pv::Json drapes = pv::Json::array();
@@ -87,7 +130,7 @@ void addTreelines(const Preset& preset, const Land& land, tools::PackWriter& pac
     for (int i = 0; i < columns / 2; ++i) walk(x, z, -step);
     for (int i = 0; i <= columns; ++i) {
       const float share = static_cast<float>(i) / columns;
-      const float foot = land.height(x, z) - 1.5f + static_cast<float>(preset.lift);
+      const float foot = surface.height(x, z) - 1.5f + static_cast<float>(preset.lift);
       const float weight = pv::smoothstep01(std::min(share, 1 - share) * 5);
       for (const float up : {0.0f, 1.0f}) {
         positions.insert(positions.end(), {static_cast<float>(x + preset.shift), foot + 24 * up,

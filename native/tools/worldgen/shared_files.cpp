@@ -21,7 +21,7 @@ std::vector<std::string> sharedFiles(const Preset& preset) {
   add("/textures/alpine/cards/", {"cards.json", "grass-a.webp", "grass-b.webp", "daisy-a.webp", "fern-a.webp",
                                   "fern-b.webp", "reed-a.webp", "rock-a.webp"});
   add("/textures/scenery/cards/",
-      {"cards.json", "stand-broadleaf-a.webp", "stand-conifer-a.webp", "shrub-a.webp"});
+      {"cards.json", "stand-broadleaf-a.webp", "stand-conifer-a.webp", "shrub-a.webp", "fence-a.webp"});
   add("/textures/midground/", {"ridge-a.png"});
   add("/textures/scenic/", {"canopy_tile_1k.jpg"});
   add("/assets/forest/",

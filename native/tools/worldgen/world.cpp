@@ -36,14 +36,15 @@ void writeDocument(const std::string& path, const pv::Json& document) {
   write(path, text.data(), text.size());
 }
 
-void addPlans(const Preset& preset, const Planting& planting, const Plan& stands, float share,
-              tools::PackWriter& pack) {
+void addPlans(const Preset& preset, const Planting& planting, const Plan& stands, const Plan& fences,
+              float share, tools::PackWriter& pack) {
   // A plan is only read beside a section of this name.
   for (const char* part : {"forest", "meadow", "scenery"}) {
     pack.addJson(std::string(part) + "/plan/meta", pv::Json::object().set("version", 1));
   }
   for (const Plan* plan : planting.plans()) plan->write(preset, share, pack);
   stands.write(preset, share, pack);
+  fences.write(preset, 1, pack);
   CrownCover(preset.road, planting.trees.rows).write(preset.shift, pack);
 }
 
@@ -81,9 +82,9 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   std::size_t triangles = surface.write(pack);
   triangles += addRoad(preset, pack);
   const Planting planting = plantLand(preset, land, surface);
-  const Plan stands = plantStands(preset, land);
-  addPlans(preset, planting, stands, 1, pack);
-  addTreelines(preset, land, pack);
+  const Plan stands = plantStands(preset, land, surface), fences = setFences(preset, land);
+  addPlans(preset, planting, stands, fences, 1, pack);
+  addTreelines(preset, land, surface, pack);
   addGroundMap(preset, land, pack);
   if (preset.lake) addLake(land, surface, preset.road, preset.shift, pack);
   if (land.stream()) {
@@ -98,7 +99,7 @@ pv::Json build(const Preset& preset, const std::string& folder, const Options& o
   std::vector<pv::Bytes> contents = {pack.bytes()};
   if (options.low) {
     tools::PackWriter low;
-    addPlans(preset, planting, stands, lowShare, low);
+    addPlans(preset, planting, stands, fences, lowShare, low);
     contents.push_back(low.bytes());
   }
   for (const pv::Bytes& bytes : contents) {

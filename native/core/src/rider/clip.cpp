@@ -110,29 +110,37 @@ void RiderModel::posePalette(const RiderFrame& frame, const float4x4& world, std
   writePalette(pose(frame), multiply(world, normalise), out);
 }
 
-void RiderModel::remotePosePalette(float crankAngle, std::int32_t lod, const float4x4& world,
-                                   std::span<float4x4> out) {
+void RiderModel::remotePosePalette(float crankAngle, const Posture& posture, std::int32_t lod,
+                                   const float4x4& world, std::span<float4x4> out) {
   if (!rigState) {
     std::fill(out.begin(), out.end(), float4x4{});
     return;
   }
   constexpr float turn = 6.28318531f;
   const auto size = static_cast<std::size_t>(paletteSize);
-  if (rigPhases_.empty()) {
-    rigPhases_.resize(phaseCount * size);
+  const std::size_t seen = posture.standing > 0.5f ? 3
+                           : posture.drops > 0.5f  ? 2
+                           : posture.bend > 0.07f  ? 1
+                                                   : 0;
+  std::vector<float4x4>& phases = rigPhases_[seen];
+  if (phases.empty()) {
+    constexpr Posture seenPostures[] = {
+        {}, {.bend = 0.12f}, {.bend = 0.27f, .drops = 1}, {.bend = 0.06f, .standing = 1}};
+    phases.resize(phaseCount * size);
     for (std::size_t i = 0; i < phaseCount; ++i) {
       RiderFrame frame;
       frame.crankAngle = rigMap.phase0 + turn * static_cast<float>(i) / phaseCount;
       frame.rearWheelAngle = frame.frontWheelAngle = 0.7f * static_cast<float>(i);
-      frame.feetOnPedals = true;
-      writePalette(pose(frame), {}, std::span(rigPhases_).subspan(i * size, size));
+      frame.feetOnPedals = frame.handsOnBars = true;
+      frame.posture = seenPostures[seen];
+      writePalette(pose(frame), {}, std::span(phases).subspan(i * size, size));
     }
   }
   const float turns = (crankAngle - rigMap.phase0) / turn, cycle = turns - std::floor(turns);
   const auto nearest = [&](int steps) {
     return static_cast<int>(std::lround(static_cast<float>(steps) * cycle)) % steps;
   };
-  placePhase(rigPhases_, lod >= 2 ? 3 * nearest(8) : nearest(24), world, out.first(size));
+  placePhase(phases, lod >= 2 ? 3 * nearest(8) : nearest(24), world, out.first(size));
 }
 
 }  // namespace pv

@@ -102,11 +102,12 @@ const std::vector<float4x4>& RiderModel::pose(const RiderFrame& frame) {
     return quatMul(axisTurn(rig.axisY, static_cast<float>(yaw)),
                    axisTurn(rig.axisX, static_cast<float>(-roll)));
   };
-  const bool body = frame.bodyMotion && map.hasBody;
+  const bool body = frame.bodyMotion && map.hasBody, seated = !map.hasBody || frame.posture == Posture{};
   for (const std::int32_t node : order) {
     float4x4& global = rig.globals[at(node)];
     const std::int32_t above = parent[at(node)];
     global = above < 0 ? localOf(node) : multiply(rig.globals[at(above)], localOf(node));
+    if (!seated) takePosture(node, frame);
     if (!body) continue;
     if (node == map.neck)
       global = turnedAt(global, bodyTurn(sway.neckYaw, sway.neckRoll), translationOf(global));
@@ -117,11 +118,35 @@ const std::vector<float4x4>& RiderModel::pose(const RiderFrame& frame) {
   if (frame.feetOnPedals) {
     for (int side = 0; side < 2; ++side) poseLeg(side, frame, strokeTime, closing);
   }
-  if (frame.handsOnBars && (std::fabs(frame.steerAngle) > 1e-5f || body)) {
+  if (frame.handsOnBars && (std::fabs(frame.steerAngle) > 1e-5f || body || !seated)) {
     const float4 steering = axisTurn(rig.steerAxis, frame.steerAngle * map.steerSign);
-    for (int side = 0; side < 2; ++side) poseArm(side, steering);
+    for (int side = 0; side < 2; ++side) poseArm(side, steering, frame.posture.drops);
   }
   return rig.globals;
+}
+
+// The back bends from the hips on and the head looks ahead all the same. Who stands has the hips over the crank
+// and rocks the bicycle away from the foot that pushes.
+void RiderModel::takePosture(std::int32_t node, const RiderFrame& frame) {
+  RigState& rig = *rigState;
+  const Posture& posture = frame.posture;
+  float4x4& global = rig.globals[at(node)];
+  const auto lower = [&](float angle) {
+    global = turnedAt(global, axisTurn(rig.axisZ, -angle), translationOf(global));
+  };
+  if (node == rigMap.frame) {
+    const float rock = -0.085f * posture.standing * std::cos(frame.crankAngle - rigMap.phase0 - 0.3f);
+    global = turnedAbout(global, axisTurn(rig.axisX, rock), rig.ground);
+  } else if (node == rigMap.pelvis) {
+    const float3 forward = (rig.axisX * 0.13f + rig.axisY * 0.035f) * (posture.standing * rig.metre);
+    global = turnedAt(global, identityQuat, translationOf(global) + forward);
+  } else if (node == rigMap.spine[0]) {
+    lower(0.5f * posture.bend);
+  } else if (node == rigMap.spine[1] || node == rigMap.spine[2]) {
+    lower(0.25f * posture.bend);
+  } else if (node == rigMap.neck || node == rigMap.head) {
+    lower(-0.42f * posture.bend);
+  }
 }
 
 // The clip says how the leg moves; then the cleat goes onto the spindle and the knee follows.
@@ -159,12 +184,13 @@ void RiderModel::poseLeg(int side, const RiderFrame& frame, float strokeTime, fl
   rig.globals[at(leg.toe)] = toe;
 }
 
-void RiderModel::poseArm(int side, const float4& steering) {
+void RiderModel::poseArm(int side, const float4& steering, float drops) {
   RigState& rig = *rigState;
   const RigArm& arm = rigMap.arms[at(side)];
   float4x4& upper = rig.globals[at(arm.upperArm)];
   float4x4& lower = rig.globals[at(arm.forearm)];
-  const float3 grip = transformPoint(rig.globals[at(rigMap.fork)], arm.anchorInFork);
+  const float3 grip =
+      transformPoint(rig.globals[at(rigMap.fork)], mix(arm.anchorInFork, arm.dropsInFork, drops));
   const float3 shoulder = translationOf(upper), elbow = translationOf(lower),
                hand = translationOf(rig.globals[at(arm.hand)]);
   const float3 bent = solveTwoBone(shoulder, grip, length(elbow - shoulder), length(hand - elbow),

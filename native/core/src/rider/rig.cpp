@@ -168,12 +168,17 @@ void findBody(const RiderModel& model, const Json& document, RigMap& map, RigSta
       (hips != nodes[0] && hips != nodes[1]))
     return;
   map.hasBody = true;
+  map.pelvis = nodes[0];
+  map.spine = {hips == nodes[1] ? -1 : nodes[1], nodes[2], nodes[3]};
   map.neck = nodes[4];
   map.head = nodes[5];
 
   const float4x4 fromModel = affineInverse(model.normalise);
   rig.axisX = normalize(transformDirection(fromModel, {1, 0, 0}));
   rig.axisY = normalize(transformDirection(fromModel, {0, 1, 0}));
+  rig.axisZ = normalize(transformDirection(fromModel, {0, 0, 1}));
+  rig.ground = transformPoint(fromModel, {0, 0, 0});
+  rig.metre = length(transformDirection(fromModel, {1, 0, 0}));
   const float3 axle = normalize(transformDirection(rig.restGlobals[at(map.crank)], map.crankAxis));
   for (std::size_t side = 0; side < 2; ++side) {
     const RigLeg& leg = map.legs[side];

@@ -68,6 +68,10 @@ bool readVectors(const Json& mechanics, RigMap& map) {
     if (!vector) return false;
     *row.to = *vector;
   }
+  for (std::size_t i = 0; i < 2; ++i) {
+    const Json hand = mechanics["hands"][i == 0 ? "L" : "R"];
+    map.arms[i].dropsInFork = rigVector(hand["dropsInFork"]).value_or(map.arms[i].anchorInFork);
+  }
   return true;
 }
 

@@ -19,6 +19,12 @@ pv::float2 swatch(float3, float3 normal) {
   return swatchPoint(colour, normal.y);
 }
 
+// A dark rim whose outer edge the brakes keep bright.
+pv::float2 swatchOfRim(float3 place, float3 normal) {
+  const auto from = [&](int wheel) { return pv::length(float3{place.x, place.y, 0} - placeOf(wheel)); };
+  return swatchPoint(std::min(from(rearWheel), from(frontWheel)) > .334f ? metal : rim, normal.y);
+}
+
 class Builder {
  public:
   Builder(Pieces& pieces, const Detail& detail) : pieces_(pieces), detail_(detail) {}
@@ -52,6 +58,7 @@ class Builder {
   }
 
   const Detail& detail() const { return detail_; }
+  Piece& last() { return pieces_.back(); }
 
  private:
   Pieces& pieces_;
@@ -114,18 +121,21 @@ void addFork(Builder& b) {
   std::vector<TubePoint> points;
   for (const float3& p : bar) points.push_back({p, thick});
   b.addBothSides<black>(b.tube(points, 1, 2, {1, 0, 0}), fork);
+  // The hood ends in a horn before the hand; below it hangs the lever, one finger from the bar.
   b.addBothSides<black>(b.tube({{{.500f, .990f, .222f}, .018f},
-                                {{.545f, 1.002f, .225f}, .019f},
-                                {{.590f, 1.020f, .226f}, .019f},
-                                {{.612f, 1.046f, .226f}, .015f},
-                                {{.618f, 1.066f, .226f}, .008f}}),
+                                {{.560f, 1.004f, .225f}, .020f},
+                                {{.610f, 1.022f, .226f}, .021f},
+                                {{.636f, 1.052f, .226f}, .019f},
+                                {{.646f, 1.084f, .226f}, .014f},
+                                {{.646f, 1.094f, .226f}, .007f}}),
                         fork);
-  b.addBothSides<metal>(b.tube({{{.612f, 1.020f, .224f}, .008f},
-                                {{.632f, .970f, .226f}, .008f},
-                                {{.622f, .900f, .232f}, .008f},
-                                {{.600f, .865f, .236f}, .007f}},
-                               .6f),
-                        fork);
+  b.addBothSides<darkMetal>(b.tube({{{.622f, 1.030f, .226f}, .012f},
+                                    {{.636f, .995f, .227f}, .011f},
+                                    {{.634f, .945f, .230f}, .010f},
+                                    {{.618f, .900f, .234f}, .009f},
+                                    {{.606f, .880f, .237f}, .006f}},
+                                   .55f),
+                            fork);
 }
 
 // Flat blades from hub to rim. Thinner ones would flicker, and a picture with gaps would not be cut out.
@@ -137,11 +147,11 @@ void addSpokes(Builder& b, int wheel) {
     const float3 out = {std::cos(angle), std::sin(angle), 0}, aside = {-out.y, out.x, 0};
     const float3 flange = {0, 0, i % 2 == 0 ? .022f : -.022f};
     Loft blade;
-    blade.rings = {{hub + out * .022f + flange, .0023f, .0009f}, {hub + out * .300f, .0023f, .0009f}};
+    blade.rings = {{hub + out * .022f + flange, .0023f, .0009f}, {hub + out * .312f, .0023f, .0009f}};
     blade.across = aside;
     blade.round = 4;
     blade.spacing = 10;
-    b.add<spoke>(makeLoft(blade), wheel);
+    b.add<darkMetal>(makeLoft(blade), wheel);
   }
 }
 
@@ -151,7 +161,8 @@ void addWheel(Builder& b, int wheel) {
   b.add<black>(makeHoop(hub, wheelRadius - tyreHalfWidth, tyreHalfWidth, tyreHalfWidth, 2, detail.hoop,
                         std::max(4, detail.tube / 4 * 4)),
                wheel);
-  b.add<rim>(makeHoop(hub, .320f, .0265f, .0125f, 2.4f, detail.hoop, detail.tube), wheel);
+  b.add<rim>(makeHoop(hub, .3275f, .0190f, .0125f, 2.4f, detail.hoop, detail.tube), wheel);
+  b.last().unwrap = swatchOfRim;
   b.add<metal>(b.tube({{hub + float3{0, 0, -.062f}, .010f},
                        {hub + float3{0, 0, -.030f}, .022f},
                        {hub, .016f},

@@ -5,7 +5,7 @@ namespace rider {
 
 // The rows of the bicycle's picture. Light paint takes the colour that a rider chooses; black, metal and
 // carbon keep theirs.
-enum Swatch { paint, black, rim, metal, spoke, bottle };
+enum Swatch { paint, bottle, metal, rim, black, darkMetal };
 constexpr int swatchCount = 6;
 
 // From below (dark) to above (light) in a row.

@@ -12,20 +12,20 @@ using pv::float3;
 // --- the rings, in metres, drawn for the right side ---
 
 const std::vector<Ring> torsoRings = {
-    {{-.405f, 1.075f, 0}, .055f, .035f}, {{-.385f, 1.100f, 0}, .135f, .095f},
-    {{-.345f, 1.150f, 0}, .178f, .128f}, {{-.285f, 1.222f, 0}, .168f, .122f},
+    {{-.400f, 1.082f, 0}, .045f, .030f}, {{-.380f, 1.105f, 0}, .102f, .080f},
+    {{-.340f, 1.155f, 0}, .148f, .117f}, {{-.285f, 1.222f, 0}, .158f, .121f},
     {{-.195f, 1.312f, 0}, .148f, .110f}, {{-.095f, 1.402f, 0}, .160f, .120f},
     {{.005f, 1.482f, 0}, .180f, .126f},  {{.066f, 1.534f, 0}, .196f, .108f},
     {{.104f, 1.568f, 0}, .172f, .084f},  {{.128f, 1.594f, 0}, .112f, .070f},
-    {{.146f, 1.616f, 0}, .070f, .062f}};
-const std::vector<Ring> neckRings = {{{.095f, 1.575f, 0}, .070f, .068f},
+    {{.148f, 1.618f, 0}, .074f, .073f}};
+const std::vector<Ring> neckRings = {{{.112f, 1.568f, 0}, .058f, .052f},
                                      {{.155f, 1.636f, 0}, .062f, .064f},
-                                     {{.205f, 1.705f, 0}, .062f, .068f}};
-const std::vector<Ring> headRings = {{{.276f, 1.628f, 0}, .018f, .014f}, {{.266f, 1.640f, 0}, .042f, .044f},
-                                     {{.250f, 1.666f, 0}, .058f, .076f}, {{.242f, 1.706f, 0}, .070f, .096f},
-                                     {{.236f, 1.751f, 0}, .078f, .105f}, {{.230f, 1.796f, 0}, .081f, .107f},
-                                     {{.222f, 1.838f, 0}, .074f, .098f}, {{.214f, 1.868f, 0}, .052f, .070f},
-                                     {{.210f, 1.882f, 0}, .015f, .020f}};
+                                     {{.220f, 1.670f, 0}, .062f, .068f}};
+const std::vector<Ring> headRings = {{{.291f, 1.593f, 0}, .018f, .014f}, {{.281f, 1.605f, 0}, .042f, .044f},
+                                     {{.265f, 1.631f, 0}, .058f, .076f}, {{.257f, 1.671f, 0}, .070f, .096f},
+                                     {{.251f, 1.716f, 0}, .078f, .105f}, {{.245f, 1.761f, 0}, .081f, .107f},
+                                     {{.237f, 1.803f, 0}, .074f, .098f}, {{.229f, 1.833f, 0}, .052f, .070f},
+                                     {{.225f, 1.847f, 0}, .015f, .020f}};
 const std::vector<Ring> armRings = {
     {{.082f, 1.528f, .110f}, .045f, .060f}, {{.098f, 1.534f, .160f}, .056f, .066f},
     {{.112f, 1.508f, .204f}, .057f, .064f}, {{.142f, 1.440f, .230f}, .051f, .057f},
@@ -184,6 +184,18 @@ Surface blendBoth(Surface surface, const Loft& limb, float reach) {
 
 constexpr float shoulderReach = .055f, hipReach = .12f;  // a thigh moves
 
+// Shorts lie in a shallow valley down the middle of the seat.
+void partSeat(Surface& hips) {
+  constexpr float depth = .013f, width = .030f;
+  for (std::size_t i = 0; i < hips.positions.size(); ++i) {
+    float3 &p = hips.positions[i], &n = hips.normals[i];
+    const float behind = pv::smoothstep01((-n.x - .15f) / .5f) * (1 - pv::smoothstep01((p.y - 1.17f) / .09f));
+    const float inner = p.z / width, valley = behind * depth * std::exp(-inner * inner);
+    p = p - n * valley;
+    n = pv::normalize(n + float3{0, 0, -2 * inner * valley / width});
+  }
+}
+
 void addTorso(Builder& b) {
   const std::vector<int> joints = {pelvis, spine0, spine1, spine2};
   const std::vector<Ring> rings = b.smooth(torsoRings);
@@ -199,6 +211,7 @@ void addTorso(Builder& b) {
         b.shape(left ? legRings(thighL, calfL, footL) : legRings(thighR, calfR, footR), rightward, soft),
         hipReach);
   }
+  partSeat(hips);
   b.addCloth(Garment::hips, hips, joints, charts::hips, paints::shorts);
   std::vector<Ring> jersey = cut(rings, waist, whole, .003f);
   // It hangs over the hips, where the thighs come out of the trunk.
@@ -224,7 +237,7 @@ void addArm(Builder& b, bool left) {
   Surface worn = b.loft(cloth, upward, soft);
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), shoulderReach);
   b.addCloth(Garment::sleeve, side(worn), joints, charts::sleeve, paints::sleeve);
-  b.addAlong(Material::arm, side(bare(b.loft(rings, upward, soft), rings, sleeve)), joints, {}, paints::limb);
+  b.addAlong(Material::arm, side(bare(b.loft(rings, upward, soft), rings, sleeve)), joints, {}, paints::arm);
 
   const int hand = left ? handL : handR;
   const auto addHand = [&](Material material, Surface surface, Chart chart, Paint paint) {
@@ -262,14 +275,14 @@ void addLeg(Builder& b, bool left) {
   const std::vector<int> joints = {thigh, calf, foot};
   const auto side = [&](Surface surface) { return left ? mirrored(std::move(surface)) : surface; };
   const std::vector<Ring> rings = b.smooth(legRings(thigh, calf, foot));
-  constexpr float shortsEnd = .400f, sockStart = .860f;
+  constexpr float shortsEnd = .400f, sockStart = .890f;
   std::vector<Ring> shorts = cut(rings, 0, shortsEnd, .003f);
   addHem(shorts);
   Surface worn = b.loft(shorts, rightward, soft);
   blendInto(worn, b.shape(torsoRings, rightward, 2.2f), hipReach);
   b.addCloth(Garment::thigh, side(worn), joints, charts::thigh, paints::shortsLeg);
   b.addAlong(Material::leg, side(bare(b.loft(rings, rightward, soft), rings, shortsEnd)), joints, {},
-             paints::limb);
+             paints::leg);
 
   std::vector<Ring> sock = cut(rings, sockStart, whole, .0028f);
   const float3 ankle = sock.back().centre, down = pv::normalize(ankle - sock[0].centre);
@@ -297,17 +310,17 @@ void addHead(Builder& b) {
              paints::neck);
   addFixed(Material::head, b.loft(turned(headRings), back, 2.15f, up), charts::face, paints::face);
   addFixed(Material::head,
-           b.smallLoft({{{.330f, 1.756f, 0}, .006f, .007f},
-                        {{.338f, 1.738f, 0}, .008f, .011f},
-                        {{.345f, 1.718f, 0}, .012f, .015f},
-                        {{.346f, 1.706f, 0}, .0155f, .0155f},
-                        {{.338f, 1.696f, 0}, .012f, .010f}},
+           b.smallLoft({{{.343f, 1.721f, 0}, .006f, .007f},
+                        {{.349f, 1.703f, 0}, .0075f, .010f},
+                        {{.354f, 1.683f, 0}, .010f, .0125f},
+                        {{.354f, 1.672f, 0}, .0135f, .0125f},
+                        {{.347f, 1.664f, 0}, .010f, .008f}},
                        {0, 0, 1}, 2, {0, -1, 0}),
            charts::nose, paints::neck);
-  const Surface ear = b.smallLoft({{{.222f, 1.738f, .070f}, .010f, .020f},
-                                   {{.218f, 1.740f, .080f}, .016f, .030f},
-                                   {{.212f, 1.742f, .088f}, .017f, .031f},
-                                   {{.210f, 1.742f, .092f}, .010f, .022f}},
+  const Surface ear = b.smallLoft({{{.237f, 1.703f, .070f}, .010f, .020f},
+                                   {{.233f, 1.705f, .080f}, .016f, .030f},
+                                   {{.227f, 1.707f, .088f}, .017f, .031f},
+                                   {{.225f, 1.707f, .092f}, .010f, .022f}},
                                   {1, 0, 0}, 2, {0, 0, 1});
   addFixed(Material::head, ear, charts::nose, paints::neck);
   addFixed(Material::head, mirrored(ear), charts::nose, paints::neck);
@@ -321,7 +334,7 @@ void addHelmet(Builder& b) {
   const float3 axis = pv::normalize(float3{-.16f, 1, 0});
   std::vector<Ring> rings;
   for (const auto& row : rows) {
-    const float3 centre = float3{.219f, 1.798f, 0} + axis * row.up;
+    const float3 centre = float3{.234f, 1.763f, 0} + axis * row.up;
     rings.push_back({centre - float3{.006f * static_cast<float>(rings.size()), 0, 0}, row.wide, row.deep});
   }
   const auto addFixed = [&](const Surface& surface, pv::float2 (*unwrap)(float3, float3)) {
@@ -330,11 +343,11 @@ void addHelmet(Builder& b) {
   };
   addFixed(b.loft(rings, {0, 0, 1}, 2.2f, axis), helmetPoint);
   const auto dark = [](float3, float3) { return pv::float2{.5f, .985f}; };
-  const Surface strap = b.smallLoft({{{.236f, 1.785f, .088f}, .0065f, .0012f},
-                                     {{.243f, 1.715f, .0785f}, .0065f, .0012f},
-                                     {{.252f, 1.668f, .0625f}, .0065f, .0012f},
-                                     {{.262f, 1.636f, .040f}, .0065f, .0012f},
-                                     {{.266f, 1.624f, 0}, .0065f, .0012f}},
+  const Surface strap = b.smallLoft({{{.251f, 1.750f, .088f}, .0065f, .0012f},
+                                     {{.258f, 1.680f, .0785f}, .0065f, .0012f},
+                                     {{.267f, 1.633f, .0625f}, .0065f, .0012f},
+                                     {{.277f, 1.601f, .040f}, .0065f, .0012f},
+                                     {{.281f, 1.589f, 0}, .0065f, .0012f}},
                                     {1, 0, 0}, 3);
   addFixed(strap, dark);
   addFixed(mirrored(strap), dark);
@@ -348,8 +361,8 @@ void addLenses(Builder& b) {
   for (int i = -steps; i <= steps; ++i) {
     const float t = static_cast<float>(i) / steps, aside = std::fabs(t), angle = t * reach;
     const float lens = 1 - pv::smoothstep01((aside - .42f) / .22f), notch = std::exp(-t * t * 130);
-    const float top = 1.786f - .006f * (1 - lens), bottom = top - .007f - .034f * lens + .020f * notch;
-    rings.push_back({{.236f + .113f * std::cos(angle), (top + bottom) / 2, .090f * std::sin(angle)},
+    const float top = 1.751f - .006f * (1 - lens), bottom = top - .007f - .041f * lens + .020f * notch;
+    rings.push_back({{.251f + .113f * std::cos(angle), (top + bottom) / 2, .090f * std::sin(angle)},
                      (top - bottom) / 2,
                      .0016f});
   }
@@ -382,8 +395,8 @@ std::vector<std::vector<Ring>> shadingBodies() {
   bodies.push_back(legRings(thighR, calfR, footR));
   bodies.push_back(legRings(thighL, calfL, footL));
   for (Ring& ring : bodies.back()) ring.centre.z = -ring.centre.z;
-  bodies.push_back({{{.205f, 1.80f, 0}, .11f, .12f}, {{.195f, 1.84f, 0}, .10f, .11f}});  // the helmet
-  bodies.push_back({{{-.43f, 1.07f, 0}, .06f, .02f}, {{-.2f, 1.06f, 0}, .02f, .02f}});   // the saddle
+  bodies.push_back({{{.220f, 1.765f, 0}, .11f, .12f}, {{.210f, 1.805f, 0}, .10f, .11f}});  // the helmet
+  bodies.push_back({{{-.43f, 1.07f, 0}, .06f, .02f}, {{-.2f, 1.06f, 0}, .02f, .02f}});     // the saddle
   return bodies;
 }
 

@@ -53,7 +53,7 @@ class Wig {
         const float3 out = {-std::cos(angle), 0, std::sin(angle)};
         const float size = length * random.between(.85f, 1.05f), deep = .012f * static_cast<float>(layer);
         const float3 top =
-            float3{.222f, 1.79f, 0} + float3{out.x * (.100f - deep), 0, out.z * (.080f - deep)};
+            float3{.237f, 1.755f, 0} + float3{out.x * (.100f - deep), 0, out.z * (.080f - deep)};
         const float width = .017f + .006f * random.unit();
         std::vector<LockPoint> points;
         for (int k = 0; k <= 5; ++k) {
@@ -110,9 +110,9 @@ class Wig {
 void writeHair(const std::string& folder) {
   const auto file = [&](const char* name) { return pv::joinPath(folder, std::string(name) + ".glb"); };
   // It leaves the helmet low behind and falls on the back.
-  const std::vector<LockPoint> fall = {{{.118f, 1.772f, 0}, .012f}, {{.090f, 1.768f, 0}, .019f},
-                                       {{.062f, 1.738f, 0}, .023f}, {{.044f, 1.690f, 0}, .023f},
-                                       {{.030f, 1.640f, 0}, .019f}, {{.016f, 1.600f, 0}, .008f}};
+  const std::vector<LockPoint> fall = {{{.133f, 1.737f, 0}, .012f}, {{.105f, 1.733f, 0}, .019f},
+                                       {{.077f, 1.703f, 0}, .023f}, {{.059f, 1.655f, 0}, .023f},
+                                       {{.045f, 1.605f, 0}, .019f}, {{.031f, 1.565f, 0}, .008f}};
   Wig ponytail, longHair, bob, braid, cropped;
   ponytail.addTail(fall, 0);
   ponytail.write(file("ponytail"));

@@ -24,7 +24,8 @@ pv::float3 shortsLeg(float around, float along);
 pv::float3 shoe(float around, float along);
 pv::float3 sock(float around, float along);
 pv::float3 skin(float around, float along);
-pv::float3 limb(float around, float along);  // a bare arm or leg
+pv::float3 arm(float around, float along);
+pv::float3 leg(float around, float along);
 pv::float3 neck(float around, float along);
 pv::float3 face(float around, float along);
 }  // namespace paints

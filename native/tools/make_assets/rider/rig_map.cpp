@@ -17,6 +17,11 @@ pv::Json object(std::initializer_list<std::pair<const char*, pv::Json>> members)
   return out;
 }
 
+// The bars' lower ends lie behind and below the hoods, and a little farther out.
+pv::float3 dropsFromHoods(int hand) {
+  return {-.045f, -.150f, placeOf(hand).z < 0 ? -.010f : .010f};
+}
+
 pv::Json roles() {
   constexpr struct {
     const char* role;
@@ -73,7 +78,9 @@ pv::Json rigMap(const pv::RiderModel& model) {
   };
   const auto hand = [&](int joint) {
     return object(
-        {{"anchorInFork", vectorJson(toFile(placeOf(joint) - placeOf(fork)))}, {"joint", place(joint)}});
+        {{"anchorInFork", vectorJson(toFile(placeOf(joint) - placeOf(fork)))},
+         {"dropsInFork", vectorJson(toFile(placeOf(joint) + dropsFromHoods(joint) - placeOf(fork)))},
+         {"joint", place(joint)}});
   };
   const auto pedal = [&](int joint) { return object({{"axisLocal", along}, {"spindle", place(joint)}}); };
 

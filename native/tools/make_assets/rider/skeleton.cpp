@@ -20,7 +20,7 @@ constexpr JointPlace joints[jointCount] = {
     {"spine1", spine0, {-0.200f, 1.330f, 0}},
     {"spine2", spine1, {-0.060f, 1.455f, 0}},
     {"neck", spine2, {0.115f, 1.600f, 0}},
-    {"head", neck, {0.185f, 1.700f, 0}},
+    {"head", neck, {0.200f, 1.665f, 0}},
     {"thigh_l", pelvis, {-0.320f, 1.170f, -0.100f}},
     {"thigh_r", pelvis, {-0.320f, 1.170f, 0.100f}},
     {"calf_l", thighL, {-0.0686f, 0.7499f, -0.1208f}},

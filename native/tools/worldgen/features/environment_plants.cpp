@@ -11,9 +11,10 @@ namespace worldgen {
 namespace {
 using pv::Json;
 
-constexpr int cell = 200;  // metres: what is drawn or left out together
+// Metres: what is drawn or left out together. Low plants are seen from close by only.
+constexpr int treeCell = 200, vergeCell = 50;
 
-enum Species : std::uint8_t { ash, maple, spruce, larch, shrub, tufts, bunchGrass, flower, sward };
+enum Species : std::uint8_t { ash, maple, spruce, larch, shrub, tufts, bunchGrass, flower, sward, blossoms };
 
 // On the sheet of plants a column is a quarter of its width.
 struct Look {
@@ -30,10 +31,11 @@ constexpr Look looks[] = {
     {2, 0, 0.5f, 0.5f, 0, {1.9f, 2.0f, 1.75f}, {}, {}, 0},
     {3, 0, 0.5f, 0.5f, 0, {1.35f, 1.35f, 1.0f}, {}, {}, 0},
     {0, 0.75f, 1, 1, 4, {0.70f, 0.77f, 0.58f}, {}, {}, 0},
-    {1, 0.75f, 1, 1, 1, {1, 1, 1}, {0.12f, 0.17f, 0.05f}, {0.20f, 0.20f, 0.08f}, 0.75f},
-    {2, 0.75f, 1, 1, 2, {1, 1, 1}, {0.15f, 0.17f, 0.06f}, {0.26f, 0.23f, 0.11f}, 0.8f},
-    {3, 0.75f, 1, 1, 3, {1.8f, 1.9f, 1.5f}, {}, {}, 0},
-    {0, 0.5f, 0.5625f, 4, 1, {1, 1, 1}, {0.125f, 0.170f, 0.055f}, {0.230f, 0.220f, 0.095f}, 0.85f}};
+    {1, 0.75f, 1, 1, 1, {1, 1, 1}, {0.085f, 0.130f, 0.038f}, {0.140f, 0.152f, 0.060f}, 0.9f},
+    {2, 0.75f, 1, 1, 2, {1, 1, 1}, {0.125f, 0.150f, 0.055f}, {0.210f, 0.185f, 0.085f}, 0.9f},
+    {3, 0.75f, 1, 1, 3, {1.5f, 1.6f, 1.5f}, {}, {}, 0},
+    {0, 0.5f, 0.625f, 2, 1, {1, 1, 1}, {0.080f, 0.120f, 0.036f}, {0.128f, 0.136f, 0.057f}, 0.9f},
+    {1, 0.5f, 0.625f, 2, 3, {1.5f, 1.6f, 1.5f}, {}, {}, 0}};
 
 struct Plant {
   float x, y, z, height;  // negative: mirrored
@@ -56,10 +58,10 @@ std::uint8_t tintAt(const Preset& preset, float x, float z, float own) {
   return static_cast<std::uint8_t>(pv::clamp01(0.5f + 1.1f * (stand - 0.5f) + 0.45f * (own - 0.5f)) * 255);
 }
 
-// Meadows pale with the height, as the land's own colours do.
-std::uint8_t paleness(const Preset& preset, float height, float patch) {
-  return static_cast<std::uint8_t>(
-      pv::clamp01(pv::smoothstep01((height - preset.treeline + 350) / 500) + 0.8f * (patch - 0.5f)) * 255);
+// Meadows pale with the height, as the land's own colours do. Below trees they are dark.
+std::uint8_t paleness(const Preset& preset, float height, float patch, float wood) {
+  const float open = 0.35f + 0.65f * pv::smoothstep01((height - preset.treeline + 540) / 800) - 0.3f * wood;
+  return static_cast<std::uint8_t>(pv::clamp01(open + 0.8f * (patch - 0.5f)) * 255);
 }
 
 template <std::size_t count>
@@ -71,10 +73,17 @@ void takePlan(const Preset& preset, const Plan& plan, const Kind (&kinds)[count]
   }
 }
 
-// Short grass and flowers in the meadow beside the road, in patches.
+// The verge's strip lies over the land that is cut out for the road.
+float groundBeside(const Land& land, double x, double z, float beside, double roadHeight) {
+  const float drop = 0.07f + 0.205f * std::max(beside - paintedHalfWidth, 0.0f);
+  const float ground = land.height(x, z);
+  return beside < 6 ? std::max(ground, static_cast<float>(roadHeight) - drop) : ground;
+}
+
+// Short grass and flowers in the meadow beside the road, in patches: most where one sees single blades.
 void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out) {
-  constexpr int aMetre = 26;
-  constexpr float widest = 13;
+  constexpr int aMetre = 64;
+  constexpr float nearest = 3.45f, widest = 20;
   const Road& road = preset.road;
   constexpr std::size_t part = 256;
   std::vector<std::vector<Plant>> parts(road.points.size() / part + 1);
@@ -84,23 +93,25 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
     for (std::size_t i = from * aMetre; i < std::min(from + part, road.points.size()) * aMetre; ++i) {
       const pv::double3 p = road.points[i / aMetre];
       const pv::double2 t = road.direction(i / aMetre);
-      const float outwards = random.unit(), size = random.unit(), own = random.unit();
-      const float beside =
-          (paintedHalfWidth + 0.1f + widest * outwards) * (random.chance(0.5f) ? 1.0f : -1.0f);
-      const double x = p.x - t.y * beside + t.x * own, z = p.z + t.x * beside + t.y * own;
+      const float outwards = random.unit(), size = random.unit(), own = random.unit(),
+                  side = random.chance(0.5f) ? 1.0f : -1.0f;
+      const float beside = nearest + widest * outwards * outwards;
+      const double x = p.x - t.y * beside * side + t.x * own, z = p.z + t.x * beside * side + t.y * own;
       const float patch = tools::fbm(x / 7, z / 7, 2, preset.seed + 71);
-      if (patch + 0.3f * size < 0.5f || land.asphaltDistance(x, z) < paintedHalfWidth) continue;
+      if (patch + 0.3f * size < 0.5f || land.asphaltDistance(x, z) < nearest) continue;
       const float flowers = tools::valueNoise(x / 17, z / 17, preset.seed + 72);
-      const Species species = own > 0.14f      ? sward
-                              : flowers > 0.6f ? flower
+      const Species species = own > 0.16f      ? sward
+                              : flowers > 0.6f ? (own < 0.05f ? flower : blossoms)
                               : flowers < 0.4f ? bunchGrass
                                                : tufts;
-      const float height = (0.13f + 0.22f * size * patch + 0.10f * outwards) * (size < 0.5f ? -1.0f : 1.0f);
-      const float y = land.height(x, z);
-      // The drawn ground is as fine as the land itself here.
+      const float young =
+          0.55f + 0.45f * pv::smoothstep01((beside - nearest) / 2.5f);  // the last before the road
+      const float height =
+          (0.15f + 0.28f * size * patch + 0.12f * outwards) * young * (size < 0.5f ? -1.0f : 1.0f);
+      const float y = groundBeside(land, x, z, beside, p.y);
       parts[static_cast<std::size_t>(number)].push_back(
           {static_cast<float>(x), y - 0.03f, static_cast<float>(z), height, species,
-           species == sward ? paleness(preset, y, patch)
+           species == sward ? paleness(preset, y, patch, land.wood(x, z))
                             : tintAt(preset, static_cast<float>(x), static_cast<float>(z), size)});
     }
   });
@@ -170,7 +181,10 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
   std::erase_if(trees, [&](const Plant& tree) { return tree.y > preset.treeline + 70; });
   for (Plant& tree : trees) tree.height *= 0.45f + 0.55f * pv::clamp01((preset.treeline + 70 - tree.y) / 160);
   plantFar(preset, land, surface, trees);
-  takePlan(preset, planting.grass, grassKinds, verge);
+  // Of the ordinary plan's grass only the tall tufts: plantMeadow closes the ground between them.
+  Plan tall = planting.grass;
+  std::erase_if(tall.rows, [](const PlanRow& row) { return row.scale < 0.5f || row.pick > 0.4f; });
+  takePlan(preset, tall, grassKinds, verge);
   plantMeadow(preset, land, verge);
 
   std::vector<float> positions;
@@ -179,7 +193,8 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
   for (const std::vector<Plant>* plants : {&trees, &verge}) {
     std::map<std::pair<int, int>, std::vector<const Plant*>> cells;
     for (const Plant& plant : *plants) {
-      const auto at = [](float v) { return static_cast<int>(std::floor(v / cell)); };
+      const float cell = plants == &verge ? vergeCell : treeCell;
+      const auto at = [cell](float v) { return static_cast<int>(std::floor(v / cell)); };
       cells[{at(plant.x), at(plant.z)}].push_back(&plant);
     }
     for (const auto& [place, inside] : cells) {

@@ -100,6 +100,8 @@ void Links::lookUpCode(RequestNumber request, const std::string& code) {
         return CodeAnswer{std::move(link), codeFailure(error)};
       },
       [this, request](const std::optional<CodeAnswer>& found) {
+        // Who has closed the sheet doesn't want to go there any more.
+        if (request != 0 && ui_.topSheet() != Sheet::RideCode) return ui_.done(request);
         const CodeAnswer answer = found.value_or(CodeAnswer());
         answer.link ? takeCodeAnswer(request, *answer.link) : refuseCode(request, answer.failure);
       });

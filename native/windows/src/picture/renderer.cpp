@@ -80,6 +80,7 @@ void Renderer::exchangeStage(StageGpu& other) {
   world.rider.swap(other.world.rider);  // the riders stay
   world.otherRiders.swap(other.world.otherRiders);
   world.dressedRiders.swap(other.world.dressedRiders);
+  world.otherHair.swap(other.world.otherHair);
   world.riderJoints.swap(other.world.riderJoints);
   world.otherJoints.swap(other.world.otherJoints);
   textures.exchange(other.textures);

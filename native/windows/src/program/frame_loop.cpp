@@ -10,9 +10,9 @@
 #include "program/actions.h"
 #include "program/app.h"
 #include "program/frame.h"
-#include "program/open_training.h"
 #include "program/input_router.h"
 #include "program/leave.h"
+#include "program/open_training.h"
 #include "program/world_change.h"
 #include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
@@ -56,9 +56,17 @@ void restOnStartPage(const App& app) {
   if (alone && app.window->native().display && !app.live.streaming()) platform::waitForInput(pauseS);
 }
 
+// What workers, services and devices have brought: lists on the screen may change by it.
+void takeNews(App& app, double now) {
+  pumpServices(app, now);
+  pumpUpdates(app, now);
+  app.socialScreens.pump(mayAskAgain(app));
+  app.studio.pump(now);
+  if (app.run.phase == Phase::home && app.run.uiOn) app.roadHeights.follow();
+}
+
 void homeTurn(App& app, double seconds) {
   if (!app.run.uiOn) return startRide(app, givenRoad(app.options));
-  app.roadHeights.follow();
   followOpenRoad(app);
   frameWithoutStage(app, seconds);
   restOnStartPage(app);
@@ -93,10 +101,7 @@ void takeTurn(App& app) {
   showPointer(app);
   followTyping(app);
   handleInterfaceActions(app);  // before anything changes the lists that the rider saw
-  pumpServices(app, now);
-  pumpUpdates(app, now);
-  app.socialScreens.pump(mayAskAgain(app));
-  app.studio.pump(now);
+  if (!app.ui.clicking()) takeNews(app, now);
   stepEditing(app, now, seconds);
   keepMachineAwake(app);
   if (app.run.quitRequested) return;

@@ -19,9 +19,7 @@
 namespace pvw {
 namespace {
 
-constexpr double uploadSeconds = 10;  // what waits in the account's queue may take so long
-constexpr double logSeconds = 4;      // the last document of the session
-constexpr double cancelSeconds = 2;   // and a cancelled request so long to notice
+constexpr double logSeconds = 4;  // the last document of the session
 
 // Screens keep what was typed a moment ago when they are left.
 void leaveScreens(App& app) {
@@ -72,12 +70,12 @@ void askAllToStop(App& app) {
 }
 
 bool joinAll(App& app) {
-  bool ended = app.worker.joinUntil(platform::nowSeconds() + uploadSeconds);
+  bool ended = app.worker.joinUntil(platform::nowSeconds() + app.run.uploadSeconds);
   if (app.run.servicesStarted) {
-    ended &= app.rideSession.saver.joinUntil(platform::nowSeconds() + uploadSeconds);
-    ended &= app.services.keptRides->joinUntil(platform::nowSeconds() + uploadSeconds);
+    ended &= app.rideSession.saver.joinUntil(platform::nowSeconds() + app.run.uploadSeconds);
+    ended &= app.services.keptRides->joinUntil(platform::nowSeconds() + app.run.uploadSeconds);
   }
-  const double deadline = platform::nowSeconds() + cancelSeconds;
+  const double deadline = platform::nowSeconds() + app.run.cancelSeconds;
   ended &= app.worldLoad.joinUntil(deadline);
   ended &= app.riderPreview.joinUntil(deadline);
   ended &= app.loader.joinUntil(deadline);

@@ -25,7 +25,9 @@ struct RunState {
   bool saveRideAtQuit = false;  // the rider was not asked
   bool quitAfterRide = false;   // the window was closed during a ride that can be saved
   bool leaving = false;
-  int result = 0;  // exit code, when the loop has one to give
+  double uploadSeconds = 10;  // at the end: what waits in the account's queue may take so long
+  double cancelSeconds = 2;   // and a cancelled request so long to notice
+  int result = 0;             // exit code, when the loop has one to give
 };
 
 }  // namespace pvw

@@ -121,8 +121,8 @@ void RaceRide::finish(double agoS) {
   const auto [clock, standing] = race->finishUser(agoS);
   race_.finishedAt = clock;
   const RideTotals& totals = session_.totals();
-  race_.figures = {totals.distanceM, totals.movingS, totals.averagePowerW(), totals.climbedM};
   const double seconds = clock - race_.riderStartOffset;
+  race_.figures = {totals.distanceM, seconds, totals.averagePowerW(), totals.climbedM};
   race_.finish = {.timeS = seconds, .place = {}, .field = {}};
   if (!race->sim().options.groupRide) {  // nobody wins a group ride
     race_.finish->place = standing.place;

@@ -22,6 +22,7 @@ bool isMissed(const Joined& joined) {
 }  // namespace
 
 void RideChoice::join(Joined joined) {
+  ++decisions_;
   if (joined.room || joined.raced())
     joined_ = std::move(joined);
   else if (joined_.world == joined.world)
@@ -29,6 +30,7 @@ void RideChoice::join(Joined joined) {
 }
 
 void RideChoice::leave(const std::string& road, Riding riding) {
+  ++decisions_;
   if (joined_.world == road) joined_ = {};
   // A road of the rider's own is ridden alone anyway: that says nothing about the worlds.
   if (!pv::isGpxWorldId(road)) setOpenToOthers(riding == Riding::open);
@@ -39,12 +41,14 @@ const Joined* RideChoice::on(const std::string& road) const {
 }
 
 Joined RideChoice::take(const std::string& road) {
+  ++decisions_;
   if (on(road)) return std::exchange(joined_, {});
   if (!joined_.raceJoin() || isMissed(joined_)) joined_ = {};
   return {};
 }
 
 void RideChoice::forgetRider() {
+  ++decisions_;
   joined_ = {};
 }
 

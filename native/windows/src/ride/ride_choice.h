@@ -57,6 +57,10 @@ class RideChoice {
   Joined take(const std::string& road);
   void forgetRider();
 
+  // Counts what the rider decides: an answer that he has stopped waiting for changes nothing any more.
+  std::uint32_t decisions() const { return decisions_; }
+  void keepAsItIs() { ++decisions_; }  // nor one that is still on its way
+
   // --- the standing choice, for rides that join nothing ---
   bool openToOthers() const { return open_; }
   void setOpenToOthers(bool open);  // also for later runs
@@ -64,6 +68,7 @@ class RideChoice {
 
  private:
   Joined joined_;
+  std::uint32_t decisions_ = 0;
   bool open_ = true;
   std::string folder_;  // "": nothing is kept
 };

@@ -229,12 +229,14 @@ void RideSession::finish(const pv::Ride& ride, const RideMoment& now, const Ride
   const std::string& nextRoad = finish.nextRoad;
   const int lap = ride.laps + 1;
   noteStage(ride, road_.lengthM);
-  const auto seconds = static_cast<long>(totals_.movingS);
+  const long seconds = std::lround(totals_.movingS);
   const double power = totals_.averagePowerW();
   banner_.title = pv::formatString("Finish · lap %d", lap);
-  banner_.detail = pv::formatString("%ld:%02ld · %s · %.0f W avg · %.0f kcal", seconds / 60, seconds % 60,
-                                    pv::distanceText(totals_.distanceM, imperial, 1).c_str(), power,
-                                    totals_.movingS * power / 1000);
+  // A race has a time of its own, which stands above.
+  banner_.detail = finish.ofRace ? "" : pv::formatString("%ld:%02ld · ", seconds / 60, seconds % 60);
+  banner_.detail += pv::formatString("%s · %.0f W avg · %.0f kcal",
+                                     pv::distanceText(totals_.distanceM, imperial, 1).c_str(), power,
+                                     totals_.movingS * power / 1000);
   banner_.note =
       "Keep pedalling for " + (nextRoad.empty() ? pv::formatString("lap %d", lap + 1) : nextRoad) + ".";
   banner_.until = now.seconds + 12;

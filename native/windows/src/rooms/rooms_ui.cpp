@@ -23,6 +23,11 @@ void RoomsUi::start(const std::string& socialUrl, bool offline) {
 }
 
 void RoomsUi::forgetRider() {
+  stopWaiting();
+}
+
+void RoomsUi::stopWaiting() {
+  choice_.keepAsItIs();
   worker_.cancelResults();
 }
 
@@ -54,6 +59,7 @@ std::vector<Click> RoomsUi::clicks() {
       click("copy", &RoomsUi::copyCode),
       click("friends", &RoomsUi::create),
       click("join", &RoomsUi::joinByCode),
+      {Action::Room, "cancel", [this](const UiAction&) { stopWaiting(); }},
   };
 }
 
@@ -98,8 +104,10 @@ void RoomsUi::ask(const UiAction& action, const char* tap, Request request, Step
   log_.event("tap", pv::Json::object().set("label", tap));
   worker_.post(
       [client = client_, desk = desk(), request = std::move(request)] { return request(*client, desk); },
-      [this, number = action.request, step](const std::optional<RoomResult>& result) {
+      [this, number = action.request, step,
+       decisions = choice_.decisions()](const std::optional<RoomResult>& result) {
         busy_ = false;
+        if (choice_.decisions() != decisions) return ui_.done(number);
         finish(number, step, result.value_or(RoomResult()));
       });
 }

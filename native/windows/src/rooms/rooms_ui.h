@@ -60,6 +60,7 @@ class RoomsUi {
 
   void ask(const UiAction& action, const char* tap, Request request, Step step);
   void finish(std::uint32_t number, const Step& step, const RoomResult& result);
+  void stopWaiting();
   void copyCode(const UiAction& action);
   void create(const UiAction& action);
   void joinByCode(const UiAction& action);

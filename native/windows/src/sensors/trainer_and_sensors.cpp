@@ -83,7 +83,8 @@ void TrainerAndSensors::list() {
   connected_.clear();
   for (const DeviceView& device : devices_)
     if (device.status == LinkStatus::connected) append(connected_, nameOf(device), ", ");
-  if (connected_.empty()) connected_ = hasTrainer() ? "Trainer · connecting…" : "None connected";
+  if (connected_.empty())
+    connected_ = hasTrainer() && awaitedPower() ? "Trainer · connecting…" : "None connected";
 }
 
 // Each radio knows its own devices only.

@@ -47,7 +47,8 @@ const std::string& currentGroupId(const SocialState& state) {
 }
 
 bool mayLeavePage(const Ui& ui) {
-  return ui.mayInterrupt() || isSocialSheet(ui.topSheet());
+  const bool here = ui.page == Page::Groups || ui.page == Page::Group || ui.page == Page::Events;
+  return isSocialSheet(ui.topSheet()) || (here && ui.mayInterrupt());
 }
 
 namespace {

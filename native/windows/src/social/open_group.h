@@ -11,7 +11,8 @@ void openGroup(SocialHub& hub, const std::string& idOrSlug);
 // The group whose page is open or was last asked for; actions on "the group" mean this one.
 const std::string& currentGroupId(const SocialState& state);
 
-// Whether an answer may show another page: the dialog that asked is still open, or the rider does nothing else by now.
+// Whether an answer may show another page: the dialog that asked is still open, or the rider has stayed with his
+// groups.
 bool mayLeavePage(const Ui& ui);
 
 }  // namespace pvw

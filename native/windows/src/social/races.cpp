@@ -185,10 +185,15 @@ std::string enteredText(const SocialResult& result) {
   return "You are in category " + pv::jsonStringOr(result.body["category"], "") + ".";
 }
 
+// On the race's page. Who has opened another one meanwhile would take it for that.
+void say(SocialHub& hub, const std::string& id, const std::string& text) {
+  if (hub.state.races.openId == id) hub.state.message = text;
+}
+
 void enterOpenRace(SocialHub& hub, const ListedRace& race) {
   enter(hub, race.id, hub.state.races.category, [&hub, id = race.id](Ui&, const SocialResult& result) {
     if (!result.ok()) return;
-    hub.state.message = enteredText(result);
+    say(hub, id, enteredText(result));
     hub.log("race-entered", pv::Json::object().set("race", id));
     refresh(hub, id);
   });
@@ -198,7 +203,7 @@ void withdraw(SocialHub& hub, const ListedRace& race) {
   hub.send("Race: withdraw", "DELETE", idPath("/races/", race.id, "/entry"), {},
            [&hub, id = race.id](Ui&, const SocialResult& result) {
              if (!result.ok()) return;
-             hub.state.message = "Withdrawn.";
+             say(hub, id, "Withdrawn.");
              refresh(hub, id);
            });
 }
@@ -215,7 +220,7 @@ void scheduled(SocialHub& hub, const SocialResult& result) {
   if (category.empty() || !pv::jsonStringOr(result.body["race"]["entered"], "").empty())
     return refresh(hub, id);
   enter(hub, id, category, [&hub, id](Ui&, const SocialResult& entry) {
-    if (entry.ok()) hub.state.message = "Race scheduled. " + enteredText(entry);
+    if (entry.ok()) say(hub, id, "Race scheduled. " + enteredText(entry));
     refresh(hub, id);
   });
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/clock.h"
 #include "pv/base/text.h"
 #include "ui/header.h"
 #include "ui/navigation.h"
@@ -270,6 +271,7 @@ bool screenKey(Ui& ui, const KeyPress& press) {
 bool Ui::key(int key, bool repeat, bool shift, bool control) {
   const KeyPress press{key, repeat, shift, control};
   impl->idleTime = 0;
+  impl->touchedAt = platform::nowSeconds();
   if (programKey(*this, press) || impl->editKey(press) || screenKey(*this, press) || tabKey(*this, press))
     return true;
   if (!sheets.empty()) return sheetKey(*this, press);

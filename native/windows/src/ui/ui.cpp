@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/clipboard.h"
+#include "platform/clock.h"
 #include "platform/secret.h"
 #include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
@@ -106,6 +107,7 @@ void Ui::pointerButton(bool down, float x, float y) {
   pointerMove(x, y);
   impl->pointerMoved = true;
   impl->idleTime = 0;
+  impl->touchedAt = platform::nowSeconds();
   impl->pointerDown = down;
   if (!down) {
     impl->pointerReleased = true;
@@ -129,6 +131,11 @@ void Ui::wheel(float notches) {
 
 bool Ui::cursorHidden() const {
   return page == Page::Ride && sheets.empty() && impl->idleTime > 3;
+}
+bool Ui::clicking() const {
+  constexpr double longestClick = 0.6;  // seconds; who holds the button for longer drags something
+  const bool underWay = impl->pointerDown || impl->pointerReleased || impl->activate || impl->enter;
+  return underWay && platform::nowSeconds() - impl->touchedAt < longestClick;
 }
 std::size_t Ui::textCacheSize() const {
   return impl->texts.size();

@@ -84,6 +84,9 @@ class Ui {
   bool key(int key, bool repeat, bool shift, bool control);
 
   bool cursorHidden() const;
+  // From the press until a frame has seen what came of it: meanwhile the screen must stay as the rider saw it, or the
+  // click is for what has moved below the pointer.
+  bool clicking() const;
 
   // RGBA, premultiplied. The number goes into view records; -1 when the picture cannot be made.
   std::int32_t addBitmap(const std::uint8_t* rgba, int width, int height);

@@ -180,6 +180,7 @@ struct Ui::Impl {
   bool pointerInside = false, pointerDown = false;
   bool pointerPressed = false, pointerReleased = false, pointerMoved = false;  // since the last frame
   double idleTime = 0;
+  double touchedAt = 0;  // the last press, release or key, on the clock of platform/clock.h
 
   bool interactive = false;  // the layer being drawn takes input
   // Widgets take focus numbers in drawing order, from 0 in the page and again in the sheet.

@@ -100,18 +100,22 @@ struct RiderModel {
   // The rig's pose: where every node is, in nodes' space. Needs rigState.
   const std::vector<float4x4>& pose(const RiderFrame& frame);
   void posePalette(const RiderFrame& frame, const float4x4& world, std::span<float4x4> out);
-  // For the many riders farther off: the nearest of 24 poses that are made once.
-  void remotePosePalette(float crankAngle, std::int32_t lod, const float4x4& world, std::span<float4x4> out);
+  // For the many riders farther off: the nearest of some poses that are made once, 24 for a turn.
+  void remotePosePalette(float crankAngle, const Posture& posture, std::int32_t lod, const float4x4& world,
+                         std::span<float4x4> out);
 
  private:
   void poseClip(float time);
   void writePalette(const std::vector<float4x4>& nodes, const float4x4& world, std::span<float4x4> out) const;
   void placePhase(const std::vector<float4x4>& phases, int phase, const float4x4& world,
                   std::span<float4x4> out) const;
+  void takePosture(std::int32_t node, const RiderFrame& frame);
   void poseLeg(int side, const RiderFrame& frame, float strokeTime, float closing);
-  void poseArm(int side, const float4& steering);
+  void poseArm(int side, const float4& steering, float drops);
 
-  std::vector<float4x4> clipPhases_, rigPhases_;  // 24 palettes, made on first use
+  // 24 palettes, made on first use; those of the rig for each posture that is seen from afar.
+  std::vector<float4x4> clipPhases_;
+  std::array<std::vector<float4x4>, 4> rigPhases_;
 };
 
 // Null when the file is no model or holds nothing that follows joints.

@@ -1,6 +1,7 @@
 #pragma once
 #include "pv/math/matrix.h"
 #include "pv/rider/motion.h"
+#include "pv/rider/posture.h"
 
 namespace pv {
 
@@ -38,6 +39,7 @@ struct RiderFrame {
   bool handsOnBars = false;
   bool bodyMotion = false;
   BodySway sway;
+  Posture posture;  // the caller's; placeRider leaves it as the model was made
   MotionState motion;
 };
 

@@ -23,7 +23,8 @@ struct RigLeg {
 
 struct RigArm {
   std::int32_t upperArm = -1, forearm = -1, hand = -1;
-  float3 anchorInFork;  // where the hand holds the bars
+  float3 anchorInFork;  // where the hand holds the bars: on the hoods
+  float3 dropsInFork;   // and low on them
 };
 
 // Which nodes of a rider's model do what, and the measures of its bicycle: rider-rig.json. Points in model
@@ -41,8 +42,9 @@ struct RigMap {
   std::array<RigArm, 2> arms;
   std::vector<CrankKey> crankTable;  // one revolution of the clip
   float strokeAngle0 = 0;
-  bool hasBody = false;  // neck and head can be moved
-  std::int32_t neck = -1, head = -1;
+  bool hasBody = false;  // the nodes below can be moved
+  std::int32_t pelvis = -1, neck = -1, head = -1;
+  std::array<std::int32_t, 3> spine = {-1, -1, -1};  // -1: carries the legs
 };
 
 // A map bound to its model: what the pose starts from and where it writes.
@@ -61,7 +63,9 @@ struct RigState {
 
   std::array<float, 2> footSide = {1, 1};
   float3 steerAxis = {0, 1, 0};
-  float3 axisX = {1, 0, 0}, axisY = {0, 1, 0};  // of the model, in the nodes' space
+  float3 axisX = {1, 0, 0}, axisY = {0, 1, 0}, axisZ = {0, 0, 1};  // of the model, in the nodes' space
+  float3 ground;                                                   // a point between the tyres
+  float metre = 1;
 };
 
 // Reads the map beside a model and binds it. The model's rigReady says whether it was accepted, rigError why

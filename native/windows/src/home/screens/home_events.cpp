@@ -1,7 +1,6 @@
 // What is about to start, on the home page.
 #include <algorithm>
 
-#include "platform/clock.h"
 #include "pv/base/dates.h"
 #include "races/screens/race_screens.h"
 #include "social/screens/event_card.h"
@@ -42,8 +41,18 @@ Piece drawEvent(PageColumn& column, const SocialEvent& event, const UiRect& card
   return drawWayIn(column, event, buttonOf(card, column.impl.scale), Align::Left);
 }
 
+// Who comes back from a race finds his result where the race stood.
+std::vector<UpcomingItem> shownItems(const SocialState& state) {
+  const double now = raceClock();
+  std::vector<UpcomingItem> items = upcoming(state);
+  for (const ListedRace& race : state.races.list)
+    if (race.result && race.entriesCloseAt < now && !isPast(race, now))
+      items.insert(items.begin(), {.race = &race});
+  return items;
+}
+
 void drawRace(PageColumn& column, const pv::social::Race& race, const UiRect& card) {
-  const bool open = race.roomOpensAt <= static_cast<double>(platform::nowMs());
+  const bool open = !race.result && race.roomOpensAt <= raceClock();
   const std::string entered = race.result            ? resultText(*race.result)
                               : race.entered.empty() ? ""
                                                      : "you are in " + race.entered;
@@ -77,7 +86,7 @@ void drawRaceAnyTime(PageColumn& column, const UiRect& card, bool alone) {
 
 Piece drawEvents(PageColumn& column) {
   const SocialState& state = communityOf(column.frame);
-  const std::vector<UpcomingItem> items = upcoming(state);
+  const std::vector<UpcomingItem> items = shownItems(state);
   const bool canEnter = state.signedIn || column.frame.account.offered;
   const bool races = canEnter && column.ui.hasSheet(Sheet::ScheduleRace);
   if (!state.available || (items.empty() && !races)) return Piece::drawn;

@@ -37,7 +37,7 @@ std::string sourceText(const pv::Pacing& kept) {
 }
 
 void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
-  constexpr float pitch = 62, others = 508, width = 760, inset = 32, ftpNote = 32;  // units
+  constexpr float pitch = 62, others = 392, width = 760, inset = 32, ftpNote = 32;  // units
   constexpr float rows = 6;
   const float s = impl.scale;
   const PacePlanState& pace = *frame.pace;
@@ -70,8 +70,9 @@ void drawYourNumbers(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   number(rider.ftpKnown ? "FTP" : "FTP (not set yet: 200 W)", pv::formatString("%.0f W", rider.ftpW), "ftp",
          1);
   if (!rider.ftpKnown)
-    line("The power you could hold for an hour. Not sure? Leave it, or ride the FTP test.", 15, 0.6f,
-         ftpNote);
+    line(
+        "The power you could hold for an hour. Not sure? Leave it, or ride the FTP test. Only races need it.",
+        15, 0.6f, ftpNote);
   line("Together " + massText(rider.systemKg, imperial) + "." +
            (rider.signedIn ? " Your weight is saved to your account." : ""),
        15, 0.6f, 36);

@@ -63,14 +63,18 @@ void drawOtherRiders(FrameContext& frame, const GpuWorld& world, const OtherRide
     const float gone = goneBefore(frame.constants.camPos, others.placements[i]);
     if (gone >= 1 || !inView(frame, others.placements[i])) continue;
     const KitTextures* const kit = others.kits[i].get();
-    for (const SkinnedPart& part :
-         partsOf(frame, kit && kit->cloth ? world.dressedRiders : world.otherRiders, others.placements[i])) {
-      if (!part.vertices) continue;
+    const auto draw = [&](const SkinnedPart& part) {
+      if (!part.vertices) return;
       frame.countFor(part.cloth ? "cloth" : "remote");
       drawSkinnedPart(frame, part,
                       {kit ? textureOf(part, *kit) : part.texture, firstJoint(others, i, part),
-                       others.placements[i].synthetic, gone});
-    }
+                       others.placements[i].synthetic, gone, others.people[i]});
+    };
+    for (const SkinnedPart& part :
+         partsOf(frame, kit && kit->cloth ? world.dressedRiders : world.otherRiders, others.placements[i]))
+      draw(part);
+    const auto hair = world.otherHair.find(others.people[i]->hairStyle);
+    if (hair != world.otherHair.end() && others.placements[i].poseLod == 0) draw(hair->second);
   }
 }
 

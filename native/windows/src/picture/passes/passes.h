@@ -4,6 +4,10 @@
 
 // The passes of a frame, in files of their own. Each binds the pipeline, textures and draw constants that it
 // needs and leaves nothing that the next one relies on.
+namespace pv {
+struct Individual;
+}
+
 namespace pvw {
 
 class OtherRiders;
@@ -33,8 +37,9 @@ void drawPhotoscans(FrameContext& frame, const GpuWorld& world);
 struct RiderPartDraw {
   const platform::gpu::Texture& texture;
   float firstJoint = 0;
-  bool synthetic = false;  // a test rider
-  float gone = 0;          // the share of a rider that dissolves, right before the lens
+  bool synthetic = false;               // a test rider
+  float gone = 0;                       // the share of a rider that dissolves, right before the lens
+  const pv::Individual* who = nullptr;  // has skin and hair of their own; null: as the part has it
 };
 void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPartDraw& how);
 void drawRider(FrameContext& frame, const GpuWorld& world);

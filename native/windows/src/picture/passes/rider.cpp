@@ -1,4 +1,8 @@
+#include <cmath>
+
 #include "picture/passes/passes.h"
+#include "pv/rider/individual.h"
+#include "pv/rider/look.h"
 
 namespace pvw {
 
@@ -12,6 +16,18 @@ void drawSkinnedPart(FrameContext& frame, const SkinnedPart& part, const RiderPa
   draw.b.x = how.texture ? 1.0f : 0.0f;
   draw.b.z = how.gone;
   draw.c.w = how.firstJoint;
+  const bool skin = part.baseColour.w < 1;
+  if (how.who && (skin || part.hair)) {
+    const pv::RenderLook look = {.hair = how.who->hair, .skin = how.who->skin};
+    const pv::float3 hair = pv::look::hairShaderColour(look), tint = pv::look::skinTint(look);
+    const float grey = (tint.x + tint.y + tint.z) / 3;
+    const auto linear = [&](float v) { return std::pow(pv::mix(v, grey, 0.3f), 2.2f); };
+    if (part.hair) draw.tint = {hair.x, hair.y, hair.z, 1};
+    if (skin) {
+      draw.tint = {linear(tint.x), linear(tint.y), linear(tint.z), part.baseColour.w};
+      draw.c.x = hair.x, draw.c.y = hair.y, draw.c.z = hair.z;
+    }
+  }
   draw.e.x = part.hair ? 1.0f : 0.0f;
   draw.e.y = frame.switches.riderArt ? 1.0f : 0.0f;
   draw.e.w = how.synthetic ? 1.0f : 0.0f;

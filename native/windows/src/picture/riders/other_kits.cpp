@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <iterator>
 
+#include "pv/base/random.h"
 #include "pv/races/persona.h"
 
 namespace pvw {
@@ -19,10 +21,27 @@ std::optional<KitDesign> kitOf(const pv::races::Persona& persona) {
   return design;
 }
 
+// Rooms don't tell what their people wear. In one jersey they would look like a team.
+KitOrder clothesOf(std::int32_t id) {
+  constexpr std::uint32_t jerseys[] = {0xB3262B, 0xDDAF2A, 0x2F74B5, 0xD6D6D0, 0x5C2E6B, 0x3F8F6A};
+  constexpr std::uint32_t bicycles[] = {0xC9CCD1, 0x7A1E2C, 0x23262B, 0x1C8E93, 0xD8461C};
+  const std::vector<pv::apparel::KitPreset>& designed = pv::apparel::kitPresets();
+  const std::size_t number =
+      pv::hashMix(static_cast<std::uint32_t>(id), 0x6B17) % (designed.size() + std::size(jerseys));
+  KitOrder order = {.design = {}, .atlasSize = 512, .wholeModel = true};
+  if (number < designed.size()) {
+    order.design = designed[number].design;
+  } else {
+    order.design.colours = {{"jersey.body", jerseys[number - designed.size()]}, {"bibs.body", 0x101113}};
+  }
+  order.design.colours["bike"] = bicycles[number % std::size(bicycles)];
+  return order;
+}
+
 std::optional<KitOrder> orderOf(const pv::mp::Rider& rider, const DrawnCompany& company) {
   using Kind = pv::mp::Rider::Kind;
   if (rider.kind == Kind::coach) return KitOrder{.design = pv::apparel::coachKitDesign(), .wholeModel = true};
-  if (rider.kind != Kind::simulated) return std::nullopt;
+  if (rider.kind == Kind::person) return clothesOf(rider.id);
   const auto index = static_cast<std::size_t>(rider.id);
   if (index >= company.field.size()) return std::nullopt;
   const pv::races::Persona& persona = *company.field[index];

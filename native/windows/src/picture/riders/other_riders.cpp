@@ -4,7 +4,9 @@
 #include <cmath>
 
 #include "picture/near_frame.h"
+#include "pv/base/random.h"
 #include "pv/math/quaternion.h"
+#include "pv/races/persona.h"
 #include "pv/ride/ride_camera.h"
 #include "pv/rider/placement.h"
 #include "pv/route/grade_ahead.h"
@@ -23,16 +25,18 @@ struct Effort {
 };
 
 // The coach has the rider's own threshold.
-Effort effortOf(const pv::mp::Rider& rider, const DrawnCompany& company, double ftpW, double grade) {
+Effort effortOf(const pv::mp::Rider& rider, const DrawnCompany& company, double ftpW, double grade,
+                const pv::Individual& who) {
   constexpr double usual = 0.7;
   if (rider.kind == pv::mp::Rider::Kind::coach && company.coachPower && *company.coachPower) {
     const double power = (*company.coachPower)(grade);
     const double cadence = pv::estimateCadence(rider.speed, power, ftpW);
     return {cadence, cadence > 0 ? power / std::max(ftpW, 1.0) : 0};
   }
-  if (rider.cadence > 0) return {rider.cadence, usual};
+  const bool told = rider.kind == pv::mp::Rider::Kind::person;
+  if (rider.cadence > 0) return {rider.cadence * (told ? 1 : who.cadence), usual};
   if (rider.speed <= 0.5f) return {};
-  const double cadence = pv::estimateCadence(rider.speed, 140, 200);
+  const double cadence = pv::estimateCadence(rider.speed, 140, 200) * who.cadence;
   return {cadence, cadence > 0 ? usual : 0};
 }
 
@@ -57,17 +61,58 @@ RoadPlace placeOf(const pv::mp::Rider& rider, const pv::Ride& ride, const pv::Ro
   return {&route, std::clamp(at, 0.0f, end)};
 }
 
+// Somebody of the cast is the same person in every race, and may have a look that was chosen.
+pv::Individual individualOf(const pv::mp::Rider& rider, const DrawnCompany& company) {
+  const auto index = static_cast<std::size_t>(rider.id);
+  if (rider.kind != pv::mp::Rider::Kind::simulated || index >= company.field.size()) {
+    const auto kind = static_cast<std::uint32_t>(rider.kind);
+    return pv::individualOf(pv::hashMix(static_cast<std::uint32_t>(rider.id), kind));
+  }
+  const pv::races::Persona& persona = *company.field[index];
+  pv::Individual who = pv::individualOf(pv::fnv1a32(persona.id));
+  if (persona.skin >= 0) who.skin = persona.skin;
+  if (persona.hair >= 0) who.hair = persona.hair;
+  return who;
+}
+
+// Races say how large their riders are; of people in a room nobody knows it.
+pv::float3 sizeOf(const pv::mp::Rider& rider, const pv::Individual& who) {
+  const bool guessed = rider.kind == pv::mp::Rider::Kind::person;
+  const float height = guessed ? who.height : rider.scale, girth = guessed ? who.girth : rider.stretch;
+  return {height, height, height * girth};
+}
+
 }  // namespace
 
-OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const pv::RiderModel& model) {
+OtherRiders::Moving& OtherRiders::movingOf(const pv::mp::Rider& rider, const DrawnCompany& company,
+                                           const pv::RiderModel& model) {
   const auto [found, fresh] = moving_.try_emplace(rider.key());
   Moving& moving = found->second;
   moving.seenInFrame = frame_;
   if (!fresh) return moving;
+  moving.who = individualOf(rider, company);
   moving.motion.bike = model.bikeGeometry();
-  moving.motion.state.crankAngle = rider.id % 23 * 0.41 + model.rigMap.phase0;  // nobody pedals in step
+  moving.motion.state.crankAngle = moving.who.crankAngle + model.rigMap.phase0;
   moving.lastDistance = rider.distance;
   return moving;
+}
+
+pv::RiderFrame OtherRiders::move(Moving& moving, const pv::RigMap& rig, const pv::RouteLine& road,
+                                 const pv::MotionInput& input) {
+  const bool begins = moving.seconds == 0;
+  moving.seconds += input.dt;
+  const pv::Posture wanted = pv::postureOf(moving.who, {.seconds = moving.seconds,
+                                                        .speed = input.speed,
+                                                        .grade = input.grade,
+                                                        .pedalling = input.cadence > 0});
+  moving.posture = begins ? wanted : pv::moveInto(moving.posture, wanted, input.dt);
+  pv::RiderFrame frame = pv::placeRider(moving.motion, rig, road, input);
+  if (!input.fullMotion) return frame;
+  frame.posture = moving.posture;
+  const double glance = pv::glanceOf(moving.who, moving.seconds);
+  frame.sway.neckYaw += 0.4 * glance;
+  frame.sway.headYaw += 0.6 * glance;
+  return frame;
 }
 
 void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const DrawnRide& drawn) {
@@ -78,6 +123,7 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
   const RiderAnimation animation = drawn.switches.riderAnimation;
   const NearFrame near(stage, ride);
   const pv::RouteLine& route = near.road();
+  if (std::exchange(race_, company.race) != company.race) begin();  // the same ids are other riders now
   riders.assign(company.riders.begin(), company.riders.end());
   gathered = riders.size();
   std::erase_if(riders, [&](const pv::mp::Rider& rider) { return !placeOf(rider, ride, route).road; });
@@ -86,26 +132,28 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
 
   const auto joints = static_cast<std::size_t>(model.paletteSize);
   palettes.resize(riders.size() * joints);
+  people.clear();
   const float smoothing = static_cast<float>(1 - std::exp(-dt / 0.4));
   frame_++;
   for (std::size_t i = 0; i < riders.size(); i++) {
     const pv::mp::Rider& rider = riders[i];
     pv::mp::RiderPlacement& placement = placements[i];
     const std::span<pv::float4x4> palette(&palettes[i * joints], joints);
-    const pv::float3 size = {rider.scale, rider.scale, rider.scale * rider.stretch};
+    Moving& moving = movingOf(rider, company, model);
+    people.push_back(&moving.who);
+    const pv::float3 size = sizeOf(rider, moving.who);
     if (!model.rigReady || animation == RiderAnimation::clip) {
       const pv::float4x4 sized = pv::composeTRS({}, pv::identityQuat, size);
       model.remoteClipPalette(placement.phase, placement.poseLod, pv::multiply(placement.world, sized),
                               palette);
       continue;
     }
-    Moving& moving = movingOf(rider, model);
     const float ridden = rider.distance - std::exchange(moving.lastDistance, rider.distance);
     pv::MotionInput input;
     const auto [road, distance] = placeOf(rider, ride, route);
     input.distance = distance;
     moving.grade += (gradeAt(*road, distance) - moving.grade) * smoothing;
-    const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade);
+    const Effort effort = effortOf(rider, company, ride.ftpW, moving.grade, moving.who);
     input.lane = rider.lateral;
     input.fallbackHeading = heading;
     input.dt = ridesWithUser(rider) && (ride.paused || ride.hold) ? 0 : dt;
@@ -118,10 +166,10 @@ void OtherRiders::step(pv::RiderModel& model, const pv::SceneData& stage, const 
     input.heightGrid = stage.importedRoute;
     input.scale = size;
     input.lateralSpeed = rider.lateralSpeed;
-    const pv::RiderFrame frame = pv::placeRider(moving.motion, model.rigMap, *road, input);
+    const pv::RiderFrame frame = move(moving, model.rigMap, *road, input);
     placement.world = frame.world;
     if (placement.poseLod > 0)
-      model.remotePosePalette(frame.crankAngle, placement.poseLod, frame.world, palette);
+      model.remotePosePalette(frame.crankAngle, frame.posture, placement.poseLod, frame.world, palette);
     else
       model.posePalette(frame, frame.world, palette);
   }

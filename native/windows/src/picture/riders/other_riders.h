@@ -8,7 +8,9 @@
 #include "picture/riders/rider_gpu.h"
 #include "pv/mp/placement.h"
 #include "pv/ride/ride.h"
+#include "pv/rider/individual.h"
 #include "pv/rider/motion.h"
+#include "pv/rider/placement.h"
 #include "pv/stage/scene.h"
 
 namespace pvw {
@@ -21,6 +23,7 @@ class OtherRiders {
   std::vector<pv::mp::Rider> riders;               // of this frame, as they are drawn
   std::vector<pv::mp::RiderPlacement> placements;  // one for each
   std::vector<KitPtr> kits;                        // what each wears; null: the model's own clothes
+  std::vector<const pv::Individual*> people;       // how each looks and moves
   std::vector<pv::float4x4> palettes;              // and the joints of each, one rider after the other
   std::size_t gathered = 0;                        // before the far ones were left out
 
@@ -31,15 +34,20 @@ class OtherRiders {
 
  private:
   struct Moving {  // kept between frames
+    pv::Individual who;
     pv::RiderMotion motion;
+    pv::Posture posture;
+    double seconds = 0;  // ridden
     float lastDistance = 0;
     float grade = 0;  // smoothed, rise over run
     std::uint32_t seenInFrame = 0;
   };
-  Moving& movingOf(const pv::mp::Rider& rider, const pv::RiderModel& model);
+  Moving& movingOf(const pv::mp::Rider& rider, const DrawnCompany& company, const pv::RiderModel& model);
+  static pv::RiderFrame move(Moving& moving, const pv::RigMap& rig, const pv::RouteLine& road,
+                             const pv::MotionInput& input);
 
   std::map<std::pair<pv::mp::Rider::Kind, std::int32_t>, Moving> moving_;
-  std::uint32_t frame_ = 0;
+  std::uint32_t frame_ = 0, race_ = 0;
 };
 
 }  // namespace pvw

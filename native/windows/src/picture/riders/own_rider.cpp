@@ -9,6 +9,7 @@
 
 #include "picture/near_frame.h"
 #include "platform/clock.h"
+#include "pv/rider/individual.h"
 
 namespace pvw {
 namespace {
@@ -115,6 +116,19 @@ pv::MotionInput OwnRider::motionInput(const pv::SceneData& stage, const DrawnRid
   return input;
 }
 
+// Like everybody else: out of the saddle now and then on a climb, low where it is fast.
+void OwnRider::sit(const DrawnRide& drawn) {
+  const pv::Ride& ride = drawn.ride;
+  ridden_ += drawn.seconds;
+  pv::Posture wanted = heldPosture.value_or(pv::Posture{});
+  if (!heldPosture && !ride.holdRider && drawn.switches.riderAnimation == RiderAnimation::wholeBody)
+    wanted = pv::postureOf({}, {.seconds = ridden_,
+                                .speed = ride.speedMs,
+                                .grade = ride.gradient / 100,
+                                .pedalling = ride.cadenceRpm > 0});
+  posture_ = pv::moveInto(posture_, wanted, heldPosture ? 1e3 : drawn.seconds);
+}
+
 void OwnRider::step(const pv::SceneData& stage, const DrawnRide& drawn) {
   pv::RiderModel& model = *gpu.model;
   palette.resize(static_cast<std::size_t>(model.paletteSize));
@@ -126,7 +140,9 @@ void OwnRider::step(const pv::SceneData& stage, const DrawnRide& drawn) {
   }
   if (movedModel_ != &model) begin();
   motion_.bike = model.bikeGeometry();
-  const pv::RiderFrame frame = pv::placeRider(motion_, model.rigMap, near.road(), motionInput(stage, drawn));
+  pv::RiderFrame frame = pv::placeRider(motion_, model.rigMap, near.road(), motionInput(stage, drawn));
+  sit(drawn);
+  frame.posture = posture_;
   model.posePalette(frame, frame.world, palette);
   lastMotion().keep(motion_.state);
 }

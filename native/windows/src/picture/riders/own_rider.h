@@ -6,6 +6,7 @@
 #include "picture/riders/rider_gpu.h"
 #include "pv/ride/ride_camera.h"
 #include "pv/rider/motion.h"
+#include "pv/rider/posture.h"
 
 namespace pvw {
 
@@ -16,6 +17,7 @@ class OwnRider {
   pv::RenderLook look;
   std::optional<pv::apparel::KitDesign> kit;  // that the rider is to wear; none: the look's colours
   pv::float3 scale = {1, 1, 1};               // length, height and girth
+  std::optional<pv::Posture> heldPosture;     // to look at one; nothing: as the ride goes
   std::vector<pv::float4x4> palette;          // of the last step, for the GPU
 
   // Puts on the kit, when it is painted. Answers whether the rider's materials have changed; whenPainted
@@ -35,10 +37,13 @@ class OwnRider {
  private:
   void begin();
   pv::MotionInput motionInput(const pv::SceneData& stage, const DrawnRide& drawn);
+  void sit(const DrawnRide& drawn);
 
   KitPtr worn_;
   std::optional<KitOrder> ordered_, wornOrder_;
 
+  pv::Posture posture_;
+  double ridden_ = 0;  // seconds
   pv::RiderMotion motion_;
   const pv::RiderModel* movedModel_ = nullptr;  // whose motion this is
   float lateralOffset_ = 0;

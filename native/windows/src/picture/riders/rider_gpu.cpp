@@ -5,6 +5,7 @@
 #include "picture/models.h"
 #include "pv/base/file.h"
 #include "pv/mp/placement.h"
+#include "pv/rider/individual.h"
 
 namespace pvw {
 namespace {
@@ -90,12 +91,15 @@ std::vector<SkinnedPart> dressedParts(const Wardrobe& wardrobe, std::vector<Skin
 
 // The others are drawn with the model as its file has it, and with lighter ones from the files beside it.
 void uploadOtherRiders(const UploadTarget& target, const std::string& path, const Wardrobe& wardrobe,
-                       pv::RiderModel& model) {
+                       RiderGpu& rider) {
   GpuWorld& world = target.world;
+  pv::RiderModel& model = *rider.model;
   world.otherJoints = jointBuffer(target.log, model, pv::mp::mostPlacedRiders, "remote joint palettes");
   if (!world.otherJoints) return;
   world.otherRiders.push_back(world.rider);
   world.dressedRiders.push_back(dressedParts(wardrobe, world.rider, model.meshes, 0));
+  for (const std::int32_t style : pv::othersHairStyles)
+    if (auto hair = makeHair(target.log, target.textures, rider, style)) world.otherHair[style] = *hair;
   const std::string base = path.ends_with(".glb") ? path.substr(0, path.size() - 4) : path;
   for (const char* level : {"1", "2", "3"}) {
     if (!model.addLod(base + "-lod" + level + ".glb")) {
@@ -121,6 +125,7 @@ void uploadRider(const UploadTarget& target, const std::string& path, Wardrobe& 
   target.world.riderJoints = nullptr;
   target.world.otherRiders.clear();
   target.world.dressedRiders.clear();
+  target.world.otherHair.clear();
   target.world.otherJoints = nullptr;
   if (path.empty()) return;
   target.report("Preparing the rider…");
@@ -137,7 +142,7 @@ void uploadRider(const UploadTarget& target, const std::string& path, Wardrobe& 
   }
   if (uploadParts(target, rider)) {
     measureClothes(target, wardrobe, rider);
-    return uploadOtherRiders(target, path, wardrobe, *rider.model);
+    return uploadOtherRiders(target, path, wardrobe, rider);
   }
   rider = {};
   target.world.rider.clear();

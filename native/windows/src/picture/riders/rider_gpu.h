@@ -28,6 +28,11 @@ struct RiderGpu {
 // missing.
 void uploadRider(const UploadTarget& target, const std::string& path, Wardrobe& wardrobe, RiderGpu& rider);
 
+// A hair style on the model's head, without a colour. Nothing for one that the model has itself, and after a
+// failure that the log names.
+std::optional<SkinnedPart> makeHair(RenderLog& log, TextureStore& textures, const RiderGpu& rider,
+                                    std::int32_t style);
+
 // Colours the parts and sets the hair as the look says. A picture is only coloured again when its colours
 // have changed. cloth: a kit on the garments' atlas; null: none.
 void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rider,

@@ -27,15 +27,17 @@ pv::float4 baseColour(const pv::GLB::Material& material, const pv::RenderLook& l
   return {std::min(1.0f, c.x * tint.x), std::min(1.0f, c.y * tint.y), std::min(1.0f, c.z * tint.z), 1};
 }
 
-void addHair(RenderLog& log, TextureStore& textures, const RiderGpu& rider, const pv::RenderLook& look,
-             GpuWorld& world) {
-  const std::string style(pv::look::hairStyleAsset(look.hairStyle));
-  if (style.empty()) return;
+}  // namespace
+
+std::optional<SkinnedPart> makeHair(RenderLog& log, TextureStore& textures, const RiderGpu& rider,
+                                    std::int32_t number) {
+  const std::string style(pv::look::hairStyleAsset(number));
+  if (style.empty()) return std::nullopt;
   const std::string path = pv::joinPath(rider.folder, "hair", style + ".glb");
   const auto hair = rider.model->makeHeadAttachment(path);
   if (!hair) {
     log.warnings.push_back("hair not loaded: " + path);
-    return;
+    return std::nullopt;
   }
   SkinnedPart part;
   static_cast<GpuPrimitive&>(part) =
@@ -43,16 +45,12 @@ void addHair(RenderLog& log, TextureStore& textures, const RiderGpu& rider, cons
                       {std::as_bytes(std::span(hair->vertices)), hair->indices, hair->material, "hair"});
   if (!part.vertices || !part.texture) {
     log.warnings.push_back("hair not drawn: " + style + " (buffers, texture or the helmet's joint)");
-    return;
+    return std::nullopt;
   }
   part.firstJoint = static_cast<std::uint32_t>(hair->paletteBase);
   part.hair = true;
-  const pv::float3 colour = pv::look::hairShaderColour(look);
-  part.baseColour = {colour.x, colour.y, colour.z, 1};
-  world.rider.push_back(std::move(part));
+  return part;
 }
-
-}  // namespace
 
 void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rider,
                            const pv::RenderLook& look, const platform::gpu::Texture& cloth, GpuWorld& world) {
@@ -77,7 +75,11 @@ void refreshRiderMaterials(RenderLog& log, TextureStore& textures, RiderGpu& rid
     const auto texture = recoloured(textures, rider, material, look);
     if (texture) part.texture = texture;
   }
-  addHair(log, textures, rider, look, world);
+  if (std::optional<SkinnedPart> hair = makeHair(log, textures, rider, look.hairStyle)) {
+    const pv::float3 colour = pv::look::hairShaderColour(look);
+    hair->baseColour = {colour.x, colour.y, colour.z, 1};
+    world.rider.push_back(std::move(*hair));
+  }
 }
 
 }  // namespace pvw

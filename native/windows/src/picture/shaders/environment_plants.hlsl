@@ -105,9 +105,9 @@ float3 leafColour(Species s, float3 c, float t, float height) {
     if (s.lo.w < 0.5) c *= f.e.tree.y + (f.e.tree.z - f.e.tree.y) * smoothstep(0.05, 0.85, height);
     return c;
   }
-  if (s.lo.w < 1.5) return lerp(1.2 * c, lerp(s.lo.rgb, s.hi.rgb, t * t), s.hi.w) * (0.42 + 0.85 * height);
-  if (s.lo.w < 2.5) return lerp(light.xxx, lerp(s.lo.rgb, s.hi.rgb, t), s.hi.w) * (0.45 + 0.75 * height);
-  return c * s.tint.rgb;
+  // Grass has the meadow's colour, and the picture's blades.
+  if (s.lo.w < 2.5) return lerp(c, lerp(s.lo.rgb, s.hi.rgb, t) * (0.2 + light / 0.09), s.hi.w) * (0.66 + 0.64 * height);
+  return lerp(light.xxx, c, 0.75) * s.tint.rgb;
 }
 
 // least: how much a plant must cover of a pixel to be seen there.
@@ -119,10 +119,15 @@ float4 plantColour(PlantOut i, float least) {
   c = leafColour(speciesAt(i.look.x), c * c, i.look.y / 255.0, i.corner.y);
   float through = max(0, dot(normalize(i.world - f.camPos.xyz), f.sunDir.xyz));
   float back = through * through * through * f.e.sun.w * smoothstep(0.2, 0.7, i.corner.y + 0.5 * abs(i.corner.x));
-  // What is low is lit as the ground it grows on, or every tuft had a dark side.
+  // What is low is lit as the ground it grows on, or every tuft had a dark side. In the evening woods are dark from
+  // below, and by night they stand dark before the sky.
   float mode = tSpecies.Load(int(i.look.x) * 4 + 2).w;
   float3 n = normalize(i.normal);
-  if (mode > 0.5 && mode < 3.5) n = normalize(0.3 * n + float3(0, 1, 0));
+  if (mode > 0.5 && mode < 3.5) {
+    n = normalize(0.3 * n + float3(0, 1, 0));
+  } else {
+    c *= lerp(1, 0.30 + 0.45 * i.corner.y, max(afterSunset(), f.n.on.y)) * lerp(1, 0.5, f.n.on.y);
+  }
   c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back);
   return float4(finish(c, i.world, i.pos.xy), alpha);
 }

@@ -1,7 +1,7 @@
 // Instanced models (rocks, bushes, animals, structures) and skinned riders.
 // d.a: cut-out, wind amplitude, emissive, wrap of the ambient light. d.b: textured, how far towards the sun shadows
 // are looked up (riders: past their own body), share that dissolves. d.tint: base colour; w below 1: skin. d.e: hair, rider in an environment's tone, -, a
-// synthetic test rider.
+// synthetic test rider. d.c: the hair's colour on a head's picture, 0: as it is.
 
 Texture2D<float4> tPhoto : register(t0);
 SamplerState sNearest : register(s5);
@@ -92,7 +92,7 @@ void dissolve(float2 pixel) {
 // Light gets a little way through skin: it is warm where shade begins.
 float3 fleshTone(float3 albedo, float3 n) {
   float edge = saturate(1 - abs(dot(n, f.sunDir.xyz) - 0.12) * 2.6);
-  return albedo * lerp(float3(0.86, 0.76, 0.68), float3(0.90, 0.59, 0.46), edge);
+  return albedo * lerp(float3(0.88, 0.78, 0.70), float3(0.92, 0.68, 0.56), edge);
 }
 
 // And a broad, weak sheen lies on it. lit: the colour that it has in this light.
@@ -100,7 +100,7 @@ float3 fleshSheen(float3 lit, float3 albedo, float3 n, float3 world) {
   float3 view = normalize(f.camPos.xyz - world);
   float sunlit = smoothstep(0.35, 0.8, luminance(lit) / max(luminance(albedo * f.sunColor.rgb), 1e-4));
   float broad = pow(saturate(dot(n, normalize(view + f.sunDir.xyz))), 14), rim = 1 - saturate(dot(n, view));
-  return 0.055 * broad * sunlit * f.sunColor.rgb + 0.10 * rim * rim * rim * f.hemiSky.rgb;
+  return 0.03 * broad * sunlit * f.sunColor.rgb + 0.10 * rim * rim * rim * f.hemiSky.rgb;
 }
 
 // least: how much a cut-out picture must cover of a pixel to be seen there.
@@ -115,7 +115,11 @@ float4 modelColour(ModelOut i, bool front, float least) {
   if (d.e.w > 0.5) albedo = lerp(albedo, luminance(albedo) * float3(0.5, 0.8, 1.6), 0.8);
   float3 n = normalize(front ? i.normal : -i.normal);
   bool skin = d.tint.w < 0.95;
-  if (skin) albedo = fleshTone(albedo, n);
+  if (skin) {
+    albedo = fleshTone(albedo, n);
+    float shine = luminance(photo.rgb);
+    if (d.c.x > 0) albedo = lerp(d.c.rgb * (0.35 + 25 * shine), albedo, smoothstep(0.02, 0.09, shine));
+  }
   float3 c = lightOn(albedo, n, i.world, cutOut ? f.grassTint.w : 0, 1);
   if (skin) c += fleshSheen(c, albedo, n, i.world);
   float a = cutOut ? saturate((photo.a - 0.5) / max(fwidth(photo.a), 0.001) + 0.5) : 1;

@@ -132,6 +132,7 @@ bool drawCategoryText(Column& column) {
   column.y += impl.paragraph(text, column.x, column.y, column.width, column.units(15), faded(ink, 0.75f));
   if (!(races.riderWkg > 0)) {
     const UiRect row{column.x, column.y + column.units(8), column.width, column.units(44)};
+    focusFirst(impl);
     if (numbersRow(column.ui, impl, "Set your FTP and weight in Your numbers: they choose your category.",
                    row))
       return false;
@@ -245,13 +246,18 @@ void drawAction(Column& column, const UiRect& rect) {
   const ListedRace& race = column.race;
   const std::string& category = column.races().category;
   const bool busy = column.state.busy;
-  if (race.result) return;
+  if (race.result) {
+    fittedLabel(impl, resultText(*race.result), rect.x + rect.w / 2, rect.y + column.units(15),
+                {.size = column.units(16), .weight = 600, .maxWidth = rect.w}, accent, Align::Centre);
+    return;
+  }
   if (race.entered != category) {
     if (column.now > race.entriesCloseAt || (!race.entered.empty() && column.now >= race.startsAt)) {
       impl.label("Entries have closed.", rect.x + rect.w / 2, rect.y + column.units(15),
                  {.size = column.units(16)}, faded(ink, 0.6f), Align::Centre);
       return;
     }
+    if (column.allowed(category)) focusFirst(impl);
     const std::string label =
         busy ? "Entering…" : (race.entered.empty() ? "Enter category " : "Move to category ") + category;
     if (!impl.button(label, rect, ButtonStyle::Primary, {.enabled = column.allowed(category) && !busy}))
@@ -261,6 +267,7 @@ void drawAction(Column& column, const UiRect& rect) {
     return ui.requireSignIn(column.frame, [id = race.id](Ui& back) { openRace(back, id); });
   }
   if (mayJoin(race, column.now) && race.installed) {
+    focusFirst(impl);
     if (!impl.button("Join the race", rect, ButtonStyle::Primary)) return;
     ui.closeSheets();
     return postRace(ui, "join", race.id);

@@ -20,6 +20,11 @@ bool mayJoin(const pv::social::Race& race, double now) {
   return !race.entered.empty() && !race.result && now >= race.roomOpensAt && now < race.startsAt + lateMs;
 }
 
+bool isPast(const pv::social::Race& race, double now) {
+  constexpr double goneMs = 3 * 3600000.0;
+  return race.startsAt < now - goneMs;
+}
+
 std::string raceRoadText(const SocialState& state, const pv::social::Race& race, bool imperial) {
   const auto road = std::ranges::find(state.worldChoices, race.world, &SocialChoice::id);
   return joinDots({road == state.worldChoices.end() ? "" : road->name,
@@ -103,7 +108,6 @@ void drawCard(PageColumn& column, const ListedRace& race, const std::string& rid
 }  // namespace
 
 void drawRacesSection(PageColumn& column, const SocialState& state) {
-  constexpr double goneMs = 3 * 3600000.0;
   const SocialRaces& races = state.races;
   if (!races.fetch.loaded && races.list.empty()) return;
   Ui::Impl& impl = column.impl;
@@ -119,7 +123,7 @@ void drawRacesSection(PageColumn& column, const SocialState& state) {
   if (!races.fetch.error.empty()) wrapped(column, races.fetch.error, 16, faded(ink, 0.7f), 12);
   const double now = raceClock();
   for (const ListedRace& race : races.list) {
-    if (race.startsAt < now - goneMs) continue;
+    if (isPast(race, now)) continue;
     drawCard(column, race, races.riderCategory, now);
     column.y += (cardHeight + 12) * s;
   }

@@ -54,11 +54,15 @@ void drawScheduleRace(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (const auto anew = std::exchange(impl.state<SocialUi>().raceFor, {})) begin(form, groups, *anew);
   if (form.group > groups.size()) form.group = 0;
 
-  const Dialog dialog = dialogFrame(impl, "Race", 660, 720, {.titleSize = 32});
+  const Dialog dialog = dialogFrame(impl, "Race", 660, 742, {.titleSize = 32});
   const float x = dialog.content.x, w = dialog.content.w, half = (w - 12 * s) / 2, middle = x + w / 2;
   float y = dialog.panel.y + 82 * s;
-  y += impl.paragraph("Every category (A–D by W/kg) starts with its own field of simulated riders.", x, y, w,
-                      15 * s, faded(ink, 0.75f)) +
+  // The service has all of them on one road.
+  const std::vector<ListedRace>& others = state.races.list;
+  const std::string road = others.empty() ? "" : raceRoadText(state, others.front(), frame.imperial);
+  y += impl.paragraph((road.empty() ? "" : "On " + road + ".\n") +
+                          "Every category (A–D by W/kg) starts with its own field of simulated riders.",
+                      x, y, w, 15 * s, faded(ink, 0.75f)) +
        20 * s;
   const auto style = [&](bool chosen) { return chosen ? ButtonStyle::Primary : ButtonStyle::Secondary; };
   if (impl.button("Start now", {x, y, half, 50 * s}, style(form.now))) form.now = true;

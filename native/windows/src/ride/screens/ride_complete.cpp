@@ -129,7 +129,9 @@ void rideCompleteSheet(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   if (end == RideEnd::RollOut) {
     const bool ends = impl.button("End ride", left(actions), ButtonStyle::Primary);
     const bool goesOn = impl.button("Keep riding", right(actions), ButtonStyle::Secondary);
-    if (ride.canSave && impl.button("Save ride", {x, actions + 68 * s, w, 56 * s}, ButtonStyle::Secondary))
+    // "Save ride" sounded as if the race were not.
+    if (ride.canSave && impl.button("Save the way since the finish too", {x, actions + 68 * s, w, 56 * s},
+                                    ButtonStyle::Secondary))
       saving.ask(ui, {.kind = Action::SaveRide});
     if (outcome.state == Outcome::Refused)
       line("The ride is not saved. " + outcome.text, actions + 136 * s, 17, 600, accent);

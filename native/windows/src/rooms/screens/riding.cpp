@@ -80,15 +80,16 @@ void drawRiding(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool withFriends = joined && !joined->room.code.empty();
   const bool ownRoad = pv::isGpxWorldId(world);
   const float s = impl.scale;
-  const Dialog dialog = dialogFrame(impl, "Riding", 640, withFriends ? 730 : 600, {.titleSize = 32});
+  const Dialog dialog = dialogFrame(impl, "Riding", 640, withFriends ? 670 : 600, {.titleSize = 32});
   if (room.sampleData) sampleMark(impl, dialog.panel.x + dialog.panel.w - 250 * s, dialog.panel.y + 42 * s);
 
   const float x = dialog.content.x, width = dialog.content.w;
   Choices choices(impl, x, dialog.panel.y + 110 * s, width);
   if (joined && !withFriends)
     choices.row(joined->room.title,
-                joined->stageJoin() ? "The stage of this tour, with its own field of simulated riders."
-                                    : "This ride's own room: only its group is in it.",
+                joined->stageJoin()  ? "The stage of this tour, with its own field of simulated riders."
+                : joined->raceJoin() ? "The race's own room: only riders of your category are in it."
+                                     : "This ride's own room: only its group is in it.",
                 true);
   const bool open = !ownRoad && frame.choice->openToOthers();
   if (!ownRoad && choices.row("Open ride", "Anyone riding this world can see you.", !joined && open))
@@ -137,6 +138,11 @@ std::string codeIn(std::string_view text) {
   return code;
 }
 
+void leaveJoinRide(Ui& ui, Ui::Impl&) {
+  postRoom(ui, "cancel", "");
+  ui.popSheet();
+}
+
 void drawJoinRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const RoomView& room = *frame.room;
   JoinDialog& state = impl.state<JoinDialog>();
@@ -157,7 +163,7 @@ void drawJoinRide(Ui& ui, Ui::Impl& impl, UiFrame& frame) {
   const bool ready = pv::social::isFullRideCode(state.code) && !busy;
   const int clicked = footer(
       impl, dialog.panel, {{"Cancel"}, {busy ? "Joining…" : "Join", ButtonStyle::Primary, ready, entered}});
-  if (clicked == 0) return ui.popSheet();
+  if (clicked == 0) return leaveJoinRide(ui, impl);
   if (clicked == 1) askRoom(ui, "join", state.code);
 }
 
@@ -197,7 +203,8 @@ ScreenFamily ridingSheets() {
           {.number = Sheet::JoinRide,
            .draw = drawJoinRide,
            .shownWhen = hasRoom,
-           .otherwise = Otherwise::Leave}}};
+           .otherwise = Otherwise::Leave,
+           .leave = leaveJoinRide}}};
 }
 
 }  // namespace pvw

@@ -78,7 +78,9 @@ Next drawState(Ui& ui, Ui::Impl& impl, const UiFrame& frame, BuildWorldUi& state
                 17, faded(ink, 0.7f), 12);
       if (!frame.account.offered || !button("Sign in", 200)) return Next::Stay;
       ui.popSheet();
-      ui.requireSignIn(frame, [](Ui& back) { back.openSheet(Sheet::BuildWorld); });
+      ui.requireSignIn(frame, [road = state.roadId, name = view.buildRoadName](Ui& back) {
+        openBuildWorld(back, road, name);  // the builder is asked anew
+      });
       return Next::LeftSheet;
     case State::waiting:
       texts.waiting("Asking the builder…");
