@@ -1,8 +1,11 @@
 #include <algorithm>
+#include <chrono>
 #include <future>
+#include <thread>
 
 #include "gpu/native_surface.h"
 #include "gpu/recorder.h"
+#include "gpu/shared_picture.h"
 
 namespace platform::gpu {
 
@@ -20,12 +23,19 @@ struct Surface::Chain {
   VkExtent2D screen = {0, 0};  // of the window's pictures; 0 while it has none
   bool verticalSync = true, stale = false, tearing = false, secondChoice = false;
   Texture backBuffer;
-  std::future<VkResult> shown;  // the last picture, where somebody has to wait until it is drawn
+
+  // The software device's way, where there is one. It works on a picture while the last one is shown.
+  std::unique_ptr<SharedPicture> shared;
+  std::array<Readback::Copy, 2> copies;
+  std::size_t copied = 0;
+  std::chrono::steady_clock::time_point nextTurn;  // with vertical sync: 60 pictures a second are enough
+  std::future<Code> shown;
 
   ~Chain();
   VkResult show(std::uint32_t index);
   Code take(VkResult shown);
-  Code takeShown() { return shown.valid() ? take(shown.get()) : Code{errorNone}; }
+  Code takeShown() { return shown.valid() ? shown.get() : Code{errorNone}; }
+  Code present(Commands::Recorder& recorder, bool inTurn);
   void dropSwapchain();
   Code makeBackBuffer();
   Code makeSwapchain();
@@ -66,6 +76,22 @@ VkResult Surface::Chain::show(std::uint32_t index) {
 Code Surface::Chain::take(VkResult result) {
   if (result != VK_ERROR_OUT_OF_DATE_KHR && result != VK_SUBOPTIMAL_KHR) return core->check(result);
   stale = true;
+  return errorNone;
+}
+
+Code Surface::Chain::present(Commands::Recorder& recorder, bool inTurn) {
+  static constexpr std::chrono::microseconds turn{16'667};
+  Readback::Copy& copy = copies[copied++ % copies.size()];
+  recorder.read(imageOf(backBuffer), copy);
+  const Code handedIn = recorder.submit(), before = takeShown();
+  if (handedIn || before) return handedIn ? handedIn : before;
+  shown = std::async(std::launch::async, [this, &copy, inTurn] {
+    const Code code = core->check(core->passage.wait(copy.recording));
+    if (inTurn) std::this_thread::sleep_until(nextTurn);
+    nextTurn = std::chrono::steady_clock::now() + turn;
+    if (!code) shared->show(copy.memory.mapped, copy.width, copy.height);
+    return code;
+  });
   return errorNone;
 }
 
@@ -171,7 +197,8 @@ Code Surface::create(const Device& device, const NativeWindow& window, std::uint
   if (!able) return errorUnspecified;
   chain->size = {std::max(width, 1u), std::max(height, 1u)};
   Code code = chain->makeBackBuffer();
-  if (!code) code = chain->makeSwapchain();
+  if (chain->core->info.software) chain->shared = SharedPicture::open(window);
+  if (!code && !chain->shared) code = chain->makeSwapchain();
   if (!code) chain_ = std::move(chain);
   return code;
 }
@@ -198,6 +225,7 @@ Code Surface::present(Commands& commands, bool verticalSync) {
   if (!chain_) return errorInvalidArgument;
   Chain& chain = *chain_;
   Core& core = *chain.core;
+  if (chain.shared) return chain.present(*commands.recorder(), verticalSync);
   if (const Code code = chain.takeShown()) return code;
   if (verticalSync != chain.verticalSync) {
     chain.verticalSync = verticalSync;
@@ -226,18 +254,19 @@ Code Surface::present(Commands& commands, bool verticalSync) {
   if (code) return code;
   if (!core.info.software) return chain.take(chain.show(index));
   // The software device's pictures are drawn before the call comes back: meanwhile the next one is recorded.
-  chain.shown = std::async(std::launch::async, [&chain, index] { return chain.show(index); });
+  chain.shown = std::async(std::launch::async, [&chain, index] { return chain.take(chain.show(index)); });
   return errorNone;
 }
 
 bool Surface::tearing() const {
-  return chain_ && chain_->tearing;
+  return chain_ && (chain_->tearing || chain_->shared);
 }
 bool Surface::secondChoice() const {
   return chain_ && chain_->secondChoice;
 }
 std::uint32_t Surface::bufferCount() const {
-  return chain_ ? static_cast<std::uint32_t>(chain_->images.size()) : 0;
+  if (!chain_) return 0;
+  return static_cast<std::uint32_t>(chain_->shared ? chain_->copies.size() : chain_->images.size());
 }
 
 }  // namespace platform::gpu
