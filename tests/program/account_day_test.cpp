@@ -1,6 +1,7 @@
 // The whole program beside servers that fail: what the rider reads, and how often they are asked.
 #include <algorithm>
 
+#include "platform/clock.h"
 #include "platform/clock_by_hand.h"
 #include "program_driver.h"
 #include "pv/rides/store.h"
@@ -35,7 +36,7 @@ struct Day {
       picture();
       bool back = false;
       app->worker.postBehind([] {}, [&back](const pvw::JobResult<void>&) { back = true; });
-      ASSERT_TRUE(program->until([&] { return back; }));
+      while (!back) program->turn();
     }
   }
   // Notices come and go.
@@ -63,7 +64,7 @@ struct Day {
   static constexpr double pictureS = 0.25;
   support::TemporaryHome home;
   support::StandIn server{home.path()};
-  platform::ClockByHand clock{1'800'000'000'000};
+  platform::ClockByHand clock{platform::nowMs()};  // the server's day: it lists no event of the past
   std::unique_ptr<pvw::AccountClient> phone = pvw::makeHttpAccount({server.url(), home.file("phone")});
   pv::RideStore phonesRides{home.file("phone/rides")};
   std::optional<support::ProgramDriver> program;

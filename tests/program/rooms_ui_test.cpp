@@ -125,7 +125,7 @@ TEST(rooms_ui, anAnswerThatComesTooLateChangesNothing) {
     server.takeLog();
     bo.screen.click(row.button);
     act();
-    ASSERT_TRUE(support::within(5, [&] { return !server.log().empty(); }));
+    ASSERT_TRUE(support::within([&] { return !server.log().empty(); }));
     row.then();
     act();
     support::within(0.6, [&] { return bo.rooms.update(), bo.screen.draw(), false; });

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ctime>
 
 #include "history/history.h"
 #include "history/training_log_link.h"
@@ -19,7 +20,13 @@ namespace {
 using namespace pvw;
 using platform::keyEnter;
 
-constexpr double dayS = 86400, todayS = 1.78e9;  // 28 May 2026, a Thursday
+constexpr double dayS = 86400;
+// Noon on Thursday, 28 May 2026, in whichever time zone the test runs.
+const double todayS = [] {
+  std::tm noon{};
+  noon.tm_year = 126, noon.tm_mon = 4, noon.tm_mday = 28, noon.tm_hour = 12, noon.tm_isdst = -1;
+  return static_cast<double>(std::mktime(&noon));
+}();
 
 // A history with rides on this PC; jobs wait until the test lets them run.
 struct Log {
