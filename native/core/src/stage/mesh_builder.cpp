@@ -34,7 +34,8 @@ std::optional<TileMesh> MeshBuilder::finish(std::string name, float3 offset, con
   mesh.normals = ownBytes(std::move(made.normals));
   mesh.colours = ownBytes(std::move(made.colours));
   mesh.uvs = ownBytes(std::vector<std::uint16_t>(2 * count));
-  mesh.splat = ownBytes(std::vector<VertexColour>(count, {255, 0, 0, 0}));
+  made.splat.resize(count, {255, 0, 0, 0});
+  mesh.splat = ownBytes(std::move(made.splat));
   mesh.indices.count = static_cast<std::int64_t>(made.indices.size());
   mesh.indices.wide = count > 65535;
   mesh.indices.bytes = mesh.indices.wide

@@ -18,7 +18,8 @@ RibbonLook readRibbonLook(const Json& ribbon) {
   number("farMargin", look.farMargin);
   number("farCell", look.farCell);
   number("ridgeHeight", look.ridgeHeight);
-  colour("far", look.far);
+  colour("heath", look.heath);
+  colour("snow", look.snow);
   number("markerEvery", look.markerEvery);
   number("markerOffset", look.markerOffset);
   colour("asphalt", look.asphalt);

@@ -14,7 +14,7 @@ struct RibbonLook {
   float cell = 12, reach = 330, roll = 16;
   float3 ground = {0.36f, 0.40f, 0.30f}, groundDry = {0.47f, 0.45f, 0.33f};
   float farMargin = 9000, farCell = 300, ridgeHeight = 520;
-  float3 far = {0.30f, 0.36f, 0.33f};
+  float3 heath = {0.17f, 0.15f, 0.08f}, snow = {0.78f, 0.80f, 0.84f};
   float markerEvery = 100, markerOffset = 1.6f;
   struct GradeColour {
     float below = 0;  // percent

@@ -125,11 +125,9 @@ void RoadGround::shape(Block& block, const std::vector<float3>& places, const Va
       const float sunk = (1 - smoothstep01((away - 6) / 16)) * 0.45f;
       const float bumps = (noise.value(x / 55, z / 55) - 0.5f) * smoothstep01((away - 30) / 170) * 0.18f;
       const float hills = (noise.layered(x / 210, z / 210) - 0.42f) * smoothstep01((away - 14) / 136);
-      const float dry = smoothstep01((noise.layered(x / 140 + 31, z / 140 + 17) - 0.35f) / 0.35f);
       Corner& corner = block.corners[cornerIndex(i, j)];
       corner.fromRoad = away;
       corner.height = road.lowest() - sunk + (bumps + hills) * look_.roll;
-      corner.colour = mix(look_.ground, look_.groundDry, dry) * (noise.value(x / 30, z / 30) * 0.2f + 0.9f);
     }
   }
 }
@@ -180,26 +178,42 @@ float RoadGround::shareOfHorizon(const Corner& corner) const {
   return smoothstep01((corner.fromRoad - (look_.reach - from)) / (from - to));
 }
 
+template <typename Use>
+void RoadGround::forEachCorner(Block& block, Use use) const {
+  for (std::size_t k = 0; k < block.corners.size(); ++k) {
+    if (block.corners[k].fromRoad < 0) continue;
+    use(block.corners[k], block.x * blockCells + static_cast<int>(k % blockCells),
+        block.z * blockCells + static_cast<int>(k / blockCells));
+  }
+}
+
 void RoadGround::join(RoadHorizon& horizon) {
-  const auto forEachCorner = [&](Block& block, auto&& use) {
-    for (std::size_t k = 0; k < block.corners.size(); ++k) {
-      if (block.corners[k].fromRoad < 0) continue;
-      const int i = block.x * blockCells + static_cast<int>(k % blockCells);
-      const int j = block.z * blockCells + static_cast<int>(k / blockCells);
-      use(block.corners[k], static_cast<float>(i) * look_.cell, static_cast<float>(j) * look_.cell);
-    }
-  };
   for (Block& block : blocks_) {
-    forEachCorner(block, [&](const Corner& corner, float x, float z) {
-      horizon.keepBelow({x, corner.height, z});
+    forEachCorner(block, [&](const Corner& corner, int i, int j) {
+      horizon.keepBelow(
+          {static_cast<float>(i) * look_.cell, corner.height, static_cast<float>(j) * look_.cell});
     });
   }
-  parallelFor(blockCount(), [&](int i) {
-    forEachCorner(blocks_[static_cast<std::size_t>(i)], [&](Corner& corner, float x, float z) {
+  parallelFor(blockCount(), [&](int at) {
+    forEachCorner(blocks_[static_cast<std::size_t>(at)], [&](Corner& corner, int i, int j) {
       const float share = shareOfHorizon(corner);
+      const float x = static_cast<float>(i) * look_.cell, z = static_cast<float>(j) * look_.cell;
       if (share > 0) corner.height = mix(corner.height, horizon.at(x, z).height, share);
     });
   });
+}
+
+void RoadGround::grow(const LandCover& cover, const RoadHorizon& horizon) {
+  parallelFor(blockCount(), [&](int at) {
+    forEachCorner(blocks_[static_cast<std::size_t>(at)], [&](Corner& corner, int i, int j) {
+      const float x = static_cast<float>(i) * look_.cell, z = static_cast<float>(j) * look_.cell;
+      corner.cover = cover.at({{x, corner.height, z}, corner.fromRoad, normalAt(i, j, corner).y});
+      if (const float share = shareOfHorizon(corner); share > 0)
+        corner.cover = corner.cover * (1 - share * share) + horizon.at(x, z).cover * (share * share);
+    });
+  });
+  for (Block& block : blocks_)
+    for (Corner& corner : block.corners) corner.height += corner.cover.trees * (1 - shareOfHorizon(corner));
 }
 
 const RoadGround::Corner* RoadGround::find(int i, int j) const {
@@ -221,7 +235,7 @@ std::optional<RoadGround::Place> RoadGround::at(float x, float z) const {
     });
   };
   const Place result = {blend([](const Corner& corner) { return corner.height; }),
-                        blend([](const Corner& corner) { return corner.colour; })};
+                        blend([](const Corner& corner) { return corner.cover; })};
   return whole ? std::optional(result) : std::nullopt;
 }
 
@@ -249,13 +263,11 @@ TileMesh RoadGround::meshOf(const Block& block, const RoadHorizon& horizon) cons
       const auto at = static_cast<std::size_t>(row * side + column);
       const float3 place = {static_cast<float>(i) * look_.cell, corner->height,
                             static_cast<float>(j) * look_.cell};
-      float3 normal = normalAt(i, j, *corner), colour = corner->colour;
-      if (const float share = shareOfHorizon(*corner); share > 0) {
-        const RoadHorizon::Place beyond = horizon.at(place.x, place.z);
-        normal = normalize(mix(normal, beyond.normal, share * share));
-        colour = mix(colour, beyond.colour, share * share);
-      }
-      vertices[at] = mesh.add(place, normal, vertexColour(colour));
+      float3 normal = normalAt(i, j, *corner);
+      if (const float share = shareOfHorizon(*corner); share > 0)
+        normal = normalize(mix(normal, horizon.at(place.x, place.z).normal, share * share));
+      vertices[at] = mesh.add(place, normal, vertexColour(corner->cover.colour));
+      mesh.splat.push_back(corner->cover.splat());
       if (row == 0 || column == 0) continue;
       const std::uint32_t a = vertices[at - side - 1], b = vertices[at - side], c = vertices[at - 1];
       if (a == missing || b == missing || c == missing) continue;

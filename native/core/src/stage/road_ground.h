@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "land_cover.h"
 #include "pv/math/vector.h"
 
 namespace pv {
@@ -29,9 +30,11 @@ class RoadGround {
   // Ground and far land become one: the horizon sinks below the ground, and the ground runs out into it.
   void join(RoadHorizon& horizon);
 
+  void grow(const LandCover& cover, const RoadHorizon& horizon);  // once the heights are final
+
   struct Place {
     float height = 0;
-    float3 colour;
+    Cover cover;
   };
   std::optional<Place> at(float x, float z) const;  // on the surface as it is drawn
 
@@ -42,7 +45,7 @@ class RoadGround {
   struct Corner {
     float fromRoad = -1;  // metres; below 0 there is no ground
     float height = 0;
-    float3 colour;
+    Cover cover;
   };
   struct Block {
     int x = 0, z = 0;         // in blocks
@@ -50,6 +53,8 @@ class RoadGround {
     std::vector<Corner> corners;
   };
 
+  template <typename Use>
+  void forEachCorner(Block& block, Use use) const;  // use(corner, i, j)
   void findBlocks(const std::vector<float3>& road);
   void shape(Block& block, const std::vector<float3>& places, const ValueNoise& noise) const;
   const Corner* find(int i, int j) const;  // none where there is no ground

@@ -18,7 +18,7 @@ namespace {
 
 constexpr float sampleEveryM = 250;
 constexpr float mostCells = 160'000;
-constexpr int bandRows = 120;
+constexpr int blockCells = 32;
 
 // The road's heights around one place, and how far the road is. Four sums side by side, in an order that is
 // the same on every machine.
@@ -63,9 +63,31 @@ struct RoadSamples {
   }
 };
 
+// Ridges with side ridges: each size of them only grows where the larger one is high, so that valleys stay smooth.
+float mountainsAt(float x, float z, const ValueNoise& noise) {
+  constexpr int sizes = 4;
+  constexpr float highest = 1.55f;
+  float sum = 0, share = 1, below = 1;
+  x /= 5200, z /= 5200;
+  for (int i = 0; i < sizes; ++i) {
+    const float ridge = 1 - std::abs(2 * noise.value(x + 11, z + 5) - 1);
+    const float height = ridge * ridge * below;
+    sum += height * share;
+    below = std::min(1.7f * height, 1.0f);
+    share *= 0.46f;
+    const float turned =
+        1.72f * x - 1.24f * z;  // 2.12 times as fine, and turned, or all would lie along the axes
+    z = 1.24f * x + 1.72f * z;
+    x = turned;
+  }
+  return sum / highest;
+}
+
 }  // namespace
 
-RoadHorizon::RoadHorizon(const RouteLine& line, const RibbonLook& look, const ValueNoise& noise) {
+RoadHorizon::RoadHorizon(const RouteLine& line, const LandCover& cover, const RibbonLook& look,
+                         const ValueNoise& noise)
+    : reach_(look.reach) {
   const RoadSamples road(line);
   const auto [lowX, highX] = std::minmax_element(road.x.begin(), road.x.end());
   const auto [lowZ, highZ] = std::minmax_element(road.z.begin(), road.z.end());
@@ -82,16 +104,30 @@ RoadHorizon::RoadHorizon(const RouteLine& line, const RibbonLook& look, const Va
     for (int column = 0; column < columns_; ++column) {
       const float x = minX_ + static_cast<float>(column) * cell_, z = minZ_ + static_cast<float>(row) * cell_;
       const Surroundings near = road.around(x, z);
-      const float ridge = 1 - std::abs(2 * noise.layered(x / 5200 + 11, z / 5200 + 5) - 1);
       const float swell = noise.layered(x / 1300, z / 1300);
       const float height =
           near.height - (1 - smoothstep01((near.distance - 200) / 700)) * 45 +
-          smoothstep01((near.distance - 500) / 4700) * (ridge * ridge * look.ridgeHeight + 60) +
+          smoothstep01((near.distance - 500) / 4700) *
+              (mountainsAt(x, z, noise) * cover.relief() * look.ridgeHeight + 60 * cover.relief()) +
           smoothstep01((near.distance - 300) / 1200) * (swell - 0.5f) * 70;
-      corners_[static_cast<std::size_t>(row * columns_ + column)] = {height,
-                                                                     look.far * (ridge * 0.3f + 0.82f)};
+      corners_[static_cast<std::size_t>(row * columns_ + column)] = {height, near.distance, {}};
     }
   });
+}
+
+void RoadHorizon::grow(const LandCover& cover) {
+  parallelFor(rows_, [&](int row) {
+    for (int column = 0; column < columns_; ++column) {
+      Corner& here = corners_[static_cast<std::size_t>(row * columns_ + column)];
+      const float3 point = {minX_ + static_cast<float>(column) * cell_, here.height,
+                            minZ_ + static_cast<float>(row) * cell_};
+      here.cover = cover.at({point, here.fromRoad, normalAt(row, column).y});
+    }
+  });
+  // Woods are as high as their trees, but none may come up through the ground beside the road.
+  const float beyondGround = reach_ + 1.5f * cell_ + sampleEveryM / 2;
+  for (Corner& here : corners_)
+    if (here.fromRoad > beyondGround) here.height += here.cover.trees;
 }
 
 const RoadHorizon::Corner& RoadHorizon::corner(int row, int column) const {
@@ -133,32 +169,38 @@ RoadHorizon::Place RoadHorizon::at(float x, float z) const {
   };
   return {blend([&](int r, int c) { return corner(r, c).height; }),
           normalize(blend([&](int r, int c) { return normalAt(r, c); })),
-          blend([&](int r, int c) { return corner(r, c).colour; })};
+          blend([&](int r, int c) { return corner(r, c).cover; })};
 }
 
-// Neighbouring bands share a row.
-TileMesh RoadHorizon::bandFrom(int first) const {
-  const int last = std::min(first + bandRows, rows_ - 1);
-  MeshBuilder band;
-  for (int row = first; row <= last; ++row) {
-    for (int column = 0; column < columns_; ++column) {
+// Neighbouring blocks share a row or a column.
+TileMesh RoadHorizon::blockFrom(int firstRow, int firstColumn) const {
+  const int lastRow = std::min(firstRow + blockCells, rows_ - 1);
+  const int lastColumn = std::min(firstColumn + blockCells, columns_ - 1);
+  const auto width = static_cast<std::uint32_t>(lastColumn - firstColumn + 1);
+  MeshBuilder block;
+  for (int row = firstRow; row <= lastRow; ++row) {
+    for (int column = firstColumn; column <= lastColumn; ++column) {
       const Corner& here = corner(row, column);
-      const std::uint32_t index = band.add(
+      const std::uint32_t index = block.add(
           {minX_ + static_cast<float>(column) * cell_, here.height, minZ_ + static_cast<float>(row) * cell_},
-          normalAt(row, column), vertexColour(here.colour));
-      if (row == first || column == 0) continue;
-      const std::uint32_t above = index - static_cast<std::uint32_t>(columns_);
-      band.triangle(above - 1, index - 1, above);
-      band.triangle(above, index - 1, index);
+          normalAt(row, column), vertexColour(here.cover.colour));
+      block.splat.push_back(here.cover.splat());
+      if (row == firstRow || column == firstColumn) continue;
+      const std::uint32_t above = index - width;
+      block.triangle(above - 1, index - 1, above);
+      block.triangle(above, index - 1, index);
     }
   }
-  return band.finish("far").value_or(TileMesh());
+  return block.finish("far").value_or(TileMesh());
 }
 
 void RoadHorizon::addMeshes(SceneData& scene) const {
-  const int bands = (rows_ - 1 + bandRows - 1) / bandRows;
-  std::vector<TileMesh> meshes(static_cast<std::size_t>(bands));
-  parallelFor(bands, [&](int band) { meshes[static_cast<std::size_t>(band)] = bandFrom(band * bandRows); });
+  const int across = (columns_ - 2) / blockCells + 1, down = (rows_ - 2) / blockCells + 1;
+  std::vector<TileMesh> meshes(static_cast<std::size_t>(across * down));
+  parallelFor(across * down, [&](int block) {
+    meshes[static_cast<std::size_t>(block)] =
+        blockFrom(block / across * blockCells, block % across * blockCells);
+  });
   for (TileMesh& mesh : meshes) {
     if (mesh.vertexCount == 0) continue;
     scene.backdropKeys.push_back("far/" + std::to_string(scene.backdropKeys.size()));

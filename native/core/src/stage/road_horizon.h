@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "land_cover.h"
 #include "pv/math/vector.h"
 
 namespace pv {
@@ -15,14 +16,17 @@ class ValueNoise;
 // rises into ridges.
 class RoadHorizon {
  public:
-  RoadHorizon(const RouteLine& line, const RibbonLook& look, const ValueNoise& noise);
+  RoadHorizon(const RouteLine& line, const LandCover& cover, const RibbonLook& look, const ValueNoise& noise);
 
   // Sinks the land until it passes well below a point of the ground.
   void keepBelow(float3 ground);
 
+  void grow(const LandCover& cover);  // once the heights are final
+
   struct Place {
     float height = 0;
-    float3 normal, colour;
+    float3 normal;
+    Cover cover;
   };
   Place at(float x, float z) const;  // on the surface as it is drawn
 
@@ -32,8 +36,8 @@ class RoadHorizon {
 
  private:
   struct Corner {
-    float height = 0;
-    float3 colour;
+    float height = 0, fromRoad = 0;
+    Cover cover;
   };
   // The cell that holds a point, by its first corner, and the point's shares of the cell.
   struct Cell {
@@ -43,8 +47,9 @@ class RoadHorizon {
   Cell cellAt(float x, float z) const;
   const Corner& corner(int row, int column) const;  // the nearest one beyond the edges
   float3 normalAt(int row, int column) const;
-  TileMesh bandFrom(int first) const;
+  TileMesh blockFrom(int firstRow, int firstColumn) const;
 
+  float reach_ = 0;  // of the ground beside the road
   float minX_ = 0, minZ_ = 0, cell_ = 0;
   int columns_ = 0, rows_ = 0;
   std::vector<Corner> corners_;

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 
 #include "pv/stage/mesh_builder.h"
+#include "repeating_noise.h"
 #include "ribbon_look.h"
 
 namespace pv {
@@ -25,24 +27,6 @@ RgbaImage pictureOf(int width, int height, Colour colour) {
     }
   }
   return image;
-}
-
-float chance(int a, int b) {
-  std::uint32_t hash =
-      static_cast<std::uint32_t>(a) * 374'761'393u + static_cast<std::uint32_t>(b) * 668'265'263u;
-  hash = (hash ^ (hash >> 13)) * 1'274'126'177u;
-  return static_cast<float>((hash ^ (hash >> 16)) & 0xFFFF) / 65535;
-}
-
-// Smooth noise that repeats after a whole number of cells, over a width and a height of 1.
-float repeatingNoise(float2 at, int wide, int high) {
-  const float x = at.x * static_cast<float>(wide), y = at.y * static_cast<float>(high);
-  const int left = static_cast<int>(std::floor(x)), top = static_cast<int>(std::floor(y));
-  const auto corner = [&](int i, int j) {
-    return chance(((left + i) % wide + wide) % wide + 1000 * wide, ((top + j) % high + high) % high);
-  };
-  const float across = smoothstep01(x - std::floor(x)), down = smoothstep01(y - std::floor(y));
-  return mix(mix(corner(0, 0), corner(1, 0), across), mix(corner(0, 1), corner(1, 1), across), down);
 }
 
 // Rock breaks into blocks: beds one over the other, and joints across each of them where chance has it.
@@ -105,37 +89,54 @@ RockPoint rockAt(float2 at) {
 
 }  // namespace
 
-// The lines are painted by the shader: in a picture they would blur within a few metres.
+// The lines are painted by the shader: in a picture they would blur within a few metres. What differs lies along the
+// road, where the paver went and wheels go: nothing else may repeat every 8 m.
 RgbaImage paintAsphalt(const RibbonLook& look) {
-  std::uint32_t random = 12'345;
-  return pictureOf(256, 512, [&](int, int) {
-    random = random * 1'664'525 + 1'013'904'223;
-    const float grain = (static_cast<float>((random >> 16) & 255) / 255 - 0.5f) * 0.07f;
-    return look.asphalt + float3{grain, grain, grain};
+  constexpr int width = 512, height = 512;
+  return pictureOf(width, height, [&](int x, int y) {
+    const float2 at = {static_cast<float>(x) / width, static_cast<float>(y) / height};
+    const float streaks = 0.5f * repeatingNoise(at, 14, 1) + 0.3f * repeatingNoise(at, 47, 2) +
+                          0.2f * repeatingNoise(at, 131, 5) - 0.5f;
+    const float lane = std::fabs(std::fabs(at.x - 0.5f) - 0.24f);  // from the middle of the lane
+    const float wheels = std::exp(-(lane - 0.11f) * (lane - 0.11f) / 0.0012f);
+    const float stones = 0.6f * (chance(x, y) - 0.5f) + 0.4f * (repeatingNoise(at, 230, 230) - 0.5f);
+    return look.asphalt * (1 + 0.22f * streaks - 0.07f * wheels + 0.34f * stones);
   });
 }
 
-// Short strokes in all directions.
+// Red: short strokes in all directions, as a meadow looks from above, 0.5 in the mean. Green: how high it stands there, by single blades.
 RgbaImage paintGrass() {
   constexpr int size = 512;
-  std::vector<float> light(size * size, 0.42f);
+  std::vector<float> light(size * size, 0.42f), tall(size * size, 0.0f);
   std::uint32_t state = 777;
   const auto random = [&state] {
     state = state * 1'664'525 + 1'013'904'223;
     return static_cast<float>(state >> 8) / 16'777'216.0f;
+  };
+  const auto texel = [](float x, float y) {
+    const int column = static_cast<int>(x + size) % size, row = static_cast<int>(y + size) % size;
+    return static_cast<std::size_t>(row * size + column);
   };
   for (int blade = 0; blade < 16'000; ++blade) {
     const float angle = 6.2831853f * random(), length = 5 + 9 * random(), tone = 0.30f + 0.45f * random();
     float x = size * random(), y = size * random();
     for (float at = 0; at < length; at += 0.7f) {
       x += 0.7f * std::cos(angle), y += 0.7f * std::sin(angle);
-      const int column = static_cast<int>(x + size) % size, row = static_cast<int>(y + size) % size;
-      light[static_cast<std::size_t>(row * size + column)] = tone * (0.8f + 0.3f * at / length);
+      light[texel(x, y)] = tone * (0.8f + 0.3f * at / length);
     }
   }
+  for (int blade = 0; blade < 40'000; ++blade) {
+    const float x = size * random(), y = size * random(), height = 0.25f + 0.75f * random();
+    const float tuft = repeatingNoise({x / size, y / size}, 19, 19);
+    for (const float aside : {0.0f, 1.0f}) {
+      float& there = tall[texel(x + aside, y)];
+      there = std::max(there, height * (0.45f + 0.75f * tuft));
+    }
+  }
+  const float mean = std::accumulate(light.begin(), light.end(), 0.0f) / (size * size);
   return pictureOf(size, size, [&](int x, int y) {
-    const float tone = light[static_cast<std::size_t>(y * size + x)];
-    return float3{tone, tone, tone * 0.9f};
+    const auto at = static_cast<std::size_t>(y * size + x);
+    return float3{0.5f * light[at] / mean, tall[at], 0};
   });
 }
 

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "facing.h"
+#include "land_pictures.h"
 #include "pv/base/number.h"
 #include "pv/base/parallel.h"
 #include "pv/route/gpx_import.h"
@@ -31,6 +32,8 @@ constexpr const char* asphalt = "#gpx/road";
 constexpr const char* grass = "#gpx/grass";
 constexpr const char* rock = "#gpx/rock";
 constexpr const char* rockNormal = "#gpx/rock-normal";
+constexpr const char* cover = "#gpx/cover";
+constexpr const char* crowns = "#gpx/crowns";
 
 std::uint32_t seedOf(std::string_view id) {
   std::uint32_t hash = 0x811C9DC5;
@@ -128,13 +131,16 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   scene.images[white] = {onePixel({255, 255, 255, 255}), true, false};
   scene.images[flatNormal] = {onePixel({128, 128, 255, 255}), false, false};
   scene.images[asphalt] = {paintAsphalt(look), true, true};
-  scene.images[grass] = {paintGrass(), true, true};
+  scene.images[grass] = {paintGrass(), false, true};
   RockPictures layers = paintRock();
   scene.images[rock] = {std::move(layers.colour), true, true};
   scene.images[rockNormal] = {std::move(layers.normals), false, true};
+  scene.images[cover] = {paintCover(), false, true};
+  scene.images[crowns] = {paintCrowns(), false, true};
   const TextureSlot plain = {white, true}, flat = {flatNormal, false};
   SurfaceMaterials& materials = scene.materials;
-  materials.ground = {TextureSlot{grass, true}, flat, {rock, true}, {rockNormal, false}, plain, flat, plain};
+  materials.ground = {TextureSlot{grass, false}, flat, {rock, true}, {rockNormal, false}, {cover, false},
+                      {crowns, false},          plain};
   materials.asphaltColour = {asphalt, true};
   materials.asphaltNormal = flat;
   materials.vergeColour = plain;
@@ -145,7 +151,7 @@ void addMaterials(SceneData& scene, const RibbonLook& look) {
   materials.asphaltDetail = {0, 3, look.roadMottle, 0};
   materials.asphaltBleach = {look.line.x, look.line.y, look.line.z,
                              0};  // unused otherwise: the lines' colour
-  materials.asphaltCrack = {0, 1.9f, 1, 0};
+  materials.asphaltCrack = {0, 1.9f, 0, 0};
 }
 
 template <typename Mesh>
@@ -183,8 +189,11 @@ std::unique_ptr<SceneData> buildRouteStage(const ImportedRoute& route, const Jso
   RoadGround ground(road.line, ribbon, noise);
   ground.keepBelow(rows);
   report("Raising the horizon…");
-  RoadHorizon horizon(road.line, ribbon, noise);
+  const LandCover landCover(road.line, static_cast<float>(route.originLat), ribbon, noise);
+  RoadHorizon horizon(road.line, landCover, ribbon, noise);
   ground.join(horizon);
+  horizon.grow(landCover);
+  ground.grow(landCover, horizon);
   ground.addMeshes(*scene, horizon);
   horizon.addMeshes(*scene);
   report("Laying the road…");

@@ -57,20 +57,23 @@ class Row {
   }
   // From the one verge's end over both edges of the asphalt to the other's.
   void addVerge(MeshBuilder& mesh) const {
-    const VertexColour edge = vertexColour(look_.verge);
     const float3 left = at(0, section_.sides[0].verge), right = at(1, section_.sides[1].verge);
-    // Out there it has become the meadow, or one would see a straight border.
-    mesh.add(left, {0, 1, 0}, landColour(left));
-    mesh.add(at(0, section_.sides[0].edge()), {0, 1, 0}, edge);
-    mesh.add(at(1, section_.sides[1].edge()), {0, 1, 0}, edge);
-    mesh.add(right, {0, 1, 0}, landColour(right));
+    // The same colours as the meadow beside it: the shader wears it down towards the asphalt.
+    const Cover fromLeft = coverAt(left), fromRight = coverAt(right);
+    mesh.add(left, {0, 1, 0}, vertexColour(fromLeft.colour));
+    mesh.add(at(0, section_.sides[0].edge()), {0, 1, 0}, vertexColour(fromLeft.colour));
+    mesh.add(at(1, section_.sides[1].edge()), {0, 1, 0}, vertexColour(fromRight.colour));
+    mesh.add(right, {0, 1, 0}, vertexColour(fromRight.colour));
+    for (const VertexColour splat :
+         {fromLeft.splat(0), fromLeft.splat(1), fromRight.splat(1), fromRight.splat(0)})
+      mesh.splat.push_back(splat);
   }
   std::array<Corner, 2> bank(std::size_t side) const {
     const auto& [verge, foot] = section_.sides[side];
     const float3 fall = outwards(side) * (foot.down - verge.down) + float3{0, foot.out - verge.out, 0};
     const float3 normal = length(fall) > 0 ? normalize(fall) : float3{0, 1, 0};
     const float3 low = at(side, foot);
-    const VertexColour colour = landColour(low);
+    const VertexColour colour = vertexColour(coverAt(low).colour);
     return {Corner{at(side, verge), normal, colour}, Corner{low, normal, colour}};
   }
 
@@ -110,9 +113,9 @@ class Row {
   float3 forward() const { return place_.forward; }
 
  private:
-  VertexColour landColour(float3 point) const {
+  Cover coverAt(float3 point) const {
     const auto land = ground_.at(point.x, point.z);
-    return vertexColour(land ? land->colour : look_.ground);
+    return land ? land->cover : Cover{look_.ground};
   }
   // Its foot beside the asphalt, its top, and the bridge's lower edge.
   std::array<float3, 4> parapet(std::size_t side) const {

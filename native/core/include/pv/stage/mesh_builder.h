@@ -22,6 +22,7 @@ struct MeshBuilder {
   std::vector<float3> positions;  // these three are equally long
   std::vector<float3> normals;
   std::vector<VertexColour> colours;
+  std::vector<VertexColour> splat;  // as TileMesh has it; shorter or none: grass
   std::vector<std::uint32_t> indices;  // three a triangle, counter-clockwise from the side that is seen
 
   std::uint32_t vertexCount() const { return static_cast<std::uint32_t>(positions.size()); }
