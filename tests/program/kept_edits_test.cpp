@@ -94,7 +94,9 @@ TEST_F(kept_edits, aDraftWaitsForItsFolder) {
   open();
   EXPECT_EQ(edits.document()->objectCount(), 1u);
   EXPECT_TRUE(edits.unsaved());
+  EXPECT_EQ(status(), "Not saved: this PC can't write it");
   ASSERT_TRUE(pv::removeFile(home.file("drafts")));
   EXPECT_TRUE(pvw::finishRiderFiles());
+  EXPECT_EQ(status(), "Draft on this PC");
   EXPECT_TRUE(pv::isFile(home.file("drafts/draft-small.json")));
 }

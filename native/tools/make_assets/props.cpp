@@ -183,7 +183,7 @@ float3 asStored(float3 linear) {
 }
 
 constexpr int thumbSize = 256;
-constexpr float3 backdrop = {0.20f, 0.235f, 0.28f};
+constexpr float3 backdrop = {0.30f, 0.35f, 0.41f};
 
 void saveThumb(const tools::Painter& picture, const std::string& folder, const std::string& id) {
   picture.saveJpeg(pv::joinPath(folder, pv::edits::assetThumbPath(id)), 88);
@@ -200,6 +200,8 @@ void paintThumb(const Shape& shape, const std::string& folder, const std::string
       least = {std::min(least.x, at.x), std::min(least.y, at.y)};
       most = {std::max(most.x, at.x), std::max(most.y, at.y)};
     }
+  // Of what is tall and thin one sees the upper end.
+  least.y = std::max(least.y, most.y - 3.2f * (most.x - least.x));
   const float zoom = 0.84f * thumbSize / std::max(most.x - least.x, most.y - least.y);
   const float2 middle = (least + most) * 0.5f;
 

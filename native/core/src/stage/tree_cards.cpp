@@ -17,7 +17,7 @@ namespace {
 // The pictures have the olive of trees in low sun. The land's even light wants them greener, or they would look like
 // dried bushes.
 void makeGreener(RgbaImage& picture) {
-  constexpr int shares[3] = {228, 330, 196};
+  constexpr int shares[3] = {270, 356, 236};
   for (std::size_t i = 0; i < picture.pixels.size(); i += 4) {
     const int alpha = picture.pixels[i + 3];
     for (std::size_t c = 0; c < 3; ++c)

@@ -32,7 +32,7 @@ float3 coverColour(float3 colour, const TileTerrain& terrain, int column, int ro
     case land_class::forest:
     case land_class::sparseForest: {
       const bool alpine = terrain.preset().landClass == "alpine";
-      return blend(colour, alpine ? float3{0.19f, 0.28f, 0.20f} : float3{0.22f, 0.35f, 0.14f},
+      return blend(colour, alpine ? float3{0.19f, 0.31f, 0.16f} : float3{0.22f, 0.35f, 0.14f},
                    0.55 + 0.45 * cover[cell + 1] / 255);
     }
     case land_class::shrubs:

@@ -108,6 +108,9 @@ void addLake(const Land& land, const GroundMesh& surface, const Road& road, doub
       pv::Json::object()
           .set("version", 1)
           .set("style", "clear")
+          .set("palette", pv::Json::object()
+                              .set("style", "clear")
+                              .set("shallow", pv::Json::array().push(0.13).push(0.25).push(0.21)))
           .set("meshes", pv::Json::array().push(
                              pv::Json::object().set("i", 0).set("kind", "lake").set("body", "lake"))));
   pack.add("water/0/position", water.positions);

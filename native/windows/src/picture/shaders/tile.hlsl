@@ -30,7 +30,7 @@ float3 skyAt(float up) {
 // clear: metres that one sees through it. The haze lies low: who looks from high above sees little of it.
 float4 inAir(float3 colour, float3 world, float clear) {
   float dist = distance(world, f.camPos.xyz), high = max(f.camPos.y - d.a.z, 1) / 1200;
-  float haze = 1 - exp(-dist / clear * (1 - exp(-high)) / high - pow(dist / 36000, 3) * 2);
+  float far = dist / 36000, haze = 1 - exp(-dist / clear * (1 - exp(-high)) / high - 2 * far * far * far);
   return float4(lerp(colour, skyAt(0), haze), 1);
 }
 
@@ -38,30 +38,37 @@ float3 shown(float3 linearColour) { return pow(saturate(linearColour), 1 / 2.2);
 
 // --- what makes land of it; from numbers alone, as the studio has no pictures of ground ---
 
+// Three numbers from 0 to 1 that belong to a cell.
+float3 ofCell(float2 cell) {
+  float3 p = frac(cell.xyx * float3(0.1031, 0.1030, 0.0973));
+  p += dot(p, p.yxz + 33.33);
+  return frac((p.xxy + p.yzz) * p.zyx);
+}
+
 // Smooth noise 0 to 1 with cells of so many metres; 0.5 where a pixel is wider than a cell.
 float patches(float2 metres, float cell, float pixel) {
-  float seen = saturate(2 - 2.5 * pixel / cell);
-  if (seen == 0) return 0.5;
   float2 p = metres / cell, i = floor(p), w = p - i;
   w = w * w * (3 - 2 * w);
-  float value = lerp(lerp(eH(i), eH(i + float2(1, 0)), w.x), lerp(eH(i + float2(0, 1)), eH(i + 1), w.x), w.y);
-  return lerp(0.5, value, seen);
+  float value = lerp(lerp(ofCell(i).x, ofCell(i + float2(1, 0)).x, w.x),
+                     lerp(ofCell(i + float2(0, 1)).x, ofCell(i + 1).x, w.x), w.y);
+  return lerp(0.5, value, saturate(2 - 2.5 * pixel / cell));
 }
 
 // A wood from above: crowns of many sizes close together. Bends the normal; answers how light it is.
 float crowns(float2 metres, inout float3 n, float share) {
   const float size = 15;
-  float2 p = metres / size, first = floor(p) - 1;
+  float2 p = metres / size, first = floor(p) - 1, aside = 0;
   float nearest = 9, own = 0;
-  float2 out2 = 0;
-  for (int k = 0; k < 9; k++) {
+  int cells = share > 0 ? 9 : 0;  // a loop ends early on a device that goes both ways at each branch
+  for (int k = 0; k < cells; k++) {
     float2 cell = first + float2(k % 3, k / 3);
-    float2 away = p - cell - float2(eH(cell), eH(cell + 71.3));
-    float chance = eH(cell + 31.7), low = dot(away, away) * (0.8 + 1.2 * chance);
-    if (low < nearest) nearest = low, out2 = away, own = chance;
+    float3 crown = ofCell(cell);
+    float2 away = p - cell - crown.xy;
+    float low = dot(away, away) * (0.8 + 1.2 * crown.z);
+    if (low < nearest) nearest = low, aside = away, own = crown.z;
   }
-  n = normalize(n + float3(out2.x, 0, out2.y) * 1.1 * share);
-  return (1.22 - 0.85 * saturate(nearest * 1.6)) * (0.78 + 0.44 * own);
+  n = normalize(n + float3(aside.x, 0, aside.y) * 1.1 * share);
+  return lerp(1, (1.22 - 0.85 * saturate(nearest * 1.6)) * (0.78 + 0.44 * own), share);
 }
 
 LandOut land_v(LandIn i) {
@@ -85,38 +92,36 @@ float contour(float height, float step) {
   return lineAt(at, width, 1.2) * saturate((0.3 - width) / 0.15);
 }
 
-// Where the tile ends one sees what it is made of.
-float3 cutEarth(float3 world, float pixel) {
-  float bent = world.y + 30 * patches(world.xz + world.y, 900, pixel) + 9 * patches(world.xz - world.y, 170, pixel);
-  float layer = patches(float2(bent, 3), 26, pixel) * 0.6 + patches(float2(bent, 9), 9, pixel) * 0.4;
+// Where the tile ends one sees its layers.
+float3 cutEarth(float3 world) {
+  float bent = world.y + 9 * sin(dot(world.xz, 0.004)) + 3 * sin(dot(world.xz, 0.023));
+  float layer = 0.5 + 0.3 * sin(bent * 0.21) + 0.2 * sin(bent * 0.57);
   return lerp(float3(0.050, 0.036, 0.026), float3(0.22, 0.165, 0.115), layer);
 }
 
 float4 land_f(LandOut i) : SV_Target {
   float2 metres = i.world.xz;
-  float pixel = pixelOf(metres), pixelUp = fwidth(i.world.y);
-  float height = d.a.x + (i.world.y - d.a.x) / d.a.y;
+  float pixel = pixelOf(metres), height = d.a.x + (i.world.y - d.a.x) / d.a.y;
   float lines = 1 - max(0.22 * contour(height, 20), 0.38 * contour(height, 100));
   float3 n = normalize(i.normal * float3(1.8, 1, 1.8)), colour = i.colour.rgb;  // gentle hills are seen too
 
+  // Lush and dry places, and tufts close by.
+  float fine = patches(metres, 9, pixel);
+  float dry = smoothstep(0.2, 0.8, 0.55 * patches(metres, 900, pixel) + 0.45 * patches(metres, 170, pixel));
+  float green = saturate((colour.g - colour.r) * 12);
+  colour *= lerp(0.82 + 0.34 * dry, lerp(float3(0.66, 0.86, 0.62), float3(1.36, 1.14, 1.10), dry), green);
+  colour *= 0.84 + 0.32 * fine;
+
+  // Between trees that are drawn one by one there is shade and undergrowth. From right above one sees no trees.
+  float wood = saturate((1 - i.colour.a) * 127.5), steep = normalize(f.camPos.xyz - i.world).y;
+  float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 90) * saturate((0.97 - steep) / 0.2);
+  colour *= 1 - among * (0.55 - 0.3 * fine);
+  colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
+
   float2 inside = min(float2(metres.x, -metres.y), tileSize - float2(metres.x, -metres.y));
   bool cut = min(inside.x, inside.y) < 0.02;
-  if (cut) {
-    colour = cutEarth(i.world, pixelUp);
-  } else {
-    float wood = saturate((1 - i.colour.a) * 127.5);
-    float dry = 0.40 * patches(metres, 1100, pixel) + 0.35 * patches(metres, 260, pixel) + 0.25 * patches(metres, 60, pixel);
-    colour *= lerp(float3(0.66, 0.86, 0.62), float3(1.36, 1.14, 1.10), smoothstep(0.2, 0.8, dry));
-    colour *= 0.80 + 0.24 * patches(metres, 11, pixel) + 0.16 * patches(metres, 2.5, pixel);
-    // Between trees that are drawn one by one there is shade and undergrowth. From right above one sees no trees.
-    float steep = normalize(f.camPos.xyz - i.world).y;
-    float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 90) * saturate((0.97 - steep) / 0.2);
-    colour *= lerp(1, 0.34 + 0.8 * patches(metres, 4, pixel) * patches(metres, 13, pixel), among);
-    float seen = (wood - among) * saturate(2 - 0.22 * pixel);
-    if (seen > 0) colour *= lerp(1, crowns(metres, n, seen), seen);
-  }
-  float lit = saturate(dot(n, d.c.xyz));
-  colour *= d.c.w + (1 - d.c.w) * lit * 1.25;
+  if (cut) colour = cutEarth(i.world);
+  colour *= d.c.w + (1 - d.c.w) * saturate(dot(n, d.c.xyz)) * 1.25;
   if (d.a.w > 0.5 && i.colour.a > 0.99 && !cut) colour *= lines;
   return inAir(shown(colour), i.world, 17000);
 }
@@ -185,7 +190,9 @@ FloorOut floor_v(uint id : SV_VertexID, uint part : SV_InstanceID) {
   FloorOut o;
   float2 side = float2(id & 1, id >> 1) * 2 - 1;
   o.sky = part == 0 ? 1 : 0;
-  if (part == 0) {  // the whole picture, behind everything
+  if (part == 0) {  // behind everything, from the picture's upper side down to where the floor ends
+    float drop = f.camFwd.y + (f.camPos.y - d.a.z) / 50000;
+    if (side.y < 0) side.y = clamp(-drop / (max(f.camUp.y, 0.01) * f.camRight.w), -1, 1);
     o.pos = float4(side, 0, 1);
     o.world = f.camPos.xyz + f.camFwd.xyz + f.camRight.xyz * side.x * f.camRight.w * f.camUp.w +
               f.camUp.xyz * side.y * f.camRight.w;
