@@ -67,6 +67,21 @@ TEST(log_reading, aRideThatEndsMeanwhileIsThereOnce) {
   EXPECT_EQ(listed(program), std::size_t{many} + 1);
 }
 
+// It was there until a worker had made the next list.
+TEST(log_reading, aDeletedRideLeavesThePagesAtOnce) {
+  const support::TemporaryHome home;
+  saveRides(many);
+  ProgramDriver program;
+  ASSERT_TRUE(program.until([&] { return listed(program) == std::size_t{many}; }));
+  pvw::History& history = program.app->services.history;
+  history.deleteRide("ride-1", pvw::RideDeletion::forGood);
+  EXPECT_EQ(listed(program), std::size_t{many} - 1);
+  for (const pvw::CalendarWeek& week : history.log.calendarWeeks)
+    for (std::int32_t day = 0; day < 7; ++day)
+      for (const std::int32_t ride : week.ridesByWeekday[static_cast<std::size_t>(day)])
+        EXPECT_EQ(history.log.rideRows.at(static_cast<std::size_t>(ride)).day, week.weekStart + day);
+}
+
 TEST(log_reading, theWindowClosesMeanwhile) {
   const support::TemporaryHome home;
   saveRides(many);

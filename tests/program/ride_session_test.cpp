@@ -49,6 +49,35 @@ TEST(ride_session, aClimbIsTimed) {
   EXPECT_EQ(scene.session.banner().title, "The wall · summit");
 }
 
+// Nobody waits for it: the network may be slow.
+TEST(ride_session, aDocumentThatComesLateTellsOfClimbsAndPlaces) {
+  support::TemporaryHome home;
+  const pvw::ScriptedRide::Setup whole = hill(home.path(), trainer);
+  pvw::ScriptedRide::Setup bare = whole;
+  bare.document = pv::Json();
+  pvw::ScriptedRide scene(bare);
+  scene.pairSensors();
+  scene.begin();
+  scene.pass(20);
+  EXPECT_FALSE(scene.session.knowsRoad());
+  scene.session.learnRoad(pvw::makeRideRoad("hill", "Hill", whole.document, whole.line));
+  EXPECT_TRUE(scene.session.knowsRoad());
+  while (scene.ride.distanceM < 400) scene.pass(1);
+  EXPECT_EQ(scene.session.currentClimb()->name, "The wall");
+  ASSERT_EQ(scene.session.save(scene.ride), Outcome::saved);
+  struct Places : pv::FitVisitor {
+    int count = 0;
+    bool visit(const pv::FitMessage& message) override {
+      constexpr std::uint16_t record = 20;
+      count += message.global == record && message.value(0, 4).has_value();
+      return true;
+    }
+  } places;
+  std::string error;
+  (void)pv::walkFit(*scene.rides.loadFit(*scene.rides.list().at(0)["id"].asString()), places, error);
+  EXPECT_GT(places.count, 30);
+}
+
 // What one of those who tell of a ride says.
 struct Told {
   const char* by;

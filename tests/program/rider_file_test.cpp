@@ -7,6 +7,7 @@
 #include "pv/base/file.h"
 #include "pv/base/file_problem.h"
 #include "support.h"
+#include "wait.h"
 
 namespace {
 
@@ -56,6 +57,23 @@ TEST_F(rider_file, whatCannotBeWrittenIsToldOnceAndWrittenLater) {
   }
   EXPECT_TRUE(pvw::finishRiderFiles());
   EXPECT_EQ(onDisk("kits.json"), R"({"kit": "blue"})");
+  EXPECT_EQ(onDisk("units.json"), R"({"miles": true})");
+}
+
+// Each click on a setting waited for the disk.
+TEST_F(rider_file, whatIsKeptIsWrittenBehindThePicture) {
+  const std::string path = home_.file("units.json");
+  pvw::keepRiderFilesBehind();
+  for (const char* text : {R"({"miles": true})", R"({"miles": false})"}) pvw::keepRiderFileAt(path, text);
+  EXPECT_EQ(pvw::readRiderFileAt(path)["miles"].asBool(), false);
+  EXPECT_TRUE(support::within(10, [&] { return onDisk("units.json") == R"({"miles": false})"; }));
+  EXPECT_FALSE(pvw::takeRiderFileTrouble());
+  {
+    const Shortage disk(RLIMIT_FSIZE, 0);
+    pvw::keepRiderFileAt(path, R"({"miles": true})");
+    EXPECT_TRUE(support::within(10, [] { return pvw::takeRiderFileTrouble().has_value(); }));
+  }
+  EXPECT_TRUE(pvw::finishRiderFiles());
   EXPECT_EQ(onDisk("units.json"), R"({"miles": true})");
 }
 

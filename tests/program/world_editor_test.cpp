@@ -79,7 +79,7 @@ struct world_editor : testing::Test {
       editor.takeResults();
       return editor.state() != State::opening;
     }));
-    editor.sceneReady(stage, 0);
+    editor.sceneReady(stage, std::make_unique<pvw::StageGround>(*stage), 0);
     editor.fillView(view);
     return editor.state();
   }
@@ -229,7 +229,7 @@ TEST_F(world_editor, whatWasPlacedOnALongRoadBelongsToItsFirstPart) {
       editor->takeResults();
       return editor->state() != State::opening;
     }));
-    editor->sceneReady(stage, 0);
+    editor->sceneReady(stage, std::make_unique<pvw::StageGround>(*stage), 0);
     editor->fillView(view);
   };
   openPart();

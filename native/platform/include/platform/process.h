@@ -15,6 +15,10 @@ int processId();
 // Every line of the standard output appears at once, also in a pipe. Call it before anything is written.
 void flushOutputByLine();
 
+// What was freed goes back to the system. For after large work, and not for a thread that draws: it takes some
+// milliseconds.
+void giveBackFreedMemory();
+
 // Flushes the standard streams and ends the process without destructors.
 [[noreturn]] void exitNow(int code);
 

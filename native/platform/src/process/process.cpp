@@ -1,5 +1,6 @@
 #include "platform/process.h"
 
+#include <malloc.h>
 #include <unistd.h>
 
 #include <cstdio>
@@ -39,6 +40,10 @@ int processId() {
 
 void flushOutputByLine() {
   std::setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);
+}
+
+void giveBackFreedMemory() {
+  malloc_trim(0);
 }
 
 void exitNow(int code) {

@@ -90,4 +90,19 @@ std::string History::fitnessLine() const {
                           minutes / 60, minutes % 60);
 }
 
+void leaveOut(RideLog& log, const std::string& rideId) {
+  const auto row = std::ranges::find(log.rideRows, rideId, &RideRow::id);
+  if (row == log.rideRows.end()) return;
+  const auto place = row - log.rideRows.begin();
+  log.rideRows.erase(row);
+  log.mergedRides.erase(log.mergedRides.begin() + place);
+  ++log.mergedGeneration;
+  for (CalendarWeek& week : log.calendarWeeks) {
+    for (std::vector<std::int32_t>& rides : week.ridesByWeekday) {
+      std::erase(rides, place);
+      for (std::int32_t& ride : rides) ride -= ride > place;
+    }
+  }
+}
+
 }  // namespace pvw

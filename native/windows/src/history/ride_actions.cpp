@@ -62,6 +62,10 @@ void History::deleteRide(const std::string& rideId, RideDeletion how) {
     markRidesDeleted(ids, ride.places.owner);
     forgetMetrics(ids);
   }
+  const bool keptInAccount =
+      how == RideDeletion::thisPc && ride.places.account == pv::RidePlaces::Account::has;
+  const bool keptHere = how == RideDeletion::account ? ride.places.onThisPc : !copyGone;
+  if (!keptInAccount && !keptHere) leaveOut(log, rideId);
   markRidesForReload();
   switch (how) {
     case RideDeletion::thisPc:

@@ -71,5 +71,7 @@ std::vector<pv::PowerCurvePoint> bestPowers(const std::vector<RideRow>& rows,
                                             std::int32_t firstDay, std::int32_t lastDay,
                                             const std::string& without = {});
 void buildCalendar(MadeRideList& made, const RideListSources& sources);
+// Takes a ride off the pages until the next list is there, which has the right sums too.
+void leaveOut(RideLog& log, const std::string& rideId);
 
 }  // namespace pvw

@@ -92,7 +92,7 @@ void saveDeveloperSettings(const DeveloperSettings& settings) {
   file.set("noBc", settings.noBc);
   file.set("riderAnim", settings.riderAnim);
   file.set("tier", settings.tier);
-  writeRiderFileAt(developerSettingsPath(), file.dump(2));
+  keepRiderFileAt(developerSettingsPath(), file.dump(2));
 }
 
 }  // namespace pvw

@@ -14,7 +14,7 @@ HomeState loadHomeState() {
 }
 
 void saveHomeState(const HomeState& state) {
-  writeRiderFile(
+  keepRiderFile(
       fileName,
       pv::Json::object().set("lastRoad", state.lastRoad).set("firstRideAsked", state.firstRideAsked).dump(2));
 }

@@ -77,7 +77,7 @@ void KitShelf::open(const std::string& folder) {
 
 void KitShelf::save() {
   if (folder_.empty()) return;
-  writeRiderFileAt(fileIn(folder_), writeKitDesigns(designs));
+  keepRiderFileAt(fileIn(folder_), writeKitDesigns(designs));
   const std::vector<std::int32_t> colours = pv::apparel::legacyColours(wornDesign(designs));
   if (std::equal(colours.begin(), colours.end(), rider_.settings().look.begin())) return;
   rider_.change(

@@ -10,7 +10,7 @@ constexpr const char* referralFile = "referral.json";
 
 void keep(const char* name, const pv::Json& document) {
   if (document)
-    writeRiderFile(name, document.dump());
+    keepRiderFile(name, document.dump());
   else
     removeRiderFileAt(riderFilePath(name));
 }

@@ -1,6 +1,8 @@
 #include "picture/textures.h"
 
 #include <algorithm>
+#include <array>
+#include <functional>
 #include <thread>
 
 #include "platform/clock.h"
@@ -59,7 +61,6 @@ void TextureStore::compressInto(const std::optional<std::string>& folder) {
 
 void TextureStore::exchange(TextureStore& other) {
   textures_.swap(other.textures_);
-  prepared_.swap(other.prepared_);
   std::swap(bytes_, other.bytes_);
   std::swap(sharedBytes_, other.sharedBytes_);
   std::swap(count_, other.count_);
@@ -147,9 +148,6 @@ platform::gpu::Texture TextureStore::byPath(const pv::SceneData& stage, pv::File
                   static_cast<std::uint32_t>(made.picture.height), formatOf(made.srgb),
                   made.makeMips ? Levels::chain : Levels::one);
   }
-  if (prepared_.contains(key)) {
-    if (const auto texture = fromImage(key, {}, content)) return texture;
-  }
   std::string reason;
   if (!path.empty()) {
     bool fetched = false;
@@ -178,13 +176,14 @@ platform::gpu::Texture TextureStore::fromImage(const std::string& key, std::span
   if (const auto texture = known(key)) return texture;
   const Stopwatch watch(wallMs_);
   Ready ready;
-  if (const auto prepared = prepared_.find(key); prepared != prepared_.end()) {
-    ready = std::move(prepared->second);
-    prepared_.erase(prepared);
-  } else if (std::string error; !load(encoded, content, 0, ready, &error)) {
+  if (std::string error; !load(encoded, content, 0, ready, &error)) {
     log_.warnings.push_back("image " + key + ": " + error);
     return nullptr;
   }
+  return upload(key, ready, content);
+}
+
+platform::gpu::Texture TextureStore::upload(const std::string& key, const Ready& ready, Content content) {
   if (compresses_) return createPrepared(key, ready.texture);
   return create(key, ready.image.pixels.data(), static_cast<std::uint32_t>(ready.image.width),
                 static_cast<std::uint32_t>(ready.image.height), formatOf(content == Content::colour),
@@ -199,17 +198,15 @@ void TextureStore::collect(std::vector<Job>& jobs, std::set<std::string>& seen, 
   if (stage.images.contains(path) || known(key)) return;
   seen.insert(key);
   // A file that cannot be had is reported when the texture is asked for.
-  const std::optional<std::string> file = files.fetch(path, false);
-  Job job = {key, {}, content};
-  if (file && pv::readFile(*file, job.encoded)) jobs.push_back(std::move(job));
+  if (const std::optional<std::string> file = files.fetch(path, false))
+    jobs.push_back({key, *file, pv::fileSize(*file), content});
 }
 
+// Each batch lies on the card before the next one is decoded: a world's pictures are larger than all else that it
+// needs.
 void TextureStore::prepare(std::vector<Job> jobs, const std::function<void(const std::string&)>& progress) {
   const Stopwatch watch(wallMs_);
-  std::sort(jobs.begin(), jobs.end(),
-            [](const Job& a, const Job& b) { return a.encoded.size() > b.encoded.size(); });
-  std::vector<Ready> ready(jobs.size());
-  std::vector<char> done(jobs.size());
+  std::ranges::sort(jobs, std::greater(), &Job::bytes);
   double lastReport = -1e9;
   constexpr std::size_t batch = 16;
   const std::size_t together = std::clamp<std::size_t>(jobs.size(), 1, batch);
@@ -219,14 +216,17 @@ void TextureStore::prepare(std::vector<Job> jobs, const std::function<void(const
       lastReport = platform::nowSeconds();
       progress("Preparing textures… " + std::to_string(begin) + " / " + std::to_string(jobs.size()));
     }
-    const std::size_t end = std::min(begin + batch, jobs.size());
-    pv::parallelFor(static_cast<int>(end - begin), [&](int i) {
-      const std::size_t at = begin + static_cast<std::size_t>(i);
-      done[at] = load(jobs[at].encoded, jobs[at].content, threads, ready[at], nullptr);
+    const std::span some = std::span(jobs).subspan(begin, std::min(batch, jobs.size() - begin));
+    std::array<std::optional<Ready>, batch> ready;  // none: whoever asks for it hears why
+    pv::parallelFor(static_cast<int>(some.size()), [&](int i) {
+      const Job& job = some[static_cast<std::size_t>(i)];
+      std::optional<Ready>& made = ready[static_cast<std::size_t>(i)];
+      pv::Bytes encoded;
+      if (!pv::readFile(job.file, encoded) || !load(encoded, job.content, threads, made.emplace(), nullptr))
+        made.reset();
     });
-  }
-  for (std::size_t i = 0; i < jobs.size(); i++) {
-    if (done[i]) prepared_[jobs[i].key] = std::move(ready[i]);
+    for (std::size_t i = 0; i < some.size(); i++)
+      if (ready[i]) upload(some[i].key, *ready[i], some[i].content);
   }
 }
 

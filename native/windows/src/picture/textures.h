@@ -49,11 +49,11 @@ class TextureStore {
   platform::gpu::Texture fromImage(const std::string& key, std::span<const std::uint8_t> encoded,
                                    Content content);
 
-  // --- preparing on all processors, before the first use ---
+  // --- decoded on all processors and uploaded, before the first use ---
 
   struct Job {
-    std::string key;
-    std::vector<std::uint8_t> encoded;
+    std::string key, file;
+    std::int64_t bytes = 0;  // of the file
     Content content = Content::colour;
   };
   // Adds a job unless the texture is there, on its way or made by the program.
@@ -83,12 +83,12 @@ class TextureStore {
   };
   bool load(std::span<const std::uint8_t> encoded, Content content, int threads, Ready& out,
             std::string* error);
+  platform::gpu::Texture upload(const std::string& key, const Ready& ready, Content content);
   std::string shared(const std::string& name) const;  // its key among the textures of all renderers
   platform::gpu::Texture keep(const std::string& name, platform::gpu::Texture texture, std::uint64_t bytes);
 
   RenderLog& log_;
   std::map<std::string, platform::gpu::Texture> textures_;
-  std::map<std::string, Ready> prepared_;
   pv::TextureCache cache_;
   bool compresses_ = false;
   std::uint64_t bytes_ = 0, sharedBytes_ = 0;

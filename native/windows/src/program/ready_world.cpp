@@ -3,6 +3,7 @@
 #include <exception>
 #include <stdexcept>
 
+#include "platform/process.h"
 #include "pv/stage/birds.h"
 #include "pv/stage/gates.h"
 #include "pv/stage/scene.h"
@@ -48,6 +49,7 @@ ReadyWorld makeReady(const WorldOrder& order, PrepareSink& sink) {
   if (!world.built.stage || !order.device) return world;
   if (order.gates) putUpAnyGates(*world.built.stage);
   if (!draw(order, world, sink)) world.built.stage = nullptr;
+  platform::giveBackFreedMemory();  // what was read and decoded for it
   return world;
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/clock.h"
 #include "program/app.h"
+#include "program/free_later.h"
 #include "program/leave.h"
 #include "pv/base/file.h"
 #include "pv/races/bots.h"
@@ -105,6 +106,10 @@ bool createRenderer(App& app) {
 
 void restRenderer(App& app) {
   if (app.graphics.device.gpu) app.graphics.commands.reset();
+  if (app.renderer && app.renderer->world.stage) {
+    app.renderer->setSky(nullptr);
+    freeWorldLater(app, std::move(app.renderer));
+  }
   dropRenderer(app);
   app.renderer = std::make_unique<Renderer>(app.graphics.device);
   if (app.graphics.device.gpu) showSky(app);

@@ -27,6 +27,23 @@ std::uint32_t pixels(std::int32_t wanted) {
   return static_cast<std::uint32_t>(std::clamp(wanted & ~1, 64, 2048));
 }
 
+// The first picture makes what all others use, which takes longer than a frame may.
+void drawOnce(Renderer& renderer, const pv::Ride& ride) {
+  if (!renderer.log.gpu || !renderer.setOutputSize(64, 64)) return;
+  platform::gpu::Commands commands(renderer.log.gpu, "rider's first picture");
+  renderer.renderAlone(commands, ride,
+                       {.shadows = true,
+                        .legacyPasses = false,
+                        .stageBeside = false,
+                        .stageCurtains = false,
+                        .belowFigures = false,
+                        .riderArt = true,
+                        .riderAnimation = RiderAnimation::wholeBody,
+                        .clothView = 0,
+                        .pinned = {}});
+  commands.finish();  // the next present says that the card is lost
+}
+
 }  // namespace
 
 void dress(Renderer& renderer, const RiderAppearance& rider) {
@@ -41,8 +58,10 @@ std::string RiderPreview::build(Setup& setup) {
   std::shared_ptr<pv::SceneData> stage = pv::buildRouteStage(previewRoad(), look);
   ride_.distanceM = stage->roadLine.length() / 2;
   if (renderer_->uploadWorld(std::move(stage), *setup.files, setup.riderPath, [](const std::string&) {}) &&
-      renderer_->rider.gpu.model)
+      renderer_->rider.gpu.model) {
+    drawOnce(*renderer_, ride_);
     return "";
+  }
   const std::vector<std::string>& errors = renderer_->log.errors;
   return errors.empty() ? "the rider's model was not loaded" : errors.back();
 }

@@ -9,6 +9,7 @@
 #include "picture/renderer.h"
 #include "picture/world_upload.h"
 #include "program/app.h"
+#include "program/free_later.h"
 
 namespace pvw {
 namespace {
@@ -79,9 +80,7 @@ void showStages(App& app, StageCopy* entered) {
   renderer.link(
       {.world = &copy->gpu.world, .gpu = copy->joint, .link = beside->link, .ahead = beside->ahead});
   if (!beside->rowsReleased) return;
-  // Freeing that much takes longer than a frame may.
-  auto rows = std::make_shared<Renderer::Rows>(renderer.releaseNeighbourRows());
-  app.stageWork.post([rows = std::move(rows)]() mutable { rows.reset(); });
+  freeLater(app, std::make_shared<Renderer::Rows>(renderer.releaseNeighbourRows()));
 }
 
 void describeCopy(const StageCopy& copy, pv::Json& report) {

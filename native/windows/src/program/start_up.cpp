@@ -14,6 +14,7 @@
 #include "program/start_social.h"
 #include "program/start_studio.h"
 #include "program/world_change.h"
+#include "toolbox/rider_file.h"
 
 namespace pvw {
 namespace {
@@ -61,6 +62,7 @@ bool startBehindWindow(App& app) {
   if (!joinClicks(app)) return false;
   const Options& options = app.options;
   const bool interactive = app.run.uiOn && options.benchSeconds <= 0;
+  if (interactive) keepRiderFilesBehind();
   if (interactive) openRider(app);
   startSessionLog(app);
 

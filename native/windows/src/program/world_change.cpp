@@ -40,7 +40,7 @@ PlaceObjects whatWasBuilt(App& app, const std::string& worldId) {
 
 WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
   return [&app, place = whatWasBuilt(app, worldId), ahead = takeWorldAhead(app, worldId),
-          order = worldOrder(app, worldId, app.stores.ride())] {
+          order = worldOrder(app, worldId, app.stores.ride()), edited = app.editing.worldOpen] {
     LoadingPage page(app.worldLoad, app.errors);
     ReadyWorld world = ahead ? ahead->take(page) : ReadyWorld();
     if (!world.built.stage) world = makeReady(order, page);
@@ -49,6 +49,7 @@ WorldLoad::Prepare preparationOf(App& app, const std::string& worldId) {
       app.worldLoad.setStatus("Placing what was built in the Studio…");
       app.rideEdits.set(place(*world.built.stage));
     }
+    if (world.built.stage && edited) app.editing.ground = std::make_unique<StageGround>(*world.built.stage);
     app.nextRenderer = std::move(world.renderer);
     return world.built.stage;
   };

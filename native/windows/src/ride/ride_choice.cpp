@@ -54,7 +54,7 @@ void RideChoice::forgetRider() {
 
 void RideChoice::setOpenToOthers(bool open) {
   if (std::exchange(open_, open) == open || folder_.empty()) return;
-  writeRiderFileAt(choicePath(folder_), open ? R"({"on":true})" : R"({"on":false})");
+  keepRiderFileAt(choicePath(folder_), open ? R"({"on":true})" : R"({"on":false})");
 }
 
 void RideChoice::load(const std::string& folder) {

@@ -39,6 +39,12 @@ void RideSession::beginRecord(const pv::Ride& ride) {
   stageBegan_ = {ride.movingS, 0, ride.distanceM};
 }
 
+void RideSession::learnRoad(RideRoad road) {
+  if (roadThere_) return;  // it is ridden back
+  road_ = std::move(road);
+  if (behindM_ <= 0) map_ = road_.map;
+}
+
 void RideSession::beginBehindFinish(RideRoad road, std::optional<pv::LapPlan> laps, const pv::Ride& ride) {
   road_ = std::move(road);
   laps_ = std::move(laps);

@@ -69,6 +69,10 @@ class RideSession {
   // The rider stands on the road. laps: of a circuit.
   void begin(RideRoad road, std::optional<pv::LapPlan> laps, const pv::Ride& ride);
 
+  // Its document may come when the ride has begun: climbs, and places on earth.
+  bool knowsRoad() const { return road_.profile.totalDistance > 0; }
+  void learnRoad(RideRoad road);
+
   // Before the ride's step. What the screen has to do about a power sensor that is lost, or doesn't come:
   enum class SensorSheet { leave, open, close };
   SensorSheet readSensors(pv::Ride& ride, const pv::RouteLine& line, const RideMoment& now);

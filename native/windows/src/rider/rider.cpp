@@ -204,7 +204,7 @@ void Rider::settingsChanged(Keep keep) {
   std::string text = riderSettingsDocument(settings_).dump(2);
   if (text == written_) return;
   written_ = std::move(text);
-  writeRiderFileAt(pv::joinPath(folder_, "settings.json"), written_);
+  keepRiderFileAt(pv::joinPath(folder_, "settings.json"), written_);
 }
 
 }  // namespace pvw

@@ -125,8 +125,8 @@ pv::Json keptWorlds(const SocialHub& hub) {
 
 void keepWorlds(const SocialHub& hub, const pv::Json& worlds) {
   if (hub.dataFolder().empty() || keptWorlds(hub).dump() == worlds.dump()) return;
-  writeRiderFileAt(keptFile(hub),
-                   pv::Json::object().set("rider", hub.rider.id()).set("worlds", worlds).dump());
+  keepRiderFileAt(keptFile(hub),
+                  pv::Json::object().set("rider", hub.rider.id()).set("worlds", worlds).dump());
 }
 
 void show(SocialHub& hub, const pv::Json& worlds, const pv::Json& shared) {

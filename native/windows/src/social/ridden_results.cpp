@@ -29,7 +29,7 @@ pv::Json& unsent(SocialHub& hub) {
 void keepUnsent(SocialHub& hub, pv::Json waiting) {
   hub.state.tours.unsent = waiting;
   const std::string path = unsentPath(hub);
-  if (!path.empty()) writeRiderFileAt(path, pv::Json::object().set("results", waiting).dump());
+  if (!path.empty()) keepRiderFileAt(path, pv::Json::object().set("results", waiting).dump());
 }
 
 bool isRace(const pv::Json& kept) {

@@ -250,7 +250,7 @@ void SocialHub::hideFoundersCard() {
   foundersHidden_ = true;
   state.showFoundersCard = false;
   if (setup_.dataFolder.empty()) return;
-  writeRiderFileAt(socialFile(setup_.dataFolder), pv::Json::object().set("foundersHidden", true).dump());
+  keepRiderFileAt(socialFile(setup_.dataFolder), pv::Json::object().set("foundersHidden", true).dump());
 }
 
 void SocialHub::askToStop() {

@@ -27,7 +27,7 @@ void Withdrawals::write() const {
   pv::Json shares = pv::Json::array();
   for (const Share& share : shares_)
     shares.push(pv::Json::object().set("id", share.id).set("owner", share.owner));
-  writeRiderFileAt(file_, pv::Json::object().set("rider", lastRider_).set("shares", shares).dump());
+  keepRiderFileAt(file_, pv::Json::object().set("rider", lastRider_).set("shares", shares).dump());
 }
 
 void Withdrawals::add(const std::string& shareId, const std::string& owner) {

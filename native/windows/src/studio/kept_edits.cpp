@@ -206,8 +206,8 @@ void KeptEdits::writeDraft() {
   draftDue_ = -1;
   if (!document_ || setup_.forPicture || !(unsaved() || world_.practice)) return;
   // The base first: a draft with an older one would give way to the server's copy.
-  writeRiderFileAt(draftBasePath(world_), std::to_string(revision_));
-  writeRiderFileAt(draftPath(world_), document_->text(EditDoc::History::With));
+  keepRiderFileAt(draftBasePath(world_), std::to_string(revision_));
+  keepRiderFileAt(draftPath(world_), document_->text(EditDoc::History::With));
   if (world_.whole.empty()) return;
   EditorWorld whole = world_;
   whole.id = world_.whole;

@@ -104,10 +104,11 @@ void WorldEditor::fail(const std::string& text) {
   log_.event("shown-error", pv::Json::object().set("text", text));
 }
 
-void WorldEditor::sceneReady(std::shared_ptr<const pv::SceneData> stage, double startDistance) {
+void WorldEditor::sceneReady(std::shared_ptr<const pv::SceneData> stage, std::unique_ptr<StageGround> ground,
+                             double startDistance) {
   if (state_ != State::loaded) return;
   world_.stage = std::move(stage);
-  world_.ground = std::make_unique<StageGround>(*world_.stage);
+  world_.ground = std::move(ground);
   // Where the rider left off; a new world opens near its beginning.
   const float usual =
       std::min(std::max(static_cast<float>(startDistance), 60.0f), world_.stage->roadLine.length() / 2);
@@ -126,7 +127,7 @@ void WorldEditor::sceneReady(std::shared_ptr<const pv::SceneData> stage, double 
 void WorldEditor::close() {
   if (state_ == State::ready && !setup_.forPicture) {
     pv::Json places = readRiderFileAt(placesPath(setup_));
-    writeRiderFileAt(placesPath(setup_), places.set(world().id, hand.alongM()).dump());
+    keepRiderFileAt(placesPath(setup_), places.set(world().id, hand.alongM()).dump());
   }
   if (state_ != State::closed)
     log_.event("editor-close", pv::Json::object().set("world", world().id).set("dirty", edits.unsaved()));

@@ -49,7 +49,9 @@ class WorldEditor {
   void start(const Setup& setup);       // a second call does nothing
   void open(const EditorWorld& world);  // closes the one before
   void close();                         // unsaved changes stay as a draft
-  void sceneReady(std::shared_ptr<const pv::SceneData> stage, double startDistance);
+  // ground: the stage's, made beforehand, as that takes longer than a frame may.
+  void sceneReady(std::shared_ptr<const pv::SceneData> stage, std::unique_ptr<StageGround> ground,
+                  double startDistance);
 
   State state() const { return state_; }
   const EditorWorld& world() const { return edits.world(); }

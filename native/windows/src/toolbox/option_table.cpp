@@ -243,7 +243,7 @@ const OptionRow rows[] = {
     {"--stream-auto", "0|1", "", onAtOne<&Options::streamAuto>},
     {"--stream-seconds", "S", "", real<&Options::streamSeconds>},
 
-    {"--capture", "FILE.png", "draw a picture without a window, write it and FILE.json", text<&Options::capturePath>},
+    {"--capture", "FILE.png", "draw a picture without a window (PNG or .jpg), write it and FILE.json", text<&Options::capturePath>},
     {"--capture-screen", "NAME", "with --capture: a screen of the interface", text<&Options::captureScreen>},
     {"--frames", "N", "frames before the captured one (8)",
      [](Options& o, const std::string& value) {

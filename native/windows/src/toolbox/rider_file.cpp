@@ -9,20 +9,30 @@
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/base/file_problem.h"
+#include "toolbox/thread.h"
 
 namespace pvw {
 namespace {
 
+struct Text {
+  std::string text;
+  bool failed = false;
+};
+
 struct Keeper {
   std::mutex writing;  // held for a whole write, so that an older text never replaces a newer one
 
-  std::mutex lock;                             // guards what follows; never held while the disk works
-  std::map<std::string, std::string> waiting;  // texts that are not on disk, by path
-  std::set<std::string> unreadable;            // these are left alone
-  std::vector<std::string> news;               // names of unreadable ones that the rider doesn't know of
-  std::string problem;                         // why the last write failed
-  bool told = false;                           // that something waits
-  double triedAt = 0;                          // seconds
+  std::mutex lock;                      // guards what follows; never held while the disk works
+  std::map<std::string, Text> waiting;  // what is not on disk, by path
+  std::vector<std::string> due;         // of these, in order, what the writer has still to try
+  bool behind = false;                  // there is a writer, and
+  bool writes = false;                  // it has something to do
+  std::set<std::string> unreadable;     // these are left alone
+  std::vector<std::string> news;        // names of unreadable ones that the rider doesn't know of
+  std::string problem;                  // why the last write failed
+  bool told = false;                    // that something waits
+  double triedAt = 0;                   // seconds
+  Thread writer;                        // the last member: it ends before what it uses
 };
 
 Keeper& keeper() {
@@ -30,26 +40,54 @@ Keeper& keeper() {
   return all;
 }
 
-// With Keeper::writing held.
-bool writeNow(const std::string& path, const std::string& text) {
+// What waits for this path. With Keeper::writing held.
+bool writeNow(const std::string& path) {
   Keeper& all = keeper();
+  std::string text;
   {
     const std::lock_guard lock(all.lock);
-    if (all.unreadable.contains(path)) {
-      all.waiting[path] = text;  // holds for this run
-      return false;
-    }
+    const auto found = all.waiting.find(path);
+    if (found == all.waiting.end()) return true;
+    if (all.unreadable.contains(path)) return false;  // holds for this run
+    text = found->second.text;
   }
   const bool written = pv::writeFileAtomically(path, text);
   const std::string problem = written ? "" : pv::writeProblem(path);
   const std::lock_guard lock(all.lock);
-  if (written) {
-    all.waiting.erase(path);
-  } else {
-    all.waiting[path] = text;
+  const auto found = all.waiting.find(path);
+  if (!written) {
     all.problem = problem;
+    if (found != all.waiting.end()) found->second.failed = true;
+  } else if (found != all.waiting.end() && found->second.text == text) {  // else a newer one has come
+    all.waiting.erase(found);
   }
   return written;
+}
+
+void writeDue() {
+  Keeper& all = keeper();
+  for (;;) {
+    std::string path;
+    {
+      const std::lock_guard lock(all.lock);
+      all.writes = !all.due.empty();
+      if (!all.writes) return;
+      path = std::move(all.due.front());
+      all.due.erase(all.due.begin());
+    }
+    const std::lock_guard one(all.writing);
+    writeNow(path);
+  }
+}
+
+// With Keeper::lock held. False: the caller has to write.
+bool leaveToWriter(Keeper& all, const std::string& path) {
+  if (!all.behind) return false;
+  if (std::ranges::find(all.due, path) == all.due.end()) all.due.push_back(path);
+  if (all.writes) return true;
+  all.writer.join();  // it has done its work
+  all.writes = all.writer.start(writeDue);
+  return all.writes;
 }
 
 }  // namespace
@@ -63,7 +101,7 @@ RiderFile readRiderText(const std::string& path) {
   {
     const std::lock_guard lock(all.lock);
     if (const auto found = all.waiting.find(path); found != all.waiting.end())
-      return {RiderFile::State::read, found->second};
+      return {RiderFile::State::read, found->second.text};
     if (all.unreadable.contains(path)) return {RiderFile::State::unreadable, {}};
   }
   pv::Bytes bytes;
@@ -88,12 +126,32 @@ pv::Json readRiderFile(const std::string& name) {
 }
 
 bool writeRiderFileAt(const std::string& path, const std::string& text) {
-  const std::lock_guard one(keeper().writing);
-  return writeNow(path, text);
+  Keeper& all = keeper();
+  const std::lock_guard one(all.writing);
+  {
+    const std::lock_guard lock(all.lock);
+    all.waiting[path].text = text;
+  }
+  return writeNow(path);
 }
 
 bool writeRiderFile(const std::string& name, const std::string& text) {
   return writeRiderFileAt(riderFilePath(name), text);
+}
+
+void keepRiderFileAt(const std::string& path, const std::string& text) {
+  Keeper& all = keeper();
+  {
+    const std::lock_guard lock(all.lock);
+    all.waiting[path].text = text;
+    if (leaveToWriter(all, path)) return;
+  }
+  const std::lock_guard one(all.writing);
+  writeNow(path);
+}
+
+void keepRiderFile(const std::string& name, const std::string& text) {
+  keepRiderFileAt(riderFilePath(name), text);
 }
 
 std::vector<std::string> waitingRiderFiles(const std::string& folder) {
@@ -122,33 +180,51 @@ namespace {
 bool retryNow() {
   Keeper& all = keeper();
   const std::lock_guard one(all.writing);
-  std::map<std::string, std::string> waiting;
+  std::vector<std::string> waiting;
   {
     const std::lock_guard lock(all.lock);
     for (const auto& [path, text] : all.waiting)
-      if (!all.unreadable.contains(path)) waiting[path] = text;
-    if (waiting.empty()) all.told = false;
+      if (!all.unreadable.contains(path)) waiting.push_back(path);
   }
   bool written = true;
-  for (const auto& [path, text] : waiting) written &= writeNow(path, text);
+  for (const std::string& path : waiting) written &= writeNow(path);
   return written;
 }
 
 }  // namespace
 
+void keepRiderFilesBehind() {
+  const std::lock_guard lock(keeper().lock);
+  keeper().behind = true;
+}
+
 void watchRiderFiles(double now) {
   constexpr double retrySeconds = 10;
+  Keeper& all = keeper();
   {
-    const std::lock_guard lock(keeper().lock);
-    if (now - keeper().triedAt < retrySeconds) return;
-    keeper().triedAt = now;
+    const std::lock_guard lock(all.lock);
+    if (now - all.triedAt < retrySeconds) return;
+    all.triedAt = now;
+    bool trouble = false, left = true;
+    for (const auto& [path, text] : all.waiting) {
+      if (!text.failed || all.unreadable.contains(path)) continue;
+      trouble = true;
+      left &= leaveToWriter(all, path);
+    }
+    all.told &= trouble;
+    if (left) return;
   }
   retryNow();
 }
 
 bool finishRiderFiles() {
-  const bool written = retryNow();
   Keeper& all = keeper();
+  {
+    const std::lock_guard lock(all.lock);
+    all.behind = false;
+  }
+  all.writer.join();
+  const bool written = retryNow();
   const std::lock_guard lock(all.lock);
   all.waiting.clear();
   all.unreadable.clear();
@@ -165,8 +241,9 @@ std::optional<std::string> takeRiderFileTrouble() {
     for (const std::string& name : std::exchange(all.news, {})) names += (names.empty() ? "" : ", ") + name;
     return "Can't be read, and is left as it is: " + names + ". What you change there lasts until you quit.";
   }
-  const bool waits = std::ranges::any_of(
-      all.waiting, [&](const auto& entry) { return !all.unreadable.contains(entry.first); });
+  const bool waits = std::ranges::any_of(all.waiting, [&](const auto& entry) {
+    return entry.second.failed && !all.unreadable.contains(entry.first);
+  });
   if (!waits || std::exchange(all.told, true)) return std::nullopt;
   return "What you changed isn't saved yet. " + all.problem + " Pelvantir keeps trying.";
 }

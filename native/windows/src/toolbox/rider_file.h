@@ -32,6 +32,9 @@ pv::Json readRiderFile(const std::string& name);
 // need ask.
 bool writeRiderFileAt(const std::string& path, const std::string& text);
 bool writeRiderFile(const std::string& name, const std::string& text);
+// The same for who doesn't ask, as after a click: a slow disk holds up no picture.
+void keepRiderFileAt(const std::string& path, const std::string& text);
+void keepRiderFile(const std::string& name, const std::string& text);
 // The names of those in a folder that are not on disk yet.
 std::vector<std::string> waitingRiderFiles(const std::string& folder);
 // Also forgets what waits to be written. False when the file is still there.
@@ -39,6 +42,8 @@ bool removeRiderFileAt(const std::string& path);
 
 // --- for the program's loop ---
 
+// From now on a thread writes what is kept, until finishRiderFiles.
+void keepRiderFilesBehind();
 // Tries again what waits, every now and then. Seconds of platform/clock.h.
 void watchRiderFiles(double now);
 // The same for the last time: what still fails is lost, and the next run may read and write everything again. True when

@@ -22,7 +22,7 @@ void PacePlanState::open(const std::string& folder) {
 }
 
 void PacePlanState::savePacing() const {
-  if (!folder_.empty()) writeRiderFileAt(pacingPath(folder_), kept.toJson().dump(2));
+  if (!folder_.empty()) keepRiderFileAt(pacingPath(folder_), kept.toJson().dump(2));
 }
 
 void PacePlanState::followRider() {

@@ -71,7 +71,7 @@ void CollectionsService::saveProgress() const {
   if (!loaded_) return;
   pv::Json all = pv::Json::object();
   for (const auto& [id, progress] : progress_) all.set(id, pv::collections::writeProgress(progress));
-  writeRiderFile(progressFile, all.dump());
+  keepRiderFile(progressFile, all.dump());
 }
 
 void CollectionsService::recordSpan(const pv::WorldList& worlds, const std::string& world,

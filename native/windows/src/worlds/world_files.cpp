@@ -28,7 +28,7 @@ void feature(Worlds& worlds) {
   platform::randomBytes(&random, sizeof random);
   pv::featureWorld(worlds.list, worlds.featured, before, random);
   if (!worlds.featured.chosen) return;
-  writeRiderFile(featuredFile, worlds.featured.id);  // else the next run may lead with the same world
+  keepRiderFile(featuredFile, worlds.featured.id);  // else the next run may lead with the same world
   if (worlds.log)
     worlds.log->event("featured", pv::Json::object().set("world", worlds.featured.id).set("before", before));
 }
@@ -55,7 +55,7 @@ void saveRideProgress(Worlds& worlds, const std::string& worldId, double distanc
       pv::withRideProgress(worlds.rideProgress, worldId, distanceM, totalM, platform::nowMs());
   if (!changed) return;
   worlds.rideProgress = changed;
-  writeRiderFile(progressFile, changed.dump());
+  keepRiderFile(progressFile, changed.dump());
   for (pv::WorldEntry& entry : worlds.list.worlds)
     if (entry.id == worldId) entry.resumeM = pv::savedRideDistance(changed, worldId);
 }

@@ -177,14 +177,21 @@ void CaptureRun::takeInterface() {
   if (!app_.ui.error.empty()) app_.errors.fail("interface: " + app_.ui.error);
 }
 
+bool writePicture(const std::string& path, const Picture& picture) {
+  constexpr int quality = 86;
+  const int width = static_cast<int>(picture.width), height = static_cast<int>(picture.height);
+  const std::string kind = pv::fileExtension(path);
+  pv::makeParentDirs(path);
+  return kind == ".jpg" || kind == ".jpeg" ? pv::writeJpeg(path, width, height, picture.rgba.data(), quality)
+                                           : pv::writePng(path, width, height, picture.rgba.data());
+}
+
 void CaptureRun::take(bool read, const Picture& picture) {
   const std::string& path = app_.options.capturePath;
   if (!read) {
     app_.errors.fail("reading the frame back failed");
   } else {
-    pv::makeParentDirs(path);
-    written_ = pv::writePng(path, static_cast<int>(picture.width), static_cast<int>(picture.height),
-                            picture.rgba.data());
+    written_ = writePicture(path, picture);
     if (!written_) app_.errors.fail("cannot write " + path);
     if (checks_.flatColour && isFlatColour(picture.rgba))
       app_.errors.fail("the captured frame is one flat colour");

@@ -25,7 +25,10 @@ struct Picture {
   std::vector<std::uint8_t> rgba;  // packed rows
 };
 
-// The program draws one picture without a window, leaves it as a PNG file with a report beside it, and ends:
+// As the name says: JPEG for .jpg, else PNG.
+[[nodiscard]] bool writePicture(const std::string& path, const Picture& picture);
+
+// The program draws one picture without a window, leaves it as a file with a report beside it, and ends:
 // the steps that all captures share. Takes the place of the frame loop on the main thread.
 class CaptureRun {
  public:

@@ -22,7 +22,7 @@ int runCardShot(App& app) {
     if (error.empty()) {
       report = card.description;
       fault = cardPictureFault(card.picture.rgba, &lumaStd);
-      written = writeShareCard(path, card.picture);
+      written = writePicture(path, card.picture);
     }
   }
   const auto drawn = [&](const char* pass) {

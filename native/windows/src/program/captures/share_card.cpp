@@ -6,7 +6,6 @@
 #include "program/captures/card_view.h"
 #include "program/renderer_setup.h"
 #include "pv/base/file.h"
-#include "pv/base/image.h"
 #include "pv/world/files.h"
 #include "worlds/world_pictures.h"
 
@@ -76,15 +75,6 @@ ShareCard takeShareCard(App& app) {
   return card;
 }
 
-bool writeShareCard(const std::string& path, const Picture& picture) {
-  constexpr int quality = 86;
-  const int width = static_cast<int>(picture.width), height = static_cast<int>(picture.height);
-  const std::string kind = pv::fileExtension(path);
-  pv::makeParentDirs(path);
-  return kind == ".jpg" || kind == ".jpeg" ? pv::writeJpeg(path, width, height, picture.rgba.data(), quality)
-                                           : pv::writePng(path, width, height, picture.rgba.data());
-}
-
 void keepMadeCard(App& app) {
   constexpr std::uint32_t width = 1600, height = 900;
   if (!app.graphics.device.gpu) return;  // nobody looks: a test
@@ -102,7 +92,7 @@ void keepMadeCard(App& app) {
   const ShareCard card = takeShareCard(app);
   const bool restored = app.renderer->setOutputSize(oldWidth, oldHeight);
   const std::string why = card.error.empty() ? cardPictureFault(card.picture.rgba) : card.error;
-  const bool kept = why.empty() && writeShareCard(path, card.picture) &&
+  const bool kept = why.empty() && writePicture(path, card.picture) &&
                     pv::writeFile(path + ".json", card.description.dump(2));
   app.log.event("card-shot", pv::Json::object().set("world", id).set("ok", kept && restored).set("why", why));
   if (!kept) return;

@@ -12,7 +12,6 @@ struct ShareCard {
   std::string error;     // why there is none
 };
 ShareCard takeShareCard(App& app);  // of the stage that the renderer holds, in its size
-[[nodiscard]] bool writeShareCard(const std::string& path, const Picture& picture);
 
 // Riders' own worlds come without pictures: each gets one when it is loaded, and a new one with a new version.
 void keepMadeCard(App& app);

@@ -103,7 +103,7 @@ void beginEditing(App& app) {
   app.rideState.cameraMode = 2;  // nobody rides here
   app.run.phase = Phase::editing;
   resetReadout(app, platform::nowSeconds());
-  editor.sceneReady(app.stage, app.rideState.distanceM);
+  editor.sceneReady(app.stage, std::move(app.editing.ground), app.rideState.distanceM);
   app.ui.open(Page::Editor);
   app.window.showEditing(editor.world().title);
   app.log.event("scene-ready", sceneStatistics(app));

@@ -1,8 +1,10 @@
 #pragma once
+#include <memory>
 #include <string>
 #include <vector>
 
 #include "studio/editor_view.h"
+#include "studio/orbit_camera.h"
 
 namespace platform {
 struct WindowEvent;
@@ -16,7 +18,8 @@ struct Click;
 
 struct Editing {
   EditorView view;
-  bool worldOpen = false;  // the world that is loaded or drawn is the editor's
+  bool worldOpen = false;               // the world that is loaded or drawn is the editor's
+  std::unique_ptr<StageGround> ground;  // of the world that is being loaded: the thread's until it has ended
 };
 
 void startWorldEditor(App& app);                            // a second call does nothing

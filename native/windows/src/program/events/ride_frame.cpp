@@ -24,8 +24,16 @@ RideMoment moment() {
 
 pv::Json roadDocument(App& app, const std::string& id) {
   if (pv::isGpxWorldId(id)) return app.roads.documentOf(id);
-  // Without a refresh the copy on this PC answers: nobody waits for the network here.
-  return pv::readJsonFile(app.stores.ride(), pv::worldPath(id, "route.json"), false);
+  // What is on this PC: nobody waits for the network here.
+  const std::optional<std::string> copy = app.stores.ride().localCopy(pv::worldPath(id, "route.json"));
+  return copy ? pv::readJsonFile(*copy) : pv::Json();
+}
+
+RideRoad roadOfStage(App& app) {
+  const std::string& id = app.road.world();
+  RideRoad road = makeRideRoad(id, app.knownRoads.titleOf(id), roadDocument(app, id), app.stage->roadLine);
+  road.journey = app.journeys.placeOf(id);
+  return road;
 }
 
 // For developers who asked for it.
@@ -56,17 +64,19 @@ void followJourney(App& app) {
 }  // namespace
 
 void prepareRoad(App& app) {
-  const std::string& id = app.road.world();
   app.road.shape = {};
   if (!app.stage) return;
-  app.road.shape = makeRideRoad(id, app.knownRoads.titleOf(id), roadDocument(app, id), app.stage->roadLine);
-  app.road.shape.journey = app.journeys.placeOf(id);
+  app.road.shape = roadOfStage(app);
   app.road.standOn(app.stage->roadLine.length());
 }
 
 void followKnownRoad(App& app) {
   if (!app.road.measured() && !app.raceRide.on())
     app.road.measure(app.knownRoads.road(app.road.id()).lengths());
+  // The road's document, which the ride didn't wait for.
+  const std::string& world = app.road.world();
+  if (app.rideSession.knowsRoad() || pv::isGpxWorldId(world) || !app.knownRoads.road(world).profile) return;
+  app.rideSession.learnRoad(roadOfStage(app));
 }
 
 void readRideSensors(App& app) {

@@ -5,8 +5,10 @@
 #include "home/front_page.h"
 #include "picture/texture_registry.h"
 #include "platform/clock.h"
+#include "platform/process.h"
 #include "program/app.h"
 #include "program/dress_rider.h"
+#include "program/free_later.h"
 #include "program/stage_upload.h"
 #include "program/world_change.h"
 #include "pv/route/gpx_import.h"
@@ -29,11 +31,15 @@ std::string openWorldId(const App& app) {
   return start && isHere(app, start->road) ? firstWorldOf(app, *start) : "";
 }
 
-void letTexturesGo(RoadAhead& road, double now) {
+void letTexturesGo(App& app, double now) {
   constexpr double patience = 180;  // seconds
+  RoadAhead& road = app.ahead;
   if (road.emptySince <= 0 || road.ahead || now - road.emptySince < patience) return;
   road.emptySince = 0;
-  sharedTextures().clear();
+  app.stageWork.post([] {
+    sharedTextures().clear();
+    platform::giveBackFreedMemory();
+  });
 }
 
 }  // namespace
@@ -70,7 +76,7 @@ void followOpenRoad(App& app) {
     road.world = std::move(open);
     road.since = now;
   }
-  letTexturesGo(road, now);
+  letTexturesGo(app, now);
   if (road.world.empty() || road.ahead || now - road.since < glance) return;
   road.ahead = std::make_shared<WorldAhead>(road.world);
   app.stageWork.post(
@@ -81,8 +87,7 @@ void leaveOpenRoad(App& app) {
   app.ahead.world.clear();
   if (!app.ahead.ahead) return;
   app.ahead.ahead->letGo();
-  // Freeing that much takes longer than a frame may.
-  app.stageWork.post([ahead = std::exchange(app.ahead.ahead, nullptr)]() mutable { ahead.reset(); });
+  freeWorldLater(app, std::exchange(app.ahead.ahead, nullptr));
   keepTextures(app);
 }
 

@@ -6,11 +6,11 @@
 #include "picture/frame_statistics.h"
 #include "platform/clock.h"
 #include "program/app.h"
+#include "program/captures/capture_run.h"
 #include "program/measure/performance.h"
 #include "program/measure/report.h"
 #include "pv/base/file.h"
 #include "pv/base/frame_times.h"
-#include "pv/base/image.h"
 
 namespace pvw {
 namespace {
@@ -23,11 +23,9 @@ double rounded(double value, double steps) {
 
 void takeShot(App& app) {
   const std::string& path = app.options.shotPath;
-  const PixelSize size = app.graphics.window;
-  std::vector<std::uint8_t> rgba;
-  pv::makeParentDirs(path);
-  if (!app.graphics.readBack(app.graphics.device.surface.backBuffer(), rgba) ||
-      !pv::writePng(path, static_cast<int>(size.width), static_cast<int>(size.height), rgba.data()))
+  Picture picture{.width = app.graphics.window.width, .height = app.graphics.window.height, .rgba = {}};
+  if (!app.graphics.readBack(app.graphics.device.surface.backBuffer(), picture.rgba) ||
+      !writePicture(path, picture))
     say("note: cannot write " + path);
 }
 

@@ -50,8 +50,18 @@ std::string Store::cachePath(const std::string& serverPath) const {
   return pv::cachePath(cacheRoot_, serverPath);
 }
 
+std::optional<std::string> Store::mounted(const std::string& serverPath) const {
+  for (const auto& [prefix, folder] : mounts) {
+    if (!serverPath.starts_with(prefix)) continue;
+    std::string path = pv::joinPath(folder, serverPath.substr(prefix.size()));
+    if (pv::isFile(path)) return path;
+  }
+  return std::nullopt;
+}
+
 std::optional<std::string> Store::localCopy(const std::string& serverPath) const {
   if (pv::climbsOut(serverPath)) return std::nullopt;
+  if (auto path = mounted(serverPath)) return path;
   if (std::string path = cachePath(serverPath); pv::fileSize(path) > 0) return path;
   if (contentFolder.empty()) return std::nullopt;
   std::string shipped = pv::joinPath(contentFolder, serverPath);
@@ -80,12 +90,7 @@ std::string Store::faultOf(const std::string& serverPath, const std::string& pat
 
 std::optional<std::string> Store::fetchPackage(const std::string& serverPath, const Fetch& how) {
   if (pv::climbsOut(serverPath)) return std::nullopt;
-  for (const auto& [prefix, folder] : mounts) {
-    if (!serverPath.starts_with(prefix)) continue;
-    std::string path = pv::joinPath(folder, serverPath.substr(prefix.size()));
-    if (pv::isFile(path)) return path;
-  }
-
+  if (auto path = mounted(serverPath)) return path;
   std::optional<std::string> present = localCopy(serverPath);
   if (present && (!how.refresh || !reachable(serverPath) || networkBackoffActive())) return present;
   if (!reachable(serverPath)) {

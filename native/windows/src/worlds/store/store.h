@@ -60,7 +60,7 @@ class Store : public pv::Files {
   bool refuse(const std::string& serverPath) override;  // never what came with the program
 
   std::string cachePath(const std::string& serverPath) const;
-  // The file on this machine without any request: from the cache, else from what came with the program.
+  // The file on this machine without any request: a mounted one, from the cache, or what came with the program.
   std::optional<std::string> localCopy(const std::string& serverPath) const;
   bool isCached(const std::string& serverPath) const { return localCopy(serverPath).has_value(); }
   const std::string& cacheRoot() const { return cacheRoot_; }
@@ -93,6 +93,7 @@ class Store : public pv::Files {
  private:
   friend class Download;
   bool isSocial(const std::string& serverPath) const;
+  std::optional<std::string> mounted(const std::string& serverPath) const;
   std::string faultOf(const std::string& serverPath, const std::string& path,
                       const std::string& sha256) const;
   bool reachable(const std::string& serverPath) const;
