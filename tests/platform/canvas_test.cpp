@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+#include <vector>
+
 #include "gpu_support.h"
 #include "platform/text.h"
 
@@ -160,4 +163,23 @@ TEST_F(canvas, refuses_a_target_it_cannot_draw_to) {
   ASSERT_EQ(on->bind(target, width, height), "");
   on->begin(white);
   EXPECT_EQ(*finish().at(5, 5), 255);
+}
+
+TEST_F(canvas, a_picture_copied_by_another_thread_looks_as_one_that_the_canvas_copied) {
+  constexpr int side = 64;
+  std::vector<std::uint8_t> rgba;
+  for (int i = 0; i < side * side; ++i)
+    for (const int value : {i % side * 4, i / side * 4, 90, 255})
+      rgba.push_back(static_cast<std::uint8_t>(value));
+  gpu::Texture copied;
+  std::thread([&] { copied = makePicture(support::gpuDevice(), rgba.data(), side, side); }).join();
+  ASSERT_TRUE(copied);
+  on->fill({0, 0, 40, 40}, 0, Paint::picture(on->addPicture(rgba.data(), side, side), 0.5f, {0, 0}));
+  on->fill({80, 0, 40, 40}, 0, Paint::picture(on->addPicture(copied), 0.5f, {80, 0}));
+  const support::Picture picture = finish();
+  for (const auto& [x, y] : {std::pair{3, 3}, {30, 5}, {10, 28}}) {
+    EXPECT_GT(*picture.at(x, y), 0) << x << ", " << y;
+    for (int channel = 0; channel < 3; ++channel)
+      EXPECT_EQ(picture.at(x, y)[channel], picture.at(x + 80, y)[channel]) << x << ", " << y;
+  }
 }

@@ -129,4 +129,8 @@ class Canvas {
 
 std::unique_ptr<Canvas> createGpuCanvas();
 
+// A texture for addPicture, from RGBA. On any thread: copying a large picture takes longer than a frame may. Null when
+// it cannot be made.
+gpu::Texture makePicture(gpu::Device device, const std::uint8_t* rgba, int width, int height);
+
 }  // namespace platform

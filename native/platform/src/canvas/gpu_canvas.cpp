@@ -4,6 +4,19 @@
 
 namespace platform {
 
+gpu::Texture makePicture(gpu::Device device, const std::uint8_t* rgba, int width, int height) {
+  gpu::Texture texture;
+  if (!device || !rgba || width <= 0 || height <= 0) return texture;
+  const gpu::Pixels pixels{rgba, 0};
+  gpu::TextureDesc desc;
+  desc.name = "canvas picture";
+  desc.width = static_cast<std::uint32_t>(width);
+  desc.height = static_cast<std::uint32_t>(height);
+  desc.levels = gpu::Levels::generated;
+  desc.pixels = {&pixels, 1};
+  return device.makeTexture(desc, texture) == 0 ? texture : nullptr;
+}
+
 std::string GpuCanvas::start(const gpu::Device& device, gpu::Commands& commands) {
   device_ = device;
   commands_ = &commands;
@@ -56,7 +69,7 @@ void GpuCanvas::popClip() {
 }
 
 int GpuCanvas::addPicture(const std::uint8_t* rgba, int width, int height) {
-  const gpu::Texture texture = makePicture(rgba, width, height);
+  const gpu::Texture texture = ready_ ? makePicture(device_, rgba, width, height) : nullptr;
   return texture ? keep({texture, false}) : -1;
 }
 
@@ -81,20 +94,6 @@ int GpuCanvas::keep(Picture picture) {
   return number;
 }
 
-gpu::Texture GpuCanvas::makePicture(const std::uint8_t* rgba, int width, int height) {
-  gpu::Texture texture;
-  if (!ready_ || !rgba || width <= 0 || height <= 0) return texture;
-  const gpu::Pixels pixels{rgba, 0};
-  gpu::TextureDesc desc;
-  desc.name = "canvas picture";
-  desc.width = static_cast<std::uint32_t>(width);
-  desc.height = static_cast<std::uint32_t>(height);
-  desc.levels = gpu::Levels::generated;
-  desc.pixels = {&pixels, 1};
-  if (device_.makeTexture(desc, texture) != 0) return nullptr;
-  return texture;
-}
-
 bool GpuCanvas::replacePicture(int number, const std::uint8_t* rgba, int width, int height) {
   if (!ready_ || number < 0 || number >= static_cast<int>(pictures_.size()) || !rgba || width <= 0 ||
       height <= 0) {
@@ -107,7 +106,7 @@ bool GpuCanvas::replacePicture(int number, const std::uint8_t* rgba, int width, 
     commands_->generateLevels(picture.texture);
     return true;
   }
-  const gpu::Texture texture = makePicture(rgba, width, height);
+  const gpu::Texture texture = makePicture(device_, rgba, width, height);
   if (texture) picture = {texture, false};
   return texture != nullptr;
 }

@@ -42,7 +42,6 @@ class GpuCanvas final : public Canvas {
   };
 
   int keep(Picture picture);
-  gpu::Texture makePicture(const std::uint8_t* rgba, int width, int height);
 
   void shape(const Rect& box, Point direction, float radius, float rim, const Area& drawn, const Paint& paint,
              Ink simplest = Ink::fill);

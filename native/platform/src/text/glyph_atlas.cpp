@@ -35,6 +35,8 @@ const GlyphAtlas::Place& GlyphAtlas::find(std::uint32_t font, std::uint32_t inde
   }
   place.x = static_cast<std::int16_t>(x_);
   place.y = static_cast<std::int16_t>(y_);
+  const std::size_t used = std::size_t{size} * static_cast<std::size_t>(y_ + picture.height);
+  if (pixels_.size() < used) pixels_.resize(used);
   for (int row = 0; row < picture.height; ++row) {
     std::copy_n(picture.coverage.begin() + row * picture.width, picture.width,
                 pixels_.begin() + (y_ + row) * size + x_);

@@ -25,15 +25,15 @@ class GlyphAtlas {
   struct Rows {
     int first = 0, end = 0;
   };
-  Rows takeChanged();  // since the last call
-  const std::uint8_t* pixels() const { return pixels_.data(); }
+  Rows takeChanged();                                            // since the last call
+  const std::uint8_t* pixels() const { return pixels_.data(); }  // of all rows that hold anything
 
   bool full() const { return full_; }
   void clear();  // between frames only
 
  private:
   std::unordered_map<std::uint64_t, Place> places_;
-  std::vector<std::uint8_t> pixels_ = std::vector<std::uint8_t>(std::size_t{size} * size);
+  std::vector<std::uint8_t> pixels_;
   Rows changed_;
   int x_ = 0, y_ = 0, row_ = 0;  // the shelf that is being filled
   bool full_ = false;

@@ -27,21 +27,24 @@ std::uint32_t pixels(std::int32_t wanted) {
   return static_cast<std::uint32_t>(std::clamp(wanted & ~1, 64, 2048));
 }
 
-// The first picture makes what all others use, which takes longer than a frame may.
-void drawOnce(Renderer& renderer, const pv::Ride& ride) {
+// The first pictures make what all others use, which takes longer than a frame may. Two: a renderer's very first takes
+// the pipelines of a joint between two roads, the second those of a road alone.
+void drawFirst(Renderer& renderer, const pv::Ride& ride) {
   if (!renderer.log.gpu || !renderer.setOutputSize(64, 64)) return;
-  platform::gpu::Commands commands(renderer.log.gpu, "rider's first picture");
-  renderer.renderAlone(commands, ride,
-                       {.shadows = true,
-                        .legacyPasses = false,
-                        .stageBeside = false,
-                        .stageCurtains = false,
-                        .belowFigures = false,
-                        .riderArt = true,
-                        .riderAnimation = RiderAnimation::wholeBody,
-                        .clothView = 0,
-                        .pinned = {}});
-  commands.finish();  // the next present says that the card is lost
+  platform::gpu::Commands commands(renderer.log.gpu, "rider's first pictures");
+  for (int i = 0; i < 2; i++) {
+    renderer.renderAlone(commands, ride,
+                         {.shadows = true,
+                          .legacyPasses = false,
+                          .stageBeside = false,
+                          .stageCurtains = false,
+                          .belowFigures = false,
+                          .riderArt = true,
+                          .riderAnimation = RiderAnimation::wholeBody,
+                          .clothView = 0,
+                          .pinned = {}});
+    if (commands.finish() != 0) return;  // the next present says that the card is lost
+  }
 }
 
 }  // namespace
@@ -59,7 +62,7 @@ std::string RiderPreview::build(Setup& setup) {
   ride_.distanceM = stage->roadLine.length() / 2;
   if (renderer_->uploadWorld(std::move(stage), *setup.files, setup.riderPath, [](const std::string&) {}) &&
       renderer_->rider.gpu.model) {
-    drawOnce(*renderer_, ride_);
+    drawFirst(*renderer_, ride_);
     return "";
   }
   const std::vector<std::string>& errors = renderer_->log.errors;

@@ -6,6 +6,7 @@
 
 #include "platform/clipboard.h"
 #include "platform/clock.h"
+#include "platform/gpu.h"
 #include "platform/secret.h"
 #include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
@@ -162,6 +163,14 @@ std::int32_t Ui::addBitmap(const std::uint8_t* rgba, int width, int height) {
       impl->canvas && rgba && width > 0 && height > 0 ? impl->canvas->addPicture(rgba, width, height) : -1;
   if (number < 0) return -1;
   impl->images.push_back({number, width, height});
+  return static_cast<std::int32_t>(impl->images.size()) - 1;
+}
+
+std::int32_t Ui::addBitmap(const platform::gpu::Texture& texture) {
+  const int number = impl->canvas ? impl->canvas->addPicture(texture) : -1;
+  if (number < 0) return -1;
+  impl->images.push_back(
+      {number, static_cast<std::int32_t>(texture->width), static_cast<std::int32_t>(texture->height)});
   return static_cast<std::int32_t>(impl->images.size()) - 1;
 }
 

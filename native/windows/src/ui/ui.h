@@ -90,6 +90,7 @@ class Ui {
 
   // RGBA, premultiplied. The number goes into view records; -1 when the picture cannot be made.
   std::int32_t addBitmap(const std::uint8_t* rgba, int width, int height);
+  std::int32_t addBitmap(const platform::gpu::Texture& texture);  // alpha is ignored
   std::int32_t replaceBitmap(std::int32_t index, const std::uint8_t* rgba, int width, int height);
 
   std::size_t textCacheSize() const;

@@ -23,7 +23,10 @@ std::string sizeText(double bytes) {
 
 void applyPicture(Worlds& worlds, const WorldEvent& event, Ui* ui) {
   const pv::RgbaImage& picture = event.picture;
-  const std::int32_t number = ui ? ui->addBitmap(picture.pixels.data(), picture.width, picture.height) : -1;
+  std::int32_t number = -1;
+  if (ui)
+    number = event.texture ? ui->addBitmap(event.texture)
+                           : ui->addBitmap(picture.pixels.data(), picture.width, picture.height);
   const bool small = event.kind == WorldEvent::Kind::smallPicture;
   eachEntry(worlds, event.worldId,
             [&](pv::WorldEntry& entry) { (small ? entry.smallPicture : entry.largePicture) = number; });

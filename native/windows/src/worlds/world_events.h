@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/gpu.h"
 #include "pv/base/image.h"
 #include "pv/base/json.h"
 
@@ -18,6 +19,7 @@ struct WorldEvent {
   Kind kind = Kind::catalogue;
   std::string worldId = {};  // without an answer: what was asked for, see Worlds::asked
   pv::RgbaImage picture = {};
+  platform::gpu::Texture texture = {};        // of the picture, whose pixels are gone then
   pv::Json document = {};                     // of a route or a catalogue; may be null
   std::vector<pv::Json> stageDocuments = {};  // of a world with several stages, null where one is missing
   double downloadBytes = 0;                   // of all stages

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/canvas.h"
 #include "pv/base/file.h"
 #include "pv/world/cache.h"
 #include "toolbox/jobs.h"
@@ -12,11 +13,22 @@
 namespace pvw {
 namespace {
 
+// The frame that shows a picture has no time to copy it.
+void copyPicture(const platform::gpu::Device& gpu, WorldEvent& event) {
+  if (!gpu || event.picture.pixels.empty()) return;
+  event.texture =
+      platform::makePicture(gpu, event.picture.pixels.data(), event.picture.width, event.picture.height);
+  if (event.texture) event.picture.pixels = {};
+}
+
 // A job that answers an event, or none.
 template <typename Job>
 void post(Worlds& worlds, Urgency urgency, Job job) {
-  auto work = [&events = worlds.events, job = std::move(job)] {
-    if (std::optional<WorldEvent> event = job()) events.post(std::move(*event));
+  auto work = [&events = worlds.events, gpu = worlds.gpu, job = std::move(job)] {
+    std::optional<WorldEvent> event = job();
+    if (!event) return;
+    copyPicture(gpu, *event);
+    events.post(std::move(*event));
   };
   if (urgency == Urgency::next)
     worlds.loader->postFirst(std::move(work));

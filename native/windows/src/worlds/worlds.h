@@ -3,6 +3,7 @@
 #include <set>
 #include <string>
 
+#include "platform/gpu.h"
 #include "pv/world/world_list.h"
 #include "worlds/route_profile.h"
 #include "worlds/world_events.h"
@@ -28,6 +29,7 @@ struct Worlds {
   Store* store = nullptr;
   ClientLog* log = nullptr;
   JobQueue* loader = nullptr;
+  platform::gpu::Device gpu;  // the loader copies pictures to it; without one the interface does
   bool lowTier = false;
   std::set<std::string, std::less<>> asked;  // what was asked for in this run: nothing is asked for twice…
   std::set<std::string, std::less<>> unanswered;  // …but this, once the network is back

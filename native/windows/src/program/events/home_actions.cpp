@@ -33,6 +33,7 @@ void prepareFrontPage(App& app) {
   worlds.store = &app.stores.loader();
   worlds.loader = &app.loader;
   worlds.log = &app.log;
+  worlds.gpu = app.graphics.device.gpu;
   worlds.lowTier = app.options.tier == "low";
   // A picture of the page shows the catalogue's order, and nothing of the rider's.
   const bool forPicture = !app.options.capturePath.empty() || !app.options.shotPath.empty();
