@@ -134,6 +134,17 @@ std::vector<pv::float3> hairpins(float apartM) {
   });
 }
 
+std::vector<pv::float3> sharpHairpin() {
+  constexpr float legM = 400, angle = 12 * pi / 180;
+  return points(
+      [&](float t) {
+        const float way = 2 * legM * t, back = std::max(way - legM, 0.0f);
+        return pv::float3{std::min(way, legM) - back * std::cos(angle), 100 + 0.1f * way,
+                          back * std::sin(angle)};
+      },
+      121);
+}
+
 std::vector<pv::float3> steepRoad() {
   return points([](float t) { return pv::float3{800 * t, 300 + 280 * t, 0}; });
 }

@@ -29,6 +29,7 @@ std::vector<pv::float3> wanderingRest();  // 3 km; in the middle four rings of 1
 std::vector<pv::float3> wrongHeights();   // 6 km with one, two and three heights that are far off
 
 std::vector<pv::float3> hairpins(float apartM);  // eight legs of 300 m up a slope
+std::vector<pv::float3> sharpHairpin();          // two legs of 400 m at 12° to each other
 std::vector<pv::float3> steepRoad();             // 35 % all the way
 
 }  // namespace support

@@ -1,5 +1,7 @@
 #include "studio/land_editor.h"
 
+#include <cmath>
+
 #include "platform/keys.h"
 #include "support.h"
 #include "toolbox/client_log.h"
@@ -124,6 +126,36 @@ TEST(land_editor, aRoadIsDrawnExtendedClosedAndErased) {
   desk.drag({{420, 460}, {440, 480}, {470, 470}, {480, 455}, {460, 455}, {440, 455}});
   EXPECT_EQ(desk.editor.doc.road.points.size(), 0u);
   EXPECT_FALSE(desk.state.loop);
+}
+
+// "Steeper than 20 %" stood beside a road of 8.8 %.
+TEST(land_editor, aRoadsNoteNamesASlopeOnlyWhereTheGroundHasIt) {
+  const struct {
+    const char* name;
+    float high, apart;  // waves across the road, in metres
+    std::string note;
+  } rows[] = {
+      {"flat", 0, 1000, ""},
+      {"low waves that are levelled", 4, 160, "Red: the road is cut into the hill or built up there."},
+      {"hills", 60, 600, "Red: steeper than 20 % there. It will be cut into the hill or built up."},
+  };
+  support::forEachRow(rows, [](const auto& row) {
+    constexpr float spacingM = 4;
+    Desk desk;
+    tile::Heights heights;
+    for (int i = 0; i < tile::gridSize * tile::gridSize; ++i)
+      heights.push_back(
+          300 + row.high * std::sin(6.2832f * spacingM * static_cast<float>(i % tile::gridSize) / row.apart));
+    desk.editor.open({tile::newTileDoc("a", "A", "temperate", "flat", 0), heights});
+    desk.editor.toggleTopView();
+    desk.editor.orbit.distance = 9020;
+    desk.editor.clampCamera();
+    desk.frame();
+    desk.editor.setTool(1);
+    desk.drag({{400, 400}, {450, 400}, {500, 400}});
+    EXPECT_GT(desk.state.roadLength, 900);
+    EXPECT_EQ(desk.state.roadNote, row.note);
+  });
 }
 
 TEST(land_editor, oneHistoryForShapeRoadAndTrees) {

@@ -78,6 +78,7 @@ TEST(links_at_work, whatTheRiderDoesIsNotTakenFromHim) {
     if (row.leave) row.leave(program);
     EXPECT_TRUE(program.sees("Ghost Pass")) << program.canvas->texts();
     EXPECT_TRUE(program.shows("YOUR RIDE"));
+    EXPECT_FALSE(program.shows(waits)) << "over what it waited for";
     program.key(platform::keyEscape);  // not now
     EXPECT_TRUE(program.until([&] { return program.app->ui.page == pvw::Page::Route; }));
     EXPECT_FALSE(pvw::readPendingLink());

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "gpu_support.h"
+#include "picture/stage_joint.h"
 #include "program/renderer_setup.h"
 #include "pv/ride/ride_step.h"
 #include "pv/stage/gates.h"
@@ -503,6 +504,38 @@ TEST(renderer, aLoopLeadsThroughTheStartHouseOnlyOnce) {
   pv::beginLap(ride, stage->roadLine);
   const auto second = trianglesAfter(0.1);
   EXPECT_LT(second, withHouse);
+}
+
+// Seen from behind, the rider is a metre past the line when the gate still stands before the camera.
+TEST(renderer, theFinishGateStaysInThePictureBehindTheJoint) {
+  const auto stageFrom = [](float x) {
+    const auto stage = support::smallStage({.importedRoad = false, .origin = {x, 0, 0}});
+    stage->origin = {};
+    stage->refLat = 46, stage->refLon = 10;
+    stage->roadLine.positions = {{x - 400, 0, 0}, {x, 0, 0}, {x + 400, 0, 0}};
+    stage->roadLine.measure();
+    return stage;
+  };
+  const auto ridden = stageFrom(400), left = stageFrom(-400);
+  pv::buildGates(*left, {.withFinish = true, .climbs = {}});
+  std::string why;
+  const auto link = pv::stage::linkStages(*left, *ridden, &why, [] { return 0.0; });
+  ASSERT_TRUE(link) << why;
+
+  Drawing drawing(ridden), behind(left);
+  drawing.renderer->link({.world = &behind.renderer->world,
+                          .gpu = pvw::makeJointGpu(drawing.renderer->log, *link),
+                          .link = std::make_shared<pv::stage::StageLink>(*link),
+                          .ahead = false});
+  const pv::float3 eye = {-12, 3, 0}, target = {0, 3, 0};
+  const support::Picture seen = drawing.take(eye, target);
+  behind.renderer->world.gates.clear();
+  const support::Picture without = drawing.take(eye, target);
+  int changed = 0;
+  for (std::size_t i = 0; i < seen.rgba.size(); i += 4)
+    changed += std::abs(seen.rgba[i] - without.rgba[i]) > 30;
+  EXPECT_GT(changed, 1000);
+  drawing.renderer->unlink();
 }
 
 // A tree line of 80 m behind the lake, all white.

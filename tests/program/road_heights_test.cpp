@@ -69,6 +69,8 @@ TEST(road_heights, aFlatRoadGetsItsClimbsFromTheServer) {
   EXPECT_EQ(scene.roads.all()[0].elevation, "none");
 
   scene.serveTile();
+  // A hotel's page once came in its place, and the road stayed flat for good.
+  server.queue(R"([{"for": "GET /elevation-tiles-prod", "status": 200, "body": "<html>Sign in</html>"}])");
   EXPECT_EQ(scene.run(server.url()), "gpx-terrain-start \ngpx-terrain \n");
   EXPECT_EQ(scene.roads.all()[0].elevation, "terrain");
   EXPECT_NEAR(scene.roads.all()[0].profile.elevationGain, 116, 6);

@@ -161,6 +161,25 @@ TEST(social_races, enterDoesWhatThereIsToDo) {
   EXPECT_TRUE(ada.choice.on("marl-valley-1"));
 }
 
+// It was there afterwards, with the rider in it, and nobody said so.
+TEST(social_races, whoCancelsWhileARaceIsScheduledHasNone) {
+  support::TemporaryHome home;
+  support::StandIn server(home.path());
+  Racer ada(server, "Ada", 250);
+  const std::size_t before = ada.hub.state.races.list.size();
+  server.queue(R"([{"for": "POST /social/v1/races", "delay": 200}])");
+  openScheduleRace(ada.screen.ui, "");
+  ada.screen.draw();
+  ada.screen.click("Start the race");
+  for (const pvw::UiAction& action : ada.screen.ui.takeActions()) ada.clicks.act(action);
+  ada.screen.draw();
+  ada.screen.click("Cancel");
+  ada.waitFor([&] { return ada.reads("Race cancelled."); });
+  ada.hub.refresh({pvw::SocialList::Races});
+  ada.settle();
+  EXPECT_EQ(ada.hub.state.races.list.size(), before);
+}
+
 TEST(social_races, aScheduledRaceOpensWithTheRiderInIt) {
   support::TemporaryHome home;
   const support::StandIn server(home.path());

@@ -240,6 +240,14 @@ TEST_F(world_editor, whatWasPlacedOnALongRoadBelongsToItsFirstPart) {
   EXPECT_TRUE(editor->edits.listDrafts().empty());
   openPart();
   EXPECT_EQ(view.objects.size(), 1u) << "once";
+  editor->close();
+
+  // A draft of another PC, where the part hadn't been opened yet.
+  ASSERT_EQ(open(*editor, false), State::ready) << view.error;
+  editor->hand.place("cube", {34.7, -83.9});
+  editor->close();
+  openPart();
+  EXPECT_EQ(view.objects.size(), 2u);
 }
 
 TEST_F(world_editor, theWorkOfTwoPcsIsJoined) {

@@ -77,8 +77,9 @@ class Row {
     return {Corner{at(side, verge), normal, colour}, Corner{low, normal, colour}};
   }
 
-  // Where the bank ends in front of a bridge: a face down to the land, across the whole road.
-  void addFace(MeshBuilder& mesh, float3 towardsBridge) const {
+  // Where the bank ends in front of a bridge: a face down to the land, across the whole road. It is left out where it
+  // would stand on a road that goes through below, as between the legs of a sharp hairpin.
+  void addFace(MeshBuilder& mesh, float3 towardsBridge, const std::vector<RoadStep>& roads) const {
     constexpr float sunkM = 0.5f, lean = 0.06f;
     const auto& [left, right] = section_.sides;
     const std::array<float3, 6> top = {at(0, left.foot), at(0, left.verge),  at(0, {}),
@@ -92,7 +93,8 @@ class Row {
       below[i] = {top[i] + towardsBridge * (lean * drop) - float3{0, drop, 0}, towardsBridge, colour};
     }
     for (std::size_t i = 0; i + 1 < top.size(); ++i) {
-      addStrip(mesh, {above[i], below[i]}, {above[i + 1], below[i + 1]});
+      if (!isOverAsphalt(top[i], top[i + 1], roads))
+        addStrip(mesh, {above[i], below[i]}, {above[i + 1], below[i + 1]});
     }
   }
 
@@ -116,6 +118,18 @@ class Row {
   Cover coverAt(float3 point) const {
     const auto land = ground_.at(point.x, point.z);
     return land ? land->cover : Cover{look_.ground};
+  }
+  bool isOverAsphalt(float3 from, float3 to, const std::vector<RoadStep>& roads) const {
+    constexpr float lowerM = 0.3f, everyM = 1;
+    const int steps = static_cast<int>(length(to - from) / everyM) + 1;
+    for (int i = 0; i <= steps; ++i) {
+      const float3 point = mix(from, to, static_cast<float>(i) / static_cast<float>(steps));
+      for (const RoadStep& road : roads) {
+        const RoadStep::Place below = road.nearest(point);
+        if (below.distance < look_.roadHalfWidth && below.height < point.y - lowerM) return true;
+      }
+    }
+    return false;
   }
   // Its foot beside the asphalt, its top, and the bridge's lower edge.
   std::array<float3, 4> parapet(std::size_t side) const {
@@ -161,6 +175,7 @@ void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<Road
                   const RoadGround& ground, const RibbonLook& look) {
   const int steps = rows.count() - 1, bands = (steps + bandSteps - 1) / bandSteps;
   std::vector<std::array<std::optional<TileMesh>, 3>> meshes(static_cast<std::size_t>(bands));
+  const auto roadsBelow = [&](int row) { return rows.around(row, 4 * look.roadHalfWidth); };
   parallelFor(bands, [&](int band) {
     MeshBuilder verges, banks, bridges;
     const int first = band * bandSteps, last = std::min(first + bandSteps, steps);
@@ -173,11 +188,11 @@ void addRoadWorks(SceneData& scene, const RoadRows& rows, const std::vector<Road
       if (here.bridge() || beyond.bridge()) {
         addBridge(bridges, row, next);
         if (!here.bridge()) {
-          row.addFace(bridges, row.forward());
+          row.addFace(bridges, row.forward(), roadsBelow(i));
           row.addParapetEnds(bridges, -row.forward());
         }
         if (!beyond.bridge()) {
-          next.addFace(bridges, -next.forward());
+          next.addFace(bridges, -next.forward(), roadsBelow(i + 1));
           next.addParapetEnds(bridges, next.forward());
         }
         continue;

@@ -5,6 +5,7 @@
 #include "platform/clock.h"
 #include "rider/rider.h"
 #include "toolbox/client_log.h"
+#include "ui/ui_impl.h"
 #include "ui/ui_numbers.h"
 
 namespace pvw {
@@ -24,6 +25,7 @@ void Links::start() {
 void Links::update(double now) {
   startAtClimb(now);
   if (!pending_) return;
+  if (ui_.mayInterrupt()) ui_.impl->notices.remove(waits);
   if (!welcomes()) return followPending(now);
   if (ui_.page == Page::Home || ui_.topSheet() == Sheet::Welcome) showWelcome();
 }

@@ -36,6 +36,8 @@ class Links {
   const std::optional<PendingLink>& pending() const { return pending_; }
 
  private:
+  static constexpr const char* waits = "Your ride link waits until you are done here.";
+
   // --- ride_links.cpp: how links and ride codes arrive ---
   void land(const pv::links::RideLinkTarget& link, const std::string& via);
   void submitCode(const UiAction& action);  // text: what the rider typed or pasted

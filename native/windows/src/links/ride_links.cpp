@@ -61,8 +61,7 @@ void Links::land(const RideLinkTarget& link, const std::string& via) {
   lookUpWorld(link.world);
   if (signedIn) sendReferralOnce();
   if (welcomes()) showWelcome();
-  if (!ui_.mayInterrupt() && ui_.topSheet() != Sheet::Welcome)
-    ui_.tell("Your ride link waits until you are done here.", Ui::Told::OverSheetsToo);
+  if (!ui_.mayInterrupt() && ui_.topSheet() != Sheet::Welcome) ui_.tell(waits, Ui::Told::OverSheetsToo);
   arrived_ = true;
 }
 

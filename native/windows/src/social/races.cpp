@@ -13,6 +13,7 @@
 #include "social/listed_worlds.h"
 #include "social/ridden_results.h"
 #include "social/social_area.h"
+#include "social/social_ui.h"
 #include "ui/ui_numbers.h"
 #include "worlds/world_page.h"
 #include "worlds/worlds.h"
@@ -210,15 +211,25 @@ void withdraw(SocialHub& hub, const ListedRace& race) {
 
 // --- races that riders schedule ---
 
-void scheduled(SocialHub& hub, const SocialResult& result) {
-  if (!result.ok()) return;
-  const std::string id = pv::jsonStringOr(result.body["id"], "");
+void cancelById(SocialHub& hub, const std::string& id) {
+  hub.send("Race: cancel", "DELETE", idPath("/races/", id), {}, [&hub, id](Ui&, const SocialResult& result) {
+    if (!result.ok()) return;
+    hub.state.message = "Race cancelled.";
+    if (hub.state.races.openId == id) hub.state.races.openId.clear();
+    fetchRaces(hub);
+  });
+}
+
+void cancel(SocialHub& hub, const ListedRace& race) {
+  cancelById(hub, race.id);
+}
+
+void scheduled(SocialHub& hub, const std::string& id, bool enteredAlready) {
   beginWith(hub, id, "");
   hub.state.message = "Race scheduled.";
   hub.log("race-scheduled", pv::Json::object().set("race", id));
   const std::string category = hub.state.races.riderCategory;
-  if (category.empty() || !pv::jsonStringOr(result.body["race"]["entered"], "").empty())
-    return refresh(hub, id);
+  if (category.empty() || enteredAlready) return refresh(hub, id);
   enter(hub, id, category, [&hub, id](Ui&, const SocialResult& entry) {
     if (entry.ok()) say(hub, id, "Race scheduled. " + enteredText(entry));
     refresh(hub, id);
@@ -232,16 +243,15 @@ void schedule(SocialHub& hub, const UiAction& action) {
       pv::Json::object().set("startsAt", start).set("key", pv::formatNumber("%.0f", start) + "|" + group);
   if (!group.empty()) body.set("group", group);
   hub.send("Race: schedule", "POST", "/races", body,
-           [&hub](Ui&, const SocialResult& result) { scheduled(hub, result); });
-}
-
-void cancel(SocialHub& hub, const ListedRace& race) {
-  hub.send("Race: cancel", "DELETE", idPath("/races/", race.id), {}, [&hub](Ui&, const SocialResult& result) {
-    if (!result.ok()) return;
-    hub.state.message = "Race cancelled.";
-    hub.state.races.openId.clear();
-    fetchRaces(hub);
-  });
+           [&hub, request = action.request](Ui& ui, const SocialResult& result) {
+             if (!result.ok()) return;
+             const std::string id = pv::jsonStringOr(result.body["id"], "");
+             if (closesDialog(ui, request))
+               return scheduled(hub, id, !pv::jsonStringOr(result.body["race"]["entered"], "").empty());
+             // The rider has cancelled meanwhile. Asked for twice, a race is the one that was there before: it stays.
+             const std::vector<ListedRace>& list = hub.state.races.list;
+             if (std::ranges::find(list, id, &ListedRace::id) == list.end()) cancelById(hub, id);
+           });
 }
 
 void join(SocialHub& hub, const ListedRace& race) {

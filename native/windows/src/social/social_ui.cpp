@@ -46,7 +46,8 @@ void SocialUi::followAnswer(Ui& ui) {
 }
 
 bool closesDialog(const Ui& ui, RequestNumber request) {
-  return request != 0 && ui.impl->state<SocialUi>().asked.request == request;
+  const SocialUi& state = ui.impl->state<SocialUi>();
+  return request != 0 && state.asked.request == request && state.asked.dialog == ui.topSheet();
 }
 
 RequestNumber askAndClose(Ui& ui, UiAction action, Sheet next) {

@@ -136,7 +136,7 @@ KeptEdits::Found KeptEdits::find(const EditorWorld& world, const std::string& se
   if (!world.practice && !setup_.forPicture) askServer(world, session, found);
   if (!found.error.empty()) return found;
   chooseDocument(world, found);
-  if (found.revision == 0 && !found.fromDraft && !setup_.forPicture) takeFromWhole(world, session, found);
+  if (!setup_.forPicture) takeFromWhole(world, session, found);
   return found;
 }
 
@@ -147,12 +147,14 @@ void KeptEdits::takeFromWhole(const EditorWorld& world, const std::string& sessi
   whole.id = world.whole;
   std::optional<EditDoc> document = EditDoc::parse(readRiderText(draftPath(whole)).text, source);
   Found saved;
-  if (!document && !world.practice) askServer(whole, session, saved);
+  // What was published stays there: it is for a part that has nothing of its own.
+  const bool first = found.revision == 0 && !found.fromDraft;
+  if (!document && first && !world.practice) askServer(whole, session, saved);
   if (!document) document = EditDoc::fromJson(saved.published, source);
   if (!document) return;
   for (const pv::edits::EditPlacement& placed : document->objects())
     found.document->add(placed.object, placed.id);
-  found.fromDraft = found.document->objectCount() > 0;
+  found.fromDraft |= document->objectCount() > 0;
 }
 
 void KeptEdits::takeFound(Found found) {

@@ -51,11 +51,14 @@ void Notices::add(std::string text, Ui::Told where) {
   row_.push_back({std::move(text), where, seconds});
 }
 
+void Notices::remove(std::string_view text) {
+  std::erase_if(row_, [&](const Notice& notice) { return notice.text == text; });
+}
+
 void Notices::takeClick(Ui::Impl& impl) {
   const UiRect place = std::exchange(place_, {});
   if (place.w <= 0 || !contains(place, impl.pointerX, impl.pointerY)) return;
-  if (impl.pointerReleased && contains(place, impl.pressX, impl.pressY))
-    std::erase_if(row_, [&](const Notice& notice) { return notice.text == drawn_; });
+  if (impl.pointerReleased && contains(place, impl.pressX, impl.pressY)) remove(drawn_);
   impl.pointerPressed = impl.pointerReleased = false;
 }
 

@@ -14,6 +14,7 @@ namespace pvw {
 class Notices {
  public:
   void add(std::string text, Ui::Told where = Ui::Told::WhereItFits);  // nothing for one that waits already
+  void remove(std::string_view text);                                  // it isn't true any more
   std::string_view first() const { return row_.empty() ? std::string_view() : row_.front().text; }
   void takeClick(Ui::Impl& impl);  // before the page is drawn, which is not to get that click
   void draw(Ui& ui, Ui::Impl& impl, double dt);
