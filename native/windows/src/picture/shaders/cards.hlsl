@@ -94,10 +94,16 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   // Looked up in front of the card towards the sun, or it would shade itself.
   float3 shadowPos = i.world + f.sunDir.xyz * i.size.x;
   // Crowns shade what stands under them: a card's foot, not its top.
+  bool low = d.a.y < lowPlant;
+  float evening = afterSunset();
   float3 c = shade(albedo * i.tint, normalize(i.normal), i.world, shadowPos, f.grassTint.w,
                    (1 + f.terrain.w) * lerp(1, 0.55, f.n.on.y) *  // by night crowns stand dark before the sky
-                       lerp(1, 0.75, afterSunset()),
-                   d.a.y < lowPlant ? 1 : max(saturate(1.1 - 1.2 * i.uv.y), 0.9 * afterSunset()));
+                       lerp(1, low ? 0.75 : 1.05, evening),
+                   low ? 1 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening));
+  if (evening > 0 && !low) {
+    float inside = tCard.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 3).a;
+    c += albedo * i.tint * eveningRim(i.world, inside);
+  }
   return float4(finish(c, i.world, i.pos.xy), a);
 }
 
