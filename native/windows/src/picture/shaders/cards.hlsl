@@ -5,6 +5,7 @@
 Texture2D<float4> tCard : register(t0);
 
 static const float lowPlant = 2.5;  // frames lower than this hold herbs and grass, not trees
+static const float grassHeight = 0.6;  // and lower than this grass alone
 
 struct CardOut {
   precise float4 pos : SV_Position;  // equal to the bit in both passes: the second tests for equal depth
@@ -84,6 +85,15 @@ float4 cardPicture(float2 uv, float number) {
   return photo;
 }
 
+// Dry stalks keep their straw.
+float greenness(float3 albedo) { return saturate(2.5 * (albedo.g - albedo.b) / max(albedo.g, 0.004) - 0.3); }
+
+// Tufts have the tone of the meadow out of which they grow, or each would stand there as a pale comb.
+float3 meadowBlades(float3 albedo, float2 xz) {
+  float3 hue = f.grassMacro.rgb / max(luminance(f.grassMacro.rgb), 0.004);
+  return 0.72 * luminance(albedo) * hue * meadowTone(xz, 0.1, 0);
+}
+
 float4 cardColour(CardOut i, float4 photo, float a) {
   float3 albedo = unpremultiply(photo);
   if (d.c.x > 0.5 && artOn()) {
@@ -91,13 +101,20 @@ float4 cardColour(CardOut i, float4 photo, float a) {
     albedo = max(albedo, 0.02 + 0.25 * luminance(albedo));
     albedo = lerp(albedo, luminance(albedo).xxx, f.artCool.w) * lerp(f.artWarm.w, 1, smoothstep(0, 0.7, i.uv.y));
   }
+  if (d.a.y < grassHeight && !artOn()) albedo = lerp(albedo, meadowBlades(albedo, i.world.xz), greenness(albedo));
   // Looked up in front of the card towards the sun, or it would shade itself.
   float3 shadowPos = i.world + f.sunDir.xyz * i.size.x;
   // Crowns shade what stands under them: a card's foot, not its top.
+  bool low = d.a.y < lowPlant;
+  float evening = afterSunset();
   float3 c = shade(albedo * i.tint, normalize(i.normal), i.world, shadowPos, f.grassTint.w,
                    (1 + f.terrain.w) * lerp(1, 0.55, f.n.on.y) *  // by night crowns stand dark before the sky
-                       lerp(1, 0.75, afterSunset()),
-                   d.a.y < lowPlant ? 1 : max(saturate(1.1 - 1.2 * i.uv.y), 0.9 * afterSunset()));
+                       lerp(1, low ? 0.75 : 1.05, evening),
+                   low ? 1 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening));
+  if (evening > 0 && !low) {
+    float inside = tCard.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 3).a;
+    c += albedo * i.tint * eveningRim(i.world, inside);
+  }
   return float4(finish(c, i.world, i.pos.xy), a);
 }
 

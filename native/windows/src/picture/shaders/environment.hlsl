@@ -95,6 +95,7 @@ float3 envGround(float3 world, float3 n, float near) {
     float3 grain = 0.32 + 1.40 * g1;
     c *= lerp(1, grain * lerp(1, meadowTone(xz, pixel, 0.6), 1 - b), near);
   }
+  c *= eveningBelowCrowns(xz);
   float snow = smoothstep(f.e.levels.y - 40, f.e.levels.y + 260, hgt + (mid - 0.5) * 520 + (big - 0.5) * 420) *
                (1 - smoothstep(0.30, 0.55, up));
   return lerp(c, f.e.snow.rgb, max(snow, k.a * inb * f.e.snow.w));

@@ -119,16 +119,19 @@ float4 plantColour(PlantOut i, float least) {
   c = leafColour(speciesAt(i.look.x), c * c, i.look.y / 255.0, i.corner.y);
   float through = max(0, dot(normalize(i.world - f.camPos.xyz), f.sunDir.xyz));
   float back = through * through * through * f.e.sun.w * smoothstep(0.2, 0.7, i.corner.y + 0.5 * abs(i.corner.x));
-  // What is low is lit as the ground it grows on, or every tuft had a dark side. In the evening woods are dark from
-  // below, and by night they stand dark before the sky.
+  // What is low is lit as the ground it grows on, or every tuft had a dark side. In the evening eyes see into woods,
+  // which are dark from below, and by night they stand dark before the sky.
   float mode = tSpecies.Load(int(i.look.x) * 4 + 2).w;
-  float3 n = normalize(i.normal);
+  float3 n = normalize(i.normal), rim = 0;
   if (mode > 0.5 && mode < 3.5) {
     n = normalize(0.3 * n + float3(0, 1, 0));
+    c *= eveningBelowCrowns(i.world.xz);
   } else {
-    c *= lerp(1, 0.30 + 0.45 * i.corner.y, max(afterSunset(), f.n.on.y)) * lerp(1, 0.5, f.n.on.y);
+    float evening = afterSunset();
+    c *= lerp(1, 0.85 + 0.75 * i.corner.y, evening) * lerp(1, 0.15 + 0.22 * i.corner.y, f.n.on.y);
+    if (evening > 0) rim = c * eveningRim(i.world, tSheet.SampleBias(sClamp, i.uv, 3).a);
   }
-  c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back);
+  c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back) + rim;
   return float4(finish(c, i.world, i.pos.xy), alpha);
 }
 
