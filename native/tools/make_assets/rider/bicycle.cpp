@@ -173,12 +173,48 @@ void addWheel(Builder& b, int wheel) {
   addSpokes(b, wheel);
 }
 
+struct ChainWheel {
+  float3 centre;
+  float radius;  // negative where the chain passes on its other side
+};
+
+// A closed chain, counter-clockwise: it touches each wheel, lies round it and leaves for the next.
+void addChain(Builder& b, const std::vector<ChainWheel>& wheels) {
+  constexpr float thick = .0032f, flat = 1.4f;
+  const std::size_t count = wheels.size();
+  std::vector<float3> side(count);  // where the run from a wheel to the next lies, seen from both centres
+  for (std::size_t i = 0; i < count; ++i) {
+    const ChainWheel &from = wheels[i], &to = wheels[(i + 1) % count];
+    const float3 way = to.centre - from.centre, ahead = pv::normalize(way);
+    const float lean = (from.radius - to.radius) / pv::length(way);
+    side[i] = ahead * lean + float3{ahead.y, -ahead.x, 0} * std::sqrt(1 - lean * lean);
+    b.add<darkMetal>(
+        b.tube({{from.centre + side[i] * from.radius, thick}, {to.centre + side[i] * to.radius, thick}}, flat,
+               4),
+        frame);
+  }
+  for (std::size_t i = 0; i < count; ++i) {
+    const float3 &arrives = side[(i + count - 1) % count], &leaves = side[i];
+    const float start = std::atan2(arrives.y, arrives.x), sense = wheels[i].radius < 0 ? -1.0f : 1.0f;
+    float turn = sense * (std::atan2(leaves.y, leaves.x) - start);
+    if (turn < 0) turn += 2 * std::numbers::pi_v<float>;
+    constexpr int parts = 8;
+    std::vector<TubePoint> bend;
+    for (int part = 0; part <= parts; ++part) {
+      const float angle = start + sense * turn * static_cast<float>(part) / parts;
+      bend.push_back(
+          {wheels[i].centre + float3{std::cos(angle), std::sin(angle), 0} * wheels[i].radius, thick});
+    }
+    b.add<darkMetal>(b.tube(bend, flat, 4), frame);
+  }
+}
+
 void addDrive(Builder& b) {
   const float3 axle = placeOf(crank), hub = placeOf(rearWheel);
   constexpr float chainZ = .052f, ringRadius = .112f, cogRadius = .036f;
   const Detail& detail = b.detail();
   const auto beside = [](float3 p, float z) { return float3{p.x, p.y, z}; };
-  b.add<black>(makeHoop(beside(axle, chainZ), ringRadius - .010f, .010f, .0025f, 4, detail.hoop / 2, 4),
+  b.add<metal>(makeHoop(beside(axle, chainZ), ringRadius - .010f, .010f, .0025f, 4, detail.hoop / 2, 4),
                crank);
   for (int i = 0; i < 5; ++i) {
     const float angle = 2 * std::numbers::pi_v<float> * (static_cast<float>(i) + .5f) / 5;
@@ -210,19 +246,32 @@ void addDrive(Builder& b) {
         b.tube({{beside(hub, z - .0012f), radius}, {beside(hub, z + .0012f), radius}}, 1, 2, {1, 0, 0}),
         rearWheel);
   }
-  // The chain: straight above and, through the changer's two wheels, below.
-  const float3 changer = hub + float3{.012f, -.085f, 0}, guide = changer + float3{.030f, -.055f, 0};
-  const auto link = [&](float3 from, float3 to) {
-    b.add<black>(b.tube({{beside(from, chainZ), .0045f}, {beside(to, chainZ), .0045f}}, .7f, 4, {0, 1, 0}),
-                 frame);
-  };
-  link(hub + float3{0, cogRadius, 0}, axle + float3{0, ringRadius, 0});
-  link(guide + float3{0, -.016f, 0}, axle + float3{0, -ringRadius, 0});
-  link(hub + float3{-cogRadius * .6f, -cogRadius * .8f, 0}, changer + float3{-.014f, 0, 0});
-  b.add<black>(b.tube({{beside(changer, chainZ + .004f), .016f}, {beside(guide, chainZ + .004f), .016f}},
-                      .35f, 3, {1, 0, 0}),
+  // The changer: two small wheels in a cage, on an arm that hangs from the axle.
+  const float3 guide = hub + float3{.014f, -.078f, 0}, tension = hub + float3{.034f, -.138f, 0};
+  constexpr float smallRadius = .019f;
+  for (const float3& wheel : {guide, tension}) {
+    b.add<darkMetal>(
+        b.tube({{beside(wheel, chainZ - .002f), smallRadius}, {beside(wheel, chainZ + .002f), smallRadius}},
+               1, 2, {1, 0, 0}),
+        frame);
+    b.add<metal>(
+        b.tube({{beside(wheel, chainZ), .005f}, {beside(wheel, chainZ + .012f), .005f}}, 1, 2, {1, 0, 0}),
+        frame);
+  }
+  const float3 down = pv::normalize(tension - guide);
+  b.add<black>(b.tube({{beside(guide - down * .010f, chainZ + .008f), .010f},
+                       {beside(tension + down * .010f, chainZ + .008f), .008f}},
+                      .15f, 3, {-down.y, down.x, 0}),
                frame);
-  b.add<black>(b.tube({{beside(hub, .070f), .010f}, {beside(changer, .066f), .012f}}), frame);
+  b.add<black>(b.tube({{beside(hub, .068f), .009f}, {beside(hub + float3{-.014f, -.036f, 0}, .068f), .010f}}),
+               frame);
+  b.add<black>(
+      b.tube({{beside(hub + float3{-.014f, -.036f, 0}, .068f), .011f}, {beside(guide, .066f), .011f}}),
+      frame);
+  addChain(b, {{beside(axle, chainZ), ringRadius},
+               {beside(hub, chainZ), cogRadius},
+               {beside(guide, chainZ), -smallRadius},
+               {beside(tension, chainZ), smallRadius}});
 }
 
 }  // namespace
