@@ -61,6 +61,16 @@ Surface hexTiles(float2 uv, float2 dx, float2 dy) {
   return s;
 }
 
+// The picture of imported roads is too coarse for chips of stone, and looks like felt where it is all one sees. Chips
+// are longer along the road: from a saddle they look round then.
+float3 chipped(float3 c, GroundOut i, float pixel) {
+  const float shorter = 0.55;
+  float2 at = float2((i.uv.x - 0.5) * roadWidthM, shorter * 8 * i.uv.y);
+  float seen = 0.7 * pixel;  // along the road a pixel is shorter by as much
+  float chips = smoothstep(0.25, 0.75, grainAt(at, 88, seen)) + smoothstep(0.25, 0.75, grainAt(at + 3, 170, seen));
+  return lerp(0.85 * d.a.z, c, 0.65) * (0.78 + 0.22 * chips);
+}
+
 // Frost splits a road across every few metres, and along the seam where two lanes were laid.
 float3 cracked(float3 c, GroundOut i, float nearK) {
   if (d.e.x <= 0 || nearK <= 0) return c;
@@ -138,8 +148,7 @@ float4 road_f(GroundOut i) : SV_Target {
     s = plainTiles(uv, dx, dy);
   }
   float3 c = max(d.a.z + (s.colour - d.a.z) * (1 + d.a.y), 0);
-  // The picture of imported roads is too coarse for chips of stone.
-  if (d.e.w > 1.5) c *= 0.72 + 0.28 * grainAt(i.world.xz, 47, pixel) + 0.28 * grainAt(i.world.xz + 3, 110, pixel);
+  if (d.e.w > 1.5) c = chipped(c, i, pixel);
   float grain = luminance(c) / max(d.a.z, 0.01);
   c = cracked(weathered(c, i), i, 1 - smoothstep(5, 16, dist));
   if (d.e.w > 0.5) c = painted(c, i, widths);

@@ -234,10 +234,12 @@ float2 towardsEye(float3 world, float3 n) {
 // How light it is where one looks along the ground into what stands there: dark below, bright above. The picture's green
 // is how high it stands; back: the way towards the eye from the ground to the tallest.
 float standing(Tile ground, float2 back) {
-  const int layers = 12;
+  const int layers = 11;
+  // Layers at the same heights everywhere would show each blade as a row of stitches.
+  float uneven = saturate(2 * tGrass.SampleGrad(sRepeat, ground.uv.yx + 0.37, ground.dx.yx, ground.dy.yx).g - 0.5);
   float tone = 0.4;
   for (int k = 1; k <= layers; k++) {
-    float height = float(k) / layers;
+    float height = (k - uneven) / layers;
     float there = tGrass.SampleGrad(sRepeat, ground.uv + back * height, ground.dx, ground.dy).g;
     tone = lerp(tone, 0.45 + 1.0 * height, smoothstep(height - 0.15, height + 0.05, there));
   }
@@ -276,7 +278,7 @@ void coverOwnLand(TerrainOut i, inout float3 albedo, inout float3 n) {
   float3 crop = lerp(float3(0.74, 0.84, 0.74), float3(1.62, 1.22, 0.86), smoothstep(0.25, 1, cover.b));
   float hedge = smoothstep(8, 4, 60 * cover.g + 6 * tufts);
   albedo *= lerp(1, lerp(crop, float3(0.42, 0.50, 0.40), hedge), i.splat.y * far);
-  float blades = bladesAt(fine, back * 0.222, pixel);
+  float blades = bladesAt(fine, back * (0.222 * clamp(1 + 2 * tufts, 0.4, 1.6)), pixel);
   albedo *= (1 + 1.1 * tufts) * blades;
   // Beside the asphalt it is trodden and dry, and gives way to gravel.
   float worn = i.splat.w + 0.45 * tufts;
