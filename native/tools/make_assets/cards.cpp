@@ -195,7 +195,7 @@ std::vector<Card> meadowCards() {
   };
 }
 
-// One panel: a weathered post in its middle, and two rails that go on in the next one.
+// One panel: two rails between weathered posts of its own. On a slope the next one stands a step higher.
 void paintFence(Painter& picture, Random& random) {
   const auto width = static_cast<float>(picture.width()), height = static_cast<float>(picture.height());
   const pv::float3 wood = {0.44f, 0.39f, 0.32f};
@@ -215,7 +215,8 @@ void paintFence(Painter& picture, Random& random) {
   };
   for (const float up : {0.42f, 0.80f})
     plank({0, height * (1 - up)}, {width, height * (1 - up)}, height * 0.034f);
-  plank({width * 0.5f, height}, {width * 0.5f, height * 0.04f}, height * 0.050f);
+  const float post = height * 0.036f;
+  for (const float middle : {post, width - post}) plank({middle, height}, {middle, height * 0.04f}, post);
 }
 
 std::vector<Card> sceneryCards() {

@@ -92,7 +92,7 @@ Plan setFences(const Preset& preset, const Land& land) {
       if (land.wood(from.x, from.y) > 0.2f || land.wood(field.x, field.y) > 0.2f) continue;
       PlanRow row;
       row.x = static_cast<float>(0.5 * (from.x + to.x)), row.z = static_cast<float>(0.5 * (from.y + to.y));
-      row.y = 0.5f * (ground.height + high) - 0.10f;
+      row.y = std::min(ground.height, high) - 0.06f;
       row.scale = static_cast<float>(std::hypot(to.x - from.x, to.y - from.y)) / panel;
       row.yaw = static_cast<float>(std::atan2(from.y - to.y, to.x - from.x));
       row.tint = 0.9f + 0.2f * tools::hashUnit(static_cast<std::int32_t>(at), 2, preset.seed);
