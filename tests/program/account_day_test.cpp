@@ -9,6 +9,7 @@
 #include "shared/ride_files.h"
 #include "standin/standin.h"
 #include "toolbox/social_client.h"
+#include "worlds/world_files.h"
 
 namespace {
 
@@ -99,6 +100,24 @@ TEST(account_day, aServerInTroubleIsAskedNowAndThen) {
   EXPECT_LE(asked, 5);
 }
 
+// The first request without an answer ended each turn, and what lay on the disk waited behind it.
+TEST(account_day, aSilentServerHoldsUpNoFileOfThisPc) {
+  Day day;
+  day.rideElsewhere("elsewhere");
+  day.server.queue(R"([{"for": "GET /api/activities/elsewhere", "status": 503, "times": 100000}])");
+  day.start();
+  std::string problem;
+  const pv::Json ride =
+      pv::Json::object().set("id", "old").set("name", "old").set("started_at", 1.6e12).set("duration_s", 600);
+  ASSERT_TRUE(day.app->services.rides->save(ride, tools::fitRide({1.6e9, 600}), problem)) << problem;
+  day.app->services.history.markRidesForReload();
+  day.after(60);
+  const std::vector<pvw::RideRow>& rows = day.app->services.history.log.rideRows;
+  const auto old = std::ranges::find(rows, "old", &pvw::RideRow::id);
+  ASSERT_NE(old, rows.end());
+  EXPECT_TRUE(old->hasMetrics && !old->metricsEstimated);
+}
+
 // It was answered after a minute, behind all files that the program fetched of its own accord.
 TEST(account_day, saveWaitsForTheOneRequestOnItsWay) {
   Day day;
@@ -140,6 +159,27 @@ TEST(account_day, savesWhileAnotherDevicesClockIsAhead) {
   EXPECT_TRUE(day.program->until([&] { return outcome.state != pvw::Outcome::None; }));
   EXPECT_EQ(outcome.state, pvw::Outcome::Done) << outcome.text;
   EXPECT_EQ(day.phone->getProfile()["ftp_w"].asNumber(), 250);
+}
+
+// The next one to sign in was offered to go on where she had stopped.
+TEST(account_day, theNextRiderBeginsAtTheStart) {
+  Day day;
+  day.start();
+  const auto resumes = [&] { return pv::savedRideDistance(day.app->worlds.rideProgress, "hill"); };
+  const auto isThere = [&](const std::string& name) {
+    return day.program->until([&] { return day.app->rider.name() == name; });
+  };
+  ASSERT_TRUE(day.program->until([&] { return day.app->rider.profileKnown(); }));
+  saveRideProgress(day.app->worlds, "hill", 3000, 10000);
+  day.app->ui.post(pvw::Action::SignOut);
+  ASSERT_TRUE(isThere(""));
+  EXPECT_EQ(resumes(), 3000) << "as her FTP is, until somebody else signs in";
+  day.app->rider.signUp("bob@example.org", "long enough", "Bob", [](const pvw::Outcome&) {});
+  ASSERT_TRUE(isThere("Bob"));
+  EXPECT_EQ(resumes(), 0);
+  day.app->rider.signIn("ada@example.org", "long enough", [](const pvw::Outcome&) {});
+  ASSERT_TRUE(isThere("Ada"));
+  EXPECT_EQ(resumes(), 3000);
 }
 
 // Rides of private groups stayed listed, and races kept the entries of who had left.

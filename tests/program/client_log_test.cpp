@@ -116,12 +116,16 @@ TEST(client_log, theNewestDocumentGoesOutAfterAnUpload) {
 TEST(client_log, onlyAnAnswerOfTheServerCountsAsDelivered) {
   using Outcome = pvw::LogSender::Outcome;
   support::StandIn server("");
-  server.queue(R"([{"for":"POST /api/client-log","status":500}])");
+  server.queue(R"([{"for":"POST /api/client-log","status":500},
+                   {"for":"POST /api/client-log","status":200,"body":"<html>Welcome to the hotel</html>"}])");
   pvw::ClientLog log;
   log.sender.connect(server.url(), false);
-  const int refused = log.sendNote();
-  EXPECT_TRUE(log.sender.waitIdle(support::patience));
-  EXPECT_EQ(log.sender.outcomeOf(refused), Outcome::failed);
+  int refused = 0;
+  for (int tries = 0; tries < 2; ++tries) {
+    refused = log.sendNote();
+    EXPECT_TRUE(log.sender.waitIdle(support::patience));
+    EXPECT_EQ(log.sender.outcomeOf(refused), Outcome::failed) << tries;
+  }
   log.sendNote();
   EXPECT_TRUE(log.sender.waitIdle(support::patience));
   EXPECT_EQ(log.sender.outcomeOf(refused), Outcome::delivered) << "each document holds the ones before it";

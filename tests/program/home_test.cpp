@@ -231,15 +231,31 @@ TEST(home, whereARideStoppedOutlivesTheProgramAndDamage) {
   Scene scene;
   saveRideProgress(scene.worlds, "b", 3000, 10000);
   pvw::Worlds next;
-  loadRideProgress(next);
+  loadRideProgress(next, "");
   applyCatalogue(next, catalogue({"a", "b"}));
   EXPECT_EQ(next.list.worlds[static_cast<std::size_t>(next.list.indexOf("b"))].resumeM, 3000);
 
   const std::string path = pv::joinPath(platform::dataFolder(), "ride-progress.json");
   ASSERT_TRUE(pv::writeFile(path, std::string_view("{ broken")));
-  loadRideProgress(next);
+  loadRideProgress(next, "");
   EXPECT_EQ(next.rideProgress.dump(), "{}");
   EXPECT_TRUE(pv::isFile(path + ".bad"));
+}
+
+// Who signed in next was offered to go on where somebody else had stopped, and his ride replaced that place.
+TEST(home, whereARideStoppedIsForWhoRode) {
+  Scene scene;
+  pvw::Worlds& worlds = scene.worlds;
+  const auto resumes = [&](const std::string& rider) {
+    loadRideProgress(worlds, rider);
+    return worlds.list.worlds[static_cast<std::size_t>(worlds.list.indexOf("b"))].resumeM;
+  };
+  saveRideProgress(worlds, "b", 3000, 10000);
+  EXPECT_EQ(resumes("ada"), 3000) << "the first to sign in takes what was ridden before";
+  EXPECT_EQ(resumes("../bob"), 0);
+  saveRideProgress(worlds, "b", 5000, 10000);
+  EXPECT_EQ(resumes("ada"), 3000);
+  EXPECT_EQ(resumes("../bob"), 5000);
 }
 
 }  // namespace

@@ -46,7 +46,7 @@ struct Scene {
                         {"/broken.json", "{"}};
     for (const char* id : {"other", "wa", "wb"}) worlds.worlds.emplace_back().id = id;
     service.fetchCollections(server);
-    service.loadProgress();
+    service.loadProgress("");
     EXPECT_TRUE(service.takePending());
   }
   Published server;
@@ -65,7 +65,7 @@ TEST(journeys, aStretchIsKeptAndShown) {
   pvw::CollectionsService next;  // the next start of the program
   next.fetchCollections(scene.server);
   next.takePending();
-  next.loadProgress();
+  next.loadProgress("");
   next.rebuildViews(scene.worlds);
   ASSERT_EQ(next.view.list.size(), 1u);
   const pvw::CollectionView& view = next.view.list[0];
@@ -79,6 +79,19 @@ TEST(journeys, aStretchIsKeptAndShown) {
   EXPECT_EQ(scene.worlds.worlds[2].collection, 0);
   EXPECT_EQ(next.afterStageFor(scene.worlds, "wa").nextWorld, "wb");
   EXPECT_EQ(next.afterStageFor(scene.worlds, "wb").nextWorld, "");
+}
+
+TEST(journeys, eachRiderHasHisOwnWay) {
+  Scene scene;
+  const auto completed = [&](const char* rider) {
+    scene.service.loadProgress(rider);
+    scene.service.rebuildViews(scene.worlds);
+    return scene.service.view.list.at(0).completedCount;
+  };
+  scene.service.recordSpan(scene.worlds, "wa", span(10000, 1500, 1));
+  EXPECT_EQ(completed("ada"), 1) << "the first to sign in takes what was ridden before";
+  EXPECT_EQ(completed("bob"), 0);
+  EXPECT_EQ(completed("ada"), 1);
 }
 
 TEST(journeys, aRideTellsWhatItCovered) {
@@ -122,7 +135,7 @@ TEST(journeys, aBestTimeThatIsTooShortIsThatOfTheSavedRide) {
     pvw::CollectionsService service;
     service.fetchCollections(scene.server);
     service.takePending();
-    service.loadProgress();
+    service.loadProgress("");
     service.setHistory(history, 1);
     service.rebuildViews(scene.worlds);
     return service.view.list.at(0).stages.at(0).bestTimeS;
@@ -130,7 +143,7 @@ TEST(journeys, aBestTimeThatIsTooShortIsThatOfTheSavedRide) {
   EXPECT_EQ(best(nullptr), 1500);
   EXPECT_EQ(best(&rides), 1560);
   EXPECT_EQ(best(nullptr), 1560) << "kept";
-  scene.service.loadProgress();
+  scene.service.loadProgress("");
   scene.service.recordSpan(scene.worlds, "wa", span(10000, 1530, 9));
   EXPECT_EQ(best(&rides), 1530) << "and replaced once";
 }

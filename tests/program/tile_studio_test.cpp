@@ -148,6 +148,10 @@ TEST(tile_studio, aLandIsBuiltAndReachesAnotherPc) {
   pc.ask("delete-world", "", world);
   ASSERT_TRUE(pc.until([&] { return pc.worlds.deleted.contains(world); }));
   EXPECT_FALSE(pc.lands()[0].hasWorld);
+  server.queue(R"([{"for": "DELETE", "status": 404, "body": "<html>No such page</html>"}])");
+  pc.ask("delete-tile", pc.lands()[0].id);
+  EXPECT_TRUE(pc.until([&] { return pc.tells("The server answered 404."); })) << "a gateway, not the account";
+  ASSERT_EQ(pc.lands().size(), 1u);
   pc.account.open({});
   pc.ask("delete-tile", pc.lands()[0].id);
   EXPECT_TRUE(pc.tells("Sign in to delete this tile: it is kept on your account."));

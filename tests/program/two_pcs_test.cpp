@@ -7,13 +7,50 @@
 #include <set>
 
 #include "pv/base/text.h"
+#include "pv/route/road_library.h"
+#include "pv/route/road_share.h"
+#include "ride/race_cast.h"
+#include "ride/ride_choice.h"
 #include "rider/plan_starts.h"
 #include "rider_pc.h"
+#include "roads/known_roads.h"
+#include "roads/road_sharing.h"
+#include "roads/your_roads.h"
+#include "social/social_hub.h"
+#include "toolbox/client_log.h"
+#include "workouts/workouts.h"
+#include "worlds/worlds.h"
 
 namespace {
 
-using Pc = support::RiderPc;
 using pvw::RideDeletion;
+
+// With the communities, where its roads are shared.
+struct Pc : support::RiderPc {
+  Pc(const support::StandIn& server, const std::string& where, platform::ClockByHand& time)
+      : RiderPc(server, where, time), roads(where + "/routes") {
+    hub.start({.socialBase = server.url(), .studioUrl = "", .dataFolder = where});
+    roads.reload();
+  }
+  // Until all that it has asked the communities is answered.
+  void hear() {
+    if (std::exchange(user, whose.id()) != whose.id()) hub.forgetRider();
+    hub.pump(mayAskAgain);
+    bool last = false;
+    hub.postBehind([&last](pvw::SocialClient&) { return [&last](pvw::Ui&) { last = true; }; });
+    ASSERT_TRUE(support::within([&] { return hub.pump(mayAskAgain), last; }));
+  }
+
+  std::string user;
+  pvw::ClientLog log;
+  pvw::Worlds worlds;
+  pvw::YourRoads roads;
+  pvw::KnownRoads knownRoads{worlds, roads};
+  pvw::Workouts workouts{whose, rider.ui, dialogs};
+  pvw::RideChoice choice;
+  pvw::RaceCast cast{log};
+  pvw::SocialHub hub{whose, rider.ui, worlds, knownRoads, roads, workouts, choice, cast, log};
+};
 
 constexpr const char* moods[] = {
     R"([{"status":500,"times":2}])",
@@ -41,10 +78,48 @@ class TwoPcs {
 
   void step() {
     const std::size_t which = pick(2);
+    act(which);
+    pcs_[which]->hear();
+  }
+
+  void settle() {
+    server_.forgetQueue();
+    for (std::size_t i = 0; i < 2; ++i) start(i);
+    for (int round = 0; round < 5; ++round) {
+      for (auto& pc : pcs_) {
+        if (!pc->account->isSignedIn()) signIn(*pc);
+        pc->exchange();
+        pc->hear();
+        pc->after(31);
+        pc->hear();
+      }
+    }
+  }
+
+  void check() const {
+    const std::string rides = ridesOf(*pcs_[0]), numbers = numbersOf(*pcs_[0]), roads = sharedRoads();
+    EXPECT_EQ(rides, ridesOf(*pcs_[1])) << trail_;
+    EXPECT_EQ(numbers, numbersOf(*pcs_[1])) << trail_;
+    for (const auto& [id, isThere] : rides_)
+      EXPECT_EQ(rides.find(" " + id + " ") != std::string::npos, isThere) << id << trail_;
+    for (const auto& [id, isFollowed] : plans_)
+      EXPECT_EQ(pvw::planStartDay(pcs_[0]->whose.settings().planStart, id) >= 0, isFollowed) << id << trail_;
+    for (const auto& [id, isShared] : roads_)
+      EXPECT_EQ(roads.find(id) != std::string::npos, isShared) << id << trail_;
+  }
+
+ private:
+  static constexpr const char* names[] = {"one", "two"};
+
+  std::size_t pick(std::size_t count) { return random_() % count; }
+  void note(const std::string& what) { trail_ += what; }
+  std::string next(const char* kind) { return kind + std::to_string(++number_); }
+
+  void act(std::size_t which) {
     Pc& pc = *pcs_[which];
     const bool in = pc.account->isSignedIn();
     trail_ += "\n  " + std::string(names[which]) + (in ? ": " : ", signed out: ");
-    switch (pick(20)) {
+    switch (pick(23)) {
       case 0:
       case 1:
         return saveRide(pc);
@@ -87,40 +162,16 @@ class TwoPcs {
         note(mood);
         return server_.queue(mood);
       }
+      case 19:
+      case 20:
+        return shareRoad(pc);
+      case 21:
+        return deleteRoad(pc);
       default:
         note("the server is well");
         return server_.forgetQueue();
     }
   }
-
-  void settle() {
-    server_.forgetQueue();
-    for (std::size_t i = 0; i < 2; ++i) start(i);
-    for (int round = 0; round < 5; ++round) {
-      for (auto& pc : pcs_) {
-        if (!pc->account->isSignedIn()) signIn(*pc);
-        pc->exchange();
-        pc->after(31);
-      }
-    }
-  }
-
-  void check() const {
-    const std::string rides = ridesOf(*pcs_[0]), numbers = numbersOf(*pcs_[0]);
-    EXPECT_EQ(rides, ridesOf(*pcs_[1])) << trail_;
-    EXPECT_EQ(numbers, numbersOf(*pcs_[1])) << trail_;
-    for (const auto& [id, isThere] : rides_)
-      EXPECT_EQ(rides.find(" " + id + " ") != std::string::npos, isThere) << id << trail_;
-    for (const auto& [id, isFollowed] : plans_)
-      EXPECT_EQ(pvw::planStartDay(pcs_[0]->whose.settings().planStart, id) >= 0, isFollowed) << id << trail_;
-  }
-
- private:
-  static constexpr const char* names[] = {"one", "two"};
-
-  std::size_t pick(std::size_t count) { return random_() % count; }
-  void note(const std::string& what) { trail_ += what; }
-  std::string next(const char* kind) { return kind + std::to_string(++number_); }
 
   void start(std::size_t which) {
     pcs_[which].reset();
@@ -181,13 +232,40 @@ class TwoPcs {
     });
     plans_[id] = false;
   }
+  void shareRoad(Pc& pc) {
+    if (!pc.whose.signedIn()) return;
+    const std::string road = pv::importRouteFile(pc.roads.folder(), support::fixture("hill.gpx"), 1).id;
+    pvw::SocialClient client(server_.url());
+    const pvw::SharedRoad shared =
+        publishRoad(client, pc.whose.sessionToken(), shelfOf(pc.roads, pc.whose), road);
+    note("shares its road: " + (shared.id.empty() ? shared.error : shared.id));
+    if (!shared.id.empty()) roads_[shared.id] = true;
+    pc.roads.reload();
+  }
+  void deleteRoad(Pc& pc) {
+    if (pc.roads.all().empty()) return;
+    const std::string road = pc.roads.all().front().id;
+    const pv::ShareRecord shared = pv::readShareRecord(pc.roads.folder(), road);
+    note("deletes its road " + shared.shareId);
+    ASSERT_TRUE(pv::deleteRoute(pc.roads.folder(), road));
+    pc.hub.withdrawals.add(shared.shareId, shared.rider);
+    pc.roads.reload();
+    if (!shared.shareId.empty()) roads_[shared.shareId] = false;
+  }
   void minute(Pc& pc) {
     note("a minute");
     server_.takeLog();
-    for (int i = 0; i < 12; ++i) pc.after(5);
+    for (int i = 0; i < 12; ++i) {
+      pc.after(5);
+      pc.hear();
+    }
     EXPECT_LT(server_.takeLog().size(), 50u) << trail_;
   }
 
+  std::string sharedRoads() const {
+    pvw::SocialClient client(server_.url());
+    return client.requestJson("GET", "/creations", {}, phone_->sessionToken()).body.dump();
+  }
   static std::string ridesOf(const Pc& pc) {
     std::set<std::string> ids;
     for (const pvw::RideRow& row : pc.history.log.rideRows)
@@ -211,7 +289,7 @@ class TwoPcs {
   pv::RideStore phonesRides_{home_.file("phone/rides")};
   std::string trail_;
   int number_ = 0;
-  std::map<std::string, bool> rides_, plans_;  // by their ids; false: deleted, stopped
+  std::map<std::string, bool> rides_, plans_, roads_;  // by their ids; false: deleted, stopped
 };
 
 // PELVANTIR_SEEDS=100 tries the hundred seeds behind these.

@@ -149,6 +149,7 @@ void History::startAnalysis(bool mayAskAgain) {
   std::erase_if(requests, [&](const auto& request) { return !request.onThisPc && !mayAsk; });
   if (requests.empty()) return;
   beginBehind(requests, shelves.failedLast, [](const auto& request) { return request.rideId; });
+  std::ranges::stable_partition(requests, &MadeRideList::File::onThisPc);  // they wait for no server
   shelves.due.began();
   log.analysisBusy = true;
   state_->worker->postBehind(

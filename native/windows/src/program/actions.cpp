@@ -97,6 +97,7 @@ void signOut(App& app, const UiAction&) {
 // What this PC has of the account. Another rider's things stay.
 void forgetAccount(App& app, const std::string& userId) {
   app.services.history.forgetAccountRides(userId);
+  forgetHisProgress(app);
   saveReferral({});
   savePendingLink({});
   app.log.event("account-deleted", pv::Json::object());

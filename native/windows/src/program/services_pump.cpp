@@ -52,6 +52,7 @@ void tellOfOtherRider(App& app) {
   app.choice.forgetRider();
   app.studio.forgetRider();
   app.socialScreens.forgetRider();
+  loadHisProgress(app);
 }
 
 }  // namespace

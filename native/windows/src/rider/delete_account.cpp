@@ -24,8 +24,7 @@ std::string deleteEverywhere(AccountClient& account, const std::string& socialBa
     const SocialResult groups =
         SocialClient(socialBase).requestJson("DELETE", "/me", {}, account.sessionToken());
     if (groups.reply == Reply::silent) return noConnection;
-    const bool hasNone = groups.reply == Reply::refused && groups.status == 404;
-    if (!groups.ok() && !hasNone)
+    if (!groups.ok() && !groups.absent())
       return "Your groups and shared things could not be deleted (" + groups.message +
              "). Nothing was deleted; try again.";
   }

@@ -53,6 +53,8 @@ class Rider {
   // He has to sign in again. Until then, or until he signs out, all that this PC keeps of him stays his.
   bool sessionEnded() const { return !signedIn_ && !user_.id.empty(); }
   const std::string& id() const { return user_.id; }  // "" when nobody is there
+  // Whose choices this PC keeps: who is there, or was last.
+  const std::string& lastId() const { return user_.id.empty() ? settings_.numbersOf : user_.id; }
   const std::string& email() const { return user_.email; }
   const std::string& name() const { return user_.name; }  // who has none is called by the e-mail address
   bool profileKnown() const { return profileKnown_; }     // the account has told it in this run

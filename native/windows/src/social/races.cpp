@@ -99,9 +99,8 @@ void fetchRaces(SocialHub& hub) {
   const std::uint32_t generation = hub.beginFetch(races.fetch);
   hub.postBehind([&hub, path, generation, token = hub.session()](SocialClient& client) {
     return [&hub, generation, result = client.requestJson("GET", path, {}, token)](Ui&) {
-      constexpr int notFound = 404;
       SocialResult answer = result;
-      if (answer.reply == Reply::refused && answer.status == notFound) {  // a service without races
+      if (answer.absent()) {  // a service without races
         answer.reply = Reply::taken;
         answer.body = {};
       }

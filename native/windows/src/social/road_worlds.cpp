@@ -47,7 +47,7 @@ void follow(SocialHub& hub, const std::string& road) {
     const SocialResult answer =
         client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
     const WorldBuild build = readWorldBuild(true, answer.ok(), answer.body, {});
-    return [&hub, road, request, build, answered = answer.ok() || answer.status == 404](Ui&) {
+    return [&hub, road, request, build, answered = answer.ok() || answer.absent()](Ui&) {
       SocialLibrary& now = hub.state.library;
       if (now.shownFetch.generation != request) return;  // another road is open
       hub.state.built.roadPending = !answered || build.building;
@@ -94,7 +94,7 @@ BuilderAnswer askBuilder(SocialClient& client, const std::string& session, const
     const SocialResult build =
         client.requestJson("GET", idPath("/creations/", shareId, "/generation"), {}, session);
     if (build.ok()) answer.generation = build.body;
-    if (!build.ok() && build.status != 404) answer.error = build.message;
+    if (!build.ok() && !build.absent()) answer.error = build.message;
   }
   if (answer.generation || !answer.error.empty()) return answer;
   const SocialResult credits = client.requestJson("GET", "/generations", {}, session);

@@ -12,6 +12,7 @@
 #include "toolbox/due.h"
 #include "toolbox/rider_file.h"
 #include "ui/navigation.h"
+#include "ui/ui_numbers.h"
 
 namespace pvw {
 
@@ -23,7 +24,6 @@ const std::vector<SocialArea>& allSocialAreas() {
   static const std::vector<SocialArea> all = {
 #define AREA(name) name(),
 #include "social/areas.inc"
-#include "ui/ui_numbers.h"
 #undef AREA
   };
   return all;

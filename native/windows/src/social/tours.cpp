@@ -23,7 +23,7 @@ using pv::social::TourStage;
 void applyTours(SocialHub& hub, const SocialResult& tours, const SocialResult& roads) {
   SocialTours& state = hub.state.tours;
   if (roads.ok()) state.roads = pv::social::readTourRoads(roads.body);
-  if (tours.status == 404) {  // a service without tours
+  if (tours.absent()) {  // a service without tours
     state.fetch.error.clear();
     state.list.clear();
   }

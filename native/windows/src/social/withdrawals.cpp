@@ -60,7 +60,7 @@ void Withdrawals::step(SocialHub& hub) {
     do {
       const std::string& id = own[answers.size()];
       const SocialResult result = client.requestJson("DELETE", idPath("/creations/", id), {}, session);
-      const bool gone = result.ok() || (result.reply == Reply::refused && result.status == 404);
+      const bool gone = result.ok() || result.absent();
       answers.push_back({id, gone ? Reply::taken : result.reply});
       turn.heard(answers.back().reply);
     } while (answers.size() < own.size() && turn.goesOn());

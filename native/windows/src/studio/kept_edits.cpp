@@ -98,7 +98,7 @@ void KeptEdits::askServer(const EditorWorld& world, const std::string& session, 
   const SocialResult answer = client.requestJson("GET", idPath("/worlds/", world.id, "/edits"), {}, session);
   if (answer.status == 0) {
     found.error = noConnection;
-  } else if (answer.status == 404) {
+  } else if (answer.absent()) {
     found.error = "This world cannot be edited.";
   } else if (!answer.ok()) {
     found.error = answer.message;

@@ -214,7 +214,7 @@ void KeptLands::removeFromAccount(const std::string& what, const std::string& pa
   askService([this, path, token, failed, then = std::move(then)](SocialClient& client) -> Result {
     const SocialResult answer = client.requestJson("DELETE", path, {}, token);
     return [this, answer, failed, then] {
-      if (answer.ok() || answer.status == 404) return then();
+      if (answer.ok() || answer.absent()) return then();
       const std::string text = answer.status == 0 ? failed : answer.message;
       ui_.tell(text);
       logError(text, "/studio");

@@ -38,7 +38,7 @@ pv::Json findDocument(const RideEditsInput& input, const EditsAnswer* asked, Rid
     constexpr double patienceSeconds = 2;
     const std::optional<SocialResult> answer = asked->within(patienceSeconds);
     const pv::Json document = answer ? answer->body["doc"] : pv::Json();
-    if (answer && (answer->ok() || answer->status == 404)) {
+    if (answer && (answer->ok() || answer->absent())) {
       const bool published = document.type() == pv::Json::Object;
       report.source = !answer->ok() ? "not-editable" : published ? "server" : "server-none";
       return answer->ok() && published ? document : pv::Json();

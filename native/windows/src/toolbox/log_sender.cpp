@@ -5,6 +5,7 @@
 
 #include "pv/base/url.h"
 #include "toolbox/network.h"
+#include "toolbox/reply.h"
 
 namespace pvw {
 
@@ -68,8 +69,14 @@ int LogSender::post(const Document& document) {
   request.target = "/api/client-log";
   request.headers = {{"content-type", "application/json"}};
   request.body = text;  // borrowed
+  std::string said;
+  request.onBody = [&said](std::string_view piece) {
+    constexpr std::size_t enough = 1024;  // to know a hotel's page
+    said += piece.substr(0, enough - said.size());
+    return true;
+  };
   const platform::HttpResult answer = server_->send(request);
-  return answer.end == platform::HttpEnd::noAnswer ? 0 : answer.head.status;
+  return statusOf(answer, replyOf(answer, said));
 }
 
 void LogSender::run() {

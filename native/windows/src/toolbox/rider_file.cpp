@@ -9,6 +9,7 @@
 #include "platform/folders.h"
 #include "pv/base/file.h"
 #include "pv/base/file_problem.h"
+#include "pv/base/text.h"
 #include "toolbox/thread.h"
 
 namespace pvw {
@@ -123,6 +124,17 @@ pv::Json readRiderFileAt(const std::string& path) {
 
 pv::Json readRiderFile(const std::string& name) {
   return readRiderFileAt(riderFilePath(name));
+}
+
+std::string ownRiderFile(const std::string& name, const std::string& rider) {
+  if (rider.empty()) return name;
+  const std::size_t end = name.rfind('.');
+  const std::string own = name.substr(0, end) + "-" + pv::percentEncode(rider) + name.substr(end);
+  const RiderFile nobodys = readRiderText(riderFilePath(name));
+  if (nobodys.state != RiderFile::State::read) return own;
+  const bool isFirst = readRiderText(riderFilePath(own)).state == RiderFile::State::absent;
+  if (isFirst && writeRiderFile(own, nobodys.text)) removeRiderFileAt(riderFilePath(name));
+  return own;
 }
 
 bool writeRiderFileAt(const std::string& path, const std::string& text) {

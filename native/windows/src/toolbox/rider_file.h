@@ -21,6 +21,9 @@ struct RiderFile {
 };
 
 std::string riderFilePath(const std::string& name);  // in the data folder
+// The name of a file that each rider of this PC has for himself. rider: his account's id; "" before anybody has signed
+// in, and what is kept until then goes to the first who does.
+std::string ownRiderFile(const std::string& name, const std::string& rider);
 
 RiderFile readRiderText(const std::string& path);
 // Always an object: empty when there is none. One that does not parse is moved aside first, so that no later write

@@ -19,6 +19,8 @@ struct SocialResult {
   std::string text;     // the answer's bytes, such as a shared file
 
   bool ok() const { return reply == Reply::taken; }
+  // The service knows no such thing. A gateway's page that says so as well is no word of the service.
+  bool absent() const { return reply == Reply::refused && status == 404; }
 };
 SocialResult offlineResult();
 

@@ -11,8 +11,6 @@ namespace {
 using pv::collections::Collection;
 using pv::collections::Progress;
 
-constexpr const char* progressFile = "collection-progress.json";
-
 pv::collections::WorldTest listedIn(const pv::WorldList& worlds) {
   return [&worlds](const std::string& id) {
     const std::int32_t index = worlds.indexOf(id);
@@ -54,11 +52,11 @@ bool CollectionsService::takePending() {
 
 // --- how far the rider is ---
 
-void CollectionsService::loadProgress() {
-  loaded_ = true;
+void CollectionsService::loadProgress(const std::string& rider) {
+  progressFile_ = ownRiderFile("collection-progress.json", rider);
   ++changes_;
   progress_.clear();
-  const pv::Json stored = readRiderFile(progressFile);
+  const pv::Json stored = readRiderFile(progressFile_);
   for (const auto& [id, document] : stored.members()) {
     std::optional<Progress> progress = pv::collections::readProgress(document);
     if (!progress) continue;
@@ -68,10 +66,10 @@ void CollectionsService::loadProgress() {
 }
 
 void CollectionsService::saveProgress() const {
-  if (!loaded_) return;
+  if (progressFile_.empty()) return;
   pv::Json all = pv::Json::object();
   for (const auto& [id, progress] : progress_) all.set(id, pv::collections::writeProgress(progress));
-  keepRiderFile(progressFile, all.dump());
+  keepRiderFile(progressFile_, all.dump());
 }
 
 void CollectionsService::recordSpan(const pv::WorldList& worlds, const std::string& world,

@@ -22,8 +22,9 @@ class CollectionsService {
   void installCollections(std::vector<pv::collections::Collection> list);
   bool takePending();  // true when there were new ones
 
-  // From and to collection-progress.json. Before it is loaded nothing is written.
-  void loadProgress();
+  // From and to collection-progress.json, of which each rider has his own. Before it is loaded nothing is written.
+  void loadProgress(const std::string& rider);
+  const std::string& progressFile() const { return progressFile_; }
   void recordSpan(const pv::WorldList& worlds, const std::string& world, pv::collections::RiddenSpan span);
   // The saved rides, for what was ridden elsewhere; null: only what this PC has seen. revision grows when they
   // change.
@@ -52,7 +53,7 @@ class CollectionsService {
   std::map<std::string, pv::collections::Progress> progress_;  // by the journey's id
   std::map<std::string, Combined> combined_;
   std::uint32_t changes_ = 0;  // of progress_
-  bool loaded_ = false;
+  std::string progressFile_;   // "" until it is loaded
   const std::vector<pv::Json>* history_ = nullptr;
   std::uint32_t historyRevision_ = 0;
 

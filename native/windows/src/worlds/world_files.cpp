@@ -12,7 +12,6 @@
 namespace pvw {
 namespace {
 
-constexpr const char* progressFile = "ride-progress.json";
 constexpr const char* featuredFile = "featured.txt";
 
 std::string lastFeatured() {
@@ -46,8 +45,11 @@ bool applyCatalogue(Worlds& worlds, const pv::Json& document) {
   return true;
 }
 
-void loadRideProgress(Worlds& worlds) {
-  worlds.rideProgress = readRiderFile(progressFile);
+void loadRideProgress(Worlds& worlds, const std::string& rider) {
+  worlds.progressFile = ownRiderFile("ride-progress.json", rider);
+  worlds.rideProgress = readRiderFile(worlds.progressFile);
+  for (pv::WorldEntry& entry : worlds.list.worlds)
+    entry.resumeM = pv::savedRideDistance(worlds.rideProgress, entry.id);
 }
 
 void saveRideProgress(Worlds& worlds, const std::string& worldId, double distanceM, double totalM) {
@@ -55,7 +57,7 @@ void saveRideProgress(Worlds& worlds, const std::string& worldId, double distanc
       pv::withRideProgress(worlds.rideProgress, worldId, distanceM, totalM, platform::nowMs());
   if (!changed) return;
   worlds.rideProgress = changed;
-  keepRiderFile(progressFile, changed.dump());
+  keepRiderFile(worlds.progressFile, changed.dump());
   for (pv::WorldEntry& entry : worlds.list.worlds)
     if (entry.id == worldId) entry.resumeM = pv::savedRideDistance(changed, worldId);
 }

@@ -12,8 +12,9 @@ void loadLocalCatalogues(Worlds& worlds, const std::string& looksFolder);
 // Merges a catalogue and lets one world lead the list. False when it changed nothing.
 bool applyCatalogue(Worlds& worlds, const pv::Json& document);
 
-// From and to ride-progress.json: the only place that reads and writes it.
-void loadRideProgress(Worlds& worlds);
+// Where each road can be gone on with: from and to ride-progress.json, of which each rider has his own. Nobody else
+// reads or writes it.
+void loadRideProgress(Worlds& worlds, const std::string& rider);
 void saveRideProgress(Worlds& worlds, const std::string& worldId, double distanceM, double totalM);
 
 }  // namespace pvw

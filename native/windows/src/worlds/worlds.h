@@ -19,6 +19,7 @@ class Store;
 struct Worlds {
   pv::WorldList list;
   pv::Json rideProgress = pv::Json::object();  // see world_files.h
+  std::string progressFile = "ride-progress.json";
   pv::FeaturedWorld featured;
   bool featuring = true;  // off for pictures of the page: they show the catalogue's order
   std::map<std::string, RouteProfile, std::less<>> profiles;

@@ -5,6 +5,7 @@
 #include "program/app.h"
 #include "program/world_change.h"
 #include "pv/route/gpx_import.h"
+#include "toolbox/rider_file.h"
 #include "ui/ui_numbers.h"
 #include "worlds/world_files.h"
 #include "worlds/world_folders.h"
@@ -38,12 +39,21 @@ void prepareFrontPage(App& app) {
   // A picture of the page shows the catalogue's order, and nothing of the rider's.
   const bool forPicture = !app.options.capturePath.empty() || !app.options.shotPath.empty();
   worlds.featuring = !forPicture;
-  if (!forPicture) {
-    app.front.state = loadHomeState();
-    loadRideProgress(worlds);
-    app.journeys.service.loadProgress();
-  }
+  if (!forPicture) app.front.state = loadHomeState();
+  loadHisProgress(app);
   loadLocalCatalogues(worlds, looksFolder(app.options));
+}
+
+void loadHisProgress(App& app) {
+  if (!app.worlds.featuring) return;  // for a picture
+  loadRideProgress(app.worlds, app.rider.lastId());
+  app.journeys.service.loadProgress(app.rider.lastId());
+}
+
+void forgetHisProgress(App& app) {
+  for (const std::string& file : {app.worlds.progressFile, app.journeys.service.progressFile()})
+    if (!file.empty()) removeRiderFileAt(riderFilePath(file));
+  loadHisProgress(app);
 }
 
 void goToFrontPage(App& app) {

@@ -15,6 +15,10 @@ struct RidePlace;
 void prepareFrontPage(App& app);  // once: reads what lies beside the program and in the rider's folder
 void goToFrontPage(App& app);     // and asks for what is new
 
+// How far the rider has come on the roads and in the journeys: his own, whoever rides here besides.
+void loadHisProgress(App& app);
+void forgetHisProgress(App& app);
+
 // The ride that runs can be gone on with from where the rider is.
 void keepRidePlace(App& app);
 // The road that was ridden last: today's workout is offered there. Roads of the rider's own have another page.

@@ -117,10 +117,12 @@ void announceSavedRides(App& app) {
 std::vector<KeptRide> takeRidesLeftBehind(App& app) {
   std::vector<KeptRide> rides = app.rideSession.saver.takeLeftBehind();
   if (rides.empty()) return rides;
-  loadRideProgress(app.worlds);
-  for (const KeptRide& ride : rides)
+  for (const KeptRide& ride : rides) {
+    const std::string owner = pv::rideOwner(ride.record);
+    loadRideProgress(app.worlds, owner.empty() ? app.rider.lastId() : owner);
     if (const auto& place = ride.place)
       saveRideProgress(app.worlds, place->roadId, place->atM, place->lengthM);
+  }
   return rides;
 }
 
