@@ -26,19 +26,17 @@ void makeGreener(RgbaImage& picture) {
   }
 }
 
-// A land's view sets its trees 26 m apart, where single ones would be an orchard: each picture shows a small wood, as
-// one sees it from a hill.
+// Two smaller trees stand behind each, as in a wood. They are stretched nearly as much as the land's heights, or they
+// would look flat on it.
 void makeGrove(TreeCard& tree) {
   struct Place {
     float across, foot, size;  // shares of the picture; the foot from below
     bool mirrored;
   };
   constexpr Place places[] = {
-      {0.42f, 0.36f, 0.84f, true},  {0.60f, 0.34f, 0.90f, false}, {0.27f, 0.28f, 0.86f, false},
-      {0.74f, 0.27f, 0.82f, true},  {0.50f, 0.24f, 0.96f, false}, {0.16f, 0.17f, 0.78f, true},
-      {0.64f, 0.16f, 0.92f, true},  {0.86f, 0.16f, 0.76f, false}, {0.36f, 0.12f, 0.94f, false},
-      {0.76f, 0.05f, 0.80f, false}, {0.24f, 0.04f, 0.74f, true},  {0.52f, 0.00f, 0.86f, true}};
-  constexpr float wider = 2.8f, higher = 1.45f, detail = 0.5f;  // one sees them from afar
+      {0.34f, 0.14f, 0.80f, true}, {0.68f, 0.08f, 0.66f, false}, {0.50f, 0.00f, 1.00f, false}};
+  constexpr float wider = 1.4f, higher = 1.0f, detail = 0.5f;  // one sees them from afar
+  constexpr float stretched = 1.7f, slimmest = 0.8f;           // a clump is no wider than a tree
   const RgbaImage& one = tree.picture;
   RgbaImage grove;
   grove.width = toInt32(static_cast<float>(one.width) * wider * detail);
@@ -66,8 +64,8 @@ void makeGrove(TreeCard& tree) {
     }
   }
   tree.picture = std::move(grove);
-  tree.frameW *= wider;
-  tree.frameH *= higher;
+  tree.frameW = std::min(tree.frameW, slimmest * tree.frameH) * wider;
+  tree.frameH *= higher * stretched;
   tree.footU = 0.5f;
 }
 }  // namespace

@@ -100,9 +100,19 @@ bool TileView::makeCards() {
         std::min(pv::toInt32(std::max(tree.kind, 0.0f) * static_cast<float>(kinds)), kinds - 1));
     const Picture& picture = pictures_[kind];
     constexpr float ownLight = 0.62f;  // pictures with light of their own would glow
-    byPicture[kind].push_back({tree.at.x, tree.at.y, tree.at.z, tree.mirrored ? -tree.scale : tree.scale,
-                               picture.frameW, picture.frameH, picture.footU,
-                               tree.tint * (picture.fullTint ? 1 : ownLight)});
+    // Trees are placed some 22 m apart, which alone would be an orchard: others stand around each. Their feet are a
+    // little in the ground, as it may slope.
+    constexpr struct {
+      float x, y, z, size;
+    } group[] = {{0, 0, 0, 1},          {9, -1.5f, 5, -0.85f},
+                 {-7, -1.5f, 8, 0.75f}, {-2, -1.5f, -10, -0.92f},
+                 {14, -1.5f, -7, 0.8f}, {-14, -1.5f, -4, -0.88f}};
+    for (const auto& one : group) {
+      const float scale = tree.scale * one.size;  // mirrored when negative
+      byPicture[kind].push_back({tree.at.x + one.x, tree.at.y + one.y, tree.at.z + one.z,
+                                 tree.mirrored ? -scale : scale, picture.frameW, picture.frameH,
+                                 picture.footU, tree.tint * (picture.fullTint ? 1 : ownLight)});
+    }
   }
   std::vector<CardInstance> all;
   for (std::size_t i = 0; i < byPicture.size(); ++i) {

@@ -71,6 +71,9 @@ float crowns(float2 metres, inout float3 n, float share) {
   return lerp(1, (1.22 - 0.85 * saturate(nearest * 1.6)) * (0.78 + 0.44 * own), share);
 }
 
+// Trees are pictures that stand upright: who looks down on them sees the land's crowns instead.
+float treesSeen(float3 world) { return saturate((0.8 - normalize(f.camPos.xyz - world).y) / 0.1); }
+
 LandOut land_v(LandIn i) {
   LandOut o;
   o.pos = toClip(i.pos);
@@ -112,10 +115,10 @@ float4 land_f(LandOut i) : SV_Target {
   colour *= lerp(0.82 + 0.34 * dry, lerp(float3(0.66, 0.86, 0.62), float3(1.36, 1.14, 1.10), dry), green);
   colour *= 0.84 + 0.32 * fine;
 
-  // Between trees that are drawn one by one there is shade and undergrowth. From right above one sees no trees.
-  float wood = saturate((1 - i.colour.a) * 127.5), steep = normalize(f.camPos.xyz - i.world).y;
-  float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 90) * saturate((0.97 - steep) / 0.2);
-  colour *= 1 - among * (0.55 - 0.3 * fine);
+  // Between trees that are drawn one by one there is shade and undergrowth.
+  float wood = saturate((1 - i.colour.a) * 127.5);
+  float among = wood * saturate((d.e.z - distance(metres, d.e.xy)) / 90) * treesSeen(i.world);
+  colour *= 1 - among * (0.3 - 0.3 * fine);
   colour *= crowns(metres, n, (wood - among) * saturate(2 - 0.22 * pixel));
 
   float2 inside = min(float2(metres.x, -metres.y), tileSize - float2(metres.x, -metres.y));
@@ -148,7 +151,7 @@ struct TreeOut {
   float2 uv : TEXCOORD;
   float3 world : WORLD;
   float3 normal : NORMAL;
-  float tint : TINT;
+  float3 tint : TINT;
 };
 
 TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
@@ -159,15 +162,18 @@ TreeOut tree_v(TreeIn i, uint id : SV_VertexID) {
   float size = abs(i.posScale.w);
   bool mirrored = i.posScale.w < 0;
   float foot = mirrored ? 1 - i.card.z : i.card.z;
-  float3 world = i.posScale.xyz + across * (at.x - foot) * i.card.x * size + float3(0, at.y * i.card.y * size, 0);
   float3 toEye = f.camPos.xyz - i.posScale.xyz;
+  size *= treesSeen(i.posScale.xyz);
+  float3 world = i.posScale.xyz + across * (at.x - foot) * i.card.x * size + float3(0, at.y * i.card.y * size, 0);
   toEye = normalize(float3(toEye.x, 0, toEye.z) + float3(1e-5, 0, 0));
   o.pos = toClip(world);
   o.world = world;
   o.uv = float2(mirrored ? 1 - at.x : at.x, 1 - at.y);
   // As if the crown were round.
   o.normal = normalize(0.8 * toEye + 0.5 * (2 * at.x - 1) * across + float3(0, 0.9 * at.y - 0.25, 0));
-  o.tint = i.card.w;
+  // No two trees are of one green, and little light reaches the foot.
+  float3 own = ofCell(floor(i.posScale.xz));
+  o.tint = i.card.w * (0.7 + 0.55 * own.x) * lerp(1, float3(1.25, 1.05, 0.9), own.y) * (0.25 + 0.95 * at.y);
   return o;
 }
 
