@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
+#include <span>
 
 #include "gpu/objects.h"
 #include "platform/gpu.h"
@@ -127,7 +128,7 @@ void vulkan(benchmark::State& state) {
     recordBarriers(commands,
                    {imageBarrier(target.parts, VK_IMAGE_LAYOUT_COLOR_ATTACHMENT_OPTIMAL, homeLayout)});
     if (vkEndCommandBuffer(commands) != VK_SUCCESS ||
-        core.submit({core.passage.begin(), {VK_NULL_HANDLE, commands}})) {
+        core.submit({core.passage.begin(), std::span(&commands, 1)})) {
       state.SkipWithError("drawing failed");
     }
     setup.device.waitIdle();
