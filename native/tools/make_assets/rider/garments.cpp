@@ -35,7 +35,7 @@ float pulls(float2 way, float rays, float reach, std::uint32_t seed) {
   const float away = std::hypot(way.x, way.y), angle = std::atan2(way.y, way.x);
   const float bent = rays * angle / std::numbers::pi_v<float> + 5 + 2.5f * away / reach;
   const float ridge = std::fabs(2 * tools::valueNoise(bent, 1.2f * away / reach, seed) - 1);
-  return (1 - ridge) * pv::smoothstep01(away / .03f) * (1 - pv::smoothstep01(away / reach));
+  return (1 - ridge) * pv::smoothstep01((away - .02f) / .05f) * (1 - pv::smoothstep01(away / reach));
 }
 
 float2 wayFrom(float2 held, float around, float metres, float girth) {
@@ -54,21 +54,21 @@ float creaseAt(Garment garment, float around, float metres) {
       const float side = std::max(at(0, .16f), at(.5f, .16f)), belly = at(.25f, .22f), back = at(.75f, .2f);
       const float waist = 1 - pv::smoothstep01((metres - .30f) / .16f);
       float out =
-          .0030f * std::max(side * .9f, belly) * (.35f + .65f * waist) * creases(around, metres, .036f, 72);
-      out += .0016f * back * std::exp(-std::pow((metres - .315f) / .035f, 2.0f)) *
+          .0045f * std::max(side * .9f, belly) * (.35f + .65f * waist) * creases(around, metres, .036f, 72);
+      out += .0028f * back * std::exp(-std::pow((metres - .315f) / .035f, 2.0f)) *
              creases(around, metres, .020f, 74);
-      for (const float2 armpit : {float2{-.035f, .560f}, float2{.535f, .560f}})
-        out += .0042f * pulls(wayFrom(armpit, around, metres, .95f), 9, .24f, 75);
+      for (const float2 armpit : {float2{-.01f, .610f}, float2{.51f, .610f}})
+        out += .0062f * pulls(wayFrom(armpit, around, metres, .95f), 11, .27f, 75);
       return out;
     }
     case Garment::sleeve:
-      return .0034f * pulls(wayFrom({.46f, .11f}, around, metres, .36f), 7, .20f, 76) +
-             .0018f * at(.40f, .35f) * creases(around, metres, .030f, 77);
+      return .0052f * pulls(wayFrom({.46f, .11f}, around, metres, .36f), 7, .20f, 76) +
+             .0034f * at(.40f, .50f) * creases(around, metres, .030f, 77);
     case Garment::hips:
-      return .0010f * creases(around, metres, .045f, 78);
+      return .0014f * creases(around, metres, .045f, 78);
     case Garment::thigh:  // towards the hip, and a little where the leg bends
-      return (.0026f * at(.75f, .3f) * (1 - pv::smoothstep01((metres - .08f) / .14f)) +
-              .0014f * at(.25f, .3f) * (1 - pv::smoothstep01((metres - .20f) / .12f))) *
+      return (.0034f * at(.75f, .3f) * (1 - pv::smoothstep01((metres - .08f) / .14f)) +
+              .0022f * at(.25f, .3f) * (1 - pv::smoothstep01((metres - .20f) / .12f))) *
              creases(around, metres, .030f, 79);
     default:
       return 0;
@@ -107,6 +107,15 @@ class Pattern {
 
   float metresAt(float2 at) const { return at.y * length_ + (garment() == Garment::jersey ? jerseyHem : 0); }
   float foldAt(float2 at) const { return creaseAt(garment(), at.x, metresAt(at)); }
+
+  float hollowAt(float2 at) const {
+    const float fold = foldAt(at) / foldReach,
+                near = std::max(creaseAt(garment(), at.x, metresAt(at) + .009f),
+                                creaseAt(garment(), at.x, metresAt(at) - .009f)) /
+                       foldReach;
+    const float pocket = garment() == Garment::jersey ? 1 - pv::smoothstep01(toPocket(at) / .006f) : 0;
+    return std::min(1.6f * std::max(near - fold, 0.0f) + .55f * pocket, .8f);
+  }
 
   // Sleeves and legs are closed by a seam where nobody looks.
   float toOwnSeam(float2 at) const {
@@ -244,7 +253,8 @@ GarmentImage paintMaterial(const Patterns& patterns, const GarmentImage& regions
     const float seam = std::min(toOtherPanel(regions, place), pattern.toOwnSeam(at));
     texel[0] = toByte(seam / seamReach);
     const float fold = pattern.foldAt(at) / foldReach;
-    texel[1] = toByte(pattern.opennessAt(at));
+    // Light reaches the ground between creases less, and what lies behind a pocket's edge.
+    texel[1] = toByte(pattern.opennessAt(at) * (1 - pattern.hollowAt(at)));
     texel[2] = toByte(pattern.toEdge(at) / edgeReach);
     texel[3] = toByte(fold);
   });
