@@ -18,7 +18,8 @@ struct WorldPipelines;
 struct LandMesh : Mesh {
   pv::CullRecord cull;
   bool castsShadows = false;  // something that stands on the ground
-  bool cutOut = false;        // woods of an imported road, whose outlines come from a picture
+  // Of an imported road: what stands up from its land with an outline that comes from a picture.
+  enum class Upright { no, wood, grass } upright = Upright::no;
   platform::gpu::Buffer
       farIndices;  // the same vertices in fewer triangles, for where they are small; may be null
   std::uint32_t farIndexCount = 0;
