@@ -40,8 +40,8 @@ const std::vector<Ring> handRings = {
     {{.545f, 1.046f, .209f}, .037f, .022f}, {{.575f, 1.042f, .209f}, .035f, .019f},
     {{.596f, 1.036f, .209f}, .026f, .014f}, {{.603f, 1.033f, .209f}, .014f, .008f}};
 // The foot from its ankle: ahead, and height over the pedal.
-const std::vector<Ring> shoeRings = {{{-.078f, .050f, 0}, .020f, .020f}, {{-.070f, .052f, 0}, .036f, .042f},
-                                     {{-.035f, .062f, 0}, .039f, .054f}, {{.010f, .066f, 0}, .038f, .058f},
+const std::vector<Ring> shoeRings = {{{-.080f, .046f, 0}, .014f, .016f}, {{-.072f, .050f, 0}, .030f, .036f},
+                                     {{-.035f, .061f, 0}, .036f, .053f}, {{.010f, .066f, 0}, .036f, .058f},
                                      {{.055f, .053f, 0}, .041f, .044f},  {{.110f, .042f, 0}, .048f, .033f},
                                      {{.160f, .037f, 0}, .049f, .027f},  {{.205f, .034f, 0}, .040f, .022f},
                                      {{.232f, .032f, 0}, .016f, .012f}};
@@ -414,6 +414,18 @@ void addLenses(Builder& b) {
   b.add(Material::glass, surface, holdAll(surface, head), {}, nullptr);
 }
 
+// Shorts and jersey are made of pieces that grow out of each other.
+void alignSeams(Pieces& pieces, float spacing) {
+  for (Piece& trunk : pieces) {
+    const Garment limb = trunk.garment == Garment::hips     ? Garment::thigh
+                         : trunk.garment == Garment::jersey ? Garment::sleeve
+                                                            : Garment::none;
+    for (Piece& piece : pieces)
+      if (limb != Garment::none && piece.garment == limb)
+        alignNormals(trunk.surface, piece.surface, std::min(1.2f * spacing, .05f));
+  }
+}
+
 }  // namespace
 
 void addBody(Pieces& pieces, const Detail& detail) {
@@ -423,6 +435,7 @@ void addBody(Pieces& pieces, const Detail& detail) {
     addArm(b, left);
     addLeg(b, left);
   }
+  alignSeams(pieces, detail.spacing);
   addHead(b);
   addHelmet(b);
   addLenses(b);

@@ -87,6 +87,7 @@ float3 shoe(float around, float along) {
     c = pv::mix(c, ink * 2.2f, std::min(lace + 1 - pv::smoothstep01((dial - .92f) / .12f), 1.0f));
     c = pv::mix(c, white * .55f, (1 - pv::smoothstep01((dial - .50f) / .12f)));
   }
+  c = pv::mix(c, ink * 3, .8f * band(-1, .05f, .01f, above) * band(-1, .10f, .01f, along));  // the heel's tab
   c = pv::mix(c, ink * 2, 1 - pv::smoothstep01((ring(.75f, .26f, .205f, .165f) - .95f) / .06f));
   return pv::mix(c, ink, band(-1, .168f - .03f * along, .006f, below));
 }
