@@ -191,6 +191,13 @@ float3 meadowTone(float2 xz, float pixel, float blades) {
   return tone;
 }
 
+// Of painted land, without its grain. Plants ask too, or each tuft would be seen on its own. big and mid: noise.
+float3 paintedMeadow(float hgt, float big, float mid) {
+  float alt = smoothstep(f.e.levels.x - f.e.meadowLow.w, f.e.levels.x + f.e.meadowHigh.w, hgt);
+  return lerp(lerp(f.e.meadowLow.rgb, f.e.meadowHigh.rgb, alt), f.e.dry.rgb,
+              smoothstep(0.50, 0.72, 0.6 * mid + 0.45 * big) * f.e.levels.z);
+}
+
 // --- the joint of two stages ---
 
 static const uint jointInside = 128;
