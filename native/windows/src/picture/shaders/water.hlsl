@@ -166,8 +166,9 @@ float3 mirroredPicture(float3 world, float3 r, float spread, float2 pixel) {
   const int looks = 5;
   for (int k = 0; k < looks; k++) {
     float2 at = pictureOf(world, normalize(r + float3(0, spread * (k / (looks - 1.0) - 0.25), 0)));
-    float inside = saturate(12 * at.y) * saturate(12 * min(at.x, 1 - at.x));
-    c += lerp(made, tDrawn.SampleLevel(sClamp, saturate(at), 0).rgb, inside) / looks;
+    // What stands beside the picture looks much like what is in it.
+    at.x = 1 - abs(1 - abs(at.x));
+    c += lerp(made, tDrawn.SampleLevel(sClamp, saturate(at), 0).rgb, saturate(12 * at.y)) / looks;
   }
   return c;
 }
