@@ -120,7 +120,7 @@ Species bloomingAt(const Preset& preset, double x, double z, float height, float
 // along the ground.
 void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out) {
   constexpr int aMetre = 150;
-  constexpr float nearest = 3.40f, widest = 20;
+  constexpr float nearest = 3.40f, widest = 23;
   const Road& road = preset.road;
   constexpr std::size_t part = 256;
   std::vector<std::vector<Plant>> parts(road.points.size() / part + 1);
@@ -132,7 +132,7 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
       const pv::double2 t = road.direction(i / aMetre);
       const float outwards = random.unit(), size = random.unit(), own = random.unit(), kind = random.unit(),
                   side = random.chance(0.5f) ? 1.0f : -1.0f;
-      const float beside = nearest + widest * outwards * outwards * (0.35f + 0.65f * outwards);
+      const float beside = nearest + widest * std::pow(outwards, 1.7f);
       const double x = p.x - t.y * beside * side + t.x * own, z = p.z + t.x * beside * side + t.y * own;
       if (land.asphaltDistance(x, z) < nearest) continue;
       const float patch = tools::fbm(x / 6, z / 6, 2, preset.seed + 71);
@@ -146,7 +146,7 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
       if (species != sward && kind * kind > 0.45f) species = sward;
       if (species == sward && kind < 0.05f) species = patch > 0.5f ? tufts : bunchGrass;
       float height = (0.15f + 0.20f * patch + 0.16f * size * size) * (1 - 0.55f * gravel) +
-                     0.10f * pv::smoothstep01((beside - 6) / 10);
+                     0.18f * pv::smoothstep01((beside - 6) / 12);
       if (species == tufts || species == bunchGrass) height *= 1.6f;
       parts[static_cast<std::size_t>(number)].push_back(
           {static_cast<float>(x), y - 0.03f, static_cast<float>(z), height * (own < 0.5f ? -1.0f : 1.0f),

@@ -120,8 +120,8 @@ float3 leafColour(Species s, float3 c, float3 meadow, float t, float height) {
   if (s.lo.w < 2.5) {
     // But for what blooms: no blade is as red, blue or white.
     float bloom = smoothstep(0.02, 0.10, max(c.r, c.b) - c.g * 0.85) + smoothstep(0.35, 0.5, c.b);
-    float3 blades = lerp(c, meadow * (0.2 + light / 0.09), s.hi.w) * (0.62 + 0.70 * height);
-    return lerp(blades, 1.5 * c, saturate(bloom));
+    float3 blades = lerp(c, meadow * (0.25 + light / 0.075), s.hi.w) * (0.66 + 0.74 * height);
+    return lerp(blades, 1.3 * c, saturate(bloom));
   }
   return lerp(light.xxx, c, 0.75) * s.tint.rgb;
 }
@@ -144,7 +144,7 @@ float4 plantColour(PlantOut i, float least) {
     c *= eveningBelowCrowns(i.world.xz);
   } else {
     float evening = afterSunset();
-    c *= lerp(1, 0.85 + 0.75 * i.corner.y, evening) * lerp(1, 0.15 + 0.22 * i.corner.y, f.n.on.y);
+    c *= lerp(1, 0.55 + 0.60 * i.corner.y, evening) * lerp(1, 0.15 + 0.22 * i.corner.y, f.n.on.y);
     if (evening > 0) rim = c * eveningRim(i.world, tSheet.SampleBias(sClamp, i.uv, 3).a);
   }
   c = envLit(c, n, i.world, i.shade, envSunlit(i.world), back) + rim;
