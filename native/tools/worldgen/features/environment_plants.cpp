@@ -157,7 +157,8 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
 }
 
 // Where woods end: single trees, mountain pines that lie over whole slopes, alpine roses and juniper between stones.
-void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surface, std::vector<Plant>& out) {
+void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surface, std::vector<Plant>& trees,
+                std::vector<Plant>& low) {
   constexpr int spacing = 4;
   constexpr float clear = 7, reach = 420;
   const Extent extent = extentOf(preset.road);
@@ -176,16 +177,16 @@ void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surfac
       const float patch = tools::fbm(x / 38, z / 38, 3, preset.seed + 73);
       const float pines = pv::smoothstep01((patch - 0.54f) / 0.05f) * pv::smoothstep01((distance - 12) / 10) *
                           pv::smoothstep01(high) * pv::smoothstep01((preset.treeline + 260 - y) / 120);
-      const float low = pv::smoothstep01((0.48f - patch) / 0.06f) * pv::smoothstep01(high);
+      const float open = pv::smoothstep01((0.48f - patch) / 0.06f) * pv::smoothstep01(high);
       Plant plant = {static_cast<float>(x),
                      y - 0.08f,
                      static_cast<float>(z),
                      0,
                      dwarfPine,
                      tintAt(preset, static_cast<float>(x), static_cast<float>(z), own)};
-      if (chance < 0.75f * pines) {
-        plant.height = 0.9f + 1.5f * size;
-      } else if (chance < 0.30f * low && distance < 160) {
+      if (chance < 0.5f * pines) {
+        plant.height = 1.1f + 1.7f * size;
+      } else if (chance < 0.30f * open && distance < 80) {
         plant.species = own < 0.6f ? alpineRose : juniper, plant.height = 0.28f + 0.45f * size;
       } else if (chance > 0.9965f && distance > 14 && y < preset.treeline + 110) {
         plant.species = own < 0.45f ? stonePine : own < 0.8f ? larch : slimSpruce;
@@ -197,7 +198,10 @@ void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surfac
       parts[static_cast<std::size_t>(j)].push_back(plant);
     }
   });
-  for (const std::vector<Plant>& part : parts) out.insert(out.end(), part.begin(), part.end());
+  for (const std::vector<Plant>& part : parts) {
+    for (const Plant& plant : part)
+      (plant.species == alpineRose || plant.species == juniper ? low : trees).push_back(plant);
+  }
 }
 
 // Woods go on where the ordinary plan ends, thinner the further away.
@@ -267,7 +271,7 @@ Json addEnvironmentPlants(const Preset& preset, const Land& land, const GroundMe
   std::erase_if(trees, [&](const Plant& tree) { return tree.y > preset.treeline + 70; });
   for (Plant& tree : trees) tree.height *= 0.45f + 0.55f * pv::clamp01((preset.treeline + 70 - tree.y) / 160);
   plantFar(preset, land, surface, trees);
-  plantHeath(preset, land, surface, trees);
+  plantHeath(preset, land, surface, trees, verge);
   // Of the ordinary plan's grass only the tall tufts: plantMeadow closes the ground between them.
   Plan tall = planting.grass;
   std::erase_if(tall.rows, [](const PlanRow& row) { return row.scale < 0.6f || row.pick > 0.25f; });
