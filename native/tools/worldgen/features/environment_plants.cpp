@@ -159,7 +159,7 @@ void plantMeadow(const Preset& preset, const Land& land, std::vector<Plant>& out
 // Where woods end: single trees, mountain pines that lie over whole slopes, alpine roses and juniper between stones.
 void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surface, std::vector<Plant>& trees,
                 std::vector<Plant>& low) {
-  constexpr int spacing = 4;
+  constexpr int spacing = 6;
   constexpr float clear = 7, reach = 420;
   const Extent extent = extentOf(preset.road);
   const int rows = static_cast<int>((extent.bottom - extent.top + 2 * reach) / spacing);
@@ -167,8 +167,8 @@ void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surfac
   pv::parallelFor(rows, [&](int j) {
     tools::Random random(preset.seed * 991 + static_cast<std::uint32_t>(j));
     for (double along = extent.left - reach; along < extent.right + reach; along += spacing) {
-      const double x = along + random.between(-2, 2),
-                   z = extent.top - reach + j * spacing + random.between(-2, 2);
+      const double x = along + random.between(-3, 3),
+                   z = extent.top - reach + j * spacing + random.between(-3, 3);
       const float chance = random.unit(), size = random.unit(), own = random.unit();
       const float distance = land.asphaltDistance(x, z);
       if (distance < clear || distance > reach) continue;
@@ -184,11 +184,11 @@ void plantHeath(const Preset& preset, const Land& land, const GroundMesh& surfac
                      0,
                      dwarfPine,
                      tintAt(preset, static_cast<float>(x), static_cast<float>(z), own)};
-      if (chance < 0.5f * pines) {
-        plant.height = 1.1f + 1.7f * size;
-      } else if (chance < 0.30f * open && distance < 80) {
+      if (chance < 0.6f * pines) {
+        plant.height = 1.5f + 1.9f * size;
+      } else if (chance < 0.6f * open && distance < 80) {
         plant.species = own < 0.6f ? alpineRose : juniper, plant.height = 0.28f + 0.45f * size;
-      } else if (chance > 0.9965f && distance > 14 && y < preset.treeline + 110) {
+      } else if (chance > 0.992f && distance > 14 && y < preset.treeline + 110) {
         plant.species = own < 0.45f ? stonePine : own < 0.8f ? larch : slimSpruce;
         plant.height = (4 + 9 * size) * (1.25f - 0.55f * pv::clamp01(high / 2));
       } else {

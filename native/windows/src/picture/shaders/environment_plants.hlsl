@@ -118,7 +118,7 @@ float3 leafColour(Species s, float3 c, float3 meadow, float t, float height) {
   if (s.lo.w < 2.5) {
     // But for what blooms: no blade is as red, blue or white.
     float bloom = smoothstep(0.02, 0.10, max(c.r, c.b) - c.g * 0.85) + smoothstep(0.35, 0.5, c.b);
-    float3 blades = lerp(c, meadow * (0.25 + light / 0.075), s.hi.w) * (0.66 + 0.74 * height);
+    float3 blades = lerp(c, meadow * (0.22 + light / 0.084), s.hi.w) * (0.66 + 0.74 * height);
     return lerp(blades, 1.3 * c, saturate(bloom));
   }
   return lerp(light.xxx, c, 0.75) * s.tint.rgb;
