@@ -154,7 +154,7 @@ tools::GlbPrimitive fern(const Model& model) {
   return part;
 }
 
-// A ball of 320 triangles, dented by noise and flattened; its foot lies under the ground.
+// A ball of 320 triangles that frost has split along some planes; its foot lies under the ground.
 tools::GlbPrimitive rock(const Model& model) {
   const float g = (1 + std::sqrt(5.0f)) / 2;
   std::vector<float3> points = {{-1, g, 0},  {1, g, 0},  {-1, -g, 0}, {1, -g, 0}, {0, -1, g},  {0, 1, g},
@@ -183,10 +183,22 @@ tools::GlbPrimitive rock(const Model& model) {
   const float3 shape = {random.between(0.85f, 1.25f), random.between(0.62f, 0.85f),
                         random.between(0.8f, 1.1f)};
   const double away = random.between(0, 50);
+  struct Face {
+    float3 out;
+    float distance;
+  };
+  std::vector<Face> split;
+  for (int i = 0; i < 11; ++i) {
+    const float up = random.between(-0.5f, 1), turn = random.unit() * 2 * pi, level = std::sqrt(1 - up * up);
+    split.push_back({{std::cos(turn) * level, up, std::sin(turn) * level}, random.between(0.58f, 0.90f)});
+  }
   tools::GlbPrimitive part;
   for (const float3& p : points) {
-    const float dent = 0.72f + 0.55f * tools::fbm(p.x * 1.3 + p.y * 0.9 + away, p.z * 1.3 - p.y * 0.7 + away,
-                                                  3, static_cast<std::uint32_t>(model.seed));
+    float dent = 1.12f;
+    for (const Face& face : split)
+      dent = std::min(dent, face.distance / std::max(pv::dot(p, face.out), 0.1f));
+    dent *= 0.94f + 0.22f * tools::fbm(p.x * 2.1 + p.y * 0.9 + away, p.z * 2.1 - p.y * 0.7 + away, 3,
+                                       static_cast<std::uint32_t>(model.seed));
     part.positions.push_back(p * shape * (dent * model.size * 0.62f) + float3{0, model.size * 0.14f, 0});
     part.uvs.push_back({(p.x + 0.6f * p.z) * model.size, (p.y + 0.75f * p.z) * model.size});
   }

@@ -92,7 +92,7 @@ void dissolve(float2 pixel) {
 // Light gets a little way through skin: it is warm where shade begins.
 float3 fleshTone(float3 albedo, float3 n) {
   float edge = saturate(1 - abs(dot(n, f.sunDir.xyz) - 0.12) * 2.6);
-  return albedo * lerp(float3(0.90, 0.81, 0.74), float3(0.93, 0.72, 0.61), edge);
+  return albedo * lerp(float3(0.90, 0.82, 0.76), float3(0.93, 0.76, 0.67), edge);
 }
 
 // And a broad, weak sheen lies on it. lit: the colour that it has in this light.
@@ -175,7 +175,7 @@ float4 cloth_f(ModelOut i) : SV_Target {
   float band = (1 - smoothstep(0.0022, 0.0030, away)) * seen, groove = (1 - smoothstep(0.0004, 0.0012, away)) * seen;
   float edge = (1 - smoothstep(0, 0.003, seams.b * 0.040)) * seen;
 
-  float3 n = folded(normalize(i.normal), i.world, seams.a * 0.012);
+  float3 n = folded(normalize(i.normal), i.world, seams.a * 0.008);
   float3 bent = bend(n, i.world, i.uv, (weave.xy * 2 - 1) * near);
   float open = lerp(0.5, 1, seams.g) * lerp(1, 0.55 + 0.45 * weave.z, near);
   float3 dyed = 0.02 + 0.98 * kit.rgb;  // no dye swallows all light: black cloth shows its folds too
