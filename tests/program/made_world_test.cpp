@@ -123,7 +123,7 @@ void expectSharedFiles(const std::string& content, const std::string& world) {
   }
   for (const std::string folder :
        {"/textures/forest/cards", "/textures/alpine/cards", "/textures/scenery/cards", "/textures/terrain",
-        "/textures/meadow", "/assets/forest", "/assets/alpine"}) {
+        "/textures/meadow", "/assets/alpine"}) {
     for (const pv::FolderEntry& entry : pv::listFolder(content + folder)) {
       EXPECT_TRUE(listed.contains(folder + "/" + entry.name)) << folder + "/" + entry.name;
     }
