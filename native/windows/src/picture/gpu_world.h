@@ -45,7 +45,7 @@ struct InstanceRow {
 };
 
 struct CardRow : InstanceRow {
-  platform::gpu::Texture texture;
+  platform::gpu::Texture texture, light;
 };
 
 // One primitive of a glTF model.
