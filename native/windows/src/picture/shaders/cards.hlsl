@@ -108,8 +108,8 @@ float4 cardColour(CardOut i, float4 photo, float a) {
   bool low = d.a.y < lowPlant;
   float evening = afterSunset();
   float3 c = shade(albedo * i.tint, normalize(i.normal), i.world, shadowPos, f.grassTint.w,
-                   (1 + f.terrain.w) * lerp(1, 0.55, f.n.on.y) *  // by night crowns stand dark before the sky
-                       lerp(1, low ? 0.75 : 1.05, evening),
+                   (1 + f.terrain.w) * lerp(1, 0.3, f.n.on.y) *  // by night crowns stand dark before the sky
+                       lerp(1, low ? 0.75 : 0.35 + 0.5 * i.uv.y, evening),
                    low ? 1 : max(saturate(1.1 - 1.2 * i.uv.y), 0.6 * evening));
   if (evening > 0 && !low) {
     float inside = tCard.SampleBias(sClamp, float2(i.uv.x, 1 - i.uv.y), 3).a;
