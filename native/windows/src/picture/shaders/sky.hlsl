@@ -162,7 +162,7 @@ float3 paintedSky(float3 dir) {
   // The driver knows where the sun is; f.sunDir may be the moon.
   float day = f.n.on.x > 0.5 ? f.n.sun.w : 1, s = max(dot(dir, glowDirection()), 0);
   float glow = 0.05 * pow(s, 6) + 0.16 * pow(s, 60) + 0.5 * pow(s, 900) + 14 * smoothstep(0.99986, 0.99994, s);
-  return nightAir(c, saturate(3 * up)) + f.sunColor.rgb * glow * day;
+  return nightAir(c, 1 - exp(-5 * up)) + f.sunColor.rgb * glow * day;
 }
 
 // A wide, dark slope of colour has fewer steps than pixels: one would see them as stripes.
