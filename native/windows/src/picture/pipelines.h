@@ -79,7 +79,7 @@ struct Pipelines {
   platform::gpu::Pipeline terrainOpen;  // both sides: gates and birds
   platform::gpu::Pipeline road, shoulder, drape;
   platform::gpu::Pipeline roadBeside, shoulderBeside;  // of the stage beside the ridden one
-  CoveragePipeline card, cardDepth, cardEqual, model;
+  CoveragePipeline card, cardDepth, cardEqual, model, sward;
   platform::gpu::Pipeline skin, skinOpen;  // open: hair, from both sides
   platform::gpu::Pipeline shadowPosition, shadowCard, shadowModel, shadowSkin;
   platform::gpu::Pipeline hud, blit;

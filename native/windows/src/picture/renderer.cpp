@@ -6,6 +6,7 @@
 
 #include "picture/layers/animals.h"
 #include "picture/layers/environment.h"
+#include "picture/layers/sward.h"
 #include "picture/layers/water.h"
 #include "picture/near_frame.h"
 #include "picture/neighbour_look.h"
@@ -375,6 +376,8 @@ void Renderer::drawWorld(FrameContext& frame, bool ownRider) {
     commands.startDrawing();
     drawEnvironment(frame, world);
     if (const NeighbourLook beside(frame); beside && !world.stage->reversed) drawEnvironment(frame, *beside);
+    drawSward(frame, world);
+    if (const NeighbourLook beside(frame); beside) drawSward(frame, *beside);
     drawTerrain(frame, world, true);
     drawPhotoscans(frame, world);
     if (!frame.pinned) drawOtherRiders(frame, world, others);

@@ -191,6 +191,9 @@ float3 meadowTone(float2 xz, float pixel, float blades) {
   return tone;
 }
 
+// What grass near the eye stands on lies in its shade.
+float belowGrass(float dist) { return PLAIN ? 1 : lerp(0.72, 1, smoothstep(6, 50, dist)); }
+
 // --- the joint of two stages ---
 
 static const uint jointInside = 128;

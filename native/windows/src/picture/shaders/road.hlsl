@@ -198,7 +198,7 @@ float4 shoulder_f(GroundOut i) : SV_Target {
   } else {
     grass *= d.tint.rgb;
   }
-  grass *= meadowTone(xz, pixel, 0.6);
+  grass *= meadowTone(xz, pixel, 0) * belowGrass(distance(i.world, f.camPos.xyz));
   float3 c = grass;
   if (d.a.w > 0.5) {
     float3 soil = tSecond.SampleGrad(sRepeat, top.uv * 0.6, top.dx * 0.6, top.dy * 0.6).rgb;
