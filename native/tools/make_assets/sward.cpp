@@ -2,6 +2,7 @@
 // only a share of the ground's own colour, flowers are as they are.
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <string>
 
 #include "pv/base/file.h"
@@ -15,7 +16,7 @@ using pv::float3;
 using tools::Painter;
 using tools::Random;
 
-constexpr int width = 512, height = 256, across = 4, down = 2;
+constexpr int width = 512, height = 256, across = 4, down = 3;
 
 struct Kind {
   int blades;
@@ -103,6 +104,95 @@ void paintLeaves(Painter& picture, int count, Random& random) {
   }
 }
 
+// --- what stands above the grass: 1.2 m of it ---
+
+struct Stalk {
+  float2 foot, top;
+  float lean;
+};
+Stalk paintStalk(Painter& picture, float side, float tall, float3 green, Random& random) {
+  const float2 foot = {width * (0.5f + 0.36f * side), height * 0.99f};
+  const float lean = random.between(-22, 22);
+  return {foot, paintBlade(picture, foot, height * tall, lean, 1.9f, green), lean};
+}
+
+void paintParsley(Painter& picture, Random& random) {
+  for (int i = 0; i < 6; ++i) {
+    const Stalk stalk =
+        paintStalk(picture, random.between(-0.9f, 0.9f), random.between(0.62f, 0.88f), fresh, random);
+    for (int leaf = 0; leaf < 30; ++leaf) {
+      const float t = random.between(0.08f, 0.55f), out = (1 - t) * random.between(-34, 34);
+      const float2 at = {stalk.foot.x + stalk.lean * t * t + out,
+                         stalk.foot.y + (stalk.top.y - stalk.foot.y) * t};
+      picture.leaf(at, 6, 2.2f, random.between(-0.8f, 0.8f), fresh * random.between(0.65f, 1.0f));
+    }
+    const int umbels = 3 + random.below(3);
+    for (int umbel = 0; umbel < umbels; ++umbel) {
+      const float2 middle = stalk.top + float2{random.between(-26, 26), random.between(-3, 16)};
+      picture.stroke(stalk.top + float2{0, 18}, middle, 1, 0.8f, fresh * 0.8f, fresh * 0.9f);
+      for (int k = 0; k < 38; ++k) {
+        const float angle = random.unit() * 6.2831853f, out = std::sqrt(random.unit());
+        picture.disc(middle + float2{12 * std::cos(angle) * out, 3.6f * std::sin(angle) * out}, 1.7f,
+                     float3{0.90f, 0.91f, 0.84f} * random.between(0.82f, 1.0f));
+      }
+    }
+  }
+}
+
+void paintDock(Painter& picture, Random& random) {
+  for (int i = 0; i < 5; ++i) {
+    const float side = random.between(-0.8f, 0.8f);
+    for (int leaf = 0; leaf < 9; ++leaf) {
+      const float way = random.between(-1, 1), reach = random.between(30, 56);
+      const float2 foot = {width * (0.5f + 0.36f * side), height * 0.98f},
+                   middle = foot + float2{way * reach * 0.6f, -reach * (1.1f - 0.6f * std::abs(way))};
+      const float3 green = float3{0.40f, 0.48f, 0.22f} * random.between(0.75f, 1.1f);
+      picture.stroke(foot, middle, 1.6f, 1.6f, dark, green);
+      picture.leaf(middle, reach * 0.5f, 8, std::atan2(middle.y - foot.y, middle.x - foot.x), green);
+    }
+    const Stalk stalk = paintStalk(picture, side, random.between(0.5f, 0.8f), {0.46f, 0.42f, 0.24f}, random);
+    for (int seed = 0; seed < 90; ++seed) {
+      const float t = random.between(0.45f, 1.0f);
+      const float2 at = {stalk.foot.x + stalk.lean * t * t + random.between(-8, 8) * (1.15f - t),
+                         stalk.foot.y + (stalk.top.y - stalk.foot.y) * t};
+      picture.disc(at, 2, float3{0.45f, 0.35f, 0.20f} * random.between(0.75f, 1.15f));
+    }
+  }
+}
+
+void paintPlumes(Painter& picture, Random& random) {
+  for (int i = 0; i < 110; ++i) {
+    const float side = random.between(-1, 1);
+    const float2 foot = {width * (0.5f + 0.24f * side), height * 0.99f};
+    const float tall = height * random.between(0.30f, 0.62f) * (1 - 0.4f * side * side);
+    paintBlade(picture, foot, tall, tall * (0.5f * side + random.between(-0.3f, 0.3f)), 2.3f,
+               (random.chance(0.25f) ? straw : fresh) * random.between(0.75f, 1.1f));
+  }
+  for (int i = 0; i < 17; ++i) {
+    const Stalk stalk =
+        paintStalk(picture, random.between(-0.8f, 0.8f), random.between(0.6f, 0.9f), straw * 0.9f, random);
+    grassHead(picture, stalk.top + float2{0, 14}, stalk.lean, random);
+  }
+}
+
+void paintScabious(Painter& picture, Random& random) {
+  for (int i = 0; i < 13; ++i) {
+    const Stalk stalk =
+        paintStalk(picture, random.between(-1, 1), random.between(0.45f, 0.85f), fresh * 0.9f, random);
+    const float3 petal = pv::mix(float3{0.56f, 0.45f, 0.74f}, float3{0.70f, 0.40f, 0.62f}, random.unit());
+    for (int k = 0; k < 26; ++k) {
+      const float angle = random.unit() * 6.2831853f, out = 7 * std::sqrt(random.unit());
+      picture.leaf(stalk.top + float2{std::cos(angle) * out, 0.6f * std::sin(angle) * out}, 3, 1.5f, angle,
+                   petal * random.between(0.75f, 1.1f));
+    }
+    for (int leaf = 0; leaf < 5; ++leaf) {
+      const float t = random.between(0.1f, 0.6f);
+      picture.leaf({stalk.foot.x + random.between(-9, 9), stalk.foot.y + (stalk.top.y - stalk.foot.y) * t}, 8,
+                   2, random.between(-0.7f, 0.7f), fresh * random.between(0.7f, 1.0f));
+    }
+  }
+}
+
 void paintTuft(Painter& picture, const Kind& kind, Random& random) {
   for (int i = 0; i < kind.blades; ++i) {
     const float front = static_cast<float>(i) / static_cast<float>(kind.blades);
@@ -127,18 +217,23 @@ void paintTuft(Painter& picture, const Kind& kind, Random& random) {
 }  // namespace
 
 void makeSward(const std::string& folder) {
-  constexpr Kind kinds[across * down] = {
-      {190, 0.84f, 3.3f, 0.04f, 0, nullptr},   {175, 0.92f, 3.5f, 0.12f, 0, nullptr},
-      {125, 0.70f, 3.5f, 0.10f, 9, grassHead}, {135, 0.80f, 3.4f, 0.30f, 5, grassHead},
-      {110, 0.52f, 3.4f, 0.05f, 7, daisy},     {100, 0.50f, 3.4f, 0.05f, 9, clover},
-      {110, 0.52f, 3.8f, 0.05f, 4, dandelion}, {115, 0.62f, 3.3f, 0.08f, 9, buttercup}};
+  constexpr Kind kinds[] = {{190, 0.84f, 3.3f, 0.04f, 0, nullptr},   {175, 0.92f, 3.5f, 0.12f, 0, nullptr},
+                            {125, 0.70f, 3.5f, 0.10f, 9, grassHead}, {135, 0.80f, 3.4f, 0.30f, 5, grassHead},
+                            {110, 0.52f, 3.4f, 0.05f, 7, daisy},     {100, 0.50f, 3.4f, 0.05f, 9, clover},
+                            {110, 0.52f, 3.8f, 0.05f, 4, dandelion}, {115, 0.62f, 3.3f, 0.08f, 9, buttercup}};
+  constexpr void (*tall[])(Painter&, Random&) = {paintParsley, paintDock, paintPlumes, paintScabious};
+  constexpr int low = static_cast<int>(std::size(kinds));
+  static_assert(low + std::size(tall) == across * down);
   Painter sheet(width * across, height * down);
   pv::parallelFor(across * down, [&](int number) {
-    const Kind& kind = kinds[number];
     Painter picture(width, height);
     Random random(static_cast<std::uint64_t>(number) + 300);
-    if (number == 5) paintLeaves(picture, 60, random);
-    paintTuft(picture, kind, random);
+    if (number < low) {
+      if (kinds[number].head == clover) paintLeaves(picture, 60, random);
+      paintTuft(picture, kinds[number], random);
+    } else {
+      tall[number - low](picture, random);
+    }
     for (int y = 0; y < height; ++y) {
       for (int x = 0; x < width; ++x) {
         const pv::float4 texel = picture.at(x, y);

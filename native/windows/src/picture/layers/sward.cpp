@@ -17,7 +17,7 @@ namespace {
 constexpr float reachM = 27;       // from the middle of the road
 constexpr float largestM2 = 2.2f;  // of a sod
 constexpr float cellM = 16;        // sods are drawn by squares of this size
-constexpr float vergeEndsM = 5.5f;
+constexpr float asphaltEndsM = 3.6f;
 
 // How densely grass stands, in the shader's order.
 struct Stand {
@@ -136,9 +136,9 @@ void addLand(const GpuWorld& world, const RoadMiddle& road, std::vector<Sod>& so
         sod.colour += pv::float3{third * colour[0], third * colour[1], third * colour[2]};
         sod.grass += third * splat[0];
       }
-      // The verge lies over the ground there.
+      // Asphalt lies over the ground there, but the verge dips into it.
       const float outermost = std::max({distance[a], distance[b], distance[c]});
-      if (sod.grass > 0.3f && outermost > vergeEndsM) cut(sod, sods);
+      if (sod.grass > 0.3f && outermost > asphaltEndsM) cut(sod, sods);
     });
   }
 }

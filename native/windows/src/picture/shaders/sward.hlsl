@@ -1,7 +1,7 @@
 // The grass beside the road: upright pictures of tufts that grow out of the drawn ground.
 // d.a: how many stand on each sod in this draw; the most there are, up to which distance, and where the last one ends.
 
-Texture2D<float4> tTufts : register(t0);  // eight pictures, two rows
+Texture2D<float4> tTufts : register(t0);  // twelve pictures, the last four of what stands above the grass
 Buffer<float4> sods : register(t19);      // a triangle of ground each: see Sod
 
 static const float asphaltEndsM = 3.2;  // from the road's middle
@@ -48,12 +48,12 @@ TuftOut sward_v(uint id : SV_VertexID) {
   float2 xz = foot.xz;
   float wander = eN(0.31 * xz) + 0.5 * eN(1.3 * xz) - 0.75;
   // Gravel, then single blades, then a mown strip, then the meadow.
-  float sprouting = smoothstep(0.15, 1.5, beside + 0.9 * wander);
+  float sprouting = smoothstep(-0.05, 1.0, beside + 0.9 * wander);
   if (grown <= 0 || kind > sprouting * ground.w * 1.3 || jointHides(xz, false)) return o;
   float2 turned = float2(0.8 * xz.x - 0.6 * xz.y, 0.6 * xz.x + 0.8 * xz.y);
   float stand = eN(0.083 * turned + 11), lush = smoothstep(0.35, 0.72, stand);
   float meadow = smoothstep(1.6, 4.2, beside + 1.6 * wander);
-  float height = lerp(0.13, lerp(0.30, 0.55, lush), meadow) * (0.6 + 0.7 * size);
+  float height = lerp(0.13, lerp(0.30, 0.55, lush), meadow) * (0.55 + 0.6 * size + 0.7 * smoothstep(0.86, 1, size));
   float shaded = f.canopyP.w > 0.5 ? canopyAt(xz).r : 0;
   if (chance(seed) < 0.8 * smoothstep(0.25, 0.7, shaded)) return o;
   // Flowers stand in drifts.
@@ -61,9 +61,14 @@ TuftOut sward_v(uint id : SV_VertexID) {
   uint picture = uint(which * 4);
   if (which > 0.62 && drift > 0.60 && lush < 0.6) picture = 4 + uint(chance(seed) * 2);
   if (which > 0.62 && drift < 0.33) picture = 6 + uint(chance(seed) * 2);
+  float wide = lerp(0.42, 0.62, meadow) * (0.8 + 0.4 * size) * (1 + dist / 40);
+  if (tuft == 0 && meadow > 0.9 && which < 0.5 * smoothstep(0.45, 0.75, eN(0.19 * xz + 90))) {
+    picture = 8 + uint(4 * saturate(1.6 * eN(0.037 * xz + 7) - 0.3 + 0.2 * (kind - 0.5)) * 0.999);
+    height = 0.50 + 0.40 * size;
+    wide = 1.2;
+  }
 
   float2 corner2 = corner[id % 6];
-  float wide = lerp(0.42, 0.62, meadow) * (0.8 + 0.4 * size) * (1 + dist / 40);
   float angle = 1.3 * (turn - 0.5);
   float2 right = normalize(f.camRight.xz);
   right = float2(right.x * cos(angle) - right.y * sin(angle), right.x * sin(angle) + right.y * cos(angle));
@@ -77,7 +82,7 @@ TuftOut sward_v(uint id : SV_VertexID) {
   o.world = world;
   o.pos = toClip(world);
   float mirrored = turn > 0.5 ? corner2.x : 1 - corner2.x;
-  o.uv = float3((picture % 4 + mirrored) / 4, (picture / 4 + 1 - corner2.y) / 2, corner2.y);
+  o.uv = float3((picture % 4 + mirrored) / 4, (picture / 4 + 1 - corner2.y) / 3, corner2.y);
   return o;
 }
 
